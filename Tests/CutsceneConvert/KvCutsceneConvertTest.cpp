@@ -1,0 +1,92 @@
+#include "../Common/KvProgramTest.h"
+
+// The program works on folders beside the current one, so each run starts in "work".
+class CutsceneConvert : public FProgramTest
+{
+protected:
+    CutsceneConvert() { std::filesystem::create_directory(Scratch / "work"); }
+
+    FProgramResult Convert() const { return Run({PROGRAM}, "work"); }
+};
+
+TEST_F(CutsceneConvert, WritesOneSectionForEachThread)
+{
+    const std::string LongLine(4095, 'x');
+    const struct
+    {
+        std::string Script, Result;
+    } Cases[] = {
+        {"Hello.\nWho [is there?", "[Thread_0]\nline_0=Hello.\nline_1=Who [is there?\n"},
+        {"\n[Intro]\r\nOne\r\nTwo\r\n\r\n  text] here\r\nThree\r\n",
+         "[Thread_0]\nline_0=One\nline_1=Two\n[Thread_1]\nline_0=Three\n"},
+        {"[a]\n[b]\nHi\n", "[Thread_0]\n[Thread_1]\nline_0=Hi\n"},
+        {"  Go on. // why ] not\nGo on.  ; why\n  Stop; go // on\n; // ]\n",
+         "[Thread_0]\nline_0=Go on.\nline_1=Go on.\nline_2=Stop\n"},
+        {" \t a=b \xE9\t \n", "[Thread_0]\nline_0=\t a=b \xE9\t\n"},
+        {LongLine + "\n" + LongLine + "  tail\n",
+         "[Thread_0]\nline_0=" + LongLine + "\nline_1=" + LongLine + "\nline_2=tail\n"},
+        {"// nothing\n\n   \n;\n", ""},
+        {"", ""},
+    };
+    std::filesystem::create_directories(Scratch / "system/CutScenes");
+    for (size_t Index = 0; Index < std::size(Cases); ++Index)
+        WriteFile("CutScenes/scene" + std::to_string(Index) + ".txt", Cases[Index].Script);
+
+    EXPECT_EQ(Convert().ExitCode, 0);
+
+    for (size_t Index = 0; Index < std::size(Cases); ++Index)
+        EXPECT_EQ(ReadFile("system/CutScenes/scene" + std::to_string(Index) + ".int"), Cases[Index].Result);
+}
+
+TEST_F(CutsceneConvert, FindsScriptsInAnyLetterCaseInNameOrder)
+{
+    WriteFile("cutscenes/b.txt", "b");
+    WriteFile("cutscenes/a.2.TXT", "second");
+    WriteFile("cutscenes/a.1.Txt", "first");
+    WriteFile("cutscenes/a.txt.bak", "no script");
+    WriteFile("System/CUTSCENES/a.int", "an older and longer text than the new one");
+
+    const FProgramResult Result = Convert();
+
+    EXPECT_EQ(Result.ExitCode, 0);
+    EXPECT_EQ(Result.Output, "a.1.Txt->a.int\na.2.TXT->a.int\nb.txt->b.int\n");
+    EXPECT_EQ(ReadFile("System/CUTSCENES/a.int"), "[Thread_0]\nline_0=second\n");
+    EXPECT_EQ(ReadFile("System/CUTSCENES/b.int"), "[Thread_0]\nline_0=b\n");
+}
+
+TEST_F(CutsceneConvert, ReportsFilesThatCannotBeOpenedAndGoesOn)
+{
+    std::filesystem::create_directories(Scratch / "CutScenes/a.txt");
+    WriteFile("CutScenes/b.txt", "b");
+    WriteFile("CutScenes/c.txt", "c");
+
+    const FProgramResult WithoutFolder = Convert();
+    EXPECT_EQ(WithoutFolder.ExitCode, 0);
+    EXPECT_EQ(WithoutFolder.Output, "a.txt->a.int\nError: Can't open input file:a.txt\n"
+                                    "b.txt->b.int\nError: Can't open output file:b.int\n"
+                                    "c.txt->c.int\nError: Can't open output file:c.int\n");
+    EXPECT_FALSE(Exists("system"));
+
+    std::filesystem::create_directories(Scratch / "system/CutScenes/b.int");
+    const FProgramResult WithFolder = Convert();
+    EXPECT_EQ(WithFolder.ExitCode, 0);
+    EXPECT_EQ(WithFolder.Output, "a.txt->a.int\nError: Can't open input file:a.txt\n"
+                                 "b.txt->b.int\nError: Can't open output file:b.int\n"
+                                 "c.txt->c.int\n");
+    EXPECT_EQ(ReadFile("system/CutScenes/c.int"), "[Thread_0]\nline_0=c\n");
+}
+
+TEST_F(CutsceneConvert, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
+{
+    WriteFile("CutScenes/long.txt", std::string(3000, 'x'));
+    WriteFile("system/CutScenes/long.int", "old");
+
+    // A file size limit of a few blocks stands in for a full disk.
+    const FProgramResult Result =
+        Run({"sh", "-c", "trap '' XFSZ; ulimit -f 2; exec \"$0\"", PROGRAM}, "work");
+
+    EXPECT_EQ(Result.ExitCode, 0);
+    EXPECT_EQ(Result.Output, "long.txt->long.int\nError: Can't open output file:long.int\n");
+    EXPECT_EQ(ReadFile("system/CutScenes/long.int"), "old");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Scratch / "system/CutScenes"), {}), 1);
+}

@@ -1,0 +1,154 @@
+// CutsceneConvert: turns the cut-scene scripts in ../CutScenes into the localisation files that the engine
+// reads from ../system/CutScenes, with one section for each dialogue thread and one key for each line.
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <fstream>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <dirent.h>
+#include <strings.h>
+#include <unistd.h>
+
+// A longer line becomes several entries.
+static constexpr size_t MaxLineLength = 4095;
+
+/*-----------------------------------------------------------------------------
+    Script text to localisation text.
+-----------------------------------------------------------------------------*/
+
+static std::string_view TakeLine(std::string_view& Script)
+{
+    const std::string_view Piece = Script.substr(0, MaxLineLength);
+    const std::string_view Line = Piece.substr(0, Piece.find('\n'));
+    Script.remove_prefix(std::min(Line.size() + 1, Piece.size()));
+    return Line;
+}
+
+static std::string_view StripCommentAndBlanks(std::string_view Line)
+{
+    Line = Line.substr(0, Line.find("//"));
+    Line = Line.substr(0, Line.find(';'));
+    Line.remove_prefix(std::min(Line.find_first_not_of(' '), Line.size()));
+    return Line.substr(0, Line.find_last_not_of(' ') + 1);
+}
+
+static std::string ConvertScript(std::string_view Script)
+{
+    std::string Result;
+    int ThreadCount = 0;
+    int LineCount = 0;
+    const auto StartThread = [&]
+    {
+        Result += "[Thread_" + std::to_string(ThreadCount++) + "]\n";
+        LineCount = 0;
+    };
+
+    while (!Script.empty())
+    {
+        const std::string_view Text = StripCommentAndBlanks(TakeLine(Script));
+        if (Text.empty())
+            continue;
+        const bool IsHeader = Text.find(']') != Text.npos;
+        if (IsHeader || ThreadCount == 0)
+            StartThread();
+        if (!IsHeader)
+            Result.append("line_" + std::to_string(LineCount++) + "=").append(Text).append("\n");
+    }
+    return Result;
+}
+
+/*-----------------------------------------------------------------------------
+    Files and folders.
+-----------------------------------------------------------------------------*/
+
+// The names in a folder, sorted; none when it cannot be read.
+static std::vector<std::string> ListFolder(const std::string& Folder)
+{
+    std::vector<std::string> Names;
+    const std::unique_ptr<DIR, int (*)(DIR*)> Dir(opendir(Folder.c_str()), closedir);
+    if (!Dir)
+        return Names;
+    while (const dirent* Entry = readdir(Dir.get()))
+        Names.emplace_back(Entry->d_name);
+    std::sort(Names.begin(), Names.end());
+    return Names;
+}
+
+// The path of a folder's entry, whose name may be written in other letter cases.
+static std::string FindEntry(const std::string& Folder, const std::string& Name)
+{
+    const std::string ExactPath = Folder + "/" + Name;
+    if (access(ExactPath.c_str(), F_OK) == 0)
+        return ExactPath;
+    for (const std::string& Candidate : ListFolder(Folder))
+        if (strcasecmp(Candidate.c_str(), Name.c_str()) == 0)
+            return Folder + "/" + Candidate;
+    return ExactPath;
+}
+
+static bool IsScriptName(const std::string& Name)
+{
+    constexpr std::string_view Extension = ".txt";
+    return Name.size() >= Extension.size() &&
+           strcasecmp(Name.c_str() + Name.size() - Extension.size(), Extension.data()) == 0;
+}
+
+// Reads a text file with CR LF line ends turned into LF. Nothing when it cannot be read to its end.
+static std::optional<std::string> ReadTextFile(const std::string& Path)
+{
+    const std::unique_ptr<FILE, int (*)(FILE*)> File(fopen(Path.c_str(), "rb"), fclose);
+    if (!File)
+        return std::nullopt;
+    std::string Text;
+    for (int Byte; (Byte = getc(File.get())) != EOF;)
+    {
+        if (Byte == '\n' && Text.ends_with('\r'))
+            Text.pop_back();
+        Text.push_back(char(Byte));
+    }
+    if (ferror(File.get()))
+        return std::nullopt;
+    return Text;
+}
+
+// Writes a new file beside the old one, which stays until the new one is complete.
+static bool ReplaceFile(const std::string& Path, const std::string& Content)
+{
+    // Renaming would replace a write-protected file too.
+    if (access(Path.c_str(), W_OK) != 0 && errno != ENOENT)
+        return false;
+    const std::string NewPath = Path + ".new";
+    std::ofstream File(NewPath, std::ios::binary);
+    File << Content;
+    File.close();
+    if (File && rename(NewPath.c_str(), Path.c_str()) == 0)
+        return true;
+    unlink(NewPath.c_str());
+    return false;
+}
+
+int main()
+{
+    const std::string InputFolder = FindEntry("..", "CutScenes");
+    const std::string OutputFolder = FindEntry(FindEntry("..", "system"), "CutScenes");
+    for (const std::string& InputName : ListFolder(InputFolder))
+    {
+        if (!IsScriptName(InputName))
+            continue;
+        const std::string OutputName = InputName.substr(0, InputName.find('.')) + ".int";
+        printf("%s->%s\n", InputName.c_str(), OutputName.c_str());
+
+        const std::optional<std::string> Script = ReadTextFile(InputFolder + "/" + InputName);
+        if (!Script)
+            printf("Error: Can't open input file:%s\n", InputName.c_str());
+        else if (!ReplaceFile(OutputFolder + "/" + OutputName, ConvertScript(*Script)))
+            printf("Error: Can't open output file:%s\n", OutputName.c_str());
+    }
+    return 0;
+}

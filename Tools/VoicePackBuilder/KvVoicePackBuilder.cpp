@@ -1,0 +1,118 @@
+// VoicePackBuilder: imports a folder of recorded dialogue into the sound package of one language. The
+// engine's command-line tool does the import; this program gives the package the name under which the
+// engine looks for the language's variant of "AllDialog".
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include <spawn.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+enum EExitCode
+{
+    EXIT_Done = 0,
+    EXIT_Usage = 1,
+    EXIT_NoSourceDir = 2,
+    EXIT_NoDestDir = 3,
+    EXIT_NoTool = 4,
+    EXIT_NoPackage = 5,
+};
+
+__attribute__((format(printf, 2, 3))) static EExitCode Fail(EExitCode Code, const char* Format, ...)
+{
+    va_list Args;
+    va_start(Args, Format);
+    vfprintf(stderr, Format, Args);
+    va_end(Args);
+    return Code;
+}
+
+// Both '/' and '\' separate folders in what a person types, as they do everywhere in the engine.
+static std::string NativePath(std::string Path)
+{
+    std::replace(Path.begin(), Path.end(), '\\', '/');
+    return Path;
+}
+
+static bool IsFolder(const std::string& Path)
+{
+    struct stat Info;
+    return stat(Path.c_str(), &Info) == 0 && S_ISDIR(Info.st_mode);
+}
+
+static bool IsFile(const std::string& Path)
+{
+    struct stat Info;
+    return stat(Path.c_str(), &Info) == 0 && S_ISREG(Info.st_mode);
+}
+
+// Runs the package tool to its end; only a tool that reports success may replace a package.
+static EExitCode ImportSounds(const std::string& PackagePath, const std::string& SourceDir)
+{
+    const char* Package = PackagePath.c_str();
+    const char* Source = SourceDir.c_str();
+    const char* Args[] = {"kvcc", "pkg", "import", "sound", Package, Source, "compress", "lipsync", nullptr};
+    pid_t Tool;
+    if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
+        return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
+
+    int Status;
+    pid_t Ended;
+    do
+        Ended = waitpid(Tool, &Status, 0);
+    while (Ended < 0 && errno == EINTR);
+
+    if (Ended < 0)
+        return Fail(EXIT_NoPackage, "Process exit code failure\n");
+    if (WIFSIGNALED(Status))
+        return Fail(EXIT_NoPackage, "Package creation tool was ended by signal %d\n", WTERMSIG(Status));
+    if (WEXITSTATUS(Status) != 0)
+        return Fail(EXIT_NoPackage, "Package creation tool failed with code %d\n", WEXITSTATUS(Status));
+    return EXIT_Done;
+}
+
+static EExitCode BuildVoicePack(const std::string& SourceDir, std::string DestDir, const std::string& LangID)
+{
+    if (!DestDir.ends_with('/'))
+        DestDir += '/';
+    const std::string ImportName = "AllDialog" + LangID;
+    const std::string NewName = ImportName + ".kvax";
+    const std::string FinalName = "AllDialog." + LangID + "_kvax";
+    const std::string NewPath = DestDir + NewName;
+
+    // What an interrupted run left behind must not pass for the package made now.
+    if (unlink(NewPath.c_str()) != 0 && errno != ENOENT)
+        return Fail(EXIT_NoPackage, "Failed to delete old %s: %s\n", NewPath.c_str(), strerror(errno));
+
+    if (const EExitCode Code = ImportSounds(DestDir + ImportName, SourceDir); Code != EXIT_Done)
+        return Code;
+    if (!IsFile(NewPath))
+        return Fail(EXIT_NoPackage, "Package creation tool did not write %s\n", NewPath.c_str());
+    if (rename(NewPath.c_str(), (DestDir + FinalName).c_str()) != 0)
+        return Fail(EXIT_NoPackage, "Failed to rename %s to %s: %s\n", NewName.c_str(), FinalName.c_str(),
+                    strerror(errno));
+
+    printf("Renaming %s to %s\ndone\n", NewName.c_str(), FinalName.c_str());
+    return EXIT_Done;
+}
+
+int main(int ArgCount, char** Args)
+{
+    // The language id becomes part of file names: a separator in it would lead to another folder.
+    if (ArgCount != 4 || !*Args[3] || strpbrk(Args[3], "/\\"))
+        return Fail(EXIT_Usage, "usage:  VoicePackBuilder SourceDir DestDir LangID\n");
+
+    const std::string SourceDir = NativePath(Args[1]);
+    const std::string DestDir = NativePath(Args[2]);
+    if (!IsFolder(SourceDir))
+        return Fail(EXIT_NoSourceDir, "Source directory %s does not exist\n", Args[1]);
+    if (!IsFolder(DestDir))
+        return Fail(EXIT_NoDestDir, "Target directory %s does not exist\n", Args[2]);
+    return BuildVoicePack(SourceDir, DestDir, Args[3]);
+}
