@@ -1,0 +1,20 @@
+#pragma once
+// Everything that Core offers.
+
+#include "KvTypes.h"
+#include "KvFormat.h"
+#include "KvGuard.h"
+#include "KvMemory.h"
+#include "KvText.h"
+#include "KvName.h"
+#include "KvArchive.h"
+#include "KvTemplate.h"
+#include "KvMap.h"
+#include "KvTime.h"
+#include "KvGuid.h"
+#include "KvRuntime.h"
+#include "KvOutput.h"
+#include "KvHost.h"
+#include "KvFile.h"
+#include "KvPlatform.h"
+#include "KvGlobals.h"

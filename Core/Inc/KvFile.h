@@ -1,0 +1,15 @@
+#pragma once
+// Whole files, and the search for a package's file.
+
+#include "KvHost.h"
+
+CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appUpdateFileModTime(const TCHAR* Filename);
+CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);
+
+// Finds the file of a package by name, with or without extension, on the search paths, in the download
+// cache (by Guid, when one is given) and on the disc. Out holds 256 characters.
+CORE_API UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256]);

@@ -1,0 +1,70 @@
+#pragma once
+// The core's global state, its start and its end.
+
+#include "KvHost.h"
+#include "KvPlatform.h"
+
+class UDebugger;
+class URenderDevice;
+class USystem;
+class FFileStream;
+
+// Set by the host program
+extern CORE_API UBOOL GIsEditor;      // inside the level editor
+extern CORE_API UBOOL GIsClient;      // renders and takes input
+extern CORE_API UBOOL GIsServer;      // runs the level authority
+extern CORE_API UBOOL GIsScriptable;  // script events may run
+extern CORE_API UBOOL GIsRunning;     // the frame loop is running
+extern CORE_API UBOOL GIsStarted;     // texts can be localised; until then a fatal error is a start-up error
+extern CORE_API UBOOL GIsGuarded;     // inside the outer guard: fatal errors throw
+extern CORE_API UBOOL GLazyLoad;      // lazy arrays wait for their first use
+
+// Set while running
+extern CORE_API UBOOL GIsSlowTask;
+extern CORE_API UBOOL GIsRequestingExit;
+extern CORE_API UBOOL GIsCriticalError;
+extern CORE_API UBOOL GIsStrict;
+extern CORE_API TCHAR GErrorHist[4096];
+extern CORE_API TCHAR GCdPath[256];
+extern CORE_API SQWORD GTicks;
+extern CORE_API DWORD GCurrentViewport;
+
+// The machine
+extern CORE_API UBOOL GUnicode, GUnicodeOS;
+extern CORE_API UBOOL GIsMMX, GIsPentiumPro, GIsKatmai, GIsK6, GIs3DNow;
+extern CORE_API DWORD GPageSize, GProcessorCount, GPhysicalMemory;
+
+// Sound
+extern CORE_API FLOAT GAudioDefaultRadius, GAudioMaxRadiusMultiplier;
+
+// Words in the user's language
+extern CORE_API TCHAR GYes[64], GNo[64], GTrue[64], GFalse[64], GNone[64];
+
+// Objects
+extern CORE_API USystem* GSys;
+extern CORE_API FFileStream* GFileStream;
+extern CORE_API UObject* GWindowManager;
+extern CORE_API UDebugger* GDebugger;
+extern CORE_API URenderDevice* GRenderDevice;
+
+// Frame statistics: counters that the engine fills.
+struct FStats
+{
+    DWORD Counters[64];
+};
+extern CORE_API FStats GStat;
+
+// Start and end
+CORE_API void appInit(const TCHAR* Package, const TCHAR* CmdLine, FMalloc* Malloc, FOutputDevice* Log,
+                      FOutputDeviceError* Error, FFeedbackContext* Warn, FFileManager* FileManager,
+                      FConfigCache* (*ConfigFactory)(), UBOOL RequireConfig);
+CORE_API void appPreExit();
+CORE_API void appExit();
+CORE_API const TCHAR* appCmdLine();
+
+// Save slots
+CORE_API const TCHAR* appSaveSlotDir();
+CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
+CORE_API void SavePersistentActorCache();
+CORE_API void LoadPersistentActorCache();
+CORE_API void appCleanFileCache();

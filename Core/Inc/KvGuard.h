@@ -1,0 +1,65 @@
+#pragma once
+// Guards, assertions and thrown messages.
+//
+// A guard costs nothing until something unwinds through it. A thrown message (const TCHAR*) passes
+// untouched; anything else, a hardware fault included, leaves the guard's name in the error history.
+
+#include "KvFormat.h"
+
+#define guard(Name)                                                                                          \
+    {                                                                                                        \
+        static constexpr const TCHAR* GuardName = TEXT_OF(Name);                                             \
+        try                                                                                                  \
+        {
+#define unguard                                                                                              \
+    }                                                                                                        \
+    catch (const TCHAR*)                                                                                     \
+    {                                                                                                        \
+        throw;                                                                                               \
+    }                                                                                                        \
+    catch (...)                                                                                              \
+    {                                                                                                        \
+        appUnwindf(TEXT("%s"), GuardName);                                                                   \
+        throw;                                                                                               \
+    }                                                                                                        \
+    }
+// Adds a second entry: unguardf((TEXT("%i*%i"), Max, Size));
+#define unguardf(Arguments)                                                                                  \
+    }                                                                                                        \
+    catch (const TCHAR*)                                                                                     \
+    {                                                                                                        \
+        throw;                                                                                               \
+    }                                                                                                        \
+    catch (...)                                                                                              \
+    {                                                                                                        \
+        appUnwindf(TEXT("%s"), GuardName);                                                                   \
+        appUnwindf Arguments;                                                                                \
+        throw;                                                                                               \
+    }                                                                                                        \
+    }
+
+#define check(Expression)                                                                                    \
+    do                                                                                                       \
+    {                                                                                                        \
+        if (!(Expression)) [[unlikely]]                                                                      \
+            appFailAssert(#Expression, __FILE__, __LINE__);                                                  \
+    } while (0)
+
+// Writes the failed expression to GError, which throws or ends the program.
+CORE_API void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, INT Line);
+
+// The same two with their arguments collected; use the variadic forms below.
+[[noreturn]] CORE_API void appThrowText(const TCHAR* Format, const FFormatArgs& Args);
+CORE_API void appUnwindText(const TCHAR* Format, const FFormatArgs& Args);
+
+// Throws a message that a caller can handle, as const TCHAR*.
+template <class... T> [[noreturn]] void appThrowf(const TCHAR* Format, const T&... Args)
+{
+    appThrowText(Format, FFormatPack<T...>(Args...));
+}
+
+// Adds an entry to the error history.
+template <class... T> void appUnwindf(const TCHAR* Format, const T&... Args)
+{
+    appUnwindText(Format, FFormatPack<T...>(Args...));
+}

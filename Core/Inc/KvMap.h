@@ -1,0 +1,155 @@
+#pragma once
+// Hashed maps. The key type supplies GetTypeHash and ==.
+
+#include "KvTemplate.h"
+
+// What TMap and TMultiMap share: pairs in the order of their adding, chained by bucket. The newest pair
+// stands first in its chain.
+template <class TK, class TI> class TMapBase
+{
+public:
+    struct TPair
+    {
+        INT HashNext;
+        TK Key;
+        TI Value;
+
+        friend FArchive& operator<<(FArchive& Ar, TPair& Pair) { return Ar << Pair.Key << Pair.Value; }
+    };
+
+    TMapBase() = default;
+    TMapBase(const TMapBase& Other) : Pairs(Other.Pairs), HashCount(Other.HashCount) { Rehash(); }
+    ~TMapBase() { FreeHash(); }
+    TMapBase& operator=(const TMapBase& Other)
+    {
+        if (this != &Other)
+        {
+            Pairs = Other.Pairs;
+            HashCount = Other.HashCount;
+            Rehash();
+        }
+        return *this;
+    }
+
+    INT Num() const { return Pairs.Num(); }
+    TArray<TPair>& GetPairs() { return Pairs; }
+    const TArray<TPair>& GetPairs() const { return Pairs; }
+    auto begin() const { return Pairs.begin(); }
+    auto end() const { return Pairs.end(); }
+    auto begin() { return Pairs.begin(); }
+    auto end() { return Pairs.end(); }
+
+    TI* Find(const TK& Key)
+    {
+        if (!Hash)
+            return nullptr;
+        for (INT i = Hash[Bucket(Key)]; i != INDEX_NONE; i = Pairs(i).HashNext)
+            if (Pairs(i).Key == Key)
+                return &Pairs(i).Value;
+        return nullptr;
+    }
+    const TI* Find(const TK& Key) const { return const_cast<TMapBase*>(this)->Find(Key); }
+
+    // Removes every pair of the key and returns how many there were.
+    INT Remove(const TK& Key)
+    {
+        const INT OldNum = Pairs.Num();
+        for (INT i = Pairs.Num() - 1; i >= 0; i--)
+            if (Pairs(i).Key == Key)
+                Pairs.Remove(i);
+        if (Pairs.Num() != OldNum)
+        {
+            while (HashCount > Pairs.Num() * 2 + 8)
+                HashCount /= 2;
+            Rehash();
+        }
+        return OldNum - Pairs.Num();
+    }
+    void Empty()
+    {
+        Pairs.Empty();
+        HashCount = 8;
+        FreeHash();
+    }
+
+    // Called after pairs were changed through GetPairs.
+    void Rehash()
+    {
+        INT* NewHash = static_cast<INT*>(appMalloc(HashCount * sizeof(INT), TEXT("HashMapHash")));
+        for (INT i = 0; i < HashCount; i++)
+            NewHash[i] = INDEX_NONE;
+        FreeHash();
+        Hash = NewHash;
+        for (INT i = 0; i < Pairs.Num(); i++)
+            Link(i);
+    }
+
+    friend FArchive& operator<<(FArchive& Ar, TMapBase& Map)
+    {
+        Ar << Map.Pairs;
+        if (Ar.IsLoading())
+        {
+            while (HashTooSmall(Map.HashCount, Map.Pairs.Num()))
+                Map.HashCount *= 2;
+            Map.Rehash();
+        }
+        return Ar;
+    }
+
+protected:
+    TI& AddPair(const TK& Key, const TI& Value)
+    {
+        if (!Hash)
+            Rehash();
+        INT Index = Pairs.AddItem(TPair{INDEX_NONE, Key, Value});
+        Link(Index);
+        if (HashTooSmall(HashCount, Pairs.Num()))
+        {
+            HashCount *= 2;
+            Rehash();
+        }
+        return Pairs(Index).Value;
+    }
+
+private:
+    void FreeHash()
+    {
+        if (Hash)
+            appFree(Hash);
+        Hash = nullptr;
+    }
+    static UBOOL HashTooSmall(INT HashCount, INT Num) { return HashCount * 2 + 8 < Num; }
+    INT Bucket(const TK& Key) const { return GetTypeHash(Key) & (HashCount - 1); }
+    void Link(INT Index)
+    {
+        INT& First = Hash[Bucket(Pairs(Index).Key)];
+        Pairs(Index).HashNext = First;
+        First = Index;
+    }
+
+    TArray<TPair> Pairs;
+    INT* Hash = nullptr; // allocated with the first pair
+    INT HashCount = 8;
+};
+
+// One value for each key.
+template <class TK, class TI> class TMap : public TMapBase<TK, TI>
+{
+public:
+    TI& Set(const TK& Key, const TI& Value)
+    {
+        if (TI* Old = this->Find(Key))
+            return *Old = Value;
+        return this->AddPair(Key, Value);
+    }
+};
+
+// Several values for a key; Find gives the one added last.
+template <class TK, class TI> class TMultiMap : public TMapBase<TK, TI>
+{
+public:
+    TI& Add(const TK& Key, const TI& Value) { return this->AddPair(Key, Value); }
+};
+
+inline DWORD GetTypeHash(INT Value) { return DWORD(Value); }
+inline DWORD GetTypeHash(DWORD Value) { return Value; }

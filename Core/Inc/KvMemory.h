@@ -1,0 +1,120 @@
+#pragma once
+// The allocator interface, and the stack allocator for short-lived temporaries.
+
+#include <new>
+#include "KvTypes.h"
+
+// Every heap allocation of the engine goes through the host's allocator; the tag names its purpose.
+class CORE_API FMalloc
+{
+public:
+    virtual void* Malloc(DWORD Count, const TCHAR* Tag) = 0;
+    virtual void* Realloc(void* Block, DWORD Count, const TCHAR* Tag) = 0;
+    virtual void Free(void* Block) = 0;
+    virtual INT MemSize(void* Block) { return 0; }
+    virtual void SetTag(const TCHAR* Tag) {}
+    virtual const TCHAR* GetTag() { return nullptr; }
+    virtual void DumpAllocs() = 0;
+    virtual void HeapCheck() = 0;
+    virtual void Init() = 0;
+    virtual void Exit() = 0;
+};
+
+extern CORE_API FMalloc* GMalloc;
+
+inline void* appMalloc(DWORD Count, const TCHAR* Tag) { return GMalloc->Malloc(Count, Tag); }
+inline void* appRealloc(void* Block, DWORD Count, const TCHAR* Tag) { return GMalloc->Realloc(Block, Count, Tag); }
+inline void appFree(void* Block) { GMalloc->Free(Block); }
+
+// Gives a class the engine's allocator. The global operators stay the C++ library's: in a shared process
+// they would catch every other library too.
+#define KV_OPERATOR_NEW                                                                                      \
+    void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("new")); }                          \
+    void* operator new(size_t, void* Place) noexcept { return Place; }                                       \
+    void* operator new[](size_t Size) { return appMalloc(DWORD(Size), TEXT("new")); }                        \
+    void operator delete(void* Block) { appFree(Block); }                                                    \
+    void operator delete[](void* Block) { appFree(Block); }
+
+// Sets the allocator's current tag for the life of a scope.
+class FMallocTag
+{
+public:
+    explicit FMallocTag(const TCHAR* Tag) { GMalloc->SetTag(Tag); }
+    ~FMallocTag() { GMalloc->SetTag(nullptr); }
+    FMallocTag(const FMallocTag&) = delete;
+    FMallocTag& operator=(const FMallocTag&) = delete;
+};
+
+// A chunked stack. Nothing is freed one by one: an FMemMark takes everything back that came after it.
+class CORE_API FMemStack
+{
+public:
+    void Init(INT DefaultChunkSize, const TCHAR* Name);
+    void Tick();
+    void Exit();
+
+    BYTE* PushBytes(INT AllocSize, INT Align)
+    {
+        BYTE* Result = AlignUp(Top, Align);
+        if (Top && AllocSize <= End - Result) [[likely]]
+        {
+            Top = Result + AllocSize;
+            return Result;
+        }
+        return PushInNewChunk(AllocSize, Align);
+    }
+    template <class T> T* Push(INT Count = 1) { return reinterpret_cast<T*>(PushBytes(Count * INT(sizeof(T)), alignof(T))); }
+
+    INT GetByteCount() const;
+
+private:
+    friend class FMemMark;
+    struct FTaggedMemory
+    {
+        FTaggedMemory* Next;
+        INT DataSize;
+        BYTE* Data() { return reinterpret_cast<BYTE*>(this + 1); }
+    };
+
+    static BYTE* AlignUp(BYTE* Place, INT Align)
+    {
+        return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) & ~uintptr_t(Align - 1));
+    }
+    BYTE* PushInNewChunk(INT AllocSize, INT Align);
+    void AllocateNewChunk(INT MinSize);
+    void FreeChunks(FTaggedMemory* NewTopChunk);
+
+    BYTE* Top = nullptr;
+    BYTE* End = nullptr;
+    INT DefaultChunkSize = 0;
+    FTaggedMemory* TopChunk = nullptr;
+    const TCHAR* Name = nullptr;
+    static FTaggedMemory* UnusedChunks;
+};
+
+extern CORE_API FMemStack GMem;
+
+// A position in a memory stack. Marks are popped in the reverse order of their making.
+class CORE_API FMemMark
+{
+public:
+    FMemMark() = default;
+    explicit FMemMark(FMemStack& Mem) : Mem(&Mem), Top(Mem.Top), SavedChunk(Mem.TopChunk) {}
+    void Pop()
+    {
+        if (SavedChunk != Mem->TopChunk)
+            Mem->FreeChunks(SavedChunk);
+        Mem->Top = Top;
+    }
+
+private:
+    FMemStack* Mem = nullptr;
+    BYTE* Top = nullptr;
+    FMemStack::FTaggedMemory* SavedChunk = nullptr;
+};
+
+// Memory-stack allocation in place of the heap: new(GMem, 16) BYTE[Size].
+inline void* operator new(size_t Size, FMemStack& Mem, INT Align = 8) { return Mem.PushBytes(INT(Size), Align); }
+inline void* operator new[](size_t Size, FMemStack& Mem, INT Align = 8) { return Mem.PushBytes(INT(Size), Align); }
+inline void operator delete(void*, FMemStack&, INT) {}
+inline void operator delete[](void*, FMemStack&, INT) {}

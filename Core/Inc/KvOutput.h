@@ -1,0 +1,82 @@
+#pragma once
+// Output devices: everything that receives lines of text.
+
+#include "KvFormat.h"
+#include "KvName.h"
+
+// Receives a line and the event that it belongs to. Lines of suppressed events are dropped by Log and Logf.
+class CORE_API FOutputDevice
+{
+public:
+    virtual void Serialize(const TCHAR* Text, EName Event) = 0;
+
+    void Log(EName Event, const TCHAR* Text);
+    void Log(EName Event, const FString& Text);
+    void Log(const TCHAR* Text) { Log(NAME_Log, Text); }
+    void Log(const FString& Text) { Log(NAME_Log, Text); }
+
+    template <class... T> void Logf(EName Event, const TCHAR* Format, const T&... Args)
+    {
+        LogFormatted(Event, Format, FFormatPack<T...>(Args...));
+    }
+    template <class... T> void Logf(const TCHAR* Format, const T&... Args)
+    {
+        LogFormatted(NAME_Log, Format, FFormatPack<T...>(Args...));
+    }
+
+private:
+    void LogFormatted(EName Event, const TCHAR* Format, const FFormatArgs& Args);
+};
+
+// Receives fatal errors. Serialize doesn't return to its caller once the core is started.
+class CORE_API FOutputDeviceError : public FOutputDevice
+{
+public:
+    virtual void HandleError() = 0;
+};
+
+// Warnings, questions and progress.
+class CORE_API FFeedbackContext : public FOutputDevice
+{
+public:
+    virtual UBOOL YesNo(const TCHAR* Question) = 0;
+    virtual void BeginSlowTask(const TCHAR* Task, UBOOL StatusWindow, UBOOL Cancelable) = 0;
+    virtual void EndSlowTask() = 0;
+    virtual UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) = 0;
+    virtual void SetContext(void* Context) = 0;
+
+    template <class... T> UBOOL YesNof(const TCHAR* Format, const T&... Args)
+    {
+        TCHAR Text[4096];
+        appSprintf(Text, Format, Args...);
+        return YesNo(Text);
+    }
+    template <class... T> UBOOL StatusUpdatef(INT Numerator, INT Denominator, const TCHAR* Format, const T&... Args)
+    {
+        TCHAR Text[4096];
+        appSprintf(Text, Format, Args...);
+        return StatusUpdate(Numerator, Denominator, Text);
+    }
+};
+
+extern CORE_API FOutputDevice* GLog;        // the log
+extern CORE_API FOutputDeviceError* GError; // fatal errors
+extern CORE_API FOutputDevice* GNull;       // discards
+extern CORE_API FOutputDevice* GThrow;      // throws the text to whoever can handle it
+extern CORE_API FFeedbackContext* GWarn;    // warnings, questions, progress
+extern CORE_API FOutputDevice* GLogHook;    // sees every line that the log writes, or null
+
+// A message box with an OK button.
+CORE_API void appMessageBox(const TCHAR* Text, const TCHAR* Caption);
+template <class... T> void appMsgf(const TCHAR* Format, const T&... Args)
+{
+    TCHAR Text[4096];
+    appSprintf(Text, Format, Args...);
+    appMessageBox(Text, TEXT("Message"));
+}
+template <class... T> void appDebugMessagef(const TCHAR* Format, const T&... Args)
+{
+    TCHAR Text[4096];
+    appSprintf(Text, Format, Args...);
+    appMessageBox(Text, TEXT("appDebugMessagef"));
+}

@@ -1,0 +1,47 @@
+#pragma once
+// The C library's remaining services in the engine's form: memory, math, random numbers, time, sorting.
+
+#include "KvTemplate.h"
+
+// Memory. Out of line: a fault inside them unwinds into the caller's guard.
+CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
+CORE_API UBOOL appMemIsZero(const void* Data, INT Count);
+CORE_API void* appMemmove(void* Dest, const void* Src, INT Count);
+CORE_API void appMemcpy(void* Dest, const void* Src, INT Count);
+CORE_API void appMemset(void* Dest, INT Value, INT Count);
+CORE_API void appMemzero(void* Dest, INT Count);
+CORE_API void appMemswap(void* Ptr1, void* Ptr2, DWORD Size);
+CORE_API void appQsort(void* Base, INT Num, INT Size, INT (*Compare)(const void*, const void*));
+
+// Math
+CORE_API DOUBLE appExp(DOUBLE Value);
+CORE_API DOUBLE appLoge(DOUBLE Value);
+CORE_API DOUBLE appFmod(DOUBLE Y, DOUBLE X);
+CORE_API DOUBLE appSin(DOUBLE Value);
+CORE_API DOUBLE appCos(DOUBLE Value);
+CORE_API DOUBLE appAcos(DOUBLE Value);
+CORE_API DOUBLE appTan(DOUBLE Value);
+CORE_API DOUBLE appAtan(DOUBLE Value);
+CORE_API DOUBLE appAtan2(DOUBLE Y, DOUBLE X);
+CORE_API DOUBLE appSqrt(DOUBLE Value);
+CORE_API DOUBLE appPow(DOUBLE A, DOUBLE B);
+CORE_API UBOOL appIsNan(DOUBLE Value);
+CORE_API INT appCeil(FLOAT Value);
+
+// A float as an int, towards zero. What doesn't fit, and what is no number, gives the smallest int, as the
+// processor's own conversion does: the plain cast is undefined there.
+inline INT appTrunc(DOUBLE Value) { return Value > -2147483649.0 && Value < 2147483648.0 ? INT(Value) : MININT; }
+CORE_API INT appRound(FLOAT Value); // to the nearest, ties to even
+CORE_API INT appFloor(FLOAT Value);
+
+// Random numbers
+CORE_API INT appRand(); // 0 to 32767
+CORE_API FLOAT appFrand();
+CORE_API FLOAT appFrand(FLOAT Min, FLOAT Max);
+CORE_API FLOAT appRandRange(FLOAT Min, FLOAT Max);
+CORE_API INT appRandRange(INT Min, INT Max);
+CORE_API void appSRand(DWORD Seed);
+
+// Time
+CORE_API const TCHAR* appTimestamp();
+CORE_API FString appGetGMTRef();

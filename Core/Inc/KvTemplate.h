@@ -1,0 +1,416 @@
+#pragma once
+// Dynamic arrays and strings.
+
+#include <cstring>
+#include <new>
+#include "KvArchive.h"
+#include "KvFormat.h"
+#include "KvGuard.h"
+#include "KvMemory.h"
+#include "KvText.h"
+
+// Assertions of the containers name this file, whichever module they fail in.
+#define checkarray(Expression)                                                                               \
+    do                                                                                                       \
+    {                                                                                                        \
+        if (!(Expression)) [[unlikely]]                                                                      \
+            appFailAssert(#Expression, "..\\Inc\\KvTemplate.h", __LINE__);                                   \
+    } while (0)
+
+// The part of an array that doesn't know its elements' type. Script arrays use it directly.
+class CORE_API FArray
+{
+public:
+    FArray() = default;
+    explicit FArray(ENoInit) {}
+
+    void* GetData() { return Data; }
+    const void* GetData() const { return Data; }
+    INT Num() const { return ArrayNum; }
+    INT Capacity() const { return ArrayMax; }
+    UBOOL IsValidIndex(INT Index) const { return Index >= 0 && Index < ArrayNum; }
+
+    // New elements are not initialised.
+    INT Add(INT Count, INT ElementSize)
+    {
+        INT Index = ArrayNum;
+        if (Count > ArrayMax - ArrayNum) [[unlikely]]
+            Grow(Count, ElementSize);
+        ArrayNum += Count;
+        return Index;
+    }
+    INT AddZeroed(INT Count, INT ElementSize);
+    void Insert(INT Index, INT Count, INT ElementSize);
+    void Remove(INT Index, INT Count, INT ElementSize);
+    void Empty(INT ElementSize, INT Slack = 0);
+    void Shrink(INT ElementSize);
+    void Realloc(INT ElementSize, const TCHAR* Tag);
+    void CountBytes(FArchive& Ar, INT ElementSize) const;
+
+protected:
+    void Grow(INT Count, INT ElementSize);
+
+    void* Data = nullptr;
+    INT ArrayNum = 0;
+    INT ArrayMax = 0;
+};
+
+// Owns its elements. They are moved with plain memory moves, so no element may point into itself.
+template <class T> class TArray : public FArray
+{
+public:
+    TArray() = default;
+    explicit TArray(ENoInit) : FArray(E_NoInit) {}
+    explicit TArray(INT Count) { Add(Count); }
+    TArray(const TArray& Other) { AppendArray(Other); }
+    TArray(TArray&& Other) noexcept { Take(Other); }
+    ~TArray()
+    {
+        DestroyElements(0, ArrayNum);
+        if (Data)
+            appFree(Data);
+        Data = nullptr;
+        ArrayNum = ArrayMax = 0;
+    }
+    TArray& operator=(const TArray& Other)
+    {
+        if (this != &Other)
+        {
+            Empty(Other.ArrayNum);
+            AppendArray(Other);
+        }
+        return *this;
+    }
+    TArray& operator=(TArray&& Other) noexcept
+    {
+        if (this != &Other)
+        {
+            this->~TArray();
+            Take(Other);
+        }
+        return *this;
+    }
+
+    // Elements
+    T* GetData() { return static_cast<T*>(Data); }
+    const T* GetData() const { return static_cast<const T*>(Data); }
+    T& operator()(INT Index) { return GetData()[Index]; }
+    const T& operator()(INT Index) const { return GetData()[Index]; }
+    T& operator[](INT Index) { return GetData()[Index]; }
+    const T& operator[](INT Index) const { return GetData()[Index]; }
+    T& Last(INT c = 0)
+    {
+        checkarray(c < ArrayNum);
+        return GetData()[ArrayNum - c - 1];
+    }
+    const T& Last(INT c = 0) const { return const_cast<TArray*>(this)->Last(c); }
+    T* begin() { return GetData(); }
+    T* end() { return GetData() + ArrayNum; }
+    const T* begin() const { return GetData(); }
+    const T* end() const { return GetData() + ArrayNum; }
+
+    // Adding. Elements of class type are constructed on zeroed memory; others are not initialised.
+    INT Add(INT Count = 1)
+    {
+        INT Index = FArray::Add(Count, sizeof(T));
+        ConstructElements(Index, Count);
+        return Index;
+    }
+    INT AddZeroed(INT Count = 1)
+    {
+        INT Index = FArray::AddZeroed(Count, sizeof(T));
+        if constexpr (!std::is_trivially_default_constructible_v<T>)
+            ConstructElements(Index, Count);
+        return Index;
+    }
+    INT AddItem(const T& Item)
+    {
+        if (&Item >= GetData() && &Item < GetData() + ArrayNum) [[unlikely]]
+            return AddItem(T(Item));
+        INT Index = FArray::Add(1, sizeof(T));
+        new (static_cast<void*>(GetData() + Index)) T(Item);
+        return Index;
+    }
+    INT AddItem(T&& Item)
+    {
+        if (&Item >= GetData() && &Item < GetData() + ArrayNum) [[unlikely]]
+        {
+            T Copy(std::move(Item));
+            return AddItem(std::move(Copy));
+        }
+        INT Index = FArray::Add(1, sizeof(T));
+        new (static_cast<void*>(GetData() + Index)) T(std::move(Item));
+        return Index;
+    }
+    INT AddUnique(const T& Item)
+    {
+        INT Index = IndexOf(Item);
+        return Index != INDEX_NONE ? Index : AddItem(Item);
+    }
+    void Insert(INT Index, INT Count = 1)
+    {
+        FArray::Insert(Index, Count, sizeof(T));
+        ConstructElements(Index, Count);
+    }
+    TArray& operator+=(const TArray& Other)
+    {
+        AppendArray(Other);
+        return *this;
+    }
+
+    // Searching
+    INT IndexOf(const T& Item) const
+    {
+        for (INT i = 0; i < ArrayNum; i++)
+            if (GetData()[i] == Item)
+                return i;
+        return INDEX_NONE;
+    }
+
+    // Removing
+    void Remove(INT Index, INT Count = 1)
+    {
+        checkarray(Index >= 0);
+        checkarray(Index <= ArrayNum);
+        checkarray(Index + Count <= ArrayNum);
+        DestroyElements(Index, Count);
+        FArray::Remove(Index, Count, sizeof(T));
+    }
+    INT RemoveItem(const T& Item)
+    {
+        INT OldNum = ArrayNum;
+        for (INT i = ArrayNum - 1; i >= 0; i--)
+            if (GetData()[i] == Item)
+                Remove(i);
+        return OldNum - ArrayNum;
+    }
+    T Pop()
+    {
+        checkarray(ArrayNum > 0);
+        T Result(std::move(GetData()[ArrayNum - 1]));
+        Remove(ArrayNum - 1);
+        return Result;
+    }
+    void Empty(INT Slack = 0)
+    {
+        DestroyElements(0, ArrayNum);
+        FArray::Empty(sizeof(T), Slack);
+    }
+    void Shrink() { FArray::Shrink(sizeof(T)); }
+    void CountBytes(FArchive& Ar) const { FArray::CountBytes(Ar, sizeof(T)); }
+
+protected:
+    void Take(TArray& Other)
+    {
+        Data = std::exchange(Other.Data, nullptr);
+        ArrayNum = std::exchange(Other.ArrayNum, 0);
+        ArrayMax = std::exchange(Other.ArrayMax, 0);
+    }
+    void AppendArray(const TArray& Other)
+    {
+        INT Count = Other.ArrayNum;
+        if (Count == 0)
+            return;
+        if (!Data)
+        {
+            ArrayMax = Count;
+            Realloc(sizeof(T), TEXT(""));
+        }
+        INT Index = FArray::Add(Count, sizeof(T));
+        const T* Source = Other.GetData();
+        if constexpr (std::is_trivially_copyable_v<T>)
+            std::memcpy(static_cast<void*>(GetData() + Index), Source, size_t(Count) * sizeof(T));
+        else
+            for (INT i = 0; i < Count; i++)
+                new (static_cast<void*>(GetData() + Index + i)) T(Source[i]);
+    }
+    void ConstructElements(INT Index, INT Count)
+    {
+        if constexpr (!std::is_trivially_default_constructible_v<T>)
+        {
+            std::memset(static_cast<void*>(GetData() + Index), 0, size_t(Count) * sizeof(T));
+            for (INT i = Index; i < Index + Count; i++)
+                new (static_cast<void*>(GetData() + i)) T;
+        }
+    }
+    void DestroyElements(INT Index, INT Count)
+    {
+        if constexpr (!std::is_trivially_destructible_v<T>)
+            for (INT i = Index; i < Index + Count; i++)
+                GetData()[i].~T();
+    }
+};
+static_assert(sizeof(TArray<BYTE>) == 12);
+
+// An array inside memory that already holds its value: a reflected object's, or a global's.
+template <class T> class TArrayNoInit : public TArray<T>
+{
+public:
+    TArrayNoInit() : TArray<T>(E_NoInit) {}
+    TArrayNoInit(const TArrayNoInit&) = default;
+    TArrayNoInit(TArrayNoInit&&) noexcept = default;
+    TArrayNoInit& operator=(const TArrayNoInit&) = default;
+    TArrayNoInit& operator=(TArrayNoInit&&) noexcept = default;
+    TArrayNoInit& operator=(const TArray<T>& Other)
+    {
+        TArray<T>::operator=(Other);
+        return *this;
+    }
+};
+
+template <class T> FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
+{
+    guard(TArray<<);
+    Array.CountBytes(Ar);
+    if (!Ar.IsLoading())
+    {
+        INT Num = Array.Num();
+        Ar << AR_INDEX(Num);
+        if constexpr (sizeof(T) == 1)
+            Ar.Serialize(Array.GetData(), Num);
+        else
+            for (INT i = 0; i < Array.Num(); i++)
+                Ar << Array(i);
+        return Ar;
+    }
+
+    INT Num = 0;
+    Ar << AR_INDEX(Num);
+    if (!Ar.CheckCount(Num))
+    {
+        Array.Empty();
+        return Ar;
+    }
+    // A stream that can't tell its size is believed step by step only.
+    const UBOOL SizeKnown = Ar.TotalSize() != INDEX_NONE;
+    Array.Empty(SizeKnown ? Num : Min(Num, 4096));
+    if constexpr (sizeof(T) == 1)
+    {
+        for (INT Done = 0; Done < Num && !Ar.IsError();)
+        {
+            INT Step = SizeKnown ? Num : Min(Num - Done, 4096);
+            Ar.Serialize(&Array(Array.AddZeroed(Step)), Step);
+            Done += Step;
+        }
+    }
+    else
+        for (INT i = 0; i < Num && !Ar.IsError(); i++)
+            Ar << Array(Array.AddZeroed());
+    return Ar;
+    unguard;
+}
+
+// Text of 16-bit characters with a terminator; an empty string has no buffer. Compares without regard to
+// letter case. *String is its text, never null.
+class CORE_API FString : protected TArray<TCHAR>
+{
+public:
+    FString() = default;
+    explicit FString(ENoInit) : TArray<TCHAR>(E_NoInit) {}
+    FString(const FString& Other) : TArray<TCHAR>() { Assign(*Other, Other.Len()); }
+    FString(FString&& Other) noexcept : TArray<TCHAR>(std::move(Other)) {}
+    FString(const TCHAR* Text) { Assign(Text, Text ? appStrlen(Text) : 0); }
+    FString(INT Count, const TCHAR* Text);
+
+    FString& operator=(const TCHAR* Text);
+    FString& operator=(const FString& Other)
+    {
+        if (this != &Other)
+            Assign(*Other, Other.Len());
+        return *this;
+    }
+    FString& operator=(FString&& Other) noexcept
+    {
+        TArray<TCHAR>::operator=(std::move(Other));
+        return *this;
+    }
+
+    // Text
+    const TCHAR* operator*() const { return ArrayNum ? GetData() : TEXT(""); }
+    INT Len() const { return ArrayNum ? ArrayNum - 1 : 0; }
+    explicit operator bool() const { return ArrayNum != 0; }
+    TArray<TCHAR>& GetCharArray() { return *this; }
+    const TArray<TCHAR>& GetCharArray() const { return *this; }
+    void Empty() { TArray<TCHAR>::Empty(); }
+    void Shrink() { TArray<TCHAR>::Shrink(); }
+
+    // Appending
+    FString& operator+=(const TCHAR* Text) { return Append(Text, appStrlen(Text)); }
+    FString& operator+=(const FString& Text) { return Append(*Text, Text.Len()); }
+    FString operator+(const TCHAR* Text) const;
+    FString operator+(const FString& Text) const { return *this + *Text; }
+
+    // Path join: a "\" stands between the two
+    FString& operator*=(const TCHAR* Text);
+    FString& operator*=(const FString& Text) { return *this *= *Text; }
+    FString operator*(const TCHAR* Text) const;
+    FString operator*(const FString& Text) const { return *this * *Text; }
+
+    // Comparison, without case
+    bool operator==(const TCHAR* Text) const { return appStricmp(**this, Text) == 0; }
+    bool operator==(const FString& Text) const { return Len() == Text.Len() && *this == *Text; }
+    bool operator<(const TCHAR* Text) const { return appStricmp(**this, Text) < 0; }
+    bool operator<=(const TCHAR* Text) const { return appStricmp(**this, Text) <= 0; }
+    bool operator>(const TCHAR* Text) const { return appStricmp(**this, Text) > 0; }
+    bool operator>=(const TCHAR* Text) const { return appStricmp(**this, Text) >= 0; }
+    bool operator<(const FString& Text) const { return *this < *Text; }
+    bool operator<=(const FString& Text) const { return *this <= *Text; }
+    bool operator>(const FString& Text) const { return *this > *Text; }
+    bool operator>=(const FString& Text) const { return *this >= *Text; }
+
+    // Pieces
+    FString Left(INT Count) const;
+    FString LeftChop(INT Count) const;
+    FString Right(INT Count) const;
+    FString Mid(INT Start, INT Count = MAXINT) const;
+    INT InStr(const TCHAR* Sub, UBOOL FromRight = 0) const;
+    INT InStr(const FString& Sub, UBOOL FromRight = 0) const { return InStr(*Sub, FromRight); }
+    UBOOL Split(const FString& Sub, FString* LeftPart, FString* RightPart, UBOOL FromRight = 0) const;
+
+    // Forms
+    FString Caps() const;
+    FString Locs() const;
+    FString LeftPad(INT Count) const;
+    FString RightPad(INT Count) const;
+    static FString Chr(TCHAR Character);
+    template <class... T> static FString Printf(const TCHAR* Format, const T&... Args)
+    {
+        TCHAR Text[4096];
+        appSprintf(Text, Format, Args...);
+        return FString(Text);
+    }
+
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FString& Text);
+    friend class TArray<FString>;
+
+private:
+    void Assign(const TCHAR* Text, INT Count);
+    FString& Append(const TCHAR* Text, INT Count);
+};
+static_assert(sizeof(FString) == 12);
+
+// A string inside memory that already holds its value.
+class CORE_API FStringNoInit : public FString
+{
+public:
+    FStringNoInit() : FString(E_NoInit) {}
+    FStringNoInit(const FStringNoInit&) = default;
+    FStringNoInit(FStringNoInit&&) noexcept = default;
+    FStringNoInit& operator=(const FStringNoInit&) = default;
+    FStringNoInit& operator=(FStringNoInit&&) noexcept = default;
+    using FString::operator=;
+};
+
+inline DWORD GetTypeHash(const FString& Text) { return appStrCrcCaps(*Text); }
+
+// A pointer that may be read as a pointer to any type.
+class FRainbowPtr
+{
+public:
+    FRainbowPtr() = default;
+    FRainbowPtr(void* Pointer) : Pointer(Pointer) {}
+    template <class T> operator T*() const { return static_cast<T*>(Pointer); }
+
+private:
+    void* Pointer;
+};

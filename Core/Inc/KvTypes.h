@@ -1,0 +1,68 @@
+#pragma once
+// The basic types, and the attributes that keep native records and script packages on one layout.
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+#include <utility>
+
+// Types
+using BYTE = uint8_t;
+using SBYTE = int8_t;
+using _WORD = uint16_t;
+using SWORD = int16_t;
+using DWORD = uint32_t;
+using INT = int32_t;
+using QWORD = uint64_t;
+using SQWORD = int64_t;
+using FLOAT = float;
+using DOUBLE = double;
+using UBOOL = int32_t;
+using BITFIELD = uint32_t;
+using ANSICHAR = char;
+using TCHAR = char16_t;
+
+#define KV_TEXT_(Literal) u##Literal
+#define TEXT(Literal) KV_TEXT_(Literal)
+// For literals that a macro made from an expression: an empty 16-bit literal widens its neighbour.
+#define TEXT_OF(Expression) u"" #Expression
+
+constexpr INT INDEX_NONE = -1;
+constexpr INT MAXINT = 0x7FFFFFFF;
+constexpr INT MININT = -0x7FFFFFFF - 1;
+
+// Asks a constructor to leave the memory as it is: it already holds its value.
+enum ENoInit
+{
+    E_NoInit
+};
+
+// Export attributes set visibility only, so one declaration serves the library and its users.
+#define KV_EXPORT __attribute__((visibility("default")))
+#define CORE_API KV_EXPORT
+
+// Marks a class or struct whose layout the script packages share. The body begins with KV_RECORD_BODY:
+// without it, flag bits are packed into the bytes before them and members into the base's tail padding.
+#define KV_RECORD __attribute__((ms_struct))
+#define KV_RECORD_BODY INT KvRecordStart[0];
+
+// A shared object's extension, wherever the system names a code module's file.
+#define DLLEXT TEXT(".so")
+
+// Forward declarations
+class FArchive;
+class FName;
+class FOutputDevice;
+class FString;
+class FTime;
+class UObject;
+class UClass;
+class UPackage;
+template <class T> class TArray;
+
+// Small helpers
+template <class T> constexpr T Min(T A, T B) { return A < B ? A : B; }
+template <class T> constexpr T Max(T A, T B) { return A > B ? A : B; }
+template <class T> constexpr T Clamp(T Value, T Low, T High) { return Value < Low ? Low : Value < High ? Value : High; }
+template <class T> constexpr T Align(T Value, INT Alignment) { return T((QWORD(Value) + Alignment - 1) & ~QWORD(Alignment - 1)); }
+template <class T> void Exchange(T& A, T& B) { std::swap(A, B); }
