@@ -90,16 +90,16 @@ protected:
     UBOOL ArIsError = 0;
 };
 
-template <class T>
-    requires(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>)
-inline FArchive& operator<<(FArchive& Ar, T& Value)
+template<class T>
+requires(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) inline FArchive& operator<<(FArchive& Ar,
+                                                                                          T& Value)
 {
     return Ar.ByteOrderSerialize(&Value, sizeof(T));
 }
 
 // References to objects of any class go through the archive's own operator.
-template <class T>
-    requires std::is_convertible_v<T*, UObject*>
+template<class T>
+requires std::is_convertible_v<T*, UObject*>
 inline FArchive& operator<<(FArchive& Ar, T*& Object)
 {
     return Ar << reinterpret_cast<UObject*&>(Object);

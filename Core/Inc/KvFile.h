@@ -3,10 +3,14 @@
 
 #include "KvHost.h"
 
-CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
-CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
-CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
-CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
+                                  FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
+                                   FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename,
+                                  FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename,
+                                   FFileManager* FileManager = GFileManager);
 CORE_API UBOOL appUpdateFileModTime(const TCHAR* Filename);
 CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);
 

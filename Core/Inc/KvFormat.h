@@ -18,19 +18,20 @@ public:
 
     FFormatArg() = default;
     FFormatArg(const TCHAR* Value) : Kind(Text), TextValue(Value) {}
-    template <class T>
-        requires(std::is_integral_v<T> || std::is_enum_v<T>)
-    FFormatArg(T Value) : Kind(Integer), Size(sizeof(T)), IntValue(SQWORD(Value))
+    template<class T>
+    requires(std::is_integral_v<T> || std::is_enum_v<T>) FFormatArg(T Value)
+        : Kind(Integer)
+        , Size(sizeof(T))
+        , IntValue(SQWORD(Value))
     {
     }
-    template <class T>
-        requires std::is_floating_point_v<T>
-    FFormatArg(T Value) : Kind(Real), RealValue(Value)
-    {
-    }
-    template <class T>
-        requires(!std::is_same_v<std::remove_cv_t<T>, TCHAR>)
-    FFormatArg(T* Value) : Kind(Integer), Size(sizeof(void*)), IntValue(SQWORD(reinterpret_cast<uintptr_t>(Value)))
+    template<class T>
+    requires std::is_floating_point_v<T> FFormatArg(T Value) : Kind(Real), RealValue(Value) {}
+    template<class T>
+    requires(!std::is_same_v<std::remove_cv_t<T>, TCHAR>) FFormatArg(T* Value)
+        : Kind(Integer)
+        , Size(sizeof(void*))
+        , IntValue(SQWORD(reinterpret_cast<uintptr_t>(Value)))
     {
         static_assert(!std::is_same_v<std::remove_cv_t<T>, ANSICHAR>, "Widen 8-bit text with appFromAnsi");
     }
@@ -51,7 +52,8 @@ struct FFormatArgs
     INT Count = 0;
 };
 
-template <class... T> struct FFormatPack : FFormatArgs
+template<class... T>
+struct FFormatPack : FFormatArgs
 {
     explicit FFormatPack(const T&... Values) : Storage{FFormatArg(Values)...}
     {
@@ -65,11 +67,13 @@ template <class... T> struct FFormatPack : FFormatArgs
 // Returns the count written, or a negative value when the text was cut.
 CORE_API INT appGetVarArgs(TCHAR* Dest, INT Size, const TCHAR* Format, const FFormatArgs& Args);
 
-template <class... T> INT appSprintf(TCHAR* Dest, INT Size, const TCHAR* Format, const T&... Args)
+template<class... T>
+INT appSprintf(TCHAR* Dest, INT Size, const TCHAR* Format, const T&... Args)
 {
     return appGetVarArgs(Dest, Size, Format, FFormatPack<T...>(Args...));
 }
-template <size_t Size, class... T> INT appSprintf(TCHAR (&Dest)[Size], const TCHAR* Format, const T&... Args)
+template<size_t Size, class... T>
+INT appSprintf(TCHAR (&Dest)[Size], const TCHAR* Format, const T&... Args)
 {
     return appGetVarArgs(Dest, INT(Size), Format, FFormatPack<T...>(Args...));
 }

@@ -10,14 +10,14 @@ class USystem;
 class FFileStream;
 
 // Set by the host program
-extern CORE_API UBOOL GIsEditor;      // inside the level editor
-extern CORE_API UBOOL GIsClient;      // renders and takes input
-extern CORE_API UBOOL GIsServer;      // runs the level authority
-extern CORE_API UBOOL GIsScriptable;  // script events may run
-extern CORE_API UBOOL GIsRunning;     // the frame loop is running
-extern CORE_API UBOOL GIsStarted;     // texts can be localised; until then a fatal error is a start-up error
-extern CORE_API UBOOL GIsGuarded;     // inside the outer guard: fatal errors throw
-extern CORE_API UBOOL GLazyLoad;      // lazy arrays wait for their first use
+extern CORE_API UBOOL GIsEditor;     // inside the level editor
+extern CORE_API UBOOL GIsClient;     // renders and takes input
+extern CORE_API UBOOL GIsServer;     // runs the level authority
+extern CORE_API UBOOL GIsScriptable; // script events may run
+extern CORE_API UBOOL GIsRunning;    // the frame loop is running
+extern CORE_API UBOOL GIsStarted;    // texts can be localised; until then a fatal error is a start-up error
+extern CORE_API UBOOL GIsGuarded;    // inside the outer guard: fatal errors throw
+extern CORE_API UBOOL GLazyLoad;     // lazy arrays wait for their first use
 
 // Set while running
 extern CORE_API UBOOL GIsSlowTask;

@@ -53,13 +53,15 @@ CORE_API void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, IN
 CORE_API void appUnwindText(const TCHAR* Format, const FFormatArgs& Args);
 
 // Throws a message that a caller can handle, as const TCHAR*.
-template <class... T> [[noreturn]] void appThrowf(const TCHAR* Format, const T&... Args)
+template<class... T>
+[[noreturn]] void appThrowf(const TCHAR* Format, const T&... Args)
 {
     appThrowText(Format, FFormatPack<T...>(Args...));
 }
 
 // Adds an entry to the error history.
-template <class... T> void appUnwindf(const TCHAR* Format, const T&... Args)
+template<class... T>
+void appUnwindf(const TCHAR* Format, const T&... Args)
 {
     appUnwindText(Format, FFormatPack<T...>(Args...));
 }

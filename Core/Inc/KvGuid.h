@@ -9,6 +9,12 @@ struct FGuid
 
     bool operator==(const FGuid&) const = default;
     FString String() const { return FString::Printf(TEXT("%08X%08X%08X%08X"), A, B, C, D); }
-    friend FArchive& operator<<(FArchive& Ar, FGuid& Guid) { return Ar << Guid.A << Guid.B << Guid.C << Guid.D; }
+    friend FArchive& operator<<(FArchive& Ar, FGuid& Guid)
+    {
+        return Ar << Guid.A << Guid.B << Guid.C << Guid.D;
+    }
 };
-inline DWORD GetTypeHash(const FGuid& Guid) { return Guid.A ^ Guid.B ^ Guid.C ^ Guid.D; }
+inline DWORD GetTypeHash(const FGuid& Guid)
+{
+    return Guid.A ^ Guid.B ^ Guid.C ^ Guid.D;
+}

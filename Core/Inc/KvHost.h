@@ -28,12 +28,16 @@ struct CORE_API FCopyProgress
 class CORE_API FFileManager
 {
 public:
-    virtual FArchive* CreateFileReader(const TCHAR* Filename, DWORD ReadFlags = 0, FOutputDevice* Error = GNull) = 0;
-    virtual FArchive* CreateFileWriter(const TCHAR* Filename, DWORD WriteFlags = 0, FOutputDevice* Error = GNull) = 0;
+    virtual FArchive* CreateFileReader(const TCHAR* Filename, DWORD ReadFlags = 0,
+                                       FOutputDevice* Error = GNull) = 0;
+    virtual FArchive* CreateFileWriter(const TCHAR* Filename, DWORD WriteFlags = 0,
+                                       FOutputDevice* Error = GNull) = 0;
     virtual INT FileSize(const TCHAR* Filename) = 0;
     virtual UBOOL Delete(const TCHAR* Filename, UBOOL RequireExists = 0, UBOOL EvenReadOnly = 0) = 0;
-    virtual UBOOL Copy(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace = 1, UBOOL EvenIfReadOnly = 0, UBOOL Attributes = 0, FCopyProgress* Progress = nullptr) = 0;
-    virtual UBOOL Move(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace = 1, UBOOL EvenIfReadOnly = 0, UBOOL Attributes = 0) = 0;
+    virtual UBOOL Copy(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace = 1, UBOOL EvenIfReadOnly = 0,
+                       UBOOL Attributes = 0, FCopyProgress* Progress = nullptr) = 0;
+    virtual UBOOL Move(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace = 1, UBOOL EvenIfReadOnly = 0,
+                       UBOOL Attributes = 0) = 0;
     virtual SQWORD GetGlobalTime(const TCHAR* Filename) = 0;
     virtual UBOOL SetGlobalTime(const TCHAR* Filename) = 0;
     virtual UBOOL MakeDirectory(const TCHAR* Path, UBOOL Tree = 0) = 0;
@@ -49,19 +53,30 @@ extern CORE_API FFileManager* GFileManager;
 class CORE_API FConfigCache
 {
 public:
-    virtual UBOOL GetBool(const TCHAR* Section, const TCHAR* Key, UBOOL& Value, const TCHAR* Filename = nullptr) = 0;
-    virtual UBOOL GetInt(const TCHAR* Section, const TCHAR* Key, INT& Value, const TCHAR* Filename = nullptr) = 0;
-    virtual UBOOL GetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT& Value, const TCHAR* Filename = nullptr) = 0;
-    virtual UBOOL GetString(const TCHAR* Section, const TCHAR* Key, FString& Value, const TCHAR* Filename = nullptr) = 0;
-    virtual UBOOL GetString(const TCHAR* Section, const TCHAR* Key, TCHAR* Value, INT Size, const TCHAR* Filename = nullptr) = 0;
+    virtual UBOOL GetBool(const TCHAR* Section, const TCHAR* Key, UBOOL& Value,
+                          const TCHAR* Filename = nullptr) = 0;
+    virtual UBOOL GetInt(const TCHAR* Section, const TCHAR* Key, INT& Value,
+                         const TCHAR* Filename = nullptr) = 0;
+    virtual UBOOL GetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT& Value,
+                           const TCHAR* Filename = nullptr) = 0;
+    virtual UBOOL GetString(const TCHAR* Section, const TCHAR* Key, FString& Value,
+                            const TCHAR* Filename = nullptr) = 0;
+    virtual UBOOL GetString(const TCHAR* Section, const TCHAR* Key, TCHAR* Value, INT Size,
+                            const TCHAR* Filename = nullptr) = 0;
     virtual const TCHAR* GetStr(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename = nullptr) = 0;
-    virtual UBOOL GetSection(const TCHAR* Section, TCHAR* Value, INT Size, const TCHAR* Filename = nullptr) = 0;
-    virtual TMultiMap<FString, FString>* GetSectionPrivate(const TCHAR* Section, UBOOL Force, UBOOL Const, const TCHAR* Filename = nullptr) = 0;
+    virtual UBOOL GetSection(const TCHAR* Section, TCHAR* Value, INT Size,
+                             const TCHAR* Filename = nullptr) = 0;
+    virtual TMultiMap<FString, FString>* GetSectionPrivate(const TCHAR* Section, UBOOL Force, UBOOL Const,
+                                                           const TCHAR* Filename = nullptr) = 0;
     virtual void EmptySection(const TCHAR* Section, const TCHAR* Filename = nullptr) = 0;
-    virtual void SetBool(const TCHAR* Section, const TCHAR* Key, UBOOL Value, const TCHAR* Filename = nullptr) = 0;
-    virtual void SetInt(const TCHAR* Section, const TCHAR* Key, INT Value, const TCHAR* Filename = nullptr) = 0;
-    virtual void SetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT Value, const TCHAR* Filename = nullptr) = 0;
-    virtual void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value, const TCHAR* Filename = nullptr) = 0;
+    virtual void SetBool(const TCHAR* Section, const TCHAR* Key, UBOOL Value,
+                         const TCHAR* Filename = nullptr) = 0;
+    virtual void SetInt(const TCHAR* Section, const TCHAR* Key, INT Value,
+                        const TCHAR* Filename = nullptr) = 0;
+    virtual void SetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT Value,
+                          const TCHAR* Filename = nullptr) = 0;
+    virtual void SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value,
+                           const TCHAR* Filename = nullptr) = 0;
     virtual void Flush(UBOOL Read, const TCHAR* Filename = nullptr) = 0;
     virtual void Cancel(const TCHAR* Filename) = 0;
     virtual void Init(const TCHAR* SystemFile, const TCHAR* UserFile, UBOOL RequireConfig) = 0;

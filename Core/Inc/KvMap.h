@@ -5,7 +5,8 @@
 
 // What TMap and TMultiMap share: pairs in the order of their adding, chained by bucket. The newest pair
 // stands first in its chain.
-template <class TK, class TI> class TMapBase
+template<class TK, class TI>
+class TMapBase
 {
 public:
     struct TPair
@@ -133,7 +134,8 @@ private:
 };
 
 // One value for each key.
-template <class TK, class TI> class TMap : public TMapBase<TK, TI>
+template<class TK, class TI>
+class TMap : public TMapBase<TK, TI>
 {
 public:
     TI& Set(const TK& Key, const TI& Value)
@@ -145,11 +147,18 @@ public:
 };
 
 // Several values for a key; Find gives the one added last.
-template <class TK, class TI> class TMultiMap : public TMapBase<TK, TI>
+template<class TK, class TI>
+class TMultiMap : public TMapBase<TK, TI>
 {
 public:
     TI& Add(const TK& Key, const TI& Value) { return this->AddPair(Key, Value); }
 };
 
-inline DWORD GetTypeHash(INT Value) { return DWORD(Value); }
-inline DWORD GetTypeHash(DWORD Value) { return Value; }
+inline DWORD GetTypeHash(INT Value)
+{
+    return DWORD(Value);
+}
+inline DWORD GetTypeHash(DWORD Value)
+{
+    return Value;
+}

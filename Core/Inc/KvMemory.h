@@ -22,18 +22,42 @@ public:
 
 extern CORE_API FMalloc* GMalloc;
 
-inline void* appMalloc(DWORD Count, const TCHAR* Tag) { return GMalloc->Malloc(Count, Tag); }
-inline void* appRealloc(void* Block, DWORD Count, const TCHAR* Tag) { return GMalloc->Realloc(Block, Count, Tag); }
-inline void appFree(void* Block) { GMalloc->Free(Block); }
+inline void* appMalloc(DWORD Count, const TCHAR* Tag)
+{
+    return GMalloc->Malloc(Count, Tag);
+}
+inline void* appRealloc(void* Block, DWORD Count, const TCHAR* Tag)
+{
+    return GMalloc->Realloc(Block, Count, Tag);
+}
+inline void appFree(void* Block)
+{
+    GMalloc->Free(Block);
+}
 
 // Gives a class the engine's allocator. The global operators stay the C++ library's: in a shared process
 // they would catch every other library too.
 #define KV_OPERATOR_NEW                                                                                      \
-    void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("new")); }                          \
-    void* operator new(size_t, void* Place) noexcept { return Place; }                                       \
-    void* operator new[](size_t Size) { return appMalloc(DWORD(Size), TEXT("new")); }                        \
-    void operator delete(void* Block) { appFree(Block); }                                                    \
-    void operator delete[](void* Block) { appFree(Block); }
+    void* operator new(size_t Size)                                                                          \
+    {                                                                                                        \
+        return appMalloc(DWORD(Size), TEXT("new"));                                                          \
+    }                                                                                                        \
+    void* operator new(size_t, void* Place) noexcept                                                         \
+    {                                                                                                        \
+        return Place;                                                                                        \
+    }                                                                                                        \
+    void* operator new[](size_t Size)                                                                        \
+    {                                                                                                        \
+        return appMalloc(DWORD(Size), TEXT("new"));                                                          \
+    }                                                                                                        \
+    void operator delete(void* Block)                                                                        \
+    {                                                                                                        \
+        appFree(Block);                                                                                      \
+    }                                                                                                        \
+    void operator delete[](void* Block)                                                                      \
+    {                                                                                                        \
+        appFree(Block);                                                                                      \
+    }
 
 // Sets the allocator's current tag for the life of a scope.
 class FMallocTag
@@ -63,7 +87,11 @@ public:
         }
         return PushInNewChunk(AllocSize, Align);
     }
-    template <class T> T* Push(INT Count = 1) { return reinterpret_cast<T*>(PushBytes(Count * INT(sizeof(T)), alignof(T))); }
+    template<class T>
+    T* Push(INT Count = 1)
+    {
+        return reinterpret_cast<T*>(PushBytes(Count * INT(sizeof(T)), alignof(T)));
+    }
 
     INT GetByteCount() const;
 
@@ -78,7 +106,8 @@ private:
 
     static BYTE* AlignUp(BYTE* Place, INT Align)
     {
-        return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) & ~uintptr_t(Align - 1));
+        return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) &
+                                       ~uintptr_t(Align - 1));
     }
     BYTE* PushInNewChunk(INT AllocSize, INT Align);
     void AllocateNewChunk(INT MinSize);
@@ -114,7 +143,13 @@ private:
 };
 
 // Memory-stack allocation in place of the heap: new(GMem, 16) BYTE[Size].
-inline void* operator new(size_t Size, FMemStack& Mem, INT Align = 8) { return Mem.PushBytes(INT(Size), Align); }
-inline void* operator new[](size_t Size, FMemStack& Mem, INT Align = 8) { return Mem.PushBytes(INT(Size), Align); }
+inline void* operator new(size_t Size, FMemStack& Mem, INT Align = 8)
+{
+    return Mem.PushBytes(INT(Size), Align);
+}
+inline void* operator new[](size_t Size, FMemStack& Mem, INT Align = 8)
+{
+    return Mem.PushBytes(INT(Size), Align);
+}
 inline void operator delete(void*, FMemStack&, INT) {}
 inline void operator delete[](void*, FMemStack&, INT) {}

@@ -68,7 +68,10 @@ public:
 
     // For code that may run before the table exists
     static const TCHAR* SafeString(EName Number);
-    static UBOOL SafeSuppressed(EName Number) { return Initialized && (GetHardcoded(Number)->Flags & 0x00001000) != 0; }
+    static UBOOL SafeSuppressed(EName Number)
+    {
+        return Initialized && (GetHardcoded(Number)->Flags & 0x00001000) != 0;
+    }
 
 private:
     static FNameEntry* GetHardcoded(EName Number) { return &HardcodedNames[Number]; }
@@ -80,4 +83,7 @@ private:
 };
 static_assert(sizeof(FName) == 4);
 
-inline DWORD GetTypeHash(const FName& Name) { return Name.GetIndex(); }
+inline DWORD GetTypeHash(const FName& Name)
+{
+    return Name.GetIndex();
+}

@@ -15,11 +15,13 @@ public:
     void Log(const TCHAR* Text) { Log(NAME_Log, Text); }
     void Log(const FString& Text) { Log(NAME_Log, Text); }
 
-    template <class... T> void Logf(EName Event, const TCHAR* Format, const T&... Args)
+    template<class... T>
+    void Logf(EName Event, const TCHAR* Format, const T&... Args)
     {
         LogFormatted(Event, Format, FFormatPack<T...>(Args...));
     }
-    template <class... T> void Logf(const TCHAR* Format, const T&... Args)
+    template<class... T>
+    void Logf(const TCHAR* Format, const T&... Args)
     {
         LogFormatted(NAME_Log, Format, FFormatPack<T...>(Args...));
     }
@@ -45,13 +47,15 @@ public:
     virtual UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) = 0;
     virtual void SetContext(void* Context) = 0;
 
-    template <class... T> UBOOL YesNof(const TCHAR* Format, const T&... Args)
+    template<class... T>
+    UBOOL YesNof(const TCHAR* Format, const T&... Args)
     {
         TCHAR Text[4096];
         appSprintf(Text, Format, Args...);
         return YesNo(Text);
     }
-    template <class... T> UBOOL StatusUpdatef(INT Numerator, INT Denominator, const TCHAR* Format, const T&... Args)
+    template<class... T>
+    UBOOL StatusUpdatef(INT Numerator, INT Denominator, const TCHAR* Format, const T&... Args)
     {
         TCHAR Text[4096];
         appSprintf(Text, Format, Args...);
@@ -68,13 +72,15 @@ extern CORE_API FOutputDevice* GLogHook;    // sees every line that the log writ
 
 // A message box with an OK button.
 CORE_API void appMessageBox(const TCHAR* Text, const TCHAR* Caption);
-template <class... T> void appMsgf(const TCHAR* Format, const T&... Args)
+template<class... T>
+void appMsgf(const TCHAR* Format, const T&... Args)
 {
     TCHAR Text[4096];
     appSprintf(Text, Format, Args...);
     appMessageBox(Text, TEXT("Message"));
 }
-template <class... T> void appDebugMessagef(const TCHAR* Format, const T&... Args)
+template<class... T>
+void appDebugMessagef(const TCHAR* Format, const T&... Args)
 {
     TCHAR Text[4096];
     appSprintf(Text, Format, Args...);

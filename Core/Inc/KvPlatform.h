@@ -39,7 +39,8 @@ CORE_API UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode);
 extern CORE_API UBOOL GTimestamp;
 extern CORE_API FLOAT GSecondsPerCycle;
 CORE_API void appSleep(FLOAT Seconds);
-CORE_API void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, INT& Min, INT& Sec, INT& MSec);
+CORE_API void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, INT& Min, INT& Sec,
+                            INT& MSec);
 CORE_API FTime appSecondsSlow();
 CORE_API FTime appProcessSeconds();
 inline FTime appSeconds()

@@ -30,7 +30,10 @@ CORE_API INT appCeil(FLOAT Value);
 
 // A float as an int, towards zero. What doesn't fit, and what is no number, gives the smallest int, as the
 // processor's own conversion does: the plain cast is undefined there.
-inline INT appTrunc(DOUBLE Value) { return Value > -2147483649.0 && Value < 2147483648.0 ? INT(Value) : MININT; }
+inline INT appTrunc(DOUBLE Value)
+{
+    return Value > -2147483649.0 && Value < 2147483648.0 ? INT(Value) : MININT;
+}
 CORE_API INT appRound(FLOAT Value); // to the nearest, ties to even
 CORE_API INT appFloor(FLOAT Value);
 

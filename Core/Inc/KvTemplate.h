@@ -56,7 +56,8 @@ protected:
 };
 
 // Owns its elements. They are moved with plain memory moves, so no element may point into itself.
-template <class T> class TArray : public FArray
+template<class T>
+class TArray : public FArray
 {
 public:
     TArray() = default;
@@ -243,7 +244,8 @@ protected:
 static_assert(sizeof(TArray<BYTE>) == 12);
 
 // An array inside memory that already holds its value: a reflected object's, or a global's.
-template <class T> class TArrayNoInit : public TArray<T>
+template<class T>
+class TArrayNoInit : public TArray<T>
 {
 public:
     TArrayNoInit() : TArray<T>(E_NoInit) {}
@@ -258,9 +260,10 @@ public:
     }
 };
 
-template <class T> FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
+template<class T>
+FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {
-    guard(TArray<<);
+    guard(TArray <<);
     Array.CountBytes(Ar);
     if (!Ar.IsLoading())
     {
@@ -373,7 +376,8 @@ public:
     FString LeftPad(INT Count) const;
     FString RightPad(INT Count) const;
     static FString Chr(TCHAR Character);
-    template <class... T> static FString Printf(const TCHAR* Format, const T&... Args)
+    template<class... T>
+    static FString Printf(const TCHAR* Format, const T&... Args)
     {
         TCHAR Text[4096];
         appSprintf(Text, Format, Args...);
@@ -401,7 +405,10 @@ public:
     using FString::operator=;
 };
 
-inline DWORD GetTypeHash(const FString& Text) { return appStrCrcCaps(*Text); }
+inline DWORD GetTypeHash(const FString& Text)
+{
+    return appStrCrcCaps(*Text);
+}
 
 // A pointer that may be read as a pointer to any type.
 class FRainbowPtr
@@ -409,7 +416,11 @@ class FRainbowPtr
 public:
     FRainbowPtr() = default;
     FRainbowPtr(void* Pointer) : Pointer(Pointer) {}
-    template <class T> operator T*() const { return static_cast<T*>(Pointer); }
+    template<class T>
+    operator T*() const
+    {
+        return static_cast<T*>(Pointer);
+    }
 
 private:
     void* Pointer;

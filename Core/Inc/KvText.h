@@ -6,22 +6,46 @@
 #include "KvTypes.h"
 
 struct FGuid;
-template <class TK, class TI> class TMultiMap;
+template<class TK, class TI>
+class TMultiMap;
 
 // Length, copying. MaxLen counts the terminator; the result is always terminated.
 CORE_API INT appStrlen(const TCHAR* Text);
 CORE_API TCHAR* appStrcpy(TCHAR* Dest, INT MaxLen, const TCHAR* Src);
-template <size_t Size> TCHAR* appStrcpy(TCHAR (&Dest)[Size], const TCHAR* Src) { return appStrcpy(Dest, INT(Size), Src); }
+template<size_t Size>
+TCHAR* appStrcpy(TCHAR (&Dest)[Size], const TCHAR* Src)
+{
+    return appStrcpy(Dest, INT(Size), Src);
+}
 CORE_API TCHAR* appStrncpy(TCHAR* Dest, const TCHAR* Src, INT MaxLen);
 CORE_API TCHAR* appStrncat(TCHAR* Dest, const TCHAR* Src, INT MaxLen);
-template <size_t Size> TCHAR* appStrcat(TCHAR (&Dest)[Size], const TCHAR* Src) { return appStrncat(Dest, Src, INT(Size)); }
+template<size_t Size>
+TCHAR* appStrcat(TCHAR (&Dest)[Size], const TCHAR* Src)
+{
+    return appStrncat(Dest, Src, INT(Size));
+}
 
 // Comparing. Letter case is that of ASCII, here and in every hash.
-inline TCHAR appToUpper(TCHAR c) { return c >= 'a' && c <= 'z' ? TCHAR(c - 'a' + 'A') : c; }
-inline TCHAR appToLower(TCHAR c) { return c >= 'A' && c <= 'Z' ? TCHAR(c - 'A' + 'a') : c; }
-inline UBOOL appIsAlpha(TCHAR c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-inline UBOOL appIsDigit(TCHAR c) { return c >= '0' && c <= '9'; }
-inline UBOOL appIsAlnum(TCHAR c) { return appIsAlpha(c) || appIsDigit(c); }
+inline TCHAR appToUpper(TCHAR c)
+{
+    return c >= 'a' && c <= 'z' ? TCHAR(c - 'a' + 'A') : c;
+}
+inline TCHAR appToLower(TCHAR c)
+{
+    return c >= 'A' && c <= 'Z' ? TCHAR(c - 'A' + 'a') : c;
+}
+inline UBOOL appIsAlpha(TCHAR c)
+{
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+inline UBOOL appIsDigit(TCHAR c)
+{
+    return c >= '0' && c <= '9';
+}
+inline UBOOL appIsAlnum(TCHAR c)
+{
+    return appIsAlpha(c) || appIsDigit(c);
+}
 CORE_API INT appStrcmp(const TCHAR* A, const TCHAR* B);
 CORE_API INT appStrncmp(const TCHAR* A, const TCHAR* B, INT Count);
 CORE_API INT appStricmp(const TCHAR* A, const TCHAR* B);
@@ -31,8 +55,14 @@ CORE_API INT appStrnicmp(const TCHAR* A, const TCHAR* B, INT Count);
 CORE_API const TCHAR* appStrstr(const TCHAR* Text, const TCHAR* Find);
 CORE_API const TCHAR* appStrchr(const TCHAR* Text, TCHAR Character);
 CORE_API const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find); // a whole word's start, without case
-inline TCHAR* appStrstr(TCHAR* Text, const TCHAR* Find) { return const_cast<TCHAR*>(appStrstr(const_cast<const TCHAR*>(Text), Find)); }
-inline TCHAR* appStrchr(TCHAR* Text, TCHAR Character) { return const_cast<TCHAR*>(appStrchr(const_cast<const TCHAR*>(Text), Character)); }
+inline TCHAR* appStrstr(TCHAR* Text, const TCHAR* Find)
+{
+    return const_cast<TCHAR*>(appStrstr(const_cast<const TCHAR*>(Text), Find));
+}
+inline TCHAR* appStrchr(TCHAR* Text, TCHAR Character)
+{
+    return const_cast<TCHAR*>(appStrchr(const_cast<const TCHAR*>(Text), Character));
+}
 
 // Numbers
 CORE_API TCHAR* appStrupr(TCHAR* Text);
@@ -48,8 +78,14 @@ CORE_API ANSICHAR* appAnsiStaticString1024();
 CORE_API const ANSICHAR* appToAnsi(const TCHAR* Text);
 CORE_API const TCHAR* appFromAnsi(const ANSICHAR* Text);
 CORE_API TCHAR* appFromAnsi(TArray<TCHAR>& Array, const ANSICHAR* Text);
-inline const TCHAR* appToUnicode(const TCHAR* Text) { return Text; }
-inline const TCHAR* appFromUnicode(const TCHAR* Text) { return Text; }
+inline const TCHAR* appToUnicode(const TCHAR* Text)
+{
+    return Text;
+}
+inline const TCHAR* appFromUnicode(const TCHAR* Text)
+{
+    return Text;
+}
 
 // Utilities
 CORE_API FString appFormat(const FString& Src, const TMultiMap<FString, FString>& Map);
@@ -60,7 +96,11 @@ CORE_API UBOOL appIsPureAnsi(const TCHAR* Text);
 
 // Parsing: "Key=Value" anywhere in a text. A missing key gives 0 and leaves the value as it was.
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen);
-template <size_t Size> UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR (&Value)[Size]) { return Parse(Stream, Match, Value, INT(Size)); }
+template<size_t Size>
+UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR (&Value)[Size])
+{
+    return Parse(Stream, Match, Value, INT(Size));
+}
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, FString& Value);
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, FName& Value);
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, FGuid& Value);
@@ -74,8 +114,10 @@ CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, DWORD& Value);
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, SQWORD& Value);
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, QWORD& Value);
 CORE_API UBOOL ParseUBOOL(const TCHAR* Stream, const TCHAR* Match, UBOOL& OnOff);
-CORE_API UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObject*& DestRes, UObject* InParent);
-template <class T> UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, T*& DestRes, UObject* InParent)
+CORE_API UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObject*& DestRes,
+                           UObject* InParent);
+template<class T>
+UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, T*& DestRes, UObject* InParent)
 {
     UObject* Object = DestRes;
     UBOOL Found = ParseObject(Stream, Match, T::StaticClass(), Object, InParent);
@@ -115,8 +157,10 @@ CORE_API void appMD5Decode(DWORD* Output, const BYTE* Input, INT Len);
 CORE_API BYTE appCeilLogTwo(DWORD Arg); // bits needed to tell Arg values apart
 
 // Texts that a user reads, from the localisation file of the current language
-CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCHAR* Package, const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
-CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package, const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
+CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
+                               const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
+CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package,
+                               const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
 
 // The code module that a text or a log line belongs to; each module has its own.
 extern __attribute__((visibility("hidden"))) TCHAR GPackage[64];

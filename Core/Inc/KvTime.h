@@ -29,4 +29,3 @@ public:
 private:
     SQWORD Fixed = 0;
 };
-

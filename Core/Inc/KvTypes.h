@@ -58,11 +58,32 @@ class FTime;
 class UObject;
 class UClass;
 class UPackage;
-template <class T> class TArray;
+template<class T>
+class TArray;
 
 // Small helpers
-template <class T> constexpr T Min(T A, T B) { return A < B ? A : B; }
-template <class T> constexpr T Max(T A, T B) { return A > B ? A : B; }
-template <class T> constexpr T Clamp(T Value, T Low, T High) { return Value < Low ? Low : Value < High ? Value : High; }
-template <class T> constexpr T Align(T Value, INT Alignment) { return T((QWORD(Value) + Alignment - 1) & ~QWORD(Alignment - 1)); }
-template <class T> void Exchange(T& A, T& B) { std::swap(A, B); }
+template<class T>
+constexpr T Min(T A, T B)
+{
+    return A < B ? A : B;
+}
+template<class T>
+constexpr T Max(T A, T B)
+{
+    return A > B ? A : B;
+}
+template<class T>
+constexpr T Clamp(T Value, T Low, T High)
+{
+    return Value < Low ? Low : Value < High ? Value : High;
+}
+template<class T>
+constexpr T Align(T Value, INT Alignment)
+{
+    return T((QWORD(Value) + Alignment - 1) & ~QWORD(Alignment - 1));
+}
+template<class T>
+void Exchange(T& A, T& B)
+{
+    std::swap(A, B);
+}

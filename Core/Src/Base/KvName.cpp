@@ -1,0 +1,191 @@
+// The name table: a hash of 4096 buckets over entries that are numbered for good.
+
+#include "Core.h"
+
+static constexpr DWORD RF_NativeName = 0x04000000;    // may never be deleted
+static constexpr DWORD RF_ScriptKeyword = 0x00000400; // a word of the script language
+static constexpr INT BucketCount = 4096;
+
+static FNameEntry* NameHash[BucketCount];
+static TArrayNoInit<FNameEntry*> Names; // by number; null where a name was deleted
+static TArrayNoInit<INT> Available;     // numbers to use again
+
+UBOOL FName::Initialized = 0;
+
+static constexpr DWORD HardcodedFlags(INT Number)
+{
+    const bool Keyword = Number == 0 || (Number >= 21 && Number <= 31) || (Number >= 33 && Number <= 43) ||
+                         (Number >= 57 && Number <= 129);
+    return RF_NativeName | (Keyword ? RF_ScriptKeyword : 0);
+}
+
+FNameEntry FName::HardcodedNames[NAME_HardcodedCount] = {
+#define KV_NAME(Number, Text) {Number, HardcodedFlags(Number), nullptr, TEXT_OF(Text)},
+#include "KvHardcodedNames.h"
+#undef KV_NAME
+};
+
+static FNameEntry*& Bucket(const TCHAR* Text)
+{
+    DWORD Hash = 0;
+    for (; *Text; Text++)
+    {
+        const TCHAR c = appToUpper(*Text);
+        Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ c) & 255];
+        Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ (c >> 8)) & 255];
+    }
+    return NameHash[Hash & (BucketCount - 1)];
+}
+
+FNameEntry* AllocateNameEntry(const TCHAR* Text, INT Index, DWORD Flags, FNameEntry* HashNext)
+{
+    const INT Length = Min(appStrlen(Text), NAME_SIZE - 1);
+    const size_t Size = offsetof(FNameEntry, Name) + (Length + 1) * sizeof(TCHAR);
+    FNameEntry* Entry = static_cast<FNameEntry*>(appMalloc(DWORD(Size), TEXT("NameEntry")));
+    Entry->Index = Index;
+    Entry->Flags = Flags;
+    Entry->HashNext = HashNext;
+    std::memcpy(Entry->Name, Text, Length * sizeof(TCHAR));
+    Entry->Name[Length] = 0;
+    return Entry;
+}
+
+static INT NewIndex()
+{
+    if (Available.Num())
+        return Available.Pop();
+    return Names.AddItem(nullptr);
+}
+
+FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
+{
+    if (!Text)
+        appFailAssert("Name", __FILE__, __LINE__);
+    if (!Initialized)
+        GError->Log(TEXT("FName constructed before FName::StaticInit"));
+    if (!*Text)
+        return;
+
+    TCHAR Cut[NAME_SIZE];
+    if (appStrlen(Text) >= NAME_SIZE)
+        Text = appStrncpy(Cut, Text, NAME_SIZE);
+
+    FNameEntry*& First = Bucket(Text);
+    for (FNameEntry* Found = First; Found; Found = Found->HashNext)
+    {
+        if (appStricmp(Found->Name, Text) != 0)
+            continue;
+        if (FindType == NAMEFIND_AddLowest && appStrcmp(Text, Found->Name) < 0)
+            appStrcpy(Found->Name, appStrlen(Found->Name) + 1, Text);
+        if (Found->Index != NAME_None)
+            Entry = Found;
+        return;
+    }
+    if (FindType == NAMEFIND_Find)
+        return;
+    const INT Index = NewIndex();
+    Entry = First = Names(Index) =
+        AllocateNameEntry(Text, Index, FindType == NAMEFIND_AddNative ? RF_NativeName : 0, First);
+}
+
+FName FName::FromEntry(FNameEntry* Entry)
+{
+    FName Result(NAME_None);
+    Result.Entry = Entry && Entry->Index != NAME_None ? Entry : nullptr;
+    return Result;
+}
+
+UBOOL FName::IsValid() const
+{
+    return !Entry || (Entry->Index > 0 && Entry->Index < Names.Num());
+}
+INT FName::GetMaxNames()
+{
+    return Names.Num();
+}
+FNameEntry* FName::GetEntry(INT Index)
+{
+    return Names(Index);
+}
+const TCHAR* FName::SafeString(EName Number)
+{
+    return Initialized ? GetHardcoded(Number)->Name : TEXT("Uninitialized");
+}
+
+void FName::StaticInit()
+{
+    guard(FName::StaticInit);
+    check(Initialized == 0);
+    std::memset(NameHash, 0, sizeof(NameHash));
+    for (INT i = 0; i < NAME_HardcodedCount; i++)
+    {
+        HardcodedNames[i].Index = i;
+        Hardcode(&HardcodedNames[i]);
+    }
+    for (FNameEntry* First : NameHash)
+        for (FNameEntry* A = First; A; A = A->HashNext)
+            for (FNameEntry* B = A->HashNext; B; B = B->HashNext)
+                if (appStricmp(A->Name, B->Name) == 0)
+                    GError->Logf(TEXT("Name '%s' was duplicated"), A->Name);
+    Initialized = 1;
+    GLog->Log(NAME_Init, TEXT("Name subsystem initialized"));
+    unguard;
+}
+
+void FName::StaticExit()
+{
+    guard(FName::StaticExit);
+    check(Initialized);
+    for (INT i = NAME_HardcodedCount; i < Names.Num(); i++)
+        if (Names(i))
+            appFree(Names(i));
+    Names.Empty();
+    Available.Empty();
+    Initialized = 0;
+    GLog->Log(NAME_Exit, TEXT("Name subsystem shut down"));
+    unguard;
+}
+
+void FName::Hardcode(FNameEntry* Entry)
+{
+    FNameEntry*& First = Bucket(Entry->Name);
+    Entry->HashNext = First;
+    First = Entry;
+    if (Names.Num() <= Entry->Index)
+        Names.AddZeroed(Entry->Index + 1 - Names.Num());
+    if (Names(Entry->Index))
+        GError->Logf(TEXT("Hardcoded name %i was duplicated"), Entry->Index);
+    Names(Entry->Index) = Entry;
+}
+
+void FName::DeleteEntry(INT Index)
+{
+    guard(FName::DeleteEntry);
+    FNameEntry* NameEntry = Names(Index);
+    check(NameEntry);
+    if (NameEntry->Flags & RF_NativeName)
+        appFailAssert("!(NameEntry->Flags & RF_Native)", __FILE__, __LINE__);
+
+    FNameEntry** Link = &Bucket(NameEntry->Name);
+    while (*Link && *Link != NameEntry)
+        Link = &(*Link)->HashNext;
+    if (!*Link)
+        GError->Logf(TEXT("Unhashed name '%s'"), NameEntry->Name);
+    *Link = NameEntry->HashNext;
+    appFree(NameEntry);
+    Names(Index) = nullptr;
+    Available.AddItem(Index);
+    unguard;
+}
+
+void FName::DisplayHash(FOutputDevice& Ar)
+{
+    INT UsedBins = 0, NameCount = 0;
+    for (FNameEntry* First : NameHash)
+    {
+        UsedBins += First != nullptr;
+        for (FNameEntry* Entry = First; Entry; Entry = Entry->HashNext)
+            NameCount++;
+    }
+    Ar.Logf(TEXT("Hash: %i names, %i/%i hash bins"), NameCount, UsedBins, BucketCount);
+}

@@ -1,0 +1,319 @@
+// Memory of arrays, and strings.
+
+#include "Core.h"
+
+// Sizes are computed in 64 bits: a count from a damaged file must not wrap into a small allocation.
+static void CheckSize(SQWORD Count, INT ElementSize)
+{
+    if (Count < 0 || Count * ElementSize > MAXINT)
+        GError->Logf(TEXT("Array of %i elements of %i bytes is too large"), Count, ElementSize);
+}
+
+void FArray::Realloc(INT ElementSize, const TCHAR* Tag)
+{
+    guard(TArray::Realloc);
+    CheckSize(ArrayMax, ElementSize);
+    Data = appRealloc(Data, DWORD(ArrayMax) * ElementSize, Tag);
+    unguardf((TEXT("%i*%i"), ArrayMax, ElementSize));
+}
+
+void FArray::Grow(INT Count, INT ElementSize)
+{
+    const SQWORD NewNum = SQWORD(ArrayNum) + Count;
+    const SQWORD NewMax = NewNum + 3 * NewNum / 8 + 32;
+    CheckSize(NewMax, ElementSize);
+    const INT OldMax = std::exchange(ArrayMax, INT(NewMax));
+    try
+    {
+        Realloc(ElementSize, TEXT(""));
+    }
+    catch (...)
+    {
+        ArrayMax = OldMax;
+        throw;
+    }
+}
+
+INT FArray::AddZeroed(INT Count, INT ElementSize)
+{
+    const INT Index = Add(Count, ElementSize);
+    appMemzero(static_cast<BYTE*>(Data) + Index * ElementSize, Count * ElementSize);
+    return Index;
+}
+
+void FArray::Insert(INT Index, INT Count, INT ElementSize)
+{
+    checkarray(Index >= 0);
+    checkarray(Index <= ArrayNum);
+    const INT OldNum = Add(Count, ElementSize);
+    BYTE* Place = static_cast<BYTE*>(Data) + Index * ElementSize;
+    appMemmove(Place + Count * ElementSize, Place, (OldNum - Index) * ElementSize);
+}
+
+void FArray::Remove(INT Index, INT Count, INT ElementSize)
+{
+    checkarray(Index >= 0);
+    checkarray(Index <= ArrayNum);
+    checkarray(Index + Count <= ArrayNum);
+    if (Count == 0)
+        return;
+    BYTE* Place = static_cast<BYTE*>(Data) + Index * ElementSize;
+    appMemmove(Place, Place + Count * ElementSize, (ArrayNum - Index - Count) * ElementSize);
+    ArrayNum -= Count;
+
+    const SQWORD Slack = ArrayMax - ArrayNum;
+    const UBOOL LargeSlack = SQWORD(3) * ArrayNum < SQWORD(2) * ArrayMax || Slack * ElementSize >= 16384;
+    if (LargeSlack && (Slack > 64 || ArrayNum == 0))
+        Shrink(ElementSize);
+}
+
+void FArray::Empty(INT ElementSize, INT Slack)
+{
+    ArrayNum = 0;
+    ArrayMax = Slack;
+    if (Data || Slack)
+        Realloc(ElementSize, TEXT(""));
+}
+
+void FArray::Shrink(INT ElementSize)
+{
+    if (ArrayMax == ArrayNum)
+        return;
+    ArrayMax = ArrayNum;
+    Realloc(ElementSize, TEXT(""));
+}
+
+void FArray::CountBytes(FArchive& Ar, INT ElementSize) const
+{
+    Ar.CountBytes(ArrayNum * ElementSize, ArrayMax * ElementSize);
+}
+
+// Strings
+
+FString::FString(INT Count, const TCHAR* Text)
+{
+    INT Length = 0;
+    while (Length < Count && Text[Length])
+        Length++;
+    if (Count <= 0)
+        return;
+    ArrayMax = ArrayNum = Count + 1;
+    Realloc(sizeof(TCHAR), TEXT("FString"));
+    std::memcpy(GetData(), Text, Length * sizeof(TCHAR));
+    std::memset(GetData() + Length, 0, (ArrayNum - Length) * sizeof(TCHAR));
+}
+
+FString& FString::operator=(const TCHAR* Text)
+{
+    if (Text == **this)
+        return *this;
+    if (Text >= GetData() && Text < GetData() + ArrayNum)
+        return *this = FString(Text);
+    Assign(Text, Text ? appStrlen(Text) : 0);
+    return *this;
+}
+
+void FString::Assign(const TCHAR* Text, INT Count)
+{
+    ArrayNum = ArrayMax = Count ? Count + 1 : 0;
+    if (Data || ArrayMax)
+        Realloc(sizeof(TCHAR), TEXT("FString"));
+    if (Count == 0)
+        return;
+    std::memcpy(GetData(), Text, Count * sizeof(TCHAR));
+    GetData()[Count] = 0;
+}
+
+FString& FString::Append(const TCHAR* Text, INT Count)
+{
+    if (Count == 0)
+        return *this;
+    const INT Old = Len();
+    const INT Grown = ArrayNum ? Count : Count + 1;
+    if (Grown > ArrayMax - ArrayNum)
+    {
+        // The text may be this string's own, which growing moves.
+        const INT Within =
+            ArrayNum && Text >= GetData() && Text < GetData() + ArrayNum ? INT(Text - GetData()) : INDEX_NONE;
+        FMallocTag Tag(TEXT("FString"));
+        Grow(Grown, sizeof(TCHAR));
+        if (Within != INDEX_NONE)
+            Text = GetData() + Within;
+    }
+    ArrayNum += Grown;
+    std::memmove(GetData() + Old, Text, Count * sizeof(TCHAR));
+    GetData()[Old + Count] = 0;
+    return *this;
+}
+
+FString FString::operator+(const TCHAR* Text) const
+{
+    FString Result(*this);
+    Result += Text;
+    return Result;
+}
+
+FString& FString::operator*=(const TCHAR* Text)
+{
+    if (Len() && (**this)[Len() - 1] != '\\')
+    {
+        const FString Copy(Text); // the text may be this string's own
+        Append(TEXT("\\"), 1);
+        return *this += Copy;
+    }
+    return *this += Text;
+}
+
+FString FString::operator*(const TCHAR* Text) const
+{
+    FString Result(*this);
+    Result *= Text;
+    return Result;
+}
+
+FString FString::Left(INT Count) const
+{
+    return FString(Clamp(Count, 0, Len()), **this);
+}
+FString FString::LeftChop(INT Count) const
+{
+    return FString(Clamp(Len() - Count, 0, Len()), **this);
+}
+FString FString::Right(INT Count) const
+{
+    Count = Clamp(Count, 0, Len());
+    return FString(Count, **this + Len() - Count);
+}
+
+FString FString::Mid(INT Start, INT Count) const
+{
+    // Negative numbers count as very large ones.
+    const DWORD Length = Len();
+    const DWORD First = Min<DWORD>(Start, Length);
+    const DWORD End = Clamp<DWORD>(DWORD(Start) + DWORD(Count), First, Length);
+    return FString(INT(End - First), **this + First);
+}
+
+INT FString::InStr(const TCHAR* Sub, UBOOL FromRight) const
+{
+    if (!FromRight)
+    {
+        const TCHAR* Found = appStrstr(**this, Sub);
+        return Found ? INT(Found - **this) : INDEX_NONE;
+    }
+    const INT SubLength = appStrlen(Sub);
+    for (INT i = Len() - 1; i >= 0; i--)
+        if (appStrncmp(**this + i, Sub, SubLength) == 0)
+            return i;
+    return INDEX_NONE;
+}
+
+UBOOL FString::Split(const FString& Sub, FString* LeftPart, FString* RightPart, UBOOL FromRight) const
+{
+    const INT Position = InStr(Sub, FromRight);
+    if (Position == INDEX_NONE)
+        return 0;
+    const FString Source(*this), Separator(Sub); // either result may be this string, or the separator
+    if (LeftPart)
+        *LeftPart = Source.Left(Position);
+    if (RightPart)
+        *RightPart = Source.Mid(Position + Separator.Len());
+    return 1;
+}
+
+FString FString::Caps() const
+{
+    FString Result(*this);
+    for (INT i = 0; i < Result.Len(); i++)
+        Result.GetData()[i] = appToUpper(Result.GetData()[i]);
+    return Result;
+}
+
+FString FString::Locs() const
+{
+    FString Result(*this);
+    for (INT i = 0; i < Result.Len(); i++)
+        Result.GetData()[i] = appToLower(Result.GetData()[i]);
+    return Result;
+}
+
+static FString Blanks(INT Count)
+{
+    FString Result;
+    for (; Count > 0; Count -= 256)
+        Result += appSpc(Min(Count, 256));
+    return Result;
+}
+
+FString FString::LeftPad(INT Count) const
+{
+    return Blanks(Count - Len()) + *this;
+}
+FString FString::RightPad(INT Count) const
+{
+    return *this + Blanks(Count - Len());
+}
+
+FString FString::Chr(TCHAR Character)
+{
+    const TCHAR Text[2] = {Character, 0};
+    return FString(Text);
+}
+
+// Reads Count stored characters of CharSize bytes. Works in steps, so that a stream of unknown size ends a
+// damaged count with its error flag before much is allocated.
+static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT CharSize)
+{
+    constexpr INT Step = 4096;
+    const UBOOL SizeKnown = Ar.TotalSize() != INDEX_NONE;
+    Text.Empty(SizeKnown ? Count : Min(Count, Step));
+    BYTE Bytes[Step];
+    for (INT Done = 0; Done < Count && !Ar.IsError();)
+    {
+        const INT Characters = Min(Count - Done, Step / CharSize);
+        const INT First = Text.AddZeroed(Characters);
+        std::memset(Bytes, 0, Characters * CharSize);
+        Ar.Serialize(Bytes, Characters * CharSize);
+        for (INT i = 0; i < Characters; i++)
+            Text(First + i) = CharSize == 1 ? Bytes[i] : TCHAR(Bytes[2 * i] | Bytes[2 * i + 1] << 8);
+        Done += Characters;
+    }
+}
+
+FArchive& operator<<(FArchive& Ar, FString& Text)
+{
+    guard(FString <<);
+    Text.CountBytes(Ar);
+    if (!Ar.IsLoading())
+    {
+        const UBOOL Narrow = appIsPureAnsi(*Text);
+        INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
+        Ar << AR_INDEX(SaveNum);
+        if (!Narrow)
+            Ar.Serialize(Text.GetData(), Text.ArrayNum * sizeof(TCHAR));
+        else
+            for (INT i = 0; i < Text.ArrayNum; i++)
+            {
+                BYTE Character = BYTE(Text.GetData()[i]);
+                Ar << Character;
+            }
+        return Ar;
+    }
+
+    INT SaveNum = 0;
+    Ar << AR_INDEX(SaveNum);
+    const INT CharSize = SaveNum < 0 ? 2 : 1;
+    const SQWORD Count = SaveNum < 0 ? -SQWORD(SaveNum) : SaveNum;
+    if (!Ar.CheckCount(Count, CharSize) || Ar.IsError())
+    {
+        Text.Empty();
+        return Ar;
+    }
+    LoadCharacters(Ar, Text, INT(Count), CharSize);
+    if (Text.ArrayNum)
+        Text.GetData()[Text.ArrayNum - 1] = 0;
+    if (Text.ArrayNum == 1)
+        Text.Empty();
+    return Ar;
+    unguard;
+}
