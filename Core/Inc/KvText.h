@@ -137,6 +137,7 @@ CORE_API UBOOL ParseLine(const TCHAR** Stream, FString& Result, UBOOL Exact = 0)
 
 // Checksums
 extern CORE_API DWORD GCRCTable[256];
+CORE_API void appInitChecksums(); // fills the table, before anything else runs
 CORE_API DWORD appMemCrc(const void* Data, INT Length, DWORD CRC = 0);
 CORE_API DWORD appStrCrc(const TCHAR* Text);
 CORE_API DWORD appStrCrcCaps(const TCHAR* Text);

@@ -1,0 +1,164 @@
+// The C library's services in the engine's form.
+
+#include <cmath>
+#include <cstdlib>
+#include <ctime>
+#include "Core.h"
+
+// Memory
+
+INT appMemcmp(const void* A, const void* B, INT Count)
+{
+    const INT Difference = std::memcmp(A, B, Count);
+    return (Difference > 0) - (Difference < 0);
+}
+
+UBOOL appMemIsZero(const void* Data, INT Count)
+{
+    const BYTE* Bytes = static_cast<const BYTE*>(Data);
+    for (INT i = 0; i < Count; i++)
+        if (Bytes[i])
+            return 0;
+    return 1;
+}
+
+void* appMemmove(void* Dest, const void* Src, INT Count)
+{
+    return std::memmove(Dest, Src, Count);
+}
+void appMemcpy(void* Dest, const void* Src, INT Count)
+{
+    std::memcpy(Dest, Src, Count);
+}
+void appMemset(void* Dest, INT Value, INT Count)
+{
+    std::memset(Dest, Value, Count);
+}
+void appMemzero(void* Dest, INT Count)
+{
+    std::memset(Dest, 0, Count);
+}
+
+void appQsort(void* Base, INT Num, INT Size, INT (*Compare)(const void*, const void*))
+{
+    std::qsort(Base, Num, Size, Compare);
+}
+
+// Math
+
+DOUBLE appExp(DOUBLE Value)
+{
+    return std::exp(Value);
+}
+DOUBLE appLoge(DOUBLE Value)
+{
+    return std::log(Value);
+}
+DOUBLE appFmod(DOUBLE Y, DOUBLE X)
+{
+    return std::fmod(Y, X);
+}
+DOUBLE appSin(DOUBLE Value)
+{
+    return std::sin(Value);
+}
+DOUBLE appCos(DOUBLE Value)
+{
+    return std::cos(Value);
+}
+DOUBLE appAcos(DOUBLE Value)
+{
+    return std::acos(Value);
+}
+DOUBLE appTan(DOUBLE Value)
+{
+    return std::tan(Value);
+}
+DOUBLE appAtan(DOUBLE Value)
+{
+    return std::atan(Value);
+}
+DOUBLE appAtan2(DOUBLE Y, DOUBLE X)
+{
+    return std::atan2(Y, X);
+}
+DOUBLE appSqrt(DOUBLE Value)
+{
+    return std::sqrt(Value);
+}
+DOUBLE appPow(DOUBLE A, DOUBLE B)
+{
+    return std::pow(A, B);
+}
+UBOOL appIsNan(DOUBLE Value)
+{
+    return std::isnan(Value);
+}
+INT appCeil(FLOAT Value)
+{
+    return appTrunc(std::ceil(Value));
+}
+INT appFloor(FLOAT Value)
+{
+    return appTrunc(std::floor(Value));
+}
+INT appRound(FLOAT Value)
+{
+    return appTrunc(std::nearbyint(Value));
+}
+
+// Random numbers: 15 bits each, whatever the C library's generator gives.
+
+static constexpr INT RandomMax = 32767;
+
+void appSRand(DWORD Seed)
+{
+    std::srand(Seed);
+}
+INT appRand()
+{
+    static_assert(RAND_MAX == 0x7FFFFFFF);
+    return std::rand() >> 16;
+}
+FLOAT appFrand()
+{
+    return FLOAT(appRand()) * (1.f / RandomMax);
+}
+FLOAT appFrand(FLOAT Min, FLOAT Max)
+{
+    return Min + (Max - Min) * appFrand();
+}
+FLOAT appRandRange(FLOAT Min, FLOAT Max)
+{
+    return appFrand(Min, Max);
+}
+INT appRandRange(INT Min, INT Max)
+{
+    const INT Range = Max - Min;
+    return Range > 0 ? Min + appRand() % Range : Min;
+}
+
+// Time
+
+static tm LocalTime()
+{
+    const time_t Now = time(nullptr);
+    tm Local{};
+    localtime_r(&Now, &Local);
+    return Local;
+}
+
+const TCHAR* appTimestamp()
+{
+    static TCHAR Result[1024];
+    const tm Now = LocalTime();
+    appSprintf(Result, TEXT("%02i/%02i/%02i %02i:%02i:%02i"), Now.tm_mon + 1, Now.tm_mday, Now.tm_year % 100,
+               Now.tm_hour, Now.tm_min, Now.tm_sec);
+    return Result;
+}
+
+FString appGetGMTRef()
+{
+    const INT Hours = INT(LocalTime().tm_gmtoff / 3600);
+    return FString::Printf(Hours > 0 ? TEXT("+%1.1f") : TEXT("%1.1f"), DOUBLE(Hours));
+}
