@@ -18,7 +18,7 @@ class FLazyLoader;
 class CORE_API FArchive
 {
 public:
-    virtual ~FArchive() = default;
+    virtual ~FArchive() noexcept(false) {} // package readers are archives too, and closing one can fail
 
     // Data
     virtual void Serialize(void* V, INT Length) {}

@@ -1,0 +1,99 @@
+#pragma once
+// Numbers for objects, names and replicated fields that both ends of a network connection agree on.
+
+#include "KvLinker.h"
+
+// One package of a map.
+struct CORE_API FPackageInfo
+{
+    FString FileName; // empty when the package may not be downloaded
+    ULinkerLoad* Linker;
+    UObject* Package;
+    FGuid Guid;
+    INT FileSize;
+    INT ObjectBase; // first number and count of its objects and names: -1 until Compute
+    INT ObjectCount;
+    INT NameBase;
+    INT NameCount;
+    INT LocalGeneration;
+    INT RemoteGeneration; // what the other end has; 0 stands for the local one
+    DWORD PackageFlags;
+
+    explicit FPackageInfo(ULinkerLoad* InLinker = nullptr);
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FPackageInfo& Info);
+};
+
+// A replicated field of a class.
+struct CORE_API FFieldNetCache
+{
+    UField* Field;
+    INT NetIndex;       // among the fields of the class and its supers
+    INT ConditionIndex; // number of a property's replication condition; -1 for a function
+
+    FFieldNetCache() = default;
+    FFieldNetCache(UField* InField, INT InNetIndex, INT InConditionIndex)
+        : Field(InField)
+        , NetIndex(InNetIndex)
+        , ConditionIndex(InConditionIndex)
+    {
+    }
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FFieldNetCache& Cache);
+};
+
+// The numbering of a class's replicated fields, linked to that of its super class.
+class CORE_API FClassNetCache
+{
+public:
+    TArray<FFieldNetCache*> ReplicatedProperties; // of the class and its supers, those to compare
+    INT IndexBase = 0;                            // first number of the class's own fields
+    FClassNetCache* SuperCache = nullptr;
+    INT RepConditionCount = 0;
+    UClass* Class = nullptr;
+    TArray<FFieldNetCache> FieldCaches; // own fields in number order
+    TMap<UObject*, FFieldNetCache*> FieldLookup;
+
+    FClassNetCache() = default;
+    explicit FClassNetCache(UClass* InClass) : Class(InClass) {}
+
+    INT GetMaxIndex() const { return IndexBase + FieldCaches.Num(); }
+    INT GetRepConditionCount() const { return RepConditionCount; }
+    FFieldNetCache* GetFromField(UObject* Field);
+    FFieldNetCache* GetFromIndex(INT Index);
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FClassNetCache& Cache);
+
+    KV_OPERATOR_NEW
+};
+
+// Numbers the objects and names of a list of packages. A subclass decides how references to objects travel.
+class CORE_API KV_RECORD UPackageMap : public UObject
+{
+    KV_OBJECT_CLASS(UPackageMap, UObject, CLASS_Transient)
+public:
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
+
+    virtual UBOOL CanSerializeObject(UObject* Object);
+    virtual UBOOL SerializeObject(FArchive& Ar, UClass* Class, UObject*& Object);
+    virtual UBOOL SerializeName(FArchive& Ar, FName& Name);
+    virtual INT ObjectToIndex(UObject* Object);
+    virtual UObject* IndexToObject(INT Index, UBOOL Load);
+    virtual INT AddLinker(ULinkerLoad* Linker);
+    virtual void Compute();
+    virtual INT GetMaxObjectIndex() { return MaxObjectIndex; }
+    virtual FClassNetCache* GetClassNetCache(UClass* Class);
+    virtual UBOOL SupportsPackage(UObject* InOuter);
+
+    void Copy(UPackageMap* Other);
+    void CopyLinkers(UPackageMap* Other);
+
+    TArray<FPackageInfo> List; // in numbering order
+
+protected:
+    UPackageMap() {}
+
+    TMap<ULinkerLoad*, INT> LinkerLookup;
+    TMap<UClass*, FClassNetCache*> ClassCaches;
+    TArray<INT> NetNameIndex; // by index in the name table
+    INT MaxObjectIndex;
+    INT MaxNameIndex;
+};

@@ -1,0 +1,57 @@
+#pragma once
+// Exporters write objects in other formats.
+
+#include "KvClass.h"
+
+// The default object of each exporter class says what the class writes. Where an exporter is asked for, null
+// stands for the first class that supports the object and the file type.
+class CORE_API KV_RECORD UExporter : public UObject
+{
+    KV_ABSTRACT_CLASS(UExporter, UObject, CLASS_Abstract)
+public:
+    UClass* SupportedClass;
+    TArrayNoInit<FString> Formats; // file extensions; "*" stands for all
+    INT TextIndent;
+    BITFIELD bText : 1; // writes text
+    BITFIELD bMulti : 1;
+
+    void StaticConstructor();
+    void Serialize(FArchive& Ar) override;
+
+    // Each returns whether it wrote
+    virtual UBOOL ExportText(UObject* Object, const TCHAR* Type, FOutputDevice& Out, FFeedbackContext* Warn);
+    virtual UBOOL ExportBinary(UObject* Object, const TCHAR* Type, FArchive& Ar, FFeedbackContext* Warn);
+
+    static UExporter* FindExporter(UObject* Object, const TCHAR* FileType);
+    static void ExportToArchive(UObject* Object, UExporter* Exporter, FArchive& Ar, const TCHAR* FileType);
+    static void ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutputDevice& Out,
+                                     const TCHAR* FileType, INT Indent);
+    static UBOOL ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR* Filename,
+                              UBOOL NoReplaceIdentical = 0, UBOOL Prompt = 0);
+
+protected:
+    UExporter() {}
+};
+
+// A string that collects what is written to it.
+class CORE_API FStringOutputDevice : public FString, public FOutputDevice
+{
+public:
+    explicit FStringOutputDevice(const TCHAR* Text = TEXT("")) : FString(Text) {}
+    void Serialize(const TCHAR* Data, EName Event) override { *this += Data; }
+};
+
+// Writes into a byte array that belongs to the caller.
+class CORE_API FByteArrayWriter : public FArchive
+{
+public:
+    explicit FByteArrayWriter(TArray<BYTE>& InBytes);
+    void Serialize(void* Data, INT Num) override;
+    INT Tell() override { return Pos; }
+    INT TotalSize() override { return Bytes.Num(); }
+    void Seek(INT InPos) override { Pos = InPos; }
+
+private:
+    TArray<BYTE>& Bytes;
+    INT Pos = 0;
+};

@@ -1,0 +1,60 @@
+#pragma once
+// Factories make objects, from nothing or from a file.
+
+#include "KvSubsystem.h"
+
+// The default object of each factory class says what the class makes and reads; an import makes instances of
+// the classes it needs.
+class CORE_API KV_RECORD UFactory : public UObject
+{
+    KV_ABSTRACT_CLASS(UFactory, UObject, CLASS_Abstract)
+public:
+    UClass* SupportedClass;
+    UClass* ContextClass;
+    FStringNoInit Description;
+    FStringNoInit InContextCommand;
+    FStringNoInit OutOfContextCommand;
+    TArrayNoInit<FString> Formats; // "extension;description"
+    BITFIELD bCreateNew : 1;       // needs no file
+    BITFIELD bShowProperties : 1;
+    BITFIELD bShowCategories : 1;
+    BITFIELD bText : 1; // reads its file as text
+    BITFIELD bMulti : 1;
+    INT AutoPriority; // lower is tried first; negative: only when asked for
+
+    void StaticConstructor();
+    void Serialize(FArchive& Ar) override;
+
+    // Each returns the new object, or null
+    virtual UObject* FactoryCreateText(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
+                                       UObject* Context, const TCHAR* Type, const TCHAR*& Buffer,
+                                       const TCHAR* BufferEnd, FFeedbackContext* Warn);
+    virtual UObject* FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
+                                         UObject* Context, const TCHAR* Type, const BYTE*& Buffer,
+                                         const BYTE* BufferEnd, FFeedbackContext* Warn);
+    virtual UObject* FactoryCreateNew(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
+                                      UObject* Context, FFeedbackContext* Warn);
+
+    // Imports a file as an object of the class, or makes a new one for an empty Filename.
+    static UObject* StaticImportObject(UClass* Class, UObject* InOuter, FName Name, DWORD Flags,
+                                       const TCHAR* Filename = TEXT(""), UObject* Context = nullptr,
+                                       UFactory* InFactory = nullptr, const TCHAR* Parms = nullptr,
+                                       FFeedbackContext* Warn = GWarn);
+
+protected:
+    UFactory() {}
+};
+
+// Makes a text buffer of a text file.
+class CORE_API KV_RECORD UTextBufferFactory : public UFactory
+{
+    KV_OBJECT_CLASS(UTextBufferFactory, UFactory, 0)
+public:
+    void StaticConstructor();
+    UObject* FactoryCreateText(UClass* Class, UObject* InParent, FName Name, DWORD Flags, UObject* Context,
+                               const TCHAR* Type, const TCHAR*& Buffer, const TCHAR* BufferEnd,
+                               FFeedbackContext* Warn) override;
+
+protected:
+    UTextBufferFactory() {}
+};

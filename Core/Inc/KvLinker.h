@@ -1,0 +1,185 @@
+#pragma once
+// Package files: their tables, and the linkers that read and write them.
+
+#include "KvSubsystem.h"
+
+constexpr DWORD PACKAGE_FILE_TAG = 0x9E2A83C1;
+
+// The size of a package's tables when one generation of it was saved.
+struct FGenerationInfo
+{
+    INT ExportCount;
+    INT NameCount;
+
+    FGenerationInfo() = default;
+    FGenerationInfo(INT InExportCount, INT InNameCount) : ExportCount(InExportCount), NameCount(InNameCount)
+    {
+    }
+    friend FArchive& operator<<(FArchive& Ar, FGenerationInfo& Info)
+    {
+        return Ar << Info.ExportCount << Info.NameCount;
+    }
+};
+
+// The start of every package file.
+struct CORE_API FKalvexfileSummary
+{
+    DWORD Tag = 0;
+    DWORD FileVersion = 0; // package version below, licensee version above
+    DWORD PackageFlags = 0;
+    INT NameCount = 0;
+    INT NameOffset = 0;
+    INT ExportCount = 0;
+    INT ExportOffset = 0;
+    INT ImportCount = 0;
+    INT ImportOffset = 0;
+    FGuid Guid;
+    TArray<FGenerationInfo> Generations; // oldest first
+
+    INT GetFileVersion() const { return FileVersion & 0xFFFF; }
+    INT GetFileVersionLicensee() const { return FileVersion >> 16; }
+    void SetFileVersions(INT Package, INT Licensee) { FileVersion = DWORD(Licensee) << 16 | DWORD(Package); }
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary);
+};
+
+// An object of another package that a file refers to. Object references in files are numbers: 0 for none,
+// k for export k-1, -k for import k-1.
+struct CORE_API FObjectImport
+{
+    FName ClassPackage;
+    FName ClassName;
+    INT PackageIndex = 0; // the outer: another import, or 0 for a top-level package
+    FName ObjectName;
+
+    // Not stored
+    UObject* XObject = nullptr; // lasts for one batch of loads
+    ULinkerLoad* SourceLinker = nullptr;
+    INT SourceIndex = INDEX_NONE; // among the exports of SourceLinker
+
+    FObjectImport() = default;
+    explicit FObjectImport(UObject* InObject);
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FObjectImport& Import);
+};
+
+// An object that a file contains.
+struct CORE_API FObjectExport
+{
+    INT ClassIndex = 0; // 0: the object is a class
+    INT SuperIndex = 0;
+    INT PackageIndex = 0; // the outer: another export, or 0 for the package itself
+    FName ObjectName;
+    DWORD ObjectFlags = 0;
+    INT SerialSize = 0;
+    INT SerialOffset = 0;
+
+    // Not stored
+    UObject* _Object = nullptr;
+    INT _NextInBucket = INDEX_NONE;
+
+    FObjectExport() = default;
+    explicit FObjectExport(UObject* InObject);
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FObjectExport& Export);
+};
+
+// Connects one package file with the objects in memory.
+class CORE_API KV_RECORD ULinker : public UObject
+{
+    KV_OBJECT_CLASS(ULinker, UObject, CLASS_Transient)
+public:
+    UObject* LinkerRoot; // the package
+    FKalvexfileSummary Summary;
+    TArray<FName> NameMap;
+    TArray<FObjectImport> ImportMap;
+    TArray<FObjectExport> ExportMap;
+    INT Success; // 1 once it is open
+    FString Filename;
+    DWORD ContextMask; // what this program loads, of RF_LoadClient, RF_LoadServer and RF_LoadEditor
+
+    ULinker(UObject* InRoot, const TCHAR* InFilename);
+    void Serialize(FArchive& Ar) override;
+
+    FString GetImportFullName(INT i);
+    FString GetExportFullName(INT i, const TCHAR* FakeRoot = nullptr);
+
+protected:
+    ULinker() {}
+};
+
+// Reads a package file and creates its objects on demand. It is also the archive that they load from.
+class CORE_API KV_RECORD ULinkerLoad : public ULinker, public FArchive
+{
+    KV_OBJECT_CLASS(ULinkerLoad, ULinker, CLASS_Transient)
+public:
+    DWORD LoadFlags;
+    UBOOL ImportsVerified;
+    INT ExportBuckets[256]; // first export of each, by class and name
+    TArray<FLazyLoader*> LazyLoaderList;
+    FArchive* FileReader;   // owned, as is the next
+    FArchive* StreamReader; // a second reader of the same file, made when it is needed
+
+    ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
+
+    // Objects
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
+
+    // Imports
+    void Verify();
+    void VerifyImport(INT i);
+
+    // Exports
+    INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
+    UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required);
+    UObject* CreateExport(INT Index);
+    UObject* CreateImport(INT Index);
+    UObject* IndexToObject(INT Index);
+    void LoadAllObjects();
+    void DetachExport(INT i);
+    FName GetExportClassPackage(INT i);
+    FName GetExportClassName(INT i);
+
+    // Archive
+    void Serialize(void* V, INT Length) override;
+    void Preload(UObject* Object) override;
+    FArchive& operator<<(UObject*& Object) override;
+    FArchive& operator<<(FName& Name) override;
+    INT Tell() override;
+    INT TotalSize() override;
+    void Seek(INT Pos) override;
+    void AttachLazyLoader(FLazyLoader* LazyLoader) override;
+    void DetachLazyLoader(FLazyLoader* LazyLoader) override;
+    FArchive* StreamAr() override;
+    void DetachAllLazyLoaders(UBOOL Load);
+
+protected:
+    ULinkerLoad() {}
+};
+
+// Writes a package file; made by SavePackage.
+class CORE_API KV_RECORD ULinkerSave : public ULinker, public FArchive
+{
+    KV_OBJECT_CLASS(ULinkerSave, ULinker, CLASS_Transient)
+public:
+    FArchive* FileWriter; // owned
+    // By index in the object and the name table: first how often each is used, then its number in the file
+    TArray<INT> ObjectRefs;
+    TArray<INT> NameRefs;
+
+    ULinkerSave(UObject* InParent, const TCHAR* InFilename);
+
+    // Objects
+    void Destroy() override;
+
+    // Archive
+    using ULinker::Serialize;
+    void Serialize(void* V, INT Length) override;
+    FArchive& operator<<(UObject*& Object) override;
+    FArchive& operator<<(FName& Name) override;
+    INT MapName(FName* Name) override;
+    INT MapObject(UObject* Object) override;
+    INT Tell() override;
+    void Seek(INT Pos) override;
+
+protected:
+    ULinkerSave() {}
+};

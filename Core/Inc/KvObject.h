@@ -1,0 +1,496 @@
+#pragma once
+// Objects: what every engine object shares, the table that holds them all, and the declaration of classes.
+
+#include "KvGuid.h"
+#include "KvHost.h"
+#include "KvMap.h"
+
+class UField;
+class UFunction;
+class ULinkerLoad;
+class UPackageMap;
+class UProperty;
+class UState;
+class UStruct;
+struct FFrame;
+struct FPreferencesInfo;
+struct FRegistryObjectInfo;
+struct FStateFrame;
+
+// Bits of an object's flag word. Names carry some of them too.
+enum EObjectFlagBits : DWORD
+{
+    RF_Undoable = 0x00000001,          // Modify records the object for undo
+    RF_Unreached = 0x00000002,         // the collector has not reached it
+    RF_Public = 0x00000004,            // visible outside its package
+    RF_ImportMark = 0x00000008,        // an import while saving; a sub-object already exported as text
+    RF_ExportMark = 0x00000010,        // an export while saving; not yet visited by the root path search
+    RF_InSingular = 0x00000020,        // runs a singular script function
+    RF_CollectTag = 0x00000040,        // existed when the collection began
+    RF_NeedLoad = 0x00000200,          // its data still has to be read
+    RF_DropRefs = 0x00000400,          // the collector replaces references to it by null
+    RF_StateSwitched = 0x00001000,     // a state change completed
+    RF_EndingState = 0x00002000,       // the EndState event is running
+    RF_Transient = 0x00004000,         // never saved
+    RF_InPreload = 0x00008000,         // its data is being read
+    RF_LoadClient = 0x00010000,        // loaded by a client,
+    RF_LoadServer = 0x00020000,        // by a server,
+    RF_LoadEditor = 0x00040000,        // by the editor
+    RF_KeepUnref = 0x00080000,         // kept without references where a collection names this flag
+    RF_SkipClient = 0x00100000,        // not for a client,
+    RF_SkipServer = 0x00200000,        // a server,
+    RF_SkipEditor = 0x00400000,        // the editor
+    RF_DestroyCalled = 0x00800000,     // Destroy was dispatched
+    RF_PostLoadDue = 0x01000000,       // PostLoad still has to be dispatched
+    RF_HasStateFrame = 0x02000000,     // owns a state frame that is stored with it
+    RF_Native = 0x04000000,            // built in static memory: never freed. Of a name: permanent
+    RF_CheckMark = 0x08000000,         // set by the console command OBJ MARK
+    RF_ErrorShutdownDone = 0x10000000, // ShutdownAfterError was dispatched
+    RF_PostLoadRouted = 0x20000000,    // the base versions of these three were reached
+    RF_SerializeRouted = 0x40000000,
+    RF_DestroyRouted = 0x80000000,
+
+    RF_ContextFlags = RF_LoadClient | RF_LoadServer | RF_LoadEditor,
+    RF_LoadMask = 0x067F0025, // the flags that a package file stores
+    RF_KeepOnReplace = RF_Native | RF_CheckMark,
+};
+
+// What a failed load does, and how a package is opened.
+enum ELoadFlags : DWORD
+{
+    LOAD_None = 0x0000,
+    LOAD_Fatal = 0x0001,         // a failure is fatal
+    LOAD_NoWarnDevice = 0x0002,  // a failure is not shown to the user
+    LOAD_ThrowText = 0x0008,     // a failure throws its text
+    LOAD_CheckOnly = 0x0010,     // says whether the object exists, creates nothing
+    LOAD_AllowCodeOnly = 0x0020, // a package of native code alone needs no file
+    LOAD_InMemoryOnly = 0x0040,  // finds only what is loaded already
+    LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
+    LOAD_Tolerant = 0x1000,      // a missing import marks the package broken instead of failing
+    LOAD_NoLogLine = 0x2000,     // a failure is not logged
+    LOAD_NoRemap = 0x4000,       // doesn't look for the object in the package's substitutes
+};
+
+// The outcome of a state change.
+enum EGotoState : INT
+{
+    GOTOSTATE_NotFound = 0,
+    GOTOSTATE_Success = 1,
+    GOTOSTATE_Preempted = 2, // an event of the change made a later one
+};
+
+// Tags that choose a constructor
+enum EInternal
+{
+    E_Internal
+};
+enum EInPlaceConstructor
+{
+    E_InPlaceConstructor
+};
+enum EStaticConstructor
+{
+    E_StaticConstructor
+};
+enum ENativeConstructor
+{
+    E_NativeConstructor
+};
+
+// As the outer of a look-up: any outer.
+#define ANY_OUTER reinterpret_cast<UObject*>(-1)
+
+// What runs a script token or a native function. KvScript.h makes one from an exec member.
+using FNativeFunc = void (*)(UObject* Context, FFrame& Stack, void* Result);
+
+// ---- Declaring a class -------------------------------------------------------------------------------------
+//
+// The body of every object class begins with one of these; its definition stands in one source file:
+//
+//     class ENGINE_API KV_RECORD UCounter : public UObject
+//     {
+//         KV_OBJECT_CLASS(UCounter, UObject, CLASS_Transient)
+//     public:
+//         INT Count;
+//         FStringNoInit Label; // reflected: the constructor keeps what the class defaults hold
+//
+//         void StaticConstructor(); // optional: declares the properties
+//         void execBump(FFrame& Stack, void* Result);
+//     };
+//
+//     KV_IMPLEMENT_CLASS(UCounter)
+//     KV_IMPLEMENT_NATIVE(UCounter, INDEX_NONE, Bump)
+//
+// An object is made with new(Outer, Name, Flags) UCounter, or by class with StaticConstructObject. A default
+// constructor may touch only members that aren't properties: the memory already holds the defaults.
+
+#define KV_OBJECT_CLASS(TClass, TSuper, ClassFlags)                                                          \
+    KV_ABSTRACT_CLASS(TClass, TSuper, ClassFlags)                                                            \
+public:                                                                                                      \
+    static void InternalConstructor(void* Memory)                                                            \
+    {                                                                                                        \
+        if (Memory)                                                                                          \
+            new (static_cast<EInternal*>(Memory)) TClass;                                                    \
+    }                                                                                                        \
+                                                                                                             \
+private:
+
+// For classes that can't be constructed: they keep the constructor of their super class.
+#define KV_ABSTRACT_CLASS(TClass, TSuper, ClassFlags)                                                        \
+    KV_RECORD_BODY                                                                                           \
+public:                                                                                                      \
+    using Super = TSuper;                                                                                    \
+    static constexpr DWORD StaticClassFlags = ClassFlags;                                                    \
+    static UClass PrivateStaticClass;                                                                        \
+    static UClass* StaticClass()                                                                             \
+    {                                                                                                        \
+        return &PrivateStaticClass;                                                                          \
+    }                                                                                                        \
+    ~TClass() override;                                                                                      \
+    KV_OBJECT_OPERATORS                                                                                      \
+                                                                                                             \
+private:
+
+#define KV_OBJECT_OPERATORS                                                                                  \
+    static void* operator new(size_t, UObject* Outer, FName Name = NAME_None, DWORD Flags = 0)               \
+    {                                                                                                        \
+        return StaticAllocateObject(StaticClass(), Outer, Name, Flags);                                      \
+    }                                                                                                        \
+    static void* operator new(size_t, EInternal* Memory)                                                     \
+    {                                                                                                        \
+        return Memory;                                                                                       \
+    }                                                                                                        \
+    static void operator delete(void* Memory, size_t)                                                        \
+    {                                                                                                        \
+        appFree(Memory);                                                                                     \
+    }                                                                                                        \
+    static void operator delete(void* Memory, UObject*, FName, DWORD)                                        \
+    {                                                                                                        \
+        DiscardUnconstructed(Memory);                                                                        \
+    }                                                                                                        \
+    static void operator delete(void*, EInternal*) {}
+
+#define KV_IMPLEMENT_CLASS(TClass)                                                                           \
+    UClass TClass::PrivateStaticClass(                                                                       \
+        E_NativeConstructor, sizeof(TClass), TClass::StaticClassFlags, TClass::Super::StaticClass(),         \
+        TClass::WithinClass::StaticClass(), FGuid(), TEXT(#TClass) + 1, GPackage,                            \
+        TClass::StaticConfigName(), RF_Public | RF_Transient | RF_KeepUnref | RF_Native,                     \
+        TClass::InternalConstructor, static_cast<void (UObject::*)()>(&TClass::StaticConstructor));          \
+    KV_EXPORT UClass* autoclass##TClass = &TClass::PrivateStaticClass;                                       \
+    TClass::~TClass()                                                                                        \
+    {                                                                                                        \
+        ConditionalDestroy();                                                                                \
+    }
+
+// ---- UObject -----------------------------------------------------------------------------------------------
+
+// The root of every class. Objects live in one table and are found by class, outer and name; the collector
+// frees them. StaticAllocateObject fills the header and the properties before any constructor runs, so
+// constructors leave both alone.
+class CORE_API KV_RECORD UObject : public FUnknown
+{
+    KV_RECORD_BODY
+public:
+    using Super = UObject;
+    using WithinClass = UObject; // objects of a class lie inside an object of this one
+    static constexpr DWORD StaticClassFlags = 0x1;
+    static UClass PrivateStaticClass;
+    static UClass* StaticClass() { return &PrivateStaticClass; }
+    static const TCHAR* StaticConfigName() { return TEXT("System"); }
+    static void InternalConstructor(void* Memory);
+    void StaticConstructor(); // runs once on the class defaults
+    KV_OBJECT_OPERATORS
+
+    UObject();
+    UObject(const UObject& Src);
+    UObject& operator=(const UObject& Src);
+    UObject(EInPlaceConstructor, UClass* InClass, UObject* InOuter, FName InName, DWORD InFlags);
+    UObject(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags);
+    UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
+            DWORD InFlags);
+
+    // What classes override; this order is that of the virtual table
+    virtual ~UObject() noexcept(false);
+    virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
+    virtual void ProcessState(FLOAT DeltaSeconds);
+    virtual UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack);
+    virtual void Modify();
+    virtual void PostLoad();
+    virtual void Destroy();
+    virtual void Serialize(FArchive& Ar);
+    virtual UBOOL IsPendingKill();
+    virtual EGotoState GotoState(FName StateName);
+    virtual UBOOL GotoLabel(FName Label);
+    virtual void InitExecution();
+    virtual void ShutdownAfterError();
+    virtual void PostEditChange();
+    virtual void CallFunction(FFrame& Stack, void* Result, UFunction* Function);
+    virtual UBOOL ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor);
+    virtual void Register();
+    virtual void LanguageChange();
+    virtual void ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms);
+
+    // Header
+    INT GetIndex() const { return Index; }
+    const TCHAR* GetName() const { return *Name; }
+    FName GetFName() const { return Name; }
+    UObject* GetOuter() const { return Outer; }
+    UClass* GetClass() const { return Class; }
+    void SetClass(UClass* NewClass) { Class = NewClass; }
+    DWORD GetFlags() const { return ObjectFlags; }
+    void SetFlags(DWORD Flags) { ObjectFlags |= Flags; }
+    void ClearFlags(DWORD Flags) { ObjectFlags &= ~Flags; }
+    ULinkerLoad* GetLinker() const { return _Linker; }
+    INT GetLinkerIndex() const { return _LinkerIndex; }
+    FStateFrame* GetStateFrame() const { return StateFrame; }
+
+    // Names. Str holds 1024 characters; without it the text lives in a rotating buffer.
+    void Rename(const TCHAR* NewName = nullptr);
+    const TCHAR* GetPathName(UObject* StopOuter = nullptr, TCHAR* Str = nullptr) const;
+    const TCHAR* GetFullName(TCHAR* Str = nullptr) const;
+    static FName MakeUniqueObjectName(UObject* Outer, UClass* Class);
+
+    // Tests
+    UBOOL IsA(const UClass* SomeClass) const;
+    UBOOL IsIn(const UObject* SomeOuter) const;
+    UBOOL IsValid() const;
+    UBOOL IsProbing(FName ProbeName) const;
+
+    // Finding. InOuter may be ANY_OUTER.
+    static UObject* StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name,
+                                     UBOOL ExactClass = 0);
+    static UObject* StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name,
+                                            UBOOL ExactClass = 0);
+    static UObject* GetIndexedObject(INT Index)
+    {
+        return GObjObjects.IsValidIndex(Index) ? GObjObjects(Index) : nullptr;
+    }
+
+    // Script fields: the current state's first, unless Global is set, then the class's
+    UField* FindObjectField(FName FieldName, UBOOL Global = 0);
+    UFunction* FindFunction(FName FunctionName, UBOOL Global = 0);
+    UFunction* FindFunctionChecked(FName FunctionName, UBOOL Global = 0);
+    UState* FindState(FName StateName);
+
+    // Making. Allocation returns an object that isn't constructed yet, or null after a refusal that it
+    // wrote to Error; a name that is taken by an object of the same class replaces that object in place.
+    static UObject* StaticAllocateObject(UClass* Class, UObject* InOuter, FName Name = NAME_None,
+                                         DWORD Flags = 0, UObject* Template = nullptr,
+                                         FOutputDevice* Error = GError, UObject* Ptr = nullptr);
+    static UObject* StaticConstructObject(UClass* Class, UObject* InOuter = ANY_OUTER, FName Name = NAME_None,
+                                          DWORD Flags = 0, UObject* Template = nullptr,
+                                          FOutputDevice* Error = GError);
+    static void InitProperties(BYTE* Data, INT DataCount, UClass* DefaultsClass, BYTE* Defaults,
+                               INT DefaultsCount);
+    static void ExitProperties(BYTE* Data, UClass* Class);
+    void InitClassDefaultObject(UClass* InClass);
+
+    // Life
+    UBOOL ConditionalDestroy();
+    void ConditionalRegister();
+    void ConditionalPostLoad();
+    void ConditionalShutdownAfterError();
+
+    // Roots and the collector
+    void AddToRoot();
+    void RemoveFromRoot();
+    static void CollectGarbage(DWORD KeepFlags);
+    static void SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags);
+    static UBOOL IsReferenced(UObject*& Object, DWORD KeepFlags, UBOOL IgnoreReference);
+    static UBOOL AttemptDelete(UObject*& Object, DWORD KeepFlags, UBOOL IgnoreReference);
+
+    // The system
+    static void StaticInit();
+    static void StaticExit();
+    static void StaticTick();
+    static void StaticShutdownAfterError();
+    static UBOOL StaticExec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog);
+    static UBOOL GetInitialized() { return GObjInitialized; }
+    static UPackage* GetTransientPackage() { return GObjTransientPkg; }
+
+    // Native classes and code modules
+    static void ProcessRegistrants();
+    static void BindPackage(UPackage* Package);
+
+    // Loading
+    static ULinkerLoad* GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
+                                         UPackageMap* Sandbox = nullptr, FGuid* CompatibleGuid = nullptr);
+    static UPackage* CreatePackage(UObject* InOuter, const TCHAR* PkgName);
+    static UBOOL ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing,
+                             UBOOL ThrowOnMissing);
+    static UObject* StaticLoadObject(UClass* Class, UObject* InOuter, const TCHAR* Name,
+                                     const TCHAR* Filename = nullptr, DWORD LoadFlags = LOAD_None,
+                                     UPackageMap* Sandbox = nullptr);
+    static UClass* StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHAR* Name,
+                                   const TCHAR* Filename = nullptr, DWORD LoadFlags = LOAD_None,
+                                   UPackageMap* Sandbox = nullptr);
+    static UObject* LoadPackage(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags = LOAD_None);
+    static void VerifyLinker(ULinkerLoad* Linker);
+    static void BeginLoad();
+    static void EndLoad();
+    static void ResetLoaders(UObject* InPkg, UBOOL DynamicOnly, UBOOL ForceLazyLoad);
+    static ULinkerLoad* GetLoader(INT i);
+    template<class... T>
+    static void SafeLoadError(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format, const T&... Args)
+    {
+        SafeLoadErrorText(LoadFlags, Error, Format, FFormatPack<T...>(Args...));
+    }
+
+    // Saving
+    static UBOOL SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
+                             FOutputDevice* Error = GError, ULinkerLoad* Conform = nullptr);
+
+    // Settings
+    void LoadConfig(UBOOL Propagate = 0, UClass* Class = nullptr, const TCHAR* Filename = nullptr);
+    void LoadLocalized(UBOOL Propagate = 0, UClass* Class = nullptr);
+    void SaveConfig(DWORD Flags = 0x4000, const TCHAR* Filename = nullptr);
+    static void ResetConfig(UClass* Class);
+    static const TCHAR* GetLanguage() { return GLanguage; }
+    static void SetLanguage(const TCHAR* LanguageExt);
+    static void GetRegistryObjects(TArray<FRegistryObjectInfo>& Results, UClass* Class, UClass* MetaClass,
+                                   UBOOL ForceRefresh);
+    static void GetPreferences(TArray<FPreferencesInfo>& Results, const TCHAR* ParentCaption,
+                               UBOOL ForceRefresh);
+
+    // Properties as text
+    static void ExportProperties(FOutputDevice& Out, UClass* ObjectClass, BYTE* Object, INT Indent,
+                                 UClass* DiffClass, BYTE* Diff);
+    void ParseParms(const TCHAR* Parms);
+    static void GlobalSetProperty(const TCHAR* Value, UClass* Class, UProperty* Property, INT Offset,
+                                  UBOOL Immediate);
+
+    // Script
+    void eventBeginState();
+    void eventEndState();
+    void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
+    void execUndefined(FFrame& Stack, void* Result);   // stands in every free place of the native table
+#define KV_NATIVE(Number, Function) void exec##Function(FFrame& Stack, void* Result);
+#include "KvObjectNatives.h"
+#undef KV_NATIVE
+
+    // The object table: a free slot is null, and its number waits on the stack of free slots
+    static TArray<UObject*> GObjObjects;
+    static TArray<INT> GObjAvailable;
+    static UObject* GObjHash[4096];
+    static TArray<UObject*> GObjRoot;
+    static INT GetObjectHash(FName ObjectName, INT OuterIndex)
+    {
+        return (ObjectName.GetIndex() ^ OuterIndex) & 0xFFF;
+    }
+    void HashObject();
+    void UnhashObject(INT OuterIndex);
+    void AddObject(INT InIndex);
+
+    // State of the loading, of the registration and of the driver registry
+    static TArray<UObject*> GObjLoaded;
+    static TArray<UObject*> GObjLoaders;
+    static INT GObjBeginLoadCount;
+    static INT GImportCount;
+    static TArray<UObject*> GObjRegistrants;
+    static UObject* GAutoRegister;
+    static INT GObjRegisterCount; // 0 before the first pass, -1 during one, 1 after one
+    static UBOOL GObjNoRegister;
+    static TArray<FRegistryObjectInfo> GObjDrivers;
+    static TArray<FPreferencesInfo> GObjPreferences;
+    static TCHAR GObjCachedLanguage[64];
+    static TCHAR GLanguage[64];
+
+    // State of the system
+    static UBOOL GObjInitialized;
+    static UBOOL GObjNoPurge;
+    static UBOOL GObjPurgeNatives;
+    static UBOOL GObjLogConflicts;
+    static UPackage* GObjTransientPkg;
+    static TMultiMap<FName, FName>* GObjPackageRemap;
+
+protected:
+    static void DiscardUnconstructed(void* Memory); // after a constructor threw
+
+private:
+    friend struct FObjectHeader;
+    friend class ULinkerLoad;
+
+    void SetLinker(ULinkerLoad* Linker, INT LinkerIndex);
+    static void PurgeGarbage();
+    static void CacheDrivers(UBOOL ForceRefresh);
+    static void SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
+                                  const FFormatArgs& Args);
+
+    // Header. While a native object waits for its registration, Outer and Name hold texts and _LinkerIndex
+    // the next one that waits. After Destroy, _LinkerIndex holds the outer's index.
+    INT Index;               // slot in the table, or -1
+    UObject* HashNext;       // next in the same chain of the name hash
+    FStateFrame* StateFrame; // owned
+    ULinkerLoad* _Linker;    // the reader that made the object
+    INT _LinkerIndex;        // its number among that reader's exports
+    UObject* Outer;
+    DWORD ObjectFlags;
+    FName Name;
+    UClass* Class;
+};
+static_assert(sizeof(UObject) == 40);
+
+// Maps may be keyed by objects.
+template<class T>
+requires std::is_base_of_v<UObject, T> DWORD GetTypeHash(const T* Object)
+{
+    return Object ? DWORD(Object->GetIndex()) : 0;
+}
+
+// Walks the objects of a class in table order:
+//     for (FObjectCursor It(UClass::StaticClass()); It; ++It) ...
+class CORE_API FObjectCursor
+{
+public:
+    explicit FObjectCursor(UClass* InClass = UObject::StaticClass()) : Class(InClass)
+    {
+        check(Class);
+        ++*this;
+    }
+    void operator++()
+    {
+        while (++Index < UObject::GObjObjects.Num())
+            if (UObject* Object = UObject::GObjObjects(Index); Object && Object->IsA(Class))
+                break;
+    }
+    explicit operator bool() const { return Index < UObject::GObjObjects.Num(); }
+    UObject* operator*() const { return UObject::GObjObjects(Index); }
+    UObject* operator->() const { return UObject::GObjObjects(Index); }
+
+private:
+    UClass* Class;
+    INT Index = INDEX_NONE;
+};
+
+// The object as a T, or null when it isn't one.
+template<class T>
+T* Cast(UObject* Object)
+{
+    return Object && Object->IsA(T::StaticClass()) ? static_cast<T*>(Object) : nullptr;
+}
+
+// The same where anything else is a fatal error; null is one, too.
+[[noreturn]] CORE_API void appFailCast(const UObject* Object, const UClass* Class);
+template<class T>
+T* CastChecked(UObject* Object)
+{
+    if (T* Result = Cast<T>(Object)) [[likely]]
+        return Result;
+    appFailCast(Object, T::StaticClass());
+}
+
+// Typed forms of the look-ups
+template<class T>
+T* FindObject(UObject* Outer, const TCHAR* Name, UBOOL ExactClass = 0)
+{
+    return static_cast<T*>(UObject::StaticFindObject(T::StaticClass(), Outer, Name, ExactClass));
+}
+template<class T>
+T* LoadObject(UObject* Outer, const TCHAR* Name, const TCHAR* Filename = nullptr, DWORD LoadFlags = LOAD_None,
+              UPackageMap* Sandbox = nullptr)
+{
+    return static_cast<T*>(
+        UObject::StaticLoadObject(T::StaticClass(), Outer, Name, Filename, LoadFlags, Sandbox));
+}
+template<class T>
+T* ConstructObject(UClass* Class, UObject* Outer = ANY_OUTER, FName Name = NAME_None, DWORD Flags = 0);

@@ -1,0 +1,390 @@
+#pragma once
+// Properties: each describes one typed member of a class, a struct or a function, and does everything that
+// depends on the type of its value.
+
+#include "KvClass.h"
+
+enum EPropertyFlagBits : DWORD
+{
+    PROP_Edit = 0x00000001,             // kept for the script compiler and the editor
+    PROP_Const = 0x00000002,            // SetPropertyText leaves it unchanged
+    PROP_Input = 0x00000004,            // set by the input system
+    PROP_ExportObject = 0x00000008,     // the object referred to is exported as text with its owner
+    PROP_OptionalParm = 0x00000010,     // may be left out on the console
+    PROP_Replicated = 0x00000020,       // has a replication condition
+    PROP_Parm = 0x00000080,             // a function's parameter
+    PROP_OutParm = 0x00000100,          // copied back to the caller
+    PROP_ReturnParm = 0x00000400,       // the return value
+    PROP_Native = 0x00001000,           // belongs to native code: never stored
+    PROP_Transient = 0x00002000,        // not stored in packages
+    PROP_Config = 0x00004000,           // kept in the settings files,
+    PROP_Localized = 0x00008000,        // in the localisation files
+    PROP_Travel = 0x00010000,           // goes with a player to the next level
+    PROP_GlobalConfig = 0x00040000,     // kept in the section of the class that declares it
+    PROP_NeedsDestruction = 0x00400000, // the value owns memory; set by linking
+
+    PROP_DroppedByOldFiles = 0x00080040, // meant something else before package version 62
+};
+
+enum EPortFlagBits : INT
+{
+    PORT_Localized = 0x1, // booleans in the user's language
+    PORT_Delimited = 0x2, // the value stands inside a larger text
+};
+
+// Chooses the constructor of properties that native code declares:
+//     new (GetClass(), TEXT("Count"), RF_Public) UIntProperty(CPP_PROPERTY(Count), TEXT("Options"), PROP_Config);
+// The member is one of the object whose static constructor runs.
+enum ECppProperty
+{
+    E_CppProperty
+};
+#define CPP_PROPERTY(Member)                                                                                 \
+    E_CppProperty, INT(reinterpret_cast<BYTE*>(&(Member)) - reinterpret_cast<BYTE*>(this))
+
+// How one element is copied; lets the script machine copy small values without a virtual call.
+enum EPropertyCopy : BYTE
+{
+    PROPCOPY_Virtual, // through CopySingleValue
+    PROPCOPY_Byte,
+    PROPCOPY_DWord,
+};
+
+// The element at Value is always one element of the type, not a whole static array.
+class CORE_API KV_RECORD UProperty : public UField
+{
+    KV_ABSTRACT_CLASS(UProperty, UField, CLASS_Abstract)
+public:
+    using WithinClass = UField;
+
+    INT ArrayDim; // elements of a static array
+    INT ElementSize;
+    DWORD PropertyFlags;
+    FName Category;
+    _WORD RepOffset; // replication condition in the owning class's script
+    _WORD RepIndex;  // of element 0 among the class's ReplicatedElements
+    INT Offset;      // in an instance of the owner
+
+    // Made by linking
+    UProperty* PropertyLinkNext;
+    UProperty* ConfigLinkNext;
+    UProperty* ConstructorLinkNext;
+    UProperty* RepOwner; // stands for all properties with the same replication condition
+    EPropertyCopy CopyKind;
+
+    UProperty();
+    UProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Serialize(FArchive& Ar) override;
+
+    // Layout: chooses ElementSize and Offset behind the owner's current size
+    virtual void Link(FArchive& Ar, UProperty* Prev);
+
+    // B may be null: the type's empty value
+    virtual UBOOL Identical(const void* A, const void* B) const = 0;
+
+    // Declarations for native headers
+    virtual void ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const;
+    virtual void ExportCppItem(FOutputDevice& Out) const = 0;
+
+    // Binary and network form
+    virtual void SerializeItem(FArchive& Ar, void* Value) const = 0;
+    virtual UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const;
+
+    // Text. ExportTextItem appends to ValueStr. ImportText returns the position behind what it read, or null.
+    virtual void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                                INT PortFlags) const = 0;
+    virtual const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const = 0;
+    virtual UBOOL ExportText(INT ArrayIndex, FString& ValueStr, BYTE* Data, BYTE* Delta, INT PortFlags) const;
+
+    // Values
+    virtual void CopySingleValue(void* Dest, const void* Src) const;
+    virtual void CopyCompleteValue(void* Dest, const void* Src) const;
+    virtual void DestroyValue(void* Dest) const; // all ArrayDim elements; leaves them empty
+    virtual UBOOL Port() const;                  // whether the property takes part in text export and import
+    virtual BYTE GetID() const;                  // the type's number in package files
+
+    UField* GetOuterUField() const { return static_cast<UField*>(GetOuter()); }
+    INT GetSize() const { return ArrayDim * ElementSize; }
+    UBOOL Matches(const void* A, const void* B, INT ArrayIndex) const
+    {
+        INT Place = Offset + ArrayIndex * ElementSize;
+        return Identical(static_cast<const BYTE*>(A) + Place,
+                         B ? static_cast<const BYTE*>(B) + Place : nullptr);
+    }
+    UBOOL ShouldSerializeValue(FArchive& Ar) const
+    {
+        return !(PropertyFlags & PROP_Native) && !((PropertyFlags & PROP_Transient) && Ar.IsPersistent());
+    }
+
+protected:
+    INT AlignedEnd(INT Alignment) const; // the owner's current size, rounded up
+};
+
+class CORE_API KV_RECORD UByteProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UByteProperty, UProperty, 0)
+public:
+    UEnum* Enum; // names the values; null for a plain number
+
+    UByteProperty() {}
+    UByteProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags,
+                  UEnum* InEnum = nullptr);
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void CopyCompleteValue(void* Dest, const void* Src) const override;
+};
+
+class CORE_API KV_RECORD UIntProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UIntProperty, UProperty, 0)
+public:
+    UIntProperty() {}
+    UIntProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void CopyCompleteValue(void* Dest, const void* Src) const override;
+};
+
+// One bit of a 32-bit word. Neighbours share a word, the first in bit 0; static arrays and parameters don't.
+class CORE_API KV_RECORD UBoolProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UBoolProperty, UProperty, 0)
+public:
+    DWORD BitMask;
+
+    UBoolProperty() {}
+    UBoolProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags); // a whole word, bit 0
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+};
+
+class CORE_API KV_RECORD UFloatProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UFloatProperty, UProperty, 0)
+public:
+    UFloatProperty() {}
+    UFloatProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void CopyCompleteValue(void* Dest, const void* Src) const override;
+};
+
+class CORE_API KV_RECORD UObjectProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UObjectProperty, UProperty, 0)
+public:
+    UClass* PropertyClass;
+    UObjectProperty* NextReference; // next in the owner's RefLink chain
+
+    UObjectProperty() {}
+    UObjectProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UClass* InClass);
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void CopyCompleteValue(void* Dest, const void* Src) const override;
+};
+
+// A reference to a class.
+class CORE_API KV_RECORD UClassProperty : public UObjectProperty
+{
+    KV_OBJECT_CLASS(UClassProperty, UObjectProperty, 0)
+public:
+    UClass* MetaClass; // the classes it may hold derive from this one
+
+    UClassProperty() {}
+    UClassProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UClass* InMetaClass);
+
+    void Serialize(FArchive& Ar) override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    BYTE GetID() const override;
+};
+
+class CORE_API KV_RECORD UNameProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UNameProperty, UProperty, 0)
+public:
+    UNameProperty() {}
+    UNameProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void CopyCompleteValue(void* Dest, const void* Src) const override;
+};
+
+class CORE_API KV_RECORD UStrProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UStrProperty, UProperty, 0)
+public:
+    UStrProperty() {}
+    UStrProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void DestroyValue(void* Dest) const override;
+};
+
+class CORE_API KV_RECORD UFixedArrayProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UFixedArrayProperty, UProperty, 0)
+public:
+    UProperty* Inner;
+    INT Count;
+
+    UFixedArrayProperty() {}
+    UFixedArrayProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void DestroyValue(void* Dest) const override;
+
+    using UField::AddCppProperty;
+    void AddCppProperty(UProperty* Property, INT InCount);
+};
+
+class CORE_API KV_RECORD UArrayProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UArrayProperty, UProperty, 0)
+public:
+    UProperty* Inner;
+
+    UArrayProperty() {}
+    UArrayProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void DestroyValue(void* Dest) const override;
+
+    void AddCppProperty(UProperty* Property) override;
+};
+
+// Declared, laid out and destroyed, but never compared, copied or stored.
+class CORE_API KV_RECORD UMapProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UMapProperty, UProperty, 0)
+public:
+    UProperty* Key;
+    UProperty* Value;
+
+    UMapProperty() {}
+    UMapProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void DestroyValue(void* Dest) const override;
+};
+
+class CORE_API KV_RECORD UStructProperty : public UProperty
+{
+    KV_OBJECT_CLASS(UStructProperty, UProperty, 0)
+public:
+    UStruct* Struct;
+    UStructProperty* NextStruct; // next in the owner's StructLink chain
+
+    UStructProperty() {}
+    UStructProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UStruct* InStruct);
+
+    void Serialize(FArchive& Ar) override;
+    void Link(FArchive& Ar, UProperty* Prev) override;
+    UBOOL Identical(const void* A, const void* B) const override;
+    void ExportCppItem(FOutputDevice& Out) const override;
+    void SerializeItem(FArchive& Ar, void* Value) const override;
+    UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
+                        INT PortFlags) const override;
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
+    void CopySingleValue(void* Dest, const void* Src) const override;
+    void DestroyValue(void* Dest) const override;
+};
+
+// What stands before each stored value of an object; the name None ends them.
+struct CORE_API FPropertyTag
+{
+    BYTE Type;
+    BYTE Info; // the type, a size code, and a boolean's value
+    FName Name;
+    FName StructName;
+    INT Size; // of the value that follows
+    INT ArrayIndex;
+
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag);
+    void SerializeTaggedProperty(FArchive& Ar, UProperty* Property, BYTE* Value);
+};

@@ -1,0 +1,201 @@
+#pragma once
+// The script machine's frames, its table of natives, and what a native function needs to read its parameters.
+
+#include "KvProperty.h"
+
+// The first byte of every expression. Natives below 256 are called by a byte of their own, from
+// EX_FirstNative up; the others behind a HighNative prefix.
+enum EExprToken : INT
+{
+#define KV_TOKEN(Number, Name) EX_##Name = Number,
+#define KV_NATIVE(Number, Name)
+#include "KvObjectNatives.h"
+#undef KV_NATIVE
+    // Consumed by what surrounds them, never run by themselves
+    EX_Return = 0x04,
+    EX_LabelTable = 0x0C,
+    EX_Skip = 0x18,
+    EX_IteratorExit = 0x30,
+    EX_IteratorContinue = 0x31,
+
+    EX_FirstConversion = 0x3A,
+    EX_ExtendedNative = 0x60,
+    EX_FirstNative = 0x70,
+    EX_Max = 0x1000
+};
+
+constexpr INT DEBUGINFO_VERSION = 100;
+
+// ---- Natives -----------------------------------------------------------------------------------------------
+
+extern CORE_API FNativeFunc GNatives[EX_Max];
+extern CORE_API INT GNativeDuplicate; // the last number that was registered twice or lies outside the table
+
+// Puts a native into the table; INDEX_NONE stands for one that is found by name. Returns 0.
+CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
+
+// The plain function behind an exec member.
+template<auto Member>
+struct TNativeFunc;
+template<class T, void (T::*Member)(FFrame&, void*)>
+struct TNativeFunc<Member>
+{
+    static void Call(UObject* Context, FFrame& Stack, void* Result)
+    {
+        (static_cast<T*>(Context)->*Member)(Stack, Result);
+    }
+};
+
+// Registers TClass::execFunction. The exported variable is what a script function without a number binds to.
+#define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
+    KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
+    static const BYTE Registered##TClass##exec##Function =                                                   \
+        GRegisterNative(Number, &TNativeFunc<&TClass::exec##Function>::Call);
+
+// ---- Frames ------------------------------------------------------------------------------------------------
+
+// The variable that the last expression reached; GPropAddr is null when it was no variable.
+extern CORE_API UProperty* GProperty;
+extern CORE_API BYTE* GPropAddr;
+
+// One activation of script code. Text written to a frame is a script warning that names the position; under
+// the event Critical it is a fatal error.
+//
+// A native reads its parameters in the order of their declaration and then finishes the list:
+//
+//     void UCounter::execAdd(FFrame& Stack, void* Result)
+//     {
+//         INT Amount = Stack.Parm<INT>();
+//         FString Reason = Stack.Parm<FString>(); // left out by the caller: empty
+//         INT Local = 0;
+//         INT& Total = Stack.ParmRef(Local); // the caller's variable, or Local if it passed none
+//         Stack.FinishParms();
+//         *static_cast<INT*>(Result) = Total += Amount;
+//     }
+struct CORE_API FFrame : public FOutputDevice
+{
+    UStruct* Node;     // whose script runs
+    UObject* Object;   // on whose behalf
+    BYTE* Code;        // next byte of Node's script; null when there is nothing to run
+    BYTE* Locals;      // parameters and local variables of a function
+    FFrame* PrevFrame; // the caller
+
+    explicit FFrame(UObject* InObject)
+        : Node(InObject ? InObject->GetClass() : nullptr)
+        , Object(InObject)
+        , Code(nullptr)
+        , Locals(nullptr)
+        , PrevFrame(nullptr)
+    {
+    }
+    FFrame(UObject* InObject, UStruct* InNode, INT CodeOffset, void* InLocals, FFrame* InPrevFrame = nullptr)
+        : Node(InNode)
+        , Object(InObject)
+        , Code(InNode->Script.GetData() + CodeOffset)
+        , Locals(static_cast<BYTE*>(InLocals))
+        , PrevFrame(InPrevFrame)
+    {
+    }
+
+    void Serialize(const TCHAR* Text, EName Event) override;
+    const TCHAR* Describe() const; // the call chain
+
+    // Runs the expression at Code on a context object; its value goes to Result.
+    void Step(UObject* Context, void* Result)
+    {
+        INT Token = *Code++;
+        GNatives[Token](Context, *this, Result);
+    }
+
+    // Operands at Code, packed without alignment
+    template<class T>
+    T Read()
+    {
+        T Value;
+        std::memcpy(static_cast<void*>(&Value), Code, sizeof(T));
+        Code += sizeof(T);
+        return Value;
+    }
+    INT ReadInt() { return Read<INT>(); }
+    FLOAT ReadFloat() { return Read<FLOAT>(); }
+    INT ReadWord() { return Read<_WORD>(); }
+    UObject* ReadObject() { return Read<UObject*>(); }
+    FName ReadName() { return Read<FName>(); }
+
+    // Parameters. A boolean is read as UBOOL, an object as a pointer.
+    template<class T>
+    T Parm(T Default = T())
+    {
+        Step(Object, &Default);
+        return Default;
+    }
+    template<class T>
+    T& ParmRef(T& Local)
+    {
+        GPropAddr = nullptr;
+        Step(Object, &Local);
+        return GPropAddr ? *reinterpret_cast<T*>(GPropAddr) : Local;
+    }
+    void FinishParms();
+};
+
+// An object's state code: lasts as long as the object runs script.
+struct CORE_API FStateFrame : public FFrame
+{
+    UState* StateNode; // the class when the object is in no state
+    QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled
+    INT LatentAction;  // the native that the code waits for, or 0
+
+    explicit FStateFrame(UObject* InObject)
+        : FFrame(InObject)
+        , StateNode(InObject->GetClass())
+        , ProbeMask(~QWORD(0))
+        , LatentAction(0)
+    {
+    }
+    const TCHAR* Describe() const;
+
+    static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
+    static void operator delete(void* Block) { appFree(Block); }
+};
+
+constexpr INT PROBE_First = NAME_Spawned;
+constexpr INT PROBE_Last = NAME_All;
+
+// The loop of an iterator native, made after its parameters are finished:
+//
+//     for (FIteratorLoop Loop(Stack); NextElement(Out); )
+//         if (!Loop.RunBody())
+//             return; // the script left the loop
+//
+// Going out of elements continues the script behind the loop.
+class CORE_API FIteratorLoop
+{
+public:
+    explicit FIteratorLoop(FFrame& InStack);
+    ~FIteratorLoop();
+    FIteratorLoop(const FIteratorLoop&) = delete;
+    FIteratorLoop& operator=(const FIteratorLoop&) = delete;
+
+    UBOOL RunBody();
+
+private:
+    FFrame& Stack;
+    UStruct* Node;
+    BYTE* Body;
+    BYTE* End;
+    UBOOL IsLeft = 0;
+};
+
+// ---- Limits and measures -----------------------------------------------------------------------------------
+
+CORE_API void GInitRunaway();        // starts the count of jumps and nested calls anew
+extern CORE_API INT GScriptEntryTag; // calls from native code into script that are running
+extern CORE_API INT GScriptCycles;   // processor cycles that script took
+
+// A script debugger; nothing in the system installs one.
+class CORE_API UDebugger
+{
+public:
+    virtual void DebugInfo(UObject* Object, FFrame* Stack, const FString& Text, INT Line, INT Pos) = 0;
+};
