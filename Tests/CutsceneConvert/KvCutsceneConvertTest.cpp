@@ -45,13 +45,16 @@ TEST_F(CutsceneConvert, FindsScriptsInAnyLetterCaseInNameOrder)
     WriteFile("cutscenes/a.1.Txt", "first");
     WriteFile("cutscenes/a.txt.bak", "no script");
     WriteFile("System/CUTSCENES/a.int", "an older and longer text than the new one");
+    WriteFile("System/CUTSCENES/B.INT", "old");
 
     const FProgramResult Result = Convert();
 
     EXPECT_EQ(Result.ExitCode, 0);
     EXPECT_EQ(Result.Output, "a.1.Txt->a.int\na.2.TXT->a.int\nb.txt->b.int\n");
     EXPECT_EQ(ReadFile("System/CUTSCENES/a.int"), "[Thread_0]\nline_0=second\n");
-    EXPECT_EQ(ReadFile("System/CUTSCENES/b.int"), "[Thread_0]\nline_0=b\n");
+    // The engine ignores letter case too: an old file left beside the new one could be read instead of it.
+    EXPECT_EQ(ReadFile("System/CUTSCENES/B.INT"), "[Thread_0]\nline_0=b\n");
+    EXPECT_FALSE(Exists("System/CUTSCENES/b.int"));
 }
 
 TEST_F(CutsceneConvert, ReportsFilesThatCannotBeOpenedAndGoesOn)

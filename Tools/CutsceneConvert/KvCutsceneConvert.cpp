@@ -147,7 +147,7 @@ int main()
         const std::optional<std::string> Script = ReadTextFile(InputFolder + "/" + InputName);
         if (!Script)
             printf("Error: Can't open input file:%s\n", InputName.c_str());
-        else if (!ReplaceFile(OutputFolder + "/" + OutputName, ConvertScript(*Script)))
+        else if (!ReplaceFile(FindEntry(OutputFolder, OutputName), ConvertScript(*Script)))
             printf("Error: Can't open output file:%s\n", OutputName.c_str());
     }
     return 0;
