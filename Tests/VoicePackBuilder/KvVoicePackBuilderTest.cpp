@@ -53,6 +53,17 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
     EXPECT_FALSE(Exists("hit"));
 }
 
+TEST_F(VoicePackBuilder, LearnsTheResultWhenStartedWithChildSignalsIgnored)
+{
+    InstallTool("echo new > \"$4.kvax\"");
+
+    const FProgramResult Result = Run({"env", "--ignore-signal=CHLD", PROGRAM, "snd", "out", "int"});
+
+    EXPECT_EQ(Result.ExitCode, 0);
+    EXPECT_EQ(Result.Errors, "");
+    EXPECT_EQ(ReadFile("out/AllDialog.int_kvax"), "new\n");
+}
+
 TEST_F(VoicePackBuilder, RefusesWrongArgumentsBeforeStartingTheTool)
 {
     const std::string Usage = "usage:  VoicePackBuilder SourceDir DestDir LangID\n";

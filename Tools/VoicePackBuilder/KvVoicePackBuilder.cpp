@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
@@ -58,6 +59,9 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     const char* Package = PackagePath.c_str();
     const char* Source = SourceDir.c_str();
     const char* Args[] = {"kvcc", "pkg", "import", "sound", Package, Source, "compress", "lipsync", nullptr};
+
+    // Whoever started this program may ignore this signal; the system would then drop the tool's exit code.
+    signal(SIGCHLD, SIG_DFL);
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
