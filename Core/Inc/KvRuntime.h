@@ -1,6 +1,7 @@
 #pragma once
 // The C library's remaining services in the engine's form: memory, math, random numbers, time, sorting.
 
+#include <cmath>
 #include "KvTemplate.h"
 
 // Memory. Out of line: a fault inside them unwinds into the caller's guard.
@@ -34,7 +35,11 @@ inline INT appTrunc(DOUBLE Value)
 {
     return Value > -2147483649.0 && Value < 2147483648.0 ? INT(Value) : MININT;
 }
-CORE_API INT appRound(FLOAT Value); // to the nearest, ties to even
+// To the nearest, ties to even. What doesn't fit gives the smallest int here too.
+inline INT appRound(DOUBLE Value)
+{
+    return INT(std::lrint(Value));
+}
 CORE_API INT appFloor(FLOAT Value);
 
 // Random numbers

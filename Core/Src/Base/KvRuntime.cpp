@@ -102,10 +102,6 @@ INT appFloor(FLOAT Value)
 {
     return appTrunc(std::floor(Value));
 }
-INT appRound(FLOAT Value)
-{
-    return appTrunc(std::nearbyint(Value));
-}
 
 // Random numbers: 15 bits each, whatever the C library's generator gives.
 
