@@ -13,6 +13,7 @@
 #include "KvTime.h"
 #include "KvGuid.h"
 #include "KvRuntime.h"
+#include "KvMath.h"
 #include "KvOutput.h"
 #include "KvHost.h"
 #include "KvFile.h"

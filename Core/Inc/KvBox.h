@@ -1,0 +1,72 @@
+#pragma once
+// Bounding volumes.
+
+#include "KvCoords.h"
+
+// A box along the axes. An empty one (IsValid 0) becomes the first point or box that is added to it.
+class CORE_API KV_RECORD FBox
+{
+public:
+    KV_RECORD_BODY
+    FVector Min, Max;
+    BYTE IsValid;
+
+    FBox() {}
+    explicit FBox(INT) : Min(0.f), Max(0.f), IsValid(0) {}
+    explicit FBox(const FVector& Extent) : FBox(-Extent, Extent) {}
+    FBox(const FVector& Min, const FVector& Max) : Min(Min), Max(Max), IsValid(1) {}
+    FBox(const FVector* Points, INT Count);
+    explicit FBox(const FCoords& C); // around the parallelepiped of its axes
+    FBox(const FBox& Box, const FCoords& C);
+
+    // Growing
+    FBox& operator+=(const FVector& P) { return *this += FBox(P, P); }
+    FBox& operator+=(const FBox& B)
+    {
+        if (!B.IsValid)
+            return *this;
+        if (!IsValid)
+            return *this = B;
+        Min = FVector(::Min(B.Min.X, Min.X), ::Min(B.Min.Y, Min.Y), ::Min(B.Min.Z, Min.Z));
+        Max = FVector(::Max(B.Max.X, Max.X), ::Max(B.Max.Y, Max.Y), ::Max(B.Max.Z, Max.Z));
+        return *this;
+    }
+    FBox operator+(const FVector& P) const { return FBox(*this) += P; }
+    FBox operator+(const FBox& B) const { return FBox(*this) += B; }
+
+    // Forms of the corners, whether the box is empty or not
+    FBox operator*(FLOAT F) const { return FBox(Min * F, Max * F); }
+    FBox ExpandBy(FLOAT W) const { return FBox(Min - FVector(W), Max + FVector(W)); }
+    FBox TransformBy(const FCoords& C) const;
+
+    // Corners: 0 is Min, 1 is Max
+    FVector& GetExtrema(INT Index) { return Index ? Max : Min; }
+    const FVector& GetExtrema(INT Index) const { return Index ? Max : Min; }
+
+    // The system that maps the unit cube onto the box, and the same placed by C
+    FCoords GetCoords() const;
+    friend CORE_API FCoords operator<<(const FBox& Box, const FCoords& C);
+
+    friend FArchive& operator<<(FArchive& Ar, FBox& Box) { return Ar << Box.Min << Box.Max << Box.IsValid; }
+};
+static_assert(sizeof(FBox) == 28 && offsetof(FBox, IsValid) == 24);
+
+// A centre, and the radius in W.
+class CORE_API KV_RECORD FSphere : public FPlane
+{
+public:
+    KV_RECORD_BODY
+
+    FSphere() {}
+    explicit FSphere(INT) : FPlane(0.f) {}
+    FSphere(const FVector& Centre, FLOAT Radius) : FPlane(Centre, Radius) {}
+    FSphere(const FVector* Points, INT Count); // around all of them, though not the smallest such sphere
+
+    // The oldest packages hold no radius.
+    friend FArchive& operator<<(FArchive& Ar, FSphere& Sphere)
+    {
+        Ar << static_cast<FVector&>(Sphere);
+        return Ar.Ver() > 61 ? Ar << Sphere.W : Ar;
+    }
+};
+static_assert(sizeof(FSphere) == 16);

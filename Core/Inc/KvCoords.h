@@ -1,0 +1,132 @@
+#pragma once
+// Rotators and coordinate systems.
+
+#include "KvVector.h"
+
+class FPlace;
+
+// Angles in 65536ths of a turn, applied as yaw, then pitch, then roll. Only their low 16 bits turn anything,
+// yet the angles themselves are not kept in that range, and are compared in full.
+class CORE_API KV_RECORD FRotator
+{
+public:
+    KV_RECORD_BODY
+    INT Pitch; // about the Y axis, raises X toward Z
+    INT Yaw;   // about the Z axis, turns X toward Y
+    INT Roll;  // about the X axis
+
+    FRotator() {}
+    FRotator(INT Pitch, INT Yaw, INT Roll) : Pitch(Pitch), Yaw(Yaw), Roll(Roll) {}
+
+    // Arithmetic. The in-place operators return a copy of the new value.
+    FRotator operator+(const FRotator& R) const
+    {
+        return FRotator(Pitch + R.Pitch, Yaw + R.Yaw, Roll + R.Roll);
+    }
+    FRotator operator-(const FRotator& R) const
+    {
+        return FRotator(Pitch - R.Pitch, Yaw - R.Yaw, Roll - R.Roll);
+    }
+    FRotator operator*(FLOAT F) const
+    {
+        return FRotator(appRound(Pitch * F), appRound(Yaw * F), appRound(Roll * F));
+    }
+    FRotator operator+=(const FRotator& R) { return *this = *this + R; }
+    FRotator operator-=(const FRotator& R) { return *this = *this - R; }
+    FRotator operator*=(FLOAT F) { return *this = *this * F; }
+    FRotator Add(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll)
+    {
+        return *this += FRotator(DeltaPitch, DeltaYaw, DeltaRoll);
+    }
+    FRotator AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll); // pitch and roll stop at 90 degrees
+
+    // Comparison
+    bool operator==(const FRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }
+    UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; } // turns nothing
+
+    // Forms
+    FRotator Reduce() const { return FRotator(Pitch & 0xFFFC, Yaw & 0xFFFC, Roll & 0xFFFC); }
+    FRotator GridSnap(const FRotator& Grid) const;
+    FVector Vector() const; // the direction it looks to
+
+    friend FArchive& operator<<(FArchive& Ar, FRotator& R) { return Ar << R.Pitch << R.Yaw << R.Roll; }
+};
+static_assert(sizeof(FRotator) == 12);
+
+// An origin and three axes, which needn't be orthonormal. Multiplying by something carries the system into
+// it, dividing brings it back out.
+class CORE_API KV_RECORD FCoords
+{
+public:
+    KV_RECORD_BODY
+    FVector Origin, XAxis, YAxis, ZAxis;
+
+    FCoords() {}
+    explicit FCoords(FLOAT F) : Origin(0.f), XAxis(F, 0.f, 0.f), YAxis(0.f, F, 0.f), ZAxis(0.f, 0.f, F) {}
+    explicit FCoords(const FVector& Origin) : FCoords(1.f) { this->Origin = Origin; }
+    FCoords(const FVector& Origin, const FVector& X, const FVector& Y, const FVector& Z)
+        : Origin(Origin)
+        , XAxis(X)
+        , YAxis(Y)
+        , ZAxis(Z)
+    {
+    }
+    explicit FCoords(const FPlace& Place);
+
+    // Change of system
+    FCoords& operator*=(const FCoords& C);
+    FCoords& operator/=(const FCoords& C);
+    FCoords& operator*=(const FRotator& R);
+    FCoords& operator/=(const FRotator& R);
+    FCoords& operator*=(const FScale& S);
+    FCoords& operator/=(const FScale& S);
+    FCoords& operator*=(const FVector& V);
+    FCoords& operator/=(const FVector& V);
+    template<class T>
+    FCoords operator*(const T& By) const
+    {
+        return FCoords(*this) *= By;
+    }
+    template<class T>
+    FCoords operator/(const T& By) const
+    {
+        return FCoords(*this) /= By;
+    }
+
+    // Inverses: Transpose is the one of an orthonormal system
+    FCoords Transpose() const;
+    FCoords Inverse() const;
+
+    // Mirror images
+    FCoords MirrorByVector(const FVector& Normal) const;
+    FCoords MirrorByPlane(const FPlane& Plane) const;
+
+    FRotator OrthoRotation() const; // of an orthogonal system
+};
+static_assert(sizeof(FCoords) == 48);
+
+inline FVector FVector::TransformVectorBy(const FCoords& Coords) const
+{
+    return FVector(*this | Coords.XAxis, *this | Coords.YAxis, *this | Coords.ZAxis);
+}
+inline FVector FVector::TransformPointBy(const FCoords& Coords) const
+{
+    return (*this - Coords.Origin).TransformVectorBy(Coords);
+}
+
+// A system for points and one for directions.
+class CORE_API KV_RECORD FModelCoords
+{
+public:
+    KV_RECORD_BODY
+    FCoords PointXform, VectorXform;
+
+    FModelCoords() {}
+    FModelCoords(const FCoords& PointXform, const FCoords& VectorXform)
+        : PointXform(PointXform)
+        , VectorXform(VectorXform)
+    {
+    }
+    FModelCoords Inverse() const { return FModelCoords(VectorXform.Transpose(), PointXform.Transpose()); }
+};
+static_assert(sizeof(FModelCoords) == 96);

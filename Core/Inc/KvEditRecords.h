@@ -1,0 +1,48 @@
+#pragma once
+// Small records that the editor passes round.
+
+#include "KvCoords.h"
+
+class ABrush;
+class FPoly;
+
+// A place in the world and the way something faces there.
+class CORE_API FPosition
+{
+public:
+    FVector Location;
+    FRotator Rotation;
+
+    FPosition() {}
+    FPosition(const FVector& Location, const FRotator& Rotation) : Location(Location), Rotation(Rotation) {}
+};
+static_assert(sizeof(FPosition) == 24);
+
+// A vertex of a brush that was clicked.
+class CORE_API FVertexHit
+{
+public:
+    ABrush* Brush = nullptr;
+    INT PolyIndex = 0, VertexIndex = 0;
+
+    FVertexHit() = default;
+    FVertexHit(ABrush* Brush, INT PolyIndex, INT VertexIndex)
+        : Brush(Brush)
+        , PolyIndex(PolyIndex)
+        , VertexIndex(VertexIndex)
+    {
+    }
+    bool operator==(const FVertexHit&) const = default;
+};
+static_assert(sizeof(FVertexHit) == 12);
+
+// A polygon of a brush that is being dragged.
+class CORE_API FFaceDragHit
+{
+public:
+    ABrush* Brush;
+    FPoly* Poly;
+
+    FFaceDragHit(ABrush* Brush, FPoly* Poly) : Brush(Brush), Poly(Poly) {}
+};
+static_assert(sizeof(FFaceDragHit) == 8);

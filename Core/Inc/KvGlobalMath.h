@@ -1,0 +1,73 @@
+#pragma once
+// Tables for the mathematics of every frame, and a few constants.
+
+#include <bit>
+#include "KvCoords.h"
+
+// There is one instance, GMath. It is filled when the library is loaded and never changes, so any thread may
+// read it. Angles are in 65536ths of a turn; the tables hold 16384 steps.
+class CORE_API FGlobalMath
+{
+public:
+    FVector WorldMin, WorldMax;
+    FCoords UnitCoords;
+    FScale UnitScale;
+    FCoords ViewCoords; // a direction as a camera sees it: right, down, ahead
+
+    FGlobalMath();
+
+    // Sine and cosine
+    FLOAT SinTab(INT Angle) const { return SineTable[(Angle >> 2) & 16383]; }
+    FLOAT CosTab(INT Angle) const { return SinTab(Angle + 16384); }
+    FLOAT SinFloat(FLOAT Radians) const { return SinTab(AngleOf(Radians)); }
+    FLOAT CosFloat(FLOAT Radians) const { return CosTab(AngleOf(Radians)); }
+
+    // Approximations from the top ten bits of the mantissa. The sign is ignored.
+    static FLOAT SqrtApprox(FLOAT F);
+    static FLOAT DivSqrtApprox(FLOAT F);
+    static FLOAT DivApprox(FLOAT F);
+    static FLOAT Power(FLOAT F, const FLOAT* Mantissas, const FLOAT* Exponents)
+    {
+        const DWORD Bits = std::bit_cast<DWORD>(F);
+        return Mantissas[(Bits >> 13) & 1023] * Exponents[Bits >> 23];
+    }
+
+    FLOAT SineTable[16384];
+    FLOAT SqrtTable[2048]; // by the exponent's lowest bit and the mantissa
+    FLOAT DivSqrtMantissas[1024], DivMantissas[1024];
+    FLOAT DivSqrtExponents[512], DivExponents[512]; // by sign and exponent
+
+private:
+    static INT AngleOf(FLOAT Radians) { return appRound(Radians * 65536.f * 0.15915494f); }
+};
+static_assert(sizeof(FGlobalMath) == 12 + 12 + 48 + 20 + 48 + 21504 * 4);
+extern CORE_API const FGlobalMath GMath;
+
+// Half the exponent is added to that of the table's entry, which was lowered to make room for it.
+inline FLOAT FGlobalMath::SqrtApprox(FLOAT F)
+{
+    const DWORD Bits = std::bit_cast<DWORD>(F);
+    const DWORD Entry = std::bit_cast<DWORD>(GMath.SqrtTable[(Bits >> 13) & 2047]);
+    return std::bit_cast<FLOAT>(Entry + ((Bits >> 1) & 0x3F800000));
+}
+inline FLOAT FGlobalMath::DivSqrtApprox(FLOAT F)
+{
+    return Power(F, GMath.DivSqrtMantissas, GMath.DivSqrtExponents);
+}
+inline FLOAT FGlobalMath::DivApprox(FLOAT F)
+{
+    return Power(F, GMath.DivMantissas, GMath.DivExponents);
+}
+
+inline FLOAT FVector::SizeApprox() const
+{
+    return FGlobalMath::SqrtApprox(SizeSquared());
+}
+inline FLOAT FVector::DivSizeApprox() const
+{
+    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // finite for a zero vector too
+}
+inline void FVector::FastNormalize()
+{
+    *this *= DivSizeApprox();
+}

@@ -1,0 +1,51 @@
+#pragma once
+// Quaternions.
+
+#include "KvCoords.h"
+
+// A rotation by an angle about a unit axis: X, Y, Z are the axis times the half angle's sine, W is its cosine.
+// The two axis-and-angle functions use the same fields for an axis and an angle in radians.
+class CORE_API KV_RECORD FQuat
+{
+public:
+    KV_RECORD_BODY
+    FLOAT X, Y, Z, W;
+
+    FQuat() {}
+    FQuat(FLOAT X, FLOAT Y, FLOAT Z, FLOAT W) : X(X), Y(Y), Z(Z), W(W) {}
+    FQuat(FLOAT X, FLOAT Y, FLOAT Z); // completes a unit quaternion
+
+    FQuat operator+(const FQuat& Q) const { return FQuat(X + Q.X, Y + Q.Y, Z + Q.Z, W + Q.W); }
+    FQuat operator-(const FQuat& Q) const { return FQuat(X - Q.X, Y - Q.Y, Z - Q.Z, W - Q.W); }
+    FQuat operator*(const FLOAT& F) const { return FQuat(X * F, Y * F, Z * F, W * F); }
+    FQuat operator-() const { return FQuat(X, Y, Z, -W); } // the opposite rotation
+    FLOAT operator|(const FQuat& Q) const { return X * Q.X + Y * Q.Y + Z * Q.Z + W * Q.W; }
+    bool operator!=(const FQuat& Q) const { return X != Q.X || Y != Q.Y || Z != Q.Z || W != Q.W; }
+
+    // One step toward unit length, which is enough after blending. Returns 0 if there was no direction left.
+    UBOOL Normalize();
+    FVector Vector() const { return W >= 0.f ? FVector(X, Y, Z) : FVector(-X, -Y, -Z); }
+
+    // Axis and angle
+    FQuat FQuatToAngAxis() const;
+    FQuat AngAxisToFQuat() const;
+};
+static_assert(sizeof(FQuat) == 16);
+
+// The shorter way round from Q1 (Alpha 0) to Q2 (Alpha 1).
+CORE_API FQuat SlerpQuat(const FQuat& Q1, const FQuat& Q2, FLOAT Alpha);
+
+// A bone's pose.
+class CORE_API KV_RECORD FPlace
+{
+public:
+    KV_RECORD_BODY
+    FQuat Orientation;
+    FVector Position;
+
+    FPlace() {}
+    FPlace(const FQuat& Orientation, const FVector& Position) : Orientation(Orientation), Position(Position)
+    {
+    }
+};
+static_assert(sizeof(FPlace) == 28);

@@ -1,0 +1,172 @@
+#pragma once
+// Vectors, planes and scales.
+
+#include "KvArchive.h"
+#include "KvRuntime.h"
+
+class FCoords;
+class FPlane;
+class FRotator;
+
+// A point or a direction in space. The in-place operators return a copy of the new value.
+class CORE_API KV_RECORD FVector
+{
+public:
+    KV_RECORD_BODY
+    FLOAT X, Y, Z;
+
+    // The first leaves the memory as it is.
+    FVector() {}
+    explicit FVector(FLOAT F) : X(F), Y(F), Z(F) {}
+    FVector(FLOAT X, FLOAT Y, FLOAT Z) : X(X), Y(Y), Z(Z) {}
+
+    // Products: dot and cross
+    FLOAT operator|(const FVector& V) const { return X * V.X + Y * V.Y + Z * V.Z; }
+    FVector operator^(const FVector& V) const
+    {
+        return FVector(Y * V.Z - Z * V.Y, Z * V.X - X * V.Z, X * V.Y - Y * V.X);
+    }
+
+    // Arithmetic, component by component
+    FVector operator-() const { return FVector(-X, -Y, -Z); }
+    FVector operator+(const FVector& V) const { return FVector(X + V.X, Y + V.Y, Z + V.Z); }
+    FVector operator-(const FVector& V) const { return FVector(X - V.X, Y - V.Y, Z - V.Z); }
+    FVector operator*(const FVector& V) const { return FVector(X * V.X, Y * V.Y, Z * V.Z); }
+    FVector operator*(FLOAT F) const { return FVector(X * F, Y * F, Z * F); }
+    FVector operator/(FLOAT F) const { return *this * (1.f / F); }
+    FVector operator+=(const FVector& V) { return *this = *this + V; }
+    FVector operator-=(const FVector& V) { return *this = *this - V; }
+    FVector operator*=(const FVector& V) { return *this = *this * V; }
+    FVector operator/=(const FVector& V) { return *this = FVector(X / V.X, Y / V.Y, Z / V.Z); }
+    FVector operator*=(FLOAT F) { return *this = *this * F; }
+    FVector operator/=(FLOAT F) { return *this = *this / F; }
+
+    // Comparison, exact
+    bool operator==(const FVector& V) const { return X == V.X && Y == V.Y && Z == V.Z; }
+    UBOOL IsZero() const { return X == 0.f && Y == 0.f && Z == 0.f; }
+    UBOOL IsNearlyZero() const;
+    UBOOL Booleanize() const; // one of two opposite directions gives 1, the other 0
+
+    // Size. The approximations read the tables of GMath.
+    FLOAT SizeSquared() const { return X * X + Y * Y + Z * Z; }
+    FLOAT SizeSquared2D() const { return X * X + Y * Y; }
+    FLOAT Size() const { return std::sqrt(SizeSquared()); }
+    FLOAT Size2D() const { return std::sqrt(SizeSquared2D()); }
+    FLOAT DivSize() const { return 1.f / Size(); }
+    FLOAT SizeApprox() const;
+    FLOAT DivSizeApprox() const;
+    FLOAT MaxVal() const; // of the absolute components
+
+    // Unit length. A vector too short for a direction stays as it is, or becomes zero in SafeNormal.
+    UBOOL Normalize();
+    void FastNormalize();
+    FVector SafeNormal() const;
+    FVector UnsafeNormal() const { return *this * DivSize(); }
+
+    // Limits. A grid of 0 leaves its component as it is; half-way goes to the even multiple.
+    FVector GridSnap(const FVector& Grid) const;
+    FVector BoundToCube(FLOAT Radius) const;
+    void AddBounded(const FVector& V, FLOAT Radius) { *this = (*this + V).BoundToCube(Radius); }
+
+    // Mirror images and transforms
+    FVector MirrorByVector(const FVector& Normal) const { return *this - Normal * (2.f * (*this | Normal)); }
+    FVector MirrorByPlane(const FPlane& Plane) const;
+    FVector Projection() const;
+    FVector TransformPointBy(const FCoords& Coords) const;
+    FVector TransformVectorBy(const FCoords& Coords) const;
+
+    // Directions
+    FRotator Rotation() const;
+    void FindBestAxisVectors(FVector& Axis1, FVector& Axis2) const;
+
+    FLOAT& Component(INT Index) { return reinterpret_cast<FLOAT*>(this)[Index]; }
+    const FLOAT& Component(INT Index) const { return reinterpret_cast<const FLOAT*>(this)[Index]; }
+
+    friend FArchive& operator<<(FArchive& Ar, FVector& V) { return Ar << V.X << V.Y << V.Z; }
+};
+static_assert(sizeof(FVector) == 12);
+
+inline FVector operator*(FLOAT F, const FVector& V)
+{
+    return V * F;
+}
+
+// The points P with P | Normal == W, where X, Y and Z are the normal. Also four components of any kind.
+class CORE_API KV_RECORD FPlane : public FVector
+{
+public:
+    KV_RECORD_BODY
+    FLOAT W;
+
+    FPlane() {}
+    explicit FPlane(FLOAT F) : FVector(F), W(F) {}
+    explicit FPlane(const FVector& V) : FVector(V), W(0.f) {}
+    FPlane(const FVector& V, FLOAT W) : FVector(V), W(W) {}
+    FPlane(FLOAT X, FLOAT Y, FLOAT Z, FLOAT W) : FVector(X, Y, Z), W(W) {}
+    FPlane(const FVector& Base, const FVector& Normal) : FVector(Normal), W(Base | Normal) {}
+    FPlane(const FVector& A, const FVector& B, const FVector& C);
+
+    // As a plane
+    FLOAT PlaneDot(const FVector& P) const { return X * P.X + Y * P.Y + Z * P.Z - W; }
+    FPlane Flip() const { return FPlane(-X, -Y, -Z, -W); }
+    FPlane TransformPlaneByOrtho(const FCoords& Coords) const;
+
+    // As four components
+    FPlane operator+(const FPlane& P) const { return FPlane(X + P.X, Y + P.Y, Z + P.Z, W + P.W); }
+    FPlane operator-(const FPlane& P) const { return FPlane(X - P.X, Y - P.Y, Z - P.Z, W - P.W); }
+    FPlane operator*(const FPlane& P) const { return FPlane(X * P.X, Y * P.Y, Z * P.Z, W * P.W); }
+    FPlane operator*(FLOAT F) const { return FPlane(X * F, Y * F, Z * F, W * F); }
+    FPlane operator/(FLOAT F) const { return *this * (1.f / F); }
+    FPlane operator+=(const FPlane& P) { return *this = *this + P; }
+    FPlane operator-=(const FPlane& P) { return *this = *this - P; }
+    FPlane operator*=(const FPlane& P) { return *this = *this * P; }
+    FPlane operator/=(const FPlane& P) { return *this = FPlane(X / P.X, Y / P.Y, Z / P.Z, W / P.W); }
+    FPlane operator*=(FLOAT F) { return *this = *this * F; }
+    FPlane operator/=(FLOAT F) { return *this = *this / F; }
+    bool operator==(const FPlane& P) const { return X == P.X && Y == P.Y && Z == P.Z && W == P.W; }
+
+    friend FArchive& operator<<(FArchive& Ar, FPlane& P) { return Ar << static_cast<FVector&>(P) << P.W; }
+};
+static_assert(sizeof(FPlane) == 16);
+
+inline FVector FVector::MirrorByPlane(const FPlane& Plane) const
+{
+    return *this - FVector(Plane) * (2.f * Plane.PlaneDot(*this));
+}
+
+// The element of the unit axes that receives the sheer: SHEER_XY is the Y component of XAxis.
+enum ESheerAxis : BYTE
+{
+    SHEER_None,
+    SHEER_XY,
+    SHEER_XZ,
+    SHEER_YX,
+    SHEER_YZ,
+    SHEER_ZX,
+    SHEER_ZY
+};
+
+// A scale along the axes with one sheer term.
+class CORE_API KV_RECORD FScale
+{
+public:
+    KV_RECORD_BODY
+    FVector Scale;
+    FLOAT SheerRate;
+    ESheerAxis SheerAxis;
+
+    FScale() {}
+    FScale(const FVector& Scale, FLOAT SheerRate, ESheerAxis SheerAxis)
+        : Scale(Scale)
+        , SheerRate(SheerRate)
+        , SheerAxis(SheerAxis)
+    {
+    }
+
+    bool operator==(const FScale& Other) const
+    {
+        return Scale == Other.Scale && SheerRate == Other.SheerRate && SheerAxis == Other.SheerAxis;
+    }
+    FLOAT Orientation() const; // -1 when it mirrors, 0 when it flattens, else 1
+};
+static_assert(sizeof(FScale) == 20 && offsetof(FScale, SheerAxis) == 16);

@@ -1,0 +1,183 @@
+// Rotators and coordinate systems.
+
+#include "Core.h"
+
+// Rotators
+
+static INT AddBoundedAngle(INT Angle, INT Delta)
+{
+    constexpr INT Turn = 0x10000, Quarter = 0x4000;
+    if (Delta < 0 && (Delta <= -Turn || Delta <= -((Angle + Quarter) & 0xFFFF)))
+        return Turn - Quarter;
+    if (Delta > 0 && (Delta >= Turn || Delta >= ((Quarter - Angle) & 0xFFFF)))
+        return Quarter;
+    return (Angle + Delta) & 0xFFFF;
+}
+
+FRotator FRotator::AddBounded(INT DeltaPitch, INT DeltaYaw, INT DeltaRoll)
+{
+    return *this =
+               FRotator(AddBoundedAngle(Pitch, DeltaPitch), Yaw + DeltaYaw, AddBoundedAngle(Roll, DeltaRoll));
+}
+
+FRotator FRotator::GridSnap(const FRotator& Grid) const
+{
+    const FVector Snapped = FVector(Pitch, Yaw, Roll).GridSnap(FVector(Grid.Pitch, Grid.Yaw, Grid.Roll));
+    return FRotator(appRound(Snapped.X), appRound(Snapped.Y), appRound(Snapped.Z));
+}
+
+// The elementary rotations. With the sine's sign flipped each is its own inverse.
+
+static FCoords YawCoords(FLOAT Sin, FLOAT Cos)
+{
+    return FCoords(FVector(0.f), FVector(Cos, Sin, 0.f), FVector(-Sin, Cos, 0.f), FVector(0.f, 0.f, 1.f));
+}
+static FCoords PitchCoords(FLOAT Sin, FLOAT Cos)
+{
+    return FCoords(FVector(0.f), FVector(Cos, 0.f, Sin), FVector(0.f, 1.f, 0.f), FVector(-Sin, 0.f, Cos));
+}
+static FCoords RollCoords(FLOAT Sin, FLOAT Cos)
+{
+    return FCoords(FVector(0.f), FVector(1.f, 0.f, 0.f), FVector(0.f, Cos, -Sin), FVector(0.f, Sin, Cos));
+}
+
+FCoords& FCoords::operator*=(const FRotator& R)
+{
+    *this *= YawCoords(GMath.SinTab(R.Yaw), GMath.CosTab(R.Yaw));
+    *this *= PitchCoords(GMath.SinTab(R.Pitch), GMath.CosTab(R.Pitch));
+    return *this *= RollCoords(GMath.SinTab(R.Roll), GMath.CosTab(R.Roll));
+}
+
+FCoords& FCoords::operator/=(const FRotator& R)
+{
+    *this *= RollCoords(-GMath.SinTab(R.Roll), GMath.CosTab(R.Roll));
+    *this *= PitchCoords(-GMath.SinTab(R.Pitch), GMath.CosTab(R.Pitch));
+    return *this *= YawCoords(-GMath.SinTab(R.Yaw), GMath.CosTab(R.Yaw));
+}
+
+// The X axis of the unit system divided by the rotator. Roll leaves that axis alone.
+FVector FRotator::Vector() const
+{
+    return GMath.UnitCoords.XAxis.TransformVectorBy(PitchCoords(-GMath.SinTab(Pitch), GMath.CosTab(Pitch)))
+        .TransformVectorBy(YawCoords(-GMath.SinTab(Yaw), GMath.CosTab(Yaw)));
+}
+
+// Change of system
+
+FCoords& FCoords::operator*=(const FCoords& C)
+{
+    return *this = FCoords(Origin.TransformPointBy(C), XAxis.TransformVectorBy(C), YAxis.TransformVectorBy(C),
+                           ZAxis.TransformVectorBy(C));
+}
+
+FCoords& FCoords::operator/=(const FCoords& C)
+{
+    const auto Place = [&C](const FVector& V) { return C.XAxis * V.X + C.YAxis * V.Y + C.ZAxis * V.Z; };
+    return *this = FCoords(C.Origin + C.XAxis * Origin.X + C.YAxis * Origin.Y + C.ZAxis * Origin.Z,
+                           Place(XAxis), Place(YAxis), Place(ZAxis));
+}
+
+FCoords& FCoords::operator*=(const FVector& V)
+{
+    Origin -= V;
+    return *this;
+}
+
+FCoords& FCoords::operator/=(const FVector& V)
+{
+    Origin += V;
+    return *this;
+}
+
+// Scales
+
+// Rates near 0 and near a half are drawn to them.
+static FLOAT SnapSheer(FLOAT Rate)
+{
+    const FLOAT Size = std::abs(Rate);
+    const FLOAT Snapped = Size > 0.65f   ? Size - 0.15f
+                          : Size > 0.55f ? 0.5f
+                          : Size > 0.05f ? Size - 0.05f
+                                         : 0.f;
+    return std::copysign(Snapped, Rate);
+}
+
+static FCoords SheerCoords(ESheerAxis SheerAxis, FLOAT Rate)
+{
+    struct FElement
+    {
+        FVector FCoords::*Axis;
+        FLOAT FVector::*Component;
+    };
+    static constexpr FElement Elements[] = {{&FCoords::XAxis, &FVector::Y}, {&FCoords::XAxis, &FVector::Z},
+                                            {&FCoords::YAxis, &FVector::X}, {&FCoords::YAxis, &FVector::Z},
+                                            {&FCoords::ZAxis, &FVector::X}, {&FCoords::ZAxis, &FVector::Y}};
+    FCoords Result = GMath.UnitCoords;
+    if (SheerAxis >= SHEER_XY && SheerAxis <= SHEER_ZY)
+    {
+        const FElement& Element = Elements[SheerAxis - SHEER_XY];
+        Result.*Element.Axis.*Element.Component = Rate;
+    }
+    return Result;
+}
+
+FCoords& FCoords::operator*=(const FScale& S)
+{
+    *this *= SheerCoords(S.SheerAxis, SnapSheer(S.SheerRate));
+    XAxis *= S.Scale;
+    YAxis *= S.Scale;
+    ZAxis *= S.Scale;
+    Origin /= S.Scale;
+    return *this;
+}
+
+FCoords& FCoords::operator/=(const FScale& S)
+{
+    XAxis /= S.Scale;
+    YAxis /= S.Scale;
+    ZAxis /= S.Scale;
+    Origin *= S.Scale;
+    return *this *= SheerCoords(S.SheerAxis, -SnapSheer(S.SheerRate));
+}
+
+// Inverses
+
+FCoords FCoords::Transpose() const
+{
+    return FCoords(-Origin.TransformVectorBy(*this), FVector(XAxis.X, YAxis.X, ZAxis.X),
+                   FVector(XAxis.Y, YAxis.Y, ZAxis.Y), FVector(XAxis.Z, YAxis.Z, ZAxis.Z));
+}
+
+FCoords FCoords::Inverse() const
+{
+    const FVector YZ = YAxis ^ ZAxis, ZX = ZAxis ^ XAxis, XY = XAxis ^ YAxis;
+    const FVector Det(XAxis | YZ);
+    const FVector X = FVector(YZ.X, ZX.X, XY.X) /= Det;
+    const FVector Y = FVector(YZ.Y, ZX.Y, XY.Y) /= Det;
+    const FVector Z = FVector(YZ.Z, ZX.Z, XY.Z) /= Det;
+    return FCoords(-(X * Origin.X + Y * Origin.Y + Z * Origin.Z), X, Y, Z);
+}
+
+// Mirror images
+
+FCoords FCoords::MirrorByVector(const FVector& Normal) const
+{
+    return FCoords(Origin.MirrorByVector(Normal), XAxis.MirrorByVector(Normal), YAxis.MirrorByVector(Normal),
+                   ZAxis.MirrorByVector(Normal));
+}
+
+FCoords FCoords::MirrorByPlane(const FPlane& Plane) const
+{
+    return FCoords(Origin.MirrorByPlane(Plane), XAxis.MirrorByVector(Plane), YAxis.MirrorByVector(Plane),
+                   ZAxis.MirrorByVector(Plane));
+}
+
+// Yaw and pitch follow from the X axis; roll is what is then left between the Y axes.
+FRotator FCoords::OrthoRotation() const
+{
+    const auto Angle = [](FLOAT Y, FLOAT X) { return appTrunc(appAtan2(Y, X) * 10430.37806021874); };
+    FRotator Result(Angle(XAxis.Z, XAxis.Size2D()), Angle(XAxis.Y, XAxis.X), 0);
+    const FVector Level = (GMath.UnitCoords / Result).YAxis;
+    Result.Roll = Angle(Level | ZAxis, Level | YAxis);
+    return Result;
+}

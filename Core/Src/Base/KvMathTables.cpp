@@ -1,0 +1,41 @@
+// The tables of GMath.
+
+#include "Core.h"
+
+// The mantissas are 1 to 2 in 1024 steps, the exponents all powers of two. Power ignores the sign by having
+// every exponent twice.
+static void FillPowerTables(FLOAT* Mantissas, FLOAT* Exponents, DOUBLE Power)
+{
+    for (DWORD i = 0; i < 512; i++)
+        Exponents[i] = appPow(std::abs(std::bit_cast<FLOAT>(i << 23)), Power);
+    for (INT i = 0; i < 1024; i++)
+        Mantissas[i] = appPow(1.0 + i / 1024.0, Power);
+}
+
+FGlobalMath::FGlobalMath()
+    : WorldMin(-32700.f)
+    , WorldMax(32700.f)
+    , UnitCoords(1.f)
+    , UnitScale(FVector(1.f), 0.f, SHEER_ZX)
+    , ViewCoords(FVector(0.f), FVector(0.f, 1.f, 0.f), FVector(0.f, 0.f, -1.f), FVector(1.f, 0.f, 0.f))
+{
+    // The step is a float, so a half turn's sine is a small number and not 0.
+    constexpr FLOAT Step = 2.0 * 3.14159265358979323846 / 16384.0;
+    for (INT i = 0; i < 16384; i++)
+        SineTable[i] = appSin(DOUBLE(Step) * i);
+
+    // Square roots of the mantissas, for even exponents and for odd ones, lowered by 2^64 so that half the
+    // biased exponent can be added to them.
+    for (INT i = 0; i < 1024; i++)
+    {
+        const FLOAT Root = std::ldexp(FLOAT(appSqrt(1.0 + i / 1024.0)), -64);
+        SqrtTable[i] = appSqrt(2.0) * Root;
+        SqrtTable[i + 1024] = 2.f * Root;
+    }
+
+    FillPowerTables(DivSqrtMantissas, DivSqrtExponents, -0.5);
+    FillPowerTables(DivMantissas, DivExponents, -1.0);
+}
+
+// Constructed before the library's other static objects, which may need it.
+[[gnu::init_priority(101)]] const FGlobalMath GMath;
