@@ -74,6 +74,9 @@ struct FRepElement
     INT Index;
 };
 
+// No struct, class or function may be larger.
+constexpr INT MAX_STRUCT_SIZE = 16 * 1024 * 1024;
+
 // What a struct, class, function or enumeration contains, and those themselves. Fields with one owner form a
 // list: the owner's Children, linked by Next.
 class CORE_API KV_RECORD UField : public UObject
@@ -120,6 +123,7 @@ public:
     // Chains through the properties of this struct and its supers, made by linking
     UObjectProperty* RefLink;
     UStructProperty* StructLink;
+    UProperty* ArrayLink; // arrays that hold references
     UProperty* PropertyLink;
     UProperty* ConfigLink;
     UProperty* ConstructorLink;

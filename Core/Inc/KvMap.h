@@ -97,6 +97,8 @@ public:
         return Ar;
     }
 
+    KV_OPERATOR_NEW
+
 protected:
     TI& AddPair(const TK& Key, const TI& Value)
     {

@@ -410,6 +410,8 @@ private:
     friend struct FObjectHeader;
     friend class ULinkerLoad;
 
+    // By name alone: no path, exactly this outer
+    static UObject* FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass = 0);
     void SetLinker(ULinkerLoad* Linker, INT LinkerIndex);
     static void PurgeGarbage();
     static void CacheDrivers(UBOOL ForceRefresh);
@@ -468,15 +470,21 @@ T* Cast(UObject* Object)
 {
     return Object && Object->IsA(T::StaticClass()) ? static_cast<T*>(Object) : nullptr;
 }
+template <class T>
+const T* Cast(const UObject* Object)
+{
+    return Cast<T>(const_cast<UObject*>(Object));
+}
 
 // The same where anything else is a fatal error; null is one, too.
-[[noreturn]] CORE_API void appFailCast(const UObject* Object, const UClass* Class);
+CORE_API void appFailCast(const UObject* Object, const UClass* Class);
 template<class T>
 T* CastChecked(UObject* Object)
 {
-    if (T* Result = Cast<T>(Object)) [[likely]]
-        return Result;
-    appFailCast(Object, T::StaticClass());
+    T* Result = Cast<T>(Object);
+    if (!Result) [[unlikely]]
+        appFailCast(Object, T::StaticClass());
+    return Result;
 }
 
 // Typed forms of the look-ups

@@ -66,6 +66,7 @@ public:
     INT Offset;      // in an instance of the owner
 
     // Made by linking
+    UProperty* ArrayLinkNext;
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
@@ -118,7 +119,8 @@ public:
     }
 
 protected:
-    INT AlignedEnd(INT Alignment) const; // the owner's current size, rounded up
+    // Puts the property behind the owner's current end.
+    void Place(SQWORD InElementSize, INT Alignment, EPropertyCopy InCopyKind = PROPCOPY_Virtual);
 };
 
 class CORE_API KV_RECORD UByteProperty : public UProperty

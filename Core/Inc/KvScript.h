@@ -140,7 +140,7 @@ struct CORE_API FFrame : public FOutputDevice
 };
 
 // An object's state code: lasts as long as the object runs script.
-struct CORE_API FStateFrame : public FFrame
+struct CORE_API FStateFrame final : public FFrame
 {
     UState* StateNode; // the class when the object is in no state
     QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled

@@ -1,0 +1,216 @@
+// Fields, structs, functions, states and classes: everything but their registration, layout and storage.
+
+#include "Core.h"
+
+// ---- Fields made while the program runs --------------------------------------------------------------------
+
+UField::UField(UField* InSuperField) : SuperField(InSuperField) {}
+
+UStruct::UStruct(UStruct* InSuperStruct) : UField(InSuperStruct)
+{
+    PropertiesSize = InSuperStruct ? InSuperStruct->GetPropertiesSize() : 0;
+    FriendlyName = GetFName();
+}
+
+UFunction::UFunction(UFunction* InSuperFunction) : UStruct(InSuperFunction) {}
+UState::UState(UState* InSuperState) : UStruct(InSuperState) {}
+UEnum::UEnum(UEnum* InSuperEnum) : UField(InSuperEnum) {}
+UConst::UConst(UConst* InSuperConst, const TCHAR* InValue) : UField(InSuperConst), Value(InValue) {}
+
+// A class that replaces a native one keeps what allocation restored.
+UClass::UClass() : ScriptTextCrc(0)
+{
+    if (!ClassWithin)
+        ClassWithin = UObject::StaticClass();
+}
+
+UClass::UClass(UClass* InSuperClass) : UState(InSuperClass), ScriptTextCrc(0)
+{
+    guard(UClass::UClass);
+    ClassWithin = InSuperClass ? InSuperClass->ClassWithin : UObject::StaticClass();
+    if (!InSuperClass)
+        return;
+    FArchive Ar;
+    Link(Ar, 0);
+    if (InSuperClass != this)
+    {
+        Defaults.Add(GetPropertiesSize());
+        GetDefaultObject()->InitClassDefaultObject(this);
+    }
+    Bind();
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+// ---- Fields ------------------------------------------------------------------------------------------------
+
+void UField::PostLoad()
+{
+    UObject::PostLoad();
+    Bind();
+}
+
+void UField::AddCppProperty(UProperty* Property)
+{
+    GError->Log(TEXT("UField::AddCppProperty"));
+}
+
+UBOOL UField::MergeBools()
+{
+    return 1;
+}
+
+UClass* UField::GetOwnerClass()
+{
+    for (UObject* Object = this; Object; Object = Object->GetOuter())
+        if (Object->GetClass() == UClass::StaticClass())
+            return static_cast<UClass*>(Object);
+    return nullptr;
+}
+
+INT UField::GetPropertiesSize()
+{
+    return 0;
+}
+
+UProperty* FindField(UStruct* Owner, const TCHAR* FieldName)
+{
+    guard(FindField);
+    for (TFieldCursor<UProperty> It(Owner); It; ++It)
+        if (appStricmp(It->GetName(), FieldName) == 0)
+            return *It;
+    return nullptr;
+    unguard;
+}
+
+// ---- Structs and functions ---------------------------------------------------------------------------------
+
+void UStruct::PostLoad()
+{
+    UField::PostLoad();
+}
+
+void UStruct::Destroy()
+{
+    Script.Empty();
+    UField::Destroy();
+}
+
+void UStruct::AddCppProperty(UProperty* Property)
+{
+    Property->Next = Children;
+    Children = Property;
+}
+
+const TCHAR* UStruct::GetNameCPP()
+{
+    TCHAR* Result = appStaticString1024();
+    appSprintf(Result, 1024, TEXT("F%s"), GetName());
+    return Result;
+}
+
+UBOOL UStruct::StructCompare(const void* A, const void* B)
+{
+    for (TFieldCursor<UProperty> It(this); It; ++It)
+        for (INT i = 0; i < It->ArrayDim; i++)
+            if (!It->Matches(A, B, i))
+                return 0;
+    return 1;
+}
+
+void UFunction::PostLoad()
+{
+    UStruct::PostLoad();
+}
+
+UBOOL UFunction::MergeBools()
+{
+    return 0;
+}
+
+UProperty* UFunction::GetReturnProperty()
+{
+    for (TFieldCursor<UProperty> It(this); It && (It->PropertyFlags & PROP_Parm); ++It)
+        if (It->PropertyFlags & PROP_ReturnParm)
+            return *It;
+    return nullptr;
+}
+
+void UState::Destroy()
+{
+    UStruct::Destroy();
+}
+
+// ---- Classes -----------------------------------------------------------------------------------------------
+
+void UClass::PostLoad()
+{
+    guard(UClass::PostLoad);
+    check(ClassWithin);
+    UState::PostLoad();
+    if (GetSuperClass())
+        GetSuperClass()->ConditionalPostLoad();
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UClass::Destroy()
+{
+    guard(UClass::Destroy);
+    ReplicatedElements.Empty();
+    ReplicatedFields.Empty();
+    Dependencies.Empty();
+    PackageImports.Empty();
+    if (Defaults.Num())
+        ExitProperties(Defaults.GetData(), this);
+    Defaults.Empty();
+    ExtraText.Empty();
+    UState::Destroy();
+    unguard;
+}
+
+const TCHAR* UClass::GetNameCPP()
+{
+    UStruct* Struct = this;
+    while (Struct && appStricmp(Struct->GetName(), TEXT("Actor")) != 0)
+        Struct = Struct->GetSuperStruct();
+    TCHAR* Result = appStaticString1024();
+    appSprintf(Result, 1024, TEXT("%s%s"), Struct ? TEXT("A") : TEXT("U"), GetName());
+    return Result;
+}
+
+UPackage* UClass::GetOuterUPackage() const
+{
+    return static_cast<UPackage*>(GetOuter());
+}
+
+void UClass::AddDependency(UClass* InClass, UBOOL InDeep)
+{
+    guard(UClass::AddDependency);
+    for (FDependency& Dependency : Dependencies)
+        if (Dependency.Class == InClass)
+        {
+            Dependency = FDependency(InClass, InDeep);
+            return;
+        }
+    Dependencies.AddItem(FDependency(InClass, InDeep));
+    unguard;
+}
+
+DWORD UClass::GetClassCRC()
+{
+    if (ScriptTextCrc == 0 && ScriptText)
+        ScriptTextCrc = appStrCrc(*ScriptText->Text);
+    return ScriptTextCrc ^ (GetSuperClass() ? GetSuperClass()->GetClassCRC() : 0);
+}
+
+FDependency::FDependency(UClass* InClass, UBOOL InDeep)
+    : Class(InClass)
+    , Deep(InDeep)
+    , ClassCrc(InClass ? InClass->GetClassCRC() : 0)
+{
+}
+
+UBOOL FDependency::IsUpToDate() const
+{
+    check(Class != nullptr);
+    return Class->GetClassCRC() == ClassCrc;
+}

@@ -1,0 +1,295 @@
+// The object table, the name hash, names and look-ups.
+
+#include "Core.h"
+
+UClass UObject::PrivateStaticClass(E_NativeConstructor, sizeof(UObject), StaticClassFlags, StaticClass(),
+                                   StaticClass(), FGuid(), TEXT("Object"), GPackage, StaticConfigName(),
+                                   RF_Public | RF_Transient | RF_KeepUnref | RF_Native, InternalConstructor,
+                                   &UObject::StaticConstructor);
+KV_EXPORT UClass* autoclassUObject = &UObject::PrivateStaticClass;
+
+TArray<UObject*> UObject::GObjObjects;
+TArray<INT> UObject::GObjAvailable;
+UObject* UObject::GObjHash[4096];
+TArray<UObject*> UObject::GObjRoot;
+TArray<UObject*> UObject::GObjLoaded;
+TArray<UObject*> UObject::GObjLoaders;
+INT UObject::GObjBeginLoadCount = 0;
+INT UObject::GImportCount = 0;
+TArray<UObject*> UObject::GObjRegistrants;
+UObject* UObject::GAutoRegister = nullptr;
+INT UObject::GObjRegisterCount = 0;
+UBOOL UObject::GObjNoRegister = 0;
+TArray<FRegistryObjectInfo> UObject::GObjDrivers;
+TArray<FPreferencesInfo> UObject::GObjPreferences;
+TCHAR UObject::GObjCachedLanguage[64];
+TCHAR UObject::GLanguage[64] = TEXT("int");
+UBOOL UObject::GObjInitialized = 0;
+UBOOL UObject::GObjNoPurge = 0;
+UBOOL UObject::GObjPurgeNatives = 0;
+UBOOL UObject::GObjLogConflicts = 0;
+UPackage* UObject::GObjTransientPkg = nullptr;
+TMultiMap<FName, FName>* UObject::GObjPackageRemap = nullptr;
+
+static constexpr INT PathSize = 1024;
+
+static INT IndexOrZero(const UObject* Object)
+{
+    return Object ? Object->GetIndex() : 0;
+}
+
+void appFailCast(const UObject* Object, const UClass* Class)
+{
+    GError->Logf(TEXT("Cast of %s to %s failed"), Object ? Object->GetFullName() : TEXT("NULL"),
+                 Class->GetName());
+}
+
+// ---- Table and hash ----------------------------------------------------------------------------------------
+
+void UObject::HashObject()
+{
+    UObject*& First = GObjHash[GetObjectHash(Name, IndexOrZero(Outer))];
+    HashNext = First;
+    First = this;
+}
+
+// The outer may be gone already, so the caller tells its index.
+void UObject::UnhashObject(INT OuterIndex)
+{
+    INT Removed = 0;
+    for (UObject** Link = &GObjHash[GetObjectHash(Name, OuterIndex)]; *Link;)
+    {
+        if (*Link == this)
+        {
+            *Link = HashNext;
+            Removed++;
+        }
+        else
+            Link = &(*Link)->HashNext;
+    }
+    check(Removed != 0);
+    check(Removed == 1);
+}
+
+void UObject::AddObject(INT InIndex)
+{
+    if (InIndex == INDEX_NONE)
+    {
+        if (GObjAvailable.Num())
+        {
+            InIndex = GObjAvailable.Pop();
+            check(GObjObjects(InIndex) == nullptr);
+        }
+        else
+            InIndex = GObjObjects.AddItem(nullptr);
+    }
+    GObjObjects(InIndex) = this;
+    Index = InIndex;
+    HashObject();
+}
+
+UBOOL UObject::IsValid() const
+{
+    if (!this)
+    {
+        GLog->Log(NAME_Warning, TEXT("NULL object"));
+        return 0;
+    }
+    if (!GObjObjects.IsValidIndex(Index))
+    {
+        GLog->Logf(NAME_Warning, TEXT("Invalid object index %i"), Index);
+        GLog->Logf(NAME_Warning, TEXT("This is: %s"), GetFullName());
+        return 0;
+    }
+    const UObject* Occupant = GObjObjects(Index);
+    if (!Occupant)
+    {
+        GLog->Log(NAME_Warning, TEXT("Empty slot"));
+        GLog->Logf(NAME_Warning, TEXT("This is: %s"), GetFullName());
+        return 0;
+    }
+    if (Occupant != this)
+    {
+        GLog->Log(NAME_Warning, TEXT("Other object in slot"));
+        GLog->Logf(NAME_Warning, TEXT("This is: %s"), GetFullName());
+        GLog->Logf(NAME_Warning, TEXT("Other is: %s"), Occupant->GetFullName());
+        return 0;
+    }
+    return 1;
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------
+
+FName UObject::MakeUniqueObjectName(UObject* Outer, UClass* Class)
+{
+    guard(UObject::MakeUniqueObjectName);
+    check(Class);
+
+    TCHAR Base[NAME_SIZE];
+    appStrcpy(Base, Class->GetName());
+    INT BaseLength = appStrlen(Base);
+    while (BaseLength > 0 && appIsDigit(Base[BaseLength - 1]))
+        BaseLength--;
+
+    constexpr INT MaxLength = NAME_SIZE - 2;
+    FName Result;
+    do
+    {
+        TCHAR Number[16], Candidate[NAME_SIZE];
+        appSprintf(Number, TEXT("%i"), Class->UniqueNameCounter++);
+        Base[Min(BaseLength, MaxLength - appStrlen(Number))] = 0;
+        appSprintf(Candidate, TEXT("%s%s"), Base, Number);
+        Result = FName(Candidate);
+    } while (FindByName(nullptr, Outer, Result));
+    return Result;
+    unguard;
+}
+
+void UObject::Rename(const TCHAR* NewName)
+{
+    guard(UObject::Rename);
+    const FName NewFName = NewName ? FName(NewName) : MakeUniqueObjectName(Outer, Class);
+    UnhashObject(IndexOrZero(Outer));
+    GNull->Logf(TEXT("Renaming %s to %s"), *Name, *NewFName);
+    Name = NewFName;
+    HashObject();
+    unguard;
+}
+
+static void AppendPathName(const UObject* Object, const UObject* StopOuter, TCHAR* Str)
+{
+    if (const UObject* Outer = Object->GetOuter(); Outer && Outer != StopOuter)
+    {
+        AppendPathName(Outer, StopOuter, Str);
+        appStrncat(Str, TEXT("."), PathSize);
+    }
+    appStrncat(Str, Object->GetName(), PathSize);
+}
+
+const TCHAR* UObject::GetPathName(UObject* StopOuter, TCHAR* Str) const
+{
+    TCHAR* Result = Str ? Str : appStaticString1024();
+    *Result = 0;
+    if (this == StopOuter)
+        return appStrcpy(Result, PathSize, TEXT("None"));
+    AppendPathName(this, StopOuter, Result);
+    return Result;
+}
+
+const TCHAR* UObject::GetFullName(TCHAR* Str) const
+{
+    TCHAR* Result = Str ? Str : appStaticString1024();
+    if (!this)
+        return appStrcpy(Result, PathSize, TEXT("None"));
+    appSprintf(Result, PathSize, TEXT("%s "), Class->GetName());
+    AppendPathName(this, nullptr, Result);
+    return Result;
+}
+
+// ---- Look-ups ----------------------------------------------------------------------------------------------
+
+static UBOOL IsOfClass(const UObject* Object, const UClass* Class, UBOOL ExactClass)
+{
+    return ExactClass && Class ? Object->GetClass() == Class : Object->IsA(Class);
+}
+
+UObject* UObject::FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass)
+{
+    for (UObject* Object = GObjHash[GetObjectHash(ObjectName, IndexOrZero(Outer))]; Object;
+         Object = Object->HashNext)
+        if (Object->Name == ObjectName && Object->Outer == Outer && IsOfClass(Object, Class, ExactClass))
+            return Object;
+    return nullptr;
+}
+
+UObject* UObject::StaticFindObject(UClass* Class, UObject* InOuter, const TCHAR* Name, UBOOL ExactClass)
+{
+    guard(UObject::StaticFindObject);
+    const UBOOL AnyOuter = InOuter == ANY_OUTER;
+    UObject* Outer = AnyOuter ? nullptr : InOuter;
+    if (!ResolveName(Outer, Name, 0, 0))
+        return nullptr;
+    const FName ObjectName(Name, NAMEFIND_Find);
+    if (ObjectName == NAME_None)
+        return nullptr;
+
+    if (UObject* Object = FindByName(Class, Outer, ObjectName, ExactClass))
+        return Object;
+    if (AnyOuter)
+        for (FObjectCursor It; It; ++It)
+            if (It->Name == ObjectName && IsOfClass(*It, Class, ExactClass))
+                return *It;
+    return nullptr;
+    unguard;
+}
+
+UObject* UObject::StaticFindObjectChecked(UClass* Class, UObject* InOuter, const TCHAR* Name,
+                                          UBOOL ExactClass)
+{
+    UObject* Result = StaticFindObject(Class, InOuter, Name, ExactClass);
+    if (!Result)
+    {
+        const TCHAR* OuterName = InOuter == ANY_OUTER ? TEXT("Any")
+                                 : InOuter            ? InOuter->GetName()
+                                                      : TEXT("None");
+        GError->Logf(LocalizeError("ObjectNotFound", TEXT("Core")), Class ? Class->GetName() : TEXT("None"),
+                     OuterName, Name);
+    }
+    return Result;
+}
+
+UBOOL UObject::IsIn(const UObject* SomeOuter) const
+{
+    if (!SomeOuter)
+        return 1;
+    for (const UObject* It = Outer; It; It = It->Outer)
+        if (It == SomeOuter)
+            return 1;
+    return 0;
+}
+
+// ---- Script fields -----------------------------------------------------------------------------------------
+
+static UField* FindInState(const UState* State, FName FieldName)
+{
+    for (UField* Field = State->VfHash[FieldName.GetIndex() & 0xFF]; Field; Field = Field->HashNext)
+        if (Field->GetFName() == FieldName)
+            return Field;
+    return nullptr;
+}
+
+UField* UObject::FindObjectField(FName FieldName, UBOOL Global)
+{
+    if (StateFrame && StateFrame->StateNode && !Global)
+        if (UField* Field = FindInState(StateFrame->StateNode, FieldName))
+            return Field;
+    return FindInState(Class, FieldName);
+}
+
+UFunction* UObject::FindFunction(FName FunctionName, UBOOL Global)
+{
+    return Cast<UFunction>(FindObjectField(FunctionName, Global));
+}
+
+UFunction* UObject::FindFunctionChecked(FName FunctionName, UBOOL Global)
+{
+    if (!GIsScriptable)
+        return nullptr;
+    UFunction* Result = FindFunction(FunctionName, Global);
+    if (!Result)
+        GError->Logf(TEXT("Failed to find function %s in %s"), *FunctionName, GetFullName());
+    return Result;
+}
+
+UState* UObject::FindState(FName StateName)
+{
+    return Cast<UState>(FindObjectField(StateName, 1));
+}
+
+UBOOL UObject::IsProbing(FName ProbeName) const
+{
+    const INT Number = ProbeName.GetIndex();
+    if (Number < PROBE_First || Number > PROBE_Last || !StateFrame)
+        return 1;
+    return (StateFrame->ProbeMask >> (Number - PROBE_First)) & 1;
+}

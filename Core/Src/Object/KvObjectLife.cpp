@@ -1,0 +1,368 @@
+// How objects come and go: allocation, replacement, construction, destruction.
+
+#include "Core.h"
+
+// ---- Constructors ------------------------------------------------------------------------------------------
+
+// StaticAllocateObject filled the header: the constructor may only install the virtual table.
+UObject::UObject() {}
+
+UObject::UObject(const UObject& Src) : FUnknown()
+{
+    check(&Src);
+    if (Src.Class != Class)
+        GError->Logf(TEXT("Attempt to copy-construct %s from %s"), GetFullName(), Src.GetFullName());
+}
+
+UObject& UObject::operator=(const UObject& Src)
+{
+    check(&Src);
+    if (Src.Class != Class)
+        GError->Logf(TEXT("Attempt to assign %s from %s"), GetFullName(), Src.GetFullName());
+    return *this;
+}
+
+UObject::UObject(EInPlaceConstructor, UClass* InClass, UObject* InOuter, FName InName, DWORD InFlags)
+{
+    StaticAllocateObject(InClass, InOuter, InName, InFlags, nullptr, GError, this);
+}
+
+void UObject::InternalConstructor(void* Memory)
+{
+    if (Memory)
+        new (static_cast<EInternal*>(Memory)) UObject;
+}
+
+void UObject::StaticConstructor() {}
+
+// ---- Properties --------------------------------------------------------------------------------------------
+
+void UObject::InitProperties(BYTE* Data, INT DataCount, UClass* DefaultsClass, BYTE* Defaults,
+                             INT DefaultsCount)
+{
+    guard(UObject::InitProperties);
+    check(DataCount >= INT(sizeof(UObject)));
+
+    if (!Defaults && DefaultsClass && DefaultsClass->Defaults.Num())
+    {
+        Defaults = DefaultsClass->Defaults.GetData();
+        DefaultsCount = DefaultsClass->Defaults.Num();
+    }
+    DefaultsCount = Defaults ? Clamp(DefaultsCount, INT(sizeof(UObject)), DataCount) : INT(sizeof(UObject));
+    if (Defaults)
+        appMemcpy(Data + sizeof(UObject), Defaults + sizeof(UObject), DefaultsCount - INT(sizeof(UObject)));
+    appMemzero(Data + DefaultsCount, DataCount - DefaultsCount);
+
+    if (!DefaultsClass || !Defaults)
+        return;
+    for (UProperty* P = DefaultsClass->ConstructorLink; P; P = P->ConstructorLinkNext)
+    {
+        if (P->Offset >= DefaultsCount)
+            continue;
+        appMemzero(Data + P->Offset, P->GetSize());
+        P->CopyCompleteValue(Data + P->Offset, Defaults + P->Offset);
+    }
+    unguard;
+}
+
+void UObject::ExitProperties(BYTE* Data, UClass* Class)
+{
+    guard(UObject::ExitProperties);
+    for (UProperty* P = Class->ConstructorLink; P; P = P->ConstructorLinkNext)
+        P->DestroyValue(Data + P->Offset);
+    unguard;
+}
+
+// Called on a class's block of defaults, which is no object of the table.
+void UObject::InitClassDefaultObject(UClass* InClass)
+{
+    guard(UObject::InitClassDefaultObject);
+    appMemzero(this, sizeof(UObject));
+    InternalConstructor(this);
+    Class = InClass;
+    Index = INDEX_NONE;
+    InitProperties(reinterpret_cast<BYTE*>(this), InClass->GetPropertiesSize(), InClass->GetSuperClass(),
+                   nullptr, 0);
+    unguard;
+}
+
+// ---- Allocation --------------------------------------------------------------------------------------------
+
+// A class that isn't registered yet holds the text of its name in place of the name.
+static const TCHAR* ClassNameText(const UClass* Class)
+{
+    if (Class->GetIndex() != INDEX_NONE)
+        return Class->GetName();
+    const FName Slot = Class->GetFName();
+    const TCHAR* Text;
+    std::memcpy(&Text, &Slot, sizeof(Text));
+    return Text;
+}
+
+static UBOOL MayAllocate(UClass* InClass, UObject* InOuter, FName InName, FOutputDevice* Error)
+{
+    if (!InClass)
+    {
+        Error->Logf(TEXT("Empty class for object %s"), *InName);
+        return 0;
+    }
+    if (InClass->GetIndex() == INDEX_NONE && UObject::GObjRegisterCount == 0)
+    {
+        Error->Logf(TEXT("Unregistered class for %s"), *InName);
+        return 0;
+    }
+    if (InClass->ClassFlags & CLASS_Abstract)
+    {
+        Error->Logf(LocalizeError("Abstract", TEXT("Core")), *InName, ClassNameText(InClass));
+        return 0;
+    }
+    if (!InOuter && InClass != UPackage::StaticClass())
+    {
+        Error->Logf(LocalizeError("NotPackaged", TEXT("Core")), ClassNameText(InClass), *InName);
+        return 0;
+    }
+    if (InOuter && !InOuter->IsA(InClass->ClassWithin))
+    {
+        Error->Logf(LocalizeError("NotWithin", TEXT("Core")), ClassNameText(InClass), *InName,
+                    ClassNameText(InOuter->GetClass()), ClassNameText(InClass->ClassWithin));
+        return 0;
+    }
+    return 1;
+}
+
+UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName InName, DWORD InFlags,
+                                       UObject* InTemplate, FOutputDevice* Error, UObject* Ptr)
+{
+    guard(UObject::StaticAllocateObject);
+    check(Error);
+    check(!InClass || InClass->ClassWithin);
+    check(!InClass || InClass->ClassConstructor);
+    if (!MayAllocate(InClass, InOuter, InName, Error))
+        return nullptr;
+
+    if (InName == NAME_None)
+        InName = MakeUniqueObjectName(InOuter, InClass);
+    else if (GObjLogConflicts)
+    {
+        for (UObject* It = GObjHash[GetObjectHash(InName, InOuter ? InOuter->Index : 0)]; It;
+             It = It->HashNext)
+            if (It->Name == InName && It->Outer == InOuter && It->Class != InClass)
+                GLog->Logf(TEXT("CONFLICT: %s - %s"), It->GetFullName(), ClassNameText(InClass));
+    }
+    FMallocTag Tag(ClassNameText(InClass));
+
+    // An object of this name gives up its memory and its slot. A class keeps what native code gave to it.
+    INT OldIndex = INDEX_NONE;
+    UClass* OldClass = nullptr;
+    UClass* OldClassWithin = nullptr;
+    DWORD OldClassFlags = 0;
+    void (*OldClassConstructor)(void*) = nullptr;
+    void (UObject::*OldClassStaticConstructor)() = nullptr;
+    UObject* Obj = FindByName(InClass, InOuter, InName);
+    if (Obj)
+    {
+        check(!Ptr || Ptr == Obj);
+        GNull->Logf(NAME_DevReplace, TEXT("Replacing %s"), Obj->GetName());
+        if (Obj->Class != InClass)
+            GError->Logf(LocalizeError("NoReplace", TEXT("Core")), Obj->GetFullName(),
+                         ClassNameText(InClass));
+        InFlags |= Obj->ObjectFlags & RF_KeepOnReplace;
+        OldIndex = Obj->Index;
+        OldClass = Cast<UClass>(Obj);
+        if (OldClass)
+        {
+            OldClassWithin = OldClass->ClassWithin;
+            OldClassFlags = OldClass->ClassFlags & CLASS_Abstract;
+            OldClassConstructor = OldClass->ClassConstructor;
+            OldClassStaticConstructor = OldClass->ClassStaticConstructor;
+        }
+        Obj->~UObject();
+        check(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex);
+        GObjAvailable.Pop();
+    }
+    else
+        Obj = Ptr ? Ptr
+                  : static_cast<UObject*>(appMalloc(InClass->GetPropertiesSize(), ClassNameText(InClass)));
+
+    if (InClass->ClassFlags & CLASS_Transient)
+        InFlags |= RF_Transient;
+    Obj->Index = INDEX_NONE;
+    Obj->HashNext = nullptr;
+    Obj->StateFrame = nullptr;
+    Obj->_Linker = nullptr;
+    Obj->_LinkerIndex = INDEX_NONE;
+    Obj->Outer = InOuter;
+    Obj->ObjectFlags = InFlags;
+    Obj->Name = InName;
+    Obj->Class = InClass;
+
+    const INT Size = InClass->GetPropertiesSize();
+    const INT TemplateSize = InTemplate ? Min(Size, InTemplate->Class->GetPropertiesSize()) : 0;
+    InitProperties(reinterpret_cast<BYTE*>(Obj), Size, InClass, reinterpret_cast<BYTE*>(InTemplate),
+                   TemplateSize);
+    Obj->AddObject(OldIndex);
+    check(Obj->IsValid());
+
+    if (InClass->ClassFlags & CLASS_PerObjectConfig)
+    {
+        Obj->LoadConfig();
+        Obj->LoadLocalized();
+    }
+    if (OldClass)
+    {
+        OldClass->ClassWithin = OldClassWithin;
+        OldClass->ClassFlags |= OldClassFlags;
+        OldClass->ClassConstructor = OldClassConstructor;
+        OldClass->ClassStaticConstructor = OldClassStaticConstructor;
+    }
+    return Obj;
+    unguardf((TEXT("(%s %s)"), InClass ? ClassNameText(InClass) : TEXT("NULL"), *InName));
+}
+
+UObject* UObject::StaticConstructObject(UClass* InClass, UObject* InOuter, FName InName, DWORD InFlags,
+                                        UObject* InTemplate, FOutputDevice* Error)
+{
+    guard(UObject::StaticConstructObject);
+    check(Error);
+    if (InOuter == ANY_OUTER)
+        InOuter = GObjTransientPkg;
+    UObject* Result = StaticAllocateObject(InClass, InOuter, InName, InFlags, InTemplate, Error);
+    if (!Result)
+        return nullptr;
+    FMallocTag Tag(ClassNameText(InClass));
+    try
+    {
+        InClass->ClassConstructor(Result);
+    }
+    catch (...)
+    {
+        DiscardUnconstructed(Result);
+        throw;
+    }
+    return Result;
+    unguard;
+}
+
+// A constructor threw. If it had begun, its base classes took the object out of the table; if not (an argument
+// of the constructor threw), there is no virtual table yet.
+void UObject::DiscardUnconstructed(void* Memory)
+{
+    UObject* Object = static_cast<UObject*>(Memory);
+    if (GetIndexedObject(Object->Index) == Object)
+    {
+        InternalConstructor(Object);
+        Object->~UObject();
+    }
+    if (!(Object->ObjectFlags & RF_Native))
+        appFree(Object);
+}
+
+// ---- Destruction -------------------------------------------------------------------------------------------
+
+UBOOL UObject::ConditionalDestroy()
+{
+    if (Index == INDEX_NONE || (ObjectFlags & RF_DestroyCalled))
+        return 0;
+    ObjectFlags |= RF_DestroyCalled;
+    ObjectFlags &= ~RF_DestroyRouted;
+    Destroy();
+    if (!(ObjectFlags & RF_DestroyRouted))
+        GError->Logf(TEXT("%s failed to route Destroy"), GetFullName());
+    return 1;
+}
+
+void UObject::Destroy()
+{
+    guard(UObject::Destroy);
+    ObjectFlags |= RF_DestroyRouted;
+    ExitProperties(reinterpret_cast<BYTE*>(this), Class);
+    if (GObjInitialized && !GIsCriticalError)
+        GNull->Logf(NAME_DevKill, TEXT("Destroying %s"), GetFullName());
+    SetLinker(nullptr, INDEX_NONE);
+    _LinkerIndex = Outer ? Outer->Index : 0; // what the destructor unhashes with
+    unguard;
+}
+
+UObject::~UObject() noexcept(false)
+{
+    guard(UObject::~UObject);
+    if (Index != INDEX_NONE && GObjInitialized && !GIsCriticalError)
+    {
+        check(IsValid());
+        ConditionalDestroy();
+        UnhashObject(_LinkerIndex);
+        GObjObjects(Index) = nullptr;
+        GObjAvailable.AddItem(Index);
+    }
+    delete StateFrame;
+    StateFrame = nullptr;
+    unguard;
+}
+
+void UObject::SetLinker(ULinkerLoad* Linker, INT LinkerIndex)
+{
+    if (_Linker)
+    {
+        check(_Linker->ExportMap(_LinkerIndex)._Object != nullptr);
+        check(_Linker->ExportMap(_LinkerIndex)._Object == this);
+        _Linker->ExportMap(_LinkerIndex)._Object = nullptr;
+    }
+    _Linker = Linker;
+    _LinkerIndex = LinkerIndex;
+}
+
+// ---- What happens in between -------------------------------------------------------------------------------
+
+void UObject::ConditionalRegister()
+{
+    if (Index == INDEX_NONE)
+        Register();
+}
+
+void UObject::ConditionalPostLoad()
+{
+    if (!(ObjectFlags & RF_PostLoadDue))
+        return;
+    ObjectFlags &= ~(RF_PostLoadDue | RF_PostLoadRouted);
+    PostLoad();
+    if (!(ObjectFlags & RF_PostLoadRouted))
+        GError->Logf(TEXT("%s failed to route PostLoad"), GetFullName());
+}
+
+void UObject::PostLoad()
+{
+    ObjectFlags |= RF_PostLoadRouted;
+}
+
+void UObject::PostEditChange()
+{
+    Modify();
+}
+
+void UObject::Modify()
+{
+    if (GUndo && (ObjectFlags & RF_Undoable))
+        GUndo->RecordObject(this);
+}
+
+void UObject::InitExecution()
+{
+    guard(UObject::InitExecution);
+    check(GetClass() != nullptr);
+    delete StateFrame;
+    StateFrame = new FStateFrame(this);
+    ObjectFlags |= RF_HasStateFrame;
+    unguard;
+}
+
+UBOOL UObject::IsPendingKill()
+{
+    return 0;
+}
+
+void UObject::ProcessState(FLOAT DeltaSeconds) {}
+
+UBOOL UObject::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack)
+{
+    return 0;
+}

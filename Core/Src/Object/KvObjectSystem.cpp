@@ -1,0 +1,112 @@
+// The object system's start, its tick and its end.
+
+#include "Core.h"
+
+static constexpr const TCHAR* TransientPackageName = TEXT("Transient");
+
+void UObject::StaticInit()
+{
+    guard(UObject::StaticInit);
+    GObjNoRegister = 1;
+    FMallocTag Tag(TEXT("UObject::StaticInit"));
+    GObjLogConflicts = ParseParam(appCmdLine(), TEXT("CONFLICTS"));
+    GObjNoPurge = ParseParam(appCmdLine(), TEXT("NOGC"));
+    for (UObject*& First : GObjHash)
+        First = nullptr;
+    GObjInitialized = 1;
+
+    // A process that ends without StaticExit must not take objects out of tables that are gone by then.
+    std::atexit([] { GObjInitialized = 0; });
+
+    ProcessRegistrants();
+    GObjTransientPkg = new (nullptr, TransientPackageName) UPackage;
+    GObjTransientPkg->AddToRoot();
+
+    // Objects of the one package may have moved to the other.
+    GObjPackageRemap = new TMultiMap<FName, FName>;
+    GObjPackageRemap->Add(NAME_KalvexI, NAME_KalvexShare);
+    GLog->Log(NAME_Init, TEXT("Object subsystem initialized"));
+    unguard;
+}
+
+void UObject::StaticTick()
+{
+    guard(UObject::StaticTick);
+    check(GObjBeginLoadCount == 0);
+    if (GNativeDuplicate)
+        GError->Logf(TEXT("Duplicate native registered: %i"), GNativeDuplicate);
+    unguard;
+}
+
+void UObject::StaticExit()
+{
+    guard(UObject::StaticExit);
+    check(GObjLoaded.Num() == 0);
+    check(GObjRegistrants.Num() == 0);
+    check(!GAutoRegister);
+
+    // Nothing is reached, so the last purge takes everything.
+    GObjTransientPkg->RemoveFromRoot();
+    for (FObjectCursor It; It; ++It)
+        It->SetFlags(RF_Unreached | RF_CollectTag);
+    for (INT i = 0; i < FName::GetMaxNames(); i++)
+        if (FNameEntry* Entry = FName::GetEntry(i))
+            Entry->Flags |= RF_Unreached;
+    GObjPurgeNatives = 1;
+    PurgeGarbage();
+
+    GObjObjects.Empty();
+    GObjLoaded.Empty();
+    GObjAvailable.Empty();
+    GObjLoaders.Empty();
+    GObjRoot.Empty();
+    GObjRegistrants.Empty();
+    GObjPreferences.Empty();
+    GObjDrivers.Empty();
+    delete GObjPackageRemap;
+    GObjPackageRemap = nullptr;
+    GObjInitialized = 0;
+    GLog->Log(NAME_Exit, TEXT("Object subsystem successfully closed."));
+    unguard;
+}
+
+void UObject::StaticShutdownAfterError()
+{
+    static UBOOL Done = 0;
+    if (!GObjInitialized || Done)
+        return;
+    Done = 1;
+    GLog->Log(NAME_Exit, TEXT("Executing UObject::StaticShutdownAfterError"));
+    try
+    {
+        for (INT i = 0; i < GObjObjects.Num(); i++)
+            if (GObjObjects(i))
+                GObjObjects(i)->ConditionalShutdownAfterError();
+    }
+    catch (...)
+    {
+        GLog->Log(NAME_Exit, TEXT("Double fault in object manager ShutdownAfterError"));
+    }
+}
+
+void UObject::ConditionalShutdownAfterError()
+{
+    if (ObjectFlags & RF_ErrorShutdownDone)
+        return;
+    ObjectFlags |= RF_ErrorShutdownDone;
+    try
+    {
+        ShutdownAfterError();
+    }
+    catch (...)
+    {
+        GLog->Log(NAME_Exit, TEXT("Double fault in object ShutdownAfterError"));
+    }
+}
+
+void UObject::ShutdownAfterError() {}
+
+void UObject::LanguageChange()
+{
+    LoadLocalized();
+}

@@ -1,0 +1,251 @@
+// Members whose subject the library doesn't have yet. Each definition is weak, so the real one wins wherever it
+// stands; with the last of them this file goes.
+
+#include "Core.h"
+
+static void Pending(const ANSICHAR* Signature)
+{
+    GError->Logf(TEXT("%s is not built yet"), appFromAnsi(Signature));
+}
+
+template<class T>
+static T Nothing()
+{
+    if constexpr (!std::is_void_v<T>)
+        return T{};
+}
+
+#define KV_PENDING(Result, ...)                                                                              \
+    __attribute__((weak)) Result __VA_ARGS__                                                                 \
+    {                                                                                                        \
+        Pending(#__VA_ARGS__);                                                                               \
+        return Nothing<Result>();                                                                            \
+    }
+KV_PENDING(void, FFrame::FinishParms())
+KV_PENDING(void, FFrame::Serialize(const TCHAR*, EName))
+
+KV_PENDING(void, UArrayProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UArrayProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UArrayProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UBoolProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UBoolProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UBoolProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UBoolProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UBoolProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UByteProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UByteProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UByteProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UByteProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UByteProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UClass::Serialize(FArchive&))
+
+KV_PENDING(const TCHAR*, UClassProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+
+KV_PENDING(void, UConst::Serialize(FArchive&))
+
+KV_PENDING(void, UEnum::Serialize(FArchive&))
+
+KV_PENDING(UBOOL, UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContext*))
+KV_PENDING(UBOOL, UExporter::ExportText(UObject*, const TCHAR*, FOutputDevice&, FFeedbackContext*))
+KV_PENDING(void, UExporter::Serialize(FArchive&))
+KV_PENDING(void, UExporter::ExportToOutputDevice(UObject*, UExporter*, FOutputDevice&, const TCHAR*, INT))
+
+KV_PENDING(UObject*, UFactory::FactoryCreateBinary(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
+                                                   const BYTE*&, const BYTE*, FFeedbackContext*))
+KV_PENDING(UObject*, UFactory::FactoryCreateNew(UClass*, UObject*, FName, DWORD, UObject*, FFeedbackContext*))
+KV_PENDING(UObject*, UFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
+                                                 const TCHAR*&, const TCHAR*, FFeedbackContext*))
+KV_PENDING(void, UFactory::Serialize(FArchive&))
+
+KV_PENDING(void, UField::Serialize(FArchive&))
+
+KV_PENDING(void, UFixedArrayProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UFixedArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UFixedArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UFixedArrayProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UFixedArrayProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UFloatProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UFloatProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UFloatProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UFloatProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UFloatProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UFunction::Serialize(FArchive&))
+
+KV_PENDING(void, UIntProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UIntProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UIntProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UIntProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UIntProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, ULinker::Serialize(FArchive&))
+
+KV_PENDING(void, ULinkerLoad::AttachLazyLoader(FLazyLoader*))
+KV_PENDING(void, ULinkerLoad::Destroy())
+KV_PENDING(void, ULinkerLoad::DetachLazyLoader(FLazyLoader*))
+KV_PENDING(void, ULinkerLoad::Preload(UObject*))
+KV_PENDING(void, ULinkerLoad::Seek(INT))
+KV_PENDING(void, ULinkerLoad::Serialize(FArchive&))
+KV_PENDING(void, ULinkerLoad::Serialize(void*, INT))
+KV_PENDING(FArchive*, ULinkerLoad::StreamAr())
+KV_PENDING(INT, ULinkerLoad::Tell())
+KV_PENDING(INT, ULinkerLoad::TotalSize())
+
+KV_PENDING(void, ULinkerSave::Destroy())
+KV_PENDING(INT, ULinkerSave::MapName(FName*))
+KV_PENDING(INT, ULinkerSave::MapObject(UObject*))
+KV_PENDING(void, ULinkerSave::Seek(INT))
+KV_PENDING(void, ULinkerSave::Serialize(void*, INT))
+KV_PENDING(INT, ULinkerSave::Tell())
+
+KV_PENDING(void, UMapProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UMapProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UMapProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UMapProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UMapProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UNameProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UNameProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UNameProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(void, UNameProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(UBOOL, UObject::GotoLabel(FName))
+KV_PENDING(EGotoState, UObject::GotoState(FName))
+KV_PENDING(void, UObject::ProcessEvent(UFunction*, void*, void*))
+KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
+KV_PENDING(void, UObject::Serialize(FArchive&))
+KV_PENDING(void, UObject::CallFunction(FFrame&, void*, UFunction*))
+KV_PENDING(void, UObject::CollectGarbage(DWORD))
+KV_PENDING(void, UObject::ProcessInternal(FFrame&, void*))
+KV_PENDING(void, UObject::SerializeRootSet(FArchive&, DWORD, DWORD))
+KV_PENDING(UBOOL, UObject::IsReferenced(UObject*&, DWORD, UBOOL))
+KV_PENDING(UBOOL, UObject::AttemptDelete(UObject*&, DWORD, UBOOL))
+KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
+KV_PENDING(ULinkerLoad*, UObject::GetPackageLinker(UObject*, const TCHAR*, DWORD, UPackageMap*, FGuid*))
+KV_PENDING(UObject*,
+           UObject::StaticLoadObject(UClass*, UObject*, const TCHAR*, const TCHAR*, DWORD, UPackageMap*))
+KV_PENDING(UClass*,
+           UObject::StaticLoadClass(UClass*, UObject*, const TCHAR*, const TCHAR*, DWORD, UPackageMap*))
+KV_PENDING(UObject*, UObject::LoadPackage(UObject*, const TCHAR*, DWORD))
+KV_PENDING(void, UObject::VerifyLinker(ULinkerLoad*))
+KV_PENDING(void, UObject::BeginLoad())
+KV_PENDING(void, UObject::EndLoad())
+KV_PENDING(void, UObject::ResetLoaders(UObject*, UBOOL, UBOOL))
+KV_PENDING(ULinkerLoad*, UObject::GetLoader(INT))
+KV_PENDING(void, UObject::SafeLoadErrorText(DWORD, const TCHAR*, const TCHAR*, const FFormatArgs&))
+KV_PENDING(UBOOL, UObject::SavePackage(UObject*, UObject*, DWORD, const TCHAR*, FOutputDevice*, ULinkerLoad*))
+KV_PENDING(void, UObject::SaveConfig(DWORD, const TCHAR*))
+KV_PENDING(void, UObject::ResetConfig(UClass*))
+KV_PENDING(void, UObject::GetRegistryObjects(TArray<FRegistryObjectInfo>&, UClass*, UClass*, UBOOL))
+KV_PENDING(void, UObject::GetPreferences(TArray<FPreferencesInfo>&, const TCHAR*, UBOOL))
+KV_PENDING(void, UObject::ExportProperties(FOutputDevice&, UClass*, BYTE*, INT, UClass*, BYTE*))
+KV_PENDING(void, UObject::ParseParms(const TCHAR*))
+KV_PENDING(void, UObject::GlobalSetProperty(const TCHAR*, UClass*, UProperty*, INT, UBOOL))
+KV_PENDING(void, UObject::eventBeginState())
+KV_PENDING(void, UObject::eventEndState())
+
+KV_PENDING(void, UObjectProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UObjectProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UObjectProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UObjectProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UObjectProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(INT, UPackageMap::AddLinker(ULinkerLoad*))
+KV_PENDING(UBOOL, UPackageMap::CanSerializeObject(UObject*))
+KV_PENDING(void, UPackageMap::Compute())
+KV_PENDING(void, UPackageMap::Destroy())
+KV_PENDING(FClassNetCache*, UPackageMap::GetClassNetCache(UClass*))
+KV_PENDING(UObject*, UPackageMap::IndexToObject(INT, INT))
+KV_PENDING(INT, UPackageMap::ObjectToIndex(UObject*))
+KV_PENDING(void, UPackageMap::Serialize(FArchive&))
+KV_PENDING(UBOOL, UPackageMap::SerializeName(FArchive&, FName&))
+KV_PENDING(UBOOL, UPackageMap::SerializeObject(FArchive&, UClass*, UObject*&))
+KV_PENDING(UBOOL, UPackageMap::SupportsPackage(UObject*))
+
+KV_PENDING(void, UProperty::ExportCpp(FOutputDevice&, INT, INT) const)
+KV_PENDING(UBOOL, UProperty::ExportText(INT, FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+
+KV_PENDING(void, UState::Serialize(FArchive&))
+
+KV_PENDING(void, UStrProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UStrProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UStrProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(void, UStrProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(void, UStruct::Serialize(FArchive&))
+KV_PENDING(BYTE, UStruct::SerializeExpr(INT&, FArchive&))
+KV_PENDING(void, UStruct::SerializeTaggedProperties(FArchive&, BYTE*, UClass*))
+
+KV_PENDING(void, UStructProperty::ExportCppItem(FOutputDevice&) const)
+KV_PENDING(void, UStructProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
+KV_PENDING(const TCHAR*, UStructProperty::ImportText(const TCHAR*, BYTE*, INT) const)
+KV_PENDING(UBOOL, UStructProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
+KV_PENDING(void, UStructProperty::SerializeItem(FArchive&, void*) const)
+
+KV_PENDING(UBOOL, USystem::Exec(const TCHAR*, FOutputDevice&))
+
+KV_PENDING(UObject*,
+           UTextBufferFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
+                                                 const TCHAR*&, const TCHAR*, FFeedbackContext*))
+
+#define KV_PENDING_REFERENCE(TClass, TValue)                                                                 \
+    __attribute__((weak)) FArchive& TClass::operator<<(TValue& Value)                                        \
+    {                                                                                                        \
+        Pending(#TClass "::operator<<");                                                                     \
+        return *this;                                                                                        \
+    }
+KV_PENDING_REFERENCE(ULinkerLoad, UObject*)
+KV_PENDING_REFERENCE(ULinkerLoad, FName)
+KV_PENDING_REFERENCE(ULinkerSave, UObject*)
+KV_PENDING_REFERENCE(ULinkerSave, FName)
+
+// Start-up runs through these, so they do the little that an object system without files, settings, network
+// and collector needs.
+#define KV_WEAK __attribute__((weak))
+KV_WEAK void UObject::AddToRoot()
+{
+    GObjRoot.AddItem(this);
+}
+KV_WEAK void UObject::RemoveFromRoot()
+{
+    GObjRoot.RemoveItem(this);
+}
+KV_WEAK void UObject::PurgeGarbage()
+{
+    GLog->Log(TEXT("Not purging garbage"));
+}
+KV_WEAK void UObject::LoadConfig(UBOOL, UClass*, const TCHAR*) {}
+KV_WEAK void UObject::LoadLocalized(UBOOL, UClass*) {}
+KV_WEAK void UClass::LinkReplication() {}
+KV_WEAK void UStruct::LinkReplicationOwners() {}
+KV_WEAK void UFactory::StaticConstructor() {}
+KV_WEAK void UTextBufferFactory::StaticConstructor() {}
+KV_WEAK void UExporter::StaticConstructor() {}
+KV_WEAK void USystem::StaticConstructor() {}
+KV_WEAK const TCHAR* appCmdLine()
+{
+    return TEXT("");
+}
+KV_WEAK void* appGetDllHandle(const TCHAR* Name)
+{
+    return nullptr;
+}
+KV_WEAK void* appGetDllExport(void* Handle, const TCHAR* ProcName)
+{
+    return nullptr;
+}
+KV_WEAK const TCHAR* LocalizeError(const ANSICHAR* Key, const TCHAR* Package, const TCHAR*)
+{
+    return appFromAnsi(Key);
+}
+KV_WEAK const TCHAR* LocalizeGeneral(const ANSICHAR* Key, const TCHAR* Package, const TCHAR*)
+{
+    return appFromAnsi(Key);
+}

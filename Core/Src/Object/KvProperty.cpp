@@ -1,0 +1,483 @@
+// Properties: how they are made, stored and laid out, and how values are compared, copied and destroyed.
+
+#include "Core.h"
+
+// ---- Making ------------------------------------------------------------------------------------------------
+
+UProperty::UProperty() : ArrayDim(1) {}
+
+UProperty::UProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags)
+    : ArrayDim(1)
+    , PropertyFlags(InFlags)
+    , Category(InCategory)
+    , Offset(InOffset)
+{
+    GetOuterUField()->AddCppProperty(this);
+}
+
+#define KV_CPP_CONSTRUCTOR(TClass)                                                                           \
+    TClass::TClass(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags)                       \
+        : UProperty(E_CppProperty, InOffset, InCategory, InFlags)                                            \
+    {                                                                                                        \
+    }
+KV_CPP_CONSTRUCTOR(UIntProperty)
+KV_CPP_CONSTRUCTOR(UFloatProperty)
+KV_CPP_CONSTRUCTOR(UNameProperty)
+KV_CPP_CONSTRUCTOR(UStrProperty)
+KV_CPP_CONSTRUCTOR(UFixedArrayProperty)
+KV_CPP_CONSTRUCTOR(UArrayProperty)
+KV_CPP_CONSTRUCTOR(UMapProperty)
+#undef KV_CPP_CONSTRUCTOR
+
+UByteProperty::UByteProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags,
+                             UEnum* InEnum)
+    : UProperty(E_CppProperty, InOffset, InCategory, InFlags)
+    , Enum(InEnum)
+{
+}
+
+UBoolProperty::UBoolProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags)
+    : UProperty(E_CppProperty, InOffset, InCategory, InFlags)
+    , BitMask(1)
+{
+}
+
+UObjectProperty::UObjectProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags,
+                                 UClass* InClass)
+    : UProperty(E_CppProperty, InOffset, InCategory, InFlags)
+    , PropertyClass(InClass)
+{
+}
+
+UClassProperty::UClassProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags,
+                               UClass* InMetaClass)
+    : UObjectProperty(E_CppProperty, InOffset, InCategory, InFlags, UClass::StaticClass())
+    , MetaClass(InMetaClass)
+{
+}
+
+UStructProperty::UStructProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags,
+                                 UStruct* InStruct)
+    : UProperty(E_CppProperty, InOffset, InCategory, InFlags)
+    , Struct(InStruct)
+{
+}
+
+void UArrayProperty::AddCppProperty(UProperty* Property)
+{
+    check(!Inner);
+    check(Property);
+    Inner = Property;
+}
+
+void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
+{
+    check(!Inner);
+    check(Property);
+    check(InCount > 0);
+    Count = InCount;
+    Inner = Property;
+}
+
+// ---- Storing -----------------------------------------------------------------------------------------------
+
+void UProperty::Serialize(FArchive& Ar)
+{
+    guard(UProperty::Serialize);
+    UField::Serialize(Ar);
+    Ar << ArrayDim << PropertyFlags << Category;
+    if (PropertyFlags & PROP_Replicated)
+        Ar << RepOffset;
+    if (Ar.Ver() <= 61)
+        PropertyFlags &= ~PROP_DroppedByOldFiles;
+    if (Ar.IsLoading())
+    {
+        Offset = 0;
+        ConstructorLinkNext = nullptr;
+    }
+    unguard;
+}
+
+void UByteProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    Ar << Enum;
+}
+
+void UBoolProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    if (!Ar.IsLoading() && !Ar.IsSaving())
+        Ar << BitMask;
+}
+
+void UObjectProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    Ar << PropertyClass;
+}
+
+void UClassProperty::Serialize(FArchive& Ar)
+{
+    UObjectProperty::Serialize(Ar);
+    Ar << MetaClass;
+    check(MetaClass);
+}
+
+void UFixedArrayProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    Ar << Inner << Count;
+}
+
+void UArrayProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    Ar << Inner;
+}
+
+void UMapProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    Ar << Key << Value;
+}
+
+void UStructProperty::Serialize(FArchive& Ar)
+{
+    UProperty::Serialize(Ar);
+    Ar << Struct;
+}
+
+// ---- Layout ------------------------------------------------------------------------------------------------
+
+void UProperty::Place(SQWORD InElementSize, INT Alignment, EPropertyCopy InCopyKind)
+{
+    if (InElementSize > MAX_STRUCT_SIZE)
+        appThrowf(TEXT("%s is too large"), GetFullName());
+    ElementSize = INT(InElementSize);
+    Offset = Align(GetOuterUField()->GetPropertiesSize(), Alignment);
+    CopyKind = InCopyKind;
+}
+
+void UProperty::Link(FArchive& Ar, UProperty* Prev) {}
+
+void UByteProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    Place(1, 1, PROPCOPY_Byte);
+}
+
+void UIntProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    Place(4, 4, PROPCOPY_DWord);
+}
+
+void UFloatProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    Place(4, 4, PROPCOPY_DWord);
+}
+
+void UObjectProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    Place(4, 4, PROPCOPY_DWord);
+}
+
+void UNameProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    Place(4, 4, PROPCOPY_DWord);
+}
+
+void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    const UBoolProperty* Neighbour = Cast<UBoolProperty>(Prev);
+    const UBOOL Shares = Neighbour && Neighbour->ArrayDim == 1 && ArrayDim == 1 && Neighbour->BitMask << 1 &&
+                         GetOuterUField()->MergeBools();
+    Place(4, 4);
+    BitMask = Shares ? Neighbour->BitMask << 1 : 1;
+    if (Shares)
+        Offset = Neighbour->Offset;
+}
+
+// A value that owns memory is constructed and destroyed with its owner, unless native code does that.
+static void NeedDestruction(UProperty* Property, UBOOL Needed = 1)
+{
+    if (Needed && !(Property->PropertyFlags & PROP_Native))
+        Property->PropertyFlags |= PROP_NeedsDestruction;
+}
+
+void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    Place(sizeof(FString), 4);
+    NeedDestruction(this);
+}
+
+void UFixedArrayProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    guard(UFixedArrayProperty::Link);
+    Ar.Preload(Inner);
+    Inner->Link(Ar, nullptr);
+    Place(SQWORD(Inner->ElementSize) * Count, 4);
+    NeedDestruction(this, Inner->PropertyFlags & PROP_NeedsDestruction);
+    unguard;
+}
+
+void UArrayProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    guard(UArrayProperty::Link);
+    Ar.Preload(Inner);
+    Inner->Link(Ar, nullptr);
+    Place(sizeof(FArray), 4);
+    NeedDestruction(this);
+    unguard;
+}
+
+void UMapProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    guard(UMapProperty::Link);
+    Ar.Preload(Key);
+    Key->Link(Ar, nullptr);
+    Ar.Preload(Value);
+    Value->Link(Ar, nullptr);
+    Place(sizeof(TMap<INT, INT>), 4);
+    NeedDestruction(this);
+    unguard;
+}
+
+void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
+{
+    guard(UStructProperty::Link);
+    Ar.Preload(Struct);
+    const INT Size = Struct->PropertiesSize;
+    Place(Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
+    NeedDestruction(this, Struct->ConstructorLink != nullptr);
+    unguard;
+}
+
+// ---- Comparing ---------------------------------------------------------------------------------------------
+
+// The value at a place, or the empty value for no place.
+template<class T>
+static T ValueAt(const void* Place)
+{
+    return Place ? *static_cast<const T*>(Place) : T(0);
+}
+
+UBOOL UByteProperty::Identical(const void* A, const void* B) const
+{
+    return ValueAt<BYTE>(A) == ValueAt<BYTE>(B);
+}
+UBOOL UIntProperty::Identical(const void* A, const void* B) const
+{
+    return ValueAt<INT>(A) == ValueAt<INT>(B);
+}
+UBOOL UObjectProperty::Identical(const void* A, const void* B) const
+{
+    return ValueAt<UObject*>(A) == ValueAt<UObject*>(B);
+}
+UBOOL UNameProperty::Identical(const void* A, const void* B) const
+{
+    return ValueAt<DWORD>(A) == ValueAt<DWORD>(B);
+}
+UBOOL UBoolProperty::Identical(const void* A, const void* B) const
+{
+    return ((ValueAt<DWORD>(A) ^ ValueAt<DWORD>(B)) & BitMask) == 0;
+}
+
+// What can't be ordered counts as equal.
+UBOOL UFloatProperty::Identical(const void* A, const void* B) const
+{
+    const FLOAT First = ValueAt<FLOAT>(A), Second = ValueAt<FLOAT>(B);
+    return !(First < Second || First > Second);
+}
+
+UBOOL UStrProperty::Identical(const void* A, const void* B) const
+{
+    const FString& First = *static_cast<const FString*>(A);
+    return B ? First == *static_cast<const FString*>(B) : First.Len() == 0;
+}
+
+static UBOOL ElementsIdentical(const UProperty* Inner, const void* A, const void* B, INT Count)
+{
+    for (INT i = 0; i < Count; i++)
+    {
+        const INT Place = i * Inner->ElementSize;
+        if (!Inner->Identical(static_cast<const BYTE*>(A) + Place,
+                              B ? static_cast<const BYTE*>(B) + Place : nullptr))
+            return 0;
+    }
+    return 1;
+}
+
+UBOOL UFixedArrayProperty::Identical(const void* A, const void* B) const
+{
+    return ElementsIdentical(Inner, A, B, Count);
+}
+
+UBOOL UArrayProperty::Identical(const void* A, const void* B) const
+{
+    const FArray& First = *static_cast<const FArray*>(A);
+    const FArray* Second = static_cast<const FArray*>(B);
+    if (First.Num() != (Second ? Second->Num() : 0))
+        return 0;
+    return ElementsIdentical(Inner, First.GetData(), Second ? Second->GetData() : nullptr, First.Num());
+}
+
+UBOOL UMapProperty::Identical(const void* A, const void* B) const
+{
+    return 1;
+}
+
+UBOOL UStructProperty::Identical(const void* A, const void* B) const
+{
+    return Struct->StructCompare(A, B);
+}
+
+// ---- Copying -----------------------------------------------------------------------------------------------
+
+void UProperty::CopySingleValue(void* Dest, const void* Src) const
+{
+    appMemcpy(Dest, Src, ElementSize);
+}
+
+void UProperty::CopyCompleteValue(void* Dest, const void* Src) const
+{
+    for (INT i = 0; i < ArrayDim; i++)
+        CopySingleValue(static_cast<BYTE*>(Dest) + i * ElementSize,
+                        static_cast<const BYTE*>(Src) + i * ElementSize);
+}
+
+template<class T>
+static void CopyPlain(void* Dest, const void* Src)
+{
+    *static_cast<T*>(Dest) = *static_cast<const T*>(Src);
+}
+
+template<class T>
+static void CopyAllPlain(void* Dest, const void* Src, INT ArrayDim)
+{
+    if (ArrayDim == 1)
+        CopyPlain<T>(Dest, Src);
+    else
+        appMemmove(Dest, Src, ArrayDim * INT(sizeof(T)));
+}
+
+#define KV_PLAIN_COPY(TClass, TValue)                                                                        \
+    void TClass::CopySingleValue(void* Dest, const void* Src) const                                          \
+    {                                                                                                        \
+        CopyPlain<TValue>(Dest, Src);                                                                        \
+    }                                                                                                        \
+    void TClass::CopyCompleteValue(void* Dest, const void* Src) const                                        \
+    {                                                                                                        \
+        CopyAllPlain<TValue>(Dest, Src, ArrayDim);                                                           \
+    }
+KV_PLAIN_COPY(UByteProperty, BYTE)
+KV_PLAIN_COPY(UIntProperty, DWORD)
+KV_PLAIN_COPY(UFloatProperty, DWORD)
+KV_PLAIN_COPY(UObjectProperty, DWORD)
+KV_PLAIN_COPY(UNameProperty, DWORD)
+#undef KV_PLAIN_COPY
+
+void UBoolProperty::CopySingleValue(void* Dest, const void* Src) const
+{
+    DWORD& Word = *static_cast<DWORD*>(Dest);
+    Word = (Word & ~BitMask) | (*static_cast<const DWORD*>(Src) & BitMask);
+}
+
+void UStrProperty::CopySingleValue(void* Dest, const void* Src) const
+{
+    *static_cast<FString*>(Dest) = *static_cast<const FString*>(Src);
+}
+
+void UFixedArrayProperty::CopySingleValue(void* Dest, const void* Src) const
+{
+    for (INT i = 0; i < Count; i++)
+        Inner->CopyCompleteValue(static_cast<BYTE*>(Dest) + i * Inner->ElementSize,
+                                 static_cast<const BYTE*>(Src) + i * Inner->ElementSize);
+}
+
+static void EmptyArray(const UProperty* Inner, FArray& Array, INT Slack)
+{
+    if (Inner->PropertyFlags & PROP_NeedsDestruction)
+        for (INT i = 0; i < Array.Num(); i++)
+            Inner->DestroyValue(static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize);
+    Array.Empty(Inner->ElementSize, Slack);
+}
+
+void UArrayProperty::CopySingleValue(void* Dest, const void* Src) const
+{
+    if (Dest == Src)
+        return;
+    FArray& To = *static_cast<FArray*>(Dest);
+    const FArray& From = *static_cast<const FArray*>(Src);
+    const INT Num = From.Num(), Size = Inner->ElementSize;
+    EmptyArray(Inner, To, Num);
+    if (Inner->PropertyFlags & PROP_NeedsDestruction)
+    {
+        To.AddZeroed(Num, Size);
+        for (INT i = 0; i < Num; i++)
+            Inner->CopyCompleteValue(static_cast<BYTE*>(To.GetData()) + i * Size,
+                                     static_cast<const BYTE*>(From.GetData()) + i * Size);
+    }
+    else if (Num)
+    {
+        To.Add(Num, Size);
+        appMemcpy(To.GetData(), From.GetData(), Num * Size);
+    }
+}
+
+void UMapProperty::CopySingleValue(void* Dest, const void* Src) const {}
+
+void UStructProperty::CopySingleValue(void* Dest, const void* Src) const
+{
+    for (TFieldCursor<UProperty> It(Struct); It; ++It)
+        It->CopyCompleteValue(static_cast<BYTE*>(Dest) + It->Offset,
+                              static_cast<const BYTE*>(Src) + It->Offset);
+}
+
+// ---- Destroying --------------------------------------------------------------------------------------------
+
+void UProperty::DestroyValue(void* Dest) const {}
+
+void UStrProperty::DestroyValue(void* Dest) const
+{
+    for (INT i = 0; i < ArrayDim; i++)
+        static_cast<FString*>(Dest)[i].Empty();
+}
+
+void UFixedArrayProperty::DestroyValue(void* Dest) const
+{
+    for (INT i = 0; i < ArrayDim * Count; i++)
+        Inner->DestroyValue(static_cast<BYTE*>(Dest) + i * Inner->ElementSize);
+}
+
+void UArrayProperty::DestroyValue(void* Dest) const
+{
+    for (INT i = 0; i < ArrayDim; i++)
+        EmptyArray(Inner, static_cast<FArray*>(Dest)[i], 0);
+}
+
+void UMapProperty::DestroyValue(void* Dest) const {}
+
+void UStructProperty::DestroyValue(void* Dest) const
+{
+    for (UProperty* P = Struct->ConstructorLink; P; P = P->ConstructorLinkNext)
+        for (INT i = 0; i < ArrayDim; i++)
+            P->DestroyValue(static_cast<BYTE*>(Dest) + i * ElementSize + P->Offset);
+}
+
+// ---- Kinds -------------------------------------------------------------------------------------------------
+
+UBOOL UProperty::Port() const
+{
+    return GetSize() && (Category != NAME_None || !(PropertyFlags & (PROP_Native | PROP_Transient))) &&
+           GetFName() != NAME_Class;
+}
+
+BYTE UProperty::GetID() const
+{
+    return BYTE(GetClass()->GetFName().GetIndex());
+}
+
+BYTE UClassProperty::GetID() const
+{
+    return NAME_ObjectProperty;
+}

@@ -1,0 +1,348 @@
+// Native classes register themselves, and script classes and functions find their native code.
+//
+// A code module's static initialisers build its class objects before, or while, the object system runs. Until
+// the next registration pass they wait in a list, with texts where registered objects have name and outer.
+
+#include "Core.h"
+
+template<class T>
+static void PutText(T& Slot, const TCHAR* Text)
+{
+    static_assert(sizeof(Slot) == sizeof(Text));
+    std::memcpy(static_cast<void*>(&Slot), &Text, sizeof(Text));
+}
+
+template<class T>
+static const TCHAR* GetText(const T& Slot)
+{
+    const TCHAR* Text;
+    std::memcpy(&Text, &Slot, sizeof(Text));
+    return Text;
+}
+
+// ---- Waiting objects ---------------------------------------------------------------------------------------
+
+UObject::UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
+                 DWORD InFlags)
+    : Index(INDEX_NONE)
+    , HashNext(nullptr)
+    , StateFrame(nullptr)
+    , _Linker(nullptr)
+    , ObjectFlags(InFlags | RF_Native)
+    , Class(InClass)
+{
+    check(!GObjNoRegister);
+    PutText(Name, InName);
+    PutText(Outer, InPackageName);
+    _LinkerIndex = INT(reinterpret_cast<uintptr_t>(GAutoRegister));
+    GAutoRegister = this;
+    if (GObjInitialized && InClass == StaticClass())
+        Register();
+}
+
+UObject::UObject(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags)
+    : Index(INDEX_NONE)
+    , HashNext(nullptr)
+    , StateFrame(nullptr)
+    , _Linker(nullptr)
+    , _LinkerIndex(INDEX_NONE)
+    , ObjectFlags(InFlags | RF_Native)
+{
+    PutText(Name, InName);
+    PutText(Outer, InPackageName);
+    if (!GObjInitialized)
+    {
+        _LinkerIndex = INT(reinterpret_cast<uintptr_t>(GAutoRegister));
+        GAutoRegister = this;
+    }
+}
+
+void UObject::ProcessRegistrants()
+{
+    guard(UObject::ProcessRegistrants);
+    if (GObjRegisterCount == -1)
+        return;
+    GObjRegisterCount = -1;
+    FMallocTag Tag(TEXT("ProcessRegistrants"));
+
+    while (GAutoRegister)
+    {
+        GObjRegistrants.AddItem(GAutoRegister);
+        GAutoRegister = reinterpret_cast<UObject*>(uintptr_t(GAutoRegister->_LinkerIndex));
+    }
+    for (INT i = 0; i < GObjRegistrants.Num(); i++)
+        GObjRegistrants(i)->ConditionalRegister();
+    GObjRegistrants.Empty();
+    check(!GAutoRegister);
+    GObjRegisterCount = 1;
+    unguard;
+}
+
+void UObject::Register()
+{
+    guard(UObject::Register);
+    check(GObjInitialized);
+    const TCHAR* InName = GetText(Name);
+    Outer = CreatePackage(nullptr, GetText(Outer));
+    Name = FName(InName);
+    _LinkerIndex = INDEX_NONE;
+    if (!Outer)
+        GError->Logf(TEXT("Autoregistered object %s is unpackaged"), GetFullName());
+    if (Name == NAME_None)
+        GError->Logf(TEXT("Autoregistered object %s has invalid name"), GetFullName());
+    if (FindByName(nullptr, Outer, Name))
+        GError->Logf(TEXT("Autoregistered object %s already exists"), GetFullName());
+    AddObject(INDEX_NONE);
+    unguard;
+}
+
+UField::UField(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
+               DWORD InFlags, UField* InSuperField)
+    : UObject(E_NativeConstructor, InClass, InName, InPackageName, InFlags)
+    , SuperField(InSuperField)
+    , Next(nullptr)
+    , HashNext(nullptr)
+{
+}
+
+UField::UField(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags)
+    : UObject(E_StaticConstructor, InName, InPackageName, InFlags)
+    , Next(nullptr)
+    , HashNext(nullptr)
+{
+}
+
+void UField::Register()
+{
+    guard(UField::Register);
+    UObject::Register();
+    if (SuperField)
+        SuperField->ConditionalRegister();
+    unguard;
+}
+
+UStruct::UStruct(ENativeConstructor, INT InSize, UClass* InClass, const TCHAR* InName,
+                 const TCHAR* InPackageName, DWORD InFlags, UField* InSuperField)
+    : UField(E_NativeConstructor, InClass, InName, InPackageName, InFlags, InSuperField)
+    , ScriptText(nullptr)
+    , Children(nullptr)
+    , PropertiesSize(InSize)
+    , MinAlignment(4)
+    , FriendlyName(NAME_None)
+    , TextPos(0)
+    , Line(0)
+    , RefLink(nullptr)
+    , StructLink(nullptr)
+    , ArrayLink(nullptr)
+    , PropertyLink(nullptr)
+    , ConfigLink(nullptr)
+    , ConstructorLink(nullptr)
+{
+}
+
+UStruct::UStruct(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName,
+                 DWORD InFlags)
+    : UField(E_StaticConstructor, InName, InPackageName, InFlags)
+    , ScriptText(nullptr)
+    , Children(nullptr)
+    , PropertiesSize(InSize)
+    , MinAlignment(4)
+    , FriendlyName(NAME_None)
+    , TextPos(0)
+    , Line(0)
+    , RefLink(nullptr)
+    , StructLink(nullptr)
+    , ArrayLink(nullptr)
+    , PropertyLink(nullptr)
+    , ConfigLink(nullptr)
+    , ConstructorLink(nullptr)
+{
+}
+
+void UStruct::Register()
+{
+    guard(UStruct::Register);
+    UField::Register();
+    FriendlyName = GetFName();
+    unguard;
+}
+
+UState::UState(ENativeConstructor, INT InSize, UClass* InClass, const TCHAR* InName,
+               const TCHAR* InPackageName, DWORD InFlags, UField* InSuperField)
+    : UStruct(E_NativeConstructor, InSize, InClass, InName, InPackageName, InFlags, InSuperField)
+    , ProbeMask(0)
+    , IgnoreMask(~QWORD(0))
+    , StateFlags(0)
+    , LabelTableOffset(0xFFFF)
+    , VfHash{}
+{
+}
+
+UState::UState(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags)
+    : UStruct(E_StaticConstructor, InSize, InName, InPackageName, InFlags)
+    , ProbeMask(0)
+    , IgnoreMask(~QWORD(0))
+    , StateFlags(0)
+    , LabelTableOffset(0xFFFF)
+    , VfHash{}
+{
+}
+
+UClass::UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InSuperClass,
+               UClass* InWithinClass, FGuid InGuid, const TCHAR* InNameStr, const TCHAR* InPackageName,
+               const TCHAR* InConfigName, DWORD InFlags, void (*InClassConstructor)(void*),
+               void (UObject::*InClassStaticConstructor)())
+    : UState(E_NativeConstructor, InSize, StaticClass(), InNameStr, InPackageName, InFlags,
+             InSuperClass != this ? InSuperClass : nullptr)
+    , ClassFlags(InClassFlags | CLASS_Parsed | CLASS_Compiled)
+    , UniqueNameCounter(0)
+    , ClassGuid(InGuid)
+    , ClassWithin(InWithinClass)
+    , ScriptTextCrc(0)
+    , ClassConstructor(InClassConstructor)
+    , ClassStaticConstructor(InClassStaticConstructor)
+{
+    PutText(ClassConfigName, InConfigName);
+}
+
+UClass::UClass(EStaticConstructor, DWORD InSize, DWORD InClassFlags, FGuid InGuid, const TCHAR* InNameStr,
+               const TCHAR* InPackageName, const TCHAR* InConfigName, DWORD InFlags,
+               void (*InClassConstructor)(void*), void (UObject::*InClassStaticConstructor)())
+    : UState(E_StaticConstructor, InSize, InNameStr, InPackageName, InFlags)
+    , ClassFlags(InClassFlags | CLASS_Parsed | CLASS_Compiled)
+    , UniqueNameCounter(0)
+    , ClassGuid(InGuid)
+    , ScriptTextCrc(0)
+    , ClassConstructor(InClassConstructor)
+    , ClassStaticConstructor(InClassStaticConstructor)
+{
+    PutText(ClassConfigName, InConfigName);
+}
+
+void UClass::Register()
+{
+    guard(UClass::Register);
+    const TCHAR* InConfigName = GetText(ClassConfigName);
+    ClassConfigName = NAME_None;
+    UStruct::Register();
+    ClassConfigName = FName(InConfigName);
+
+    Defaults.Empty(GetPropertiesSize());
+    Defaults.Add(GetPropertiesSize());
+    GetDefaultObject()->InitClassDefaultObject(this);
+    UClass* SuperClass = GetSuperClass();
+    if (!SuperClass || ClassStaticConstructor != SuperClass->ClassStaticConstructor)
+        (GetDefaultObject()->*ClassStaticConstructor)();
+    if (SuperClass)
+        ClassFlags |= SuperClass->ClassFlags & CLASS_Inherit;
+
+    FArchive Ar;
+    Link(Ar, 0);
+    GetDefaultObject()->LoadConfig();
+    GetDefaultObject()->LoadLocalized();
+    unguardf((TEXT("(%s)"), GetIndex() == INDEX_NONE ? GetText(GetFName()) : GetName()));
+}
+
+// ---- Code modules ------------------------------------------------------------------------------------------
+
+static UBOOL IsModuleName(const TCHAR* Name)
+{
+    for (; *Name; Name++)
+        if (!appIsAlnum(*Name) && *Name != '_' && *Name != '-')
+            return 0;
+    return 1;
+}
+
+void UObject::BindPackage(UPackage* Package)
+{
+    guard(UPackage::BindPackage);
+    if (Package->DllHandle || Package->GetOuter() || Package->AttemptedBind)
+        return;
+    Package->AttemptedBind = 1;
+    if (!IsModuleName(Package->GetName()))
+        return;
+
+    GObjNoRegister = 0;
+    Package->DllHandle = appGetDllHandle(Package->GetName());
+    GObjNoRegister = 1;
+    if (Package->DllHandle)
+    {
+        GLog->Logf(TEXT("Bound to %s%s"), Package->GetName(), DLLEXT);
+        ProcessRegistrants();
+    }
+    unguard;
+}
+
+void* UPackage::GetDllExport(const TCHAR* ExportName, UBOOL Checked)
+{
+    guard(UPackage::GetDllExport);
+    Checked = Checked && !ParseParam(appCmdLine(), TEXT("nobind"));
+    if (!DllHandle)
+    {
+        if (Checked)
+            GError->Logf(LocalizeError("NotDll", TEXT("Core")), GetName(), ExportName);
+        return nullptr;
+    }
+    void* Result = appGetDllExport(DllHandle, ExportName);
+    if (Result)
+        GNull->Logf(NAME_DevBind, TEXT("Found %s in %s%s"), ExportName, GetName(), DLLEXT);
+    else if (Checked)
+        GError->Logf(LocalizeError("NotInDll", TEXT("Core")), ExportName, GetName());
+    return Result;
+    unguard;
+}
+
+void UField::Bind() {}
+
+void UClass::Bind()
+{
+    guard(UClass::Bind);
+    UStruct::Bind();
+    check(GIsEditor || GetSuperClass() || this == UObject::StaticClass());
+    if (!ClassConstructor && (GetFlags() & RF_Native))
+    {
+        TCHAR ExportName[NAME_SIZE + 16];
+        appSprintf(ExportName, TEXT("autoclass%s"), GetNameCPP());
+        UClass** ClassPtr = static_cast<UClass**>(GetOuterUPackage()->GetDllExport(ExportName, 0));
+        if (ClassPtr)
+        {
+            check(*ClassPtr);
+            check(*ClassPtr == this);
+            ClassConstructor = (*ClassPtr)->ClassConstructor;
+        }
+        else if (!GIsEditor)
+            GError->Logf(TEXT("Can't bind to native class %s"), GetPathName());
+    }
+    if (!ClassConstructor && GetSuperClass())
+    {
+        GetSuperClass()->Bind();
+        ClassConstructor = GetSuperClass()->ClassConstructor;
+    }
+    check(GIsEditor || ClassConstructor);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UFunction::Bind()
+{
+    guard(UFunction::Bind);
+    if (!(FunctionFlags & FUNC_Native))
+    {
+        check(iNative == 0);
+        Func = &TNativeFunc<&UObject::ProcessInternal>::Call;
+    }
+    else if (iNative == 0)
+    {
+        UClass* Owner = GetOwnerClass();
+        TCHAR ExportName[2 * NAME_SIZE + 16];
+        appSprintf(ExportName, TEXT("int%sexec%s"), Owner->GetNameCPP(), GetName());
+        if (void* Export = Owner->GetOuterUPackage()->GetDllExport(ExportName, 1))
+            Func = *static_cast<FNativeFunc*>(Export);
+    }
+    else
+    {
+        check(iNative < EX_Max);
+        check(GNatives[iNative] != 0);
+        Func = GNatives[iNative];
+    }
+    unguard;
+}

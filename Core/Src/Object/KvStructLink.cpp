@@ -1,0 +1,254 @@
+// The layout of structs, and the chains that let construction, destruction, settings and reference clean-up
+// touch only the properties that concern them.
+
+#include "Core.h"
+
+// ---- Layout ------------------------------------------------------------------------------------------------
+
+// Gives every own property its place behind the previous one.
+static void LayOut(UStruct* Struct, FArchive& Ar)
+{
+    Struct->PropertiesSize = 0;
+    Struct->MinAlignment = 4;
+    if (UStruct* Super = Struct->GetInheritanceSuper())
+    {
+        Ar.Preload(Super);
+        Struct->PropertiesSize = Super->PropertiesSize;
+        Struct->MinAlignment = Super->MinAlignment;
+    }
+
+    UProperty* Prev = nullptr;
+    for (UField* Field = Struct->Children; Field; Field = Field->Next)
+    {
+        Ar.Preload(Field);
+        if (Field->GetOuter() != Struct)
+            break;
+        UProperty* Property = Cast<UProperty>(Field);
+        if (!Property)
+            continue;
+        Property->Link(Ar, Prev);
+        const SQWORD End = Property->Offset + SQWORD(Property->ElementSize) * Property->ArrayDim;
+        if (Property->ArrayDim < 1 || End > MAX_STRUCT_SIZE)
+            appThrowf(TEXT("%s is too large"), Property->GetFullName());
+        Struct->PropertiesSize = INT(End);
+        Prev = Property;
+    }
+    Struct->PropertiesSize = Align(Struct->PropertiesSize, Struct->MinAlignment);
+}
+
+// Native code decided where its members lie.
+static void KeepLayout(UStruct* Struct, FArchive& Ar)
+{
+    UProperty* Prev = nullptr;
+    for (UField* Field = Struct->Children; Field && Field->GetOuter() == Struct; Field = Field->Next)
+    {
+        UProperty* Property = Cast<UProperty>(Field);
+        if (!Property)
+            continue;
+        UBoolProperty* Bool = Cast<UBoolProperty>(Property);
+        const INT Offset = Property->Offset;
+        const DWORD BitMask = Bool ? Bool->BitMask : 0;
+        Property->Link(Ar, Prev);
+        Property->Offset = Offset;
+        if (Bool)
+            Bool->BitMask = BitMask;
+        Prev = Property;
+    }
+}
+
+// ---- Chains ------------------------------------------------------------------------------------------------
+
+// Collects the properties of one kind; the last link is closed when the chain goes.
+template<class T>
+class TPropertyChain
+{
+public:
+    TPropertyChain(T*& First, T* T::*InNext) : End(&First), Next(InNext) {}
+    ~TPropertyChain() { *End = nullptr; }
+    void Append(T* Property)
+    {
+        *End = Property;
+        End = &(Property->*Next);
+    }
+
+private:
+    T** End;
+    T* T::*Next;
+};
+
+// Whether a value of the type can refer to objects.
+static UBOOL HoldsReferences(const UProperty* Property)
+{
+    if (const UArrayProperty* Dynamic = Cast<UArrayProperty>(Property))
+        return HoldsReferences(Dynamic->Inner);
+    if (const UFixedArrayProperty* Fixed = Cast<UFixedArrayProperty>(Property))
+        return HoldsReferences(Fixed->Inner);
+    if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
+        return Struct->Struct->RefLink || Struct->Struct->StructLink || Struct->Struct->ArrayLink;
+    return Property->IsA(UObjectProperty::StaticClass());
+}
+
+static UBOOL IsArrayOfReferences(const UProperty* Property)
+{
+    return (Property->IsA(UArrayProperty::StaticClass()) ||
+            Property->IsA(UFixedArrayProperty::StaticClass())) &&
+           HoldsReferences(Property);
+}
+
+void UStruct::Link(FArchive& Ar, UBOOL Props)
+{
+    guard(UStruct::Link);
+    guard(LinkProperties);
+    if (Props)
+        LayOut(this, Ar);
+    else
+        KeepLayout(this, Ar);
+    unguard;
+
+    guard(LinkRefs);
+    TPropertyChain<UObjectProperty> Refs(RefLink, &UObjectProperty::NextReference);
+    for (TFieldCursor<UObjectProperty> It(this); It; ++It)
+        Refs.Append(*It);
+    unguard;
+
+    guard(LinkStructs);
+    TPropertyChain<UStructProperty> Structs(StructLink, &UStructProperty::NextStruct);
+    for (TFieldCursor<UStructProperty> It(this); It; ++It)
+        Structs.Append(*It);
+    unguard;
+
+    guard(LinkCleanup);
+    if (!GIsEditor)
+        LinkReplicationOwners();
+    TPropertyChain<UProperty> All(PropertyLink, &UProperty::PropertyLinkNext);
+    TPropertyChain<UProperty> Arrays(ArrayLink, &UProperty::ArrayLinkNext);
+    TPropertyChain<UProperty> Configured(ConfigLink, &UProperty::ConfigLinkNext);
+    TPropertyChain<UProperty> Constructed(ConstructorLink, &UProperty::ConstructorLinkNext);
+    for (TFieldCursor<UProperty> It(this); It; ++It)
+    {
+        if (It->PropertyFlags & PROP_NeedsDestruction)
+            Constructed.Append(*It);
+        if (It->PropertyFlags & PROP_Config)
+            Configured.Append(*It);
+        if (IsArrayOfReferences(*It))
+            Arrays.Append(*It);
+        All.Append(*It);
+    }
+    unguard;
+    unguard;
+}
+
+void UFunction::Link(FArchive& Ar, UBOOL Props)
+{
+    UStruct::Link(Ar, Props);
+}
+
+void UFunction::LinkParameters()
+{
+    NumParms = 0;
+    ParmsSize = 0;
+    ReturnValueOffset = 0xFFFF;
+    for (TFieldCursor<UProperty> It(this); It && (It->PropertyFlags & PROP_Parm); ++It)
+    {
+        NumParms++;
+        ParmsSize = _WORD(It->Offset + It->GetSize());
+        if (It->PropertyFlags & PROP_ReturnParm)
+            ReturnValueOffset = _WORD(It->Offset);
+    }
+}
+
+void UState::Link(FArchive& Ar, UBOOL Props)
+{
+    guard(UState::Link);
+    UStruct::Link(Ar, Props);
+    for (INT i = 0; i < 256; i++)
+        VfHash[i] = GetSuperState() ? GetSuperState()->VfHash[i] : nullptr;
+    for (TFieldCursor<UStruct> It(this); It && It->GetOuter() == this; ++It)
+    {
+        UField*& First = VfHash[It->GetFName().GetIndex() & 0xFF];
+        It->HashNext = First;
+        First = *It;
+    }
+    unguard;
+}
+
+void UClass::Link(FArchive& Ar, UBOOL Props)
+{
+    guard(UClass::Link);
+    UState::Link(Ar, Props);
+    if (!GIsEditor)
+        LinkReplication();
+    unguard;
+}
+
+// ---- Blocks of values --------------------------------------------------------------------------------------
+
+void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
+{
+    // Old particle structs stored the range of their first parameter twice; the second value counts.
+    const UBOOL StoresRandTwice = Ar.Ver() < 76 && (appStricmp(GetName(), TEXT("FloatParams")) == 0 ||
+                                                    appStricmp(GetName(), TEXT("ColorParams")) == 0);
+    const TCHAR* Current = TEXT("None");
+    INT Index = 0;
+    guard(UStruct::SerializeBin);
+    for (TFieldCursor<UProperty> It(this); It; ++It)
+    {
+        Current = It->GetName();
+        Index = 0;
+        if (StoresRandTwice && appStricmp(Current, TEXT("Rand")) == 0)
+            It->SerializeItem(Ar, Data + It->Offset);
+        if (!It->ShouldSerializeValue(Ar))
+            continue;
+        for (; Index < It->ArrayDim; Index++)
+            It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
+    }
+    unguardf((TEXT("(%s %s[%i])"), GetFullName(), Current, Index));
+}
+
+static void CleanReference(UObject*& LinkedObject)
+{
+    if (!LinkedObject)
+        return;
+    check(LinkedObject->IsValid());
+    if (!LinkedObject->IsPendingKill())
+        return;
+    if (GIsEditor)
+        LinkedObject->Modify();
+    LinkedObject = nullptr;
+}
+
+// Value is that of all the property's elements.
+static void CleanValue(UProperty* Property, BYTE* Value)
+{
+    for (INT i = 0; i < Property->ArrayDim; i++, Value += Property->ElementSize)
+    {
+        if (Property->IsA(UObjectProperty::StaticClass()))
+            CleanReference(*reinterpret_cast<UObject**>(Value));
+        else if (UStructProperty* Struct = Cast<UStructProperty>(Property))
+            Struct->Struct->CleanupDestroyed(Value);
+        else if (UFixedArrayProperty* Fixed = Cast<UFixedArrayProperty>(Property))
+            for (INT k = 0; k < Fixed->Count; k++)
+                CleanValue(Fixed->Inner, Value + k * Fixed->Inner->ElementSize);
+        else if (UArrayProperty* Dynamic = Cast<UArrayProperty>(Property))
+        {
+            FArray* Array = reinterpret_cast<FArray*>(Value);
+            for (INT k = 0; k < Array->Num(); k++)
+                CleanValue(Dynamic->Inner,
+                           static_cast<BYTE*>(Array->GetData()) + k * Dynamic->Inner->ElementSize);
+        }
+    }
+}
+
+void UStruct::CleanupDestroyed(BYTE* Data)
+{
+    guard(UStruct::CleanupDestroyed);
+    for (UObjectProperty* P = RefLink; P; P = P->NextReference)
+        for (INT i = 0; i < P->ArrayDim; i++)
+            CleanReference(reinterpret_cast<UObject**>(Data + P->Offset)[i]);
+    for (UStructProperty* P = StructLink; P; P = P->NextStruct)
+        for (INT i = 0; i < P->ArrayDim; i++)
+            P->Struct->CleanupDestroyed(Data + P->Offset + i * P->ElementSize);
+    for (UProperty* P = ArrayLink; P; P = P->ArrayLinkNext)
+        CleanValue(P, Data + P->Offset);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}

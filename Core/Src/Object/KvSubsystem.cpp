@@ -1,0 +1,98 @@
+// Packages, subsystems, command-line tools, text buffers, and the current language.
+
+#include "Core.h"
+
+// ---- Packages ----------------------------------------------------------------------------------------------
+
+UPackage::UPackage()
+{
+    guard(UPackage::UPackage);
+    BindPackage(this);
+    unguard;
+}
+
+// The code module stays: what it registered lives as long as the process.
+void UPackage::Destroy()
+{
+    guard(UPackage::Destroy);
+    if (DllHandle)
+        GLog->Logf(TEXT("Unbound to %s%s"), GetName(), DLLEXT);
+    UObject::Destroy();
+    unguard;
+}
+
+void UPackage::Serialize(FArchive& Ar)
+{
+    guard(UPackage::Serialize);
+    UObject::Serialize(Ar);
+    unguard;
+}
+
+// ---- Subsystems and tools ----------------------------------------------------------------------------------
+
+void USubsystem::Tick(FLOAT DeltaTime) {}
+
+INT UCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UCommandlet::Main);
+    return eventMain(FString(Parms));
+    unguard;
+}
+
+INT UCommandlet::eventMain(const FString& Parms)
+{
+    struct
+    {
+        FString Parms;
+        INT ReturnValue;
+    } Block{Parms, 0};
+    ProcessEvent(FindFunctionChecked(NAME_Main), &Block);
+    return Block.ReturnValue;
+}
+
+void UCommandlet::execMain(FFrame& Stack, void* Result)
+{
+    const FString Parms = Stack.Parm<FString>();
+    Stack.FinishParms();
+    *static_cast<INT*>(Result) = Main(*Parms);
+}
+KV_IMPLEMENT_NATIVE(UCommandlet, INDEX_NONE, Main)
+
+// ---- Text buffers ------------------------------------------------------------------------------------------
+
+UTextBuffer::UTextBuffer(const TCHAR* InText) : Text(InText) {}
+
+void UTextBuffer::Serialize(FArchive& Ar)
+{
+    UObject::Serialize(Ar);
+    Ar << Pos << Top << Text;
+}
+
+void UTextBuffer::Serialize(const TCHAR* Data, EName Event)
+{
+    guard(UTextBuffer::Serialize);
+    FMallocTag Tag(TEXT("FString"));
+    Text += Data;
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+// ---- Language ----------------------------------------------------------------------------------------------
+
+void UObject::SetLanguage(const TCHAR* LanguageExt)
+{
+    guard(UObject::SetLanguage);
+    if (appStricmp(LanguageExt, GLanguage) == 0)
+        return;
+    appStrcpy(GLanguage, LanguageExt);
+    appStrcpy(GNone, LocalizeGeneral("None", TEXT("Core")));
+    appStrcpy(GTrue, LocalizeGeneral("True", TEXT("Core")));
+    appStrcpy(GFalse, LocalizeGeneral("False", TEXT("Core")));
+    appStrcpy(GYes, LocalizeGeneral("Yes", TEXT("Core")));
+    appStrcpy(GNo, LocalizeGeneral("No", TEXT("Core")));
+    for (INT i = 0; i < GObjObjects.Num(); i++)
+        if (GObjObjects(i))
+            GObjObjects(i)->LanguageChange();
+    unguard;
+}
+
+void UObject::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms) {}
