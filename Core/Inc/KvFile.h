@@ -7,13 +7,20 @@ CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
                                   FFileManager* FileManager = GFileManager);
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
+
+// Saving replaces a file only when all was written; until then the old one stays as it is.
 CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename,
                                   FFileManager* FileManager = GFileManager);
 CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
+
+// The name, beside Filename, of a file that is to take its place once it is complete. Other processes use
+// other names.
+CORE_API FString appReplacementName(const TCHAR* Filename);
+
 CORE_API UBOOL appUpdateFileModTime(const TCHAR* Filename);
 CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);
 
 // Finds the file of a package by name, with or without extension, on the search paths, in the download
-// cache (by Guid, when one is given) and on the disc. Out holds 256 characters.
+// cache (by Guid, when one is given) and on the disc. A path too long for Out is not found.
 CORE_API UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256]);

@@ -1,6 +1,7 @@
 #pragma once
 // Hashed maps. The key type supplies GetTypeHash and ==.
 
+#include "KvOutput.h"
 #include "KvTemplate.h"
 
 // What TMap and TMultiMap share: pairs in the order of their adding, chained by bucket. The newest pair
@@ -83,6 +84,19 @@ public:
         Hash = NewHash;
         for (INT i = 0; i < Pairs.Num(); i++)
             Link(i);
+    }
+
+    // How the pairs are spread over the hash
+    void Dump(FOutputDevice& Ar) const
+    {
+        Ar.Logf(TEXT("TMapBase: %i items, %i hash slots"), Pairs.Num(), HashCount);
+        for (INT Slot = 0; Slot < HashCount; Slot++)
+        {
+            INT Count = 0;
+            for (INT i = Hash ? Hash[Slot] : INDEX_NONE; i != INDEX_NONE; i = Pairs(i).HashNext)
+                Count++;
+            Ar.Logf(TEXT("   Hash[%i] = %i"), Slot, Count);
+        }
     }
 
     friend FArchive& operator<<(FArchive& Ar, TMapBase& Map)

@@ -63,7 +63,7 @@ public:
     TArray() = default;
     explicit TArray(ENoInit) : FArray(E_NoInit) {}
     explicit TArray(INT Count) { Add(Count); }
-    TArray(const TArray& Other) { AppendArray(Other); }
+    TArray(const TArray& Other) : FArray() { AppendArray(Other); }
     TArray(TArray&& Other) noexcept { Take(Other); }
     ~TArray()
     {

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "FFileManagerGeneric.h"
+
+// The files of the system the program runs on. A file that nobody may write to counts as read-only, for the
+// superuser too. What is replaced stays whole until the new file is complete.
+class FFileManagerWindows : public FFileManagerGeneric
+{
+public:
+    FArchive* CreateFileReader(const TCHAR* Filename, DWORD ReadFlags, FOutputDevice* Error) override;
+    FArchive* CreateFileWriter(const TCHAR* Filename, DWORD WriteFlags, FOutputDevice* Error) override;
+    INT FileSize(const TCHAR* Filename) override;
+    UBOOL Delete(const TCHAR* Filename, UBOOL RequireExists, UBOOL EvenReadOnly) override;
+    UBOOL Copy(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace, UBOOL EvenIfReadOnly, UBOOL Attributes,
+               FCopyProgress* Progress) override;
+    UBOOL Move(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace, UBOOL EvenIfReadOnly,
+               UBOOL Attributes) override;
+    UBOOL MakeDirectory(const TCHAR* Path, UBOOL Tree) override;
+    UBOOL DeleteDirectory(const TCHAR* Path, UBOOL RequireExists, UBOOL Tree) override;
+    TArray<FString> FindFiles(const TCHAR* Wildcard, UBOOL Files, UBOOL Directories) override;
+    UBOOL SetDefaultDirectory(const TCHAR* Path) override;
+    FString GetDefaultDirectory() override;
+};

@@ -1,0 +1,245 @@
+#include "FArchiveFile.h"
+
+#include <cerrno>
+#include <exception>
+#include <unistd.h>
+
+static constexpr INT ClosedHandle = -1;
+
+// Where a failure is told that must not end the program: not at a device that throws.
+static FOutputDevice* HarmlessDevice(FOutputDevice* Error)
+{
+    return Error == GError || Error == GThrow ? GLog : Error;
+}
+
+// Reads on until all is there, the file ends or fails. Returns how much was read.
+static INT ReadAt(INT Handle, void* Data, INT Length, INT Pos)
+{
+    INT Done = 0;
+    errno = 0;
+    while (Done < Length)
+    {
+        const ssize_t Count =
+            pread(Handle, static_cast<BYTE*>(Data) + Done, Length - Done, off_t(Pos) + Done);
+        if (Count > 0)
+            Done += INT(Count);
+        else if (Count == 0 || errno != EINTR)
+            break;
+    }
+    return Done;
+}
+
+static UBOOL WriteAll(INT Handle, const void* Data, INT Length)
+{
+    for (INT Done = 0; Done < Length;)
+    {
+        const ssize_t Count = write(Handle, static_cast<const BYTE*>(Data) + Done, Length - Done);
+        if (Count > 0)
+            Done += INT(Count);
+        else if (Count == 0 || errno != EINTR)
+            return 0;
+    }
+    return 1;
+}
+
+// Reader
+
+FArchiveFileReader::FArchiveFileReader(INT Handle, INT Size, FOutputDevice* Error)
+    : Handle(Handle)
+    , Error(Error)
+    , Size(Size)
+{
+    ArIsLoading = ArIsPersistent = 1;
+}
+
+FArchiveFileReader::~FArchiveFileReader()
+{
+    guard(FArchiveFileReader::~FArchiveFileReader);
+    Close();
+    unguard;
+}
+
+// Fills the buffer up to the next multiple of its size, so that later reads stay aligned.
+void FArchiveFileReader::Precache(INT HintCount)
+{
+    guard(FArchiveFileReader::Precache);
+    const INT Wanted =
+        Max(0, Min(Min(INT(sizeof(Buffer)) - Pos % INT(sizeof(Buffer)), HintCount), Size - Pos));
+    BufferBase = Pos;
+    BufferCount = ReadAt(Handle, Buffer, Wanted, Pos);
+    if (BufferCount != Wanted)
+    {
+        ArIsError = 1;
+        Error->Logf(TEXT("ReadFile failed: Count=%i BufferCount=%i Error=%s"), BufferCount, Wanted,
+                    appGetSystemErrorMessage(errno));
+    }
+    unguard;
+}
+
+void FArchiveFileReader::Serialize(void* V, INT Length)
+{
+    guard(FArchiveFileReader::Serialize);
+    BYTE* Dest = static_cast<BYTE*>(V);
+    while (Length > 0 && !ArIsError)
+    {
+        INT Count = Min(Length, BufferBase + BufferCount - Pos);
+        if (Count > 0)
+            appMemcpy(Dest, Buffer + Pos - BufferBase, Count);
+        else if (Length >= INT(sizeof(Buffer)))
+        {
+            Count = ReadAt(Handle, Dest, Length, Pos);
+            if (Count != Length)
+            {
+                ArIsError = 1;
+                Error->Logf(TEXT("ReadFile failed: Count=%i Length=%i Error=%s"), Count, Length,
+                            appGetSystemErrorMessage(errno));
+            }
+            BufferBase = Pos + Count;
+            BufferCount = 0;
+        }
+        else
+        {
+            Precache(MAXINT);
+            if (BufferCount == 0 && !ArIsError)
+            {
+                ArIsError = 1;
+                Error->Logf(TEXT("ReadFile beyond EOF %i+%i/%i"), Pos, Length, Size);
+            }
+            continue;
+        }
+        Dest += Count;
+        Pos += Count;
+        Length -= Count;
+    }
+    appMemzero(Dest, Length);
+    unguard;
+}
+
+// A bad position comes from a damaged file. The error flag tells whoever reads it; nobody is stopped.
+void FArchiveFileReader::Seek(INT InPos)
+{
+    guard(FArchiveFileReader::Seek);
+    if (InPos < 0 || InPos > Size)
+    {
+        ArIsError = 1;
+        HarmlessDevice(Error)->Logf(TEXT("SetFilePointer Failed %i/%i: %i %s"), InPos, Size, Pos,
+                                    appGetSystemErrorMessage(EINVAL));
+        return;
+    }
+    Pos = BufferBase = InPos;
+    BufferCount = 0;
+    unguard;
+}
+
+UBOOL FArchiveFileReader::Close()
+{
+    guard(FArchiveFileReader::Close);
+    if (Handle != ClosedHandle)
+        close(std::exchange(Handle, ClosedHandle));
+    return !ArIsError;
+    unguard;
+}
+
+FArchive& FArchiveFileReader::operator<<(FName& Name)
+{
+    guard(FArchiveFileReader << Name);
+    TCHAR Text[NAME_SIZE] = {};
+    INT Bytes = 0;
+    *this << Bytes;
+    if (Bytes < 0 || Bytes > INT(sizeof(Text)))
+        ArIsError = 1;
+    else
+        Serialize(Text, Bytes);
+    if (ArIsError)
+        return *this;
+    Text[NAME_SIZE - 1] = 0;
+    const FName Read(Text);
+    if (Read.IsValid())
+        Name = Read;
+    return *this;
+    unguard;
+}
+
+// Writer
+
+FArchiveFileWriter::FArchiveFileWriter(INT Handle, INT Pos, FOutputDevice* Error)
+    : Handle(Handle)
+    , Error(Error)
+    , Pos(Pos)
+{
+    ArIsSaving = ArIsPersistent = 1;
+}
+
+FArchiveFileWriter::~FArchiveFileWriter()
+{
+    guard(FArchiveFileWriter::~FArchiveFileWriter);
+    if (std::uncaught_exceptions())
+        Error = HarmlessDevice(Error);
+    Close();
+    unguard;
+}
+
+void FArchiveFileWriter::Fail(const ANSICHAR* Message)
+{
+    ArIsError = 1;
+    Error->Logf(TEXT("%s"), LocalizeError(Message, TEXT("Core")));
+}
+
+void FArchiveFileWriter::Serialize(void* V, INT Length)
+{
+    guard(FArchiveFileWriter::Serialize);
+    const BYTE* Src = static_cast<const BYTE*>(V);
+    Pos += Length;
+    while (Length > 0)
+    {
+        const INT Count = Min(Length, INT(sizeof(Buffer)) - BufferCount);
+        appMemcpy(Buffer + BufferCount, Src, Count);
+        BufferCount += Count;
+        Src += Count;
+        Length -= Count;
+        if (Length > 0)
+            Flush();
+    }
+    unguard;
+}
+
+void FArchiveFileWriter::Flush()
+{
+    guard(FArchiveFileWriter::Flush);
+    if (!WriteAll(Handle, Buffer, std::exchange(BufferCount, 0)))
+        Fail("WriteFailed");
+    unguard;
+}
+
+void FArchiveFileWriter::Seek(INT InPos)
+{
+    guard(FArchiveFileWriter::Seek);
+    Flush();
+    if (lseek(Handle, InPos, SEEK_SET) < 0)
+        Fail("SeekFailed");
+    else
+        Pos = InPos;
+    unguard;
+}
+
+UBOOL FArchiveFileWriter::Close()
+{
+    guard(FArchiveFileWriter::Close);
+    if (Handle == ClosedHandle)
+        return !ArIsError;
+    Flush();
+    if (close(std::exchange(Handle, ClosedHandle)) != 0)
+        Fail("WriteFailed");
+    return !ArIsError;
+    unguard;
+}
+
+FArchive& FArchiveFileWriter::operator<<(FName& Name)
+{
+    guard(FArchiveFileWriter << Name);
+    INT Bytes = (appStrlen(*Name) + 1) * INT(sizeof(TCHAR));
+    *this << Bytes;
+    Serialize(const_cast<TCHAR*>(*Name), Bytes);
+    return *this;
+    unguard;
+}

@@ -1,0 +1,350 @@
+#include "FConfigCacheIni.h"
+
+// Files
+
+static INT GetLineLength(const TCHAR* Text)
+{
+    INT Length = 0;
+    while (Text[Length] && Text[Length] != '\r' && Text[Length] != '\n')
+        Length++;
+    return Length;
+}
+
+static UBOOL IsEnclosed(const FString& Text, TCHAR First, TCHAR Last)
+{
+    return Text.Len() >= 2 && (*Text)[0] == First && (*Text)[Text.Len() - 1] == Last;
+}
+
+static FString Inside(const FString& Text)
+{
+    return Text.Mid(1, Text.Len() - 2);
+}
+
+static void ReadLine(const FString& Line, FConfigFile& File, FConfigSection*& Section)
+{
+    if (IsEnclosed(Line, '[', ']'))
+    {
+        const FString Name = Inside(Line);
+        Section = File.Find(Name);
+        if (!Section)
+            Section = &File.Set(Name, FConfigSection());
+        return;
+    }
+    FString Key, Value;
+    if (Section && Line.Split(TEXT("="), &Key, &Value))
+        Section->Add(Key, IsEnclosed(Value, '"', '"') ? Inside(Value) : Value);
+}
+
+void FConfigFile::Read(const TCHAR* Filename)
+{
+    guard(FConfigFile::Read);
+    Empty();
+    FString Text;
+    if (!appLoadFileToString(Text, Filename))
+    {
+        NoSave = GFileManager->FileSize(Filename) >= 0; // what can't be read must not be replaced
+        return;
+    }
+    FConfigSection* Section = nullptr;
+    const TCHAR* End = *Text + Text.Len();
+    for (const TCHAR* Line = *Text; Line < End;)
+    {
+        const INT Length = GetLineLength(Line);
+        if (Length)
+            ReadLine(FString(Length, Line), *this, Section);
+        Line += Length + 1;
+    }
+    unguard;
+}
+
+// A line break would end the entry.
+static FString OnOneLine(const FString& Value)
+{
+    FString Result;
+    for (const TCHAR* Text = *Value; *Text;)
+    {
+        const INT Length = GetLineLength(Text);
+        Result += FString(Length, Text);
+        Text += Length;
+        if (!*Text)
+            break;
+        Result += TEXT(" ");
+        Text += Text[0] == '\r' && Text[1] == '\n' ? 2 : 1;
+    }
+    return Result;
+}
+
+UBOOL FConfigFile::Write(const TCHAR* Filename)
+{
+    guard(FConfigFile::Write);
+    if (!Dirty || NoSave)
+        return 1;
+    FString Text;
+    for (const auto& [SectionLink, Name, Section] : *this)
+    {
+        Text += FString(TEXT("[")) + Name + TEXT("]\r\n");
+        for (const auto& [Link, Key, Value] : Section)
+        {
+            // Reading takes one pair of quotes off.
+            const TCHAR* Quote = IsEnclosed(Value, '"', '"') ? TEXT("\"") : TEXT("");
+            Text += Key + TEXT("=") + Quote + OnOneLine(Value) + Quote + TEXT("\r\n");
+        }
+        Text += TEXT("\r\n");
+    }
+    // A save that fails looks up its message, which may load a file and so move this one in memory.
+    if (!appSaveStringToFile(Text, Filename))
+        return 0;
+    Dirty = 0;
+    return 1;
+    unguard;
+}
+
+// The cache
+
+FConfigCache* FConfigCacheIni::Factory()
+{
+    return new FConfigCacheIni;
+}
+
+FConfigCacheIni::~FConfigCacheIni()
+{
+    guard(FConfigCacheIni::~FConfigCacheIni);
+    Flush(1, nullptr);
+    unguard;
+}
+
+void FConfigCacheIni::Init(const TCHAR* SystemName, const TCHAR* UserName, UBOOL RequireConfig)
+{
+    guard(FConfigCacheIni::Init);
+    SystemIni = SystemName;
+    UserIni = UserName;
+    unguard;
+}
+
+void FConfigCacheIni::Exit()
+{
+    guard(FConfigCacheIni::Exit);
+    Flush(1, nullptr);
+    unguard;
+}
+
+// Only an extension of three or four letters is one.
+static UBOOL HasExtension(const FString& Name)
+{
+    const TCHAR* End = *Name + Name.Len();
+    return Name.Len() >= 5 && (End[-4] == '.' || End[-5] == '.');
+}
+
+FString FConfigCacheIni::GetFileKey(const TCHAR* Filename) const
+{
+    if (!Filename)
+        return SystemIni;
+    FString Name = Filename;
+    if (!HasExtension(Name))
+        Name += TEXT(".ini");
+    return Name == TEXT("User.ini") ? UserIni : Name == TEXT("System.ini") ? SystemIni : Name;
+}
+
+FConfigFile* FConfigCacheIni::Find(const TCHAR* Filename, UBOOL CreateIfNotFound)
+{
+    guard(FConfigCacheIni::Find);
+    FMallocTag Tag(TEXT("FConfigCacheIni"));
+    const FString Name = GetFileKey(Filename);
+    FConfigFile* File = Files.Find(Name);
+    if (File || (!CreateIfNotFound && GFileManager->FileSize(*Name) < 0))
+        return File;
+    File = &Files.Set(Name, FConfigFile());
+    File->Read(*Name);
+    return File;
+    unguard;
+}
+
+void FConfigCacheIni::Flush(UBOOL Read, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::Flush);
+    for (INT i = Files.Num() - 1; i >= 0; i--)
+    {
+        const FString Name = Files.GetPairs()(i).Key;
+        if (Filename && Name != Filename)
+            continue;
+        const UBOOL Saved = Files.GetPairs()(i).Value.Write(*Name);
+        if (Read && Saved)
+            Files.Remove(Name);
+    }
+    unguard;
+}
+
+void FConfigCacheIni::Cancel(const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::Cancel);
+    Find(Filename, 1)->NoSave = 1;
+    unguard;
+}
+
+void FConfigCacheIni::Dump(FOutputDevice& Ar)
+{
+    guard(FConfigCacheIni::Dump);
+    Ar.Log(TEXT("Files map:"));
+    Files.Dump(Ar);
+    unguard;
+}
+
+// Reading
+
+const FString* FConfigCacheIni::FindValue(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename)
+{
+    FConfigFile* File = Find(Filename, 0);
+    FConfigSection* Found = File ? File->Find(Section) : nullptr;
+    return Found ? Found->Find(Key) : nullptr;
+}
+
+UBOOL FConfigCacheIni::GetString(const TCHAR* Section, const TCHAR* Key, TCHAR* Value, INT Size,
+                                 const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetString);
+    const FString* Found = FindValue(Section, Key, Filename);
+    appStrncpy(Value, Found ? **Found : TEXT(""), Size);
+    return Found != nullptr;
+    unguard;
+}
+
+UBOOL FConfigCacheIni::GetString(const TCHAR* Section, const TCHAR* Key, FString& Str, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetString);
+    const FString* Found = FindValue(Section, Key, Filename);
+    Str = Found ? *Found : FString();
+    return Found != nullptr;
+    unguard;
+}
+
+const TCHAR* FConfigCacheIni::GetStr(const TCHAR* Section, const TCHAR* Key, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetStr);
+    TCHAR* Result = appStaticString1024();
+    GetString(Section, Key, Result, 1024, Filename);
+    return Result;
+    unguard;
+}
+
+UBOOL FConfigCacheIni::GetInt(const TCHAR* Section, const TCHAR* Key, INT& Value, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetInt);
+    const FString* Found = FindValue(Section, Key, Filename);
+    if (Found)
+        Value = appAtoi(**Found);
+    return Found != nullptr;
+    unguard;
+}
+
+UBOOL FConfigCacheIni::GetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT& Value, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetFloat);
+    const FString* Found = FindValue(Section, Key, Filename);
+    if (Found)
+        Value = appAtof(**Found);
+    return Found != nullptr;
+    unguard;
+}
+
+UBOOL FConfigCacheIni::GetBool(const TCHAR* Section, const TCHAR* Key, UBOOL& Value, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetBool);
+    const FString* Found = FindValue(Section, Key, Filename);
+    if (Found)
+        Value = *Found == TEXT("True") || appAtoi(**Found) == 1;
+    return Found != nullptr;
+    unguard;
+}
+
+// Each entry ends in a zero, and one more zero ends the list.
+UBOOL FConfigCacheIni::GetSection(const TCHAR* Section, TCHAR* Result, INT Size, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetSection);
+    *Result = 0;
+    FConfigFile* File = Find(Filename, 0);
+    const FConfigSection* Found = File ? File->Find(Section) : nullptr;
+    if (!Found)
+        return 0;
+    TCHAR* End = Result + Size;
+    for (const auto& [Link, Key, Value] : *Found)
+    {
+        const FString Entry = Key + TEXT("=") + Value;
+        if (Entry.Len() + 2 > End - Result)
+            break;
+        appStrcpy(Result, INT(End - Result), *Entry);
+        Result += Entry.Len() + 1;
+    }
+    *Result = 0;
+    return 1;
+    unguard;
+}
+
+FConfigSection* FConfigCacheIni::GetSectionPrivate(const TCHAR* Section, UBOOL Force, UBOOL Const,
+                                                   const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::GetSectionPrivate);
+    FConfigFile* File = Find(Filename, Force);
+    if (!File)
+        return nullptr;
+    FConfigSection* Found = File->Find(Section);
+    if (!Found && Force)
+        Found = &File->Set(Section, FConfigSection());
+    if (Found && (Force || !Const))
+        File->Dirty = 1;
+    return Found;
+    unguard;
+}
+
+// Writing
+
+void FConfigCacheIni::EmptySection(const TCHAR* Section, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::EmptySection);
+    FConfigFile* File = Find(Filename, 0);
+    FConfigSection* Found = File ? File->Find(Section) : nullptr;
+    if (!Found || !Found->Num())
+        return;
+    Found->Empty();
+    File->Dirty = 1;
+    unguard;
+}
+
+void FConfigCacheIni::SetString(const TCHAR* Section, const TCHAR* Key, const TCHAR* Value,
+                                const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::SetString);
+    FConfigFile* File = Find(Filename, 1);
+    FConfigSection* Found = File->Find(Section);
+    if (!Found)
+        Found = &File->Set(Section, FConfigSection());
+    FString* Old = Found->Find(Key);
+    if (Old && *Old == Value)
+        return;
+    if (Old)
+        *Old = Value;
+    else
+        Found->Add(Key, Value);
+    File->Dirty = 1;
+    unguard;
+}
+
+void FConfigCacheIni::SetInt(const TCHAR* Section, const TCHAR* Key, INT Value, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::SetInt);
+    SetString(Section, Key, *FString::Printf(TEXT("%i"), Value), Filename);
+    unguard;
+}
+
+void FConfigCacheIni::SetFloat(const TCHAR* Section, const TCHAR* Key, FLOAT Value, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::SetFloat);
+    SetString(Section, Key, *FString::Printf(TEXT("%f"), Value), Filename);
+    unguard;
+}
+
+void FConfigCacheIni::SetBool(const TCHAR* Section, const TCHAR* Key, UBOOL Value, const TCHAR* Filename)
+{
+    guard(FConfigCacheIni::SetBool);
+    SetString(Section, Key, Value ? TEXT("True") : TEXT("False"), Filename);
+    unguard;
+}
