@@ -87,6 +87,23 @@ UBOOL ParseUBOOL(const TCHAR* Stream, const TCHAR* Match, UBOOL& OnOff)
     return 1;
 }
 
+UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObject*& DestRes,
+                  UObject* InParent)
+{
+    TCHAR Text[128];
+    if (!Parse(Stream, Match, Text))
+        return 0;
+    UObject* Object = nullptr;
+    if (appStricmp(Text, TEXT("NONE")) != 0)
+    {
+        Object = UObject::StaticFindObject(Class, InParent, Text);
+        if (!Object)
+            return 0;
+    }
+    DestRes = Object;
+    return 1;
+}
+
 // Numbers, read where they stand
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, INT& Value)

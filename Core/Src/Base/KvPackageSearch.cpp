@@ -1,0 +1,95 @@
+// The search for the file of a package.
+
+#include "Core.h"
+
+// A place that may hold a package's file.
+struct FPackagePlace
+{
+    FString Directory; // with its "\"
+    FString Name;
+    FString Extension; // with its dot; may be empty
+    UBOOL IsCache;
+};
+
+static TArray<FPackagePlace> GetPackagePlaces(const TCHAR* In, const FGuid* Guid)
+{
+    TArray<FString> Prefixes;
+    Prefixes.AddItem(FString());
+    if (GCdPath[0])
+        Prefixes.AddItem(FString(GCdPath) + TEXT("System\\"));
+
+    TArray<FPackagePlace> Places;
+    for (const FString& Prefix : Prefixes)
+    {
+        for (const FString& Path : GSys->Paths)
+        {
+            FString Directory = Path, Extension;
+            Path.Split(TEXT("*"), &Directory, &Extension);
+            Places.AddItem({Prefix + Directory, In, Extension, 0});
+        }
+        if (Guid && GSys->CachePath)
+            Places.AddItem({Prefix + GSys->CachePath + TEXT("\\"), Guid->String(), GSys->CacheExt, 1});
+    }
+    return Places;
+}
+
+// Answers whether a file exists, and leaves its path in Out.
+static UBOOL TryPackageFile(const FString& Path, TCHAR (&Out)[256])
+{
+    if (Path.Len() >= 256)
+        return 0;
+    appStrcpy(Out, *Path);
+    return GFileManager->FileSize(Out) >= 0;
+}
+
+// The file of the user's language comes before the plain one.
+static UBOOL FindInPlace(const FPackagePlace& Place, TCHAR (&Out)[256])
+{
+    const FString File = Place.Directory + Place.Name;
+    if (TryPackageFile(File, Out))
+        return 1;
+    if (!Place.Extension)
+        return 0;
+    const FString Language = UObject::GetLanguage();
+    if (Language != TEXT("int") &&
+        TryPackageFile(File + TEXT(".") + Language + TEXT("_") + Place.Extension.Mid(1), Out))
+        return 1;
+    return TryPackageFile(File + Place.Extension, Out);
+}
+
+// For a file manager that tells names apart by their letter case.
+static UBOOL FindIgnoringCase(const FPackagePlace& Place, const TCHAR* In, TCHAR (&Out)[256])
+{
+    UBOOL Found = 0;
+    const FString Wildcard = Place.Directory + TEXT("*") + Place.Extension;
+    for (const FString& Name : GFileManager->FindFiles(*Wildcard, 1, 0))
+        if (Name == In || Name == FString(In) + Place.Extension)
+            Found = TryPackageFile(Place.Directory + Name, Out);
+    if (Found)
+        GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), In, Out);
+    return Found;
+}
+
+UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
+{
+    FMallocTag Tag(TEXT("appFindPackageFile"));
+    const FString Name = In;
+    const INT ModuleExtension = appStrlen(DLLEXT);
+    if (Name.Len() > ModuleExtension && Name.Right(ModuleExtension) == DLLEXT)
+        return 0;
+    if (TryPackageFile(Name, Out))
+        return 1;
+
+    const TArray<FPackagePlace> Places = GetPackagePlaces(*Name, Guid);
+    const FPackagePlace* Found = nullptr;
+    for (const FPackagePlace& Place : Places)
+        if (!Found && FindInPlace(Place, Out))
+            Found = &Place;
+    for (const FPackagePlace& Place : Places)
+        if (!Found && FindIgnoringCase(Place, *Name, Out))
+            Found = &Place;
+    // A file in use stays in the download cache.
+    if (Found && Found->IsCache)
+        appUpdateFileModTime(Out);
+    return Found != nullptr;
+}
