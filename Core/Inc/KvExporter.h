@@ -1,6 +1,7 @@
 #pragma once
 // Exporters write objects in other formats.
 
+#include "KvBuffer.h"
 #include "KvClass.h"
 
 // The default object of each exporter class says what the class writes. Where an exporter is asked for, null
@@ -31,27 +32,4 @@ public:
 
 protected:
     UExporter() {}
-};
-
-// A string that collects what is written to it.
-class CORE_API FStringOutputDevice : public FString, public FOutputDevice
-{
-public:
-    explicit FStringOutputDevice(const TCHAR* Text = TEXT("")) : FString(Text) {}
-    void Serialize(const TCHAR* Data, EName Event) override { *this += Data; }
-};
-
-// Writes into a byte array that belongs to the caller.
-class CORE_API FByteArrayWriter : public FArchive
-{
-public:
-    explicit FByteArrayWriter(TArray<BYTE>& InBytes);
-    void Serialize(void* Data, INT Num) override;
-    INT Tell() override { return Pos; }
-    INT TotalSize() override { return Bytes.Num(); }
-    void Seek(INT InPos) override { Pos = InPos; }
-
-private:
-    TArray<BYTE>& Bytes;
-    INT Pos = 0;
 };

@@ -6,9 +6,11 @@
 
 #include "KvFormat.h"
 
-#define guard(Name)                                                                                          \
+#define guard(Name) guardtext(#Name)
+// For names with operators, whose blanks would change with the code's layout: guardtext("FString<<");
+#define guardtext(Name)                                                                                      \
     {                                                                                                        \
-        static constexpr const TCHAR* GuardName = TEXT_OF(Name);                                             \
+        static constexpr const TCHAR* GuardName = u"" Name;                                                  \
         try                                                                                                  \
         {
 #define unguard                                                                                              \
@@ -38,11 +40,14 @@
     }                                                                                                        \
     }
 
-#define check(Expression)                                                                                    \
+#define check(Expression) checktext(Expression, #Expression)
+// Reports a text of its own, whatever the expression looks like.
+#define checktext(Expression, Text) checkfile(Expression, Text, __FILE__)
+#define checkfile(Expression, Text, File)                                                                    \
     do                                                                                                       \
     {                                                                                                        \
         if (!(Expression)) [[unlikely]]                                                                      \
-            appFailAssert(#Expression, __FILE__, __LINE__);                                                  \
+            appFailAssert(Text, File, __LINE__);                                                             \
     } while (0)
 
 // Writes the failed expression to GError, which throws or ends the program.

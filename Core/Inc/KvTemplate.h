@@ -10,12 +10,7 @@
 #include "KvText.h"
 
 // Assertions of the containers name this file, whichever module they fail in.
-#define checkarray(Expression)                                                                               \
-    do                                                                                                       \
-    {                                                                                                        \
-        if (!(Expression)) [[unlikely]]                                                                      \
-            appFailAssert(#Expression, "..\\Inc\\KvTemplate.h", __LINE__);                                   \
-    } while (0)
+#define checkarray(Expression, Text) checkfile(Expression, Text, "..\\Inc\\KvTemplate.h")
 
 // The part of an array that doesn't know its elements' type. Script arrays use it directly.
 class CORE_API FArray
@@ -49,6 +44,12 @@ public:
 
 protected:
     void Grow(INT Count, INT ElementSize);
+    void CheckRange(INT Index, INT Count) const
+    {
+        checkarray(Index >= 0, "Index>=0");
+        checkarray(Index <= ArrayNum, "Index<=ArrayNum");
+        checkarray(Index + Count <= ArrayNum, "Index+Count<=ArrayNum");
+    }
 
     void* Data = nullptr;
     INT ArrayNum = 0;
@@ -101,7 +102,7 @@ public:
     const T& operator[](INT Index) const { return GetData()[Index]; }
     T& Last(INT c = 0)
     {
-        checkarray(c < ArrayNum);
+        checkarray(c < ArrayNum, "c<ArrayNum");
         return GetData()[ArrayNum - c - 1];
     }
     const T& Last(INT c = 0) const { return const_cast<TArray*>(this)->Last(c); }
@@ -171,9 +172,7 @@ public:
     // Removing
     void Remove(INT Index, INT Count = 1)
     {
-        checkarray(Index >= 0);
-        checkarray(Index <= ArrayNum);
-        checkarray(Index + Count <= ArrayNum);
+        CheckRange(Index, Count);
         DestroyElements(Index, Count);
         FArray::Remove(Index, Count, sizeof(T));
     }
@@ -187,7 +186,7 @@ public:
     }
     T Pop()
     {
-        checkarray(ArrayNum > 0);
+        checkarray(ArrayNum > 0, "ArrayNum>0");
         T Result(std::move(GetData()[ArrayNum - 1]));
         Remove(ArrayNum - 1);
         return Result;
@@ -263,7 +262,7 @@ public:
 template<class T>
 FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {
-    guard(TArray <<);
+    guardtext("TArray<<");
     Array.CountBytes(Ar);
     if (!Ar.IsLoading())
     {

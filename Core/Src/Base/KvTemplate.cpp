@@ -43,8 +43,7 @@ INT FArray::AddZeroed(INT Count, INT ElementSize)
 
 void FArray::Insert(INT Index, INT Count, INT ElementSize)
 {
-    checkarray(Index >= 0);
-    checkarray(Index <= ArrayNum);
+    CheckRange(Index, 0);
     const INT OldNum = Add(Count, ElementSize);
     BYTE* Place = static_cast<BYTE*>(Data) + Index * ElementSize;
     appMemmove(Place + Count * ElementSize, Place, (OldNum - Index) * ElementSize);
@@ -52,11 +51,7 @@ void FArray::Insert(INT Index, INT Count, INT ElementSize)
 
 void FArray::Remove(INT Index, INT Count, INT ElementSize)
 {
-    checkarray(Index >= 0);
-    checkarray(Index <= ArrayNum);
-    checkarray(Index + Count <= ArrayNum);
-    if (Count == 0)
-        return;
+    CheckRange(Index, Count);
     BYTE* Place = static_cast<BYTE*>(Data) + Index * ElementSize;
     appMemmove(Place, Place + Count * ElementSize, (ArrayNum - Index - Count) * ElementSize);
     ArrayNum -= Count;
@@ -282,7 +277,7 @@ static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT Cha
 
 FArchive& operator<<(FArchive& Ar, FString& Text)
 {
-    guard(FString <<);
+    guardtext("FString<<");
     Text.CountBytes(Ar);
     if (!Ar.IsLoading())
     {

@@ -1,0 +1,87 @@
+#pragma once
+// Streams of single bits, in the order of network packets: bit n is the bit 1 << (n & 7) of byte n >> 3, and
+// numbers stand with their lowest bit first.
+//
+// Asked for more than there is, a bit stream sets its error flag and moves nothing. What fits after that is
+// still carried out, so the flag is tested once at the end.
+
+#include "KvTemplate.h"
+
+// Copies bits between any two positions. Bits around those written keep their values, and bytes that hold
+// none of the bits are not touched.
+CORE_API void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCount);
+
+// Appends bits to a packet of bounded size.
+class CORE_API FBitWriter : public FArchive
+{
+public:
+    explicit FBitWriter(INT MaxBits);
+
+    // Writing
+    void Serialize(void* Src, INT LengthBytes) override;
+    void SerializeBits(void* Src, INT LengthBits) override;
+    void SerializeInt(DWORD& Value, DWORD ValueMax) override { WriteInt(Value, ValueMax); }
+    void WriteInt(DWORD Value, DWORD ValueMax); // takes as many bits as values below ValueMax need
+    void WriteBit(BYTE Bit);
+
+    // State
+    BYTE* GetData() { return Buffer.GetData(); }
+    INT GetNumBits() const { return Num; }
+    INT GetNumBytes() const { return (Num + 7) >> 3; }
+    void SetOverflowed() { ArIsError = 1; }
+
+private:
+    friend class FBitWriterMark;
+    UBOOL Fits(SQWORD LengthBits);
+    void AppendBit(UBOOL Bit);
+
+    TArray<BYTE> Buffer; // zero from bit Num on
+    INT Num = 0;
+    INT Max;
+};
+
+// A position of a writer, to take back what was written after it.
+class CORE_API FBitWriterMark
+{
+public:
+    FBitWriterMark() = default;
+    explicit FBitWriterMark(const FBitWriter& Writer) : Overflowed(Writer.IsError()), Num(Writer.Num) {}
+
+    INT GetNumBits() const { return Num; }
+    void Pop(FBitWriter& Writer) const;
+
+private:
+    UBOOL Overflowed = 0;
+    INT Num = 0;
+};
+
+// Reads bits from a copy of a packet.
+class CORE_API FBitReader : public FArchive
+{
+public:
+    explicit FBitReader(const BYTE* Src = nullptr, INT CountBits = 0);
+
+    // Starts over with the next bits of another reader. When that one holds fewer, its error flag is set and
+    // this reader is empty.
+    void SetData(FBitReader& Src, INT CountBits);
+
+    // Reading
+    void Serialize(void* Dest, INT LengthBytes) override;
+    void SerializeBits(void* Dest, INT LengthBits) override;
+    void SerializeInt(DWORD& Value, DWORD ValueMax) override;
+    DWORD ReadInt(DWORD ValueMax);
+    BYTE ReadBit();
+
+    // State
+    UBOOL AtEnd() override { return ArIsError || Pos == Num; }
+    BYTE* GetData() { return Buffer.GetData(); }
+    INT GetNumBits() const { return Num; }
+    INT GetNumBytes() const { return (Num + 7) >> 3; }
+    INT GetPosBits() const { return Pos; }
+    void SetOverflowed() { ArIsError = 1; }
+
+private:
+    TArray<BYTE> Buffer;
+    INT Num;
+    INT Pos = 0;
+};

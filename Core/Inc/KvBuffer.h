@@ -1,0 +1,44 @@
+#pragma once
+// Streams over byte arrays, and an output device that collects text.
+
+#include "KvOutput.h"
+#include "KvTemplate.h"
+
+// Reads from a byte array that belongs to the caller.
+class CORE_API FBufferReader : public FArchive
+{
+public:
+    explicit FBufferReader(const TArray<BYTE>& Bytes);
+    void Serialize(void* V, INT Num) override;
+    INT Tell() override { return Pos; }
+    INT TotalSize() override { return Bytes.Num(); }
+    UBOOL AtEnd() override { return Pos >= Bytes.Num(); }
+    void Seek(INT InPos) override;
+
+private:
+    const TArray<BYTE>& Bytes;
+    INT Pos = 0;
+};
+
+// Writes into a byte array that belongs to the caller. A gap that a seek leaves is filled with zeros.
+class CORE_API FByteArrayWriter : public FArchive
+{
+public:
+    explicit FByteArrayWriter(TArray<BYTE>& Bytes);
+    void Serialize(void* V, INT Num) override;
+    INT Tell() override { return Pos; }
+    INT TotalSize() override { return Bytes.Num(); }
+    void Seek(INT InPos) override { Pos = InPos; }
+
+private:
+    TArray<BYTE>& Bytes;
+    INT Pos = 0;
+};
+
+// A string that collects what is written to it, as it comes.
+class CORE_API FStringOutputDevice : public FString, public FOutputDevice
+{
+public:
+    explicit FStringOutputDevice(const TCHAR* Text = TEXT("")) : FString(Text) {}
+    void Serialize(const TCHAR* Text, EName Event) override { *this += Text; }
+};

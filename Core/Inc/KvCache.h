@@ -1,0 +1,105 @@
+#pragma once
+// A cache of derived data that can be rebuilt at any time.
+
+#include "KvOutput.h"
+
+// One fixed block of memory holds all items; a new item displaces those that were least worth keeping. An
+// item's worth begins with its size and decays while nobody uses it. Get and Create lock an item, and its data
+// stays in place until each lock is matched by an Unlock.
+//
+// The block is covered without gaps by items in address order; free space is an item with id 0. No item
+// crosses a segment's border. Nothing is allocated after Init.
+class CORE_API FMemCache
+{
+public:
+    class FCacheItem
+    {
+    public:
+        QWORD GetId() const { return Id; }
+        BYTE* GetData() const { return Data; } // the item's start, which isn't aligned
+        INT GetSize() const { return INT(LinearNext->Data - Data); }
+        INT GetCost() const { return Cost; }
+        _WORD GetTime() const { return Time; }
+        BYTE GetExtra() const { return Extra; }
+        void SetExtra(BYTE InExtra) { Extra = InExtra; }
+        void Unlock() { Cost -= LockCost; }
+
+    private:
+        friend class FMemCache;
+        UBOOL IsLocked() const { return Cost >= LockCost; }
+        UBOOL IsFreeIn(BYTE InSegment) const { return Id == 0 && Segment == InSegment; }
+
+        QWORD Id;
+        BYTE* Data;
+        _WORD Time; // the cache's time when it was last created or found
+        BYTE Segment;
+        BYTE Extra; // the user's
+        INT Cost;   // its worth, and LockCost for each lock
+        FCacheItem* LinearNext;
+        FCacheItem* LinearPrev;
+        FCacheItem* HashNext;
+    };
+
+    // Without Mem the cache allocates its block; SegSize 0 makes one segment of it. At most 256 segments.
+    void Init(INT BytesMax, INT MaxItems, void* Mem = nullptr, INT SegSize = 0);
+    void Exit(UBOOL FreeMemory);
+
+    // Items. Alignments are powers of two, and SafetyPad is room that must be there but isn't used.
+    BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
+    BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
+
+    // Frees the item Id; with another Mask, all items whose lower 32 bits match Id's under it; with Id 0, all.
+    // A locked item is a fatal error unless IgnoreLocked is set.
+    void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
+    void Tick(); // once a frame
+
+    // Reports
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);
+    void Status(TCHAR (&Result)[1024]);
+    void CheckState();
+    void ConditionalCheckState() {}
+
+    // Walking through the items, from First to Last, which holds no data
+    INT GetTime() const { return Time; }
+    FCacheItem* First() const { return CacheItems; }
+    FCacheItem* Last() const { return EndItem; }
+    FCacheItem* Next(FCacheItem* Item) const { return Item->LinearNext; }
+
+private:
+    static constexpr INT LockCost = 0x1000000;
+    static constexpr INT BucketCount = 16384;
+
+    static INT GHash(QWORD Id)
+    {
+        const DWORD Low = DWORD(Id);
+        return (Low >> 12 ^ Low >> 24 ^ Low) & (BucketCount - 1);
+    }
+    BYTE* Lock(FCacheItem* Found, FCacheItem*& Item, INT Alignment);
+    FCacheItem* FindRoom(SQWORD Size, INT Alignment, FCacheItem*& LastItem);
+    void ReportNoRoom(QWORD Id, INT CreateSize, INT Alignment, INT SafetyPad);
+    void Unhash(QWORD Id);
+    FCacheItem* FlushItem(FCacheItem* Item, UBOOL IgnoreLocked);
+    FCacheItem* MergeWithNext(FCacheItem* Item);
+    FCacheItem* CreateNewFreeSpace(BYTE* Start, FCacheItem* Prev, FCacheItem* Next, INT Segment);
+
+    UBOOL Initialized = 0;
+    INT Time = 0;
+    QWORD HitId = 0; // the item last found or created
+    FCacheItem* HitItem = nullptr;
+    FCacheItem* ItemRecords = nullptr;
+    FCacheItem* CacheItems = nullptr;
+    FCacheItem* EndItem = nullptr;
+    FCacheItem* UnusedItems = nullptr;
+    FCacheItem* HashBuckets[BucketCount];
+    BYTE* CacheMemory = nullptr;
+    INT ItemsTotal = 0;
+    INT MemTotal = 0;
+
+    // Since the last Status
+    INT GetCount = 0, CreateCount = 0;
+    INT CreateCycles = 0, GetCycles = 0, TickCycles = 0;
+
+    // At the last Tick
+    INT FreshItemCount = 0, StaleItemCount = 0, OtherItemCount = 0;
+    INT FreshBytes = 0, StaleBytes = 0;
+};

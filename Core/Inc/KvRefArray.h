@@ -1,0 +1,25 @@
+#pragma once
+// A view of part of another array.
+
+#include "KvArchive.h"
+
+// Only the count is stored: the owner points the view at its elements again after loading.
+template<class T>
+class TRefArray
+{
+public:
+    TRefArray() = default;
+    TRefArray(T* Data, INT Count) : Data(Data), Count(Count) {}
+
+    INT Num() const { return Count; }
+    T* GetData() const { return Data; }
+    T& operator()(INT Index) const { return Data[Index]; }
+    T* begin() const { return Data; }
+    T* end() const { return Data + Count; }
+
+    friend FArchive& operator<<(FArchive& Ar, TRefArray& Array) { return Ar << AR_INDEX(Array.Count); }
+
+private:
+    T* Data = nullptr;
+    INT Count = 0;
+};

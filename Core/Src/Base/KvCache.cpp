@@ -1,0 +1,403 @@
+#include "Core.h"
+
+// Adds the processor cycles of its life to a total, less those that it takes itself.
+class FCycleCounter
+{
+public:
+    explicit FCycleCounter(INT& Total) : Total(Total) { Total -= INT(__builtin_ia32_rdtsc()); }
+    ~FCycleCounter() { Total += INT(__builtin_ia32_rdtsc()) - 34; }
+    FCycleCounter(const FCycleCounter&) = delete;
+    FCycleCounter& operator=(const FCycleCounter&) = delete;
+
+private:
+    INT& Total;
+};
+
+static BYTE* AlignUp(BYTE* Place, INT Alignment)
+{
+    return reinterpret_cast<BYTE*>(Align(reinterpret_cast<uintptr_t>(Place), Alignment));
+}
+
+// Life
+
+void FMemCache::Init(INT BytesMax, INT MaxItems, void* Mem, INT SegSize)
+{
+    guard(FMemCache::Init);
+    checktext(Initialized == 0, "Initialized==0");
+    HitId = 0;
+    HitItem = nullptr;
+    MemTotal = BytesMax;
+    ItemsTotal = MaxItems;
+    CacheMemory = static_cast<BYTE*>(Mem ? Mem : appMalloc(BytesMax, TEXT("CacheMemory")));
+    ItemRecords = static_cast<FCacheItem*>(appMalloc(MaxItems * sizeof(FCacheItem), TEXT("CacheItems")));
+    appMemzero(ItemRecords, MaxItems * sizeof(FCacheItem));
+    for (INT i = 0; i < MaxItems - 1; i++)
+        ItemRecords[i].LinearNext = &ItemRecords[i + 1];
+    UnusedItems = ItemRecords;
+    CacheItems = EndItem = nullptr;
+
+    if (SegSize == 0)
+        SegSize = BytesMax;
+    INT Segment = 0;
+    for (INT Start = 0; Start < BytesMax; Start += SegSize)
+    {
+        EndItem = CreateNewFreeSpace(CacheMemory + Start, EndItem, nullptr, Segment++);
+    }
+    EndItem = CreateNewFreeSpace(CacheMemory + BytesMax, EndItem, nullptr, Segment);
+
+    for (FCacheItem*& First : HashBuckets)
+        First = nullptr;
+    Initialized = 1;
+    CheckState();
+    unguard;
+}
+
+void FMemCache::Exit(UBOOL FreeMemory)
+{
+    guard(FMemCache::Exit);
+    if (!Initialized)
+        return;
+    CheckState();
+    appFree(ItemRecords);
+    if (FreeMemory)
+        appFree(CacheMemory);
+    Initialized = 0;
+    unguard;
+}
+
+// Getting
+
+BYTE* FMemCache::Lock(FCacheItem* Found, FCacheItem*& Item, INT Alignment)
+{
+    Found->Cost += LockCost;
+    Item = Found;
+    return AlignUp(Found->Data, Alignment);
+}
+
+BYTE* FMemCache::Get(QWORD Id, FCacheItem*& Item, INT Alignment)
+{
+    GetCount++;
+    if (Id == HitId && HitItem)
+        return Lock(HitItem, Item, Alignment);
+
+    const FCycleCounter Counter(GetCycles);
+    FCacheItem* Found = HashBuckets[GHash(Id)];
+    while (Found && Found->Id != Id)
+        Found = Found->HashNext;
+    if (!Found)
+        return nullptr;
+    HitId = Id;
+    HitItem = Found;
+    Found->Time = _WORD(Time);
+    return Lock(Found, Item, Alignment);
+}
+
+// Creating
+
+// Finds the cheapest run of unlocked neighbours in one segment with room for Size bytes; of equal ones, the
+// one that ends first.
+FMemCache::FCacheItem* FMemCache::FindRoom(SQWORD Size, INT Alignment, FCacheItem*& LastItem)
+{
+    FCacheItem* Best = nullptr;
+    SQWORD BestCost = 0, Cost = 0;
+    INT Locked = 0;
+    FCacheItem* First = CacheItems;
+    for (FCacheItem* Last = CacheItems; Last != EndItem; Last = Last->LinearNext)
+    {
+        Cost += Last->Cost;
+        Locked += Last->IsLocked();
+        while (Last->LinearNext->Data - AlignUp(First->Data, Alignment) >= Size)
+        {
+            if (!Locked && First->Segment == Last->Segment && (!Best || Cost < BestCost))
+            {
+                Best = First;
+                LastItem = Last;
+                BestCost = Cost;
+            }
+            Cost -= First->Cost;
+            Locked -= First->IsLocked();
+            First = First->LinearNext;
+        }
+    }
+    return Best;
+}
+
+void FMemCache::ReportNoRoom(QWORD Id, INT CreateSize, INT Alignment, INT SafetyPad)
+{
+    INT LockedCount = 0, LockedBytes = 0, Bytes = 0;
+    for (FCacheItem* Item = CacheItems; Item != EndItem; Item = Item->LinearNext)
+    {
+        Bytes += Item->GetSize();
+        if (!Item->IsLocked())
+            continue;
+        LockedCount++;
+        LockedBytes += Item->GetSize();
+    }
+    Exec(TEXT("DUMPCACHE"), *GLog);
+    GError->Logf(TEXT("Create %08x.%08X failed: Size=%i Pad=%i Align=%i NumLocked=%i BytesLocked=%i/%i"),
+                 DWORD(Id >> 32), DWORD(Id), CreateSize, SafetyPad, Alignment, LockedCount, LockedBytes,
+                 Bytes);
+}
+
+BYTE* FMemCache::Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad)
+{
+    guard(FMemCache::Create);
+    check(Initialized);
+    check(CreateSize > 0);
+    check(Id != 0);
+    CreateCount++;
+    const FCycleCounter Counter(CreateCycles);
+
+    FCacheItem* Given = nullptr;
+    FCacheItem* Created = FindRoom(SQWORD(CreateSize) + SafetyPad, Alignment, Given);
+    if (!Created)
+        ReportNoRoom(Id, CreateSize, Alignment, SafetyPad);
+    while (Given != Created)
+    {
+        if (Given->Id)
+            Unhash(Given->Id);
+        Given = MergeWithNext(Given->LinearPrev);
+    }
+    if (Created->Id)
+        Unhash(Created->Id);
+
+    Created->Id = Id;
+    Created->Time = _WORD(Time);
+    Created->Cost = Min(CreateSize, LockCost - 1) + LockCost;
+    Created->HashNext = std::exchange(HashBuckets[GHash(Id)], Created);
+
+    BYTE* Result = AlignUp(Created->Data, Alignment);
+    FCacheItem* Next = Created->LinearNext;
+    if (UnusedItems && Result + CreateSize < Next->Data)
+        CreateNewFreeSpace(Result + CreateSize, Created, Next, Created->Segment);
+    if (UnusedItems && Result - Created->Data >= 256)
+        GError->Log(TEXT("Bizarre cache alignment"));
+
+    HitId = Id;
+    HitItem = Item = Created;
+    return Result;
+    unguard;
+}
+
+// Releasing
+
+void FMemCache::Unhash(QWORD Id)
+{
+    for (FCacheItem** Link = &HashBuckets[GHash(Id)]; *Link; Link = &(*Link)->HashNext)
+        if ((*Link)->Id == Id)
+        {
+            *Link = (*Link)->HashNext;
+            return;
+        }
+    GError->Log(TEXT("Unhashed item"));
+}
+
+// Frees an item that left its hash chain, joins it with free neighbours, and returns the item behind it.
+FMemCache::FCacheItem* FMemCache::FlushItem(FCacheItem* Item, UBOOL IgnoreLocked)
+{
+    guard(FMemCache::FlushItem);
+    if (Item->IsLocked())
+    {
+        if (!IgnoreLocked)
+            GError->Logf(TEXT("Flushed locked cache object %08X.%08X"), DWORD(Item->Id >> 32),
+                         DWORD(Item->Id));
+        return Item->LinearNext;
+    }
+    Item->Id = 0;
+    Item->Cost = 0;
+    if (Item->LinearPrev && Item->LinearPrev->IsFreeIn(Item->Segment))
+        Item = MergeWithNext(Item->LinearPrev);
+    if (Item->LinearNext && Item->LinearNext->IsFreeIn(Item->Segment))
+        MergeWithNext(Item);
+    return Item->LinearNext;
+    unguard;
+}
+
+void FMemCache::Flush(QWORD Id, DWORD Mask, UBOOL IgnoreLocked)
+{
+    guard(FMemCache::Flush);
+    HitId = 0;
+    HitItem = nullptr;
+    if (!Initialized)
+        return;
+    if (Id == 0)
+        Mask = 0;
+
+    const auto FlushOne = [&](FCacheItem* Item)
+    {
+        if (!Item->IsLocked())
+            Unhash(Item->Id);
+        return FlushItem(Item, IgnoreLocked);
+    };
+    if (Mask == 0xFFFFFFFF)
+    {
+        for (FCacheItem* Item = HashBuckets[GHash(Id)]; Item; Item = Item->HashNext)
+            if (Item->Id == Id)
+            {
+                FlushOne(Item);
+                return;
+            }
+        return;
+    }
+    for (FCacheItem* Item = CacheItems; Item;)
+        Item = Item->Id && ((Item->Id ^ Id) & Mask) == 0 ? FlushOne(Item) : Item->LinearNext;
+
+    if (Mask || IgnoreLocked)
+        return;
+    checktext(CacheItems != nullptr, "CacheItems!=NULL");
+    INT ExpectSegment = 0;
+    for (FCacheItem* TestItem = CacheItems; TestItem != EndItem; TestItem = TestItem->LinearNext)
+    {
+        checktext(TestItem->Id == 0, "TestItem->Id==0");
+        checktext(TestItem->Segment == ExpectSegment++, "TestItem->Segment==ExpectSegment++");
+    }
+    unguard;
+}
+
+// The item list
+
+FMemCache::FCacheItem* FMemCache::MergeWithNext(FCacheItem* Item)
+{
+    FCacheItem* Next = Item->LinearNext;
+    Item->LinearNext = Next->LinearNext;
+    if (Item->LinearNext)
+        Item->LinearNext->LinearPrev = Item;
+    Next->LinearNext = UnusedItems;
+    UnusedItems = Next;
+    return Item;
+}
+
+// Makes the room from Start to the next item free space, part of a free neighbour's if there is one.
+FMemCache::FCacheItem* FMemCache::CreateNewFreeSpace(BYTE* Start, FCacheItem* Prev, FCacheItem* Next,
+                                                     INT Segment)
+{
+    guard(FMemCache::CreateNewFreeSpace);
+    if (Prev && Prev->IsFreeIn(BYTE(Segment)))
+        return Prev;
+    if (Next && Next->IsFreeIn(BYTE(Segment)))
+    {
+        Next->Data = Start;
+        return Next;
+    }
+    check(UnusedItems != NULL);
+    FCacheItem* Item = UnusedItems;
+    UnusedItems = Item->LinearNext;
+    *Item = {};
+    Item->Data = Start;
+    Item->Segment = BYTE(Segment);
+    Item->LinearPrev = Prev;
+    Item->LinearNext = Next;
+    (Prev ? Prev->LinearNext : CacheItems) = Item;
+    if (Next)
+        Next->LinearPrev = Item;
+    return Item;
+    unguard;
+}
+
+// Ageing and reports
+
+void FMemCache::Tick()
+{
+    const FCycleCounter Counter(TickCycles);
+    HitId = 0;
+    HitItem = nullptr;
+    FreshItemCount = StaleItemCount = OtherItemCount = FreshBytes = StaleBytes = 0;
+    for (FCacheItem* Item = CacheItems; Item != EndItem; Item = Item->LinearNext)
+    {
+        if (Item->Id == 0)
+        {
+            OtherItemCount++;
+            continue;
+        }
+        const UBOOL Fresh = Item->Time == _WORD(Time);
+        (Fresh ? FreshItemCount : StaleItemCount)++;
+        (Fresh ? FreshBytes : StaleBytes) += Item->GetSize();
+        if (!Fresh && !Item->IsLocked())
+            Item->Cost -= Item->Cost >> 5;
+    }
+    Time++;
+}
+
+UBOOL FMemCache::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(FMemCache::Exec);
+    if (!ParseCommand(&Cmd, TEXT("DUMPCACHE")))
+        return 0;
+    for (FCacheItem* Item = CacheItems; Item != EndItem; Item = Item->LinearNext)
+    {
+        const TCHAR* State = Item->IsLocked()            ? TEXT("Locked")
+                             : Item->Id == 0             ? TEXT("Empty")
+                             : Item->Time == _WORD(Time) ? TEXT("Fresh")
+                                                         : TEXT("Stale");
+        Ar.Logf(TEXT("%02X [%i]: %s"), BYTE(Item->Id), Item->GetSize(), State);
+    }
+    return 1;
+    unguard;
+}
+
+void FMemCache::Status(TCHAR (&Result)[1024])
+{
+    const DOUBLE Milliseconds = DOUBLE(GSecondsPerCycle) * 1000.0;
+    appSprintf(
+        Result, TEXT("Gets=%04i (%04.1f) Crts=%03i (%04.1f) Fresh=%03iK Stale=%03iK Items=%03i Tick=%04.1f"),
+        GetCount, GetCycles * Milliseconds, CreateCount, CreateCycles * Milliseconds, FreshBytes / 1024,
+        StaleBytes / 1024, FreshItemCount + StaleItemCount + OtherItemCount, TickCycles * Milliseconds);
+    TickCycles = GetCount = CreateCount = CreateCycles = GetCycles = 0;
+}
+
+void FMemCache::CheckState()
+{
+    guard(FMemCache::CheckState);
+    check(Initialized == 1);
+    check(CacheItems != NULL);
+
+    // Every place of the block belongs to one item, and every item with an id to one hash chain.
+    INT ItemCount = 0, UsedItemCount = 0;
+    guard(1);
+    BYTE* ExpectedPointer = CacheMemory;
+    UBOOL WasFree = 0;
+    for (FCacheItem* Item = CacheItems; Item != EndItem; Item = Item->LinearNext)
+    {
+        check(Item->Data == ExpectedPointer);
+        check(Item->LinearNext);
+        check(Item->LinearNext->LinearPrev == Item);
+        if (Item != CacheItems)
+        {
+            check(Item->LinearPrev);
+            check(Item->LinearPrev->LinearNext == Item);
+            WasFree = Item->LinearPrev->IsFreeIn(Item->Segment);
+        }
+        if (Item->Id == 0)
+            check(!WasFree);
+        else
+        {
+            INT HashedCount = 0;
+            for (FCacheItem* Other = HashBuckets[GHash(Item->Id)]; Other; Other = Other->HashNext)
+                HashedCount += Other == Item;
+            checktext(HashedCount != 0, "HashedCount!=0");
+            checktext(HashedCount == 1, "HashedCount==1");
+            UsedItemCount++;
+        }
+        ExpectedPointer += Item->GetSize();
+        ItemCount++;
+    }
+    check(ExpectedPointer == CacheMemory + MemTotal);
+    for (FCacheItem* Item = UnusedItems; Item; Item = Item->LinearNext)
+        ItemCount++;
+    checktext(ItemCount + 1 == ItemsTotal, "ItemCount+1==ItemsTotal");
+    unguard;
+
+    INT HashCount = 0;
+    guard(3);
+    for (INT i = 0; i < BucketCount; i++)
+        for (FCacheItem* Item = HashBuckets[i]; Item; Item = Item->HashNext)
+        {
+            check(GHash(Item->Id) == i);
+            for (FCacheItem* Other = Item->HashNext; Other; Other = Other->HashNext)
+                check(Other->Id != Item->Id);
+            HashCount++;
+        }
+    unguard;
+    check(HashCount == UsedItemCount);
+    unguard;
+}

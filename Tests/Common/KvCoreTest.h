@@ -1,0 +1,102 @@
+#pragma once
+// Starts what Core's base classes need, without a host program: memory, names, and devices that remember.
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "Core.h"
+
+// What a fatal error throws while a test runs.
+struct FFatalError
+{
+    std::string Text;
+};
+
+class FTestMalloc : public FMalloc
+{
+public:
+    void* Malloc(DWORD Count, const TCHAR* Tag) override { return std::malloc(Count); }
+    void* Realloc(void* Block, DWORD Count, const TCHAR* Tag) override
+    {
+        if (Count)
+            return std::realloc(Block, Count);
+        std::free(Block);
+        return nullptr;
+    }
+    void Free(void* Block) override { std::free(Block); }
+    void DumpAllocs() override {}
+    void HeapCheck() override {}
+    void Init() override {}
+    void Exit() override {}
+};
+
+// Keeps the lines of one event, or of all.
+class FTestLog : public FOutputDevice
+{
+public:
+    void Serialize(const TCHAR* Text, EName Event) override { Lines.push_back({Event, appToUtf8(Text)}); }
+    std::vector<std::string> Of(EName Event) const
+    {
+        std::vector<std::string> Result;
+        for (const auto& [LineEvent, Text] : Lines)
+            if (LineEvent == Event)
+                Result.push_back(Text);
+        return Result;
+    }
+
+    std::vector<std::pair<EName, std::string>> Lines;
+};
+
+class FTestError : public FOutputDeviceError
+{
+public:
+    void Serialize(const TCHAR* Text, EName Event) override { throw FFatalError{appToUtf8(Text)}; }
+    void HandleError() override {}
+};
+
+class FCoreTest : public testing::Test
+{
+protected:
+    FCoreTest()
+    {
+        static FTestMalloc Malloc;
+        static FTestError Error;
+        GMalloc = &Malloc;
+        GError = &Error;
+        GLog = &Log;
+        if (FName::GetInitialized())
+            return;
+        appInitChecksums();
+        FName::StaticInit();
+        GMem.Init(65536, TEXT("GMem"));
+        Log.Lines.clear();
+    }
+    ~FCoreTest() override { GLog = GNull; }
+
+    // The text of the fatal error that some code ends with
+    template<class T>
+    static std::string FatalErrorOf(T&& Code)
+    {
+        try
+        {
+            Code();
+        }
+        catch (const FFatalError& Error)
+        {
+            return Error.Text;
+        }
+        return "(none)";
+    }
+
+    FTestLog Log;
+};
+
+// Makes strings readable in failed expectations.
+inline void PrintTo(const FString& Text, std::ostream* Out)
+{
+    *Out << '"' << appToUtf8(*Text) << '"';
+}
