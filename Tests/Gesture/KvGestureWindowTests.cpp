@@ -1,0 +1,346 @@
+#include "KvGestureDrawFrame.h"
+#include "KvGestureTestFrame.h"
+#include "KvTemplateFile.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <sys/resource.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+// While armed, the next large allocation fails, once. The windows' lists are what grows that much.
+static bool GFailLargeAllocation = false;
+
+void* operator new(std::size_t Size)
+{
+    if (Size >= 1024 && std::exchange(GFailLargeAllocation, false))
+        throw std::bad_alloc();
+    void* Memory = std::malloc(Size);
+    return Memory ? Memory : throw std::bad_alloc();
+}
+
+void* operator new(std::size_t Size, const std::nothrow_t&) noexcept
+{
+    return std::malloc(Size);
+}
+
+void operator delete(void* Memory) noexcept
+{
+    std::free(Memory);
+}
+
+void operator delete(void* Memory, std::size_t) noexcept
+{
+    std::free(Memory);
+}
+
+static const bool GOffscreen = qputenv("QT_QPA_PLATFORM", "offscreen");
+
+// The real windows, and a user who names FileName in every file dialog (or cancels, when it is empty)
+// and confirms every message.
+class GestureWindows : public testing::Test
+{
+protected:
+    GestureWindows()
+    {
+        qputenv("HOME", Folder.path().toUtf8());
+        AnswerDialogs();
+    }
+
+    void Show(GestureFrame& Frame)
+    {
+        Frame.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&Frame));
+        Window = &Frame;
+        Area = Frame.centralWidget()->childAt(Frame.centralWidget()->rect().center());
+    }
+
+    // The mouse, in coordinates of the drawing area
+    void Press(QPoint Point) { QTest::mousePress(Window->windowHandle(), Qt::LeftButton, {}, Place(Point)); }
+    void Move(QPoint Point) { QTest::mouseMove(Window->windowHandle(), Place(Point)); }
+    void Release(QPoint Point)
+    {
+        QTest::mouseRelease(Window->windowHandle(), Qt::LeftButton, {}, Place(Point));
+    }
+
+    void Key(int Key, Qt::KeyboardModifiers Modifiers = {})
+    {
+        // A dialog that was answered before may still hold the focus.
+        Window->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(Window));
+        QTest::keyClick(Window, Qt::Key(Key), Modifiers);
+    }
+    void Ctrl(char Letter) { Key(Letter, Qt::ControlModifier); }
+
+    // A chain of lines in GestureDraw
+    void DrawChain(const std::vector<QPoint>& Points)
+    {
+        for (std::size_t i = 1; i < Points.size(); i++)
+        {
+            Press(Points[i - 1]);
+            Move(Points[i]);
+            if (i + 1 == Points.size())
+                Ctrl('E');
+            Release(Points[i]);
+        }
+    }
+
+    // A stroke in GestureTest
+    void DrawStroke(const std::vector<QPoint>& Points)
+    {
+        Press(Points[0]);
+        for (QPoint Point : Points)
+            Move(Point);
+        Release(Points.back());
+    }
+
+    // Whether a line runs through a point of the drawing area
+    bool IsBlack(int X, int Y) { return Area->grab().toImage().pixelColor(X, Y) == Qt::black; }
+
+    std::string Saved()
+    {
+        QFile File(FileName);
+        File.open(QIODevice::ReadOnly);
+        return File.readAll().toStdString();
+    }
+
+    QTemporaryDir Folder;
+    QString FileName = Folder.filePath("wave.vtg");
+    std::vector<std::string> Messages;
+    int FilesAsked = 0;
+
+private:
+    QPoint Place(QPoint Point) { return Area->mapTo(Window, Point); }
+
+    void AnswerDialogs()
+    {
+        // A timer of its own each time: answering one dialog can open the next.
+        QTimer::singleShot(5, &Answers, [this] { AnswerDialogs(); });
+        QWidget* Dialog = QApplication::activeModalWidget();
+        if (auto* Box = qobject_cast<QMessageBox*>(Dialog))
+        {
+            Messages.push_back((Box->windowTitle() + ": " + Box->text()).toStdString());
+            Box->button(Box->standardButtons() & QMessageBox::Yes ? QMessageBox::Yes : QMessageBox::Ok)
+                ->click();
+        }
+        else if (auto* Files = qobject_cast<QFileDialog*>(Dialog))
+        {
+            FilesAsked++;
+            if (FileName.isEmpty())
+                return Files->reject();
+            auto* Name = Files->findChild<QLineEdit*>();
+            Name->setText(FileName);
+            QTest::keyClick(Name, Qt::Key_Return);
+        }
+    }
+
+    int ArgCount = 1;
+    char Name[8] = "Gesture";
+    char* Args[2] = {Name, nullptr};
+    QApplication App{ArgCount, Args};
+    QObject Answers;
+    GestureFrame* Window = nullptr;
+    QWidget* Area = nullptr;
+};
+
+TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
+{
+    {
+        GestureDrawFrame Frame;
+        Show(Frame);
+        // The chain follows the mouse with or without a button held.
+        Press({10, 10});
+        Move({100, 10});
+        Release({100, 10});
+        Move({100, 200});
+        Press({100, 200});
+        Release({100, 200});
+        Move({200, 200});
+        Ctrl('E');
+        Ctrl('S');
+    }
+    EXPECT_EQ(Saved(), TemplateFile(4, {0, 0, 1, 0, 1, 1, 190.0f / 90, 1}, Padded({1, 3, 9})));
+
+    GestureTestFrame Frame;
+    Show(Frame);
+    Ctrl('O');
+    for (int Level : {Qt::Key_F6, Qt::Key_F7, Qt::Key_F8})
+    {
+        Key(Level);
+        DrawStroke({{10, 10}, {100, 10}, {100, 200}});
+        Ctrl('L');
+    }
+    // Without a template nothing is expected.
+    Ctrl('C');
+    DrawStroke({{150, 150}});
+    EXPECT_THAT(
+        Messages,
+        ElementsAre(
+            "Gesture Results: Drawn:\t 139\nExpected: 139\nErrors: 0\tCorrectSpots: 3\tPercentage: 100.00 %",
+            "Gesture Results: Drawn:\t 139\nExpected: 13931\nErrors: 2\tCorrectSpots: 1\tPercentage: 33.33 %",
+            "Gesture Results: Drawn:\t 139\nExpected: 1393139\nErrors: 4\tCorrectSpots: 0\tPercentage: 0.00 "
+            "%",
+            "Gesture Results: Drawn:\t 1\nExpected: \nErrors: 1\tCorrectSpots: 0\tPercentage: 0.00 %"));
+}
+
+// An axis on which all lines start at the same place is scaled by their ends; a flat one is 0.
+TEST_F(GestureWindows, StraightGesturesAreScaledByTheirEnds)
+{
+    const struct
+    {
+        std::vector<QPoint> Chain;
+        std::string File;
+    } Cases[] = {
+        {{{50, 100}, {150, 100}}, TemplateFile(2, {0, 0, 1, 0}, Padded({1, 3}))},
+        {{{200, 250}, {200, 150}, {200, 50}}, TemplateFile(3, {0, 1, 0, 0, 0, -1}, Padded({7, 1}))},
+        {{{250, 20}, {50, 220}}, TemplateFile(2, {1, 0, 0, 1}, Padded({3, 7}))},
+    };
+    GestureDrawFrame Frame;
+    Show(Frame);
+    for (const auto& Case : Cases)
+    {
+        DrawChain(Case.Chain);
+        Ctrl('S');
+        EXPECT_EQ(Saved(), Case.File);
+        Ctrl('N');
+    }
+}
+
+TEST_F(GestureWindows, GestureIsTidied)
+{
+    GestureDrawFrame Frame;
+    Show(Frame);
+    DrawChain({{20, 50}, {80, 50}, {80, 90}});
+    Key(Qt::Key_F8);
+    EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
+
+    // Only the mirrored lines go, although others came after them.
+    DrawChain({{20, 200}, {120, 200}});
+    Key(Qt::Key_F8);
+    EXPECT_TRUE(IsBlack(50, 50) && IsBlack(80, 70) && IsBlack(50, 200));
+    EXPECT_FALSE(IsBlack(250, 50) || IsBlack(220, 70));
+
+    Key(Qt::Key_F7);
+    EXPECT_TRUE(IsBlack(250, 50) && IsBlack(250, 200));
+    EXPECT_FALSE(IsBlack(50, 50));
+
+    // The starts run from 220 to 280: all moves by 100 to the left.
+    Key(Qt::Key_F6);
+    EXPECT_TRUE(IsBlack(180, 50) && IsBlack(121, 50) && IsBlack(81, 200));
+    EXPECT_FALSE(IsBlack(182, 50));
+
+    // A new drawing starts without Reflect, so the next one adds again.
+    Key(Qt::Key_F8);
+    Ctrl('N');
+    DrawChain({{20, 50}, {80, 50}});
+    Key(Qt::Key_F8);
+    EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
+}
+
+TEST_F(GestureWindows, ForeignFilesAreNeitherUsedNorOverwritten)
+{
+    const QString Good = FileName;
+    GestureDrawFrame Draw;
+    Show(Draw);
+    DrawChain({{10, 10}, {100, 100}});
+    Ctrl('S');
+
+    const QString Foreign = FileName = Folder.filePath("notes.txt");
+    QFile File(Foreign);
+    ASSERT_TRUE(File.open(QIODevice::WriteOnly) && File.write("Not a gesture") > 0);
+    File.close();
+    Ctrl('O');
+    EXPECT_FALSE(IsBlack(50, 50));
+    DrawChain({{10, 10}, {100, 100}});
+    FileName.clear();
+    FilesAsked = 0;
+    Ctrl('S');
+    EXPECT_EQ(FilesAsked, 1);
+    FileName = Foreign;
+    EXPECT_EQ(Saved(), "Not a gesture");
+    Draw.close();
+
+    GestureTestFrame Test;
+    Show(Test);
+    FileName = Good;
+    Ctrl('O');
+    FileName = Foreign;
+    Ctrl('O');
+    DrawStroke({{10, 10}, {100, 100}});
+    EXPECT_THAT(Messages, ElementsAre(HasSubstr("Expected: \n")));
+}
+
+TEST_F(GestureWindows, FailedSaveIsReportedAndKeepsTheOldFile)
+{
+    GestureDrawFrame Frame;
+    Show(Frame);
+    DrawChain({{10, 10}, {100, 100}});
+    Ctrl('S');
+    const std::string Old = Saved();
+    EXPECT_THAT(Messages, IsEmpty());
+
+    // A full disk, as far as this process can tell
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit Limit{0, RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &Limit), 0);
+    DrawChain({{100, 100}, {200, 50}});
+    Ctrl('S');
+    EXPECT_THAT(Messages, ElementsAre(StartsWith("Error: ")));
+    EXPECT_EQ(Saved(), Old);
+    EXPECT_EQ(QDir(Folder.path()).entryList({"wave*"}), QStringList("wave.vtg"));
+}
+
+TEST_F(GestureWindows, OutOfMemoryCostsOneLineOrPoint)
+{
+    GestureDrawFrame Draw;
+    Show(Draw);
+    DrawChain(std::vector<QPoint>(65, {10, 10}));
+    GFailLargeAllocation = true;
+    DrawChain({{10, 100}, {100, 100}});
+    DrawChain({{10, 200}, {100, 200}});
+    EXPECT_FALSE(IsBlack(50, 100));
+    EXPECT_TRUE(IsBlack(50, 200));
+    Draw.close();
+
+    GestureTestFrame Test;
+    Show(Test);
+    Press({10, 10});
+    for (int i = 1; i < 128; i++)
+        Move({10 + i, 10});
+    GFailLargeAllocation = true;
+    Move({100, 100});
+    Release({100, 100});
+    // The message ended that stroke: nothing is drawn until the next press.
+    Move({10, 200});
+    DrawStroke({{10, 10}});
+    EXPECT_THAT(
+        Messages,
+        ElementsAre("Error: Out of memory. You must clear the drawing area before adding more lines.",
+                    "Error: Out of memory. You must clear the drawing area before drawing your Gesture.",
+                    StartsWith("Gesture Results: Drawn:\t 1231\n")));
+}
+
+TEST_F(GestureWindows, LongStrokesOverflow)
+{
+    GestureTestFrame Frame;
+    Show(Frame);
+    std::vector<QPoint> Stroke;
+    for (int i = 0; i < 95; i++)
+        Stroke.push_back({i % 2 ? 200 : 100, 100});
+    DrawStroke(Stroke);
+    DrawStroke({{200, 100}});
+    EXPECT_THAT(Messages,
+                ElementsAre(StartsWith("Gesture Results: Drawn:"), "Gesture Results: Point Overflow"));
+}

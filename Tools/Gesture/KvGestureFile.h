@@ -1,0 +1,19 @@
+#pragma once
+
+#include "KvGesture.h"
+
+#include <optional>
+#include <string_view>
+
+// The gesture template file (".vtg"), little-endian and without padding: "VTGF", a 16-bit count,
+// the points as pairs of 32-bit floats, and 32 16-bit cells of which the unused ones are 0.
+
+constexpr int MaxTemplateCells = 32;
+constexpr int MaxTemplateFileSize = 4 + 2 + 65535 * 8 + MaxTemplateCells * 2;
+
+std::string WriteGesture(const GesturePointList& Points, const GestureCells& Cells);
+
+// Each takes what it reads off the front of File, and gives nothing when File is no gesture template
+// or ends too early.
+std::optional<GesturePointList> ReadGesturePoints(std::string_view& File);
+std::optional<GestureCells> ReadGestureCells(std::string_view& File);

@@ -1,0 +1,46 @@
+#include "KvGestureScore.h"
+
+#include <algorithm>
+#include <charconv>
+
+GestureCells ExpectedCells(const GestureCells& Template, int Level)
+{
+    GestureCells Expected = Template;
+    if (Template.empty())
+        return Expected;
+    if (Level >= 2)
+        Expected.append(Template.rbegin() + 1, Template.rend());
+    if (Level >= 3)
+        Expected.append(Template.begin() + 1, Template.end());
+    return Expected;
+}
+
+// Walks along the drawn cells and looks for the expected ones in turn. What was drawn in between, and
+// what was expected but never came, are the errors.
+GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected)
+{
+    std::size_t Matched = 0;
+    for (char Cell : Drawn)
+        if (Matched < Expected.size() && Cell == Expected[Matched])
+            Matched++;
+
+    const int Errors = static_cast<int>(Drawn.size() + Expected.size() - 2 * Matched);
+    const int Length = static_cast<int>(Drawn.size());
+    const int CorrectSpots = std::max(Length - Errors, 0);
+    return {Errors, CorrectSpots, Length ? 100.0 * CorrectSpots / Length : 0.0};
+}
+
+// Two decimals and always a point: printf would follow the user's locale.
+static std::string PercentageText(double Percentage)
+{
+    char Text[16];
+    return {Text, std::to_chars(Text, std::end(Text), Percentage, std::chars_format::fixed, 2).ptr};
+}
+
+std::string DescribeScore(const GestureCells& Drawn, const GestureCells& Expected)
+{
+    const GestureScore Score = CompareCells(Drawn, Expected);
+    return "Drawn:\t " + Drawn + "\nExpected: " + Expected + "\nErrors: " + std::to_string(Score.Errors) +
+           "\tCorrectSpots: " + std::to_string(Score.CorrectSpots) +
+           "\tPercentage: " + PercentageText(Score.Percentage) + " %";
+}

@@ -1,0 +1,249 @@
+#include "KvGestureDrawFrame.h"
+
+#include "KvGestureFile.h"
+
+#include <QAction>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPainter>
+#include <QSaveFile>
+
+static constexpr GestureLine Guides[] = {
+    {150, 0, 150, 300}, {100, 0, 100, 300}, {200, 0, 200, 300}, {0, 100, 300, 100}, {0, 200, 300, 200}};
+
+GestureDrawFrame::GestureDrawFrame()
+{
+    AddMenus();
+    DrawingChanged();
+}
+
+void GestureDrawFrame::AddMenus()
+{
+    NewCommand = AddCommand("&New", {Qt::CTRL | Qt::Key_N}, [this] { New(); });
+    SaveCommand = AddCommand("&Save", {Qt::CTRL | Qt::Key_S}, [this] { Save(); });
+    SaveAsCommand = AddCommand("S&ave As...\t", {Qt::CTRL | Qt::Key_A}, [this] { SaveAs(); });
+    QAction* OpenCommand = AddCommand("&Open", {Qt::CTRL | Qt::Key_O}, [this] { Open(); });
+    QAction* ExitCommand = AddCommand("E&xit", {}, [this] { close(); });
+    QAction* CenterCommand = AddCommand("&Center", {Qt::Key_F6, Qt::CTRL | Qt::Key_C}, [this] { Center(); });
+    QAction* FlipCommand = AddCommand("&Flip", {Qt::Key_F7, Qt::CTRL | Qt::Key_F}, [this] { Flip(); });
+    ReflectCommand = AddCommand("&Reflect", {Qt::Key_F8, Qt::CTRL | Qt::Key_R}, [this] { Reflect(); });
+    ReflectCommand->setCheckable(true);
+    QAction* EndCommand = AddCommand("&End", {Qt::CTRL | Qt::Key_E}, [this] { End(); });
+
+    QMenu* File = menuBar()->addMenu("&File");
+    File->addAction(NewCommand);
+    File->addSeparator();
+    File->addActions({SaveCommand, SaveAsCommand, OpenCommand});
+    File->addSeparator();
+    File->addAction(ExitCommand);
+
+    QMenu* Gesture = menuBar()->addMenu("&Gesture");
+    Gesture->addActions({CenterCommand, FlipCommand});
+    Gesture->addSeparator();
+    Gesture->addAction(ReflectCommand);
+
+    PopupMenu = new QMenu(this);
+    PopupMenu->addActions({NewCommand, EndCommand});
+    PopupMenu->addSeparator();
+    PopupMenu->addActions({CenterCommand, FlipCommand});
+    PopupMenu->addSeparator();
+    PopupMenu->addAction(ReflectCommand);
+}
+
+void GestureDrawFrame::DrawingChanged()
+{
+    for (QAction* Command : {NewCommand, SaveCommand, SaveAsCommand})
+        Command->setEnabled(!Lines.empty());
+    ReflectCommand->setChecked(bReflect);
+    Repaint();
+}
+
+// ---- Mouse and paint ----
+
+void GestureDrawFrame::Paint(QPainter& Painter)
+{
+    DrawLines(Painter, std::span(Guides).first(1), QColor(255, 100, 100));
+    DrawLines(Painter, std::span(Guides).subspan(1), QColor(255, 255, 100));
+    DrawLines(Painter, Lines, Qt::black);
+
+    // The line that follows the mouse inverts what it crosses.
+    if (bDrawing && LineStart != LineEnd)
+    {
+        Painter.setCompositionMode(QPainter::CompositionMode_Difference);
+        Painter.setPen(Qt::white);
+        Painter.drawLine(LineStart, LineEnd);
+    }
+}
+
+void GestureDrawFrame::LeftButtonDown(QPoint Point)
+{
+    if (bDrawing)
+        return;
+    LineStart = LineEnd = Point;
+    bDrawing = true;
+}
+
+void GestureDrawFrame::MouseMove(QPoint Point)
+{
+    if (!bDrawing)
+        return;
+    LineEnd = Point;
+    Repaint();
+}
+
+void GestureDrawFrame::LeftButtonUp(QPoint Point)
+{
+    if (!bDrawing)
+        return;
+    AddLine({LineStart.x(), LineStart.y(), LineEnd.x(), LineEnd.y()});
+    LineStart = LineEnd = Point;
+}
+
+void GestureDrawFrame::ContextMenu(QPoint ScreenPoint)
+{
+    PopupMenu->popup(ScreenPoint);
+}
+
+void GestureDrawFrame::End()
+{
+    if (!bDrawing)
+        return;
+    bDrawing = false;
+    AddLine({LineStart.x(), LineStart.y(), LineEnd.x(), LineEnd.y()});
+}
+
+bool GestureDrawFrame::AddLine(const GestureLine& Line)
+{
+    const bool bAdded =
+        Append(Lines, Line, "Out of memory. You must clear the drawing area before adding more lines.");
+    DrawingChanged();
+    return bAdded;
+}
+
+// ---- Files ----
+
+void GestureDrawFrame::New()
+{
+    Lines.clear();
+    FilePath.clear();
+    bDrawing = false;
+    bReflect = false;
+    DrawingChanged();
+}
+
+void GestureDrawFrame::Open()
+{
+    const QString Path = AskForFile(QFileDialog::AcceptOpen);
+    if (Path.isEmpty())
+        return;
+    New();
+
+    const std::string File = ReadTemplate(Path);
+    std::string_view Rest = File;
+    const std::optional<GesturePointList> Points = ReadGesturePoints(Rest);
+    if (!Points)
+        return;
+    FilePath = Path;
+    Lines = GestureLines(*Points);
+    DrawingChanged();
+}
+
+void GestureDrawFrame::SaveAs()
+{
+    const QString Path = AskForFile(QFileDialog::AcceptSave);
+    if (Path.isEmpty())
+        return;
+    FilePath = Path;
+    Save();
+}
+
+void GestureDrawFrame::Save()
+{
+    if (FilePath.isEmpty())
+        return SaveAs();
+
+    const GesturePointList Points = BuildPoints();
+    const std::string Bytes = WriteGesture(Points, CellSequence(Points));
+
+    // The old file is replaced when the new one is complete. Flushing is what shows a full disk: commit
+    // alone would let it pass.
+    QSaveFile File(FilePath);
+    const bool bSaved = File.open(QIODevice::WriteOnly) &&
+                        File.write(Bytes.data(), Bytes.size()) == qint64(Bytes.size()) && File.flush() &&
+                        File.commit();
+    if (!bSaved)
+        ShowMessage(QMessageBox::Warning, "Error",
+                    "The gesture could not be saved to " + FilePath + ".\n" + File.errorString());
+}
+
+// The range of the lines' starts scales the drawing; their ends count only where all starts agree.
+static GestureExtent ExtentOfLines(const std::vector<GestureLine>& Lines, int GestureLine::*Start,
+                                   int GestureLine::*End)
+{
+    GestureExtent Extent;
+    for (const GestureLine& Line : Lines)
+        Extent.Add(Line.*Start);
+    if (!Extent.IsFlat())
+        return Extent;
+    for (const GestureLine& Line : Lines)
+        Extent.Add(Line.*End);
+    return Extent;
+}
+
+GesturePointList GestureDrawFrame::BuildPoints() const
+{
+    const GestureExtent Width = ExtentOfLines(Lines, &GestureLine::X1, &GestureLine::X2);
+    const GestureExtent Height = ExtentOfLines(Lines, &GestureLine::Y1, &GestureLine::Y2);
+
+    GesturePointList Points;
+    Points.Add({Width.Normalise(Lines[0].X1), Height.Normalise(Lines[0].Y1)});
+    for (const GestureLine& Line : Lines)
+        Points.Add({Width.Normalise(Line.X2), Height.Normalise(Line.Y2)});
+    return Points;
+}
+
+// ---- Tidying the gesture ----
+
+void GestureDrawFrame::Center()
+{
+    GestureExtent Width;
+    for (const GestureLine& Line : Lines)
+        Width.Add(Line.X1);
+
+    const int Shift = GestureArea / 2 - (Width.High() - Width.Low()) / 2 - Width.Low();
+    for (GestureLine& Line : Lines)
+    {
+        Line.X1 += Shift;
+        Line.X2 += Shift;
+    }
+    DrawingChanged();
+}
+
+static GestureLine Mirrored(const GestureLine& Line)
+{
+    return {GestureArea - Line.X1, Line.Y1, GestureArea - Line.X2, Line.Y2};
+}
+
+void GestureDrawFrame::Flip()
+{
+    std::ranges::transform(Lines, Lines.begin(), Mirrored);
+    DrawingChanged();
+}
+
+void GestureDrawFrame::Reflect()
+{
+    bReflect = !bReflect;
+    if (bReflect)
+    {
+        ReflectedStart = Lines.size();
+        for (std::size_t i = ReflectedStart; i > 0 && AddLine(Mirrored(Lines[i - 1])); i--)
+            ;
+        ReflectedCount = Lines.size() - ReflectedStart;
+    }
+    else
+    {
+        const auto First = Lines.begin() + ReflectedStart;
+        Lines.erase(First, First + ReflectedCount);
+    }
+    DrawingChanged();
+}
