@@ -16,7 +16,7 @@
 class CORE_API FArray
 {
 public:
-    FArray() = default;
+    constexpr FArray() : Data(nullptr), ArrayNum(0), ArrayMax(0) {}
     explicit FArray(ENoInit) {}
 
     void* GetData() { return Data; }
@@ -51,9 +51,9 @@ protected:
         checkarray(Index + Count <= ArrayNum, "Index+Count<=ArrayNum");
     }
 
-    void* Data = nullptr;
-    INT ArrayNum = 0;
-    INT ArrayMax = 0;
+    void* Data;
+    INT ArrayNum;
+    INT ArrayMax;
 };
 
 // Owns its elements. They are moved with plain memory moves, so no element may point into itself.
