@@ -1,1 +1,334 @@
+// Properties: where linking puts them, and what happens to their values.
+
+#include <cmath>
 #include "KvObjectHost.h"
+
+// Builds structs, functions and classes as a loader does: fields in order, then linked.
+class FPropertyTest : public FObjectTest
+{
+protected:
+    UStruct* NewStruct(const TCHAR* Name) { return new (Package, Name, RF_Public) UStruct(nullptr); }
+
+    template<class T>
+    T* Add(UStruct* Owner, const TCHAR* Name, INT ArrayDim = 1, DWORD Flags = 0)
+    {
+        T* Property = new (Owner, Name, RF_Public) T;
+        Property->ArrayDim = ArrayDim;
+        Property->PropertyFlags = Flags;
+        UField** End = &Owner->Children;
+        while (*End)
+            End = &(*End)->Next;
+        *End = Property;
+        return Property;
+    }
+    UStructProperty* AddStruct(UStruct* Owner, const TCHAR* Name, UStruct* Struct, INT ArrayDim = 1)
+    {
+        UStructProperty* Property = Add<UStructProperty>(Owner, Name, ArrayDim);
+        Property->Struct = Struct;
+        return Property;
+    }
+    template<class T>
+    UArrayProperty* AddArray(UStruct* Owner, const TCHAR* Name)
+    {
+        UArrayProperty* Property = Add<UArrayProperty>(Owner, Name);
+        Property->Inner = new (Property, TEXT("Inner")) T;
+        return Property;
+    }
+    UStruct* Linked(UStruct* Struct)
+    {
+        FArchive Ar;
+        Struct->Link(Ar, 1);
+        return Struct;
+    }
+};
+
+struct KV_RECORD FTwoBytes
+{
+    KV_RECORD_BODY
+    BYTE A, B;
+};
+
+struct KV_RECORD FMixed
+{
+    KV_RECORD_BODY
+    BYTE First;
+    BITFIELD bA : 1;
+    BITFIELD bB : 1;
+    BYTE Second;
+    BYTE Third[3];
+    FLOAT Number;
+    BITFIELD bC : 1;
+    FString Text;
+    BYTE Fourth;
+    FName Name;
+    BYTE Last;
+};
+
+TEST_F(FPropertyTest, LinkingAgreesWithTheCompiler)
+{
+    UStruct* Struct = NewStruct(TEXT("Mixed"));
+    UProperty* Properties[] = {
+        Add<UByteProperty>(Struct, TEXT("First")),    Add<UBoolProperty>(Struct, TEXT("bA")),
+        Add<UBoolProperty>(Struct, TEXT("bB")),       Add<UByteProperty>(Struct, TEXT("Second")),
+        Add<UByteProperty>(Struct, TEXT("Third"), 3), Add<UFloatProperty>(Struct, TEXT("Number")),
+        Add<UBoolProperty>(Struct, TEXT("bC")),       Add<UStrProperty>(Struct, TEXT("Text")),
+        Add<UByteProperty>(Struct, TEXT("Fourth")),   Add<UNameProperty>(Struct, TEXT("Name")),
+        Add<UByteProperty>(Struct, TEXT("Last")),
+    };
+    Linked(Struct);
+
+    FMixed Mixed;
+    std::memset(static_cast<void*>(&Mixed), 0, sizeof(Mixed));
+    const BYTE* Start = reinterpret_cast<BYTE*>(&Mixed);
+    const void* Members[] = {&Mixed.First,  nullptr,       nullptr,    &Mixed.Second,
+                             &Mixed.Third,  &Mixed.Number, nullptr,    &Mixed.Text,
+                             &Mixed.Fourth, &Mixed.Name,   &Mixed.Last};
+    for (INT i = 0; i < INT(std::size(Members)); i++)
+    {
+        if (!Members[i])
+            continue;
+        EXPECT_EQ(Properties[i]->Offset, static_cast<const BYTE*>(Members[i]) - Start)
+            << Narrow(Properties[i]->GetName());
+    }
+    EXPECT_EQ(Struct->PropertiesSize, INT(sizeof(FMixed)));
+
+    auto BitsOf = [&](INT i) -> DWORD
+    { return *reinterpret_cast<const DWORD*>(Start + Properties[i]->Offset); };
+    Mixed.bB = 1;
+    EXPECT_EQ(BitsOf(2), static_cast<UBoolProperty*>(Properties[2])->BitMask);
+    Mixed.bC = 1;
+    EXPECT_EQ(BitsOf(6), static_cast<UBoolProperty*>(Properties[6])->BitMask);
+}
+
+TEST_F(FPropertyTest, BooleansShareWordsOfThirtyTwo)
+{
+    UStruct* Struct = NewStruct(TEXT("Many"));
+    UBoolProperty* Last = nullptr;
+    for (INT i = 0; i < 33; i++)
+        Last = Add<UBoolProperty>(Struct, *FString::Printf(TEXT("b%i"), i));
+    UBoolProperty* Array = Add<UBoolProperty>(Struct, TEXT("Array"), 2);
+    UBoolProperty* After = Add<UBoolProperty>(Struct, TEXT("After"));
+    Linked(Struct);
+    EXPECT_EQ(Last->Offset, 4);
+    EXPECT_EQ(Last->BitMask, 1u);
+    EXPECT_EQ(Array->Offset, 8) << "an array shares its words with nobody";
+    EXPECT_EQ(After->Offset, 16);
+}
+
+TEST_F(FPropertyTest, SmallStructsAlignToTheirSize)
+{
+    const struct
+    {
+        INT Bytes;
+        INT Offset;
+    } Cases[] = {{2, 2}, {5, 4}};
+    for (const auto& Case : Cases)
+    {
+        UStruct* Inner = NewStruct(*FString::Printf(TEXT("Inner%i"), Case.Bytes));
+        Add<UByteProperty>(Inner, TEXT("Bytes"), Case.Bytes);
+        Linked(Inner)->PropertiesSize = Case.Bytes; // as a file with a smaller alignment has it
+        UStruct* Outer = NewStruct(*FString::Printf(TEXT("Outer%i"), Case.Bytes));
+        Add<UByteProperty>(Outer, TEXT("Before"));
+        UProperty* Property = AddStruct(Outer, TEXT("Value"), Inner);
+        Linked(Outer);
+        EXPECT_EQ(Property->Offset, Case.Offset);
+    }
+    EXPECT_EQ(sizeof(FTwoBytes), 4u);
+}
+
+TEST_F(FPropertyTest, AFunctionKnowsItsParameterBlock)
+{
+    UClass* Class = new (Package, TEXT("Owner")) UClass(UObject::StaticClass());
+    UFunction* Function = new (Class, TEXT("Add"), RF_Public) UFunction(nullptr);
+    Add<UBoolProperty>(Function, TEXT("bA"), 1, PROP_Parm);
+    UBoolProperty* Second = Add<UBoolProperty>(Function, TEXT("bB"), 1, PROP_Parm);
+    UProperty* Return = Add<UByteProperty>(Function, TEXT("ReturnValue"), 1, PROP_Parm | PROP_ReturnParm);
+    Add<UStrProperty>(Function, TEXT("Local"));
+    Linked(Function);
+    Function->LinkParameters();
+    EXPECT_EQ(Second->Offset, 4);
+    EXPECT_EQ(Second->BitMask, 1u);
+    EXPECT_EQ(Function->NumParms, 3);
+    EXPECT_EQ(Function->ParmsSize, 9);
+    EXPECT_EQ(Function->ReturnValueOffset, 8);
+    EXPECT_EQ(Function->GetReturnProperty(), Return);
+    EXPECT_EQ(Function->PropertiesSize, 24);
+}
+
+TEST_F(FPropertyTest, WhatIsTooLargeIsRefused)
+{
+    UStruct* Struct = NewStruct(TEXT("Huge"));
+    Add<UIntProperty>(Struct, TEXT("Numbers"), 0x40000001); // its size in 32 bits would be 4
+    EXPECT_THROW(Linked(Struct), const TCHAR*);
+    UStruct* Nested = NewStruct(TEXT("Nested"));
+    UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Nested, TEXT("Fixed"));
+    Fixed->Inner = new (Fixed, TEXT("Inner")) UStrProperty;
+    Fixed->Count = 0x20000000;
+    EXPECT_THROW(Linked(Nested), const TCHAR*);
+}
+
+TEST_F(FPropertyTest, ValuesAreCopiedDeeplyAndDestroyedOnce)
+{
+    // struct Item { string Name[2]; array<string> Tags; bool bOn; }; struct Box { array<Item> Items; }
+    UStruct* Item = NewStruct(TEXT("Item"));
+    Add<UStrProperty>(Item, TEXT("Name"), 2);
+    AddArray<UStrProperty>(Item, TEXT("Tags"));
+    UBoolProperty* On = Add<UBoolProperty>(Item, TEXT("bOn"));
+    Linked(Item);
+    UStruct* Box = NewStruct(TEXT("Box"));
+    UArrayProperty* Items = AddArray<UStructProperty>(Box, TEXT("Items"));
+    static_cast<UStructProperty*>(Items->Inner)->Struct = Item;
+    Linked(Box);
+
+    struct FItem
+    {
+        FString Name[2];
+        TArray<FString> Tags;
+        DWORD Bits = 0;
+    };
+    TArray<FItem> A, B;
+    ASSERT_EQ(Items->Inner->ElementSize, INT(sizeof(FItem)));
+    A.Add(2);
+    A(1).Name[1] = TEXT("Lamp");
+    A(1).Tags.AddItem(TEXT("bright"));
+    A(1).Bits = 0xF0 | On->BitMask;
+    B.Add(3);
+    B(0).Name[0] = TEXT("to be dropped");
+
+    Items->CopySingleValue(&B, &A);
+    Items->CopySingleValue(&A, &A);
+    ASSERT_EQ(B.Num(), 2);
+    EXPECT_EQ(Narrow(*B(1).Name[1]), "Lamp");
+    EXPECT_NE(*B(1).Tags(0), *A(1).Tags(0));
+    EXPECT_EQ(B(1).Bits, On->BitMask) << "of a boolean's word only its own bit is copied";
+
+    EXPECT_TRUE(Items->Identical(&A, &B));
+    B(1).Tags(0) = TEXT("BRIGHT");
+    EXPECT_TRUE(Items->Identical(&A, &B)) << "texts compare without letter case";
+    B(1).Tags.AddItem(TEXT(""));
+    EXPECT_FALSE(Items->Identical(&A, &B));
+    EXPECT_FALSE(Items->Identical(&A, nullptr));
+
+    Items->DestroyValue(&B);
+    EXPECT_EQ(B.Num(), 0);
+    EXPECT_TRUE(Items->Identical(&B, nullptr));
+}
+
+TEST_F(FPropertyTest, NothingDiffersFromWhatIsNoNumber)
+{
+    UProperty* Float = Add<UFloatProperty>(NewStruct(TEXT("Struct")), TEXT("Float"));
+    const FLOAT Nan = NAN, One = 1, Two = 2;
+    EXPECT_TRUE(Float->Identical(&Nan, &One));
+    EXPECT_TRUE(Float->Identical(&Nan, nullptr));
+    EXPECT_FALSE(Float->Identical(&One, &Two));
+}
+
+class KV_EXPORT KV_RECORD UMortal : public UObject
+{
+    KV_OBJECT_CLASS(UMortal, UObject, 0)
+public:
+    UBOOL Dying;
+    UBOOL IsPendingKill() override { return Dying; }
+};
+KV_IMPLEMENT_CLASS(UMortal)
+
+TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
+{
+    UMortal* Alive = new (Package, TEXT("Alive")) UMortal;
+    UMortal* Dying = new (Package, TEXT("Dying")) UMortal;
+    Dying->Dying = 1;
+
+    // struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; }
+    UStruct* Inner = NewStruct(TEXT("Inner"));
+    UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Inner, TEXT("Pair"));
+    Fixed->Inner = new (Fixed, TEXT("Object")) UObjectProperty;
+    Fixed->Count = 2;
+    Linked(Inner);
+    UStruct* Holder = NewStruct(TEXT("Holder"));
+    Add<UObjectProperty>(Holder, TEXT("Direct"), 2);
+    AddStruct(Holder, TEXT("In"), Inner);
+    static_cast<UStructProperty*>(AddArray<UStructProperty>(Holder, TEXT("More"))->Inner)->Struct = Inner;
+    AddArray<UIntProperty>(Holder, TEXT("Numbers"));
+    Linked(Holder);
+
+    struct FInner
+    {
+        UObject* Pair[2];
+    };
+    struct
+    {
+        UObject* Direct[2];
+        FInner In;
+        TArray<FInner> More;
+        TArray<INT> Numbers;
+    } Value{{Alive, Dying}, {{Dying, Alive}}, {}, {}};
+    Value.More.AddItem({{Alive, Dying}});
+    Value.Numbers.AddItem(1);
+    ASSERT_EQ(Holder->PropertiesSize, INT(sizeof(Value)));
+
+    Holder->CleanupDestroyed(reinterpret_cast<BYTE*>(&Value));
+    EXPECT_THAT(Value.Direct, testing::ElementsAre(Alive, nullptr));
+    EXPECT_THAT(Value.In.Pair, testing::ElementsAre(nullptr, Alive));
+    EXPECT_THAT(Value.More(0).Pair, testing::ElementsAre(Alive, nullptr));
+}
+
+class KV_EXPORT KV_RECORD UNativeFlags : public UObject
+{
+    KV_OBJECT_CLASS(UNativeFlags, UObject, 0)
+public:
+    UBOOL First, Second;
+    void StaticConstructor()
+    {
+        new (GetClass(), TEXT("First"), RF_Public) UBoolProperty(CPP_PROPERTY(First), TEXT(""), PROP_Config);
+        new (GetClass(), TEXT("Second"), RF_Public)
+            UBoolProperty(CPP_PROPERTY(Second), TEXT(""), PROP_Config);
+    }
+};
+KV_IMPLEMENT_CLASS(UNativeFlags)
+
+TEST_F(FPropertyTest, NativePropertiesStayWhereTheirMembersAre)
+{
+    UClass* Class = UNativeFlags::StaticClass();
+    const UBoolProperty* Second = Cast<UBoolProperty>(FindField(Class, TEXT("SECOND")));
+    ASSERT_TRUE(Second);
+    EXPECT_EQ(Second->Offset, 44);
+    EXPECT_EQ(Second->BitMask, 1u) << "each is a word of its own";
+    EXPECT_EQ(Class->PropertiesSize, 48);
+    EXPECT_EQ(Class->ConfigLink, Second) << "native properties stand in reverse order";
+}
+
+TEST_F(FPropertyTest, AStateFindsItsOwnFunctionsBeforeInheritedOnes)
+{
+    UClass* Base = new (Package, TEXT("actor")) UClass(UObject::StaticClass());
+    UFunction* Inherited = new (Base, TEXT("Jump")) UFunction(nullptr);
+    Base->Children = Inherited;
+    Linked(Base);
+    UClass* Class = new (Package, TEXT("Hero")) UClass(Base);
+    UState* State = new (Class, TEXT("Flying")) UState(nullptr);
+    UFunction* InState = new (State, TEXT("Jump")) UFunction(nullptr);
+    State->Children = InState;
+    Class->Children = State;
+    Linked(State);
+    Linked(Class);
+    EXPECT_EQ(Narrow(Class->GetNameCPP()), "AHero");
+
+    UObject* Hero = UObject::StaticConstructObject(Class, Package);
+    EXPECT_EQ(Hero->FindFunction(TEXT("Jump")), Inherited);
+    EXPECT_EQ(Hero->FindState(TEXT("Flying")), State);
+    EXPECT_EQ(Hero->FindState(TEXT("Jump")), nullptr);
+    Hero->InitExecution();
+    Hero->GetStateFrame()->StateNode = State;
+    EXPECT_EQ(Hero->FindFunction(TEXT("Jump")), InState);
+    EXPECT_EQ(Hero->FindFunction(TEXT("Jump"), 1), Inherited);
+
+    Hero->GetStateFrame()->ProbeMask = ~(QWORD(1) << 63 | 1);
+    EXPECT_FALSE(Hero->IsProbing(NAME_Spawned));
+    EXPECT_TRUE(Hero->IsProbing(NAME_Destroyed));
+    EXPECT_FALSE(Hero->IsProbing(NAME_All));
+    EXPECT_TRUE(Hero->IsProbing(NAME_ConnectFailure)) << "no probe event";
+
+    EXPECT_EQ(Hero->FindFunctionChecked(TEXT("Missing")), nullptr) << "scripting is off";
+    GIsScriptable = 1;
+    EXPECT_EQ(Fatal([&] { Hero->FindFunctionChecked(TEXT("Missing")); }),
+              "Failed to find function Missing in Hero TestPackage.Hero0");
+}
