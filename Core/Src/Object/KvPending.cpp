@@ -241,11 +241,3 @@ KV_WEAK void* appGetDllExport(void* Handle, const TCHAR* ProcName)
 {
     return nullptr;
 }
-KV_WEAK const TCHAR* LocalizeError(const ANSICHAR* Key, const TCHAR* Package, const TCHAR*)
-{
-    return appFromAnsi(Key);
-}
-KV_WEAK const TCHAR* LocalizeGeneral(const ANSICHAR* Key, const TCHAR* Package, const TCHAR*)
-{
-    return appFromAnsi(Key);
-}
