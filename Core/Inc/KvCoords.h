@@ -93,7 +93,7 @@ public:
         return FCoords(*this) /= By;
     }
 
-    // Inverses: Transpose is the one of an orthonormal system
+    // Inverses: C / C.Inverse() is the unit system. Transpose is the same for orthonormal axes, and cheaper.
     FCoords Transpose() const;
     FCoords Inverse() const;
 
