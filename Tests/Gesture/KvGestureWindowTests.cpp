@@ -293,10 +293,11 @@ TEST_F(GestureWindows, FailedSaveIsReportedAndKeepsTheOldFile)
 
     // A full disk, as far as this process can tell
     std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit Limit{0, RLIM_INFINITY};
-    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &Limit), 0);
+    const rlimit Full{0, RLIM_INFINITY}, Free{RLIM_INFINITY, RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &Full), 0);
     DrawChain({{100, 100}, {200, 50}});
     Ctrl('S');
+    setrlimit(RLIMIT_FSIZE, &Free);
     EXPECT_THAT(Messages, ElementsAre(StartsWith("Error: ")));
     EXPECT_EQ(Saved(), Old);
     EXPECT_EQ(QDir(Folder.path()).entryList({"wave*"}), QStringList("wave.vtg"));
