@@ -410,6 +410,8 @@ void UArrayProperty::CopySingleValue(void* Dest, const void* Src) const
     const FArray& From = *static_cast<const FArray*>(Src);
     const INT Num = From.Num(), Size = Inner->ElementSize;
     EmptyArray(Inner, To, Num);
+    if (Num == 0)
+        return;
     if (Inner->PropertyFlags & PROP_NeedsDestruction)
     {
         To.AddZeroed(Num, Size);
@@ -417,7 +419,7 @@ void UArrayProperty::CopySingleValue(void* Dest, const void* Src) const
             Inner->CopyCompleteValue(static_cast<BYTE*>(To.GetData()) + i * Size,
                                      static_cast<const BYTE*>(From.GetData()) + i * Size);
     }
-    else if (Num)
+    else
     {
         To.Add(Num, Size);
         appMemcpy(To.GetData(), From.GetData(), Num * Size);
