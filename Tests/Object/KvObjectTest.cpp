@@ -1,8 +1,13 @@
 // Objects: how they are named, found, replaced and destroyed, and how native classes register.
 
-#include "KvObjectHost.h"
+#include "../Common/KvObjectFixture.h"
 
+using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Matcher;
+using Lines = std::vector<std::string>;
 
 TCHAR GPackage[64] = TEXT("ObjectTest");
 
@@ -227,7 +232,8 @@ TEST_F(FObjectTest, AllocationRefusesWithAMessage)
         FTestLog Error;
         UObject* Made =
             UObject::StaticConstructObject(Case.Class, Case.Outer, TEXT("Bad"), 0, nullptr, &Error);
-        EXPECT_THAT(Error.Take(), HasSubstr(Case.Message));
+        EXPECT_THAT(Error.Of(NAME_Log),
+                    *Case.Message ? Matcher<Lines>(ElementsAre(HasSubstr(Case.Message))) : IsEmpty());
         EXPECT_EQ(!Made, *Case.Message != 0);
         EXPECT_TRUE(!Made || (Made->GetFlags() & RF_Transient))
             << "the class is transient, whatever the caller asks for";
@@ -283,7 +289,7 @@ TEST_F(FObjectTest, AfterAnErrorEveryObjectShutsDownOnce)
     UObject::StaticShutdownAfterError();
     UObject::StaticShutdownAfterError();
     EXPECT_EQ(Journal, "A B C ");
-    EXPECT_THAT(Log.Take(), HasSubstr("Double fault in object ShutdownAfterError"));
+    EXPECT_THAT(Log.Of(NAME_Exit), Contains("Double fault in object ShutdownAfterError"));
 }
 
 TEST_F(FObjectTest, ATextBufferCollectsWhatIsWrittenToIt)

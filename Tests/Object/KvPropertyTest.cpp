@@ -1,7 +1,7 @@
 // Properties: where linking puts them, and what happens to their values.
 
 #include <cmath>
-#include "KvObjectHost.h"
+#include "../Common/KvObjectFixture.h"
 
 // Builds structs, functions and classes as a loader does: fields in order, then linked.
 class FPropertyTest : public FObjectTest
@@ -295,6 +295,29 @@ TEST_F(FPropertyTest, NativePropertiesStayWhereTheirMembersAre)
     EXPECT_EQ(Second->BitMask, 1u) << "each is a word of its own";
     EXPECT_EQ(Class->PropertiesSize, 48);
     EXPECT_EQ(Class->ConfigLink, Second) << "native properties stand in reverse order";
+}
+
+class KV_EXPORT KV_RECORD UMoreNativeFlags : public UNativeFlags
+{
+    KV_OBJECT_CLASS(UMoreNativeFlags, UNativeFlags, 0)
+};
+KV_IMPLEMENT_CLASS(UMoreNativeFlags)
+
+TEST_F(FPropertyTest, NativeSubclassesTakeOverWhatALoadedClassBrings)
+{
+    UClass* Class = ConstructObject<UClass>(UClass::StaticClass(), UNativeFlags::StaticClass()->GetOuter(),
+                                            TEXT("NativeFlags"));
+    ASSERT_EQ(Class, UNativeFlags::StaticClass());
+    Class->SuperField = UObject::StaticClass();
+    UProperty* Text = Add<UStrProperty>(Class, TEXT("Text"));
+    UFunction* Jump = new (Class, TEXT("Jump")) UFunction(nullptr);
+    Text->Next = Jump;
+    Linked(Class);
+    Class->PostLoad();
+
+    UObject* Object = new (Package) UMoreNativeFlags;
+    EXPECT_EQ(Object->FindFunction(TEXT("Jump")), Jump);
+    EXPECT_EQ(Object->GetClass()->ConstructorLink, Text);
 }
 
 TEST_F(FPropertyTest, AStateFindsItsOwnFunctionsBeforeInheritedOnes)

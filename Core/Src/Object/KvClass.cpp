@@ -1,5 +1,6 @@
 // Fields, structs, functions, states and classes: everything but their registration, layout and storage.
 
+#include <algorithm>
 #include "Core.h"
 
 // ---- Fields made while the program runs --------------------------------------------------------------------
@@ -142,6 +143,30 @@ void UState::Destroy()
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
+static INT SuperCount(const UClass* Class)
+{
+    INT Count = 0;
+    while ((Class = Class->GetSuperClass()))
+        Count++;
+    return Count;
+}
+
+// Classes that exist only in native code took over the fields of the native class that a loaded one replaced.
+static void LinkNativeSubclasses(UClass* Replaced)
+{
+    TArray<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        UClass* Class = static_cast<UClass*>(*It);
+        if (Class != Replaced && !Class->GetLinker() && Class->IsChildOf(Replaced))
+            Classes.AddItem(Class);
+    }
+    std::ranges::sort(Classes, {}, SuperCount);
+    FArchive Ar;
+    for (UClass* Class : Classes)
+        Class->Link(Ar, 0);
+}
+
 void UClass::PostLoad()
 {
     guard(UClass::PostLoad);
@@ -149,6 +174,8 @@ void UClass::PostLoad()
     UState::PostLoad();
     if (GetSuperClass())
         GetSuperClass()->ConditionalPostLoad();
+    if (GetFlags() & RF_Native)
+        LinkNativeSubclasses(this);
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
