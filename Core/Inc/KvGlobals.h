@@ -47,10 +47,12 @@ extern CORE_API UObject* GWindowManager;
 extern CORE_API UDebugger* GDebugger;
 extern CORE_API URenderDevice* GRenderDevice;
 
-// Frame statistics: counters that the engine fills.
+// Statistics: the cycles spent in the host's allocators, then counters that the engine fills.
 struct FStats
 {
-    DWORD Counters[64];
+    DWORD MallocCycles;
+    DWORD MallocLogCycles;
+    DWORD Counters[62];
 };
 extern CORE_API FStats GStat;
 

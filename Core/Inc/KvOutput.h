@@ -42,7 +42,7 @@ class CORE_API FFeedbackContext : public FOutputDevice
 {
 public:
     virtual UBOOL YesNo(const TCHAR* Question) = 0;
-    virtual void BeginSlowTask(const TCHAR* Task, UBOOL StatusWindow, UBOOL Cancelable) = 0;
+    virtual UBOOL BeginSlowTask(const TCHAR* Task, UBOOL StatusWindow, UBOOL Cancelable) = 0;
     virtual void EndSlowTask() = 0;
     virtual UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) = 0;
     virtual void SetContext(void* Context) = 0;

@@ -9,8 +9,20 @@
 // only way out: it finds the file whatever its letter case, and gives the system's UTF-8 form.
 CORE_API std::string appToHostPath(const TCHAR* Path);
 CORE_API FString appFromHostPath(const std::string& Path);
+
+// UTF-8 is the system's 8-bit text. Bytes that aren't UTF-8 come in as single characters and go out unchanged.
 CORE_API std::string appToUtf8(const TCHAR* Text);
-CORE_API FString appFromUtf8(const std::string& Text);
+CORE_API std::u16string appToUtf16(const std::string& Text); // works before the allocator does
+inline FString appFromUtf8(const std::string& Text)
+{
+    return appToUtf16(Text).c_str();
+}
+CORE_API INT winGetSizeANSI(const TCHAR* Text); // with the terminator, as is the next one
+CORE_API INT winGetSizeUNICODE(const ANSICHAR* Text);
+CORE_API ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count);
+CORE_API ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count);
+CORE_API TCHAR* winToUNICODE(TCHAR* Dest, const ANSICHAR* Text, INT Count);
+CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller frees it
 
 // Directories and names
 CORE_API const TCHAR* appBaseDir();
@@ -19,19 +31,39 @@ CORE_API const TCHAR* appComputerName();
 CORE_API const TCHAR* appUserName();
 CORE_API const TCHAR* appPackage();
 CORE_API FGuid appCreateGuid();
+CORE_API UBOOL IsOSVer2kOrXP();
 
 // Code modules: plain names, from the base directory only
 CORE_API void* appGetDllHandle(const TCHAR* Name);
 CORE_API void appFreeDllHandle(void* Handle);
 CORE_API void* appGetDllExport(void* Handle, const TCHAR* ProcName);
 
+// What only a program with windows can do. Until one sets GDesktop, messages go to standard error, questions to
+// the terminal, and copied text stays in the process.
+enum EMessageBox
+{
+    MESSAGEBOX_Note,
+    MESSAGEBOX_Error,
+    MESSAGEBOX_YesNo
+};
+class CORE_API FDesktop
+{
+public:
+    virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind); // 0 only for "no"
+    virtual void ClipboardCopy(const TCHAR* Text);
+    virtual FString ClipboardPaste();
+    virtual void Quit() {} // ends the message loop; called on any thread
+};
+extern CORE_API FDesktop* GDesktop;
+
 // Clipboard
 CORE_API void appClipboardCopy(const TCHAR* Text);
 CORE_API FString appClipboardPaste();
 
-// Web pages and mail, documents of the local user, processes
+// Web pages and mail; documents and programs that the local user names; processes, whose command line is split
+// into arguments at blanks outside quotes
 CORE_API void appLaunchURL(const TCHAR* URL, const TCHAR* Parms = nullptr, FString* Error = nullptr);
-CORE_API void appLaunchDocument(const TCHAR* Path, FString* Error = nullptr);
+CORE_API void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime = 0);
 CORE_API UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode);
 
@@ -54,12 +86,19 @@ CORE_API const TCHAR* appGetSystemErrorMessage(INT Code = 0);
 CORE_API void appGetLastError();
 CORE_API void appEnableFastMath(UBOOL Enable);
 
-// Turns hardware faults of the calling thread into exceptions that guards can name. Called once by a
-// program before it enters its outer guard.
+// Turns hardware faults into exceptions that guards can name, and reports what no guard caught. Called once by
+// a program, on its main thread, before it enters its outer guard.
 CORE_API void appInstallFaultHandler();
 
-// Called by appInit, appPreExit and appExit
+// Memory in kilobytes: all there is, and what is left of it
+struct FMemoryStatus
+{
+    INT PhysicalTotal, PhysicalLeft;
+    INT PageFileTotal, PageFileLeft;
+    INT VirtualTotal, VirtualLeft;
+};
+CORE_API FMemoryStatus appGetMemoryStatus();
+
+// Called by appInit
 void appPlatformPreInit();
 void appPlatformInit();
-void appPlatformPreExit();
-void appPlatformExit();

@@ -22,13 +22,43 @@ UBOOL appMemIsZero(const void* Data, INT Count)
     return 1;
 }
 
-void* appMemmove(void* Dest, const void* Src, INT Count)
+// A fault in the C library's copying routines can't be unwound: they don't describe the way back to their caller.
+// So copies are made here, in pieces that go through a register.
+template<INT Size>
+static inline void CopyPiece(BYTE* Dest, const BYTE* Src)
 {
-    return std::memmove(Dest, Src, Count);
+    BYTE Piece[Size];
+    std::memcpy(Piece, Src, Size);
+    std::memcpy(Dest, Piece, Size);
+    asm volatile(""); // keeps the loops around it from being replaced by the library's routine
 }
-void appMemcpy(void* Dest, const void* Src, INT Count)
+
+void* appMemmove(void* InDest, const void* InSrc, INT Count)
 {
-    std::memcpy(Dest, Src, Count);
+    BYTE* Dest = static_cast<BYTE*>(InDest);
+    const BYTE* Src = static_cast<const BYTE*>(InSrc);
+    if (Dest <= Src || Dest >= Src + Count)
+    {
+        appMemcpy(Dest, Src, Count);
+        return Dest;
+    }
+    for (; Count >= 16; Count -= 16)
+        CopyPiece<16>(Dest + Count - 16, Src + Count - 16);
+    while (Count-- > 0)
+        CopyPiece<1>(Dest + Count, Src + Count);
+    return Dest;
+}
+
+void appMemcpy(void* InDest, const void* InSrc, INT Count)
+{
+    BYTE* Dest = static_cast<BYTE*>(InDest);
+    const BYTE* Src = static_cast<const BYTE*>(InSrc);
+    for (; Count >= 16; Count -= 16, Dest += 16, Src += 16)
+        CopyPiece<16>(Dest, Src);
+    for (; Count >= 4; Count -= 4, Dest += 4, Src += 4)
+        CopyPiece<4>(Dest, Src);
+    for (; Count > 0; Count--)
+        CopyPiece<1>(Dest++, Src++);
 }
 void appMemset(void* Dest, INT Value, INT Count)
 {

@@ -233,11 +233,3 @@ KV_WEAK const TCHAR* appCmdLine()
 {
     return TEXT("");
 }
-KV_WEAK void* appGetDllHandle(const TCHAR* Name)
-{
-    return nullptr;
-}
-KV_WEAK void* appGetDllExport(void* Handle, const TCHAR* ProcName)
-{
-    return nullptr;
-}

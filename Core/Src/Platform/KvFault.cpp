@@ -1,0 +1,85 @@
+// Hardware faults as exceptions, and the user's wish to break off.
+
+#include <semaphore.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <unistd.h>
+#include <exception>
+#include <thread>
+#include "KvPlatformStart.h"
+
+// Runs on the stack of the signal, and unwinds into the code that faulted.
+static void ThrowFault(INT Signal)
+{
+    throw Signal;
+}
+
+// What no guard could catch: a fault outside all of them, or where the compiler expected none.
+[[noreturn]] static void ReportUncaught()
+{
+    try
+    {
+        if (std::current_exception())
+            throw;
+    }
+    catch (const TCHAR* Message)
+    {
+        appStrcpy(GErrorHist, Message);
+    }
+    catch (...)
+    {
+    }
+    GIsCriticalError = 1;
+    GLog->Log(NAME_Critical, GErrorHist);
+    GError->HandleError();
+    _exit(1);
+}
+
+void appInstallFaultHandler()
+{
+    // Large enough to report an error from: that may take a window. The pages cost nothing until then.
+    constexpr size_t StackSize = 1 << 20;
+    stack_t Stack = {};
+    Stack.ss_sp = mmap(nullptr, StackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    Stack.ss_size = StackSize;
+    check(Stack.ss_sp != MAP_FAILED);
+    check(sigaltstack(&Stack, nullptr) == 0);
+
+    struct sigaction Action = {};
+    Action.sa_handler = ThrowFault;
+    Action.sa_flags = SA_ONSTACK | SA_NODEFER; // the handler never returns, so the signal must stay open
+    for (INT Signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL})
+        sigaction(Signal, &Action, nullptr);
+    std::set_terminate(ReportUncaught);
+}
+
+// The first break asks the program to end, the second one ends it. A signal may interrupt anything, so a thread
+// does the work.
+
+static sem_t Breaks;
+
+static void HandleBreaks()
+{
+    for (;;)
+    {
+        while (sem_wait(&Breaks) != 0)
+        {
+        }
+        if (!GIsRequestingExit)
+        {
+            GIsRequestingExit = 1;
+            GDesktop->Quit();
+            continue;
+        }
+        GLog->Log(NAME_Critical, TEXT("Aborted!"));
+        _exit(1);
+    }
+}
+
+void InstallBreakHandler()
+{
+    sem_init(&Breaks, 0, 0);
+    std::thread(HandleBreaks).detach();
+    for (INT Signal : {SIGINT, SIGTERM, SIGHUP})
+        signal(Signal, [](INT) { sem_post(&Breaks); });
+}

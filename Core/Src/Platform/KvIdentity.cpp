@@ -1,0 +1,105 @@
+// Where the program runs: directories, and names of machine, user and program. Programs ask before the allocator
+// works, so nothing here uses it.
+
+#include <dlfcn.h>
+#include <pwd.h>
+#include <sys/random.h>
+#include <unistd.h>
+#include <climits>
+#include <filesystem>
+#include "Core.h"
+
+// Copies a host path in its inside form; one that doesn't fit is as good as unknown.
+template<size_t Size>
+static void SetPath(TCHAR (&Dest)[Size], const std::string& Path)
+{
+    const std::u16string Inside = appToUtf16(Path);
+    if (Inside.size() >= Size)
+        return;
+    for (size_t i = 0; i <= Inside.size(); i++)
+        Dest[i] = Inside.c_str()[i] == '/' ? TCHAR('\\') : Inside.c_str()[i];
+}
+
+const TCHAR* appBaseDir()
+{
+    static TCHAR Result[1024];
+    Dl_info Core;
+    if (!Result[0] && dladdr(reinterpret_cast<void*>(&appBaseDir), &Core))
+    {
+        std::error_code Error;
+        const std::filesystem::path File = std::filesystem::canonical(Core.dli_fname, Error);
+        SetPath(Result, (File.parent_path() / "").string());
+    }
+    return Result;
+}
+
+// Empty while there is no such place: callers then use the current directory.
+const TCHAR* appUserDir()
+{
+    static TCHAR Result[1024];
+    const ANSICHAR* Home = getenv("HOME");
+    if (Result[0] || !Home || !*Home)
+        return Result;
+    const std::filesystem::path Directory = std::filesystem::path(Home) / "Documents" / "Veltharn Saga" / "";
+    std::error_code Error;
+    std::filesystem::create_directories(Directory, Error);
+    if (std::filesystem::is_directory(Directory, Error))
+        SetPath(Result, Directory.string());
+    return Result;
+}
+
+// Only letters and digits of a name are used.
+static void SetPlainName(TCHAR (&Dest)[256], const ANSICHAR* Name)
+{
+    INT Length = 0;
+    for (; Name && *Name && Length < 255; Name++)
+        if (appIsAlnum(BYTE(*Name)))
+            Dest[Length++] = BYTE(*Name);
+    Dest[Length] = 0;
+}
+
+const TCHAR* appComputerName()
+{
+    static TCHAR Result[256];
+    ANSICHAR Name[256] = {};
+    if (!Result[0] && gethostname(Name, sizeof(Name) - 1) == 0)
+        SetPlainName(Result, Name);
+    return Result;
+}
+
+const TCHAR* appUserName()
+{
+    static TCHAR Result[256];
+    if (!Result[0])
+    {
+        const passwd* User = getpwuid(getuid());
+        SetPlainName(Result, User ? User->pw_name : getenv("USER"));
+    }
+    return Result;
+}
+
+const TCHAR* appPackage()
+{
+    static TCHAR Result[256];
+    if (Result[0])
+        return Result;
+    std::error_code Error;
+    const std::string Name = std::filesystem::read_symlink("/proc/self/exe", Error).filename().string();
+    SetPath(Result, Name.substr(0, Name.find('.')));
+    for (const TCHAR* Editor : {TEXT("KalvexEd"), TEXT("NewEd"), TEXT("Kv2Ed")})
+        if (appStricmp(Result, Editor) == 0)
+            appStrcpy(Result, TEXT("Kalvex"));
+    return Result;
+}
+
+FGuid appCreateGuid()
+{
+    FGuid Result;
+    check(getrandom(&Result, sizeof(Result), 0) == sizeof(Result));
+    return Result;
+}
+
+UBOOL IsOSVer2kOrXP()
+{
+    return GUnicodeOS;
+}

@@ -1,0 +1,143 @@
+// Other programs, and the end of this one.
+
+#include <sched.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <thread>
+#include <vector>
+#include "Core.h"
+
+// Splits a command line at blanks outside quotes. Arguments that hold paths leave in the system's form.
+static std::vector<std::string> SplitCommandLine(const FString& CommandLine)
+{
+    std::vector<std::string> Result;
+    const TCHAR* Text = *CommandLine;
+    while (*Text)
+    {
+        if (*Text == ' ')
+        {
+            Text++;
+            continue;
+        }
+        std::u16string Argument;
+        for (UBOOL Quoted = 0; *Text && (Quoted || *Text != ' '); Text++)
+        {
+            if (*Text == '"')
+                Quoted = !Quoted;
+            else
+                Argument += *Text;
+        }
+        const UBOOL HoldsPath = Argument.find('\\') != Argument.npos;
+        Result.push_back(HoldsPath ? appToHostPath(Argument.c_str()) : appToUtf8(Argument.c_str()));
+    }
+    return Result;
+}
+
+// Starts a program, found through the program search path unless its name holds a folder. Returns 0 if it can't be
+// started.
+static pid_t StartProgram(std::vector<std::string> Arguments)
+{
+    if (Arguments.empty())
+        return 0;
+    std::vector<ANSICHAR*> Pointers;
+    for (std::string& Argument : Arguments)
+        Pointers.push_back(Argument.data());
+    Pointers.push_back(nullptr);
+
+    // Whoever started us may have switched off the reports about ended children.
+    struct sigaction Reports;
+    if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
+        signal(SIGCHLD, SIG_DFL);
+    posix_spawnattr_t Attributes;
+    posix_spawnattr_init(&Attributes);
+    posix_spawnattr_setflags(&Attributes, POSIX_SPAWN_SETSID);
+    pid_t Process = 0;
+    const INT Error = posix_spawnp(&Process, Pointers[0], nullptr, &Attributes, Pointers.data(), environ);
+    posix_spawnattr_destroy(&Attributes);
+    return Error ? 0 : Process;
+}
+
+// For programs whose end interests nobody
+static UBOOL StartDetached(const std::vector<std::string>& Arguments)
+{
+    const pid_t Process = StartProgram(Arguments);
+    if (Process)
+        std::thread([Process] { waitpid(Process, nullptr, 0); }).detach();
+    return Process != 0;
+}
+
+void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
+{
+    GLog->Logf(TEXT("CreateProc %s %s"), URL, Parms);
+    const pid_t Process = StartProgram(SplitCommandLine(FString::Printf(TEXT("%s %s"), URL, Parms)));
+    if (Process && RealTime)
+    {
+        const sched_param Lowest = {1};
+        sched_setscheduler(Process, SCHED_RR, &Lowest); // needs a privilege that most users lack
+    }
+    return reinterpret_cast<void*>(Process);
+}
+
+// The ended process stays known to the system, so that asking again gives the same answer.
+UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode)
+{
+    siginfo_t Info = {};
+    if (waitid(P_PID, id_t(reinterpret_cast<uintptr_t>(Process)), &Info, WEXITED | WNOHANG | WNOWAIT) != 0 ||
+        !Info.si_pid)
+        return 0;
+    *ReturnCode = Info.si_code == CLD_EXITED ? Info.si_status : -Info.si_status;
+    return 1;
+}
+
+static void SetLaunchError(FString* Error, UBOOL Started)
+{
+    if (Error)
+        *Error = Started ? TEXT("") : LocalizeError("UrlFailed", TEXT("Core"));
+}
+
+// An address may come from a server: only those are opened that the user's browser and mail program judge.
+void appLaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error)
+{
+    GLog->Logf(TEXT("LaunchURL %s %s"), URL, Parms ? Parms : TEXT(""));
+    UBOOL Started = 0;
+    for (const TCHAR* Scheme : {TEXT("http://"), TEXT("https://"), TEXT("mailto:")})
+        if (appStrnicmp(URL, Scheme, appStrlen(Scheme)) == 0)
+            Started = StartDetached({"xdg-open", appToUtf8(URL)});
+    SetLaunchError(Error, Started);
+}
+
+// A program runs; anything else opens in the program that the user chose for its kind.
+void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms, FString* Error)
+{
+    GLog->Logf(TEXT("LaunchURL %s %s"), Path, Parms ? Parms : TEXT(""));
+    std::vector<std::string> Arguments = SplitCommandLine(Parms);
+    Arguments.insert(Arguments.begin(), appToHostPath(Path));
+    SetLaunchError(Error, StartDetached(Arguments) || StartDetached({"xdg-open", Arguments[0]}));
+}
+
+void appRequestExit(UBOOL Force)
+{
+    GLog->Logf(TEXT("appRequestExit(%i)"), Force);
+    if (Force)
+        _exit(1);
+    GIsRequestingExit = 1;
+    GDesktop->Quit();
+}
+
+const TCHAR* appGetSystemErrorMessage(INT Code)
+{
+    static TCHAR Result[1024];
+    ANSICHAR Text[1024];
+    return winToUNICODE(Result, strerror_r(Code ? Code : errno, Text, sizeof(Text)), INT(std::size(Result)));
+}
+
+void appEnableFastMath(UBOOL Enable)
+{
+    constexpr _WORD Precision = 0x0300; // 0 in these bits means 24 bits, all of them set 64
+    _WORD Control;
+    asm volatile("fnstcw %0" : "=m"(Control));
+    Control = Enable ? Control & ~Precision : Control | Precision;
+    asm volatile("fldcw %0" : : "m"(Control));
+}
