@@ -1,0 +1,144 @@
+#pragma once
+// The allocators that a program can hand to the core.
+
+#include <atomic>
+#include "Core.h"
+
+// Small blocks are carved out of regions of whole pages and recycled through lists by size. Large requests,
+// and whole pages, get a region of their own, which goes back to the system when it is freed. Any thread may
+// call it.
+class FMallocWindows : public FMalloc
+{
+public:
+    void* Malloc(DWORD Size, const TCHAR* Tag) override;
+    void* Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag) override;
+    void Free(void* Ptr) override;
+    INT MemSize(void* Ptr) override;
+    void DumpAllocs() override;
+    void HeapCheck() override {}
+    void Init() override;
+    void Exit() override {}
+
+protected:
+    // Adds the processor cycles of a scope to a statistics counter. Reading the cycle counter costs more
+    // than most allocations do, so one scope in 64 is measured and stands for all.
+    class FCycleCharge
+    {
+    public:
+        FCycleCharge(DWORD& Total, DWORD& Scopes) : Total(++Scopes % Interval ? nullptr : &Total)
+        {
+            if (this->Total)
+                Start = DWORD(__builtin_ia32_rdtsc());
+        }
+        ~FCycleCharge()
+        {
+            if (Total)
+                *Total += (DWORD(__builtin_ia32_rdtsc()) - Start - ReadingCost) * Interval;
+        }
+        FCycleCharge(const FCycleCharge&) = delete;
+        FCycleCharge& operator=(const FCycleCharge&) = delete;
+
+    private:
+        static constexpr DWORD Interval = 64;
+        static constexpr DWORD ReadingCost = 34;
+        DWORD* Total;
+        DWORD Start = 0;
+    };
+
+private:
+    // A block's header word, and the links that a free block keeps in its payload.
+    struct FBlock
+    {
+        static constexpr DWORD InUse = 0x80000000;
+        DWORD Header; // payload size; the top bit is set while the block is in use
+        FBlock* Next;
+        FBlock* Previous;
+
+        static FBlock* FromPayload(void* Ptr)
+        {
+            return reinterpret_cast<FBlock*>(static_cast<DWORD*>(Ptr) - 1);
+        }
+        void* Payload() { return &Next; }
+        DWORD Size() const { return Header & ~InUse; }
+        FBlock* Neighbour() { return reinterpret_cast<FBlock*>(static_cast<BYTE*>(Payload()) + Size()); }
+    };
+    static constexpr DWORD HeaderSize = sizeof(DWORD);
+    static constexpr DWORD MinBlockSize = sizeof(FBlock) - HeaderSize;
+
+    // Memory obtained from the system in one piece. It starts on a granule of its own, and is found through
+    // the address of the granule.
+    struct FRegion
+    {
+        BYTE* Base; // while the granule is spare: the next spare one
+        DWORD OsSize;
+        INT UsedBytes;
+        INT BlockCount; // blocks in use; 0 for a region that is a single allocation
+    };
+    static constexpr DWORD Granule = 0x10000;
+    static constexpr DWORD ListCount = Granule / 4;
+
+    // Takes turns among threads. The work inside is so short that waiting means trying again.
+    class FLock
+    {
+    public:
+        explicit FLock(std::atomic<UBOOL>& Busy);
+        ~FLock() { Busy.store(0, std::memory_order_release); }
+        FLock(const FLock&) = delete;
+        FLock& operator=(const FLock&) = delete;
+
+    private:
+        std::atomic<UBOOL>& Busy;
+    };
+
+    // Regions
+    FRegion& FindRegion(const void* Address) const
+    {
+        const uintptr_t Place = reinterpret_cast<uintptr_t>(Address);
+        return RegionPages[Place >> 24][Place >> 16 & 0xFF];
+    }
+    FRegion* AddRegion(DWORD OsSize);
+    UBOOL RemoveRegion(FRegion& Region);
+    UBOOL AddRegionPage(const void* Address);
+    UBOOL AddSpareGranules();
+
+    // Allocations
+    void* Allocate(DWORD Size);
+    void* AllocateBlock(DWORD Size, DWORD WholePages);
+    UBOOL Release(void* Ptr);
+    UBOOL ResizeInPlace(void* Ptr, DWORD NewSize, DWORD& OldSize);
+    void CountUse(FRegion& Region, INT Bytes);
+
+    // Blocks
+    FBlock* FindFreeBlock(DWORD Size) const;
+    void CutBlock(FBlock* Block, DWORD Size);
+    void LinkFreeBlock(FBlock* Block, DWORD Size);
+    void UnlinkFreeBlock(FBlock* Block);
+
+    FRegion* RegionPages[256] = {};    // by the top 8 bits of an address, each for 256 granules
+    FBlock* FreeLists[ListCount] = {}; // list k holds blocks of 4 * k bytes, the last freed first
+    UBOOL MemInit = 0;
+    INT OsCurrent = 0, OsPeak = 0;
+    INT UsedCurrent = 0, UsedPeak = 0;
+    INT PoolsCurrent = 0, PoolsPeak = 0;
+    INT AllocsCurrent = 0, AllocsTotal = 0;
+
+    DWORD FilledLists[ListCount / 32] = {};   // a bit for each list that holds blocks
+    DWORD FilledWords[ListCount / 1024] = {}; // a bit for each word of FilledLists that isn't 0
+    BYTE* SpareGranules = nullptr;
+    DWORD ChargedScopes = 0;
+    std::atomic<UBOOL> Busy = 0;
+};
+
+// Hands every allocation to the C library, so that checking tools see each one.
+class FMallocSystem : public FMalloc
+{
+public:
+    void* Malloc(DWORD Size, const TCHAR* Tag) override;
+    void* Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag) override;
+    void Free(void* Ptr) override;
+    INT MemSize(void* Ptr) override;
+    void DumpAllocs() override {}
+    void HeapCheck() override {}
+    void Init() override {}
+    void Exit() override {}
+};

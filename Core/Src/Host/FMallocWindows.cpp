@@ -1,0 +1,407 @@
+#include <malloc.h>
+#include <sched.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <unistd.h>
+#include <bit>
+#include <cstdlib>
+#include "FMallocWindows.h"
+
+// Finding the text needs memory itself: a second failure names only the text's key.
+static void ReportOutOfMemory()
+{
+    static UBOOL Reporting = 0;
+    const UBOOL Again = std::exchange(Reporting, 1);
+    GError->Log(Again ? TEXT("OutOfMemory") : LocalizeError("OutOfMemory", TEXT("Core")));
+}
+
+FMallocWindows::FLock::FLock(std::atomic<UBOOL>& Busy) : Busy(Busy)
+{
+    while (Busy.exchange(1, std::memory_order_acquire))
+        [[unlikely]] sched_yield();
+}
+
+// The allocator's interface. Errors are reported after the lock is released: reporting allocates.
+
+void* FMallocWindows::Malloc(DWORD Size, const TCHAR* Tag)
+{
+    guard(FMallocWindows::Malloc);
+    void* Result;
+    {
+        FLock Lock(Busy);
+        FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
+        Result = Allocate(Size);
+    }
+    if (!Result) [[unlikely]]
+        ReportOutOfMemory();
+    return Result;
+    unguard;
+}
+
+void FMallocWindows::Free(void* Ptr)
+{
+    guard(FMallocWindows::Free);
+    if (!Ptr)
+        return;
+    UBOOL Released;
+    {
+        FLock Lock(Busy);
+        FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
+        Released = Release(Ptr);
+    }
+    check(Released);
+    unguard;
+}
+
+void* FMallocWindows::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
+{
+    guard(FMallocWindows::Realloc);
+    if (!Ptr)
+        return NewSize ? FMallocWindows::Malloc(NewSize, Tag) : nullptr;
+    if (!NewSize)
+    {
+        FMallocWindows::Free(Ptr);
+        return nullptr;
+    }
+    DWORD OldSize;
+    {
+        FLock Lock(Busy);
+        if (ResizeInPlace(Ptr, NewSize, OldSize))
+            return Ptr;
+    }
+    void* Result = FMallocWindows::Malloc(NewSize, Tag);
+    appMemcpy(Result, Ptr, Min(OldSize, NewSize));
+    FMallocWindows::Free(Ptr);
+    return Result;
+    unguardf((TEXT("%08X %i %s"), Ptr, NewSize, Tag));
+}
+
+// A block's share of its region's unused space counts as its own.
+INT FMallocWindows::MemSize(void* Ptr)
+{
+    guard(FMallocWindows::MemSize);
+    if (!Ptr)
+        return 0;
+    FLock Lock(Busy);
+    FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
+    const FRegion& Region = FindRegion(Ptr);
+    if (Region.BlockCount < 1)
+        return Region.OsSize;
+    return FBlock::FromPayload(Ptr)->Size() + (Region.OsSize - Region.UsedBytes) / DWORD(Region.BlockCount);
+    unguard;
+}
+
+void FMallocWindows::Init()
+{
+    guard(FMallocWindows::Init);
+    check(!MemInit);
+    MemInit = 1;
+    GPageSize = DWORD(sysconf(_SC_PAGESIZE));
+    check(!(GPageSize & (GPageSize - 1)));
+    unguard;
+}
+
+void FMallocWindows::DumpAllocs()
+{
+    guard(FMallocWindows::DumpAllocs);
+    HeapCheck();
+    constexpr FLOAT Mega = 1.f / 1048576.f;
+    GLog->Log(TEXT("Memory Allocation Status"));
+    GLog->Logf(TEXT("Curr Memory % .3f MB Use / % .3f MB Sys (%d Pools)"), UsedCurrent * Mega,
+               OsCurrent * Mega, PoolsCurrent);
+    GLog->Logf(TEXT("Peak Memory % .3f MB Use / % .3f MB Sys (%d Pools)"), UsedPeak * Mega, OsPeak * Mega,
+               PoolsPeak);
+    GLog->Logf(TEXT("Allocs      % 6i Current / % 6i Total"), AllocsCurrent, AllocsTotal);
+
+    // The C library's heap, which other libraries use: what it holds, and what of that is free
+    const auto Heap = mallinfo2();
+    GLog->Logf(TEXT("Heap Memory % .3f MB + %.3f MB U"), FLOAT(Heap.uordblks + Heap.hblkhd) * Mega,
+               FLOAT(Heap.fordblks) * Mega);
+
+    rusage Usage;
+    if (getrusage(RUSAGE_THREAD, &Usage) == 0)
+        GLog->Logf(TEXT("Thread User=%f, Kernel=%f, App=%f"),
+                   DOUBLE(Usage.ru_utime.tv_sec) + Usage.ru_utime.tv_usec * 1e-6,
+                   DOUBLE(Usage.ru_stime.tv_sec) + Usage.ru_stime.tv_usec * 1e-6, appSeconds().GetDouble());
+    unguard;
+}
+
+// Allocations, with the lock held
+
+void* FMallocWindows::Allocate(DWORD Size)
+{
+    if (Size > DWORD(MAXINT))
+        return nullptr;
+    const DWORD Rounded = Max(Align(Size, 4), MinBlockSize);
+    const DWORD WholePages = Align(Rounded, GPageSize);
+
+    void* Result = nullptr;
+    if (Rounded < Granule && Rounded != WholePages)
+        Result = AllocateBlock(Rounded, WholePages);
+    else if (FRegion* Region = AddRegion(WholePages))
+    {
+        CountUse(*Region, Rounded);
+        Result = Region->Base;
+    }
+    if (Result)
+    {
+        AllocsCurrent++;
+        AllocsTotal++;
+    }
+    return Result;
+}
+
+void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
+{
+    FBlock* Block = FindFreeBlock(Size);
+    if (Block)
+        UnlinkFreeBlock(Block);
+    else if (FRegion* Region = AddRegion(WholePages))
+    {
+        Block = reinterpret_cast<FBlock*>(Region->Base);
+        Block->Header = WholePages - HeaderSize;
+    }
+    else
+        return nullptr;
+
+    Block->Header |= FBlock::InUse;
+    CutBlock(Block, Size);
+    FRegion& Region = FindRegion(Block);
+    Region.BlockCount++;
+    CountUse(Region, Block->Size());
+    return Block->Payload();
+}
+
+// Returns whether the system took back what was given back.
+UBOOL FMallocWindows::Release(void* Ptr)
+{
+    AllocsCurrent--;
+    FRegion& Region = FindRegion(Ptr);
+    if (Region.BlockCount < 1)
+    {
+        CountUse(Region, -Region.UsedBytes);
+        return RemoveRegion(Region);
+    }
+    FBlock* Block = FBlock::FromPayload(Ptr);
+    Region.BlockCount--;
+    CountUse(Region, -INT(Block->Size()));
+    LinkFreeBlock(Block, Block->Size());
+    return 1;
+}
+
+// A block gives up or takes in the space behind it. A region of its own keeps its size, unless more than a
+// quarter of it would lie idle.
+UBOOL FMallocWindows::ResizeInPlace(void* Ptr, DWORD NewSize, DWORD& OldSize)
+{
+    FRegion& Region = FindRegion(Ptr);
+    if (Region.BlockCount < 1)
+    {
+        OldSize = Region.OsSize;
+        return NewSize <= OldSize && NewSize >= QWORD(OldSize) * 3 >> 2;
+    }
+
+    FBlock* Block = FBlock::FromPayload(Ptr);
+    OldSize = Block->Size();
+    if (NewSize >= Granule)
+        return 0;
+    const DWORD Rounded = Max(Align(NewSize, 4), MinBlockSize);
+    FBlock* Next = Block->Neighbour();
+    const BYTE* RegionEnd = Region.Base + Region.OsSize;
+    if (Rounded > OldSize && reinterpret_cast<BYTE*>(Next) < RegionEnd && !(Next->Header & FBlock::InUse) &&
+        OldSize + HeaderSize + Next->Size() >= Rounded)
+    {
+        UnlinkFreeBlock(Next);
+        Block->Header += HeaderSize + Next->Size();
+    }
+    if (Rounded > Block->Size())
+        return 0;
+    CutBlock(Block, Rounded);
+    CountUse(Region, Block->Size() - OldSize);
+    return 1;
+}
+
+void FMallocWindows::CountUse(FRegion& Region, INT Bytes)
+{
+    Region.UsedBytes += Bytes;
+    UsedCurrent += Bytes;
+    UsedPeak = Max(UsedPeak, UsedCurrent);
+}
+
+// Blocks. Every byte of a block region belongs to a block, so the neighbour of any block but the last can be
+// looked at.
+
+FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
+{
+    const DWORD List = Size / 4;
+    DWORD Word = List / 32;
+    DWORD Bits = FilledLists[Word] & ~0u << List % 32;
+    if (!Bits)
+    {
+        DWORD Group = ++Word / 32;
+        DWORD Words = Group < std::size(FilledWords) ? FilledWords[Group] & ~0u << Word % 32 : 0;
+        while (!Words && ++Group < std::size(FilledWords))
+            Words = FilledWords[Group];
+        if (!Words)
+            return nullptr;
+        Word = Group * 32 + std::countr_zero(Words);
+        Bits = FilledLists[Word];
+    }
+    return FreeLists[Word * 32 + std::countr_zero(Bits)];
+}
+
+// What a block doesn't need becomes a free block, if it is large enough to be one.
+void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
+{
+    const DWORD Rest = Block->Size() - Size;
+    if (Rest < HeaderSize + MinBlockSize)
+        return;
+    Block->Header -= Rest;
+    LinkFreeBlock(Block->Neighbour(), Rest - HeaderSize);
+}
+
+void FMallocWindows::LinkFreeBlock(FBlock* Block, DWORD Size)
+{
+    const DWORD List = Size / 4;
+    Block->Header = Size;
+    Block->Next = FreeLists[List];
+    Block->Previous = nullptr;
+    if (Block->Next)
+        Block->Next->Previous = Block;
+    FreeLists[List] = Block;
+    FilledLists[List / 32] |= 1u << List % 32;
+    FilledWords[List / 1024] |= 1u << List / 32 % 32;
+}
+
+void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
+{
+    if (Block->Next)
+        Block->Next->Previous = Block->Previous;
+    if (Block->Previous)
+    {
+        Block->Previous->Next = Block->Next;
+        return;
+    }
+    const DWORD List = Block->Size() / 4;
+    FreeLists[List] = Block->Next;
+    if (Block->Next)
+        return;
+    FilledLists[List / 32] &= ~(1u << List % 32);
+    if (!FilledLists[List / 32])
+        FilledWords[List / 1024] &= ~(1u << List / 32 % 32);
+}
+
+// Regions. The system maps memory by pages, so their place on a granule is arranged here.
+
+static BYTE* MapGranules(DWORD Size, DWORD Granule)
+{
+    const DWORD Slack = Granule - GPageSize;
+    void* Mapped =
+        mmap(nullptr, size_t(Size) + Slack, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (Mapped == MAP_FAILED)
+        return nullptr;
+    BYTE* Start = static_cast<BYTE*>(Mapped);
+    const DWORD Before = -reinterpret_cast<uintptr_t>(Start) & (Granule - 1);
+    if (Before)
+        munmap(Start, Before);
+    if (Before < Slack)
+        munmap(Start + Before + Size, Slack - Before);
+    return Start + Before;
+}
+
+FMallocWindows::FRegion* FMallocWindows::AddRegion(DWORD OsSize)
+{
+    BYTE* Base;
+    if (OsSize > Granule)
+    {
+        Base = MapGranules(OsSize, Granule);
+        if (!Base || !AddRegionPage(Base))
+            return nullptr;
+    }
+    else
+    {
+        if (!SpareGranules && !AddSpareGranules())
+            return nullptr;
+        Base = std::exchange(SpareGranules, FindRegion(SpareGranules).Base);
+    }
+    OsCurrent += OsSize;
+    OsPeak = Max(OsPeak, OsCurrent);
+    PoolsCurrent++;
+    PoolsPeak = Max(PoolsPeak, PoolsCurrent);
+    FRegion& Region = FindRegion(Base);
+    Region = {Base, OsSize, 0, 0};
+    return &Region;
+}
+
+UBOOL FMallocWindows::RemoveRegion(FRegion& Region)
+{
+    OsCurrent -= Region.OsSize;
+    PoolsCurrent--;
+    if (Region.OsSize > Granule)
+        return munmap(Region.Base, Region.OsSize) == 0;
+    const UBOOL Released = madvise(Region.Base, Region.OsSize, MADV_DONTNEED) == 0;
+    SpareGranules = std::exchange(Region.Base, SpareGranules);
+    return Released;
+}
+
+// Address space for many small regions at once. It costs no memory until it is used.
+UBOOL FMallocWindows::AddSpareGranules()
+{
+    constexpr DWORD Size = 16 * Granule;
+    BYTE* Start = MapGranules(Size, Granule);
+    if (!Start)
+        return 0;
+    for (BYTE* Place = Start + Size; Place > Start;)
+    {
+        Place -= Granule;
+        if (!AddRegionPage(Place))
+            return SpareGranules != nullptr;
+        FindRegion(Place).Base = std::exchange(SpareGranules, Place);
+    }
+    return 1;
+}
+
+UBOOL FMallocWindows::AddRegionPage(const void* Address)
+{
+    FRegion*& Page = RegionPages[reinterpret_cast<uintptr_t>(Address) >> 24];
+    if (Page)
+        return 1;
+    void* Mapped =
+        mmap(nullptr, 256 * sizeof(FRegion), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (Mapped == MAP_FAILED)
+        return 0;
+    Page = static_cast<FRegion*>(Mapped);
+    return 1;
+}
+
+// The C library's allocator
+
+void* FMallocSystem::Malloc(DWORD Size, const TCHAR* Tag)
+{
+    void* Result = malloc(Size);
+    if (!Result)
+        ReportOutOfMemory();
+    return Result;
+}
+
+void* FMallocSystem::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
+{
+    if (!NewSize)
+    {
+        free(Ptr);
+        return nullptr;
+    }
+    void* Result = realloc(Ptr, NewSize);
+    if (!Result)
+        ReportOutOfMemory();
+    return Result;
+}
+
+void FMallocSystem::Free(void* Ptr)
+{
+    free(Ptr);
+}
+
+INT FMallocSystem::MemSize(void* Ptr)
+{
+    return INT(malloc_usable_size(Ptr));
+}

@@ -1,0 +1,67 @@
+#include <cerrno>
+#include "FOutputDeviceErrorWindows.h"
+
+void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
+{
+    const INT LastError = errno;
+    if (GIsCriticalError)
+        GLog->Logf(NAME_Critical, TEXT("Error reentered: %s"), Message);
+    else
+    {
+        GIsCriticalError = 1;
+        ErrorType = Event;
+        GLog->Log(NAME_Critical, TEXT("appError called:"));
+        GLog->Log(NAME_Critical, Message);
+        GLog->Logf(NAME_Critical, TEXT("Windows GetLastError: %s (%i)"), appGetSystemErrorMessage(LastError),
+                   LastError);
+
+        // Objects may let go of the screen and other devices, and may fail again while they do.
+        UObject::StaticShutdownAfterError();
+
+        appStrcpy(GErrorHist, Message);
+        appStrcat(GErrorHist, TEXT("\r\n\r\n"));
+        ErrorPos = appStrlen(GErrorHist);
+        if (GIsGuarded)
+        {
+            appStrcat(GErrorHist, LocalizeError("History", TEXT("Core")));
+            appStrcat(GErrorHist, TEXT(": "));
+        }
+        else
+            HandleError();
+    }
+
+    if (GIsGuarded)
+        throw INT(1);
+    appRequestExit(1);
+}
+
+void FOutputDeviceErrorWindows::HandleError()
+{
+    GIsGuarded = 0;
+    GIsRunning = 0;
+    GIsCriticalError = 1;
+    GLogHook = nullptr;
+    try
+    {
+        UObject::StaticShutdownAfterError();
+    }
+    catch (...)
+    {
+    }
+
+    // A friendly error shows its message only.
+    if (ErrorType == NAME_FriendlyError)
+        GErrorHist[ErrorPos] = 0;
+    const UBOOL HasUser = GIsClient || GIsEditor || !GIsStarted;
+    if (!HasUser)
+        return;
+    try
+    {
+        const TCHAR* Caption =
+            GConfig ? LocalizeError("Critical", TEXT("Window")) : TEXT("Critical Error At Startup");
+        GDesktop->MessageBox(GErrorHist, Caption, MESSAGEBOX_Error);
+    }
+    catch (...)
+    {
+    }
+}

@@ -1,0 +1,81 @@
+#include "FOutputDeviceLogFile.h"
+
+FOutputDeviceLogFile::~FOutputDeviceLogFile()
+{
+    if (LogAr)
+    {
+        Write(*FString::Printf(TEXT("Log file closed, %s"), appTimestamp()), NAME_Log);
+        delete std::exchange(LogAr, nullptr);
+    }
+    Dead = 1;
+}
+
+void FOutputDeviceLogFile::Serialize(const TCHAR* Text, EName Event)
+{
+    // While a failure is reported, a further one in here must not hide it.
+    static UBOOL Protected = 0;
+    if (GIsCriticalError && !Protected)
+    {
+        Protected = 1;
+        try
+        {
+            Serialize(Text, Event);
+        }
+        catch (...)
+        {
+        }
+        Protected = 0;
+        return;
+    }
+
+    if (FName::SafeSuppressed(Event))
+        return;
+    if (!LogAr && !Dead)
+        Open();
+    if (LogAr && Event != NAME_Title)
+        Write(Text, Event);
+    if (GLogHook)
+        GLogHook->Serialize(Text, Event);
+}
+
+void FOutputDeviceLogFile::ChooseFilename()
+{
+    appStrcpy(Filename, appUserDir());
+    const INT Length = appStrlen(Filename);
+    if (Parse(appCmdLine(), TEXT("LOG="), Filename + Length, INT(std::size(Filename)) - Length) ||
+        Parse(appCmdLine(), TEXT("ABSLOG="), Filename))
+        return;
+    appStrcat(Filename, appPackage());
+    appStrcat(Filename, TEXT(".log"));
+}
+
+void FOutputDeviceLogFile::Open()
+{
+    Dead = 1; // also for lines that come while the file is being opened
+    if (!Filename[0])
+        ChooseFilename();
+    const DWORD Append = Opened ? DWORD(FILEWRITE_Append) : 0;
+    LogAr =
+        GFileManager->CreateFileWriter(Filename, FILEWRITE_AllowRead | FILEWRITE_Unbuffered | Append, GNull);
+    if (!LogAr)
+        return;
+    Opened = 1;
+    Dead = 0;
+    Serialize(*FString::Printf(TEXT("Log file open, %s"), appTimestamp()), NAME_Log);
+}
+
+void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)
+{
+    constexpr INT MaxLine = 1024;
+    constexpr INT LineEndLength = 2;
+    TCHAR Line[MaxLine];
+    appSprintf(Line, MaxLine - LineEndLength, TEXT("%s: %s"), FName::SafeString(Event), Text);
+    appStrcat(Line, TEXT("\r\n"));
+
+    const INT Length = appStrlen(Line);
+    ANSICHAR Bytes[MaxLine];
+    for (INT i = 0; i < Length; i++)
+        Bytes[i] = Line[i] < 256 ? ANSICHAR(Line[i]) : ANSICHAR(127);
+    LogAr->Serialize(Bytes, Length);
+    LogAr->Flush();
+}
