@@ -1,10 +1,5 @@
 #pragma once
 
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -12,7 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <gtest/gtest.h>
+#include "KvScratchFolder.h"
 
 // What a program left behind when it ended.
 struct FProgramResult
@@ -23,31 +18,9 @@ struct FProgramResult
 };
 
 // Runs programs the way a person does, each test in a scratch folder of its own.
-class FProgramTest : public testing::Test
+class FProgramTest : public testing::Test, protected FScratchFolder
 {
 protected:
-    FProgramTest()
-    {
-        std::string Template = testing::TempDir() + "kv-program-XXXXXX";
-        if (!mkdtemp(Template.data()))
-            throw std::runtime_error("no scratch folder");
-        Scratch = Template;
-    }
-    ~FProgramTest() override { std::filesystem::remove_all(Scratch); }
-
-    // Files, named relative to the scratch folder
-    void WriteFile(const std::filesystem::path& Name, const std::string& Content) const
-    {
-        std::filesystem::create_directories((Scratch / Name).parent_path());
-        std::ofstream(Scratch / Name, std::ios::binary) << Content;
-    }
-    std::string ReadFile(const std::filesystem::path& Name) const
-    {
-        std::ifstream File(Scratch / Name, std::ios::binary);
-        return File ? std::string(std::istreambuf_iterator<char>(File), {}) : "(no file)";
-    }
-    bool Exists(const std::filesystem::path& Name) const { return std::filesystem::exists(Scratch / Name); }
-
     // Runs a program, found through PATH unless its name holds a '/', inside a folder of the scratch folder.
     FProgramResult Run(std::vector<std::string> Command, const std::filesystem::path& Folder = ".") const
     {
@@ -69,6 +42,4 @@ protected:
         waitpid(Program, &Status, 0);
         return {WIFEXITED(Status) ? WEXITSTATUS(Status) : -1, ReadFile("stdout"), ReadFile("stderr")};
     }
-
-    std::filesystem::path Scratch;
 };

@@ -1,0 +1,93 @@
+#include "../Common/KvCoreTest.h"
+
+class FTextUtilTest : public FCoreTest
+{
+};
+
+TEST_F(FTextUtilTest, FormatReplacesKnownPlaceholders)
+{
+    TMultiMap<FString, FString> Map;
+    Map.Add(TEXT("WHO"), TEXT("World"));
+    Map.Add(TEXT("Empty"), TEXT(""));
+    static const struct
+    {
+        const TCHAR* Source;
+        std::string Result;
+    } Cases[] = {
+        {TEXT("Hello %Who%!"), "Hello World!"},
+        {TEXT("%who%%who%"), "WorldWorld"},
+        {TEXT("[%empty%]"), "[]"},
+        {TEXT("Hello %You%!"), "Hello %You%!"},
+        {TEXT("100%"), "100%"},
+        {TEXT("a%%b"), "a%%b"},
+        {TEXT("x %open"), "x %open"},
+        {TEXT(""), ""},
+    };
+    for (const auto& Case : Cases)
+        EXPECT_EQ(appToUtf8(*appFormat(Case.Source, Map)), Case.Result);
+}
+
+TEST_F(FTextUtilTest, SpacesStayWithinTheirBuffer)
+{
+    const TCHAR* Five = appSpc(5);
+    EXPECT_EQ(appSpc(5), Five);
+    EXPECT_EQ(appToUtf8(Five), "     ");
+    EXPECT_EQ(appToUtf8(appSpc(0)), "");
+    EXPECT_EQ(appStrlen(appSpc(1000)), 256);
+    EXPECT_EQ(appStrlen(appSpc(-1)), 0);
+}
+
+TEST_F(FTextUtilTest, TrimsSpacesButTheFirst)
+{
+    const std::string Long(1500, 'x');
+    for (const auto& [Text, Trimmed] : {std::pair<std::string, std::string>{"ab  ", "ab"},
+                                        {" a b", " a b"},
+                                        {"   ", " "},
+                                        {"", ""},
+                                        {Long + " " + Long + " ", Long + " " + Long}})
+    {
+        std::string Buffer = Text;
+        appTrimSpaces(Buffer.data());
+        EXPECT_EQ(Buffer.c_str(), Trimmed);
+    }
+}
+
+TEST_F(FTextUtilTest, FindsExtensions)
+{
+    EXPECT_EQ(appToUtf8(appFExt(TEXT("C:\\Dir\\Name.ext"))), "ext");
+    EXPECT_EQ(appToUtf8(appFExt(TEXT("Maps.old/Entry.v2.kvnr"))), "kvnr");
+    EXPECT_EQ(appToUtf8(appFExt(TEXT("Dir/Readme"))), "Readme");
+    EXPECT_EQ(appToUtf8(appFExt(TEXT("Name."))), "");
+}
+
+TEST_F(FTextUtilTest, SwapsBlocksOfAnySize)
+{
+    std::vector<BYTE> A(10001, 'a'), B(10001, 'b');
+    appMemswap(A.data(), B.data(), 10000);
+    EXPECT_EQ(std::count(A.begin(), A.end(), 'b'), 10000);
+    EXPECT_EQ(std::count(B.begin(), B.end(), 'a'), 10000);
+    EXPECT_EQ(A.back(), 'a');
+}
+
+TEST_F(FTextUtilTest, NarrowAndWideTextsMapOneToOne)
+{
+    const TCHAR Text[] = {0xE9, 0x263A, 'A', 0};
+    EXPECT_STREQ(appToAnsi(Text), "\xE9\x7F\x41");
+    EXPECT_EQ(appFromAnsi("\xE9\x41")[0], 0xE9);
+    EXPECT_TRUE(appIsPureAnsi(TEXT("\u00FF")));
+    EXPECT_FALSE(appIsPureAnsi(TEXT("a\u0100")));
+
+    const std::string Long(2000, 'x');
+    EXPECT_EQ(appStrlen(appFromAnsi(Long.c_str())), 1023);
+    TArray<TCHAR> Array;
+    EXPECT_EQ(appStrlen(appFromAnsi(Array, Long.c_str())), 2000);
+    EXPECT_EQ(Array.Num(), 2000);
+
+    // A result lasts for 128 requests.
+    const ANSICHAR* First = appToAnsi(TEXT("first"));
+    for (INT i = 0; i < 127; i++)
+        appStaticString1024();
+    EXPECT_STREQ(First, "first");
+    appStaticString1024();
+    EXPECT_STREQ(First, "");
+}
