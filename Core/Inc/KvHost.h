@@ -82,7 +82,7 @@ public:
     virtual void Init(const TCHAR* SystemFile, const TCHAR* UserFile, UBOOL RequireConfig) = 0;
     virtual void Exit() = 0;
     virtual void Dump(FOutputDevice& Ar) = 0;
-    virtual ~FConfigCache() noexcept(false) {} // it writes what has changed
+    virtual ~FConfigCache() = default;
 
     KV_OPERATOR_NEW
 };

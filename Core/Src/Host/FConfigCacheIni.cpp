@@ -108,9 +108,7 @@ FConfigCache* FConfigCacheIni::Factory()
 
 FConfigCacheIni::~FConfigCacheIni()
 {
-    guard(FConfigCacheIni::~FConfigCacheIni);
     Flush(1, nullptr);
-    unguard;
 }
 
 void FConfigCacheIni::Init(const TCHAR* SystemName, const TCHAR* UserName, UBOOL RequireConfig)
