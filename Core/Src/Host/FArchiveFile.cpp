@@ -111,7 +111,8 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
         Pos += Count;
         Length -= Count;
     }
-    appMemzero(Dest, Length);
+    if (Length > 0)
+        appMemzero(Dest, Length);
     unguard;
 }
 
