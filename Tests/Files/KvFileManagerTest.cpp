@@ -142,6 +142,28 @@ TEST_F(FFilesTest, WritesAppendsAndGoesBack)
     EXPECT_THAT(Log.Lines, IsEmpty());
 }
 
+TEST_F(FFilesTest, FailedWritesAreToldOnceTheFileIsClosed)
+{
+    const auto FreeHandle = []
+    {
+        const INT Handle = dup(0);
+        close(Handle);
+        return Handle;
+    };
+    const INT Before = FreeHandle();
+    ANSICHAR Text[] = "text";
+    FArchive* Writer = GFileManager->CreateFileWriter(TEXT("\\dev\\full"), 0, &Log);
+    Writer->Serialize(Text, 4);
+    EXPECT_FALSE(Writer->Close());
+    delete Writer;
+    EXPECT_THAT(Log.Of(NAME_Log), ElementsAre("WriteFailed"));
+
+    Writer = GFileManager->CreateFileWriter(TEXT("\\dev\\full"), 0, GThrow);
+    Writer->Serialize(Text, 4);
+    EXPECT_THROW(delete Writer, const TCHAR*);
+    EXPECT_EQ(FreeHandle(), Before);
+}
+
 TEST_F(FFilesTest, KeepsWhatItMayNotReplace)
 {
     WriteFile("System/Old", "old");

@@ -1,5 +1,5 @@
 #include <optional>
-#include "../Common/KvCoreTest.h"
+#include "../Common/KvObjectFixture.h"
 
 using testing::ElementsAre;
 
@@ -151,4 +151,19 @@ TEST_F(FParseTest, TakesLines)
     Text = TEXT("abcdef");
     EXPECT_TRUE(ParseLine(&Text, Short, 4));
     EXPECT_EQ(appToUtf8(Short) + "," + appToUtf8(Text), "abc,def");
+}
+
+TEST_F(FObjectTest, IsFoundByACommandText)
+{
+    UObject* Buffer = ConstructObject<UTextBuffer>(UTextBuffer::StaticClass(), Package, TEXT("Some Text"));
+    UObject* Found = nullptr;
+    EXPECT_TRUE(
+        ParseObject(TEXT("Obj=\"some text\""), TEXT("OBJ="), UTextBuffer::StaticClass(), Found, Package));
+    EXPECT_EQ(Found, Buffer);
+    EXPECT_FALSE(ParseObject(TEXT("Obj=Other"), TEXT("OBJ="), UTextBuffer::StaticClass(), Found, Package));
+    EXPECT_FALSE(
+        ParseObject(TEXT("Obj=\"Some Text\""), TEXT("OBJ="), UPackage::StaticClass(), Found, Package));
+    EXPECT_EQ(Found, Buffer);
+    EXPECT_TRUE(ParseObject(TEXT("Obj=none"), TEXT("OBJ="), UTextBuffer::StaticClass(), Found, Package));
+    EXPECT_EQ(Found, nullptr);
 }

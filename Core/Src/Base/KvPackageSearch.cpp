@@ -74,6 +74,7 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
 {
     FMallocTag Tag(TEXT("appFindPackageFile"));
     const FString Name = In;
+    Out[0] = 0;
     const INT ModuleExtension = appStrlen(DLLEXT);
     if (Name.Len() > ModuleExtension && Name.Right(ModuleExtension) == DLLEXT)
         return 0;

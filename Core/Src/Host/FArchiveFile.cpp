@@ -228,8 +228,10 @@ UBOOL FArchiveFileWriter::Close()
     guard(FArchiveFileWriter::Close);
     if (Handle == ClosedHandle)
         return !ArIsError;
-    Flush();
-    if (close(std::exchange(Handle, ClosedHandle)) != 0)
+    // The handle is closed before a failure is told, which may throw.
+    const UBOOL Written = WriteAll(Handle, Buffer, std::exchange(BufferCount, 0));
+    const UBOOL Closed = close(std::exchange(Handle, ClosedHandle)) == 0;
+    if (!Written || !Closed)
         Fail("WriteFailed");
     return !ArIsError;
     unguard;
