@@ -4,6 +4,15 @@
 #include "KvOutput.h"
 #include "KvTemplate.h"
 
+inline DWORD GetTypeHash(INT Value)
+{
+    return DWORD(Value);
+}
+inline DWORD GetTypeHash(DWORD Value)
+{
+    return Value;
+}
+
 // What TMap and TMultiMap share: pairs in the order of their adding, chained by bucket. The newest pair
 // stands first in its chain.
 template<class TK, class TI>
@@ -20,16 +29,16 @@ public:
     };
 
     TMapBase() = default;
-    TMapBase(const TMapBase& Other) : Pairs(Other.Pairs), HashCount(Other.HashCount) { Rehash(); }
-    ~TMapBase() { FreeHash(); }
-    TMapBase& operator=(const TMapBase& Other)
+    TMapBase(const TMapBase& Other) : Pairs(Other.Pairs), HashCount(Other.HashCount)
     {
-        if (this != &Other)
-        {
-            Pairs = Other.Pairs;
-            HashCount = Other.HashCount;
+        if (Other.Hash)
             Rehash();
-        }
+    }
+    TMapBase(TMapBase&& Other) noexcept { Swap(Other); }
+    ~TMapBase() { FreeHash(); }
+    TMapBase& operator=(TMapBase Other) noexcept
+    {
+        Swap(Other);
         return *this;
     }
 
@@ -55,9 +64,10 @@ public:
     // Removes every pair of the key and returns how many there were.
     INT Remove(const TK& Key)
     {
+        const TK Copy(Key); // the key may be one of this map's
         const INT OldNum = Pairs.Num();
         for (INT i = Pairs.Num() - 1; i >= 0; i--)
-            if (Pairs(i).Key == Key)
+            if (Pairs(i).Key == Copy)
                 Pairs.Remove(i);
         if (Pairs.Num() != OldNum)
         {
@@ -129,6 +139,12 @@ protected:
     }
 
 private:
+    void Swap(TMapBase& Other) noexcept
+    {
+        std::swap(Pairs, Other.Pairs);
+        std::swap(Hash, Other.Hash);
+        std::swap(HashCount, Other.HashCount);
+    }
     void FreeHash()
     {
         if (Hash)
@@ -169,12 +185,3 @@ class TMultiMap : public TMapBase<TK, TI>
 public:
     TI& Add(const TK& Key, const TI& Value) { return this->AddPair(Key, Value); }
 };
-
-inline DWORD GetTypeHash(INT Value)
-{
-    return DWORD(Value);
-}
-inline DWORD GetTypeHash(DWORD Value)
-{
-    return Value;
-}

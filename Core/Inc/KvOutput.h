@@ -2,6 +2,7 @@
 // Output devices: everything that receives lines of text.
 
 #include "KvFormat.h"
+#include "KvGuard.h"
 #include "KvName.h"
 
 // Receives a line and the event that it belongs to. Lines of suppressed events are dropped by Log and Logf.
@@ -75,9 +76,11 @@ CORE_API void appMessageBox(const TCHAR* Text, const TCHAR* Caption);
 template<class... T>
 void appMsgf(const TCHAR* Format, const T&... Args)
 {
+    guard(appMsgf);
     TCHAR Text[4096];
     appSprintf(Text, Format, Args...);
     appMessageBox(Text, TEXT("Message"));
+    unguard;
 }
 template<class... T>
 void appDebugMessagef(const TCHAR* Format, const T&... Args)

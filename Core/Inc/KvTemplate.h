@@ -178,9 +178,10 @@ public:
     }
     INT RemoveItem(const T& Item)
     {
-        INT OldNum = ArrayNum;
+        const T Copy(Item); // the item may be one of this array's
+        const INT OldNum = ArrayNum;
         for (INT i = ArrayNum - 1; i >= 0; i--)
-            if (GetData()[i] == Item)
+            if (GetData()[i] == Copy)
                 Remove(i);
         return OldNum - ArrayNum;
     }
@@ -259,45 +260,40 @@ public:
     }
 };
 
+// An archive that is loading keeps the array's buffer in place unless the count is very large: lazily loaded
+// arrays among the elements are known by their address.
 template<class T>
 FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {
     guardtext("TArray<<");
+    constexpr bool IsBlock = std::is_arithmetic_v<T>; // streams and memory share the byte order
     Array.CountBytes(Ar);
+    INT Num = Array.Num();
+    Ar << AR_INDEX(Num);
     if (!Ar.IsLoading())
     {
-        INT Num = Array.Num();
-        Ar << AR_INDEX(Num);
-        if constexpr (sizeof(T) == 1)
-            Ar.Serialize(Array.GetData(), Num);
+        if constexpr (IsBlock)
+            Ar.Serialize(Array.GetData(), Num * INT(sizeof(T)));
         else
             for (INT i = 0; i < Array.Num(); i++)
                 Ar << Array(i);
         return Ar;
     }
 
-    INT Num = 0;
-    Ar << AR_INDEX(Num);
-    if (!Ar.CheckCount(Num))
-    {
-        Array.Empty();
-        return Ar;
-    }
-    // A stream that can't tell its size is believed step by step only.
-    const UBOOL SizeKnown = Ar.TotalSize() != INDEX_NONE;
-    Array.Empty(SizeKnown ? Num : Min(Num, 4096));
-    if constexpr (sizeof(T) == 1)
-    {
-        for (INT Done = 0; Done < Num && !Ar.IsError();)
+    if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
+        Num = 0;
+    const INT Step = Ar.GetLoadStep(sizeof(T));
+    const UBOOL OldError = Ar.IsError(); // an earlier failure stops nobody
+    Array.Empty(Min(Num, Step));
+    while (Array.Num() < Num && Ar.IsError() == OldError)
+        if constexpr (IsBlock)
         {
-            INT Step = SizeKnown ? Num : Min(Num - Done, 4096);
-            Ar.Serialize(&Array(Array.AddZeroed(Step)), Step);
-            Done += Step;
+            const INT Count = Min(Num - Array.Num(), Step);
+            Ar.Serialize(&Array(Array.AddZeroed(Count)), Count * INT(sizeof(T)));
         }
-    }
-    else
-        for (INT i = 0; i < Num && !Ar.IsError(); i++)
+        else
             Ar << Array(Array.AddZeroed());
+    Array.Shrink();
     return Ar;
     unguard;
 }
@@ -350,7 +346,7 @@ public:
 
     // Comparison, without case
     bool operator==(const TCHAR* Text) const { return appStricmp(**this, Text) == 0; }
-    bool operator==(const FString& Text) const { return Len() == Text.Len() && *this == *Text; }
+    bool operator==(const FString& Text) const { return *this == *Text; }
     bool operator<(const TCHAR* Text) const { return appStricmp(**this, Text) < 0; }
     bool operator<=(const TCHAR* Text) const { return appStricmp(**this, Text) <= 0; }
     bool operator>(const TCHAR* Text) const { return appStricmp(**this, Text) > 0; }

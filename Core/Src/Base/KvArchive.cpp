@@ -21,10 +21,16 @@ UBOOL FArchive::AtEnd()
 UBOOL FArchive::CheckCount(SQWORD Count, INT ElementSize)
 {
     const INT Size = TotalSize();
-    if (Count >= 0 && (Size == INDEX_NONE || Count * ElementSize <= SQWORD(Size) - Tell()))
+    const UBOOL Fits = Size == INDEX_NONE ? !ArIsError : Count * ElementSize <= SQWORD(Size) - Tell();
+    if (Count >= 0 && Fits)
         return 1;
     ArIsError = 1;
     return 0;
+}
+
+INT FArchive::GetLoadStep(INT ElementSize)
+{
+    return (TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000) / ElementSize + 1;
 }
 
 // Bytes of a compact index: B0 holds the sign, a continuation bit and 6 bits; B1 to B3 a continuation bit and

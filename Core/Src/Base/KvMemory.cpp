@@ -13,7 +13,7 @@ void FMemStack::Init(INT InDefaultChunkSize, const TCHAR* InName)
 void FMemStack::Tick()
 {
     guard(FMemStack::InitStack);
-    check(TopChunk == NULL);
+    checktext(TopChunk == nullptr, "TopChunk==NULL");
     unguard;
 }
 

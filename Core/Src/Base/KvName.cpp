@@ -59,10 +59,12 @@ static INT NewIndex()
 
 FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
 {
-    if (!Text)
-        appFailAssert("Name", __FILE__, __LINE__);
+    checktext(Text, "Name");
     if (!Initialized)
+    {
         GError->Log(TEXT("FName constructed before FName::StaticInit"));
+        return; // before the core is started, the error device is silent
+    }
     if (!*Text)
         return;
 
@@ -115,7 +117,7 @@ const TCHAR* FName::SafeString(EName Number)
 void FName::StaticInit()
 {
     guard(FName::StaticInit);
-    check(Initialized == 0);
+    checktext(Initialized == 0, "Initialized==0");
     std::memset(NameHash, 0, sizeof(NameHash));
     for (INT i = 0; i < NAME_HardcodedCount; i++)
     {
@@ -163,8 +165,7 @@ void FName::DeleteEntry(INT Index)
     guard(FName::DeleteEntry);
     FNameEntry* NameEntry = Names(Index);
     check(NameEntry);
-    if (NameEntry->Flags & RF_NativeName)
-        appFailAssert("!(NameEntry->Flags & RF_Native)", __FILE__, __LINE__);
+    checktext(!(NameEntry->Flags & RF_NativeName), "!(NameEntry->Flags & RF_Native)");
 
     FNameEntry** Link = &Bucket(NameEntry->Name);
     while (*Link && *Link != NameEntry)

@@ -2,9 +2,15 @@
 
 #include "Core.h"
 
+// Whoever reports a fatal error relies on not coming back: it can't be suppressed like other lines.
+static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
+{
+    return FName::SafeSuppressed(Event) && Device != GError;
+}
+
 void FOutputDevice::Log(EName Event, const TCHAR* Text)
 {
-    if (!FName::SafeSuppressed(Event))
+    if (!IsDropped(this, Event))
         Serialize(Text, Event);
 }
 
@@ -15,7 +21,7 @@ void FOutputDevice::Log(EName Event, const FString& Text)
 
 void FOutputDevice::LogFormatted(EName Event, const TCHAR* Format, const FFormatArgs& Args)
 {
-    if (FName::SafeSuppressed(Event))
+    if (IsDropped(this, Event))
         return;
     TCHAR Text[4096];
     appGetVarArgs(Text, 4096, Format, Args);

@@ -255,56 +255,58 @@ FString FString::Chr(TCHAR Character)
     return FString(Text);
 }
 
-// Reads Count stored characters of CharSize bytes. Works in steps, so that a stream of unknown size ends a
-// damaged count with its error flag before much is allocated.
+// Characters are stored in one byte each, or in two. They pass through a small buffer.
+static constexpr INT PassedBytes = 1024;
+
+static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)
+{
+    BYTE Bytes[PassedBytes];
+    for (INT Done = 0; Done < Count;)
+    {
+        const INT Passed = Min(Count - Done, PassedBytes);
+        for (INT i = 0; i < Passed; i++)
+            Bytes[i] = BYTE(Text[Done + i]);
+        Ar.Serialize(Bytes, Passed);
+        Done += Passed;
+    }
+}
+
 static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT CharSize)
 {
-    constexpr INT Step = 4096;
-    const UBOOL SizeKnown = Ar.TotalSize() != INDEX_NONE;
-    Text.Empty(SizeKnown ? Count : Min(Count, Step));
-    BYTE Bytes[Step];
-    for (INT Done = 0; Done < Count && !Ar.IsError();)
+    const UBOOL OldError = Ar.IsError();
+    Text.Empty(Min(Count, Ar.GetLoadStep(sizeof(TCHAR))));
+    while (Text.Num() < Count && Ar.IsError() == OldError)
     {
-        const INT Characters = Min(Count - Done, Step / CharSize);
-        const INT First = Text.AddZeroed(Characters);
-        std::memset(Bytes, 0, Characters * CharSize);
-        Ar.Serialize(Bytes, Characters * CharSize);
-        for (INT i = 0; i < Characters; i++)
-            Text(First + i) = CharSize == 1 ? Bytes[i] : TCHAR(Bytes[2 * i] | Bytes[2 * i + 1] << 8);
-        Done += Characters;
+        BYTE Bytes[PassedBytes];
+        const INT Passed = Min(Count - Text.Num(), PassedBytes / CharSize);
+        std::memset(Bytes, 0, Passed * CharSize);
+        Ar.Serialize(Bytes, Passed * CharSize);
+        TCHAR* Characters = &Text(Text.Add(Passed));
+        for (INT i = 0; i < Passed; i++)
+            Characters[i] = CharSize == 1 ? Bytes[i] : TCHAR(Bytes[2 * i] | Bytes[2 * i + 1] << 8);
     }
+    Text.Shrink();
 }
 
 FArchive& operator<<(FArchive& Ar, FString& Text)
 {
     guardtext("FString<<");
     Text.CountBytes(Ar);
+    const UBOOL Narrow = appIsPureAnsi(*Text);
+    INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
+    Ar << AR_INDEX(SaveNum);
     if (!Ar.IsLoading())
     {
-        const UBOOL Narrow = appIsPureAnsi(*Text);
-        INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
-        Ar << AR_INDEX(SaveNum);
-        if (!Narrow)
-            Ar.Serialize(Text.GetData(), Text.ArrayNum * sizeof(TCHAR));
+        if (Narrow)
+            SaveNarrow(Ar, *Text, Text.ArrayNum);
         else
-            for (INT i = 0; i < Text.ArrayNum; i++)
-            {
-                BYTE Character = BYTE(Text.GetData()[i]);
-                Ar << Character;
-            }
+            Ar.Serialize(Text.GetData(), Text.ArrayNum * sizeof(TCHAR));
         return Ar;
     }
 
-    INT SaveNum = 0;
-    Ar << AR_INDEX(SaveNum);
     const INT CharSize = SaveNum < 0 ? 2 : 1;
     const SQWORD Count = SaveNum < 0 ? -SQWORD(SaveNum) : SaveNum;
-    if (!Ar.CheckCount(Count, CharSize) || Ar.IsError())
-    {
-        Text.Empty();
-        return Ar;
-    }
-    LoadCharacters(Ar, Text, INT(Count), CharSize);
+    LoadCharacters(Ar, Text, Ar.CheckCount(Count, CharSize) ? INT(Count) : 0, CharSize);
     if (Text.ArrayNum)
         Text.GetData()[Text.ArrayNum - 1] = 0;
     if (Text.ArrayNum == 1)
