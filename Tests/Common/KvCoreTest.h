@@ -92,8 +92,24 @@ protected:
         return "(none)";
     }
 
+    template<class T>
+    static TArray<BYTE> ToBytes(T& Value)
+    {
+        TArray<BYTE> Bytes;
+        FByteArrayWriter Writer(Bytes);
+        Writer << Value;
+        return Bytes;
+    }
+
     FTestLog Log;
 };
+
+// For the matchers of containers
+template<class T>
+std::vector<T> ItemsOf(const TArray<T>& Array)
+{
+    return {Array.begin(), Array.end()};
+}
 
 // Makes strings readable in failed expectations.
 inline void PrintTo(const FString& Text, std::ostream* Out)

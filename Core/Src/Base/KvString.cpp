@@ -141,7 +141,7 @@ INT appAtoi(const TCHAR* Text)
 FLOAT appAtof(const TCHAR* Text)
 {
     Text = SkipBlanks(Text);
-    if (*Text == '+')
+    if (*Text == '+' && Text[1] != '-')
         Text++;
     ANSICHAR Narrow[512];
     INT Length = 0;

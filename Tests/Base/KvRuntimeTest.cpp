@@ -1,0 +1,92 @@
+#include "../Common/KvCoreTest.h"
+
+class FRuntimeTest : public FCoreTest
+{
+protected:
+    // The digest of a text that arrives in pieces
+    static std::string MD5(const std::string& Text, size_t Piece)
+    {
+        FMD5Context Context;
+        appMD5Init(&Context);
+        for (size_t i = 0; i < Text.size(); i += Piece)
+            appMD5Update(&Context, reinterpret_cast<const BYTE*>(Text.data()) + i,
+                         INT(std::min(Piece, Text.size() - i)));
+        BYTE Digest[16];
+        appMD5Final(Digest, &Context);
+        EXPECT_TRUE(appMemIsZero(&Context, sizeof(Context)));
+        std::string Result;
+        for (const BYTE Byte : Digest)
+            Result += appToAnsi(*FString::Printf(TEXT("%02x"), Byte));
+        return Result;
+    }
+};
+
+TEST_F(FRuntimeTest, Checksums)
+{
+    EXPECT_EQ(appMemCrc("123456789", 9), 0xFC891918);
+    EXPECT_EQ(appMemCrc("6789", 4, appMemCrc("12345", 5)), 0xFC891918);
+    EXPECT_EQ(appMemCrc("", 0), 0u);
+    EXPECT_EQ(appStrCrc(TEXT("None")), appMemCrc("N\0o\0n\0e\0", 8));
+    EXPECT_EQ(appStrCrcCaps(TEXT("none\u0141")), appStrCrc(TEXT("NONE\u0141")));
+}
+
+TEST_F(FRuntimeTest, Digests)
+{
+    const std::string Digits = "1234567890123456789012345678901234567890123456789012345678901234567890";
+    const std::pair<std::string, const char*> Cases[] = {
+        {"", "d41d8cd98f00b204e9800998ecf8427e"},
+        {"message digest", "f96b697d7cb7938d525a2f31aaf161d0"},
+        {Digits + "1234567890", "57edf4a22be3c955ac49da2e2107b67a"},
+    };
+    for (const auto& [Text, Digest] : Cases)
+        for (const size_t Piece : {1, 63, 64, 65, 100})
+            EXPECT_EQ(MD5(Text, Piece), Digest) << Piece;
+}
+
+TEST_F(FRuntimeTest, BitsOfANumber)
+{
+    const std::pair<DWORD, INT> Cases[] = {
+        {0, 0},   {1, 0},      {2, 1},      {3, 2},        {4, 2},          {5, 3},          {256, 8},
+        {257, 9}, {65536, 16}, {65537, 17}, {1 << 24, 24}, {0x1000001, 25}, {0xFFFFFFFF, 32}};
+    for (const auto& [Arg, Bits] : Cases)
+        EXPECT_EQ(appCeilLogTwo(Arg), Bits) << Arg;
+}
+
+TEST_F(FRuntimeTest, RandomNumbersStayInRange)
+{
+    appSRand(1);
+    INT Lowest = MAXINT, Highest = MININT;
+    FLOAT Least = 1.f, Most = 0.f;
+    bool Seen[2] = {};
+    for (INT i = 0; i < 200000; i++)
+    {
+        const INT Value = appRand();
+        Lowest = Min(Lowest, Value);
+        Highest = Max(Highest, Value);
+        const FLOAT Fraction = appFrand();
+        Least = Min(Least, Fraction);
+        Most = Max(Most, Fraction);
+        const INT Coin = appRandRange(0, 2);
+        ASSERT_TRUE(Coin == 0 || Coin == 1);
+        Seen[Coin] = true;
+    }
+    EXPECT_EQ(Lowest, 0);
+    EXPECT_EQ(Highest, 32767);
+    EXPECT_EQ(Least, 0.f);
+    EXPECT_EQ(Most, 1.f);
+    EXPECT_TRUE(Seen[0] && Seen[1]);
+    EXPECT_EQ(appRandRange(5, 5), 5);
+    EXPECT_EQ(appRandRange(7, 3), 7);
+}
+
+TEST_F(FRuntimeTest, HoursFromUniversalTime)
+{
+    const std::pair<const char*, const TCHAR*> Cases[] = {
+        {"UTC0", TEXT("0.0")}, {"AAA-1", TEXT("+1.0")}, {"AAA5", TEXT("-5.0")}, {"AAA-5:30", TEXT("+5.0")}};
+    for (const auto& [Zone, Reference] : Cases)
+    {
+        setenv("TZ", Zone, 1);
+        tzset();
+        EXPECT_EQ(appGetGMTRef(), Reference) << Zone;
+    }
+}
