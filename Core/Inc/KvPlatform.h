@@ -30,6 +30,7 @@ CORE_API const TCHAR* appUserDir();
 CORE_API const TCHAR* appComputerName();
 CORE_API const TCHAR* appUserName();
 CORE_API const TCHAR* appPackage();
+CORE_API FString appExecutable(); // the running program's file
 CORE_API FGuid appCreateGuid();
 CORE_API UBOOL IsOSVer2kOrXP();
 

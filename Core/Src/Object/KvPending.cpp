@@ -189,8 +189,6 @@ KV_PENDING(const TCHAR*, UStructProperty::ImportText(const TCHAR*, BYTE*, INT) c
 KV_PENDING(UBOOL, UStructProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
 KV_PENDING(void, UStructProperty::SerializeItem(FArchive&, void*) const)
 
-KV_PENDING(UBOOL, USystem::Exec(const TCHAR*, FOutputDevice&))
-
 KV_PENDING(UObject*,
            UTextBufferFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
                                                  const TCHAR*&, const TCHAR*, FFeedbackContext*))
@@ -228,8 +226,3 @@ KV_WEAK void UStruct::LinkReplicationOwners() {}
 KV_WEAK void UFactory::StaticConstructor() {}
 KV_WEAK void UTextBufferFactory::StaticConstructor() {}
 KV_WEAK void UExporter::StaticConstructor() {}
-KV_WEAK void USystem::StaticConstructor() {}
-KV_WEAK const TCHAR* appCmdLine()
-{
-    return TEXT("");
-}

@@ -78,13 +78,23 @@ const TCHAR* appUserName()
     return Result;
 }
 
+static std::filesystem::path GetExecutable()
+{
+    std::error_code Error;
+    return std::filesystem::read_symlink("/proc/self/exe", Error);
+}
+
+FString appExecutable()
+{
+    return appFromHostPath(GetExecutable().string());
+}
+
 const TCHAR* appPackage()
 {
     static TCHAR Result[256];
     if (Result[0])
         return Result;
-    std::error_code Error;
-    const std::string Name = std::filesystem::read_symlink("/proc/self/exe", Error).filename().string();
+    const std::string Name = GetExecutable().filename().string();
     SetPath(Result, Name.substr(0, Name.find('.')));
     for (const TCHAR* Editor : {TEXT("KalvexEd"), TEXT("NewEd"), TEXT("Kv2Ed")})
         if (appStricmp(Result, Editor) == 0)

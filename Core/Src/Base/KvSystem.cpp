@@ -1,0 +1,157 @@
+// The core's settings and its own console commands.
+
+#include <ctime>
+#include "Core.h"
+
+void USystem::StaticConstructor()
+{
+    const TCHAR* Category = TEXT("Options");
+    const auto AddArray = [&](const TCHAR* Name, auto& Member)
+    { return new (GetClass(), Name, RF_Public) UArrayProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
+    new (GetClass(), TEXT("PurgeCacheDays"), RF_Public)
+        UIntProperty(CPP_PROPERTY(PurgeCacheDays), Category, PROP_Config);
+    new (GetClass(), TEXT("SavePath"), RF_Public) UStrProperty(CPP_PROPERTY(SavePath), Category, PROP_Config);
+    new (GetClass(), TEXT("CachePath"), RF_Public)
+        UStrProperty(CPP_PROPERTY(CachePath), Category, PROP_Config);
+    new (GetClass(), TEXT("CacheExt"), RF_Public) UStrProperty(CPP_PROPERTY(CacheExt), Category, PROP_Config);
+    new (AddArray(TEXT("Paths"), Paths), TEXT("StrProperty0"), RF_Public)
+        UStrProperty(E_CppProperty, 0, Category, PROP_Config);
+    new (AddArray(TEXT("Suppress"), Suppress), TEXT("NameProperty0"), RF_Public)
+        UNameProperty(E_CppProperty, 0, Category, PROP_Config);
+}
+
+// Commands that exercise the handling of faults
+
+static void ReadNowhere(FOutputDevice& Ar)
+{
+    Ar.Log(TEXT("Kalvex crashing with voluntary GPF"));
+    static INT* volatile Nowhere = nullptr;
+    *Nowhere = 123;
+}
+
+static INT Recurse(INT Depth)
+{
+    volatile INT Step = 1;
+    return Step ? Recurse(Depth + Step) + Step : Depth;
+}
+
+static void OverflowStack(FOutputDevice& Ar)
+{
+    Ar.Log(TEXT("Recursing"));
+    Recurse(0);
+}
+
+// Address space runs out long before memory does, as nothing is written to it: other programs don't suffer.
+static void EatMemory(FOutputDevice& Ar)
+{
+    Ar.Log(TEXT("Eating up all available memory"));
+    for (;;)
+        appMalloc(65536 * 16, TEXT("EatMem"));
+}
+
+static void Crash(FOutputDevice& Ar)
+{
+    GError->Log(TEXT("Kalvex crashed at your request"));
+}
+
+static UBOOL ExecDebug(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    static constexpr struct
+    {
+        const TCHAR* Name;
+        void (*Run)(FOutputDevice&);
+    } Commands[] = {{TEXT("CRASH"), Crash},
+                    {TEXT("GPF"), ReadNowhere},
+                    {TEXT("RECURSE"), OverflowStack},
+                    {TEXT("EATMEM"), EatMemory}};
+    for (const auto& Command : Commands)
+        if (ParseCommand(&Cmd, Command.Name))
+        {
+            Command.Run(Ar);
+            return 1;
+        }
+    return 0;
+}
+
+// Settings may have been chosen that only a fresh start applies. The new program must not hand its command line
+// over to this one, which ends.
+static void Relaunch(const TCHAR* Parms)
+{
+    GLog->Logf(TEXT("Relaunch: %s"), Parms);
+    GConfig->Flush(0);
+    const FString Program = appExecutable();
+    GLog->Logf(TEXT("GetModuleFileName returned %s"), *Program);
+    if (appCreateProc(*(FString(TEXT("\"")) + Program + TEXT("\"")), *(FString(Parms) + TEXT(" -NewWindow"))))
+        appRequestExit(0);
+}
+
+UBOOL USystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (ParseCommand(&Cmd, TEXT("MEMSTAT")))
+    {
+        const FMemoryStatus Memory = appGetMemoryStatus();
+        Ar.Logf(TEXT("Memory available: Phys=%iK Pagef=%iK Virt=%iK"), Memory.PhysicalLeft,
+                Memory.PageFileLeft, Memory.VirtualLeft);
+        const INT Used = Memory.PhysicalTotal - Memory.PhysicalLeft;
+        Ar.Logf(TEXT("Memory load = %i%%"), INT(SQWORD(Used) * 100 / Max(Memory.PhysicalTotal, 1)));
+        return 1;
+    }
+    if (ParseCommand(&Cmd, TEXT("CONFIGHASH")))
+    {
+        GConfig->Dump(Ar);
+        return 1;
+    }
+    if (ParseCommand(&Cmd, TEXT("RELAUNCH")))
+    {
+        Relaunch(Cmd);
+        return 1;
+    }
+    return ParseCommand(&Cmd, TEXT("DEBUG")) && ExecDebug(Cmd, Ar);
+}
+
+// The download cache
+
+static void DeleteTemps()
+{
+    guard(DeleteTemps);
+    for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath + TEXT("\\*.tmp")), 1, 0))
+    {
+        const FString Path = GSys->CachePath + TEXT("\\") + Name;
+        GLog->Logf(TEXT("Deleting temporary file: %s"), *Path);
+        GFileManager->Delete(*Path);
+    }
+    unguard;
+}
+
+static INT GetAgeInDays(const FString& Path)
+{
+    const SQWORD Modified = GFileManager->GetGlobalTime(*Path);
+    return Modified ? appRound(FLOAT(std::time(nullptr) - Modified) / 86400.f) : 0;
+}
+
+static void DeleteExpired()
+{
+    guard(DeleteExpired);
+    if (!GSys->PurgeCacheDays || !GSys->CacheExt)
+        return;
+    for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath * TEXT("*") + GSys->CacheExt), 1, 0))
+    {
+        const FString Path = GSys->CachePath * Name;
+        const INT Age = GetAgeInDays(Path);
+        if (Age <= GSys->PurgeCacheDays)
+            continue;
+        GLog->Logf(TEXT("Purging outdated file from cache: %s (%i days old)"), *Path, Age);
+        GFileManager->Delete(*Path);
+    }
+    unguard;
+}
+
+void appCleanFileCache()
+{
+    guard(appCleanFileCache);
+    if (!GSys->CachePath)
+        return;
+    DeleteTemps();
+    DeleteExpired();
+    unguard;
+}

@@ -1,0 +1,64 @@
+#include "KvProgram.h"
+#include <algorithm>
+
+FProgramMalloc GProgramMalloc;
+FOutputDeviceLogFile GProgramLog;
+FOutputDeviceErrorWindows GProgramError;
+FFeedbackContextWindows GProgramWarn;
+FFileManagerWindows GProgramFileManager;
+
+// Parsing ends a value at a blank, a tab or a comma, unless it stands in quotes.
+static std::u16string GetArgument(const ANSICHAR* Arg)
+{
+    std::u16string Text = appToUtf16(Arg);
+    const UBOOL IsAddress = Text.find(TEXT("://")) != Text.npos;
+    if (!IsAddress)
+        std::replace(Text.begin(), Text.end(), TCHAR('/'), TCHAR('\\'));
+    const size_t Break = Text.find_first_of(IsAddress ? TEXT(" ") : TEXT(" \t,"));
+    const UBOOL IsQuoted = Text.find('"') != Text.npos;
+    if (IsQuoted || (Break == Text.npos && !Text.empty()))
+        return Text;
+    const size_t Equals = Text.find('=');
+    Text.insert(!IsAddress && Equals < Break ? Equals + 1 : 0, 1, '"');
+    return Text + TCHAR('"');
+}
+
+std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args)
+{
+    std::u16string Result;
+    for (INT i = 0; i < ArgCount; i++)
+        Result += (i ? TEXT(" ") : TEXT("")) + GetArgument(Args[i]);
+    return Result;
+}
+
+INT RunProgram(const FProgram& Program)
+{
+    INT ExitCode = 1;
+    GIsStarted = 1;
+    GIsGuarded = 1;
+    appInstallFaultHandler();
+    try
+    {
+        appInit(Program.Package, Program.CommandLine.c_str(), Program.Malloc, &GProgramLog, &GProgramError,
+                &GProgramWarn, &GProgramFileManager, FConfigCacheIni::Factory, 1);
+        ExitCode = Program.Main();
+        if (UObject::GetInitialized())
+            appPreExit();
+        GIsGuarded = 0;
+    }
+    catch (const TCHAR* Message)
+    {
+        // Nobody handled it, so it is what the user has to know.
+        ExitCode = 1;
+        appStrcpy(GErrorHist, Message);
+        GProgramError.HandleError();
+    }
+    catch (...)
+    {
+        ExitCode = 1;
+        GProgramError.HandleError();
+    }
+    appExit();
+    GIsStarted = 0;
+    return ExitCode;
+}

@@ -1,0 +1,348 @@
+#include "KvStream.h"
+#include <vorbis/vorbisfile.h>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+#include "Core.h"
+#include "KvAdpcm.h"
+
+FFileStream* FFileStream::Instance = nullptr;
+FStream* FFileStream::Streams = nullptr;
+INT FFileStream::MaxStreams = 0;
+std::atomic<INT> FFileStream::Destroyed = 0;
+
+static std::thread* Thread = nullptr;
+static void* (*AdpcmAlloc)(size_t) = std::malloc;
+static void (*AdpcmFree)(void*) = std::free;
+
+void appSetAdpcmAlloc(void* (*Alloc)(size_t))
+{
+    AdpcmAlloc = Alloc;
+}
+
+void appSetAdpcmFree(void (*Free)(void*))
+{
+    AdpcmFree = Free;
+}
+
+// The service
+
+FFileStream* FFileStream::Init(INT InMaxStreams)
+{
+    if (Instance)
+        return Instance;
+    MaxStreams = InMaxStreams;
+    Streams = static_cast<FStream*>(appMalloc(MaxStreams * sizeof(FStream), TEXT("new")));
+    appMemzero(Streams, MaxStreams * sizeof(FStream));
+    return Instance = new FFileStream;
+}
+
+void FFileStream::StartThread()
+{
+    if (Thread || !Instance)
+        return;
+    Destroyed = 0;
+    Thread = new std::thread(ThreadProc);
+}
+
+void FFileStream::Destroy()
+{
+    if (!Instance)
+        return;
+    if (Thread)
+    {
+        Destroyed = 1;
+        GLog->Log(TEXT("Waiting for file streaming thread to finish..."));
+        Thread->join();
+        delete std::exchange(Thread, nullptr);
+    }
+    appFree(std::exchange(Streams, nullptr));
+    MaxStreams = 0;
+    delete std::exchange(Instance, nullptr);
+}
+
+// Each stream gets at most one chunk in a round, so none waits for another's backlog.
+void FFileStream::ThreadProc()
+{
+    while (!Destroyed)
+    {
+        for (INT i = 0; i < MaxStreams; i++)
+        {
+            FStream& Stream = Streams[i];
+            Instance->Enter(i);
+            if (Stream.Used && Stream.ChunksRequested)
+            {
+                Instance->Read(i, Stream.ChunkSize);
+                Stream.ChunksRequested--;
+                Stream.ChunksAvailable++;
+            }
+            Instance->Leave(i);
+        }
+        appSleep(0.001f);
+    }
+    for (INT i = 0; i < MaxStreams; i++)
+        if (Streams[i].Handle)
+            Instance->Destroy(i);
+    Destroyed = 2;
+}
+
+// Streams
+
+template<class... T>
+INT FFileStream::OpenStream(INT ChunkSize, INT InitialChunks, void* Buffer, EFileStreamType Type,
+                            void* Decoder, T... Source)
+{
+    for (INT i = 0; i < MaxStreams; i++)
+    {
+        Enter(i);
+        FStream& Stream = Streams[i];
+        if (Stream.Used)
+        {
+            Leave(i);
+            continue;
+        }
+        Stream.Type = Type;
+        Stream.Decoder = Decoder;
+        Stream.Used = Create(i, Source...);
+        if (Stream.Used)
+        {
+            Stream.Dest = static_cast<BYTE*>(Buffer);
+            Stream.ChunkSize = ChunkSize;
+            Stream.ChunksRequested = Stream.ChunksAvailable = 0;
+            Stream.EndOfStream = 0;
+            Read(i, ChunkSize * InitialChunks);
+        }
+        else
+        {
+            Stream.Decoder = nullptr;
+            Stream.Type = FILESTREAM_Raw;
+        }
+        const UBOOL Opened = Stream.Used;
+        Leave(i);
+        return Opened ? i : INDEX_NONE;
+    }
+    return INDEX_NONE;
+}
+
+INT FFileStream::CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
+                              EFileStreamType Type, OggVorbis_File* VorbisFile)
+{
+    return OpenStream(ChunkSize, InitialChunks, Buffer, Type, VorbisFile, Filename);
+}
+
+INT FFileStream::CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks,
+                              void* Buffer, EFileStreamType Type, void* Spare)
+{
+    return OpenStream(ChunkSize, InitialChunks, Buffer, Type, nullptr, Array, SampleCount);
+}
+
+void FFileStream::DestroyStream(INT Index, UBOOL ReadPending)
+{
+    Enter(Index);
+    FStream& Stream = Streams[Index];
+    if (Stream.Used)
+    {
+        if (ReadPending)
+            Read(Index, Stream.ChunksRequested * Stream.ChunkSize);
+        Destroy(Index);
+    }
+    Leave(Index);
+}
+
+UBOOL FFileStream::IsStreamAlive(INT Index)
+{
+    Enter(Index);
+    const UBOOL Alive = Streams[Index].Used && !Streams[Index].EndOfStream;
+    Leave(Index);
+    return Alive;
+}
+
+void FFileStream::RequestChunks(INT Index, INT Count, void* Buffer)
+{
+    Enter(Index);
+    Streams[Index].ChunksRequested += Count;
+    Streams[Index].Dest = static_cast<BYTE*>(Buffer);
+    Leave(Index);
+}
+
+INT FFileStream::ChunksRemaining(INT Index)
+{
+    Enter(Index);
+    const INT Count = Streams[Index].ChunksAvailable;
+    Leave(Index);
+    return Count;
+}
+
+void FFileStream::DecrementChunkCount(INT Index, INT Count)
+{
+    Enter(Index);
+    Streams[Index].ChunksAvailable -= Count;
+    Leave(Index);
+}
+
+// Whoever held a stream may have failed and never come back: the end of the service waits for nobody.
+void FFileStream::Enter(INT Index)
+{
+    while (Streams[Index].Busy.exchange(1, std::memory_order_acquire) && !Destroyed)
+        appSleep(0.f);
+}
+
+void FFileStream::Leave(INT Index)
+{
+    Streams[Index].Busy.store(0, std::memory_order_release);
+}
+
+// Sources
+
+UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
+{
+    FStream& Stream = Streams[Index];
+    const std::string Path = appToHostPath(Filename);
+    const UBOOL Known = Stream.Type >= FILESTREAM_Raw && Stream.Type <= FILESTREAM_VorbisLooping;
+    if (!Known || !std::filesystem::is_regular_file(Path))
+        return 0;
+    FILE* File = std::fopen(Path.c_str(), "rb");
+    if (!File)
+        return 0;
+    if (Stream.Type != FILESTREAM_Raw &&
+        ov_open(File, static_cast<OggVorbis_File*>(Stream.Decoder), nullptr, 0) != 0)
+    {
+        std::fclose(File);
+        return 0;
+    }
+    Stream.Handle = File;
+    Stream.SampleCount = -1;
+    return 1;
+}
+
+// The thread must not touch the caller's array, nor the package reader behind it: the stream takes a copy.
+UBOOL FFileStream::Create(INT Index, TLazyArray<BYTE>* Array, INT SampleCount)
+{
+    FStream& Stream = Streams[Index];
+    if (Stream.Type != FILESTREAM_Adpcm && Stream.Type != FILESTREAM_AdpcmLooping)
+        return 0;
+    auto* Decoder = static_cast<FAdpcmDecoder*>(AdpcmAlloc(sizeof(FAdpcmDecoder)));
+    if (!Decoder)
+        return 0;
+    Array->Load();
+    BYTE* Data = static_cast<BYTE*>(appMalloc(Array->Num(), TEXT("new")));
+    appMemcpy(Data, Array->GetData(), Array->Num());
+    *Decoder = {};
+    Decoder->Init(Data, Array->Num(), SampleCount);
+    Stream.Handle = Data;
+    Stream.Decoder = Decoder;
+    Stream.SampleCount = SampleCount;
+    return 1;
+}
+
+UBOOL FFileStream::Destroy(INT Index)
+{
+    FStream& Stream = Streams[Index];
+    switch (Stream.Type)
+    {
+    case FILESTREAM_Raw: std::fclose(static_cast<FILE*>(Stream.Handle)); break;
+    case FILESTREAM_Vorbis:
+    case FILESTREAM_VorbisLooping:
+        ov_clear(static_cast<OggVorbis_File*>(Stream.Decoder)); // closes the file too
+        appFree(Stream.Decoder);
+        break;
+    case FILESTREAM_Adpcm:
+    case FILESTREAM_AdpcmLooping:
+        AdpcmFree(Stream.Decoder);
+        appFree(Stream.Handle);
+        break;
+    default: return 0;
+    }
+    Stream.Decoder = Stream.Handle = nullptr;
+    Stream.Used = 0;
+    Stream.ChunksRequested = Stream.ChunksAvailable = 0;
+    return 1;
+}
+
+// Reading. Where a decoded stream ends, silence follows.
+
+static UBOOL EndStream(FStream& Stream, INT Done, INT Bytes)
+{
+    appMemzero(Stream.Dest + Done, Bytes - Done);
+    Stream.EndOfStream = 1;
+    return 0;
+}
+
+static UBOOL ReadRaw(FStream& Stream, INT Bytes)
+{
+    FILE* File = static_cast<FILE*>(Stream.Handle);
+    const INT Done = INT(std::fread(Stream.Dest, 1, Bytes, File));
+    if (std::ferror(File))
+        return EndStream(Stream, Done, Bytes);
+    Stream.Dest += Done;
+    Stream.EndOfStream |= Done < Bytes;
+    return 1;
+}
+
+static UBOOL ReadVorbis(FStream& Stream, INT Bytes)
+{
+    auto* Decoder = static_cast<OggVorbis_File*>(Stream.Decoder);
+    constexpr INT LittleEndian = 0, WordSize = 2, Signed = 1;
+    UBOOL Rewound = 0; // and nothing read since: then there is nothing to repeat
+    for (INT Done = 0; Done < Bytes;)
+    {
+        const INT Count = INT(ov_read(Decoder, reinterpret_cast<ANSICHAR*>(Stream.Dest) + Done, Bytes - Done,
+                                      LittleEndian, WordSize, Signed, &Stream.Section));
+        if (Count == OV_HOLE) // damaged or lost data was skipped
+            continue;
+        if (Count == OV_EINVAL) // the rest has no room for a sample of every channel
+        {
+            appMemzero(Stream.Dest + Done, Bytes - Done);
+            return 1;
+        }
+        if (Count > 0)
+        {
+            Done += Count;
+            Rewound = 0;
+            continue;
+        }
+        const UBOOL Repeats = Count == 0 && Stream.Type == FILESTREAM_VorbisLooping && !Rewound;
+        if (!Repeats || ov_time_seek(Decoder, 0.0) != 0)
+            return EndStream(Stream, Done, Bytes);
+        Rewound = 1;
+    }
+    return 1;
+}
+
+static UBOOL ReadAdpcm(FStream& Stream, INT Bytes)
+{
+    auto* Decoder = static_cast<FAdpcmDecoder*>(Stream.Decoder);
+    SWORD* Dest = reinterpret_cast<SWORD*>(Stream.Dest);
+    const INT Samples = Bytes / 2;
+    for (INT Done = 0; Done < Samples;)
+    {
+        Done += Decoder->Decode(Dest + Done, Samples - Done);
+        if (Done == Samples)
+            break;
+        if (Stream.Type == FILESTREAM_AdpcmLooping)
+            Decoder->Init(static_cast<BYTE*>(Stream.Handle), Decoder->SourceBytes, Stream.SampleCount);
+        if (!Decoder->Remaining)
+        {
+            EndStream(Stream, Done * 2, Samples * 2);
+            break;
+        }
+    }
+    return 1;
+}
+
+UBOOL FFileStream::Read(INT Index, INT Bytes)
+{
+    FStream& Stream = Streams[Index];
+    if (!Stream.Handle || !Stream.Dest || Bytes < 0)
+        return 0;
+    switch (Stream.Type)
+    {
+    case FILESTREAM_Raw: return ReadRaw(Stream, Bytes);
+    case FILESTREAM_Vorbis:
+    case FILESTREAM_VorbisLooping: return ReadVorbis(Stream, Bytes);
+    case FILESTREAM_Adpcm:
+    case FILESTREAM_AdpcmLooping: return ReadAdpcm(Stream, Bytes);
+    default: return 0;
+    }
+}

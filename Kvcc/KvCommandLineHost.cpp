@@ -1,0 +1,129 @@
+// kvcc <tool> [parameters] runs a commandlet: a class that does its work in one call. Without a tool it says what it
+// can do.
+
+#include <cstdio>
+#include "KvProgram.h"
+
+TCHAR GPackage[64] = TEXT("Kvcc");
+
+static void Print(FILE* Stream, const TCHAR* Text)
+{
+    std::fprintf(Stream, "%s\n", appToUtf8(Text).c_str());
+}
+
+// Shows the log's warnings, and everything else too where the tool wants it.
+class FTerminalLog : public FOutputDevice
+{
+public:
+    void Serialize(const TCHAR* Text, EName Event) override
+    {
+        const UBOOL IsWarning =
+            Event == NAME_Warning || Event == NAME_ExecWarning || Event == NAME_ScriptWarning;
+        // With an editor's or a client's flags, a fatal error is shown in full at the end.
+        const UBOOL IsError = Event == NAME_Critical && !GIsEditor && !GIsClient;
+        WarningCount += IsWarning;
+        if (IsWarning || IsError)
+            Print(stderr, Text);
+        else if (ShowAll && Event != NAME_Critical)
+            Print(stdout, Text);
+    }
+
+    UBOOL ShowAll = 0;
+    INT WarningCount = 0;
+};
+static FTerminalLog TerminalLog;
+
+// The tool's name is the first word that is no setting of the core.
+static FString TakeToolName(const TCHAR*& Parms)
+{
+    FString Name;
+    do
+        Name = ParseToken(Parms, 0);
+    while (Name && (Name.Left(1) == TEXT("-") || Name.InStr(TEXT("=")) != INDEX_NONE));
+    while (*Parms == ' ')
+        Parms++;
+    return Name;
+}
+
+// Finds a tool by its full name, or by its class's name alone; "Commandlet" may be left out.
+static UClass* FindTool(const FString& Name)
+{
+    for (const FString& FullName : {Name, Name + TEXT("Commandlet")})
+    {
+        if (Name.InStr(TEXT(".")) == INDEX_NONE)
+        {
+            if (UClass* Class = FindObject<UClass>(ANY_OUTER, *FullName))
+                if (Class->IsChildOf(UCommandlet::StaticClass()))
+                    return Class;
+        }
+        else if (UClass* Class =
+                     UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *FullName, nullptr,
+                                              LOAD_NoWarnDevice | LOAD_NoLogLine | LOAD_AllowCodeOnly))
+            return Class;
+    }
+    return nullptr;
+}
+
+static const UCommandlet* GetDefaults(UClass* Class)
+{
+    return static_cast<const UCommandlet*>(Class->GetDefaultObject());
+}
+
+static INT RunTool(UClass* Class, const TCHAR* Parms)
+{
+    const UCommandlet* Defaults = GetDefaults(Class);
+    GIsServer = Defaults->bServer;
+    GIsClient = Defaults->bClient;
+    GIsEditor = Defaults->bEditor;
+    GIsScriptable = !GIsEditor;
+    GLazyLoad = Defaults->bLazyLoad;
+    TerminalLog.ShowAll = Defaults->bLogToConsole;
+    if (Defaults->bShowHeading)
+        Print(stdout, *FString::Printf(TEXT("Kalvex %i: %s"), ENGINE_VERSION, Class->GetName()));
+
+    UCommandlet* Tool = ConstructObject<UCommandlet>(Class);
+    Tool->AddToRoot();
+    const INT ExitCode = Tool->Main(Parms);
+    Tool->RemoveFromRoot();
+    if (Defaults->bShowErrorCount)
+        Print(stdout, *FString::Printf(TEXT("%s: %i warnings"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
+                                       TerminalLog.WarningCount));
+    return ExitCode;
+}
+
+static void ShowHelp()
+{
+    Print(stdout, TEXT("Runs the engine's command-line tools: kvcc <tool> [parameters]"));
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        UClass* Class = CastChecked<UClass>(*It);
+        if (Class->IsChildOf(UCommandlet::StaticClass()) && !(Class->ClassFlags & CLASS_Abstract))
+            Print(stdout,
+                  *FString::Printf(TEXT("  %s  %s"), Class->GetPathName(), *GetDefaults(Class)->HelpSummary));
+    }
+}
+
+static INT Run()
+{
+    GLogHook = &TerminalLog;
+    const TCHAR* Parms = appCmdLine();
+    const FString Name = TakeToolName(Parms);
+    if (!Name)
+    {
+        ShowHelp();
+        return 0;
+    }
+    UClass* Class = FindTool(Name);
+    if (!Class)
+    {
+        Print(stderr, *FString::Printf(TEXT("kvcc: there is no tool %s"), *Name));
+        return 1;
+    }
+    return RunTool(Class, Parms);
+}
+
+int main(int ArgCount, char** Args)
+{
+    GIsClient = GIsServer = GIsEditor = 1;
+    return RunProgram({.CommandLine = GetCommandLine(ArgCount, Args), .Main = Run});
+}
