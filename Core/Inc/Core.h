@@ -26,6 +26,7 @@
 #include "KvPlatform.h"
 #include "KvGlobals.h"
 #include "KvObject.h"
+#include "KvReferences.h"
 #include "KvClass.h"
 #include "KvProperty.h"
 #include "KvScript.h"

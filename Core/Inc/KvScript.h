@@ -139,6 +139,24 @@ struct CORE_API FFrame : public FOutputDevice
     void FinishParms();
 };
 
+// Stands beside the frame of every function call for as long as its parameters and locals exist. The collector
+// keeps the objects and names that they hold.
+class CORE_API FRunningFunction
+{
+public:
+    explicit FRunningFunction(FFrame& InStack) : Stack(InStack), Caller(Innermost) { Innermost = this; }
+    ~FRunningFunction() { Innermost = Caller; }
+    FRunningFunction(const FRunningFunction&) = delete;
+    FRunningFunction& operator=(const FRunningFunction&) = delete;
+
+    static void SerializeAll(FArchive& Ar);
+
+private:
+    FFrame& Stack;
+    FRunningFunction* Caller;
+    static FRunningFunction* Innermost;
+};
+
 // An object's state code: lasts as long as the object runs script.
 struct CORE_API FStateFrame final : public FFrame
 {

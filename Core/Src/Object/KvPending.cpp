@@ -121,11 +121,7 @@ KV_PENDING(void, UObject::ProcessEvent(UFunction*, void*, void*))
 KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
 KV_PENDING(void, UObject::Serialize(FArchive&))
 KV_PENDING(void, UObject::CallFunction(FFrame&, void*, UFunction*))
-KV_PENDING(void, UObject::CollectGarbage(DWORD))
 KV_PENDING(void, UObject::ProcessInternal(FFrame&, void*))
-KV_PENDING(void, UObject::SerializeRootSet(FArchive&, DWORD, DWORD))
-KV_PENDING(UBOOL, UObject::IsReferenced(UObject*&, DWORD, UBOOL))
-KV_PENDING(UBOOL, UObject::AttemptDelete(UObject*&, DWORD, UBOOL))
 KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
 KV_PENDING(ULinkerLoad*, UObject::GetPackageLinker(UObject*, const TCHAR*, DWORD, UPackageMap*, FGuid*))
 KV_PENDING(UObject*,
@@ -207,18 +203,6 @@ KV_PENDING_REFERENCE(ULinkerSave, FName)
 // Start-up runs through these, so they do the little that an object system without files, settings, network
 // and collector needs.
 #define KV_WEAK __attribute__((weak))
-KV_WEAK void UObject::AddToRoot()
-{
-    GObjRoot.AddItem(this);
-}
-KV_WEAK void UObject::RemoveFromRoot()
-{
-    GObjRoot.RemoveItem(this);
-}
-KV_WEAK void UObject::PurgeGarbage()
-{
-    GLog->Log(TEXT("Not purging garbage"));
-}
 KV_WEAK void UObject::LoadConfig(UBOOL, UClass*, const TCHAR*) {}
 KV_WEAK void UObject::LoadLocalized(UBOOL, UClass*) {}
 KV_WEAK void UClass::LinkReplication() {}

@@ -1,0 +1,287 @@
+// The collector: objects that no root leads to are destroyed, and names that nothing uses leave the table.
+
+#include <algorithm>
+#include "Core.h"
+
+INT GObjRefsSeen = 0;
+FRunningFunction* FRunningFunction::Innermost = nullptr;
+
+// References in bytecode have no alignment.
+static UObject* LoadReference(UObject*& Reference)
+{
+    UObject* Object;
+    std::memcpy(&Object, &Reference, sizeof(Object));
+    return Object;
+}
+
+static void ClearReference(UObject*& Reference)
+{
+    std::memset(&Reference, 0, sizeof(UObject*));
+}
+
+// ---- Walking -----------------------------------------------------------------------------------------------
+
+void FArchiveWalk::Enter(UObject* Object)
+{
+    constexpr INT MaxNesting = 256;
+    const FStop Stop{Object, Depth + 1};
+    if (Nesting == MaxNesting)
+    {
+        Waiting.AddItem(Stop);
+        return;
+    }
+    Follow(Stop);
+    while (Nesting == 0 && Waiting.Num())
+        Follow(Waiting.Pop());
+}
+
+void FArchiveWalk::Follow(FStop Stop)
+{
+    const FStop Back{Context, Depth};
+    Context = Stop.Object;
+    Depth = Stop.Depth;
+    Nesting++;
+    Visit(Stop.Object);
+    Nesting--;
+    Context = Back.Object;
+    Depth = Back.Depth;
+}
+
+// ---- Marking -----------------------------------------------------------------------------------------------
+
+FArchiveTagUsed::FArchiveTagUsed(UObject* InTarget) : Target(InTarget)
+{
+    GObjRefsSeen = 0;
+    for (FObjectCursor It; It; ++It)
+        It->SetFlags(RF_Unreached | RF_CollectTag);
+    for (INT i = 0; i < FName::GetMaxNames(); i++)
+        if (FNameEntry* Entry = FName::GetEntry(i))
+            Entry->Flags |= RF_Unreached;
+}
+
+FArchive& FArchiveTagUsed::operator<<(UObject*& Reference)
+{
+    GObjRefsSeen++;
+    UObject* Object = LoadReference(Reference);
+    if (!Object)
+        return *this;
+    if (Object->GetFlags() & RF_DropRefs)
+    {
+        ClearReference(Reference);
+        return *this;
+    }
+    if (!(Object->GetFlags() & RF_Unreached))
+        return *this;
+
+    Object->ClearFlags(RF_Unreached | RF_SerializeRouted);
+    if (Object->GetFlags() & RF_CollectTag)
+    {
+        Enter(Object);
+        return *this;
+    }
+    GNull->Logf(TEXT("%s is referenced by %s"), Object->GetFullName(), Context->GetFullName());
+    if (Object == Target && Context)
+        Target = Context;
+    return *this;
+}
+
+FArchive& FArchiveTagUsed::operator<<(FName& Name)
+{
+    FName Used(NAME_None);
+    std::memcpy(static_cast<void*>(&Used), static_cast<void*>(&Name), sizeof(Used));
+    Used.ClearFlags(RF_Unreached);
+    return *this;
+}
+
+void FArchiveTagUsed::Visit(UObject* Object)
+{
+    Object->Serialize(*this);
+    if (!(Object->GetFlags() & RF_SerializeRouted))
+        GError->Logf(TEXT("%s failed to route Serialize"), Object->GetFullName());
+}
+
+// ---- Roots -------------------------------------------------------------------------------------------------
+
+void UObject::AddToRoot()
+{
+    GObjRoot.AddItem(this);
+}
+
+void UObject::RemoveFromRoot()
+{
+    GObjRoot.RemoveItem(this);
+}
+
+void FRunningFunction::SerializeAll(FArchive& Ar)
+{
+    for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
+    {
+        UObject* Object = Running->Stack.Object;
+        Ar << Object;
+        if (Running->Stack.Locals)
+            Running->Stack.Node->SerializeBin(Ar, Running->Stack.Locals);
+    }
+}
+
+void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags)
+{
+    guard(UObject::SerializeRootSet);
+    Ar << GObjRoot;
+    for (FObjectCursor It; It; ++It)
+        if ((It->ObjectFlags & KeepFlags) && (It->ObjectFlags & RequiredFlags) == RequiredFlags)
+        {
+            UObject* Object = *It;
+            Ar << Object;
+        }
+    FRunningFunction::SerializeAll(Ar);
+    unguard;
+}
+
+// ---- Collecting --------------------------------------------------------------------------------------------
+
+void UObject::CollectGarbage(DWORD KeepFlags)
+{
+    guard(UObject::CollectGarbage);
+    GLog->Log(TEXT("Collecting garbage"));
+    FArchiveTagUsed Ar;
+    SerializeRootSet(Ar, KeepFlags, RF_CollectTag);
+    PurgeGarbage();
+    unguard;
+}
+
+// Destroys everything unreached while all of it still exists. Returns the numbers of objects before and after.
+static std::pair<INT, INT> DispatchDestroys()
+{
+    INT Before = 0, Purged = 0;
+    guard(DispatchDestroys);
+    for (INT i = UObject::GObjObjects.Num() - 1; i >= 0; i--)
+    {
+        UObject* Object = UObject::GObjObjects(i);
+        if (!Object)
+            continue;
+        Before++;
+        if (!(Object->GetFlags() & RF_Unreached) ||
+            ((Object->GetFlags() & RF_Native) && !UObject::GObjPurgeNatives))
+            continue;
+        guard(DispatchDestroy);
+        GNull->Logf(NAME_DevGarbage, TEXT("Garbage collected object %i: %s"), i, Object->GetFullName());
+        Object->ConditionalDestroy();
+        Purged++;
+        unguardf((TEXT("(%i: %s)"), i, Object->GetFullName()));
+    }
+    unguard;
+    return {Before, Before - Purged};
+}
+
+static void DeleteGarbage()
+{
+    FName Current(NAME_None);
+    guard(DeleteGarbage);
+    for (INT i = UObject::GObjObjects.Num() - 1; i >= 0; i--)
+    {
+        UObject* Object = UObject::GObjObjects(i);
+        if (!Object || (Object->GetFlags() & (RF_Unreached | RF_Native)) != RF_Unreached)
+            continue;
+        Current = Object->GetFName();
+        guard(DeleteObject);
+        delete Object;
+        unguardf((TEXT("(%i)"), i));
+    }
+    unguardf((TEXT("(%s)"), *Current));
+}
+
+static void DeleteNames()
+{
+    guard(Names);
+    for (INT i = 0; i < FName::GetMaxNames(); i++)
+    {
+        const FNameEntry* Entry = FName::GetEntry(i);
+        if (!Entry || (Entry->Flags & (RF_Unreached | RF_Native)) != RF_Unreached)
+            continue;
+        GNull->Logf(NAME_DevGarbage, TEXT("Garbage collected name %i: %s"), i, Entry->Name);
+        FName::DeleteEntry(i);
+    }
+    unguard;
+}
+
+void UObject::PurgeGarbage()
+{
+    guard(UObject::PurgeGarbage);
+    if (GObjNoPurge)
+    {
+        GLog->Log(TEXT("Not purging garbage"));
+        return;
+    }
+    GLog->Log(TEXT("Purging garbage"));
+    const auto [Before, After] = DispatchDestroys();
+    DeleteGarbage();
+    DeleteNames();
+    GLog->Logf(TEXT("Garbage: objects: %i->%i; refs: %i"), Before, After, GObjRefsSeen);
+    unguard;
+}
+
+// ---- Single objects ----------------------------------------------------------------------------------------
+
+UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReference)
+{
+    guard(UObject::IsReferenced);
+    UObject* const Object = Obj;
+    if (IgnoreReference)
+        Obj = nullptr;
+
+    // Without the tag, reaching the object is noted but its own references are not followed.
+    FArchiveTagUsed Ar(Object);
+    Object->ClearFlags(RF_CollectTag);
+    SerializeRootSet(Ar, KeepFlags, RF_CollectTag);
+
+    Obj = IgnoreReference ? Object : Ar.Target;
+    return !(Object->ObjectFlags & RF_Unreached);
+    unguard;
+}
+
+UBOOL UObject::AttemptDelete(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReference)
+{
+    guard(UObject::AttemptDelete);
+    if ((Obj->ObjectFlags & RF_Native) || IsReferenced(Obj, KeepFlags, IgnoreReference))
+        return 0;
+    PurgeGarbage();
+    return 1;
+    unguard;
+}
+
+// ---- Root paths --------------------------------------------------------------------------------------------
+
+FArchive& FArchiveTraceRoute::operator<<(UObject*& Reference)
+{
+    UObject* Object = LoadReference(Reference);
+    if (!Object)
+        return *this;
+    const FRootPathEntry* Known = Routes.Find(Object);
+    if (!Known || Depth < Known->Depth)
+        Routes.Set(Object, {Depth, Context});
+    if (Object->GetFlags() & RF_ExportMark)
+    {
+        Object->ClearFlags(RF_ExportMark);
+        Enter(Object);
+    }
+    return *this;
+}
+
+TArray<UObject*> FArchiveTraceRoute::FindShortestRootPath(UObject* Object)
+{
+    guard(FArchiveTraceRoute::FindShortestRootPath);
+    TMap<UObject*, FRootPathEntry> Routes;
+    FArchiveTraceRoute Ar(Routes);
+    for (FObjectCursor It; It; ++It)
+        It->SetFlags(RF_ExportMark);
+    UObject::SerializeRootSet(Ar, RF_Native, 0);
+    for (FObjectCursor It; It; ++It)
+        It->ClearFlags(RF_ExportMark);
+
+    TArray<UObject*> Path;
+    for (const FRootPathEntry* Entry; Object && (Entry = Routes.Find(Object)); Object = Entry->Referencer)
+        Path.AddItem(Object);
+    std::reverse(Path.begin(), Path.end());
+    return Path;
+    unguard;
+}
