@@ -6,12 +6,11 @@
 struct FPackagePlace
 {
     FString Directory; // with its "\"
-    FString Name;
     FString Extension; // with its dot; may be empty
-    UBOOL IsCache;
+    FString CacheName; // what the file is called in the download cache; empty elsewhere
 };
 
-static TArray<FPackagePlace> GetPackagePlaces(const TCHAR* In, const FGuid* Guid)
+static TArray<FPackagePlace> GetPackagePlaces(const FGuid* Guid)
 {
     TArray<FString> Prefixes;
     Prefixes.AddItem(FString());
@@ -25,10 +24,10 @@ static TArray<FPackagePlace> GetPackagePlaces(const TCHAR* In, const FGuid* Guid
         {
             FString Directory = Path, Extension;
             Path.Split(TEXT("*"), &Directory, &Extension);
-            Places.AddItem({Prefix + Directory, In, Extension, 0});
+            Places.AddItem({Prefix + Directory, Extension, FString()});
         }
         if (Guid && GSys->CachePath)
-            Places.AddItem({Prefix + GSys->CachePath + TEXT("\\"), Guid->String(), GSys->CacheExt, 1});
+            Places.AddItem({Prefix + GSys->CachePath + TEXT("\\"), GSys->CacheExt, Guid->String()});
     }
     return Places;
 }
@@ -43,9 +42,9 @@ static UBOOL TryPackageFile(const FString& Path, TCHAR (&Out)[256])
 }
 
 // The file of the user's language comes before the plain one.
-static UBOOL FindInPlace(const FPackagePlace& Place, TCHAR (&Out)[256])
+static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, TCHAR (&Out)[256])
 {
-    const FString File = Place.Directory + Place.Name;
+    const FString File = Place.Directory + (Place.CacheName ? Place.CacheName : Name);
     if (TryPackageFile(File, Out))
         return 1;
     if (!Place.Extension)
@@ -58,15 +57,15 @@ static UBOOL FindInPlace(const FPackagePlace& Place, TCHAR (&Out)[256])
 }
 
 // For a file manager that tells names apart by their letter case.
-static UBOOL FindIgnoringCase(const FPackagePlace& Place, const TCHAR* In, TCHAR (&Out)[256])
+static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, TCHAR (&Out)[256])
 {
     UBOOL Found = 0;
     const FString Wildcard = Place.Directory + TEXT("*") + Place.Extension;
-    for (const FString& Name : GFileManager->FindFiles(*Wildcard, 1, 0))
-        if (Name == In || Name == FString(In) + Place.Extension)
-            Found = TryPackageFile(Place.Directory + Name, Out);
+    for (const FString& File : GFileManager->FindFiles(*Wildcard, 1, 0))
+        if (File == Name || File == Name + Place.Extension)
+            Found = TryPackageFile(Place.Directory + File, Out);
     if (Found)
-        GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), In, Out);
+        GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), *Name, Out);
     return Found;
 }
 
@@ -81,16 +80,15 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
     if (TryPackageFile(Name, Out))
         return 1;
 
-    const TArray<FPackagePlace> Places = GetPackagePlaces(*Name, Guid);
-    const FPackagePlace* Found = nullptr;
-    for (const FPackagePlace& Place : Places)
-        if (!Found && FindInPlace(Place, Out))
-            Found = &Place;
-    for (const FPackagePlace& Place : Places)
-        if (!Found && FindIgnoringCase(Place, *Name, Out))
-            Found = &Place;
-    // A file in use stays in the download cache.
-    if (Found && Found->IsCache)
-        appUpdateFileModTime(Out);
-    return Found != nullptr;
+    const TArray<FPackagePlace> Places = GetPackagePlaces(Guid);
+    for (const auto Search : {FindByName, FindIgnoringCase})
+        for (const FPackagePlace& Place : Places)
+        {
+            if (!Search(Place, Name, Out))
+                continue;
+            if (Place.CacheName)
+                appUpdateFileModTime(Out); // what is in use isn't purged
+            return 1;
+        }
+    return 0;
 }

@@ -143,7 +143,7 @@ UBOOL FArchiveFileReader::Close()
 
 FArchive& FArchiveFileReader::operator<<(FName& Name)
 {
-    guard(FArchiveFileReader << Name);
+    guardtext("FArchiveFileReader<<Name");
     TCHAR Text[NAME_SIZE] = {};
     INT Bytes = 0;
     *this << Bytes;
@@ -239,7 +239,7 @@ UBOOL FArchiveFileWriter::Close()
 
 FArchive& FArchiveFileWriter::operator<<(FName& Name)
 {
-    guard(FArchiveFileWriter << Name);
+    guardtext("FArchiveFileWriter<<Name");
     INT Bytes = (appStrlen(*Name) + 1) * INT(sizeof(TCHAR));
     *this << Bytes;
     Serialize(const_cast<TCHAR*>(*Name), Bytes);
