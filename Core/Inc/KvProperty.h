@@ -328,6 +328,8 @@ public:
     void DestroyValue(void* Dest) const override;
 
     void AddCppProperty(UProperty* Property) override;
+
+    void Empty(FArray& Array, INT Slack = 0) const; // one value; destroys its elements
 };
 
 // Declared, laid out and destroyed, but never compared, copied or stored.

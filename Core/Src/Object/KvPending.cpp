@@ -27,20 +27,14 @@ KV_PENDING(void, FFrame::Serialize(const TCHAR*, EName))
 KV_PENDING(void, UArrayProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UArrayProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UArrayProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UBoolProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UBoolProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UBoolProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UBoolProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UBoolProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UByteProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UByteProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UByteProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UByteProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UByteProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UClass::Serialize(FArchive&))
 
@@ -67,22 +61,16 @@ KV_PENDING(void, UField::Serialize(FArchive&))
 KV_PENDING(void, UFixedArrayProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UFixedArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UFixedArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UFixedArrayProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UFixedArrayProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UFloatProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UFloatProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UFloatProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UFloatProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UFloatProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UFunction::Serialize(FArchive&))
 
 KV_PENDING(void, UIntProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UIntProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UIntProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UIntProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UIntProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, ULinker::Serialize(FArchive&))
 
@@ -107,19 +95,15 @@ KV_PENDING(INT, ULinkerSave::Tell())
 KV_PENDING(void, UMapProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UMapProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UMapProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UMapProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UMapProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UNameProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UNameProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UNameProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(void, UNameProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(UBOOL, UObject::GotoLabel(FName))
 KV_PENDING(EGotoState, UObject::GotoState(FName))
 KV_PENDING(void, UObject::ProcessEvent(UFunction*, void*, void*))
 KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
-KV_PENDING(void, UObject::Serialize(FArchive&))
 KV_PENDING(void, UObject::CallFunction(FFrame&, void*, UFunction*))
 KV_PENDING(void, UObject::ProcessInternal(FFrame&, void*))
 KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
@@ -149,8 +133,6 @@ KV_PENDING(void, UObject::eventEndState())
 KV_PENDING(void, UObjectProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UObjectProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UObjectProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UObjectProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UObjectProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(INT, UPackageMap::AddLinker(ULinkerLoad*))
 KV_PENDING(UBOOL, UPackageMap::CanSerializeObject(UObject*))
@@ -166,24 +148,19 @@ KV_PENDING(UBOOL, UPackageMap::SupportsPackage(UObject*))
 
 KV_PENDING(void, UProperty::ExportCpp(FOutputDevice&, INT, INT) const)
 KV_PENDING(UBOOL, UProperty::ExportText(INT, FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
 
 KV_PENDING(void, UState::Serialize(FArchive&))
 
 KV_PENDING(void, UStrProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UStrProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UStrProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(void, UStrProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(void, UStruct::Serialize(FArchive&))
 KV_PENDING(BYTE, UStruct::SerializeExpr(INT&, FArchive&))
-KV_PENDING(void, UStruct::SerializeTaggedProperties(FArchive&, BYTE*, UClass*))
 
 KV_PENDING(void, UStructProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UStructProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UStructProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-KV_PENDING(UBOOL, UStructProperty::NetSerializeItem(FArchive&, UPackageMap*, void*) const)
-KV_PENDING(void, UStructProperty::SerializeItem(FArchive&, void*) const)
 
 KV_PENDING(UObject*,
            UTextBufferFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,

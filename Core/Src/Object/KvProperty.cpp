@@ -394,7 +394,7 @@ void UFixedArrayProperty::CopySingleValue(void* Dest, const void* Src) const
                                  static_cast<const BYTE*>(Src) + i * Inner->ElementSize);
 }
 
-static void EmptyArray(const UProperty* Inner, FArray& Array, INT Slack)
+void UArrayProperty::Empty(FArray& Array, INT Slack) const
 {
     if (Inner->PropertyFlags & PROP_NeedsDestruction)
         for (INT i = 0; i < Array.Num(); i++)
@@ -409,7 +409,7 @@ void UArrayProperty::CopySingleValue(void* Dest, const void* Src) const
     FArray& To = *static_cast<FArray*>(Dest);
     const FArray& From = *static_cast<const FArray*>(Src);
     const INT Num = From.Num(), Size = Inner->ElementSize;
-    EmptyArray(Inner, To, Num);
+    Empty(To, Num);
     if (Num == 0)
         return;
     if (Inner->PropertyFlags & PROP_NeedsDestruction)
@@ -454,7 +454,7 @@ void UFixedArrayProperty::DestroyValue(void* Dest) const
 void UArrayProperty::DestroyValue(void* Dest) const
 {
     for (INT i = 0; i < ArrayDim; i++)
-        EmptyArray(Inner, static_cast<FArray*>(Dest)[i], 0);
+        Empty(static_cast<FArray*>(Dest)[i]);
 }
 
 void UMapProperty::DestroyValue(void* Dest) const {}

@@ -199,6 +199,8 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
             It->SerializeItem(Ar, Data + It->Offset);
         if (!It->ShouldSerializeValue(Ar))
             continue;
+        if (Ar.IsLoading() && Ar.AtEnd()) // the struct has grown since the value was stored
+            break;
         for (; Index < It->ArrayDim; Index++)
             It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
     }

@@ -1,0 +1,94 @@
+// The data of an object, as it passes to and from files, undo records and whatever walks references.
+
+#include "Core.h"
+
+// What an object's state runs. Only files leave it to us to test what a reference leads to.
+template<class T>
+static void SerializeNode(FArchive& Ar, UObject* Object, T*& Node)
+{
+    Ar << Node;
+    if (Ar.IsLoading() && Node && !Node->UObject::IsA(T::StaticClass()))
+    {
+        Node = nullptr;
+        appThrowf(TEXT("%s runs the code of no state"), Object->GetFullName());
+    }
+}
+
+static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
+{
+    SerializeNode(Ar, Object, Frame.Node);
+    SerializeNode(Ar, Object, Frame.StateNode);
+    Ar << Frame.ProbeMask << Frame.LatentAction;
+    if (!Frame.Node)
+    {
+        Frame.Code = nullptr;
+        return;
+    }
+
+    Ar.Preload(Frame.Node);
+    TArray<BYTE>& Script = Frame.Node->Script;
+    if (Ar.IsSaving() && Frame.Code)
+        checktext(Frame.Code >= Script.GetData() && Frame.Code < Script.GetData() + Script.Num(),
+                  "StateFrame->Code>=&StateFrame->Node->Script(0) && "
+                  "StateFrame->Code<&StateFrame->Node->Script(StateFrame->Node->Script.Num())");
+    INT Offset = Frame.Code ? INT(Frame.Code - Script.GetData()) : INDEX_NONE;
+    Ar << AR_INDEX(Offset);
+    if (Offset != INDEX_NONE && !Script.IsValidIndex(Offset))
+        GError->Logf(TEXT("%s: Offset mismatch: %i %i"), Object->GetFullName(), Offset, Script.Num());
+    Frame.Code = Offset == INDEX_NONE ? nullptr : Script.GetData() + Offset;
+}
+
+void UObject::Serialize(FArchive& Ar)
+{
+    guard(UObject::Serialize);
+    ObjectFlags |= RF_SerializeRouted;
+    const UBOOL IsClass = Class == UClass::StaticClass();
+    const UBOOL IsFile = (Ar.IsLoading() || Ar.IsSaving()) && !Ar.IsTrans();
+    if (!IsClass)
+        Ar.Preload(Class);
+
+    if (!IsFile)
+    {
+        // An undone renaming must be found under the old name again.
+        FName OldName = Name;
+        UObject* OldOuter = Outer;
+        Ar << OldName << OldOuter << Class;
+        if (OldName != Name || OldOuter != Outer)
+        {
+            UnhashObject(Outer ? Outer->Index : 0);
+            Name = OldName;
+            Outer = OldOuter;
+            HashObject();
+        }
+    }
+    if (!Ar.IsLoading() && !Ar.IsSaving())
+        Ar << _Linker;
+
+    if (!Ar.IsTrans())
+    {
+        guard(SerializeStack);
+        if (!(ObjectFlags & RF_HasStateFrame))
+        {
+            delete StateFrame;
+            StateFrame = nullptr;
+        }
+        else
+        {
+            if (!StateFrame)
+                StateFrame = new FStateFrame(this);
+            SerializeStateFrame(Ar, this, *StateFrame);
+        }
+        unguard;
+    }
+
+    if (!IsClass)
+    {
+        BYTE* Data = reinterpret_cast<BYTE*>(this);
+        if (IsFile)
+            Class->SerializeTaggedProperties(Ar, Data, Class);
+        else
+            Class->SerializeBin(Ar, Data);
+    }
+    Ar.CountBytes(Class->GetPropertiesSize(), Class->GetPropertiesSize());
+    unguard;
+}

@@ -1,0 +1,246 @@
+// The values of properties in files and memory streams, and as the bits that travel over the network.
+
+#include "Core.h"
+
+// ---- Files and memory --------------------------------------------------------------------------------------
+
+void UByteProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    Ar << *static_cast<BYTE*>(Value);
+}
+
+void UIntProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    Ar << *static_cast<INT*>(Value);
+}
+
+void UFloatProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    Ar << *static_cast<FLOAT*>(Value);
+}
+
+void UNameProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    Ar << *static_cast<FName*>(Value);
+}
+
+void UStrProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    Ar << *static_cast<FString*>(Value);
+}
+
+static void SetBit(void* Word, DWORD BitMask, UBOOL On)
+{
+    DWORD& Bits = *static_cast<DWORD*>(Word);
+    Bits = On ? Bits | BitMask : Bits & ~BitMask;
+}
+
+void UBoolProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    BYTE On = (*static_cast<DWORD*>(Value) & BitMask) != 0;
+    Ar << On;
+    if (Ar.IsLoading())
+        SetBit(Value, BitMask, On);
+}
+
+// Whether the type allows the reference.
+static UBOOL MayReferTo(const UObjectProperty* Property, UObject* Object)
+{
+    if (!Object)
+        return 1;
+    if (!Object->IsA(Property->PropertyClass))
+        return 0;
+    const UClassProperty* ClassProperty = Cast<UClassProperty>(Property);
+    return !ClassProperty || static_cast<UClass*>(Object)->IsChildOf(ClassProperty->MetaClass);
+}
+
+void UObjectProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    UObject*& Object = *static_cast<UObject**>(Value);
+    Ar << Object;
+    if (!Ar.IsLoading() || MayReferTo(this, Object))
+        return;
+    GLog->Logf(NAME_Warning, TEXT("%s can't refer to %s"), GetFullName(), Object->GetFullName());
+    Object = nullptr;
+}
+
+static void SerializeElements(const UProperty* Inner, FArchive& Ar, void* Data, INT Count)
+{
+    for (INT i = 0; i < Count; i++)
+        Inner->SerializeItem(Ar, static_cast<BYTE*>(Data) + i * Inner->ElementSize);
+}
+
+void UFixedArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    SerializeElements(Inner, Ar, Value, Count);
+}
+
+void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    guard(UArrayProperty::SerializeItem);
+    FArray& Array = *static_cast<FArray*>(Value);
+    INT Num = Array.Num();
+    Ar << AR_INDEX(Num);
+    if (Ar.IsLoading())
+    {
+        Empty(Array);
+        if (!Ar.CheckCount(Num))
+            return;
+        if (SQWORD(Num) * Inner->ElementSize > MAX_STRUCT_SIZE)
+        {
+            Ar.SetError();
+            return;
+        }
+        Array.AddZeroed(Num, Inner->ElementSize);
+    }
+    SerializeElements(Inner, Ar, Array.GetData(), Num);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+// Nothing stores a map.
+void UMapProperty::SerializeItem(FArchive& Ar, void* Value) const {}
+
+void UStructProperty::SerializeItem(FArchive& Ar, void* Value) const
+{
+    Ar.Preload(Struct);
+    Struct->SerializeBin(Ar, static_cast<BYTE*>(Value));
+}
+
+// ---- The network -------------------------------------------------------------------------------------------
+
+UBOOL UProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    SerializeItem(Ar, Data);
+    return 1;
+}
+
+UBOOL UByteProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    Ar.SerializeBits(Data, Enum ? appCeilLogTwo(Enum->Names.Num()) : 8);
+    return 1;
+}
+
+UBOOL UIntProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    Ar.Serialize(Data, sizeof(INT));
+    return 1;
+}
+
+UBOOL UFloatProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    Ar.Serialize(Data, sizeof(FLOAT));
+    return 1;
+}
+
+UBOOL UBoolProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    BYTE On = (*static_cast<DWORD*>(Data) & BitMask) != 0;
+    Ar.SerializeBits(&On, 1);
+    if (Ar.IsLoading())
+        SetBit(Data, BitMask, On);
+    return 1;
+}
+
+UBOOL UObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    return Map->SerializeObject(Ar, PropertyClass, *static_cast<UObject**>(Data));
+}
+
+// Arrays and maps aren't sent.
+UBOOL UFixedArrayProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    return 1;
+}
+
+UBOOL UArrayProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    return 1;
+}
+
+UBOOL UMapProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    return 1;
+}
+
+// Whole numbers, all three in as many bits as the largest needs.
+static void NetSerializeVector(FArchive& Ar, void* Value)
+{
+    FLOAT* Components = static_cast<FLOAT*>(Value);
+    INT Rounded[3];
+    DWORD Largest = 0;
+    for (INT i = 0; i < 3; i++)
+    {
+        Rounded[i] = appRound(Components[i]);
+        Largest = Max(Largest, Rounded[i] < 0 ? 0 - DWORD(Rounded[i]) : DWORD(Rounded[i]));
+    }
+
+    DWORD Width = Clamp<DWORD>(appCeilLogTwo(1 + Largest), 1, 16) - 1;
+    Ar.SerializeInt(Width, 16);
+    const DWORD Bias = 2 << Width;
+    for (INT i = 0; i < 3; i++)
+    {
+        DWORD Sent = Rounded[i] + Bias;
+        Ar.SerializeInt(Sent, 2 * Bias);
+        if (Ar.IsLoading())
+            Components[i] = FLOAT(INT(Sent - Bias));
+    }
+}
+
+// Angles in steps of 1/256 turn.
+static void NetSerializeRotator(FArchive& Ar, void* Value)
+{
+    INT* Angles = static_cast<INT*>(Value);
+    for (INT i = 0; i < 3; i++)
+    {
+        BYTE Step = BYTE(Angles[i] >> 8);
+        BYTE IsTurned = Step != 0;
+        Ar.SerializeBits(&IsTurned, 1);
+        if (IsTurned)
+            Ar << Step;
+        if (Ar.IsLoading())
+            Angles[i] = IsTurned ? Step << 8 : 0;
+    }
+}
+
+// Whole numbers of 16 bits.
+static void NetSerializePlane(FArchive& Ar, void* Value)
+{
+    FLOAT* Components = static_cast<FLOAT*>(Value);
+    for (INT i = 0; i < 4; i++)
+    {
+        SWORD Sent = SWORD(appRound(Components[i]));
+        Ar << Sent;
+        if (Ar.IsLoading())
+            Components[i] = Sent;
+    }
+}
+
+// Structs with a form of their own, known by name.
+static const struct
+{
+    EName Name;
+    INT Size;
+    void (*Serialize)(FArchive& Ar, void* Value);
+} CompactStructs[] = {
+    {NAME_Vector, sizeof(FVector), NetSerializeVector},
+    {NAME_Rotator, sizeof(FRotator), NetSerializeRotator},
+    {NAME_Plane, sizeof(FPlane), NetSerializePlane},
+};
+
+UBOOL UStructProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
+{
+    for (const auto& Compact : CompactStructs)
+        if (Struct->GetFName() == Compact.Name && Struct->PropertiesSize >= Compact.Size)
+        {
+            Compact.Serialize(Ar, Data);
+            return 1;
+        }
+    for (TFieldCursor<UProperty> It(Struct); It; ++It)
+    {
+        if (Map->ObjectToIndex(*It) == INDEX_NONE)
+            continue;
+        for (INT i = 0; i < It->ArrayDim; i++)
+            It->NetSerializeItem(Ar, Map, static_cast<BYTE*>(Data) + It->Offset + i * It->ElementSize);
+    }
+    return 1;
+}

@@ -1,0 +1,397 @@
+// Property values in package files. A tag before each value names the property and tells its type and size, so
+// a class that changed since takes what still fits and skips the rest. What equals the defaults isn't stored.
+
+#include "Core.h"
+
+// ---- Tags --------------------------------------------------------------------------------------------------
+
+constexpr BYTE TAG_TypeMask = 0x0F;
+constexpr BYTE TAG_SizeMask = 0x70;
+constexpr BYTE TAG_Array = 0x80; // an array index follows; of a boolean, the value
+
+// Size codes. The first five stand for a size, the others say how many bytes hold it.
+constexpr INT CodedSizes[] = {1, 2, 4, 12, 16};
+constexpr BYTE TAG_SizeByte = 0x50;
+constexpr BYTE TAG_SizeWord = 0x60;
+constexpr BYTE TAG_SizeInt = 0x70;
+
+static BYTE SizeCode(INT Size)
+{
+    for (INT i = 0; i < INT(std::size(CodedSizes)); i++)
+        if (Size == CodedSizes[i])
+            return BYTE(i << 4);
+    return Size <= 0xFF ? TAG_SizeByte : Size <= 0xFFFF ? TAG_SizeWord : TAG_SizeInt;
+}
+
+// Moves a number as one of a smaller type.
+template<class T>
+static void SerializeAs(FArchive& Ar, INT& Value)
+{
+    T Stored = T(Value);
+    Ar << Stored;
+    Value = INT(Stored);
+}
+
+static void SerializeSize(FArchive& Ar, FPropertyTag& Tag)
+{
+    switch (const BYTE Code = Tag.Info & TAG_SizeMask)
+    {
+    case TAG_SizeByte: return SerializeAs<BYTE>(Ar, Tag.Size);
+    case TAG_SizeWord: return SerializeAs<_WORD>(Ar, Tag.Size);
+    case TAG_SizeInt: return SerializeAs<DWORD>(Ar, Tag.Size);
+    default: Tag.Size = CodedSizes[Code >> 4];
+    }
+}
+
+// One byte below 128, two below 16384, else four; the highest bits of the first tell which.
+static void SerializeArrayIndex(FArchive& Ar, INT& Index)
+{
+    if (Ar.IsLoading())
+    {
+        BYTE Bytes[4] = {};
+        Ar << Bytes[0];
+        if (Bytes[0] < 0x80)
+            Index = Bytes[0];
+        else if (Bytes[0] < 0xC0)
+        {
+            Ar << Bytes[1];
+            Index = (Bytes[0] & 0x3F) << 8 | Bytes[1];
+        }
+        else
+        {
+            Ar.Serialize(Bytes + 1, 3);
+            Index = (Bytes[0] & 0x3F) << 24 | Bytes[1] << 16 | Bytes[2] << 8 | Bytes[3];
+        }
+        return;
+    }
+    BYTE Bytes[4] = {BYTE(0xC0 | Index >> 24), BYTE(Index >> 16), BYTE(Index >> 8), BYTE(Index)};
+    if (Index < 0x4000)
+        Bytes[2] |= 0x80;
+    const INT Count = Index < 0x80 ? 1 : Index < 0x4000 ? 2 : 4;
+    Ar.Serialize(Bytes + 4 - Count, Count);
+}
+
+FArchive& operator<<(FArchive& Ar, FPropertyTag& Tag)
+{
+    static TCHAR Last[NAME_SIZE];
+    guardtext("FPropertyTag<<");
+    guard(TagName);
+    Ar << Tag.Name;
+    unguard;
+    if (Tag.Name == NAME_None)
+        return Ar;
+    appStrcpy(Last, *Tag.Name);
+
+    Ar << Tag.Info;
+    Tag.Type = Tag.Info & TAG_TypeMask;
+    if (Tag.Type == NAME_StructProperty)
+        Ar << Tag.StructName;
+    SerializeSize(Ar, Tag);
+    if ((Tag.Info & TAG_Array) && Tag.Type != NAME_BoolProperty)
+        SerializeArrayIndex(Ar, Tag.ArrayIndex);
+    else
+        Tag.ArrayIndex = 0;
+    return Ar;
+    unguardf((TEXT("(After %s)"), Last));
+}
+
+void FPropertyTag::SerializeTaggedProperty(FArchive& Ar, UProperty* Property, BYTE* Value)
+{
+    if (Property->GetClass() != UBoolProperty::StaticClass())
+    {
+        Property->SerializeItem(Ar, Value);
+        return;
+    }
+    const UBoolProperty* Bool = static_cast<UBoolProperty*>(Property);
+    checktext(Bool->BitMask != 0, "Bool->BitMask!=0");
+    if (!Ar.IsLoading())
+        return;
+    DWORD& Word = *reinterpret_cast<DWORD*>(Value);
+    Word = Info & TAG_Array ? Word | Bool->BitMask : Word & ~Bool->BitMask;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------------
+
+// Counts the bytes that a value will take in another archive.
+class FArchiveCountSize final : public FArchive
+{
+public:
+    explicit FArchiveCountSize(FArchive& Target) : Target(Target)
+    {
+        ArIsSaving = Target.IsSaving();
+        ArIsPersistent = Target.IsPersistent();
+    }
+    void Serialize(void* V, INT Length) override { Size += Length; }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override { return CountIndex(Target.MapObject(Object)); }
+    FArchive& operator<<(FName& Name) override { return CountIndex(Target.MapName(&Name)); }
+
+    INT Size = 0;
+
+private:
+    FArchive& CountIndex(INT Index) { return *this << AR_INDEX(Index); }
+
+    FArchive& Target;
+};
+
+// The name and element that are being read or written, for the error history.
+struct FTagPosition
+{
+    const TCHAR* Name = TEXT("None");
+    INT Index = 0;
+};
+
+static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE* Value)
+{
+    const BYTE Info = Tag.Info;
+    auto Write = [&](INT Size)
+    {
+        Tag.Size = Size;
+        Tag.Info = Info | SizeCode(Size);
+        Ar << Tag;
+        const INT Start = Ar.Tell();
+        Tag.SerializeTaggedProperty(Ar, Property, Value);
+        return Ar.Tell() - Start;
+    };
+
+    FArchiveCountSize Counter(Ar);
+    Tag.SerializeTaggedProperty(Counter, Property, Value);
+    const INT Place = Ar.Tell();
+    const INT Written = Write(Counter.Size);
+    if (Written == Counter.Size || Place == INDEX_NONE)
+        return;
+    // An archive that stores names as texts, say: only writing shows how long they are.
+    Ar.Seek(Place);
+    Write(Written);
+}
+
+static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* DefaultsClass, UBOOL Persistence,
+                       FTagPosition& Current)
+{
+    guard(SaveStream);
+    BYTE* Defaults = DefaultsClass ? DefaultsClass->Defaults.GetData() : nullptr;
+    const INT DefaultsSize = DefaultsClass ? DefaultsClass->Defaults.Num() : 0;
+    for (TFieldCursor<UProperty> It(Struct); It; ++It)
+    {
+        if (!It->ShouldSerializeValue(Ar))
+            continue;
+        if (Persistence && appStricmp(It->GetName(), TEXT("AuxAnims")) == 0)
+            continue;
+        Current.Name = It->GetName();
+        const UBoolProperty* Bool = Cast<UBoolProperty>(*It);
+        for (INT i = 0; i < It->ArrayDim; i++)
+        {
+            Current.Index = i;
+            const INT Place = It->Offset + i * It->ElementSize;
+            BYTE* Default = Place + It->ElementSize <= DefaultsSize ? Defaults + Place : nullptr;
+            if (!Persistence && It->Identical(Data + Place, Default))
+                continue;
+            if (Bool && i > 0) // its tag has no room for an index
+            {
+                GLog->Logf(NAME_Warning, TEXT("Element %i of %s is not saved"), i, It->GetFullName());
+                continue;
+            }
+
+            FPropertyTag Tag{};
+            Tag.Name = It->GetFName();
+            Tag.Type = Tag.Info = It->GetID();
+            if (const UStructProperty* StructProperty = Cast<UStructProperty>(*It))
+                Tag.StructName = StructProperty->Struct->GetFName();
+            Tag.ArrayIndex = i;
+            if (i > 0 || (Bool && (*reinterpret_cast<DWORD*>(Data + Place) & Bool->BitMask)))
+                Tag.Info |= TAG_Array;
+            WriteValue(Ar, Tag, *It, Data + Place);
+        }
+    }
+    FName End = NAME_None;
+    Ar << End;
+    unguard;
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------------
+
+// Gives out the bytes of one value and no more: what a type has gained since keeps what it holds.
+class FValueReader final : public FArchive
+{
+public:
+    FValueReader(FArchive& Source, INT End) : FArchive(Source), Source(Source), End(End) {}
+
+    void Serialize(void* V, INT Length) override
+    {
+        if (Holds(Length))
+            Source.Serialize(V, Length);
+    }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override { return Forward(Object); }
+    FArchive& operator<<(FName& Name) override { return Forward(Name); }
+    void Preload(UObject* Object) override { Source.Preload(Object); }
+    INT Tell() override { return Source.Tell(); }
+    INT TotalSize() override { return End; }
+
+private:
+    UBOOL Holds(INT Length)
+    {
+        if (Length > End - Source.Tell())
+            ArIsError = 1;
+        return !ArIsError;
+    }
+    // The source alone knows how many bytes a reference takes.
+    template<class T>
+    FArchive& Forward(T& Reference)
+    {
+        if (Holds(0))
+            Source << Reference;
+        return *this;
+    }
+
+    FArchive& Source;
+    INT End;
+};
+
+static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
+{
+    const INT Start = Ar.Tell();
+    FValueReader Reader(Ar, Start + Tag.Size);
+    Tag.SerializeTaggedProperty(Reader, Property, Value);
+    if (Start == INDEX_NONE || (Ar.Tell() == Start + Tag.Size && !Reader.IsError()))
+        return;
+    GLog->Logf(NAME_Warning, TEXT("Size mismatch in %s: file %i, class %i"), Property->GetFullName(),
+               Tag.Size, Ar.Tell() - Start);
+    Ar.Seek(Start + Tag.Size);
+}
+
+// Files of old versions hold strings as 8-bit characters up to a zero.
+static UBOOL IsOldString(const FPropertyTag& Tag, const UProperty* Property)
+{
+    return Tag.Type == NAME_StringProperty && Property->GetID() == NAME_StrProperty;
+}
+
+static void ReadOldString(FArchive& Ar, INT Size, FString& Text)
+{
+    const INT Start = Ar.Tell();
+    const INT MaxLength = Size ? Size : 254;
+    Text.Empty();
+    for (INT i = 0; i < MaxLength; i++)
+    {
+        BYTE Character = 0;
+        Ar << Character;
+        if (!Character)
+            break;
+        Text += FString::Chr(Character);
+    }
+    if (Size)
+        Ar.Seek(Start + Size);
+}
+
+// Some objects were saved with their level, which is set anew anyway.
+static UBOOL IsSkippedSilently(const FPropertyTag& Tag)
+{
+    return appStricmp(*Tag.Name, TEXT("XLevel")) == 0;
+}
+
+// Whether the value can go into the property; the log says why not.
+static UBOOL Fits(UStruct* Struct, FArchive& Ar, const FPropertyTag& Tag, UProperty* Property)
+{
+    const TCHAR* Name = *Tag.Name;
+    if (!Property)
+    {
+        GLog->Logf(NAME_Warning, TEXT("Property %s of %s not found"), Name, Struct->GetFullName());
+        return 0;
+    }
+    if (Tag.Type != Property->GetID() && !IsOldString(Tag, Property))
+    {
+        GLog->Logf(NAME_Warning, TEXT("Type mismatch in %s of %s: file %i, class %i"), Name,
+                   Struct->GetName(), Tag.Type, Property->GetID());
+        return 0;
+    }
+    if (Tag.ArrayIndex >= Property->ArrayDim)
+    {
+        GLog->Logf(NAME_Warning, TEXT("Array bounds in %s of %s: %i/%i"), Name, Struct->GetName(),
+                   Tag.ArrayIndex, Property->ArrayDim);
+        return 0;
+    }
+    if (Tag.Type == NAME_StructProperty)
+    {
+        const FName Expected = CastChecked<UStructProperty>(Property)->Struct->GetFName();
+        if (Tag.StructName != Expected)
+        {
+            GLog->Logf(NAME_Warning, TEXT("Property %s of %s struct type mismatch %s/%s"), Name,
+                       Struct->GetName(), *Tag.StructName, *Expected);
+            return 0;
+        }
+    }
+    if (!Property->ShouldSerializeValue(Ar))
+    {
+        if (!IsSkippedSilently(Tag))
+            GLog->Logf(NAME_Warning, TEXT("Property %s of %s is not serialiable"), Name, Struct->GetName());
+        return 0;
+    }
+    return 1;
+}
+
+static void SkipValue(FArchive& Ar, const FPropertyTag& Tag)
+{
+    if (!IsSkippedSilently(Tag))
+        GLog->Logf(NAME_Warning, TEXT("Skipping %i bytes of type %i"), Tag.Size, Tag.Type);
+    BYTE Discarded[256];
+    for (INT Left = Tag.Size; Left > 0; Left -= sizeof(Discarded))
+        Ar.Serialize(Discarded, Min(Left, INT(sizeof(Discarded))));
+}
+
+static void LoadStream(UStruct* Struct, FArchive& Ar, BYTE* Data, FTagPosition& Current)
+{
+    guard(LoadStream);
+    for (;;)
+    {
+        FPropertyTag Tag{};
+        Ar << Tag;
+        if (Tag.Name == NAME_None)
+            return;
+        Current = {*Tag.Name, Tag.ArrayIndex};
+        if (Ar.IsError() || !Ar.CheckCount(Tag.Size))
+        {
+            GLog->Logf(NAME_Warning, TEXT("Property %s of %s is damaged"), *Tag.Name, Struct->GetFullName());
+            return;
+        }
+
+        UProperty* Property = Struct->PropertyLink;
+        while (Property && Property->GetFName() != Tag.Name)
+            Property = Property->PropertyLinkNext;
+        if (!Fits(Struct, Ar, Tag, Property))
+        {
+            SkipValue(Ar, Tag);
+            continue;
+        }
+        BYTE* Value = Data + Property->Offset + Tag.ArrayIndex * Property->ElementSize;
+        if (IsOldString(Tag, Property))
+            ReadOldString(Ar, Tag.Size, *reinterpret_cast<FString*>(Value));
+        else
+            ReadValue(Ar, Tag, Property, Value);
+    }
+    unguard;
+}
+
+// ---- Both --------------------------------------------------------------------------------------------------
+
+static void SerializeTags(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* DefaultsClass, UBOOL Persistence)
+{
+    FTagPosition Current;
+    guard(UStruct::SerializeTaggedProperties);
+    checktext(Ar.IsLoading() || Ar.IsSaving(), "Ar.IsLoading() || Ar.IsSaving()");
+    if (Ar.IsLoading())
+        LoadStream(Struct, Ar, Data, Current);
+    else
+        SaveStream(Struct, Ar, Data, DefaultsClass, Persistence, Current);
+    unguardf((TEXT("(%s[%i])"), Current.Name, Current.Index));
+}
+
+void UStruct::SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass)
+{
+    SerializeTags(this, Ar, Data, DefaultsClass, 0);
+}
+
+// Stores every value, because what it is read into needn't hold the defaults.
+void UStruct::SerializeTaggedPersistentProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass)
+{
+    SerializeTags(this, Ar, Data, DefaultsClass, 1);
+}
