@@ -1,0 +1,42 @@
+#pragma once
+
+#include "KvObjectFixture.h"
+
+// Builds structs, functions and classes as a loader does: fields in order, then linked.
+class FPropertyTest : public FObjectTest
+{
+protected:
+    UStruct* NewStruct(const TCHAR* Name) { return new (Package, Name, RF_Public) UStruct(nullptr); }
+
+    template<class T>
+    T* Add(UStruct* Owner, const TCHAR* Name, INT ArrayDim = 1, DWORD Flags = 0)
+    {
+        T* Property = new (Owner, Name, RF_Public) T;
+        Property->ArrayDim = ArrayDim;
+        Property->PropertyFlags = Flags;
+        UField** End = &Owner->Children;
+        while (*End)
+            End = &(*End)->Next;
+        *End = Property;
+        return Property;
+    }
+    UStructProperty* AddStruct(UStruct* Owner, const TCHAR* Name, UStruct* Struct, INT ArrayDim = 1)
+    {
+        UStructProperty* Property = Add<UStructProperty>(Owner, Name, ArrayDim);
+        Property->Struct = Struct;
+        return Property;
+    }
+    template<class T>
+    UArrayProperty* AddArray(UStruct* Owner, const TCHAR* Name)
+    {
+        UArrayProperty* Property = Add<UArrayProperty>(Owner, Name);
+        Property->Inner = new (Property, TEXT("Inner")) T;
+        return Property;
+    }
+    UStruct* Linked(UStruct* Struct)
+    {
+        FArchive Ar;
+        Struct->Link(Ar, 1);
+        return Struct;
+    }
+};
