@@ -4,9 +4,9 @@
 
 static constexpr DWORD RF_NativeName = 0x04000000;    // may never be deleted
 static constexpr DWORD RF_ScriptKeyword = 0x00000400; // a word of the script language
-static constexpr INT BucketCount = 4096;
+static constexpr INT MinBucketCount = 4096;
 
-static FNameEntry* NameHash[BucketCount];
+static TArrayNoInit<FNameEntry*> NameHash; // more buckets than 4096 when there are many names
 static TArrayNoInit<FNameEntry*> Names; // by number; null where a name was deleted
 static TArrayNoInit<INT> Available;     // numbers to use again
 
@@ -34,7 +34,27 @@ static FNameEntry*& Bucket(const TCHAR* Text)
         Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ c) & 255];
         Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ (c >> 8)) & 255];
     }
-    return NameHash[Hash & (BucketCount - 1)];
+    return NameHash(Hash & (NameHash.Num() - 1));
+}
+
+static void EmptyHash(INT BucketCount)
+{
+    NameHash.Empty(BucketCount);
+    NameHash.AddZeroed(BucketCount);
+}
+
+// Keeps the chains short.
+static void GrowHash()
+{
+    EmptyHash(NameHash.Num() * 4);
+    for (FNameEntry* Entry : Names)
+    {
+        if (!Entry)
+            continue;
+        FNameEntry*& First = Bucket(Entry->Name);
+        Entry->HashNext = First;
+        First = Entry;
+    }
 }
 
 FNameEntry* AllocateNameEntry(const TCHAR* Text, INT Index, DWORD Flags, FNameEntry* HashNext)
@@ -88,6 +108,8 @@ FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
     const INT Index = NewIndex();
     Entry = First = Names(Index) =
         AllocateNameEntry(Text, Index, FindType == NAMEFIND_AddNative ? RF_NativeName : 0, First);
+    if (Index > 2 * NameHash.Num())
+        GrowHash();
 }
 
 FName FName::FromEntry(FNameEntry* Entry)
@@ -118,7 +140,7 @@ void FName::StaticInit()
 {
     guard(FName::StaticInit);
     checktext(Initialized == 0, "Initialized==0");
-    std::memset(NameHash, 0, sizeof(NameHash));
+    EmptyHash(MinBucketCount);
     for (INT i = 0; i < NAME_HardcodedCount; i++)
     {
         HardcodedNames[i].Index = i;
@@ -143,6 +165,7 @@ void FName::StaticExit()
             appFree(Names(i));
     Names.Empty();
     Available.Empty();
+    NameHash.Empty();
     Initialized = 0;
     GLog->Log(NAME_Exit, TEXT("Name subsystem shut down"));
     unguard;
@@ -188,5 +211,5 @@ void FName::DisplayHash(FOutputDevice& Ar)
         for (FNameEntry* Entry = First; Entry; Entry = Entry->HashNext)
             NameCount++;
     }
-    Ar.Logf(TEXT("Hash: %i names, %i/%i hash bins"), NameCount, UsedBins, BucketCount);
+    Ar.Logf(TEXT("Hash: %i names, %i/%i hash bins"), NameCount, UsedBins, NameHash.Num());
 }
