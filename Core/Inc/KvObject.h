@@ -368,14 +368,15 @@ public:
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
 
-    // The object table: a free slot is null, and its number waits on the stack of free slots
+    // The object table: a free slot is null, and its number waits on the stack of free slots. Objects of one
+    // name and outer stand in the same chain of the hash, the newest first.
     static TArray<UObject*> GObjObjects;
     static TArray<INT> GObjAvailable;
-    static UObject* GObjHash[4096];
+    static TArray<UObject*> GObjHash; // 4096 chains, more when there are many objects
     static TArray<UObject*> GObjRoot;
     static INT GetObjectHash(FName ObjectName, INT OuterIndex)
     {
-        return (ObjectName.GetIndex() ^ OuterIndex) & 0xFFF;
+        return (ObjectName.GetIndex() ^ OuterIndex) & (GObjHash.Num() - 1);
     }
     void HashObject();
     void UnhashObject(INT OuterIndex);
@@ -413,6 +414,7 @@ private:
     // By name alone: no path, exactly this outer
     static UObject* FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass = 0);
     void SetLinker(ULinkerLoad* Linker, INT LinkerIndex);
+    static void GrowHash();
     static void PurgeGarbage();
     static void CacheDrivers(UBOOL ForceRefresh);
     static void SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,

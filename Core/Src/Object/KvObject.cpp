@@ -10,7 +10,7 @@ KV_EXPORT UClass* autoclassUObject = &UObject::PrivateStaticClass;
 
 TArray<UObject*> UObject::GObjObjects;
 TArray<INT> UObject::GObjAvailable;
-UObject* UObject::GObjHash[4096];
+TArray<UObject*> UObject::GObjHash;
 TArray<UObject*> UObject::GObjRoot;
 TArray<UObject*> UObject::GObjLoaded;
 TArray<UObject*> UObject::GObjLoaders;
@@ -48,7 +48,7 @@ void appFailCast(const UObject* Object, const UClass* Class)
 
 void UObject::HashObject()
 {
-    UObject*& First = GObjHash[GetObjectHash(Name, IndexOrZero(Outer))];
+    UObject*& First = GObjHash(GetObjectHash(Name, IndexOrZero(Outer)));
     HashNext = First;
     First = this;
 }
@@ -57,7 +57,7 @@ void UObject::HashObject()
 void UObject::UnhashObject(INT OuterIndex)
 {
     INT Removed = 0;
-    for (UObject** Link = &GObjHash[GetObjectHash(Name, OuterIndex)]; *Link;)
+    for (UObject** Link = &GObjHash(GetObjectHash(Name, OuterIndex)); *Link;)
     {
         if (*Link == this)
         {
@@ -69,6 +69,26 @@ void UObject::UnhashObject(INT OuterIndex)
     }
     check(Removed != 0);
     check(Removed == 1);
+}
+
+// Doubles the number of chains. Each splits into two, which keep its order.
+void UObject::GrowHash()
+{
+    const INT OldSize = GObjHash.Num();
+    GObjHash.AddZeroed(OldSize);
+    for (INT i = 0; i < OldSize; i++)
+    {
+        UObject** Ends[] = {&GObjHash(i), &GObjHash(i + OldSize)};
+        for (UObject* Object = GObjHash(i); Object; Object = Object->HashNext)
+        {
+            const UBOOL IsDestroyed = (Object->ObjectFlags & RF_DestroyRouted) != 0;
+            const INT OuterIndex = IsDestroyed ? Object->_LinkerIndex : IndexOrZero(Object->Outer);
+            UObject**& End = Ends[GetObjectHash(Object->Name, OuterIndex) >= OldSize];
+            *End = Object;
+            End = &Object->HashNext;
+        }
+        *Ends[0] = *Ends[1] = nullptr;
+    }
 }
 
 void UObject::AddObject(INT InIndex)
@@ -85,6 +105,8 @@ void UObject::AddObject(INT InIndex)
     }
     GObjObjects(InIndex) = this;
     Index = InIndex;
+    if (GObjObjects.Num() > 2 * GObjHash.Num())
+        GrowHash();
     HashObject();
 }
 
@@ -195,7 +217,7 @@ static UBOOL IsOfClass(const UObject* Object, const UClass* Class, UBOOL ExactCl
 
 UObject* UObject::FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass)
 {
-    for (UObject* Object = GObjHash[GetObjectHash(ObjectName, IndexOrZero(Outer))]; Object;
+    for (UObject* Object = GObjHash(GetObjectHash(ObjectName, IndexOrZero(Outer))); Object;
          Object = Object->HashNext)
         if (Object->Name == ObjectName && Object->Outer == Outer && IsOfClass(Object, Class, ExactClass))
             return Object;

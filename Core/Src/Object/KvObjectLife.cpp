@@ -144,7 +144,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
         InName = MakeUniqueObjectName(InOuter, InClass);
     else if (GObjLogConflicts)
     {
-        for (UObject* It = GObjHash[GetObjectHash(InName, InOuter ? InOuter->Index : 0)]; It;
+        for (UObject* It = GObjHash(GetObjectHash(InName, InOuter ? InOuter->Index : 0)); It;
              It = It->HashNext)
             if (It->Name == InName && It->Outer == InOuter && It->Class != InClass)
                 GLog->Logf(TEXT("CONFLICT: %s - %s"), It->GetFullName(), ClassNameText(InClass));

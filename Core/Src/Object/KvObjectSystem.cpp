@@ -11,8 +11,8 @@ void UObject::StaticInit()
     FMallocTag Tag(TEXT("UObject::StaticInit"));
     GObjLogConflicts = ParseParam(appCmdLine(), TEXT("CONFLICTS"));
     GObjNoPurge = ParseParam(appCmdLine(), TEXT("NOGC"));
-    for (UObject*& First : GObjHash)
-        First = nullptr;
+    GObjHash.Empty(4096);
+    GObjHash.AddZeroed(4096);
     GObjInitialized = 1;
 
     // A process that ends without StaticExit must not take objects out of tables that are gone by then.
@@ -58,6 +58,7 @@ void UObject::StaticExit()
     GObjObjects.Empty();
     GObjLoaded.Empty();
     GObjAvailable.Empty();
+    GObjHash.Empty();
     GObjLoaders.Empty();
     GObjRoot.Empty();
     GObjRegistrants.Empty();

@@ -1,0 +1,103 @@
+// Making and finding objects. The cost of one should hardly grow with their number.
+
+#include <benchmark/benchmark.h>
+#include <cstdlib>
+#include <unordered_map>
+#include "Core.h"
+
+namespace
+{
+class FPlainMalloc : public FMalloc
+{
+public:
+    void* Malloc(DWORD Count, const TCHAR* Tag) override { return std::malloc(Count); }
+    void* Realloc(void* Block, DWORD Count, const TCHAR* Tag) override
+    {
+        if (Count)
+            return std::realloc(Block, Count);
+        std::free(Block);
+        return nullptr;
+    }
+    void Free(void* Block) override { std::free(Block); }
+    void DumpAllocs() override {}
+    void HeapCheck() override {}
+    void Init() override {}
+    void Exit() override {}
+};
+} // namespace
+
+static UPackage* StartObjects()
+{
+    static FPlainMalloc Malloc;
+    if (!UObject::GetInitialized())
+    {
+        GMalloc = &Malloc;
+        appInitChecksums();
+        FName::StaticInit();
+        UObject::StaticInit();
+    }
+    return UObject::CreatePackage(nullptr, TEXT("Bench"));
+}
+
+// The names are the same each time, as if a collection had freed them.
+static TArray<UObject*> MakeObjects(UPackage* Package, INT Count)
+{
+    UTextBuffer::StaticClass()->UniqueNameCounter = 0;
+    TArray<UObject*> Objects;
+    for (INT i = 0; i < Count; i++)
+        Objects.AddItem(new (Package) UTextBuffer(TEXT("")));
+    return Objects;
+}
+
+static void DeleteObjects(const TArray<UObject*>& Objects)
+{
+    for (UObject* Object : Objects)
+        delete Object;
+}
+
+static void ObjectCreation(benchmark::State& State)
+{
+    UPackage* Package = StartObjects();
+    const INT Count = INT(State.range(0));
+    for (auto _ : State)
+    {
+        const TArray<UObject*> Objects = MakeObjects(Package, Count);
+        State.PauseTiming();
+        DeleteObjects(Objects);
+        State.ResumeTiming();
+    }
+    State.SetItemsProcessed(State.iterations() * Count);
+}
+BENCHMARK(ObjectCreation)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+static void ObjectLookup(benchmark::State& State)
+{
+    UPackage* Package = StartObjects();
+    const TArray<UObject*> Objects = MakeObjects(Package, INT(State.range(0)));
+    INT i = 0;
+    for (auto _ : State)
+    {
+        benchmark::DoNotOptimize(FindObject<UTextBuffer>(Package, Objects(i)->GetName()));
+        i = (i + 7919) % Objects.Num();
+    }
+    DeleteObjects(Objects);
+}
+BENCHMARK(ObjectLookup)->Arg(10000)->Arg(100000);
+
+static void PlainMapLookup(benchmark::State& State)
+{
+    std::unordered_map<std::u16string, INT> Map;
+    std::vector<std::u16string> Keys;
+    for (INT i = 0; i < State.range(0); i++)
+    {
+        Keys.push_back(*FString::Printf(TEXT("TextBuffer%i"), i));
+        Map[Keys.back()] = i;
+    }
+    size_t i = 0;
+    for (auto _ : State)
+    {
+        benchmark::DoNotOptimize(Map.find(Keys[i]));
+        i = (i + 7919) % Keys.size();
+    }
+}
+BENCHMARK(PlainMapLookup)->Arg(10000)->Arg(100000);
