@@ -307,7 +307,7 @@ public:
     DWORD GetClassCRC();
     UObject* GetDefaultObject()
     {
-        check(Defaults.Num() == GetPropertiesSize());
+        checktext(Defaults.Num() == GetPropertiesSize(), "Defaults.Num()==GetPropertiesSize()");
         return reinterpret_cast<UObject*>(Defaults.GetData());
     }
     class AActor* GetDefaultActor()

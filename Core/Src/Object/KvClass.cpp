@@ -238,6 +238,6 @@ FDependency::FDependency(UClass* InClass, UBOOL InDeep)
 
 UBOOL FDependency::IsUpToDate() const
 {
-    check(Class != nullptr);
+    checktext(Class != nullptr, "Class!=NULL");
     return Class->GetClassCRC() == ClassCrc;
 }

@@ -67,8 +67,8 @@ void UObject::UnhashObject(INT OuterIndex)
         else
             Link = &(*Link)->HashNext;
     }
-    check(Removed != 0);
-    check(Removed == 1);
+    checktext(Removed != 0, "Removed!=0");
+    checktext(Removed == 1, "Removed==1");
 }
 
 // Doubles the number of chains. Each splits into two, which keep its order.
@@ -98,7 +98,7 @@ void UObject::AddObject(INT InIndex)
         if (GObjAvailable.Num())
         {
             InIndex = GObjAvailable.Pop();
-            check(GObjObjects(InIndex) == nullptr);
+            checktext(GObjObjects(InIndex) == nullptr, "GObjObjects(InIndex)==NULL");
         }
         else
             InIndex = GObjObjects.AddItem(nullptr);

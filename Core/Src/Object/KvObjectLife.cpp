@@ -41,7 +41,7 @@ void UObject::InitProperties(BYTE* Data, INT DataCount, UClass* DefaultsClass, B
                              INT DefaultsCount)
 {
     guard(UObject::InitProperties);
-    check(DataCount >= INT(sizeof(UObject)));
+    checktext(DataCount >= INT(sizeof(UObject)), "DataCount>=sizeof(UObject)");
 
     if (!Defaults && DefaultsClass && DefaultsClass->Defaults.Num())
     {
@@ -161,7 +161,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
     UObject* Obj = FindByName(InClass, InOuter, InName);
     if (Obj)
     {
-        check(!Ptr || Ptr == Obj);
+        checktext(!Ptr || Ptr == Obj, "!Ptr || Ptr==Obj");
         GNull->Logf(NAME_DevReplace, TEXT("Replacing %s"), Obj->GetName());
         if (Obj->Class != InClass)
             GError->Logf(LocalizeError("NoReplace", TEXT("Core")), Obj->GetFullName(),
@@ -177,7 +177,8 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
             OldClassStaticConstructor = OldClass->ClassStaticConstructor;
         }
         Obj->~UObject();
-        check(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex);
+        checktext(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex,
+                  "GObjAvailable.Num() && GObjAvailable.Last()==Index");
         GObjAvailable.Pop();
     }
     else
@@ -303,8 +304,10 @@ void UObject::SetLinker(ULinkerLoad* Linker, INT LinkerIndex)
 {
     if (_Linker)
     {
-        check(_Linker->ExportMap(_LinkerIndex)._Object != nullptr);
-        check(_Linker->ExportMap(_LinkerIndex)._Object == this);
+        checktext(_Linker->ExportMap(_LinkerIndex)._Object != nullptr,
+                  "_Linker->ExportMap(_LinkerIndex)._Object!=NULL");
+        checktext(_Linker->ExportMap(_LinkerIndex)._Object == this,
+                  "_Linker->ExportMap(_LinkerIndex)._Object==this");
         _Linker->ExportMap(_LinkerIndex)._Object = nullptr;
     }
     _Linker = Linker;
@@ -348,7 +351,7 @@ void UObject::Modify()
 void UObject::InitExecution()
 {
     guard(UObject::InitExecution);
-    check(GetClass() != nullptr);
+    checktext(GetClass() != nullptr, "GetClass()!=NULL");
     delete StateFrame;
     StateFrame = new FStateFrame(this);
     ObjectFlags |= RF_HasStateFrame;

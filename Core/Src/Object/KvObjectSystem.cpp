@@ -32,7 +32,7 @@ void UObject::StaticInit()
 void UObject::StaticTick()
 {
     guard(UObject::StaticTick);
-    check(GObjBeginLoadCount == 0);
+    checktext(GObjBeginLoadCount == 0, "GObjBeginLoadCount==0");
     if (GNativeDuplicate)
         GError->Logf(TEXT("Duplicate native registered: %i"), GNativeDuplicate);
     unguard;
@@ -41,8 +41,8 @@ void UObject::StaticTick()
 void UObject::StaticExit()
 {
     guard(UObject::StaticExit);
-    check(GObjLoaded.Num() == 0);
-    check(GObjRegistrants.Num() == 0);
+    checktext(GObjLoaded.Num() == 0, "GObjLoaded.Num()==0");
+    checktext(GObjRegistrants.Num() == 0, "GObjRegistrants.Num()==0");
     check(!GAutoRegister);
 
     // Nothing is reached, so the last purge takes everything.

@@ -74,7 +74,7 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 {
     check(!Inner);
     check(Property);
-    check(InCount > 0);
+    checktext(InCount > 0, "InCount>0");
     Count = InCount;
     Inner = Property;
 }

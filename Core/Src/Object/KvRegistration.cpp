@@ -298,7 +298,8 @@ void UClass::Bind()
 {
     guard(UClass::Bind);
     UStruct::Bind();
-    check(GIsEditor || GetSuperClass() || this == UObject::StaticClass());
+    checktext(GIsEditor || GetSuperClass() || this == UObject::StaticClass(),
+              "GIsEditor || GetSuperClass() || this==UObject::StaticClass()");
     if (!ClassConstructor && (GetFlags() & RF_Native))
     {
         TCHAR ExportName[NAME_SIZE + 16];
@@ -307,7 +308,7 @@ void UClass::Bind()
         if (ClassPtr)
         {
             check(*ClassPtr);
-            check(*ClassPtr == this);
+            checktext(*ClassPtr == this, "*ClassPtr==this");
             ClassConstructor = (*ClassPtr)->ClassConstructor;
         }
         else if (!GIsEditor)
@@ -327,7 +328,7 @@ void UFunction::Bind()
     guard(UFunction::Bind);
     if (!(FunctionFlags & FUNC_Native))
     {
-        check(iNative == 0);
+        checktext(iNative == 0, "iNative==0");
         Func = &TNativeFunc<&UObject::ProcessInternal>::Call;
     }
     else if (iNative == 0)
@@ -340,8 +341,8 @@ void UFunction::Bind()
     }
     else
     {
-        check(iNative < EX_Max);
-        check(GNatives[iNative] != 0);
+        checktext(iNative < EX_Max, "iNative<EX_Max");
+        checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
         Func = GNatives[iNative];
     }
     unguard;

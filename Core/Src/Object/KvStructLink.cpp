@@ -211,7 +211,7 @@ static void CleanReference(UObject*& LinkedObject)
 {
     if (!LinkedObject)
         return;
-    check(LinkedObject->IsValid());
+    checktext(LinkedObject->IsValid(), "LinkedObjects[k]->IsValid()");
     if (!LinkedObject->IsPendingKill())
         return;
     if (GIsEditor)

@@ -9,7 +9,7 @@ static const TCHAR* NameFromSettings(const TCHAR* InName, UBOOL ThrowOnMissing)
     const TCHAR* Filename = appStrnicmp(InName, TEXT("usr:"), 4) == 0 ? TEXT("User") : TEXT("System");
     FString Section, Key;
     FString(InName + 4).Split(TEXT("."), &Section, &Key, 1);
-    check(Key != Section);
+    checktext(Key != Section, "Key!=Section");
 
     TCHAR* Value = appStaticString1024();
     if (GConfig->GetString(*Section, *Key, Value, 1024, Filename))
