@@ -33,15 +33,25 @@ public:
 };
 static FTerminalLog TerminalLog;
 
+// Words end at a blank outside quotes.
+static FString TakeWord(const TCHAR*& Text)
+{
+    const TCHAR* Start = Text;
+    for (UBOOL Quoted = 0; *Text && (Quoted || *Text != ' '); Text++)
+        Quoted ^= *Text == '"';
+    const FString Word(INT(Text - Start), Start);
+    while (*Text == ' ')
+        Text++;
+    return Word;
+}
+
 // The tool's name is the first word that is no setting of the core.
 static FString TakeToolName(const TCHAR*& Parms)
 {
     FString Name;
     do
-        Name = ParseToken(Parms, 0);
-    while (Name && (Name.Left(1) == TEXT("-") || Name.InStr(TEXT("=")) != INDEX_NONE));
-    while (*Parms == ' ')
-        Parms++;
+        Name = TakeWord(Parms);
+    while (Name.Left(1) == TEXT("-") || Name.InStr(TEXT("=")) != INDEX_NONE);
     return Name;
 }
 

@@ -1,0 +1,210 @@
+// What a program finds between the core's start and its end, and how it ends when something goes wrong.
+
+#include <csignal>
+#include <gmock/gmock.h>
+#include "KvProgram.h"
+#include "../Common/KvScratchFolder.h"
+
+TCHAR GPackage[64] = TEXT("StartupTest");
+
+namespace
+{
+struct FMessageKeeper final : FDesktop
+{
+    UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind) override
+    {
+        Messages.push_back(appToUtf8(Caption) + "|" + appToUtf8(Text));
+        return 1;
+    }
+    std::vector<std::string> Messages;
+};
+
+// Runs inside the started core, which a process can start once.
+class FHostTest : public testing::Test, protected FScratchFolder
+{
+protected:
+    FHostTest()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        GDesktop = &Desktop;
+        GIsClient = 1;
+    }
+    template<class T>
+    INT Run(T Action)
+    {
+        return RunProgram({.CommandLine = TEXT("test"),
+                           .Main = [&]
+                           {
+                               Action();
+                               return 0;
+                           }});
+    }
+    FString Inside(const std::filesystem::path& Name) const
+    {
+        return appFromHostPath((Scratch / Name).string());
+    }
+
+    const std::filesystem::path User = "Documents/Veltharn Saga";
+    FMessageKeeper Desktop;
+};
+
+INT* volatile Nowhere = nullptr;
+
+struct FFailure
+{
+    const char* Name;
+    void (*Fail)();
+    const char* Message;
+
+    friend void PrintTo(const FFailure& Failure, std::ostream* Out) { *Out << Failure.Name; }
+};
+class FFailingHostTest : public FHostTest, public testing::WithParamInterface<FFailure>
+{
+};
+} // namespace
+
+TEST_P(FFailingHostTest, TellsTheUserAndTheLogWhatHappened)
+{
+    const auto FailInThreeGuards = []
+    {
+        guard(Outer);
+        guard(Middle);
+        guard(Inner);
+        GetParam().Fail();
+        unguard;
+        unguard;
+        unguard;
+    };
+    EXPECT_EQ(Run(FailInThreeGuards), 1);
+    EXPECT_THAT(Desktop.Messages, testing::ElementsAre(std::string("Critical Error|") + GetParam().Message));
+    EXPECT_THAT(ReadFile(User / "StartupTest.log"), testing::HasSubstr("Exit: Exiting."));
+}
+INSTANTIATE_TEST_SUITE_P(
+    , FFailingHostTest,
+    testing::Values(
+        FFailure{"Fault", [] { *Nowhere = 1; },
+                 "General protection fault!\r\n\r\nHistory: Inner <- Middle <- Outer"},
+        FFailure{"FatalError", [] { GError->Logf(TEXT("Broken: %i%%"), 7); },
+                 "Broken: 7%\r\n\r\nHistory: Inner <- Middle <- Outer"},
+        FFailure{"FriendlyError", [] { GError->Logf(NAME_FriendlyError, TEXT("Sorry")); }, "Sorry\r\n\r\n"},
+        FFailure{"Assertion", [] { appFailAssert("Here==There", "File.cpp", 12); },
+                 "Assertion failed: Here==There [File:File.cpp] [Line: 12]\r\n\r\nHistory: Inner <- Middle "
+                 "<- Outer"},
+        FFailure{"UnheardMessage", [] { appThrowf(TEXT("Nobody listens")); }, "Nobody listens"},
+        FFailure{
+            "NoMemory", [] { GSys->Exec(TEXT("debug eatmem")); },
+            "There is no memory left\r\n\r\nHistory: FMallocWindows::Malloc <- Inner <- Middle <- Outer"}),
+    [](const auto& Info) { return std::string(Info.param.Name); });
+
+TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
+{
+    const auto BreakTwice = []
+    {
+        raise(SIGINT);
+        while (!GIsRequestingExit)
+            appSleep(0.01f);
+        raise(SIGINT);
+        appSleep(60.f);
+    };
+    EXPECT_EXIT(Run(BreakTwice), testing::ExitedWithCode(1), "");
+    EXPECT_THAT(ReadFile(User / "StartupTest.log"), testing::EndsWith("Critical: Aborted!\r\n"));
+}
+
+TEST_F(FHostTest, KeepsTheSlotsActorsUntilTheNewOnesAreThere)
+{
+    const std::filesystem::path Slot = User / "Save";
+    Run(
+        [&]
+        {
+            const auto Prepare = [&]
+            {
+                WriteFile(Slot / "Town_pa.kvsa", "old");
+                WriteFile(Slot / "Gone_pa.kvsa", "old");
+                WriteFile(Slot / "cache/Town_pa.kvsa", "new");
+                WriteFile(Slot / "cache/Cave_pa.kvsa", "new");
+                WriteFile(Slot / "cache/Empty_pa.kvsa", "");
+            };
+            Prepare();
+            std::filesystem::create_directories(Scratch / Slot /
+                                                "Incoming1.tmp"); // in the way of the second copy
+            SavePersistentActorCache();
+            EXPECT_EQ(ReadFile(Slot / "Town_pa.kvsa"), "old");
+            EXPECT_EQ(ReadFile(Slot / "Gone_pa.kvsa"), "old");
+            EXPECT_FALSE(Exists(Slot / "Cave_pa.kvsa"));
+            EXPECT_FALSE(Exists(Slot / "Incoming0.tmp"));
+
+            std::filesystem::remove(Scratch / Slot / "Incoming1.tmp");
+            SavePersistentActorCache();
+            EXPECT_EQ(ReadFile(Slot / "Town_pa.kvsa"), "new");
+            EXPECT_EQ(ReadFile(Slot / "Cave_pa.kvsa"), "new");
+            EXPECT_FALSE(Exists(Slot / "Gone_pa.kvsa"));
+            EXPECT_FALSE(Exists(Slot / "Empty_pa.kvsa"));
+        });
+}
+
+TEST_F(FHostTest, CleansTheDownloadCache)
+{
+    using namespace std::chrono;
+    const auto WriteAged = [&](const char* Name, FLOAT Days)
+    {
+        WriteFile(Name, "data");
+        std::filesystem::last_write_time(Scratch / Name, file_clock::now() - seconds(INT(Days * 86400)));
+    };
+    Run(
+        [&]
+        {
+            WriteAged("a.tmp", 0);
+            WriteAged("Young.kvcache", 30.4f);
+            WriteAged("Old.kvcache", 30.6f);
+            WriteAged("Old.txt", 100);
+            GSys->PurgeCacheDays = 30;
+            GSys->CachePath = Inside("");
+            GSys->CacheExt = TEXT("");
+            appCleanFileCache();
+            EXPECT_FALSE(Exists("a.tmp"));
+            EXPECT_TRUE(Exists("Old.kvcache"));
+
+            GSys->CacheExt = TEXT(".kvcache");
+            appCleanFileCache();
+            EXPECT_TRUE(Exists("Young.kvcache"));
+            EXPECT_FALSE(Exists("Old.kvcache"));
+            EXPECT_TRUE(Exists("Old.txt"));
+        });
+}
+
+TEST_F(FHostTest, KnowsItsConsoleCommands)
+{
+    Run(
+        []
+        {
+            for (const TCHAR* Command : {TEXT("memstat"), TEXT("CONFIGHASH")})
+                EXPECT_TRUE(GSys->Exec(Command, *GNull)) << appToUtf8(Command);
+            for (const TCHAR* Command : {TEXT("DEBUG"), TEXT("DEBUG NOTHING"), TEXT("MEMSTATS"), TEXT("")})
+                EXPECT_FALSE(GSys->Exec(Command, *GNull)) << appToUtf8(Command);
+        });
+}
+
+// This program starts again only to list its tests.
+TEST_F(FHostTest, RelaunchesItself)
+{
+    Run(
+        [&]
+        {
+            const std::string List = (Scratch / "Test List.xml").string();
+            const FString Command = FString(TEXT("RELAUNCH --gtest_list_tests \"--gtest_output=xml:")) +
+                                    appFromUtf8(List) + TEXT("\"");
+            EXPECT_TRUE(GSys->Exec(*Command, *GNull));
+            EXPECT_TRUE(GIsRequestingExit);
+            for (INT i = 0; i < 500 && !Exists("Test List.xml"); i++)
+                appSleep(0.02f);
+            EXPECT_TRUE(Exists("Test List.xml"));
+        });
+}
+
+TEST(CommandLine, TakesTheFormThatTheCoreReads)
+{
+    const ANSICHAR* Args[] = {"/opt/My Game/Game", "LOG=a b", "/maps/x", "kalvex://h/M?N=a b", "-x=1,2", "",
+                              "E=\"q r\""};
+    EXPECT_EQ(appToUtf8(GetCommandLine(INT(std::size(Args)), const_cast<ANSICHAR**>(Args)).c_str()),
+              R"("\opt\My Game\Game" LOG="a b" \maps\x "kalvex://h/M?N=a b" -x="1,2" "" E="q r")");
+}
