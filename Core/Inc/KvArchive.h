@@ -101,12 +101,18 @@ requires(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) inline FArchive& o
     return Ar.ByteOrderSerialize(&Value, sizeof(T));
 }
 
-// References to objects of any class go through the archive's own operator.
+CORE_API void appFailCast(const UObject* Object, const UClass* Class);
+
+// References to objects of any class go through the archive's own operator. What a stream names may be of
+// another class than its reader expects.
 template<class T>
 requires std::is_convertible_v<T*, UObject*>
 inline FArchive& operator<<(FArchive& Ar, T*& Object)
 {
-    return Ar << reinterpret_cast<UObject*&>(Object);
+    Ar << reinterpret_cast<UObject*&>(Object);
+    if (Ar.IsLoading() && Object && !Object->UObject::IsA(T::StaticClass())) [[unlikely]]
+        appFailCast(std::exchange(Object, nullptr), T::StaticClass());
+    return Ar;
 }
 
 // A signed number in one to five bytes: Ar << AR_INDEX(Count).

@@ -143,6 +143,11 @@ public:
     void AddCppProperty(UProperty* Property) override;
     INT GetPropertiesSize() override { return PropertiesSize; }
 
+    // Script
+    void SizeScript(INT Size);         // all zero; 8 more zero bytes stand behind its end
+    UBOOL IsStatement(INT CodeOffset); // whether a statement begins there
+    void VerifyScript();               // what a package brought must be safe to run
+
     // Structs
     virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // null for a function
     virtual void Link(FArchive& Ar, UBOOL Props);                       // Props computes the offsets anew

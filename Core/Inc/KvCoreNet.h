@@ -83,6 +83,15 @@ public:
     virtual FClassNetCache* GetClassNetCache(UClass* Class);
     virtual UBOOL SupportsPackage(UObject* InOuter);
 
+    // The reader is about to go; its package stays, without one.
+    void ForgetLinker(ULinkerLoad* Linker)
+    {
+        LinkerLookup.Remove(Linker);
+        for (FPackageInfo& Info : List)
+            if (Info.Linker == Linker)
+                Info.Linker = nullptr;
+    }
+
     void Copy(UPackageMap* Other);
     void CopyLinkers(UPackageMap* Other);
 

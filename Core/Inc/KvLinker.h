@@ -55,6 +55,7 @@ struct CORE_API FObjectImport
     UObject* XObject = nullptr; // lasts for one batch of loads
     ULinkerLoad* SourceLinker = nullptr;
     INT SourceIndex = INDEX_NONE; // among the exports of SourceLinker
+    UBOOL IsForgotten = 0;        // was found once; is looked up again when it is next used
 
     FObjectImport() = default;
     explicit FObjectImport(UObject* InObject);
@@ -114,8 +115,8 @@ public:
     UBOOL ImportsVerified;
     INT ExportBuckets[256]; // first export of each, by class and name
     TArray<FLazyLoader*> LazyLoaderList;
-    FArchive* FileReader;   // owned, as is the next
-    FArchive* StreamReader; // a second reader of the same file, made when it is needed
+    FArchive* FileReader = nullptr;   // owned, as is the next
+    FArchive* StreamReader = nullptr; // a second reader of the same file, made when it is needed
 
     ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags);
 
@@ -153,6 +154,39 @@ public:
 
 protected:
     ULinkerLoad() {}
+
+private:
+    // Damage in the tables refuses the file. Damage met later leaves an object half read, which is fatal.
+    class FReadErrors final : public FOutputDevice
+    {
+    public:
+        explicit FReadErrors(ULinkerLoad& InLinker) : Linker(InLinker) {}
+        void Serialize(const TCHAR* Text, EName Event) override;
+
+    private:
+        ULinkerLoad& Linker;
+    };
+    FReadErrors ReadErrors{*this};
+
+    // Opening and closing
+    void Open();
+    void ReadSummary();
+    void ReadTables();
+    void CheckTables();
+    void HashExports();
+    void LetGo();
+
+    // Objects
+    UObject* MakeObject(FObjectExport& Export);
+    void ReadObject(UObject* Object);
+
+    INT& GetBucket(FName ClassName, FName ClassPackage, FName ObjectName);
+
+    // Imports
+    void FindSourceLinker(INT i);
+    UBOOL FindInSource(INT i);
+    UBOOL FindInMemory(INT i, UPackage* Package);
+    void FailImport(INT i, const ANSICHAR* Error);
 };
 
 // Writes a package file; made by SavePackage.

@@ -479,7 +479,6 @@ const T* Cast(const UObject* Object)
 }
 
 // The same where anything else is a fatal error; null is one, too.
-CORE_API void appFailCast(const UObject* Object, const UClass* Class);
 template<class T>
 T* CastChecked(UObject* Object)
 {

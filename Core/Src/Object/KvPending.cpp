@@ -36,13 +36,7 @@ KV_PENDING(void, UByteProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UByteProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UByteProperty::ImportText(const TCHAR*, BYTE*, INT) const)
 
-KV_PENDING(void, UClass::Serialize(FArchive&))
-
 KV_PENDING(const TCHAR*, UClassProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UConst::Serialize(FArchive&))
-
-KV_PENDING(void, UEnum::Serialize(FArchive&))
 
 KV_PENDING(UBOOL, UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContext*))
 KV_PENDING(UBOOL, UExporter::ExportText(UObject*, const TCHAR*, FOutputDevice&, FFeedbackContext*))
@@ -56,8 +50,6 @@ KV_PENDING(UObject*, UFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD
                                                  const TCHAR*&, const TCHAR*, FFeedbackContext*))
 KV_PENDING(void, UFactory::Serialize(FArchive&))
 
-KV_PENDING(void, UField::Serialize(FArchive&))
-
 KV_PENDING(void, UFixedArrayProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UFixedArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UFixedArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
@@ -66,31 +58,9 @@ KV_PENDING(void, UFloatProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UFloatProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UFloatProperty::ImportText(const TCHAR*, BYTE*, INT) const)
 
-KV_PENDING(void, UFunction::Serialize(FArchive&))
-
 KV_PENDING(void, UIntProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UIntProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UIntProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, ULinker::Serialize(FArchive&))
-
-KV_PENDING(void, ULinkerLoad::AttachLazyLoader(FLazyLoader*))
-KV_PENDING(void, ULinkerLoad::Destroy())
-KV_PENDING(void, ULinkerLoad::DetachLazyLoader(FLazyLoader*))
-KV_PENDING(void, ULinkerLoad::Preload(UObject*))
-KV_PENDING(void, ULinkerLoad::Seek(INT))
-KV_PENDING(void, ULinkerLoad::Serialize(FArchive&))
-KV_PENDING(void, ULinkerLoad::Serialize(void*, INT))
-KV_PENDING(FArchive*, ULinkerLoad::StreamAr())
-KV_PENDING(INT, ULinkerLoad::Tell())
-KV_PENDING(INT, ULinkerLoad::TotalSize())
-
-KV_PENDING(void, ULinkerSave::Destroy())
-KV_PENDING(INT, ULinkerSave::MapName(FName*))
-KV_PENDING(INT, ULinkerSave::MapObject(UObject*))
-KV_PENDING(void, ULinkerSave::Seek(INT))
-KV_PENDING(void, ULinkerSave::Serialize(void*, INT))
-KV_PENDING(INT, ULinkerSave::Tell())
 
 KV_PENDING(void, UMapProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UMapProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
@@ -107,19 +77,6 @@ KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObje
 KV_PENDING(void, UObject::CallFunction(FFrame&, void*, UFunction*))
 KV_PENDING(void, UObject::ProcessInternal(FFrame&, void*))
 KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
-KV_PENDING(ULinkerLoad*, UObject::GetPackageLinker(UObject*, const TCHAR*, DWORD, UPackageMap*, FGuid*))
-KV_PENDING(UObject*,
-           UObject::StaticLoadObject(UClass*, UObject*, const TCHAR*, const TCHAR*, DWORD, UPackageMap*))
-KV_PENDING(UClass*,
-           UObject::StaticLoadClass(UClass*, UObject*, const TCHAR*, const TCHAR*, DWORD, UPackageMap*))
-KV_PENDING(UObject*, UObject::LoadPackage(UObject*, const TCHAR*, DWORD))
-KV_PENDING(void, UObject::VerifyLinker(ULinkerLoad*))
-KV_PENDING(void, UObject::BeginLoad())
-KV_PENDING(void, UObject::EndLoad())
-KV_PENDING(void, UObject::ResetLoaders(UObject*, UBOOL, UBOOL))
-KV_PENDING(ULinkerLoad*, UObject::GetLoader(INT))
-KV_PENDING(void, UObject::SafeLoadErrorText(DWORD, const TCHAR*, const TCHAR*, const FFormatArgs&))
-KV_PENDING(UBOOL, UObject::SavePackage(UObject*, UObject*, DWORD, const TCHAR*, FOutputDevice*, ULinkerLoad*))
 KV_PENDING(void, UObject::SaveConfig(DWORD, const TCHAR*))
 KV_PENDING(void, UObject::ResetConfig(UClass*))
 KV_PENDING(void, UObject::GetRegistryObjects(TArray<FRegistryObjectInfo>&, UClass*, UClass*, UBOOL))
@@ -149,14 +106,9 @@ KV_PENDING(UBOOL, UPackageMap::SupportsPackage(UObject*))
 KV_PENDING(void, UProperty::ExportCpp(FOutputDevice&, INT, INT) const)
 KV_PENDING(UBOOL, UProperty::ExportText(INT, FString&, BYTE*, BYTE*, INT) const)
 
-KV_PENDING(void, UState::Serialize(FArchive&))
-
 KV_PENDING(void, UStrProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UStrProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UStrProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UStruct::Serialize(FArchive&))
-KV_PENDING(BYTE, UStruct::SerializeExpr(INT&, FArchive&))
 
 KV_PENDING(void, UStructProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UStructProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
@@ -165,17 +117,6 @@ KV_PENDING(const TCHAR*, UStructProperty::ImportText(const TCHAR*, BYTE*, INT) c
 KV_PENDING(UObject*,
            UTextBufferFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
                                                  const TCHAR*&, const TCHAR*, FFeedbackContext*))
-
-#define KV_PENDING_REFERENCE(TClass, TValue)                                                                 \
-    __attribute__((weak)) FArchive& TClass::operator<<(TValue& Value)                                        \
-    {                                                                                                        \
-        Pending(#TClass "::operator<<");                                                                     \
-        return *this;                                                                                        \
-    }
-KV_PENDING_REFERENCE(ULinkerLoad, UObject*)
-KV_PENDING_REFERENCE(ULinkerLoad, FName)
-KV_PENDING_REFERENCE(ULinkerSave, UObject*)
-KV_PENDING_REFERENCE(ULinkerSave, FName)
 
 // Start-up runs through these, so they do the little that an object system without files, settings, network
 // and collector needs.

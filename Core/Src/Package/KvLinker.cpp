@@ -1,0 +1,187 @@
+// What package files consist of, and what reading and writing them have in common.
+
+#include "Core.h"
+
+// ---- The parts of a file -----------------------------------------------------------------------------------
+
+// The last package version whose summary ends in a list of GUIDs, one for each time the package was saved.
+static constexpr INT LastVerWithGuidList = 67;
+// The last one whose names are 8-bit texts without a length.
+static constexpr INT LastVerWithPlainNames = 63;
+
+static void ReadGuidList(FArchive& Ar, FKalvexfileSummary& Summary)
+{
+    INT Count = 0, Offset = 0;
+    Ar << Count << Offset;
+    const INT End = Ar.Tell();
+    Summary.Guid = FGuid();
+    if (Count)
+    {
+        // Only the last one counts.
+        const SQWORD Last = Offset + SQWORD(Count - 1) * INT(sizeof(FGuid));
+        if (Count < 0 || Last < 0 || Last > Ar.TotalSize())
+            appThrowf(TEXT("Bad list of GUIDs: %i at %i"), Count, Offset);
+        Ar.Seek(INT(Last));
+        Ar << Summary.Guid;
+        Ar.Seek(End);
+    }
+    Summary.Generations.Empty();
+    Summary.Generations.AddItem(FGenerationInfo(Summary.ExportCount, Summary.NameCount));
+}
+
+// A file that doesn't begin with the tag is no package: nothing else of it is read.
+FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary)
+{
+    guardtext("FKalvexfileSummary<<");
+    Ar << Summary.Tag;
+    if (Ar.IsLoading() && Summary.Tag != PACKAGE_FILE_TAG)
+        return Ar;
+    Ar << Summary.FileVersion << Summary.PackageFlags;
+    Ar << Summary.NameCount << Summary.NameOffset << Summary.ExportCount << Summary.ExportOffset;
+    Ar << Summary.ImportCount << Summary.ImportOffset;
+    if (Summary.GetFileVersion() <= LastVerWithGuidList)
+    {
+        ReadGuidList(Ar, Summary);
+        return Ar;
+    }
+
+    INT GenerationCount = Summary.Generations.Num();
+    Ar << Summary.Guid << GenerationCount;
+    if (Ar.IsLoading())
+    {
+        if (!Ar.CheckCount(GenerationCount, sizeof(FGenerationInfo)))
+            appThrowf(TEXT("Bad count of generations: %i"), GenerationCount);
+        Summary.Generations.Empty(GenerationCount);
+        Summary.Generations.AddZeroed(GenerationCount);
+    }
+    for (FGenerationInfo& Generation : Summary.Generations)
+        Ar << Generation;
+    return Ar;
+    unguard;
+}
+
+static void ReadPlainName(FArchive& Ar, FNameEntry& Entry)
+{
+    check(Ar.IsLoading());
+    for (TCHAR& Character : Entry.Name)
+    {
+        BYTE Byte = 0;
+        Ar << Byte;
+        Character = Byte;
+        if (!Byte)
+            return;
+    }
+    appThrowf(TEXT("Name is too long"));
+}
+
+FArchive& operator<<(FArchive& Ar, FNameEntry& Entry)
+{
+    if (Ar.Ver() <= LastVerWithPlainNames)
+        ReadPlainName(Ar, Entry);
+    else
+    {
+        FString Text;
+        if (!Ar.IsLoading())
+            Text = Entry.Name;
+        Ar << Text;
+        if (Ar.IsLoading())
+        {
+            if (Text.Len() >= NAME_SIZE)
+                appThrowf(TEXT("Name is too long: %s"), *Text.Left(NAME_SIZE));
+            appStrcpy(Entry.Name, *Text);
+        }
+    }
+    return Ar << Entry.Flags;
+}
+
+FObjectImport::FObjectImport(UObject* InObject)
+    : ClassPackage(InObject->GetClass()->GetOuter()->GetFName())
+    , ClassName(InObject->GetClass()->GetFName())
+    , ObjectName(InObject->GetFName())
+    , XObject(InObject)
+{
+    UObject::GImportCount++;
+}
+
+FArchive& operator<<(FArchive& Ar, FObjectImport& Import)
+{
+    Ar << Import.ClassPackage << Import.ClassName << Import.PackageIndex << Import.ObjectName;
+    if (Ar.IsLoading())
+    {
+        Import.SourceIndex = INDEX_NONE;
+        Import.XObject = nullptr;
+    }
+    return Ar;
+}
+
+FObjectExport::FObjectExport(UObject* InObject)
+    : ObjectName(InObject->GetFName())
+    , ObjectFlags(InObject->GetFlags() & RF_LoadMask)
+    , _Object(InObject)
+{
+}
+
+FArchive& operator<<(FArchive& Ar, FObjectExport& Export)
+{
+    Ar << AR_INDEX(Export.ClassIndex) << AR_INDEX(Export.SuperIndex) << Export.PackageIndex;
+    Ar << Export.ObjectName << Export.ObjectFlags << AR_INDEX(Export.SerialSize);
+    if (Export.SerialSize)
+        Ar << AR_INDEX(Export.SerialOffset);
+    return Ar;
+}
+
+// ---- Linkers -----------------------------------------------------------------------------------------------
+
+static constexpr INT NotOpenYet = 123456;
+
+ULinker::ULinker(UObject* InRoot, const TCHAR* InFilename)
+    : LinkerRoot(InRoot)
+    , Success(NotOpenYet)
+    , Filename(InFilename)
+    , ContextMask((GIsEditor ? DWORD(RF_LoadEditor) : 0) | (GIsClient ? DWORD(RF_LoadClient) : 0) |
+                  (GIsServer ? DWORD(RF_LoadServer) : 0))
+{
+    check(LinkerRoot);
+    check(InFilename);
+}
+
+// The archive here only walks references or counts memory: linkers are never stored.
+void ULinker::Serialize(FArchive& Ar)
+{
+    guard(ULinker::Serialize);
+    UObject::Serialize(Ar);
+    ImportMap.CountBytes(Ar);
+    ExportMap.CountBytes(Ar);
+    Ar << NameMap << LinkerRoot;
+    for (FObjectExport& Export : ExportMap)
+        Ar << Export.ObjectName;
+    for (FObjectImport& Import : ImportMap)
+        Ar << Import.SourceLinker << Import.ClassPackage << Import.ClassName;
+    unguard;
+}
+
+FString ULinker::GetImportFullName(INT i)
+{
+    guard(ULinker::GetImportFullName);
+    FString Path = *ImportMap(i).ObjectName;
+    for (INT Outer = ImportMap(i).PackageIndex; Outer; Outer = ImportMap(-Outer - 1).PackageIndex)
+        Path = FString(*ImportMap(-Outer - 1).ObjectName) + TEXT(".") + Path;
+    return FString(*ImportMap(i).ClassName) + TEXT(" ") + Path;
+    unguard;
+}
+
+FString ULinker::GetExportFullName(INT i, const TCHAR* FakeRoot)
+{
+    guard(ULinker::GetExportFullName);
+    FString Path = *ExportMap(i).ObjectName;
+    for (INT Outer = ExportMap(i).PackageIndex; Outer; Outer = ExportMap(Outer - 1).PackageIndex)
+        Path = FString(*ExportMap(Outer - 1).ObjectName) + TEXT(".") + Path;
+
+    const INT ClassIndex = ExportMap(i).ClassIndex;
+    const FName ClassName = ClassIndex < 0   ? ImportMap(-ClassIndex - 1).ObjectName
+                            : ClassIndex > 0 ? ExportMap(ClassIndex - 1).ObjectName
+                                             : FName(NAME_Class);
+    const FString Root = FakeRoot ? FakeRoot : LinkerRoot->GetPathName();
+    return FString(*ClassName) + TEXT(" ") + Root + TEXT(".") + Path;
+    unguard;
+}

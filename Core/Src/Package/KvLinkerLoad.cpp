@@ -1,0 +1,378 @@
+// A package reader at work: it makes the file's objects when they are first asked for, and is the archive from
+// which they read their data.
+
+#include "Core.h"
+
+// Objects that need each other before they can exist would go on for ever.
+class FNesting
+{
+public:
+    static constexpr INT Limit = 500;
+    FNesting() { Depth++; }
+    ~FNesting() { Depth--; }
+    UBOOL IsTooDeep() const { return Depth > Limit; }
+
+private:
+    static inline INT Depth = 0;
+};
+
+// ---- Exports -----------------------------------------------------------------------------------------------
+
+FName ULinkerLoad::GetExportClassName(INT i)
+{
+    const INT ClassIndex = ExportMap(i).ClassIndex;
+    return ClassIndex < 0   ? ImportMap(-1 - ClassIndex).ObjectName
+           : ClassIndex > 0 ? ExportMap(ClassIndex - 1).ObjectName
+                            : FName(NAME_Class);
+}
+
+FName ULinkerLoad::GetExportClassPackage(INT i)
+{
+    const INT ClassIndex = ExportMap(i).ClassIndex;
+    return ClassIndex < 0   ? ImportMap(-1 - ImportMap(-1 - ClassIndex).PackageIndex).ObjectName
+           : ClassIndex > 0 ? LinkerRoot->GetFName()
+                            : FName(NAME_Core);
+}
+
+// The first export of those with the same hash. Objects may have moved from the one package to the other.
+INT& ULinkerLoad::GetBucket(FName ClassName, FName ClassPackage, FName ObjectName)
+{
+    if (ClassPackage == NAME_KalvexShare)
+        ClassPackage = NAME_KalvexI;
+    return ExportBuckets[(ObjectName.GetIndex() + 31 * ClassPackage.GetIndex() + 7 * ClassName.GetIndex()) &
+                         0xFF];
+}
+
+INT ULinkerLoad::FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage)
+{
+    guard(ULinkerLoad::FindExportIndex);
+    for (INT i = GetBucket(ClassName, ClassPackage, ObjectName); i != INDEX_NONE;
+         i = ExportMap(i)._NextInBucket)
+        if (ExportMap(i).ObjectName == ObjectName &&
+            (ExportPackage == INDEX_NONE || ExportMap(i).PackageIndex == ExportPackage) &&
+            GetExportClassPackage(i) == ClassPackage && GetExportClassName(i) == ClassName)
+            return i;
+    if (appStricmp(*ClassName, TEXT("Mesh")) == 0)
+        return FindExportIndex(TEXT("LodMesh"), ClassPackage, ObjectName, ExportPackage);
+    return INDEX_NONE;
+    unguard;
+}
+
+UObject* ULinkerLoad::Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required)
+{
+    guard(ULinkerLoad::Create);
+    const INT Index =
+        FindExportIndex(ObjectClass->GetFName(), ObjectClass->GetOuter()->GetFName(), ObjectName, INDEX_NONE);
+    if (Index != INDEX_NONE)
+        return InLoadFlags & LOAD_CheckOnly ? reinterpret_cast<UObject*>(-1) : CreateExport(Index);
+    if (Required)
+        appThrowf(LocalizeError("FailedCreate", TEXT("Core")), ObjectClass->GetName(), *ObjectName);
+    return nullptr;
+    unguard;
+}
+
+UObject* ULinkerLoad::CreateExport(INT Index)
+{
+    FObjectExport& Export = ExportMap(Index);
+    if (Export._Object || !(Export.ObjectFlags & ContextMask))
+        return Export._Object;
+    guard(ULinkerLoad::CreateExport);
+    const FNesting Nesting;
+    if (Nesting.IsTooDeep())
+    {
+        GError->Logf(TEXT("%s needs itself before it can exist"), *GetExportFullName(Index));
+        return nullptr;
+    }
+    check(Export.ObjectName != NAME_None || !(Export.ObjectFlags & RF_Public));
+    return MakeObject(Export);
+    unguardf((TEXT("(%s %i)"), *Export.ObjectName, Tell()));
+}
+
+// A class from a file takes the place of the native class of its name. Returns the size that native code relies
+// on, or 0.
+static INT GetNativeSize(UObject* Replaced)
+{
+    UClass* Class = Cast<UClass>(Replaced);
+    if (!Class || !(Class->GetFlags() & RF_Native))
+        return 0;
+    if (Class->IsChildOf(UField::StaticClass()))
+        GError->Logf(TEXT("%s can't be replaced"), Class->GetFullName());
+    return Class->GetPropertiesSize();
+}
+
+// Made empty: its data is read at the end of the batch, or when it is preloaded. Returns null when something
+// that it needs is missing here.
+UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
+{
+    UClass* Class =
+        Export.ClassIndex ? Cast<UClass>(IndexToObject(Export.ClassIndex)) : UClass::StaticClass();
+    if (!Class || Class->GetFName() == NAME_Camera)
+        return nullptr;
+    Preload(Class);
+    UObject* Outer = Export.PackageIndex ? IndexToObject(Export.PackageIndex) : LinkerRoot;
+    UObject* Super = IndexToObject(Export.SuperIndex);
+    if (Export._Object)
+        return Export._Object; // loading its class or its outer came across it
+    if (!Outer || (Export.SuperIndex && !Super))
+        return nullptr;
+
+    UObject* Replaced = FindByName(Class, Outer, Export.ObjectName);
+    if (Replaced && Replaced->GetLinker() == this)
+        GError->Logf(TEXT("%s stands in %s twice"), Replaced->GetFullName(), *Filename);
+    if (!Class->Defaults.Num())
+        GError->Logf(TEXT("%s is used before it is loaded"), Class->GetFullName());
+    if (Super ? Super->GetClass() != Class
+              : Class == UClass::StaticClass() && Replaced != UObject::StaticClass())
+        GError->Logf(TEXT("%s can't derive from %s"), *Export.ObjectName, Super->GetFullName());
+    const INT NativeSize = GetNativeSize(Replaced);
+
+    const DWORD Flags = (Export.ObjectFlags & RF_LoadMask) | RF_NeedLoad | RF_PostLoadDue;
+    UObject* Object = StaticConstructObject(Class, Outer, Export.ObjectName, Flags, nullptr, GError);
+    if (!Object)
+        return nullptr;
+    Export._Object = Object;
+    Object->SetLinker(this, INT(&Export - ExportMap.GetData()));
+    {
+        FMallocTag Tag(TEXT("GObjLoaded"));
+        GObjLoaded.AddItem(Object);
+    }
+    if (UStruct* Struct = Cast<UStruct>(Object))
+        Struct->SuperField = static_cast<UStruct*>(Super);
+    if (UClass* NewClass = Cast<UClass>(Object))
+    {
+        NewClass->SetPropertiesSize(NativeSize);
+        NewClass->Bind();
+    }
+    return Object;
+}
+
+void ULinkerLoad::LoadAllObjects()
+{
+    guard(ULinkerLoad::LoadAllObjects);
+    for (INT i = 0; i < Summary.ExportCount; i++)
+        CreateExport(i);
+    unguard;
+}
+
+void ULinkerLoad::DetachExport(INT i)
+{
+    guard(ULinkerLoad::DetachExport);
+    const FObjectExport& Export = ExportMap(i);
+    check(Export._Object);
+    const TCHAR* Fault = !Export._Object->IsValid()              ? TEXT("invalid")
+                         : Export._Object->GetLinker() != this   ? TEXT("mislinked")
+                         : Export._Object->GetLinkerIndex() != i ? TEXT("misindexed")
+                                                                 : nullptr;
+    if (Fault)
+        GError->Logf(TEXT("Linker object %s %s.%s is %s"), *GetExportClassName(i), LinkerRoot->GetName(),
+                     *Export.ObjectName, Fault);
+    Export._Object->SetLinker(nullptr, INDEX_NONE);
+    unguard;
+}
+
+// ---- References --------------------------------------------------------------------------------------------
+
+// What was found in memory only, or in a reader that was closed since, is looked up again. It may be gone.
+static void FindAgain(ULinkerLoad* Linker, INT Index)
+{
+    FObjectImport& Import = Linker->ImportMap(Index);
+    Import.IsForgotten = 0;
+    try
+    {
+        Linker->VerifyImport(Index);
+    }
+    catch (const TCHAR* Error)
+    {
+        GLog->Log(NAME_Warning, Error);
+    }
+}
+
+UObject* ULinkerLoad::CreateImport(INT Index)
+{
+    guard(ULinkerLoad::CreateImport);
+    if (!ImportMap(Index).XObject && ImportMap(Index).IsForgotten)
+        FindAgain(this, Index);
+    const FObjectImport& Found = ImportMap(Index);
+    if (Found.XObject || Found.SourceIndex == INDEX_NONE)
+        return Found.XObject;
+    check(Found.SourceLinker);
+    UObject* Object = Found.SourceLinker->CreateExport(Found.SourceIndex);
+    GImportCount++;
+    return ImportMap(Index).XObject = Object;
+    unguard;
+}
+
+UObject* ULinkerLoad::IndexToObject(INT Index)
+{
+    guard(IndexToObject);
+    if (Index == 0)
+        return nullptr;
+    const INT Place = Index > 0 ? Index - 1 : -1 - Index;
+    const INT Count = Index > 0 ? ExportMap.Num() : ImportMap.Num();
+    if (Place >= Count)
+    {
+        GError->Logf(LocalizeError(Index > 0 ? "ExportIndex" : "ImportIndex", TEXT("Core")), Place, Count);
+        return nullptr;
+    }
+    return Index > 0 ? CreateExport(Place) : CreateImport(Place);
+    unguard;
+}
+
+FArchive& ULinkerLoad::operator<<(UObject*& Object)
+{
+    guardtext("ULinkerLoad<<UObject");
+    INT Index = 0;
+    *FileReader << AR_INDEX(Index);
+    Object = IndexToObject(Index);
+    return *this;
+    unguardf((TEXT("(%s %i))"), GetFullName(), Tell()));
+}
+
+FArchive& ULinkerLoad::operator<<(FName& Name)
+{
+    guardtext("ULinkerLoad<<FName");
+    INT Index = 0;
+    *FileReader << AR_INDEX(Index);
+    if (NameMap.IsValidIndex(Index))
+        Name = NameMap(Index);
+    else
+    {
+        Name = NAME_None;
+        ReadErrors.Logf(TEXT("Bad name index %i/%i"), Index, NameMap.Num());
+    }
+    return *this;
+    unguard;
+}
+
+// ---- Data --------------------------------------------------------------------------------------------------
+
+void ULinkerLoad::Preload(UObject* Object)
+{
+    guard(ULinkerLoad::Preload);
+    check(IsValid());
+    check(Object);
+    if (Object->GetLinker() != this)
+    {
+        if (Object->GetLinker())
+            Object->GetLinker()->Preload(Object);
+        return;
+    }
+    if (!(Object->GetFlags() & RF_NeedLoad))
+        return;
+    if (UStruct* Struct = Cast<UStruct>(Object); Struct && Struct->SuperField)
+        Preload(Struct->SuperField);
+    if (Object->GetFlags() & RF_NeedLoad)
+        ReadObject(Object);
+    unguard;
+}
+
+void ULinkerLoad::ReadObject(UObject* Object)
+{
+    const FObjectExport& Export = ExportMap(Object->GetLinkerIndex());
+    check(Export._Object == Object);
+    guard(LoadObject);
+    const FNesting Nesting;
+    if (Nesting.IsTooDeep())
+        GError->Logf(TEXT("%s is nested too deep"), Object->GetFullName());
+    Object->ClearFlags(RF_NeedLoad);
+    if (Export.SerialSize == 0 && !Object->IsA(UField::StaticClass()))
+        return; // without data it stays as its class made it
+
+    const INT OldPos = FileReader->Tell();
+    FileReader->Seek(Export.SerialOffset);
+    FileReader->Precache(Export.SerialSize);
+    FMallocTag Tag(Object->GetClass()->GetName());
+    Object->SetFlags(RF_InPreload);
+    try
+    {
+        Object->Serialize(*this);
+    }
+    catch (const TCHAR* Error)
+    {
+        // Others refer to the object already, so it can't be refused any more.
+        GError->Log(Error);
+    }
+    Object->ClearFlags(RF_InPreload);
+    const INT Read = FileReader->Tell() - Export.SerialOffset;
+    if (Read != Export.SerialSize)
+        GError->Logf(LocalizeError("SerialSize", TEXT("Core")), Object->GetFullName(), Read,
+                     Export.SerialSize);
+    FileReader->Seek(OldPos);
+    unguardf((TEXT("(%s %i==%i/%i %i %i)"), Object->GetFullName(), Tell(), Tell(), TotalSize(),
+              Export.SerialOffset, Export.SerialSize));
+}
+
+void ULinkerLoad::Serialize(FArchive& Ar)
+{
+    guard(ULinkerLoad::Serialize);
+    ULinker::Serialize(Ar);
+    LazyLoaderList.CountBytes(Ar);
+    unguard;
+}
+
+void ULinkerLoad::Serialize(void* V, INT Length)
+{
+    FileReader->Serialize(V, Length);
+}
+
+INT ULinkerLoad::Tell()
+{
+    return FileReader->Tell();
+}
+
+INT ULinkerLoad::TotalSize()
+{
+    return FileReader->TotalSize();
+}
+
+void ULinkerLoad::Seek(INT Pos)
+{
+    FileReader->Seek(Pos);
+}
+
+FArchive* ULinkerLoad::StreamAr()
+{
+    if (!StreamReader)
+        StreamReader = GFileManager->CreateFileReader(*Filename, 0, GError);
+    return StreamReader;
+}
+
+// ---- Lazy arrays -------------------------------------------------------------------------------------------
+
+void ULinkerLoad::AttachLazyLoader(FLazyLoader* LazyLoader)
+{
+    guard(ULinkerLoad::AttachLazyLoader);
+    LazyLoaderList.AddItem(LazyLoader);
+    LazyLoader->SavedAr = this;
+    LazyLoader->SavedPos = Tell();
+    unguard;
+}
+
+static void Detach(FLazyLoader* LazyLoader)
+{
+    LazyLoader->SavedAr = nullptr;
+    LazyLoader->SavedPos = 0;
+}
+
+void ULinkerLoad::DetachLazyLoader(FLazyLoader* LazyLoader)
+{
+    guard(ULinkerLoad::DetachLazyLoader);
+    const INT Removed = LazyLoaderList.RemoveItem(LazyLoader);
+    if (Removed != 1)
+        GError->Logf(TEXT("Detachment inconsistency: %i (%s)"), Removed, *Filename);
+    Detach(LazyLoader);
+    unguard;
+}
+
+void ULinkerLoad::DetachAllLazyLoaders(UBOOL Load)
+{
+    guard(ULinkerLoad::DetachAllLazyLoaders);
+    for (FLazyLoader* LazyLoader : LazyLoaderList)
+    {
+        if (Load)
+            LazyLoader->Load();
+        Detach(LazyLoader);
+    }
+    LazyLoaderList.Empty();
+    unguard;
+}

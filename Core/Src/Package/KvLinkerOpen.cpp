@@ -1,0 +1,236 @@
+// Opening a package file: its tables are read and checked once, so that whatever uses them later may trust them.
+
+#include "Core.h"
+
+// Deeper nests of groups, and longer lines of super classes, don't exist.
+static constexpr INT MaxChain = 256;
+
+void ULinkerLoad::FReadErrors::Serialize(const TCHAR* Text, EName Event)
+{
+    if (Linker.Success != 1)
+        appThrowf(TEXT("%s"), Text);
+    GError->Log(Event, Text);
+}
+
+ULinkerLoad::ULinkerLoad(UObject* InParent, const TCHAR* InFilename, DWORD InLoadFlags)
+    : ULinker(InParent, InFilename)
+    , LoadFlags(InLoadFlags)
+    , ImportsVerified(0)
+{
+    guard(ULinkerLoad::ULinkerLoad);
+    try
+    {
+        Open();
+    }
+    catch (...)
+    {
+        LetGo();
+        throw;
+    }
+    unguard;
+}
+
+void ULinkerLoad::Open()
+{
+    FileReader = GFileManager->CreateFileReader(*Filename, 0, &ReadErrors);
+    if (!FileReader)
+        appThrowf(TEXT("%s"), LocalizeError("OpenFailed", TEXT("Core")));
+    FMallocTag Tag(TEXT("ULinkerLoad"));
+    for (UObject* Loader : GObjLoaders)
+        if (CastChecked<ULinkerLoad>(Loader)->LinkerRoot == LinkerRoot)
+            appThrowf(LocalizeError("LinkerExists", TEXT("Core")), LinkerRoot->GetName());
+    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Loading", TEXT("Core")), *Filename);
+
+    ArIsLoading = ArIsPersistent = 1;
+    ArForEdit = GIsEditor;
+    ReadSummary();
+    ReadTables();
+    CheckTables();
+    HashExports();
+    GObjLoaders.AddItem(this);
+    if (!(LoadFlags & LOAD_SkipVerify))
+        Verify();
+    Success = 1;
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------------
+
+void ULinkerLoad::ReadSummary()
+{
+    guard(LoadSummary);
+    *this << Summary;
+    unguard;
+
+    guard(CheckTag);
+    if (Summary.Tag != PACKAGE_FILE_TAG)
+    {
+        GWarn->Logf(LocalizeError("BinaryFormat", TEXT("Core")), *Filename);
+        appThrowf(TEXT("%s"), LocalizeError("Aborted", TEXT("Core")));
+    }
+    unguard;
+
+    guard(CheckVersion);
+    ArVer = Summary.GetFileVersion();
+    ArLicenseeVer = Summary.GetFileVersionLicensee();
+    if (ArVer < PACKAGE_MIN_VERSION && !GWarn->YesNof(LocalizeQuery("OldVersion", TEXT("Core")), *Filename))
+        appThrowf(TEXT("%s"), LocalizeError("Aborted", TEXT("Core")));
+    unguard;
+
+    if (UPackage* Package = Cast<UPackage>(LinkerRoot))
+        Package->PackageFlags = Summary.PackageFlags;
+}
+
+// Every entry takes at least MinSize bytes of the file.
+template<class TEntry, class TRead>
+static void ReadTable(FArchive& Ar, TArray<TEntry>& Table, INT Count, INT Offset, INT MinSize, TRead Read)
+{
+    if (Count == 0)
+        return;
+    Ar.Seek(Offset);
+    if (!Ar.CheckCount(Count, MinSize))
+        appThrowf(TEXT("A table of %i entries doesn't fit into the file"), Count);
+    Table.Empty(Count);
+    for (INT i = 0; i < Count; i++)
+        Read(Table(Table.AddZeroed()));
+}
+
+void ULinkerLoad::ReadTables()
+{
+    guard(LoadNames);
+    FNameEntry Entry;
+    ReadTable(*this, NameMap, Summary.NameCount, Summary.NameOffset, 5,
+              [&](FName& Name)
+              {
+                  *this << Entry;
+                  // What is meant for other programs doesn't exist here.
+                  Name = Entry.Flags & ContextMask ? FName(Entry.Name) : FName(NAME_None);
+              });
+    unguard;
+
+    guard(LoadImportMap);
+    ReadTable(*this, ImportMap, Summary.ImportCount, Summary.ImportOffset, 7,
+              [&](FObjectImport& Import) { *this << Import; });
+    unguard;
+
+    guard(LoadExportMap);
+    ReadTable(*this, ExportMap, Summary.ExportCount, Summary.ExportOffset, 12,
+              [&](FObjectExport& Export) { *this << Export; });
+    unguard;
+}
+
+// ---- Checking ----------------------------------------------------------------------------------------------
+
+// Whether every chain of entries comes to an end. Next gives the entry that follows one, or INDEX_NONE.
+template<class TNext>
+static UBOOL ChainsEnd(INT Count, TNext Next)
+{
+    TArray<INT> Lengths; // from each entry on; 0: not known yet
+    Lengths.AddZeroed(Count);
+    for (INT i = 0; i < Count; i++)
+    {
+        INT Length = 0, Entry = i;
+        for (; Entry != INDEX_NONE && !Lengths(Entry) && Length <= MaxChain; Entry = Next(Entry))
+            Length++;
+        if (Entry != INDEX_NONE)
+            Length += Lengths(Entry);
+        if (Length > MaxChain)
+            return 0;
+        for (Entry = i; Entry != INDEX_NONE && !Lengths(Entry); Entry = Next(Entry))
+            Lengths(Entry) = Length--;
+    }
+    return 1;
+}
+
+// A name that is meant for other programs reads None.
+static UBOOL IsNamed(FName Name, EName Expected)
+{
+    return Name == Expected || Name == NAME_None;
+}
+
+void ULinkerLoad::CheckTables()
+{
+    const auto IsReference = [&](INT Reference)
+    { return Reference < 0 ? ImportMap.IsValidIndex(-1 - Reference) : Reference <= ExportMap.Num(); };
+    const auto IsClass = [&](INT Reference)
+    {
+        return Reference < 0 ? IsNamed(ImportMap(-1 - Reference).ClassName, NAME_Class) &&
+                                   ImportMap(-1 - Reference).PackageIndex
+                             : Reference == 0 || ExportMap(Reference - 1).ClassIndex == 0;
+    };
+
+    for (INT i = 0; i < ImportMap.Num(); i++)
+    {
+        const FObjectImport& Import = ImportMap(i);
+        const UBOOL IsPackage =
+            IsNamed(Import.ClassName, NAME_Package) && IsNamed(Import.ClassPackage, NAME_Core);
+        if (Import.PackageIndex > 0 || !IsReference(Import.PackageIndex) ||
+            (Import.PackageIndex == 0 && !IsPackage))
+            appThrowf(TEXT("Import %i is damaged"), i);
+    }
+    for (INT i = 0; i < ExportMap.Num(); i++)
+    {
+        const FObjectExport& Export = ExportMap(i);
+        if (!IsReference(Export.ClassIndex) || !IsClass(Export.ClassIndex) ||
+            !IsReference(Export.SuperIndex) || Export.PackageIndex < 0 || !IsReference(Export.PackageIndex) ||
+            Export.SerialSize < 0 || Export.SerialOffset < 0 ||
+            SQWORD(Export.SerialOffset) + Export.SerialSize > TotalSize())
+            appThrowf(TEXT("Export %i is damaged"), i);
+    }
+
+    const auto ImportOuter = [&](INT i) { return -1 - ImportMap(i).PackageIndex; };
+    const auto ExportOuter = [&](INT i) { return ExportMap(i).PackageIndex - 1; };
+    const auto ExportSuper = [&](INT i) { return Max(ExportMap(i).SuperIndex - 1, INDEX_NONE); };
+    if (!ChainsEnd(ImportMap.Num(), ImportOuter) || !ChainsEnd(ExportMap.Num(), ExportOuter) ||
+        !ChainsEnd(ExportMap.Num(), ExportSuper))
+        appThrowf(TEXT("Objects lie in or derive from themselves"));
+}
+
+void ULinkerLoad::HashExports()
+{
+    for (INT& First : ExportBuckets)
+        First = INDEX_NONE;
+    for (INT i = 0; i < ExportMap.Num(); i++)
+    {
+        INT& First = GetBucket(GetExportClassName(i), GetExportClassPackage(i), ExportMap(i).ObjectName);
+        ExportMap(i)._NextInBucket = First;
+        First = i;
+    }
+}
+
+// ---- Closing -----------------------------------------------------------------------------------------------
+
+// Whoever still refers to a reader would find it gone.
+static void ForgetLinker(ULinkerLoad* Linker)
+{
+    for (UObject* Other : UObject::GObjLoaders)
+        for (FObjectImport& Import : CastChecked<ULinkerLoad>(Other)->ImportMap)
+            if (Import.SourceLinker == Linker)
+            {
+                Import.SourceLinker = nullptr;
+                Import.SourceIndex = INDEX_NONE;
+                Import.IsForgotten = 1;
+            }
+    for (FObjectCursor It(UPackageMap::StaticClass()); It; ++It)
+        static_cast<UPackageMap*>(*It)->ForgetLinker(Linker);
+}
+
+void ULinkerLoad::LetGo()
+{
+    DetachAllLazyLoaders(0);
+    for (INT i = 0; i < ExportMap.Num(); i++)
+        if (ExportMap(i)._Object)
+            DetachExport(i);
+    GObjLoaders.RemoveItem(this);
+    ForgetLinker(this);
+    delete std::exchange(FileReader, nullptr);
+    delete std::exchange(StreamReader, nullptr);
+}
+
+void ULinkerLoad::Destroy()
+{
+    guard(ULinkerLoad::Destroy);
+    GLog->Logf(TEXT("%1.1fms Unloading: %s"), appSeconds().GetDouble() * 1000.0, LinkerRoot->GetFullName());
+    LetGo();
+    ULinker::Destroy();
+    unguard;
+}

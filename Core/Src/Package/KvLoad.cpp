@@ -1,0 +1,372 @@
+// Loading packages, objects and classes by name, and the batches in which objects read their data.
+
+#include <algorithm>
+#include <tuple>
+#include "Core.h"
+
+// ---- Errors ------------------------------------------------------------------------------------------------
+
+// The caller's flags decide what a failure does.
+void UObject::SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
+                                const FFormatArgs& Args)
+{
+    TCHAR Text[4096];
+    appGetVarArgs(Text, 4096, Format, Args);
+    if (GIsStrict)
+        LoadFlags = LOAD_Fatal;
+    if (!(LoadFlags & LOAD_NoLogLine))
+        GLog->Log(NAME_Warning, Text);
+    if (LoadFlags & LOAD_ThrowText)
+        appThrowf(TEXT("%s"), Error);
+    if (LoadFlags & LOAD_Fatal)
+        GError->Log(Text);
+    if (!(LoadFlags & LOAD_NoWarnDevice))
+        GWarn->Log(Text);
+}
+
+// ---- Readers -----------------------------------------------------------------------------------------------
+
+ULinkerLoad* UObject::GetLoader(INT i)
+{
+    return CastChecked<ULinkerLoad>(GObjLoaders(i));
+}
+
+void UObject::VerifyLinker(ULinkerLoad* Linker)
+{
+    Linker->Verify();
+}
+
+static ULinkerLoad* FindLoader(const UObject* Package)
+{
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        if (UObject::GetLoader(i)->LinkerRoot == Package)
+            return UObject::GetLoader(i);
+    return nullptr;
+}
+
+// The package that a file is named after
+static UPackage* CreatePackageForFile(const TCHAR* Filename)
+{
+    const TCHAR* Name = Filename;
+    for (const TCHAR* P = Filename; *P; P++)
+        if (*P == '\\' || *P == '/' || *P == ':')
+            Name = P + 1;
+    const TCHAR* Dot = appStrchr(Name, '.');
+    const FString PackageName = Dot ? FString(INT(Dot - Name), Name) : FString(Name);
+    return PackageName ? UObject::CreatePackage(nullptr, *PackageName) : nullptr;
+}
+
+ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
+                                       UPackageMap* Sandbox, FGuid* CompatibleGuid)
+{
+    guard(UObject::GetPackageLinker);
+    check(GObjBeginLoadCount);
+    ULinkerLoad* Result = InOuter ? FindLoader(InOuter) : nullptr;
+    try
+    {
+        TCHAR NewFilename[256] = {};
+        if (!Result && Filename)
+        {
+            if (!appFindPackageFile(Filename, CompatibleGuid, NewFilename))
+                appThrowf(LocalizeError("FileNotFound", TEXT("Core")), Filename);
+            UPackage* FilePackage = CreatePackageForFile(Filename);
+            if (!FilePackage)
+                appThrowf(LocalizeError("FilenameToPackage", TEXT("Core")), Filename);
+            if (!InOuter)
+            {
+                InOuter = FilePackage;
+                Result = FindLoader(InOuter);
+            }
+            else if (InOuter != FilePackage)
+            {
+                GLog->Logf(TEXT("New File, Existing Package (%s, %s)"), InOuter->GetFullName(),
+                           FilePackage->GetFullName());
+                ResetLoaders(InOuter, 0, 1);
+            }
+        }
+        else if (!Result)
+        {
+            if (!InOuter)
+                appThrowf(TEXT("%s"), LocalizeError("PackageResolveFailed", TEXT("Core")));
+            if (!appFindPackageFile(InOuter->GetName(), CompatibleGuid, NewFilename))
+            {
+                const UPackage* Package = Cast<UPackage>(InOuter);
+                if ((LoadFlags & LOAD_AllowCodeOnly) && Package && Package->DllHandle)
+                    return nullptr;
+                appThrowf(LocalizeError("PackageNotFound", TEXT("Core")), InOuter->GetName());
+            }
+        }
+        if (!Result)
+            Result = new (GObjTransientPkg) ULinkerLoad(InOuter, NewFilename, LoadFlags);
+        if (CompatibleGuid && *CompatibleGuid != Result->Summary.Guid)
+            appThrowf(LocalizeError("PackageVersion", TEXT("Core")), InOuter->GetName());
+    }
+    catch (const TCHAR* Error)
+    {
+        const TCHAR* Name = Filename ? Filename : InOuter ? InOuter->GetName() : TEXT("NULL");
+        SafeLoadError(LoadFlags, Error, LocalizeError("FailedLoad", TEXT("Core")), Name, Error);
+    }
+    if (Sandbox && InOuter && !Sandbox->SupportsPackage(InOuter))
+    {
+        GLog->Logf(LocalizeError("Sandbox", TEXT("Core")), InOuter->GetName());
+        return nullptr;
+    }
+    return Result;
+    unguard;
+}
+
+static void DetachDynamicExports(ULinkerLoad* Linker)
+{
+    for (INT i = 0; i < Linker->ExportMap.Num(); i++)
+    {
+        const UObject* Object = Linker->ExportMap(i)._Object;
+        if (Object && !(Object->GetClass()->ClassFlags & CLASS_RuntimeStatic))
+            Linker->DetachExport(i);
+    }
+}
+
+void UObject::ResetLoaders(UObject* InPkg, UBOOL DynamicOnly, UBOOL ForceLazyLoad)
+{
+    guard(UObject::ResetLoaders);
+    for (INT i = GObjLoaders.Num() - 1; i >= 0; i--)
+    {
+        ULinkerLoad* Linker = GetLoader(i);
+        if (InPkg && Linker->LinkerRoot != InPkg)
+            continue;
+        if (DynamicOnly)
+        {
+            DetachDynamicExports(Linker);
+            continue;
+        }
+        if (ForceLazyLoad)
+            Linker->DetachAllLazyLoaders(1);
+        delete Linker;
+    }
+    unguard;
+}
+
+// ---- Objects -----------------------------------------------------------------------------------------------
+
+// The answer of a load that only asks whether the object exists
+static UBOOL IsMarker(const UObject* Object)
+{
+    return Object == reinterpret_cast<const UObject*>(-1);
+}
+
+UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const TCHAR* InName,
+                                   const TCHAR* Filename, DWORD LoadFlags, UPackageMap* Sandbox)
+{
+    guard(UObject::StaticLoadObject);
+    check(ObjectClass);
+    check(InName);
+    FString Name = InName, Error;
+    BeginLoad();
+    try
+    {
+        const TCHAR* Resolved = InName;
+        ResolveName(InOuter, Resolved, 1, 1);
+        Name = FString(Resolved);
+        while (InOuter && InOuter->GetOuter())
+            InOuter = InOuter->GetOuter();
+        ULinkerLoad* Linker = nullptr;
+        if (!(LoadFlags & LOAD_InMemoryOnly))
+            Linker =
+                GetPackageLinker(InOuter, Filename, LoadFlags | LOAD_ThrowText | LOAD_AllowCodeOnly, Sandbox);
+        UObject* Result = Linker ? Linker->Create(ObjectClass, *Name, LoadFlags, 0) : nullptr;
+        if (!Result)
+            Result = StaticFindObject(ObjectClass, InOuter, *Name);
+        if (!Result)
+            appThrowf(LocalizeError("ObjectNotFound", TEXT("Core")), ObjectClass->GetName(),
+                      InOuter ? InOuter->GetPathName() : TEXT("None"), *Name);
+        EndLoad();
+        return Result;
+    }
+    catch (const TCHAR* Text)
+    {
+        Error = Text;
+    }
+    EndLoad();
+
+    if (InOuter && !(LoadFlags & LOAD_NoRemap) && !Filename)
+        for (const auto& Other : *GObjPackageRemap)
+        {
+            if (Other.Key != InOuter->GetFName())
+                continue;
+            UObject* Result = StaticLoadObject(ObjectClass, CreatePackage(nullptr, *Other.Value), *Name,
+                                               nullptr, LoadFlags | LOAD_NoRemap, Sandbox);
+            if (Result)
+                return Result;
+        }
+    SafeLoadError(LoadFlags, *Error, LocalizeError("FailedLoadObject", TEXT("Core")), ObjectClass->GetName(),
+                  InOuter ? InOuter->GetName() : TEXT("None"), *Name, *Error);
+    return nullptr;
+    unguardf((TEXT("(%s %s.%s %s)"), ObjectClass->GetPathName(),
+              InOuter ? InOuter->GetPathName() : TEXT("None"), InName, Filename ? Filename : TEXT("NULL")));
+}
+
+UClass* UObject::StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHAR* InName,
+                                 const TCHAR* Filename, DWORD LoadFlags, UPackageMap* Sandbox)
+{
+    guard(UObject::StaticLoadClass);
+    check(BaseClass);
+    try
+    {
+        UClass* Class = static_cast<UClass*>(StaticLoadObject(UClass::StaticClass(), InOuter, InName,
+                                                              Filename, LoadFlags | LOAD_ThrowText, Sandbox));
+        if (Class && !IsMarker(Class) && !Class->IsChildOf(BaseClass))
+            appThrowf(LocalizeError("LoadClassMismatch", TEXT("Core")), Class->GetFullName(),
+                      BaseClass->GetFullName());
+        return Class;
+    }
+    catch (const TCHAR* Error)
+    {
+        SafeLoadError(LoadFlags, Error, TEXT("%s"), Error);
+        return nullptr;
+    }
+    unguard;
+}
+
+UObject* UObject::LoadPackage(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags)
+{
+    guard(UObject::LoadPackage);
+    check(InOuter || Filename);
+    FString Error;
+    BeginLoad();
+    try
+    {
+        ULinkerLoad* Linker =
+            GetPackageLinker(InOuter, Filename ? Filename : InOuter->GetName(), LoadFlags | LOAD_ThrowText);
+        if (Linker && !(LoadFlags & LOAD_CheckOnly))
+            Linker->LoadAllObjects();
+        UObject* Result = Linker ? Linker->LinkerRoot : nullptr;
+        EndLoad();
+        return Result;
+    }
+    catch (const TCHAR* Text)
+    {
+        Error = Text;
+    }
+    EndLoad();
+    SafeLoadError(LoadFlags, *Error, LocalizeError("FailedLoadPackage", TEXT("Core")), *Error);
+    return nullptr;
+    unguard;
+}
+
+// ---- Batches -----------------------------------------------------------------------------------------------
+
+void UObject::BeginLoad()
+{
+    guard(UObject::BeginLoad);
+    if (++GObjBeginLoadCount != 1)
+        return;
+    check(GObjLoaded.Num() == 0);
+    check(!GAutoRegister);
+    for (INT i = 0; i < GObjLoaders.Num(); i++)
+        check(GetLoader(i)->Success);
+    unguard;
+}
+
+// Orders objects as a reader comes to them that goes on from the last one: first the rest of its file, then that
+// file's beginning, then the other files.
+class FLoadOrder
+{
+public:
+    explicit FLoadOrder(UObject* Last) : LastLinker(Last->GetLinker()), LastOffset(GetOffset(Last)) {}
+    bool operator()(UObject* A, UObject* B) const { return GetPlace(A) < GetPlace(B); }
+
+private:
+    using FPlace = std::tuple<INT, DWORD, INT>;
+    static DWORD GetOffset(UObject* Object)
+    {
+        ULinkerLoad* Linker = Object->GetLinker();
+        return Linker ? Linker->ExportMap(Object->GetLinkerIndex()).SerialOffset : 0;
+    }
+    FPlace GetPlace(UObject* Object) const
+    {
+        const ULinkerLoad* Linker = Object->GetLinker();
+        if (Linker == LastLinker)
+            return {INDEX_NONE, GetOffset(Object) - LastOffset, Object->GetLinkerIndex()};
+        return {Linker ? Linker->GetIndex() : 0, GetOffset(Object), Object->GetLinkerIndex()};
+    }
+
+    const ULinkerLoad* LastLinker;
+    DWORD LastOffset;
+};
+
+static void PreloadObjects()
+{
+    TArray<UObject*>& Loaded = UObject::GObjLoaded;
+    UObject* LastPreloaded = nullptr;
+    INT SortedCount = 0;
+    for (INT i = 0; i < Loaded.Num(); i++)
+    {
+        if (LastPreloaded && SortedCount < Loaded.Num())
+        {
+            // What was sorted before keeps its order when the reader goes on.
+            const FLoadOrder Order(LastPreloaded);
+            UObject** const Added = Loaded.begin() + Max(i, SortedCount);
+            std::sort(Added, Loaded.end(), Order);
+            std::inplace_merge(Loaded.begin() + i, Added, Loaded.end(), Order);
+            SortedCount = Loaded.Num();
+        }
+        UObject* Object = Loaded(i);
+        if (!(Object->GetFlags() & RF_NeedLoad))
+            continue;
+        check(Object->GetLinker());
+        Object->GetLinker()->Preload(Object);
+        LastPreloaded = Object;
+    }
+}
+
+static void PostLoadObjects()
+{
+    TArray<UObject*>& Loaded = UObject::GObjLoaded;
+    const INT OriginalNum = Loaded.Num();
+    for (INT i = 0; i < OriginalNum; i++)
+    {
+        FMallocTag Tag(Loaded(i)->GetClass()->GetName());
+        Loaded(i)->ConditionalPostLoad();
+    }
+    checktext(Loaded.Num() == OriginalNum, "GObjLoaded.Num()==OriginalNum");
+}
+
+// Native objects stay; the others may be collected before the next batch.
+static void DropImportedObjects()
+{
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        for (FObjectImport& Import : UObject::GetLoader(i)->ImportMap)
+            if (Import.XObject && !(Import.XObject->GetFlags() & RF_Native))
+            {
+                Import.XObject = nullptr;
+                Import.IsForgotten = Import.SourceIndex == INDEX_NONE;
+            }
+}
+
+// The batch stays open while its objects are read, so that reading may load more.
+void UObject::EndLoad()
+{
+    guard(UObject::EndLoad);
+    check(GObjBeginLoadCount > 0);
+    if (GObjBeginLoadCount == 1)
+    {
+        try
+        {
+            guard(PreLoadObjects);
+            PreloadObjects();
+            unguard;
+            guard(PostLoadObjects);
+            PostLoadObjects();
+            unguard;
+            GObjLoaded.Empty();
+            if (GImportCount)
+                DropImportedObjects();
+            GImportCount = 0;
+        }
+        catch (const TCHAR* Error)
+        {
+            GError->Log(Error);
+        }
+    }
+    GObjBeginLoadCount--;
+    unguard;
+}

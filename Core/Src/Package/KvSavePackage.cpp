@@ -1,0 +1,535 @@
+// Saving: choosing what goes into a package file, and writing it.
+
+#include <algorithm>
+#include "Core.h"
+
+static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
+
+// ---- The writer --------------------------------------------------------------------------------------------
+
+ULinkerSave::ULinkerSave(UObject* InParent, const TCHAR* InFilename) : ULinker(InParent, InFilename)
+{
+    guard(ULinkerSave::ULinkerSave);
+    FileWriter = GFileManager->CreateFileWriter(*Filename, 0, GThrow);
+    if (!FileWriter)
+        appThrowf(TEXT("%s"), LocalizeError("OpenFailed", TEXT("Core")));
+    const UPackage* Package = Cast<UPackage>(LinkerRoot);
+    Summary.Tag = PACKAGE_FILE_TAG;
+    Summary.SetFileVersions(PACKAGE_FILE_VERSION, PACKAGE_LICENSEE_VERSION);
+    Summary.PackageFlags = Package ? Package->PackageFlags : 0;
+    ArIsSaving = ArIsPersistent = 1;
+    ArForEdit = GIsEditor;
+    ObjectRefs.AddZeroed(GObjObjects.Num());
+    NameRefs.AddZeroed(FName::GetMaxNames());
+    Success = 1;
+    unguard;
+}
+
+void ULinkerSave::Destroy()
+{
+    guard(ULinkerSave::Destroy);
+    delete std::exchange(FileWriter, nullptr);
+    ULinker::Destroy();
+    unguard;
+}
+
+void ULinkerSave::Serialize(void* V, INT Length)
+{
+    FileWriter->Serialize(V, Length);
+}
+
+INT ULinkerSave::Tell()
+{
+    return FileWriter->Tell();
+}
+
+void ULinkerSave::Seek(INT Pos)
+{
+    FileWriter->Seek(Pos);
+}
+
+INT ULinkerSave::MapObject(UObject* Object)
+{
+    return Object && ObjectRefs.IsValidIndex(Object->GetIndex()) ? ObjectRefs(Object->GetIndex()) : 0;
+}
+
+// A name that is first met while the data is written has no place in the file.
+INT ULinkerSave::MapName(FName* Name)
+{
+    return NameRefs(Name->GetFlags() & RF_ExportMark ? Name->GetIndex() : NAME_None);
+}
+
+FArchive& ULinkerSave::operator<<(UObject*& Object)
+{
+    INT Index = MapObject(Object);
+    return *this << AR_INDEX(Index);
+}
+
+FArchive& ULinkerSave::operator<<(FName& Name)
+{
+    INT Index = MapName(&Name);
+    return *this << AR_INDEX(Index);
+}
+
+// ---- Choosing ----------------------------------------------------------------------------------------------
+
+static void MarkForLoading(UObject* Object)
+{
+    static constexpr struct
+    {
+        DWORD Skip, Load;
+    } Contexts[] = {
+        {RF_SkipEditor, RF_LoadEditor}, {RF_SkipClient, RF_LoadClient}, {RF_SkipServer, RF_LoadServer}};
+    for (const auto& Context : Contexts)
+        if (!(Object->GetFlags() & Context.Skip))
+            Object->SetFlags(Context.Load);
+}
+
+// Marks what belongs to the package: the objects handed to it and everything in the package that they refer to.
+class FArchiveSaveTagExports final : public FArchive
+{
+public:
+    explicit FArchiveSaveTagExports(UObject* InOuter) : Outer(InOuter) { ArIsSaving = ArIsPersistent = 1; }
+
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override
+    {
+        if (!Object)
+            return *this;
+        if (Object->IsPendingKill())
+            GLog->Logf(NAME_Warning, TEXT("trying to archive deleted object: %s"), Object->GetName());
+        else if (Object->IsIn(Outer) && !(Object->GetFlags() & (RF_ExportMark | RF_Transient)))
+        {
+            Object->SetFlags(RF_ExportMark);
+            MarkForLoading(Object);
+            Found.AddItem(Object);
+        }
+        return *this;
+    }
+
+    // Objects refer to each other in long chains: they wait in a list instead of nesting.
+    void FollowReferences()
+    {
+        while (Found.Num())
+        {
+            UObject* Object = Found.Pop();
+            UObject* References[] = {Object->GetClass(), Object->GetOuter()};
+            *this << References[0] << References[1];
+            Object->Serialize(*this);
+        }
+    }
+
+private:
+    UObject* Outer;
+    TArray<UObject*> Found;
+};
+
+static INT& CountOf(TArray<INT>& Counts, INT Index)
+{
+    if (Index >= Counts.Num())
+        Counts.AddZeroed(Index + 1 - Counts.Num()); // made by saving itself
+    return Counts(Index);
+}
+
+// Marks what one exported object needs from other packages, and counts how often everything is used.
+class FArchiveSaveTagImports final : public FArchive
+{
+public:
+    FArchiveSaveTagImports(ULinkerSave* InLinker, DWORD InContextFlags)
+        : ContextFlags(InContextFlags)
+        , Linker(InLinker)
+    {
+        ArIsSaving = ArIsPersistent = 1;
+    }
+
+    FArchive& operator<<(UObject*& Object) override
+    {
+        // Of what is never saved, only native objects can be found again.
+        constexpr DWORD Findable = RF_Public | RF_Native;
+        if (!Object || Object->IsPendingKill() ||
+            ((Object->GetFlags() & RF_Transient) && (Object->GetFlags() & Findable) != Findable))
+            return *this;
+        CountOf(Linker->ObjectRefs, Object->GetIndex())++;
+        if (Object->GetFlags() & RF_ExportMark)
+            return *this;
+        Object->SetFlags(RF_ImportMark);
+        MarkForLoading(Object);
+        UObject* Outer = Object->GetOuter();
+        return *this << Outer;
+    }
+    FArchive& operator<<(FName& Name) override
+    {
+        Name.SetFlags(ContextFlags | RF_ExportMark);
+        CountOf(Linker->NameRefs, Name.GetIndex())++;
+        return *this;
+    }
+
+private:
+    DWORD ContextFlags;
+    ULinkerSave* Linker;
+};
+
+static void Untag()
+{
+    guard(Untag);
+    for (FObjectCursor It; It; ++It)
+        It->ClearFlags(SaveMarks);
+    for (INT i = 0; i < FName::GetMaxNames(); i++)
+        if (FNameEntry* Entry = FName::GetEntry(i))
+            Entry->Flags &= ~SaveMarks;
+    unguard;
+}
+
+static void TagExports(UObject* InOuter, UObject* Base, DWORD TopLevelFlags)
+{
+    guard(TagExports);
+    FArchiveSaveTagExports Ar(InOuter);
+    Ar << Base;
+    for (FObjectCursor It; It; ++It)
+        if ((It->GetFlags() & TopLevelFlags) && It->IsIn(InOuter))
+        {
+            UObject* Object = *It;
+            Ar << Object;
+        }
+    Ar.FollowReferences();
+    unguard;
+}
+
+static void TagImports(ULinkerSave& Linker)
+{
+    guard(TagImports);
+    for (FObjectCursor It; It; ++It)
+    {
+        if (!(It->GetFlags() & RF_ExportMark))
+            continue;
+        if (It->IsIn(UObject::GetTransientPackage()))
+            GError->Logf(LocalizeError("TransientImport", TEXT("Core")), It->GetFullName());
+        FArchiveSaveTagImports Ar(&Linker, It->GetFlags() & RF_ContextFlags);
+        UObject* Class = It->GetClass();
+        It->Serialize(Ar);
+        Ar << Class;
+    }
+    unguard;
+}
+
+static void TagNames(const TCHAR* Filename)
+{
+    guard(ExportNames);
+    constexpr DWORD NameMarks = RF_ExportMark | RF_ContextFlags;
+    for (FObjectCursor It; It; ++It)
+    {
+        if (!(It->GetFlags() & (RF_ImportMark | RF_ExportMark)))
+            continue;
+        It->GetFName().SetFlags(NameMarks);
+        if (It->GetOuter())
+            It->GetOuter()->GetFName().SetFlags(NameMarks);
+        if (!(It->GetFlags() & RF_ImportMark))
+            continue;
+        check(It->GetClass()->GetOuter());
+        It->GetClass()->GetFName().SetFlags(NameMarks);
+        It->GetClass()->GetOuter()->GetFName().SetFlags(NameMarks);
+        if (!(It->GetFlags() & RF_Public))
+            appThrowf(LocalizeError("FailedSavePrivate", TEXT("Core")), Filename, It->GetFullName());
+    }
+    unguard;
+}
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+// What a conformal save keeps of an older file, so that its numbers stay valid. That file's reader may be closed
+// by the save.
+struct FOldFile
+{
+    FOldFile(ULinkerLoad* Linker, const UObject* Package)
+    {
+        if (!Linker)
+            return;
+        GLog->Logf(TEXT("Conformal save, relative to: %s, Generation %i"), *Linker->Filename,
+                   Linker->Summary.Generations.Num() + 1);
+        Guid = Linker->Summary.Guid;
+        Generations = Linker->Summary.Generations;
+        Names = Linker->NameMap;
+        const FString Root = Package->GetPathName();
+        for (INT i = 0; i < Linker->ExportMap.Num(); i++)
+            Exports.AddItem(Linker->GetExportFullName(i, *Root));
+    }
+
+    FGuid Guid = appCreateGuid();
+    TArray<FGenerationInfo> Generations;
+    TArray<FName> Names;
+    TArray<FString> Exports; // full names
+};
+
+// The entries that are used most come first, as small numbers take less room. Among equals the name decides:
+// the same objects give the same file, whatever the order in which they were made.
+template<class TEntry, class TUses, class TName>
+static void SortByUse(TArray<TEntry>& Table, INT First, TUses GetUses, TName GetName)
+{
+    struct FRow
+    {
+        INT Uses;
+        FString Name;
+        TEntry Entry;
+    };
+    TArray<FRow> Rows;
+    for (INT i = First; i < Table.Num(); i++)
+        Rows.AddItem({GetUses(Table(i)), GetName(Table(i)), Table(i)});
+    std::sort(Rows.begin(), Rows.end(),
+              [](const FRow& A, const FRow& B)
+              { return A.Uses != B.Uses ? A.Uses > B.Uses : A.Name < B.Name; });
+    for (INT i = 0; i < Rows.Num(); i++)
+        Table(First + i) = Rows(i).Entry;
+}
+
+static void SaveNames(ULinkerSave& Linker, const FOldFile& Old)
+{
+    guard(BuildNameMap);
+    Linker.NameMap = Old.Names;
+    TArray<BYTE> IsOld;
+    IsOld.AddZeroed(FName::GetMaxNames());
+    for (const FName& Name : Old.Names)
+    {
+        Name.SetFlags(RF_ExportMark | RF_ContextFlags);
+        IsOld(Name.GetIndex()) = 1;
+    }
+    for (INT i = 0; i < FName::GetMaxNames(); i++)
+        if (FNameEntry* Entry = FName::GetEntry(i); Entry && (Entry->Flags & RF_ExportMark) && !IsOld(i))
+            Linker.NameMap.AddItem(FName::FromEntry(Entry));
+    unguard;
+
+    guard(SortNames);
+    SortByUse(
+        Linker.NameMap, Old.Names.Num(),
+        [&](FName Name) { return CountOf(Linker.NameRefs, Name.GetIndex()); },
+        [](FName Name) { return FString(*Name); });
+    unguard;
+
+    guard(SaveNames);
+    Linker.NameRefs.Empty();
+    Linker.NameRefs.AddZeroed(FName::GetMaxNames());
+    Linker.Summary.NameCount = Linker.NameMap.Num();
+    for (INT i = 0; i < Linker.NameMap.Num(); i++)
+    {
+        Linker << *Linker.NameMap(i).GetEntry();
+        Linker.NameRefs(Linker.NameMap(i).GetIndex()) = i;
+    }
+    unguard;
+}
+
+static void BuildImports(ULinkerSave& Linker)
+{
+    guard(BuildImportMap);
+    for (FObjectCursor It; It; ++It)
+        if (It->GetFlags() & RF_ImportMark)
+            Linker.ImportMap.AddItem(FObjectImport(*It));
+    Linker.Summary.ImportCount = Linker.ImportMap.Num();
+    unguard;
+
+    guard(SortImports);
+    SortByUse(
+        Linker.ImportMap, 0,
+        [&](const FObjectImport& Import) { return CountOf(Linker.ObjectRefs, Import.XObject->GetIndex()); },
+        [](const FObjectImport& Import) { return FString(Import.XObject->GetFullName()); });
+    unguard;
+}
+
+// Exports of the older file keep their places; those that are gone leave empty records.
+static void BuildExports(ULinkerSave& Linker, const FOldFile& Old)
+{
+    guard(BuildExports);
+    TArray<FObjectExport> Exports;
+    TMap<FString, INT> ByName;
+    for (FObjectCursor It; It; ++It)
+        if (It->GetFlags() & RF_ExportMark)
+        {
+            const INT Index = Exports.AddItem(FObjectExport(*It));
+            if (Old.Exports.Num())
+                ByName.Set(It->GetFullName(), Index);
+        }
+    for (const FString& Name : Old.Exports)
+    {
+        const INT* Found = ByName.Find(Name);
+        FObjectExport& Kept = Linker.ExportMap(Linker.ExportMap.AddZeroed());
+        if (Found && Exports(*Found)._Object)
+            std::swap(Kept, Exports(*Found));
+    }
+    for (const FObjectExport& Export : Exports)
+        if (Export._Object)
+            Linker.ExportMap.AddItem(Export);
+    Linker.Summary.ExportCount = Linker.ExportMap.Num();
+    unguard;
+
+    guard(SortExports);
+    SortByUse(
+        Linker.ExportMap, Old.Exports.Num(),
+        [&](const FObjectExport& Export) { return CountOf(Linker.ObjectRefs, Export._Object->GetIndex()); },
+        [](const FObjectExport& Export) { return FString(Export._Object->GetFullName()); });
+    unguard;
+}
+
+static void NumberObjects(ULinkerSave& Linker)
+{
+    Linker.ObjectRefs.Empty();
+    Linker.ObjectRefs.AddZeroed(UObject::GObjObjects.Num());
+    for (INT i = 0; i < Linker.ExportMap.Num(); i++)
+        if (const UObject* Object = Linker.ExportMap(i)._Object)
+            Linker.ObjectRefs(Object->GetIndex()) = i + 1;
+    for (INT i = 0; i < Linker.ImportMap.Num(); i++)
+        Linker.ObjectRefs(Linker.ImportMap(i).XObject->GetIndex()) = -1 - i;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------------
+
+static void SaveExport(ULinkerSave& Linker, FObjectExport& Export)
+{
+    UObject* Object = Export._Object;
+    if (Object->GetClass() != UClass::StaticClass())
+    {
+        Export.ClassIndex = Linker.MapObject(Object->GetClass());
+        check(Export.ClassIndex != 0);
+    }
+    if (const UStruct* Struct = Cast<UStruct>(Object); Struct && Struct->SuperField)
+    {
+        Export.SuperIndex = Linker.MapObject(Struct->SuperField);
+        check(Export.SuperIndex != 0);
+    }
+    if (Object->GetOuter() != Linker.LinkerRoot)
+    {
+        check(Object->GetOuter()->IsIn(Linker.LinkerRoot));
+        Export.PackageIndex = Linker.MapObject(Object->GetOuter());
+        check(Export.PackageIndex > 0);
+    }
+    Export.SerialOffset = Linker.Tell();
+    Object->Serialize(Linker);
+    Export.SerialSize = Linker.Tell() - Export.SerialOffset;
+}
+
+static void SaveObjects(ULinkerSave& Linker)
+{
+    guard(SaveExports);
+    for (FObjectExport& Export : Linker.ExportMap)
+        if (Export._Object)
+            SaveExport(Linker, Export);
+    unguard;
+
+    guard(SaveImportMap);
+    Linker.Summary.ImportOffset = Linker.Tell();
+    for (FObjectImport& Import : Linker.ImportMap)
+    {
+        if (UObject* Outer = Import.XObject->GetOuter())
+        {
+            check(!Outer->IsIn(Linker.LinkerRoot));
+            Import.PackageIndex = Linker.MapObject(Outer);
+            check(Import.PackageIndex < 0);
+        }
+        Linker << Import;
+    }
+    unguard;
+
+    guard(SaveExportMap);
+    Linker.Summary.ExportOffset = Linker.Tell();
+    for (FObjectExport& Export : Linker.ExportMap)
+        Linker << Export;
+    unguard;
+}
+
+static void SaveFile(ULinkerSave& Linker, const TCHAR* Filename, const FOldFile& Old)
+{
+    TagImports(Linker);
+    TagNames(Filename);
+
+    guard(SaveSummary);
+    Linker.Summary.Guid = Old.Guid;
+    Linker.Summary.Generations = Old.Generations;
+    Linker.Summary.Generations.AddItem(FGenerationInfo(0, 0));
+    Linker << Linker.Summary;
+    Linker.Summary.NameOffset = Linker.Tell();
+    unguard;
+
+    SaveNames(Linker, Old);
+    BuildImports(Linker);
+    BuildExports(Linker, Old);
+    NumberObjects(Linker);
+    SaveObjects(Linker);
+
+    guard(RewriteSummary);
+    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Closing", TEXT("Core")));
+    Linker.Summary.Generations.Last() = FGenerationInfo(Linker.Summary.ExportCount, Linker.Summary.NameCount);
+    Linker.Seek(0);
+    Linker << Linker.Summary;
+    if (!Linker.FileWriter->Close())
+        appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
+    unguard;
+}
+
+// Closing a file that isn't wanted any more may fail.
+static void Discard(ULinkerSave* Linker)
+{
+    try
+    {
+        delete Linker;
+    }
+    catch (const TCHAR*)
+    {
+    }
+}
+
+static FString DirectoryOf(const TCHAR* Filename)
+{
+    INT Length = 0;
+    for (INT i = 0; Filename[i]; i++)
+        if (Filename[i] == '\\' || Filename[i] == '/' || Filename[i] == ':')
+            Length = i + 1;
+    return FString(Length, Filename);
+}
+
+// Renaming would replace even a file that may not be written to.
+static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
+{
+    GLog->Logf(TEXT("Moving '%s' to '%s'"), NewFile, Filename);
+    const UBOOL MayReplace = GFileManager->FileSize(Filename) < 0 || appUpdateFileModTime(Filename);
+    if (MayReplace && GFileManager->Move(Filename, NewFile))
+        return 1;
+    GFileManager->Delete(NewFile);
+    GWarn->Logf(LocalizeError("SaveWarning", TEXT("Core")), Filename);
+    return 0;
+}
+
+// The file is written beside the old one, which stays until the new one is complete.
+UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
+                           FOutputDevice* Error, ULinkerLoad* Conform)
+{
+    guard(UObject::SavePackage);
+    check(InOuter);
+    check(Filename);
+    const QWORD StartCycles = __builtin_ia32_rdtsc();
+    if (UPackage* Package = Cast<UPackage>(InOuter))
+        Package->PackageFlags |= PKG_Downloadable;
+    const FString NewFile = DirectoryOf(Filename) + TEXT("Save.tmp");
+    GWarn->StatusUpdatef(0, 0, LocalizeProgress("Saving", TEXT("Core")), Filename);
+
+    ULinkerSave* Linker = nullptr;
+    UBOOL Saved = 0;
+    try
+    {
+        const FOldFile Old(Conform, InOuter);
+        ResetLoaders(InOuter, 0, 1);
+        Untag();
+        TagExports(InOuter, Base, TopLevelFlags);
+        Linker = new (GObjTransientPkg) ULinkerSave(InOuter, *NewFile);
+        SaveFile(*Linker, Filename, Old);
+        Saved = 1;
+        Discard(Linker);
+    }
+    catch (const TCHAR* Text)
+    {
+        const FString Failure = Text;
+        Discard(Linker);
+        GFileManager->Delete(*NewFile);
+        Error->Logf(NAME_Warning, TEXT("%s"), *Failure);
+    }
+    GLog->Logf(TEXT("Save=%f"),
+               DOUBLE(SQWORD(__builtin_ia32_rdtsc() - StartCycles) - 34) * GSecondsPerCycle * 1000.0);
+    return Saved && ReplaceFile(Filename, *NewFile);
+    unguard;
+}

@@ -1,0 +1,194 @@
+// How fields, structs, functions, states and classes are stored.
+
+#include "Core.h"
+
+// Packages before this version stored what is recomputed now, and took every class for public.
+static constexpr INT VerWithoutParmSizes = 64;
+static constexpr INT VerWithClassWithin = 62;
+
+FArchive& operator<<(FArchive& Ar, FDependency& Dependency)
+{
+    return Ar << Dependency.Class << Dependency.Deep << Dependency.ClassCrc;
+}
+
+FArchive& operator<<(FArchive& Ar, FLabelEntry& Label)
+{
+    return Ar << Label.Name << Label.CodeOffset;
+}
+
+// ---- Fields ------------------------------------------------------------------------------------------------
+
+void UField::Serialize(FArchive& Ar)
+{
+    guard(UField::Serialize);
+    UObject::Serialize(Ar);
+    UField* const KnownSuper = SuperField;
+    Ar << SuperField << Next;
+    if (!Ar.IsLoading())
+        return;
+    HashNext = nullptr;
+    // The export table names a struct's super too, and only that one is known to be fit for it.
+    if ((GetFlags() & RF_InPreload) && IsA(UStruct::StaticClass()) && SuperField != KnownSuper)
+        appThrowf(TEXT("%s has two supers"), GetFullName());
+    unguard;
+}
+
+void UEnum::Serialize(FArchive& Ar)
+{
+    guard(UEnum::Serialize);
+    UField::Serialize(Ar);
+    Ar << Names;
+    unguard;
+}
+
+void UConst::Serialize(FArchive& Ar)
+{
+    guard(UConst::Serialize);
+    UField::Serialize(Ar);
+    Ar << Value;
+    unguard;
+}
+
+// ---- Structs -----------------------------------------------------------------------------------------------
+
+// Each field names the next. A list that ran into itself would never end, and one that ran into another struct's
+// would lend members that lie outside this one.
+static void PreloadFields(UStruct* Struct, FArchive& Ar)
+{
+    UField* Mark = nullptr; // moves on whenever the count of fields reaches a power of two
+    INT Count = 0;
+    for (UField* Field = Struct->Children; Field; Field = Field->Next, Count++)
+    {
+        Ar.Preload(Field);
+        if (Field == Mark || Field->GetOuter() != Struct)
+            appThrowf(TEXT("The fields of %s are mixed up"), Struct->GetFullName());
+        if ((Count & (Count - 1)) == 0)
+            Mark = Field;
+    }
+}
+
+void UStruct::Serialize(FArchive& Ar)
+{
+    guard(UStruct::Serialize);
+    UField::Serialize(Ar);
+    Ar << ScriptText << Children << FriendlyName;
+    check(FriendlyName != NAME_None);
+    Ar << Line << TextPos;
+
+    INT ScriptSize = Script.Num();
+    Ar << ScriptSize;
+    if (Ar.IsLoading())
+    {
+        // References take 4 bytes in memory and at least one in a file.
+        if (ScriptSize < 0 || !Ar.CheckCount(ScriptSize / 4))
+            appThrowf(TEXT("Bad script size %i of %s"), ScriptSize, GetFullName());
+        SizeScript(ScriptSize);
+    }
+    INT iCode = 0;
+    while (iCode < ScriptSize)
+        SerializeExpr(iCode, Ar);
+    if (iCode != ScriptSize)
+        GError->Logf(TEXT("Script serialization mismatch: Got %i, expected %i"), iCode, ScriptSize);
+    if (Ar.IsLoading())
+    {
+        PreloadFields(this, Ar);
+        Link(Ar, 1);
+    }
+    unguard;
+}
+
+void UStruct::SizeScript(INT Size)
+{
+    constexpr INT Behind = 8;
+    Script.Empty(Size + Behind);
+    Script.Add(Size);
+    appMemzero(Script.GetData(), Size + Behind);
+}
+
+void UFunction::Serialize(FArchive& Ar)
+{
+    guard(UFunction::Serialize);
+    UStruct::Serialize(Ar);
+    if (Ar.Ver() < VerWithoutParmSizes)
+        Ar << ParmsSize << iNative << NumParms << OperPrecedence << ReturnValueOffset << FunctionFlags;
+    else
+        Ar << iNative << OperPrecedence << FunctionFlags;
+    if (FunctionFlags & FUNC_Net)
+        Ar << RepOffset;
+    if (!Ar.IsLoading())
+        return;
+    LinkParameters();
+    // Smaller numbers are tokens, which read their operands in ways of their own.
+    if (iNative && iNative < EX_FirstNative)
+        appThrowf(TEXT("%s has the native number %i"), GetFullName(), iNative);
+    VerifyScript();
+    unguard;
+}
+
+void UState::Serialize(FArchive& Ar)
+{
+    guard(UState::Serialize);
+    UStruct::Serialize(Ar);
+    Ar << ProbeMask << IgnoreMask << LabelTableOffset << StateFlags;
+    if (Ar.IsLoading())
+        VerifyScript();
+    unguard;
+}
+
+// ---- Classes -----------------------------------------------------------------------------------------------
+
+// Reads the defaults on top of the super class's.
+static void LoadDefaults(UClass* Class, FArchive& Ar)
+{
+    UClass* Super = Class->GetSuperClass();
+    checktext(Class->GetPropertiesSize() >= INT(sizeof(UObject)), "GetPropertiesSize()>=sizeof(UObject)");
+    checktext(!Super || !(Super->GetFlags() & RF_NeedLoad),
+              "!GetSuperClass() || !(GetSuperClass()->GetFlags()&RF_NeedLoad)");
+    Class->Defaults.Empty();
+    Class->Defaults.Add(Class->GetPropertiesSize());
+    UObject* Default = Class->GetDefaultObject();
+    Default->InitClassDefaultObject(Class);
+    Class->SerializeTaggedProperties(Ar, Class->Defaults.GetData(), Super);
+    Default->LoadConfig();
+    Default->LoadLocalized();
+    Class->UniqueNameCounter = 0;
+}
+
+void UClass::Serialize(FArchive& Ar)
+{
+    guard(UClass::Serialize);
+    const INT NativeSize = GetFlags() & RF_Native ? PropertiesSize : 0;
+    UState::Serialize(Ar);
+    if (Ar.IsLoading() && NativeSize && PropertiesSize != NativeSize)
+        appThrowf(TEXT("%s takes %i bytes, but native code %i"), GetFullName(), PropertiesSize, NativeSize);
+
+    const UBOOL KnowsWithin = Ar.Ver() >= VerWithClassWithin;
+    if (!KnowsWithin)
+    {
+        INT Unused = 0;
+        Ar << Unused;
+        SetFlags(RF_Public | RF_KeepUnref);
+    }
+    Ar << ClassFlags << ClassGuid << Dependencies << PackageImports;
+    if (KnowsWithin)
+        Ar << ClassWithin << ClassConfigName;
+    else
+        ClassConfigName = NAME_System;
+
+    if (Ar.IsLoading())
+    {
+        LoadDefaults(this, Ar);
+        if (!KnowsWithin)
+            ClassWithin = UObject::StaticClass();
+        return;
+    }
+    checktext(Defaults.Num() == GetPropertiesSize(), "Defaults.Num()==GetPropertiesSize()");
+    if (Ar.IsSaving())
+        SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
+    else
+    {
+        Defaults.CountBytes(Ar);
+        SerializeBin(Ar, Defaults.GetData());
+    }
+    unguardf((TEXT("(%s)"), GetFullName()));
+}

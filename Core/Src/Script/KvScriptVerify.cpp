@@ -1,0 +1,199 @@
+// What a package brings as script is checked once, when it is loaded. The script machine relies on it: wherever
+// the code goes on, an expression begins, and every reference is of the class that its token needs.
+
+#include <algorithm>
+#include "KvScriptWalk.h"
+
+// Tokens that decide what runs next: inside another expression they would leave it unfinished.
+static constexpr BYTE StatementTokens[] = {
+    EX_Return,    EX_Switch,   EX_Jump,         EX_JumpIfNot,       EX_Stop, EX_Case, EX_LabelTable,
+    EX_GotoLabel, EX_Iterator, EX_IteratorExit, EX_IteratorContinue};
+
+// The two operators that may leave out their second operand. It stands behind a Skip token, which belongs to
+// nothing else.
+static constexpr BYTE LazyOperators[] = {130, 132}; // && and ||
+
+// The class that a reference needs
+struct FReferenceRow
+{
+    EOperand Kind;
+    UClass* (*GetClass)();
+};
+static constexpr FReferenceRow ReferenceRows[] = {
+    {OPERAND_Class, &UClass::StaticClass},
+    {OPERAND_Struct, &UStruct::StaticClass},
+    {OPERAND_Function, &UFunction::StaticClass},
+    {OPERAND_Property, &UProperty::StaticClass},
+};
+
+class FScriptVerifier final : public FScriptWalk
+{
+public:
+    explicit FScriptVerifier(UStruct& InStruct) : FScriptWalk(InStruct, Nowhere)
+    {
+        Ends.AddZeroed(InStruct.Script.Num());
+        Statements.AddZeroed(InStruct.Script.Num());
+    }
+    void Verify();
+
+private:
+    // While the script is passed
+    void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
+    void CheckPlace(BYTE Token, UBOOL IsStatement);
+    void CheckOperand(EOperand Kind, BYTE Token, const INT* Place);
+    void CheckLength(INT Length, INT From);
+    void CheckLazyOperator(INT FirstParm);
+    void AddLabels(INT Place);
+
+    // When it is known as a whole
+    void CheckTarget(INT Place, INT Token = INDEX_NONE);
+    void CheckReplication(UStruct* Owner);
+
+    struct FTarget
+    {
+        INT Place;
+        INT Token; // that must stand there, or INDEX_NONE
+    };
+    TArray<FTarget> Targets;
+    TArray<INT> Ends;        // of the expression that begins at each place
+    TArray<BYTE> Statements; // whether one begins there
+    INT DebugInfoStart = 0;  // of the last call that carries any
+    INT DebugInfoEnd = 0;
+    FArchive Nowhere;
+};
+
+void FScriptVerifier::Verify()
+{
+    while (Code < Struct.Script.Num())
+        Expression();
+    for (const FTarget& Target : Targets)
+        CheckTarget(Target.Place, Target.Token);
+    const UState* State = Cast<UState>(&Struct);
+    if (State && State->LabelTableOffset != 0xFFFF)
+        CheckTarget(State->LabelTableOffset - 1, EX_LabelTable);
+    if (Struct.GetClass() == UClass::StaticClass())
+        CheckReplication(&Struct);
+}
+
+void FScriptVerifier::Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement)
+{
+    const INT Start = Places[0] - 1;
+    Ends(Start) = Code;
+    Statements(Start) = BYTE(IsStatement);
+    CheckPlace(Token, IsStatement);
+    for (INT i = 0; i < MAX_OPERANDS && Operands[i] != OPERAND_None; i++)
+        CheckOperand(Operands[i], Token, Places + i);
+
+    if (Token == EX_Switch)
+        Targets.AddItem({Code, EX_Case});
+    if (Token == EX_DebugInfo)
+    {
+        DebugInfoStart = Start;
+        DebugInfoEnd = Code;
+    }
+    if (std::ranges::count(LazyOperators, Token))
+        CheckLazyOperator(Places[0]);
+}
+
+void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
+{
+    if (!IsStatement && std::ranges::count(StatementTokens, Token))
+        Fail(TEXT("a statement stands inside an expression"));
+    // Only a native's list of parameters ends like that. Elsewhere the code would never get past it.
+    const UFunction* Function = Cast<UFunction>(&Struct);
+    if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
+        Fail(TEXT("parameters end that never began"));
+}
+
+void FScriptVerifier::CheckOperand(EOperand Kind, BYTE Token, const INT* Place)
+{
+    for (const FReferenceRow& Row : ReferenceRows)
+    {
+        if (Row.Kind != Kind)
+            continue;
+        UObject* Object;
+        std::memcpy(&Object, &Struct.Script(*Place), sizeof(Object));
+        if (Object && !Object->IsA(Row.GetClass()))
+            Fail(TEXT("a reference is of the wrong class"));
+    }
+    switch (Kind)
+    {
+    case OPERAND_NativeLow:
+        if ((Token - EX_ExtendedNative) * 256 + Struct.Script(*Place) < EX_FirstNative)
+            Fail(TEXT("a token is called as a function"));
+        break;
+    case OPERAND_Target: Targets.AddItem({GetWord(*Place), INDEX_NONE}); break;
+    case OPERAND_NextCase:
+        if (GetWord(*Place) != CASE_Default)
+            Targets.AddItem({GetWord(*Place), EX_Case});
+        break;
+    case OPERAND_LoopEnd:
+        Targets.AddItem({GetWord(*Place), INDEX_NONE});
+        Targets.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
+        break;
+    case OPERAND_Length: CheckLength(GetWord(*Place), Place[2]); break;
+    case OPERAND_Labels: AddLabels(*Place); break;
+    default: break;
+    }
+}
+
+// What is skipped ends here. Debug information behind a call may count or not.
+void FScriptVerifier::CheckLength(INT Length, INT From)
+{
+    if (From + Length != Code && !(DebugInfoEnd == Code && From + Length == DebugInfoStart))
+        Fail(TEXT("a skip leads elsewhere"));
+}
+
+// A, Skip, the length of what follows, B, EndFunctionParms
+void FScriptVerifier::CheckLazyOperator(INT FirstParm)
+{
+    const INT Skip = Ends(FirstParm);
+    if (Struct.Script(FirstParm) == EX_EndFunctionParms || Struct.Script(Skip) != EX_Skip ||
+        Struct.Script(Ends(Skip)) != EX_EndFunctionParms)
+        Fail(TEXT("an operator lacks its operands"));
+    CheckLength(GetWord(Skip + 1), Skip + 3);
+}
+
+void FScriptVerifier::AddLabels(INT Place)
+{
+    for (;; Place += sizeof(FLabelEntry))
+    {
+        FLabelEntry Label;
+        std::memcpy(static_cast<void*>(&Label), &Struct.Script(Place), sizeof(Label));
+        if (Label.Name == NAME_None)
+            return;
+        Targets.AddItem({Label.CodeOffset, INDEX_NONE});
+    }
+}
+
+void FScriptVerifier::CheckTarget(INT Place, INT Token)
+{
+    if (Statements.IsValidIndex(Place) && Statements(Place) &&
+        (Token == INDEX_NONE || Struct.Script(Place) == Token))
+        return;
+    Code = Place;
+    Fail(TEXT("no statement begins there"));
+}
+
+// The conditions stand in the class's script. Fields that override others use those of the overridden ones.
+void FScriptVerifier::CheckReplication(UStruct* Owner)
+{
+    for (UField* Field = Owner->Children; Field; Field = Field->Next)
+    {
+        const UProperty* Property = Cast<UProperty>(Field);
+        const UFunction* Function = Cast<UFunction>(Field);
+        if (Property && (Property->PropertyFlags & PROP_Replicated))
+            CheckTarget(Property->RepOffset);
+        if (Function && (Function->FunctionFlags & FUNC_Net) && !Function->SuperField)
+            CheckTarget(Function->RepOffset);
+        if (UState* State = Cast<UState>(Field))
+            CheckReplication(State);
+    }
+}
+
+void UStruct::VerifyScript()
+{
+    guard(UStruct::VerifyScript);
+    FScriptVerifier(*this).Verify();
+    unguard;
+}
