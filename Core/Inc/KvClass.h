@@ -185,6 +185,10 @@ public:
     _WORD ReturnValueOffset; // 0xFFFF without a return value
     FNativeFunc Func;
 
+    // Made by LinkParameters
+    TArray<UProperty*> Parms;
+    UProperty* ReturnProperty = nullptr;
+
     explicit UFunction(UFunction* InSuperFunction);
 
     void PostLoad() override;
@@ -194,7 +198,7 @@ public:
     UStruct* GetInheritanceSuper() override { return nullptr; }
     void Link(FArchive& Ar, UBOOL Props) override;
 
-    // Counts the parameters and finds the size of their block and the return value in it.
+    // Lists the parameters, and finds the size of their block and the return value in it.
     void LinkParameters();
 
     UFunction* GetSuperFunction() const { return static_cast<UFunction*>(SuperField); }

@@ -364,7 +364,7 @@ public:
     void eventEndState();
     void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
     void execUndefined(FFrame& Stack, void* Result);   // stands in every free place of the native table
-#define KV_NATIVE(Number, Function) void exec##Function(FFrame& Stack, void* Result);
+#define KV_NATIVE(Number, Function, Declaration) void exec##Function(FFrame& Stack, void* Result);
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
 

@@ -42,12 +42,24 @@ enum ECppProperty
 #define CPP_PROPERTY(Member)                                                                                 \
     E_CppProperty, INT(reinterpret_cast<BYTE*>(&(Member)) - reinterpret_cast<BYTE*>(this))
 
-// How one element is copied; lets the script machine copy small values without a virtual call.
-enum EPropertyCopy : BYTE
+// What a value is to script: values of one kind are copied alike, and one fits where another stands. Lets the
+// script machine check and copy small values without a virtual call.
+enum EValueKind : BYTE
 {
-    PROPCOPY_Virtual, // through CopySingleValue
-    PROPCOPY_Byte,
-    PROPCOPY_DWord,
+    VALUE_None,
+    VALUE_Byte,
+    VALUE_Number, // int or float; a boolean that an expression yields, as a whole word
+    VALUE_Name,
+    VALUE_Object, // or a class
+    VALUE_String,
+    VALUE_Plain,  // a struct that holds nothing but numbers
+    VALUE_Struct, // any other struct
+    VALUE_Array,  // a dynamic array
+    VALUE_Bit,    // a boolean property: a bit of a word
+    VALUE_Other,
+    VALUE_Unknown, // of a native that nothing declared yet
+
+    VALUE_StaticArray = 0x80, // with the kind of its elements: a property of several elements
 };
 
 // The element at Value is always one element of the type, not a whole static array.
@@ -71,7 +83,7 @@ public:
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
     UProperty* RepOwner; // stands for all properties with the same replication condition
-    EPropertyCopy CopyKind;
+    BYTE ValueKind;      // EValueKind
 
     UProperty();
     UProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
@@ -120,7 +132,7 @@ public:
 
 protected:
     // Puts the property behind the owner's current end.
-    void Place(SQWORD InElementSize, INT Alignment, EPropertyCopy InCopyKind = PROPCOPY_Virtual);
+    void Place(EValueKind Kind, SQWORD InElementSize, INT Alignment);
 };
 
 class CORE_API KV_RECORD UByteProperty : public UProperty

@@ -7,8 +7,8 @@
 // EX_FirstNative up; the others behind a HighNative prefix.
 enum EExprToken : INT
 {
-#define KV_TOKEN(Number, Name) EX_##Name = Number,
-#define KV_NATIVE(Number, Name)
+#define KV_TOKEN(Number, Name, Type) EX_##Name = Number,
+#define KV_NATIVE(Number, Name, Declaration)
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
     // Consumed by what surrounds them, never run by themselves
@@ -26,6 +26,15 @@ enum EExprToken : INT
 
 constexpr INT DEBUGINFO_VERSION = 100;
 
+// The numbers of the root class's operators and functions
+enum ENativeNumber : INT
+{
+#define KV_TOKEN(Number, Name, Type)
+#define KV_NATIVE(Number, Name, Declaration) NATIVE_##Name = Number,
+#include "KvObjectNatives.h"
+#undef KV_NATIVE
+};
+
 // ---- Natives -----------------------------------------------------------------------------------------------
 
 extern CORE_API FNativeFunc GNatives[EX_Max];
@@ -33,6 +42,9 @@ extern CORE_API INT GNativeDuplicate; // the last number that was registered twi
 
 // Puts a native into the table; INDEX_NONE stands for one that is found by name. Returns 0.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
+
+// Tells what a numbered native returns. The first declaration holds: later ones may come from anywhere.
+CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
 // The plain function behind an exec member.
 template<auto Member>
@@ -46,15 +58,97 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction. The exported variable is what a script function without a number binds to.
+// Registers TClass::execFunction; the root class's natives are registered by their list. The exported variable is what a script function without a number binds to.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
         GRegisterNative(Number, &TNativeFunc<&TClass::exec##Function>::Call);
 
+// ---- Values ------------------------------------------------------------------------------------------------
+
+// The type of a value. Script hands values over as memory, so each is checked against the place it goes to.
+struct FValueType
+{
+    BYTE Kind;                 // EValueKind
+    INT Size;                  // of one element
+    const UProperty* Property; // tells structs and arrays apart; null for a native type
+
+    template<class T>
+    static constexpr FValueType Of()
+    {
+        return {NativeKind<T>(), sizeof(T), nullptr};
+    }
+
+private:
+    template<class T>
+    static constexpr EValueKind NativeKind()
+    {
+        if constexpr (std::is_pointer_v<T>)
+            return VALUE_Object;
+        else if constexpr (std::is_same_v<T, FName>)
+            return VALUE_Name;
+        else if constexpr (std::is_base_of_v<FString, T>)
+            return VALUE_String;
+        else if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>)
+            return sizeof(T) == 1 ? VALUE_Byte : VALUE_Number;
+        else
+        {
+            static_assert(std::is_trivially_copyable_v<T>, "Natives take no such parameter");
+            return VALUE_Plain;
+        }
+    }
+};
+
+// A variable that an expression reached. Script that runs later may move it, when it lies in a dynamic array
+// that grows; so ask for its place each time.
+class CORE_API FVariable
+{
+public:
+    FVariable() = default;
+    ~FVariable();
+    FVariable(const FVariable&) = delete;
+    FVariable& operator=(const FVariable&) = delete;
+
+    BYTE* GetPlace(); // null without a variable
+    FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
+
+    // Booleans are bits of a word.
+    UBOOL IsBit() const { return Address && Kind == VALUE_Bit; }
+    UBOOL GetBit() const;
+    void PutBit(UBOOL Value);
+
+private:
+    friend class FEvaluator;
+    struct FElement;
+
+    BYTE* Address = nullptr;
+    const UProperty* Property = nullptr;
+    BYTE Kind = VALUE_None;      // of what lies there: the property's, or that of one of its elements
+    UBOOL IsKept = 0;            // asked for its place later
+    FElement* Element = nullptr; // elements of dynamic arrays on the way to it, the innermost first
+    FMemMark Mark;               // where their records begin
+};
+
+// What a parameter holds when its caller leaves it out.
+template<class T>
+T GetEmptyValue()
+{
+    if constexpr (!std::is_trivially_copyable_v<T>)
+        return T();
+    else
+    {
+        T Value;
+        std::memset(static_cast<void*>(&Value), 0, sizeof(Value));
+        return Value;
+    }
+}
+
+template<class T>
+class TParmRef;
+
 // ---- Frames ------------------------------------------------------------------------------------------------
 
-// The variable that the last expression reached; GPropAddr is null when it was no variable.
+// The variable that the last expression reached through Step; GPropAddr is null when it was no variable.
 extern CORE_API UProperty* GProperty;
 extern CORE_API BYTE* GPropAddr;
 
@@ -66,11 +160,10 @@ extern CORE_API BYTE* GPropAddr;
 //     void UCounter::execAdd(FFrame& Stack, void* Result)
 //     {
 //         INT Amount = Stack.Parm<INT>();
-//         FString Reason = Stack.Parm<FString>(); // left out by the caller: empty
-//         INT Local = 0;
-//         INT& Total = Stack.ParmRef(Local); // the caller's variable, or Local if it passed none
+//         FString Reason = Stack.Parm<FString>(TEXT("none")); // may be left out by the caller
+//         TParmRef<INT> Total = Stack.ParmRef<INT>();         // the caller's variable
 //         Stack.FinishParms();
-//         *static_cast<INT*>(Result) = Total += Amount;
+//         *static_cast<INT*>(Result) = *Total += Amount;
 //     }
 struct CORE_API FFrame : public FOutputDevice
 {
@@ -100,12 +193,14 @@ struct CORE_API FFrame : public FOutputDevice
     void Serialize(const TCHAR* Text, EName Event) override;
     const TCHAR* Describe() const; // the call chain
 
-    // Runs the expression at Code on a context object; its value goes to Result.
+    // Runs the expression at Code on a context object. Its value goes to Result, which must have room for it:
+    // prefer what stands below.
     void Step(UObject* Context, void* Result)
     {
         INT Token = *Code++;
         GNatives[Token](Context, *this, Result);
     }
+    void RunStatement(); // and discards its value
 
     // Operands at Code, packed without alignment
     template<class T>
@@ -122,21 +217,22 @@ struct CORE_API FFrame : public FOutputDevice
     UObject* ReadObject() { return Read<UObject*>(); }
     FName ReadName() { return Read<FName>(); }
 
-    // Parameters. A boolean is read as UBOOL, an object as a pointer.
+    // Parameters. A boolean is read as UBOOL. An object of another class than T's is None.
     template<class T>
-    T Parm(T Default = T())
+    T Parm(T Default = GetEmptyValue<T>())
     {
-        Step(Object, &Default);
-        return Default;
+        ReadValue(&Default, FValueType::Of<T>());
+        if constexpr (std::is_pointer_v<T>)
+            return Cast<std::remove_pointer_t<T>>(Default);
+        else
+            return Default;
     }
     template<class T>
-    T& ParmRef(T& Local)
-    {
-        GPropAddr = nullptr;
-        Step(Object, &Local);
-        return GPropAddr ? *reinterpret_cast<T*>(GPropAddr) : Local;
-    }
+    TParmRef<T> ParmRef(T Default = GetEmptyValue<T>());
     void FinishParms();
+
+    void ReadValue(void* Value, const FValueType& Type);
+    void ReadVariable(FVariable& Variable, void* Value, const FValueType& Type);
 };
 
 // Stands beside the frame of every function call for as long as its parameters and locals exist. The collector
@@ -157,12 +253,47 @@ private:
     static FRunningFunction* Innermost;
 };
 
+// A parameter that a native got by reference: the caller's variable or, when the caller passed anything else, a
+// value that nobody sees. A boolean goes back to its variable with the end of the native.
+template<class T>
+class TParmRef
+{
+public:
+    TParmRef(FFrame& Stack, T Default) : Value(Default)
+    {
+        Stack.ReadVariable(Variable, &Value, FValueType::Of<T>());
+    }
+    ~TParmRef()
+    {
+        if constexpr (std::is_same_v<T, UBOOL>)
+            if (Variable.IsBit())
+                Variable.PutBit(Value);
+    }
+    T& operator*()
+    {
+        BYTE* Place = Variable.IsBit() ? nullptr : Variable.GetPlace();
+        return Place ? *reinterpret_cast<T*>(Place) : Value;
+    }
+    T* operator->() { return &**this; }
+
+private:
+    T Value;
+    FVariable Variable;
+};
+
+template<class T>
+TParmRef<T> FFrame::ParmRef(T Default)
+{
+    return TParmRef<T>(*this, Default);
+}
+
 // An object's state code: lasts as long as the object runs script.
 struct CORE_API FStateFrame final : public FFrame
 {
     UState* StateNode; // the class when the object is in no state
     QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled
     INT LatentAction;  // the native that the code waits for, or 0
+    INT Moves = 0;     // how often the code was continued elsewhere
 
     explicit FStateFrame(UObject* InObject)
         : FFrame(InObject)
@@ -173,6 +304,14 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
+    // Continues the code elsewhere, or stops it (null). Loops that it runs end.
+    void Continue(UStruct* InNode, BYTE* InCode)
+    {
+        Node = InNode;
+        Code = InCode;
+        Moves++;
+    }
+
     static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
     static void operator delete(void* Block) { appFree(Block); }
 };
@@ -182,9 +321,12 @@ constexpr INT PROBE_Last = NAME_All;
 
 // The loop of an iterator native, made after its parameters are finished:
 //
-//     for (FIteratorLoop Loop(Stack); NextElement(Out); )
+//     for (FIteratorLoop Loop(Stack); AActor* Next = FindNext();)
+//     {
+//         *Out = Next;
 //         if (!Loop.RunBody())
 //             return; // the script left the loop
+//     }
 //
 // Going out of elements continues the script behind the loop.
 class CORE_API FIteratorLoop
@@ -199,7 +341,7 @@ public:
 
 private:
     FFrame& Stack;
-    UStruct* Node;
+    FStateFrame* StateCode; // the frame, if the loop belongs to state code
     BYTE* Body;
     BYTE* End;
     UBOOL IsLeft = 0;

@@ -21,9 +21,11 @@ static T Nothing()
         Pending(#__VA_ARGS__);                                                                               \
         return Nothing<Result>();                                                                            \
     }
-KV_PENDING(void, FFrame::FinishParms())
-KV_PENDING(void, FFrame::Serialize(const TCHAR*, EName))
 
+
+#define KV_NATIVE(Number, Name, Declaration) KV_PENDING(void, UObject::exec##Name(FFrame&, void*))
+#include "KvObjectNatives.h"
+#undef KV_NATIVE
 KV_PENDING(void, UArrayProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
 KV_PENDING(const TCHAR*, UArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
@@ -72,10 +74,7 @@ KV_PENDING(const TCHAR*, UNameProperty::ImportText(const TCHAR*, BYTE*, INT) con
 
 KV_PENDING(UBOOL, UObject::GotoLabel(FName))
 KV_PENDING(EGotoState, UObject::GotoState(FName))
-KV_PENDING(void, UObject::ProcessEvent(UFunction*, void*, void*))
 KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
-KV_PENDING(void, UObject::CallFunction(FFrame&, void*, UFunction*))
-KV_PENDING(void, UObject::ProcessInternal(FFrame&, void*))
 KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
 KV_PENDING(void, UObject::SaveConfig(DWORD, const TCHAR*))
 KV_PENDING(void, UObject::ResetConfig(UClass*))
@@ -84,8 +83,6 @@ KV_PENDING(void, UObject::GetPreferences(TArray<FPreferencesInfo>&, const TCHAR*
 KV_PENDING(void, UObject::ExportProperties(FOutputDevice&, UClass*, BYTE*, INT, UClass*, BYTE*))
 KV_PENDING(void, UObject::ParseParms(const TCHAR*))
 KV_PENDING(void, UObject::GlobalSetProperty(const TCHAR*, UClass*, UProperty*, INT, UBOOL))
-KV_PENDING(void, UObject::eventBeginState())
-KV_PENDING(void, UObject::eventEndState())
 
 KV_PENDING(void, UObjectProperty::ExportCppItem(FOutputDevice&) const)
 KV_PENDING(void, UObjectProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)

@@ -150,40 +150,40 @@ void UStructProperty::Serialize(FArchive& Ar)
 
 // ---- Layout ------------------------------------------------------------------------------------------------
 
-void UProperty::Place(SQWORD InElementSize, INT Alignment, EPropertyCopy InCopyKind)
+void UProperty::Place(EValueKind Kind, SQWORD InElementSize, INT Alignment)
 {
     if (InElementSize > MAX_STRUCT_SIZE)
         appThrowf(TEXT("%s is too large"), GetFullName());
     ElementSize = INT(InElementSize);
     Offset = Align(GetOuterUField()->GetPropertiesSize(), Alignment);
-    CopyKind = InCopyKind;
+    ValueKind = BYTE(ArrayDim == 1 ? Kind : Kind | VALUE_StaticArray);
 }
 
 void UProperty::Link(FArchive& Ar, UProperty* Prev) {}
 
 void UByteProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(1, 1, PROPCOPY_Byte);
+    Place(VALUE_Byte, 1, 1);
 }
 
 void UIntProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(4, 4, PROPCOPY_DWord);
+    Place(VALUE_Number, 4, 4);
 }
 
 void UFloatProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(4, 4, PROPCOPY_DWord);
+    Place(VALUE_Number, 4, 4);
 }
 
 void UObjectProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(4, 4, PROPCOPY_DWord);
+    Place(VALUE_Object, 4, 4);
 }
 
 void UNameProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(4, 4, PROPCOPY_DWord);
+    Place(VALUE_Name, 4, 4);
 }
 
 void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
@@ -191,7 +191,7 @@ void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
     const UBoolProperty* Neighbour = Cast<UBoolProperty>(Prev);
     const UBOOL Shares = Neighbour && Neighbour->ArrayDim == 1 && ArrayDim == 1 && Neighbour->BitMask << 1 &&
                          GetOuterUField()->MergeBools();
-    Place(4, 4);
+    Place(VALUE_Bit, 4, 4);
     BitMask = Shares ? Neighbour->BitMask << 1 : 1;
     if (Shares)
         Offset = Neighbour->Offset;
@@ -206,7 +206,7 @@ static void NeedDestruction(UProperty* Property, UBOOL Needed = 1)
 
 void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
 {
-    Place(sizeof(FString), 4);
+    Place(VALUE_String, sizeof(FString), 4);
     NeedDestruction(this);
 }
 
@@ -215,7 +215,7 @@ void UFixedArrayProperty::Link(FArchive& Ar, UProperty* Prev)
     guard(UFixedArrayProperty::Link);
     Ar.Preload(Inner);
     Inner->Link(Ar, nullptr);
-    Place(SQWORD(Inner->ElementSize) * Count, 4);
+    Place(VALUE_Other, SQWORD(Inner->ElementSize) * Count, 4);
     NeedDestruction(this, Inner->PropertyFlags & PROP_NeedsDestruction);
     unguard;
 }
@@ -225,7 +225,7 @@ void UArrayProperty::Link(FArchive& Ar, UProperty* Prev)
     guard(UArrayProperty::Link);
     Ar.Preload(Inner);
     Inner->Link(Ar, nullptr);
-    Place(sizeof(FArray), 4);
+    Place(VALUE_Array, sizeof(FArray), 4);
     NeedDestruction(this);
     unguard;
 }
@@ -237,9 +237,24 @@ void UMapProperty::Link(FArchive& Ar, UProperty* Prev)
     Key->Link(Ar, nullptr);
     Ar.Preload(Value);
     Value->Link(Ar, nullptr);
-    Place(sizeof(TMap<INT, INT>), 4);
+    Place(VALUE_Other, sizeof(TMap<INT, INT>), 4);
     NeedDestruction(this);
     unguard;
+}
+
+// Whether values of the struct may be copied as memory, and nothing in them can be mistaken for a reference.
+static UBOOL IsPlain(UStruct* Struct)
+{
+    for (TFieldCursor<UProperty> It(Struct); It; ++It)
+        switch (It->ValueKind & ~VALUE_StaticArray)
+        {
+        case VALUE_Byte:
+        case VALUE_Number:
+        case VALUE_Bit:
+        case VALUE_Plain: break;
+        default: return 0;
+        }
+    return 1;
 }
 
 void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
@@ -247,7 +262,7 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
     guard(UStructProperty::Link);
     Ar.Preload(Struct);
     const INT Size = Struct->PropertiesSize;
-    Place(Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
+    Place(IsPlain(Struct) ? VALUE_Plain : VALUE_Struct, Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
     NeedDestruction(this, Struct->ConstructorLink != nullptr);
     unguard;
 }

@@ -344,6 +344,7 @@ void UFunction::Bind()
         checktext(iNative < EX_Max, "iNative<EX_Max");
         checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
         Func = GNatives[iNative];
+        GDeclareNative(iNative, ReturnProperty);
     }
     unguard;
 }

@@ -148,12 +148,19 @@ void UFunction::LinkParameters()
     NumParms = 0;
     ParmsSize = 0;
     ReturnValueOffset = 0xFFFF;
+    Parms.Empty();
+    ReturnProperty = nullptr;
     for (TFieldCursor<UProperty> It(this); It && (It->PropertyFlags & PROP_Parm); ++It)
     {
         NumParms++;
         ParmsSize = _WORD(It->Offset + It->GetSize());
         if (It->PropertyFlags & PROP_ReturnParm)
+        {
+            ReturnProperty = *It;
             ReturnValueOffset = _WORD(It->Offset);
+        }
+        else
+            Parms.AddItem(*It);
     }
 }
 

@@ -1,9 +1,66 @@
 // The table of natives, and the prefixes that reach its part above 255.
 
-#include "Core.h"
+#include "KvNativeTypes.h"
 
 FNativeFunc GNatives[EX_Max];
 INT GNativeDuplicate = 0;
+
+// ---- Types of the values -----------------------------------------------------------------------------------
+
+// The type that a declaration begins with.
+static constexpr FNativeType GetDeclaredType(std::string_view Declaration)
+{
+    constexpr struct
+    {
+        std::string_view Name;
+        FNativeType Type;
+    } Types[] = {
+        {"byte", {VALUE_Byte, 1}},      {"int", {VALUE_Number, 4}},    {"float", {VALUE_Number, 4}},
+        {"bool", {VALUE_Number, 4}},    {"name", {VALUE_Name, 4}},     {"object", {VALUE_Object, 4}},
+        {"string", {VALUE_String, 12}}, {"vector", {VALUE_Plain, 12}}, {"rotator", {VALUE_Plain, 12}},
+    };
+    for (const auto& [Name, Type] : Types)
+        if (Declaration.starts_with(Name))
+            return Type;
+    return {VALUE_None, 0};
+}
+
+struct FNativeTypes
+{
+    FNativeType Types[EX_Max];
+
+    constexpr FNativeTypes() : Types{}
+    {
+        for (FNativeType& Type : Types)
+            Type = {VALUE_Unknown, 0};
+#define KV_NATIVE(Number, Name, Declaration)                                                                 \
+    if (Number >= 0)                                                                                         \
+        Types[Number & (EX_Max - 1)] = GetDeclaredType(Declaration);
+#include "KvObjectNatives.h"
+#undef KV_NATIVE
+    }
+};
+static constinit FNativeTypes NativeTypes;
+
+FNativeType GetNativeType(INT iNative)
+{
+    return NativeTypes.Types[iNative];
+}
+
+void GDeclareNative(INT iNative, const UProperty* ReturnProperty)
+{
+    FNativeType& Type = NativeTypes.Types[iNative];
+    if (Type.Kind != VALUE_Unknown)
+        return;
+    if (!ReturnProperty)
+        Type = {VALUE_None, 0};
+    else if (ReturnProperty->ValueKind == VALUE_Bit)
+        Type = {VALUE_Number, 4};
+    else if (ReturnProperty->GetSize() < 256)
+        Type = {ReturnProperty->ValueKind, BYTE(ReturnProperty->GetSize())};
+}
+
+// ---- Registration ------------------------------------------------------------------------------------------
 
 // Static initialisers of any module may come first, so the table is filled when it is first needed.
 BYTE GRegisterNative(INT iNative, FNativeFunc Func)
@@ -40,8 +97,7 @@ void UObject::execUndefined(FFrame& Stack, void* Result)
     {                                                                                                        \
         const INT Low = *Stack.Code++;                                                                       \
         GNatives[High * 256 + Low](this, Stack, Result);                                                     \
-    }                                                                                                        \
-    KV_IMPLEMENT_NATIVE(UObject, EX_ExtendedNative + High, HighNative##High)
+    }
 KV_HIGH_NATIVE(0)
 KV_HIGH_NATIVE(1)
 KV_HIGH_NATIVE(2)
@@ -58,3 +114,7 @@ KV_HIGH_NATIVE(12)
 KV_HIGH_NATIVE(13)
 KV_HIGH_NATIVE(14)
 KV_HIGH_NATIVE(15)
+
+#define KV_NATIVE(Number, Name, Declaration) KV_IMPLEMENT_NATIVE(UObject, Number, Name)
+#include "KvObjectNatives.h"
+#undef KV_NATIVE

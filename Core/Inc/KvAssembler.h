@@ -1,0 +1,174 @@
+#pragma once
+// Builds script code, functions, states and classes from native code. There is no compiler: the packages' content
+// is written with these, and so are the tests.
+//
+//     using namespace KvCode;
+//     FFunctionBuilder Sum(Class, TEXT("int Sum(int N)"));
+//     Sum.Local(TEXT("int Total"));
+//     const FCode N = Sum(TEXT("N")), Total = Sum(TEXT("Total"));
+//     Sum.Finish(While(Native(NATIVE_Greater_IntInt, {N, Int(0)}),
+//                      Native(NATIVE_AddEqual_IntInt, {Total, N}) + Native(NATIVE_SubtractSubtract_Int, {N})) +
+//                Return(Total));
+
+#include "KvScript.h"
+#include "KvSubsystem.h"
+
+// ---- Code --------------------------------------------------------------------------------------------------
+
+// A place in a script that jumps name before it is known.
+struct CORE_API FCodeLabel
+{
+    FCodeLabel();
+    INT Id;
+};
+
+// A piece of script: its bytes, and marks for the places in it. Putting pieces together shifts the marks.
+class CORE_API FCode
+{
+public:
+    FCode() = default;
+    explicit FCode(INT Token) { Put<BYTE>(BYTE(Token)); }
+
+    // Building
+    template<class T>
+    FCode& Put(const T& Operand)
+    {
+        static_assert(sizeof(T) <= 4);
+        const INT Index = Bytes.Add(sizeof(T));
+        std::memcpy(&Bytes(Index), static_cast<const void*>(&Operand), sizeof(T));
+        return *this;
+    }
+    FCode& Put(const FCode& Piece);
+    FCode& PutLabel(FCodeLabel Label);  // the next byte is where it stands
+    FCode& PutOffset(FCodeLabel Label); // of where it stands, as a word
+    FCode& PutStateLabel(FName Label);  // the next byte is where a state's code can be entered
+    FCode operator+(const FCode& Next) const { return FCode(*this).Put(Next); }
+
+    INT Length() const { return Bytes.Num(); }
+
+    // Makes the code a struct's script. A state's labels go into a table behind it.
+    void Store(UStruct* Struct) const;
+
+    // What is known of the value, for whoever takes it as an operand
+    const UProperty* Variable = nullptr; // that the code names
+    INT ValueSize = 0;
+
+private:
+    struct FMark
+    {
+        enum EKind
+        {
+            LabelHere,
+            OffsetOf,
+            StateLabel
+        } Kind;
+        INT Place;
+        INT Label;
+        FName Name;
+    };
+    TArray<BYTE> Bytes;
+    TArray<FMark> Marks;
+};
+
+namespace KvCode
+{
+using FOperands = std::initializer_list<FCode>;
+
+// Constants
+CORE_API FCode Int(INT Value);
+CORE_API FCode Float(FLOAT Value);
+CORE_API FCode Byte(BYTE Value);
+CORE_API FCode Bool(UBOOL Value);
+CORE_API FCode Str(const TCHAR* Text);
+CORE_API FCode Name(FName Value);
+CORE_API FCode Object(UObject* Value); // or class; null for None
+CORE_API FCode Vector(FLOAT X, FLOAT Y, FLOAT Z);
+CORE_API FCode Rotator(INT Pitch, INT Yaw, INT Roll);
+CORE_API FCode Self();
+CORE_API FCode Nothing(); // a parameter left out
+
+// Variables
+CORE_API FCode Var(const UProperty* Property); // of the running function, or of the object
+CORE_API FCode DefaultVar(const UProperty* Property);
+CORE_API FCode Member(const FCode& Struct, const UProperty* Property);
+CORE_API FCode Element(const FCode& Array, const FCode& Index);
+CORE_API FCode Count(const FCode& Array);
+
+// What belongs to another object, or to the defaults of a class
+CORE_API FCode In(const FCode& Object, const FCode& Member);
+CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
+
+// Calls
+CORE_API FCode Native(INT Number, FOperands Parms);
+CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0); // by the object's state and class
+CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // by its class
+CORE_API FCode Call(UFunction* Function, FOperands Parms);                     // this very function
+CORE_API FCode And(const FCode& A, const FCode& B);
+CORE_API FCode Or(const FCode& A, const FCode& B);
+
+// Conversions and casts
+CORE_API FCode Convert(EExprToken Token, const FCode& Value);
+CORE_API FCode CastTo(UClass* Class, const FCode& Object); // null accepts every object
+CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
+CORE_API FCode Equal(UStruct* Struct, const FCode& A, const FCode& B);
+
+// Statements
+CORE_API FCode Let(const FCode& Variable, const FCode& Value);
+CORE_API FCode If(const FCode& Condition, const FCode& Then, const FCode& Else = {});
+CORE_API FCode While(const FCode& Condition, const FCode& Body);
+CORE_API FCode ForEach(const FCode& IteratorCall, const FCode& Body);
+CORE_API FCode ExitForEach(); // stands in the body, before a return or a jump out of it
+CORE_API FCode Return(const FCode& Value = Nothing());
+CORE_API FCode Assert(INT Line, const FCode& Condition);
+struct FCase
+{
+    FCode Value;
+    FCode Body; // goes on into the next case unless it jumps to the switch's end
+};
+CORE_API FCode Switch(const FCode& Value, std::initializer_list<FCase> Cases, const FCode& Default = {},
+                      FCodeLabel End = {});
+CORE_API FCode Jump(FCodeLabel Label);
+CORE_API FCode Label(FCodeLabel Label);
+
+// State code
+CORE_API FCode Label(FName Label);
+CORE_API FCode GotoLabel(const FCode& Label);
+CORE_API FCode Stop();
+} // namespace KvCode
+
+// ---- Fields ------------------------------------------------------------------------------------------------
+
+// Adds a property to a struct, behind those that it has: "config int Scores[4]", "array<string> Names",
+// "class<Actor> Kind". Types are byte, int, float, bool, name, string, object and class, and the names of
+// enumerations, structs and classes. The owner is linked by whoever adds the last one.
+CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
+
+CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name,
+                                std::initializer_list<const TCHAR*> Properties);
+
+// A class with its properties: functions and states come later.
+CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
+                              std::initializer_list<const TCHAR*> Properties = {});
+
+// Makes a function of a class or a state: "singular bool Touch(object Other, out int Count)". Modifiers are
+// singular, native, native(146), exec, static, simulated and final.
+class CORE_API FFunctionBuilder
+{
+public:
+    FFunctionBuilder(UState* InOwner, const TCHAR* Declaration);
+    FFunctionBuilder& Local(const TCHAR* Declaration);
+
+    // A variable by name: the function's, or else the object's
+    FCode operator()(const TCHAR* Name) const;
+
+    // Stores the body. Without one a native function reads its parameters from where an event put them.
+    UFunction* Finish(const FCode& Body = {});
+
+private:
+    UState* Owner;
+    UFunction* Function;
+};
+
+// Makes a state. Its functions are built like those of a class, before the code.
+CORE_API UState* DeclareState(UClass* Class, const TCHAR* Name, DWORD Flags = 0, UState* Super = nullptr);
+CORE_API void FinishState(UState* State, const FCode& Code, std::initializer_list<EName> IgnoredEvents = {});

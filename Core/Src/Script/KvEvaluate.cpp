@@ -1,0 +1,197 @@
+// Values on their way: whether they fit their place, and how the expression at hand delivers them.
+
+#include "KvEvaluate.h"
+#include "KvNativeTypes.h"
+
+// ---- Types -------------------------------------------------------------------------------------------------
+
+static UBOOL IsSameType(const UProperty* A, const UProperty* B)
+{
+    if (A == B)
+        return 1;
+    if (A->ValueKind != B->ValueKind || A->ArrayDim != B->ArrayDim || A->ElementSize != B->ElementSize)
+        return 0;
+    switch (A->ValueKind & ~VALUE_StaticArray)
+    {
+    case VALUE_Struct:
+        return static_cast<const UStructProperty*>(A)->Struct ==
+               static_cast<const UStructProperty*>(B)->Struct;
+    case VALUE_Array:
+        return IsSameType(static_cast<const UArrayProperty*>(A)->Inner,
+                          static_cast<const UArrayProperty*>(B)->Inner);
+    case VALUE_Other:
+    {
+        const UFixedArrayProperty* First = Cast<UFixedArrayProperty>(A);
+        const UFixedArrayProperty* Second = Cast<UFixedArrayProperty>(B);
+        return First && Second && First->Count == Second->Count && IsSameType(First->Inner, Second->Inner);
+    }
+    default: return 1;
+    }
+}
+
+static UBOOL Fits(const FValueType& Place, const FValueType& Value)
+{
+    if (Place.Kind != Value.Kind)
+        return 0;
+    if (Place.Kind <= VALUE_String)
+        return 1;
+    if (Place.Kind == VALUE_Plain || !Place.Property || !Value.Property)
+        return Place.Size == Value.Size;
+    return IsSameType(Place.Property, Value.Property);
+}
+
+static const TCHAR* Describe(const FValueType& Type)
+{
+    static constexpr const TCHAR* Kinds[] = {TEXT("none"),    TEXT("byte"),       TEXT("number"),
+                                             TEXT("name"),    TEXT("object"),     TEXT("string"),
+                                             TEXT("struct"),  TEXT("struct"),     TEXT("dynamic array"),
+                                             TEXT("boolean"), TEXT("fixed array")};
+    return Type.Kind & VALUE_StaticArray ? TEXT("array") : Kinds[Type.Kind];
+}
+
+// ---- Targets -----------------------------------------------------------------------------------------------
+
+void* FTarget::AcceptOther(FFrame& Stack, const FValueType& Value)
+{
+    if (IsScratch)
+        return static_cast<FScratch*>(this)->Allocate(Value);
+    if (Type.Kind != VALUE_None && Value.Kind != VALUE_Unknown && !Fits(Type, Value))
+        Stack.Logf(NAME_Critical, TEXT("Type mismatch: %s where %s belongs"), Describe(Value),
+                   Describe(Type));
+    return Place;
+}
+
+void FTarget::Clear(INT Size)
+{
+    if (!Place)
+        return;
+    switch (Type.Kind)
+    {
+    case VALUE_None: appMemzero(Place, Size); break;
+    case VALUE_Byte: *Place = 0; break;
+    case VALUE_Number:
+    case VALUE_Name:
+    case VALUE_Object: *reinterpret_cast<DWORD*>(Place) = 0; break;
+    case VALUE_Plain: appMemzero(Place, Type.Size); break;
+    case VALUE_String: reinterpret_cast<FString*>(Place)->Empty(); break;
+    default:
+    {
+        // Copying an empty value also frees what the old one owned.
+        TArray<BYTE> Empty;
+        Empty.AddZeroed(Type.Property->GetSize());
+        CopyValue(Type, Place, Empty.GetData());
+    }
+    }
+}
+
+void* FScratch::Allocate(const FValueType& Value)
+{
+    // What an undeclared native writes is unknown, so it gets plenty of room.
+    const INT Size = Value.Kind == VALUE_Unknown ? 1024
+                     : Value.Property            ? Value.Property->GetSize()
+                                                 : Value.Size;
+    Type = Value;
+    Place = Size <= INT(sizeof(Room)) ? Room : static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
+    appMemzero(Place, Size);
+    return Place;
+}
+
+void FScratch::Release()
+{
+    if (Type.Kind == VALUE_String)
+        reinterpret_cast<FString*>(Place)->~FString();
+    else if (Type.Property)
+        Type.Property->DestroyValue(Place);
+    if (Place != Room)
+        appFree(Place);
+}
+
+void CopyValue(const FValueType& Type, void* Dest, const void* Src)
+{
+    switch (Type.Kind)
+    {
+    case VALUE_Byte: *static_cast<BYTE*>(Dest) = *static_cast<const BYTE*>(Src); break;
+    case VALUE_Number:
+    case VALUE_Name:
+    case VALUE_Object: *static_cast<DWORD*>(Dest) = *static_cast<const DWORD*>(Src); break;
+    case VALUE_String: *static_cast<FString*>(Dest) = *static_cast<const FString*>(Src); break;
+    case VALUE_Plain: appMemmove(Dest, Src, Type.Size); break;
+    default:
+        if (Type.Kind & VALUE_StaticArray)
+            Type.Property->CopyCompleteValue(Dest, Src);
+        else
+            Type.Property->CopySingleValue(Dest, Src);
+    }
+}
+
+// ---- Expressions -------------------------------------------------------------------------------------------
+
+void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
+{
+    if (Variable.Kind == VALUE_Bit)
+    {
+        if (void* Dest = Target.Accept(Stack, FValueType::Of<UBOOL>()))
+            *static_cast<UBOOL*>(Dest) = Variable.GetBit();
+        return;
+    }
+    const FValueType Type = Variable.GetType();
+    if (void* Dest = Target.Accept(Stack, Type))
+        CopyValue(Type, Dest, Variable.Address);
+}
+
+void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
+{
+    INT Number = *Stack.Code++;
+    if (Number == EX_ExtendedNative)
+        return Evaluate(Context, Stack, Target); // a number that is a token again
+    if (Number > EX_ExtendedNative && Number < EX_FirstNative)
+        Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
+
+    const FNativeType Type = GetNativeType(Number);
+    void* Result = Type.Kind ? Target.Accept(Stack, {Type.Kind, Type.Size, nullptr}) : nullptr;
+    GNatives[Number](Context, Stack, Result);
+}
+
+void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
+{
+    for (;;)
+        switch (*Stack.Code)
+        {
+        case EX_LocalVariable:
+        case EX_InstanceVariable:
+        case EX_DefaultVariable:
+        case EX_NativeParm:
+        case EX_BoolVariable:
+        case EX_ArrayElement:
+        case EX_DynArrayElement:
+        case EX_StructMember:
+        {
+            FVariable Variable;
+            Locate(Context, Stack, Variable, Target);
+            if (Variable.Address)
+                Fetch(Stack, Variable, Target);
+            return;
+        }
+        case EX_Context:
+        case EX_ClassContext:
+            Context = ContextObject(Context, Stack, Target);
+            if (!Context)
+                return;
+            break;
+        case EX_VirtualFunction:
+        case EX_FinalFunction:
+        case EX_GlobalFunction: return Call(Context, Stack, Target);
+        case EX_Nothing: Stack.Code++; return;
+        case EX_DebugInfo: return RunDebugInfo(Stack);
+        case EX_EndFunctionParms: return; // stays: every parameter left out sees it
+        default: return RunNative(Context, Stack, Target);
+        }
+}
+
+DWORD FEvaluator::Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default)
+{
+    DWORD Value = Default;
+    FTarget Target(&Value, {BYTE(Kind), 4, nullptr});
+    Evaluate(Context, Stack, Target);
+    return Value;
+}

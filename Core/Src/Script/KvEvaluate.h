@@ -1,0 +1,128 @@
+#pragma once
+// How expressions are evaluated inside the library.
+//
+// Every token has a handler in the table of natives, and any code may run it through FFrame::Step. The library
+// itself goes another way, for speed and for safety: it reaches variables in place, keeps small values in
+// registers, and lets each value show its type to the place that it goes to before anything is written.
+
+#include "Core.h"
+
+// Gives a variable another value for the life of a scope.
+template<class T>
+class TScopedValue
+{
+public:
+    TScopedValue(T& InVariable, T NewValue) : Variable(InVariable), OldValue(InVariable)
+    {
+        Variable = NewValue;
+    }
+    ~TScopedValue() { Variable = OldValue; }
+    TScopedValue(const TScopedValue&) = delete;
+    TScopedValue& operator=(const TScopedValue&) = delete;
+
+private:
+    T& Variable;
+    T OldValue;
+};
+
+// Copies one value, or all elements of a static array.
+void CopyValue(const FValueType& Type, void* Dest, const void* Src);
+
+// Where a value goes.
+class FTarget
+{
+public:
+    FTarget(void* InPlace, const FValueType& InType) : Place(static_cast<BYTE*>(InPlace)), Type(InType) {}
+
+    // The caller vouches for the room.
+    explicit FTarget(void* InPlace) : FTarget(InPlace, {VALUE_None, 0, nullptr}) {}
+
+    // Where to write a value of this type. One that doesn't fit is a fatal script error.
+    void* Accept(FFrame& Stack, const FValueType& Value)
+    {
+        if (Type.Kind == Value.Kind && Type.Kind <= VALUE_String && !IsScratch) [[likely]]
+            return Place;
+        return AcceptOther(Stack, Value);
+    }
+
+    // The expression ended at None; Size is what the script says about its value.
+    void Clear(INT Size);
+
+protected:
+    void* AcceptOther(FFrame& Stack, const FValueType& Value);
+
+    BYTE* Place;
+    FValueType Type;
+    UBOOL IsScratch = 0;
+};
+
+// Takes a value of any type, and destroys it in the end.
+class FScratch : public FTarget
+{
+public:
+    FScratch() : FTarget(nullptr) { IsScratch = 1; }
+    ~FScratch()
+    {
+        if (Place)
+            Release();
+    }
+    FScratch(const FScratch&) = delete;
+    FScratch& operator=(const FScratch&) = delete;
+
+    BYTE* GetData() { return Place; } // null if there was no value
+    const FValueType& GetType() const { return Type; }
+
+private:
+    friend class FTarget;
+    void* Allocate(const FValueType& Value);
+    void Release();
+
+    alignas(8) BYTE Room[48];
+};
+
+extern INT GScriptDepth; // bodies of script functions that are running
+
+class FEvaluator
+{
+public:
+    // Runs the expression at Code. Variables and calls that name no object belong to the context object.
+    static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
+
+    // The same for a byte, number, name or object; an expression without a value gives the default.
+    static DWORD Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default = 0);
+    static UObject* Object(UObject* Context, FFrame& Stack)
+    {
+        return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
+    }
+    static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
+
+    // Finds the variable that the expression at Code names. Of any other expression the value goes to Values.
+    static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
+
+    // Of a variable that script may move before it is written
+    static void LocateForLater(FFrame& Stack, FVariable& Variable, FTarget& Values)
+    {
+        Variable.IsKept = 1;
+        Locate(Stack.Object, Stack, Variable, Values);
+    }
+
+    // Reads a variable that was found.
+    static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
+
+    // Runs a token that may name a variable for a caller that knows GProperty and GPropAddr.
+    static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
+
+    static void Let(FFrame& Stack);
+    static void LetBool(FFrame& Stack);
+    static void Call(UObject* Context, FFrame& Stack, FTarget& Target);
+    static void FinishCall(FFrame& Stack);   // the end of the parameters, and debug information behind it
+    static void RunDebugInfo(FFrame& Stack); // as a statement
+
+private:
+    static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
+    static void ReadNamed(FFrame& Stack, FVariable& Variable, BYTE* Base, UBOOL IsOwner);
+    static void LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
+    static void LocateElement(UObject* Context, FFrame& Stack, FVariable& Variable);
+    static void LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
+    static void RunNative(UObject* Context, FFrame& Stack, FTarget& Target);
+};

@@ -1,0 +1,342 @@
+// Properties, functions, states and classes from short declarations.
+
+#include "KvAssembler.h"
+
+// ---- Declarations ------------------------------------------------------------------------------------------
+
+// Reads a declaration word by word. A word ends at a blank, and ( ) , [ ] < > are words of their own.
+class FDeclaration
+{
+public:
+    explicit FDeclaration(const TCHAR* InText) : Text(InText) { Next(); }
+
+    const TCHAR* Word() const { return Current; }
+    UBOOL Is(const TCHAR* Other) const { return appStricmp(Current, Other) == 0; }
+    UBOOL Accept(const TCHAR* Other)
+    {
+        if (!Is(Other))
+            return 0;
+        Next();
+        return 1;
+    }
+    void Expect(const TCHAR* Other)
+    {
+        if (!Accept(Other))
+            GError->Logf(TEXT("Declaration: %s instead of %s before '%s'"), Current, Other, Text);
+    }
+    FString Take()
+    {
+        FString Result(Current);
+        Next();
+        return Result;
+    }
+    INT TakeNumber() { return appAtoi(*Take()); }
+
+private:
+    void Next()
+    {
+        while (*Text == ' ')
+            Text++;
+        const TCHAR* Start = Text;
+        while (appIsAlnum(*Text) || *Text == '_')
+            Text++;
+        if (Text == Start && *Text)
+            Text++;
+        appStrcpy(Current, Min(NAME_SIZE, INT(Text - Start) + 1), Start);
+    }
+
+    const TCHAR* Text;
+    TCHAR Current[NAME_SIZE];
+};
+
+static constexpr struct FModifier
+{
+    const TCHAR* Word;
+    DWORD Flags;
+} PropertyModifiers[] =
+    {
+        {TEXT("config"), PROP_Config},       {TEXT("globalconfig"), PROP_Config | PROP_GlobalConfig},
+        {TEXT("localized"), PROP_Localized}, {TEXT("transient"), PROP_Transient},
+        {TEXT("travel"), PROP_Travel},       {TEXT("input"), PROP_Input},
+        {TEXT("const"), PROP_Const},         {TEXT("edit"), PROP_Edit},
+        {TEXT("export"), PROP_ExportObject}, {TEXT("optional"), PROP_OptionalParm},
+        {TEXT("out"), PROP_OutParm},
+},
+  FunctionModifiers[] = {
+      {TEXT("singular"), FUNC_Singular}, {TEXT("exec"), FUNC_Exec},     {TEXT("simulated"), FUNC_Simulated},
+      {TEXT("static"), FUNC_Static},     {TEXT("native"), FUNC_Native},
+};
+
+template<size_t Count>
+static UBOOL TakeModifier(FDeclaration& Text, const FModifier (&Modifiers)[Count], DWORD& Flags)
+{
+    for (const FModifier& Modifier : Modifiers)
+        if (Text.Accept(Modifier.Word))
+        {
+            Flags |= Modifier.Flags;
+            return 1;
+        }
+    return 0;
+}
+
+// ---- Properties --------------------------------------------------------------------------------------------
+
+static void Append(UStruct* Owner, UField* Field)
+{
+    UField** End = &Owner->Children;
+    while (*End)
+        End = &(*End)->Next;
+    *End = Field;
+}
+
+template<class T>
+static T* NewProperty(UField* Owner, const FString& Name)
+{
+    return new (Owner, FName(*Name), RF_Public) T;
+}
+
+static UClass* FindClass(const FString& Name)
+{
+    UClass* Class = FindObject<UClass>(ANY_OUTER, *Name);
+    if (!Class)
+        GError->Logf(TEXT("Declaration: %s is no type"), *Name);
+    return Class;
+}
+
+struct FTypeName
+{
+    FString Name;
+    FString Parameter; // class<Parameter>, array<Parameter>
+};
+
+static FTypeName TakeType(FDeclaration& Text)
+{
+    FTypeName Type{Text.Take(), {}};
+    if (Text.Accept(TEXT("<")))
+    {
+        Type.Parameter = Text.Take();
+        Text.Expect(TEXT(">"));
+    }
+    return Type;
+}
+
+static UProperty* MakeProperty(UField* Owner, const FTypeName& Type, const FString& Name)
+{
+    if (Type.Name == TEXT("byte"))
+        return NewProperty<UByteProperty>(Owner, Name);
+    if (Type.Name == TEXT("int"))
+        return NewProperty<UIntProperty>(Owner, Name);
+    if (Type.Name == TEXT("bool"))
+        return NewProperty<UBoolProperty>(Owner, Name);
+    if (Type.Name == TEXT("float"))
+        return NewProperty<UFloatProperty>(Owner, Name);
+    if (Type.Name == TEXT("name"))
+        return NewProperty<UNameProperty>(Owner, Name);
+    if (Type.Name == TEXT("string"))
+        return NewProperty<UStrProperty>(Owner, Name);
+    if (Type.Name == TEXT("class"))
+    {
+        UClassProperty* Result = NewProperty<UClassProperty>(Owner, Name);
+        Result->PropertyClass = UClass::StaticClass();
+        Result->MetaClass = Type.Parameter ? FindClass(Type.Parameter) : UObject::StaticClass();
+        return Result;
+    }
+    if (Type.Name == TEXT("array"))
+    {
+        UArrayProperty* Result = NewProperty<UArrayProperty>(Owner, Name);
+        Result->Inner = MakeProperty(Result, {Type.Parameter, {}}, Name);
+        return Result;
+    }
+    if (UObject* Struct = UObject::StaticFindObject(UStruct::StaticClass(), ANY_OUTER, *Type.Name, 1))
+    {
+        UStructProperty* Result = NewProperty<UStructProperty>(Owner, Name);
+        Result->Struct = static_cast<UStruct*>(Struct);
+        return Result;
+    }
+    if (UEnum* Enum = FindObject<UEnum>(ANY_OUTER, *Type.Name))
+    {
+        UByteProperty* Result = NewProperty<UByteProperty>(Owner, Name);
+        Result->Enum = Enum;
+        return Result;
+    }
+    UObjectProperty* Result = NewProperty<UObjectProperty>(Owner, Name);
+    Result->PropertyClass = FindClass(Type.Name);
+    return Result;
+}
+
+static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
+{
+    while (TakeModifier(Text, PropertyModifiers, Flags))
+        ;
+    const FTypeName Type = TakeType(Text);
+    UProperty* Property = MakeProperty(Owner, Type, Text.Take());
+    Property->PropertyFlags |= Flags;
+    if (Text.Accept(TEXT("[")))
+    {
+        Property->ArrayDim = Text.TakeNumber();
+        Text.Expect(TEXT("]"));
+    }
+    Append(Owner, Property);
+    return Property;
+}
+
+UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags)
+{
+    FDeclaration Text(Declaration);
+    UProperty* Property = TakeProperty(Text, Owner, Flags);
+    Text.Expect(TEXT(""));
+    return Property;
+}
+
+UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, std::initializer_list<const TCHAR*> Properties)
+{
+    UStruct* Struct = new (Owner, Name, RF_Public) UStruct(nullptr);
+    for (const TCHAR* Declaration : Properties)
+        DeclareProperty(Struct, Declaration);
+    FArchive Ar;
+    Struct->Link(Ar, 1);
+    Append(Owner, Struct);
+    return Struct;
+}
+
+UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
+                     std::initializer_list<const TCHAR*> Properties)
+{
+    UClass* Class = new (Package, Name, RF_Public) UClass(Super);
+    Class->ProbeMask = Super->ProbeMask;
+    Class->IgnoreMask = ~QWORD(0);
+    Class->LabelTableOffset = 0xFFFF;
+    Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
+    for (const TCHAR* Declaration : Properties)
+        DeclareProperty(Class, Declaration);
+
+    FArchive Ar;
+    Class->Link(Ar, 1);
+    for (UProperty* P = Class->PropertyLink; P; P = P->PropertyLinkNext)
+    {
+        if (P->PropertyFlags & PROP_Config)
+            Class->ClassFlags |= CLASS_Config;
+        if (P->PropertyFlags & PROP_Localized)
+            Class->ClassFlags |= CLASS_Localized;
+    }
+    UObject::ExitProperties(Class->Defaults.GetData(), Super);
+    Class->Defaults.Empty();
+    Class->Defaults.Add(Class->GetPropertiesSize());
+    Class->GetDefaultObject()->InitClassDefaultObject(Class);
+    return Class;
+}
+
+// ---- Functions ---------------------------------------------------------------------------------------------
+
+static UFunction* FindOverridden(UState* Owner, FName Name)
+{
+    UState* Base = Owner->GetSuperState();
+    if (!Base && !Owner->IsA(UClass::StaticClass()))
+        Base = Cast<UState>(Owner->GetOuter());
+    if (!Base)
+        return nullptr;
+    for (UField* Field = Base->VfHash[Name.GetIndex() & 0xFF]; Field; Field = Field->HashNext)
+        if (Field->GetFName() == Name)
+            return Cast<UFunction>(Field);
+    return FindOverridden(Base, Name);
+}
+
+FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : Owner(InOwner)
+{
+    FDeclaration Text(Declaration);
+    DWORD Flags = 0;
+    INT Number = 0;
+    while (TakeModifier(Text, FunctionModifiers, Flags))
+        if (Text.Accept(TEXT("(")))
+        {
+            Number = Text.TakeNumber();
+            Text.Expect(TEXT(")"));
+        }
+    const FTypeName ReturnType = TakeType(Text);
+    const FName Name(*Text.Take());
+
+    Function = new (Owner, Name, RF_Public) UFunction(FindOverridden(Owner, Name));
+    Function->FunctionFlags = Flags;
+    Function->iNative = _WORD(Number);
+    Text.Expect(TEXT("("));
+    while (!Text.Is(TEXT(")")) && !Text.Is(TEXT("")))
+    {
+        TakeProperty(Text, Function, PROP_Parm);
+        if (!Text.Accept(TEXT(",")))
+            break;
+    }
+    Text.Expect(TEXT(")"));
+    if (ReturnType.Name == TEXT("void"))
+        return;
+    UProperty* Result = MakeProperty(Function, ReturnType, TEXT("ReturnValue"));
+    Result->PropertyFlags |= PROP_Parm | PROP_ReturnParm;
+    Append(Function, Result);
+}
+
+FFunctionBuilder& FFunctionBuilder::Local(const TCHAR* Declaration)
+{
+    DeclareProperty(Function, Declaration);
+    return *this;
+}
+
+FCode FFunctionBuilder::operator()(const TCHAR* Name) const
+{
+    UProperty* Property = FindField(Function, Name);
+    if (!Property)
+        Property = FindField(Owner->GetOwnerClass(), Name);
+    if (!Property)
+        GError->Logf(TEXT("%s has no variable %s"), Function->GetFullName(), Name);
+    return KvCode::Var(Property);
+}
+
+UFunction* FFunctionBuilder::Finish(const FCode& Body)
+{
+    FArchive Ar;
+    Function->Link(Ar, 1);
+    Function->LinkParameters();
+
+    FCode Code = Body;
+    const UBOOL IsFoundByName = (Function->FunctionFlags & FUNC_Native) && !Function->iNative;
+    if (IsFoundByName)
+    {
+        for (const UProperty* Parm : Function->Parms)
+            Code.Put<BYTE>(EX_NativeParm).Put(Parm);
+        Code.Put<BYTE>(EX_EndFunctionParms);
+    }
+    else if (!(Function->FunctionFlags & FUNC_Native))
+        Code.Put(KvCode::Return());
+    Code.Store(Function);
+    if (!IsFoundByName || Owner->GetOwnerClass()->GetOuterUPackage()->DllHandle)
+        Function->Bind();
+
+    // The owner takes the function into its table, and listens to its event.
+    Append(Owner, Function);
+    Owner->Link(Ar, 0);
+    const INT Event = Function->GetFName().GetIndex();
+    if (Event >= PROBE_First && Event <= PROBE_Last)
+        Owner->ProbeMask |= QWORD(1) << (Event - PROBE_First);
+    return Function;
+}
+
+// ---- States ------------------------------------------------------------------------------------------------
+
+UState* DeclareState(UClass* Class, const TCHAR* Name, DWORD Flags, UState* Super)
+{
+    UState* State = new (Class, Name, RF_Public) UState(Super);
+    State->StateFlags = Flags;
+    State->ProbeMask = Super ? Super->ProbeMask : 0;
+    State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
+    State->LabelTableOffset = 0xFFFF;
+    Append(Class, State);
+    FArchive Ar;
+    State->Link(Ar, 0);
+    Class->Link(Ar, 0);
+    return State;
+}
+
+void FinishState(UState* State, const FCode& Code, std::initializer_list<EName> IgnoredEvents)
+{
+    Code.Store(State);
+    for (EName Event : IgnoredEvents)
+        State->IgnoreMask &= ~(QWORD(1) << (Event - PROBE_First));
+}

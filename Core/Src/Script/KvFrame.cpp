@@ -1,0 +1,69 @@
+// Frames: how natives read their parameters, how statements run, and what a frame tells about itself.
+
+#include "KvEvaluate.h"
+
+// ---- Stepping ----------------------------------------------------------------------------------------------
+
+void FFrame::RunStatement()
+{
+    FScratch Unused;
+    FEvaluator::Evaluate(Object, *this, Unused);
+}
+
+void FFrame::ReadValue(void* Value, const FValueType& Type)
+{
+    FTarget Target(Value, Type);
+    FEvaluator::Evaluate(Object, *this, Target);
+}
+
+void FFrame::ReadVariable(FVariable& Variable, void* Value, const FValueType& Type)
+{
+    FTarget Target(Value, Type);
+    FEvaluator::LocateForLater(*this, Variable, Target);
+    if (Variable.IsBit())
+        FEvaluator::Fetch(*this, Variable, Target);
+    else if (Variable.GetPlace())
+        Target.Accept(*this, Variable.GetType());
+}
+
+void FFrame::FinishParms()
+{
+    FEvaluator::FinishCall(*this);
+}
+
+// ---- Texts -------------------------------------------------------------------------------------------------
+
+void FFrame::Serialize(const TCHAR* Text, EName Event)
+{
+    static constexpr const TCHAR* Format = TEXT("%s (%s:%04X) %s");
+    const INT Offset = Code ? INT(Code - Node->Script.GetData()) : 0;
+    if (Event == NAME_Critical || GIsStrict)
+        GError->Logf(Format, Object->GetFullName(), Node->GetFullName(), Offset, Text);
+    else
+        GLog->Logf(NAME_ScriptWarning, Format, Object->GetFullName(), Node->GetFullName(), Offset, Text);
+}
+
+const TCHAR* FFrame::Describe() const
+{
+    constexpr INT Size = 1024;
+    TCHAR* Result = appStaticString1024();
+    *Result = 0;
+    if (!Object)
+        return Result;
+    UObject* Package = Object->GetClass()->GetOuter();
+    for (const FFrame* Frame = this; Frame; Frame = Frame->PrevFrame)
+    {
+        if (!Frame->Node)
+            continue;
+        TCHAR Entry[Size];
+        appSprintf(Entry, TEXT("%s%s(%d)"), Frame == this ? TEXT("") : TEXT("<"),
+                   Frame->Node->GetPathName(Package), Frame->Node->Line);
+        appStrncat(Result, Entry, Size);
+    }
+    return Result;
+}
+
+const TCHAR* FStateFrame::Describe() const
+{
+    return Node ? Node->GetFullName() : TEXT("None");
+}

@@ -1,0 +1,65 @@
+// Operators on numbers: what script computes with most. Both forms are made from this list, the natives' handlers
+// and the ones that the interpreter has built in. Included with these defined by the includer:
+//
+//     KV_UNARY(Name, Type, Value)               of a number A
+//     KV_BINARY(Name, Type, Value)              of two numbers A and B
+//     KV_ASSIGNMENT(Name, Type, TypeB, Value)   gives the variable A a new value
+//     KV_STEP(Name, Type, Value, Result)        the same without B; Result tells which value it yields
+//
+// A comparison with what is no number takes it as both equal and less.
+
+KV_UNARY(Not_PreBool, INT, A == 0)
+KV_UNARY(Complement_PreInt, INT, ~A)
+KV_UNARY(Subtract_PreInt, INT, -A)
+KV_UNARY(Subtract_PreFloat, FLOAT, -A)
+
+KV_BINARY(EqualEqual_BoolBool, INT, (A != 0) == (B != 0))
+KV_BINARY(NotEqual_BoolBool, INT, (A != 0) != (B != 0))
+KV_BINARY(XorXor_BoolBool, INT, (A != 0) != (B != 0))
+
+KV_BINARY(Multiply_IntInt, INT, (A * B))
+KV_BINARY(Divide_IntInt, INT, B == 0 ? 0 : B == -1 ? -A : A / B) // the smallest int has no negative
+KV_BINARY(Add_IntInt, INT, A + B)
+KV_BINARY(Subtract_IntInt, INT, A - B)
+KV_BINARY(LessLess_IntInt, INT, A << (B & 31))
+KV_BINARY(GreaterGreater_IntInt, INT, A >> (B & 31))
+KV_BINARY(GreaterGreaterGreater_IntInt, INT, INT(DWORD(A) >> (B & 31)))
+KV_BINARY(Less_IntInt, INT, A < B)
+KV_BINARY(Greater_IntInt, INT, A > B)
+KV_BINARY(LessEqual_IntInt, INT, A <= B)
+KV_BINARY(GreaterEqual_IntInt, INT, A >= B)
+KV_BINARY(EqualEqual_IntInt, INT, A == B)
+KV_BINARY(NotEqual_IntInt, INT, A != B)
+KV_BINARY(And_IntInt, INT, (A & B))
+KV_BINARY(Xor_IntInt, INT, A ^ B)
+KV_BINARY(Or_IntInt, INT, A | B)
+
+KV_BINARY(Multiply_FloatFloat, FLOAT, (A * B))
+KV_BINARY(Divide_FloatFloat, FLOAT, A / B)
+KV_BINARY(Add_FloatFloat, FLOAT, A + B)
+KV_BINARY(Subtract_FloatFloat, FLOAT, A - B)
+KV_BINARY(Less_FloatFloat, FLOAT, !(A >= B))
+KV_BINARY(Greater_FloatFloat, FLOAT, A > B)
+KV_BINARY(LessEqual_FloatFloat, FLOAT, !(A > B))
+KV_BINARY(GreaterEqual_FloatFloat, FLOAT, A >= B)
+KV_BINARY(EqualEqual_FloatFloat, FLOAT, !(A < B || A > B))
+KV_BINARY(NotEqual_FloatFloat, FLOAT, A<B || A> B)
+
+KV_ASSIGNMENT(AddEqual_IntInt, INT, INT, A + B)
+KV_ASSIGNMENT(SubtractEqual_IntInt, INT, INT, A - B)
+KV_ASSIGNMENT(MultiplyEqual_IntFloat, INT, FLOAT, appTrunc(DOUBLE(A) * B))
+KV_ASSIGNMENT(DivideEqual_IntFloat, INT, FLOAT, B == 0.f ? 0 : appTrunc(DOUBLE(A) / B))
+KV_ASSIGNMENT(MultiplyEqual_FloatFloat, FLOAT, FLOAT, (A * B))
+KV_ASSIGNMENT(DivideEqual_FloatFloat, FLOAT, FLOAT, A / B)
+KV_ASSIGNMENT(AddEqual_FloatFloat, FLOAT, FLOAT, A + B)
+KV_ASSIGNMENT(SubtractEqual_FloatFloat, FLOAT, FLOAT, A - B)
+
+KV_STEP(AddAdd_PreInt, INT, A + 1, New)
+KV_STEP(SubtractSubtract_PreInt, INT, A - 1, New)
+KV_STEP(AddAdd_Int, INT, A + 1, Old)
+KV_STEP(SubtractSubtract_Int, INT, A - 1, Old)
+
+#undef KV_UNARY
+#undef KV_BINARY
+#undef KV_ASSIGNMENT
+#undef KV_STEP

@@ -1,0 +1,261 @@
+// Tokens that do something: assignments, jumps, switches, loops.
+
+#include "KvEvaluate.h"
+
+// ---- Assignment --------------------------------------------------------------------------------------------
+
+// The value is written straight into the variable. If that lies in a dynamic array, the value may move it: then
+// it waits until the value is known.
+void FEvaluator::Let(FFrame& Stack)
+{
+    FVariable Variable;
+    FScratch Value;
+    {
+        FScratch NoVariable;
+        LocateForLater(Stack, Variable, NoVariable);
+    }
+    if (!Variable.Address)
+    {
+        Stack.Log(NAME_ScriptWarning, TEXT("Attempt to assigned variable through None"));
+        return Evaluate(Stack.Object, Stack, Value);
+    }
+    if (Variable.Kind == VALUE_Bit)
+        return Variable.PutBit(INT(Scalar(Stack.Object, Stack, VALUE_Number, Variable.GetBit())));
+    if (!Variable.Element)
+    {
+        FTarget Target(Variable.Address, Variable.GetType());
+        return Evaluate(Stack.Object, Stack, Target);
+    }
+    Evaluate(Stack.Object, Stack, Value);
+    if (!Value.GetData())
+        return;
+    FTarget Target(Variable.GetPlace(), Variable.GetType());
+    CopyValue(Variable.GetType(), Target.Accept(Stack, Value.GetType()), Value.GetData());
+}
+
+void FEvaluator::LetBool(FFrame& Stack)
+{
+    FVariable Variable;
+    FScratch NoVariable;
+    LocateForLater(Stack, Variable, NoVariable);
+    const UProperty* BoolProperty = Variable.Property;
+    const UBOOL Value = Number(Stack);
+    if (!Variable.Address)
+        return;
+    check(BoolProperty->IsA(UBoolProperty::StaticClass()));
+    Variable.PutBit(Value);
+}
+
+void UObject::execLet(FFrame& Stack, void* Result)
+{
+    FEvaluator::Let(Stack);
+}
+
+void UObject::execLetBool(FFrame& Stack, void* Result)
+{
+    FEvaluator::LetBool(Stack);
+}
+
+// ---- Jumps -------------------------------------------------------------------------------------------------
+
+static constexpr INT MAX_JUMPS = 10000000;
+static INT JumpCount = 0;
+INT GScriptDepth = 0;
+
+void GInitRunaway()
+{
+    JumpCount = 0;
+    GScriptDepth = 0;
+}
+
+static void CountJump(FFrame& Stack)
+{
+    if (++JumpCount <= MAX_JUMPS) [[likely]]
+        return;
+    JumpCount = 0;
+    if (!ParseParam(appCmdLine(), TEXT("norunaway")))
+        Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), MAX_JUMPS);
+}
+
+void UObject::execJump(FFrame& Stack, void* Result)
+{
+    CountJump(Stack);
+    Stack.Code = Stack.Node->Script.GetData() + Stack.ReadWord();
+}
+
+void UObject::execJumpIfNot(FFrame& Stack, void* Result)
+{
+    CountJump(Stack);
+    const INT Target = Stack.ReadWord();
+    if (!FEvaluator::Number(Stack))
+        Stack.Code = Stack.Node->Script.GetData() + Target;
+}
+
+void UObject::execNothing(FFrame& Stack, void* Result) {}
+
+void UObject::execAssert(FFrame& Stack, void* Result)
+{
+    const INT Line = Stack.ReadWord();
+    if (!FEvaluator::Number(Stack))
+        Stack.Logf(NAME_Critical, TEXT("Assertion failed, line %i"), Line);
+}
+
+// ---- Switches ----------------------------------------------------------------------------------------------
+
+static constexpr INT DEFAULT_CASE = 0xFFFF;
+
+// Strings are compared without regard to letter case, everything else as Size bytes. What was read through None
+// is empty, and zero bytes are an empty string too.
+static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
+{
+    static const BYTE Empty[256] = {};
+    const BYTE* Data[2] = {Empty, Empty};
+    INT Strings = 0;
+    for (FScratch* Side : {&Value, &Case})
+        if (Side->GetData())
+        {
+            Data[Side == &Case] = Side->GetData();
+            Size = Min(Size, Side->GetType().Size);
+            Strings += Side->GetType().Kind == VALUE_String;
+        }
+        else
+            Strings++;
+    if (Size > 0)
+        return appMemcmp(Data[0], Data[1], Size) == 0;
+    if (Strings != 2)
+        Stack.Logf(NAME_Critical, TEXT("Type mismatch: a string switch over another type"));
+    return *reinterpret_cast<const FString*>(Data[0]) == *reinterpret_cast<const FString*>(Data[1]);
+}
+
+void UObject::execSwitch(FFrame& Stack, void* Result)
+{
+    const INT Size = *Stack.Code++;
+    FScratch Value;
+    FEvaluator::Evaluate(Stack.Object, Stack, Value);
+    for (;;)
+    {
+        Stack.Code++;
+        const INT Next = Stack.ReadWord();
+        if (Next == DEFAULT_CASE)
+            return;
+        FScratch Case;
+        FEvaluator::Evaluate(Stack.Object, Stack, Case);
+        if (IsCase(Stack, Value, Case, Size))
+            return;
+        Stack.Code = Stack.Node->Script.GetData() + Next;
+    }
+}
+
+// Met by the statements of the case before it, which go on into this one.
+void UObject::execCase(FFrame& Stack, void* Result)
+{
+    if (Stack.ReadWord() == DEFAULT_CASE)
+        return;
+    FScratch Unused;
+    FEvaluator::Evaluate(Stack.Object, Stack, Unused);
+}
+
+// ---- Loops over elements -----------------------------------------------------------------------------------
+
+// Where the call of the innermost iterator token ends, and its loop may begin.
+static BYTE* LoopStart = nullptr;
+
+// The call runs the loop by itself. One that doesn't, because it went through None, is followed by nothing.
+void UObject::execIterator(FFrame& Stack, void* Result)
+{
+    BYTE* Script = Stack.Node->Script.GetData();
+    INT End = INT(Stack.Code - Script);
+    FArchive Measure;
+    Stack.Node->SerializeExpr(End, Measure);
+
+    const TScopedValue<BYTE*> Outer(LoopStart, Script + End);
+    FScratch Unused;
+    FEvaluator::Evaluate(Stack.Object, Stack, Unused);
+    if (Stack.Code == Script + End)
+        Stack.Code = Script + Stack.ReadWord() + 1;
+}
+
+FIteratorLoop::FIteratorLoop(FFrame& InStack) : Stack(InStack)
+{
+    if (Stack.Code != LoopStart)
+        Stack.Logf(NAME_Critical, TEXT("An iterator runs outside of a loop"));
+    End = Stack.Node->Script.GetData() + Stack.ReadWord() + 1;
+    Body = Stack.Code;
+    FStateFrame* OwnerCode = Stack.Object->GetStateFrame();
+    StateCode = OwnerCode == &Stack ? OwnerCode : nullptr;
+}
+
+FIteratorLoop::~FIteratorLoop()
+{
+    if (!IsLeft)
+        Stack.Code = End;
+}
+
+UBOOL FIteratorLoop::RunBody()
+{
+    Stack.Code = Body;
+    const INT Moves = StateCode ? StateCode->Moves : 0;
+    while (*Stack.Code != EX_IteratorContinue)
+    {
+        if (*Stack.Code == EX_IteratorExit)
+        {
+            Stack.Code++;
+            IsLeft = 1;
+            return 0;
+        }
+        Stack.RunStatement();
+        if (!Stack.Code || (StateCode && StateCode->Moves != Moves))
+        {
+            IsLeft = 1;
+            return 0;
+        }
+    }
+    return 1;
+}
+
+// ---- Debug information -------------------------------------------------------------------------------------
+
+static UBOOL IsDebugInfo(const BYTE* Code)
+{
+    INT Version;
+    std::memcpy(&Version, Code + 1, sizeof(Version));
+    return *Code == EX_DebugInfo && Version == DEBUGINFO_VERSION;
+}
+
+void FEvaluator::FinishCall(FFrame& Stack)
+{
+    if (*Stack.Code != EX_EndFunctionParms) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("Too many parameters"));
+    Stack.Code++;
+    if (IsDebugInfo(Stack.Code)) [[unlikely]]
+        RunDebugInfo(Stack);
+}
+
+// What another version wrote is passed over.
+void FEvaluator::RunDebugInfo(FFrame& Stack)
+{
+    if (IsDebugInfo(Stack.Code))
+    {
+        Stack.Code++;
+        GNatives[EX_DebugInfo](Stack.Object, Stack, nullptr);
+        return;
+    }
+    Stack.Code += 1 + 3 * sizeof(INT);
+    Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
+}
+
+// After a call the byte may also belong to what follows, so another version is given back.
+void UObject::execDebugInfo(FFrame& Stack, void* Result)
+{
+    if (Stack.ReadInt() != DEBUGINFO_VERSION)
+    {
+        Stack.Code -= 5;
+        return;
+    }
+    const INT First = Stack.ReadInt();
+    const INT Second = Stack.ReadInt();
+    const ANSICHAR* Text = reinterpret_cast<ANSICHAR*>(Stack.Code);
+    Stack.Code += std::strlen(Text) + 1;
+    if (GDebugger)
+        GDebugger->DebugInfo(this, &Stack, appFromAnsi(Text), First, Second);
+}

@@ -1,0 +1,143 @@
+// Tokens that yield a value: constants, casts, comparisons of structs, conversions.
+
+#include "KvEvaluate.h"
+
+// ---- Constants ---------------------------------------------------------------------------------------------
+
+#define KV_CONSTANT(Name, Type, Value)                                                                       \
+    void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
+    {                                                                                                        \
+        *static_cast<Type*>(Result) = Value;                                                                 \
+    }
+KV_CONSTANT(IntConst, INT, Stack.ReadInt())
+KV_CONSTANT(FloatConst, FLOAT, Stack.ReadFloat())
+KV_CONSTANT(ObjectConst, UObject*, Stack.ReadObject())
+KV_CONSTANT(NameConst, FName, Stack.ReadName())
+KV_CONSTANT(RotationConst, FRotator, Stack.Read<FRotator>())
+KV_CONSTANT(ByteConst, BYTE, Stack.Read<BYTE>())
+KV_CONSTANT(IntConstByte, INT, Stack.Read<BYTE>())
+KV_CONSTANT(IntZero, INT, 0)
+KV_CONSTANT(IntOne, INT, 1)
+KV_CONSTANT(True, INT, 1)
+KV_CONSTANT(False, INT, 0)
+KV_CONSTANT(NoObject, UObject*, nullptr)
+KV_CONSTANT(Self, UObject*, this)
+
+void UObject::execStringConst(FFrame& Stack, void* Result)
+{
+    const ANSICHAR* Text = reinterpret_cast<ANSICHAR*>(Stack.Code);
+    *static_cast<FString*>(Result) = appFromAnsi(Text);
+    Stack.Code += std::strlen(Text) + 1;
+}
+
+// The characters needn't be aligned.
+void UObject::execUnicodeStringConst(FFrame& Stack, void* Result)
+{
+    TArray<TCHAR> Text;
+    do
+        Text.AddItem(Stack.Read<TCHAR>());
+    while (Text.Last());
+    *static_cast<FString*>(Result) = Text.GetData();
+}
+
+// ---- Casts -------------------------------------------------------------------------------------------------
+
+void UObject::execDynamicCast(FFrame& Stack, void* Result)
+{
+    const UClass* Class = Stack.Read<UClass*>();
+    UObject* Object = FEvaluator::Object(Stack.Object, Stack);
+    *static_cast<UObject**>(Result) = Object && Object->IsA(Class) ? Object : nullptr;
+}
+
+void UObject::execMetaCast(FFrame& Stack, void* Result)
+{
+    const UClass* MetaClass = Stack.Read<UClass*>();
+    UClass* Class = Cast<UClass>(FEvaluator::Object(Stack.Object, Stack));
+    *static_cast<UObject**>(Result) = Class && Class->IsChildOf(MetaClass) ? Class : nullptr;
+}
+
+// ---- Structs -----------------------------------------------------------------------------------------------
+
+static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
+{
+    if (Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct)
+        return 0;
+    if (Type.Property)
+        return static_cast<const UStructProperty*>(Type.Property)->Struct->IsChildOf(Struct);
+    return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink; // numbers that a native made
+}
+
+static void ReadStruct(UObject* Context, FFrame& Stack, FScratch& Value, const UStruct* Struct)
+{
+    FEvaluator::Evaluate(Context, Stack, Value);
+    if (!Value.GetData())
+        Value.Accept(Stack, {VALUE_Plain, Struct->PropertiesSize, nullptr});
+    else if (!IsOfStruct(Value.GetType(), Struct))
+        Stack.Logf(NAME_Critical, TEXT("Type mismatch: no %s to compare"), Struct->GetName());
+}
+
+static UBOOL AreStructsEqual(UObject* Context, FFrame& Stack)
+{
+    UStruct* Struct = Stack.Read<UStruct*>();
+    if (!Struct)
+        Stack.Logf(NAME_Critical, TEXT("No struct"));
+    FScratch A, B;
+    ReadStruct(Context, Stack, A, Struct);
+    ReadStruct(Context, Stack, B, Struct);
+    return Struct->StructCompare(A.GetData(), B.GetData());
+}
+
+void UObject::execStructCmpEq(FFrame& Stack, void* Result)
+{
+    *static_cast<UBOOL*>(Result) = AreStructsEqual(this, Stack);
+}
+
+void UObject::execStructCmpNe(FFrame& Stack, void* Result)
+{
+    *static_cast<UBOOL*>(Result) = !AreStructsEqual(this, Stack);
+}
+
+// ---- Conversions -------------------------------------------------------------------------------------------
+
+static UBOOL TextToBool(const TCHAR* Text)
+{
+    for (const TCHAR* True : {TEXT("True"), static_cast<const TCHAR*>(GTrue)})
+        if (appStricmp(Text, True) == 0)
+            return 1;
+    for (const TCHAR* False : {TEXT("False"), static_cast<const TCHAR*>(GFalse)})
+        if (appStricmp(Text, False) == 0)
+            return 0;
+    return appAtoi(Text) != 0;
+}
+
+#define KV_CONVERSION(Name, From, To, Value)                                                                 \
+    void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
+    {                                                                                                        \
+        const From V = Stack.Parm<From>();                                                                   \
+        *static_cast<To*>(Result) = Value;                                                                   \
+    }
+KV_CONVERSION(ByteToInt, BYTE, INT, V)
+KV_CONVERSION(ByteToBool, BYTE, UBOOL, V != 0)
+KV_CONVERSION(ByteToFloat, BYTE, FLOAT, V)
+KV_CONVERSION(IntToByte, INT, BYTE, BYTE(V))
+KV_CONVERSION(IntToBool, INT, UBOOL, V != 0)
+KV_CONVERSION(IntToFloat, INT, FLOAT, FLOAT(V))
+KV_CONVERSION(BoolToByte, UBOOL, BYTE, V & 1)
+KV_CONVERSION(BoolToInt, UBOOL, INT, V & 1)
+KV_CONVERSION(BoolToFloat, UBOOL, FLOAT, FLOAT(V & 1))
+KV_CONVERSION(FloatToByte, FLOAT, BYTE, BYTE(appTrunc(V)))
+KV_CONVERSION(FloatToInt, FLOAT, INT, appTrunc(V))
+KV_CONVERSION(FloatToBool, FLOAT, UBOOL, V<0.f || V> 0.f) // not for what is no number
+KV_CONVERSION(ObjectToBool, UObject*, UBOOL, V != nullptr)
+KV_CONVERSION(NameToBool, FName, UBOOL, !(V == NAME_None))
+KV_CONVERSION(StringToByte, FString, BYTE, BYTE(appAtoi(*V)))
+KV_CONVERSION(StringToInt, FString, INT, appAtoi(*V))
+KV_CONVERSION(StringToBool, FString, UBOOL, TextToBool(*V))
+KV_CONVERSION(StringToFloat, FString, FLOAT, appAtof(*V))
+KV_CONVERSION(StringToName, FString, FName, FName(*V, NAMEFIND_Find))
+KV_CONVERSION(ByteToString, BYTE, FString, FString::Printf(TEXT("%i"), V))
+KV_CONVERSION(IntToString, INT, FString, FString::Printf(TEXT("%i"), V))
+KV_CONVERSION(BoolToString, UBOOL, FString, V ? GTrue : GFalse)
+KV_CONVERSION(FloatToString, FLOAT, FString, FString::Printf(TEXT("%f"), V))
+KV_CONVERSION(ObjectToString, UObject*, FString, V ? V->GetPathName() : TEXT("None"))
+KV_CONVERSION(NameToString, FName, FString, *V)

@@ -1,0 +1,290 @@
+// Tokens that reach a variable: by name, as an element or a member of another one, or in another object.
+
+#include "KvEvaluate.h"
+
+UProperty* GProperty = nullptr;
+BYTE* GPropAddr = nullptr;
+
+// ---- Variables in dynamic arrays ---------------------------------------------------------------------------
+
+struct FVariable::FElement
+{
+    FElement* Outer; // the element that the array itself lies in
+    FArray* Array;
+    INT Index;
+    const UProperty* Inner;
+    BYTE* Place;
+
+    BYTE* Find();
+};
+
+// No array of a script may take more; an index behind that is beyond memory.
+static constexpr INT MAX_ARRAY_BYTES = 256 * 1024 * 1024;
+
+// The element at an index, which the array grows to. Null for one beyond memory.
+static BYTE* GetElement(FArray& Array, INT Index, INT ElementSize)
+{
+    if (Index >= Array.Num())
+    {
+        if (SQWORD(Index + SQWORD(1)) * ElementSize > MAX_ARRAY_BYTES)
+            return nullptr;
+        Array.AddZeroed(Index + 1 - Array.Num(), ElementSize);
+    }
+    return static_cast<BYTE*>(Array.GetData()) + Index * ElementSize;
+}
+
+BYTE* FVariable::FElement::Find()
+{
+    if (Outer)
+    {
+        const INT Offset = INT(reinterpret_cast<BYTE*>(Array) - Outer->Place);
+        Array = reinterpret_cast<FArray*>(Outer->Find() + Offset);
+    }
+    return Place = GetElement(*Array, Index, Inner->ElementSize);
+}
+
+FVariable::~FVariable()
+{
+    if (Element)
+        Mark.Pop();
+}
+
+BYTE* FVariable::GetPlace()
+{
+    if (Element)
+    {
+        const INT Offset = INT(Address - Element->Place);
+        Address = Element->Find() + Offset;
+    }
+    return Address;
+}
+
+UBOOL FVariable::GetBit() const
+{
+    return (*reinterpret_cast<DWORD*>(Address) & static_cast<const UBoolProperty*>(Property)->BitMask) != 0;
+}
+
+void FVariable::PutBit(UBOOL Value)
+{
+    DWORD& Word = *reinterpret_cast<DWORD*>(GetPlace());
+    const DWORD BitMask = static_cast<const UBoolProperty*>(Property)->BitMask;
+    Word = Value ? Word | BitMask : Word & ~BitMask;
+}
+
+// ---- Finding variables -------------------------------------------------------------------------------------
+
+static const UProperty* ReadProperty(FFrame& Stack)
+{
+    GProperty = Stack.Read<UProperty*>();
+    if (!GProperty) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("No property"));
+    return GProperty;
+}
+
+// Base is null when the property belongs to something else than what it is looked up in.
+void FEvaluator::ReadNamed(FFrame& Stack, FVariable& Variable, BYTE* Base, UBOOL IsOwner)
+{
+    if (!Base || !IsOwner) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Variable.Property->GetFullName());
+    Variable.Address = Base + Variable.Property->Offset;
+    Variable.Kind = Variable.Property->ValueKind;
+}
+
+static UBOOL HasProperty(const UObject* Object, const UProperty* Property)
+{
+    const UObject* Owner = Property->GetOuter();
+    return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
+}
+
+void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
+{
+    for (;;)
+        switch (*Stack.Code)
+        {
+        case EX_LocalVariable:
+        case EX_NativeParm:
+            Stack.Code++;
+            Variable.Property = ReadProperty(Stack);
+            return ReadNamed(Stack, Variable, Stack.Locals, Variable.Property->GetOuter() == Stack.Node);
+        case EX_InstanceVariable:
+            Stack.Code++;
+            Variable.Property = ReadProperty(Stack);
+            return ReadNamed(Stack, Variable, reinterpret_cast<BYTE*>(Context),
+                             HasProperty(Context, Variable.Property));
+        case EX_DefaultVariable:
+            Stack.Code++;
+            Variable.Property = ReadProperty(Stack);
+            return ReadNamed(Stack, Variable,
+                             reinterpret_cast<BYTE*>(Context->GetClass()->GetDefaultObject()),
+                             HasProperty(Context, Variable.Property));
+        case EX_BoolVariable: Stack.Code++; break;
+        case EX_ArrayElement: Stack.Code++; return LocateElement(Context, Stack, Variable);
+        case EX_DynArrayElement: Stack.Code++; return LocateDynamicElement(Context, Stack, Variable, Values);
+        case EX_StructMember: Stack.Code++; return LocateMember(Context, Stack, Variable, Values);
+        case EX_Context:
+        case EX_ClassContext:
+            Context = ContextObject(Context, Stack, Values);
+            if (!Context)
+                return;
+            break;
+        default: return Evaluate(Context, Stack, Values);
+        }
+}
+
+// The object whose member the expression asks for. Without one the member is skipped.
+UObject* FEvaluator::ContextObject(UObject* Context, FFrame& Stack, FTarget& Values)
+{
+    GProperty = nullptr;
+    UObject* Result;
+    if (*Stack.Code++ == EX_Context)
+    {
+        Result = Object(Context, Stack);
+        if (!Result)
+            Stack.Logf(TEXT("Accessed None: %s"), GProperty ? GProperty->GetName() : TEXT("Unknown"));
+    }
+    else
+    {
+        UClass* Class = Cast<UClass>(Object(Stack.Object, Stack));
+        Result = Class ? Class->GetDefaultObject() : nullptr;
+        if (!Result)
+            Stack.Logf(TEXT("Accessed null class context"));
+    }
+
+    const INT MemberLength = Stack.ReadWord();
+    const INT ValueSize = *Stack.Code++;
+    if (!Result)
+    {
+        GProperty = nullptr;
+        Stack.Code += MemberLength;
+        Values.Clear(ValueSize);
+    }
+    return Result;
+}
+
+void FEvaluator::LocateElement(UObject* Context, FFrame& Stack, FVariable& Variable)
+{
+    INT Index = Number(Stack);
+    FScratch NoVariable;
+    Locate(Context, Stack, Variable, NoVariable);
+    if (!Variable.Address)
+        return;
+
+    const INT Num = Variable.Kind & VALUE_StaticArray ? Variable.Property->ArrayDim : 1;
+    if (Index < 0 || Index >= Num)
+    {
+        Stack.Logf(TEXT("Accessed array out of bounds (%i/%i)"), Index, Num);
+        Index = Clamp(Index, 0, Num - 1);
+    }
+    Variable.Address += Index * Variable.Property->ElementSize;
+    Variable.Kind &= ~VALUE_StaticArray;
+}
+
+void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
+{
+    INT Index = Number(Stack);
+    FScratch NoVariable;
+    Locate(Context, Stack, Variable, NoVariable);
+    if (!Variable.Address)
+        return;
+    if (Variable.Kind != VALUE_Array)
+    {
+        Variable.Address = nullptr;
+        return;
+    }
+
+    FArray& Array = *reinterpret_cast<FArray*>(Variable.Address);
+    const UProperty* Inner = static_cast<const UArrayProperty*>(Variable.Property)->Inner;
+    const INT Num = Array.Num();
+    BYTE* Place = Index >= 0 || Num ? GetElement(Array, Max(Index, 0), Inner->ElementSize) : nullptr;
+    if (Index < 0 || !Place)
+        Stack.Logf(TEXT("Accessed array out of bounds (%i/%i)"), Index, Num);
+    Variable.Address = Place;
+    Variable.Property = Inner;
+    Variable.Kind = Inner->ValueKind;
+    if (!Place)
+        return Values.Clear(Inner->ElementSize);
+    if (Variable.IsKept)
+    {
+        if (!Variable.Element)
+            Variable.Mark = FMemMark(GMem);
+        Variable.Element =
+            new (GMem) FVariable::FElement{Variable.Element, &Array, Max(Index, 0), Inner, Place};
+    }
+}
+
+// Whether a value of some type has the member.
+static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
+{
+    if (Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct)
+        return 0;
+    if (Type.Property)
+        return static_cast<const UStructProperty*>(Type.Property)
+            ->Struct->IsChildOf(static_cast<const UStruct*>(Member->GetOuter()));
+    // A native gave the struct: numbers only
+    const BYTE Kind = Member->ValueKind;
+    return Member->Offset + Member->GetSize() <= Type.Size &&
+           (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);
+}
+
+// A member of a variable is a variable too; one of another value is read from that value.
+void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
+{
+    const UProperty* Member = ReadProperty(Stack);
+    CastChecked<UStruct>(Member->GetOuter());
+    FScratch Value;
+    Locate(Context, Stack, Variable, Value);
+    GProperty = const_cast<UProperty*>(Member);
+
+    BYTE* Place = Variable.Address ? Variable.Address : Value.GetData();
+    if (!Place)
+        return Values.Clear(Member->GetSize());
+    if (!HasMember(Variable.Address ? Variable.GetType() : Value.GetType(), Member))
+        Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Member->GetFullName());
+
+    FVariable Copied;
+    FVariable& Found = Variable.Address ? Variable : Copied;
+    Found.Address = Place + Member->Offset;
+    Found.Property = Member;
+    Found.Kind = Member->ValueKind;
+    if (&Found == &Copied)
+        Fetch(Stack, Copied, Values);
+}
+
+// ---- Handlers ----------------------------------------------------------------------------------------------
+
+void FEvaluator::RunVariable(UObject* Context, FFrame& Stack, void* Result)
+{
+    FVariable Variable;
+    FScratch Nobody;
+    FTarget Target(Result);
+    Stack.Code--;
+    Locate(Context, Stack, Variable, Result ? Target : Nobody);
+    if (Result && Variable.Address)
+        Fetch(Stack, Variable, Target);
+    GPropAddr = Variable.Address;
+}
+
+#define KV_VARIABLE_TOKEN(Name)                                                                              \
+    void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
+    {                                                                                                        \
+        FEvaluator::RunVariable(this, Stack, Result);                                                        \
+    }
+KV_VARIABLE_TOKEN(LocalVariable)
+KV_VARIABLE_TOKEN(InstanceVariable)
+KV_VARIABLE_TOKEN(DefaultVariable)
+KV_VARIABLE_TOKEN(NativeParm)
+KV_VARIABLE_TOKEN(BoolVariable)
+KV_VARIABLE_TOKEN(ArrayElement)
+KV_VARIABLE_TOKEN(DynArrayElement)
+KV_VARIABLE_TOKEN(StructMember)
+KV_VARIABLE_TOKEN(Context)
+KV_VARIABLE_TOKEN(ClassContext)
+
+void UObject::execDynArrayCount(FFrame& Stack, void* Result)
+{
+    FVariable Variable;
+    FScratch NoVariable;
+    FEvaluator::Locate(this, Stack, Variable, NoVariable);
+    if (Variable.GetPlace() && Variable.GetType().Kind == VALUE_Array)
+        *static_cast<INT*>(Result) = reinterpret_cast<FArray*>(Variable.GetPlace())->Num();
+}
