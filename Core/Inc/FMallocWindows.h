@@ -98,7 +98,8 @@ private:
     }
     FRegion* AddRegion(DWORD OsSize);
     UBOOL RemoveRegion(FRegion& Region);
-    UBOOL AddRegionPage(const void* Address);
+    void* ResizeRegion(FRegion& Old, DWORD NewSize);
+    BYTE* MapRegion(DWORD Size);
     UBOOL AddSpareGranules();
 
     // Allocations
@@ -107,6 +108,7 @@ private:
     UBOOL Release(void* Ptr);
     UBOOL ResizeInPlace(void* Ptr, DWORD NewSize, DWORD& OldSize);
     void CountUse(FRegion& Region, INT Bytes);
+    void CountOsMemory(INT Bytes);
 
     // Blocks
     FBlock* FindFreeBlock(DWORD Size) const;

@@ -68,6 +68,8 @@ void* FMallocWindows::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
         FLock Lock(Busy);
         if (ResizeInPlace(Ptr, NewSize, OldSize))
             return Ptr;
+        if (void* Moved = ResizeRegion(FindRegion(Ptr), NewSize))
+            return Moved;
     }
     void* Result = FMallocWindows::Malloc(NewSize, Tag);
     appMemcpy(Result, Ptr, Min(OldSize, NewSize));
@@ -227,6 +229,12 @@ void FMallocWindows::CountUse(FRegion& Region, INT Bytes)
     UsedPeak = Max(UsedPeak, UsedCurrent);
 }
 
+void FMallocWindows::CountOsMemory(INT Bytes)
+{
+    OsCurrent += Bytes;
+    OsPeak = Max(OsPeak, OsCurrent);
+}
+
 // Blocks. Every byte of a block region belongs to a block, so the neighbour of any block but the last can be
 // looked at.
 
@@ -292,20 +300,38 @@ void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
 
 // Regions. The system maps memory by pages, so their place on a granule is arranged here.
 
-static BYTE* MapGranules(DWORD Size, DWORD Granule)
+static BYTE* MapPages(DWORD Size)
+{
+    void* Start = mmap(nullptr, Size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    return Start == MAP_FAILED ? nullptr : static_cast<BYTE*>(Start);
+}
+
+// Maps memory on a granule, with room for what is to be known of its first and its last one.
+BYTE* FMallocWindows::MapRegion(DWORD Size)
 {
     const DWORD Slack = Granule - GPageSize;
-    void* Mapped =
-        mmap(nullptr, size_t(Size) + Slack, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (Mapped == MAP_FAILED)
+    BYTE* Start = MapPages(Size + Slack);
+    if (!Start)
         return nullptr;
-    BYTE* Start = static_cast<BYTE*>(Mapped);
     const DWORD Before = -reinterpret_cast<uintptr_t>(Start) & (Granule - 1);
     if (Before)
         munmap(Start, Before);
     if (Before < Slack)
         munmap(Start + Before + Size, Slack - Before);
-    return Start + Before;
+    Start += Before;
+
+    for (const BYTE* Place : {Start, Start + Size - 1})
+    {
+        FRegion*& Page = RegionPages[reinterpret_cast<uintptr_t>(Place) >> 24];
+        if (!Page)
+            Page = reinterpret_cast<FRegion*>(MapPages(256 * sizeof(FRegion)));
+        if (!Page)
+        {
+            munmap(Start, Size);
+            return nullptr;
+        }
+    }
+    return Start;
 }
 
 FMallocWindows::FRegion* FMallocWindows::AddRegion(DWORD OsSize)
@@ -313,8 +339,8 @@ FMallocWindows::FRegion* FMallocWindows::AddRegion(DWORD OsSize)
     BYTE* Base;
     if (OsSize > Granule)
     {
-        Base = MapGranules(OsSize, Granule);
-        if (!Base || !AddRegionPage(Base))
+        Base = MapRegion(OsSize);
+        if (!Base)
             return nullptr;
     }
     else
@@ -323,8 +349,7 @@ FMallocWindows::FRegion* FMallocWindows::AddRegion(DWORD OsSize)
             return nullptr;
         Base = std::exchange(SpareGranules, FindRegion(SpareGranules).Base);
     }
-    OsCurrent += OsSize;
-    OsPeak = Max(OsPeak, OsCurrent);
+    CountOsMemory(OsSize);
     PoolsCurrent++;
     PoolsPeak = Max(PoolsPeak, PoolsCurrent);
     FRegion& Region = FindRegion(Base);
@@ -334,7 +359,7 @@ FMallocWindows::FRegion* FMallocWindows::AddRegion(DWORD OsSize)
 
 UBOOL FMallocWindows::RemoveRegion(FRegion& Region)
 {
-    OsCurrent -= Region.OsSize;
+    CountOsMemory(-INT(Region.OsSize));
     PoolsCurrent--;
     if (Region.OsSize > Granule)
         return munmap(Region.Base, Region.OsSize) == 0;
@@ -343,33 +368,42 @@ UBOOL FMallocWindows::RemoveRegion(FRegion& Region)
     return Released;
 }
 
+// Resizes a large allocation where it is, or moves its pages: nothing is copied. Returns null where that can't be done.
+void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
+{
+    const DWORD OsSize = Align(NewSize, GPageSize);
+    if (Old.BlockCount || Old.OsSize <= Granule || OsSize <= Granule || NewSize > DWORD(MAXINT))
+        return nullptr;
+
+    FRegion* New = &Old;
+    if (mremap(Old.Base, Old.OsSize, OsSize, 0) == MAP_FAILED)
+    {
+        BYTE* Base = MapRegion(OsSize);
+        if (!Base)
+            return nullptr;
+        if (mremap(Old.Base, Old.OsSize, OsSize, MREMAP_MAYMOVE | MREMAP_FIXED, Base) == MAP_FAILED)
+        {
+            munmap(Base, OsSize);
+            return nullptr;
+        }
+        New = &FindRegion(Base);
+        *New = {Base, Old.OsSize, Old.UsedBytes, 0};
+    }
+    CountUse(*New, INT(Align(NewSize, 4)) - New->UsedBytes);
+    CountOsMemory(INT(OsSize) - INT(New->OsSize));
+    New->OsSize = OsSize;
+    return New->Base;
+}
+
 // Address space for many small regions at once. It costs no memory until it is used.
 UBOOL FMallocWindows::AddSpareGranules()
 {
     constexpr DWORD Size = 16 * Granule;
-    BYTE* Start = MapGranules(Size, Granule);
+    BYTE* Start = MapRegion(Size);
     if (!Start)
         return 0;
-    for (BYTE* Place = Start + Size; Place > Start;)
-    {
-        Place -= Granule;
-        if (!AddRegionPage(Place))
-            return SpareGranules != nullptr;
-        FindRegion(Place).Base = std::exchange(SpareGranules, Place);
-    }
-    return 1;
-}
-
-UBOOL FMallocWindows::AddRegionPage(const void* Address)
-{
-    FRegion*& Page = RegionPages[reinterpret_cast<uintptr_t>(Address) >> 24];
-    if (Page)
-        return 1;
-    void* Mapped =
-        mmap(nullptr, 256 * sizeof(FRegion), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (Mapped == MAP_FAILED)
-        return 0;
-    Page = static_cast<FRegion*>(Mapped);
+    for (DWORD Offset = 0; Offset < Size; Offset += Granule)
+        FindRegion(Start + Offset).Base = std::exchange(SpareGranules, Start + Offset);
     return 1;
 }
 

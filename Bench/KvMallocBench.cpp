@@ -1,0 +1,67 @@
+#include <benchmark/benchmark.h>
+#include <cstdlib>
+#include "FMallocWindows.h"
+
+// Blocks come and go at random among a thousand live ones, as strings and arrays do.
+template<class TAllocate, class TFree>
+static void ComeAndGo(benchmark::State& State, TAllocate Allocate, TFree Free)
+{
+    void* Blocks[1024] = {};
+    DWORD Random = 1;
+    for (auto _ : State)
+    {
+        Random = Random * 1664525 + 1013904223;
+        void*& Block = Blocks[Random >> 22];
+        Free(Block);
+        Block = Allocate(1 + (Random >> 8 & 0xFF));
+    }
+    for (void* Block : Blocks)
+        Free(Block);
+}
+
+static FMalloc& GetAllocator()
+{
+    static FMallocWindows Allocator;
+    return Allocator;
+}
+
+static void AllocateAndFree(benchmark::State& State)
+{
+    FMalloc& Allocator = GetAllocator();
+    ComeAndGo(
+        State, [&](DWORD Size) { return Allocator.Malloc(Size, TEXT("")); },
+        [&](void* Block) { Allocator.Free(Block); });
+}
+BENCHMARK(AllocateAndFree);
+
+static void AllocateAndFree_Std(benchmark::State& State)
+{
+    ComeAndGo(State, std::malloc, std::free);
+}
+BENCHMARK(AllocateAndFree_Std);
+
+// An array that grows element by element
+template<class TResize>
+static void Grow(benchmark::State& State, TResize Resize)
+{
+    for (auto _ : State)
+    {
+        void* Block = nullptr;
+        for (DWORD Size = 64; Size < 1 << 20; Size += Size * 3 / 8 + 32)
+            Block = Resize(Block, Size);
+        Resize(Block, 0);
+    }
+}
+
+static void GrowBlock(benchmark::State& State)
+{
+    FMalloc& Allocator = GetAllocator();
+    Grow(State, [&](void* Block, DWORD Size) { return Allocator.Realloc(Block, Size, TEXT("")); });
+}
+BENCHMARK(GrowBlock);
+
+static void GrowBlock_Std(benchmark::State& State)
+{
+    Grow(State, std::realloc);
+}
+BENCHMARK(GrowBlock_Std);
