@@ -291,6 +291,7 @@ public:
     TArray<FDependency> Dependencies;
     TArray<FName> PackageImports;
     TArray<BYTE> Defaults; // one instance: what every new object starts from
+    INT NativeSize;        // of the C++ class; 0 for a class that exists in script alone
     void (*ClassConstructor)(void*);
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;

@@ -372,11 +372,12 @@ public:
     // name and outer stand in the same chain of the hash, the newest first.
     static TArray<UObject*> GObjObjects;
     static TArray<INT> GObjAvailable;
-    static TArray<UObject*> GObjHash; // 4096 chains, more when there are many objects
+    static UObject** GObjHash;
+    static INT GObjHashSize; // 4096 chains, more when there are many objects
     static TArray<UObject*> GObjRoot;
     static INT GetObjectHash(FName ObjectName, INT OuterIndex)
     {
-        return (ObjectName.GetIndex() ^ OuterIndex) & (GObjHash.Num() - 1);
+        return (ObjectName.GetIndex() ^ OuterIndex) & (GObjHashSize - 1);
     }
     void HashObject();
     void UnhashObject(INT OuterIndex);
@@ -472,7 +473,7 @@ T* Cast(UObject* Object)
 {
     return Object && Object->IsA(T::StaticClass()) ? static_cast<T*>(Object) : nullptr;
 }
-template <class T>
+template<class T>
 const T* Cast(const UObject* Object)
 {
     return Cast<T>(const_cast<UObject*>(Object));

@@ -292,6 +292,20 @@ TEST_F(FObjectTest, AfterAnErrorEveryObjectShutsDownOnce)
     EXPECT_THAT(Log.Of(NAME_Exit), Contains("Double fault in object ShutdownAfterError"));
 }
 
+TEST_F(FObjectTest, TheEndDestroysEverything)
+{
+    UThing* Thing = new (Package, TEXT("Last")) UThing;
+    Thing->AddToRoot();
+    new (UClass::StaticClass()->GetOuter(), TEXT("Script")) UClass(UThing::StaticClass());
+    Journal.clear();
+    UObject::StaticExit();
+    EXPECT_EQ(Journal, "~Last:default ");
+    EXPECT_EQ(UThing::StaticClass()->Defaults.Num(), 0);
+    EXPECT_EQ(UObject::GObjObjects.Num(), 0);
+    EXPECT_FALSE(UObject::GetInitialized());
+    EXPECT_EQ(FName(TEXT("Last"), NAMEFIND_Find), NAME_None);
+}
+
 TEST_F(FObjectTest, ATextBufferCollectsWhatIsWrittenToIt)
 {
     UTextBuffer* Buffer = new (Package, TEXT("Text")) UTextBuffer(TEXT(""));

@@ -264,21 +264,26 @@ class KV_EXPORT KV_RECORD UMoreNativeFlags : public UNativeFlags
 };
 KV_IMPLEMENT_CLASS(UMoreNativeFlags)
 
-TEST_F(FPropertyTest, NativeSubclassesTakeOverWhatALoadedClassBrings)
+TEST_F(FPropertyTest, ALoadedClassTakesThePlaceOfANativeOne)
 {
     UClass* Class = ConstructObject<UClass>(UClass::StaticClass(), UNativeFlags::StaticClass()->GetOuter(),
                                             TEXT("NativeFlags"));
     ASSERT_EQ(Class, UNativeFlags::StaticClass());
     Class->SuperField = UObject::StaticClass();
-    UProperty* Text = Add<UStrProperty>(Class, TEXT("Text"));
+    Linked(Class);
+    EXPECT_EQ(Fatal([&] { Class->PostLoad(); }),
+              "Class ObjectTest.NativeFlags has 40 bytes in its package, but native code needs 48");
+
+    UProperty* First = Add<UIntProperty>(Class, TEXT("First"));
+    UProperty* Second = Add<UIntProperty>(Class, TEXT("Second"), 1, PROP_Config);
     UFunction* Jump = new (Class, TEXT("Jump")) UFunction(nullptr);
-    Text->Next = Jump;
+    Second->Next = Jump;
     Linked(Class);
     Class->PostLoad();
-
-    UObject* Object = new (Package) UMoreNativeFlags;
-    EXPECT_EQ(Object->FindFunction(TEXT("Jump")), Jump);
-    EXPECT_EQ(Object->GetClass()->ConstructorLink, Text);
+    UClass* Subclass = UMoreNativeFlags::StaticClass();
+    EXPECT_EQ(Subclass->PropertyLink, First);
+    EXPECT_EQ(Subclass->ConfigLink, Second);
+    EXPECT_EQ((new (Package) UMoreNativeFlags)->FindFunction(TEXT("Jump")), Jump);
 }
 
 TEST_F(FPropertyTest, AStateFindsItsOwnFunctionsBeforeInheritedOnes)

@@ -1,12 +1,14 @@
 // The name table: a hash of 4096 buckets over entries that are numbered for good.
 
+#include <span>
 #include "Core.h"
 
 static constexpr DWORD RF_NativeName = 0x04000000;    // may never be deleted
 static constexpr DWORD RF_ScriptKeyword = 0x00000400; // a word of the script language
 static constexpr INT MinBucketCount = 4096;
 
-static TArrayNoInit<FNameEntry*> NameHash; // more buckets than 4096 when there are many names
+static FNameEntry** NameHash;
+static INT BucketCount;                 // more than 4096 when there are many names
 static TArrayNoInit<FNameEntry*> Names; // by number; null where a name was deleted
 static TArrayNoInit<INT> Available;     // numbers to use again
 
@@ -34,19 +36,21 @@ static FNameEntry*& Bucket(const TCHAR* Text)
         Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ c) & 255];
         Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ (c >> 8)) & 255];
     }
-    return NameHash(Hash & (NameHash.Num() - 1));
+    return NameHash[Hash & (BucketCount - 1)];
 }
 
-static void EmptyHash(INT BucketCount)
+static void ResizeHash(INT NewCount)
 {
-    NameHash.Empty(BucketCount);
-    NameHash.AddZeroed(BucketCount);
+    BucketCount = NewCount;
+    NameHash =
+        static_cast<FNameEntry**>(appRealloc(NameHash, NewCount * sizeof(FNameEntry*), TEXT("NameHash")));
+    appMemzero(NameHash, NewCount * sizeof(FNameEntry*));
 }
 
 // Keeps the chains short.
 static void GrowHash()
 {
-    EmptyHash(NameHash.Num() * 4);
+    ResizeHash(BucketCount * 4);
     for (FNameEntry* Entry : Names)
     {
         if (!Entry)
@@ -108,7 +112,7 @@ FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
     const INT Index = NewIndex();
     Entry = First = Names(Index) =
         AllocateNameEntry(Text, Index, FindType == NAMEFIND_AddNative ? RF_NativeName : 0, First);
-    if (Index > 2 * NameHash.Num())
+    if (Index > 2 * BucketCount)
         GrowHash();
 }
 
@@ -140,13 +144,13 @@ void FName::StaticInit()
 {
     guard(FName::StaticInit);
     checktext(Initialized == 0, "Initialized==0");
-    EmptyHash(MinBucketCount);
+    ResizeHash(MinBucketCount);
     for (INT i = 0; i < NAME_HardcodedCount; i++)
     {
         HardcodedNames[i].Index = i;
         Hardcode(&HardcodedNames[i]);
     }
-    for (FNameEntry* First : NameHash)
+    for (FNameEntry* First : std::span(NameHash, BucketCount))
         for (FNameEntry* A = First; A; A = A->HashNext)
             for (FNameEntry* B = A->HashNext; B; B = B->HashNext)
                 if (appStricmp(A->Name, B->Name) == 0)
@@ -165,7 +169,7 @@ void FName::StaticExit()
             appFree(Names(i));
     Names.Empty();
     Available.Empty();
-    NameHash.Empty();
+    appFree(std::exchange(NameHash, nullptr));
     Initialized = 0;
     GLog->Log(NAME_Exit, TEXT("Name subsystem shut down"));
     unguard;
@@ -205,11 +209,11 @@ void FName::DeleteEntry(INT Index)
 void FName::DisplayHash(FOutputDevice& Ar)
 {
     INT UsedBins = 0, NameCount = 0;
-    for (FNameEntry* First : NameHash)
+    for (FNameEntry* First : std::span(NameHash, BucketCount))
     {
         UsedBins += First != nullptr;
         for (FNameEntry* Entry = First; Entry; Entry = Entry->HashNext)
             NameCount++;
     }
-    Ar.Logf(TEXT("Hash: %i names, %i/%i hash bins"), NameCount, UsedBins, NameHash.Num());
+    Ar.Logf(TEXT("Hash: %i names, %i/%i hash bins"), NameCount, UsedBins, BucketCount);
 }

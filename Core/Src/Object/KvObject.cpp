@@ -10,7 +10,8 @@ KV_EXPORT UClass* autoclassUObject = &UObject::PrivateStaticClass;
 
 TArray<UObject*> UObject::GObjObjects;
 TArray<INT> UObject::GObjAvailable;
-TArray<UObject*> UObject::GObjHash;
+UObject** UObject::GObjHash = nullptr;
+INT UObject::GObjHashSize = 0;
 TArray<UObject*> UObject::GObjRoot;
 TArray<UObject*> UObject::GObjLoaded;
 TArray<UObject*> UObject::GObjLoaders;
@@ -48,7 +49,7 @@ void appFailCast(const UObject* Object, const UClass* Class)
 
 void UObject::HashObject()
 {
-    UObject*& First = GObjHash(GetObjectHash(Name, IndexOrZero(Outer)));
+    UObject*& First = GObjHash[GetObjectHash(Name, IndexOrZero(Outer))];
     HashNext = First;
     First = this;
 }
@@ -57,7 +58,7 @@ void UObject::HashObject()
 void UObject::UnhashObject(INT OuterIndex)
 {
     INT Removed = 0;
-    for (UObject** Link = &GObjHash(GetObjectHash(Name, OuterIndex)); *Link;)
+    for (UObject** Link = &GObjHash[GetObjectHash(Name, OuterIndex)]; *Link;)
     {
         if (*Link == this)
         {
@@ -74,12 +75,14 @@ void UObject::UnhashObject(INT OuterIndex)
 // Doubles the number of chains. Each splits into two, which keep its order.
 void UObject::GrowHash()
 {
-    const INT OldSize = GObjHash.Num();
-    GObjHash.AddZeroed(OldSize);
+    const INT OldSize = GObjHashSize;
+    GObjHashSize *= 2;
+    GObjHash =
+        static_cast<UObject**>(appRealloc(GObjHash, GObjHashSize * sizeof(UObject*), TEXT("ObjectHash")));
     for (INT i = 0; i < OldSize; i++)
     {
-        UObject** Ends[] = {&GObjHash(i), &GObjHash(i + OldSize)};
-        for (UObject* Object = GObjHash(i); Object; Object = Object->HashNext)
+        UObject** Ends[] = {&GObjHash[i], &GObjHash[i + OldSize]};
+        for (UObject* Object = GObjHash[i]; Object; Object = Object->HashNext)
         {
             const UBOOL IsDestroyed = (Object->ObjectFlags & RF_DestroyRouted) != 0;
             const INT OuterIndex = IsDestroyed ? Object->_LinkerIndex : IndexOrZero(Object->Outer);
@@ -105,7 +108,7 @@ void UObject::AddObject(INT InIndex)
     }
     GObjObjects(InIndex) = this;
     Index = InIndex;
-    if (GObjObjects.Num() > 2 * GObjHash.Num())
+    if (GObjObjects.Num() > 2 * GObjHashSize)
         GrowHash();
     HashObject();
 }
@@ -217,7 +220,7 @@ static UBOOL IsOfClass(const UObject* Object, const UClass* Class, UBOOL ExactCl
 
 UObject* UObject::FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass)
 {
-    for (UObject* Object = GObjHash(GetObjectHash(ObjectName, IndexOrZero(Outer))); Object;
+    for (UObject* Object = GObjHash[GetObjectHash(ObjectName, IndexOrZero(Outer))]; Object;
          Object = Object->HashNext)
         if (Object->Name == ObjectName && Object->Outer == Outer && IsOfClass(Object, Class, ExactClass))
             return Object;

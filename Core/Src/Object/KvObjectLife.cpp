@@ -1,5 +1,6 @@
 // How objects come and go: allocation, replacement, construction, destruction.
 
+#include <optional>
 #include "Core.h"
 
 // ---- Constructors ------------------------------------------------------------------------------------------
@@ -130,6 +131,35 @@ static UBOOL MayAllocate(UClass* InClass, UObject* InOuter, FName InName, FOutpu
     return 1;
 }
 
+// What native code gave to a class: a script class that takes its place keeps it.
+class FNativeClassPart
+{
+public:
+    explicit FNativeClassPart(const UClass* Class)
+        : Within(Class->ClassWithin)
+        , Flags(Class->ClassFlags & CLASS_Abstract)
+        , NativeSize(Class->NativeSize)
+        , Constructor(Class->ClassConstructor)
+        , StaticConstructor(Class->ClassStaticConstructor)
+    {
+    }
+    void Restore(UClass* Class) const
+    {
+        Class->ClassWithin = Within;
+        Class->ClassFlags |= Flags;
+        Class->NativeSize = NativeSize;
+        Class->ClassConstructor = Constructor;
+        Class->ClassStaticConstructor = StaticConstructor;
+    }
+
+private:
+    UClass* Within;
+    DWORD Flags;
+    INT NativeSize;
+    void (*Constructor)(void*);
+    void (UObject::*StaticConstructor)();
+};
+
 UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName InName, DWORD InFlags,
                                        UObject* InTemplate, FOutputDevice* Error, UObject* Ptr)
 {
@@ -144,20 +174,16 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
         InName = MakeUniqueObjectName(InOuter, InClass);
     else if (GObjLogConflicts)
     {
-        for (UObject* It = GObjHash(GetObjectHash(InName, InOuter ? InOuter->Index : 0)); It;
+        for (UObject* It = GObjHash[GetObjectHash(InName, InOuter ? InOuter->Index : 0)]; It;
              It = It->HashNext)
             if (It->Name == InName && It->Outer == InOuter && It->Class != InClass)
                 GLog->Logf(TEXT("CONFLICT: %s - %s"), It->GetFullName(), ClassNameText(InClass));
     }
     FMallocTag Tag(ClassNameText(InClass));
 
-    // An object of this name gives up its memory and its slot. A class keeps what native code gave to it.
+    // An object of this name gives up its memory and its slot.
     INT OldIndex = INDEX_NONE;
-    UClass* OldClass = nullptr;
-    UClass* OldClassWithin = nullptr;
-    DWORD OldClassFlags = 0;
-    void (*OldClassConstructor)(void*) = nullptr;
-    void (UObject::*OldClassStaticConstructor)() = nullptr;
+    std::optional<FNativeClassPart> OldClass;
     UObject* Obj = FindByName(InClass, InOuter, InName);
     if (Obj)
     {
@@ -168,14 +194,8 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
                          ClassNameText(InClass));
         InFlags |= Obj->ObjectFlags & RF_KeepOnReplace;
         OldIndex = Obj->Index;
-        OldClass = Cast<UClass>(Obj);
-        if (OldClass)
-        {
-            OldClassWithin = OldClass->ClassWithin;
-            OldClassFlags = OldClass->ClassFlags & CLASS_Abstract;
-            OldClassConstructor = OldClass->ClassConstructor;
-            OldClassStaticConstructor = OldClass->ClassStaticConstructor;
-        }
+        if (InClass == UClass::StaticClass())
+            OldClass.emplace(static_cast<UClass*>(Obj));
         Obj->~UObject();
         checktext(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex,
                   "GObjAvailable.Num() && GObjAvailable.Last()==Index");
@@ -210,12 +230,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
         Obj->LoadLocalized();
     }
     if (OldClass)
-    {
-        OldClass->ClassWithin = OldClassWithin;
-        OldClass->ClassFlags |= OldClassFlags;
-        OldClass->ClassConstructor = OldClassConstructor;
-        OldClass->ClassStaticConstructor = OldClassStaticConstructor;
-    }
+        OldClass->Restore(static_cast<UClass*>(Obj));
     return Obj;
     unguardf((TEXT("(%s %s)"), InClass ? ClassNameText(InClass) : TEXT("NULL"), *InName));
 }

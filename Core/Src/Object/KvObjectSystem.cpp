@@ -11,8 +11,9 @@ void UObject::StaticInit()
     FMallocTag Tag(TEXT("UObject::StaticInit"));
     GObjLogConflicts = ParseParam(appCmdLine(), TEXT("CONFLICTS"));
     GObjNoPurge = ParseParam(appCmdLine(), TEXT("NOGC"));
-    GObjHash.Empty(4096);
-    GObjHash.AddZeroed(4096);
+    GObjHashSize = 4096;
+    GObjHash = static_cast<UObject**>(appMalloc(GObjHashSize * sizeof(UObject*), TEXT("ObjectHash")));
+    appMemzero(GObjHash, GObjHashSize * sizeof(UObject*));
     GObjInitialized = 1;
 
     // A process that ends without StaticExit must not take objects out of tables that are gone by then.
@@ -58,7 +59,7 @@ void UObject::StaticExit()
     GObjObjects.Empty();
     GObjLoaded.Empty();
     GObjAvailable.Empty();
-    GObjHash.Empty();
+    appFree(std::exchange(GObjHash, nullptr));
     GObjLoaders.Empty();
     GObjRoot.Empty();
     GObjRegistrants.Empty();

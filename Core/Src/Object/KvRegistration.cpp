@@ -199,6 +199,7 @@ UClass::UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InS
     , ClassGuid(InGuid)
     , ClassWithin(InWithinClass)
     , ScriptTextCrc(0)
+    , NativeSize(InSize)
     , ClassConstructor(InClassConstructor)
     , ClassStaticConstructor(InClassStaticConstructor)
 {
@@ -213,6 +214,7 @@ UClass::UClass(EStaticConstructor, DWORD InSize, DWORD InClassFlags, FGuid InGui
     , UniqueNameCounter(0)
     , ClassGuid(InGuid)
     , ScriptTextCrc(0)
+    , NativeSize(InSize)
     , ClassConstructor(InClassConstructor)
     , ClassStaticConstructor(InClassStaticConstructor)
 {
