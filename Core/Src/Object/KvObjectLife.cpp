@@ -1,7 +1,7 @@
 // How objects come and go: allocation, replacement, construction, destruction.
 
 #include <optional>
-#include "Core.h"
+#include "KvSlotText.h"
 
 // ---- Constructors ------------------------------------------------------------------------------------------
 
@@ -88,17 +88,6 @@ void UObject::InitClassDefaultObject(UClass* InClass)
 }
 
 // ---- Allocation --------------------------------------------------------------------------------------------
-
-// A class that isn't registered yet holds the text of its name in place of the name.
-static const TCHAR* ClassNameText(const UClass* Class)
-{
-    if (Class->GetIndex() != INDEX_NONE)
-        return Class->GetName();
-    const FName Slot = Class->GetFName();
-    const TCHAR* Text;
-    std::memcpy(&Text, &Slot, sizeof(Text));
-    return Text;
-}
 
 static UBOOL MayAllocate(UClass* InClass, UObject* InOuter, FName InName, FOutputDevice* Error)
 {

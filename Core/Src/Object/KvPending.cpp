@@ -22,7 +22,6 @@ static T Nothing()
         return Nothing<Result>();                                                                            \
     }
 
-
 #define KV_NATIVE(Number, Name, Declaration) KV_PENDING(void, UObject::exec##Name(FFrame&, void*))
 #include "KvObjectNatives.h"
 #undef KV_NATIVE

@@ -3,22 +3,7 @@
 // A code module's static initialisers build its class objects before, or while, the object system runs. Until
 // the next registration pass they wait in a list, with texts where registered objects have name and outer.
 
-#include "Core.h"
-
-template<class T>
-static void PutText(T& Slot, const TCHAR* Text)
-{
-    static_assert(sizeof(Slot) == sizeof(Text));
-    std::memcpy(static_cast<void*>(&Slot), &Text, sizeof(Text));
-}
-
-template<class T>
-static const TCHAR* GetText(const T& Slot)
-{
-    const TCHAR* Text;
-    std::memcpy(&Text, &Slot, sizeof(Text));
-    return Text;
-}
+#include "KvSlotText.h"
 
 // ---- Waiting objects ---------------------------------------------------------------------------------------
 
@@ -242,7 +227,7 @@ void UClass::Register()
     Link(Ar, 0);
     GetDefaultObject()->LoadConfig();
     GetDefaultObject()->LoadLocalized();
-    unguardf((TEXT("(%s)"), GetIndex() == INDEX_NONE ? GetText(GetFName()) : GetName()));
+    unguardf((TEXT("(%s)"), ClassNameText(this)));
 }
 
 // ---- Code modules ------------------------------------------------------------------------------------------
