@@ -239,6 +239,8 @@ public:
     const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
     void CopySingleValue(void* Dest, const void* Src) const override;
     void CopyCompleteValue(void* Dest, const void* Src) const override;
+
+    UBOOL MayReferTo(UObject* Object) const; // whether the type allows it
 };
 
 // A reference to a class.

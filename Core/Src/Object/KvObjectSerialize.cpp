@@ -2,23 +2,9 @@
 
 #include "Core.h"
 
-// What an object's state runs. Only files leave it to us to test what a reference leads to.
-template<class T>
-static void SerializeNode(FArchive& Ar, UObject* Object, T*& Node)
-{
-    Ar << Node;
-    if (Ar.IsLoading() && Node && !Node->UObject::IsA(T::StaticClass()))
-    {
-        Node = nullptr;
-        appThrowf(TEXT("%s runs the code of no state"), Object->GetFullName());
-    }
-}
-
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
-    SerializeNode(Ar, Object, Frame.Node);
-    SerializeNode(Ar, Object, Frame.StateNode);
-    Ar << Frame.ProbeMask << Frame.LatentAction;
+    Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
     if (!Frame.Node)
     {
         Frame.Code = nullptr;

@@ -25,19 +25,6 @@ static T Nothing()
 #define KV_NATIVE(Number, Name, Declaration) KV_PENDING(void, UObject::exec##Name(FFrame&, void*))
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
-KV_PENDING(void, UArrayProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UBoolProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UBoolProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UBoolProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UByteProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UByteProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UByteProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(const TCHAR*, UClassProperty::ImportText(const TCHAR*, BYTE*, INT) const)
 
 KV_PENDING(UBOOL, UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContext*))
 KV_PENDING(UBOOL, UExporter::ExportText(UObject*, const TCHAR*, FOutputDevice&, FFeedbackContext*))
@@ -51,26 +38,6 @@ KV_PENDING(UObject*, UFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD
                                                  const TCHAR*&, const TCHAR*, FFeedbackContext*))
 KV_PENDING(void, UFactory::Serialize(FArchive&))
 
-KV_PENDING(void, UFixedArrayProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UFixedArrayProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UFixedArrayProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UFloatProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UFloatProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UFloatProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UIntProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UIntProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UIntProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UMapProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UMapProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UMapProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UNameProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UNameProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UNameProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
 KV_PENDING(UBOOL, UObject::GotoLabel(FName))
 KV_PENDING(EGotoState, UObject::GotoState(FName))
 KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
@@ -79,13 +46,6 @@ KV_PENDING(void, UObject::SaveConfig(DWORD, const TCHAR*))
 KV_PENDING(void, UObject::ResetConfig(UClass*))
 KV_PENDING(void, UObject::GetRegistryObjects(TArray<FRegistryObjectInfo>&, UClass*, UClass*, UBOOL))
 KV_PENDING(void, UObject::GetPreferences(TArray<FPreferencesInfo>&, const TCHAR*, UBOOL))
-KV_PENDING(void, UObject::ExportProperties(FOutputDevice&, UClass*, BYTE*, INT, UClass*, BYTE*))
-KV_PENDING(void, UObject::ParseParms(const TCHAR*))
-KV_PENDING(void, UObject::GlobalSetProperty(const TCHAR*, UClass*, UProperty*, INT, UBOOL))
-
-KV_PENDING(void, UObjectProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UObjectProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UObjectProperty::ImportText(const TCHAR*, BYTE*, INT) const)
 
 KV_PENDING(INT, UPackageMap::AddLinker(ULinkerLoad*))
 KV_PENDING(UBOOL, UPackageMap::CanSerializeObject(UObject*))
@@ -98,17 +58,6 @@ KV_PENDING(void, UPackageMap::Serialize(FArchive&))
 KV_PENDING(UBOOL, UPackageMap::SerializeName(FArchive&, FName&))
 KV_PENDING(UBOOL, UPackageMap::SerializeObject(FArchive&, UClass*, UObject*&))
 KV_PENDING(UBOOL, UPackageMap::SupportsPackage(UObject*))
-
-KV_PENDING(void, UProperty::ExportCpp(FOutputDevice&, INT, INT) const)
-KV_PENDING(UBOOL, UProperty::ExportText(INT, FString&, BYTE*, BYTE*, INT) const)
-
-KV_PENDING(void, UStrProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UStrProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UStrProperty::ImportText(const TCHAR*, BYTE*, INT) const)
-
-KV_PENDING(void, UStructProperty::ExportCppItem(FOutputDevice&) const)
-KV_PENDING(void, UStructProperty::ExportTextItem(FString&, BYTE*, BYTE*, INT) const)
-KV_PENDING(const TCHAR*, UStructProperty::ImportText(const TCHAR*, BYTE*, INT) const)
 
 KV_PENDING(UObject*,
            UTextBufferFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,

@@ -43,14 +43,13 @@ void UBoolProperty::SerializeItem(FArchive& Ar, void* Value) const
         SetBit(Value, BitMask, On);
 }
 
-// Whether the type allows the reference.
-static UBOOL MayReferTo(const UObjectProperty* Property, UObject* Object)
+UBOOL UObjectProperty::MayReferTo(UObject* Object) const
 {
     if (!Object)
         return 1;
-    if (!Object->IsA(Property->PropertyClass))
+    if (!Object->IsA(PropertyClass))
         return 0;
-    const UClassProperty* ClassProperty = Cast<UClassProperty>(Property);
+    const UClassProperty* ClassProperty = Cast<UClassProperty>(this);
     return !ClassProperty || static_cast<UClass*>(Object)->IsChildOf(ClassProperty->MetaClass);
 }
 
@@ -58,7 +57,7 @@ void UObjectProperty::SerializeItem(FArchive& Ar, void* Value) const
 {
     UObject*& Object = *static_cast<UObject**>(Value);
     Ar << Object;
-    if (!Ar.IsLoading() || MayReferTo(this, Object))
+    if (!Ar.IsLoading() || MayReferTo(Object))
         return;
     GLog->Logf(NAME_Warning, TEXT("%s can't refer to %s"), GetFullName(), Object->GetFullName());
     Object = nullptr;
