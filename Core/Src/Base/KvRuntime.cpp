@@ -5,10 +5,12 @@
 #include <ctime>
 #include "Core.h"
 
-// Memory
+// Memory. An empty array has no buffer, and the C library takes no null pointer even for no bytes.
 
 INT appMemcmp(const void* A, const void* B, INT Count)
 {
+    if (!Count)
+        return 0;
     const INT Difference = std::memcmp(A, B, Count);
     return (Difference > 0) - (Difference < 0);
 }
@@ -62,11 +64,12 @@ void appMemcpy(void* InDest, const void* InSrc, INT Count)
 }
 void appMemset(void* Dest, INT Value, INT Count)
 {
-    std::memset(Dest, Value, Count);
+    if (Count)
+        std::memset(Dest, Value, Count);
 }
 void appMemzero(void* Dest, INT Count)
 {
-    std::memset(Dest, 0, Count);
+    appMemset(Dest, 0, Count);
 }
 
 void appQsort(void* Base, INT Num, INT Size, INT (*Compare)(const void*, const void*))
