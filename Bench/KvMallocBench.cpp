@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 #include <cstdlib>
-#include "FMallocWindows.h"
+#include "Core.h"
 
 // Blocks come and go at random among a thousand live ones, as strings and arrays do.
 template<class TAllocate, class TFree>
@@ -19,18 +19,11 @@ static void ComeAndGo(benchmark::State& State, TAllocate Allocate, TFree Free)
         Free(Block);
 }
 
-static FMalloc& GetAllocator()
-{
-    static FMallocWindows Allocator;
-    return Allocator;
-}
-
 static void AllocateAndFree(benchmark::State& State)
 {
-    FMalloc& Allocator = GetAllocator();
     ComeAndGo(
-        State, [&](DWORD Size) { return Allocator.Malloc(Size, TEXT("")); },
-        [&](void* Block) { Allocator.Free(Block); });
+        State, [](DWORD Size) { return GMalloc->Malloc(Size, TEXT("")); },
+        [](void* Block) { GMalloc->Free(Block); });
 }
 BENCHMARK(AllocateAndFree);
 
@@ -55,8 +48,7 @@ static void Grow(benchmark::State& State, TResize Resize)
 
 static void GrowBlock(benchmark::State& State)
 {
-    FMalloc& Allocator = GetAllocator();
-    Grow(State, [&](void* Block, DWORD Size) { return Allocator.Realloc(Block, Size, TEXT("")); });
+    Grow(State, [](void* Block, DWORD Size) { return GMalloc->Realloc(Block, Size, TEXT("")); });
 }
 BENCHMARK(GrowBlock);
 

@@ -1,41 +1,11 @@
 // Making and finding objects. The cost of one should hardly grow with their number.
 
 #include <benchmark/benchmark.h>
-#include <cstdlib>
 #include <unordered_map>
 #include "Core.h"
 
-namespace
+static UPackage* GetPackage()
 {
-class FPlainMalloc : public FMalloc
-{
-public:
-    void* Malloc(DWORD Count, const TCHAR* Tag) override { return std::malloc(Count); }
-    void* Realloc(void* Block, DWORD Count, const TCHAR* Tag) override
-    {
-        if (Count)
-            return std::realloc(Block, Count);
-        std::free(Block);
-        return nullptr;
-    }
-    void Free(void* Block) override { std::free(Block); }
-    void DumpAllocs() override {}
-    void HeapCheck() override {}
-    void Init() override {}
-    void Exit() override {}
-};
-} // namespace
-
-static UPackage* StartObjects()
-{
-    static FPlainMalloc Malloc;
-    if (!UObject::GetInitialized())
-    {
-        GMalloc = &Malloc;
-        appInitChecksums();
-        FName::StaticInit();
-        UObject::StaticInit();
-    }
     return UObject::CreatePackage(nullptr, TEXT("Bench"));
 }
 
@@ -57,7 +27,7 @@ static void DeleteObjects(const TArray<UObject*>& Objects)
 
 static void ObjectCreation(benchmark::State& State)
 {
-    UPackage* Package = StartObjects();
+    UPackage* Package = GetPackage();
     const INT Count = INT(State.range(0));
     for (auto _ : State)
     {
@@ -72,7 +42,7 @@ BENCHMARK(ObjectCreation)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond
 
 static void ObjectLookup(benchmark::State& State)
 {
-    UPackage* Package = StartObjects();
+    UPackage* Package = GetPackage();
     const TArray<UObject*> Objects = MakeObjects(Package, INT(State.range(0)));
     INT i = 0;
     for (auto _ : State)

@@ -385,6 +385,7 @@ public:
 private:
     void Assign(const TCHAR* Text, INT Count);
     FString& Append(const TCHAR* Text, INT Count);
+    const TCHAR* MakeRoom(const TCHAR* Text, INT Count);
 };
 static_assert(sizeof(FString) == 12);
 

@@ -10,7 +10,13 @@ template<class TK, class TI>
 class TMultiMap;
 
 // Length, copying. MaxLen counts the terminator; the result is always terminated.
-CORE_API INT appStrlen(const TCHAR* Text);
+inline INT appStrlen(const TCHAR* Text)
+{
+    const TCHAR* End = Text;
+    while (*End)
+        End++;
+    return INT(End - Text);
+}
 CORE_API TCHAR* appStrcpy(TCHAR* Dest, INT MaxLen, const TCHAR* Src);
 template<size_t Size>
 TCHAR* appStrcpy(TCHAR (&Dest)[Size], const TCHAR* Src)

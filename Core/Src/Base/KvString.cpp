@@ -4,11 +4,6 @@
 #include <string>
 #include "Core.h"
 
-INT appStrlen(const TCHAR* Text)
-{
-    return INT(std::char_traits<TCHAR>::length(Text));
-}
-
 TCHAR* appStrcpy(TCHAR* Dest, INT MaxLen, const TCHAR* Src)
 {
     INT Length = Min(appStrlen(Src), MaxLen - 1);

@@ -119,25 +119,28 @@ void FString::Assign(const TCHAR* Text, INT Count)
     GetData()[Count] = 0;
 }
 
+// Grows the buffer by Count characters. The text to append may be this string's own, which growing moves.
+const TCHAR* FString::MakeRoom(const TCHAR* Text, INT Count)
+{
+    const BYTE* OldData = reinterpret_cast<const BYTE*>(Data);
+    const size_t Offset = reinterpret_cast<const BYTE*>(Text) - OldData;
+    const bool IsOwn = Offset < ArrayNum * sizeof(TCHAR);
+    FMallocTag Tag(TEXT("FString"));
+    Grow(Count, sizeof(TCHAR));
+    return IsOwn ? GetData() + Offset / sizeof(TCHAR) : Text;
+}
+
 FString& FString::Append(const TCHAR* Text, INT Count)
 {
     if (Count == 0)
         return *this;
-    const INT Old = Len();
-    const INT Grown = ArrayNum ? Count : Count + 1;
-    if (Grown > ArrayMax - ArrayNum)
-    {
-        // The text may be this string's own, which growing moves.
-        const INT Within =
-            ArrayNum && Text >= GetData() && Text < GetData() + ArrayNum ? INT(Text - GetData()) : INDEX_NONE;
-        FMallocTag Tag(TEXT("FString"));
-        Grow(Grown, sizeof(TCHAR));
-        if (Within != INDEX_NONE)
-            Text = GetData() + Within;
-    }
-    ArrayNum += Grown;
-    std::memmove(GetData() + Old, Text, Count * sizeof(TCHAR));
-    GetData()[Old + Count] = 0;
+    const INT OldLen = Len();
+    const INT Added = OldLen + 1 - ArrayNum + Count; // an empty string has no terminator yet
+    if (Added > ArrayMax - ArrayNum) [[unlikely]]
+        Text = MakeRoom(Text, Added);
+    ArrayNum += Added;
+    appMemcpy(GetData() + OldLen, Text, Count * INT(sizeof(TCHAR)));
+    GetData()[OldLen + Count] = 0;
     return *this;
 }
 
