@@ -50,13 +50,18 @@ private:
 class FValuesTest : public FPropertyTest
 {
 protected:
-    // A block of values for a struct, all zero at first; what they own is left to the process.
+    // A block of values for a struct, all zero at first.
     struct FBlock
     {
         UStruct* Struct;
         TArray<BYTE> Data;
 
         explicit FBlock(UStruct* InStruct) : Struct(InStruct) { Data.AddZeroed(Struct->PropertiesSize); }
+        ~FBlock()
+        {
+            for (const UProperty* P = Struct->ConstructorLink; P; P = P->ConstructorLinkNext)
+                P->DestroyValue(&Data(P->Offset));
+        }
         template<class T>
         T& At(const TCHAR* Name, INT Index = 0)
         {

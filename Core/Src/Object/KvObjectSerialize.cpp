@@ -35,15 +35,15 @@ void UObject::Serialize(FArchive& Ar)
 
     if (!IsFile)
     {
-        // An undone renaming must be found under the old name again.
-        FName OldName = Name;
-        UObject* OldOuter = Outer;
-        Ar << OldName << OldOuter << Class;
-        if (OldName != Name || OldOuter != Outer)
+        // Undoing a renaming brings back a name under which the object must be found again.
+        FName NewName = Name;
+        UObject* NewOuter = Outer;
+        Ar << NewName << NewOuter << Class;
+        if (NewName != Name || NewOuter != Outer)
         {
             UnhashObject(Outer ? Outer->Index : 0);
-            Name = OldName;
-            Outer = OldOuter;
+            Name = NewName;
+            Outer = NewOuter;
             HashObject();
         }
     }

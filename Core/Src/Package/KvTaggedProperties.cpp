@@ -283,7 +283,7 @@ static void ReadOldString(FArchive& Ar, INT Size, FString& Text)
         Ar.Seek(Start + Size);
 }
 
-// Some objects were saved with their level, which is set anew anyway.
+// Old actors were stored with the level that they stand in. It is set anew when the level loads.
 static UBOOL IsSkippedSilently(const FPropertyTag& Tag)
 {
     return appStricmp(*Tag.Name, TEXT("XLevel")) == 0;
