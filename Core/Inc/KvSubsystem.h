@@ -38,6 +38,7 @@ public:
 protected:
     USubsystem() {}
 };
+static_assert(sizeof(USubsystem) == 44); // the second base takes 4 bytes at its place
 
 // A tool that runs from the command line.
 class CORE_API KV_RECORD UCommandlet : public UObject
@@ -97,3 +98,4 @@ public:
 protected:
     UTextBuffer() {}
 };
+static_assert(sizeof(UTextBuffer) == 64);

@@ -24,8 +24,12 @@ public:
     UThing() {}
     explicit UThing(INT InCount) : Count(InCount)
     {
-        if (InCount < 0)
+        if (InCount == -1)
             appThrowf(TEXT("negative"));
+        guard(UThing::UThing);
+        if (InCount < -1)
+            throw InCount;
+        unguard;
     }
     void StaticConstructor()
     {
@@ -277,6 +281,12 @@ TEST_F(FObjectTest, AConstructorThatThrowsLeavesNoObject)
     EXPECT_THROW(new (Package, TEXT("Lamp")) UThing(ThrowingArgument()), const TCHAR*);
     EXPECT_EQ(FindObject<UThing>(Package, TEXT("Lamp")), nullptr);
     EXPECT_EQ(UObject::GObjAvailable.Num(), UObject::GObjObjects.Num() - Count);
+
+    // After a critical error the table is left alone, and stays good.
+    EXPECT_THROW(new (Package, TEXT("Critical")) UThing(-2), INT);
+    UObject::StaticShutdownAfterError();
+    EXPECT_THAT(Log.Of(NAME_Exit), ElementsAre("Executing UObject::StaticShutdownAfterError"));
+    GIsCriticalError = 0;
     new (Package, TEXT("Lamp")) UThing(1);
 }
 

@@ -196,6 +196,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
 
     if (InClass->ClassFlags & CLASS_Transient)
         InFlags |= RF_Transient;
+    InternalConstructor(Obj); // a virtual table, should anything fail before its own constructor runs
     Obj->Index = INDEX_NONE;
     Obj->HashNext = nullptr;
     Obj->StateFrame = nullptr;
@@ -248,17 +249,14 @@ UObject* UObject::StaticConstructObject(UClass* InClass, UObject* InOuter, FName
     unguard;
 }
 
-// A constructor threw. If it had begun, its base classes took the object out of the table; if not (an argument
-// of the constructor threw), there is no virtual table yet.
+// A constructor threw, or an argument of one before it began. After a critical error the object stays where it is:
+// the table still names it.
 void UObject::DiscardUnconstructed(void* Memory)
 {
     UObject* Object = static_cast<UObject*>(Memory);
     if (GetIndexedObject(Object->Index) == Object)
-    {
-        InternalConstructor(Object);
         Object->~UObject();
-    }
-    if (!(Object->ObjectFlags & RF_Native))
+    if (!GIsCriticalError && !(Object->ObjectFlags & RF_Native))
         appFree(Object);
 }
 
