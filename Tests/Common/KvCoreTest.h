@@ -11,8 +11,11 @@
 #include "Core.h"
 
 // What a fatal error throws while a test runs.
-struct FFatalError
+struct FFatalError : std::exception
 {
+    explicit FFatalError(std::string InText) : Text(std::move(InText)) {}
+    const char* what() const noexcept override { return Text.c_str(); }
+
     std::string Text;
 };
 

@@ -1,8 +1,12 @@
 #pragma once
 // An object system that saves packages to a scratch folder and loads them from there.
 
+#include <functional>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include "FFileManagerWindows.h"
-#include "../Common/KvObjectFixture.h"
+#include "../Common/KvPropertyFixture.h"
 #include "../Common/KvScratchFolder.h"
 
 class FTestWarn : public FFeedbackContext
@@ -19,7 +23,7 @@ public:
     UBOOL Answer = 1;
 };
 
-class FPackageTest : public FObjectTest, protected FScratchFolder
+class FPackageTest : public FPropertyTest, protected FScratchFolder
 {
 protected:
     FPackageTest()
@@ -33,9 +37,68 @@ protected:
         GSys->Paths.AddItem(TEXT("*.kv"));
 
         // Every package refers to Core. Empty, it leaves all classes to native code.
-        EXPECT_TRUE(
-            UObject::SavePackage(UObject::CreatePackage(nullptr, TEXT("Core")), nullptr, 0, TEXT("Core.kv")));
+        EXPECT_TRUE(Save(UObject::CreatePackage(nullptr, TEXT("Core"))));
         Log.Lines.clear();
+    }
+
+    // Runs some code in a process of its own, which knows no object that is made later. Returns how it ended.
+    static INT InProcess(const std::function<void()>& Code)
+    {
+        std::fflush(nullptr);
+        const pid_t Process = fork();
+        if (Process == 0)
+        {
+            Code();
+            std::fflush(nullptr);
+            _exit(testing::Test::HasFailure());
+        }
+        INT Status = -1;
+        waitpid(Process, &Status, 0);
+        return Status;
+    }
+
+    // Packages. What is to be saved carries RF_KeepUnref.
+    static UPackage* NewPackage(const TCHAR* Name) { return UObject::CreatePackage(nullptr, Name); }
+    static UBOOL Save(UPackage* InPackage, const TCHAR* Filename = nullptr, ULinkerLoad* Conform = nullptr)
+    {
+        const FString Default = FString(InPackage->GetName()) + TEXT(".kv");
+        return UObject::SavePackage(InPackage, nullptr, RF_KeepUnref, Filename ? Filename : *Default, GLog,
+                                    Conform);
+    }
+    // A file without its GUID, which is new each time
+    std::string ReadPackage(const std::filesystem::path& Name) const { return ReadFile(Name).erase(36, 16); }
+
+    // Classes
+    static UClass* NewClass(UPackage* InPackage, const TCHAR* Name, UClass* Super = UObject::StaticClass())
+    {
+        return new (InPackage, Name, RF_Public | RF_KeepUnref) UClass(Super);
+    }
+    static void Append(UStruct* Owner, UField* Field)
+    {
+        UField** End = &Owner->Children;
+        while (*End)
+            End = &(*End)->Next;
+        *End = Field;
+    }
+    void Finish(UClass* Class)
+    {
+        Linked(Class);
+        Class->Defaults.Empty();
+        Class->Defaults.Add(Class->GetPropertiesSize());
+        Class->GetDefaultObject()->InitClassDefaultObject(Class);
+    }
+
+    // Objects and their values
+    static UObject* NewObject(UClass* Class, UObject* Outer, const TCHAR* Name)
+    {
+        return UObject::StaticConstructObject(Class, Outer, Name, RF_Public | RF_KeepUnref);
+    }
+    template<class T>
+    static T& At(UObject* Object, const TCHAR* Name, INT Index = 0)
+    {
+        const UProperty* Property = FindField(Object->GetClass(), Name);
+        return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + Property->Offset +
+                                     Index * Property->ElementSize);
     }
 
     FTestWarn Warn;

@@ -14,7 +14,9 @@ UStruct::UStruct(UStruct* InSuperStruct) : UField(InSuperStruct)
 }
 
 UFunction::UFunction(UFunction* InSuperFunction) : UStruct(InSuperFunction) {}
-UState::UState(UState* InSuperState) : UStruct(InSuperState) {}
+UState::UState(UState* InSuperState) : UStruct(InSuperState), IgnoreMask(~QWORD(0)), LabelTableOffset(0xFFFF)
+{
+}
 UEnum::UEnum(UEnum* InSuperEnum) : UField(InSuperEnum) {}
 UConst::UConst(UConst* InSuperConst, const TCHAR* InValue) : UField(InSuperConst), Value(InValue) {}
 

@@ -1,0 +1,116 @@
+#include "KvPackageFixture.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// A class with a value of every kind, and two packages whose objects refer to each other.
+class FRoundTripTest : public FPackageTest
+{
+protected:
+    struct FPair
+    {
+        INT Number;
+        FString Text;
+    };
+
+    void MakePackages()
+    {
+        UPackage* Types = NewPackage(TEXT("Types"));
+        UClass* Thing = NewClass(Types, TEXT("Thing"));
+        UEnum* Colors = new (Thing, TEXT("Colors"), RF_Public) UEnum(nullptr);
+        for (const TCHAR* Color : {TEXT("Red"), TEXT("Green"), TEXT("Blue")})
+            Colors->Names.AddItem(Color);
+        Append(Thing, Colors);
+        Append(Thing, new (Thing, TEXT("Limit"), RF_Public) UConst(nullptr, TEXT("42")));
+        UStruct* Pair = new (Thing, TEXT("Pair"), RF_Public) UStruct(nullptr);
+        Add<UIntProperty>(Pair, TEXT("Number"));
+        Add<UStrProperty>(Pair, TEXT("Text"));
+        Append(Thing, Linked(Pair));
+
+        Add<UByteProperty>(Thing, TEXT("Color"))->Enum = Colors;
+        Add<UIntProperty>(Thing, TEXT("Numbers"), 300);
+        Add<UBoolProperty>(Thing, TEXT("bFirst"));
+        Add<UBoolProperty>(Thing, TEXT("bSecond"));
+        Add<UFloatProperty>(Thing, TEXT("Ratio"));
+        Add<UObjectProperty>(Thing, TEXT("Friend"))->PropertyClass = UObject::StaticClass();
+        UClassProperty* Kind = Add<UClassProperty>(Thing, TEXT("Kind"));
+        Kind->PropertyClass = UClass::StaticClass();
+        Kind->MetaClass = UObject::StaticClass();
+        Add<UNameProperty>(Thing, TEXT("Label"));
+        Add<UStrProperty>(Thing, TEXT("Words"));
+        AddStruct(Thing, TEXT("Pairs"), Pair, 2);
+        AddArray<UStrProperty>(Thing, TEXT("Lines"));
+        UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Thing, TEXT("Fixed"));
+        Fixed->AddCppProperty(new (Fixed, TEXT("Inner")) UFloatProperty, 3);
+        UMapProperty* Map = Add<UMapProperty>(Thing, TEXT("Map"));
+        Map->Key = new (Map, TEXT("Key")) UIntProperty;
+        Map->Value = new (Map, TEXT("Value")) UStrProperty;
+        Finish(Thing);
+        reinterpret_cast<FString&>(At<FStringNoInit>(Thing->GetDefaultObject(), TEXT("Words"))) =
+            TEXT("default");
+
+        UPackage* World = NewPackage(TEXT("World"));
+        UPackage* Group = new (World, TEXT("Group"), RF_Public) UPackage;
+        UObject* First = NewObject(Thing, World, TEXT("First"));
+        UObject* Second = NewObject(Thing, Group, TEXT("Second"));
+        UObject* Far = NewObject(Thing, Types, TEXT("Far"));
+        At<BYTE>(First, TEXT("Color")) = 2;
+        At<INT>(First, TEXT("Numbers"), 0) = -1;
+        At<INT>(First, TEXT("Numbers"), 299) = 299;
+        At<DWORD>(First, TEXT("bSecond")) = 2;
+        At<FLOAT>(First, TEXT("Ratio")) = 0.1f;
+        At<UObject*>(First, TEXT("Friend")) = Far;
+        At<UObject*>(First, TEXT("Kind")) = Thing;
+        At<FName>(First, TEXT("Label")) = TEXT("Some label");
+        At<FString>(First, TEXT("Words")) = TEXT("W\u00F6rter \u0416");
+        At<FPair>(First, TEXT("Pairs"), 1) = {7, TEXT("seven")};
+        At<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT("one"));
+        At<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT(""));
+        At<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT("three"));
+        reinterpret_cast<FLOAT*>(&At<FLOAT>(First, TEXT("Fixed")))[2] = 2.5f;
+        At<UObject*>(Second, TEXT("Friend")) = First;
+        EXPECT_TRUE(Save(Types));
+        EXPECT_TRUE(Save(World));
+    }
+};
+
+TEST_F(FRoundTripTest, EveryKindOfValueComesBackAndIsSavedTheSame)
+{
+    ASSERT_EQ(InProcess([&] { MakePackages(); }), 0);
+
+    UPackage* World = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("World")));
+    ASSERT_TRUE(World);
+    UObject* First = FindObject<UObject>(World, TEXT("First"));
+    UObject* Second = FindObject<UObject>(World, TEXT("Group.Second"));
+    ASSERT_TRUE(First && Second);
+    EXPECT_EQ(Narrow(First->GetClass()->GetPathName()), "Types.Thing");
+    EXPECT_EQ(At<BYTE>(First, TEXT("Color")), 2);
+    EXPECT_EQ(At<INT>(First, TEXT("Numbers"), 0), -1);
+    EXPECT_EQ(At<INT>(First, TEXT("Numbers"), 1), 0);
+    EXPECT_EQ(At<INT>(First, TEXT("Numbers"), 299), 299);
+    EXPECT_EQ(At<DWORD>(First, TEXT("bFirst")), 2u);
+    EXPECT_EQ(At<FLOAT>(First, TEXT("Ratio")), 0.1f);
+    EXPECT_EQ(Narrow(At<UObject*>(First, TEXT("Friend"))->GetFullName()), "Thing Types.Far");
+    EXPECT_EQ(At<UObject*>(First, TEXT("Kind")), First->GetClass());
+    EXPECT_EQ(At<FName>(First, TEXT("Label")), FName(TEXT("Some label")));
+    EXPECT_EQ(At<FString>(First, TEXT("Words")), FString(TEXT("W\u00F6rter \u0416")));
+    EXPECT_EQ(At<FPair>(First, TEXT("Pairs"), 0).Number, 0);
+    EXPECT_EQ(At<FPair>(First, TEXT("Pairs"), 1).Number, 7);
+    EXPECT_EQ(At<FPair>(First, TEXT("Pairs"), 1).Text, FString(TEXT("seven")));
+    EXPECT_THAT(ItemsOf(At<TArray<FString>>(First, TEXT("Lines"))),
+                ElementsAre(FString(TEXT("one")), FString(), FString(TEXT("three"))));
+    EXPECT_EQ((&At<FLOAT>(First, TEXT("Fixed")))[2], 2.5f);
+    EXPECT_EQ(At<UObject*>(Second, TEXT("Friend")), First);
+    EXPECT_EQ(At<FString>(Second, TEXT("Words")), FString(TEXT("default")));
+    EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre());
+
+    // Types was read as far as World needs it.
+    UPackage* Types = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("Types")));
+    for (UPackage* Loaded : {World, Types})
+    {
+        const std::string Name = Narrow(Loaded->GetName()) + ".kv";
+        const std::string Original = ReadPackage(Name);
+        EXPECT_TRUE(Save(Loaded));
+        EXPECT_EQ(ReadPackage(Name), Original) << Name;
+    }
+}
