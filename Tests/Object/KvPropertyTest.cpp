@@ -270,10 +270,6 @@ TEST_F(FPropertyTest, ALoadedClassTakesThePlaceOfANativeOne)
                                             TEXT("NativeFlags"));
     ASSERT_EQ(Class, UNativeFlags::StaticClass());
     Class->SuperField = UObject::StaticClass();
-    Linked(Class);
-    EXPECT_EQ(Fatal([&] { Class->PostLoad(); }),
-              "Class ObjectTest.NativeFlags has 40 bytes in its package, but native code needs 48");
-
     UProperty* First = Add<UIntProperty>(Class, TEXT("First"));
     UProperty* Second = Add<UIntProperty>(Class, TEXT("Second"), 1, PROP_Config);
     UFunction* Jump = new (Class, TEXT("Jump")) UFunction(nullptr);

@@ -177,13 +177,7 @@ void UClass::PostLoad()
     if (GetSuperClass())
         GetSuperClass()->ConditionalPostLoad();
     if (GetFlags() & RF_Native)
-    {
-        // The end of a native object may be padding that the script class doesn't have.
-        if (Align(PropertiesSize, 8) < NativeSize)
-            GError->Logf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),
-                         PropertiesSize, NativeSize);
         LinkNativeSubclasses(this);
-    }
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 

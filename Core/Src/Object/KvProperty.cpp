@@ -210,11 +210,22 @@ void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
     NeedDestruction(this);
 }
 
+// What describes the elements belongs to the array alone: linked for another owner too, it would move there.
+static void LinkInner(UProperty* Owner, UProperty* Inner, FArchive& Ar)
+{
+    if (Inner && Inner->GetOuter() == Owner)
+        Ar.Preload(Inner);
+    if (!Inner || Inner->GetOuter() != Owner || Inner->ArrayDim != 1)
+        appThrowf(TEXT("%s has no proper elements"), Owner->GetFullName());
+    Inner->Link(Ar, nullptr);
+}
+
 void UFixedArrayProperty::Link(FArchive& Ar, UProperty* Prev)
 {
     guard(UFixedArrayProperty::Link);
-    Ar.Preload(Inner);
-    Inner->Link(Ar, nullptr);
+    LinkInner(this, Inner, Ar);
+    if (Count < 1)
+        appThrowf(TEXT("%s has %i elements"), GetFullName(), Count);
     Place(VALUE_Other, SQWORD(Inner->ElementSize) * Count, 4);
     NeedDestruction(this, Inner->PropertyFlags & PROP_NeedsDestruction);
     unguard;
@@ -223,8 +234,7 @@ void UFixedArrayProperty::Link(FArchive& Ar, UProperty* Prev)
 void UArrayProperty::Link(FArchive& Ar, UProperty* Prev)
 {
     guard(UArrayProperty::Link);
-    Ar.Preload(Inner);
-    Inner->Link(Ar, nullptr);
+    LinkInner(this, Inner, Ar);
     Place(VALUE_Array, sizeof(FArray), 4);
     NeedDestruction(this);
     unguard;
@@ -233,10 +243,8 @@ void UArrayProperty::Link(FArchive& Ar, UProperty* Prev)
 void UMapProperty::Link(FArchive& Ar, UProperty* Prev)
 {
     guard(UMapProperty::Link);
-    Ar.Preload(Key);
-    Key->Link(Ar, nullptr);
-    Ar.Preload(Value);
-    Value->Link(Ar, nullptr);
+    LinkInner(this, Key, Ar);
+    LinkInner(this, Value, Ar);
     Place(VALUE_Other, sizeof(TMap<INT, INT>), 4);
     NeedDestruction(this);
     unguard;
@@ -260,7 +268,10 @@ static UBOOL IsPlain(UStruct* Struct)
 void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
 {
     guard(UStructProperty::Link);
-    Ar.Preload(Struct);
+    if (Struct)
+        Ar.Preload(Struct);
+    if (!Struct || (Struct->GetFlags() & RF_InPreload)) // a struct that is being read contains itself
+        appThrowf(TEXT("%s has no proper struct"), GetFullName());
     const INT Size = Struct->PropertiesSize;
     Place(IsPlain(Struct) ? VALUE_Plain : VALUE_Struct, Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
     NeedDestruction(this, Struct->ConstructorLink != nullptr);

@@ -88,16 +88,12 @@ UObject* ULinkerLoad::CreateExport(INT Index)
     unguardf((TEXT("(%s %i)"), *Export.ObjectName, Tell()));
 }
 
-// A class from a file takes the place of the native class of its name. Returns the size that native code relies
-// on, or 0.
-static INT GetNativeSize(UObject* Replaced)
+// A class from a file takes the place of the native class of its name. Loading itself makes objects of these.
+static UBOOL IsNeededForLoading(const UObject* Object)
 {
-    UClass* Class = Cast<UClass>(Replaced);
-    if (!Class || !(Class->GetFlags() & RF_Native))
-        return 0;
-    if (Class->IsChildOf(UField::StaticClass()))
-        GError->Logf(TEXT("%s can't be replaced"), Class->GetFullName());
-    return Class->GetPropertiesSize();
+    const UClass* Class = Cast<UClass>(Object);
+    return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(UPackage::StaticClass()) ||
+                     Class->IsChildOf(ULinker::StaticClass()));
 }
 
 // Made empty: its data is read at the end of the batch, or when it is preloaded. Returns null when something
@@ -124,7 +120,8 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     if (Super ? Super->GetClass() != Class
               : Class == UClass::StaticClass() && Replaced != UObject::StaticClass())
         GError->Logf(TEXT("%s can't derive from %s"), *Export.ObjectName, Super->GetFullName());
-    const INT NativeSize = GetNativeSize(Replaced);
+    if (IsNeededForLoading(Replaced))
+        GError->Logf(TEXT("%s can't be replaced"), Replaced->GetFullName());
 
     const DWORD Flags = (Export.ObjectFlags & RF_LoadMask) | RF_NeedLoad | RF_PostLoadDue;
     UObject* Object = StaticConstructObject(Class, Outer, Export.ObjectName, Flags, nullptr, GError);
@@ -139,10 +136,7 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     if (UStruct* Struct = Cast<UStruct>(Object))
         Struct->SuperField = static_cast<UStruct*>(Super);
     if (UClass* NewClass = Cast<UClass>(Object))
-    {
-        NewClass->SetPropertiesSize(NativeSize);
         NewClass->Bind();
-    }
     return Object;
 }
 

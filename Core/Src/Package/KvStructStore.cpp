@@ -157,10 +157,11 @@ static void LoadDefaults(UClass* Class, FArchive& Ar)
 void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
-    const INT NativeSize = GetFlags() & RF_Native ? PropertiesSize : 0;
     UState::Serialize(Ar);
-    if (Ar.IsLoading() && NativeSize && PropertiesSize != NativeSize)
-        appThrowf(TEXT("%s takes %i bytes, but native code %i"), GetFullName(), PropertiesSize, NativeSize);
+    // The end of a native object may be padding that the script class doesn't have.
+    if (Ar.IsLoading() && Align(PropertiesSize, 8) < NativeSize)
+        appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),
+                  PropertiesSize, NativeSize);
 
     const UBOOL KnowsWithin = Ar.Ver() >= VerWithClassWithin;
     if (!KnowsWithin)

@@ -1,0 +1,178 @@
+// Package files with one wrong number, one wrong byte or a missing end. Each is refused with a message, or loads.
+
+#include <sys/mman.h>
+
+#include "KvSamplePackages.h"
+
+static std::string ToText(const TArray<BYTE>& Bytes)
+{
+    return {Bytes.begin(), Bytes.end()};
+}
+
+// A file whose summary and tables can be written again with other numbers.
+class FPackageImage
+{
+public:
+    struct FNumber
+    {
+        INT Value;
+        bool IsCompact;
+    };
+
+    explicit FPackageImage(const std::string& File)
+    {
+        for (const char Byte : File)
+            Bytes.AddItem(BYTE(Byte));
+        FBufferReader Reader(Bytes);
+        Reader.Seek(SummaryPos);
+        for (INT i = 0; i < SummaryCount; i++)
+            Read(Reader, false);
+        const INT ExportCount = Numbers[2].Value, ImportCount = Numbers[4].Value;
+        TablesPos = Numbers[5].Value;
+
+        Reader.Seek(TablesPos);
+        for (INT i = 0; i < ImportCount; i++)
+            for (const bool IsCompact : {true, true, false, true})
+                Read(Reader, IsCompact);
+        FirstExport = INT(Numbers.size());
+        for (INT i = 0; i < ExportCount; i++)
+            for (const bool IsCompact : {true, true, false, true, false, true, true})
+                Read(Reader, IsCompact);
+        EXPECT_TRUE(Reader.AtEnd());
+    }
+
+    std::string Write(INT Changed, INT Value) const
+    {
+        TArray<BYTE> Tables;
+        FByteArrayWriter Writer(Tables);
+        std::string Summary;
+        std::vector<FNumber> New = Numbers;
+        for (INT i = SummaryCount; i < INT(New.size()); i++)
+        {
+            if (i == FirstExport)
+                New[3].Value = TablesPos + Tables.Num();
+            if (i == Changed)
+                New[i].Value = Value;
+            if (New[i].IsCompact)
+                Writer << AR_INDEX(New[i].Value);
+            else
+                Writer << New[i].Value;
+        }
+        if (Changed >= 0 && Changed < SummaryCount)
+            New[Changed].Value = Value;
+
+        std::string File = ToText(Bytes).substr(0, TablesPos) + ToText(Tables);
+        for (INT i = 0; i < SummaryCount; i++)
+            std::memcpy(&File[SummaryPos + i * sizeof(INT)], &New[i].Value, sizeof(INT));
+        return File;
+    }
+
+    std::vector<FNumber> Numbers; // of the summary, the imports and the exports
+
+private:
+    static constexpr INT SummaryPos = 12, SummaryCount = 6;
+
+    void Read(FArchive& Ar, bool IsCompact)
+    {
+        INT Value = 0;
+        if (IsCompact)
+            Ar << AR_INDEX(Value);
+        else
+            Ar << Value;
+        Numbers.push_back({Value, IsCompact});
+    }
+
+    TArray<BYTE> Bytes;
+    INT TablesPos;
+    INT FirstExport;
+};
+
+class FDamageTest : public FSamplePackagesTest
+{
+protected:
+    FDamageTest()
+    {
+        EXPECT_EQ(InProcess([&] { MakePackages(); }), 0);
+        Original = ReadFile("Types.kv");
+    }
+
+    // Loads every damaged file. A process goes on until one leaves objects behind.
+    template<class T>
+    void ExpectNoHarm(INT Count, T MakeFile)
+    {
+        INT* const Next = static_cast<INT*>(
+            mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+        while (*Next < Count)
+        {
+            const INT Status = InProcess(
+                [&]
+                {
+                    while (*Next < Count)
+                    {
+                        WriteFile("Types.kv", MakeFile((*Next)++));
+                        alarm(20);
+                        if (!IsRefused())
+                            return;
+                    }
+                });
+            ASSERT_EQ(Status, 0) << "with file " << *Next - 1;
+        }
+        munmap(Next, sizeof(INT));
+    }
+
+    std::string Original;
+
+private:
+    // Whether nothing of the file was loaded
+    bool IsRefused()
+    {
+        Log.Lines.clear();
+        try
+        {
+            if (!UObject::LoadPackage(nullptr, TEXT("Types")))
+            {
+                EXPECT_FALSE(Log.Of(NAME_Warning).empty());
+                return true;
+            }
+            FArchive Ar;
+            for (FObjectCursor It; It; ++It)
+                It->Serialize(Ar);
+        }
+        catch (const FFatalError& Error)
+        {
+            EXPECT_FALSE(Error.Text.empty());
+        }
+        return false;
+    }
+};
+
+TEST_F(FDamageTest, WrongNumbersInTheTables)
+{
+    const FPackageImage Image(Original);
+    ASSERT_EQ(Image.Write(INDEX_NONE, 0), Original);
+    const INT Count = INT(Image.Numbers.size());
+    const auto MakeFile = [&](INT i)
+    {
+        const INT Value = Image.Numbers[i / 5].Value;
+        const INT Wrong[] = {-1, MAXINT, MININT, Value + 1, -Value};
+        return Image.Write(i / 5, Wrong[i % 5]);
+    };
+    ExpectNoHarm(Count * 5, MakeFile);
+}
+
+TEST_F(FDamageTest, MissingEnds)
+{
+    ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
+}
+
+TEST_F(FDamageTest, WrongBytes)
+{
+    const auto MakeFile = [&](INT i)
+    {
+        std::string File = Original;
+        const char Wrong[] = {char(0xFF), 0x7F, char(File[i / 3] + 1)};
+        File[i / 3] = Wrong[i % 3];
+        return File;
+    };
+    ExpectNoHarm(INT(Original.size()) * 3, MakeFile);
+}
