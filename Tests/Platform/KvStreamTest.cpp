@@ -38,8 +38,10 @@ protected:
 
     INT OpenFile(const char* Name, EFileStreamType Type, INT ChunkSize = 4096)
     {
-        auto* Decoder = static_cast<OggVorbis_File*>(appMalloc(sizeof(OggVorbis_File), TEXT("new")));
         const FString Path = appFromHostPath((Scratch / Name).string());
+        OggVorbis_File* Decoder = nullptr;
+        if (Type != FILESTREAM_Raw)
+            Decoder = static_cast<OggVorbis_File*>(appMalloc(sizeof(OggVorbis_File), TEXT("new")));
         const INT Stream = Service->CreateStream(*Path, ChunkSize, 0, nullptr, Type, Decoder);
         if (Stream == INDEX_NONE)
             appFree(Decoder);
