@@ -1,6 +1,7 @@
 // Properties: where linking puts them, and what happens to their values.
 
 #include <cmath>
+#include <functional>
 #include "../Common/KvPropertyFixture.h"
 
 struct KV_RECORD FTwoBytes
@@ -116,16 +117,42 @@ TEST_F(FPropertyTest, AFunctionKnowsItsParameterBlock)
     EXPECT_EQ(Function->PropertiesSize, 24);
 }
 
-TEST_F(FPropertyTest, WhatIsTooLargeIsRefused)
+TEST_F(FPropertyTest, WhatCanHaveNoLayoutIsRefused)
 {
-    UStruct* Struct = NewStruct(TEXT("Huge"));
-    Add<UIntProperty>(Struct, TEXT("Numbers"), 0x40000001); // its size in 32 bits would be 4
-    EXPECT_THROW(Linked(Struct), const TCHAR*);
-    UStruct* Nested = NewStruct(TEXT("Nested"));
-    UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Nested, TEXT("Fixed"));
-    Fixed->Inner = new (Fixed, TEXT("Inner")) UStrProperty;
-    Fixed->Count = 0x20000000;
-    EXPECT_THROW(Linked(Nested), const TCHAR*);
+    UStruct* Other = NewStruct(TEXT("Other"));
+    UProperty* Foreign = Add<UIntProperty>(Other, TEXT("Foreign"));
+    auto AddFixed = [&](UStruct* Struct, INT Count)
+    {
+        UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Struct, TEXT("Fixed"));
+        Fixed->Inner = new (Fixed, TEXT("Inner")) UStrProperty;
+        Fixed->Count = Count;
+    };
+    const std::pair<const char*, std::function<void(UStruct*)>> Cases[] = {
+        {"a size that is 4 in 32 bits",
+         [&](UStruct* S) { Add<UIntProperty>(S, TEXT("Numbers"), 0x40000001); }},
+        {"no size", [&](UStruct* S) { Add<UIntProperty>(S, TEXT("Numbers"), 0); }},
+        {"large elements", [&](UStruct* S) { AddFixed(S, 0x20000000); }},
+        {"no element", [&](UStruct* S) { AddFixed(S, 0); }},
+        {"no element type", [&](UStruct* S) { AddArray<UIntProperty>(S, TEXT("Array"))->Inner = nullptr; }},
+        {"another's property",
+         [&](UStruct* S) { AddArray<UIntProperty>(S, TEXT("Array"))->Inner = Foreign; }},
+        {"elements that are arrays",
+         [&](UStruct* S) { AddArray<UIntProperty>(S, TEXT("Array"))->Inner->ArrayDim = 2; }},
+        {"no struct", [&](UStruct* S) { AddStruct(S, TEXT("Value"), nullptr); }},
+        {"itself",
+         [&](UStruct* S)
+         {
+             S->SetFlags(RF_InPreload); // as while it is loaded
+             AddStruct(S, TEXT("Value"), S);
+         }},
+    };
+    INT i = 0;
+    for (const auto& [Name, Build] : Cases)
+    {
+        UStruct* Struct = NewStruct(*FString::Printf(TEXT("Struct%i"), i++));
+        Build(Struct);
+        EXPECT_THROW(Linked(Struct), const TCHAR*) << Name;
+    }
 }
 
 TEST_F(FPropertyTest, ValuesAreCopiedDeeplyAndDestroyedOnce)
