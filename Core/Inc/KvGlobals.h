@@ -56,6 +56,9 @@ struct FStats
 };
 extern CORE_API FStats GStat;
 
+// A measured time that the console command GTIME shows
+extern CORE_API FTime GTempTime;
+
 // Start and end
 CORE_API void appInit(const TCHAR* Package, const TCHAR* CmdLine, FMalloc* Malloc, FOutputDevice* Log,
                       FOutputDeviceError* Error, FFeedbackContext* Warn, FFileManager* FileManager,

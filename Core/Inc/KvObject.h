@@ -435,6 +435,9 @@ private:
 };
 static_assert(sizeof(UObject) == 40);
 
+// Sorts by the class's name, then by the number behind it in the object's name.
+CORE_API INT CompareObjectNames(const UObject** A, const UObject** B);
+
 // Maps may be keyed by objects.
 template<class T>
 requires std::is_base_of_v<UObject, T> DWORD GetTypeHash(const T* Object)

@@ -3,6 +3,14 @@
 
 #include "KvObject.h"
 
+// What a reference handed to an archive holds. Those in bytecode have no alignment.
+inline UObject* LoadReference(UObject*& Reference)
+{
+    UObject* Object;
+    std::memcpy(&Object, &Reference, sizeof(Object));
+    return Object;
+}
+
 // Serialises an object as soon as a reference leads to it, from within the object that refers to it. A long
 // chain of objects would exhaust the stack, so what lies too deep waits until the walk is back at its start.
 class CORE_API FArchiveWalk : public FArchive

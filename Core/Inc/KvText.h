@@ -169,6 +169,10 @@ CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCH
 CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package,
                                const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
 
+// The same at full length; returns whether there is one. Nothing is found before the core has started.
+CORE_API UBOOL FindLocalized(FString& Result, const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
+                             const TCHAR* LangExt = nullptr);
+
 // The code module that a text or a log line belongs to; each module has its own.
 extern __attribute__((visibility("hidden"))) TCHAR GPackage[64];
 

@@ -30,6 +30,7 @@ FFileStream* GFileStream = nullptr;
 UObject* GWindowManager = nullptr;
 UDebugger* GDebugger = nullptr;
 URenderDevice* GRenderDevice = nullptr;
+FTime GTempTime;
 FStats GStat;
 FMemStack GMem;
 

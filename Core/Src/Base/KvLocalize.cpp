@@ -2,30 +2,34 @@
 
 #include "Core.h"
 
+static constexpr const TCHAR* DefaultLanguage = TEXT("int");
+
+UBOOL FindLocalized(FString& Result, const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
+                    const TCHAR* LangExt)
+{
+    if (!GIsStarted || !GConfig)
+        return 0;
+    const TCHAR* Language = LangExt ? LangExt : UObject::GetLanguage();
+    if (GConfig->GetString(Section, Key, Result, *FString::Printf(TEXT("%s.%s"), Package, Language)))
+        return 1;
+    return appStricmp(Language, DefaultLanguage) != 0 &&
+           GConfig->GetString(Section, Key, Result,
+                              *FString::Printf(TEXT("%s.%s"), Package, DefaultLanguage));
+}
+
 const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCHAR* Package, const TCHAR* LangExt,
                       UBOOL Optional)
 {
     constexpr INT ResultSize = 1024;
     TCHAR* Result = appStaticString1024();
+    FString Text;
     if (!GIsStarted || !GConfig)
         return appStrncpy(Result, Key, ResultSize);
-
-    const TCHAR* Language = LangExt ? LangExt : UObject::GetLanguage();
-    const TCHAR* DefaultLanguage = TEXT("int");
-    for (;; Language = DefaultLanguage)
-    {
-        const FString File = FString::Printf(TEXT("%s.%s"), Package, Language);
-        if (GConfig->GetString(Section, Key, Result, ResultSize, *File))
-            return Result;
-        if (appStricmp(Language, DefaultLanguage) == 0)
-            break;
-    }
-    if (!Optional)
-    {
-        GLog->Logf(NAME_Localization, TEXT("No localization: %s.%s.%s (%s)"), Package, Section, Key,
-                   Language);
-        appSprintf(Result, ResultSize, TEXT("<?%s?%s.%s.%s?>"), Language, Package, Section, Key);
-    }
+    if (FindLocalized(Text, Section, Key, Package, LangExt) || Optional)
+        return appStrncpy(Result, *Text, ResultSize);
+    GLog->Logf(NAME_Localization, TEXT("No localization: %s.%s.%s (%s)"), Package, Section, Key,
+               DefaultLanguage);
+    appSprintf(Result, ResultSize, TEXT("<?%s?%s.%s.%s?>"), DefaultLanguage, Package, Section, Key);
     return Result;
 }
 

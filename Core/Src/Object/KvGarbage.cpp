@@ -6,14 +6,6 @@
 INT GObjRefsSeen = 0;
 FRunningFunction* FRunningFunction::Innermost = nullptr;
 
-// References in bytecode have no alignment.
-static UObject* LoadReference(UObject*& Reference)
-{
-    UObject* Object;
-    std::memcpy(&Object, &Reference, sizeof(Object));
-    return Object;
-}
-
 static void ClearReference(UObject*& Reference)
 {
     std::memset(&Reference, 0, sizeof(UObject*));

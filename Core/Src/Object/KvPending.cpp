@@ -42,8 +42,6 @@ KV_PENDING(UBOOL, UObject::GotoLabel(FName))
 KV_PENDING(EGotoState, UObject::GotoState(FName))
 KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
 KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
-KV_PENDING(void, UObject::SaveConfig(DWORD, const TCHAR*))
-KV_PENDING(void, UObject::ResetConfig(UClass*))
 KV_PENDING(void, UObject::GetRegistryObjects(TArray<FRegistryObjectInfo>&, UClass*, UClass*, UBOOL))
 KV_PENDING(void, UObject::GetPreferences(TArray<FPreferencesInfo>&, const TCHAR*, UBOOL))
 
@@ -66,8 +64,6 @@ KV_PENDING(UObject*,
 // Start-up runs through these, so they do the little that an object system without files, settings, network
 // and collector needs.
 #define KV_WEAK __attribute__((weak))
-KV_WEAK void UObject::LoadConfig(UBOOL, UClass*, const TCHAR*) {}
-KV_WEAK void UObject::LoadLocalized(UBOOL, UClass*) {}
 KV_WEAK void UClass::LinkReplication() {}
 KV_WEAK void UStruct::LinkReplicationOwners() {}
 KV_WEAK void UFactory::StaticConstructor() {}

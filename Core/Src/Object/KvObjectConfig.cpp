@@ -1,0 +1,207 @@
+// Property values that live in the ini files, and texts that come from the localisation files.
+
+#include "Core.h"
+
+// ---- Where a value stands ----------------------------------------------------------------------------------
+
+// Such an object has a section of its own, in a file named after what it lies in.
+static UBOOL HasOwnSection(const UObject* Object)
+{
+    return Object->GetIndex() != INDEX_NONE && (Object->GetClass()->ClassFlags & CLASS_PerObjectConfig);
+}
+
+// Names come with packages from anywhere: one that holds a path or an extension could stand for any file.
+static UBOOL IsFileName(const TCHAR* Name)
+{
+    for (; *Name; Name++)
+        if (*Name == '.' || *Name == '\\' || *Name == '/' || *Name == ':')
+            return 0;
+    return 1;
+}
+
+static FString ConfigFile(const UObject* Object, const TCHAR* Filename)
+{
+    if (Filename)
+        return Filename;
+    const UBOOL IsOwn = HasOwnSection(Object) && Object->GetOuter() != UObject::GetTransientPackage();
+    const TCHAR* Name = IsOwn ? Object->GetOuter()->GetName() : *Object->GetClass()->ClassConfigName;
+    return IsFileName(Name) ? Name : TEXT("System");
+}
+
+static FString ConfigSection(const UObject* Object, UClass* Class, UProperty* Property)
+{
+    if (HasOwnSection(Object))
+        return Object->GetName();
+    return (Property->PropertyFlags & PROP_GlobalConfig ? Property->GetOwnerClass() : Class)->GetPathName();
+}
+
+// The key of one element
+static FString ValueKey(const UProperty* Property, INT Index)
+{
+    return Property->ArrayDim == 1 ? FString(Property->GetName())
+                                   : FString::Printf(TEXT("%s[%i]"), Property->GetName(), Index);
+}
+
+// ---- Loading -----------------------------------------------------------------------------------------------
+
+// Each element has a line of its own; all of them have the same key.
+static void LoadArray(const UArrayProperty* Property, FArray& Array, const FString& Section,
+                      const FString& File)
+{
+    const TMultiMap<FString, FString>* Pairs = GConfig->GetSectionPrivate(*Section, 0, 1, *File);
+    if (!Pairs)
+        return;
+    const UProperty* Inner = Property->Inner;
+    Property->DestroyValue(&Array);
+    for (const auto& [Link, Key, Value] : *Pairs)
+    {
+        if (Key != Property->GetName())
+            continue;
+        const INT Index = Array.AddZeroed(1, Inner->ElementSize);
+        Inner->ImportText(*Value, static_cast<BYTE*>(Array.GetData()) + Index * Inner->ElementSize, 0);
+    }
+}
+
+void UObject::LoadConfig(UBOOL Propagate, UClass* InClass, const TCHAR* Filename)
+{
+    guard(UObject::LoadConfig);
+    if (!InClass)
+        InClass = Class;
+    if (!(InClass->ClassFlags & CLASS_Config) || !GConfig)
+        return;
+    if (Propagate && InClass->GetSuperClass())
+        LoadConfig(1, InClass->GetSuperClass(), Filename);
+
+    const FString File = ConfigFile(this, Filename);
+    for (TFieldCursor<UProperty> It(InClass); It; ++It)
+    {
+        if (!(It->PropertyFlags & PROP_Config) || It->IsA(UMapProperty::StaticClass()))
+            continue;
+        const FString Section = ConfigSection(this, InClass, *It);
+        BYTE* Data = reinterpret_cast<BYTE*>(this) + It->Offset;
+        if (const UArrayProperty* Array = Cast<UArrayProperty>(*It))
+        {
+            LoadArray(Array, *reinterpret_cast<FArray*>(Data), Section, File);
+            continue;
+        }
+        FString Value;
+        for (INT i = 0; i < It->ArrayDim; i++)
+            if (GConfig->GetString(*Section, *ValueKey(*It, i), Value, *File))
+                It->ImportText(*Value, Data + i * It->ElementSize, 0);
+    }
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UObject::LoadLocalized(UBOOL Propagate, UClass* InClass)
+{
+    guard(UObject::LoadLocalized);
+    if (!InClass)
+        InClass = Class;
+    if (!(InClass->ClassFlags & CLASS_Localized) || GIsEditor)
+        return;
+    if (Propagate && InClass->GetSuperClass())
+        LoadLocalized(1, InClass->GetSuperClass());
+
+    const UObject* Owner = Index == INDEX_NONE ? InClass : this;
+    const TCHAR* Package = Owner->GetOuter()->GetName();
+    FString Text;
+    for (TFieldCursor<UProperty> It(InClass); It; ++It)
+    {
+        if (!(It->PropertyFlags & PROP_Localized))
+            continue;
+        for (INT i = 0; i < It->ArrayDim; i++)
+            if (FindLocalized(Text, Owner->GetName(), *ValueKey(*It, i), Package) && Text.Len())
+                It->ImportText(*Text, reinterpret_cast<BYTE*>(this) + It->Offset + i * It->ElementSize, 0);
+    }
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+// ---- Saving ------------------------------------------------------------------------------------------------
+
+static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<FString, FString>& Pairs)
+{
+    const FString Key = Property->GetName();
+    const UProperty* Inner = Property->Inner;
+    Pairs.Remove(Key);
+    for (INT i = 0; i < Array.Num(); i++)
+    {
+        // Compared with itself, a struct writes all of its members.
+        BYTE* Element = static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize;
+        FString Value;
+        Inner->ExportTextItem(Value, Element, Element, 0);
+        Pairs.Add(Key, Value);
+    }
+}
+
+static void ReloadDefaults(UClass* Base)
+{
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class->IsChildOf(Base))
+            Class->GetDefaultObject()->LoadConfig(1);
+}
+
+void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
+{
+    guard(UObject::SaveConfig);
+    const FString File = ConfigFile(this, Filename);
+    for (TFieldCursor<UProperty> It(Class); It; ++It)
+    {
+        if ((It->PropertyFlags & Flags) != Flags)
+            continue;
+        const FString Section = ConfigSection(this, Class, *It);
+        if (It->IsA(UArrayProperty::StaticClass()) || It->IsA(UMapProperty::StaticClass()))
+        {
+            TMultiMap<FString, FString>* Sec = GConfig->GetSectionPrivate(*Section, 1, 0, *File);
+            check(Sec);
+            BYTE* Data = reinterpret_cast<BYTE*>(this) + It->Offset;
+            if (const UArrayProperty* Array = Cast<UArrayProperty>(*It))
+                SaveArray(Array, *reinterpret_cast<FArray*>(Data), *Sec);
+            else
+                Sec->Remove(It->GetName());
+            continue;
+        }
+        BYTE* Object = reinterpret_cast<BYTE*>(this);
+        for (INT i = 0; i < It->ArrayDim; i++)
+        {
+            FString Value;
+            It->ExportText(i, Value, Object, Object, 0);
+            GConfig->SetString(*Section, *ValueKey(*It, i), *Value, *File);
+        }
+    }
+    GConfig->Flush(0);
+
+    // Classes that share the settings see the new values.
+    UClass* Base = Class;
+    while (Base->GetSuperClass() && (Base->GetSuperClass()->ClassFlags & CLASS_Config))
+        Base = Base->GetSuperClass();
+    ReloadDefaults(Base);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UObject::ResetConfig(UClass* Class)
+{
+    guard(UObject::ResetConfig);
+    const TCHAR* DefaultFile = Class->ClassConfigName == NAME_System ? TEXT("Default.ini")
+                               : Class->ClassConfigName == NAME_User ? TEXT("DefUser.ini")
+                                                                     : nullptr;
+    if (!DefaultFile)
+        return;
+
+    const FString Section = Class->GetPathName();
+    if (const auto* Shipped = GConfig->GetSectionPrivate(*Section, 0, 1, DefaultFile))
+    {
+        const TMultiMap<FString, FString> Defaults = *Shipped; // a further file may move this one in memory
+        auto* Live = GConfig->GetSectionPrivate(*Section, 1, 0, *Class->ClassConfigName);
+        for (const auto& [Link, Key, Value] : Defaults)
+            Live->Remove(Key);
+        for (const auto& [Link, Key, Value] : Defaults)
+            Live->Add(Key, Value);
+    }
+    ReloadDefaults(Class);
+    for (FObjectCursor It(Class); It; ++It)
+    {
+        It->LoadConfig(1);
+        It->PostEditChange();
+    }
+    unguardf((TEXT("(%s)"), Class->GetFullName()));
+}
