@@ -42,7 +42,7 @@ public:
                                        FFeedbackContext* Warn = GWarn);
 
 protected:
-    UFactory() {}
+    UFactory();
 };
 
 // Makes a text buffer of a text file.

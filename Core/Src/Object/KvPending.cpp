@@ -26,24 +26,8 @@ static T Nothing()
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
 
-KV_PENDING(UBOOL, UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContext*))
-KV_PENDING(UBOOL, UExporter::ExportText(UObject*, const TCHAR*, FOutputDevice&, FFeedbackContext*))
-KV_PENDING(void, UExporter::Serialize(FArchive&))
-KV_PENDING(void, UExporter::ExportToOutputDevice(UObject*, UExporter*, FOutputDevice&, const TCHAR*, INT))
-
-KV_PENDING(UObject*, UFactory::FactoryCreateBinary(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
-                                                   const BYTE*&, const BYTE*, FFeedbackContext*))
-KV_PENDING(UObject*, UFactory::FactoryCreateNew(UClass*, UObject*, FName, DWORD, UObject*, FFeedbackContext*))
-KV_PENDING(UObject*, UFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
-                                                 const TCHAR*&, const TCHAR*, FFeedbackContext*))
-KV_PENDING(void, UFactory::Serialize(FArchive&))
-
 KV_PENDING(UBOOL, UObject::GotoLabel(FName))
 KV_PENDING(EGotoState, UObject::GotoState(FName))
-KV_PENDING(UBOOL, UObject::ScriptConsoleExec(const TCHAR*, FOutputDevice&, UObject*))
-KV_PENDING(UBOOL, UObject::StaticExec(const TCHAR*, FOutputDevice&))
-KV_PENDING(void, UObject::GetRegistryObjects(TArray<FRegistryObjectInfo>&, UClass*, UClass*, UBOOL))
-KV_PENDING(void, UObject::GetPreferences(TArray<FPreferencesInfo>&, const TCHAR*, UBOOL))
 
 KV_PENDING(INT, UPackageMap::AddLinker(ULinkerLoad*))
 KV_PENDING(UBOOL, UPackageMap::CanSerializeObject(UObject*))
@@ -57,15 +41,8 @@ KV_PENDING(UBOOL, UPackageMap::SerializeName(FArchive&, FName&))
 KV_PENDING(UBOOL, UPackageMap::SerializeObject(FArchive&, UClass*, UObject*&))
 KV_PENDING(UBOOL, UPackageMap::SupportsPackage(UObject*))
 
-KV_PENDING(UObject*,
-           UTextBufferFactory::FactoryCreateText(UClass*, UObject*, FName, DWORD, UObject*, const TCHAR*,
-                                                 const TCHAR*&, const TCHAR*, FFeedbackContext*))
-
 // Start-up runs through these, so they do the little that an object system without files, settings, network
 // and collector needs.
 #define KV_WEAK __attribute__((weak))
 KV_WEAK void UClass::LinkReplication() {}
 KV_WEAK void UStruct::LinkReplicationOwners() {}
-KV_WEAK void UFactory::StaticConstructor() {}
-KV_WEAK void UTextBufferFactory::StaticConstructor() {}
-KV_WEAK void UExporter::StaticConstructor() {}

@@ -1,0 +1,193 @@
+// Exporters: objects as text or in foreign file formats.
+
+#include "Core.h"
+
+void UExporter::StaticConstructor()
+{
+    auto* Array =
+        new (GetClass(), TEXT("Formats"), RF_Public) UArrayProperty(CPP_PROPERTY(Formats), TEXT(""), 0);
+    new (Array, TEXT("StrProperty0"), RF_Public) UStrProperty(E_CppProperty, 0, TEXT(""), 0);
+}
+
+void UExporter::Serialize(FArchive& Ar)
+{
+    guard(UExporter::Serialize);
+    UObject::Serialize(Ar);
+    Ar << SupportedClass << Formats;
+    unguard;
+}
+
+UBOOL UExporter::ExportText(UObject*, const TCHAR*, FOutputDevice&, FFeedbackContext*)
+{
+    return 0;
+}
+
+UBOOL UExporter::ExportBinary(UObject*, const TCHAR*, FArchive&, FFeedbackContext*)
+{
+    return 0;
+}
+
+// ---- Choosing ----------------------------------------------------------------------------------------------
+
+static UBOOL Writes(const UExporter* Exporter, const TCHAR* FileType)
+{
+    for (const FString& Format : Exporter->Formats)
+        if (Format == FileType || Format == TEXT("*"))
+            return 1;
+    return 0;
+}
+
+UExporter* UExporter::FindExporter(UObject* Object, const TCHAR* FileType)
+{
+    guard(UExporter::FindExporter);
+    check(Object);
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        UClass* Class = static_cast<UClass*>(*It);
+        if (!Class->IsChildOf(UExporter::StaticClass()))
+            continue;
+        const UExporter* Defaults = static_cast<UExporter*>(Class->GetDefaultObject());
+        if (Defaults->SupportedClass && Object->IsA(Defaults->SupportedClass) && Writes(Defaults, FileType))
+            return ConstructObject<UExporter>(Class);
+    }
+    return nullptr;
+    unguard;
+}
+
+// The exporter that the caller gave, or one that lasts as long as this.
+class FExporterChoice
+{
+public:
+    FExporterChoice(UObject* Object, UExporter* Given, const TCHAR* FileType)
+        : Exporter(Given ? Given : UExporter::FindExporter(Object, FileType))
+        , IsOwned(!Given)
+    {
+        if (!Exporter)
+            GWarn->Logf(TEXT("No %s exporter found for %s"), FileType, Object->GetFullName());
+    }
+    ~FExporterChoice() noexcept(false)
+    {
+        if (IsOwned)
+            delete Exporter;
+    }
+    FExporterChoice(const FExporterChoice&) = delete;
+    FExporterChoice& operator=(const FExporterChoice&) = delete;
+    explicit operator bool() const { return Exporter != nullptr; }
+    UExporter* operator->() const { return Exporter; }
+    UExporter* Get() const { return Exporter; }
+
+private:
+    UExporter* Exporter;
+    UBOOL IsOwned;
+};
+
+// ---- Exporting ---------------------------------------------------------------------------------------------
+
+void UExporter::ExportToArchive(UObject* Object, UExporter* Exporter, FArchive& Ar, const TCHAR* FileType)
+{
+    guard(UExporter::ExportToArchive);
+    check(Object);
+    const FExporterChoice Choice(Object, Exporter, FileType);
+    if (!Choice)
+        return;
+    checktext(Object->IsA(Choice->SupportedClass), "Object->IsA(Exporter->SupportedClass)");
+    Choice->ExportBinary(Object, FileType, Ar, GWarn);
+    unguard;
+}
+
+// Objects that are exported with their owner carry a mark, so that each is written once. It counts from the start of
+// one export to its end, however many further ones that calls.
+class FExportMarks
+{
+public:
+    FExportMarks()
+    {
+        if (Nesting++ == 0)
+            Clear();
+    }
+    ~FExportMarks()
+    {
+        if (--Nesting == 0)
+            Clear();
+    }
+    FExportMarks(const FExportMarks&) = delete;
+    FExportMarks& operator=(const FExportMarks&) = delete;
+
+private:
+    static void Clear()
+    {
+        for (FObjectCursor It; It; ++It)
+            It->ClearFlags(RF_ImportMark);
+    }
+    static inline INT Nesting = 0;
+};
+
+void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutputDevice& Out,
+                                     const TCHAR* FileType, INT Indent)
+{
+    guard(UExporter::ExportToOutputDevice);
+    check(Object);
+    const FExporterChoice Choice(Object, Exporter, FileType);
+    if (!Choice)
+        return;
+    checktext(Object->IsA(Choice->SupportedClass), "Object->IsA(Exporter->SupportedClass)");
+    const FExportMarks Marks;
+    const INT OldIndent = std::exchange(Choice->TextIndent, Indent);
+    Choice->ExportText(Object, FileType, Out, GWarn);
+    Choice->TextIndent = OldIndent;
+    unguard;
+}
+
+// ---- Files -------------------------------------------------------------------------------------------------
+
+static UBOOL MayReplace(const TCHAR* Filename, UBOOL IsIdentical, UBOOL Prompt)
+{
+    if (IsIdentical)
+    {
+        GLog->Logf(TEXT("Not replacing %s because identical"), Filename);
+        return 0;
+    }
+    return !Prompt || GWarn->YesNof(LocalizeQuery("Overwrite", TEXT("Core")), Filename);
+}
+
+UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR* Filename,
+                              UBOOL NoReplaceIdentical, UBOOL Prompt)
+{
+    guard(UExporter::ExportToFile);
+    check(Object);
+    const TCHAR* FileType = appFExt(Filename);
+    const FExporterChoice Choice(Object, Exporter, FileType);
+    if (!Choice)
+        return 0;
+
+    UBOOL Saved;
+    if (Choice->bText)
+    {
+        FStringOutputDevice Text;
+        FString Old;
+        ExportToOutputDevice(Object, Choice.Get(), Text, FileType, 0);
+        const auto IsIdentical = [&]
+        { return appLoadFileToString(Old, Filename) && appStrcmp(*Old, *Text) == 0; };
+        if (NoReplaceIdentical && !MayReplace(Filename, IsIdentical(), Prompt))
+            return 1;
+        Saved = appSaveStringToFile(Text, Filename);
+    }
+    else
+    {
+        TArray<BYTE> Bytes, Old;
+        FByteArrayWriter Writer(Bytes);
+        ExportToArchive(Object, Choice.Get(), Writer, FileType);
+        const auto IsIdentical = [&]
+        {
+            return appLoadFileToArray(Old, Filename) && Old.Num() == Bytes.Num() &&
+                   appMemcmp(Old.GetData(), Bytes.GetData(), Old.Num()) == 0;
+        };
+        if (NoReplaceIdentical && !MayReplace(Filename, IsIdentical(), Prompt))
+            return 1;
+        Saved = appSaveArrayToFile(Bytes, Filename);
+    }
+    if (!Saved)
+        GWarn->Logf(LocalizeError("ExportOpen", TEXT("Core")), Object->GetFullName(), Filename);
+    return Saved;
+    unguard;
+}

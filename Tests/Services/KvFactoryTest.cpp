@@ -1,0 +1,222 @@
+// Importing files as objects, and exporting objects to files.
+
+#include "KvServicesTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+static std::vector<std::string> Journal; // what factories were asked to do
+
+class KV_EXPORT KV_RECORD UPicture : public UObject
+{
+    KV_OBJECT_CLASS(UPicture, UObject, 0)
+public:
+    TArray<BYTE> Pixels;
+    void ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms) override
+    {
+        Journal.push_back("post " + Narrow(Filename) + " " + Narrow(Parms));
+    }
+};
+KV_IMPLEMENT_CLASS(UPicture)
+
+class KV_EXPORT KV_RECORD UPictureFactory : public UFactory
+{
+    KV_OBJECT_CLASS(UPictureFactory, UFactory, 0)
+public:
+    INT Depth;
+
+    void StaticConstructor()
+    {
+        new (GetClass(), TEXT("Depth"), RF_Public) UIntProperty(CPP_PROPERTY(Depth), TEXT(""), 0);
+        SupportedClass = UPicture::StaticClass();
+        Depth = 8;
+    }
+    UObject* FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags, UObject* Context,
+                                 const TCHAR* Type, const BYTE*& Buffer, const BYTE* BufferEnd,
+                                 FFeedbackContext* Warn) override
+    {
+        Journal.push_back(Narrow(GetClass()->GetName()) + " " + std::to_string(Depth) + " " + Narrow(Type));
+        if (Buffer == BufferEnd)
+            return nullptr;
+        UPicture* Picture = new (InParent, Name, Flags) UPicture;
+        for (; Buffer < BufferEnd; Buffer++)
+            Picture->Pixels.AddItem(*Buffer);
+        return Picture;
+    }
+};
+KV_IMPLEMENT_CLASS(UPictureFactory)
+
+#define TEST_FACTORY(TClass, TSuper, ...)                                                                    \
+    class KV_EXPORT KV_RECORD TClass : public TSuper                                                         \
+    {                                                                                                        \
+        KV_OBJECT_CLASS(TClass, TSuper, 0)                                                                   \
+    public:                                                                                                  \
+        void StaticConstructor() { __VA_ARGS__; }                                                            \
+    };                                                                                                       \
+    KV_IMPLEMENT_CLASS(TClass)
+
+TEST_FACTORY(UFirstFactory, UPictureFactory, AutoPriority = 2)
+TEST_FACTORY(UHiddenFactory, UPictureFactory, AutoPriority = -1)
+TEST_FACTORY(ULastFactory, UPictureFactory, AutoPriority = 5)
+TEST_FACTORY(UOtherLastFactory, UPictureFactory, AutoPriority = 5)
+
+class KV_EXPORT KV_RECORD UNewPictureFactory : public UPictureFactory
+{
+    KV_OBJECT_CLASS(UNewPictureFactory, UPictureFactory, 0)
+public:
+    void StaticConstructor() { bCreateNew = 1; }
+    UObject* FactoryCreateNew(UClass* Class, UObject* InParent, FName Name, DWORD Flags, UObject* Context,
+                              FFeedbackContext* Warn) override
+    {
+        return new (InParent, Name, Flags) UPicture;
+    }
+};
+KV_IMPLEMENT_CLASS(UNewPictureFactory)
+
+class KV_EXPORT KV_RECORD UPictureExporter : public UExporter
+{
+    KV_OBJECT_CLASS(UPictureExporter, UExporter, 0)
+public:
+    void StaticConstructor()
+    {
+        SupportedClass = UPicture::StaticClass();
+        Formats.AddItem(TEXT("PIX"));
+    }
+    UBOOL ExportBinary(UObject* Object, const TCHAR* Type, FArchive& Ar, FFeedbackContext* Warn) override
+    {
+        TArray<BYTE>& Pixels = static_cast<UPicture*>(Object)->Pixels;
+        Ar.Serialize(Pixels.GetData(), Pixels.Num());
+        return 1;
+    }
+};
+KV_IMPLEMENT_CLASS(UPictureExporter)
+
+class KV_EXPORT KV_RECORD UAnyTextExporter : public UExporter
+{
+    KV_OBJECT_CLASS(UAnyTextExporter, UExporter, 0)
+public:
+    void StaticConstructor()
+    {
+        SupportedClass = UTextBuffer::StaticClass();
+        Formats.AddItem(TEXT("*"));
+        bText = 1;
+    }
+    UBOOL ExportText(UObject* Object, const TCHAR* Type, FOutputDevice& Out, FFeedbackContext* Warn) override
+    {
+        Out.Logf(TEXT("%s%s"), appSpc(TextIndent), *static_cast<UTextBuffer*>(Object)->Text);
+        return 1;
+    }
+};
+KV_IMPLEMENT_CLASS(UAnyTextExporter)
+
+class FFactoryTest : public FServicesTest
+{
+protected:
+    FFactoryTest() { GIsStarted = 0; } // messages are their keys
+
+    template<class T>
+    T* Import(const TCHAR* Filename, UFactory* Factory = nullptr, const TCHAR* Parms = TEXT(""))
+    {
+        Journal.clear();
+        return static_cast<T*>(UFactory::StaticImportObject(
+            T::StaticClass(), Package, TEXT("Result"), RF_Public, Filename, nullptr, Factory, Parms, GWarn));
+    }
+    static INT CountOf(UClass* Class)
+    {
+        INT Count = 0;
+        for (FObjectCursor It(Class); It; ++It)
+            Count++;
+        return Count;
+    }
+};
+
+TEST_F(FFactoryTest, ATextFileBecomesATextBuffer)
+{
+    WriteFile("Read.me.txt", "Line 1\r\nLine 2");
+    UTextBuffer* Buffer = Import<UTextBuffer>(TEXT("Read.me.txt"));
+    ASSERT_TRUE(Buffer);
+    EXPECT_EQ(Narrow(*Buffer->Text), "Line 1\r\nLine 2");
+    EXPECT_EQ(Narrow(Buffer->GetFullName()), "TextBuffer TestPackage.Result");
+    EXPECT_EQ(Buffer->GetFlags() & RF_Public, DWORD(RF_Public));
+    EXPECT_THAT(Log.Of(NAME_Log),
+                ElementsAre("FactoryCreateText: TextBuffer with TextBufferFactory (0 1 Read.me.txt)"));
+    EXPECT_EQ(CountOf(UFactory::StaticClass()), 0);
+
+    EXPECT_EQ(Import<UTextBuffer>(TEXT("Missing.txt")), nullptr);
+    EXPECT_EQ(Import<UTextBuffer>(TEXT("")), nullptr);
+    EXPECT_THAT(User.Take(), ElementsAre("NoFindImport", "NoFindImport"));
+}
+
+TEST_F(FFactoryTest, FactoriesAreTriedByPriorityUntilOneMakesTheObject)
+{
+    WriteFile("Empty.pix", "");
+    WriteFile("Three.pix", "abc");
+    EXPECT_EQ(Import<UPicture>(TEXT("Empty.pix")), nullptr);
+    EXPECT_THAT(Journal, ElementsAre("PictureFactory 8 pix", "FirstFactory 8 pix", "OtherLastFactory 8 pix",
+                                     "LastFactory 8 pix"));
+    UPicture* Picture = Import<UPicture>(TEXT("Three.pix"), nullptr, TEXT("Depth=24"));
+    ASSERT_TRUE(Picture);
+    EXPECT_EQ(Picture->Pixels.Num(), 3);
+    EXPECT_THAT(Journal, ElementsAre("PictureFactory 24 pix", "post Three.pix Depth=24"));
+
+    UFactory* Given = ConstructObject<UFactory>(UHiddenFactory::StaticClass());
+    EXPECT_TRUE(Import<UPicture>(TEXT("Three.pix"), Given));
+    EXPECT_EQ(Journal[0], "HiddenFactory 8 pix");
+    EXPECT_EQ(CountOf(UFactory::StaticClass()), 1);
+    EXPECT_TRUE(Import<UPicture>(TEXT("")));
+    EXPECT_THAT(Journal, IsEmpty());
+}
+
+TEST_F(FFactoryTest, AnExporterIsChosenByClassAndFileType)
+{
+    UPicture* Picture = new (Package, TEXT("Picture")) UPicture;
+    UTextBuffer* Buffer = new (Package, TEXT("Buffer")) UTextBuffer(TEXT("text"));
+    EXPECT_TRUE(UExporter::FindExporter(Picture, TEXT("pix"))->IsA(UPictureExporter::StaticClass()));
+    EXPECT_TRUE(UExporter::FindExporter(Buffer, TEXT("pix"))->IsA(UAnyTextExporter::StaticClass()));
+    EXPECT_EQ(UExporter::FindExporter(Picture, TEXT("txt")), nullptr);
+    EXPECT_FALSE(UExporter::ExportToFile(Picture, nullptr, TEXT("Picture.txt")));
+    EXPECT_THAT(User.Take(), ElementsAre("No txt exporter found for Picture TestPackage.Picture"));
+
+    UExporter* Given = UExporter::FindExporter(Buffer, TEXT("txt"));
+    Given->TextIndent = 7;
+    FStringOutputDevice Out;
+    UExporter::ExportToOutputDevice(Buffer, Given, Out, TEXT("txt"), 2);
+    EXPECT_EQ(Narrow(*Out), "  text");
+    EXPECT_EQ(Given->TextIndent, 7);
+}
+
+TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)
+{
+    UPicture* Picture = new (Package, TEXT("Picture")) UPicture;
+    Picture->Pixels.AddItem('a');
+    UTextBuffer* Buffer = new (Package, TEXT("Buffer")) UTextBuffer(TEXT("text"));
+    const struct
+    {
+        UObject* Object;
+        const TCHAR* Filename;
+        std::string Content, Changed;
+    } Cases[] = {{Buffer, TEXT("Out.txt"), "text", "TEXT"}, {Picture, TEXT("Out.pix"), "a", "A"}};
+    for (const auto& Case : Cases)
+    {
+        const std::string Name = Narrow(Case.Filename);
+        const auto Export = [&](UBOOL Prompt)
+        { return UExporter::ExportToFile(Case.Object, nullptr, Case.Filename, 1, Prompt); };
+
+        User.Answer = 0;
+        EXPECT_TRUE(Export(1)); // asked even for a new file
+        EXPECT_FALSE(Exists(Name));
+        EXPECT_THAT(User.Take(), ElementsAre("Overwrite"));
+        EXPECT_TRUE(Export(0));
+        EXPECT_EQ(ReadFile(Name), Case.Content);
+        Log.Lines.clear();
+        EXPECT_TRUE(Export(1));
+        EXPECT_THAT(Log.Of(NAME_Log), ElementsAre("Not replacing " + Name + " because identical"));
+        WriteFile(Name, Case.Changed);
+        User.Answer = 1;
+        EXPECT_TRUE(Export(1));
+        EXPECT_EQ(ReadFile(Name), Case.Content);
+        User.Take();
+    }
+    EXPECT_FALSE(UExporter::ExportToFile(Buffer, nullptr, TEXT("NoFolder\\Out.txt")));
+    EXPECT_THAT(User.Take(), ElementsAre("ExportOpen"));
+}
