@@ -14,7 +14,7 @@ protected:
                                  "Core.ILK", "Core.kv", "Core.so"})
             WriteFile(File, "");
         StartConfig();
-        GSys = new (UObject::GetTransientPackage(), TEXT("System")) USystem;
+        GSys = ConstructObject<USystem>(USystem::StaticClass());
         const std::filesystem::path Base = appToHostPath(appBaseDir());
         const FString Mods = appFromHostPath(std::filesystem::relative(Scratch, Base) / "Mods/");
         GSys->Paths.AddItem(Mods + TEXT("*.kv"));

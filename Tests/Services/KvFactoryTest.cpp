@@ -35,7 +35,7 @@ public:
                                  const TCHAR* Type, const BYTE*& Buffer, const BYTE* BufferEnd,
                                  FFeedbackContext* Warn) override
     {
-        Journal.push_back(Narrow(GetClass()->GetName()) + " " + std::to_string(Depth) + " " + Narrow(Type));
+        Journal.push_back(std::to_string(AutoPriority) + " " + std::to_string(Depth) + " " + Narrow(Type));
         if (Buffer == BufferEnd)
             return nullptr;
         UPicture* Picture = new (InParent, Name, Flags) UPicture;
@@ -45,20 +45,6 @@ public:
     }
 };
 KV_IMPLEMENT_CLASS(UPictureFactory)
-
-#define TEST_FACTORY(TClass, TSuper, ...)                                                                    \
-    class KV_EXPORT KV_RECORD TClass : public TSuper                                                         \
-    {                                                                                                        \
-        KV_OBJECT_CLASS(TClass, TSuper, 0)                                                                   \
-    public:                                                                                                  \
-        void StaticConstructor() { __VA_ARGS__; }                                                            \
-    };                                                                                                       \
-    KV_IMPLEMENT_CLASS(TClass)
-
-TEST_FACTORY(UFirstFactory, UPictureFactory, AutoPriority = 2)
-TEST_FACTORY(UHiddenFactory, UPictureFactory, AutoPriority = -1)
-TEST_FACTORY(ULastFactory, UPictureFactory, AutoPriority = 5)
-TEST_FACTORY(UOtherLastFactory, UPictureFactory, AutoPriority = 5)
 
 class KV_EXPORT KV_RECORD UNewPictureFactory : public UPictureFactory
 {
@@ -151,17 +137,23 @@ TEST_F(FFactoryTest, FactoriesAreTriedByPriorityUntilOneMakesTheObject)
 {
     WriteFile("Empty.pix", "");
     WriteFile("Three.pix", "abc");
+    UClass* Last = nullptr;
+    for (const INT Priority : {5, 3, 12, 1, -1, 9, 3, 7, 2, 10, 4, -2})
+    {
+        Last = new (Package) UClass(UPictureFactory::StaticClass());
+        static_cast<UFactory*>(Last->GetDefaultObject())->AutoPriority = Priority;
+    }
     EXPECT_EQ(Import<UPicture>(TEXT("Empty.pix")), nullptr);
-    EXPECT_THAT(Journal, ElementsAre("PictureFactory 8 pix", "FirstFactory 8 pix", "OtherLastFactory 8 pix",
-                                     "LastFactory 8 pix"));
+    EXPECT_THAT(Journal, ElementsAre("0 8 pix", "1 8 pix", "2 8 pix", "3 8 pix", "3 8 pix", "4 8 pix",
+                                     "5 8 pix", "7 8 pix", "9 8 pix", "10 8 pix", "12 8 pix"));
     UPicture* Picture = Import<UPicture>(TEXT("Three.pix"), nullptr, TEXT("Depth=24"));
     ASSERT_TRUE(Picture);
     EXPECT_EQ(Picture->Pixels.Num(), 3);
-    EXPECT_THAT(Journal, ElementsAre("PictureFactory 24 pix", "post Three.pix Depth=24"));
+    EXPECT_THAT(Journal, ElementsAre("0 24 pix", "post Three.pix Depth=24"));
 
-    UFactory* Given = ConstructObject<UFactory>(UHiddenFactory::StaticClass());
+    UFactory* Given = ConstructObject<UFactory>(Last);
     EXPECT_TRUE(Import<UPicture>(TEXT("Three.pix"), Given));
-    EXPECT_EQ(Journal[0], "HiddenFactory 8 pix");
+    EXPECT_EQ(Journal[0], "-2 8 pix");
     EXPECT_EQ(CountOf(UFactory::StaticClass()), 1);
     EXPECT_TRUE(Import<UPicture>(TEXT("")));
     EXPECT_THAT(Journal, IsEmpty());

@@ -60,6 +60,7 @@ protected:
 
 TEST_F(FObjectExecTest, ReadsAndChangesClassDefaultsAndLiveObjects)
 {
+    StartConfig();
     UTarget* Target = Make(TEXT("Live"));
     EXPECT_THAT(Exec(TEXT("get Target range")), ElementsAre("100"));
     EXPECT_THAT(Exec(TEXT("SET Target Range   250")), IsEmpty());
@@ -103,7 +104,7 @@ TEST_F(FObjectExecTest, ListsObjectsByTheMemoryThatTheyReport)
     new (Package, TEXT("Text"))
         UTextBuffer(TEXT("A text of some length, so that it comes first: ............."));
     const std::vector<std::string> All = Exec(TEXT("OBJ LIST VERBOSE PACKAGE=TestPackage"));
-    ASSERT_EQ(All.size(), 14u);
+    ASSERT_EQ(All.size(), 15u);
     EXPECT_EQ(All[3], "Object" + std::string(72, ' ') + "   NumBytes   MaxBytes");
     EXPECT_THAT(All[4], HasSubstr("TextBuffer TestPackage.Text "));
     EXPECT_THAT(All[5], HasSubstr("Target TestPackage.Target2 "));
@@ -111,10 +112,10 @@ TEST_F(FObjectExecTest, ListsObjectsByTheMemoryThatTheyReport)
     EXPECT_EQ(All[6].back(), 'X');
     EXPECT_THAT(All[7], HasSubstr("Target TestPackage.Target10 "));
     EXPECT_EQ(All[9], "Class                           Count  NumKBytes  MaxKBytes");
-    EXPECT_THAT(All[12], HasSubstr("4 Objects (0.00"));
-    EXPECT_EQ(All[13], "1 Deleted Objects");
+    EXPECT_THAT(All[13], HasSubstr("4 Objects (0.00"));
+    EXPECT_EQ(All[14], "1 Deleted Objects");
 
-    EXPECT_EQ(Exec(TEXT("OBJ LIST CLASS=Target VERBOSE")).size(), 11u);
+    EXPECT_EQ(Exec(TEXT("OBJ LIST CLASS=Target VERBOSE")).size(), 12u);
     // Without a filter that means something, classes alone are listed.
     EXPECT_THAT(Exec(TEXT("OBJ LIST CLASS=Nothing"))[2], HasSubstr("NumKBytes"));
 }
@@ -156,6 +157,8 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
     FArchive Ar;
     Function->Link(Ar, 1);
     Function->LinkParameters();
+    Function->Next = UTarget::StaticClass()->Children;
+    UTarget::StaticClass()->Children = Function;
     UTarget::StaticClass()->Link(Ar, 0);
 
     UTarget* Target = Make(TEXT("Target"));

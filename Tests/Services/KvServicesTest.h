@@ -15,7 +15,7 @@ public:
         Lines.push_back(appToUtf8(Question));
         return Answer;
     }
-    void BeginSlowTask(const TCHAR*, UBOOL, UBOOL) override {}
+    UBOOL BeginSlowTask(const TCHAR*, UBOOL, UBOOL) override { return 1; }
     void EndSlowTask() override {}
     UBOOL StatusUpdate(INT, INT, const TCHAR*) override { return 1; }
     void SetContext(void*) override {}
