@@ -1,4 +1,4 @@
-// Making and finding objects. The cost of one should hardly grow with their number.
+// Making, finding and collecting objects. The cost of one should hardly grow with their number.
 
 #include <benchmark/benchmark.h>
 #include <unordered_map>
@@ -53,6 +53,34 @@ static void ObjectLookup(benchmark::State& State)
     DeleteObjects(Objects);
 }
 BENCHMARK(ObjectLookup)->Arg(10000)->Arg(100000);
+
+// A collection that reaches every object
+static void ObjectCollection(benchmark::State& State)
+{
+    UPackage* Package = StartObjects();
+    const TArray<UObject*> OldRoots = UObject::GObjRoot;
+    UObject::GObjRoot += MakeObjects(Package, INT(State.range(0)));
+    for (auto _ : State)
+        UObject::CollectGarbage(RF_Native);
+    UObject::GObjRoot = OldRoots;
+    UObject::CollectGarbage(RF_Native);
+    State.SetItemsProcessed(State.iterations() * State.range(0));
+}
+BENCHMARK(ObjectCollection)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+// A collection that frees every object
+static void ObjectPurge(benchmark::State& State)
+{
+    for (auto _ : State)
+    {
+        State.PauseTiming();
+        MakeObjects(StartObjects(), INT(State.range(0)));
+        State.ResumeTiming();
+        UObject::CollectGarbage(RF_Native);
+    }
+    State.SetItemsProcessed(State.iterations() * State.range(0));
+}
+BENCHMARK(ObjectPurge)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 static void PlainMapLookup(benchmark::State& State)
 {

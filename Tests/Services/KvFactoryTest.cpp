@@ -95,6 +95,44 @@ public:
 };
 KV_IMPLEMENT_CLASS(UAnyTextExporter)
 
+// Two parts that are written with the whole
+class KV_EXPORT KV_RECORD UMachine : public UObject
+{
+    KV_OBJECT_CLASS(UMachine, UObject, 0)
+public:
+    UMachine* Engine;
+    UMachine* Spare;
+
+    void StaticConstructor()
+    {
+        new (GetClass(), TEXT("Spare"), RF_Public)
+            UObjectProperty(CPP_PROPERTY(Spare), TEXT(""), PROP_ExportObject, StaticClass());
+        new (GetClass(), TEXT("Engine"), RF_Public)
+            UObjectProperty(CPP_PROPERTY(Engine), TEXT(""), PROP_ExportObject, StaticClass());
+    }
+};
+KV_IMPLEMENT_CLASS(UMachine)
+
+class KV_EXPORT KV_RECORD UMachineExporter : public UExporter
+{
+    KV_OBJECT_CLASS(UMachineExporter, UExporter, 0)
+public:
+    void StaticConstructor()
+    {
+        SupportedClass = UMachine::StaticClass();
+        Formats.AddItem(TEXT("T3D"));
+        bText = 1;
+    }
+    UBOOL ExportText(UObject* Object, const TCHAR* Type, FOutputDevice& Out, FFeedbackContext* Warn) override
+    {
+        Out.Logf(TEXT("<%s>"), Object->GetName());
+        BYTE* Data = reinterpret_cast<BYTE*>(Object);
+        UObject::ExportProperties(Out, Object->GetClass(), Data, TextIndent, nullptr, nullptr);
+        return 1;
+    }
+};
+KV_IMPLEMENT_CLASS(UMachineExporter)
+
 class FFactoryTest : public FServicesTest
 {
 protected:
@@ -175,6 +213,22 @@ TEST_F(FFactoryTest, AnExporterIsChosenByClassAndFileType)
     UExporter::ExportToOutputDevice(Buffer, Given, Out, TEXT("txt"), 2);
     EXPECT_EQ(Narrow(*Out), "  text");
     EXPECT_EQ(Given->TextIndent, 7);
+}
+
+TEST_F(FFactoryTest, AnObjectIsWrittenOnceWithItsOwner)
+{
+    UMachine* Car = new (Package, TEXT("Car")) UMachine;
+    UMachine* Engine = new (Package, TEXT("Engine")) UMachine;
+    Car->Engine = Car->Spare = Engine;
+    Engine->Engine = Car;
+    for (INT Times = 0; Times < 2; Times++)
+    {
+        FStringOutputDevice Out;
+        UExporter::ExportToOutputDevice(Car, nullptr, Out, TEXT("t3d"), 0);
+        EXPECT_EQ(Narrow(*Out),
+                  "<Car><Engine>  Engine=Machine'TestPackage.Car'\r\n"
+                  " Engine=Machine'TestPackage.Engine'\r\n Spare=Machine'TestPackage.Engine'\r\n");
+    }
 }
 
 TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)

@@ -95,15 +95,17 @@ void UExporter::ExportToArchive(UObject* Object, UExporter* Exporter, FArchive& 
     unguard;
 }
 
-// Objects that are exported with their owner carry a mark, so that each is written once. It counts from the start of
-// one export to its end, however many further ones that calls.
+// Objects that are written with their owner carry a mark, so that each is written once. It counts from the start
+// of an export to its end, however many further ones that calls.
 class FExportMarks
 {
 public:
-    FExportMarks()
+    explicit FExportMarks(UObject* Object)
     {
-        if (Nesting++ == 0)
-            Clear();
+        if (Nesting++)
+            return;
+        Clear();
+        Object->SetFlags(RF_ImportMark);
     }
     ~FExportMarks()
     {
@@ -131,7 +133,7 @@ void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutp
     if (!Choice)
         return;
     checktext(Object->IsA(Choice->SupportedClass), "Object->IsA(Exporter->SupportedClass)");
-    const FExportMarks Marks;
+    const FExportMarks Marks(Object);
     const INT OldIndent = std::exchange(Choice->TextIndent, Indent);
     Choice->ExportText(Object, FileType, Out, GWarn);
     Choice->TextIndent = OldIndent;

@@ -65,6 +65,7 @@ void UObject::StaticExit()
     GObjRegistrants.Empty();
     GObjPreferences.Empty();
     GObjDrivers.Empty();
+    GObjCachedLanguage[0] = 0;
     delete GObjPackageRemap;
     GObjPackageRemap = nullptr;
     GObjInitialized = 0;
