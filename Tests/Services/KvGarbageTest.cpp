@@ -33,6 +33,7 @@ KV_IMPLEMENT_CLASS(USilentNode)
 class FGarbageTest : public FObjectTest
 {
 protected:
+    FGarbageTest() { Package->AddToRoot(); }
     UNode* Make(const TCHAR* Name, UNode* Link = nullptr, DWORD Flags = 0)
     {
         UNode* Node = new (Package, Name, Flags) UNode;

@@ -37,6 +37,7 @@ protected:
         GWarn = &User;
         std::filesystem::current_path(Scratch);
         GIsStarted = 1;
+        Package->AddToRoot();
     }
 
     // Call it when all files are written.
