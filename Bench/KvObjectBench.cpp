@@ -57,7 +57,7 @@ BENCHMARK(ObjectLookup)->Arg(10000)->Arg(100000);
 // A collection that reaches every object
 static void ObjectCollection(benchmark::State& State)
 {
-    UPackage* Package = StartObjects();
+    UPackage* Package = GetPackage();
     const TArray<UObject*> OldRoots = UObject::GObjRoot;
     UObject::GObjRoot += MakeObjects(Package, INT(State.range(0)));
     for (auto _ : State)
@@ -74,7 +74,7 @@ static void ObjectPurge(benchmark::State& State)
     for (auto _ : State)
     {
         State.PauseTiming();
-        MakeObjects(StartObjects(), INT(State.range(0)));
+        MakeObjects(GetPackage(), INT(State.range(0)));
         State.ResumeTiming();
         UObject::CollectGarbage(RF_Native);
     }
