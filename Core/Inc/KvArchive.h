@@ -74,9 +74,9 @@ public:
     // what is left. Sets the error flag if not. A stream of unknown size accepts any count from 0 up until an
     // error has occurred.
     UBOOL CheckCount(SQWORD Count, INT ElementSize = 1);
-    // How many elements of that size in memory to make room for at once while loading: a damaged count comes to
-    // its end before it has taken much.
-    INT GetLoadStep(INT ElementSize);
+    // How many bytes of memory to make room for at once while loading: a damaged count comes to its end before
+    // it has taken much.
+    INT GetLoadStep() { return TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000; }
 
     KV_OPERATOR_NEW
 

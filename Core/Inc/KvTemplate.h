@@ -282,7 +282,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
-    const INT Step = Ar.GetLoadStep(sizeof(T));
+    const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
     const UBOOL OldError = Ar.IsError(); // an earlier failure stops nobody
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)

@@ -110,6 +110,17 @@ TEST_F(FArchiveTest, Strings)
     EXPECT_EQ(Loaded<FString>("02 41 42"), TEXT("A")) << "without a terminator";
 }
 
+TEST_F(FArchiveTest, NameEntries)
+{
+    FNameEntry Entry{};
+    appStrcpy(Entry.Name, TEXT("Az"));
+    Entry.Flags = 0x70010;
+    EXPECT_EQ(Saved(Entry), "03 41 7a 00 10 00 07 00");
+    const FNameEntry Back = Loaded<FNameEntry>("82 3a 26 00 00 10 00 07 00");
+    EXPECT_EQ(FString(Back.Name), TEXT("\u263A"));
+    EXPECT_EQ(Back.Flags, 0x70010u);
+}
+
 TEST_F(FArchiveTest, Arrays)
 {
     EXPECT_EQ(Saved(Numbers({1, -2})), "02 01 00 00 00 fe ff ff ff");

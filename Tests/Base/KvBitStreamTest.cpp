@@ -106,6 +106,42 @@ TEST_F(FBitStreamTest, MarkTakesBackWhatFollowed)
                 ElementsAre(0x20, 0x41, 0x03, 0, 0));
 }
 
+TEST_F(FBitStreamTest, CarriesWhatArchivesCarry)
+{
+    FString Text = TEXT("Az\u263A");
+    FTime Time(1.5);
+    TArray<_WORD> Numbers(2);
+    Numbers(0) = 0x1234;
+    Numbers(1) = 0xFFFF;
+    INT Index = -300;
+
+    FBitWriter Writer(1000);
+    Writer.WriteBit(1);
+    Writer << Text << Time << Numbers << AR_INDEX(Index);
+    // The bytes of any archive, moved up by a bit
+    const BYTE Plain[] = {0x84, 0x41, 0, 0x7A, 0,    0x3A, 0x26, 0,    0,    0,    0,    0x40,
+                          0,    0,    0, 0xF0, 0x07, 0x02, 0x34, 0x12, 0xFF, 0xFF, 0xEC, 0x04};
+    BYTE Written[sizeof(Plain)];
+    FBitReader Bytes(Writer.GetData(), Writer.GetNumBits());
+    EXPECT_EQ(Bytes.ReadBit(), 1);
+    Bytes.Serialize(Written, sizeof(Written));
+    EXPECT_THAT(Written, testing::ElementsAreArray(Plain));
+    EXPECT_TRUE(Bytes.AtEnd() && !Bytes.IsError());
+
+    FString TextBack;
+    FTime TimeBack;
+    TArray<_WORD> NumbersBack;
+    INT IndexBack = 0;
+    FBitReader Reader(Writer.GetData(), Writer.GetNumBits());
+    Reader.ReadBit();
+    Reader << TextBack << TimeBack << NumbersBack << AR_INDEX(IndexBack);
+    EXPECT_TRUE(Reader.AtEnd() && !Reader.IsError());
+    EXPECT_EQ(TextBack, Text);
+    EXPECT_EQ(TimeBack, Time);
+    EXPECT_THAT(ItemsOf(NumbersBack), ElementsAre(0x1234, 0xFFFF));
+    EXPECT_EQ(IndexBack, -300);
+}
+
 TEST_F(FBitStreamTest, ReaderNeverPassesItsEnd)
 {
     const BYTE Bytes[] = {0xAB, 0xFF};

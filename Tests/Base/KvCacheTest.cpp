@@ -100,15 +100,21 @@ TEST_F(FCacheTest, UnusedItemsAge)
 {
     Init(10000, 10);
     FMemCache::FCacheItem *Held = nullptr, *Item = nullptr;
-    Cache.Create(1, Held, 1000, 1);
+    Cache.Create(1, Held, 3000, 1);
     Cache.Create(2, Item, 1000, 1);
     Item->Unlock();
     Cache.Tick();
     EXPECT_EQ(Item->GetCost(), 1000);
-    EXPECT_THAT(Dump(), ElementsAre("01 [1000]: Locked", "02 [1000]: Stale", "00 [8000]: Empty"));
+    EXPECT_THAT(Dump(), ElementsAre("01 [3000]: Locked", "02 [1000]: Stale", "00 [6000]: Empty"));
     Cache.Tick();
     EXPECT_EQ(Item->GetCost(), 969);
-    EXPECT_EQ(Held->GetCost(), 0x1000000 + 1000) << "a lock doesn't wear off";
+    EXPECT_EQ(Held->GetCost(), 0x1000000 + 3000) << "a lock doesn't wear off";
+    EXPECT_TRUE(Has(2));
+    Cache.Tick();
+    TCHAR Status[1024];
+    Cache.Status(Status);
+    EXPECT_THAT(appToUtf8(Status),
+                testing::MatchesRegex("Gets=0001 .* Crts=002 .* Fresh=000K Stale=002K Items=003 .*"));
 
     // Items in use don't age either once the count has outgrown their 16-bit time.
     while (Cache.GetTime() < 70000)

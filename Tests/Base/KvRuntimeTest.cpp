@@ -79,8 +79,11 @@ TEST_F(FRuntimeTest, RandomNumbersStayInRange)
     EXPECT_EQ(appRandRange(7, 3), 7);
 }
 
-TEST_F(FRuntimeTest, HoursFromUniversalTime)
+TEST_F(FRuntimeTest, TimeTexts)
 {
+    EXPECT_THAT(appToUtf8(appTimestamp()),
+                testing::MatchesRegex("[01][0-9]/[0-3][0-9]/[0-9][0-9] [0-2][0-9]:[0-5][0-9]:[0-6][0-9]"));
+
     const std::pair<const char*, const TCHAR*> Cases[] = {
         {"UTC0", TEXT("0.0")}, {"AAA-1", TEXT("+1.0")}, {"AAA5", TEXT("-5.0")}, {"AAA-5:30", TEXT("+5.0")}};
     for (const auto& [Zone, Reference] : Cases)

@@ -28,11 +28,6 @@ UBOOL FArchive::CheckCount(SQWORD Count, INT ElementSize)
     return 0;
 }
 
-INT FArchive::GetLoadStep(INT ElementSize)
-{
-    return (TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000) / ElementSize + 1;
-}
-
 // Bytes of a compact index: B0 holds the sign, a continuation bit and 6 bits; B1 to B3 a continuation bit and
 // 7 bits each; B4 the rest.
 static void WriteCompactIndex(FArchive& Ar, INT Value)

@@ -277,7 +277,7 @@ static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)
 static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT CharSize)
 {
     const UBOOL OldError = Ar.IsError();
-    Text.Empty(Min(Count, Ar.GetLoadStep(sizeof(TCHAR))));
+    Text.Empty(Min(Count, Ar.GetLoadStep() / INT(sizeof(TCHAR))));
     while (Text.Num() < Count && Ar.IsError() == OldError)
     {
         BYTE Bytes[PassedBytes];
@@ -295,11 +295,11 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
 {
     guardtext("FString<<");
     Text.CountBytes(Ar);
-    const UBOOL Narrow = appIsPureAnsi(*Text);
-    INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
-    Ar << AR_INDEX(SaveNum);
     if (!Ar.IsLoading())
     {
+        const UBOOL Narrow = appIsPureAnsi(*Text);
+        INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
+        Ar << AR_INDEX(SaveNum);
         if (Narrow)
             SaveNarrow(Ar, *Text, Text.ArrayNum);
         else
@@ -307,6 +307,8 @@ FArchive& operator<<(FArchive& Ar, FString& Text)
         return Ar;
     }
 
+    INT SaveNum = 0;
+    Ar << AR_INDEX(SaveNum);
     const INT CharSize = SaveNum < 0 ? 2 : 1;
     const SQWORD Count = SaveNum < 0 ? -SQWORD(SaveNum) : SaveNum;
     LoadCharacters(Ar, Text, Ar.CheckCount(Count, CharSize) ? INT(Count) : 0, CharSize);
