@@ -2,6 +2,7 @@
 
 #include "FConfigCacheIni.h"
 #include "FFileManagerWindows.h"
+#include "KvAssembler.h"
 #include "../Common/KvPropertyFixture.h"
 #include "../Common/KvScratchFolder.h"
 
@@ -13,6 +14,14 @@ public:
     void LanguageChange() override { Changes++; }
 };
 KV_IMPLEMENT_CLASS(UTalker)
+
+class KV_EXPORT KV_RECORD UMeasuringCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UMeasuringCommandlet, UCommandlet, 0)
+public:
+    INT Main(const TCHAR* Parms) override { return appStrlen(Parms); }
+};
+KV_IMPLEMENT_CLASS(UMeasuringCommandlet)
 
 class FClassTest : public FPropertyTest, protected FScratchFolder
 {
@@ -55,6 +64,16 @@ TEST_F(FClassTest, EveryObjectHearsOfAnotherLanguage)
     EXPECT_EQ(Narrow(GTrue), "Vrai");
     EXPECT_EQ(Narrow(GNone), std::string(63, 'x'));
     EXPECT_EQ(Narrow(UObject::GetLanguage()), "frt");
+}
+
+TEST_F(FClassTest, ACommandletIsReachedThroughItsScriptEvent)
+{
+    FFunctionBuilder(UCommandlet::StaticClass(), TEXT("native int Main(string Parms)")).Finish();
+    FArchive Ar;
+    UMeasuringCommandlet::StaticClass()->Link(Ar, 0);
+    UCommandlet* Commandlet = new (Package) UMeasuringCommandlet;
+    GIsScriptable = 1;
+    EXPECT_EQ(Commandlet->eventMain(TEXT("a b c")), 5);
 }
 
 TEST_F(FClassTest, AClassKnowsWhenAnotherHasChanged)
