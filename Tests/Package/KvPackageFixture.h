@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "FFileManagerWindows.h"
+#include "KvAssembler.h"
 #include "../Common/KvPropertyFixture.h"
 #include "../Common/KvScratchFolder.h"
 
@@ -69,10 +70,6 @@ protected:
     std::string ReadPackage(const std::filesystem::path& Name) const { return ReadFile(Name).erase(36, 16); }
 
     // Classes
-    static UClass* NewClass(UPackage* InPackage, const TCHAR* Name, UClass* Super = UObject::StaticClass())
-    {
-        return new (InPackage, Name, RF_Public | RF_KeepUnref) UClass(Super);
-    }
     static void Append(UStruct* Owner, UField* Field)
     {
         UField** End = &Owner->Children;

@@ -12,41 +12,66 @@ protected:
         FString Text;
     };
 
+    // Code that uses most of what scripts can contain
+    static void AddCode(UClass* Thing)
+    {
+        using namespace KvCode;
+        FFunctionBuilder Measure(Thing, TEXT("int Measure(int Limit, out string Result)"));
+        Measure.Local(TEXT("int i"));
+        const FCode i = Measure(TEXT("i")), Limit = Measure(TEXT("Limit")), Friend = Measure(TEXT("Friend"));
+        const FCode IsSmall = Native(150, {i, Limit}); // i < Limit
+        Measure.Finish(
+            While(And(IsSmall, Or(Measure(TEXT("bFirst")), Native(119, {Friend, Object(nullptr)}))),
+                  Let(i, Native(146, {i, Int(1)})) +
+                      Switch(Measure(TEXT("Color")),
+                             {{Byte(0), Let(Measure(TEXT("Words")), Str(TEXT("red")))},
+                              {Byte(1), Let(Measure(TEXT("Result")), Str(TEXT("\u0416")))}},
+                             Let(Element(Measure(TEXT("Numbers")), i), Int(1000)))) +
+            If(In(CastTo(Thing, Friend), Measure(TEXT("bSecond"))),
+               In(CastTo(Thing, Friend), Call(TEXT("Measure"), {Int(7), Nothing()}, sizeof(INT)))) +
+            Let(Measure(TEXT("Label")), Name(TEXT("Done"))) + Return(i));
+
+        UState* Flying = DeclareState(Thing, TEXT("Flying"), STATE_Auto);
+        FFunctionBuilder(Flying, TEXT("void Land()")).Finish(Return());
+        FinishState(Flying, Label(FName(TEXT("Begin"))) + Call(TEXT("Land"), {}) +
+                                Label(FName(TEXT("Again"))) + GotoLabel(Name(TEXT("Again"))) + Stop());
+
+        // The conditions under which properties are replicated stand in the class's own script.
+        const FCode First = Measure(TEXT("bFirst")), Second = Measure(TEXT("bSecond"));
+        (First + Second).Store(Thing);
+        for (const auto& [Name, Offset] :
+             {std::pair(TEXT("Ratio"), 0), std::pair(TEXT("Color"), First.Length())})
+        {
+            UProperty* Property = FindField(Thing, Name);
+            Property->PropertyFlags |= PROP_Replicated;
+            Property->RepOffset = _WORD(Offset);
+        }
+    }
+
     void MakePackages()
     {
         UPackage* Types = NewPackage(TEXT("Types"));
-        UClass* Thing = NewClass(Types, TEXT("Thing"));
+        UClass* Thing = DeclareClass(Types, TEXT("Thing"), UObject::StaticClass());
+        Thing->SetFlags(RF_KeepUnref);
         UEnum* Colors = new (Thing, TEXT("Colors"), RF_Public) UEnum(nullptr);
         for (const TCHAR* Color : {TEXT("Red"), TEXT("Green"), TEXT("Blue")})
             Colors->Names.AddItem(Color);
         Append(Thing, Colors);
         Append(Thing, new (Thing, TEXT("Limit"), RF_Public) UConst(nullptr, TEXT("42")));
-        UStruct* Pair = new (Thing, TEXT("Pair"), RF_Public) UStruct(nullptr);
-        Add<UIntProperty>(Pair, TEXT("Number"));
-        Add<UStrProperty>(Pair, TEXT("Text"));
-        Append(Thing, Linked(Pair));
-
-        Add<UByteProperty>(Thing, TEXT("Color"))->Enum = Colors;
-        Add<UIntProperty>(Thing, TEXT("Numbers"), 300);
-        Add<UBoolProperty>(Thing, TEXT("bFirst"));
-        Add<UBoolProperty>(Thing, TEXT("bSecond"));
-        Add<UFloatProperty>(Thing, TEXT("Ratio"));
-        Add<UObjectProperty>(Thing, TEXT("Friend"))->PropertyClass = UObject::StaticClass();
-        UClassProperty* Kind = Add<UClassProperty>(Thing, TEXT("Kind"));
-        Kind->PropertyClass = UClass::StaticClass();
-        Kind->MetaClass = UObject::StaticClass();
-        Add<UNameProperty>(Thing, TEXT("Label"));
-        Add<UStrProperty>(Thing, TEXT("Words"));
-        AddStruct(Thing, TEXT("Pairs"), Pair, 2);
-        AddArray<UStrProperty>(Thing, TEXT("Lines"));
+        DeclareStruct(Thing, TEXT("Pair"), {TEXT("int Number"), TEXT("string Text")});
+        for (const TCHAR* Property :
+             {TEXT("Colors Color"), TEXT("int Numbers[300]"), TEXT("bool bFirst"), TEXT("bool bSecond"),
+              TEXT("float Ratio"), TEXT("object Friend"), TEXT("class<Object> Kind"), TEXT("name Label"),
+              TEXT("string Words"), TEXT("Pair Pairs[2]"), TEXT("array<string> Lines")})
+            DeclareProperty(Thing, Property);
         UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Thing, TEXT("Fixed"));
         Fixed->AddCppProperty(new (Fixed, TEXT("Inner")) UFloatProperty, 3);
         UMapProperty* Map = Add<UMapProperty>(Thing, TEXT("Map"));
         Map->Key = new (Map, TEXT("Key")) UIntProperty;
         Map->Value = new (Map, TEXT("Value")) UStrProperty;
         Finish(Thing);
-        reinterpret_cast<FString&>(At<FStringNoInit>(Thing->GetDefaultObject(), TEXT("Words"))) =
-            TEXT("default");
+        At<FString>(Thing->GetDefaultObject(), TEXT("Words")) = TEXT("default");
+        AddCode(Thing);
 
         UPackage* World = NewPackage(TEXT("World"));
         UPackage* Group = new (World, TEXT("Group"), RF_Public) UPackage;

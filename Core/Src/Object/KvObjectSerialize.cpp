@@ -5,6 +5,8 @@
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
     Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
+    if (Ar.IsLoading() && (Frame.LatentAction < 0 || Frame.LatentAction >= EX_Max))
+        appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
     if (!Frame.Node)
     {
         Frame.Code = nullptr;
@@ -19,7 +21,7 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
                   "StateFrame->Code<&StateFrame->Node->Script(StateFrame->Node->Script.Num())");
     INT Offset = Frame.Code ? INT(Frame.Code - Script.GetData()) : INDEX_NONE;
     Ar << AR_INDEX(Offset);
-    if (Offset != INDEX_NONE && !Script.IsValidIndex(Offset))
+    if (Ar.IsLoading() && Offset != INDEX_NONE && !Frame.Node->IsStatement(Offset))
         GError->Logf(TEXT("%s: Offset mismatch: %i %i"), Object->GetFullName(), Offset, Script.Num());
     Frame.Code = Offset == INDEX_NONE ? nullptr : Script.GetData() + Offset;
 }

@@ -153,12 +153,12 @@ void ULinkerLoad::DetachExport(INT i)
     guard(ULinkerLoad::DetachExport);
     const FObjectExport& Export = ExportMap(i);
     check(Export._Object);
-    const TCHAR* Fault = !Export._Object->IsValid()              ? TEXT("invalid")
+    const TCHAR* Fault = !Export._Object->IsValid()              ? TEXT("is invalid")
                          : Export._Object->GetLinker() != this   ? TEXT("mislinked")
                          : Export._Object->GetLinkerIndex() != i ? TEXT("misindexed")
                                                                  : nullptr;
     if (Fault)
-        GError->Logf(TEXT("Linker object %s %s.%s is %s"), *GetExportClassName(i), LinkerRoot->GetName(),
+        GError->Logf(TEXT("Linker object %s %s.%s %s"), *GetExportClassName(i), LinkerRoot->GetName(),
                      *Export.ObjectName, Fault);
     Export._Object->SetLinker(nullptr, INDEX_NONE);
     unguard;
@@ -198,7 +198,7 @@ UObject* ULinkerLoad::CreateImport(INT Index)
 
 UObject* ULinkerLoad::IndexToObject(INT Index)
 {
-    guard(IndexToObject);
+    guard(ULinkerLoad::IndexToObject);
     if (Index == 0)
         return nullptr;
     const INT Place = Index > 0 ? Index - 1 : -1 - Index;
