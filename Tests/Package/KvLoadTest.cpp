@@ -1,7 +1,9 @@
+#include "KvProbe.h"
 #include "KvSamplePackages.h"
 
 using testing::ElementsAre;
-using testing::HasSubstr;
+
+KV_IMPLEMENT_CLASS(UProbe)
 
 TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
 {
@@ -42,4 +44,166 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
         EXPECT_TRUE(Save(Loaded));
         EXPECT_EQ(ReadPackage(Name), Original) << Name;
     }
+}
+
+TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
+{
+    const auto SaveClass = [&](std::initializer_list<const TCHAR*> Properties)
+    {
+        UClass* Class =
+            DeclareClass(NewPackage(TEXT("Types")), TEXT("Row"), UObject::StaticClass(), Properties);
+        Class->SetFlags(RF_KeepUnref);
+        EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+        return Class;
+    };
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UClass* Row = SaveClass({TEXT("int A"), TEXT("string B"), TEXT("int C")});
+                      UPackage* Table = NewPackage(TEXT("Table"));
+                      for (const TCHAR* Name : {TEXT("First"), TEXT("Second")})
+                      {
+                          UObject* Object = NewObject(Row, Table, Name);
+                          At<INT>(Object, TEXT("A")) = 1;
+                          At<FString>(Object, TEXT("B")) = TEXT("two");
+                          At<INT>(Object, TEXT("C")) = 3;
+                      }
+                      EXPECT_TRUE(Save(Table));
+                  }),
+              0);
+    ASSERT_EQ(InProcess([&] { SaveClass({TEXT("float C"), TEXT("int A")}); }), 0);
+
+    UObject* Table = UObject::LoadPackage(nullptr, TEXT("Table"));
+    ASSERT_TRUE(Table);
+    for (const TCHAR* Name : {TEXT("First"), TEXT("Second")})
+    {
+        UObject* Object = FindObject<UObject>(Table, Name);
+        ASSERT_TRUE(Object);
+        EXPECT_EQ(At<INT>(Object, TEXT("A")), 1);
+        EXPECT_EQ(At<FLOAT>(Object, TEXT("C")), 0);
+    }
+    EXPECT_THAT(Log.Of(NAME_Warning),
+                ElementsAre("Property B of Class Types.Row not found", "Skipping 5 bytes of type 13",
+                            "Type mismatch in C of Row: file 2, class 4", "Skipping 4 bytes of type 2",
+                            "Property B of Class Types.Row not found", "Skipping 5 bytes of type 13",
+                            "Type mismatch in C of Row: file 2, class 4", "Skipping 4 bytes of type 2"));
+}
+
+// ---- By name -----------------------------------------------------------------------------------------------
+
+TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UPackage* Far = NewPackage(TEXT("Far"));
+                      UPackage* Near = NewPackage(TEXT("Near"));
+                      UObject* FarA = NewProbe(Far, TEXT("FarA"), NewProbe(Far, TEXT("FarB")));
+                      NewProbe(Near, TEXT("NearD"), NewProbe(Near, TEXT("NearA")));
+                      NewProbe(Near, TEXT("NearC"), FarA);
+                      NewProbe(Near, TEXT("NearB"), FindObject<UObject>(Near, TEXT("NearD")));
+                      EXPECT_TRUE(Save(Far));
+                      EXPECT_TRUE(Save(Near));
+                  }),
+              0);
+    UProbe::Read.clear();
+    ASSERT_TRUE(Load(TEXT("Near.NearC")));
+    EXPECT_THAT(UProbe::Read, ElementsAre("NearC", "FarA", "FarB"));
+
+    UProbe::Read.clear();
+    UObject::LoadPackage(nullptr, TEXT("Near"));
+    EXPECT_THAT(UProbe::Read, ElementsAre("NearA", "NearD", "NearB")) << "those used most stand first";
+}
+
+TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UPackage* World = NewPackage(TEXT("World"));
+                      NewProbe(new (World, TEXT("Group"), RF_Public) UPackage, TEXT("Inner"));
+                      EXPECT_TRUE(Save(World));
+                      UPackage* Share = NewPackage(TEXT("KalvexShare"));
+                      NewProbe(Share, TEXT("Moved"));
+                      EXPECT_TRUE(Save(Share));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI"))));
+                  }),
+              0);
+    const UProbe* Inner = Load(TEXT("World.Group.Inner"));
+    ASSERT_TRUE(Inner);
+    EXPECT_EQ(Narrow(Inner->GetPathName()), "World.Group.Inner");
+    EXPECT_EQ(Load(TEXT("world.group.INNER")), Inner);
+
+    const UProbe* Moved = Load(TEXT("KalvexI.Moved"));
+    ASSERT_TRUE(Moved);
+    EXPECT_EQ(Narrow(Moved->GetPathName()), "KalvexShare.Moved");
+    EXPECT_FALSE(Load(TEXT("KalvexI.Moved"), LOAD_NoRemap | LOAD_NoWarnDevice));
+
+    // The answer to a question is no object.
+    EXPECT_EQ(UObject::StaticLoadObject(UPackage::StaticClass(), nullptr, TEXT("World.Group"), nullptr,
+                                        LOAD_CheckOnly),
+              reinterpret_cast<UObject*>(-1));
+    EXPECT_FALSE(UObject::StaticLoadClass(UProbe::StaticClass(), nullptr, TEXT("Core.Object")));
+    EXPECT_TRUE(UObject::StaticLoadClass(UObject::StaticClass(), nullptr, TEXT("PackageTest.Probe")));
+}
+
+TEST_F(FProbeTest, TheCallerDecidesWhatAFailureDoes)
+{
+    const auto TryLoad = [&](DWORD Flags)
+    {
+        Log.Lines.clear();
+        Warn.Lines.clear();
+        std::string Result;
+        try
+        {
+            UObject::StaticLoadObject(UProbe::StaticClass(), nullptr, TEXT("PackageTest.Nobody"), nullptr,
+                                      Flags);
+        }
+        catch (const TCHAR* Text)
+        {
+            Result = "thrown ";
+        }
+        catch (const FFatalError&)
+        {
+            Result = "fatal ";
+        }
+        return Result + (Log.Of(NAME_Warning).empty() ? "" : "logged ") +
+               (Warn.Lines.empty() ? "" : "shown ");
+    };
+    EXPECT_EQ(TryLoad(LOAD_None), "logged shown ");
+    EXPECT_EQ(TryLoad(LOAD_NoWarnDevice), "logged ");
+    EXPECT_EQ(TryLoad(LOAD_NoWarnDevice | LOAD_NoLogLine), "");
+    EXPECT_EQ(TryLoad(LOAD_ThrowText | LOAD_NoLogLine), "thrown ");
+    EXPECT_EQ(TryLoad(LOAD_Fatal), "fatal logged ");
+    GIsStrict = 1;
+    EXPECT_EQ(TryLoad(LOAD_NoLogLine | LOAD_NoWarnDevice), "fatal logged ");
+}
+
+TEST_F(FProbeTest, LazyDataWaitsForItsUseOrItsReadersEnd)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UPackage* World = NewPackage(TEXT("World"));
+                      for (const TCHAR* Name : {TEXT("A"), TEXT("B")})
+                          for (const BYTE Byte : {1, 2, 3})
+                          {
+                              UProbe* Probe = FindObject<UProbe>(World, Name);
+                              (Probe ? Probe : NewProbe(World, Name))->Data.AddItem(Byte);
+                          }
+                      EXPECT_TRUE(Save(World));
+                  }),
+              0);
+    GLazyLoad = 1;
+    UProbe* A = Load(TEXT("World.A"));
+    UProbe* B = Load(TEXT("World.B"));
+    ASSERT_TRUE(A && B);
+    EXPECT_EQ(A->Data.Num(), 0);
+    A->Data.Load();
+    EXPECT_THAT(ItemsOf(A->Data), ElementsAre(1, 2, 3));
+
+    UObject::ResetLoaders(A->GetOuter(), 0, 1);
+    EXPECT_THAT(ItemsOf(B->Data), ElementsAre(1, 2, 3));
+    EXPECT_FALSE(A->GetLinker());
+    EXPECT_EQ(UObject::GObjLoaders.Num(), 1) << "that of PackageTest stays";
 }

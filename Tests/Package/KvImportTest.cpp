@@ -1,0 +1,142 @@
+// References from one package to another, after the other has changed.
+
+#include "KvProbe.h"
+
+using testing::Contains;
+using testing::HasSubstr;
+
+class FImportTest : public FProbeTest
+{
+protected:
+    // A package with one object, which other packages may refer to or not
+    static UProbe* SaveOne(const TCHAR* PackageName, const TCHAR* Name, DWORD Flags = RF_Public)
+    {
+        UProbe* Probe = new (NewPackage(PackageName), Name, RF_KeepUnref | Flags) UProbe;
+        EXPECT_TRUE(Save(NewPackage(PackageName)));
+        return Probe;
+    }
+    // World.User refers to Stock.Good; then Stock is saved anew, with other objects.
+    void ChangeStock(const std::function<void()>& SaveNewStock)
+    {
+        ASSERT_EQ(InProcess(
+                      [&]
+                      {
+                          UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
+                          NewProbe(NewPackage(TEXT("World")), TEXT("User"), Good);
+                          EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+                      }),
+                  0);
+        ASSERT_EQ(InProcess(SaveNewStock), 0);
+    }
+    UPackage* LoadWorld(DWORD Flags = 0)
+    {
+        Log.Lines.clear();
+        return static_cast<UPackage*>(UObject::LoadPackage(nullptr, TEXT("World"), Flags));
+    }
+    static UProbe* GetUser() { return FindObject<UProbe>(nullptr, TEXT("World.User")); }
+};
+
+TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
+{
+    for (const DWORD Flags : {0, INT(RF_Public)}) // Good is private, then gone
+    {
+        ASSERT_NO_FATAL_FAILURE(
+            ChangeStock([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); }));
+        EXPECT_EQ(InProcess(
+                      [&]
+                      {
+                          EXPECT_FALSE(LoadWorld());
+                          EXPECT_THAT(Log.Of(NAME_Warning), Contains(HasSubstr("FailedLoad")));
+                          EXPECT_EQ(UObject::GObjLoaders.Num(), 2) << "of PackageTest and Stock";
+
+                          UPackage* World = LoadWorld(LOAD_Tolerant);
+                          ASSERT_TRUE(World);
+                          EXPECT_TRUE(World->PackageFlags & PKG_HasBrokenImports);
+                          EXPECT_THAT(Log.Of(NAME_Log),
+                                      Contains("Broken import: Probe Probe Stock.Good (file Stock.kv)"));
+                          EXPECT_FALSE(GetUser()->Partner);
+                      }),
+                  0);
+    }
+}
+
+TEST_F(FImportTest, AClosedPackageIsOpenedAgainWhenItIsNeeded)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
+                      NewProbe(NewPackage(TEXT("World")), TEXT("User"), Good);
+                      NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Good);
+                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+                  }),
+              0);
+    UObject* Good = Load(TEXT("World.User"))->Partner;
+    ASSERT_TRUE(Good);
+    UObject::ResetLoaders(Good->GetOuter(), 0, 1);
+    delete Good;
+    const UProbe* Late = Load(TEXT("World.Late"));
+    ASSERT_TRUE(Late->Partner);
+    EXPECT_EQ(Narrow(Late->Partner->GetPathName()), "Stock.Good");
+    EXPECT_TRUE(Late->Partner->GetLinker());
+}
+
+TEST_F(FImportTest, ObjectsThatExistInMemoryAloneAreFoundInEveryBatch)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
+                      NewProbe(NewPackage(TEXT("World")), TEXT("User"), Good);
+                      NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Good);
+                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+                  }),
+              0);
+    ASSERT_EQ(InProcess([&] { SaveOne(TEXT("Stock"), TEXT("Other")); }), 0);
+    UProbe* Made = NewProbe(NewPackage(TEXT("Stock")), TEXT("Good"));
+    EXPECT_EQ(Load(TEXT("World.User"))->Partner, Made);
+    EXPECT_EQ(Load(TEXT("World.Late"))->Partner, Made);
+}
+
+TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UClass* Mesh =
+                          DeclareClass(NewPackage(TEXT("Types")), TEXT("Mesh"), UProbe::StaticClass());
+                      Mesh->SetFlags(RF_KeepUnref);
+                      UProbe* Moved = SaveOne(TEXT("KalvexI"), TEXT("Moved"));
+                      UObject* Cube = NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
+                      NewProbe(NewPackage(TEXT("World")), TEXT("User"), Moved);
+                      NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Cube);
+                      EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+                  }),
+              0);
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      SaveOne(TEXT("KalvexShare"), TEXT("Moved"));
+                      UClass* Mesh =
+                          DeclareClass(NewPackage(TEXT("Types")), TEXT("LodMesh"), UProbe::StaticClass());
+                      Mesh->SetFlags(RF_KeepUnref);
+                      NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
+                  }),
+              0);
+    // The old package has no file any more; then it has one, without the object.
+    const auto ExpectBoth = [&]
+    {
+        ASSERT_TRUE(LoadWorld());
+        EXPECT_EQ(Narrow(GetUser()->Partner->GetFullName()), "Probe KalvexShare.Moved");
+        EXPECT_EQ(Narrow(FindObject<UProbe>(nullptr, TEXT("World.Late"))->Partner->GetFullName()),
+                  "LodMesh Stock.Cube");
+    };
+    std::filesystem::remove("KalvexI.kv");
+    EXPECT_EQ(InProcess(ExpectBoth), 0);
+    ASSERT_EQ(InProcess([&] { EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI")))); }), 0);
+    EXPECT_EQ(InProcess(ExpectBoth), 0);
+}

@@ -1,0 +1,43 @@
+#pragma once
+// A native class that tells when it is read, and keeps data in its file until that is asked for.
+
+#include "KvPackageFixture.h"
+
+class KV_EXPORT KV_RECORD UProbe : public UObject
+{
+    KV_OBJECT_CLASS(UProbe, UObject, 0)
+public:
+    UObject* Partner;
+    TLazyArray<BYTE> Data;
+
+    void Serialize(FArchive& Ar) override
+    {
+        UObject::Serialize(Ar);
+        Ar << Partner << Data;
+        if (Ar.IsLoading())
+            Read.push_back(Narrow(GetName()));
+    }
+
+    static inline std::vector<std::string> Read;
+};
+
+class FProbeTest : public FPackageTest
+{
+protected:
+    FProbeTest()
+    {
+        EXPECT_TRUE(Save(NewPackage(TEXT("PackageTest")))); // where the class comes from
+        Log.Lines.clear();
+    }
+
+    static UProbe* NewProbe(UObject* Outer, const TCHAR* Name, UObject* Partner = nullptr)
+    {
+        UProbe* Probe = new (Outer, Name, RF_Public | RF_KeepUnref) UProbe;
+        Probe->Partner = Partner;
+        return Probe;
+    }
+    static UProbe* Load(const TCHAR* Name, DWORD Flags = 0)
+    {
+        return LoadObject<UProbe>(nullptr, Name, nullptr, Flags);
+    }
+};
