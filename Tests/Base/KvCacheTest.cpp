@@ -7,11 +7,7 @@ using testing::ElementsAre;
 class FCacheTest : public FCoreTest
 {
 protected:
-    ~FCacheTest() override
-    {
-        if (Cache.First())
-            Cache.Exit(0);
-    }
+    ~FCacheTest() override { Cache.Exit(0); }
     void Init(INT Bytes, INT Items, INT SegSize = 0) { Cache.Init(Bytes, Items, Memory, SegSize); }
     // Makes an item that nobody holds, and returns its place.
     INT Add(QWORD Id, INT Size)
@@ -93,7 +89,6 @@ TEST_F(FCacheTest, GivesUpTheCheapestRun)
         Cache.CheckState();
         Cache.Exit(0);
     }
-    Init(1000, 10);
 }
 
 TEST_F(FCacheTest, UnusedItemsAge)

@@ -61,6 +61,7 @@ void FMemCache::Exit(UBOOL FreeMemory)
     appFree(ItemRecords);
     if (FreeMemory)
         appFree(CacheMemory);
+    CacheItems = EndItem = nullptr;
     Initialized = 0;
     unguard;
 }
