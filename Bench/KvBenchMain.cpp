@@ -10,6 +10,7 @@ int main(int ArgCount, char** Args)
     Malloc.Init();
     appInitChecksums();
     FName::StaticInit();
+    GMem.Init(65536, TEXT("GMem"));
     UObject::StaticInit();
 
     benchmark::Initialize(&ArgCount, Args);

@@ -1,5 +1,5 @@
 #pragma once
-// A package to build script classes in, and the means to run them.
+// A package to build script classes in, and the means to run their code.
 
 #include "../Common/KvObjectFixture.h"
 #include "KvAssembler.h"
@@ -13,18 +13,53 @@ protected:
     {
         GIsScriptable = 1;
         UClass* Root = UObject::StaticClass();
-        if (!FindObject<UStruct>(Root, TEXT("Vector")))
-        {
-            DeclareStruct(Root, TEXT("Vector"), {TEXT("float X"), TEXT("float Y"), TEXT("float Z")});
-            DeclareStruct(Root, TEXT("Rotator"), {TEXT("int Pitch"), TEXT("int Yaw"), TEXT("int Roll")});
-        }
+        DeclareStruct(Root, TEXT("Vector"), {TEXT("float X"), TEXT("float Y"), TEXT("float Z")});
+        DeclareStruct(Root, TEXT("Rotator"), {TEXT("int Pitch"), TEXT("int Yaw"), TEXT("int Roll")});
     }
 
-    // Texts of the script warnings since the last call
+    UObject* New(UClass* Class) { return UObject::StaticConstructObject(Class, Package); }
+
+    // Calls a function with a record of its parameters and its return value.
+    template<class T>
+    static void Run(UObject* Object, const TCHAR* Function, T& Parms)
+    {
+        Object->ProcessEvent(Object->FindFunctionChecked(Function), &Parms);
+    }
+    static void Run(UObject* Object, const TCHAR* Function)
+    {
+        Object->ProcessEvent(Object->FindFunctionChecked(Function), nullptr);
+    }
+
+    // The value of an expression, which a function of the type returns.
+    template<class T>
+    T ValueOf(UObject* Object, const TCHAR* Type, const FCode& Code)
+    {
+        const FString Name = FString::Printf(TEXT("Value%i"), ValueCount++);
+        FFunctionBuilder(Object->GetClass(), *FString::Printf(TEXT("%s %s()"), Type, *Name))
+            .Finish(Return(Code));
+        T Result = GetEmptyValue<T>();
+        Run(Object, *Name, Result);
+        return Result;
+    }
+
+    // Texts of the script warnings since the last call, without the position that stands before them
     std::vector<std::string> TakeWarnings()
     {
-        std::vector<std::string> Result = Log.Of(NAME_ScriptWarning);
+        std::vector<std::string> Result;
+        for (const std::string& Line : Log.Of(NAME_ScriptWarning))
+            Result.push_back(Line.substr(Line.find(") ") + 2));
         Log.Lines.clear();
         return Result;
     }
+
+private:
+    INT ValueCount = 0;
 };
+
+// A property's value in an object
+template<class T>
+T& Field(UObject* Object, const TCHAR* Property)
+{
+    return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) +
+                                 FindField(Object->GetClass(), Property)->Offset);
+}

@@ -85,7 +85,10 @@ static void Append(UStruct* Owner, UField* Field)
 {
     UField** End = &Owner->Children;
     while (*End)
+    {
+        check(*End != Field);
         End = &(*End)->Next;
+    }
     *End = Field;
 }
 
@@ -177,6 +180,10 @@ static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
         Text.Expect(TEXT("]"));
     }
     Append(Owner, Property);
+
+    // Code that is written before the owner is linked asks for the size.
+    FArchive Ar;
+    Property->Link(Ar, nullptr);
     return Property;
 }
 

@@ -1,0 +1,174 @@
+// The script machine at what game rules do all the time. Lua, a widely used script interpreter, does the same work
+// beside it, if its library is installed.
+
+#include <benchmark/benchmark.h>
+
+#include "KvAssembler.h"
+
+using namespace KvCode;
+
+static constexpr INT Turns = 10000;
+
+// ---- The script machine ------------------------------------------------------------------------------------
+
+// A class whose functions repeat one kind of work.
+struct FWorker
+{
+    FWorker() : Package(UObject::CreatePackage(nullptr, TEXT("BenchScript")))
+    {
+        GIsScriptable = 1;
+        Class = DeclareClass(Package, TEXT("Worker"), UObject::StaticClass(),
+                             {TEXT("int Score"), TEXT("Worker Other"), TEXT("string Text")});
+        FFunctionBuilder Add(Class, TEXT("int Add(int A, int B)"));
+        Add.Finish(Return(Native(NATIVE_Add_IntInt, {Add(TEXT("A")), Add(TEXT("B"))})));
+
+        Repeat(TEXT("Count"), [](const FFunctionBuilder& F) { return FCode(); });
+        Repeat(TEXT("Call"),
+               [](const FFunctionBuilder& F) {
+                   return Let(F(TEXT("Total")), Call(TEXT("Add"), {F(TEXT("Total")), F(TEXT("i"))}));
+               });
+        Repeat(TEXT("Field"),
+               [](const FFunctionBuilder& F)
+               {
+                   return Let(
+                       In(F(TEXT("Other")), F(TEXT("Score"))),
+                       Native(NATIVE_Add_IntInt, {In(F(TEXT("Other")), F(TEXT("Score"))), F(TEXT("i"))}));
+               });
+        Repeat(TEXT("Append"),
+               [](const FFunctionBuilder& F) {
+                   return Let(F(TEXT("Line")),
+                              Native(NATIVE_Concat_StringString, {F(TEXT("Text")), Str(TEXT("again"))}));
+               });
+
+        Object = UObject::StaticConstructObject(Class, Package);
+        Get<UObject*>(TEXT("Other")) = UObject::StaticConstructObject(Class, Package);
+        Get<FString>(TEXT("Text")) = TEXT("The quick brown fox jumps over the lazy dog, ");
+    }
+
+    template<class T>
+    void Repeat(const TCHAR* Name, T Work)
+    {
+        FFunctionBuilder F(Class, *FString::Printf(TEXT("void %s(int N)"), Name));
+        F.Local(TEXT("int i")).Local(TEXT("int Total")).Local(TEXT("string Line"));
+        F.Finish(While(Native(NATIVE_Less_IntInt, {F(TEXT("i")), F(TEXT("N"))}),
+                       Work(F) + Native(NATIVE_AddAdd_Int, {F(TEXT("i"))})));
+    }
+    template<class T>
+    T& Get(const TCHAR* Property)
+    {
+        return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + FindField(Class, Property)->Offset);
+    }
+
+    UPackage* Package;
+    UClass* Class;
+    UObject* Object;
+};
+
+static FWorker& GetWorker()
+{
+    static FWorker Worker;
+    return Worker;
+}
+
+static void Script(benchmark::State& State, const TCHAR* Work)
+{
+    UObject* Worker = GetWorker().Object;
+    UFunction* Function = Worker->FindFunctionChecked(Work);
+    for (auto _ : State)
+    {
+        GInitRunaway();
+        INT N = Turns;
+        Worker->ProcessEvent(Function, &N);
+    }
+    State.SetItemsProcessed(State.iterations() * Turns);
+}
+BENCHMARK_CAPTURE(Script, Count, TEXT("Count"));
+BENCHMARK_CAPTURE(Script, Call, TEXT("Call"));
+BENCHMARK_CAPTURE(Script, Field, TEXT("Field"));
+BENCHMARK_CAPTURE(Script, Append, TEXT("Append"));
+
+static void ScriptEvent(benchmark::State& State)
+{
+    UObject* Worker = GetWorker().Object;
+    struct
+    {
+        INT A, B, Result;
+    } Parms = {1, 2, 0};
+    const FName Add(TEXT("Add"));
+    for (auto _ : State)
+        Worker->ProcessEvent(Worker->FindFunctionChecked(Add), &Parms);
+    State.SetItemsProcessed(State.iterations());
+}
+BENCHMARK(ScriptEvent);
+
+// ---- Lua ---------------------------------------------------------------------------------------------------
+
+#if KV_BENCH_LUA
+#include <lua5.4/lua.hpp>
+
+static lua_State* GetLua()
+{
+    static lua_State* Lua = []
+    {
+        lua_State* L = luaL_newstate();
+        luaL_dostring(L, R"(
+            local Worker = {}
+            Worker.__index = Worker
+            function Worker:Add(A, B) return A + B end
+            function Worker:Count(N) local i = 0; while i < N do i = i + 1 end end
+            function Worker:Call(N)
+                local i, Total = 0, 0
+                while i < N do Total = self:Add(Total, i); i = i + 1 end
+            end
+            function Worker:Field(N)
+                local i = 0
+                while i < N do self.Other.Score = self.Other.Score + i; i = i + 1 end
+            end
+            function Worker:Append(N)
+                local i, Line = 0, ""
+                while i < N do Line = self.Text .. "again"; i = i + 1 end
+            end
+            Object = setmetatable({Score = 0, Text = "The quick brown fox jumps over the lazy dog, "}, Worker)
+            Object.Other = setmetatable({Score = 0}, Worker)
+        )");
+        return L;
+    }();
+    return Lua;
+}
+
+static void Lua(benchmark::State& State, const char* Work)
+{
+    lua_State* L = GetLua();
+    for (auto _ : State)
+    {
+        lua_getglobal(L, "Object");
+        lua_getfield(L, -1, Work);
+        lua_insert(L, -2);
+        lua_pushinteger(L, Turns);
+        lua_call(L, 2, 0);
+    }
+    State.SetItemsProcessed(State.iterations() * Turns);
+}
+BENCHMARK_CAPTURE(Lua, Count, "Count");
+BENCHMARK_CAPTURE(Lua, Call, "Call");
+BENCHMARK_CAPTURE(Lua, Field, "Field");
+BENCHMARK_CAPTURE(Lua, Append, "Append");
+
+static void LuaEvent(benchmark::State& State)
+{
+    lua_State* L = GetLua();
+    for (auto _ : State)
+    {
+        lua_getglobal(L, "Object");
+        lua_getfield(L, -1, "Add");
+        lua_insert(L, -2);
+        lua_pushinteger(L, 1);
+        lua_pushinteger(L, 2);
+        lua_call(L, 3, 1);
+        benchmark::DoNotOptimize(lua_tointeger(L, -1));
+        lua_pop(L, 1);
+    }
+    State.SetItemsProcessed(State.iterations());
+}
+BENCHMARK(LuaEvent);
+#endif

@@ -1,0 +1,132 @@
+// Code that no compiler would write: it ends in a script error, and never touches memory that isn't its own.
+
+#include "KvScriptFixture.h"
+
+class FScriptErrorTest : public FScriptTest
+{
+protected:
+    FScriptErrorTest()
+    {
+        DeclareStruct(UObject::StaticClass(), TEXT("Tag"), {TEXT("string Text")});
+        Class = DeclareClass(Package, TEXT("Victim"), UObject::StaticClass(),
+                             {TEXT("int X"), TEXT("string Text"), TEXT("byte Small"), TEXT("vector Spot"),
+                              TEXT("Tag Label"), TEXT("array<int> Numbers"), TEXT("array<string> Texts"),
+                              TEXT("int Four[4]"), TEXT("object Other")});
+        Stranger = DeclareClass(Package, TEXT("Stranger"), UObject::StaticClass(),
+                                {TEXT("int Large[1000]"), TEXT("int Far")});
+        Victim = New(Class);
+        Field<UObject*>(Victim, TEXT("Other")) = Victim;
+        FFunctionBuilder(Class, TEXT("int Take(string Text, optional int Value)"))
+            .Finish(Return(Str(TEXT("wrong"))));
+    }
+    FCode Of(const TCHAR* Name) { return Var(FindField(Class, Name)); }
+
+    std::string ErrorOf(const FCode& Code)
+    {
+        const FString Name = FString::Printf(TEXT("Test%i"), Count++);
+        FFunctionBuilder Test(Class, *FString::Printf(TEXT("void %s()"), *Name));
+        Test.Finish(Code);
+        const std::string Text = Fatal([&] { Run(Victim, *Name); });
+        return Text.substr(0, 4) == "Vict" ? Text.substr(Text.find(") ") + 2) : Text;
+    }
+
+    UClass *Class, *Stranger;
+    UObject* Victim;
+    INT Count = 0;
+};
+
+TEST_F(FScriptErrorTest, WrongTypes)
+{
+    const struct
+    {
+        FCode Code;
+        const char* Error;
+    } Cases[] = {
+        {Let(Of(TEXT("X")), Str(TEXT("text"))), "Type mismatch: string where number belongs"},
+        {Let(Of(TEXT("Text")), Int(0x41414141)), "Type mismatch: number where string belongs"},
+        {Let(Of(TEXT("Text")), Native(NATIVE_Add_IntInt, {Int(1), Int(2)})),
+         "Type mismatch: number where string belongs"},
+        {Let(Of(TEXT("Text")), FCode(EX_ExtendedNative).Put(Int(1))),
+         "Type mismatch: number where string belongs"},
+        {Let(Of(TEXT("Small")), Int(1)), "Type mismatch: number where byte belongs"},
+        {Let(Of(TEXT("Other")), Int(1)), "Type mismatch: number where object belongs"},
+        {Let(Of(TEXT("Spot")), Of(TEXT("Label"))), "Type mismatch: struct where struct belongs"},
+        {Let(Of(TEXT("Numbers")), Of(TEXT("Texts"))),
+         "Type mismatch: dynamic array where dynamic array belongs"},
+        {Let(Of(TEXT("X")), Of(TEXT("Four"))), "Type mismatch: array where number belongs"},
+        {Native(NATIVE_Add_IntInt, {Of(TEXT("Text")), Int(2)}), "Type mismatch: string where number belongs"},
+        {Native(NATIVE_AddEqual_IntInt, {Of(TEXT("Text")), Int(2)}),
+         "Type mismatch: string where number belongs"},
+        {Call(TEXT("Take"), {Int(5)}), "Type mismatch: number where string belongs"},
+        {Call(TEXT("Take"), {Str(TEXT(""))}), "Type mismatch: string where number belongs"}, // its own result
+        {Call(TEXT("Take"), {Str(TEXT("")), Int(1), Int(2)}), "Too many parameters"},
+        {Native(NATIVE_Add_IntInt, {Int(1), Int(2), Int(3)}), "Too many parameters"},
+        {Switch(Of(TEXT("Text")), {{Int(0), {}}}), "Type mismatch: a string switch over another type"},
+        {Equal(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), Of(TEXT("Spot")), Of(TEXT("Spot"))),
+         "Type mismatch: no Tag to compare"},
+    };
+    for (const auto& Case : Cases)
+        EXPECT_EQ(ErrorOf(Case.Code), Case.Error);
+}
+
+TEST_F(FScriptErrorTest, WrongOwners)
+{
+    UProperty* Far = FindField(Stranger, TEXT("Far"));
+    UFunction* Take = Victim->FindFunctionChecked(TEXT("Take"));
+    UProperty* Text = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), TEXT("Text"));
+    const struct
+    {
+        FCode Code;
+        const char* Error;
+    } Cases[] = {
+        {Var(Far), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
+        {In(Of(TEXT("Other")), Var(Far)), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
+        {DefaultVar(Far), "IntProperty TestPackage.Stranger.Far doesn't belong here"},
+        {Var(Take->Parms(0)), "StrProperty TestPackage.Victim.Take.Text doesn't belong here"},
+        {Member(Of(TEXT("Spot")), Text), "StrProperty Core.Object.Tag.Text doesn't belong here"},
+        {Member(Rotator(1, 2, 3), Text), "StrProperty Core.Object.Tag.Text doesn't belong here"},
+        {FCode(EX_LocalVariable).Put<INT>(0), "No property"},
+        {FCode(EX_FinalFunction).Put<INT>(0).Put<BYTE>(EX_EndFunctionParms), "No function"},
+        {FCode(EX_StructCmpEq).Put<INT>(0).Put(Int(1)).Put(Int(1)), "No struct"},
+        {FCode(EX_Skip), "Unknown code token 18"},
+        {FCode(0x5F), "Unknown code token 5F"},
+        {Native(4000, {}), "Unknown code token A0"},
+    };
+    for (const auto& Case : Cases)
+        EXPECT_EQ(ErrorOf(Case.Code), Case.Error);
+}
+
+TEST_F(FScriptErrorTest, FunctionsWithoutAnEnd)
+{
+    FFunctionBuilder Open(Class, TEXT("int Open()"));
+    UFunction* Function = Open.Finish();
+    Let(Of(TEXT("X")), Int(1)).Store(Function);
+    INT Result = 3;
+    EXPECT_THAT(Fatal([&] { Run(Victim, TEXT("Open"), Result); }), testing::EndsWith("No property"));
+    FCode().Store(Function);
+    Run(Victim, TEXT("Open"), Result);
+    EXPECT_EQ(Result, 3);
+
+    FFunctionBuilder(Class, TEXT("native void Unbound()")).Finish();
+    EXPECT_EQ(ErrorOf(Call(TEXT("Unbound"), {})), "Function TestPackage.Victim.Unbound has no native code");
+}
+
+// Values of any size may be discarded, passed and returned.
+TEST_F(FScriptErrorTest, LargeValues)
+{
+    DeclareStruct(UObject::StaticClass(), TEXT("Large"), {TEXT("int Data[2000]"), TEXT("string Texts[100]")});
+    DeclareProperty(Stranger, TEXT("Large Block"));
+    UClass* Owner = DeclareClass(Package, TEXT("Owner"), UObject::StaticClass(), {TEXT("Large Block")});
+    UObject* Object = New(Owner);
+    const FCode Block = Var(FindField(Owner, TEXT("Block")));
+    FFunctionBuilder Copy(Owner, TEXT("Large Copy(Large From)"));
+    Copy.Finish(Return(Copy(TEXT("From"))));
+    Field<INT>(Object, TEXT("Block")) = 77;
+    reinterpret_cast<FString*>(&Field<INT>(Object, TEXT("Block")) + 2000)[99] = TEXT("the last one");
+    FFunctionBuilder(Owner, TEXT("void Test()"))
+        .Finish(Call(TEXT("Copy"), {Block}) + Let(Block, Call(TEXT("Copy"), {Call(TEXT("Copy"), {Block})})));
+    Run(Object, TEXT("Test"));
+    EXPECT_EQ(Field<INT>(Object, TEXT("Block")), 77);
+    EXPECT_EQ(reinterpret_cast<FString*>(&Field<INT>(Object, TEXT("Block")) + 2000)[99],
+              TEXT("the last one"));
+}
