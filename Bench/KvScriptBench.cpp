@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "Core.h"
 #include "KvAssembler.h"
 
 using namespace KvCode;
@@ -111,6 +112,7 @@ static lua_State* GetLua()
     static lua_State* Lua = []
     {
         lua_State* L = luaL_newstate();
+        luaL_openlibs(L);
         luaL_dostring(L, R"(
             local Worker = {}
             Worker.__index = Worker

@@ -1,7 +1,7 @@
 // Fields, structs, functions, states and classes: everything but their registration, layout and storage.
 
 #include <algorithm>
-#include "Core.h"
+#include "../Script/KvFunctionCache.h"
 
 // ---- Fields made while the program runs --------------------------------------------------------------------
 
@@ -94,6 +94,7 @@ void UStruct::PostLoad()
 
 void UStruct::Destroy()
 {
+    FFunctionCache::Clear();
     Script.Empty();
     UField::Destroy();
 }

@@ -1,7 +1,7 @@
 // The layout of structs, and the chains that let construction, destruction, settings and reference clean-up
 // touch only the properties that concern them.
 
-#include "Core.h"
+#include "../Script/KvFunctionCache.h"
 
 // ---- Layout ------------------------------------------------------------------------------------------------
 
@@ -167,6 +167,7 @@ void UFunction::LinkParameters()
 void UState::Link(FArchive& Ar, UBOOL Props)
 {
     guard(UState::Link);
+    FFunctionCache::Clear();
     UStruct::Link(Ar, Props);
     for (INT i = 0; i < 256; i++)
         VfHash[i] = GetSuperState() ? GetSuperState()->VfHash[i] : nullptr;

@@ -1,90 +1,16 @@
 // Calls: of functions by script, of script events by native code, and the run of a function's body.
 
 #include <alloca.h>
+#include <emmintrin.h>
 
 #include "KvEvaluate.h"
+#include "KvFunctionCache.h"
 #include "KvNativeTypes.h"
 
 INT GScriptEntryTag = 0;
 INT GScriptCycles = 0;
 
 static constexpr INT MAX_DEPTH = 250;
-
-// ---- Parameters and local variables ------------------------------------------------------------------------
-
-// Blocks of usual size lie on the native stack, as each call needs one; a large one must not exhaust it.
-static constexpr INT MAX_STACK_BLOCK = 4096;
-
-class FLocals
-{
-public:
-    FLocals(UFunction* InFunction, void* StackBlock)
-        : Function(InFunction)
-        , HeapBlock(StackBlock ? nullptr : appMalloc(Function->PropertiesSize, TEXT("ScriptLocals")))
-        , Data(static_cast<BYTE*>(StackBlock ? StackBlock : HeapBlock))
-    {
-        appMemzero(Data, Function->PropertiesSize);
-    }
-    ~FLocals()
-    {
-        for (UProperty* P = Function->ConstructorLink; P; P = P->ConstructorLinkNext)
-            if (P->Offset >= KeptSize)
-                P->DestroyValue(Data + P->Offset);
-        if (HeapBlock)
-            appFree(HeapBlock);
-    }
-
-    UFunction* Function;
-    void* HeapBlock;
-    BYTE* Data;
-    INT KeptSize = 0; // values that belong to somebody else
-};
-#define KV_LOCALS(Name, Function)                                                                            \
-    FLocals Name(Function, (Function)->PropertiesSize <= MAX_STACK_BLOCK                                     \
-                               ? alloca(Align((Function)->PropertiesSize, 8) + 8)                            \
-                               : nullptr)
-
-// The variables that a function got for its out parameters, the last first.
-struct FOutParm
-{
-    FOutParm* Next;
-    const UProperty* Property;
-    FVariable Variable;
-};
-
-class FOutParms
-{
-public:
-    FOutParms() = default;
-    ~FOutParms()
-    {
-        for (; First; First = First->Next)
-            First->~FOutParm();
-    }
-    FOutParms(const FOutParms&) = delete;
-    FOutParms& operator=(const FOutParms&) = delete;
-
-    FVariable& Add(void* Memory, const UProperty* Property)
-    {
-        First = new (Memory) FOutParm{First, Property, {}};
-        return First->Variable;
-    }
-    void CopyBack(BYTE* Locals)
-    {
-        for (FOutParm* Out = First; Out; Out = Out->Next)
-        {
-            FVariable& Variable = Out->Variable;
-            BYTE* Value = Locals + Out->Property->Offset;
-            if (Variable.IsBit())
-                Variable.PutBit(*reinterpret_cast<UBOOL*>(Value));
-            else if (BYTE* Place = Variable.GetPlace())
-                CopyValue(Variable.GetType(), Place, Value);
-        }
-    }
-
-private:
-    FOutParm* First = nullptr;
-};
 
 // As a value a boolean is a whole word.
 static FValueType GetValueType(const UProperty* Property)
@@ -94,96 +20,126 @@ static FValueType GetValueType(const UProperty* Property)
                : FValueType{Property->ValueKind, Property->ElementSize, Property};
 }
 
-// ---- Calls by script ---------------------------------------------------------------------------------------
+// ---- A function's parameters and local variables -----------------------------------------------------------
 
-static UFunction* ReadFunction(UObject* Context, FFrame& Stack)
+// A variable that waits for the value of an out parameter.
+struct FOutParm
 {
-    const INT Token = *Stack.Code++;
-    UFunction* Function = Token == EX_FinalFunction
-                              ? Stack.Read<UFunction*>()
-                              : Context->FindFunctionChecked(Stack.ReadName(), Token == EX_GlobalFunction);
-    if (!Function) [[unlikely]]
-        Stack.Logf(NAME_Critical, TEXT("No function"));
-    return Function;
-}
+    FOutParm* Next; // the parameter before it
+    const UProperty* Property;
+    FVariable Variable;
+};
 
-void FEvaluator::Call(UObject* Context, FFrame& Stack, FTarget& Target)
+// A function from the reading of its parameters to its return. Its block of variables begins as zero.
+class FActivation
 {
-    UFunction* Function = ReadFunction(Context, Stack);
-    void* Result = nullptr;
-    if (const INT Number = Function->iNative)
+public:
+    FActivation(UObject* Object, UFunction* InFunction, void* Block, FFrame* Caller)
+        : Frame(Object, InFunction, 0, Block, Caller)
+        , Running(Frame)
+        , Function(InFunction)
     {
-        const FNativeType Type = GetNativeType(Number);
-        if (Type.Kind)
-            Result = Target.Accept(Stack, {Type.Kind, Type.Size, nullptr});
+        __m128i* Part = static_cast<__m128i*>(Block);
+        for (INT Left = Function->PropertiesSize; Left > 0; Left -= sizeof(__m128i))
+            _mm_storeu_si128(Part++, _mm_setzero_si128());
     }
-    else if (Function->ReturnProperty)
-        Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
-    Context->CallFunction(Stack, Result, Function);
-}
-
-#define KV_CALL_TOKEN(Name)                                                                                  \
-    void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
-    {                                                                                                        \
-        FTarget Target(Result);                                                                              \
-        FScratch Nobody;                                                                                     \
-        Stack.Code--;                                                                                        \
-        FEvaluator::Call(this, Stack, Result ? Target : Nobody);                                             \
-        GPropAddr = nullptr;                                                                                 \
-    }
-KV_CALL_TOKEN(VirtualFunction)
-KV_CALL_TOKEN(FinalFunction)
-KV_CALL_TOKEN(GlobalFunction)
-
-void UObject::execEndFunctionParms(FFrame& Stack, void* Result)
-{
-    Stack.Code--;
-}
-
-static void RunNativeFunction(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
-{
-    if (!Function->Func) [[unlikely]]
-        Stack.Logf(NAME_Critical, TEXT("%s has no native code"), Function->GetFullName());
-    Function->Func(Object, Stack, Result);
-}
-
-void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
-{
-    if (Function->iNative)
-        return RunNativeFunction(this, Stack, Result, Function);
-
-    UBOOL RunsElsewhere = 0;
-    if (Function->FunctionFlags & FUNC_Native)
+    ~FActivation()
     {
-        KV_LOCALS(Sent, Function);
-        RunsElsewhere = ProcessRemoteFunction(Function, Sent.Data, &Stack);
-        if (!RunsElsewhere)
-            return RunNativeFunction(this, Stack, Result, Function);
+        if (Function->ConstructorLink || FirstOut || IsLarge(Function)) [[unlikely]]
+            CleanUp();
     }
+    FActivation(const FActivation&) = delete;
+    FActivation& operator=(const FActivation&) = delete;
 
-    KV_LOCALS(Locals, Function);
-    FFrame NewStack(this, Function, 0, Locals.Data, &Stack);
-    const FRunningFunction Running(NewStack);
-    FOutParms Outs;
-    for (const UProperty* Parm : Function->Parms)
+    void ReadOutParm(FFrame& Caller, const UProperty* Property);
+    void CopyOutParms();
+
+    // Blocks of usual size lie on the native stack, as each call needs one; a large one must not exhaust it.
+    static UBOOL IsLarge(const UFunction* Function) { return Function->PropertiesSize > 4096; }
+    static DWORD GetBlockSize(const UFunction* Function) { return Align(Function->PropertiesSize, 16); }
+
+    FFrame Frame;
+    FRunningFunction Running;
+    UFunction* Function;
+    FOutParm* FirstOut = nullptr; // the last one
+    FMemMark OutMark;
+    INT KeptSize = 0; // of the parameters, if they belong to somebody else
+
+private:
+    void CleanUp();
+};
+#define KV_ACTIVATION(Name, Object, Function, Caller)                                                        \
+    FActivation Name(Object, Function,                                                                       \
+                     FActivation::IsLarge(Function)                                                          \
+                         ? appMalloc(FActivation::GetBlockSize(Function), TEXT("ScriptLocals"))              \
+                         : alloca(FActivation::GetBlockSize(Function)),                                      \
+                     Caller)
+
+void FActivation::CleanUp()
+{
+    if (FirstOut)
     {
-        if (*Stack.Code == EX_EndFunctionParms)
+        for (; FirstOut; FirstOut = FirstOut->Next)
+            FirstOut->Variable.~FVariable();
+        OutMark.Pop();
+    }
+    for (UProperty* P = Function->ConstructorLink; P; P = P->ConstructorLinkNext)
+        if (P->Offset >= KeptSize)
+            P->DestroyValue(Frame.Locals + P->Offset);
+    if (IsLarge(Function))
+        appFree(Frame.Locals);
+}
+
+void FActivation::ReadOutParm(FFrame& Caller, const UProperty* Property)
+{
+    if (!FirstOut)
+        OutMark = FMemMark(GMem);
+    FirstOut = new (GMem) FOutParm{FirstOut, Property, {}};
+    FTarget Target(Frame.Locals + Property->Offset, GetValueType(Property));
+    FEvaluator::LocateForLater(Caller, FirstOut->Variable, Target);
+    if (FirstOut->Variable.GetPlace())
+        FEvaluator::Fetch(Caller, FirstOut->Variable, Target);
+}
+
+// The last parameter first
+void FActivation::CopyOutParms()
+{
+    for (FOutParm* Out = FirstOut; Out; Out = Out->Next)
+    {
+        const BYTE* Value = Frame.Locals + Out->Property->Offset;
+        if (Out->Variable.IsBit())
+            Out->Variable.PutBit(*reinterpret_cast<const UBOOL*>(Value));
+        else if (BYTE* Place = Out->Variable.GetPlace())
+            CopyValue(Out->Variable.GetType(), Place, Value);
+    }
+}
+
+KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame* Caller, FActivation* Callee)
+{
+    const UBOOL IsPlain = !FReplacedTokens::HasAny();
+    const TArray<UProperty*>& Parms = Callee->Function->Parms;
+    for (const UProperty *const *Next = Parms.begin(), *const *End = Parms.end(); Next < End; Next++)
+    {
+        if (*Code == EX_EndFunctionParms)
             break;
-        FTarget Target(Locals.Data + Parm->Offset, GetValueType(Parm));
-        if (Parm->PropertyFlags & PROP_OutParm)
+        const UProperty* Parm = *Next;
+        BYTE* Place = Callee->Frame.Locals + Parm->Offset;
+        if (Parm->ValueKind == VALUE_Number && !(Parm->PropertyFlags & PROP_OutParm) && IsPlain)
         {
-            FVariable& Variable = Outs.Add(alloca(sizeof(FOutParm)), Parm);
-            FEvaluator::LocateForLater(Stack, Variable, Target);
-            if (Variable.GetPlace())
-                FEvaluator::Fetch(Stack, Variable, Target);
+            Code = FEvaluator::NumberInto(Code, Caller, reinterpret_cast<DWORD*>(Place));
+            continue;
         }
+        Caller->Code = Code;
+        if (Parm->PropertyFlags & PROP_OutParm)
+            Callee->ReadOutParm(*Caller, Parm);
         else
-            FEvaluator::Evaluate(Stack.Object, Stack, Target);
+        {
+            FTarget Target(Place, GetValueType(Parm));
+            FEvaluator::Evaluate(Caller->Object, *Caller, Target);
+        }
+        Code = Caller->Code;
     }
-    FEvaluator::FinishCall(Stack);
-    if (!RunsElsewhere)
-        ProcessInternal(NewStack, Result);
-    Outs.CopyBack(Locals.Data);
+    return FEvaluator::FinishCall(Code, *Caller);
 }
 
 // ---- The body of a function --------------------------------------------------------------------------------
@@ -210,32 +166,163 @@ private:
     DWORD Flags;
 };
 
-void UObject::ProcessInternal(FFrame& Stack, void* Result)
+static void ReturnValue(FFrame& Stack, void* Result, const UProperty* Property)
 {
-    UFunction* Function = static_cast<UFunction*>(Stack.Node);
-    if (ProcessRemoteFunction(Function, Stack.Locals, nullptr) || !IsProbing(Function->GetFName()))
-        return;
-    const UBOOL IsSingular = (Function->FunctionFlags & FUNC_Singular) != 0;
-    if ((IsSingular && (GetFlags() & RF_InSingular)) || !Function->Script.Num())
-        return;
-
-    FRunningBody Running(this, IsSingular ? DWORD(RF_InSingular) : 0);
-    if (GScriptDepth > MAX_DEPTH)
-        Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_DEPTH);
-    while (Stack.Code && *Stack.Code != EX_Return)
-        Stack.RunStatement();
-    if (!Stack.Code)
-        return;
-
-    Stack.Code++;
-    FScratch Nobody;
-    if (Result && Function->ReturnProperty)
+    if (Property && Result)
     {
-        FTarget Target(Result, GetValueType(Function->ReturnProperty));
+        FTarget Target(Result, GetValueType(Property));
         FEvaluator::Evaluate(Stack.Object, Stack, Target);
     }
     else
-        FEvaluator::Evaluate(Stack.Object, Stack, Nobody);
+        Stack.RunStatement(); // nobody wants the value
+}
+
+// Most functions are no probe events, which a state may have disabled.
+static UBOOL IsEnabled(const UObject* Object, const UFunction* Function)
+{
+    const INT Name = Function->GetFName().GetIndex();
+    return Name < PROBE_First || Name > PROBE_Last || Object->IsProbing(Function->GetFName());
+}
+
+static void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
+{
+    if (Object->ProcessRemoteFunction(Function, Stack.Locals, nullptr) || !IsEnabled(Object, Function))
+        return;
+    DWORD Singular = 0;
+    if (Function->FunctionFlags & FUNC_Singular)
+    {
+        if (Object->GetFlags() & RF_InSingular)
+            return;
+        Singular = RF_InSingular;
+    }
+    if (!Stack.Code) // an empty script
+        return;
+
+    FRunningBody Running(Object, Singular);
+    if (GScriptDepth > MAX_DEPTH) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_DEPTH);
+    if (*Stack.Code != EX_Return)
+        FEvaluator::RunStatements(Stack);
+    if (!Stack.Code) // stopped
+        return;
+
+    Stack.Code++;
+    const UProperty* Return = Function->ReturnProperty;
+    if (Return && Result && Return->ValueKind == VALUE_Number && !FReplacedTokens::HasAny())
+        Stack.Code = FEvaluator::NumberInto(Stack.Code, &Stack, static_cast<DWORD*>(Result));
+    else if (*Stack.Code != EX_Nothing)
+        ReturnValue(Stack, Result, Return);
+    if (FEvaluator::IsDebugInfo(Stack.Code)) [[unlikely]]
+        FEvaluator::RunDebugInfo(Stack);
+}
+
+void UObject::ProcessInternal(FFrame& Stack, void* Result)
+{
+    RunBody(this, Stack, Result, static_cast<UFunction*>(Stack.Node));
+}
+
+// ---- Calls by script ---------------------------------------------------------------------------------------
+
+FFunctionCache::FEntry FFunctionCache::Entries[Size];
+UBOOL FFunctionCache::IsUsed = 0;
+
+void FFunctionCache::Clear()
+{
+    if (!IsUsed)
+        return;
+    IsUsed = 0;
+    for (FEntry& Entry : Entries)
+        Entry.Function = nullptr;
+}
+
+static UFunction* FindCalled(UObject* Context, FName Name, UBOOL Global)
+{
+    const FStateFrame* Frame = Global ? nullptr : Context->GetStateFrame();
+    const UState* State = Frame ? Frame->StateNode : nullptr;
+    FFunctionCache::FEntry& Entry = FFunctionCache::Get(Name, Context->GetClass());
+    if (!Entry.IsKnown(Name, Context->GetClass(), State)) [[unlikely]]
+        FFunctionCache::Set(Entry,
+                            {Name, Context->GetClass(), State, Context->FindFunctionChecked(Name, Global)});
+    return Entry.Function;
+}
+
+UFunction* FEvaluator::ReadFunction(UObject* Context, FFrame& Stack)
+{
+    const INT Token = *Stack.Code++;
+    UFunction* Function = Token == EX_FinalFunction
+                              ? Stack.Read<UFunction*>()
+                              : FindCalled(Context, Stack.ReadName(), Token == EX_GlobalFunction);
+    if (!Function) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("No function"));
+    return Function;
+}
+
+void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target)
+{
+    void* Result = nullptr;
+    if (const INT Number = Function->iNative)
+    {
+        const FNativeType Type = GetNativeType(Number);
+        if (Type.Kind)
+            Result = Target.Accept(Stack, {Type.Kind, Type.Size, nullptr});
+    }
+    else if (Function->ReturnProperty)
+        Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
+    Context->CallFunction(Stack, Result, Function);
+}
+
+#define KV_CALL_TOKEN(Name)                                                                                  \
+    void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
+    {                                                                                                        \
+        FTarget Target(Result);                                                                              \
+        FScratch Nobody;                                                                                     \
+        Stack.Code--;                                                                                        \
+        UFunction* Function = FEvaluator::ReadFunction(this, Stack);                                         \
+        FEvaluator::Call(this, Stack, Function, Result ? Target : Nobody);                                   \
+        GPropAddr = nullptr;                                                                                 \
+    }
+KV_CALL_TOKEN(VirtualFunction)
+KV_CALL_TOKEN(FinalFunction)
+KV_CALL_TOKEN(GlobalFunction)
+
+void UObject::execEndFunctionParms(FFrame& Stack, void* Result)
+{
+    Stack.Code--;
+}
+
+static void RunNativeCode(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
+{
+    if (!Function->Func) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("%s has no native code"), Function->GetFullName());
+    Function->Func(Object, Stack, Result);
+}
+
+// A native reads its parameters by itself. One that is found by name may run on another machine instead: then
+// whatever parameters are left are still read.
+static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
+{
+    if (!Function->iNative)
+    {
+        KV_ACTIVATION(Sent, Object, Function, &Stack);
+        if (Object->ProcessRemoteFunction(Function, Sent.Frame.Locals, &Stack))
+        {
+            KV_ACTIVATION(Left, Object, Function, &Stack);
+            Stack.Code = ReadParms(Stack.Code, &Stack, &Left);
+            return;
+        }
+    }
+    RunNativeCode(Object, Stack, Result, Function);
+}
+
+void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
+{
+    if (Function->iNative || Function->FunctionFlags & FUNC_Native)
+        return CallNative(this, Stack, Result, Function);
+    KV_ACTIVATION(Callee, this, Function, &Stack);
+    Stack.Code = ReadParms(Stack.Code, &Stack, &Callee);
+    RunBody(this, Callee.Frame, Result, Function);
+    if (Callee.FirstOut)
+        Callee.CopyOutParms();
 }
 
 // ---- Events from native code -------------------------------------------------------------------------------
@@ -266,19 +353,18 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
         return;
     if ((Function->FunctionFlags & FUNC_Native) && ProcessRemoteFunction(Function, Parms, nullptr))
         return;
-
-    FScriptEntry Entry;
-    KV_LOCALS(Locals, Function);
-    Locals.KeptSize = Function->ParmsSize;
-    FFrame NewStack(this, Function, 0, Locals.Data);
-    if (!NewStack.Code)
+    if (!Function->Script.Num())
         return;
-    const FRunningFunction Running(NewStack);
-    appMemcpy(Locals.Data, Parms, Function->ParmsSize);
-    RunNativeFunction(this, NewStack,
-                      Function->ReturnProperty ? Locals.Data + Function->ReturnValueOffset : nullptr,
-                      Function);
-    appMemcpy(Parms, Locals.Data, Function->ParmsSize);
+
+    // The parameters are lent: their values stay the caller's.
+    FScriptEntry Entry;
+    KV_ACTIVATION(Callee, this, Function, nullptr);
+    const INT ParmsSize = Callee.KeptSize = Function->ParmsSize;
+    BYTE* Locals = Callee.Frame.Locals;
+    std::memcpy(Locals, Parms, ParmsSize);
+    RunNativeCode(this, Callee.Frame,
+                  Function->ReturnProperty ? Locals + Function->ReturnValueOffset : nullptr, Function);
+    std::memcpy(Parms, Locals, ParmsSize);
     unguardf((TEXT("(%s, %s)"), GetFullName(), Function->GetFullName()));
 }
 

@@ -139,6 +139,18 @@ void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
         CopyValue(Type, Dest, Variable.Address);
 }
 
+// The new handler of a token follows the way of FFrame::Step.
+void FEvaluator::RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target)
+{
+    GPropAddr = nullptr;
+    Stack.Step(Context, Target.Accept(Stack, {VALUE_Unknown, 0, nullptr}));
+    if (!GPropAddr)
+        return;
+    Variable.Address = GPropAddr;
+    Variable.Property = GProperty;
+    Variable.Kind = GProperty->ValueKind;
+}
+
 void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
 {
     INT Number = *Stack.Code++;
@@ -155,6 +167,12 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
 void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
 {
     for (;;)
+    {
+        if (FReplacedTokens::Has(*Stack.Code)) [[unlikely]]
+        {
+            FVariable Variable;
+            return RunReplaced(Context, Stack, Variable, Target);
+        }
         switch (*Stack.Code)
         {
         case EX_LocalVariable:
@@ -180,12 +198,13 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
             break;
         case EX_VirtualFunction:
         case EX_FinalFunction:
-        case EX_GlobalFunction: return Call(Context, Stack, Target);
+        case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
         case EX_EndFunctionParms: return; // stays: every parameter left out sees it
         default: return RunNative(Context, Stack, Target);
         }
+    }
 }
 
 DWORD FEvaluator::Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default)

@@ -82,6 +82,29 @@ private:
 
 extern INT GScriptDepth; // bodies of script functions that are running
 
+// Jumps since the last tick: too many are a loop that never ends.
+constexpr INT MAX_JUMPS = 10000000;
+extern INT GJumpCount;
+void StopRunaway(FFrame& Stack);
+inline void CountJump(FFrame& Stack, BYTE* Code)
+{
+    if (++GJumpCount <= MAX_JUMPS) [[likely]]
+        return;
+    Stack.Code = Code;
+    StopRunaway(Stack);
+}
+
+// Whether an object has a property: the code may have been compiled for another class.
+inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
+{
+    const UObject* Owner = Property->GetOuter();
+    return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
+}
+
+// For functions that hand the position in the code over in a register
+#define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
+#define KV_INLINE inline __attribute__((always_inline))
+
 class FEvaluator
 {
 public:
@@ -94,6 +117,7 @@ public:
     {
         return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
     }
+    KV_REGISTERS static BYTE* NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place);
     static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
 
     // Finds the variable that the expression at Code names. Of any other expression the value goes to Values.
@@ -112,11 +136,29 @@ public:
     // Runs a token that may name a variable for a caller that knows GProperty and GPropAddr.
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
+    static void RunStatements(FFrame& Stack); // up to a return, or until the code is stopped
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
-    static void Call(UObject* Context, FFrame& Stack, FTarget& Target);
-    static void FinishCall(FFrame& Stack);   // the end of the parameters, and debug information behind it
+
+    // Calls
+    static UFunction* ReadFunction(UObject* Context, FFrame& Stack); // of the call token at Code
+    static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
+    static void FinishCall(FFrame& Stack); // the end of the parameters, and debug information behind it
+    static KV_INLINE BYTE* FinishCall(BYTE* Code, FFrame& Stack)
+    {
+        if (Code[0] == EX_EndFunctionParms && Code[1] != EX_DebugInfo) [[likely]]
+            return Code + 1;
+        Stack.Code = Code;
+        FinishCall(Stack);
+        return Stack.Code;
+    }
     static void RunDebugInfo(FFrame& Stack); // as a statement
+    static UBOOL IsDebugInfo(const BYTE* Code)
+    {
+        INT Version;
+        std::memcpy(&Version, Code + 1, sizeof(Version));
+        return *Code == EX_DebugInfo && Version == DEBUGINFO_VERSION;
+    }
 
 private:
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
@@ -125,4 +167,5 @@ private:
     static void LocateElement(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
     static void RunNative(UObject* Context, FFrame& Stack, FTarget& Target);
+    static void RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target);
 };

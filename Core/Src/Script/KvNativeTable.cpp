@@ -60,6 +60,9 @@ void GDeclareNative(INT iNative, const UProperty* ReturnProperty)
         Type = {ReturnProperty->ValueKind, BYTE(ReturnProperty->GetSize())};
 }
 
+UBOOL FReplacedTokens::Any = 0;
+BYTE FReplacedTokens::Tokens[256];
+
 // ---- Registration ------------------------------------------------------------------------------------------
 
 // Static initialisers of any module may come first, so the table is filled when it is first needed.
@@ -82,7 +85,11 @@ BYTE GRegisterNative(INT iNative, FNativeFunc Func)
         return 0;
     }
     if (GNatives[iNative] != Undefined)
+    {
         GNativeDuplicate = iNative;
+        if (iNative < 256)
+            FReplacedTokens::Add(iNative);
+    }
     GNatives[iNative] = Func;
     return 0;
 }

@@ -10,3 +10,20 @@ struct FNativeType
     BYTE Size;
 };
 FNativeType GetNativeType(INT iNative);
+
+// Tokens that somebody registered again. What the library does by itself for the first handler is left out then.
+class FReplacedTokens
+{
+public:
+    static void Add(INT Token)
+    {
+        Any = 1;
+        Tokens[Token] = 1;
+    }
+    static UBOOL HasAny() { return Any; }
+    static UBOOL Has(BYTE Token) { return Any && Tokens[Token]; }
+
+private:
+    static UBOOL Any;
+    static BYTE Tokens[256];
+};

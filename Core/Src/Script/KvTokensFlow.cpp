@@ -58,34 +58,31 @@ void UObject::execLetBool(FFrame& Stack, void* Result)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-static constexpr INT MAX_JUMPS = 10000000;
-static INT JumpCount = 0;
+INT GJumpCount = 0;
 INT GScriptDepth = 0;
 
 void GInitRunaway()
 {
-    JumpCount = 0;
+    GJumpCount = 0;
     GScriptDepth = 0;
 }
 
-static void CountJump(FFrame& Stack)
+void StopRunaway(FFrame& Stack)
 {
-    if (++JumpCount <= MAX_JUMPS) [[likely]]
-        return;
-    JumpCount = 0;
+    GJumpCount = 0;
     if (!ParseParam(appCmdLine(), TEXT("norunaway")))
         Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), MAX_JUMPS);
 }
 
 void UObject::execJump(FFrame& Stack, void* Result)
 {
-    CountJump(Stack);
+    CountJump(Stack, Stack.Code);
     Stack.Code = Stack.Node->Script.GetData() + Stack.ReadWord();
 }
 
 void UObject::execJumpIfNot(FFrame& Stack, void* Result)
 {
-    CountJump(Stack);
+    CountJump(Stack, Stack.Code);
     const INT Target = Stack.ReadWord();
     if (!FEvaluator::Number(Stack))
         Stack.Code = Stack.Node->Script.GetData() + Target;
@@ -214,13 +211,6 @@ UBOOL FIteratorLoop::RunBody()
 }
 
 // ---- Debug information -------------------------------------------------------------------------------------
-
-static UBOOL IsDebugInfo(const BYTE* Code)
-{
-    INT Version;
-    std::memcpy(&Version, Code + 1, sizeof(Version));
-    return *Code == EX_DebugInfo && Version == DEBUGINFO_VERSION;
-}
 
 void FEvaluator::FinishCall(FFrame& Stack)
 {

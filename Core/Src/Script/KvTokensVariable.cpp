@@ -1,6 +1,7 @@
 // Tokens that reach a variable: by name, as an element or a member of another one, or in another object.
 
 #include "KvEvaluate.h"
+#include "KvNativeTypes.h"
 
 UProperty* GProperty = nullptr;
 BYTE* GPropAddr = nullptr;
@@ -90,15 +91,12 @@ void FEvaluator::ReadNamed(FFrame& Stack, FVariable& Variable, BYTE* Base, UBOOL
     Variable.Kind = Variable.Property->ValueKind;
 }
 
-static UBOOL HasProperty(const UObject* Object, const UProperty* Property)
-{
-    const UObject* Owner = Property->GetOuter();
-    return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
-}
-
 void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
 {
     for (;;)
+    {
+        if (FReplacedTokens::Has(*Stack.Code)) [[unlikely]]
+            return RunReplaced(Context, Stack, Variable, Values);
         switch (*Stack.Code)
         {
         case EX_LocalVariable:
@@ -129,6 +127,7 @@ void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FT
             break;
         default: return Evaluate(Context, Stack, Values);
         }
+    }
 }
 
 // The object whose member the expression asks for. Without one the member is skipped.
