@@ -58,6 +58,10 @@ struct FFailure
 
     friend void PrintTo(const FFailure& Failure, std::ostream* Out) { *Out << Failure.Name; }
 };
+std::string GetName(const testing::TestParamInfo<FFailure>& Info)
+{
+    return Info.param.Name;
+}
 class FFailingHostTest : public FHostTest, public testing::WithParamInterface<FFailure>
 {
 };
@@ -91,10 +95,18 @@ INSTANTIATE_TEST_SUITE_P(
                  "Assertion failed: Here==There [File:File.cpp] [Line: 12]\r\n\r\nHistory: Inner <- Middle "
                  "<- Outer"},
         FFailure{"UnheardMessage", [] { appThrowf(TEXT("Nobody listens")); }, "Nobody listens"},
-        FFailure{
-            "NoMemory", [] { GSys->Exec(TEXT("debug eatmem")); },
-            "There is no memory left\r\n\r\nHistory: FMallocWindows::Malloc <- Inner <- Middle <- Outer"}),
-    [](const auto& Info) { return std::string(Info.param.Name); });
+        FFailure{"ByRequest", [] { GSys->Exec(TEXT("debug crash")); },
+                 "Kalvex crashed at your request\r\n\r\nHistory: Inner <- Middle <- Outer"}),
+    GetName);
+
+#if !KV_SYSTEM_MALLOC // checking tools don't outlive the end of memory
+INSTANTIATE_TEST_SUITE_P(
+    Memory, FFailingHostTest,
+    testing::Values(FFailure{
+        "Eaten", [] { GSys->Exec(TEXT("debug eatmem")); },
+        "There is no memory left\r\n\r\nHistory: FMallocWindows::Malloc <- Inner <- Middle <- Outer"}),
+    GetName);
+#endif
 
 TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 {
