@@ -55,22 +55,42 @@ static FString TakeToolName(const TCHAR*& Parms)
     return Name;
 }
 
-// Finds a tool by its full name, or by its class's name alone; "Commandlet" may be left out.
+// The tools of the code that is loaded, then those that other modules announce
+static TArray<FString> GetToolNames()
+{
+    TArray<FString> Names;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        const UClass* Class = CastChecked<UClass>(*It);
+        if (Class->IsChildOf(UCommandlet::StaticClass()) && !(Class->ClassFlags & CLASS_Abstract))
+            Names.AddItem(Class->GetPathName());
+    }
+    TArray<FRegistryObjectInfo> Announced;
+    UObject::GetRegistryObjects(Announced, UClass::StaticClass(), UCommandlet::StaticClass(), 0);
+    for (const FRegistryObjectInfo& Info : Announced)
+        Names.AddUnique(Info.Name);
+    return Names;
+}
+
+static UClass* LoadTool(const FString& Name)
+{
+    return UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *Name, nullptr,
+                                    LOAD_NoWarnDevice | LOAD_NoLogLine | LOAD_AllowCodeOnly);
+}
+
+// Finds a tool by its full name, or by its class's name alone. "Commandlet" at its end may be left out.
 static UClass* FindTool(const FString& Name)
 {
-    for (const FString& FullName : {Name, Name + TEXT("Commandlet")})
+    const FString Endings[] = {Name, Name + TEXT("Commandlet")};
+    if (Name.InStr(TEXT(".")) != INDEX_NONE)
     {
-        if (Name.InStr(TEXT(".")) == INDEX_NONE)
-        {
-            if (UClass* Class = FindObject<UClass>(ANY_OUTER, *FullName))
-                if (Class->IsChildOf(UCommandlet::StaticClass()))
-                    return Class;
-        }
-        else if (UClass* Class =
-                     UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *FullName, nullptr,
-                                              LOAD_NoWarnDevice | LOAD_NoLogLine | LOAD_AllowCodeOnly))
-            return Class;
+        UClass* Class = LoadTool(Endings[0]);
+        return Class ? Class : LoadTool(Endings[1]);
     }
+    for (const FString& Tool : GetToolNames())
+        for (const FString& Ending : Endings)
+            if (Tool.Mid(Tool.InStr(TEXT(".")) + 1) == Ending)
+                return LoadTool(Tool);
     return nullptr;
 }
 
@@ -95,6 +115,7 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
     Tool->AddToRoot();
     const INT ExitCode = Tool->Main(Parms);
     Tool->RemoveFromRoot();
+    TerminalLog.ShowAll = 0;
     if (Defaults->bShowErrorCount)
         Print(stdout, *FString::Printf(TEXT("%s: %i warnings"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
                                        TerminalLog.WarningCount));
@@ -104,13 +125,9 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
 static void ShowHelp()
 {
     Print(stdout, TEXT("Runs the engine's command-line tools: kvcc <tool> [parameters]"));
-    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-    {
-        UClass* Class = CastChecked<UClass>(*It);
-        if (Class->IsChildOf(UCommandlet::StaticClass()) && !(Class->ClassFlags & CLASS_Abstract))
-            Print(stdout,
-                  *FString::Printf(TEXT("  %s  %s"), Class->GetPathName(), *GetDefaults(Class)->HelpSummary));
-    }
+    for (const FString& Name : GetToolNames())
+        if (UClass* Class = LoadTool(Name))
+            Print(stdout, *FString::Printf(TEXT("  %s  %s"), *Name, *GetDefaults(Class)->HelpSummary));
 }
 
 static INT Run()

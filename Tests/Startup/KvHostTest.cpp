@@ -184,6 +184,22 @@ TEST_F(FHostTest, CleansTheDownloadCache)
         });
 }
 
+TEST_F(FHostTest, KnowsItsSettings)
+{
+    Run(
+        [&]
+        {
+            const FString BaseDir = appBaseDir();
+            EXPECT_EQ(GSys->SavePath, Inside(User / "Save"));
+            EXPECT_EQ(GSys->MapPath, BaseDir.LeftChop(7) + TEXT("Maps"));
+            ASSERT_EQ(GSys->Paths.Num(), 6);
+            EXPECT_EQ(GSys->Paths(0), TEXT("..\\System\\*.kv"));
+            EXPECT_EQ(GSys->Paths(5), Inside(User / "Save/*.kvsa"));
+            GLog->Log(NAME_DevLoad, TEXT("Suppressed"));
+        });
+    EXPECT_THAT(ReadFile(User / "StartupTest.log"), testing::Not(testing::HasSubstr("Suppressed")));
+}
+
 TEST_F(FHostTest, KnowsItsConsoleCommands)
 {
     Run(

@@ -110,6 +110,24 @@ TEST_F(FStartupTest, AddsTheSavePathWhereThereIsNone)
     EXPECT_FALSE(Exists(User / "kvcc.ini"));
 }
 
+TEST_F(FStartupTest, RunsToolsOfOtherModules)
+{
+    std::filesystem::copy(TOOL_MODULE, Scratch / "Game/System");
+    WriteFile("Game/System/ToolModule.int",
+              "[Public]\nObject=(Name=ToolModule.EchoCommandlet,Class=Class,MetaClass=Core.Commandlet)\n");
+    EXPECT_THAT(Start().Output, testing::HasSubstr("ToolModule.EchoCommandlet  says what it hears"));
+    for (const char* Name : {"echo", "ToolModule.Echo", "toolmodule.echocommandlet"})
+    {
+        const FProgramResult Result = Start({"SAVESLOT=1", Name, "a", "b c"});
+        EXPECT_EQ(Result.ExitCode, 7) << Name;
+        EXPECT_EQ(Result.Output, "Heard a \"b c\", server 1, editor 0\n");
+        EXPECT_EQ(Result.Errors, "Careful\n");
+    }
+    const FProgramResult Failed = Start({"echo", "-fail"});
+    EXPECT_EQ(Failed.ExitCode, 1);
+    EXPECT_THAT(Failed.Errors, testing::HasSubstr("Failed"));
+}
+
 TEST_F(FStartupTest, SaysWhatIsMissing)
 {
     const FProgramResult NoTool = Start({"Nonsense"});
