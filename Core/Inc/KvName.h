@@ -66,11 +66,14 @@ public:
     static FName FromEntry(FNameEntry* Entry);
     static UBOOL GetInitialized() { return Initialized; }
 
-    // For code that may run before the table exists
-    static const TCHAR* SafeString(EName Number);
+    // Of an event, for code that may run before the table exists. Script logs under any name.
+    static const TCHAR* SafeString(EName Number)
+    {
+        return Initialized ? GetEntry(Number)->Name : TEXT("Uninitialized");
+    }
     static UBOOL SafeSuppressed(EName Number)
     {
-        return Initialized && (GetHardcoded(Number)->Flags & 0x00001000) != 0;
+        return Initialized && (GetEntry(Number)->Flags & 0x00001000) != 0;
     }
 
 private:

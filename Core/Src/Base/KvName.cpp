@@ -135,10 +135,6 @@ FNameEntry* FName::GetEntry(INT Index)
 {
     return Names(Index);
 }
-const TCHAR* FName::SafeString(EName Number)
-{
-    return Initialized ? GetHardcoded(Number)->Name : TEXT("Uninitialized");
-}
 
 void FName::StaticInit()
 {

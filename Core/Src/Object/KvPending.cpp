@@ -22,13 +22,6 @@ static T Nothing()
         return Nothing<Result>();                                                                            \
     }
 
-#define KV_NATIVE(Number, Name, Declaration) KV_PENDING(void, UObject::exec##Name(FFrame&, void*))
-#include "KvObjectNatives.h"
-#undef KV_NATIVE
-
-KV_PENDING(UBOOL, UObject::GotoLabel(FName))
-KV_PENDING(EGotoState, UObject::GotoState(FName))
-
 KV_PENDING(INT, UPackageMap::AddLinker(ULinkerLoad*))
 KV_PENDING(UBOOL, UPackageMap::CanSerializeObject(UObject*))
 KV_PENDING(void, UPackageMap::Compute())

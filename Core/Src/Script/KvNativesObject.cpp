@@ -1,0 +1,110 @@
+// Natives on objects and classes: creation, tests, properties by name, settings, loading.
+
+#include "KvNativeFunction.h"
+
+// ---- Creation ----------------------------------------------------------------------------------------------
+
+void UObject::execNew(FFrame& Stack, void* Result)
+{
+    // Class defaults are no object of the table, so they can't contain one.
+    UObject* InOuter = Stack.Parm<UObject*>(Index == INDEX_NONE ? nullptr : this);
+    const FName InName = Stack.Parm<FName>();
+    const DWORD Flags = Stack.Parm<INT>();
+    UClass* InClass = Stack.Parm<UClass*>();
+
+    constexpr DWORD AllowedFlags =
+        RF_Undoable | RF_Public | RF_Transient | RF_SkipClient | RF_SkipServer | RF_SkipEditor;
+    if (Flags & ~AllowedFlags)
+        Stack.Logf(TEXT("new: Flags %08X not allowed"), Flags & ~AllowedFlags);
+    *static_cast<UObject**>(Result) = StaticConstructObject(
+        InClass, InOuter ? InOuter : GetTransientPackage(), InName, Flags & AllowedFlags, nullptr, &Stack);
+}
+
+void UObject::execDynamicLoadObject(FFrame& Stack, void* Result)
+{
+    const FString ObjectName = Stack.Parm<FString>();
+    UClass* ObjectClass = Stack.Parm<UClass*>();
+    const UBOOL MayFail = Stack.Parm<UBOOL>();
+    Stack.FinishParms();
+    FMallocTag Tag(TEXT("DynamicLoadObject"));
+    *static_cast<UObject**>(Result) =
+        StaticLoadObject(ObjectClass, nullptr, *ObjectName, nullptr,
+                         LOAD_NoWarnDevice | (MayFail ? LOAD_NoLogLine : LOAD_None));
+}
+
+// ---- Tests -------------------------------------------------------------------------------------------------
+
+KV_FUNCTION(UBOOL, EqualEqual_ObjectObject, (const UObject* A, const UObject* B), A == B)
+KV_FUNCTION(UBOOL, NotEqual_ObjectObject, (const UObject* A, const UObject* B), A != B)
+KV_FUNCTION(UBOOL, ClassIsChildOf, (const UClass* Test, const UClass* Parent),
+            Test && Test->IsChildOf(Parent))
+
+void UObject::execIsA(FFrame& Stack, void* Result)
+{
+    const FName ClassName = Stack.Parm<FName>();
+    Stack.FinishParms();
+    const UClass* It = Class;
+    while (It && It->GetFName() != ClassName)
+        It = It->GetSuperClass();
+    *static_cast<UBOOL*>(Result) = It != nullptr;
+}
+
+static FName GetEnumName(const UEnum* Enum, INT Index)
+{
+    return Enum && Enum->Names.IsValidIndex(Index) ? Enum->Names(Index) : FName(NAME_None);
+}
+KV_FUNCTION(FName, GetEnum, (const UEnum* E, INT i), GetEnumName(E, i))
+
+// ---- Properties by name ------------------------------------------------------------------------------------
+
+static UProperty* FindPublicProperty(const UObject* Object, const FString& Name)
+{
+    UProperty* Property = FindField(Object->GetClass(), *Name);
+    return Property && (Property->GetFlags() & RF_Public) ? Property : nullptr;
+}
+
+void UObject::execGetPropertyText(FFrame& Stack, void* Result)
+{
+    const FString PropName = Stack.Parm<FString>();
+    Stack.FinishParms();
+    FString Text;
+    if (const UProperty* Property = FindPublicProperty(this, PropName))
+    {
+        // Against itself as the default a value is always written.
+        BYTE* Data = reinterpret_cast<BYTE*>(this);
+        Property->ExportText(0, Text, Data, Data, PORT_Localized);
+    }
+    *static_cast<FString*>(Result) = Text;
+}
+
+void UObject::execSetPropertyText(FFrame& Stack, void* Result)
+{
+    const FString PropName = Stack.Parm<FString>();
+    const FString PropValue = Stack.Parm<FString>();
+    Stack.FinishParms();
+    const UProperty* Property = FindPublicProperty(this, PropName);
+    if (Property && !(Property->PropertyFlags & PROP_Const))
+        Property->ImportText(*PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset, PORT_Localized);
+}
+
+// ---- Settings ----------------------------------------------------------------------------------------------
+
+void UObject::execSaveConfig(FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    SaveConfig();
+}
+
+void UObject::execStaticSaveConfig(FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    Class->GetDefaultObject()->SaveConfig();
+}
+
+void UObject::execResetConfig(FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    ResetConfig(Class);
+}
+
+KV_FUNCTION(FString, GetLanguage, (), UObject::GetLanguage())

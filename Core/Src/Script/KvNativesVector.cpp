@@ -1,0 +1,143 @@
+// Natives on vectors and rotators.
+
+#include "KvGlobalMath.h"
+#include "KvNativeFunction.h"
+
+// The axes of a rotator as the world sees them, and the other way round
+static FCoords GetRotatorAxes(const FRotator& R)
+{
+    return GMath.UnitCoords / R;
+}
+static FCoords GetWorldAxes(const FRotator& R)
+{
+    return GMath.UnitCoords * R;
+}
+
+void UObject::execVectorConst(FFrame& Stack, void* Result)
+{
+    *static_cast<FVector*>(Result) = Stack.Read<FVector>();
+}
+
+// ---- Conversions -------------------------------------------------------------------------------------------
+
+// The numbers between the commas of a text; one that is missing gives 0.
+template<class T, class TNumber>
+static T ReadTriple(const FString& Source, TNumber (*ReadNumber)(const TCHAR*))
+{
+    TNumber Numbers[3] = {};
+    const TCHAR* Text = *Source;
+    for (TNumber& Number : Numbers)
+    {
+        Number = ReadNumber(Text);
+        Text = appStrchr(Text, ',');
+        if (!Text)
+            break;
+        Text++;
+    }
+    return T(Numbers[0], Numbers[1], Numbers[2]);
+}
+
+KV_CONVERSION(FVector, RotatorToVector, (FRotator R), R.Vector())
+KV_CONVERSION(FVector, StringToVector, (FString S), ReadTriple<FVector>(S, appAtof))
+KV_CONVERSION(FRotator, StringToRotator, (FString S), ReadTriple<FRotator>(S, appAtoi))
+KV_CONVERSION(UBOOL, VectorToBool, (FVector V), !V.IsZero())
+KV_CONVERSION(FRotator, VectorToRotator, (FVector V), V.Rotation())
+KV_CONVERSION(UBOOL, RotatorToBool, (FRotator R), !R.IsZero())
+KV_CONVERSION(FString, VectorToString, (FVector V), FString::Printf(TEXT("%f,%f,%f"), V.X, V.Y, V.Z))
+KV_CONVERSION(FString, RotatorToString, (FRotator R),
+              FString::Printf(TEXT("%i,%i,%i"), R.Pitch & 65535, R.Yaw & 65535, R.Roll & 65535))
+
+// The formatter takes the references for products.
+// clang-format off
+
+// ---- Operators on vectors ----------------------------------------------------------------------------------
+
+KV_FUNCTION(FVector, Subtract_PreVector, (FVector A), -A)
+KV_FUNCTION(FVector, Multiply_VectorFloat, (FVector A, FLOAT B), A * B)
+KV_FUNCTION(FVector, Multiply_FloatVector, (FLOAT A, FVector B), A * B)
+KV_FUNCTION(FVector, Multiply_VectorVector, (FVector A, FVector B), A * B)
+KV_FUNCTION(FVector, Divide_VectorFloat, (FVector A, FLOAT B), A / B)
+KV_FUNCTION(FVector, Add_VectorVector, (FVector A, FVector B), A + B)
+KV_FUNCTION(FVector, Subtract_VectorVector, (FVector A, FVector B), A - B)
+KV_FUNCTION(UBOOL, EqualEqual_VectorVector, (FVector A, FVector B), A == B)
+KV_FUNCTION(UBOOL, NotEqual_VectorVector, (FVector A, FVector B), A != B)
+KV_FUNCTION(FLOAT, Dot_VectorVector, (FVector A, FVector B), A | B)
+KV_FUNCTION(FVector, Cross_VectorVector, (FVector A, FVector B), A ^ B)
+KV_FUNCTION(FVector, MultiplyEqual_VectorFloat, (FVector& A, FLOAT B), A *= B)
+KV_FUNCTION(FVector, MultiplyEqual_VectorVector, (FVector& A, FVector B), A *= B)
+KV_FUNCTION(FVector, DivideEqual_VectorFloat, (FVector& A, FLOAT B), A /= B)
+KV_FUNCTION(FVector, AddEqual_VectorVector, (FVector& A, FVector B), A += B)
+KV_FUNCTION(FVector, SubtractEqual_VectorVector, (FVector& A, FVector B), A -= B)
+
+// Into the frame of a rotator, and out of it
+KV_FUNCTION(FVector, LessLess_VectorRotator, (FVector A, FRotator B), A.TransformVectorBy(GetRotatorAxes(B)))
+KV_FUNCTION(FVector, GreaterGreater_VectorRotator, (FVector A, FRotator B),
+            A.TransformVectorBy(GetWorldAxes(B)))
+
+// ---- Operators on rotators ---------------------------------------------------------------------------------
+
+KV_FUNCTION(UBOOL, EqualEqual_RotatorRotator, (FRotator A, FRotator B), A == B)
+KV_FUNCTION(UBOOL, NotEqual_RotatorRotator, (FRotator A, FRotator B), A != B)
+KV_FUNCTION(FRotator, Multiply_RotatorFloat, (FRotator A, FLOAT B), A * B)
+KV_FUNCTION(FRotator, Multiply_FloatRotator, (FLOAT A, FRotator B), B * A)
+KV_FUNCTION(FRotator, Divide_RotatorFloat, (FRotator A, FLOAT B), A * (1.f / B))
+KV_FUNCTION(FRotator, MultiplyEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= B)
+KV_FUNCTION(FRotator, DivideEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= 1.f / B)
+KV_FUNCTION(FRotator, Add_RotatorRotator, (FRotator A, FRotator B), A + B)
+KV_FUNCTION(FRotator, Subtract_RotatorRotator, (FRotator A, FRotator B), A - B)
+KV_FUNCTION(FRotator, AddEqual_RotatorRotator, (FRotator& A, FRotator B), A += B)
+KV_FUNCTION(FRotator, SubtractEqual_RotatorRotator, (FRotator& A, FRotator B), A -= B)
+
+// clang-format on
+
+// ---- Functions ---------------------------------------------------------------------------------------------
+
+static void PutAxes(const FCoords& Coords, FVector& X, FVector& Y, FVector& Z)
+{
+    X = Coords.XAxis;
+    Y = Coords.YAxis;
+    Z = Coords.ZAxis;
+}
+
+static void InvertAxes(FVector& X, FVector& Y, FVector& Z)
+{
+    PutAxes(FCoords(FVector(0.f), X, Y, Z).Inverse(), X, Y, Z);
+}
+
+static FVector RandomDirection()
+{
+    FVector Result;
+    do
+    {
+        Result.X = 2.f * appFrand() - 1.f;
+        Result.Y = 2.f * appFrand() - 1.f;
+        Result.Z = 2.f * appFrand() - 1.f;
+    } while (Result.SizeSquared() > 1.f);
+    return Result.UnsafeNormal();
+}
+
+static FRotator RandomRotator(UBOOL HasRoll)
+{
+    FRotator Result;
+    Result.Yaw = 2 * appRand() % 65535;
+    Result.Pitch = 2 * appRand() % 65535;
+    Result.Roll = HasRoll ? 2 * appRand() % 65535 : 0;
+    return Result;
+}
+
+KV_FUNCTION(FLOAT, VSize, (FVector A), A.Size())
+KV_FUNCTION(FVector, Normal, (FVector A), A.SafeNormal())
+KV_FUNCTION(FVector, MirrorVectorByNormal, (FVector A, FVector Normal), A.MirrorByVector(Normal.SafeNormal()))
+KV_FUNCTION(FVector, VRand, (), RandomDirection())
+KV_FUNCTION(FRotator, RotRand, (UBOOL bRoll), RandomRotator(bRoll))
+KV_FUNCTION(FRotator, OrthoRotation, (FVector X, FVector Y, FVector Z),
+            FCoords(FVector(0.f), X, Y, Z).OrthoRotation())
+KV_FUNCTION(FRotator, Normalize, (FRotator R), FRotator(SWORD(R.Pitch), SWORD(R.Yaw), SWORD(R.Roll)))
+
+// clang-format off
+KV_FUNCTION(void, Invert, (FVector& X, FVector& Y, FVector& Z), InvertAxes(X, Y, Z))
+// clang-format on
+KV_FUNCTION(void, GetAxes, (FRotator R, FVector& X, FVector& Y, FVector& Z),
+            PutAxes(GetRotatorAxes(R), X, Y, Z))
+KV_FUNCTION(void, GetUnAxes, (FRotator R, FVector& X, FVector& Y, FVector& Z),
+            PutAxes(GetWorldAxes(R), X, Y, Z))

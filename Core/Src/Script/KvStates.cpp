@@ -1,0 +1,180 @@
+// States: changing them, and choosing where an object's state code goes on.
+
+#include "Core.h"
+
+// ---- Changing state ----------------------------------------------------------------------------------------
+
+// The state that the object is in; an object in no state has its class for one.
+static FName GetCurrentState(const UObject* Object)
+{
+    const FStateFrame* Frame = Object->GetStateFrame();
+    return Frame && Frame->StateNode != Object->GetClass() ? Frame->StateNode->GetFName() : FName(NAME_None);
+}
+
+static UState* FindAutoState(UClass* Class)
+{
+    for (TFieldCursor<UState> It(Class); It; ++It)
+        if (It->StateFlags & STATE_Auto)
+            return *It;
+    return nullptr;
+}
+
+EGotoState UObject::GotoState(FName StateName)
+{
+    guard(UObject::GotoState);
+    if (!StateFrame)
+        return GOTOSTATE_NotFound;
+    StateFrame->LatentAction = 0;
+
+    UState* NewState = StateName == NAME_Auto ? FindAutoState(Class) : FindState(StateName);
+    const FName OldName = GetCurrentState(this);
+    const FName NewName = NewState ? NewState->GetFName() : FName(NAME_None);
+    if (!NewState)
+        NewState = Class;
+
+    // Either event may change the state itself: then that change holds, and this one ends.
+    if (OldName != NAME_None && OldName != NewName && IsProbing(NAME_EndState) &&
+        !(ObjectFlags & RF_EndingState))
+    {
+        ClearFlags(RF_StateSwitched);
+        SetFlags(RF_EndingState);
+        eventEndState();
+        ClearFlags(RF_EndingState);
+        if (ObjectFlags & RF_StateSwitched)
+            return GOTOSTATE_Preempted;
+    }
+
+    StateFrame->StateNode = NewState;
+    StateFrame->ProbeMask = (Class->ProbeMask | NewState->ProbeMask) & NewState->IgnoreMask;
+    StateFrame->Continue(NewState, nullptr);
+    if (NewName == NAME_None)
+        return GOTOSTATE_NotFound;
+
+    if (OldName != NewName && IsProbing(NAME_BeginState))
+    {
+        ClearFlags(RF_StateSwitched);
+        eventBeginState();
+        if (ObjectFlags & RF_StateSwitched)
+            return GOTOSTATE_Preempted;
+    }
+    SetFlags(RF_StateSwitched);
+    return GOTOSTATE_Success;
+    unguardf((TEXT("(%s, %s)"), GetFullName(), *StateName));
+}
+
+void UObject::execGotoState(FFrame& Stack, void* Result)
+{
+    const FName OldState = GetCurrentState(this);
+    const FName State = Stack.Parm<FName>(OldState);
+    const FName Label = Stack.Parm<FName>();
+    Stack.FinishParms();
+
+    if (State != OldState)
+    {
+        const EGotoState Outcome = GotoState(State);
+        if (Outcome == GOTOSTATE_NotFound && State != NAME_None && State != NAME_Auto)
+            Stack.Logf(TEXT("GotoState (%s %s): State not found"), *State, *Label);
+        if (Outcome != GOTOSTATE_Success)
+            return;
+    }
+    if (!GotoLabel(Label == NAME_None ? FName(NAME_Begin) : Label) && Label != NAME_None)
+        Stack.Logf(TEXT("GotoState (%s %s): Label not found"), *State, *Label);
+}
+
+// ---- State code --------------------------------------------------------------------------------------------
+
+static BYTE* FindLabel(UState* State, FName Label)
+{
+    if (State->LabelTableOffset == 0xFFFF)
+        return nullptr;
+    BYTE* Script = State->Script.GetData();
+    const FLabelEntry* Entry = reinterpret_cast<FLabelEntry*>(Script + State->LabelTableOffset);
+    for (; Entry->Name != NAME_None; Entry++)
+        if (Entry->Name == Label)
+            return Script + Entry->CodeOffset;
+    return nullptr;
+}
+
+UBOOL UObject::GotoLabel(FName Label)
+{
+    guard(UObject::GotoLabel);
+    if (!StateFrame)
+        return 0;
+    StateFrame->LatentAction = 0;
+    if (Label != NAME_None)
+        for (UState* State = StateFrame->StateNode; State; State = State->GetSuperState())
+            if (BYTE* Code = FindLabel(State, Label))
+            {
+                StateFrame->Continue(State, Code);
+                return 1;
+            }
+    StateFrame->Continue(StateFrame->Node, nullptr);
+    return 0;
+    unguardf((TEXT("(%s, %s)"), GetFullName(), *Label));
+}
+
+void UObject::execGotoLabel(FFrame& Stack, void* Result)
+{
+    const FName Label = Stack.Parm<FName>();
+    if (!GotoLabel(Label))
+        Stack.Logf(TEXT("GotoLabel (%s): Label not found"), *Label);
+}
+
+void UObject::execStop(FFrame& Stack, void* Result)
+{
+    Stack.Code = nullptr;
+}
+
+// ---- Probe events ------------------------------------------------------------------------------------------
+
+// The event's bit in a probe mask; 0 if the name isn't one of a probe event.
+static QWORD GetProbeBit(FName Event)
+{
+    const INT Number = Event.GetIndex();
+    return Number >= PROBE_First && Number <= PROBE_Last ? QWORD(1) << (Number - PROBE_First) : 0;
+}
+
+static constexpr const TCHAR* NotProbeFunction = TEXT("Enable: '%s' is not a probe function");
+
+void UObject::execEnable(FFrame& Stack, void* Result)
+{
+    const FName Event = Stack.Parm<FName>();
+    const QWORD Bit = GetProbeBit(Event);
+    if (Bit && StateFrame)
+    {
+        const UState* State = StateFrame->StateNode;
+        StateFrame->ProbeMask |= (Class->ProbeMask | State->ProbeMask) & State->IgnoreMask & Bit;
+    }
+    else
+        Stack.Logf(NotProbeFunction, *Event);
+    Stack.FinishParms();
+}
+
+void UObject::execDisable(FFrame& Stack, void* Result)
+{
+    const FName Event = Stack.Parm<FName>();
+    Stack.FinishParms();
+    const QWORD Bit = GetProbeBit(Event);
+    if (Bit && StateFrame)
+        StateFrame->ProbeMask &= ~Bit;
+    else
+        Stack.Logf(NotProbeFunction, *Event);
+}
+
+// ---- Questions ---------------------------------------------------------------------------------------------
+
+void UObject::execIsInState(FFrame& Stack, void* Result)
+{
+    const FName StateName = Stack.Parm<FName>();
+    Stack.FinishParms();
+    const UState* State = StateFrame ? StateFrame->StateNode : nullptr;
+    while (State && State->GetFName() != StateName)
+        State = State->GetSuperState();
+    *static_cast<UBOOL*>(Result) = State != nullptr;
+}
+
+void UObject::execGetStateName(FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    *static_cast<FName*>(Result) = StateFrame ? StateFrame->StateNode->GetFName() : FName(NAME_None);
+}
