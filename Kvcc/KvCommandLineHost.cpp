@@ -9,6 +9,7 @@ TCHAR GPackage[64] = TEXT("Kvcc");
 static void Print(FILE* Stream, const TCHAR* Text)
 {
     std::fprintf(Stream, "%s\n", appToUtf8(Text).c_str());
+    std::fflush(Stream); // the program may end at any line
 }
 
 // Shows the log's warnings, and everything else too where the tool wants it.
@@ -99,14 +100,22 @@ static const UCommandlet* GetDefaults(UClass* Class)
     return static_cast<const UCommandlet*>(Class->GetDefaultObject());
 }
 
+// A tool that names no role gets all of them: without any, nothing could be loaded or saved. Only editors need scripts to
+// keep still.
+static void TakeRole(const UCommandlet* Defaults)
+{
+    const UBOOL NoRole = !Defaults->bServer && !Defaults->bClient && !Defaults->bEditor;
+    GIsServer = Defaults->bServer || NoRole;
+    GIsClient = Defaults->bClient || NoRole;
+    GIsEditor = Defaults->bEditor || NoRole;
+    GIsScriptable = !Defaults->bEditor;
+    GLazyLoad = Defaults->bLazyLoad;
+}
+
 static INT RunTool(UClass* Class, const TCHAR* Parms)
 {
     const UCommandlet* Defaults = GetDefaults(Class);
-    GIsServer = Defaults->bServer;
-    GIsClient = Defaults->bClient;
-    GIsEditor = Defaults->bEditor;
-    GIsScriptable = !GIsEditor;
-    GLazyLoad = Defaults->bLazyLoad;
+    TakeRole(Defaults);
     TerminalLog.ShowAll = Defaults->bLogToConsole;
     if (Defaults->bShowHeading)
         Print(stdout, *FString::Printf(TEXT("Kalvex %i: %s"), ENGINE_VERSION, Class->GetName()));
@@ -151,6 +160,6 @@ static INT Run()
 
 int main(int ArgCount, char** Args)
 {
-    GIsClient = GIsServer = GIsEditor = 1;
+    GIsClient = GIsServer = 1;
     return RunProgram({.CommandLine = GetCommandLine(ArgCount, Args), .Main = Run});
 }
