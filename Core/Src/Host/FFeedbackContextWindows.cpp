@@ -30,7 +30,7 @@ UBOOL FFeedbackContextWindows::BeginSlowTask(const TCHAR* Task, UBOOL StatusWind
 void FFeedbackContextWindows::EndSlowTask()
 {
     guard(FFeedbackContextWindows::EndSlowTask);
-    check(SlowTaskCount > 0);
+    checktext(SlowTaskCount > 0, "SlowTaskCount>0");
     GIsSlowTask = --SlowTaskCount > 0;
     if (ProgressDialog && !GIsSlowTask)
         ProgressDialog->Hide();

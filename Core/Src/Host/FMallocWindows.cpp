@@ -49,7 +49,7 @@ void FMallocWindows::Free(void* Ptr)
         FCycleCharge Charge(GStat.MallocCycles, ChargedScopes);
         Released = Release(Ptr);
     }
-    check(Released);
+    checktext(Released, "VirtualFree( Ptr, 0, MEM_RELEASE )!=0");
     unguard;
 }
 
@@ -99,7 +99,7 @@ void FMallocWindows::Init()
     check(!MemInit);
     MemInit = 1;
     GPageSize = DWORD(sysconf(_SC_PAGESIZE));
-    check(!(GPageSize & (GPageSize - 1)));
+    checktext(!(GPageSize & (GPageSize - 1)), "!(GPageSize&(GPageSize-1))");
     unguard;
 }
 

@@ -12,6 +12,7 @@ void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
         ErrorType = Event;
         GLog->Log(NAME_Critical, TEXT("appError called:"));
         GLog->Log(NAME_Critical, Message);
+        errno = LastError; // the lines above may have changed it
         GLog->Logf(NAME_Critical, TEXT("Windows GetLastError: %s (%i)"), appGetSystemErrorMessage(LastError),
                    LastError);
 

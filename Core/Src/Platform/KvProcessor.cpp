@@ -94,7 +94,7 @@ void MeasureProcessor()
 {
     MeasureSpeed();
     GPageSize = DWORD(sysconf(_SC_PAGESIZE));
-    check(!(GPageSize & (GPageSize - 1)));
+    checktext(!(GPageSize & (GPageSize - 1)), "!(GPageSize&(GPageSize-1))");
     GProcessorCount = DWORD(sysconf(_SC_NPROCESSORS_ONLN));
     GLog->Logf(NAME_Init, TEXT("CPU Page size=%i, Processors=%i"), GPageSize, GProcessorCount);
     IdentifyProcessor();
