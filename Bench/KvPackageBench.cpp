@@ -1,0 +1,93 @@
+// Loading packages: what the objects cost beside the plain reading of the same file.
+
+#include <benchmark/benchmark.h>
+#include <filesystem>
+#include "FFeedbackContextWindows.h"
+#include "FFileManagerWindows.h"
+#include "KvAssembler.h"
+
+static constexpr INT ObjectCount = 50000;
+
+// Objects such as levels are made of: some values each, and a reference to a neighbour.
+static void MakeObjects(UPackage* World, UClass* Class)
+{
+    const INT Health = FindField(Class, TEXT("Health"))->Offset,
+              Title = FindField(Class, TEXT("Title"))->Offset;
+    const INT Place = FindField(Class, TEXT("Place"))->Offset, Next = FindField(Class, TEXT("Next"))->Offset;
+    UObject* Last = nullptr;
+    for (INT i = 0; i < ObjectCount; i++)
+    {
+        UObject* Object = UObject::StaticConstructObject(Class, World, NAME_None, RF_Public | RF_KeepUnref);
+        BYTE* Data = reinterpret_cast<BYTE*>(Object);
+        *reinterpret_cast<INT*>(Data + Health) = i + 1;
+        for (INT k = 0; k < 3; k++)
+            reinterpret_cast<FLOAT*>(Data + Place)[k] = FLOAT(i + k + 1);
+        *reinterpret_cast<FString*>(Data + Title) = FString::Printf(TEXT("Thing number %i"), i);
+        *reinterpret_cast<UObject**>(Data + Next) = std::exchange(Last, Object);
+    }
+}
+
+static void DeleteObjects(UPackage* World)
+{
+    UObject::ResetLoaders(World, 0, 0);
+    for (FObjectCursor It; It; ++It)
+        if (It->GetOuter() == World)
+            delete *It;
+}
+
+// Starts what packages need, and saves a level to load. Returns its file.
+static const TCHAR* GetWorldFile()
+{
+    static const FString File = []
+    {
+        static FFileManagerWindows Files;
+        static FFeedbackContextWindows Warn;
+        GFileManager = &Files;
+        GWarn = &Warn;
+        GIsEditor = GIsClient = GIsServer = 1;
+        GSys = ConstructObject<USystem>(USystem::StaticClass());
+        const FString Folder = appFromHostPath(std::filesystem::temp_directory_path()) + TEXT("\\");
+        GSys->Paths.AddItem(Folder + TEXT("*.kv"));
+
+        UPackage* Types = UObject::CreatePackage(nullptr, TEXT("BenchTypes"));
+        UPackage* World = UObject::CreatePackage(nullptr, TEXT("BenchWorld"));
+        UClass* Class = DeclareClass(
+            Types, TEXT("Thing"), UObject::StaticClass(),
+            {TEXT("int Health"), TEXT("float Place[3]"), TEXT("string Title"), TEXT("object Next")});
+        Class->SetFlags(RF_KeepUnref);
+        MakeObjects(World, Class);
+        for (UPackage* Package : {UObject::CreatePackage(nullptr, TEXT("Core")), Types, World})
+            UObject::SavePackage(Package, nullptr, RF_KeepUnref,
+                                 *(Folder + Package->GetName() + TEXT(".kv")));
+        DeleteObjects(World);
+        return Folder + TEXT("BenchWorld.kv");
+    }();
+    return *File;
+}
+
+static void PackageLoading(benchmark::State& State)
+{
+    const TCHAR* File = GetWorldFile();
+    const INT Size = GFileManager->FileSize(File);
+    for (auto _ : State)
+    {
+        UObject* World = UObject::LoadPackage(nullptr, File);
+        State.PauseTiming();
+        DeleteObjects(static_cast<UPackage*>(World));
+        State.ResumeTiming();
+    }
+    State.SetBytesProcessed(State.iterations() * Size);
+    State.SetItemsProcessed(State.iterations() * ObjectCount);
+}
+BENCHMARK(PackageLoading)->Unit(benchmark::kMillisecond);
+
+static void PlainReading(benchmark::State& State)
+{
+    const TCHAR* File = GetWorldFile();
+    const INT Size = GFileManager->FileSize(File);
+    TArray<BYTE> Bytes;
+    for (auto _ : State)
+        appLoadFileToArray(Bytes, File);
+    State.SetBytesProcessed(State.iterations() * Size);
+}
+BENCHMARK(PlainReading)->Unit(benchmark::kMillisecond);
