@@ -63,8 +63,9 @@ FArchiveFileReader::~FArchiveFileReader()
 void FArchiveFileReader::Precache(INT HintCount)
 {
     guard(FArchiveFileReader::Precache);
-    const INT Wanted =
-        Max(0, Min(Min(INT(sizeof(Buffer)) - Pos % INT(sizeof(Buffer)), HintCount), Size - Pos));
+    if (GetBufferedCount())
+        return;
+    const INT Wanted = Max(0, Min(INT(sizeof(Buffer)) - Pos % INT(sizeof(Buffer)), Size - Pos));
     BufferBase = Pos;
     BufferCount = ReadAt(Handle, Buffer, Wanted, Pos);
     if (BufferCount != Wanted)
@@ -82,7 +83,7 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
     BYTE* Dest = static_cast<BYTE*>(V);
     while (Length > 0 && !ArIsError)
     {
-        INT Count = Min(Length, BufferBase + BufferCount - Pos);
+        INT Count = Min(Length, GetBufferedCount());
         if (Count > 0)
             appMemcpy(Dest, Buffer + Pos - BufferBase, Count);
         else if (Length >= INT(sizeof(Buffer)))
@@ -94,8 +95,6 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
                 Error->Logf(TEXT("ReadFile failed: Count=%i Length=%i Error=%s"), Count, Length,
                             appGetSystemErrorMessage(errno));
             }
-            BufferBase = Pos + Count;
-            BufferCount = 0;
         }
         else
         {
@@ -127,8 +126,7 @@ void FArchiveFileReader::Seek(INT InPos)
                                     appGetSystemErrorMessage(EINVAL));
         return;
     }
-    Pos = BufferBase = InPos;
-    BufferCount = 0;
+    Pos = InPos;
     unguard;
 }
 

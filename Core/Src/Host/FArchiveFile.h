@@ -23,6 +23,9 @@ public:
     void operator delete(void* Block) { appFree(Block); }
 
 private:
+    // What the buffer holds from the current position on. Who seeks away and back again finds it as it was.
+    INT GetBufferedCount() const { return Pos >= BufferBase ? Max(0, BufferBase + BufferCount - Pos) : 0; }
+
     INT Handle;
     FOutputDevice* Error;
     INT Size;
