@@ -154,6 +154,58 @@ TEST_F(FHostTest, KeepsTheSlotsActorsUntilTheNewOnesAreThere)
         });
 }
 
+TEST_F(FHostTest, WritesItsLogInPlainLines)
+{
+    struct FHook final : FOutputDevice
+    {
+        void Serialize(const TCHAR* Text, EName Event) override { Heard += Event == NAME_Title; }
+        INT Heard = 0;
+    } Hook;
+    Run(
+        [&]
+        {
+            GLogHook = &Hook;
+            GLog->Log(NAME_Title, TEXT("A window's title"));
+            GLog->Log(TEXT("K\u00F6nig \u0416"));
+            GLog->Log(*FString(2000, std::u16string(2000, 'x').c_str()));
+            GLogHook = nullptr;
+            EXPECT_EQ(Hook.Heard, 1);
+        });
+    const std::string Log = ReadFile(User / "StartupTest.log");
+    EXPECT_THAT(Log, testing::HasSubstr("Log: K\xF6nig \x7F\r\nLog: " + std::string(1016, 'x') + "\r\n"));
+    EXPECT_THAT(Log, testing::Not(testing::HasSubstr("title")));
+}
+
+TEST_F(FHostTest, AsksAndShowsProgressWhereThereIsAUser)
+{
+    struct FProgress final : FProgressDialog
+    {
+        void Show(const TCHAR* Task) override { Steps += appToUtf8(Task); }
+        void Update(const TCHAR* Text, INT Percent) override { Steps += " " + std::to_string(Percent); }
+        void Hide() override { Steps += " done"; }
+        std::string Steps;
+    } Progress;
+    Run(
+        [&]
+        {
+            GProgramWarn.ProgressDialog = &Progress;
+            GWarn->StatusUpdatef(1, 2, TEXT("nothing runs"));
+            EXPECT_TRUE(GWarn->BeginSlowTask(TEXT("Building"), 1, 0));
+            GWarn->BeginSlowTask(TEXT("+"), 1, 0);
+            GWarn->StatusUpdatef(1, 3, TEXT("%i"), 1);
+            GWarn->EndSlowTask();
+            GWarn->StatusUpdatef(3, 0, TEXT("%i"), 2);
+            GWarn->EndSlowTask();
+            EXPECT_FALSE(GIsSlowTask);
+            EXPECT_EQ(Progress.Steps, "Building+ 33 0 done");
+
+            EXPECT_TRUE(GWarn->YesNof(TEXT("Really %s?"), TEXT("so")));
+            GIsClient = 0;
+            EXPECT_FALSE(GWarn->YesNof(TEXT("Anyone?")));
+            EXPECT_THAT(Desktop.Messages, testing::ElementsAre("Question|Really so?"));
+        });
+}
+
 TEST_F(FHostTest, CleansTheDownloadCache)
 {
     using namespace std::chrono;
