@@ -9,20 +9,7 @@
 #include "KvAssembler.h"
 #include "../Common/KvPropertyFixture.h"
 #include "../Common/KvScratchFolder.h"
-
-class FTestWarn : public FFeedbackContext
-{
-public:
-    void Serialize(const TCHAR* Text, EName Event) override { Lines.push_back(Narrow(Text)); }
-    UBOOL YesNo(const TCHAR* Question) override { return Answer; }
-    UBOOL BeginSlowTask(const TCHAR* Task, UBOOL StatusWindow, UBOOL Cancelable) override { return 1; }
-    void EndSlowTask() override {}
-    UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) override { return 1; }
-    void SetContext(void* Context) override {}
-
-    std::vector<std::string> Lines;
-    UBOOL Answer = 1;
-};
+#include "../Common/KvTestWarn.h"
 
 class FPackageTest : public FPropertyTest, protected FScratchFolder
 {

@@ -5,27 +5,7 @@
 #include "FFileManagerWindows.h"
 #include "../Common/KvObjectFixture.h"
 #include "../Common/KvScratchFolder.h"
-
-class FTestUser : public FFeedbackContext
-{
-public:
-    void Serialize(const TCHAR* Text, EName Event) override { Lines.push_back(appToUtf8(Text)); }
-    UBOOL YesNo(const TCHAR* Question) override
-    {
-        Lines.push_back(appToUtf8(Question));
-        return Answer;
-    }
-    UBOOL BeginSlowTask(const TCHAR*, UBOOL, UBOOL) override { return 1; }
-    void EndSlowTask() override {}
-    UBOOL StatusUpdate(INT, INT, const TCHAR*) override { return 1; }
-    void SetContext(void*) override {}
-    std::vector<std::string> Take() { return std::exchange(Lines, {}); }
-
-    UBOOL Answer = 1;
-
-private:
-    std::vector<std::string> Lines;
-};
+#include "../Common/KvTestWarn.h"
 
 class FServicesTest : public FObjectTest, protected FScratchFolder
 {
@@ -47,5 +27,5 @@ protected:
         GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);
     }
 
-    FTestUser User;
+    FTestWarn User;
 };

@@ -413,13 +413,6 @@ UBOOL UObject::StaticExec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Script functions --------------------------------------------------------------------------------------
 
-// Fills a parameter from the text; a null Cmd says that it failed.
-static void ImportParameter(const UProperty* Parameter, BYTE* Parms, const TCHAR*& Cmd)
-{
-    ParseNext(&Cmd);
-    Cmd = Parameter->ImportText(Cmd, Parms + Parameter->Offset, PORT_Localized);
-}
-
 UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* Executor)
 {
     guard(UObject::ScriptConsoleExec);
@@ -444,7 +437,8 @@ UBOOL UObject::ScriptConsoleExec(const TCHAR* Cmd, FOutputDevice& Ar, UObject* E
             *reinterpret_cast<UObject**>(&Parms(It->Offset)) = Executor;
             continue;
         }
-        ImportParameter(*It, Parms.GetData(), Cmd);
+        ParseNext(&Cmd);
+        Cmd = It->ImportText(Cmd, Parms.GetData() + It->Offset, PORT_Localized);
         if (!Cmd && !(It->PropertyFlags & PROP_OptionalParm))
         {
             Ar.Logf(LocalizeError("BadProperty", TEXT("Core")), Function->GetName(), It->GetName());
