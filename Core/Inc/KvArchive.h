@@ -71,8 +71,8 @@ public:
     }
 
     // Whether a count read from this stream can be true: each element takes at least ElementSize bytes of
-    // what is left. Sets the error flag if not. A stream of unknown size accepts any count from 0 up until an
-    // error has occurred.
+    // what is left. Sets the error flag if not. A stream of unknown size accepts what a buffer can hold, until
+    // an error has occurred.
     UBOOL CheckCount(SQWORD Count, INT ElementSize = 1);
     // How many bytes of memory to make room for at once while loading: a damaged count comes to its end before
     // it has taken much.

@@ -173,17 +173,21 @@ TEST_F(FBitStreamTest, SetDataTakesTheNextBitsOrNone)
 
 TEST_F(FBitStreamTest, DamagedCountsEndWithTheErrorFlag)
 {
-    // 2147483647 as the length of a string, then as the count of an array; little data follows.
-    const BYTE Bytes[] = {0x7F, 0xFF, 0xFF, 0xFF, 0x0F, 'a', 'b', 'c'};
-    FString Text;
-    FBitReader TextReader(Bytes, 64);
-    TextReader << Text;
-    EXPECT_TRUE(TextReader.IsError());
-    EXPECT_LT(Text.GetCharArray().Capacity(), 100000);
+    // 2147483647 and -2147483648 as the length of a string, then as the count of an array; little data follows.
+    const BYTE Cases[][8] = {{0x7F, 0xFF, 0xFF, 0xFF, 0x0F, 'a', 'b', 'c'},
+                             {0xC0, 0x80, 0x80, 0x80, 0x10, 'a', 'b', 'c'}};
+    for (const auto& Bytes : Cases)
+    {
+        FString Text;
+        FBitReader TextReader(Bytes, 64);
+        TextReader << Text;
+        EXPECT_TRUE(TextReader.IsError());
+        EXPECT_LT(Text.GetCharArray().Capacity(), 100000);
 
-    TArray<INT> Numbers;
-    FBitReader ArrayReader(Bytes, 64);
-    ArrayReader << Numbers;
-    EXPECT_TRUE(ArrayReader.IsError());
-    EXPECT_LT(Numbers.Capacity(), 100000);
+        TArray<BYTE> Numbers;
+        FBitReader ArrayReader(Bytes, 64);
+        ArrayReader << Numbers;
+        EXPECT_TRUE(ArrayReader.IsError());
+        EXPECT_LT(Numbers.Capacity(), 100000);
+    }
 }

@@ -21,8 +21,8 @@ UBOOL FArchive::AtEnd()
 UBOOL FArchive::CheckCount(SQWORD Count, INT ElementSize)
 {
     const INT Size = TotalSize();
-    const UBOOL Fits = Size == INDEX_NONE ? !ArIsError : Count * ElementSize <= SQWORD(Size) - Tell();
-    if (Count >= 0 && Fits)
+    const SQWORD Left = Size != INDEX_NONE ? SQWORD(Size) - Tell() : ArIsError ? -1 : MAXINT;
+    if (Count >= 0 && Count * ElementSize <= Left)
         return 1;
     ArIsError = 1;
     return 0;
