@@ -158,6 +158,7 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
         GTEST_SKIP() << "no right to mount a small disk";
     const std::string Old = "[S]\r\nKey=old\r\n\r\n";
     WriteFile("Disk/Game.ini", Old);
+    const auto OldTime = std::filesystem::last_write_time(Scratch / "Disk/Game.ini");
     Config.Init(TEXT("..\\disk\\GAME.ini"), TEXT("User.ini"), 1);
     const std::string Value(10000, 'x');
     Config.SetString(TEXT("S"), TEXT("Key"), *appFromUtf8(Value), nullptr);
@@ -167,6 +168,7 @@ TEST_F(FConfigCacheTest, AFullDiskLosesNothing)
 
     Config.Flush(1, nullptr);
     EXPECT_EQ(ReadFile("Disk/Game.ini"), Old);
+    EXPECT_EQ(std::filesystem::last_write_time(Scratch / "Disk/Game.ini"), OldTime);
     EXPECT_THAT(Tree(), ElementsAre("Disk", "Disk/Filler", "Disk/Game.ini", "System"));
     EXPECT_EQ(Get(TEXT("S"), TEXT("Key")), Value);
 

@@ -68,12 +68,13 @@ UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename, FFile
     const UBOOL Written = Writer->Close();
     delete Writer;
 
-    // Renaming would replace even a file that may not be written to.
-    const UBOOL MayReplace = FileManager->FileSize(Filename) < 0 || UpdateModTime(Filename, FileManager);
-    if (Written && MayReplace && FileManager->Move(Filename, *NewFile))
-        return 1;
-    FileManager->Delete(*NewFile);
-    return 0;
+    // Renaming would replace even a file that may not be written to, so the old one is opened first.
+    const UBOOL Saved = Written &&
+                        (FileManager->FileSize(Filename) < 0 || UpdateModTime(Filename, FileManager)) &&
+                        FileManager->Move(Filename, *NewFile);
+    if (!Saved)
+        FileManager->Delete(*NewFile);
+    return Saved;
 }
 
 UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileManager* FileManager)
