@@ -92,14 +92,12 @@ private:
     FCacheItem* UnusedItems = nullptr;
     FCacheItem* HashBuckets[BucketCount];
     BYTE* CacheMemory = nullptr;
-    INT ItemsTotal = 0;
-    INT MemTotal = 0;
 
     // Since the last Status
     INT GetCount = 0, CreateCount = 0;
     INT CreateCycles = 0, GetCycles = 0, TickCycles = 0;
 
-    // At the last Tick
-    INT FreshItemCount = 0, StaleItemCount = 0, OtherItemCount = 0;
-    INT FreshBytes = 0, StaleBytes = 0;
+    // What the last Tick found, and the totals of the whole cache
+    INT FreshItemCount = 0, StaleItemCount = 0, ItemsTotal = 0, OtherItemCount = 0;
+    INT FreshBytes = 0, StaleBytes = 0, MemTotal = 0;
 };

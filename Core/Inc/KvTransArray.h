@@ -39,6 +39,14 @@ public:
         Added(Index, Count);
     }
 
+    TTransArray& operator+=(const TArray<T>& Other)
+    {
+        const INT Index = this->Num();
+        TArray<T>::operator+=(Other);
+        Added(Index, this->Num() - Index);
+        return *this;
+    }
+
     // Removing
     void Remove(INT Index, INT Count = 1)
     {

@@ -183,8 +183,10 @@ TEST_F(FLazyArrayTest, TransactionArraysRecordTheirChanges)
     Array.Insert(0);
     TTransArray<FString> Other(nullptr);
     Other = Array;
+    Array += Other;
     Array.Empty();
     GUndo = nullptr;
-    EXPECT_THAT(Undo.Lines, ElementsAre("+1:b,", "*0:a,", "-0:a,", "+0:,", "-0:", "+0:,", "+1:b,", "-0:,b,"));
+    EXPECT_THAT(Undo.Lines, ElementsAre("+1:b,", "*0:a,", "-0:a,", "+0:,", "-0:", "+0:,", "+1:b,", "+2:,b,",
+                                        "-0:,b,,b,"));
     EXPECT_THAT(ItemsOf(Other), ElementsAre(FString(), FString(TEXT("b"))));
 }

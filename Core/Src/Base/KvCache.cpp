@@ -40,9 +40,7 @@ void FMemCache::Init(INT BytesMax, INT MaxItems, void* Mem, INT SegSize)
         SegSize = BytesMax;
     INT Segment = 0;
     for (INT Start = 0; Start < BytesMax; Start += SegSize)
-    {
         EndItem = CreateNewFreeSpace(CacheMemory + Start, EndItem, nullptr, Segment++);
-    }
     EndItem = CreateNewFreeSpace(CacheMemory + BytesMax, EndItem, nullptr, Segment);
 
     for (FCacheItem*& First : HashBuckets)
