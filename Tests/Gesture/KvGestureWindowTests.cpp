@@ -247,6 +247,14 @@ TEST_F(GestureWindows, GestureIsTidied)
     DrawChain({{20, 50}, {80, 50}});
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
+
+    // Nor does the old one's last line go on following the mouse.
+    Press({20, 250});
+    Move({180, 250});
+    EXPECT_TRUE(IsBlack(120, 250));
+    Ctrl('N');
+    Move({280, 250});
+    EXPECT_FALSE(IsBlack(120, 250));
 }
 
 TEST_F(GestureWindows, ForeignFilesAreNeitherUsedNorOverwritten)
