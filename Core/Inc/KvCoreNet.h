@@ -1,6 +1,7 @@
 #pragma once
 // Numbers for objects, names and replicated fields that both ends of a network connection agree on.
 
+#include <memory>
 #include "KvLinker.h"
 
 // One package of a map.
@@ -64,7 +65,8 @@ public:
     KV_OPERATOR_NEW
 };
 
-// Numbers the objects and names of a list of packages. A subclass decides how references to objects travel.
+// Numbers the objects and names of a list of packages: those of the first package, then those of the next. Both
+// ends list the same packages in the same order. A subclass decides how references to objects travel.
 class CORE_API KV_RECORD UPackageMap : public UObject
 {
     KV_OBJECT_CLASS(UPackageMap, UObject, CLASS_Transient)
@@ -83,15 +85,7 @@ public:
     virtual FClassNetCache* GetClassNetCache(UClass* Class);
     virtual UBOOL SupportsPackage(UObject* InOuter);
 
-    // The reader is about to go; its package stays, without one.
-    void ForgetLinker(ULinkerLoad* Linker)
-    {
-        LinkerLookup.Remove(Linker);
-        for (FPackageInfo& Info : List)
-            if (Info.Linker == Linker)
-                Info.Linker = nullptr;
-    }
-
+    void ForgetLinker(ULinkerLoad* Linker); // it is about to go; its package stays in the list
     void Copy(UPackageMap* Other);
     void CopyLinkers(UPackageMap* Other);
 
@@ -100,9 +94,9 @@ public:
 protected:
     UPackageMap() {}
 
-    TMap<ULinkerLoad*, INT> LinkerLookup;
-    TMap<UClass*, FClassNetCache*> ClassCaches;
-    TArray<INT> NetNameIndex; // by index in the name table
+    TMap<ULinkerLoad*, INT> LinkerLookup;                       // places in List
+    TMap<UClass*, std::shared_ptr<FClassNetCache>> ClassCaches; // shared with copies of the map
+    TArray<INT> NetNameIndex;                                   // by index in the name table
     INT MaxObjectIndex;
     INT MaxNameIndex;
 };

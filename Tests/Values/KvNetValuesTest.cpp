@@ -19,7 +19,6 @@ public:
         Object = Number ? GetIndexedObject(Number - 1) : nullptr;
         return Object && Object->IsA(Class);
     }
-    void Destroy() override { UObject::Destroy(); }
 };
 KV_IMPLEMENT_CLASS(UTestPackageMap)
 

@@ -158,6 +158,9 @@ void ULinkerLoad::CheckTables()
                              : Reference == 0 || ExportMap(Reference - 1).ClassIndex == 0;
     };
 
+    for (const FGenerationInfo& Generation : Summary.Generations)
+        if (Generation.ExportCount < 0 || Generation.NameCount < 0)
+            appThrowf(TEXT("The sizes of older generations are damaged"));
     for (INT i = 0; i < ImportMap.Num(); i++)
     {
         const FObjectImport& Import = ImportMap(i);

@@ -1,0 +1,243 @@
+// Numbers for the objects and names of packages, so that they can travel over the network.
+
+#include <algorithm>
+#include "Core.h"
+
+// ---- Packages ----------------------------------------------------------------------------------------------
+
+FPackageInfo::FPackageInfo(ULinkerLoad* InLinker)
+    : Linker(InLinker)
+    , Package(nullptr)
+    , FileSize(0)
+    , ObjectBase(INDEX_NONE)
+    , ObjectCount(INDEX_NONE)
+    , NameBase(INDEX_NONE)
+    , NameCount(INDEX_NONE)
+    , LocalGeneration(0)
+    , RemoteGeneration(0)
+    , PackageFlags(0)
+{
+    if (!Linker)
+        return;
+    Package = Linker->LinkerRoot;
+    Guid = Linker->Summary.Guid;
+    FileSize = Linker->TotalSize();
+    PackageFlags = Linker->Summary.PackageFlags;
+    if (PackageFlags & PKG_Downloadable)
+        FileName = Linker->Filename;
+}
+
+FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
+{
+    return Ar << Info.Package << Info.Linker;
+}
+
+// A package whose reader was closed and opened again starts anew, in its old place.
+INT UPackageMap::AddLinker(ULinkerLoad* Linker)
+{
+    if (Linker->Summary.PackageFlags & PKG_NotMapped)
+        return INDEX_NONE;
+    FPackageInfo* Known = std::ranges::find(List, Linker->LinkerRoot, &FPackageInfo::Package);
+    const INT Result = INT(Known - List.begin());
+    if (Known == List.end())
+        List.AddItem(FPackageInfo(Linker));
+    else if (!Known->Linker)
+        *Known = FPackageInfo(Linker);
+    else
+        return Result;
+
+    for (const FObjectImport& Import : Linker->ImportMap)
+        if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
+            for (INT i = 0; i < GObjLoaders.Num(); i++)
+                if (GetLoader(i)->LinkerRoot->GetFName() == Import.ObjectName)
+                    AddLinker(GetLoader(i));
+    return Result;
+}
+
+void UPackageMap::ForgetLinker(ULinkerLoad* Linker)
+{
+    LinkerLookup.Remove(Linker);
+    for (FPackageInfo& Info : List)
+        if (Info.Linker == Linker)
+            Info.Linker = nullptr;
+}
+
+UBOOL UPackageMap::SupportsPackage(UObject* InOuter)
+{
+    return std::ranges::find(List, InOuter, &FPackageInfo::Package) != List.end();
+}
+
+void UPackageMap::Copy(UPackageMap* Other)
+{
+    guard(UPackageMap::Copy);
+    List = Other->List;
+    LinkerLookup = Other->LinkerLookup;
+    ClassCaches = Other->ClassCaches;
+    NetNameIndex = Other->NetNameIndex;
+    MaxObjectIndex = Other->MaxObjectIndex;
+    MaxNameIndex = Other->MaxNameIndex;
+    unguard;
+}
+
+void UPackageMap::CopyLinkers(UPackageMap* Other)
+{
+    guard(UPackageMap::CopyLinkers);
+    for (INT i = 0; i < Other->List.Num(); i++)
+        if (Other->List(i).Linker)
+            AddLinker(Other->List(i).Linker);
+    Compute();
+    unguard;
+}
+
+// ---- Numbering ---------------------------------------------------------------------------------------------
+
+// Where the other end has an older file, only what that file contains is numbered.
+static void CountContents(FPackageInfo& Info)
+{
+    const ULinkerLoad* Linker = Info.Linker;
+    const TArray<FGenerationInfo>& Generations = Linker->Summary.Generations;
+    Info.ObjectCount = Linker->ExportMap.Num();
+    Info.NameCount = Linker->NameMap.Num();
+    Info.LocalGeneration = Generations.Num();
+    if (Info.RemoteGeneration < 1)
+        Info.RemoteGeneration = Info.LocalGeneration;
+    if (Info.RemoteGeneration >= Info.LocalGeneration)
+        return;
+    const FGenerationInfo& Common = Generations(Info.RemoteGeneration - 1);
+    Info.ObjectCount = Min(Info.ObjectCount, Common.ExportCount);
+    Info.NameCount = Min(Info.NameCount, Common.NameCount);
+}
+
+void UPackageMap::Compute()
+{
+    guard(UPackageMap::Compute);
+    for (const FPackageInfo& Info : List)
+        checktext(Info.Linker != nullptr, "List(i).Linker");
+    NetNameIndex = TArray<INT>(FName::GetMaxNames());
+    std::ranges::fill(NetNameIndex, INDEX_NONE);
+    LinkerLookup.Empty();
+    MaxObjectIndex = MaxNameIndex = 0;
+    for (INT i = 0; i < List.Num(); i++)
+    {
+        FPackageInfo& Info = List(i);
+        CountContents(Info);
+        Info.ObjectBase = MaxObjectIndex;
+        Info.NameBase = MaxNameIndex;
+        MaxObjectIndex += Info.ObjectCount;
+        MaxNameIndex += Info.NameCount;
+        LinkerLookup.Set(Info.Linker, i);
+        for (INT j = 0; j < Info.NameCount; j++)
+        {
+            INT& Number = NetNameIndex(Info.Linker->NameMap(j).GetIndex());
+            if (Number == INDEX_NONE)
+                Number = Info.NameBase + j;
+        }
+    }
+    // Names that are meant for other programs read None here: the other end may know them by their real names.
+    NetNameIndex(NAME_None) = INDEX_NONE;
+    unguard;
+}
+
+// The package that a number belongs to; null without one, or when its reader was closed.
+static const FPackageInfo* FindPackage(const TArray<FPackageInfo>& List, INT Number, INT FPackageInfo::*Base,
+                                       INT FPackageInfo::*Count)
+{
+    for (const FPackageInfo& Info : List)
+        if (Number >= Info.*Base && Number < Info.*Base + Info.*Count)
+            return Info.Linker ? &Info : nullptr;
+    return nullptr;
+}
+
+// ---- Objects -----------------------------------------------------------------------------------------------
+
+INT UPackageMap::ObjectToIndex(UObject* Object)
+{
+    if (!Object || !Object->GetLinker() || Object->GetLinkerIndex() == INDEX_NONE)
+        return INDEX_NONE;
+    const INT* Place = LinkerLookup.Find(Object->GetLinker());
+    if (!Place || Object->GetLinkerIndex() >= List(*Place).ObjectCount)
+        return INDEX_NONE;
+    return List(*Place).ObjectBase + Object->GetLinkerIndex();
+}
+
+UObject* UPackageMap::IndexToObject(INT Index, UBOOL Load)
+{
+    const FPackageInfo* Info =
+        FindPackage(List, Index, &FPackageInfo::ObjectBase, &FPackageInfo::ObjectCount);
+    if (!Info)
+        return nullptr;
+    ULinkerLoad* Linker = Info->Linker;
+    const INT ExportIndex = Index - Info->ObjectBase;
+    if (Linker->ExportMap(ExportIndex)._Object || !Load)
+        return Linker->ExportMap(ExportIndex)._Object;
+
+    guard(UPackageMap::PairToObject);
+    BeginLoad();
+    UObject* Object = Linker->CreateExport(ExportIndex);
+    EndLoad();
+    return Object;
+    unguard;
+}
+
+UBOOL UPackageMap::CanSerializeObject(UObject* Object)
+{
+    guard(UPackageMap::SerializeObject);
+    GError->Log(TEXT("Unexpected UPackageMap::CanSerializeObject"));
+    return 0;
+    unguard;
+}
+
+UBOOL UPackageMap::SerializeObject(FArchive& Ar, UClass* Class, UObject*& Object)
+{
+    guard(UPackageMap::SerializeObject);
+    GError->Log(TEXT("Unexpected UPackageMap::SerializeObject"));
+    return 0;
+    unguard;
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------
+
+// The number behind the last one stands for names without a number, which arrive as None.
+UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
+{
+    guard(UPackageMap::SerializeName);
+    const DWORD Unknown = MaxNameIndex;
+    const INT Known = NetNameIndex.IsValidIndex(Name.GetIndex()) ? NetNameIndex(Name.GetIndex()) : INDEX_NONE;
+    DWORD Value = Known == INDEX_NONE ? Unknown : Known;
+    Ar.SerializeInt(Value, Unknown + 1);
+    if (!Ar.IsLoading())
+        return Value != Unknown || Name == NAME_None;
+
+    Name = NAME_None;
+    if (Value < Unknown && !Ar.IsError())
+        if (const FPackageInfo* Info =
+                FindPackage(List, Value, &FPackageInfo::NameBase, &FPackageInfo::NameCount))
+            Name = Info->Linker->NameMap(Value - Info->NameBase);
+    return 1;
+    unguard;
+}
+
+// ---- The map as an object ----------------------------------------------------------------------------------
+
+// Caches are built again when they are asked for.
+static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)
+{
+    return Ar;
+}
+
+// Maps are never stored: the archive collects references, or counts memory.
+void UPackageMap::Serialize(FArchive& Ar)
+{
+    guard(UPackageMap::Serialize);
+    UObject::Serialize(Ar);
+    Ar << List << LinkerLookup << ClassCaches;
+    unguard;
+}
+
+void UPackageMap::Destroy()
+{
+    guard(UPackageMap::Destroy);
+    UObject::Destroy();
+    ClassCaches.Empty();
+    unguard;
+}

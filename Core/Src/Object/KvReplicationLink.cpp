@@ -1,0 +1,82 @@
+// What a class replicates, and under which conditions.
+
+#include <algorithm>
+#include <span>
+#include "Core.h"
+
+// ---- Conditions --------------------------------------------------------------------------------------------
+
+// The code that decides whether a property is sent: one expression in the script of its class
+using FCondition = std::span<const BYTE>;
+
+// Empty while a native class has no script yet.
+static FCondition GetCondition(UProperty* Property)
+{
+    UClass* Class = Property->GetOwnerClass();
+    const INT Start = Property->RepOffset;
+    if (Start >= Class->Script.Num())
+        return {};
+    FArchive Ar;
+    INT End = Start;
+    Class->SerializeExpr(End, Ar);
+    return {&Class->Script(Start), size_t(End - Start)};
+}
+
+// Of the properties that share a condition, the last one owns it.
+void UStruct::LinkReplicationOwners()
+{
+    if (GetClass() != UClass::StaticClass())
+        return;
+    TArray<UProperty*> Properties;
+    for (TFieldCursor<UProperty> It(this); It; ++It)
+        if (It->PropertyFlags & PROP_Replicated)
+            Properties.AddItem(*It);
+
+    struct FOwner
+    {
+        FCondition Condition;
+        UProperty* Property;
+    };
+    TArray<FOwner> Owners;
+    for (INT i = Properties.Num() - 1; i >= 0; i--)
+    {
+        const FCondition Condition = GetCondition(Properties(i));
+        FOwner* Owner = std::ranges::find_if(Owners, [&](const FOwner& Known)
+                                             { return std::ranges::equal(Known.Condition, Condition); });
+        if (Owner == Owners.end())
+            Owner = &Owners(Owners.AddItem({Condition, Properties(i)}));
+        Properties(i)->RepOwner = Owner->Property;
+    }
+}
+
+// ---- Fields ------------------------------------------------------------------------------------------------
+
+static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
+{
+    constexpr INT MaxElements = 0x10000; // RepIndex is a word
+    if (Property->ArrayDim > MaxElements - Elements.Num())
+        appThrowf(TEXT("%s is more than a class can replicate"), Property->GetFullName());
+    Property->RepIndex = _WORD(Elements.Num());
+    for (INT i = 0; i < Property->ArrayDim; i++)
+        Elements.AddItem({Property, i});
+}
+
+// Functions that override others are known by the number of the overridden ones.
+void UClass::LinkReplication()
+{
+    ReplicatedFields.Empty();
+    ReplicatedElements = GetSuperClass() ? GetSuperClass()->ReplicatedElements : TArray<FRepElement>();
+    for (UField* Field = Children; Field && Field->GetOuter() == this; Field = Field->Next)
+    {
+        UProperty* Property = Cast<UProperty>(Field);
+        const UFunction* Function = Cast<UFunction>(Field);
+        if (Property && (Property->PropertyFlags & PROP_Replicated))
+            AddElements(Property, ReplicatedElements);
+        else if (!Function || !(Function->FunctionFlags & FUNC_Net) || Function->SuperField)
+            continue;
+        ReplicatedFields.AddItem(Field);
+    }
+    ReplicatedFields.Shrink();
+    // The other end may have a newer file, whose additions stand behind.
+    std::ranges::stable_sort(ReplicatedFields, {}, &UObject::GetLinkerIndex);
+}
