@@ -207,3 +207,66 @@ TEST_F(FProbeTest, LazyDataWaitsForItsUseOrItsReadersEnd)
     EXPECT_FALSE(A->GetLinker());
     EXPECT_EQ(UObject::GObjLoaders.Num(), 1) << "that of PackageTest stays";
 }
+
+TEST_F(FProbeTest, APackageGoesWithItsLastObject)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      NewProbe(NewPackage(TEXT("World")), TEXT("A"));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+                  }),
+              0);
+    UProbe* A = Load(TEXT("World.A"));
+    A->AddToRoot();
+    UObject::CollectGarbage(RF_Native);
+    EXPECT_EQ(UObject::GObjLoaders.Num(), 2) << "of World, and of PackageTest that it refers to";
+    A->RemoveFromRoot();
+    UObject::CollectGarbage(RF_Native);
+    EXPECT_EQ(UObject::GObjLoaders.Num(), 0);
+    EXPECT_FALSE(FindObject<UPackage>(nullptr, TEXT("World")));
+    EXPECT_TRUE(Load(TEXT("World.A")));
+}
+
+// ---- Native classes ----------------------------------------------------------------------------------------
+
+class KV_EXPORT KV_RECORD UCounter : public UObject
+{
+    KV_OBJECT_CLASS(UCounter, UObject, 0)
+public:
+    INT Count;
+    FLOAT Ratio[2];
+};
+KV_IMPLEMENT_CLASS(UCounter)
+
+TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
+{
+    const auto SaveClass = [&](std::initializer_list<const TCHAR*> Properties)
+    {
+        return InProcess(
+            [&]
+            {
+                UPackage* Native = NewPackage(TEXT("PackageTest"));
+                UCounter::StaticClass()->Rename(TEXT("Replaced"));
+                DeclareClass(Native, TEXT("Counter"), UObject::StaticClass(), Properties)
+                    ->SetFlags(RF_KeepUnref);
+                EXPECT_TRUE(Save(Native));
+            });
+    };
+    ASSERT_EQ(SaveClass({TEXT("int Count")}), 0);
+    EXPECT_EQ(InProcess(
+                  [&]
+                  {
+                      EXPECT_EQ(
+                          Fatal([] { UObject::LoadPackage(nullptr, TEXT("PackageTest")); }),
+                          "Class PackageTest.Counter has 44 bytes in its package, but native code needs 52");
+                  }),
+              0);
+
+    ASSERT_EQ(SaveClass({TEXT("int Count"), TEXT("float Ratio[2]")}), 0);
+    ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("PackageTest")));
+    EXPECT_TRUE(UCounter::StaticClass()->GetLinker());
+    UCounter* Counter = new (Package) UCounter;
+    Counter->Ratio[1] = 0.5f;
+    EXPECT_EQ(At<FLOAT>(Counter, TEXT("Ratio"), 1), 0.5f);
+}

@@ -22,6 +22,7 @@ protected:
         GIsEditor = GIsClient = GIsServer = 1;
         std::filesystem::current_path(Scratch);
         GSys = ConstructObject<USystem>(USystem::StaticClass());
+        GSys->AddToRoot();
         GSys->Paths.AddItem(TEXT("*.kv"));
 
         // Every package refers to Core. Empty, it leaves all classes to native code.

@@ -83,7 +83,8 @@ UObject* ULinkerLoad::CreateExport(INT Index)
         GError->Logf(TEXT("%s needs itself before it can exist"), *GetExportFullName(Index));
         return nullptr;
     }
-    check(Export.ObjectName != NAME_None || !(Export.ObjectFlags & RF_Public));
+    checktext(Export.ObjectName != NAME_None || !(Export.ObjectFlags & RF_Public),
+              "Export.ObjectName!=NAME_None || !(Export.ObjectFlags&RF_Public)");
     return MakeObject(Export);
     unguardf((TEXT("(%s %i)"), *Export.ObjectName, Tell()));
 }
@@ -152,7 +153,7 @@ void ULinkerLoad::DetachExport(INT i)
 {
     guard(ULinkerLoad::DetachExport);
     const FObjectExport& Export = ExportMap(i);
-    check(Export._Object);
+    checktext(Export._Object, "E._Object");
     const TCHAR* Fault = !Export._Object->IsValid()              ? TEXT("is invalid")
                          : Export._Object->GetLinker() != this   ? TEXT("mislinked")
                          : Export._Object->GetLinkerIndex() != i ? TEXT("misindexed")
@@ -189,7 +190,7 @@ UObject* ULinkerLoad::CreateImport(INT Index)
     const FObjectImport& Found = ImportMap(Index);
     if (Found.XObject || Found.SourceIndex == INDEX_NONE)
         return Found.XObject;
-    check(Found.SourceLinker);
+    checktext(Found.SourceLinker, "Import.SourceLinker");
     UObject* Object = Found.SourceLinker->CreateExport(Found.SourceIndex);
     GImportCount++;
     return ImportMap(Index).XObject = Object;
@@ -263,7 +264,7 @@ void ULinkerLoad::Preload(UObject* Object)
 void ULinkerLoad::ReadObject(UObject* Object)
 {
     const FObjectExport& Export = ExportMap(Object->GetLinkerIndex());
-    check(Export._Object == Object);
+    checktext(Export._Object == Object, "Export._Object==Object");
     guard(LoadObject);
     const FNesting Nesting;
     if (Nesting.IsTooDeep())

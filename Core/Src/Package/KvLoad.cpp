@@ -188,15 +188,18 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
     EndLoad();
 
     if (InOuter && !(LoadFlags & LOAD_NoRemap) && !Filename)
+    {
+        const FName PackageName = InOuter->GetFName();
         for (const auto& Other : *GObjPackageRemap)
         {
-            if (Other.Key != InOuter->GetFName())
+            if (Other.Key != PackageName)
                 continue;
-            UObject* Result = StaticLoadObject(ObjectClass, CreatePackage(nullptr, *Other.Value), *Name,
-                                               nullptr, LoadFlags | LOAD_NoRemap, Sandbox);
-            if (Result)
+            InOuter = CreatePackage(nullptr, *Other.Value);
+            if (UObject* Result =
+                    StaticLoadObject(ObjectClass, InOuter, *Name, nullptr, LoadFlags | LOAD_NoRemap, Sandbox))
                 return Result;
         }
+    }
     SafeLoadError(LoadFlags, *Error, LocalizeError("FailedLoadObject", TEXT("Core")), ObjectClass->GetName(),
                   InOuter ? InOuter->GetName() : TEXT("None"), *Name, *Error);
     return nullptr;
@@ -259,7 +262,7 @@ void UObject::BeginLoad()
     guard(UObject::BeginLoad);
     if (++GObjBeginLoadCount != 1)
         return;
-    check(GObjLoaded.Num() == 0);
+    checktext(GObjLoaded.Num() == 0, "GObjLoaded.Num()==0");
     check(!GAutoRegister);
     for (INT i = 0; i < GObjLoaders.Num(); i++)
         check(GetLoader(i)->Success);
@@ -312,7 +315,7 @@ static void PreloadObjects()
         UObject* Object = Loaded(i);
         if (!(Object->GetFlags() & RF_NeedLoad))
             continue;
-        check(Object->GetLinker());
+        checktext(Object->GetLinker(), "Obj->GetLinker()");
         Object->GetLinker()->Preload(Object);
         LastPreloaded = Object;
     }
@@ -346,7 +349,7 @@ static void DropImportedObjects()
 void UObject::EndLoad()
 {
     guard(UObject::EndLoad);
-    check(GObjBeginLoadCount > 0);
+    checktext(GObjBeginLoadCount > 0, "GObjBeginLoadCount>0");
     if (GObjBeginLoadCount == 1)
     {
         try

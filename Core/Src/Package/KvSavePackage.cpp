@@ -225,7 +225,7 @@ static void TagNames(const TCHAR* Filename)
             It->GetOuter()->GetFName().SetFlags(NameMarks);
         if (!(It->GetFlags() & RF_ImportMark))
             continue;
-        check(It->GetClass()->GetOuter());
+        checktext(It->GetClass()->GetOuter(), "It->Class->GetOuter()");
         It->GetClass()->GetFName().SetFlags(NameMarks);
         It->GetClass()->GetOuter()->GetFName().SetFlags(NameMarks);
         if (!(It->GetFlags() & RF_Public))
@@ -386,18 +386,18 @@ static void SaveExport(ULinkerSave& Linker, FObjectExport& Export)
     if (Object->GetClass() != UClass::StaticClass())
     {
         Export.ClassIndex = Linker.MapObject(Object->GetClass());
-        check(Export.ClassIndex != 0);
+        checktext(Export.ClassIndex != 0, "Export.ClassIndex!=0");
     }
     if (const UStruct* Struct = Cast<UStruct>(Object); Struct && Struct->SuperField)
     {
         Export.SuperIndex = Linker.MapObject(Struct->SuperField);
-        check(Export.SuperIndex != 0);
+        checktext(Export.SuperIndex != 0, "Export.SuperIndex!=0");
     }
     if (Object->GetOuter() != Linker.LinkerRoot)
     {
-        check(Object->GetOuter()->IsIn(Linker.LinkerRoot));
+        checktext(Object->GetOuter()->IsIn(Linker.LinkerRoot), "Export._Object->GetOuter()->IsIn(InOuter)");
         Export.PackageIndex = Linker.MapObject(Object->GetOuter());
-        check(Export.PackageIndex > 0);
+        checktext(Export.PackageIndex > 0, "Export.PackageIndex>0");
     }
     Export.SerialOffset = Linker.Tell();
     Object->Serialize(Linker);
@@ -418,9 +418,9 @@ static void SaveObjects(ULinkerSave& Linker)
     {
         if (UObject* Outer = Import.XObject->GetOuter())
         {
-            check(!Outer->IsIn(Linker.LinkerRoot));
+            checktext(!Outer->IsIn(Linker.LinkerRoot), "!Import.XObject->GetOuter()->IsIn(InOuter)");
             Import.PackageIndex = Linker.MapObject(Outer);
-            check(Import.PackageIndex < 0);
+            checktext(Import.PackageIndex < 0, "Import.PackageIndex<0");
         }
         Linker << Import;
     }

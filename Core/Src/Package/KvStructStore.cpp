@@ -72,7 +72,7 @@ void UStruct::Serialize(FArchive& Ar)
     guard(UStruct::Serialize);
     UField::Serialize(Ar);
     Ar << ScriptText << Children << FriendlyName;
-    check(FriendlyName != NAME_None);
+    checktext(FriendlyName != NAME_None, "FriendlyName!=NAME_None");
     Ar << Line << TextPos;
 
     INT ScriptSize = Script.Num();
