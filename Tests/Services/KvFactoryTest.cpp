@@ -229,6 +229,13 @@ TEST_F(FFactoryTest, AnObjectIsWrittenOnceWithItsOwner)
                   "<Car><Engine>  Engine=Machine'TestPackage.Car'\r\n"
                   " Engine=Machine'TestPackage.Engine'\r\n Spare=Machine'TestPackage.Engine'\r\n");
     }
+
+    Engine->Engine = nullptr;
+    FStringOutputDevice Out;
+    UObject::ExportProperties(Out, Car->GetClass(), reinterpret_cast<BYTE*>(Car), 0, nullptr, nullptr);
+    EXPECT_EQ(Narrow(*Out),
+              "<Engine> Engine=Machine'TestPackage.Engine'\r\n Spare=Machine'TestPackage.Engine'\r\n")
+        << "without an exporter around it";
 }
 
 TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)

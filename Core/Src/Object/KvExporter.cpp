@@ -1,6 +1,6 @@
 // Exporters: objects as text or in foreign file formats.
 
-#include "Core.h"
+#include "KvExportMarks.h"
 
 void UExporter::StaticConstructor()
 {
@@ -94,35 +94,6 @@ void UExporter::ExportToArchive(UObject* Object, UExporter* Exporter, FArchive& 
     Choice->ExportBinary(Object, FileType, Ar, GWarn);
     unguard;
 }
-
-// Objects that are written with their owner carry a mark, so that each is written once. It counts from the start
-// of an export to its end, however many further ones that calls.
-class FExportMarks
-{
-public:
-    explicit FExportMarks(UObject* Object)
-    {
-        if (Nesting++)
-            return;
-        Clear();
-        Object->SetFlags(RF_ImportMark);
-    }
-    ~FExportMarks()
-    {
-        if (--Nesting == 0)
-            Clear();
-    }
-    FExportMarks(const FExportMarks&) = delete;
-    FExportMarks& operator=(const FExportMarks&) = delete;
-
-private:
-    static void Clear()
-    {
-        for (FObjectCursor It; It; ++It)
-            It->ClearFlags(RF_ImportMark);
-    }
-    static inline INT Nesting = 0;
-};
 
 void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutputDevice& Out,
                                      const TCHAR* FileType, INT Indent)

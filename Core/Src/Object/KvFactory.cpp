@@ -183,7 +183,8 @@ UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Nam
     UObject* Result = nullptr;
     for (INT i = 0; i < Factories.Num() && !Result; i++)
         Result = CreateWith(Factories(i), Import);
-    check(!Result || Result->IsA(Class));
+    if (Result)
+        check(Result->IsA(Class));
 
     if (!InFactory)
         for (UFactory* Factory : Factories)

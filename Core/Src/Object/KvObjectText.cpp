@@ -1,6 +1,6 @@
 // Properties of objects written as lines of text, and set from them.
 
-#include "Core.h"
+#include "KvExportMarks.h"
 
 // An object that belongs to its owner is written with it, once during an export. The mark comes first: the
 // object may refer back to itself.
@@ -21,6 +21,7 @@ void UObject::ExportProperties(FOutputDevice& Out, UClass* ObjectClass, BYTE* Ob
     const TCHAR* Current = TEXT("(none)");
     guard(UObject::ExportProperties);
     checktext(ObjectClass != nullptr, "ObjectClass!=NULL");
+    const FExportMarks Marks;
     for (TFieldCursor<UProperty> It(ObjectClass); It; ++It)
     {
         if (!It->Port())
