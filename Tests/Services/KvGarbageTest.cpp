@@ -128,16 +128,22 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
     FArchive Ar;
     Function->Link(Ar, 1);
 
+    // A static function runs on its class's defaults, which are no object of the table.
+    UClass* Class = new (Package, TEXT("Script")) UClass(UNode::StaticClass());
+    UFunction* Static = new (Class, TEXT("Static")) UFunction(nullptr);
+
     UNode* Self = Make(TEXT("Self"));
     UObject* Locals[] = {Make(TEXT("Local"))};
     {
         FFrame Frame(Self, Function, 0, Locals);
         FRunningFunction Running(Frame);
+        FFrame StaticFrame(Class->GetDefaultObject(), Static, 0, nullptr);
+        FRunningFunction StaticRunning(StaticFrame);
         UObject::CollectGarbage(RF_Native);
-        EXPECT_TRUE(Find(TEXT("Self")) && Find(TEXT("Local")));
+        EXPECT_TRUE(Find(TEXT("Self")) && Find(TEXT("Local")) && Find(TEXT("Script")));
     }
     UObject::CollectGarbage(RF_Native);
-    EXPECT_FALSE(Find(TEXT("Self")) || Find(TEXT("Local")));
+    EXPECT_FALSE(Find(TEXT("Self")) || Find(TEXT("Local")) || Find(TEXT("Script")));
 }
 
 TEST_F(FGarbageTest, ShowsThePathFromARoot)

@@ -108,8 +108,10 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
+        // The function too: nothing else may hold the class that a static one belongs to.
         UObject* Object = Running->Stack.Object;
-        Ar << Object;
+        UObject* Function = Running->Stack.Node;
+        Ar << Object << Function;
         if (Running->Stack.Locals)
             Running->Stack.Node->SerializeBin(Ar, Running->Stack.Locals);
     }
