@@ -94,7 +94,7 @@ TEST_F(FNetValuesTest, BytesTakeTheBitsThatTheirEnumerationNeeds)
         INT Names;
         size_t Bits;
         BYTE Received;
-    } Cases[] = {{0, 8, 5}, {2, 1, 1}, {3, 2, 1}, {4, 2, 1}, {6, 3, 5}};
+    } Cases[] = {{0, 8, 5}, {2, 1, 1}, {3, 2, 1}, {4, 2, 1}, {6, 3, 5}, {300, 8, 5}};
     for (const auto& Case : Cases)
     {
         Property->Enum = Case.Names ? new (Struct) UEnum(nullptr) : nullptr;
@@ -104,6 +104,21 @@ TEST_F(FNetValuesTest, BytesTakeTheBitsThatTheirEnumerationNeeds)
         EXPECT_EQ(Send(Property, &Sent, &Received).size(), Case.Bits);
         EXPECT_EQ(Received, Case.Received);
     }
+}
+
+TEST_F(FNetValuesTest, AClassArrivesOnlyWhereItFits)
+{
+    UClassProperty* Property = Add<UClassProperty>(NewStruct(TEXT("Struct")), TEXT("Class"));
+    Property->MetaClass = UField::StaticClass();
+    for (UObject* Sent : {UStruct::StaticClass(), UTextBuffer::StaticClass()})
+    {
+        UObject* Received = Package;
+        Send(Property, &Sent, &Received);
+        EXPECT_EQ(Received, Sent == UStruct::StaticClass() ? Sent : nullptr);
+    }
+    UObject *Sent = Package, *Received = Package;
+    Send(Property, &Sent, &Received);
+    EXPECT_EQ(Received, nullptr) << "no class at all";
 }
 
 TEST_F(FNetValuesTest, OtherStructsSendTheMembersThatBothEndsKnow)

@@ -50,7 +50,10 @@ UBOOL UObjectProperty::MayReferTo(UObject* Object) const
     if (!Object->IsA(PropertyClass))
         return 0;
     const UClassProperty* ClassProperty = Cast<UClassProperty>(this);
-    return !ClassProperty || static_cast<UClass*>(Object)->IsChildOf(ClassProperty->MetaClass);
+    if (!ClassProperty)
+        return 1;
+    const UClass* Class = Cast<UClass>(Object);
+    return Class && Class->IsChildOf(ClassProperty->MetaClass);
 }
 
 void UObjectProperty::SerializeItem(FArchive& Ar, void* Value) const
@@ -115,7 +118,7 @@ UBOOL UProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) co
 
 UBOOL UByteProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
 {
-    Ar.SerializeBits(Data, Enum ? appCeilLogTwo(Enum->Names.Num()) : 8);
+    Ar.SerializeBits(Data, Enum ? Min<INT>(appCeilLogTwo(Enum->Names.Num()), 8) : 8);
     return 1;
 }
 
@@ -142,7 +145,11 @@ UBOOL UBoolProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data
 
 UBOOL UObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
 {
-    return Map->SerializeObject(Ar, PropertyClass, *static_cast<UObject**>(Data));
+    UObject*& Object = *static_cast<UObject**>(Data);
+    const UBOOL Result = Map->SerializeObject(Ar, PropertyClass, Object);
+    if (Ar.IsLoading() && !MayReferTo(Object)) // the map checks PropertyClass alone
+        Object = nullptr;
+    return Result;
 }
 
 // Arrays and maps aren't sent.
