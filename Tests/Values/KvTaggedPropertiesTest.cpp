@@ -156,7 +156,7 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 TEST_F(FValuesTest, OldStringsAreConverted)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    Add<UStrProperty>(Struct, TEXT("Vector"));
+    Add<UStrProperty>(Struct, TEXT("Vector"), 1, PROP_Transient); // which keeps out new ones only
     Add<UIntProperty>(Struct, TEXT("Rotator"));
     Linked(Struct);
     FBlock Block(Struct);

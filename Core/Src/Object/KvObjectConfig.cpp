@@ -51,15 +51,16 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
     const TMultiMap<FString, FString>* Pairs = GConfig->GetSectionPrivate(*Section, 0, 1, *File);
     if (!Pairs)
         return;
+    TArray<FString> Values; // an import may look up a setting, which can move the pairs in memory
+    for (const auto& [Link, Key, Value] : *Pairs)
+        if (Key == Property->GetName())
+            Values.AddItem(Value);
+
     const UProperty* Inner = Property->Inner;
     Property->DestroyValue(&Array);
-    for (const auto& [Link, Key, Value] : *Pairs)
-    {
-        if (Key != Property->GetName())
-            continue;
-        const INT Index = Array.AddZeroed(1, Inner->ElementSize);
-        Inner->ImportText(*Value, static_cast<BYTE*>(Array.GetData()) + Index * Inner->ElementSize, 0);
-    }
+    Array.AddZeroed(Values.Num(), Inner->ElementSize);
+    for (INT i = 0; i < Values.Num(); i++)
+        Inner->ImportText(*Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize, 0);
 }
 
 void UObject::LoadConfig(UBOOL Propagate, UClass* InClass, const TCHAR* Filename)

@@ -310,6 +310,8 @@ static UBOOL Fits(UStruct* Struct, FArchive& Ar, const FPropertyTag& Tag, UPrope
                    Tag.ArrayIndex, Property->ArrayDim);
         return 0;
     }
+    if (IsOldString(Tag, Property))
+        return 1;
     if (Tag.Type == NAME_StructProperty)
     {
         const FName Expected = CastChecked<UStructProperty>(Property)->Struct->GetFName();
