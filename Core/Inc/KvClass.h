@@ -145,7 +145,7 @@ public:
 
     // Script
     void SizeScript(INT Size);         // all zero; 8 more zero bytes stand behind its end
-    UBOOL IsStatement(INT CodeOffset); // whether a statement begins there
+    INT FindStatement(INT CodeOffset); // the first that begins there or behind; INDEX_NONE without one
     void VerifyScript();               // what a package brought must be safe to run
 
     // Structs

@@ -293,7 +293,6 @@ struct CORE_API FStateFrame final : public FFrame
     UState* StateNode; // the class when the object is in no state
     QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled
     INT LatentAction;  // the native that the code waits for, or 0
-    INT Moves = 0;     // how often the code was continued elsewhere
 
     explicit FStateFrame(UObject* InObject)
         : FFrame(InObject)
@@ -304,16 +303,21 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
+    // Runs the next statement on a frame of its own. Meanwhile Code is null, unless the statement sent the code
+    // elsewhere: then nothing that is left of the statement can disturb it there.
+    void RunStatement();
+    UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
+
     // Continues the code elsewhere, or stops it (null). Loops that it runs end.
-    void Continue(UStruct* InNode, BYTE* InCode)
-    {
-        Node = InNode;
-        Code = InCode;
-        Moves++;
-    }
+    void Continue(UStruct* InNode, BYTE* InCode);
+
+    INT GetPosition() const; // where the code goes on in Node's script; INDEX_NONE when it is stopped
 
     static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
     static void operator delete(void* Block) { appFree(Block); }
+
+private:
+    const FFrame* Statement = nullptr; // that runs, unless it sent the code elsewhere
 };
 
 constexpr INT PROBE_First = NAME_Spawned;
@@ -340,8 +344,11 @@ public:
     UBOOL RunBody();
 
 private:
+    UBOOL IsStopped() const;
+
     FFrame& Stack;
-    FStateFrame* StateCode; // the frame, if the loop belongs to state code
+    FStateFrame*
+        StateCode; // null for a function's loop, which runs to its end whatever state the object is in
     BYTE* Body;
     BYTE* End;
     UBOOL IsLeft = 0;

@@ -27,5 +27,15 @@ protected:
         return Text;
     }
 
+    // Texts of the script warnings since the last call, without the position that stands before them
+    std::vector<std::string> TakeWarnings()
+    {
+        std::vector<std::string> Result;
+        for (const std::string& Line : Log.Of(NAME_ScriptWarning))
+            Result.push_back(Line.substr(Line.find(") ") + 2));
+        Log.Lines.clear();
+        return Result;
+    }
+
     UPackage* Package;
 };

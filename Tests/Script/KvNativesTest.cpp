@@ -29,34 +29,22 @@ protected:
     FNativesTest()
     {
         Class = DeclareClass(Package, TEXT("Calculator"), UObject::StaticClass(),
-                             {TEXT("byte Byte"), TEXT("int Int"), TEXT("float Float"), TEXT("Vector Vector"),
-                              TEXT("Vector Y"), TEXT("Vector Z"), TEXT("Rotator Rotator")});
-        Object = UObject::StaticConstructObject(Class, Package);
+                             {TEXT("byte Byte"), TEXT("int Int"), TEXT("Vector X"), TEXT("Vector Y"),
+                              TEXT("Vector Z"), TEXT("Rotator Rotator")});
+        Object = New(Class);
     }
 
-    FCode Variable(const TCHAR* Name) const { return Var(FindField(Class, Name)); }
-    template<class T>
-    T& Value(const TCHAR* Name)
-    {
-        return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + FindField(Class, Name)->Offset);
-    }
-
-    // The value of an expression
+    FCode Of(const TCHAR* Name) const { return Var(FindField(Class, Name)); }
     template<class T>
     T Run(const FCode& Expression)
     {
-        FFunctionBuilder Function(Class, *FString::Printf(TEXT("%s Run%i()"), TypeName<T>, FunctionCount++));
-        struct
-        {
-            T Result = GetEmptyValue<T>();
-        } Parms;
-        Object->ProcessEvent(Function.Finish(Return(Expression)), &Parms);
-        return Parms.Result;
+        return ValueOf<T>(Object, TypeName<T>, Expression);
     }
-    void Do(const FCode& Statement)
+    void Do(const FCode& Statements)
     {
-        FFunctionBuilder Function(Class, *FString::Printf(TEXT("void Do%i()"), FunctionCount++));
-        Object->ProcessEvent(Function.Finish(Statement), nullptr);
+        const FString Name = FString::Printf(TEXT("Do%i"), FunctionCount++);
+        FFunctionBuilder(Class, *FString::Printf(TEXT("void %s()"), *Name)).Finish(Statements);
+        FScriptTest::Run(Object, *Name);
     }
 
     UClass* Class;
@@ -237,16 +225,16 @@ TEST_F(FNativesTest, Assignments)
         {NATIVE_DivideEqual_ByteByte, 200, 3, 66, 66},
         {NATIVE_DivideEqual_ByteByte, 200, 0, 0, 200},
     };
-    const FCode ByteVariable = Variable(TEXT("Byte"));
+    const FCode ByteVariable = Of(TEXT("Byte"));
     for (const auto& Case : Bytes)
     {
-        Value<BYTE>(TEXT("Byte")) = Case.Start;
+        Field<BYTE>(Object, TEXT("Byte")) = Case.Start;
         const UBOOL IsStep =
             Case.Number >= NATIVE_AddAdd_PreByte && Case.Number <= NATIVE_SubtractSubtract_Byte;
         const FCode Code = IsStep ? Native(Case.Number, {ByteVariable})
                                   : Native(Case.Number, {ByteVariable, KvCode::Byte(Case.Operand)});
         EXPECT_EQ(Run<BYTE>(Code), Case.Yields) << "native " << Case.Number;
-        EXPECT_EQ(Value<BYTE>(TEXT("Byte")), Case.Leaves) << "native " << Case.Number;
+        EXPECT_EQ(Field<BYTE>(Object, TEXT("Byte")), Case.Leaves) << "native " << Case.Number;
     }
 
     const struct
@@ -261,9 +249,9 @@ TEST_F(FNativesTest, Assignments)
     };
     for (const auto& Case : Ints)
     {
-        Value<INT>(TEXT("Int")) = Case.Start;
-        EXPECT_EQ(Run<INT>(Native(Case.Number, {Variable(TEXT("Int")), Float(Case.Operand)})), Case.Result);
-        EXPECT_EQ(Value<INT>(TEXT("Int")), Case.Result);
+        Field<INT>(Object, TEXT("Int")) = Case.Start;
+        EXPECT_EQ(Run<INT>(Native(Case.Number, {Of(TEXT("Int")), Float(Case.Operand)})), Case.Result);
+        EXPECT_EQ(Field<INT>(Object, TEXT("Int")), Case.Result);
     }
 
     // What is no variable is computed with all the same.
@@ -271,18 +259,18 @@ TEST_F(FNativesTest, Assignments)
     EXPECT_EQ(Text(Run<FVector>(Native(NATIVE_DivideEqual_VectorFloat, {Vector(2, 4, 8), Float(4)}))),
               "0.500,1.000,2.000");
 
-    Value<FRotator>(TEXT("Rotator")) = FRotator(1, 2, 3);
-    Do(Native(NATIVE_MultiplyEqual_RotatorFloat, {Variable(TEXT("Rotator")), Float(-2)}));
-    EXPECT_EQ(Text(Value<FRotator>(TEXT("Rotator"))), "-2,-4,-6");
+    Field<FRotator>(Object, TEXT("Rotator")) = FRotator(1, 2, 3);
+    Do(Native(NATIVE_MultiplyEqual_RotatorFloat, {Of(TEXT("Rotator")), Float(-2)}));
+    EXPECT_EQ(Text(Field<FRotator>(Object, TEXT("Rotator"))), "-2,-4,-6");
 }
 
 TEST_F(FNativesTest, AxesGoToTheirVariables)
 {
-    const FCode X = Variable(TEXT("Vector")), Y = Variable(TEXT("Y")), Z = Variable(TEXT("Z"));
+    const FCode X = Of(TEXT("X")), Y = Of(TEXT("Y")), Z = Of(TEXT("Z"));
     const auto Axes = [&]
     {
-        return Text(Value<FVector>(TEXT("Vector"))) + " " + Text(Value<FVector>(TEXT("Y"))) + " " +
-               Text(Value<FVector>(TEXT("Z")));
+        return Text(Field<FVector>(Object, TEXT("X"))) + " " + Text(Field<FVector>(Object, TEXT("Y"))) + " " +
+               Text(Field<FVector>(Object, TEXT("Z")));
     };
     const FCode Left = Rotator(0, 16384, 0);
     Do(Native(NATIVE_GetAxes, {Left, X, Y, Z}));

@@ -8,22 +8,21 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     if (Ar.IsLoading() && (Frame.LatentAction < 0 || Frame.LatentAction >= EX_Max))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
     if (!Frame.Node)
-    {
-        Frame.Code = nullptr;
-        return;
-    }
+        return Frame.Continue(nullptr, nullptr);
 
     Ar.Preload(Frame.Node);
     TArray<BYTE>& Script = Frame.Node->Script;
-    if (Ar.IsSaving() && Frame.Code)
-        checktext(Frame.Code >= Script.GetData() && Frame.Code < Script.GetData() + Script.Num(),
+    INT Offset = Ar.IsSaving() ? Frame.GetPosition() : INDEX_NONE;
+    if (Ar.IsSaving())
+        checktext(Offset == INDEX_NONE || Script.IsValidIndex(Offset),
                   "StateFrame->Code>=&StateFrame->Node->Script(0) && "
                   "StateFrame->Code<&StateFrame->Node->Script(StateFrame->Node->Script.Num())");
-    INT Offset = Frame.Code ? INT(Frame.Code - Script.GetData()) : INDEX_NONE;
     Ar << AR_INDEX(Offset);
-    if (Ar.IsLoading() && Offset != INDEX_NONE && !Frame.Node->IsStatement(Offset))
+    if (!Ar.IsLoading())
+        return;
+    if (Offset != INDEX_NONE && Frame.Node->FindStatement(Offset) != Offset)
         GError->Logf(TEXT("%s: Offset mismatch: %i %i"), Object->GetFullName(), Offset, Script.Num());
-    Frame.Code = Offset == INDEX_NONE ? nullptr : Script.GetData() + Offset;
+    Frame.Continue(Frame.Node, Offset == INDEX_NONE ? nullptr : Script.GetData() + Offset);
 }
 
 void UObject::Serialize(FArchive& Ar)

@@ -238,11 +238,11 @@ BYTE UStruct::SerializeExpr(INT& iCode, FArchive& Ar)
     return Token;
 }
 
-UBOOL UStruct::IsStatement(INT CodeOffset)
+INT UStruct::FindStatement(INT CodeOffset)
 {
     FArchive Ar;
     FScriptWalk Walk(*this, Ar);
     while (Walk.Code < CodeOffset && Walk.Code < Script.Num())
         Walk.Expression();
-    return Walk.Code == CodeOffset && CodeOffset < Script.Num();
+    return Walk.Code < Script.Num() ? Walk.Code : INDEX_NONE;
 }

@@ -1,6 +1,6 @@
 // States: changing them, and choosing where an object's state code goes on.
 
-#include "Core.h"
+#include "KvEvaluate.h"
 
 // ---- Changing state ----------------------------------------------------------------------------------------
 
@@ -82,6 +82,35 @@ void UObject::execGotoState(FFrame& Stack, void* Result)
 }
 
 // ---- State code --------------------------------------------------------------------------------------------
+
+void FStateFrame::Continue(UStruct* InNode, BYTE* InCode)
+{
+    Node = InNode;
+    Code = InCode;
+    Statement = nullptr;
+}
+
+void FStateFrame::RunStatement()
+{
+    FFrame Running(*this);
+    const TScopedValue<const FFrame*> Scope(Statement, &Running);
+    Code = nullptr;
+    Running.RunStatement();
+    if (Statement == &Running)
+        Code = Running.Code;
+    else
+        LatentAction = 0; // a wait that the old statement began
+}
+
+// Whoever loads the position needs a whole statement there.
+INT FStateFrame::GetPosition() const
+{
+    const BYTE* Next = Statement ? Statement->Code : Code;
+    if (!Next)
+        return INDEX_NONE;
+    const INT Offset = INT(Next - Node->Script.GetData());
+    return Statement ? Node->FindStatement(Offset) : Offset;
+}
 
 static BYTE* FindLabel(UState* State, FName Label)
 {

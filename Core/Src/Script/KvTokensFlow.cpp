@@ -178,8 +178,7 @@ FIteratorLoop::FIteratorLoop(FFrame& InStack) : Stack(InStack)
         Stack.Logf(NAME_Critical, TEXT("An iterator runs outside of a loop"));
     End = Stack.Node->Script.GetData() + Stack.ReadWord() + 1;
     Body = Stack.Code;
-    FStateFrame* OwnerCode = Stack.Object->GetStateFrame();
-    StateCode = OwnerCode == &Stack ? OwnerCode : nullptr;
+    StateCode = Stack.Node->IsA(UFunction::StaticClass()) ? nullptr : Stack.Object->GetStateFrame();
 }
 
 FIteratorLoop::~FIteratorLoop()
@@ -188,26 +187,25 @@ FIteratorLoop::~FIteratorLoop()
         Stack.Code = End;
 }
 
+UBOOL FIteratorLoop::IsStopped() const
+{
+    return !Stack.Code || (StateCode && !StateCode->IsRunning(Stack));
+}
+
 UBOOL FIteratorLoop::RunBody()
 {
-    Stack.Code = Body;
-    const INT Moves = StateCode ? StateCode->Moves : 0;
-    while (*Stack.Code != EX_IteratorContinue)
+    for (Stack.Code = Body; !IsStopped(); Stack.RunStatement())
     {
+        if (*Stack.Code == EX_IteratorContinue)
+            return 1;
         if (*Stack.Code == EX_IteratorExit)
         {
             Stack.Code++;
-            IsLeft = 1;
-            return 0;
-        }
-        Stack.RunStatement();
-        if (!Stack.Code || (StateCode && StateCode->Moves != Moves))
-        {
-            IsLeft = 1;
-            return 0;
+            break;
         }
     }
-    return 1;
+    IsLeft = 1;
+    return 0;
 }
 
 // ---- Debug information -------------------------------------------------------------------------------------
