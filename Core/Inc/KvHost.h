@@ -121,7 +121,11 @@ extern CORE_API FTransactionBase* GUndo;
 class CORE_API FUnknown
 {
 public:
-    virtual DWORD QueryInterface(const FGuid& RefIID, void** InterfacePtr) { return 0; }
+    virtual DWORD QueryInterface(const FGuid& RefIID, void** InterfacePtr)
+    {
+        *InterfacePtr = nullptr;
+        return 0;
+    }
     virtual DWORD AddRef() { return 0; }
     virtual DWORD Release() { return 0; }
 };
