@@ -120,6 +120,15 @@ static UBOOL MayAllocate(UClass* InClass, UObject* InOuter, FName InName, FOutpu
     return 1;
 }
 
+// How much of a template means the same in an object of the class: what both inherit.
+static INT GetSharedSize(const UClass* InClass, const UObject* Template)
+{
+    const UClass* Shared = Template->GetClass();
+    while (Shared && !InClass->IsChildOf(Shared))
+        Shared = Shared->GetSuperClass();
+    return Shared ? Shared->PropertiesSize : 0;
+}
+
 // What native code gave to a class: a script class that takes its place keeps it.
 class FNativeClassPart
 {
@@ -207,10 +216,8 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
     Obj->Name = InName;
     Obj->Class = InClass;
 
-    const INT Size = InClass->GetPropertiesSize();
-    const INT TemplateSize = InTemplate ? Min(Size, InTemplate->Class->GetPropertiesSize()) : 0;
-    InitProperties(reinterpret_cast<BYTE*>(Obj), Size, InClass, reinterpret_cast<BYTE*>(InTemplate),
-                   TemplateSize);
+    InitProperties(reinterpret_cast<BYTE*>(Obj), InClass->GetPropertiesSize(), InClass,
+                   reinterpret_cast<BYTE*>(InTemplate), InTemplate ? GetSharedSize(InClass, InTemplate) : 0);
     Obj->AddObject(OldIndex);
     check(Obj->IsValid());
 
