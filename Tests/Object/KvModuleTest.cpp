@@ -30,6 +30,7 @@ TEST_F(FModuleTest, APackageBringsItsClassesAndNativeFunctions)
     EXPECT_THAT(Log.Of(NAME_Log), Contains("Bound to TestModule.so"));
     ASSERT_TRUE(FindThing());
     EXPECT_EQ(FindThing()->GetOuter(), Module);
+    EXPECT_TRUE(FindObject<UObject>(Module, TEXT("Beacon"))) << "an object in the module's own memory";
 
     UFunction* GetCount = NewNative(FindThing(), TEXT("GetCount"));
     GetCount->Bind();

@@ -118,13 +118,15 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     EXPECT_EQ(Narrow(*Second->Label), "default");
     EXPECT_EQ(Narrow(*Second->Tags(0)), "first");
 
-    // A template of a smaller class gives only what it has.
+    // A template gives only what both classes have.
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(Narrow(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    UObject* FromSmaller =
-        UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromSmaller"), 0, Package);
-    EXPECT_EQ(static_cast<UThing*>(FromSmaller)->Tags.Num(), 0);
+    Package->PackageFlags = 5; // lies where things have the length of their label
+    UThing* FromOther = static_cast<UThing*>(
+        UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
+    EXPECT_EQ(FromOther->Label.Len(), 0);
+    EXPECT_EQ(FromOther->Tags.Num(), 0);
 }
 
 TEST_F(FObjectTest, ObjectsAreFoundByOuterNameAndClass)
@@ -214,6 +216,9 @@ TEST_F(FObjectTest, AReplacedNativeClassKeepsWhatNativeCodeGaveToIt)
     EXPECT_EQ(Class->ClassConstructor, &UUserSettings::InternalConstructor);
     EXPECT_TRUE(Class->GetFlags() & RF_Native);
     EXPECT_EQ(Class->Defaults.Num(), 0);
+
+    new (Class->GetOuter(), TEXT("UserSettings")) UClass(Class);
+    EXPECT_EQ(Class->GetSuperClass(), nullptr) << "it can't derive from what it replaced";
 }
 
 TEST_F(FObjectTest, AllocationRefusesWithAMessage)

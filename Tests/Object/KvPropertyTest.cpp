@@ -98,6 +98,16 @@ TEST_F(FPropertyTest, SmallStructsAlignToTheirSize)
     EXPECT_EQ(sizeof(FTwoBytes), 4u);
 }
 
+TEST_F(FPropertyTest, AClassCanDeriveFromOneThatWasNeverLaidOut)
+{
+    UClass* Base = new (Package, TEXT("Base")) UClass(UObject::StaticClass());
+    UClass* Class = new (Package, TEXT("Subclass")) UClass(Base);
+    UProperty* Level = Add<UByteProperty>(Class, TEXT("Level"));
+    Linked(Class);
+    EXPECT_EQ(Level->Offset, 40);
+    EXPECT_EQ(Class->PropertiesSize, 44);
+}
+
 TEST_F(FPropertyTest, AFunctionKnowsItsParameterBlock)
 {
     UClass* Class = new (Package, TEXT("Owner")) UClass(UObject::StaticClass());

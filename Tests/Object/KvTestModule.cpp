@@ -14,3 +14,5 @@ public:
 };
 KV_IMPLEMENT_CLASS(UModuleThing)
 KV_IMPLEMENT_NATIVE(UModuleThing, INDEX_NONE, GetCount)
+
+static UObject Beacon(E_NativeConstructor, UObject::StaticClass(), TEXT("Beacon"), GPackage, RF_Public);

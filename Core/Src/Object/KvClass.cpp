@@ -10,6 +10,7 @@ UField::UField(UField* InSuperField) : SuperField(InSuperField) {}
 UStruct::UStruct(UStruct* InSuperStruct) : UField(InSuperStruct)
 {
     PropertiesSize = InSuperStruct ? InSuperStruct->GetPropertiesSize() : 0;
+    MinAlignment = InSuperStruct ? InSuperStruct->MinAlignment : 4;
     FriendlyName = GetFName();
 }
 
@@ -27,19 +28,17 @@ UClass::UClass() : ScriptTextCrc(0)
         ClassWithin = UObject::StaticClass();
 }
 
-UClass::UClass(UClass* InSuperClass) : UState(InSuperClass), ScriptTextCrc(0)
+// The new class may have replaced the one that it was to derive from.
+UClass::UClass(UClass* InSuperClass) : UState(InSuperClass != this ? InSuperClass : nullptr), ScriptTextCrc(0)
 {
     guard(UClass::UClass);
     ClassWithin = InSuperClass ? InSuperClass->ClassWithin : UObject::StaticClass();
-    if (!InSuperClass)
+    if (!GetSuperClass())
         return;
     FArchive Ar;
     Link(Ar, 0);
-    if (InSuperClass != this)
-    {
-        Defaults.Add(GetPropertiesSize());
-        GetDefaultObject()->InitClassDefaultObject(this);
-    }
+    Defaults.Add(GetPropertiesSize());
+    GetDefaultObject()->InitClassDefaultObject(this);
     Bind();
     unguardf((TEXT("(%s)"), GetFullName()));
 }

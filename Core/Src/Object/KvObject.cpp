@@ -1,6 +1,6 @@
 // The object table, the name hash, names and look-ups.
 
-#include "Core.h"
+#include "KvSlotText.h"
 
 UClass UObject::PrivateStaticClass(E_NativeConstructor, sizeof(UObject), StaticClassFlags, StaticClass(),
                                    StaticClass(), FGuid(), TEXT("Object"), GPackage, StaticConfigName(),
@@ -151,7 +151,7 @@ FName UObject::MakeUniqueObjectName(UObject* Outer, UClass* Class)
     check(Class);
 
     TCHAR Base[NAME_SIZE];
-    appStrcpy(Base, Class->GetName());
+    appStrcpy(Base, ClassNameText(Class));
     INT BaseLength = appStrlen(Base);
     while (BaseLength > 0 && appIsDigit(Base[BaseLength - 1]))
         BaseLength--;
@@ -206,7 +206,7 @@ const TCHAR* UObject::GetFullName(TCHAR* Str) const
     TCHAR* Result = Str ? Str : appStaticString1024();
     if (!this)
         return appStrcpy(Result, PathSize, TEXT("None"));
-    appSprintf(Result, PathSize, TEXT("%s "), Class->GetName());
+    appSprintf(Result, PathSize, TEXT("%s "), ClassNameText(Class));
     AppendPathName(this, nullptr, Result);
     return Result;
 }

@@ -19,10 +19,13 @@ UObject::UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const
     check(!GObjNoRegister);
     PutText(Name, InName);
     PutText(Outer, InPackageName);
+    if (GObjInitialized && InClass == StaticClass())
+    {
+        Register();
+        return;
+    }
     _LinkerIndex = INT(reinterpret_cast<uintptr_t>(GAutoRegister));
     GAutoRegister = this;
-    if (GObjInitialized && InClass == StaticClass())
-        Register();
 }
 
 UObject::UObject(EStaticConstructor, const TCHAR* InName, const TCHAR* InPackageName, DWORD InFlags)
