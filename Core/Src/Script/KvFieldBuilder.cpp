@@ -214,6 +214,7 @@ UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
     Class->IgnoreMask = ~QWORD(0);
     Class->LabelTableOffset = 0xFFFF;
     Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
+    Class->ClassConfigName = Super->ClassConfigName;
     for (const TCHAR* Declaration : Properties)
         DeclareProperty(Class, Declaration);
 
