@@ -1,6 +1,7 @@
 // Tokens that yield a value: constants, casts, comparisons of structs, conversions.
 
 #include "KvEvaluate.h"
+#include "KvNativeFunction.h"
 
 // ---- Constants ---------------------------------------------------------------------------------------------
 
@@ -110,34 +111,28 @@ static UBOOL TextToBool(const TCHAR* Text)
     return appAtoi(Text) != 0;
 }
 
-#define KV_CONVERSION(Name, From, To, Value)                                                                 \
-    void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
-    {                                                                                                        \
-        const From V = Stack.Parm<From>();                                                                   \
-        *static_cast<To*>(Result) = Value;                                                                   \
-    }
-KV_CONVERSION(ByteToInt, BYTE, INT, V)
-KV_CONVERSION(ByteToBool, BYTE, UBOOL, V != 0)
-KV_CONVERSION(ByteToFloat, BYTE, FLOAT, V)
-KV_CONVERSION(IntToByte, INT, BYTE, BYTE(V))
-KV_CONVERSION(IntToBool, INT, UBOOL, V != 0)
-KV_CONVERSION(IntToFloat, INT, FLOAT, FLOAT(V))
-KV_CONVERSION(BoolToByte, UBOOL, BYTE, V & 1)
-KV_CONVERSION(BoolToInt, UBOOL, INT, V & 1)
-KV_CONVERSION(BoolToFloat, UBOOL, FLOAT, FLOAT(V & 1))
-KV_CONVERSION(FloatToByte, FLOAT, BYTE, BYTE(appTrunc(V)))
-KV_CONVERSION(FloatToInt, FLOAT, INT, appTrunc(V))
-KV_CONVERSION(FloatToBool, FLOAT, UBOOL, V<0.f || V> 0.f) // not for what is no number
-KV_CONVERSION(ObjectToBool, UObject*, UBOOL, V != nullptr)
-KV_CONVERSION(NameToBool, FName, UBOOL, !(V == NAME_None))
-KV_CONVERSION(StringToByte, FString, BYTE, BYTE(appAtoi(*V)))
-KV_CONVERSION(StringToInt, FString, INT, appAtoi(*V))
-KV_CONVERSION(StringToBool, FString, UBOOL, TextToBool(*V))
-KV_CONVERSION(StringToFloat, FString, FLOAT, appAtof(*V))
-KV_CONVERSION(StringToName, FString, FName, FName(*V, NAMEFIND_Find))
-KV_CONVERSION(ByteToString, BYTE, FString, FString::Printf(TEXT("%i"), V))
-KV_CONVERSION(IntToString, INT, FString, FString::Printf(TEXT("%i"), V))
-KV_CONVERSION(BoolToString, UBOOL, FString, V ? GTrue : GFalse)
-KV_CONVERSION(FloatToString, FLOAT, FString, FString::Printf(TEXT("%f"), V))
-KV_CONVERSION(ObjectToString, UObject*, FString, V ? V->GetPathName() : TEXT("None"))
-KV_CONVERSION(NameToString, FName, FString, *V)
+KV_CONVERSION(INT, ByteToInt, (BYTE V), V)
+KV_CONVERSION(UBOOL, ByteToBool, (BYTE V), V != 0)
+KV_CONVERSION(FLOAT, ByteToFloat, (BYTE V), V)
+KV_CONVERSION(BYTE, IntToByte, (INT V), BYTE(V))
+KV_CONVERSION(UBOOL, IntToBool, (INT V), V != 0)
+KV_CONVERSION(FLOAT, IntToFloat, (INT V), FLOAT(V))
+KV_CONVERSION(BYTE, BoolToByte, (UBOOL V), V & 1)
+KV_CONVERSION(INT, BoolToInt, (UBOOL V), V & 1)
+KV_CONVERSION(FLOAT, BoolToFloat, (UBOOL V), FLOAT(V & 1))
+KV_CONVERSION(BYTE, FloatToByte, (FLOAT V), BYTE(appTrunc(V)))
+KV_CONVERSION(INT, FloatToInt, (FLOAT V), appTrunc(V))
+KV_CONVERSION(UBOOL, FloatToBool, (FLOAT V), std::islessgreater(V, 0.f)) // not for what is no number
+KV_CONVERSION(UBOOL, ObjectToBool, (const UObject* V), V != nullptr)
+KV_CONVERSION(UBOOL, NameToBool, (FName V), !(V == NAME_None))
+KV_CONVERSION(BYTE, StringToByte, (FString V), BYTE(appAtoi(*V)))
+KV_CONVERSION(INT, StringToInt, (FString V), appAtoi(*V))
+KV_CONVERSION(UBOOL, StringToBool, (FString V), TextToBool(*V))
+KV_CONVERSION(FLOAT, StringToFloat, (FString V), appAtof(*V))
+KV_CONVERSION(FName, StringToName, (FString V), FName(*V, NAMEFIND_Find))
+KV_CONVERSION(FString, ByteToString, (BYTE V), FString::Printf(TEXT("%i"), V))
+KV_CONVERSION(FString, IntToString, (INT V), FString::Printf(TEXT("%i"), V))
+KV_CONVERSION(FString, BoolToString, (UBOOL V), V ? GTrue : GFalse)
+KV_CONVERSION(FString, FloatToString, (FLOAT V), FString::Printf(TEXT("%f"), V))
+KV_CONVERSION(FString, ObjectToString, (const UObject* V), V ? V->GetPathName() : TEXT("None"))
+KV_CONVERSION(FString, NameToString, (FName V), *V)
