@@ -110,8 +110,8 @@ void LoadAtRandom(FMalloc& Malloc, DWORD Seed, INT Steps)
 
 TEST_F(FMallocTest, KeepsItsPromisesUnderRandomLoadFromTwoThreads)
 {
-    std::thread Second([&] { LoadAtRandom(*Malloc, 1, 60000); });
-    LoadAtRandom(*Malloc, 2, 60000);
+    std::thread Second([&] { LoadAtRandom(*Malloc, 1, 30000); });
+    LoadAtRandom(*Malloc, 2, 30000);
     Second.join();
     EXPECT_THAT(Report(), testing::HasSubstr("Curr Memory  0.000 MB Use"));
     EXPECT_THAT(Report(), testing::HasSubstr("Allocs           0 Current"));

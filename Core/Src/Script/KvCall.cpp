@@ -361,10 +361,10 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
     KV_ACTIVATION(Callee, this, Function, nullptr);
     const INT ParmsSize = Callee.KeptSize = Function->ParmsSize;
     BYTE* Locals = Callee.Frame.Locals;
-    std::memcpy(Locals, Parms, ParmsSize);
+    appMemcpy(Locals, Parms, ParmsSize);
     RunNativeCode(this, Callee.Frame,
                   Function->ReturnProperty ? Locals + Function->ReturnValueOffset : nullptr, Function);
-    std::memcpy(Parms, Locals, ParmsSize);
+    appMemcpy(Parms, Locals, ParmsSize);
     unguardf((TEXT("(%s, %s)"), GetFullName(), Function->GetFullName()));
 }
 
