@@ -139,16 +139,22 @@ CORE_API FCode Stop();
 // ---- Fields ------------------------------------------------------------------------------------------------
 
 // Adds a property to a struct, behind those that it has: "config int Scores[4]", "array<string> Names",
-// "class<Actor> Kind". Types are byte, int, float, bool, name, string, object and class, and the names of
+// "edit(Looks) class<Actor> Kind". Types are byte, int, float, bool, name, string, object and class, and the names of
 // enumerations, structs and classes. The owner is linked by whoever adds the last one.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
 CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name,
-                                std::initializer_list<const TCHAR*> Properties);
+                                std::initializer_list<const TCHAR*> Properties, UStruct* Super = nullptr);
+CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values); // "Red, Green"
+CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value);
 
 // A class with its properties: functions and states come later.
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
+CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value);
+
+// Declares a native function as the lists of natives do: "int(string S, string Find)". INDEX_NONE is no number.
+CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration);
 
 // Makes a function of a class or a state: "singular bool Touch(object Other, out int Count)". Modifiers are
 // singular, native, native(146), exec, static, simulated and final.

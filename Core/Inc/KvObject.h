@@ -182,6 +182,17 @@ private:
         ConditionalDestroy();                                                                                \
     }
 
+// Members that script shares stand in a table of their own, such as KvCommandletMembers.h. Included in the native
+// class it yields the members; after KvMemberRows.h it declares them to script.
+#define KV_VAR(Type, Name, Modifiers) Type Name;
+#define KV_VARS(Type, Name, Count, Modifiers) Type Name[Count];
+#define KV_FLAG(Name, Modifiers) BITFIELD Name : 1;
+#define KV_BASE(Base) // a second base class, which takes up 4 bytes
+
+// A class that is T or derives from it
+template<class T>
+using TClassOf = UClass*;
+
 // ---- UObject -----------------------------------------------------------------------------------------------
 
 // The root of every class. Objects live in one table and are found by class, outer and name; the collector

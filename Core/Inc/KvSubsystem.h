@@ -45,23 +45,9 @@ class CORE_API KV_RECORD UCommandlet : public UObject
 {
     KV_OBJECT_CLASS(UCommandlet, UObject, CLASS_Transient | CLASS_Abstract | CLASS_Localized)
 public:
-    // What the runner shows to the user
-    FStringNoInit HelpCommand;
-    FStringNoInit HelpSummary;
-    FStringNoInit HelpUsage;
-    FStringNoInit HelpAddress;
-    FStringNoInit HelpParm[16];
-    FStringNoInit HelpParmText[16];
+#include "KvCommandletMembers.h"
 
-    // What it prepares
-    BITFIELD bLogToConsole : 1;
-    BITFIELD bServer : 1;
-    BITFIELD bClient : 1;
-    BITFIELD bEditor : 1;
-    BITFIELD bLazyLoad : 1;
-    BITFIELD bShowErrorCount : 1;
-    BITFIELD bShowHeading : 1;
-
+    void StaticConstructor();
     virtual INT Main(const TCHAR* Parms);
     INT eventMain(const FString& Parms);
     void execMain(FFrame& Stack, void* Result);

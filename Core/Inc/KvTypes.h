@@ -46,6 +46,17 @@ enum ENoInit
 #define KV_RECORD __attribute__((ms_struct))
 #define KV_RECORD_BODY INT KvRecordStart[0];
 
+// An enumeration that script shares, and the text of its names. The values count from 0.
+#define KV_ENUM(Enum, ...)                                                                                   \
+    enum Enum : BYTE                                                                                         \
+    {                                                                                                        \
+        __VA_ARGS__                                                                                          \
+    };                                                                                                       \
+    constexpr const TCHAR* GetNames(Enum)                                                                    \
+    {                                                                                                        \
+        return u"" #__VA_ARGS__;                                                                             \
+    }
+
 // A shared object's extension, wherever the system names a code module's file.
 #define DLLEXT TEXT(".so")
 

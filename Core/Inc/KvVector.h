@@ -135,16 +135,7 @@ inline FVector FVector::MirrorByPlane(const FPlane& Plane) const
 }
 
 // The element of the unit axes that receives the sheer: SHEER_XY is the Y component of XAxis.
-enum ESheerAxis : BYTE
-{
-    SHEER_None,
-    SHEER_XY,
-    SHEER_XZ,
-    SHEER_YX,
-    SHEER_YZ,
-    SHEER_ZX,
-    SHEER_ZY
-};
+KV_ENUM(ESheerAxis, SHEER_None, SHEER_XY, SHEER_XZ, SHEER_YX, SHEER_YZ, SHEER_ZX, SHEER_ZY)
 
 // A scale along the axes with one sheer term.
 class CORE_API KV_RECORD FScale

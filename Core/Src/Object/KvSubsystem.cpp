@@ -1,6 +1,7 @@
 // Packages, subsystems, command-line tools, text buffers, and the current language.
 
 #include "Core.h"
+#include "KvMemberTable.h"
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
@@ -31,6 +32,13 @@ void UPackage::Serialize(FArchive& Ar)
 // ---- Subsystems and tools ----------------------------------------------------------------------------------
 
 void USubsystem::Tick(FLOAT DeltaTime) {}
+
+void UCommandlet::StaticConstructor()
+{
+    TMemberTable<UCommandlet> Members;
+#include "KvMemberRows.h"
+#include "KvCommandletMembers.h"
+}
 
 INT UCommandlet::Main(const TCHAR* Parms)
 {

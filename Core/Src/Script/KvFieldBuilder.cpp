@@ -60,7 +60,7 @@ static constexpr struct FModifier
         {TEXT("travel"), PROP_Travel},       {TEXT("input"), PROP_Input},
         {TEXT("const"), PROP_Const},         {TEXT("edit"), PROP_Edit},
         {TEXT("export"), PROP_ExportObject}, {TEXT("optional"), PROP_OptionalParm},
-        {TEXT("out"), PROP_OutParm},
+        {TEXT("out"), PROP_OutParm},         {TEXT("native"), PROP_Native},
 },
   FunctionModifiers[] = {
       {TEXT("singular"), FUNC_Singular}, {TEXT("exec"), FUNC_Exec},     {TEXT("simulated"), FUNC_Simulated},
@@ -169,11 +169,17 @@ static UProperty* MakeProperty(UField* Owner, const FTypeName& Type, const FStri
 
 static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
 {
+    FString Category;
     while (TakeModifier(Text, PropertyModifiers, Flags))
-        ;
+        if (Text.Accept(TEXT("(")))
+        {
+            Category = Text.Take();
+            Text.Expect(TEXT(")"));
+        }
     const FTypeName Type = TakeType(Text);
     UProperty* Property = MakeProperty(Owner, Type, Text.Take());
     Property->PropertyFlags |= Flags;
+    Property->Category = *Category;
     if (Text.Accept(TEXT("[")))
     {
         Property->ArrayDim = Text.TakeNumber();
@@ -195,15 +201,35 @@ UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags
     return Property;
 }
 
-UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, std::initializer_list<const TCHAR*> Properties)
+UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, std::initializer_list<const TCHAR*> Properties,
+                       UStruct* Super)
 {
-    UStruct* Struct = new (Owner, Name, RF_Public) UStruct(nullptr);
+    UStruct* Struct = new (Owner, Name, RF_Public) UStruct(Super);
     for (const TCHAR* Declaration : Properties)
         DeclareProperty(Struct, Declaration);
     FArchive Ar;
     Struct->Link(Ar, 1);
     Append(Owner, Struct);
     return Struct;
+}
+
+UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values)
+{
+    UEnum* Enum = new (Owner, Name, RF_Public) UEnum(nullptr);
+    FDeclaration Text(Values);
+    do
+        Enum->Names.AddItem(*Text.Take());
+    while (Text.Accept(TEXT(",")));
+    Text.Expect(TEXT(""));
+    Append(Owner, Enum);
+    return Enum;
+}
+
+UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value)
+{
+    UConst* Const = new (Owner, Name, RF_Public) UConst(nullptr, Value);
+    Append(Owner, Const);
+    return Const;
 }
 
 UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
@@ -232,6 +258,13 @@ UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
     Class->Defaults.Add(Class->GetPropertiesSize());
     Class->GetDefaultObject()->InitClassDefaultObject(Class);
     return Class;
+}
+
+void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
+{
+    const UProperty* Property = FindField(Class, PropertyName);
+    if (!Property || !Property->ImportText(Value, Class->Defaults.GetData() + Property->Offset, 0))
+        GError->Logf(TEXT("%s has no %s=%s"), Class->GetFullName(), PropertyName, Value);
 }
 
 // ---- Functions ---------------------------------------------------------------------------------------------
@@ -324,6 +357,15 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     if (Event >= PROBE_First && Event <= PROBE_Last)
         Owner->ProbeMask |= QWORD(1) << (Event - PROBE_First);
     return Function;
+}
+
+UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration)
+{
+    const FString Text(Declaration);
+    const INT Parms = Text.InStr(TEXT("("));
+    return FFunctionBuilder(Owner, *FString::Printf(TEXT("native(%i) %s %s%s"), Max(Number, 0),
+                                                    *Text.Left(Parms), Name, *Text.Mid(Parms)))
+        .Finish();
 }
 
 // ---- States ------------------------------------------------------------------------------------------------

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "../KvScriptPackages.h"
+
+void DeclareObject();

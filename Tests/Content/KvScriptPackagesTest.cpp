@@ -1,0 +1,122 @@
+// The script packages that ship, as other programs meet them.
+
+#include <gmock/gmock.h>
+#include "KvProgram.h"
+#include "../Common/KvProgramTest.h"
+
+TCHAR GPackage[64] = TEXT("ContentTest");
+
+namespace
+{
+class FScriptPackagesTest : public FProgramTest
+{
+protected:
+    FScriptPackagesTest() { setenv("HOME", Scratch.c_str(), 1); }
+
+    // Runs inside the started core, which finds the packages beside its module.
+    template<class T>
+    static void RunInCore(T Action)
+    {
+        const INT ExitCode = RunProgram({.CommandLine = TEXT("test"),
+                                         .Main = [&]
+                                         {
+                                             Action();
+                                             return 0;
+                                         }});
+        EXPECT_EQ(ExitCode, 0);
+    }
+
+    static std::string ReadAll(const std::filesystem::path& Name)
+    {
+        std::ifstream File(Name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(File), {}};
+    }
+    // A package file without its GUID, which is new each time
+    static std::string ReadPackage(const std::filesystem::path& Name) { return ReadAll(Name).erase(36, 16); }
+
+    const std::filesystem::path System = std::filesystem::path(PROGRAM).parent_path() / "System";
+};
+
+template<class T>
+T& At(UObject* Object, const TCHAR* Name)
+{
+    return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) +
+                                 FindField(Object->GetClass(), Name)->Offset);
+}
+} // namespace
+
+TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
+{
+    GIsClient = GIsServer = GIsScriptable = 1;
+    RunInCore(
+        []
+        {
+            UClass* Object = UObject::StaticClass();
+            EXPECT_FALSE(Object->Children);
+            ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Core")));
+            EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("Core.Object")), Object);
+            EXPECT_TRUE(Object->GetLinker());
+
+            // A native class below a loaded one, and an object that was there before
+            EXPECT_FALSE(USystem::StaticClass()->GetLinker());
+            EXPECT_EQ(At<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
+            EXPECT_EQ(At<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
+            EXPECT_EQ(At<FName>(GSys, TEXT("Name")), GSys->GetFName());
+            const UProperty* Last = USystem::StaticClass()->PropertyLink;
+            while (Last->PropertyLinkNext)
+                Last = Last->PropertyLinkNext;
+            EXPECT_EQ(Last->GetOuter(), Object);
+
+            // A native that is found by name, called as an event
+            FString Language;
+            GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
+            EXPECT_EQ(Language, TEXT("int"));
+            INT Count = 0;
+            for (FObjectCursor It(UFunction::StaticClass()); It; ++It, Count++)
+            {
+                const UFunction* Function = static_cast<UFunction*>(*It);
+                EXPECT_TRUE(Function->Func) << appToUtf8(Function->GetFullName());
+                EXPECT_TRUE(!Function->iNative || Function->Func == GNatives[Function->iNative]);
+            }
+            EXPECT_GT(Count, 150);
+        });
+}
+
+TEST_F(FScriptPackagesTest, CoreIsSavedAgainToTheSameBytes)
+{
+    GIsClient = GIsServer = GIsEditor = 1;
+    RunInCore(
+        [&]
+        {
+            UObject* Core = UObject::LoadPackage(nullptr, TEXT("Core"));
+            ASSERT_TRUE(Core);
+            const FString File = appFromHostPath((Scratch / "Core.kv").string());
+            ASSERT_TRUE(UObject::SavePackage(Core, nullptr, RF_KeepUnref, *File));
+        });
+    EXPECT_TRUE(ReadPackage(Scratch / "Core.kv") == ReadPackage(System / "Core.kv"));
+}
+
+TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
+{
+    std::filesystem::create_directories(Scratch / "Game/System");
+    std::filesystem::copy(PROGRAM, Scratch / "Game");
+    for (const char* Name :
+         {"Core.so", "Content.so", "Core.int", "Content.int", "Default.ini", "DefUser.ini"})
+        std::filesystem::copy(System / Name, Scratch / "Game/System");
+    const FProgramResult Result = Run({(Scratch / "Game/kvcc").string(), "make"});
+    EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
+    for (const char* Name : {"Core.kv", "Samples.kv"})
+    {
+        EXPECT_TRUE(ReadPackage(Scratch / "Game/System" / Name) == ReadPackage(System / Name)) << Name;
+        EXPECT_NE(ReadAll(Scratch / "Game/System" / Name), ReadAll(System / Name)) << Name;
+    }
+}
+
+TEST_F(FScriptPackagesTest, AScriptRuns)
+{
+    const FProgramResult Result = Run({PROGRAM, "tour"});
+    EXPECT_EQ(Result.ExitCode, 0);
+    EXPECT_EQ(Result.Errors, "");
+    EXPECT_THAT(Result.Output, testing::HasSubstr("from 1 to 100: 5050\n"));
+    EXPECT_THAT(Result.Output, testing::HasSubstr(": xevlaK\n"));
+}
