@@ -19,7 +19,7 @@ protected:
         std::filesystem::copy(Program, Scratch / "Game");
         for (const char* Name : {"Core.so", "Core.int", "Window.int", "Default.ini", "DefUser.ini"})
             std::filesystem::copy(Program.parent_path() / "System" / Name, Scratch / "Game/System");
-        setenv("HOME", (Scratch / "Home").c_str(), 1);
+        setenv("HOME", (Scratch / Home).c_str(), 1);
     }
     FProgramResult Start(std::vector<std::string> Args = {}) const
     {
@@ -50,7 +50,8 @@ protected:
         return Result;
     }
 
-    const std::filesystem::path User = "Home/Documents/Veltharn Saga";
+    const std::string Home = std::string(230, 'h'); // no name is cut
+    const std::filesystem::path User = Home + "/Documents/Veltharn Saga";
 };
 } // namespace
 

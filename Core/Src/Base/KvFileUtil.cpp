@@ -68,10 +68,11 @@ UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename, FFile
     const UBOOL Written = Writer->Close();
     delete Writer;
 
-    // Renaming would replace even a file that may not be written to, so the old one is opened first.
-    const UBOOL Saved = Written &&
-                        (FileManager->FileSize(Filename) < 0 || UpdateModTime(Filename, FileManager)) &&
-                        FileManager->Move(Filename, *NewFile);
+    // Renaming would replace even a file that may not be written to, so the old one is opened first. One that
+    // can't be read has no size, but it has a time.
+    const UBOOL IsNew = FileManager->FileSize(Filename) < 0 && !FileManager->GetGlobalTime(Filename);
+    const UBOOL Saved =
+        Written && (IsNew || UpdateModTime(Filename, FileManager)) && FileManager->Move(Filename, *NewFile);
     if (!Saved)
         FileManager->Delete(*NewFile);
     return Saved;

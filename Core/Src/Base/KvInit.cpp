@@ -35,43 +35,60 @@ static void LogStart()
 // Configuration
 
 // The file that a switch names, or one in the user directory.
-static void ChooseIni(TCHAR (&Filename)[256], const TCHAR* Switch, const TCHAR* Name)
+static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
 {
-    if (!Parse(appCmdLine(), Switch, Filename))
-        appSprintf(Filename, TEXT("%s%s.ini"), appUserDir(), Name);
+    FString Filename;
+    return Parse(appCmdLine(), Switch, Filename) ? Filename : FString(appUserDir()) + Name + TEXT(".ini");
 }
 
-// A settings file begins as a copy of the one that ships, and does so again when a newer one ships.
-static UBOOL RefreshIni(const TCHAR* Filename, const TCHAR* DefaultName, UBOOL Force)
+// A settings file begins as a copy of the one that ships, and does so again when a newer one ships. Returns
+// whether it was replaced.
+static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
-    if (!Force && GFileManager->FileSize(Filename) >= 0 &&
-        GFileManager->GetGlobalTime(DefaultName) <= GFileManager->GetGlobalTime(Filename))
+    if (!Force && GFileManager->FileSize(*Filename) >= 0 &&
+        GFileManager->GetGlobalTime(DefaultName) <= GFileManager->GetGlobalTime(*Filename))
         return 0;
     FString Text;
     if (!appLoadFileToString(Text, DefaultName))
         GError->Logf(TEXT("%s: %s"), LocalizeError("MisingIni", TEXT("Core")), DefaultName);
-    appSaveStringToFile(Text, Filename);
-    return 1;
+    const UBOOL Saved = appSaveStringToFile(Text, *Filename);
+    if (!Saved)
+        GLog->Logf(NAME_Warning, TEXT("Can't save %s"), *Filename);
+    return Saved;
+}
+
+// Where no copy can be written, the shipped settings serve, and stay as they are.
+static UBOOL HasNoCopy(const FString& Filename, const TCHAR* DefaultName)
+{
+    return GFileManager->FileSize(*Filename) < 0 && GFileManager->FileSize(DefaultName) > 0;
 }
 
 static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), UBOOL RequireConfig)
 {
-    TCHAR SystemIni[256], UserIni[256];
-    ChooseIni(SystemIni, TEXT("INI="), Package);
-    ChooseIni(UserIni, TEXT("USERINI="), TEXT("User"));
+    const TCHAR* DefaultIni = TEXT("Default.ini");
+    const TCHAR* DefaultUserIni = TEXT("DefUser.ini");
+    const FString SystemIni = ChooseIni(TEXT("INI="), Package);
+    const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        const UBOOL Refreshed = RefreshIni(SystemIni, TEXT("Default.ini"), 0);
-        RefreshIni(UserIni, TEXT("DefUser.ini"), Refreshed);
+        const UBOOL Refreshed = RefreshIni(SystemIni, DefaultIni, 0);
+        RefreshIni(UserIni, DefaultUserIni, Refreshed);
     }
+    const UBOOL FixedSystem = RequireConfig && HasNoCopy(SystemIni, DefaultIni);
+    const UBOOL FixedUser = RequireConfig && HasNoCopy(UserIni, DefaultUserIni);
     GConfig = ConfigFactory();
-    GConfig->Init(SystemIni, UserIni, RequireConfig);
+    GConfig->Init(FixedSystem ? DefaultIni : *SystemIni, FixedUser ? DefaultUserIni : *UserIni,
+                  RequireConfig);
+    if (FixedSystem)
+        GConfig->Cancel(DefaultIni);
+    if (FixedUser)
+        GConfig->Cancel(DefaultUserIni);
 
     // The language is the one that was installed, whatever the user's file says.
     const TCHAR* Section = TEXT("Engine.Engine");
     TCHAR Language[256];
     FConfigCache* Shipped = ConfigFactory();
-    Shipped->Init(TEXT("default.ini"), UserIni, RequireConfig);
+    Shipped->Init(DefaultIni, *UserIni, RequireConfig);
     Shipped->GetString(Section, TEXT("Language"), Language, INT(std::size(Language)));
     delete Shipped;
     GConfig->SetString(Section, TEXT("Language"), Language);
@@ -124,6 +141,14 @@ static void ChooseSaveSlot()
     GFileManager->MakeDirectory(*(GSys->SaveSlotPath * TEXT("cache")));
 }
 
+static INT FindLastSeparator(const FString& Path)
+{
+    INT Result = INDEX_NONE;
+    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/"), TEXT(":")})
+        Result = Max(Result, Path.InStr(Separator, 1));
+    return Result;
+}
+
 // The maps lie beside the base directory, in the folder that the search path of maps ends in.
 static void FindMapPath()
 {
@@ -133,10 +158,9 @@ static void FindMapPath()
         if (Path.Right(appStrlen(MapExtension)) != MapExtension)
             continue;
         const FString BaseDir = appBaseDir();
-        FString Folder, Pattern;
-        Path.Split(TEXT("\\"), &Folder, &Pattern, 1);
-        GSys->MapPath = BaseDir.Left(BaseDir.Caps().InStr(TEXT("SYSTEM"), 1)) +
-                        Folder.Mid(Folder.InStr(TEXT("\\"), 1) + 1);
+        const FString Folder = Path.Left(FindLastSeparator(Path));
+        GSys->MapPath =
+            BaseDir.Left(BaseDir.Caps().InStr(TEXT("SYSTEM"), 1)) + Folder.Mid(FindLastSeparator(Folder) + 1);
         return;
     }
 }
@@ -200,6 +224,7 @@ void appPreExit()
     GLog->Log(NAME_Exit, TEXT("Preparing to exit."));
     GMem.Exit();
     UObject::StaticExit();
+    GSys = nullptr;
     unguard;
 }
 
