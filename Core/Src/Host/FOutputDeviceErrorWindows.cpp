@@ -41,6 +41,8 @@ void FOutputDeviceErrorWindows::HandleError()
     GIsGuarded = 0;
     GIsRunning = 0;
     GIsCriticalError = 1;
+    if (!ErrorPos) // a fault, or a thrown message that nobody handled: the log doesn't know it yet
+        GLog->Log(NAME_Critical, GErrorHist);
     GLogHook = nullptr;
     try
     {

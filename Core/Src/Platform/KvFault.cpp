@@ -29,8 +29,6 @@ static void ThrowFault(INT Signal)
     catch (...)
     {
     }
-    GIsCriticalError = 1;
-    GLog->Log(NAME_Critical, GErrorHist);
     GError->HandleError();
     _exit(1);
 }
