@@ -75,8 +75,9 @@ static TArray<FString> GetToolNames()
 
 static UClass* LoadTool(const FString& Name)
 {
-    return UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *Name, nullptr,
-                                    LOAD_NoWarnDevice | LOAD_NoLogLine | LOAD_AllowCodeOnly);
+    UClass* Class = UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *Name, nullptr,
+                                             LOAD_NoWarnDevice | LOAD_NoLogLine | LOAD_AllowCodeOnly);
+    return Class && !(Class->ClassFlags & CLASS_Abstract) ? Class : nullptr;
 }
 
 // Finds a tool by its full name, or by its class's name alone. "Commandlet" at its end may be left out.

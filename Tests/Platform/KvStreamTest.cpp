@@ -259,7 +259,8 @@ TEST_F(FStreamTest, RefusesWhatItCannotStreamAndStartsAgain)
 {
     WriteFile("Text.ogg", "no music");
     WriteFile("Raw", "data");
-    for (const char* Name : {"Missing", "Text.ogg", "."})
+    const std::string TooLong(300, 'x');
+    for (const char* Name : {"Missing", "Text.ogg", ".", TooLong.c_str()})
         EXPECT_EQ(OpenFile(Name, FILESTREAM_Vorbis), INDEX_NONE) << Name;
     EXPECT_EQ(OpenFile("Raw", FILESTREAM_Adpcm), INDEX_NONE);
 

@@ -81,7 +81,10 @@ TEST_P(FFailingHostTest, TellsTheUserAndTheLogWhatHappened)
     };
     EXPECT_EQ(Run(FailInThreeGuards), 1);
     EXPECT_THAT(Desktop.Messages, testing::ElementsAre(std::string("Critical Error|") + GetParam().Message));
-    EXPECT_THAT(ReadFile(User / "StartupTest.log"), testing::HasSubstr("Exit: Exiting."));
+    const std::string Message = GetParam().Message;
+    EXPECT_THAT(ReadFile(User / "StartupTest.log"),
+                testing::AllOf(testing::HasSubstr("Critical: " + Message.substr(0, Message.find('\r'))),
+                               testing::HasSubstr("Exit: Exiting.")));
 }
 INSTANTIATE_TEST_SUITE_P(
     , FFailingHostTest,
@@ -252,6 +255,15 @@ TEST_F(FHostTest, KnowsItsSettings)
     EXPECT_THAT(ReadFile(User / "StartupTest.log"), testing::Not(testing::HasSubstr("Suppressed")));
 }
 
+TEST_F(FHostTest, RunsOnTheShippedSettingsWhereNoneCanBeSaved)
+{
+    const std::filesystem::path Shipped = std::filesystem::path(PROGRAM).parent_path() / "System/Default.ini";
+    const std::string Before = ReadFile(Shipped);
+    std::filesystem::create_directories(Scratch / User / "StartupTest.ini"); // in the way
+    Run([] { EXPECT_EQ(GSys->Paths.Num(), 6); });
+    EXPECT_EQ(ReadFile(Shipped), Before);
+}
+
 TEST_F(FHostTest, KnowsItsConsoleCommands)
 {
     Run(
@@ -283,8 +295,8 @@ TEST_F(FHostTest, RelaunchesItself)
 
 TEST(CommandLine, TakesTheFormThatTheCoreReads)
 {
-    const ANSICHAR* Args[] = {"/opt/My Game/Game", "LOG=a b", "/maps/x", "kalvex://h/M?N=a b", "-x=1,2", "",
-                              "E=\"q r\""};
+    const ANSICHAR* Args[] = {
+        "/opt/My=1 Game/Game", "LOG=a b", "/maps/x", "kalvex://h/M?N=a b", "-x=1,2", "", "E=\"q r\""};
     EXPECT_EQ(appToUtf8(GetCommandLine(INT(std::size(Args)), const_cast<ANSICHAR**>(Args)).c_str()),
-              R"("\opt\My Game\Game" LOG="a b" \maps\x "kalvex://h/M?N=a b" -x="1,2" "" E="q r")");
+              R"("\opt\My=1 Game\Game" LOG="a b" \maps\x "kalvex://h/M?N=a b" -x="1,2" "" E="q r")");
 }

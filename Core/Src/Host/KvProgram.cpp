@@ -19,7 +19,8 @@ static std::u16string GetArgument(const ANSICHAR* Arg)
     if (IsQuoted || (Break == Text.npos && !Text.empty()))
         return Text;
     const size_t Equals = Text.find('=');
-    Text.insert(!IsAddress && Equals < Break ? Equals + 1 : 0, 1, '"');
+    const UBOOL IsSetting = !IsAddress && Equals < Text.find_first_of(TEXT("\\ \t,"));
+    Text.insert(IsSetting ? Equals + 1 : 0, 1, '"');
     return Text + TCHAR('"');
 }
 

@@ -200,7 +200,8 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
     FStream& Stream = Streams[Index];
     const std::string Path = appToHostPath(Filename);
     const UBOOL Known = Stream.Type >= FILESTREAM_Raw && Stream.Type <= FILESTREAM_VorbisLooping;
-    if (!Known || !std::filesystem::is_regular_file(Path))
+    std::error_code Error;
+    if (!Known || !std::filesystem::is_regular_file(Path, Error))
         return 0;
     FILE* File = std::fopen(Path.c_str(), "rb");
     if (!File)
@@ -324,7 +325,7 @@ static UBOOL ReadAdpcm(FStream& Stream, INT Bytes)
             Decoder->Init(static_cast<BYTE*>(Stream.Handle), Decoder->SourceBytes, Stream.SampleCount);
         if (!Decoder->Remaining)
         {
-            EndStream(Stream, Done * 2, Samples * 2);
+            EndStream(Stream, Done * 2, Bytes);
             break;
         }
     }
