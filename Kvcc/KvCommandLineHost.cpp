@@ -1,5 +1,5 @@
-// kvcc <tool> [parameters] runs a commandlet: a class that does its work in one call. Without a tool it says what it
-// can do.
+// kvcc <tool> [parameters] runs a commandlet: a class that does its work in one call. Without a tool it says
+// what it can do.
 
 #include <cstdio>
 #include "KvProgram.h"
@@ -101,8 +101,8 @@ static const UCommandlet* GetDefaults(UClass* Class)
     return static_cast<const UCommandlet*>(Class->GetDefaultObject());
 }
 
-// A tool that names no role gets all of them: without any, nothing could be loaded or saved. Only editors need scripts to
-// keep still.
+// A tool that names no role gets all of them: without any, nothing could be loaded or saved. Only editors
+// need scripts to keep still.
 static void TakeRole(const UCommandlet* Defaults)
 {
     const UBOOL NoRole = !Defaults->bServer && !Defaults->bClient && !Defaults->bEditor;

@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// The dialog in which a program with windows shows the progress of slow tasks. Each call repaints it and serves
-// the input that waits for it.
+// The dialog in which a program with windows shows the progress of slow tasks. Each call repaints it and
+// serves the input that waits for it.
 class FProgressDialog
 {
 public:

@@ -10,7 +10,8 @@
 CORE_API std::string appToHostPath(const TCHAR* Path);
 CORE_API FString appFromHostPath(const std::string& Path);
 
-// UTF-8 is the system's 8-bit text. Bytes that aren't UTF-8 come in as single characters and go out unchanged.
+// UTF-8 is the system's 8-bit text. Bytes that aren't UTF-8 come in as single characters and go out
+// unchanged.
 CORE_API std::string appToUtf8(const TCHAR* Text);
 CORE_API std::u16string appToUtf16(const std::string& Text); // works before the allocator does
 inline FString appFromUtf8(const std::string& Text)
@@ -39,8 +40,8 @@ CORE_API void* appGetDllHandle(const TCHAR* Name);
 CORE_API void appFreeDllHandle(void* Handle);
 CORE_API void* appGetDllExport(void* Handle, const TCHAR* ProcName);
 
-// What only a program with windows can do. Until one sets GDesktop, messages go to standard error, questions to
-// the terminal, and copied text stays in the process.
+// What only a program with windows can do. Until one sets GDesktop, messages go to standard error, questions
+// to the terminal, and copied text stays in the process.
 enum EMessageBox
 {
     MESSAGEBOX_Note,
@@ -61,8 +62,8 @@ extern CORE_API FDesktop* GDesktop;
 CORE_API void appClipboardCopy(const TCHAR* Text);
 CORE_API FString appClipboardPaste();
 
-// Web pages and mail; documents and programs that the local user names; processes, whose command line is split
-// into arguments at blanks outside quotes
+// Web pages and mail; documents and programs that the local user names; processes, whose command line is
+// split into arguments at blanks outside quotes
 CORE_API void appLaunchURL(const TCHAR* URL, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime = 0);
@@ -87,8 +88,8 @@ CORE_API const TCHAR* appGetSystemErrorMessage(INT Code = 0);
 CORE_API void appGetLastError();
 CORE_API void appEnableFastMath(UBOOL Enable);
 
-// Turns hardware faults into exceptions that guards can name, and reports what no guard caught. Called once by
-// a program, on its main thread, before it enters its outer guard.
+// Turns hardware faults into exceptions that guards can name, and reports what no guard caught. Called once
+// by a program, on its main thread, before it enters its outer guard.
 CORE_API void appInstallFaultHandler();
 
 // Memory in kilobytes: all there is, and what is left of it

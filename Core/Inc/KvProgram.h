@@ -1,6 +1,6 @@
 #pragma once
-// The road that every program takes: start the core with the host's services, do the program's own part, report what
-// went wrong, shut the core down.
+// The road that every program takes: start the core with the host's services, do the program's own part,
+// report what went wrong, shut the core down.
 
 #include <functional>
 #include <string>
@@ -23,8 +23,8 @@ extern FOutputDeviceErrorWindows GProgramError;
 extern FFeedbackContextWindows GProgramWarn;
 extern FFileManagerWindows GProgramFileManager;
 
-// The command line in the core's form, the program's name included: "/" marks a switch there, so paths get "\", and a
-// value with blanks is put in quotes.
+// The command line in the core's form, the program's name included: "/" marks a switch there, so paths get
+// "\", and a value with blanks is put in quotes.
 std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args);
 
 struct FProgram
@@ -33,8 +33,8 @@ struct FProgram
     const TCHAR* Package = appPackage(); // names the system ini file
     FMalloc* Malloc = &GProgramMalloc;
 
-    // Runs between the core's start and its end, inside the outer guard; returns the exit code. When something has to
-    // follow the end of all objects, it calls appPreExit itself.
+    // Runs between the core's start and its end, inside the outer guard; returns the exit code. When
+    // something has to follow the end of all objects, it calls appPreExit itself.
     std::function<INT()> Main;
 };
 

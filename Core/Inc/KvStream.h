@@ -31,8 +31,9 @@ struct FStream
     EFileStreamType Type;
 };
 
-// The streaming service. One thread reads, another uses the streams; each stream's Busy flag says whose turn it
-// is. The functions take it themselves, but for Create, Destroy(Index) and Read: those expect the caller to hold it.
+// The streaming service. One thread reads, another uses the streams; each stream's Busy flag says whose turn
+// it is. The functions take it themselves, but for Create, Destroy(Index) and Read: those expect the caller
+// to hold it.
 class CORE_API FFileStream
 {
 public:
@@ -41,8 +42,8 @@ public:
     static void StartThread();
     static void Destroy();
 
-    // Streams. An index of -1 means that there is none. A Vorbis file's decoder comes from the engine's allocator
-    // and belongs to the stream once that exists.
+    // Streams. An index of -1 means that there is none. A Vorbis file's decoder comes from the engine's
+    // allocator and belongs to the stream once that exists.
     INT CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, OggVorbis_File* VorbisFile);
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,

@@ -1,5 +1,5 @@
-// Save slots. A slot's directory keeps the persistent actors of a saved game; its sub-directory "cache" holds the copy
-// that the levels of the running game read and write.
+// Save slots. A slot's directory keeps the persistent actors of a saved game; its sub-directory "cache" holds
+// the copy that the levels of the running game read and write.
 
 #include "Core.h"
 

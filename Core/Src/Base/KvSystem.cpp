@@ -73,8 +73,8 @@ static UBOOL ExecDebug(const TCHAR* Cmd, FOutputDevice& Ar)
     return 0;
 }
 
-// Settings may have been chosen that only a fresh start applies. The new program must not hand its command line
-// over to this one, which ends.
+// Settings may have been chosen that only a fresh start applies. The new program must not hand its command
+// line over to this one, which ends.
 static void Relaunch(const TCHAR* Parms)
 {
     GLog->Logf(TEXT("Relaunch: %s"), Parms);

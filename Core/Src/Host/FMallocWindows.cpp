@@ -368,7 +368,8 @@ UBOOL FMallocWindows::RemoveRegion(FRegion& Region)
     return Released;
 }
 
-// Resizes a large allocation where it is, or moves its pages: nothing is copied. Returns null where that can't be done.
+// Resizes a large allocation where it is, or moves its pages: nothing is copied. Returns null where that
+// can't be done.
 void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
 {
     const DWORD OsSize = Align(NewSize, GPageSize);

@@ -51,8 +51,8 @@ void appInstallFaultHandler()
     std::set_terminate(ReportUncaught);
 }
 
-// The first break asks the program to end, the second one ends it. A signal may interrupt anything, so a thread
-// does the work.
+// The first break asks the program to end, the second one ends it. A signal may interrupt anything, so a
+// thread does the work.
 
 static sem_t Breaks;
 

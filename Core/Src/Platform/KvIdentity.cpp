@@ -1,5 +1,5 @@
-// Where the program runs: directories, and names of machine, user and program. Programs ask before the allocator
-// works, so nothing here uses it.
+// Where the program runs: directories, and names of machine, user and program. Programs ask before the
+// allocator works, so nothing here uses it.
 
 #include <dlfcn.h>
 #include <pwd.h>

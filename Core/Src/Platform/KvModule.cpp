@@ -5,8 +5,8 @@
 #include <algorithm>
 #include "Core.h"
 
-// The plain name of a module, given alone or behind the base directory; null for anything else. A name may come
-// from a file or a peer, and must not lead the loader elsewhere.
+// The plain name of a module, given alone or behind the base directory; null for anything else. A name may
+// come from a file or a peer, and must not lead the loader elsewhere.
 static const TCHAR* GetPlainName(const TCHAR* Name)
 {
     const TCHAR* BaseDir = appBaseDir();

@@ -35,8 +35,8 @@ static std::vector<std::string> SplitCommandLine(const FString& CommandLine)
     return Result;
 }
 
-// Starts a program, found through the program search path unless its name holds a folder. Returns 0 if it can't be
-// started.
+// Starts a program, found through the program search path unless its name holds a folder. Returns 0 if it
+// can't be started.
 static pid_t StartProgram(std::vector<std::string> Arguments)
 {
     if (Arguments.empty())
