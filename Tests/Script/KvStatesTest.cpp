@@ -191,11 +191,18 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
     EXPECT_EQ(Narrow(*At<FName>(Traveller, TEXT("State"))), "Run");
     EXPECT_TRUE(At<DWORD>(Traveller, TEXT("bWalks")));
 
+    FinishState(AddState(TEXT("Dance")), Label(FName(NAME_Begin)) + Write(TEXT("one ")) +
+                                             GotoLabel(Name(TEXT("Two"))) + Stop() +
+                                             Label(FName(TEXT("Two"))) + Write(TEXT("two ")) +
+                                             GotoLabel(Name(TEXT("Three"))) + Write(TEXT("never ")));
+    EXPECT_EQ(Goto(Name(TEXT("Dance")), Nothing()), "-Run +Dance one two ");
+    EXPECT_THAT(TakeWarnings(), ElementsAre("GotoLabel (Three): Label not found"));
+
     EXPECT_EQ(Goto(Nothing(), Name(TEXT("Fly"))), "");
-    EXPECT_EQ(Goto(Name(TEXT("Swim")), Turn), "-Run ");
+    EXPECT_EQ(Goto(Name(TEXT("Swim")), Turn), "-Dance ");
     EXPECT_EQ(Goto(Name(NAME_Auto), Nothing()), "");
     EXPECT_EQ(Goto(Name(NAME_None), Nothing()), "");
-    EXPECT_THAT(TakeWarnings(), ElementsAre("GotoState (Run Fly): Label not found",
+    EXPECT_THAT(TakeWarnings(), ElementsAre("GotoState (Dance Fly): Label not found",
                                             "GotoState (Swim Turn): State not found"));
 }
 

@@ -19,6 +19,14 @@ static UState* FindAutoState(UClass* Class)
     return nullptr;
 }
 
+// While its EndState event runs, an object gets no second one.
+struct FEndingState
+{
+    explicit FEndingState(UObject* InObject) : Object(InObject) { Object->SetFlags(RF_EndingState); }
+    ~FEndingState() { Object->ClearFlags(RF_EndingState); }
+    UObject* Object;
+};
+
 EGotoState UObject::GotoState(FName StateName)
 {
     guard(UObject::GotoState);
@@ -37,9 +45,10 @@ EGotoState UObject::GotoState(FName StateName)
         !(ObjectFlags & RF_EndingState))
     {
         ClearFlags(RF_StateSwitched);
-        SetFlags(RF_EndingState);
-        eventEndState();
-        ClearFlags(RF_EndingState);
+        {
+            const FEndingState Ending(this);
+            eventEndState();
+        }
         if (ObjectFlags & RF_StateSwitched)
             return GOTOSTATE_Preempted;
     }
