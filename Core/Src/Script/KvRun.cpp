@@ -53,13 +53,15 @@ static KV_INLINE BYTE* FindMember(const BYTE* Operand, UObject* Object, EValueKi
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// Follows a path of variables to an object. Null if it ends at None, or if anything but variables is on the way:
-// then nothing has happened yet, and FEvaluator takes over.
+// Follows a path of variables to an object. If None or anything but variables is on the way, there is no code
+// behind it either: then nothing has happened yet, and FEvaluator takes over.
 KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame* Stack, UObject* Context)
 {
     const BYTE Token = *Code;
     if (Token == EX_Self)
         return FOutcome(Code + 1, reinterpret_cast<uintptr_t>(Context)).Packed;
+    if (Token == EX_NoObject)
+        return FOutcome(Code + 1, 0).Packed;
     if (Token == EX_Context)
     {
         const FOutcome Owner(ObjectAt(Code + 1, Stack, Context));
@@ -111,6 +113,27 @@ static KV_INLINE T OperandAt(BYTE*& Code, FFrame* Stack)
     return std::bit_cast<T>(Outcome.GetValue());
 }
 
+// Comparing references to objects. Gives no code if one of them isn't simple.
+static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame* Stack)
+{
+    const FOutcome A(ObjectAt(Code, Stack, Stack->Object));
+    const FOutcome B(A.GetCode() ? ObjectAt(A.GetCode(), Stack, Stack->Object) : 0);
+    if (!B.GetCode())
+        return FOutcome(0);
+    return FOutcome(FEvaluator::FinishCall(B.GetCode(), *Stack), A.GetValue() == B.GetValue());
+}
+
+// The second operand stands behind a skip token and its length, and its end token counts.
+static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame* Stack, UBOOL Deciding)
+{
+    const FOutcome A(NumberAt(Code, Stack, Stack->Object));
+    BYTE* Second = A.GetCode() + 3;
+    if ((A.GetValue() != 0) == Deciding)
+        return FOutcome(Second + Peek<_WORD>(A.GetCode() + 1), Deciding);
+    const FOutcome B(NumberAt(Second, Stack, Stack->Object));
+    return FOutcome(B.GetCode() + 1, B.GetValue() != 0);
+}
+
 // The value of a number expression.
 static KV_INLINE QWORD ComputeAt(BYTE* Code, FFrame* Stack, UObject* Context)
 {
@@ -124,10 +147,31 @@ static KV_INLINE QWORD ComputeAt(BYTE* Code, FFrame* Stack, UObject* Context)
         if (const BYTE* Place = FindMember(Code + 1, Context, VALUE_Number))
             return FOutcome(Code + 5, *reinterpret_cast<const DWORD*>(Place)).Packed;
         break;
+    case EX_BoolVariable:
+    {
+        const BYTE* Place = Code[1] == EX_LocalVariable      ? FindLocal(Code + 2, Stack, VALUE_Bit)
+                            : Code[1] == EX_InstanceVariable ? FindMember(Code + 2, Context, VALUE_Bit)
+                                                             : nullptr;
+        if (!Place)
+            break;
+        const DWORD BitMask = Peek<UBoolProperty*>(Code + 2)->BitMask;
+        return FOutcome(Code + 6, (*reinterpret_cast<const DWORD*>(Place) & BitMask) != 0).Packed;
+    }
     case EX_Context:
         if (EnterContext(Code, Stack, Context))
             return NumberAt(Code, Stack, Context);
         break;
+    case NATIVE_AndAnd_BoolBool: return ShortCircuitAt(Code + 1, Stack, 0).Packed;
+    case NATIVE_OrOr_BoolBool: return ShortCircuitAt(Code + 1, Stack, 1).Packed;
+    case NATIVE_EqualEqual_ObjectObject:
+    case NATIVE_NotEqual_ObjectObject:
+    {
+        const FOutcome AreSame = AreSameAt(Code + 1, Stack);
+        if (!AreSame.GetCode())
+            break;
+        return FOutcome(AreSame.GetCode(), AreSame.GetValue() ^ (*Code == NATIVE_NotEqual_ObjectObject))
+            .Packed;
+    }
     case EX_IntConst:
     case EX_FloatConst: return FOutcome(Code + 5, Peek<DWORD>(Code + 1)).Packed;
     case EX_IntConstByte: return FOutcome(Code + 2, Code[1]).Packed;
@@ -256,12 +300,21 @@ void FEvaluator::RunStatements(FFrame& Stack)
         case EX_Let:
         {
             BYTE* Value = Code + 1;
-            BYTE* Place = FindNumber(Value, &Stack);
-            if (!Place)
-                break;
-            Code = NumberInto(Value, &Stack, reinterpret_cast<DWORD*>(Place));
+            if (BYTE* Place = FindNumber(Value, &Stack))
+                Code = NumberInto(Value, &Stack, reinterpret_cast<DWORD*>(Place));
+            else
+            {
+                Stack.Code = Value;
+                Let(Stack);
+                Code = Stack.Code;
+            }
             continue;
         }
+        case EX_LetBool:
+            Stack.Code = Code + 1;
+            LetBool(Stack);
+            Code = Stack.Code;
+            continue;
 #define KV_UNARY(Name, Type, Value)
 #define KV_BINARY(Name, Type, Value)
 #define KV_ASSIGNMENT(Name, Type, TypeB, Value)                                                              \
