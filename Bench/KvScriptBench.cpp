@@ -40,8 +40,22 @@ struct FWorker
                    return Let(F(TEXT("Line")),
                               Native(NATIVE_Concat_StringString, {F(TEXT("Text")), Str(TEXT("again"))}));
                });
+        for (const TCHAR* Name : {TEXT("Resting"), TEXT("Hunting")})
+        {
+            UState* State = DeclareState(Class, Name);
+            const FCode Score = Var(FindField(Class, TEXT("Score")));
+            for (const TCHAR* Event : {TEXT("void BeginState()"), TEXT("void EndState()")})
+                FFunctionBuilder(State, Event).Finish(Native(NATIVE_AddAdd_Int, {Score}));
+        }
+        Repeat(TEXT("State"),
+               [](const FFunctionBuilder& F)
+               {
+                   return Native(NATIVE_GotoState, {Name(TEXT("Hunting"))}) +
+                          Native(NATIVE_GotoState, {Name(TEXT("Resting"))});
+               });
 
         Object = UObject::StaticConstructObject(Class, Package);
+        Object->InitExecution();
         Get<UObject*>(TEXT("Other")) = UObject::StaticConstructObject(Class, Package);
         Get<FString>(TEXT("Text")) = TEXT("The quick brown fox jumps over the lazy dog, ");
     }
@@ -87,6 +101,7 @@ BENCHMARK_CAPTURE(Script, Count, TEXT("Count"));
 BENCHMARK_CAPTURE(Script, Call, TEXT("Call"));
 BENCHMARK_CAPTURE(Script, Field, TEXT("Field"));
 BENCHMARK_CAPTURE(Script, Append, TEXT("Append"));
+BENCHMARK_CAPTURE(Script, State, TEXT("State")); // twice each turn
 
 static void ScriptEvent(benchmark::State& State)
 {
@@ -130,6 +145,19 @@ static lua_State* GetLua()
                 local i, Line = 0, ""
                 while i < N do Line = self.Text .. "again"; i = i + 1 end
             end
+            local function Bump(self) self.Score = self.Score + 1 end
+            local States = {Resting = {BeginState = Bump, EndState = Bump},
+                            Hunting = {BeginState = Bump, EndState = Bump}}
+            function Worker:GotoState(Name)
+                if self.State == Name then return end
+                if self.State then States[self.State].EndState(self) end
+                self.State = Name
+                States[Name].BeginState(self)
+            end
+            function Worker:Switch(N)
+                local i = 0
+                while i < N do self:GotoState("Hunting"); self:GotoState("Resting"); i = i + 1 end
+            end
             Object = setmetatable({Score = 0, Text = "The quick brown fox jumps over the lazy dog, "}, Worker)
             Object.Other = setmetatable({Score = 0}, Worker)
         )");
@@ -155,6 +183,7 @@ BENCHMARK_CAPTURE(Lua, Count, "Count");
 BENCHMARK_CAPTURE(Lua, Call, "Call");
 BENCHMARK_CAPTURE(Lua, Field, "Field");
 BENCHMARK_CAPTURE(Lua, Append, "Append");
+BENCHMARK_CAPTURE(Lua, State, "Switch");
 
 static void LuaEvent(benchmark::State& State)
 {

@@ -12,9 +12,6 @@ void UObject::execEatString(FFrame& Stack, void* Result)
 
 // ---- Strings -----------------------------------------------------------------------------------------------
 
-KV_FUNCTION(FString, Concat_StringString, (FString A, FString B), std::move(A += B))
-KV_FUNCTION(FString, At_StringString, (FString A, FString B), std::move((A += TEXT(" ")) += B))
-
 KV_FUNCTION(UBOOL, Less_StringString, (FString A, FString B), appStrcmp(*A, *B) < 0)
 KV_FUNCTION(UBOOL, Greater_StringString, (FString A, FString B), appStrcmp(*A, *B) > 0)
 KV_FUNCTION(UBOOL, LessEqual_StringString, (FString A, FString B), appStrcmp(*A, *B) <= 0)

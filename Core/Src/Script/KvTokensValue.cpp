@@ -24,23 +24,6 @@ KV_CONSTANT(False, INT, 0)
 KV_CONSTANT(NoObject, UObject*, nullptr)
 KV_CONSTANT(Self, UObject*, this)
 
-void UObject::execStringConst(FFrame& Stack, void* Result)
-{
-    const ANSICHAR* Text = reinterpret_cast<ANSICHAR*>(Stack.Code);
-    *static_cast<FString*>(Result) = appFromAnsi(Text);
-    Stack.Code += std::strlen(Text) + 1;
-}
-
-// The characters needn't be aligned.
-void UObject::execUnicodeStringConst(FFrame& Stack, void* Result)
-{
-    TArray<TCHAR> Text;
-    do
-        Text.AddItem(Stack.Read<TCHAR>());
-    while (Text.Last());
-    *static_cast<FString*>(Result) = Text.GetData();
-}
-
 // ---- Casts -------------------------------------------------------------------------------------------------
 
 void UObject::execDynamicCast(FFrame& Stack, void* Result)
