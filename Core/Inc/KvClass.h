@@ -188,6 +188,7 @@ public:
     // Made by LinkParameters
     TArray<UProperty*> Parms;
     UProperty* ReturnProperty = nullptr;
+    UBOOL HasEventParms = 0; // checked: takes what native code gives to the event of its name
 
     explicit UFunction(UFunction* InSuperFunction);
 

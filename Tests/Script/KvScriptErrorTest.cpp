@@ -96,6 +96,65 @@ TEST_F(FScriptErrorTest, WrongOwners)
         EXPECT_EQ(ErrorOf(Case.Code), Case.Error);
 }
 
+// A variable holds what it is declared for, whatever way a value takes.
+TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
+{
+    DeclareProperty(Stranger, TEXT("Victim Friend"));
+    UClass* Guest =
+        DeclareClass(Package, TEXT("Guest"), Class, {TEXT("Victim Friend"), TEXT("Stranger Enemy")});
+    UObject* Object = New(Guest);
+    const FCode Friend = Var(FindField(Guest, TEXT("Friend"))), Enemy = Var(FindField(Guest, TEXT("Enemy")));
+    Field<UObject*>(Object, TEXT("Enemy")) = New(Stranger);
+    FFunctionBuilder Take(Guest, TEXT("Victim Meet(Victim Who, out Object Result)"));
+    Take.Finish(Let(Take(TEXT("Result")), Enemy) + Return(Enemy));
+    const FCode None = KvCode::Object(nullptr), Other = Var(FindField(Class, TEXT("Other")));
+    const struct
+    {
+        FCode Code;
+        UBOOL IsRight;
+    } Cases[] = {
+        {Let(Friend, Self()), 1},         {Let(Friend, Enemy), 0},
+        {Call(TEXT("Meet"), {Enemy}), 0}, {Call(TEXT("Meet"), {None}), 0}, // its result
+        {Let(Other, Enemy), 1},           {Let(Friend, Other), 0},
+    };
+    for (const auto& Case : Cases)
+    {
+        const FString Name = FString::Printf(TEXT("Test%i"), Count++);
+        FFunctionBuilder(Guest, *FString::Printf(TEXT("void %s()"), *Name)).Finish(Case.Code);
+        const std::string Error = Fatal([&] { Run(Object, *Name); });
+        EXPECT_THAT(Error, testing::EndsWith(Case.IsRight ? "(none)" : "Stranger0 where Victim belongs"));
+    }
+}
+
+// An override that takes more than the native caller gives would read past its record.
+TEST_F(FScriptErrorTest, EventsWithOtherParameters)
+{
+    UClass* Child = DeclareClass(Package, TEXT("Child"), Class);
+    FFunctionBuilder(Child, TEXT("int Take(string Text, int Value, int More)")).Finish();
+    struct
+    {
+        FString Text;
+        INT Value, Result;
+    } Parms = {};
+    EXPECT_THAT(Fatal([&] { Run(New(Child), TEXT("Take"), Parms); }),
+                testing::EndsWith("Take takes other parameters than Function TestPackage.Victim.Take"));
+}
+
+// Each call stands at the bottom of a deep expression.
+TEST_F(FScriptErrorTest, DeepExpressionsInDeepCalls)
+{
+    FFunctionBuilder Dig(Class, TEXT("int Dig()"));
+    FCode Deep = Call(TEXT("Dig"), {}, 4);
+    for (INT i = 0; i < 900; i++)
+        Deep = Native(NATIVE_Max, {Int(1), Deep});
+    Dig.Finish(Return(Deep));
+    INT Result = 0;
+    GInitRunaway();
+    EXPECT_THAT(
+        Fatal([&] { Run(Victim, TEXT("Dig"), Result); }),
+        testing::AnyOf(testing::EndsWith("nested too deep"), testing::EndsWith("(250 calls) detected")));
+}
+
 TEST_F(FScriptErrorTest, FunctionsWithoutAnEnd)
 {
     FFunctionBuilder Open(Class, TEXT("int Open()"));

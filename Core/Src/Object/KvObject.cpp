@@ -1,6 +1,7 @@
 // The object table, the name hash, names and look-ups.
 
 #include "KvSlotText.h"
+#include "../Script/KvFunctionCache.h"
 
 UClass UObject::PrivateStaticClass(E_NativeConstructor, sizeof(UObject), StaticClassFlags, StaticClass(),
                                    StaticClass(), FGuid(), TEXT("Object"), GPackage, StaticConfigName(),
@@ -293,7 +294,12 @@ UField* UObject::FindObjectField(FName FieldName, UBOOL Global)
 
 UFunction* UObject::FindFunction(FName FunctionName, UBOOL Global)
 {
-    return Cast<UFunction>(FindObjectField(FunctionName, Global));
+    if (UFunction* Known = FFunctionCache::Find(this, FunctionName, Global))
+        return Known;
+    UFunction* Function = Cast<UFunction>(FindObjectField(FunctionName, Global));
+    if (Function)
+        FFunctionCache::Add(this, FunctionName, Global, Function);
+    return Function;
 }
 
 UFunction* UObject::FindFunctionChecked(FName FunctionName, UBOOL Global)

@@ -150,6 +150,7 @@ void UFunction::LinkParameters()
     ReturnValueOffset = 0xFFFF;
     Parms.Empty();
     ReturnProperty = nullptr;
+    HasEventParms = 0;
     for (TFieldCursor<UProperty> It(this); It && (It->PropertyFlags & PROP_Parm); ++It)
     {
         NumParms++;

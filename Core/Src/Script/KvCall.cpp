@@ -2,6 +2,7 @@
 
 #include <alloca.h>
 #include <emmintrin.h>
+#include <pthread.h>
 
 #include "KvEvaluate.h"
 #include "KvFunctionCache.h"
@@ -110,7 +111,10 @@ void FActivation::CopyOutParms()
         if (Out->Variable.IsBit())
             Out->Variable.PutBit(*reinterpret_cast<const UBOOL*>(Value));
         else if (BYTE* Place = Out->Variable.GetPlace())
+        {
             CopyValue(Out->Variable.GetType(), Place, Value);
+            FEvaluator::CheckClass(Frame, Place, Out->Variable.GetType());
+        }
     }
 }
 
@@ -133,10 +137,7 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame* Caller, FActivation* Cal
         if (Parm->PropertyFlags & PROP_OutParm)
             Callee->ReadOutParm(*Caller, Parm);
         else
-        {
-            FTarget Target(Place, GetValueType(Parm));
-            FEvaluator::Evaluate(Caller->Object, *Caller, Target);
-        }
+            FEvaluator::EvaluateInto(*Caller, Place, GetValueType(Parm));
         Code = Caller->Code;
     }
     return FEvaluator::FinishCall(Code, *Caller);
@@ -166,13 +167,30 @@ private:
     DWORD Flags;
 };
 
+// Calls inside deep expressions can use up the native stack before they are too many. Whoever reports that still
+// needs some of it.
+static void* GetStackEnd()
+{
+    static void* const End = []
+    {
+        constexpr size_t Reserve = 1024 * 1024;
+        pthread_attr_t Attributes;
+        void* Lowest = nullptr;
+        size_t Size = 0;
+        if (pthread_getattr_np(pthread_self(), &Attributes) == 0)
+        {
+            pthread_attr_getstack(&Attributes, &Lowest, &Size);
+            pthread_attr_destroy(&Attributes);
+        }
+        return static_cast<void*>(static_cast<BYTE*>(Lowest) + Min(Reserve, Size / 2));
+    }();
+    return End;
+}
+
 static void ReturnValue(FFrame& Stack, void* Result, const UProperty* Property)
 {
     if (Property && Result)
-    {
-        FTarget Target(Result, GetValueType(Property));
-        FEvaluator::Evaluate(Stack.Object, Stack, Target);
-    }
+        FEvaluator::EvaluateInto(Stack, Result, GetValueType(Property));
     else
         Stack.RunStatement(); // nobody wants the value
 }
@@ -201,6 +219,8 @@ static void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Fun
     FRunningBody Running(Object, Singular);
     if (GScriptDepth > MAX_DEPTH) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_DEPTH);
+    if (__builtin_frame_address(0) < GetStackEnd()) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("The script is nested too deep"));
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
     if (!Stack.Code) // stopped
@@ -237,13 +257,8 @@ void FFunctionCache::Clear()
 
 static UFunction* FindCalled(UObject* Context, FName Name, UBOOL Global)
 {
-    const FStateFrame* Frame = Global ? nullptr : Context->GetStateFrame();
-    const UState* State = Frame ? Frame->StateNode : nullptr;
-    FFunctionCache::FEntry& Entry = FFunctionCache::Get(Name, Context->GetClass());
-    if (!Entry.IsKnown(Name, Context->GetClass(), State)) [[unlikely]]
-        FFunctionCache::Set(Entry,
-                            {Name, Context->GetClass(), State, Context->FindFunctionChecked(Name, Global)});
-    return Entry.Function;
+    UFunction* Known = FFunctionCache::Find(Context, Name, Global);
+    return Known ? Known : Context->FindFunctionChecked(Name, Global);
 }
 
 UFunction* FEvaluator::ReadFunction(UObject* Context, FFrame& Stack)
@@ -346,6 +361,36 @@ public:
     FScriptEntry& operator=(const FScriptEntry&) = delete;
 };
 
+static const UFunction* FindOwn(const UStruct* Owner, FName Name)
+{
+    for (UField* Field = Owner->Children; Field; Field = Field->Next)
+        if (Field->GetFName() == Name)
+            return Cast<UFunction>(Field);
+    return nullptr;
+}
+
+// Native code fills a record for the event's first declaration. A function that overrides it, from a package that
+// may have come from anywhere, must take the same.
+static void CheckParameters(FFrame& Stack, UFunction* Function)
+{
+    if (Function->HasEventParms)
+        return;
+    const UFunction* First = Function;
+    for (const UClass* Class = Function->GetOwnerClass(); Class; Class = Class->GetSuperClass())
+        if (const UFunction* Declaration = FindOwn(Class, Function->GetFName()))
+            First = Declaration;
+    UBOOL IsSame = First->NumParms == Function->NumParms && First->ParmsSize == Function->ParmsSize;
+    for (INT i = 0; IsSame && i < First->Parms.Num(); i++)
+        IsSame = FEvaluator::IsSameType(First->Parms(i), Function->Parms(i));
+    if (IsSame && First->ReturnProperty)
+        IsSame = Function->ReturnProperty &&
+                 FEvaluator::IsSameType(First->ReturnProperty, Function->ReturnProperty);
+    if (!IsSame)
+        Stack.Logf(NAME_Critical, TEXT("%s takes other parameters than %s"), Function->GetName(),
+                   First->GetFullName());
+    Function->HasEventParms = 1;
+}
+
 void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
 {
     guard(UObject::ProcessEvent);
@@ -359,6 +404,7 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
     // The parameters are lent: their values stay the caller's.
     FScriptEntry Entry;
     KV_ACTIVATION(Callee, this, Function, nullptr);
+    CheckParameters(Callee.Frame, Function);
     const INT ParmsSize = Callee.KeptSize = Function->ParmsSize;
     BYTE* Locals = Callee.Frame.Locals;
     appMemcpy(Locals, Parms, ParmsSize);

@@ -5,7 +5,7 @@
 
 // ---- Types -------------------------------------------------------------------------------------------------
 
-static UBOOL IsSameType(const UProperty* A, const UProperty* B)
+UBOOL FEvaluator::IsSameType(const UProperty* A, const UProperty* B)
 {
     if (A == B)
         return 1;
@@ -37,7 +37,7 @@ static UBOOL Fits(const FValueType& Place, const FValueType& Value)
         return 1;
     if (Place.Kind == VALUE_Plain || !Place.Property || !Value.Property)
         return Place.Size == Value.Size;
-    return IsSameType(Place.Property, Value.Property);
+    return FEvaluator::IsSameType(Place.Property, Value.Property);
 }
 
 static const TCHAR* Describe(const FValueType& Type)
@@ -122,6 +122,26 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
         else
             Type.Property->CopySingleValue(Dest, Src);
     }
+}
+
+void FEvaluator::CheckClass(FFrame& Stack, void* Place, const FValueType& Type)
+{
+    if (Type.Kind != VALUE_Object || !Type.Property)
+        return;
+    UObject*& Object = *static_cast<UObject**>(Place);
+    const UClass* Needed = static_cast<const UObjectProperty*>(Type.Property)->PropertyClass;
+    if (!Object || Object->IsA(Needed)) [[likely]]
+        return;
+    const UObject* Wrong = std::exchange(Object, nullptr);
+    Stack.Logf(NAME_Critical, TEXT("Type mismatch: %s where %s belongs"), Wrong->GetFullName(),
+               Needed->GetName());
+}
+
+void FEvaluator::EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type)
+{
+    FTarget Target(Place, Type);
+    Evaluate(Stack.Object, Stack, Target);
+    CheckClass(Stack, Place, Type);
 }
 
 // ---- Expressions -------------------------------------------------------------------------------------------

@@ -118,6 +118,7 @@ public:
         return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
     }
     KV_REGISTERS static BYTE* NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place);
+    static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type);
     static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
 
     // Finds the variable that the expression at Code names. Of any other expression the value goes to Values.
@@ -159,6 +160,10 @@ public:
         std::memcpy(&Version, Code + 1, sizeof(Version));
         return *Code == EX_DebugInfo && Version == DEBUGINFO_VERSION;
     }
+
+    static UBOOL IsSameType(const UProperty* A, const UProperty* B);
+    // An object must be of the class that its variable is declared with.
+    static void CheckClass(FFrame& Stack, void* Place, const FValueType& Type);
 
 private:
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);

@@ -6,28 +6,17 @@
 class FFunctionCache
 {
 public:
-    // The function's place; what it holds counts if IsKnown says so.
-    struct FEntry
+    // Null if it isn't known
+    static UFunction* Find(const UObject* Object, FName Name, UBOOL Global)
     {
-        FName Name;
-        const UClass* Class;
-        const UState* State; // whose functions come first; null when they don't count
-        UFunction* Function;
-
-        UBOOL IsKnown(FName InName, const UClass* InClass, const UState* InState) const
-        {
-            return Name == InName && Class == InClass && State == InState && Function;
-        }
-    };
-    static FEntry& Get(FName Name, const UClass* Class)
-    {
-        const uintptr_t Key = std::bit_cast<uintptr_t>(Name) >> 4 ^ reinterpret_cast<uintptr_t>(Class) >> 6;
-        return Entries[Key % Size];
+        const FEntry& Entry = GetEntry(Object, Name);
+        const UBOOL IsKnown = Entry.Name == Name && Entry.Class == Object->GetClass() &&
+                              Entry.State == GetState(Object, Global);
+        return IsKnown ? Entry.Function : nullptr;
     }
-
-    static void Set(FEntry& Entry, const FEntry& Found)
+    static void Add(const UObject* Object, FName Name, UBOOL Global, UFunction* Function)
     {
-        Entry = Found;
+        GetEntry(Object, Name) = {Name, Object->GetClass(), GetState(Object, Global), Function};
         IsUsed = 1;
     }
 
@@ -35,6 +24,24 @@ public:
     static void Clear();
 
 private:
+    struct FEntry
+    {
+        FName Name;
+        const UClass* Class;
+        const UState* State; // whose functions come first; null when none's do
+        UFunction* Function;
+    };
+    static const UState* GetState(const UObject* Object, UBOOL Global)
+    {
+        const FStateFrame* Frame = Global ? nullptr : Object->GetStateFrame();
+        return Frame ? Frame->StateNode : nullptr;
+    }
+    static FEntry& GetEntry(const UObject* Object, FName Name)
+    {
+        const uintptr_t Class = reinterpret_cast<uintptr_t>(Object->GetClass());
+        return Entries[(std::bit_cast<uintptr_t>(Name) >> 4 ^ Class >> 6) % Size];
+    }
+
     static constexpr INT Size = 1024;
     static FEntry Entries[Size];
     static UBOOL IsUsed;

@@ -22,15 +22,14 @@ void FEvaluator::Let(FFrame& Stack)
     if (Variable.Kind == VALUE_Bit)
         return Variable.PutBit(INT(Scalar(Stack.Object, Stack, VALUE_Number, Variable.GetBit())));
     if (!Variable.Element)
-    {
-        FTarget Target(Variable.Address, Variable.GetType());
-        return Evaluate(Stack.Object, Stack, Target);
-    }
+        return EvaluateInto(Stack, Variable.Address, Variable.GetType());
     Evaluate(Stack.Object, Stack, Value);
     if (!Value.GetData())
         return;
     FTarget Target(Variable.GetPlace(), Variable.GetType());
-    CopyValue(Variable.GetType(), Target.Accept(Stack, Value.GetType()), Value.GetData());
+    void* Place = Target.Accept(Stack, Value.GetType());
+    CopyValue(Variable.GetType(), Place, Value.GetData());
+    CheckClass(Stack, Place, Variable.GetType());
 }
 
 void FEvaluator::LetBool(FFrame& Stack)
