@@ -2,7 +2,6 @@
 
 #include <alloca.h>
 #include <emmintrin.h>
-#include <pthread.h>
 
 #include "KvEvaluate.h"
 #include "KvFunctionCache.h"
@@ -167,26 +166,6 @@ private:
     DWORD Flags;
 };
 
-// Calls inside deep expressions can use up the native stack before they are too many. Whoever reports that still
-// needs some of it.
-static void* GetStackEnd()
-{
-    static void* const End = []
-    {
-        constexpr size_t Reserve = 1024 * 1024;
-        pthread_attr_t Attributes;
-        void* Lowest = nullptr;
-        size_t Size = 0;
-        if (pthread_getattr_np(pthread_self(), &Attributes) == 0)
-        {
-            pthread_attr_getstack(&Attributes, &Lowest, &Size);
-            pthread_attr_destroy(&Attributes);
-        }
-        return static_cast<void*>(static_cast<BYTE*>(Lowest) + Min(Reserve, Size / 2));
-    }();
-    return End;
-}
-
 static void ReturnValue(FFrame& Stack, void* Result, const UProperty* Property)
 {
     if (Property && Result)
@@ -219,8 +198,7 @@ static void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Fun
     FRunningBody Running(Object, Singular);
     if (GScriptDepth > MAX_DEPTH) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_DEPTH);
-    if (__builtin_frame_address(0) < GetStackEnd()) [[unlikely]]
-        Stack.Logf(NAME_Critical, TEXT("The script is nested too deep"));
+    CheckNativeStack(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
     if (!Stack.Code) // stopped

@@ -1,5 +1,7 @@
 // Values on their way: whether they fit their place, and how the expression at hand delivers them.
 
+#include <pthread.h>
+
 #include "KvEvaluate.h"
 #include "KvNativeTypes.h"
 
@@ -144,6 +146,29 @@ void FEvaluator::EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type
     CheckClass(Stack, Place, Type);
 }
 
+// ---- Depth -------------------------------------------------------------------------------------------------
+
+static void* FindStackEnd()
+{
+    constexpr size_t Reserve = 512 * 1024;
+    pthread_attr_t Attributes;
+    void* Lowest = nullptr;
+    size_t Size = 0;
+    if (pthread_getattr_np(pthread_self(), &Attributes) == 0)
+    {
+        pthread_attr_getstack(&Attributes, &Lowest, &Size);
+        pthread_attr_destroy(&Attributes);
+    }
+    return static_cast<BYTE*>(Lowest) + Min(Reserve, Size / 2);
+}
+
+void CheckNativeStack(FFrame& Stack)
+{
+    static void* const End = FindStackEnd();
+    if (__builtin_frame_address(0) < End) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("The script is nested too deep"));
+}
+
 // ---- Expressions -------------------------------------------------------------------------------------------
 
 void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
@@ -173,6 +198,7 @@ void FEvaluator::RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variabl
 
 void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
 {
+    CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
         return Evaluate(Context, Stack, Target); // a number that is a token again

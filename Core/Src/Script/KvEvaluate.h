@@ -28,6 +28,10 @@ private:
 // Copies one value, or all elements of a static array.
 void CopyValue(const FValueType& Type, void* Dest, const void* Src);
 
+// Calls inside of deep expressions can use up the native stack before they are too many. Ends the script while
+// there is enough left to report it.
+void CheckNativeStack(FFrame& Stack);
+
 // Where a value goes.
 class FTarget
 {
