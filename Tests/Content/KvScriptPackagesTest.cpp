@@ -67,6 +67,9 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
                 Last = Last->PropertyLinkNext;
             EXPECT_EQ(Last->GetOuter(), Object);
 
+            UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
+            EXPECT_TRUE(GSys->GetOuter());
+
             // A native that is found by name, called as an event
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);

@@ -236,7 +236,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     UMortal* Dying = new (Package, TEXT("Dying")) UMortal;
     Dying->Dying = 1;
 
-    // struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; }
+    // struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; native object Outer; }
     UStruct* Inner = NewStruct(TEXT("Inner"));
     UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Inner, TEXT("Pair"));
     Fixed->Inner = new (Fixed, TEXT("Object")) UObjectProperty;
@@ -247,6 +247,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     AddStruct(Holder, TEXT("In"), Inner);
     static_cast<UStructProperty*>(AddArray<UStructProperty>(Holder, TEXT("More"))->Inner)->Struct = Inner;
     AddArray<UIntProperty>(Holder, TEXT("Numbers"));
+    Add<UObjectProperty>(Holder, TEXT("Outer"), 1, PROP_Native);
     Linked(Holder);
 
     struct FInner
@@ -259,7 +260,8 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
         FInner In;
         TArray<FInner> More;
         TArray<INT> Numbers;
-    } Value{{Alive, Dying}, {{Dying, Alive}}, {}, {}};
+        UObject* Outer;
+    } Value{{Alive, Dying}, {{Dying, Alive}}, {}, {}, Dying};
     Value.More.AddItem({{Alive, Dying}});
     Value.Numbers.AddItem(1);
     ASSERT_EQ(Holder->PropertiesSize, INT(sizeof(Value)));
@@ -268,6 +270,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     EXPECT_THAT(Value.Direct, testing::ElementsAre(Alive, nullptr));
     EXPECT_THAT(Value.In.Pair, testing::ElementsAre(nullptr, Alive));
     EXPECT_THAT(Value.More(0).Pair, testing::ElementsAre(Alive, nullptr));
+    EXPECT_EQ(Value.Outer, Dying) << "native code looks after its own";
 }
 
 class KV_EXPORT KV_RECORD UNativeFlags : public UObject

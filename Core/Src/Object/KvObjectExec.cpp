@@ -131,6 +131,11 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
     UProperty* Property = ParseProperty(Cmd, Ar, Class);
     if (!Property)
         return;
+    if (Property->PropertyFlags & PROP_Native) // such as an object's class
+    {
+        Ar.Logf(NAME_ExecWarning, TEXT("Unrecognized property %s"), Property->GetName());
+        return;
+    }
     while (*Cmd == ' ')
         Cmd++;
     UObject::GlobalSetProperty(Cmd, Class, Property, Property->Offset, 1);

@@ -250,11 +250,12 @@ static void CleanValue(UProperty* Property, BYTE* Value)
     }
 }
 
+// Native members, such as an object's outer, are left to native code.
 void UStruct::CleanupDestroyed(BYTE* Data)
 {
     guard(UStruct::CleanupDestroyed);
     for (UObjectProperty* P = RefLink; P; P = P->NextReference)
-        for (INT i = 0; i < P->ArrayDim; i++)
+        for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & PROP_Native); i++)
             CleanReference(reinterpret_cast<UObject**>(Data + P->Offset)[i]);
     for (UStructProperty* P = StructLink; P; P = P->NextStruct)
         for (INT i = 0; i < P->ArrayDim; i++)
