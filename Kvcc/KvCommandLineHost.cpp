@@ -132,12 +132,20 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
     return ExitCode;
 }
 
+// What a user types
+static FString GetShortName(const FString& Tool)
+{
+    const FString Name = Tool.Mid(Tool.InStr(TEXT(".")) + 1), Ending = TEXT("Commandlet");
+    return (Name.Right(Ending.Len()) == Ending ? Name.LeftChop(Ending.Len()) : Name).Locs();
+}
+
 static void ShowHelp()
 {
     Print(stdout, TEXT("Runs the engine's command-line tools: kvcc <tool> [parameters]"));
     for (const FString& Name : GetToolNames())
         if (UClass* Class = LoadTool(Name))
-            Print(stdout, *FString::Printf(TEXT("  %s  %s"), *Name, *GetDefaults(Class)->HelpSummary));
+            Print(stdout,
+                  *FString::Printf(TEXT("  %-8s %s"), *GetShortName(Name), *GetDefaults(Class)->HelpSummary));
 }
 
 static INT Run()
