@@ -74,6 +74,11 @@ TEST_F(FClassTest, ACommandletIsReachedThroughItsScriptEvent)
     UCommandlet* Commandlet = new (Package) UMeasuringCommandlet;
     GIsScriptable = 1;
     EXPECT_EQ(Commandlet->eventMain(TEXT("a b c")), 5);
+
+    UClass* Idle = DeclareClass(Package, TEXT("Idle"), UCommandlet::StaticClass());
+    UCommandlet* WithoutMain = ConstructObject<UCommandlet>(Idle, Package);
+    EXPECT_EQ(Fatal([&] { WithoutMain->Main(TEXT("")); }),
+              "Failed to find function Main in Idle TestPackage.Idle0");
 }
 
 TEST_F(FClassTest, AClassKnowsWhenAnotherHasChanged)

@@ -43,6 +43,10 @@ void UCommandlet::StaticConstructor()
 INT UCommandlet::Main(const TCHAR* Parms)
 {
     guard(UCommandlet::Main);
+    // The native function would lead back here.
+    const UFunction* Function = FindFunctionChecked(NAME_Main);
+    if (Function && (Function->FunctionFlags & FUNC_Native))
+        GError->Logf(TEXT("Failed to find function %s in %s"), Function->GetName(), GetFullName());
     return eventMain(FString(Parms));
     unguard;
 }
