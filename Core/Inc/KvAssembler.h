@@ -151,13 +151,13 @@ CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Va
 // A class with its properties: functions and states come later.
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
-CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value);
+CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // and of its subclasses
 
 // Declares a native function as the lists of natives do: "int(string S, string Find)". INDEX_NONE is no number.
 CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration);
 
 // Makes a function of a class or a state: "singular bool Touch(object Other, out int Count)". Modifiers are
-// singular, native, native(146), exec, static, simulated and final.
+// singular, native, native(146), exec, static and simulated.
 class CORE_API FFunctionBuilder
 {
 public:

@@ -61,6 +61,18 @@ TEST_F(FMemberTableTest, ScriptFindsEveryMember)
     EXPECT_EQ(FindField(Class, TEXT("Small"))->Category, FName(TEXT("Looks")));
 }
 
+TEST_F(FMemberTableTest, DefaultsReachTheClassesBelow)
+{
+    UClass* Base = DeclareClass(Package, TEXT("Base"), UObject::StaticClass(), {TEXT("string Text")});
+    UClass* Own = DeclareClass(Package, TEXT("Own"), Base);
+    SetDefault(Own, TEXT("Text"), TEXT("own"));
+    UClass* Heir = DeclareClass(Package, TEXT("Heir"), Base);
+    SetDefault(Base, TEXT("Text"), TEXT("new"));
+    EXPECT_EQ(Field<FString>(New(Base), TEXT("Text")), TEXT("new"));
+    EXPECT_EQ(Field<FString>(New(Heir), TEXT("Text")), TEXT("new"));
+    EXPECT_EQ(Field<FString>(New(Own), TEXT("Text")), TEXT("own"));
+}
+
 TEST_F(FMemberTableTest, AWrongTableIsRefused)
 {
     {

@@ -241,6 +241,7 @@ UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
     Class->LabelTableOffset = 0xFFFF;
     Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
     Class->ClassConfigName = Super->ClassConfigName;
+    Class->ClassConfigName = Super->ClassConfigName;
     for (const TCHAR* Declaration : Properties)
         DeclareProperty(Class, Declaration);
 
@@ -260,11 +261,21 @@ UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
     return Class;
 }
 
+// Native classes exist from the start: those that share the old value get the new one, too.
 void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
 {
     const UProperty* Property = FindField(Class, PropertyName);
-    if (!Property || !Property->ImportText(Value, Class->Defaults.GetData() + Property->Offset, 0))
-        GError->Logf(TEXT("%s has no %s=%s"), Class->GetFullName(), PropertyName, Value);
+    if (!Property)
+        GError->Logf(TEXT("%s has no %s"), Class->GetFullName(), PropertyName);
+    TArray<BYTE*> Values;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Other = static_cast<UClass*>(*It);
+            Other->IsChildOf(Class) &&
+            Property->Matches(Other->Defaults.GetData(), Class->Defaults.GetData(), 0))
+            Values.AddItem(Other->Defaults.GetData() + Property->Offset);
+    for (BYTE* Data : Values)
+        if (!Property->ImportText(Value, Data, 0))
+            GError->Logf(TEXT("%s can't be %s"), Property->GetFullName(), Value);
 }
 
 // ---- Functions ---------------------------------------------------------------------------------------------
