@@ -179,7 +179,6 @@ private:
     // Objects
     UObject* MakeObject(FObjectExport& Export);
     void ReadObject(UObject* Object);
-
     INT& GetBucket(FName ClassName, FName ClassPackage, FName ObjectName);
 
     // Imports

@@ -134,9 +134,13 @@ private:
                 EXPECT_FALSE(Log.Of(NAME_Warning).empty());
                 return true;
             }
+            // What was accepted must be fit for use.
+            if (UClass* Thing = FindObject<UClass>(nullptr, TEXT("Types.Thing")))
+                NewObject(Thing, Package, TEXT("Made"));
             FArchive Ar;
             for (FObjectCursor It; It; ++It)
                 It->Serialize(Ar);
+            Save(NewPackage(TEXT("Types")), TEXT("Again.kv"));
         }
         catch (const FFatalError& Error)
         {

@@ -55,6 +55,7 @@ void ULinkerLoad::VerifyImport(INT i)
         ImportMap(Other).ClassName = NAME_Package;
         ImportMap(Other).ObjectName = NAME_KalvexShare;
         ImportMap(i).PackageIndex = -1 - Other;
+        ImportMap(i).SourceLinker = nullptr;
         VerifyImport(i);
     }
     else if (!IsTolerated)
@@ -69,6 +70,8 @@ void ULinkerLoad::VerifyImport(INT i)
 // The reader of the package that the import lies in
 void ULinkerLoad::FindSourceLinker(INT i)
 {
+    if (ImportMap(i).SourceLinker)
+        return;
     if (const INT PackageIndex = ImportMap(i).PackageIndex)
     {
         VerifyImport(-1 - PackageIndex);
