@@ -98,6 +98,15 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     EXPECT_EQ(B->GetStateFrame()->Code, nullptr);
     Frame->Node = nullptr;
     Load(B, Save(A)); // no node, no position
+    Frame->StateNode = nullptr;
+    Load(B, Save(A));
+    EXPECT_EQ(B->GetStateFrame()->StateNode, Class);
+    for (INT NoWait : {-1, INT(NATIVE_Concat_StringString), INT(EX_Max)})
+    {
+        Frame->LatentAction = NoWait;
+        EXPECT_ANY_THROW(Load(B, Save(A))) << NoWait;
+    }
+    Frame->LatentAction = 0;
 
     Frame->StateNode = static_cast<UState*>(static_cast<UObject*>(Package));
     EXPECT_EQ(Fatal([&] { Load(B, Save(A)); }), "Cast of Package TestPackage to State failed");

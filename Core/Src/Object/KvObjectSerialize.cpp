@@ -1,12 +1,21 @@
 // The data of an object, as it passes to and from files, undo records and whatever walks references.
 
-#include "Core.h"
+#include "../Script/KvNativeTypes.h"
+
+// Whether waiting code may be polled with the native. Those that script can call would take the elapsed time for
+// the place of their value.
+static UBOOL IsWaitNative(INT iNative)
+{
+    return iNative > 0 && iNative < EX_Max && GetNativeType(iNative).Kind == VALUE_Unknown;
+}
 
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)
 {
     Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
-    if (Ar.IsLoading() && (Frame.LatentAction < 0 || Frame.LatentAction >= EX_Max))
+    if (Ar.IsLoading() && Frame.LatentAction && !IsWaitNative(Frame.LatentAction))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
+    if (!Frame.StateNode) // a state that is no more
+        Frame.StateNode = Object->GetClass();
     if (!Frame.Node)
         return Frame.Continue(nullptr, nullptr);
 
