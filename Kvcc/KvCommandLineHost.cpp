@@ -139,23 +139,23 @@ static FString GetShortName(const FString& Tool)
     return (Name.Right(Ending.Len()) == Ending ? Name.LeftChop(Ending.Len()) : Name).Locs();
 }
 
-static void ShowHelp()
+static void ShowHelp(const ANSICHAR* Program)
 {
-    Print(stdout, TEXT("Runs the engine's command-line tools: kvcc <tool> [parameters]"));
+    std::printf("Runs the engine's command-line tools: %s <tool> [parameters]\n", Program);
     for (const FString& Name : GetToolNames())
         if (UClass* Class = LoadTool(Name))
             Print(stdout,
                   *FString::Printf(TEXT("  %-8s %s"), *GetShortName(Name), *GetDefaults(Class)->HelpSummary));
 }
 
-static INT Run()
+static INT Run(const ANSICHAR* Program)
 {
     GLogHook = &TerminalLog;
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
     if (!Name)
     {
-        ShowHelp();
+        ShowHelp(Program);
         return 0;
     }
     UClass* Class = FindTool(Name);
@@ -170,5 +170,5 @@ static INT Run()
 int main(int ArgCount, char** Args)
 {
     GIsClient = GIsServer = 1;
-    return RunProgram({.CommandLine = GetCommandLine(ArgCount, Args), .Main = Run});
+    return RunProgram({.CommandLine = GetCommandLine(ArgCount, Args), .Main = [&] { return Run(Args[0]); }});
 }

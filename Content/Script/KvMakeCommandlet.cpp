@@ -4,6 +4,7 @@
 
 TCHAR GPackage[64] = TEXT("Content");
 
+// The build waits for their files: Content/CMakeLists.txt names them, too.
 static constexpr struct
 {
     const TCHAR* Name;

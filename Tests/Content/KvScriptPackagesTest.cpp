@@ -85,18 +85,22 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
         });
 }
 
-TEST_F(FScriptPackagesTest, CoreIsSavedAgainToTheSameBytes)
+TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
 {
     GIsClient = GIsServer = GIsEditor = 1;
     RunInCore(
         [&]
         {
-            UObject* Core = UObject::LoadPackage(nullptr, TEXT("Core"));
-            ASSERT_TRUE(Core);
-            const FString File = appFromHostPath((Scratch / "Core.kv").string());
-            ASSERT_TRUE(UObject::SavePackage(Core, nullptr, RF_KeepUnref, *File));
+            for (const char* Name : {"Core.kv", "Samples.kv"})
+            {
+                UObject* Package = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
+                ASSERT_TRUE(Package);
+                const FString File = appFromHostPath((Scratch / Name).string());
+                ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File));
+            }
         });
-    EXPECT_TRUE(ReadPackage(Scratch / "Core.kv") == ReadPackage(System / "Core.kv"));
+    for (const char* Name : {"Core.kv", "Samples.kv"})
+        EXPECT_TRUE(ReadPackage(Scratch / Name) == ReadPackage(System / Name)) << Name;
 }
 
 TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
