@@ -89,3 +89,14 @@ TEST_F(FMemberTableTest, AWrongTableIsRefused)
     EXPECT_EQ(Fatal([] { ExportNativeClass(UMixedTable::StaticClass()); }),
               "IntProperty ScriptTest.MixedTable.Second is at 40 (0) in script, at 44 (0) in native code");
 }
+
+// A second field in the first one's memory would close the list of fields to a ring.
+TEST_F(FMemberTableTest, NothingIsDeclaredTwice)
+{
+    UClass* Class = DeclareClass(Package, TEXT("Door"), UObject::StaticClass());
+    const auto Declare = [&](const TCHAR* Function) { FFunctionBuilder(Class, Function).Finish(); };
+    Declare(TEXT("void Open()"));
+    Declare(TEXT("void Close()"));
+    EXPECT_EQ(Fatal([&] { Declare(TEXT("int Open(int Width)")); }),
+              "Function TestPackage.Door.Open is declared twice");
+}

@@ -84,11 +84,9 @@ static UBOOL TakeModifier(FDeclaration& Text, const FModifier (&Modifiers)[Count
 static void Append(UStruct* Owner, UField* Field)
 {
     UField** End = &Owner->Children;
-    while (*End)
-    {
-        check(*End != Field);
-        End = &(*End)->Next;
-    }
+    for (; *End; End = &(*End)->Next)
+        if (*End == Field)
+            return GError->Logf(TEXT("%s is declared twice"), Field->GetFullName());
     *End = Field;
 }
 
@@ -240,7 +238,6 @@ UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
     Class->IgnoreMask = ~QWORD(0);
     Class->LabelTableOffset = 0xFFFF;
     Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
-    Class->ClassConfigName = Super->ClassConfigName;
     Class->ClassConfigName = Super->ClassConfigName;
     for (const TCHAR* Declaration : Properties)
         DeclareProperty(Class, Declaration);
