@@ -166,6 +166,9 @@ TEST_F(FScriptErrorTest, FunctionsWithoutAnEnd)
     Run(Victim, TEXT("Open"), Result);
     EXPECT_EQ(Result, 3);
 
+    UFunction* Both = FFunctionBuilder(Class, TEXT("native(130) bool Both(bool A, bool B)")).Finish();
+    EXPECT_EQ(ErrorOf(Call(Both, {Bool(1), Bool(0)})), "An operator lacks its second operand");
+
     FFunctionBuilder(Class, TEXT("native void Unbound()")).Finish();
     EXPECT_EQ(ErrorOf(Call(TEXT("Unbound"), {})), "Function TestPackage.Victim.Unbound has no native code");
 }

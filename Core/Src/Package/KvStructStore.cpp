@@ -87,8 +87,6 @@ void UStruct::Serialize(FArchive& Ar)
     INT iCode = 0;
     while (iCode < ScriptSize)
         SerializeExpr(iCode, Ar);
-    if (iCode != ScriptSize)
-        GError->Logf(TEXT("Script serialization mismatch: Got %i, expected %i"), iCode, ScriptSize);
     if (Ar.IsLoading())
     {
         PreloadFields(this, Ar);

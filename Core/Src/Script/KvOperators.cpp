@@ -53,6 +53,8 @@ static void PutResult(void* Result, T Value)
 static UBOOL ShortCircuit(FFrame& Stack, UBOOL Deciding)
 {
     const UBOOL A = Stack.Parm<UBOOL>() != 0;
+    if (*Stack.Code != EX_Skip)
+        Stack.Log(NAME_Critical, TEXT("An operator lacks its second operand"));
     Stack.Code++;
     const INT Length = Stack.ReadWord();
     if (A == Deciding)

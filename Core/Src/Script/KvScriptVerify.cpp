@@ -9,9 +9,8 @@ static constexpr BYTE StatementTokens[] = {
     EX_Return,    EX_Switch,   EX_Jump,         EX_JumpIfNot,       EX_Stop, EX_Case, EX_LabelTable,
     EX_GotoLabel, EX_Iterator, EX_IteratorExit, EX_IteratorContinue};
 
-// The two operators that may leave out their second operand. It stands behind a Skip token, which belongs to
-// nothing else.
-static constexpr BYTE LazyOperators[] = {130, 132}; // && and ||
+// The two operators that may leave out their second operand. It stands behind a Skip token.
+static constexpr INT LazyOperators[] = {130, 132}; // && and ||
 
 // The class that a reference needs
 struct FReferenceRow
@@ -40,9 +39,10 @@ private:
     // While the script is passed
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
-    void CheckOperand(EOperand Kind, BYTE Token, const INT* Place);
+    void CheckOperand(EOperand Kind, const INT* Place);
     void CheckLength(INT Length, INT From);
-    void CheckLazyOperator(INT FirstParm);
+    void CheckParms(INT Parm);
+    void CheckNative(BYTE Token, const INT* Places);
     void AddLabels(INT Place);
 
     // When it is known as a whole
@@ -82,7 +82,7 @@ void FScriptVerifier::Passed(BYTE Token, const FTokenOperands& Operands, const I
     Statements(Start) = BYTE(IsStatement);
     CheckPlace(Token, IsStatement);
     for (INT i = 0; i < MAX_OPERANDS && Operands[i] != OPERAND_None; i++)
-        CheckOperand(Operands[i], Token, Places + i);
+        CheckOperand(Operands[i], Places + i);
 
     if (Token == EX_Switch)
         Targets.AddItem({Code, EX_Case});
@@ -91,8 +91,8 @@ void FScriptVerifier::Passed(BYTE Token, const FTokenOperands& Operands, const I
         DebugInfoStart = Start;
         DebugInfoEnd = Code;
     }
-    if (std::ranges::count(LazyOperators, Token))
-        CheckLazyOperator(Places[0]);
+    if (Token >= EX_ExtendedNative)
+        CheckNative(Token, Places);
 }
 
 void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
@@ -105,7 +105,7 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
         Fail(TEXT("parameters end that never began"));
 }
 
-void FScriptVerifier::CheckOperand(EOperand Kind, BYTE Token, const INT* Place)
+void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
 {
     for (const FReferenceRow& Row : ReferenceRows)
     {
@@ -118,10 +118,6 @@ void FScriptVerifier::CheckOperand(EOperand Kind, BYTE Token, const INT* Place)
     }
     switch (Kind)
     {
-    case OPERAND_NativeLow:
-        if ((Token - EX_ExtendedNative) * 256 + Struct.Script(*Place) < EX_FirstNative)
-            Fail(TEXT("a token is called as a function"));
-        break;
     case OPERAND_Target: Targets.AddItem({GetWord(*Place), INDEX_NONE}); break;
     case OPERAND_NextCase:
         if (GetWord(*Place) != CASE_Default)
@@ -132,6 +128,7 @@ void FScriptVerifier::CheckOperand(EOperand Kind, BYTE Token, const INT* Place)
         Targets.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
         break;
     case OPERAND_Length: CheckLength(GetWord(*Place), Place[2]); break;
+    case OPERAND_Parms: CheckParms(*Place); break;
     case OPERAND_Labels: AddLabels(*Place); break;
     default: break;
     }
@@ -144,14 +141,30 @@ void FScriptVerifier::CheckLength(INT Length, INT From)
         Fail(TEXT("a skip leads elsewhere"));
 }
 
-// A, Skip, the length of what follows, B, EndFunctionParms
-void FScriptVerifier::CheckLazyOperator(INT FirstParm)
+// Whichever way the two operators are called, they skip what stands behind a Skip token: the last parameter, the
+// end of the list and its debug information.
+void FScriptVerifier::CheckParms(INT Parm)
 {
-    const INT Skip = Ends(FirstParm);
-    if (Struct.Script(FirstParm) == EX_EndFunctionParms || Struct.Script(Skip) != EX_Skip ||
-        Struct.Script(Ends(Skip)) != EX_EndFunctionParms)
+    for (; Struct.Script(Parm) != EX_EndFunctionParms; Parm = Ends(Parm))
+    {
+        if (Struct.Script(Parm) != EX_Skip)
+            continue;
+        if (Struct.Script(Ends(Parm)) != EX_EndFunctionParms)
+            Fail(TEXT("a skip leads elsewhere"));
+        CheckLength(GetWord(Parm + 1), Parm + 3);
+    }
+}
+
+void FScriptVerifier::CheckNative(BYTE Token, const INT* Places)
+{
+    const UBOOL IsExtended = Token < EX_FirstNative;
+    const INT Number = IsExtended ? (Token - EX_ExtendedNative) * 256 + Struct.Script(Places[0]) : INT(Token);
+    const INT FirstParm = Places[IsExtended];
+    if (Number < EX_FirstNative)
+        Fail(TEXT("a token is called as a function"));
+    if (std::ranges::count(LazyOperators, Number) &&
+        (Struct.Script(FirstParm) == EX_EndFunctionParms || Struct.Script(Ends(FirstParm)) != EX_Skip))
         Fail(TEXT("an operator lacks its operands"));
-    CheckLength(GetWord(Skip + 1), Skip + 3);
 }
 
 void FScriptVerifier::AddLabels(INT Place)

@@ -70,7 +70,7 @@ static constexpr FTokenRow TokenRows[] = {
     {EX_GlobalFunction, {OPERAND_Name, OPERAND_Parms}},
 };
 static constexpr FTokenOperands ConversionOperands = {OPERAND_Expr};
-static constexpr FTokenOperands ExtendedNativeOperands = {OPERAND_NativeLow, OPERAND_Parms};
+static constexpr FTokenOperands ExtendedNativeOperands = {OPERAND_Byte, OPERAND_Parms};
 static constexpr FTokenOperands NativeOperands = {OPERAND_Parms};
 
 static constexpr auto OperandsOfToken = []
@@ -130,8 +130,7 @@ void FScriptWalk::Operand(EOperand Kind, BYTE Token)
 {
     switch (Kind)
     {
-    case OPERAND_Byte:
-    case OPERAND_NativeLow: return Raw(1);
+    case OPERAND_Byte: return Raw(1);
     case OPERAND_Word:
     case OPERAND_Target:
     case OPERAND_NextCase:
@@ -148,10 +147,18 @@ void FScriptWalk::Operand(EOperand Kind, BYTE Token)
     }
 }
 
+void FScriptWalk::CheckRoom(INT Size) const
+{
+    if (Size <= Struct.Script.Num() - Code) [[likely]]
+        return;
+    GError->Logf(TEXT("Script serialization mismatch: Got %i, expected %i"), Code + Size,
+                 Struct.Script.Num());
+    Fail(TEXT("it ends too early"));
+}
+
 void FScriptWalk::Raw(INT Size)
 {
-    if (Size > Struct.Script.Num() - Code)
-        Fail(TEXT("it ends too early"));
+    CheckRoom(Size);
     Ar.Serialize(&Struct.Script(Code), Size);
     Code += Size;
 }
@@ -160,8 +167,7 @@ void FScriptWalk::Raw(INT Size)
 template<class T>
 T FScriptWalk::Reference()
 {
-    if (INT(sizeof(T)) > Struct.Script.Num() - Code)
-        Fail(TEXT("it ends too early"));
+    CheckRoom(sizeof(T));
     T Value;
     std::memcpy(static_cast<void*>(&Value), &Struct.Script(Code), sizeof(T));
     Ar << Value;

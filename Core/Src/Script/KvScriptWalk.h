@@ -10,7 +10,6 @@ enum EOperand : BYTE
     OPERAND_None,
 
     OPERAND_Byte,
-    OPERAND_NativeLow, // low byte of a native's number
     OPERAND_Word,
     OPERAND_Target,   // the statement to go on at
     OPERAND_NextCase, // the next Case of a switch; CASE_Default ends the token
@@ -60,6 +59,7 @@ protected:
     UStruct& Struct;
 
 private:
+    void CheckRoom(INT Size) const; // whether the script holds the next bytes
     void Raw(INT Size);
     template<class T>
     T Reference();
