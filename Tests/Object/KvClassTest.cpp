@@ -52,6 +52,7 @@ TEST_F(FClassTest, ANameMayStandForASetting)
     UObject* Outer = nullptr;
     const TCHAR* Name = TEXT("ini:Test.Engine.Missing");
     EXPECT_THROW(UObject::ResolveName(Outer, Name, 1, 1), const TCHAR*);
+    EXPECT_TRUE(UObject::CreatePackage(nullptr, Name));
 }
 
 TEST_F(FClassTest, EveryObjectHearsOfAnotherLanguage)

@@ -4,38 +4,29 @@
 
 // "ini:" and "usr:" stand before the place of a setting that holds the name proper. The last dot of the place
 // separates section and key.
-static const TCHAR* NameFromSettings(const TCHAR* InName, UBOOL ThrowOnMissing)
+static UBOOL IsSetting(const TCHAR* Name)
 {
-    const TCHAR* Filename = appStrnicmp(InName, TEXT("usr:"), 4) == 0 ? TEXT("User") : TEXT("System");
-    FString Section, Key;
-    FString(InName + 4).Split(TEXT("."), &Section, &Key, 1);
-    checktext(Key != Section, "Key!=Section");
-
-    TCHAR* Value = appStaticString1024();
-    if (GConfig->GetString(*Section, *Key, Value, 1024, Filename))
-        return Value;
-    if (ThrowOnMissing)
-        appThrowf(LocalizeError("ConfigNotFound", TEXT("Core")), InName);
-    return nullptr;
+    return (appStrnicmp(Name, TEXT("ini:"), 4) == 0 || appStrnicmp(Name, TEXT("usr:"), 4) == 0) &&
+           appStrlen(Name) < 256 && appStrchr(Name, '.');
 }
 
-UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing, UBOOL ThrowOnMissing)
+static UBOOL ReadSetting(const TCHAR* Name, TCHAR (&Value)[1024])
 {
-    guard(UObject::ResolveName);
-    check(InName);
-    if ((appStrnicmp(InName, TEXT("ini:"), 4) == 0 || appStrnicmp(InName, TEXT("usr:"), 4) == 0) &&
-        appStrlen(InName) < 256 && appStrchr(InName, '.'))
-    {
-        InName = NameFromSettings(InName, ThrowOnMissing);
-        if (!InName)
-            return 0;
-    }
+    const TCHAR* Filename = appStrnicmp(Name, TEXT("usr:"), 4) == 0 ? TEXT("User") : TEXT("System");
+    FString Section, Key;
+    FString(Name + 4).Split(TEXT("."), &Section, &Key, 1);
+    checktext(Key != Section, "Key!=Section");
+    return GConfig->GetString(*Section, *Key, Value, 1024, Filename);
+}
 
+// Leaves the part behind the last dot in InName.
+static UBOOL EnterPackages(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing)
+{
     while (const TCHAR* Dot = appStrchr(InName, '.'))
     {
         const FString Part(INT(Dot - InName), InName);
         if (MakeMissing)
-            InPackage = CreatePackage(InPackage, *Part);
+            InPackage = UObject::CreatePackage(InPackage, *Part);
         else
         {
             UObject* Outer = InPackage;
@@ -48,6 +39,27 @@ UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL Make
         InName = Dot + 1;
     }
     return 1;
+}
+
+UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing, UBOOL ThrowOnMissing)
+{
+    guard(UObject::ResolveName);
+    check(InName);
+    if (!IsSetting(InName))
+        return EnterPackages(InPackage, InName, MakeMissing);
+
+    TCHAR Value[1024];
+    if (!ReadSetting(InName, Value))
+    {
+        if (ThrowOnMissing)
+            appThrowf(LocalizeError("ConfigNotFound", TEXT("Core")), InName);
+        return 0;
+    }
+    // The code modules of packages that are made now use up many static texts: the name gets its own in the end.
+    const TCHAR* Name = Value;
+    const UBOOL Found = EnterPackages(InPackage, Name, MakeMissing);
+    InName = appStrcpy(appStaticString1024(), 1024, Name);
+    return Found;
     unguard;
 }
 
