@@ -130,7 +130,8 @@ public:
 
     // Exports
     INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
-    UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required);
+    UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
+                    const UObject* Group = nullptr); // where one of several of the name is wanted
     UObject* CreateExport(INT Index);
     UObject* CreateImport(INT Index);
     UObject* IndexToObject(INT Index);
@@ -167,6 +168,8 @@ private:
         ULinkerLoad& Linker;
     };
     FReadErrors ReadErrors{*this};
+    const FObjectExport* LoadedExport = nullptr; // whose data is being read
+    INT DataLeft = 0; // that may still be read: an object's data ends before the next
 
     // Opening and closing
     void Open();
@@ -179,6 +182,7 @@ private:
     // Objects
     UObject* MakeObject(FObjectExport& Export);
     void ReadObject(UObject* Object);
+    void FailSize(const FObjectExport& Export, INT Pos);
     INT& GetBucket(FName ClassName, FName ClassPackage, FName ObjectName);
 
     // Imports

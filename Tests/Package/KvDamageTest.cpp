@@ -180,3 +180,28 @@ TEST_F(FDamageTest, WrongBytes)
     };
     ExpectNoHarm(INT(Original.size()) * 3, MakeFile);
 }
+
+TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
+{
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      UPackage* Types = NewPackage(TEXT("Types"));
+                      UClass* Row =
+                          DeclareClass(Types, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
+                      Row->SetFlags(RF_KeepUnref);
+                      UPackage* Table = NewPackage(TEXT("Table"));
+                      At<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
+                      At<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
+                      EXPECT_TRUE(Save(Types) && Save(Table));
+                  }),
+              0);
+    // The value takes in the name that ends the properties, and with it all of the object.
+    std::string File = ReadFile("Table.kv");
+    char& Size = File[File.find("own text") - 2];
+    ASSERT_EQ(Size, 10);
+    Size++;
+    WriteFile("Table.kv", File);
+    EXPECT_EQ(Fatal([] { UObject::LoadPackage(nullptr, TEXT("Table")); }), "SerialSize");
+    EXPECT_EQ(At<FString>(FindObject<UObject>(nullptr, TEXT("Table.First")), TEXT("Text")), TEXT("own text"));
+}

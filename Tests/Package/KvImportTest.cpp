@@ -140,3 +140,26 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
     ASSERT_EQ(InProcess([&] { EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI")))); }), 0);
     EXPECT_EQ(InProcess(ExpectBoth), 0);
 }
+
+TEST_F(FImportTest, AnObjectIsFoundInItsOwnGroup)
+{
+    static constexpr struct
+    {
+        const TCHAR *User, *Place;
+    } References[] = {
+        {TEXT("A"), TEXT("Stock")}, {TEXT("B"), TEXT("Stock.Group")}, {TEXT("C"), TEXT("Stock.Stock")}};
+    ASSERT_EQ(InProcess(
+                  [&]
+                  {
+                      for (const auto& [User, Place] : References)
+                          NewProbe(NewPackage(TEXT("World")), User,
+                                   NewProbe(NewPackage(Place), TEXT("Good")));
+                      EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))) && Save(NewPackage(TEXT("World"))));
+                  }),
+              0);
+    ASSERT_TRUE(LoadWorld());
+    for (const auto& [User, Place] : References)
+        EXPECT_EQ(
+            FString(FindObject<UProbe>(NewPackage(TEXT("World")), User)->Partner->GetOuter()->GetPathName()),
+            FString(Place));
+}

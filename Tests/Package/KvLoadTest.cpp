@@ -121,7 +121,10 @@ TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
                   [&]
                   {
                       UPackage* World = NewPackage(TEXT("World"));
-                      NewProbe(new (World, TEXT("Group"), RF_Public) UPackage, TEXT("Inner"));
+                      for (UObject* Outer :
+                           {World, NewPackage(TEXT("World.Group")), NewPackage(TEXT("World.Zone"))})
+                          NewProbe(Outer, TEXT("Inner"));
+                      NewProbe(NewPackage(TEXT("World.Zone")), TEXT("Only"));
                       EXPECT_TRUE(Save(World));
                       UPackage* Share = NewPackage(TEXT("KalvexShare"));
                       NewProbe(Share, TEXT("Moved"));
@@ -129,10 +132,15 @@ TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
                       EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI"))));
                   }),
               0);
-    const UProbe* Inner = Load(TEXT("World.Group.Inner"));
-    ASSERT_TRUE(Inner);
-    EXPECT_EQ(Narrow(Inner->GetPathName()), "World.Group.Inner");
-    EXPECT_EQ(Load(TEXT("world.group.INNER")), Inner);
+    for (const TCHAR* Path : {TEXT("World.Inner"), TEXT("World.Group.Inner"), TEXT("World.Zone.Inner")})
+    {
+        const UProbe* Inner = Load(Path);
+        ASSERT_TRUE(Inner);
+        EXPECT_EQ(FString(Inner->GetPathName()), FString(Path));
+        EXPECT_EQ(Load(*FString(Path).Caps(), LOAD_InMemoryOnly), Inner);
+    }
+    EXPECT_EQ(Narrow(Load(TEXT("World.Only"))->GetPathName()), "World.Zone.Only")
+        << "the group may be left out";
 
     const UProbe* Moved = Load(TEXT("KalvexI.Moved"));
     ASSERT_TRUE(Moved);

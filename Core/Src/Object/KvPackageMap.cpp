@@ -21,7 +21,7 @@ FPackageInfo::FPackageInfo(ULinkerLoad* InLinker)
         return;
     Package = Linker->LinkerRoot;
     Guid = Linker->Summary.Guid;
-    FileSize = Linker->TotalSize();
+    FileSize = Linker->FileReader->TotalSize();
     PackageFlags = Linker->Summary.PackageFlags;
     if (PackageFlags & PKG_Downloadable)
         FileName = Linker->Filename;

@@ -36,7 +36,7 @@ void ULinkerLoad::VerifyImport(INT i)
     FindSourceLinker(i);
     if (!ImportMap(i).SourceLinker)
         return; // its package doesn't exist for this program
-    if (FindInSource(i) || ImportMap(i).PackageIndex == 0)
+    if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
         return;
 
     INT Depth = 1, Top = -1 - ImportMap(i).PackageIndex;
@@ -101,23 +101,26 @@ UBOOL ULinkerLoad::FindInSource(INT i)
 {
     FObjectImport& Import = ImportMap(i);
     ULinkerLoad& Source = *Import.SourceLinker;
-    const FObjectImport* Outer = Import.PackageIndex ? &ImportMap(-1 - Import.PackageIndex) : nullptr;
     const auto Matches = [&](INT j)
     {
-        const FObjectExport& Export = Source.ExportMap(j);
-        if (Export.ObjectName != Import.ObjectName || Source.GetExportClassName(j) != Import.ClassName)
+        if (Source.ExportMap(j).ObjectName != Import.ObjectName ||
+            Source.GetExportClassName(j) != Import.ClassName)
             return false;
         const FName ClassPackage = Source.GetExportClassPackage(j);
-        if (ClassPackage != Import.ClassPackage &&
-            !(Import.ClassPackage == NAME_KalvexI && ClassPackage == NAME_KalvexShare))
-            return false;
-        return !Outer || !Outer->SourceLinker || Export.PackageIndex == 0 ||
-               (Outer->SourceIndex != INDEX_NONE && Export.PackageIndex == Outer->SourceIndex + 1);
+        return ClassPackage == Import.ClassPackage ||
+               (Import.ClassPackage == NAME_KalvexI && ClassPackage == NAME_KalvexShare);
+    };
+    const auto FindIn = [&](INT PackageIndex)
+    {
+        INT j = Source.GetBucket(Import.ClassName, Import.ClassPackage, Import.ObjectName);
+        while (j != INDEX_NONE && !(Source.ExportMap(j).PackageIndex == PackageIndex && Matches(j)))
+            j = Source.ExportMap(j)._NextInBucket;
+        return j;
     };
 
-    INT j = Source.GetBucket(Import.ClassName, Import.ClassPackage, Import.ObjectName);
-    while (j != INDEX_NONE && !Matches(j))
-        j = Source.ExportMap(j)._NextInBucket;
+    INT j = FindIn(ImportMap(-1 - Import.PackageIndex).SourceIndex + 1);
+    if (j == INDEX_NONE)
+        j = FindIn(0); // it has left its group
     if (j != INDEX_NONE && !(Source.ExportMap(j).ObjectFlags & RF_Public))
     {
         FailImport(i, "FailedImportPrivate");

@@ -58,11 +58,30 @@ INT ULinkerLoad::FindExportIndex(FName ClassName, FName ClassPackage, FName Obje
     unguard;
 }
 
-UObject* ULinkerLoad::Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required)
+static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName, INT ExportPackage)
+{
+    return Linker->FindExportIndex(Class->GetFName(), Class->GetOuter()->GetFName(), ObjectName,
+                                   ExportPackage);
+}
+
+// What the objects in a group of the package have for their outer, or INDEX_NONE.
+static INT FindGroup(ULinkerLoad* Linker, const UObject* Group)
+{
+    if (!Group || Group == Linker->LinkerRoot)
+        return Group ? 0 : INDEX_NONE;
+    const INT Outer = FindGroup(Linker, Group->GetOuter());
+    const INT Index =
+        Outer == INDEX_NONE ? INDEX_NONE : FindExport(Linker, Group->GetClass(), Group->GetFName(), Outer);
+    return Index == INDEX_NONE ? INDEX_NONE : Index + 1;
+}
+
+UObject* ULinkerLoad::Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
+                             const UObject* Group)
 {
     guard(ULinkerLoad::Create);
-    const INT Index =
-        FindExportIndex(ObjectClass->GetFName(), ObjectClass->GetOuter()->GetFName(), ObjectName, INDEX_NONE);
+    INT Index = FindExport(this, ObjectClass, ObjectName, FindGroup(this, Group));
+    if (Index == INDEX_NONE)
+        Index = FindExport(this, ObjectClass, ObjectName, INDEX_NONE);
     if (Index != INDEX_NONE)
         return InLoadFlags & LOAD_CheckOnly ? reinterpret_cast<UObject*>(-1) : CreateExport(Index);
     if (Required)
@@ -217,7 +236,7 @@ FArchive& ULinkerLoad::operator<<(UObject*& Object)
 {
     guardtext("ULinkerLoad<<UObject");
     INT Index = 0;
-    *FileReader << AR_INDEX(Index);
+    *this << AR_INDEX(Index);
     Object = IndexToObject(Index);
     return *this;
     unguardf((TEXT("(%s %i))"), GetFullName(), Tell()));
@@ -227,7 +246,7 @@ FArchive& ULinkerLoad::operator<<(FName& Name)
 {
     guardtext("ULinkerLoad<<FName");
     INT Index = 0;
-    *FileReader << AR_INDEX(Index);
+    *this << AR_INDEX(Index);
     if (NameMap.IsValidIndex(Index))
         Name = NameMap(Index);
     else
@@ -273,8 +292,9 @@ void ULinkerLoad::ReadObject(UObject* Object)
     if (Export.SerialSize == 0 && !Object->IsA(UField::StaticClass()))
         return; // without data it stays as its class made it
 
-    const INT OldPos = FileReader->Tell();
-    FileReader->Seek(Export.SerialOffset);
+    const FObjectExport* const OldExport = std::exchange(LoadedExport, &Export);
+    const INT OldPos = Tell();
+    Seek(Export.SerialOffset);
     FileReader->Precache(Export.SerialSize);
     FMallocTag Tag(Object->GetClass()->GetName());
     Object->SetFlags(RF_InPreload);
@@ -288,13 +308,18 @@ void ULinkerLoad::ReadObject(UObject* Object)
         GError->Log(Error);
     }
     Object->ClearFlags(RF_InPreload);
-    const INT Read = FileReader->Tell() - Export.SerialOffset;
-    if (Read != Export.SerialSize)
-        GError->Logf(LocalizeError("SerialSize", TEXT("Core")), Object->GetFullName(), Read,
-                     Export.SerialSize);
-    FileReader->Seek(OldPos);
-    unguardf((TEXT("(%s %i==%i/%i %i %i)"), Object->GetFullName(), Tell(), Tell(), TotalSize(),
+    if (Tell() != Export.SerialOffset + Export.SerialSize)
+        FailSize(Export, Tell());
+    LoadedExport = OldExport;
+    Seek(OldPos);
+    unguardf((TEXT("(%s %i==%i/%i %i %i)"), Object->GetFullName(), Tell(), Tell(), FileReader->TotalSize(),
               Export.SerialOffset, Export.SerialSize));
+}
+
+void ULinkerLoad::FailSize(const FObjectExport& Export, INT Pos)
+{
+    GError->Logf(LocalizeError("SerialSize", TEXT("Core")), Export._Object->GetFullName(),
+                 Pos - Export.SerialOffset, Export.SerialSize);
 }
 
 void ULinkerLoad::Serialize(FArchive& Ar)
@@ -307,6 +332,9 @@ void ULinkerLoad::Serialize(FArchive& Ar)
 
 void ULinkerLoad::Serialize(void* V, INT Length)
 {
+    DataLeft -= Length;
+    if (DataLeft < 0 && LoadedExport) [[unlikely]]
+        FailSize(*LoadedExport, Tell() + Length);
     FileReader->Serialize(V, Length);
 }
 
@@ -315,14 +343,19 @@ INT ULinkerLoad::Tell()
     return FileReader->Tell();
 }
 
+// What reads an object sees the end of its data as that of the file: counts and sizes are checked against it.
 INT ULinkerLoad::TotalSize()
 {
-    return FileReader->TotalSize();
+    return Tell() + DataLeft;
 }
 
+// While one object is read, a lazy array of another may be.
 void ULinkerLoad::Seek(INT Pos)
 {
     FileReader->Seek(Pos);
+    const INT End = LoadedExport ? LoadedExport->SerialOffset + LoadedExport->SerialSize : 0;
+    const UBOOL IsInside = LoadedExport && Pos >= LoadedExport->SerialOffset && Pos <= End;
+    DataLeft = (IsInside ? End : FileReader->TotalSize()) - Tell();
 }
 
 FArchive* ULinkerLoad::StreamAr()

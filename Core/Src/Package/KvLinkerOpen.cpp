@@ -35,6 +35,7 @@ void ULinkerLoad::Open()
     FileReader = GFileManager->CreateFileReader(*Filename, 0, &ReadErrors);
     if (!FileReader)
         appThrowf(TEXT("%s"), LocalizeError("OpenFailed", TEXT("Core")));
+    DataLeft = FileReader->TotalSize();
     FMallocTag Tag(TEXT("ULinkerLoad"));
     for (UObject* Loader : GObjLoaders)
         if (CastChecked<ULinkerLoad>(Loader)->LinkerRoot == LinkerRoot)

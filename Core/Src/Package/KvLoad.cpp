@@ -163,16 +163,19 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
     BeginLoad();
     try
     {
-        const TCHAR* Resolved = InName;
+        const TCHAR* Resolved = *Name; // InName may be a static text, which packages that are made overwrite
         ResolveName(InOuter, Resolved, 1, 1);
         Name = FString(Resolved);
+        UObject* const Group = InOuter;
         while (InOuter && InOuter->GetOuter())
             InOuter = InOuter->GetOuter();
         ULinkerLoad* Linker = nullptr;
         if (!(LoadFlags & LOAD_InMemoryOnly))
             Linker =
                 GetPackageLinker(InOuter, Filename, LoadFlags | LOAD_ThrowText | LOAD_AllowCodeOnly, Sandbox);
-        UObject* Result = Linker ? Linker->Create(ObjectClass, *Name, LoadFlags, 0) : nullptr;
+        UObject* Result = Linker ? Linker->Create(ObjectClass, *Name, LoadFlags, 0, Group) : nullptr;
+        if (!Result)
+            Result = StaticFindObject(ObjectClass, Group, *Name);
         if (!Result)
             Result = StaticFindObject(ObjectClass, InOuter, *Name);
         if (!Result)
