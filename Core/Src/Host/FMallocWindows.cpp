@@ -130,7 +130,7 @@ void FMallocWindows::DumpAllocs()
 
 // Allocations, with the lock held
 
-void* FMallocWindows::Allocate(DWORD Size)
+inline void* FMallocWindows::Allocate(DWORD Size)
 {
     if (Size > DWORD(MAXINT))
         return nullptr;
@@ -153,7 +153,7 @@ void* FMallocWindows::Allocate(DWORD Size)
     return Result;
 }
 
-void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
+inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
 {
     FBlock* Block = FindFreeBlock(Size);
     if (Block)
@@ -175,7 +175,7 @@ void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
 }
 
 // Returns whether the system took back what was given back.
-UBOOL FMallocWindows::Release(void* Ptr)
+inline UBOOL FMallocWindows::Release(void* Ptr)
 {
     AllocsCurrent--;
     FRegion& Region = FindRegion(Ptr);
@@ -222,7 +222,7 @@ UBOOL FMallocWindows::ResizeInPlace(void* Ptr, DWORD NewSize, DWORD& OldSize)
     return 1;
 }
 
-void FMallocWindows::CountUse(FRegion& Region, INT Bytes)
+inline void FMallocWindows::CountUse(FRegion& Region, INT Bytes)
 {
     Region.UsedBytes += Bytes;
     UsedCurrent += Bytes;
@@ -238,7 +238,7 @@ void FMallocWindows::CountOsMemory(INT Bytes)
 // Blocks. Every byte of a block region belongs to a block, so the neighbour of any block but the last can be
 // looked at.
 
-FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
+inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
 {
     const DWORD List = Size / 4;
     DWORD Word = List / 32;
@@ -258,7 +258,7 @@ FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
 }
 
 // What a block doesn't need becomes a free block, if it is large enough to be one.
-void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
+inline void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
 {
     const DWORD Rest = Block->Size() - Size;
     if (Rest < HeaderSize + MinBlockSize)
@@ -267,20 +267,23 @@ void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
     LinkFreeBlock(Block->Neighbour(), Rest - HeaderSize);
 }
 
-void FMallocWindows::LinkFreeBlock(FBlock* Block, DWORD Size)
+inline void FMallocWindows::LinkFreeBlock(FBlock* Block, DWORD Size)
 {
     const DWORD List = Size / 4;
     Block->Header = Size;
     Block->Next = FreeLists[List];
     Block->Previous = nullptr;
-    if (Block->Next)
-        Block->Next->Previous = Block;
     FreeLists[List] = Block;
+    if (Block->Next)
+    {
+        Block->Next->Previous = Block;
+        return;
+    }
     FilledLists[List / 32] |= 1u << List % 32;
     FilledWords[List / 1024] |= 1u << List / 32 % 32;
 }
 
-void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
+inline void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
 {
     if (Block->Next)
         Block->Next->Previous = Block->Previous;
@@ -306,19 +309,30 @@ static BYTE* MapPages(DWORD Size)
     return Start == MAP_FAILED ? nullptr : static_cast<BYTE*>(Start);
 }
 
-// Maps memory on a granule, with room for what is to be known of its first and its last one.
-BYTE* FMallocWindows::MapRegion(DWORD Size)
+// The system puts one mapping next to the other, so most lie right at once.
+static BYTE* MapAligned(DWORD Size, DWORD Alignment)
 {
-    const DWORD Slack = Granule - GPageSize;
-    BYTE* Start = MapPages(Size + Slack);
+    BYTE* Start = MapPages(Size);
+    const auto GetGap = [&] { return -reinterpret_cast<uintptr_t>(Start) & (Alignment - 1); };
+    if (!Start || !GetGap())
+        return Start;
+    munmap(Start, Size);
+    Start = MapPages(Size + Alignment);
     if (!Start)
         return nullptr;
-    const DWORD Before = -reinterpret_cast<uintptr_t>(Start) & (Granule - 1);
-    if (Before)
-        munmap(Start, Before);
-    if (Before < Slack)
-        munmap(Start + Before + Size, Slack - Before);
-    Start += Before;
+    const DWORD Gap = GetGap();
+    if (Gap)
+        munmap(Start, Gap);
+    munmap(Start + Gap + Size, Alignment - Gap);
+    return Start + Gap;
+}
+
+// Maps whole granules, with room for what is to be known of the first and the last one.
+BYTE* FMallocWindows::MapRegion(DWORD Size)
+{
+    BYTE* Start = MapAligned(Size, Granule);
+    if (!Start)
+        return nullptr;
 
     for (const BYTE* Place : {Start, Start + Size - 1})
     {
@@ -339,7 +353,7 @@ FMallocWindows::FRegion* FMallocWindows::AddRegion(DWORD OsSize)
     BYTE* Base;
     if (OsSize > Granule)
     {
-        Base = MapRegion(OsSize);
+        Base = MapRegion(Align(OsSize, Granule));
         if (!Base)
             return nullptr;
     }
@@ -362,7 +376,7 @@ UBOOL FMallocWindows::RemoveRegion(FRegion& Region)
     CountOsMemory(-INT(Region.OsSize));
     PoolsCurrent--;
     if (Region.OsSize > Granule)
-        return munmap(Region.Base, Region.OsSize) == 0;
+        return munmap(Region.Base, Align(Region.OsSize, Granule)) == 0;
     const UBOOL Released = madvise(Region.Base, Region.OsSize, MADV_DONTNEED) == 0;
     SpareGranules = std::exchange(Region.Base, SpareGranules);
     return Released;
@@ -377,14 +391,15 @@ void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
         return nullptr;
 
     FRegion* New = &Old;
-    if (mremap(Old.Base, Old.OsSize, OsSize, 0) == MAP_FAILED)
+    const DWORD OldMapped = Align(Old.OsSize, Granule), Mapped = Align(OsSize, Granule);
+    if (Mapped != OldMapped && mremap(Old.Base, OldMapped, Mapped, 0) == MAP_FAILED)
     {
-        BYTE* Base = MapRegion(OsSize);
+        BYTE* Base = MapRegion(Mapped);
         if (!Base)
             return nullptr;
-        if (mremap(Old.Base, Old.OsSize, OsSize, MREMAP_MAYMOVE | MREMAP_FIXED, Base) == MAP_FAILED)
+        if (mremap(Old.Base, OldMapped, Mapped, MREMAP_MAYMOVE | MREMAP_FIXED, Base) == MAP_FAILED)
         {
-            munmap(Base, OsSize);
+            munmap(Base, Mapped);
             return nullptr;
         }
         New = &FindRegion(Base);
