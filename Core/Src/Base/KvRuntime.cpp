@@ -34,6 +34,13 @@ static inline void CopyPiece(BYTE* Dest, const BYTE* Src)
     std::memcpy(Dest, Piece, Size);
     asm volatile(""); // keeps the loops around it from being replaced by the library's routine
 }
+template<INT Size>
+static inline void CopyNext(BYTE*& Dest, const BYTE*& Src)
+{
+    CopyPiece<Size>(Dest, Src);
+    Dest += Size;
+    Src += Size;
+}
 
 void* appMemmove(void* InDest, const void* InSrc, INT Count)
 {
@@ -55,12 +62,18 @@ void appMemcpy(void* InDest, const void* InSrc, INT Count)
 {
     BYTE* Dest = static_cast<BYTE*>(InDest);
     const BYTE* Src = static_cast<const BYTE*>(InSrc);
-    for (; Count >= 16; Count -= 16, Dest += 16, Src += 16)
-        CopyPiece<16>(Dest, Src);
-    for (; Count >= 4; Count -= 4, Dest += 4, Src += 4)
-        CopyPiece<4>(Dest, Src);
-    for (; Count > 0; Count--)
-        CopyPiece<1>(Dest++, Src++);
+    for (; Count >= 16; Count -= 16)
+        CopyNext<16>(Dest, Src);
+    if (Count <= 0)
+        return;
+    if (Count & 8)
+        CopyNext<8>(Dest, Src);
+    if (Count & 4)
+        CopyNext<4>(Dest, Src);
+    if (Count & 2)
+        CopyNext<2>(Dest, Src);
+    if (Count & 1)
+        CopyNext<1>(Dest, Src);
 }
 void appMemset(void* Dest, INT Value, INT Count)
 {
