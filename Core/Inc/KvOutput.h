@@ -27,6 +27,9 @@ public:
         LogFormatted(NAME_Log, Format, FFormatPack<T...>(Args...));
     }
 
+    // Whether nobody sees what is written: a text that costs much needn't be made then.
+    UBOOL IsDiscarding() const;
+
 private:
     void LogFormatted(EName Event, const TCHAR* Format, const FFormatArgs& Args);
 };

@@ -21,7 +21,7 @@ void FOutputDevice::Log(EName Event, const FString& Text)
 
 void FOutputDevice::LogFormatted(EName Event, const TCHAR* Format, const FFormatArgs& Args)
 {
-    if (IsDropped(this, Event))
+    if (IsDropped(this, Event) || IsDiscarding())
         return;
     TCHAR Text[4096];
     appGetVarArgs(Text, 4096, Format, Args);
@@ -87,6 +87,11 @@ static FLogOutError LogOutError;
 static FErrorOutError ErrorOutError;
 static FNullOutError NullOutError;
 static FThrowOut ThrowOut;
+
+UBOOL FOutputDevice::IsDiscarding() const
+{
+    return this == &NullOutError;
+}
 
 FOutputDevice* GLog = &LogOutError;
 FOutputDeviceError* GError = &ErrorOutError;

@@ -158,7 +158,8 @@ static std::pair<INT, INT> DispatchDestroys()
             ((Object->GetFlags() & RF_Native) && !UObject::GObjPurgeNatives))
             continue;
         guard(DispatchDestroy);
-        GNull->Logf(NAME_DevGarbage, TEXT("Garbage collected object %i: %s"), i, Object->GetFullName());
+        if (!GNull->IsDiscarding())
+            GNull->Logf(NAME_DevGarbage, TEXT("Garbage collected object %i: %s"), i, Object->GetFullName());
         Object->ConditionalDestroy();
         Purged++;
         unguardf((TEXT("(%i: %s)"), i, Object->GetFullName()));

@@ -286,7 +286,7 @@ void UObject::Destroy()
     guard(UObject::Destroy);
     ObjectFlags |= RF_DestroyRouted;
     ExitProperties(reinterpret_cast<BYTE*>(this), Class);
-    if (GObjInitialized && !GIsCriticalError)
+    if (GObjInitialized && !GIsCriticalError && !GNull->IsDiscarding())
         GNull->Logf(NAME_DevKill, TEXT("Destroying %s"), GetFullName());
     SetLinker(nullptr, INDEX_NONE);
     _LinkerIndex = Outer ? Outer->Index : 0; // what the destructor unhashes with
