@@ -94,7 +94,7 @@ static void PlainMapLookup(benchmark::State& State)
     size_t i = 0;
     for (auto _ : State)
     {
-        benchmark::DoNotOptimize(Map.find(Keys[i]));
+        benchmark::DoNotOptimize(Map.find(Keys[i].c_str()));
         i = (i + 7919) % Keys.size();
     }
 }

@@ -27,14 +27,23 @@ FNameEntry FName::HardcodedNames[NAME_HardcodedCount] = {
 #undef KV_NAME
 };
 
+// A name's hash is a checksum of its upper-case characters. A character's two bytes are looked up side by side:
+// FirstByteTable holds what GCRCTable gives for a byte that is followed by a zero.
+static DWORD FirstByteTable[256];
+
+static void FillHashTable()
+{
+    for (INT i = 0; i < 256; i++)
+        FirstByteTable[i] = GCRCTable[i] >> 8 ^ GCRCTable[GCRCTable[i] & 255];
+}
+
 static FNameEntry*& Bucket(const TCHAR* Text)
 {
     DWORD Hash = 0;
     for (; *Text; Text++)
     {
-        const TCHAR c = appToUpper(*Text);
-        Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ c) & 255];
-        Hash = (Hash >> 8) ^ GCRCTable[(Hash ^ (c >> 8)) & 255];
+        const DWORD Bytes = Hash ^ appToUpper(*Text);
+        Hash = Hash >> 16 ^ FirstByteTable[Bytes & 255] ^ GCRCTable[Bytes >> 8 & 255];
     }
     return NameHash[Hash & (BucketCount - 1)];
 }
@@ -140,6 +149,7 @@ void FName::StaticInit()
 {
     guard(FName::StaticInit);
     checktext(Initialized == 0, "Initialized==0");
+    FillHashTable();
     ResizeHash(MinBucketCount);
     for (INT i = 0; i < NAME_HardcodedCount; i++)
     {

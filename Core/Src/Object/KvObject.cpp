@@ -151,20 +151,19 @@ FName UObject::MakeUniqueObjectName(UObject* Outer, UClass* Class)
     guard(UObject::MakeUniqueObjectName);
     check(Class);
 
-    TCHAR Base[NAME_SIZE];
-    appStrcpy(Base, ClassNameText(Class));
-    INT BaseLength = appStrlen(Base);
-    while (BaseLength > 0 && appIsDigit(Base[BaseLength - 1]))
+    TCHAR Candidate[NAME_SIZE];
+    appStrcpy(Candidate, ClassNameText(Class));
+    INT BaseLength = appStrlen(Candidate);
+    while (BaseLength > 0 && appIsDigit(Candidate[BaseLength - 1]))
         BaseLength--;
 
     constexpr INT MaxLength = NAME_SIZE - 2;
     FName Result;
     do
     {
-        TCHAR Number[16], Candidate[NAME_SIZE];
-        appSprintf(Number, TEXT("%i"), Class->UniqueNameCounter++);
-        Base[Min(BaseLength, MaxLength - appStrlen(Number))] = 0;
-        appSprintf(Candidate, TEXT("%s%s"), Base, Number);
+        TCHAR Number[16];
+        const INT Length = appSprintf(Number, TEXT("%i"), Class->UniqueNameCounter++);
+        appStrcpy(Candidate + Min(BaseLength, MaxLength - Length), Length + 1, Number);
         Result = FName(Candidate);
     } while (FindByName(nullptr, Outer, Result));
     return Result;

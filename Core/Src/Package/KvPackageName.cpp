@@ -6,8 +6,8 @@
 // separates section and key.
 static UBOOL IsSetting(const TCHAR* Name)
 {
-    return (appStrnicmp(Name, TEXT("ini:"), 4) == 0 || appStrnicmp(Name, TEXT("usr:"), 4) == 0) &&
-           appStrlen(Name) < 256 && appStrchr(Name, '.');
+    return appStrchr(Name, '.') && appStrlen(Name) < 256 &&
+           (appStrnicmp(Name, TEXT("ini:"), 4) == 0 || appStrnicmp(Name, TEXT("usr:"), 4) == 0);
 }
 
 static UBOOL ReadSetting(const TCHAR* Name, TCHAR (&Value)[1024])
