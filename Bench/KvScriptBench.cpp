@@ -1,5 +1,5 @@
 // The script machine at what game rules do all the time. Lua, a widely used script interpreter, does the same work
-// beside it, if its library is installed.
+// beside it, if its library is installed (liblua5.4-dev:i386).
 
 #include <benchmark/benchmark.h>
 

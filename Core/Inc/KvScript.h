@@ -197,8 +197,10 @@ struct CORE_API FFrame : public FOutputDevice
     // prefer what stands below.
     void Step(UObject* Context, void* Result)
     {
-        INT Token = *Code++;
+        const INT Token = *Code++;
         GNatives[Token](Context, *this, Result);
+        if (!MayNameVariable(Token))
+            GPropAddr = nullptr;
     }
     void RunStatement(); // and discards its value
 
@@ -233,6 +235,17 @@ struct CORE_API FFrame : public FOutputDevice
 
     void ReadValue(void* Value, const FValueType& Type);
     void ReadVariable(FVariable& Variable, void* Value, const FValueType& Type);
+
+private:
+    static constexpr UBOOL MayNameVariable(INT Token)
+    {
+        for (const INT Variable :
+             {EX_LocalVariable, EX_InstanceVariable, EX_DefaultVariable, EX_DynArrayElement, EX_ClassContext,
+              EX_Context, EX_ArrayElement, EX_NativeParm, EX_BoolVariable, EX_StructMember})
+            if (Token == Variable)
+                return 1;
+        return 0;
+    }
 };
 
 // Stands beside the frame of every function call for as long as its parameters and locals exist. The collector

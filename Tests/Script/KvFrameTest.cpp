@@ -36,6 +36,41 @@ TEST_F(FFrameTest, WarningsNameTheirPosition)
     GIsStrict = 0;
 }
 
+// Code that reads its operands by itself finds out whether they are variables.
+TEST_F(FFrameTest, StepsTellTheVariable)
+{
+    UClass* Owner =
+        DeclareClass(Package, TEXT("Owner"), UObject::StaticClass(), {TEXT("int X"), TEXT("Owner Other")});
+    UObject* Object = New(Owner);
+    UProperty *X = FindField(Owner, TEXT("X")), *Other = FindField(Owner, TEXT("Other"));
+    INT& Value = Field<INT>(Object, TEXT("X"));
+    Value = 5;
+    FFunctionBuilder Get(Owner, TEXT("int Get()"));
+    const FCode Code[] = {
+        Var(X), In(Self(), Var(X)),    Native(NATIVE_Add_IntInt, {Var(X), Var(X)}), Call(TEXT("Get"), {}, 4),
+        Int(7), In(Var(Other), Var(X))};
+    const std::pair<INT, BYTE*> Expected[] = {{5, reinterpret_cast<BYTE*>(&Value)},
+                                              {5, reinterpret_cast<BYTE*>(&Value)},
+                                              {10, nullptr},
+                                              {5, nullptr},
+                                              {7, nullptr},
+                                              {0, nullptr}};
+    FCode All;
+    for (const FCode& Expression : Code)
+        All.Put(Expression);
+    Get.Finish(Return(Var(X)));
+    UFunction* Function = FFunctionBuilder(Owner, TEXT("void Test()")).Finish(All);
+    FFrame Stack(Object, Function, 0, nullptr);
+    for (const auto& [Result, Place] : Expected)
+    {
+        INT Local = -1;
+        Stack.Step(Object, &Local);
+        EXPECT_EQ(Local, Result);
+        EXPECT_EQ(GPropAddr, Place);
+    }
+    EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed None: Other"));
+}
+
 static void First(UObject*, FFrame&, void*) {}
 static void Second(UObject*, FFrame&, void*) {}
 

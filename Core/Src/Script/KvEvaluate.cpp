@@ -117,7 +117,12 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
     case VALUE_Name:
     case VALUE_Object: *static_cast<DWORD*>(Dest) = *static_cast<const DWORD*>(Src); break;
     case VALUE_String: *static_cast<FString*>(Dest) = *static_cast<const FString*>(Src); break;
-    case VALUE_Plain: appMemmove(Dest, Src, Type.Size); break;
+    case VALUE_Plain:
+        if (Type.Size == sizeof(FVector)) // most are vectors or rotators
+            *static_cast<FVector*>(Dest) = *static_cast<const FVector*>(Src);
+        else
+            appMemmove(Dest, Src, Type.Size);
+        break;
     default:
         if (Type.Kind & VALUE_StaticArray)
             Type.Property->CopyCompleteValue(Dest, Src);
@@ -223,6 +228,20 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         {
         case EX_LocalVariable:
         case EX_InstanceVariable:
+            if (const BYTE* Place = FindNamed(Stack.Code, Stack, Context))
+            {
+                UProperty* Property = Peek<UProperty*>(Stack.Code + 1);
+                if (Property->ValueKind != VALUE_Bit)
+                {
+                    Stack.Code += 5;
+                    GProperty = Property;
+                    const FValueType Type = {Property->ValueKind, Property->ElementSize, Property};
+                    if (void* Dest = Target.Accept(Stack, Type))
+                        CopyValue(Type, Dest, Place);
+                    return;
+                }
+            }
+            [[fallthrough]];
         case EX_DefaultVariable:
         case EX_NativeParm:
         case EX_BoolVariable:

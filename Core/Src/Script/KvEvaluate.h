@@ -7,6 +7,10 @@
 
 #include "Core.h"
 
+// For functions that hand the position in the code over in a register
+#define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
+#define KV_INLINE inline __attribute__((always_inline))
+
 // Gives a variable another value for the life of a scope.
 template<class T>
 class TScopedValue
@@ -105,9 +109,26 @@ inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
     return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
 }
 
-// For functions that hand the position in the code over in a register
-#define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
-#define KV_INLINE inline __attribute__((always_inline))
+// An operand that isn't read yet
+template<class T>
+KV_INLINE T Peek(const BYTE* Code)
+{
+    T Value;
+    std::memcpy(static_cast<void*>(&Value), Code, sizeof(T));
+    return Value;
+}
+
+// The variable that a token names, if it is the function's or the object's and belongs there. Otherwise null:
+// FEvaluator::Locate knows the other tokens, and tells what is wrong.
+KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
+{
+    const UProperty* Property = Peek<UProperty*>(Code + 1);
+    if (*Code == EX_LocalVariable)
+        return Property && Property->GetOuter() == Stack.Node ? Stack.Locals + Property->Offset : nullptr;
+    if (*Code == EX_InstanceVariable && Property && HasProperty(Context, Property))
+        return reinterpret_cast<BYTE*>(Context) + Property->Offset;
+    return nullptr;
+}
 
 class FEvaluator
 {

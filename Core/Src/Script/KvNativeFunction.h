@@ -1,14 +1,16 @@
 #pragma once
-// Natives that compute something from their parameters, one line each. A reference is the caller's variable.
+// Natives that compute something from their parameters, one line each. A reference is the caller's variable; a text
+// that is only read stays where it is.
 //
 //     KV_FUNCTION(FLOAT, Square, (FLOAT A), A * A)
 //     KV_FUNCTION(BYTE, AddEqual_ByteByte, (BYTE& A, BYTE B), A += B)
+//     KV_FUNCTION(INT, Len, (const FString& S), S.Len())
 //
 // A conversion is a token: no end of a parameter list follows its operand.
 //
 //     KV_CONVERSION(FVector, RotatorToVector, (FRotator R), R.Vector())
 
-#include "Core.h"
+#include "KvTextParm.h"
 
 template<class T, size_t Index>
 struct TNativeParm
@@ -23,6 +25,14 @@ struct TNativeParm<T&, Index>
     explicit TNativeParm(FFrame& Stack) : Variable(Stack.ParmRef<T>()) {}
     T& Get() { return *Variable; }
     TParmRef<T> Variable;
+};
+
+template<size_t Index>
+struct TNativeParm<const FString&, Index>
+{
+    explicit TNativeParm(FFrame& Stack) : Text(Stack) {}
+    const FString& Get() { return *Text; }
+    FTextParm Text;
 };
 
 enum class ENativeForm

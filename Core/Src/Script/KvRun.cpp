@@ -16,14 +16,6 @@ struct FOutcome
 };
 
 template<class T>
-static KV_INLINE T Peek(const BYTE* Code)
-{
-    T Value;
-    std::memcpy(static_cast<void*>(&Value), Code, sizeof(T));
-    return Value;
-}
-
-template<class T>
 static KV_INLINE DWORD ToBits(T Value)
 {
     if constexpr (std::is_same_v<T, FLOAT>)
@@ -32,23 +24,25 @@ static KV_INLINE DWORD ToBits(T Value)
         return DWORD(Value);
 }
 
-// ---- Variables ---------------------------------------------------------------------------------------------
-
-// The variable that an operand names, if it is of that kind and belongs there; FEvaluator tells what is wrong.
-static KV_INLINE BYTE* FindLocal(const BYTE* Operand, const FFrame* Stack, EValueKind Kind)
+// The same for a variable of one kind
+static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame* Stack, UObject* Context, EValueKind Kind)
 {
-    const UProperty* Property = Peek<UProperty*>(Operand);
-    if (!Property || Property->GetOuter() != Stack->Node || Property->ValueKind != Kind) [[unlikely]]
-        return nullptr;
-    return Stack->Locals + Property->Offset;
+    BYTE* Place = FindNamed(Code, *Stack, Context);
+    return Place && Peek<UProperty*>(Code + 1)->ValueKind == Kind ? Place : nullptr;
 }
 
-static KV_INLINE BYTE* FindMember(const BYTE* Operand, UObject* Object, EValueKind Kind)
+// The member that a StructMember token names, if the struct is such a variable
+static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
-    const UProperty* Property = Peek<UProperty*>(Operand);
-    if (!Property || !HasProperty(Object, Property) || Property->ValueKind != Kind) [[unlikely]]
+    BYTE* Place = FindNamed(Code + 5, Stack, Context);
+    const UProperty* Member = Peek<UProperty*>(Code + 1);
+    if (!Place || !Member)
         return nullptr;
-    return reinterpret_cast<BYTE*>(Object) + Property->Offset;
+    const UStructProperty* Owner = Peek<UStructProperty*>(Code + 6);
+    if ((Owner->ValueKind != VALUE_Plain && Owner->ValueKind != VALUE_Struct) ||
+        Owner->Struct != Member->GetOuter())
+        return nullptr;
+    return Place + Member->Offset;
 }
 
 // ---- Objects -----------------------------------------------------------------------------------------------
@@ -69,9 +63,7 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame* Stack, UObject* Context)
             return 0;
         return ObjectAt(Owner.GetCode() + 3, Stack, reinterpret_cast<UObject*>(Owner.GetValue()));
     }
-    const BYTE* Place = Token == EX_LocalVariable      ? FindLocal(Code + 1, Stack, VALUE_Object)
-                        : Token == EX_InstanceVariable ? FindMember(Code + 1, Context, VALUE_Object)
-                                                       : nullptr;
+    const BYTE* Place = FindNamed(Code, Stack, Context, VALUE_Object);
     if (!Place)
         return 0;
     return FOutcome(Code + 5, *reinterpret_cast<const DWORD*>(Place)).Packed;
@@ -103,7 +95,7 @@ template<class T>
 static KV_INLINE T OperandAt(BYTE*& Code, FFrame* Stack)
 {
     if (*Code == EX_LocalVariable) [[likely]]
-        if (const BYTE* Place = FindLocal(Code + 1, Stack, VALUE_Number)) [[likely]]
+        if (const BYTE* Place = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
         {
             Code += 5;
             return *reinterpret_cast<const T*>(Place);
@@ -140,18 +132,21 @@ static KV_INLINE QWORD ComputeAt(BYTE* Code, FFrame* Stack, UObject* Context)
     switch (*Code)
     {
     case EX_LocalVariable:
-        if (const BYTE* Place = FindLocal(Code + 1, Stack, VALUE_Number))
+        if (const BYTE* Place = FindNamed(Code, Stack, nullptr, VALUE_Number))
             return FOutcome(Code + 5, *reinterpret_cast<const DWORD*>(Place)).Packed;
         break;
     case EX_InstanceVariable:
-        if (const BYTE* Place = FindMember(Code + 1, Context, VALUE_Number))
+        if (const BYTE* Place = FindNamed(Code, Stack, Context, VALUE_Number))
             return FOutcome(Code + 5, *reinterpret_cast<const DWORD*>(Place)).Packed;
+        break;
+    case EX_StructMember:
+        if (const BYTE* Place = FindMember(Code, *Stack, Context))
+            if (Peek<UProperty*>(Code + 1)->ValueKind == VALUE_Number)
+                return FOutcome(Code + 10, *reinterpret_cast<const DWORD*>(Place)).Packed;
         break;
     case EX_BoolVariable:
     {
-        const BYTE* Place = Code[1] == EX_LocalVariable      ? FindLocal(Code + 2, Stack, VALUE_Bit)
-                            : Code[1] == EX_InstanceVariable ? FindMember(Code + 2, Context, VALUE_Bit)
-                                                             : nullptr;
+        const BYTE* Place = FindNamed(Code + 1, Stack, Context, VALUE_Bit);
         if (!Place)
             break;
         const DWORD BitMask = Peek<UBoolProperty*>(Code + 2)->BitMask;
@@ -229,7 +224,7 @@ static BYTE* OtherNumberInto(BYTE* Code, FFrame* Stack, UObject* Context, DWORD*
 KV_REGISTERS BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place)
 {
     if (*Code == EX_LocalVariable) [[likely]]
-        if (const BYTE* Variable = FindLocal(Code + 1, Stack, VALUE_Number)) [[likely]]
+        if (const BYTE* Variable = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
         {
             *Place = *reinterpret_cast<const DWORD*>(Variable);
             return Code + 5;
@@ -256,19 +251,27 @@ KV_REGISTERS BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame* Stack, DWORD* Plac
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// The number variable that a simple expression names, or null; Code moves behind it.
-static KV_INLINE BYTE* FindNumber(BYTE*& Code, FFrame* Stack)
+// The variable that a simple expression names, or null. Code moves behind it.
+static KV_INLINE BYTE* FindVariable(BYTE*& Code, FFrame& Stack, const UProperty*& Property)
 {
     BYTE* At = Code;
-    UObject* Context = Stack->Object;
-    if (*At == EX_Context && !EnterContext(At, Stack, Context))
+    UObject* Context = Stack.Object;
+    if (*At == EX_Context && !EnterContext(At, &Stack, Context))
         return nullptr;
-    BYTE* Place = *At == EX_LocalVariable      ? FindLocal(At + 1, Stack, VALUE_Number)
-                  : *At == EX_InstanceVariable ? FindMember(At + 1, Context, VALUE_Number)
-                                               : nullptr;
-    if (Place)
-        Code = At + 5;
+    const UBOOL IsMember = *At == EX_StructMember;
+    BYTE* Place = IsMember ? FindMember(At, Stack, Context) : FindNamed(At, Stack, Context);
+    if (!Place)
+        return nullptr;
+    Property = Peek<UProperty*>(At + 1);
+    Code = At + (IsMember ? 10 : 5);
     return Place;
+}
+
+static KV_INLINE BYTE* FindNumber(BYTE*& Code, FFrame& Stack)
+{
+    const UProperty* Property;
+    BYTE* Place = FindVariable(Code, Stack, Property);
+    return Place && Property->ValueKind == VALUE_Number ? Place : nullptr;
 }
 
 void FEvaluator::RunStatements(FFrame& Stack)
@@ -286,12 +289,12 @@ void FEvaluator::RunStatements(FFrame& Stack)
         {
         case EX_Return: Stack.Code = Code; return;
         case EX_Jump:
-            CountJump(Stack, Code);
+            CountJump(Stack, Code + 1);
             Code = Stack.Node->Script.GetData() + Peek<_WORD>(Code + 1);
             continue;
         case EX_JumpIfNot:
         {
-            CountJump(Stack, Code);
+            CountJump(Stack, Code + 1);
             const INT Target = Peek<_WORD>(Code + 1);
             const FOutcome Condition(ComputeAt(Code + 3, &Stack, Stack.Object));
             Code = Condition.GetValue() ? Condition.GetCode() : Stack.Node->Script.GetData() + Target;
@@ -300,17 +303,35 @@ void FEvaluator::RunStatements(FFrame& Stack)
         case EX_Let:
         {
             BYTE* Value = Code + 1;
-            if (BYTE* Place = FindNumber(Value, &Stack))
+            const UProperty* Property;
+            BYTE* Place = FindVariable(Value, Stack, Property);
+            if (Place && Property->ValueKind == VALUE_Number)
+            {
                 Code = NumberInto(Value, &Stack, reinterpret_cast<DWORD*>(Place));
+                continue;
+            }
+            Stack.Code = Value;
+            if (Place && Property->ValueKind != VALUE_Bit)
+                EvaluateInto(Stack, Place, {Property->ValueKind, Property->ElementSize, Property});
             else
             {
-                Stack.Code = Value;
+                Stack.Code = Code + 1;
                 Let(Stack);
-                Code = Stack.Code;
             }
+            Code = Stack.Code;
             continue;
         }
         case EX_LetBool:
+            if (Code[1] == EX_BoolVariable)
+                if (BYTE* Place = FindNamed(Code + 2, &Stack, Stack.Object, VALUE_Bit))
+                {
+                    const DWORD BitMask = Peek<UBoolProperty*>(Code + 3)->BitMask;
+                    const FOutcome Value(NumberAt(Code + 7, &Stack, Stack.Object));
+                    Code = Value.GetCode();
+                    DWORD& Word = *reinterpret_cast<DWORD*>(Place);
+                    Word = Value.GetValue() ? Word | BitMask : Word & ~BitMask;
+                    continue;
+                }
             Stack.Code = Code + 1;
             LetBool(Stack);
             Code = Stack.Code;
@@ -321,7 +342,7 @@ void FEvaluator::RunStatements(FFrame& Stack)
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
         BYTE* Operand = Code + 1;                                                                            \
-        BYTE* Place = FindNumber(Operand, &Stack);                                                           \
+        BYTE* Place = FindNumber(Operand, Stack);                                                            \
         if (!Place)                                                                                          \
             break;                                                                                           \
         const TypeB B = OperandAt<TypeB>(Operand, &Stack);                                                   \
@@ -335,7 +356,7 @@ void FEvaluator::RunStatements(FFrame& Stack)
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
         BYTE* Operand = Code + 1;                                                                            \
-        BYTE* Place = FindNumber(Operand, &Stack);                                                           \
+        BYTE* Place = FindNumber(Operand, Stack);                                                            \
         if (!Place)                                                                                          \
             break;                                                                                           \
         Type& Variable = *reinterpret_cast<Type*>(Place);                                                    \
