@@ -80,6 +80,12 @@ void FArchiveFileReader::Precache(INT HintCount)
 void FArchiveFileReader::Serialize(void* V, INT Length)
 {
     guard(FArchiveFileReader::Serialize);
+    if (Length <= GetBufferedCount() && !ArIsError) [[likely]]
+    {
+        appMemcpy(V, Buffer + Pos - BufferBase, Length);
+        Pos += Length;
+        return;
+    }
     BYTE* Dest = static_cast<BYTE*>(V);
     while (Length > 0 && !ArIsError)
     {

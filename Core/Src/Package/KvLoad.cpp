@@ -311,7 +311,8 @@ static void PreloadObjects()
             // What was sorted before keeps its order when the reader goes on.
             const FLoadOrder Order(LastPreloaded);
             UObject** const Added = Loaded.begin() + Max(i, SortedCount);
-            std::sort(Added, Loaded.end(), Order);
+            if (!std::is_sorted(Added, Loaded.end(), Order))
+                std::sort(Added, Loaded.end(), Order);
             std::inplace_merge(Loaded.begin() + i, Added, Loaded.end(), Order);
             SortedCount = Loaded.Num();
         }
