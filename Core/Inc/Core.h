@@ -1,5 +1,6 @@
 #pragma once
-// Everything that Core offers.
+// What most code needs of Core. Streams, the script assembler and the services of a host program are included by
+// those who use them.
 
 #include "KvTypes.h"
 #include "KvFormat.h"

@@ -157,8 +157,7 @@ public:
     virtual BYTE SerializeExpr(INT& iCode, FArchive& Ar); // one expression of Script; returns its token
     virtual const TCHAR* GetNameCPP();
 
-    void
-    LinkReplicationOwners(); // part of Link: finds properties whose replication conditions are the same code
+    void LinkReplicationOwners(); // part of Link: finds properties whose replication conditions are the same
     void SerializeTaggedPersistentProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass);
     UBOOL StructCompare(const void* A, const void* B);
     UBOOL IsChildOf(const UStruct* Other) const;
@@ -167,6 +166,9 @@ public:
 
 protected:
     UStruct() {}
+
+private:
+    void StartNative(INT InSize); // what the two constructors of native structs share
 };
 
 // A function in script, or a native one that script can call.

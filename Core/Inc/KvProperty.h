@@ -135,6 +135,17 @@ protected:
     void Place(EValueKind Kind, SQWORD InElementSize, INT Alignment);
 };
 
+// What each type of value does in its own way
+#define KV_VALUE_FUNCTIONS                                                                                   \
+    void Link(FArchive& Ar, UProperty* Prev) override;                                                       \
+    UBOOL Identical(const void* A, const void* B) const override;                                            \
+    void ExportCppItem(FOutputDevice& Out) const override;                                                   \
+    void SerializeItem(FArchive& Ar, void* Value) const override;                                            \
+    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue, INT PortFlags)           \
+        const override;                                                                                      \
+    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;                  \
+    void CopySingleValue(void* Dest, const void* Src) const override;
+
 class CORE_API KV_RECORD UByteProperty : public UProperty
 {
     KV_OBJECT_CLASS(UByteProperty, UProperty, 0)
@@ -146,15 +157,8 @@ public:
                   UEnum* InEnum = nullptr);
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 };
 
@@ -165,15 +169,8 @@ public:
     UIntProperty() {}
     UIntProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 };
 
@@ -188,15 +185,8 @@ public:
     UBoolProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags); // a whole word, bit 0
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
 };
 
 class CORE_API KV_RECORD UFloatProperty : public UProperty
@@ -206,15 +196,8 @@ public:
     UFloatProperty() {}
     UFloatProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 };
 
@@ -229,15 +212,8 @@ public:
     UObjectProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UClass* InClass);
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 
     UBOOL MayReferTo(UObject* Object) const; // whether the type allows it
@@ -265,14 +241,7 @@ public:
     UNameProperty() {}
     UNameProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
+    KV_VALUE_FUNCTIONS
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 };
 
@@ -283,14 +252,7 @@ public:
     UStrProperty() {}
     UStrProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
+    KV_VALUE_FUNCTIONS
     void DestroyValue(void* Dest) const override;
 };
 
@@ -305,15 +267,8 @@ public:
     UFixedArrayProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void DestroyValue(void* Dest) const override;
 
     using UField::AddCppProperty;
@@ -330,15 +285,8 @@ public:
     UArrayProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void DestroyValue(void* Dest) const override;
 
     void AddCppProperty(UProperty* Property) override;
@@ -358,15 +306,8 @@ public:
     UMapProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void DestroyValue(void* Dest) const override;
 };
 
@@ -381,17 +322,12 @@ public:
     UStructProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UStruct* InStruct);
 
     void Serialize(FArchive& Ar) override;
-    void Link(FArchive& Ar, UProperty* Prev) override;
-    UBOOL Identical(const void* A, const void* B) const override;
-    void ExportCppItem(FOutputDevice& Out) const override;
-    void SerializeItem(FArchive& Ar, void* Value) const override;
+    KV_VALUE_FUNCTIONS
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
-    void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
-                        INT PortFlags) const override;
-    const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const override;
-    void CopySingleValue(void* Dest, const void* Src) const override;
     void DestroyValue(void* Dest) const override;
 };
+
+#undef KV_VALUE_FUNCTIONS
 
 // What stands before each stored value of an object; the name None ends them.
 struct CORE_API FPropertyTag

@@ -58,7 +58,8 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction; the root class's natives are registered by their list. The exported variable is what a script function without a number binds to.
+// Registers TClass::execFunction; the root class's natives are registered by their list. The exported variable is
+// what a script function without a number binds to.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
@@ -360,8 +361,7 @@ private:
     UBOOL IsStopped() const;
 
     FFrame& Stack;
-    FStateFrame*
-        StateCode; // null for a function's loop, which runs to its end whatever state the object is in
+    FStateFrame* StateCode; // null for a function's loop: that one goes on whatever state the object is in
     BYTE* Body;
     BYTE* End;
     UBOOL IsLeft = 0;

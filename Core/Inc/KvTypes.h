@@ -93,8 +93,3 @@ constexpr T Align(T Value, INT Alignment)
 {
     return T((QWORD(Value) + Alignment - 1) & ~QWORD(Alignment - 1));
 }
-template<class T>
-void Exchange(T& A, T& B)
-{
-    std::swap(A, B);
-}

@@ -109,42 +109,31 @@ void UField::Register()
     unguard;
 }
 
+void UStruct::StartNative(INT InSize)
+{
+    ScriptText = nullptr;
+    Children = nullptr;
+    PropertiesSize = InSize;
+    MinAlignment = 4;
+    FriendlyName = NAME_None;
+    TextPos = Line = 0;
+    RefLink = nullptr;
+    StructLink = nullptr;
+    ArrayLink = PropertyLink = ConfigLink = ConstructorLink = nullptr;
+}
+
 UStruct::UStruct(ENativeConstructor, INT InSize, UClass* InClass, const TCHAR* InName,
                  const TCHAR* InPackageName, DWORD InFlags, UField* InSuperField)
     : UField(E_NativeConstructor, InClass, InName, InPackageName, InFlags, InSuperField)
-    , ScriptText(nullptr)
-    , Children(nullptr)
-    , PropertiesSize(InSize)
-    , MinAlignment(4)
-    , FriendlyName(NAME_None)
-    , TextPos(0)
-    , Line(0)
-    , RefLink(nullptr)
-    , StructLink(nullptr)
-    , ArrayLink(nullptr)
-    , PropertyLink(nullptr)
-    , ConfigLink(nullptr)
-    , ConstructorLink(nullptr)
 {
+    StartNative(InSize);
 }
 
 UStruct::UStruct(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR* InPackageName,
                  DWORD InFlags)
     : UField(E_StaticConstructor, InName, InPackageName, InFlags)
-    , ScriptText(nullptr)
-    , Children(nullptr)
-    , PropertiesSize(InSize)
-    , MinAlignment(4)
-    , FriendlyName(NAME_None)
-    , TextPos(0)
-    , Line(0)
-    , RefLink(nullptr)
-    , StructLink(nullptr)
-    , ArrayLink(nullptr)
-    , PropertyLink(nullptr)
-    , ConfigLink(nullptr)
-    , ConstructorLink(nullptr)
 {
+    StartNative(InSize);
 }
 
 void UStruct::Register()
