@@ -93,3 +93,12 @@ TEST_F(FRuntimeTest, TimeTexts)
         EXPECT_EQ(appGetGMTRef(), Reference) << Zone;
     }
 }
+
+TEST_F(FRuntimeTest, SwapsBlocksOfAnySize)
+{
+    std::vector<BYTE> A(10001, 'a'), B(10001, 'b');
+    appMemswap(A.data(), B.data(), 10000);
+    EXPECT_EQ(std::count(A.begin(), A.end(), 'b'), 10000);
+    EXPECT_EQ(std::count(B.begin(), B.end(), 'a'), 10000);
+    EXPECT_EQ(A.back(), 'a');
+}

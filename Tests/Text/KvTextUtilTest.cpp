@@ -60,15 +60,6 @@ TEST_F(FTextUtilTest, FindsExtensions)
     EXPECT_EQ(appToUtf8(appFExt(TEXT("Name."))), "");
 }
 
-TEST_F(FTextUtilTest, SwapsBlocksOfAnySize)
-{
-    std::vector<BYTE> A(10001, 'a'), B(10001, 'b');
-    appMemswap(A.data(), B.data(), 10000);
-    EXPECT_EQ(std::count(A.begin(), A.end(), 'b'), 10000);
-    EXPECT_EQ(std::count(B.begin(), B.end(), 'a'), 10000);
-    EXPECT_EQ(A.back(), 'a');
-}
-
 TEST_F(FTextUtilTest, NarrowAndWideTextsMapOneToOne)
 {
     const TCHAR Text[] = {0xE9, 0x263A, 'A', 0};

@@ -52,3 +52,20 @@ KV_LOCALIZE_SHORTCUT(LocalizeError, "Errors")
 KV_LOCALIZE_SHORTCUT(LocalizeProgress, "Progress")
 KV_LOCALIZE_SHORTCUT(LocalizeQuery, "Query")
 KV_LOCALIZE_SHORTCUT(LocalizeGeneral, "General")
+
+void UObject::SetLanguage(const TCHAR* LanguageExt)
+{
+    guard(UObject::SetLanguage);
+    if (appStricmp(LanguageExt, GLanguage) == 0)
+        return;
+    appStrcpy(GLanguage, LanguageExt);
+    appStrcpy(GNone, LocalizeGeneral("None", TEXT("Core")));
+    appStrcpy(GTrue, LocalizeGeneral("True", TEXT("Core")));
+    appStrcpy(GFalse, LocalizeGeneral("False", TEXT("Core")));
+    appStrcpy(GYes, LocalizeGeneral("Yes", TEXT("Core")));
+    appStrcpy(GNo, LocalizeGeneral("No", TEXT("Core")));
+    for (INT i = 0; i < GObjObjects.Num(); i++)
+        if (GObjObjects(i))
+            GObjObjects(i)->LanguageChange();
+    unguard;
+}

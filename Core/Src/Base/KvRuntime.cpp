@@ -90,6 +90,23 @@ void appQsort(void* Base, INT Num, INT Size, INT (*Compare)(const void*, const v
     std::qsort(Base, Num, Size, Compare);
 }
 
+void appMemswap(void* Ptr1, void* Ptr2, DWORD Size)
+{
+    BYTE* A = static_cast<BYTE*>(Ptr1);
+    BYTE* B = static_cast<BYTE*>(Ptr2);
+    BYTE Temp[4096];
+    while (Size)
+    {
+        const DWORD Step = Min<DWORD>(Size, sizeof(Temp));
+        std::memcpy(Temp, A, Step);
+        std::memcpy(A, B, Step);
+        std::memcpy(B, Temp, Step);
+        A += Step;
+        B += Step;
+        Size -= Step;
+    }
+}
+
 // Math
 
 DOUBLE appExp(DOUBLE Value)

@@ -1,4 +1,4 @@
-// Small utilities on texts and memory blocks.
+// Small utilities on texts.
 
 #include "Core.h"
 
@@ -59,21 +59,4 @@ UBOOL appIsPureAnsi(const TCHAR* Text)
         if (*Text > 255)
             return 0;
     return 1;
-}
-
-void appMemswap(void* Ptr1, void* Ptr2, DWORD Size)
-{
-    BYTE* A = static_cast<BYTE*>(Ptr1);
-    BYTE* B = static_cast<BYTE*>(Ptr2);
-    BYTE Temp[4096];
-    while (Size)
-    {
-        const DWORD Step = Min<DWORD>(Size, sizeof(Temp));
-        std::memcpy(Temp, A, Step);
-        std::memcpy(A, B, Step);
-        std::memcpy(B, Temp, Step);
-        A += Step;
-        B += Step;
-        Size -= Step;
-    }
 }

@@ -357,6 +357,13 @@ void UObject::Modify()
         GUndo->RecordObject(this);
 }
 
+void UObject::LanguageChange()
+{
+    LoadLocalized();
+}
+
+void UObject::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms) {}
+
 void UObject::InitExecution()
 {
     guard(UObject::InitExecution);

@@ -108,8 +108,3 @@ void UObject::ConditionalShutdownAfterError()
 }
 
 void UObject::ShutdownAfterError() {}
-
-void UObject::LanguageChange()
-{
-    LoadLocalized();
-}

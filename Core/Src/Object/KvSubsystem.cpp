@@ -1,4 +1,4 @@
-// Packages, subsystems, command-line tools, text buffers, and the current language.
+// Packages, subsystems, command-line tools and text buffers.
 
 #include "Core.h"
 #include "KvMemberTable.h"
@@ -87,24 +87,3 @@ void UTextBuffer::Serialize(const TCHAR* Data, EName Event)
     Text += Data;
     unguardf((TEXT("(%s)"), GetFullName()));
 }
-
-// ---- Language ----------------------------------------------------------------------------------------------
-
-void UObject::SetLanguage(const TCHAR* LanguageExt)
-{
-    guard(UObject::SetLanguage);
-    if (appStricmp(LanguageExt, GLanguage) == 0)
-        return;
-    appStrcpy(GLanguage, LanguageExt);
-    appStrcpy(GNone, LocalizeGeneral("None", TEXT("Core")));
-    appStrcpy(GTrue, LocalizeGeneral("True", TEXT("Core")));
-    appStrcpy(GFalse, LocalizeGeneral("False", TEXT("Core")));
-    appStrcpy(GYes, LocalizeGeneral("Yes", TEXT("Core")));
-    appStrcpy(GNo, LocalizeGeneral("No", TEXT("Core")));
-    for (INT i = 0; i < GObjObjects.Num(); i++)
-        if (GObjObjects(i))
-            GObjObjects(i)->LanguageChange();
-    unguard;
-}
-
-void UObject::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms) {}
