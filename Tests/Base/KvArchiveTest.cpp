@@ -188,12 +188,12 @@ TEST_F(FArchiveTest, BufferReaderStaysInsideItsBytes)
     FBufferReader Reader(Bytes);
     BYTE Data[11];
     Reader.Serialize(Data, 9);
-    EXPECT_THAT(FatalErrorOf([&] { Reader.Serialize(Data, 2); }),
+    EXPECT_THAT(Fatal([&] { Reader.Serialize(Data, 2); }),
                 testing::StartsWith("Assertion failed: Pos+Num<=Bytes.Num() [File:..\\Inc\\KvTemplate.h]"));
     EXPECT_EQ(Reader.Tell(), 9);
     Reader.Seek(10);
     EXPECT_TRUE(Reader.AtEnd());
-    EXPECT_THAT(FatalErrorOf([&] { Reader.Seek(11); }), testing::HasSubstr("InPos<=Bytes.Num()"));
+    EXPECT_THAT(Fatal([&] { Reader.Seek(11); }), testing::HasSubstr("InPos<=Bytes.Num()"));
 }
 
 TEST_F(FArchiveTest, ByteArrayWriterOverwritesAndGrows)

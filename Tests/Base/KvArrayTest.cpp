@@ -89,15 +89,15 @@ TEST_F(FArrayTest, AssertsWhatItRemoves)
         {[&] { TArray<INT>().Pop(); }, "ArrayNum>0"},
     };
     for (const auto& [Code, Assertion] : Cases)
-        EXPECT_THAT(FatalErrorOf(Code), StartsWith("Assertion failed: " + std::string(Assertion) +
-                                                   " [File:..\\Inc\\KvTemplate.h] [Line: "));
+        EXPECT_THAT(Fatal(Code), StartsWith("Assertion failed: " + std::string(Assertion) +
+                                            " [File:..\\Inc\\KvTemplate.h] [Line: "));
     EXPECT_EQ(Array.Num(), 3);
 }
 
 TEST_F(FArrayTest, RefusesSizesThatWrap)
 {
     TArray<QWORD> Array;
-    EXPECT_NE(FatalErrorOf([&] { Array.Add(0x20000001); }), "(none)"); // 8 bytes once they wrapped
+    EXPECT_NE(Fatal([&] { Array.Add(0x20000001); }), "(none)"); // 8 bytes once they wrapped
     EXPECT_EQ(Array.Num(), 0);
     EXPECT_EQ(Array.Capacity(), 0);
 }

@@ -41,11 +41,11 @@ TEST_F(FCacheTest, DividesItsBlockIntoSegments)
     Init(1000, 10, 300);
     EXPECT_THAT(Dump(),
                 ElementsAre("00 [300]: Empty", "00 [300]: Empty", "00 [300]: Empty", "00 [100]: Empty"));
-    EXPECT_EQ(FatalErrorOf([&] { Add(0x500000007, 350); }),
+    EXPECT_EQ(Fatal([&] { Add(0x500000007, 350); }),
               "Create 00000005.00000007 failed: Size=350 Pad=0 Align=1 NumLocked=0 BytesLocked=0/1000");
     Add(1, 300);
     EXPECT_EQ(Add(2, 200), 300) << "rather than half of a segment in use";
-    EXPECT_THAT(FatalErrorOf([&] { Init(1000, 10); }), testing::HasSubstr("Initialized==0"));
+    EXPECT_THAT(Fatal([&] { Init(1000, 10); }), testing::HasSubstr("Initialized==0"));
 }
 
 TEST_F(FCacheTest, LocksWhatItHandsOut)
@@ -64,7 +64,7 @@ TEST_F(FCacheTest, LocksWhatItHandsOut)
 
     Item->Unlock();
     Add(2, 900);
-    EXPECT_EQ(FatalErrorOf([&] { Add(3, 901); }),
+    EXPECT_EQ(Fatal([&] { Add(3, 901); }),
               "Create 00000000.00000003 failed: Size=901 Pad=0 Align=1 NumLocked=1 BytesLocked=100/1000");
     EXPECT_TRUE(Has(2) && Has(0x100000005));
 }
@@ -143,8 +143,8 @@ TEST_F(FCacheTest, FlushesByMask)
     FMemCache::FCacheItem* Item = nullptr;
     Cache.Get(0x700016789, Item, 1);
     const char* Locked = "Flushed locked cache object 00000007.00016789";
-    EXPECT_EQ(FatalErrorOf([&] { Cache.Flush(0x700016789, 0xFFFFFFFF, 0); }), Locked);
-    EXPECT_EQ(FatalErrorOf([&] { Cache.Flush(0, 0, 0); }), Locked);
+    EXPECT_EQ(Fatal([&] { Cache.Flush(0x700016789, 0xFFFFFFFF, 0); }), Locked);
+    EXPECT_EQ(Fatal([&] { Cache.Flush(0, 0, 0); }), Locked);
     Cache.Flush();
     EXPECT_TRUE(Has(0x700016789) && !Has(0x22345));
     Item->Unlock();

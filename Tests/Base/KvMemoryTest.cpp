@@ -16,7 +16,7 @@ TEST_F(FMemStackTest, AlignsAndCounts)
     EXPECT_EQ(Stack.GetByteCount(), 100);
     for (const INT Align : {2, 16, 64})
         EXPECT_EQ(reinterpret_cast<uintptr_t>(Stack.PushBytes(1, Align)) % Align, 0u);
-    EXPECT_THAT(FatalErrorOf([&] { Stack.Tick(); }), testing::HasSubstr("TopChunk==NULL"));
+    EXPECT_THAT(Fatal([&] { Stack.Tick(); }), testing::HasSubstr("TopChunk==NULL"));
     FMemMark(Mark).Pop();
     Stack.Tick();
 }

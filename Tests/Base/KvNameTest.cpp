@@ -36,7 +36,7 @@ TEST_F(FNameTest, NumbersAreUsedAgain)
 
     const FName Native(TEXT("Native1"), NAMEFIND_AddNative);
     for (const INT Permanent : {INT(NAME_Core), Native.GetIndex()})
-        EXPECT_THAT(FatalErrorOf([&] { FName::DeleteEntry(Permanent); }),
+        EXPECT_THAT(Fatal([&] { FName::DeleteEntry(Permanent); }),
                     testing::HasSubstr("Assertion failed: !(NameEntry->Flags & RF_Native) "));
     EXPECT_EQ(FString(*FName(NAME_Core)), TEXT("Core"));
 }
@@ -58,11 +58,11 @@ TEST_F(FNameTest, StartsAndStops)
 {
     FName::StaticExit();
     EXPECT_EQ(FString(FName::SafeString(NAME_Log)), TEXT("Uninitialized"));
-    EXPECT_EQ(FatalErrorOf([] { FName(TEXT("Early")); }), "FName constructed before FName::StaticInit");
+    EXPECT_EQ(Fatal([] { FName(TEXT("Early")); }), "FName constructed before FName::StaticInit");
     FName::StaticInit();
     EXPECT_EQ(FName::GetMaxNames(), 261);
     EXPECT_EQ(FName(TEXT("All")), NAME_All);
-    EXPECT_THAT(FatalErrorOf([] { FName::StaticInit(); }), testing::HasSubstr("Initialized==0"));
+    EXPECT_THAT(Fatal([] { FName::StaticInit(); }), testing::HasSubstr("Initialized==0"));
     EXPECT_THAT(Log.Of(NAME_Init), testing::ElementsAre("Name subsystem initialized"));
     EXPECT_THAT(Log.Of(NAME_Exit), testing::ElementsAre("Name subsystem shut down"));
 }

@@ -45,7 +45,7 @@ TEST_F(FOutputTest, SuppressedEventsAreDropped)
 
     // Code behind a fatal error relies on not being reached.
     FName(NAME_Log).SetFlags(0x1000);
-    EXPECT_EQ(FatalErrorOf([] { GError->Logf(TEXT("Fatal %i"), 3); }), "Fatal 3");
+    EXPECT_EQ(Fatal([] { GError->Logf(TEXT("Fatal %i"), 3); }), "Fatal 3");
     FName(NAME_DevLoad).ClearFlags(0x1000);
     FName(NAME_Log).ClearFlags(0x1000);
 }

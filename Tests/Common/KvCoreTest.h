@@ -80,9 +80,9 @@ protected:
     }
     ~FCoreTest() override { GLog = GNull; }
 
-    // The text of the fatal error that some code ends with
+    // The text of the fatal error that some code ends with. What unwound counts as survived.
     template<class T>
-    static std::string FatalErrorOf(T&& Code)
+    static std::string Fatal(T&& Code)
     {
         try
         {
@@ -90,6 +90,7 @@ protected:
         }
         catch (const FFatalError& Error)
         {
+            GIsCriticalError = 0;
             return Error.Text;
         }
         return "(none)";

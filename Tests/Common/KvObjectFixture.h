@@ -2,6 +2,7 @@
 // Starts the object system without a host program.
 
 #include "KvCoreTest.h"
+#include "KvField.h"
 
 inline std::string Narrow(const TCHAR* Text)
 {
@@ -16,15 +17,6 @@ protected:
         UObject::StaticInit();
         Package = UObject::CreatePackage(nullptr, TEXT("TestPackage"));
         Log.Lines.clear();
-    }
-
-    // The text of the fatal error that some code ends with. What unwound counts as survived.
-    template<class T>
-    static std::string Fatal(T&& Code)
-    {
-        const std::string Text = FatalErrorOf(Code);
-        GIsCriticalError = 0;
-        return Text;
     }
 
     // Texts of the script warnings since the last call, without the position that stands before them

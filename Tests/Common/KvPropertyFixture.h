@@ -8,16 +8,20 @@ class FPropertyTest : public FObjectTest
 protected:
     UStruct* NewStruct(const TCHAR* Name) { return new (Package, Name, RF_Public) UStruct(nullptr); }
 
+    static void Append(UStruct* Owner, UField* Field)
+    {
+        UField** End = &Owner->Children;
+        while (*End)
+            End = &(*End)->Next;
+        *End = Field;
+    }
     template<class T>
     T* Add(UStruct* Owner, const TCHAR* Name, INT ArrayDim = 1, DWORD Flags = 0)
     {
         T* Property = new (Owner, Name, RF_Public) T;
         Property->ArrayDim = ArrayDim;
         Property->PropertyFlags = Flags;
-        UField** End = &Owner->Children;
-        while (*End)
-            End = &(*End)->Next;
-        *End = Property;
+        Append(Owner, Property);
         return Property;
     }
     UStructProperty* AddStruct(UStruct* Owner, const TCHAR* Name, UStruct* Struct, INT ArrayDim = 1)
@@ -38,5 +42,12 @@ protected:
         FArchive Ar;
         Struct->Link(Ar, 1);
         return Struct;
+    }
+    void Finish(UClass* Class)
+    {
+        Linked(Class);
+        Class->Defaults.Empty();
+        Class->Defaults.Add(Class->GetPropertiesSize());
+        Class->GetDefaultObject()->InitClassDefaultObject(Class);
     }
 };

@@ -32,6 +32,8 @@ protected:
         std::ifstream File(Scratch / Name, std::ios::binary);
         return File ? std::string(std::istreambuf_iterator<char>(File), {}) : "(no file)";
     }
+    // A package file without its GUID, which is new each time
+    std::string ReadPackage(const std::filesystem::path& Name) const { return ReadFile(Name).erase(36, 16); }
     bool Exists(const std::filesystem::path& Name) const { return std::filesystem::exists(Scratch / Name); }
 
     std::filesystem::path Scratch;

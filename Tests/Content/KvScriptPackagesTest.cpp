@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include "KvProgram.h"
+#include "../Common/KvField.h"
 #include "../Common/KvProgramTest.h"
 
 TCHAR GPackage[64] = TEXT("ContentTest");
@@ -26,23 +27,8 @@ protected:
         EXPECT_EQ(ExitCode, 0);
     }
 
-    static std::string ReadAll(const std::filesystem::path& Name)
-    {
-        std::ifstream File(Name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(File), {}};
-    }
-    // A package file without its GUID, which is new each time
-    static std::string ReadPackage(const std::filesystem::path& Name) { return ReadAll(Name).erase(36, 16); }
-
     const std::filesystem::path System = std::filesystem::path(PROGRAM).parent_path() / "System";
 };
-
-template<class T>
-T& At(UObject* Object, const TCHAR* Name)
-{
-    return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) +
-                                 FindField(Object->GetClass(), Name)->Offset);
-}
 } // namespace
 
 TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
@@ -59,9 +45,9 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
 
             // A native class below a loaded one, and an object that was there before
             EXPECT_FALSE(USystem::StaticClass()->GetLinker());
-            EXPECT_EQ(At<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
-            EXPECT_EQ(At<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
-            EXPECT_EQ(At<FName>(GSys, TEXT("Name")), GSys->GetFName());
+            EXPECT_EQ(Field<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
+            EXPECT_EQ(Field<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
+            EXPECT_EQ(Field<FName>(GSys, TEXT("Name")), GSys->GetFName());
             const UProperty* Last = USystem::StaticClass()->PropertyLink;
             while (Last->PropertyLinkNext)
                 Last = Last->PropertyLinkNext;
@@ -115,7 +101,7 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     for (const char* Name : {"Core.kv", "Samples.kv"})
     {
         EXPECT_TRUE(ReadPackage(Scratch / "Game/System" / Name) == ReadPackage(System / Name)) << Name;
-        EXPECT_NE(ReadAll(Scratch / "Game/System" / Name), ReadAll(System / Name)) << Name;
+        EXPECT_NE(ReadFile(Scratch / "Game/System" / Name), ReadFile(System / Name)) << Name;
     }
 }
 

@@ -104,7 +104,7 @@ TEST_F(FFilesTest, ReadingBeyondTheEndIsAnErrorThatStopsNobody)
 
     // A package's reader reports to the fatal device; a bad position in a damaged one goes to the log.
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("data"), 0, GError);
-    EXPECT_EQ(FatalErrorOf([&] { Reader->Seek(2001); }), "(none)");
+    EXPECT_EQ(Fatal([&] { Reader->Seek(2001); }), "(none)");
     EXPECT_TRUE(Reader->IsError());
     delete Reader;
 }
@@ -200,9 +200,9 @@ TEST_F(FFilesTest, AMissingFileIsAnAnswerUnlessItMustExist)
     EXPECT_TRUE(GFileManager->DeleteDirectory(TEXT("Missing")));
     EXPECT_FALSE(GFileManager->DeleteDirectory(TEXT("Missing"), 1));
     EXPECT_EQ(GFileManager->CreateFileReader(TEXT("Missing")), nullptr);
-    EXPECT_EQ(FatalErrorOf([] { GFileManager->CreateFileReader(TEXT("No"), FILEREAD_NoFail); }),
+    EXPECT_EQ(Fatal([] { GFileManager->CreateFileReader(TEXT("No"), FILEREAD_NoFail); }),
               "Failed to read file: No");
-    EXPECT_EQ(FatalErrorOf([] { GFileManager->CreateFileWriter(TEXT("No\\No"), FILEWRITE_NoFail); }),
+    EXPECT_EQ(Fatal([] { GFileManager->CreateFileWriter(TEXT("No\\No"), FILEWRITE_NoFail); }),
               "Failed to create file: No\\No");
 }
 

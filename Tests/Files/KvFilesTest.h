@@ -6,20 +6,13 @@
 #include <sys/mount.h>
 #include <unistd.h>
 
-#include "FFileManagerWindows.h"
 #include "../Common/KvCoreTest.h"
-#include "../Common/KvScratchFolder.h"
+#include "../Common/KvFilesFolder.h"
 
-class FFilesTest : public FCoreTest, protected FScratchFolder
+class FFilesTest : public FCoreTest, protected FFilesFolder
 {
 protected:
-    FFilesTest()
-    {
-        static FFileManagerWindows Files;
-        GFileManager = &Files;
-        std::filesystem::create_directory(Scratch / "System");
-        std::filesystem::current_path(Scratch / "System");
-    }
+    FFilesTest() : FFilesFolder("System") {}
 
     // The scratch folder's entries, folders included
     std::vector<std::string> Tree() const

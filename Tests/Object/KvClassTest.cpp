@@ -1,10 +1,9 @@
 // Names that stand for settings, the current language, and what classes know of each other.
 
 #include "FConfigCacheIni.h"
-#include "FFileManagerWindows.h"
 #include "KvAssembler.h"
 #include "../Common/KvPropertyFixture.h"
-#include "../Common/KvScratchFolder.h"
+#include "../Common/KvFilesFolder.h"
 
 class KV_EXPORT KV_RECORD UTalker : public UObject
 {
@@ -23,14 +22,11 @@ public:
 };
 KV_IMPLEMENT_CLASS(UMeasuringCommandlet)
 
-class FClassTest : public FPropertyTest, protected FScratchFolder
+class FClassTest : public FPropertyTest, protected FFilesFolder
 {
 protected:
     FClassTest()
     {
-        static FFileManagerWindows Files;
-        GFileManager = &Files;
-        std::filesystem::current_path(Scratch);
         WriteFile("System.ini", "[Test.Engine]\nTalker=TestPackage.Group.Talker\n");
         WriteFile("User.ini", "[Test.Engine]\nTalker=Nobody\n");
         WriteFile("Core.int", "[General]\nTrue=True\nNone=None\n");

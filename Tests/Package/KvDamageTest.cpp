@@ -191,8 +191,8 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
                           DeclareClass(Types, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
                       Row->SetFlags(RF_KeepUnref);
                       UPackage* Table = NewPackage(TEXT("Table"));
-                      At<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
-                      At<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
+                      Field<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
+                      Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
                       EXPECT_TRUE(Save(Types) && Save(Table));
                   }),
               0);
@@ -203,5 +203,6 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
     Size++;
     WriteFile("Table.kv", File);
     EXPECT_EQ(Fatal([] { UObject::LoadPackage(nullptr, TEXT("Table")); }), "SerialSize");
-    EXPECT_EQ(At<FString>(FindObject<UObject>(nullptr, TEXT("Table.First")), TEXT("Text")), TEXT("own text"));
+    EXPECT_EQ(Field<FString>(FindObject<UObject>(nullptr, TEXT("Table.First")), TEXT("Text")),
+              TEXT("own text"));
 }

@@ -15,24 +15,24 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
     UObject* Second = FindObject<UObject>(World, TEXT("Group.Second"));
     ASSERT_TRUE(First && Second);
     EXPECT_EQ(Narrow(First->GetClass()->GetPathName()), "Types.Thing");
-    EXPECT_EQ(At<BYTE>(First, TEXT("Color")), 2);
-    EXPECT_EQ(At<INT>(First, TEXT("Numbers"), 0), -1);
-    EXPECT_EQ(At<INT>(First, TEXT("Numbers"), 1), 0);
-    EXPECT_EQ(At<INT>(First, TEXT("Numbers"), 299), 299);
-    EXPECT_EQ(At<DWORD>(First, TEXT("bFirst")), 2u);
-    EXPECT_EQ(At<FLOAT>(First, TEXT("Ratio")), 0.1f);
-    EXPECT_EQ(Narrow(At<UObject*>(First, TEXT("Friend"))->GetFullName()), "Thing Types.Far");
-    EXPECT_EQ(At<UObject*>(First, TEXT("Kind")), First->GetClass());
-    EXPECT_EQ(At<FName>(First, TEXT("Label")), FName(TEXT("Some label")));
-    EXPECT_EQ(At<FString>(First, TEXT("Words")), FString(TEXT("W\u00F6rter \u0416")));
-    EXPECT_EQ(At<FPair>(First, TEXT("Pairs"), 0).Number, 0);
-    EXPECT_EQ(At<FPair>(First, TEXT("Pairs"), 1).Number, 7);
-    EXPECT_EQ(At<FPair>(First, TEXT("Pairs"), 1).Text, FString(TEXT("seven")));
-    EXPECT_THAT(ItemsOf(At<TArray<FString>>(First, TEXT("Lines"))),
+    EXPECT_EQ(Field<BYTE>(First, TEXT("Color")), 2);
+    EXPECT_EQ(Field<INT>(First, TEXT("Numbers"), 0), -1);
+    EXPECT_EQ(Field<INT>(First, TEXT("Numbers"), 1), 0);
+    EXPECT_EQ(Field<INT>(First, TEXT("Numbers"), 299), 299);
+    EXPECT_EQ(Field<DWORD>(First, TEXT("bFirst")), 2u);
+    EXPECT_EQ(Field<FLOAT>(First, TEXT("Ratio")), 0.1f);
+    EXPECT_EQ(Narrow(Field<UObject*>(First, TEXT("Friend"))->GetFullName()), "Thing Types.Far");
+    EXPECT_EQ(Field<UObject*>(First, TEXT("Kind")), First->GetClass());
+    EXPECT_EQ(Field<FName>(First, TEXT("Label")), FName(TEXT("Some label")));
+    EXPECT_EQ(Field<FString>(First, TEXT("Words")), FString(TEXT("W\u00F6rter \u0416")));
+    EXPECT_EQ(Field<FPair>(First, TEXT("Pairs"), 0).Number, 0);
+    EXPECT_EQ(Field<FPair>(First, TEXT("Pairs"), 1).Number, 7);
+    EXPECT_EQ(Field<FPair>(First, TEXT("Pairs"), 1).Text, FString(TEXT("seven")));
+    EXPECT_THAT(ItemsOf(Field<TArray<FString>>(First, TEXT("Lines"))),
                 ElementsAre(FString(TEXT("one")), FString(), FString(TEXT("three"))));
-    EXPECT_EQ((&At<FLOAT>(First, TEXT("Fixed")))[2], 2.5f);
-    EXPECT_EQ(At<UObject*>(Second, TEXT("Friend")), First);
-    EXPECT_EQ(At<FString>(Second, TEXT("Words")), FString(TEXT("default")));
+    EXPECT_EQ((&Field<FLOAT>(First, TEXT("Fixed")))[2], 2.5f);
+    EXPECT_EQ(Field<UObject*>(Second, TEXT("Friend")), First);
+    EXPECT_EQ(Field<FString>(Second, TEXT("Words")), FString(TEXT("default")));
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre());
 
     // Types was read as far as World needs it.
@@ -64,9 +64,9 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
                       for (const TCHAR* Name : {TEXT("First"), TEXT("Second")})
                       {
                           UObject* Object = NewObject(Row, Table, Name);
-                          At<INT>(Object, TEXT("A")) = 1;
-                          At<FString>(Object, TEXT("B")) = TEXT("two");
-                          At<INT>(Object, TEXT("C")) = 3;
+                          Field<INT>(Object, TEXT("A")) = 1;
+                          Field<FString>(Object, TEXT("B")) = TEXT("two");
+                          Field<INT>(Object, TEXT("C")) = 3;
                       }
                       EXPECT_TRUE(Save(Table));
                   }),
@@ -79,8 +79,8 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
     {
         UObject* Object = FindObject<UObject>(Table, Name);
         ASSERT_TRUE(Object);
-        EXPECT_EQ(At<INT>(Object, TEXT("A")), 1);
-        EXPECT_EQ(At<FLOAT>(Object, TEXT("C")), 0);
+        EXPECT_EQ(Field<INT>(Object, TEXT("A")), 1);
+        EXPECT_EQ(Field<FLOAT>(Object, TEXT("C")), 0);
     }
     EXPECT_THAT(Log.Of(NAME_Warning),
                 ElementsAre("Property B of Class Types.Row not found", "Skipping 5 bytes of type 13",
@@ -276,5 +276,5 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
     EXPECT_TRUE(UCounter::StaticClass()->GetLinker());
     UCounter* Counter = new (Package) UCounter;
     Counter->Ratio[1] = 0.5f;
-    EXPECT_EQ(At<FLOAT>(Counter, TEXT("Ratio"), 1), 0.5f);
+    EXPECT_EQ(Field<FLOAT>(Counter, TEXT("Ratio"), 1), 0.5f);
 }

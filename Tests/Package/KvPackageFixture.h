@@ -5,22 +5,18 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "FFileManagerWindows.h"
 #include "KvAssembler.h"
 #include "../Common/KvPropertyFixture.h"
-#include "../Common/KvScratchFolder.h"
+#include "../Common/KvFilesFolder.h"
 #include "../Common/KvTestWarn.h"
 
-class FPackageTest : public FPropertyTest, protected FScratchFolder
+class FPackageTest : public FPropertyTest, protected FFilesFolder
 {
 protected:
     FPackageTest()
     {
-        static FFileManagerWindows Files;
-        GFileManager = &Files;
         GWarn = &Warn;
         GIsEditor = GIsClient = GIsServer = 1;
-        std::filesystem::current_path(Scratch);
         GSys = ConstructObject<USystem>(USystem::StaticClass());
         GSys->AddToRoot();
         GSys->Paths.AddItem(TEXT("*.kv"));
@@ -54,36 +50,10 @@ protected:
         return UObject::SavePackage(InPackage, nullptr, RF_KeepUnref, Filename ? Filename : *Default, GLog,
                                     Conform);
     }
-    // A file without its GUID, which is new each time
-    std::string ReadPackage(const std::filesystem::path& Name) const { return ReadFile(Name).erase(36, 16); }
 
-    // Classes
-    static void Append(UStruct* Owner, UField* Field)
-    {
-        UField** End = &Owner->Children;
-        while (*End)
-            End = &(*End)->Next;
-        *End = Field;
-    }
-    void Finish(UClass* Class)
-    {
-        Linked(Class);
-        Class->Defaults.Empty();
-        Class->Defaults.Add(Class->GetPropertiesSize());
-        Class->GetDefaultObject()->InitClassDefaultObject(Class);
-    }
-
-    // Objects and their values
     static UObject* NewObject(UClass* Class, UObject* Outer, const TCHAR* Name)
     {
         return UObject::StaticConstructObject(Class, Outer, Name, RF_Public | RF_KeepUnref);
-    }
-    template<class T>
-    static T& At(UObject* Object, const TCHAR* Name, INT Index = 0)
-    {
-        const UProperty* Property = FindField(Object->GetClass(), Name);
-        return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + Property->Offset +
-                                     Index * Property->ElementSize);
     }
 
     FTestWarn Warn;

@@ -70,7 +70,7 @@ protected:
         Map->Key = new (Map, TEXT("Key")) UIntProperty;
         Map->Value = new (Map, TEXT("Value")) UStrProperty;
         Finish(Thing);
-        At<FString>(Thing->GetDefaultObject(), TEXT("Words")) = TEXT("default");
+        Field<FString>(Thing->GetDefaultObject(), TEXT("Words")) = TEXT("default");
         AddCode(Thing);
 
         UPackage* World = NewPackage(TEXT("World"));
@@ -78,21 +78,21 @@ protected:
         UObject* First = NewObject(Thing, World, TEXT("First"));
         UObject* Second = NewObject(Thing, Group, TEXT("Second"));
         UObject* Far = NewObject(Thing, Types, TEXT("Far"));
-        At<BYTE>(First, TEXT("Color")) = 2;
-        At<INT>(First, TEXT("Numbers"), 0) = -1;
-        At<INT>(First, TEXT("Numbers"), 299) = 299;
-        At<DWORD>(First, TEXT("bSecond")) = 2;
-        At<FLOAT>(First, TEXT("Ratio")) = 0.1f;
-        At<UObject*>(First, TEXT("Friend")) = Far;
-        At<UObject*>(First, TEXT("Kind")) = Thing;
-        At<FName>(First, TEXT("Label")) = TEXT("Some label");
-        At<FString>(First, TEXT("Words")) = TEXT("W\u00F6rter \u0416");
-        At<FPair>(First, TEXT("Pairs"), 1) = {7, TEXT("seven")};
-        At<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT("one"));
-        At<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT(""));
-        At<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT("three"));
-        reinterpret_cast<FLOAT*>(&At<FLOAT>(First, TEXT("Fixed")))[2] = 2.5f;
-        At<UObject*>(Second, TEXT("Friend")) = First;
+        Field<BYTE>(First, TEXT("Color")) = 2;
+        Field<INT>(First, TEXT("Numbers"), 0) = -1;
+        Field<INT>(First, TEXT("Numbers"), 299) = 299;
+        Field<DWORD>(First, TEXT("bSecond")) = 2;
+        Field<FLOAT>(First, TEXT("Ratio")) = 0.1f;
+        Field<UObject*>(First, TEXT("Friend")) = Far;
+        Field<UObject*>(First, TEXT("Kind")) = Thing;
+        Field<FName>(First, TEXT("Label")) = TEXT("Some label");
+        Field<FString>(First, TEXT("Words")) = TEXT("W\u00F6rter \u0416");
+        Field<FPair>(First, TEXT("Pairs"), 1) = {7, TEXT("seven")};
+        Field<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT("one"));
+        Field<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT(""));
+        Field<TArray<FString>>(First, TEXT("Lines")).AddItem(TEXT("three"));
+        reinterpret_cast<FLOAT*>(&Field<FLOAT>(First, TEXT("Fixed")))[2] = 2.5f;
+        Field<UObject*>(Second, TEXT("Friend")) = First;
         EXPECT_TRUE(Save(Types));
         EXPECT_TRUE(Save(World));
     }

@@ -37,7 +37,7 @@ protected:
     UObject* Make(const FCode& Outer, const FCode& Name, INT Flags)
     {
         Do(Let(Of(TEXT("Made")), FCode(EX_New).Put(Outer).Put(Name).Put(Int(Flags)).Put(Object(Class))));
-        return At<UObject*>(Door, TEXT("Made"));
+        return Field<UObject*>(Door, TEXT("Made"));
     }
 
     UClass* Class;
@@ -80,13 +80,13 @@ TEST_F(FObjectNativesTest, Tests)
     for (const auto& Case : Cases)
     {
         Do(Let(Of(TEXT("bYes")), Case.Code));
-        EXPECT_EQ(At<DWORD>(Door, TEXT("bYes")), DWORD(Case.Expected)) << &Case - Cases;
+        EXPECT_EQ(Field<DWORD>(Door, TEXT("bYes")), DWORD(Case.Expected)) << &Case - Cases;
     }
 
     for (const auto& [Index, Expected] : {std::pair(1, "Green"), {2, "None"}, {-1, "None"}})
     {
         Do(Let(Of(TEXT("Label")), Call(TEXT("GetEnum"), {Object(Colors), Int(Index)}, sizeof(FName))));
-        EXPECT_EQ(Narrow(*At<FName>(Door, TEXT("Label"))), Expected);
+        EXPECT_EQ(Narrow(*Field<FName>(Door, TEXT("Label"))), Expected);
     }
 }
 
@@ -96,12 +96,12 @@ TEST_F(FObjectNativesTest, PropertiesByName)
     {
         Do(Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
            Let(Of(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
-        return Narrow(*At<FString>(Door, TEXT("Text")));
+        return Narrow(*Field<FString>(Door, TEXT("Text")));
     };
     EXPECT_EQ(Set(TEXT("WIDTH")), "7");
     EXPECT_EQ(Set(TEXT("Height")), "0");
     EXPECT_EQ(Set(TEXT("Secret")), "");
-    EXPECT_EQ(At<INT>(Door, TEXT("Secret")), 0);
+    EXPECT_EQ(Field<INT>(Door, TEXT("Secret")), 0);
     EXPECT_EQ(Set(TEXT("Depth")), "");
 }
 
@@ -115,10 +115,10 @@ TEST_F(FObjectNativesTest, Settings)
         GConfig->GetInt(TEXT("TestPackage.Door"), TEXT("Width"), Width, TEXT("System"));
         return Width;
     };
-    At<INT>(Door, TEXT("Width")) = 5;
+    Field<INT>(Door, TEXT("Width")) = 5;
     Do(Native(NATIVE_SaveConfig, {}));
     EXPECT_EQ(Stored(), 5);
-    At<INT>(Class->GetDefaultObject(), TEXT("Width")) = 3;
+    Field<INT>(Class->GetDefaultObject(), TEXT("Width")) = 3;
     Do(Call(TEXT("StaticSaveConfig"), {}));
     EXPECT_EQ(Stored(), 3);
 }
@@ -139,7 +139,7 @@ TEST_F(FObjectNativesTest, ObjectsAreLoadedByName)
         Do(Let(Of(TEXT("Made")),
                Call(TEXT("DynamicLoadObject"), {Str(Name), Object(UTextBuffer::StaticClass()), MayFail},
                     sizeof(UObject*))));
-        return At<UObject*>(Door, TEXT("Made"));
+        return Field<UObject*>(Door, TEXT("Made"));
     };
     const UObject* Note = Load(TEXT("Keys.Note"), Nothing());
     ASSERT_TRUE(Note);

@@ -45,11 +45,3 @@ protected:
 private:
     INT ValueCount = 0;
 };
-
-// A property's value in an object
-template<class T>
-T& Field(UObject* Object, const TCHAR* Property)
-{
-    return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) +
-                                 FindField(Object->GetClass(), Property)->Offset);
-}

@@ -93,7 +93,7 @@ protected:
     }
     std::string TakeTrace(UObject* Object)
     {
-        FString& Trace = At<FString>(Object, TEXT("Trace"));
+        FString& Trace = Field<FString>(Object, TEXT("Trace"));
         const std::string Result = Narrow(*Trace);
         Trace.Empty();
         return Result;
@@ -188,8 +188,8 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
 
     Do(Traveller, Let(Of(TEXT("State")), Native(NATIVE_GetStateName, {})) +
                       Let(Of(TEXT("bWalks")), Native(NATIVE_IsInState, {Name(TEXT("Walk"))})));
-    EXPECT_EQ(Narrow(*At<FName>(Traveller, TEXT("State"))), "Run");
-    EXPECT_TRUE(At<DWORD>(Traveller, TEXT("bWalks")));
+    EXPECT_EQ(Narrow(*Field<FName>(Traveller, TEXT("State"))), "Run");
+    EXPECT_TRUE(Field<DWORD>(Traveller, TEXT("bWalks")));
 
     FinishState(AddState(TEXT("Dance")), Label(FName(NAME_Begin)) + Write(TEXT("one ")) +
                                              GotoLabel(Name(TEXT("Two"))) + Stop() +
@@ -235,7 +235,7 @@ TEST_F(FTravelTest, AStatementMayLeaveItsState)
     Do(Traveller, GotoState(TEXT("A")));
     Traveller->ProcessState(0);
     EXPECT_EQ(TakeTrace(Traveller), "+A a -A +B b -B +C c -C +D d -D +E ");
-    EXPECT_EQ(At<INT>(Traveller, TEXT("Count")), 1);
+    EXPECT_EQ(Field<INT>(Traveller, TEXT("Count")), 1);
 }
 
 // Three elements
@@ -318,7 +318,7 @@ TEST_F(FStatesTest, StateCodeSavesItself)
         Do(Traveller, GotoState(TEXT("Saving")));
         Traveller->ProcessState(0);
         EXPECT_EQ(TakeTrace(Traveller), "+Saving saved ");
-        EXPECT_EQ(At<INT>(Traveller, TEXT("Count")), 2);
+        EXPECT_EQ(Field<INT>(Traveller, TEXT("Count")), 2);
     };
     ASSERT_EQ(InProcess(SaveFromState), 0);
 
@@ -327,5 +327,5 @@ TEST_F(FStatesTest, StateCodeSavesItself)
     ASSERT_TRUE(Traveller);
     Traveller->ProcessState(0);
     EXPECT_EQ(TakeTrace(Traveller), "+Saving saved ");
-    EXPECT_EQ(At<INT>(Traveller, TEXT("Count")), 0);
+    EXPECT_EQ(Field<INT>(Traveller, TEXT("Count")), 0);
 }

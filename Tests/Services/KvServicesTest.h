@@ -2,20 +2,16 @@
 // Objects with files, settings and a user who answers questions.
 
 #include "FConfigCacheIni.h"
-#include "FFileManagerWindows.h"
 #include "../Common/KvObjectFixture.h"
-#include "../Common/KvScratchFolder.h"
+#include "../Common/KvFilesFolder.h"
 #include "../Common/KvTestWarn.h"
 
-class FServicesTest : public FObjectTest, protected FScratchFolder
+class FServicesTest : public FObjectTest, protected FFilesFolder
 {
 protected:
     FServicesTest()
     {
-        static FFileManagerWindows Files;
-        GFileManager = &Files;
         GWarn = &User;
-        std::filesystem::current_path(Scratch);
         GIsStarted = 1;
         Package->AddToRoot();
     }

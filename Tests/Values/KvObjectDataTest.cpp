@@ -15,20 +15,10 @@ protected:
         Add<UStrProperty>(Class, TEXT("Label"));
         Add<UIntProperty>(Class, TEXT("Numbers"), 2);
         Add<UObjectProperty>(Class, TEXT("Part"), 1, PROP_ExportObject)->PropertyClass = Class;
-        Linked(Class);
-        Class->Defaults.Empty();
-        Class->Defaults.Add(Class->PropertiesSize);
-        Class->GetDefaultObject()->InitClassDefaultObject(Class);
+        Finish(Class);
         return Class;
     }
     UObject* NewThing(const TCHAR* Name) { return UObject::StaticConstructObject(Class, Package, Name); }
-    template<class T>
-    T& At(UObject* Object, const TCHAR* Name, INT Index = 0)
-    {
-        const UProperty* Property = FindField(Class, Name);
-        return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + Property->Offset +
-                                     Index * Property->ElementSize);
-    }
     static TArray<BYTE> Save(UObject* Object)
     {
         TArray<BYTE> Bytes;
@@ -48,22 +38,22 @@ protected:
 
 TEST_F(FObjectDataTest, AFileHoldsWhatDiffersFromTheDefaults)
 {
-    At<FString>(Class->GetDefaultObject(), TEXT("Label")) = TEXT("thing");
+    Field<FString>(Class->GetDefaultObject(), TEXT("Label")) = TEXT("thing");
     UObject* A = NewThing(TEXT("A"));
     EXPECT_EQ(Hex(Save(A)), "00");
-    At<FString>(A, TEXT("Label")) = TEXT("");
-    At<INT>(A, TEXT("Numbers"), 1) = 7;
-    At<UObject*>(A, TEXT("Part")) = A;
+    Field<FString>(A, TEXT("Label")) = TEXT("");
+    Field<INT>(A, TEXT("Numbers"), 1) = 7;
+    Field<UObject*>(A, TEXT("Part")) = A;
     UObject* B = NewThing(TEXT("B"));
     Load(B, Save(A));
-    EXPECT_EQ(At<FString>(B, TEXT("Label")), TEXT(""));
-    EXPECT_EQ(At<INT>(B, TEXT("Numbers"), 1), 7);
-    EXPECT_EQ(At<UObject*>(B, TEXT("Part")), A);
+    EXPECT_EQ(Field<FString>(B, TEXT("Label")), TEXT(""));
+    EXPECT_EQ(Field<INT>(B, TEXT("Numbers"), 1), 7);
+    EXPECT_EQ(Field<UObject*>(B, TEXT("Part")), A);
 
     // Only a damaged file refers to something of another class.
-    At<UObject*>(A, TEXT("Part")) = Package;
+    Field<UObject*>(A, TEXT("Part")) = Package;
     Load(B, Save(A));
-    EXPECT_EQ(At<UObject*>(B, TEXT("Part")), nullptr);
+    EXPECT_EQ(Field<UObject*>(B, TEXT("Part")), nullptr);
     EXPECT_THAT(Log.Of(NAME_Warning),
                 ElementsAre("ObjectProperty TestPackage.Thing.Part can't refer to Package TestPackage"));
 }
@@ -143,15 +133,15 @@ public:
 TEST_F(FObjectDataTest, AnUndoneRenamingIsFoundUnderTheOldName)
 {
     UObject* A = NewThing(TEXT("Before"));
-    At<INT>(A, TEXT("Numbers")) = 1;
+    Field<INT>(A, TEXT("Numbers")) = 1;
     TArray<BYTE> Bytes;
     TRecord<FByteArrayWriter> Writer(Bytes);
     A->Serialize(Writer);
     A->Rename(TEXT("After"));
-    At<INT>(A, TEXT("Numbers")) = 2;
+    Field<INT>(A, TEXT("Numbers")) = 2;
     TRecord<FBufferReader> Reader(Bytes);
     A->Serialize(Reader);
-    EXPECT_EQ(At<INT>(A, TEXT("Numbers")), 1);
+    EXPECT_EQ(Field<INT>(A, TEXT("Numbers")), 1);
     EXPECT_EQ(FindObject<UObject>(Package, TEXT("Before")), A);
     EXPECT_EQ(FindObject<UObject>(Package, TEXT("After")), nullptr);
     delete A;
@@ -161,9 +151,9 @@ TEST_F(FObjectDataTest, PropertiesAreWrittenAsLinesAndParsedFromParameters)
 {
     UObject* A = NewThing(TEXT("A"));
     A->ParseParms(TEXT("Label=\"two words\" Numbers=5 Name=Other"));
-    EXPECT_EQ(At<FString>(A, TEXT("Label")), TEXT("two words"));
-    EXPECT_EQ(At<INT>(A, TEXT("Numbers")), 5);
-    EXPECT_EQ(At<INT>(A, TEXT("Numbers"), 1), 0);
+    EXPECT_EQ(Field<FString>(A, TEXT("Label")), TEXT("two words"));
+    EXPECT_EQ(Field<INT>(A, TEXT("Numbers")), 5);
+    EXPECT_EQ(Field<INT>(A, TEXT("Numbers"), 1), 0);
     EXPECT_EQ(Narrow(A->GetName()), "A");
 
     auto Lines = [&](UClass* DiffClass)
@@ -173,10 +163,10 @@ TEST_F(FObjectDataTest, PropertiesAreWrittenAsLinesAndParsedFromParameters)
                                   Class->Defaults.GetData());
         return Narrow(*Out);
     };
-    At<INT>(Class->GetDefaultObject(), TEXT("Numbers"), 1) = 3;
+    Field<INT>(Class->GetDefaultObject(), TEXT("Numbers"), 1) = 3;
     EXPECT_EQ(Lines(Class), "   Label=\"two words\"\r\n   Numbers(0)=5\r\n   Numbers(1)=0\r\n");
     EXPECT_EQ(Lines(UObject::StaticClass()), "   Label=\"two words\"\r\n   Numbers(0)=5\r\n")
         << "compared with zero where the other class doesn't declare the property";
-    At<FString>(A, TEXT("Label")) = FString().LeftPad(5000);
+    Field<FString>(A, TEXT("Label")) = FString().LeftPad(5000);
     EXPECT_GT(Lines(Class).size(), 5000u);
 }

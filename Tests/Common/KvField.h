@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Core.h"
+
+// A property's value in an object
+template<class T>
+T& Field(UObject* Object, const TCHAR* Name, INT Index = 0)
+{
+    const UProperty* Property = FindField(Object->GetClass(), Name);
+    return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + Property->Offset +
+                                 Index * Property->ElementSize);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "FFileManagerWindows.h"
+#include "KvScratchFolder.h"
+
+// A scratch folder that the core works in, with real files.
+class FFilesFolder : protected FScratchFolder
+{
+protected:
+    explicit FFilesFolder(const std::filesystem::path& Current = ".")
+    {
+        static FFileManagerWindows Files;
+        GFileManager = &Files;
+        std::filesystem::create_directories(Scratch / Current);
+        std::filesystem::current_path(Scratch / Current);
+    }
+};
