@@ -2,6 +2,7 @@
 
 #include <ctime>
 #include "Core.h"
+#include "KvCommandTable.h"
 
 void USystem::StaticConstructor()
 {
@@ -22,7 +23,7 @@ void USystem::StaticConstructor()
 
 // Commands that exercise the handling of faults
 
-static void ReadNowhere(FOutputDevice& Ar)
+static void ReadNowhere(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Kalvex crashing with voluntary GPF"));
     static INT* volatile Nowhere = nullptr;
@@ -35,47 +36,30 @@ static INT Recurse(INT Depth)
     return Step ? Recurse(Depth + Step) + Step : Depth;
 }
 
-static void OverflowStack(FOutputDevice& Ar)
+static void OverflowStack(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Recursing"));
     Recurse(0);
 }
 
 // Address space runs out long before memory does, as nothing is written to it: other programs don't suffer.
-static void EatMemory(FOutputDevice& Ar)
+static void EatMemory(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Eating up all available memory"));
     for (;;)
         appMalloc(65536 * 16, TEXT("EatMem"));
 }
 
-static void Crash(FOutputDevice& Ar)
+static void Crash(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     GError->Log(TEXT("Kalvex crashed at your request"));
 }
 
-static UBOOL ExecDebug(const TCHAR* Cmd, FOutputDevice& Ar)
-{
-    static constexpr struct
-    {
-        const TCHAR* Name;
-        void (*Run)(FOutputDevice&);
-    } Commands[] = {{TEXT("CRASH"), Crash},
-                    {TEXT("GPF"), ReadNowhere},
-                    {TEXT("RECURSE"), OverflowStack},
-                    {TEXT("EATMEM"), EatMemory}};
-    for (const auto& Command : Commands)
-        if (ParseCommand(&Cmd, Command.Name))
-        {
-            Command.Run(Ar);
-            return 1;
-        }
-    return 0;
-}
+// Other commands
 
 // Settings may have been chosen that only a fresh start applies. The new program must not hand its command
 // line over to this one, which ends.
-static void Relaunch(const TCHAR* Parms)
+static void Relaunch(const TCHAR* Parms, FOutputDevice& Ar)
 {
     GLog->Logf(TEXT("Relaunch: %s"), Parms);
     GConfig->Flush(0);
@@ -85,28 +69,36 @@ static void Relaunch(const TCHAR* Parms)
         appRequestExit(0);
 }
 
+static void ShowMemory(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    const FMemoryStatus Memory = appGetMemoryStatus();
+    Ar.Logf(TEXT("Memory available: Phys=%iK Pagef=%iK Virt=%iK"), Memory.PhysicalLeft, Memory.PageFileLeft,
+            Memory.VirtualLeft);
+    const INT Used = Memory.PhysicalTotal - Memory.PhysicalLeft;
+    Ar.Logf(TEXT("Memory load = %i%%"), INT(SQWORD(Used) * 100 / Max(Memory.PhysicalTotal, 1)));
+}
+
+static void ShowConfig(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    GConfig->Dump(Ar);
+}
+
 UBOOL USystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (ParseCommand(&Cmd, TEXT("MEMSTAT")))
-    {
-        const FMemoryStatus Memory = appGetMemoryStatus();
-        Ar.Logf(TEXT("Memory available: Phys=%iK Pagef=%iK Virt=%iK"), Memory.PhysicalLeft,
-                Memory.PageFileLeft, Memory.VirtualLeft);
-        const INT Used = Memory.PhysicalTotal - Memory.PhysicalLeft;
-        Ar.Logf(TEXT("Memory load = %i%%"), INT(SQWORD(Used) * 100 / Max(Memory.PhysicalTotal, 1)));
-        return 1;
-    }
-    if (ParseCommand(&Cmd, TEXT("CONFIGHASH")))
-    {
-        GConfig->Dump(Ar);
-        return 1;
-    }
-    if (ParseCommand(&Cmd, TEXT("RELAUNCH")))
-    {
-        Relaunch(Cmd);
-        return 1;
-    }
-    return ParseCommand(&Cmd, TEXT("DEBUG")) && ExecDebug(Cmd, Ar);
+    static constexpr FCommand Commands[] = {
+        {TEXT("MEMSTAT"), ShowMemory},
+        {TEXT("CONFIGHASH"), ShowConfig},
+        {TEXT("RELAUNCH"), Relaunch},
+    };
+    static constexpr FCommand DebugCommands[] = {
+        {TEXT("CRASH"), Crash},
+        {TEXT("GPF"), ReadNowhere},
+        {TEXT("RECURSE"), OverflowStack},
+        {TEXT("EATMEM"), EatMemory},
+    };
+    if (ParseCommand(&Cmd, TEXT("DEBUG")))
+        return RunCommand(DebugCommands, Cmd, Ar);
+    return RunCommand(Commands, Cmd, Ar);
 }
 
 // The download cache

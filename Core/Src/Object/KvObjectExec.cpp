@@ -1,28 +1,8 @@
 // The object system's console commands.
 
-#include "Core.h"
-
 #include <algorithm>
-
-// What a command gets: the rest of its line, and where to answer.
-using FCommandFunc = void (*)(const TCHAR* Cmd, FOutputDevice& Ar);
-struct FCommand
-{
-    const TCHAR* Name;
-    FCommandFunc Run;
-};
-
-template<size_t Count>
-static UBOOL RunCommand(const FCommand (&Commands)[Count], const TCHAR* Cmd, FOutputDevice& Ar)
-{
-    for (const FCommand& Command : Commands)
-        if (ParseCommand(&Cmd, Command.Name))
-        {
-            Command.Run(Cmd, Ar);
-            return 1;
-        }
-    return 0;
-}
+#include "Core.h"
+#include "KvCommandTable.h"
 
 // ---- Archives that look at what an object streams ----------------------------------------------------------
 
