@@ -53,6 +53,11 @@ static bool IsFile(const std::string& Path)
     return stat(Path.c_str(), &Info) == 0 && S_ISREG(Info.st_mode);
 }
 
+static EExitCode FailToLaunch()
+{
+    return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
+}
+
 // Runs the package tool to its end; only a tool that reports success may replace a package.
 static EExitCode ImportSounds(const std::string& PackagePath, const std::string& SourceDir)
 {
@@ -64,7 +69,7 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     signal(SIGCHLD, SIG_DFL);
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
-        return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
+        return FailToLaunch();
 
     int Status;
     pid_t Ended;
@@ -76,6 +81,8 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
         return Fail(EXIT_NoPackage, "Process exit code failure\n");
     if (WIFSIGNALED(Status))
         return Fail(EXIT_NoPackage, "Package creation tool was ended by signal %d\n", WTERMSIG(Status));
+    if (WEXITSTATUS(Status) == 127) // some systems notice only in the child that there is no such program
+        return FailToLaunch();
     if (WEXITSTATUS(Status) != 0)
         return Fail(EXIT_NoPackage, "Package creation tool failed with code %d\n", WEXITSTATUS(Status));
     return EXIT_Done;

@@ -382,6 +382,13 @@ UBOOL FMallocWindows::RemoveRegion(FRegion& Region)
     return Released;
 }
 
+static UBOOL ResizePages(BYTE* Start, DWORD OldSize, DWORD NewSize)
+{
+    if (NewSize > OldSize)
+        return mremap(Start, OldSize, NewSize, 0) != MAP_FAILED;
+    return NewSize == OldSize || munmap(Start + NewSize, OldSize - NewSize) == 0;
+}
+
 // Resizes a large allocation where it is, or moves its pages: nothing is copied. Returns null where that
 // can't be done.
 void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
@@ -392,7 +399,7 @@ void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
 
     FRegion* New = &Old;
     const DWORD OldMapped = Align(Old.OsSize, Granule), Mapped = Align(OsSize, Granule);
-    if (Mapped != OldMapped && mremap(Old.Base, OldMapped, Mapped, 0) == MAP_FAILED)
+    if (!ResizePages(Old.Base, OldMapped, Mapped))
     {
         BYTE* Base = MapRegion(Mapped);
         if (!Base)

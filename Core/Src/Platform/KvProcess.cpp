@@ -1,8 +1,8 @@
 // Other programs, and the end of this one.
 
+#include <fcntl.h>
 #include <sched.h>
 #include <signal.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <thread>
@@ -50,13 +50,25 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     struct sigaction Reports;
     if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);
-    posix_spawnattr_t Attributes;
-    posix_spawnattr_init(&Attributes);
-    posix_spawnattr_setflags(&Attributes, POSIX_SPAWN_SETSID);
-    pid_t Process = 0;
-    const INT Error = posix_spawnp(&Process, Pointers[0], nullptr, &Attributes, Pointers.data(), environ);
-    posix_spawnattr_destroy(&Attributes);
-    return Error ? 0 : Process;
+    INT Ends[2];
+    if (pipe2(Ends, O_CLOEXEC) != 0)
+        return 0;
+    const pid_t Process = fork();
+    if (Process == 0)
+    {
+        setsid();
+        execvp(Pointers[0], Pointers.data());
+        const ssize_t Written = write(Ends[1], "", 1);
+        _exit(Written ? 127 : 126);
+    }
+    // The started program closes the pipe; only what could not start writes to it.
+    close(Ends[1]);
+    BYTE Failed;
+    const UBOOL IsRunning = Process > 0 && TEMP_FAILURE_RETRY(read(Ends[0], &Failed, 1)) == 0;
+    close(Ends[0]);
+    if (Process > 0 && !IsRunning)
+        waitpid(Process, nullptr, 0);
+    return IsRunning ? Process : 0;
 }
 
 // For programs whose end interests nobody
