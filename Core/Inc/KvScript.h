@@ -46,7 +46,8 @@ CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 // Tells what a numbered native returns. The first declaration holds: later ones may come from anywhere.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
-// The plain function behind an exec member.
+// The plain function behind an exec member. Script may call it on any object, so one of another class is refused.
+CORE_API void appFailNative(FFrame& Stack, const UObject* Context, const UClass* Class);
 template<auto Member>
 struct TNativeFunc;
 template<class T, void (T::*Member)(FFrame&, void*)>
@@ -54,6 +55,9 @@ struct TNativeFunc<Member>
 {
     static void Call(UObject* Context, FFrame& Stack, void* Result)
     {
+        if constexpr (!std::is_same_v<T, UObject>)
+            if (!Context->IsA(T::StaticClass())) [[unlikely]]
+                appFailNative(Stack, Context, T::StaticClass());
         (static_cast<T*>(Context)->*Member)(Stack, Result);
     }
 };

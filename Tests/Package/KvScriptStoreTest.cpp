@@ -144,6 +144,9 @@ TEST_F(FScriptStoreTest, WhatCouldNotRunSafelyIsRefused)
         {"function for a class", Function, FRaw{0x2E}.Reference(Function) + FRaw{0x2A} + Return,
          "a reference is of the wrong class"},
 
+        {"local variable of a state", State, FRaw{0x00}.Reference(nullptr),
+         "a local variable stands outside of a function"},
+
         {"state", State,
          FRaw{0x08, 0x0B, 0x0B, 0x0C}.Reference(FName(NAME_Begin).GetEntry()) +
              FRaw{1, 0, 0, 0}.Reference(nullptr) + FRaw{9, 9, 9, 9},

@@ -65,6 +65,29 @@ TEST_F(FCallTest, ParametersLeftOut)
     EXPECT_THAT(Heard, ElementsAre(123, 523, 163, 70, 0, 111, 923));
 }
 
+class FHearingDebugger : public UDebugger
+{
+    void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
+};
+
+// Not every call takes its debug information along: the operators && and || don't, nor does one that is skipped.
+TEST_F(FCallTest, DebugInformationInsideOfExpressions)
+{
+    FHearingDebugger Debugger;
+    GDebugger = &Debugger;
+    const auto At = [](INT Line)
+    { return FCode(EX_DebugInfo).Put<INT>(DEBUGINFO_VERSION).Put(Line).Put<INT>(0).Put<BYTE>(0); };
+    const FCode Yes = Bool(1), No = Bool(0);
+    FFunctionBuilder(Class, TEXT("int Test()")).Finish();
+    FFunctionBuilder(Class, TEXT("void Main()"))
+        .Finish(Native(HearNumber, {And(And(Yes, Yes) + At(1), Or(No, Yes) + At(2)) + At(3), Int(7),
+                                    In(Of(TEXT("Other")), Call(TEXT("Test"), {}, 4)) + At(4)}) +
+                At(5) + Native(HearNumber, {And(No, Yes) + At(6)}) + Return() + At(7));
+    Run(Caller, TEXT("Main"));
+    GDebugger = nullptr;
+    EXPECT_THAT(Heard, ElementsAre(1, 2, 3, 4, 5, 170, 6, 23, 7));
+}
+
 TEST_F(FCallTest, OutParametersGoBackLastFirst)
 {
     FFunctionBuilder Split(Class, TEXT("void Split(out int A, out int B, out string Text)"));
@@ -167,6 +190,16 @@ TEST_F(FCallTest, EventsThatDontRun)
 
     EXPECT_EQ(Event(TEXT("CallFar")), 2);
     EXPECT_EQ(Remote->Calls, 1);
+}
+
+// What the function did to the values of its parameters is the caller's to clean up.
+TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
+{
+    FFunctionBuilder Test(Class, TEXT("void Test(string Text)"));
+    Test.Finish(Let(Test(TEXT("Text")), Str(TEXT("a text that is longer than before"))) + Assert(3, Bool(0)));
+    FString Text = TEXT("before");
+    EXPECT_THAT(Fatal([&] { Run(Caller, TEXT("Test"), Text); }), testing::EndsWith("failed, line 3"));
+    EXPECT_EQ(Text, TEXT("a text that is longer than before"));
 }
 
 // A native without a number reads what an event gave it like the parameters of a call.

@@ -104,6 +104,14 @@ TEST_F(FFlowTest, LoopsOverElements)
     EXPECT_EQ(Parms.Result, -1);
 }
 
+TEST_F(FFlowTest, AStopEndsItsFunction)
+{
+    FFunctionBuilder(Class, TEXT("void Halt()")).Finish(Digit(Int(1)) + Stop() + Digit(Int(2)));
+    FFunctionBuilder(Class, TEXT("void Main()")).Finish(Call(TEXT("Halt"), {}) + Digit(Int(3)));
+    Run(Runner, TEXT("Main"));
+    EXPECT_EQ(TakeTrace(), 13);
+}
+
 TEST_F(FFlowTest, Conversions)
 {
     const auto Text = [&](EExprToken Token, const FCode& Value)
@@ -143,6 +151,8 @@ TEST_F(FFlowTest, Conversions)
     EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // that of the function
 
     EXPECT_EQ(ValueOf<FString>(Runner, TEXT("string"), Str(TEXT("\u00fc\u4e2d"))), TEXT("\u00fc\u4e2d"));
+    const std::u16string Long(1500, 'x');
+    EXPECT_EQ(ValueOf<FString>(Runner, TEXT("string"), Str(Long.c_str())).Len(), 1023);
     EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("object"), CastTo(Class, Object(Class))), nullptr);
     EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("object"), CastTo(Class, Self())), Runner);
     EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("object"), CastTo(nullptr, Self())), Runner);

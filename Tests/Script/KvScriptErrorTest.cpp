@@ -91,6 +91,7 @@ TEST_F(FScriptErrorTest, WrongOwners)
         {FCode(EX_Skip), "Unknown code token 18"},
         {FCode(0x5F), "Unknown code token 5F"},
         {Native(4000, {}), "Unknown code token A0"},
+        {Native(256, {Float(1)}), "A native function of Sleeper was called on Victim TestPackage.Victim0"},
     };
     for (const auto& Case : Cases)
         EXPECT_EQ(ErrorOf(Case.Code), Case.Error);

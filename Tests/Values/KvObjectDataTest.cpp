@@ -97,6 +97,9 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
         EXPECT_ANY_THROW(Load(B, Save(A))) << NoWait;
     }
     Frame->LatentAction = 0;
+    Frame->Node = new (Class, TEXT("Function")) UFunction(nullptr);
+    const TArray<BYTE> InFunction = Save(A);
+    EXPECT_ANY_THROW(Load(B, InFunction));
 
     Frame->StateNode = static_cast<UState*>(static_cast<UObject*>(Package));
     EXPECT_EQ(Fatal([&] { Load(B, Save(A)); }), "Cast of Package TestPackage to State failed");

@@ -18,6 +18,9 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
         Frame.StateNode = Object->GetClass();
     if (!Frame.Node)
         return Frame.Continue(nullptr, nullptr);
+    // Functions need variables that a state frame doesn't have.
+    if (Ar.IsLoading() && !Frame.Node->IsA(UState::StaticClass()))
+        appThrowf(TEXT("%s runs the state code of %s"), Object->GetFullName(), Frame.Node->GetFullName());
 
     Ar.Preload(Frame.Node);
     TArray<BYTE>& Script = Frame.Node->Script;

@@ -208,7 +208,9 @@ static void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Fun
     const UProperty* Return = Function->ReturnProperty;
     if (Return && Result && Return->ValueKind == VALUE_Number && !FReplacedTokens::HasAny())
         Stack.Code = FEvaluator::NumberInto(Stack.Code, &Stack, static_cast<DWORD*>(Result));
-    else if (*Stack.Code != EX_Nothing)
+    else if (*Stack.Code == EX_Nothing)
+        Stack.Code++;
+    else
         ReturnValue(Stack, Result, Return);
     if (FEvaluator::IsDebugInfo(Stack.Code)) [[unlikely]]
         FEvaluator::RunDebugInfo(Stack);
@@ -262,6 +264,7 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
+    Stack.Code = PassDebugInfo(Stack.Code, Stack);
 }
 
 #define KV_CALL_TOKEN(Name)                                                                                  \
@@ -339,6 +342,28 @@ public:
     FScriptEntry& operator=(const FScriptEntry&) = delete;
 };
 
+// An event's parameters are lent to the function: their values stay the caller's, also when an error unwinds.
+class FLentParms
+{
+public:
+    FLentParms(void* InParms, FActivation& Callee)
+        : Parms(InParms)
+        , Locals(Callee.Frame.Locals)
+        , Size(Callee.Function->ParmsSize)
+    {
+        Callee.KeptSize = Size;
+        appMemcpy(Locals, Parms, Size);
+    }
+    ~FLentParms() { appMemcpy(Parms, Locals, Size); }
+    FLentParms(const FLentParms&) = delete;
+    FLentParms& operator=(const FLentParms&) = delete;
+
+private:
+    void* Parms;
+    BYTE* Locals;
+    INT Size;
+};
+
 static const UFunction* FindOwn(const UStruct* Owner, FName Name)
 {
     for (UField* Field = Owner->Children; Field; Field = Field->Next)
@@ -379,16 +404,13 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
     if (!Function->Script.Num())
         return;
 
-    // The parameters are lent: their values stay the caller's.
     FScriptEntry Entry;
     KV_ACTIVATION(Callee, this, Function, nullptr);
     CheckParameters(Callee.Frame, Function);
-    const INT ParmsSize = Callee.KeptSize = Function->ParmsSize;
-    BYTE* Locals = Callee.Frame.Locals;
-    appMemcpy(Locals, Parms, ParmsSize);
-    RunNativeCode(this, Callee.Frame,
-                  Function->ReturnProperty ? Locals + Function->ReturnValueOffset : nullptr, Function);
-    appMemcpy(Parms, Locals, ParmsSize);
+    const FLentParms Lent(Parms, Callee);
+    BYTE* ReturnPlace =
+        Function->ReturnProperty ? Callee.Frame.Locals + Function->ReturnValueOffset : nullptr;
+    RunNativeCode(this, Callee.Frame, ReturnPlace, Function);
     unguardf((TEXT("(%s, %s)"), GetFullName(), Function->GetFullName()));
 }
 

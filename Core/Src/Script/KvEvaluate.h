@@ -179,6 +179,17 @@ public:
         return Stack.Code;
     }
     static void RunDebugInfo(FFrame& Stack); // as a statement
+
+    // The operators && and || leave it behind, and so does a call that was skipped. Whoever evaluates them goes on
+    // behind it.
+    static KV_INLINE BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack)
+    {
+        if (!Code || *Code != EX_DebugInfo || !IsDebugInfo(Code)) [[likely]]
+            return Code;
+        Stack.Code = Code;
+        RunDebugInfo(Stack);
+        return Stack.Code;
+    }
     static UBOOL IsDebugInfo(const BYTE* Code)
     {
         INT Version;

@@ -61,9 +61,9 @@ const TCHAR* FFrame::Describe() const
     {
         if (!Frame->Node)
             continue;
-        TCHAR Entry[Size];
+        TCHAR Path[Size], Entry[Size];
         appSprintf(Entry, TEXT("%s%s(%d)"), Frame == this ? TEXT("") : TEXT("<"),
-                   Frame->Node->GetPathName(Package), Frame->Node->Line);
+                   Frame->Node->GetPathName(Package, Path), Frame->Node->Line);
         appStrncat(Result, Entry, Size);
     }
     return Result;

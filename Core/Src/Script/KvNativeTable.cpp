@@ -94,6 +94,12 @@ BYTE GRegisterNative(INT iNative, FNativeFunc Func)
     return 0;
 }
 
+void appFailNative(FFrame& Stack, const UObject* Context, const UClass* Class)
+{
+    Stack.Logf(NAME_Critical, TEXT("A native function of %s was called on %s"), Class->GetName(),
+               Context->GetFullName());
+}
+
 void UObject::execUndefined(FFrame& Stack, void* Result)
 {
     Stack.Logf(NAME_Critical, TEXT("Unknown code token %02X"), Stack.Code[-1]);

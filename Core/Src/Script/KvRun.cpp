@@ -121,9 +121,9 @@ static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame* Stack, UBOOL Decidi
     const FOutcome A(NumberAt(Code, Stack, Stack->Object));
     BYTE* Second = A.GetCode() + 3;
     if ((A.GetValue() != 0) == Deciding)
-        return FOutcome(Second + Peek<_WORD>(A.GetCode() + 1), Deciding);
+        return FOutcome(FEvaluator::PassDebugInfo(Second + Peek<_WORD>(A.GetCode() + 1), *Stack), Deciding);
     const FOutcome B(NumberAt(Second, Stack, Stack->Object));
-    return FOutcome(B.GetCode() + 1, B.GetValue() != 0);
+    return FOutcome(FEvaluator::PassDebugInfo(B.GetCode() + 1, *Stack), B.GetValue() != 0);
 }
 
 // The value of a number expression.

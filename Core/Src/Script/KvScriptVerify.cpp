@@ -103,6 +103,8 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
     const UFunction* Function = Cast<UFunction>(&Struct);
     if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
         Fail(TEXT("parameters end that never began"));
+    if ((Token == EX_LocalVariable || Token == EX_NativeParm) && !Function)
+        Fail(TEXT("a local variable stands outside of a function"));
 }
 
 void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)

@@ -154,7 +154,7 @@ UObject* FEvaluator::ContextObject(UObject* Context, FFrame& Stack, FTarget& Val
     if (!Result)
     {
         GProperty = nullptr;
-        Stack.Code += MemberLength;
+        Stack.Code = PassDebugInfo(Stack.Code + MemberLength, Stack);
         Values.Clear(ValueSize);
     }
     return Result;
