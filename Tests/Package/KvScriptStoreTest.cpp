@@ -134,7 +134,10 @@ TEST_F(FScriptStoreTest, WhatCouldNotRunSafelyIsRefused)
         {"switch without a case", Function, FRaw{0x05, 4, 0x25} + Return, "no statement begins there"},
         {"case that leads to none", Function, FRaw{0x05, 4, 0x25, 0x0A, 7, 0, 0x26} + Return,
          "no statement begins there"},
+        {"case that leads back", Function, FRaw{0x0A, 0, 0, 0x25} + Return, "a case or a loop leads back"},
         {"loop", Function, FRaw{0x2F, 0xFF, 0x16, 6, 0, 0x31, 0x30} + Return, nullptr},
+        {"loop that ends before it begins", Function, FRaw{0x0B, 0x0B, 0x2F, 0xFF, 0x16, 0, 0, 0x30} + Return,
+         "a case or a loop leads back"},
         {"loop that ends elsewhere", Function, FRaw{0x2F, 0xFF, 0x16, 7, 0, 0x31, 0x30} + Return,
          "no statement begins there"},
 

@@ -40,6 +40,7 @@ private:
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
     void CheckOperand(EOperand Kind, const INT* Place);
+    void AddPlaceAhead(INT Operand, INT Token);
     void CheckLength(INT Length, INT From);
     void CheckParms(INT Parm);
     void CheckNative(BYTE Token, const INT* Places);
@@ -123,10 +124,10 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
     case OPERAND_Target: Targets.AddItem({GetWord(*Place), INDEX_NONE}); break;
     case OPERAND_NextCase:
         if (GetWord(*Place) != CASE_Default)
-            Targets.AddItem({GetWord(*Place), EX_Case});
+            AddPlaceAhead(*Place, EX_Case);
         break;
     case OPERAND_LoopEnd:
-        Targets.AddItem({GetWord(*Place), INDEX_NONE});
+        AddPlaceAhead(*Place, INDEX_NONE);
         Targets.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
         break;
     case OPERAND_Length: CheckLength(GetWord(*Place), Place[2]); break;
@@ -134,6 +135,14 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
     case OPERAND_Labels: AddLabels(*Place); break;
     default: break;
     }
+}
+
+// Only jumps are counted: if anything else led back, the code could go round for ever.
+void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
+{
+    if (GetWord(Operand) <= Operand)
+        Fail(TEXT("a case or a loop leads back"));
+    Targets.AddItem({GetWord(Operand), Token});
 }
 
 // What is skipped ends here. Debug information behind a call may count or not.
