@@ -101,29 +101,35 @@ TEST_F(FScriptErrorTest, WrongOwners)
 TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
 {
     DeclareProperty(Stranger, TEXT("Victim Friend"));
-    UClass* Guest =
-        DeclareClass(Package, TEXT("Guest"), Class, {TEXT("Victim Friend"), TEXT("Stranger Enemy")});
+    UClass* Guest = DeclareClass(Package, TEXT("Guest"), Class,
+                                 {TEXT("Victim Friend"), TEXT("Stranger Enemy"), TEXT("class<Victim> Kind")});
     UObject* Object = New(Guest);
-    const FCode Friend = Var(FindField(Guest, TEXT("Friend"))), Enemy = Var(FindField(Guest, TEXT("Enemy")));
+    const FCode Friend = Var(FindField(Guest, TEXT("Friend"))), Enemy = Var(FindField(Guest, TEXT("Enemy"))),
+                Kind = Var(FindField(Guest, TEXT("Kind"))), Other = Var(FindField(Class, TEXT("Other")));
     Field<UObject*>(Object, TEXT("Enemy")) = New(Stranger);
     FFunctionBuilder Take(Guest, TEXT("Victim Meet(Victim Who, out Object Result)"));
     Take.Finish(Let(Take(TEXT("Result")), Enemy) + Return(Enemy));
-    const FCode None = KvCode::Object(nullptr), Other = Var(FindField(Class, TEXT("Other")));
+
+    const char* Wrong = "Stranger0 where Victim belongs";
     const struct
     {
         FCode Code;
-        UBOOL IsRight;
+        const char* Error;
     } Cases[] = {
-        {Let(Friend, Self()), 1},         {Let(Friend, Enemy), 0},
-        {Call(TEXT("Meet"), {Enemy}), 0}, {Call(TEXT("Meet"), {None}), 0}, // its result
-        {Let(Other, Enemy), 1},           {Let(Friend, Other), 0},
+        {Let(Friend, Self()), "(none)"},
+        {Let(Friend, Enemy), Wrong},
+        {Call(TEXT("Meet"), {Enemy}), Wrong},
+        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong}, // its result
+        {Let(Other, Enemy), "(none)"},
+        {Let(Friend, Other), Wrong},
+        {Let(Kind, KvCode::Object(Guest)), "(none)"},
+        {Let(Kind, KvCode::Object(Stranger)), "Class TestPackage.Stranger where Victim belongs"},
     };
     for (const auto& Case : Cases)
     {
         const FString Name = FString::Printf(TEXT("Test%i"), Count++);
         FFunctionBuilder(Guest, *FString::Printf(TEXT("void %s()"), *Name)).Finish(Case.Code);
-        const std::string Error = Fatal([&] { Run(Object, *Name); });
-        EXPECT_THAT(Error, testing::EndsWith(Case.IsRight ? "(none)" : "Stranger0 where Victim belongs"));
+        EXPECT_THAT(Fatal([&] { Run(Object, *Name); }), testing::EndsWith(Case.Error));
     }
 }
 

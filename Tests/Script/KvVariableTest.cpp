@@ -141,6 +141,11 @@ TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
     EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 4u);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bC"))), 1);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bB"))), 0);
+
+    // Any word but 0 is true.
+    FFunctionBuilder Echo(Class, TEXT("bool Echo(bool bFlag)"));
+    Echo.Finish(Return(Echo(TEXT("bFlag"))));
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Call(TEXT("Echo"), {Int(8)})), 1);
 }
 
 // A member of a variable can be assigned; one of a function's result is read from the copy.

@@ -20,6 +20,14 @@ static FValueType GetValueType(const UProperty* Property)
                : FValueType{Property->ValueKind, Property->ElementSize, Property};
 }
 
+// Evaluates a parameter or a return value. A boolean among them is bit 0 of its word, whatever word is true.
+static void ReadInto(FFrame& Stack, void* Place, const UProperty* Property)
+{
+    FEvaluator::EvaluateInto(Stack, Place, GetValueType(Property));
+    if (Property->ValueKind == VALUE_Bit)
+        *static_cast<UBOOL*>(Place) = *static_cast<UBOOL*>(Place) != 0;
+}
+
 // ---- A function's parameters and local variables -----------------------------------------------------------
 
 // A variable that waits for the value of an out parameter.
@@ -136,7 +144,7 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame* Caller, FActivation* Cal
         if (Parm->PropertyFlags & PROP_OutParm)
             Callee->ReadOutParm(*Caller, Parm);
         else
-            FEvaluator::EvaluateInto(*Caller, Place, GetValueType(Parm));
+            ReadInto(*Caller, Place, Parm);
         Code = Caller->Code;
     }
     return FEvaluator::FinishCall(Code, *Caller);
@@ -169,7 +177,7 @@ private:
 static void ReturnValue(FFrame& Stack, void* Result, const UProperty* Property)
 {
     if (Property && Result)
-        FEvaluator::EvaluateInto(Stack, Result, GetValueType(Property));
+        ReadInto(Stack, Result, Property);
     else
         Stack.RunStatement(); // nobody wants the value
 }

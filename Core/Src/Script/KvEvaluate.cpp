@@ -136,8 +136,17 @@ void FEvaluator::CheckClass(FFrame& Stack, void* Place, const FValueType& Type)
     if (Type.Kind != VALUE_Object || !Type.Property)
         return;
     UObject*& Object = *static_cast<UObject**>(Place);
+    if (!Object)
+        return;
     const UClass* Needed = static_cast<const UObjectProperty*>(Type.Property)->PropertyClass;
-    if (!Object || Object->IsA(Needed)) [[likely]]
+    UBOOL IsRight = Object->IsA(Needed);
+    if (IsRight && Needed == UClass::StaticClass())
+        if (const UClassProperty* Property = Cast<UClassProperty>(Type.Property))
+        {
+            Needed = Property->MetaClass;
+            IsRight = static_cast<UClass*>(Object)->IsChildOf(Needed);
+        }
+    if (IsRight) [[likely]]
         return;
     const UObject* Wrong = std::exchange(Object, nullptr);
     Stack.Logf(NAME_Critical, TEXT("Type mismatch: %s where %s belongs"), Wrong->GetFullName(),
