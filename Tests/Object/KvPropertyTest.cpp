@@ -125,6 +125,11 @@ TEST_F(FPropertyTest, AFunctionKnowsItsParameterBlock)
     EXPECT_EQ(Function->ReturnValueOffset, 8);
     EXPECT_EQ(Function->GetReturnProperty(), Return);
     EXPECT_EQ(Function->PropertiesSize, 24);
+
+    Add<UIntProperty>(Function, TEXT("Numbers"), 0x4000, PROP_Parm);
+    Function->Children = FindField(Function, TEXT("Numbers"));
+    Linked(Function);
+    EXPECT_THROW(Function->LinkParameters(), const TCHAR*) << "larger than a function can tell";
 }
 
 TEST_F(FPropertyTest, WhatCanHaveNoLayoutIsRefused)

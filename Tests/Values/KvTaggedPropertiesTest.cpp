@@ -125,7 +125,7 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
     auto Build = [&](const TCHAR* Name, INT Members)
     {
         UStruct* Inner = new (UObject::CreatePackage(nullptr, Name), TEXT("Inner")) UStruct(nullptr);
-        Add<UIntProperty>(Inner, TEXT("A"));
+        Add<UNameProperty>(Inner, TEXT("A"), Members);
         if (Members > 1)
             Add<UStrProperty>(Inner, TEXT("B"));
         Linked(Inner);
@@ -135,20 +135,27 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
         return Linked(Outer);
     };
     FBlock Short(Build(TEXT("Short"), 1)), Long(Build(TEXT("Long"), 2));
-    Short.At<INT>(TEXT("In")) = 1;
+    Short.At<FName>(TEXT("In")) = NAME_Vector;
     Short.At<INT>(TEXT("Next")) = 2;
 
-    FString& Gained = *reinterpret_cast<FString*>(&Long.At<BYTE>(TEXT("In")) + sizeof(INT));
-    Gained = TEXT("default");
+    struct FLong
+    {
+        FName A[2];
+        FString B;
+    };
+    FLong& In = Long.At<FLong>(TEXT("In"));
+    In.A[1] = NAME_Plane;
+    In.B = TEXT("default");
     Load(Long, Save(Short));
-    EXPECT_EQ(Long.At<INT>(TEXT("In")), 1);
-    EXPECT_EQ(Gained, TEXT("default"));
+    EXPECT_EQ(In.A[0], NAME_Vector);
+    EXPECT_EQ(In.A[1], NAME_Plane);
+    EXPECT_EQ(In.B, TEXT("default"));
     EXPECT_EQ(Long.At<INT>(TEXT("Next")), 2);
     EXPECT_THAT(Log.Of(NAME_Warning), IsEmpty());
 
-    Long.At<INT>(TEXT("In")) = 3;
+    In.A[0] = NAME_Rotator;
     Load(Short, Save(Long));
-    EXPECT_EQ(Short.At<INT>(TEXT("In")), 3);
+    EXPECT_EQ(Short.At<FName>(TEXT("In")), NAME_Rotator);
     EXPECT_EQ(Short.At<INT>(TEXT("Next")), 2);
     EXPECT_EQ(Log.Of(NAME_Warning).size(), 1u);
 }

@@ -145,6 +145,7 @@ void UFunction::Link(FArchive& Ar, UBOOL Props)
 
 void UFunction::LinkParameters()
 {
+    constexpr INT MaxSize = 0xFFFF; // ParmsSize is a word
     NumParms = 0;
     ParmsSize = 0;
     ReturnValueOffset = 0xFFFF;
@@ -153,8 +154,11 @@ void UFunction::LinkParameters()
     HasEventParms = 0;
     for (TFieldCursor<UProperty> It(this); It && (It->PropertyFlags & PROP_Parm); ++It)
     {
+        const INT End = It->Offset + It->GetSize();
+        if (End > MaxSize)
+            appThrowf(TEXT("The parameters of %s are too large"), GetFullName());
         NumParms++;
-        ParmsSize = _WORD(It->Offset + It->GetSize());
+        ParmsSize = _WORD(End);
         if (It->PropertyFlags & PROP_ReturnParm)
         {
             ReturnProperty = *It;
@@ -208,9 +212,8 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
             It->SerializeItem(Ar, Data + It->Offset);
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        if (Ar.IsLoading() && Ar.AtEnd()) // the struct has grown since the value was stored
-            break;
-        for (; Index < It->ArrayDim; Index++)
+        // The struct may have grown since the value was stored.
+        for (; Index < It->ArrayDim && !(Ar.IsLoading() && Ar.AtEnd()); Index++)
             It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
     }
     unguardf((TEXT("(%s %s[%i])"), GetFullName(), Current, Index));

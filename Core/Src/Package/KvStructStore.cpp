@@ -95,6 +95,7 @@ void UStruct::Serialize(FArchive& Ar)
     unguard;
 }
 
+// Zero bytes behind the end stop code that runs past it.
 void UStruct::SizeScript(INT Size)
 {
     constexpr INT Behind = 8;

@@ -235,11 +235,11 @@ private:
             ArIsError = 1;
         return !ArIsError;
     }
-    // The source alone knows how many bytes a reference takes.
+    // The source alone knows how many bytes a reference takes, but there is none without any.
     template<class T>
     FArchive& Forward(T& Reference)
     {
-        if (Holds(0))
+        if (Holds(1))
             Source << Reference;
         return *this;
     }

@@ -79,13 +79,8 @@ void FCode::Store(UStruct* Struct) const
         std::memcpy(&Whole.Bytes(Use.Place), &Offset, sizeof(Offset));
     }
 
-    // Zero bytes behind the end stop code that runs past it.
-    constexpr INT Behind = 8;
-    const INT Length = Whole.Length();
-    Struct->Script.Empty(Length + Behind);
-    Struct->Script.AddZeroed(Length + Behind);
-    appMemcpy(Struct->Script.GetData(), Whole.Bytes.GetData(), Length);
-    Struct->Script.Remove(Length, Behind);
+    Struct->SizeScript(Whole.Length());
+    appMemcpy(Struct->Script.GetData(), Whole.Bytes.GetData(), Whole.Length());
 }
 
 namespace KvCode
