@@ -113,8 +113,14 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 {
+    signal(SIGHUP, SIG_IGN); // as "nohup" does
+    signal(SIGINT, SIG_DFL);
     const auto BreakTwice = []
     {
+        raise(SIGHUP);
+        appSleep(0.1f);
+        if (GIsRequestingExit)
+            std::_Exit(2);
         raise(SIGINT);
         while (!GIsRequestingExit)
             appSleep(0.01f);

@@ -18,9 +18,7 @@
 // A longer line becomes several entries.
 static constexpr size_t MaxLineLength = 4095;
 
-/*-----------------------------------------------------------------------------
-    Script text to localisation text.
------------------------------------------------------------------------------*/
+// Script text to localisation text
 
 static std::string_view TakeLine(std::string_view& Script)
 {
@@ -63,9 +61,7 @@ static std::string ConvertScript(std::string_view Script)
     return Result;
 }
 
-/*-----------------------------------------------------------------------------
-    Files and folders.
------------------------------------------------------------------------------*/
+// Files and folders
 
 // The names in a folder, sorted; none when it cannot be read.
 static std::vector<std::string> ListFolder(const std::string& Folder)

@@ -79,5 +79,6 @@ void InstallBreakHandler()
     sem_init(&Breaks, 0, 0);
     std::thread(HandleBreaks).detach();
     for (INT Signal : {SIGINT, SIGTERM, SIGHUP})
-        signal(Signal, [](INT) { sem_post(&Breaks); });
+        if (signal(Signal, [](INT) { sem_post(&Breaks); }) == SIG_IGN)
+            signal(Signal, SIG_IGN); // "nohup", or a script that runs us in the background
 }
