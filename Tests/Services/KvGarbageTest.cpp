@@ -68,10 +68,17 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     Held->AddToRoot();
     Rooted->RemoveFromRoot();
     Rooted->AddToRoot();
+    UNode* Inside = new (Held, TEXT("Inside")) UNode;
+    Inside->AddToRoot();
+    Inside->ConditionalDestroy();
     UObject::CollectGarbage(RF_Native);
     EXPECT_EQ(Rooted->Link, nullptr);
+    EXPECT_EQ(Inside->GetOuter(), nullptr);
     EXPECT_FALSE(IsName(TEXT("Held")));
     EXPECT_FALSE(IsName(TEXT("Kept")));
+    Inside->RemoveFromRoot();
+    UObject::CollectGarbage(RF_Native);
+    EXPECT_FALSE(IsName(TEXT("Inside")));
 }
 
 TEST_F(FGarbageTest, FollowsChainsOfAnyLength)

@@ -48,7 +48,7 @@ void UObject::Serialize(FArchive& Ar)
 
     if (!IsFile)
     {
-        // Undoing a renaming brings back a name under which the object must be found again.
+        // Undoing brings back a name under which the object must be found again; collecting may take its outer.
         FName NewName = Name;
         UObject* NewOuter = Outer;
         Ar << NewName << NewOuter << Class;
@@ -58,6 +58,8 @@ void UObject::Serialize(FArchive& Ar)
             Name = NewName;
             Outer = NewOuter;
             HashObject();
+            if (ObjectFlags & RF_DestroyRouted)
+                _LinkerIndex = Outer ? Outer->Index : 0; // as Destroy left it for the destructor
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())
