@@ -73,26 +73,37 @@ static TArray<FString> GetToolNames()
     return Names;
 }
 
-static UClass* LoadTool(const FString& Name)
+// Error tells why a tool can't be loaded.
+static UClass* LoadTool(const FString& Name, FString& Error)
 {
-    UClass* Class = UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *Name, nullptr,
-                                             LOAD_NoWarnDevice | LOAD_NoLogLine | LOAD_AllowCodeOnly);
-    return Class && !(Class->ClassFlags & CLASS_Abstract) ? Class : nullptr;
+    try
+    {
+        UClass* Class = UObject::StaticLoadClass(UCommandlet::StaticClass(), nullptr, *Name, nullptr,
+                                                 LOAD_ThrowText | LOAD_NoWarnDevice | LOAD_NoLogLine |
+                                                     LOAD_AllowCodeOnly);
+        return Class && !(Class->ClassFlags & CLASS_Abstract) ? Class : nullptr;
+    }
+    catch (const TCHAR* Text)
+    {
+        Error = FString::Printf(TEXT("can't be loaded: %s"), Text);
+        return nullptr;
+    }
 }
 
 // Finds a tool by its full name, or by its class's name alone. "Commandlet" at its end may be left out.
-static UClass* FindTool(const FString& Name)
+static UClass* FindTool(const FString& Name, FString& Error)
 {
     const FString Endings[] = {Name, Name + TEXT("Commandlet")};
     if (Name.InStr(TEXT(".")) != INDEX_NONE)
     {
-        UClass* Class = LoadTool(Endings[0]);
-        return Class ? Class : LoadTool(Endings[1]);
+        FString SecondError;
+        UClass* Class = LoadTool(Endings[0], Error);
+        return Class ? Class : LoadTool(Endings[1], SecondError);
     }
     for (const FString& Tool : GetToolNames())
         for (const FString& Ending : Endings)
             if (Tool.Mid(Tool.InStr(TEXT(".")) + 1) == Ending)
-                return LoadTool(Tool);
+                return LoadTool(Tool, Error);
     return nullptr;
 }
 
@@ -143,9 +154,12 @@ static void ShowHelp(const ANSICHAR* Program)
 {
     std::printf("Runs the engine's command-line tools: %s <tool> [parameters]\n", Program);
     for (const FString& Name : GetToolNames())
-        if (UClass* Class = LoadTool(Name))
-            Print(stdout,
-                  *FString::Printf(TEXT("  %-8s %s"), *GetShortName(Name), *GetDefaults(Class)->HelpSummary));
+    {
+        FString Summary;
+        if (UClass* Class = LoadTool(Name, Summary))
+            Summary = GetDefaults(Class)->HelpSummary;
+        Print(stdout, *FString::Printf(TEXT("  %-8s %s"), *GetShortName(Name), *Summary));
+    }
 }
 
 static INT Run(const ANSICHAR* Program)
@@ -158,10 +172,11 @@ static INT Run(const ANSICHAR* Program)
         ShowHelp(Program);
         return 0;
     }
-    UClass* Class = FindTool(Name);
+    FString Error = TEXT("is no tool");
+    UClass* Class = FindTool(Name, Error);
     if (!Class)
     {
-        Print(stderr, *FString::Printf(TEXT("kvcc: there is no tool %s"), *Name));
+        Print(stderr, *FString::Printf(TEXT("kvcc: %s %s"), *Name, *Error));
         return 1;
     }
     return RunTool(Class, Parms);

@@ -94,9 +94,15 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     std::filesystem::create_directories(Scratch / "Game/System");
     std::filesystem::copy(PROGRAM, Scratch / "Game");
     for (const char* Name :
-         {"Core.so", "Content.so", "Core.int", "Content.int", "Default.ini", "DefUser.ini"})
+         {"Core.so", "Content.so", "Core.int", "Content.int", "Samples.int", "Default.ini", "DefUser.ini"})
         std::filesystem::copy(System / Name, Scratch / "Game/System");
-    const FProgramResult Result = Run({(Scratch / "Game/kvcc").string(), "make"});
+    const std::string Program = (Scratch / "Game/kvcc").string();
+    const FProgramResult Early = Run({Program, "tour"});
+    EXPECT_EQ(Early.ExitCode, 1);
+    EXPECT_THAT(Early.Errors,
+                testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
+
+    const FProgramResult Result = Run({Program, "make"});
     EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     for (const char* Name : {"Core.kv", "Samples.kv"})
     {
