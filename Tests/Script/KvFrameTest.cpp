@@ -1,4 +1,4 @@
-// What frames say, the table of natives, and the operators on numbers.
+// What frames say, and the table of natives.
 
 #include "KvScriptFixture.h"
 
@@ -102,64 +102,4 @@ TEST_F(FFrameTest, TokensCanBeReplaced)
     INT Result = 0;
     Run(Talker, TEXT("Test"), Result);
     EXPECT_EQ(Result, 22);
-}
-
-TEST_F(FFrameTest, Operators)
-{
-    const FLOAT Nan = std::nanf("");
-    const struct
-    {
-        INT Number;
-        INT A, B, Result;
-    } Ints[] = {
-        {NATIVE_Divide_IntInt, -7, 2, -3},
-        {NATIVE_Divide_IntInt, 7, 0, 0},
-        {NATIVE_Divide_IntInt, MININT, -1, MININT},
-        {NATIVE_Multiply_IntInt, 0x10000, 0x10001, 0x10000},
-        {NATIVE_LessLess_IntInt, 3, 33, 6},
-        {NATIVE_GreaterGreater_IntInt, -8, 1, -4},
-        {NATIVE_GreaterGreaterGreater_IntInt, -8, 28, 15},
-        {NATIVE_Less_IntInt, -1, 1, 1},
-        {NATIVE_XorXor_BoolBool, 4, 8, 0},
-        {NATIVE_EqualEqual_BoolBool, 4, 8, 1},
-    };
-    for (const auto& Case : Ints)
-        EXPECT_EQ(ValueOf<INT>(Talker, TEXT("int"), Native(Case.Number, {Int(Case.A), Int(Case.B)})),
-                  Case.Result)
-            << Case.Number;
-
-    const struct
-    {
-        INT Number;
-        INT WithNan, WithLess, WithEqual;
-    } Comparisons[] = {
-        {NATIVE_Less_FloatFloat, 1, 1, 0},         {NATIVE_LessEqual_FloatFloat, 1, 1, 1},
-        {NATIVE_EqualEqual_FloatFloat, 1, 0, 1},   {NATIVE_Greater_FloatFloat, 0, 0, 0},
-        {NATIVE_GreaterEqual_FloatFloat, 0, 0, 1}, {NATIVE_NotEqual_FloatFloat, 0, 1, 0},
-    };
-    for (const auto& Case : Comparisons)
-    {
-        const auto Compare = [&](FLOAT A, FLOAT B) {
-            return ValueOf<INT>(Talker, TEXT("bool"), Native(Case.Number, {Float(A), Float(B)}));
-        };
-        EXPECT_THAT((std::vector<INT>{Compare(Nan, 1), Compare(1, 2), Compare(2, 2)}),
-                    ElementsAre(Case.WithNan, Case.WithLess, Case.WithEqual))
-            << Case.Number;
-    }
-
-    // What is no variable yields the value all the same.
-    EXPECT_EQ(
-        ValueOf<INT>(Talker, TEXT("int"), Native(NATIVE_MultiplyEqual_IntFloat, {Int(-7), Float(0.5f)})), -3);
-    EXPECT_EQ(
-        ValueOf<INT>(Talker, TEXT("int"), Native(NATIVE_MultiplyEqual_IntFloat, {Int(7), Float(1e20f)})),
-        MININT);
-    EXPECT_EQ(ValueOf<INT>(Talker, TEXT("int"), Native(NATIVE_DivideEqual_IntFloat, {Int(7), Float(0)})), 0);
-    EXPECT_EQ(ValueOf<INT>(Talker, TEXT("int"), Native(NATIVE_AddAdd_Int, {Int(7)})), 7);
-    EXPECT_EQ(ValueOf<INT>(Talker, TEXT("int"), Native(NATIVE_AddAdd_PreInt, {Int(7)})), 8);
-
-    // The second operand is run only when it matters.
-    const FCode Error = Native(NATIVE_Add_IntInt, {Str(TEXT("")), Int(0)});
-    EXPECT_EQ(ValueOf<INT>(Talker, TEXT("bool"), And(Bool(0), Error)), 0);
-    EXPECT_EQ(ValueOf<INT>(Talker, TEXT("bool"), Or(Int(2), Error)), 1);
-    EXPECT_EQ(ValueOf<INT>(Talker, TEXT("bool"), And(Int(4), Or(Bool(0), Int(8)))), 1);
 }

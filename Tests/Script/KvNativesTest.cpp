@@ -75,7 +75,7 @@ struct FNativeCase
 
 TEST_F(FNativesTest, IntsAndBooleans)
 {
-    const FCode Nan = Float(NAN), One = Float(1);
+    const FCode One = Float(1);
     const FNativeCase<INT> Cases[] = {
         {Native(NATIVE_LessLess_IntInt, {Int(1), Int(33)}), 2},
         {Native(NATIVE_GreaterGreater_IntInt, {Int(-8), Int(1)}), -4},
@@ -84,20 +84,15 @@ TEST_F(FNativesTest, IntsAndBooleans)
         {Native(NATIVE_Divide_IntInt, {Int(7), Int(0)}), 0},
         {Native(NATIVE_Divide_IntInt, {Int(MININT), Int(-1)}), MININT},
         {Native(NATIVE_Multiply_IntInt, {Int(65536), Int(65537)}), 65536},
+        {Native(NATIVE_Less_IntInt, {Int(-1), Int(1)}), 1},
+        {Native(NATIVE_XorXor_BoolBool, {Int(4), Int(8)}), 0},
+        {Native(NATIVE_EqualEqual_BoolBool, {Int(4), Int(8)}), 1},
         {Native(NATIVE_Clamp, {Int(5), Int(10), Int(1)}), 10},
         {Native(NATIVE_Clamp, {Int(5), Int(1), Int(3)}), 3},
         {Native(NATIVE_Min, {Int(-1), Int(2)}), -1},
         {Native(NATIVE_Max, {Int(-1), Int(2)}), 2},
         {Native(NATIVE_Rand, {Int(0)}), 0},
         {Native(NATIVE_Rand, {Int(-5)}), 0},
-
-        // What is no number counts as both less and equal.
-        {Native(NATIVE_Less_FloatFloat, {Nan, One}), 1},
-        {Native(NATIVE_LessEqual_FloatFloat, {One, Nan}), 1},
-        {Native(NATIVE_EqualEqual_FloatFloat, {Nan, Nan}), 1},
-        {Native(NATIVE_Greater_FloatFloat, {Nan, One}), 0},
-        {Native(NATIVE_GreaterEqual_FloatFloat, {One, Nan}), 0},
-        {Native(NATIVE_NotEqual_FloatFloat, {Nan, One}), 0},
         {Native(NATIVE_ComplementEqual_FloatFloat, {One, Float(1.00009f)}), 1},
         {Native(NATIVE_ComplementEqual_FloatFloat, {One, Float(1.0002f)}), 0},
 
@@ -108,6 +103,38 @@ TEST_F(FNativesTest, IntsAndBooleans)
     };
     for (const auto& Case : Cases)
         EXPECT_EQ(Run<INT>(Case.Code), Case.Expected) << "case " << &Case - Cases;
+}
+
+// What is no number counts as both less and equal.
+TEST_F(FNativesTest, Comparisons)
+{
+    const struct
+    {
+        INT Number;
+        INT WithNan, WithLess, WithEqual;
+    } Cases[] = {
+        {NATIVE_Less_FloatFloat, 1, 1, 0},         {NATIVE_LessEqual_FloatFloat, 1, 1, 1},
+        {NATIVE_EqualEqual_FloatFloat, 1, 0, 1},   {NATIVE_Greater_FloatFloat, 0, 0, 0},
+        {NATIVE_GreaterEqual_FloatFloat, 0, 0, 1}, {NATIVE_NotEqual_FloatFloat, 0, 1, 0},
+    };
+    for (const auto& Case : Cases)
+    {
+        const auto Compare = [&](FLOAT A, FLOAT B) {
+            return Run<INT>(Native(Case.Number, {Float(A), Float(B)}));
+        };
+        EXPECT_THAT((std::vector<INT>{Compare(NAN, 1), Compare(1, NAN), Compare(1, 2), Compare(2, 2)}),
+                    testing::ElementsAre(Case.WithNan, Case.WithNan, Case.WithLess, Case.WithEqual))
+            << Case.Number;
+    }
+}
+
+// The second operand is run only when it matters.
+TEST_F(FNativesTest, ShortCircuits)
+{
+    const FCode Error = Native(NATIVE_Add_IntInt, {Str(TEXT("")), Int(0)});
+    EXPECT_EQ(Run<INT>(And(Bool(0), Error)), 0);
+    EXPECT_EQ(Run<INT>(Or(Int(2), Error)), 1);
+    EXPECT_EQ(Run<INT>(And(Int(4), Or(Bool(0), Int(8)))), 1);
 }
 
 TEST_F(FNativesTest, Floats)
@@ -256,6 +283,9 @@ TEST_F(FNativesTest, Assignments)
 
     // What is no variable is computed with all the same.
     EXPECT_EQ(Run<INT>(Native(NATIVE_AddEqual_IntInt, {Int(5), Int(3)})), 8);
+    EXPECT_EQ(Run<INT>(Native(NATIVE_MultiplyEqual_IntFloat, {Int(-7), Float(0.5f)})), -3);
+    EXPECT_EQ(Run<INT>(Native(NATIVE_AddAdd_Int, {Int(7)})), 7);
+    EXPECT_EQ(Run<INT>(Native(NATIVE_AddAdd_PreInt, {Int(7)})), 8);
     EXPECT_EQ(Text(Run<FVector>(Native(NATIVE_DivideEqual_VectorFloat, {Vector(2, 4, 8), Float(4)}))),
               "0.500,1.000,2.000");
 

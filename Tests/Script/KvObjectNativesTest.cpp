@@ -58,6 +58,32 @@ TEST_F(FObjectNativesTest, NewObjects)
     EXPECT_THAT(TakeWarnings(), ElementsAre("new: Flags 00080000 not allowed"));
 }
 
+// A new object replaces one of its name, unless script depends on that.
+TEST_F(FObjectNativesTest, ReplacedObjects)
+{
+    const auto Replace = [&](const UObject* Old)
+    {
+        Do(Let(Of(TEXT("Made")), FCode(EX_New)
+                                     .Put(Object(Old->GetOuter()))
+                                     .Put(Name(Old->GetFName()))
+                                     .Put(Int(0))
+                                     .Put(Object(Old->GetClass()))));
+        return Field<UObject*>(Door, TEXT("Made"));
+    };
+    UObject* Lock = NewObject(Class, Door, TEXT("Lock"));
+    Field<INT>(Lock, TEXT("Width")) = 5;
+    EXPECT_EQ(Replace(Lock), Lock);
+    EXPECT_EQ(Field<INT>(Lock, TEXT("Width")), 0);
+    EXPECT_THAT(TakeWarnings(), IsEmpty());
+
+    Door->InitExecution();
+    for (const UObject* Old : {static_cast<UObject*>(Class), Door})
+    {
+        EXPECT_EQ(Replace(Old), nullptr);
+        EXPECT_THAT(TakeWarnings(), ElementsAre("new: " + Narrow(Old->GetFullName()) + " can't be replaced"));
+    }
+}
+
 TEST_F(FObjectNativesTest, Tests)
 {
     UClass* Gate = DeclareClass(Package, TEXT("Gate"), Class);

@@ -4,6 +4,13 @@
 
 // ---- Creation ----------------------------------------------------------------------------------------------
 
+// A new object takes the place of one with its name. Not of what script stands on while it runs: classes and what
+// they consist of, readers of packages, and objects with state code.
+static UBOOL MayReplace(const UObject* Old)
+{
+    return !Old->IsA(UField::StaticClass()) && !Old->IsA(ULinker::StaticClass()) && !Old->GetStateFrame();
+}
+
 void UObject::execNew(FFrame& Stack, void* Result)
 {
     // Class defaults are no object of the table, so they can't contain one.
@@ -16,8 +23,18 @@ void UObject::execNew(FFrame& Stack, void* Result)
         RF_Undoable | RF_Public | RF_Transient | RF_SkipClient | RF_SkipServer | RF_SkipEditor;
     if (Flags & ~AllowedFlags)
         Stack.Logf(TEXT("new: Flags %08X not allowed"), Flags & ~AllowedFlags);
-    *static_cast<UObject**>(Result) = StaticConstructObject(
-        InClass, InOuter ? InOuter : GetTransientPackage(), InName, Flags & AllowedFlags, nullptr, &Stack);
+    if (!InOuter)
+        InOuter = GetTransientPackage();
+
+    UObject*& Made = *static_cast<UObject**>(Result);
+    const UObject* Old = InName == NAME_None ? nullptr : FindByName(InClass, InOuter, InName);
+    if (Old && !MayReplace(Old))
+    {
+        Stack.Logf(TEXT("new: %s can't be replaced"), Old->GetFullName());
+        Made = nullptr;
+        return;
+    }
+    Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
 void UObject::execDynamicLoadObject(FFrame& Stack, void* Result)
