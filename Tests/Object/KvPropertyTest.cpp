@@ -241,7 +241,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     UMortal* Dying = new (Package, TEXT("Dying")) UMortal;
     Dying->Dying = 1;
 
-    // struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; native object Outer; }
+    // struct Holder { object Direct[2]; Inner In; array<Inner> More; array<int> Numbers; native object Target; }
     UStruct* Inner = NewStruct(TEXT("Inner"));
     UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Inner, TEXT("Pair"));
     Fixed->Inner = new (Fixed, TEXT("Object")) UObjectProperty;
@@ -252,7 +252,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     AddStruct(Holder, TEXT("In"), Inner);
     static_cast<UStructProperty*>(AddArray<UStructProperty>(Holder, TEXT("More"))->Inner)->Struct = Inner;
     AddArray<UIntProperty>(Holder, TEXT("Numbers"));
-    Add<UObjectProperty>(Holder, TEXT("Outer"), 1, PROP_Native);
+    Add<UObjectProperty>(Holder, TEXT("Target"), 1, PROP_Native);
     Linked(Holder);
 
     struct FInner
@@ -265,7 +265,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
         FInner In;
         TArray<FInner> More;
         TArray<INT> Numbers;
-        UObject* Outer;
+        UObject* Target;
     } Value{{Alive, Dying}, {{Dying, Alive}}, {}, {}, Dying};
     Value.More.AddItem({{Alive, Dying}});
     Value.Numbers.AddItem(1);
@@ -275,7 +275,16 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     EXPECT_THAT(Value.Direct, testing::ElementsAre(Alive, nullptr));
     EXPECT_THAT(Value.In.Pair, testing::ElementsAre(nullptr, Alive));
     EXPECT_THAT(Value.More(0).Pair, testing::ElementsAre(Alive, nullptr));
-    EXPECT_EQ(Value.Outer, Dying) << "native code looks after its own";
+    EXPECT_EQ(Value.Target, nullptr);
+
+    // An object stays inside of a dying one.
+    Add<UObjectProperty>(UObject::StaticClass(), TEXT("Outer"), 1, PROP_Native)->Offset = 24;
+    FArchive Ar;
+    UObject::StaticClass()->Link(Ar, 0);
+    UMortal::StaticClass()->Link(Ar, 0);
+    UMortal* Inside = new (Dying) UMortal;
+    UMortal::StaticClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(Inside));
+    EXPECT_EQ(Inside->GetOuter(), Dying);
 }
 
 class KV_EXPORT KV_RECORD UNativeFlags : public UObject

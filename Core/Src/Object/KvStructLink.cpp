@@ -253,12 +253,12 @@ static void CleanValue(UProperty* Property, BYTE* Value)
     }
 }
 
-// Native members, such as an object's outer, are left to native code.
+// The members of the root class, an object's outer for one, stand last. They are the object system's own.
 void UStruct::CleanupDestroyed(BYTE* Data)
 {
     guard(UStruct::CleanupDestroyed);
-    for (UObjectProperty* P = RefLink; P; P = P->NextReference)
-        for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & PROP_Native); i++)
+    for (UObjectProperty* P = RefLink; P && P->GetOuter() != UObject::StaticClass(); P = P->NextReference)
+        for (INT i = 0; i < P->ArrayDim; i++)
             CleanReference(reinterpret_cast<UObject**>(Data + P->Offset)[i]);
     for (UStructProperty* P = StructLink; P; P = P->NextStruct)
         for (INT i = 0; i < P->ArrayDim; i++)
