@@ -139,7 +139,7 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
     UClass* Class = new (Package, TEXT("Script")) UClass(UNode::StaticClass());
     UFunction* Static = new (Class, TEXT("Static")) UFunction(nullptr);
 
-    UNode* Self = Make(TEXT("Self"));
+    UNode* Self = Make(TEXT("Self"), nullptr, RF_DropRefs);
     UObject* Locals[] = {Make(TEXT("Local"))};
     {
         FFrame Frame(Self, Function, 0, Locals);

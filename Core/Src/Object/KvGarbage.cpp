@@ -111,6 +111,7 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
         // The function too: nothing else may hold the class that a static one belongs to.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
+        Object->ClearFlags(RF_DropRefs); // it can't give way before the function ends
         Ar << Object << Function;
         if (Running->Stack.Locals)
             Running->Stack.Node->SerializeBin(Ar, Running->Stack.Locals);
