@@ -117,8 +117,9 @@ TEST_F(FStringTest, ReadsNumbers)
         EXPECT_EQ(appAtoi(Text), Value) << appToUtf8(Text);
 
     const std::pair<const TCHAR*, FLOAT> Reals[] = {
-        {TEXT(" -1.5e2 "), -150.f}, {TEXT("+.5"), .5f},          {TEXT("+-5"), 0.f}, {TEXT("x"), 0.f},
-        {TEXT("1e-999"), 0.f},      {TEXT("-1e999"), -INFINITY}, {TEXT("2."), 2.f}};
+        {TEXT(" -1.5e2 "), -150.f}, {TEXT("+.5"), .5f},      {TEXT("+-5"), 0.f},
+        {TEXT("x"), 0.f},           {TEXT("1e-999"), 0.f},   {TEXT("-1e999"), -INFINITY},
+        {TEXT("2."), 2.f},          {TEXT("Infantry"), 0.f}, {TEXT("nan"), 0.f}};
     for (const auto& [Text, Value] : Reals)
         EXPECT_EQ(appAtof(Text), Value) << appToUtf8(Text);
 

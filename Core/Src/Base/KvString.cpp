@@ -138,10 +138,13 @@ FLOAT appAtof(const TCHAR* Text)
     Text = SkipBlanks(Text);
     if (*Text == '+' && Text[1] != '-')
         Text++;
-    ANSICHAR Narrow[512];
+    ANSICHAR Narrow[512]; // nothing but digits and signs: "inf" and "nan" are words, not numbers
     INT Length = 0;
-    for (; Text[Length] && Text[Length] < 128 && Length < INT(sizeof(Narrow)); Length++)
+    while (Length < INT(sizeof(Narrow)) && Text[Length] && appStrchr(TEXT("+-.eE0123456789"), Text[Length]))
+    {
         Narrow[Length] = ANSICHAR(Text[Length]);
+        Length++;
+    }
     DOUBLE Value = 0;
     auto [End, Error] = std::from_chars(Narrow, Narrow + Length, Value);
     if (Error == std::errc::result_out_of_range) // too near to zero, or too far from it
