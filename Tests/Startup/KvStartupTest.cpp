@@ -129,6 +129,12 @@ TEST_F(FStartupTest, RunsToolsOfOtherModules)
     EXPECT_THAT(Failed.Errors, testing::HasSubstr("Failed"));
 }
 
+TEST_F(FStartupTest, RunsWithoutTextsOnAFullDisk)
+{
+    std::filesystem::remove(Scratch / "Game/System/Core.int");
+    EXPECT_EQ(Run({"timeout", "60", Scratch / "Game/kvcc", "ABSLOG=/dev/full"}).ExitCode, 0);
+}
+
 TEST_F(FStartupTest, SaysWhatIsMissing)
 {
     const FProgramResult NoTool = Start({"Nonsense"});

@@ -187,7 +187,8 @@ FArchiveFileWriter::~FArchiveFileWriter()
 void FArchiveFileWriter::Fail(const ANSICHAR* Message)
 {
     ArIsError = 1;
-    Error->Logf(TEXT("%s"), LocalizeError(Message, TEXT("Core")));
+    if (!Error->IsDiscarding()) // the log's own file: a look-up that fails would be logged
+        Error->Logf(TEXT("%s"), LocalizeError(Message, TEXT("Core")));
 }
 
 void FArchiveFileWriter::Serialize(void* V, INT Length)
