@@ -28,7 +28,10 @@ static TArray<FString> FindFilledFiles(const FString& Directory, const TCHAR* Wi
 
 static UBOOL CopyFile(const FString& Dest, const FString& Src)
 {
-    return GFileManager->Copy(*Dest, *Src, 1, 1, 0, nullptr);
+    const UBOOL Copied = GFileManager->Copy(*Dest, *Src, 1, 1, 0, nullptr);
+    if (!Copied)
+        GLog->Logf(NAME_Warning, TEXT("Can't copy %s to %s"), *Src, *Dest);
+    return Copied;
 }
 
 void LoadPersistentActorCache()
@@ -57,7 +60,6 @@ void SavePersistentActorCache()
         Copied++;
     if (Copied < Names.Num())
     {
-        GLog->Logf(NAME_Warning, TEXT("Can't save %s in %s"), *Names(Copied), *Slot);
         for (INT i = 0; i <= Copied; i++)
             GFileManager->Delete(*TemporaryName(i));
         return;
