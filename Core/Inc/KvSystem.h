@@ -40,6 +40,6 @@ struct FPreferencesInfo
     FString Caption;
     FString Parent; // the parent entry's caption
     FString Class;
-    FName Category;
+    FName Category = NAME_None;
     UBOOL Immediate = 0;
 };

@@ -48,7 +48,7 @@ protected:
     {
         checkarray(Index >= 0, "Index>=0");
         checkarray(Index <= ArrayNum, "Index<=ArrayNum");
-        checkarray(Index + Count <= ArrayNum, "Index+Count<=ArrayNum");
+        checkarray(Count <= ArrayNum - Index, "Index+Count<=ArrayNum");
     }
 
     void* Data;

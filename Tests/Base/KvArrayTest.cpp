@@ -85,6 +85,7 @@ TEST_F(FArrayTest, AssertsWhatItRemoves)
         {[&] { Array.Remove(-1); }, "Index>=0"},
         {[&] { Array.Remove(4, 0); }, "Index<=ArrayNum"},
         {[&] { Array.Remove(2, 2); }, "Index+Count<=ArrayNum"},
+        {[&] { Array.Remove(1, MAXINT); }, "Index+Count<=ArrayNum"},
         {[&] { Array.Last(3); }, "c<ArrayNum"},
         {[&] { TArray<INT>().Pop(); }, "ArrayNum>0"},
     };

@@ -17,7 +17,6 @@ static FRegistryObjectInfo ParseObjectInfo(const TCHAR* Fields)
 static FPreferencesInfo ParsePreferences(const TCHAR* Fields)
 {
     FPreferencesInfo Info;
-    Info.Category = NAME_None;
     Parse(Fields, TEXT("Caption="), Info.Caption);
     Parse(Fields, TEXT("Parent="), Info.Parent);
     Parse(Fields, TEXT("Class="), Info.Class);

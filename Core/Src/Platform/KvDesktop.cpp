@@ -37,9 +37,7 @@ FString FDesktop::ClipboardPaste()
 
 void appMessageBox(const TCHAR* Text, const TCHAR* Caption)
 {
-    guard(appMsgf);
     GDesktop->MessageBox(Text, Caption, MESSAGEBOX_Note);
-    unguard;
 }
 
 void appGetLastError()
