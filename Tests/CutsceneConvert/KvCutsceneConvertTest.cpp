@@ -81,12 +81,12 @@ TEST_F(CutsceneConvert, ReportsFilesThatCannotBeOpenedAndGoesOn)
 
 TEST_F(CutsceneConvert, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
 {
-    WriteFile("CutScenes/long.txt", std::string(3000, 'x'));
+    WriteFile("CutScenes/long.txt", std::string(200000, 'x'));
     WriteFile("system/CutScenes/long.int", "old");
 
-    // A file size limit of a few blocks stands in for a full disk.
+    // A limit for the size of files stands in for a full disk.
     const FProgramResult Result =
-        Run({"sh", "-c", "trap '' XFSZ; ulimit -f 2; exec \"$0\"", PROGRAM}, "work");
+        Run({"sh", "-c", "trap '' XFSZ; ulimit -f 200; exec \"$0\"", PROGRAM}, "work");
 
     EXPECT_EQ(Result.ExitCode, 0);
     EXPECT_EQ(Result.Output, "long.txt->long.int\nError: Can't open output file:long.int\n");

@@ -87,8 +87,12 @@ private:
     INT FirstExport;
 };
 
-class FDamageTest : public FSamplePackagesTest
+// There are thousands of files: each instance takes one share.
+class FDamageTest : public FSamplePackagesTest, public testing::WithParamInterface<INT>
 {
+public:
+    static constexpr INT Shares = 8;
+
 protected:
     FDamageTest()
     {
@@ -102,6 +106,7 @@ protected:
     {
         INT* const Next = static_cast<INT*>(
             mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+        *Next = GetParam();
         while (*Next < Count)
         {
             const INT Status = InProcess(
@@ -109,13 +114,13 @@ protected:
                 {
                     while (*Next < Count)
                     {
-                        WriteFile("Types.kv", MakeFile((*Next)++));
+                        WriteFile("Types.kv", MakeFile(std::exchange(*Next, *Next + Shares)));
                         alarm(20);
                         if (!IsRefused())
                             return;
                     }
                 });
-            ASSERT_EQ(Status, 0) << "with file " << *Next - 1;
+            ASSERT_EQ(Status, 0) << "with file " << *Next - Shares;
         }
         munmap(Next, sizeof(INT));
     }
@@ -150,7 +155,7 @@ private:
     }
 };
 
-TEST_F(FDamageTest, WrongNumbersInTheTables)
+TEST_P(FDamageTest, WrongNumbersInTheTables)
 {
     const FPackageImage Image(Original);
     ASSERT_EQ(Image.Write(INDEX_NONE, 0), Original);
@@ -164,12 +169,12 @@ TEST_F(FDamageTest, WrongNumbersInTheTables)
     ExpectNoHarm(Count * 5, MakeFile);
 }
 
-TEST_F(FDamageTest, MissingEnds)
+TEST_P(FDamageTest, MissingEnds)
 {
     ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
 }
 
-TEST_F(FDamageTest, WrongBytes)
+TEST_P(FDamageTest, WrongBytes)
 {
     const auto MakeFile = [&](INT i)
     {
@@ -180,6 +185,8 @@ TEST_F(FDamageTest, WrongBytes)
     };
     ExpectNoHarm(INT(Original.size()) * 3, MakeFile);
 }
+
+INSTANTIATE_TEST_SUITE_P(Share, FDamageTest, testing::Range(0, FDamageTest::Shares));
 
 TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
 {
