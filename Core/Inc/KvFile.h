@@ -17,6 +17,9 @@ CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename,
 // The name, beside Filename, of a file that is to take its place once it is complete. Other processes use
 // other names.
 CORE_API FString appReplacementName(const TCHAR* Filename);
+// Puts such a file in its place, or deletes it when the old one may not be written to.
+CORE_API UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile,
+                              FFileManager* FileManager = GFileManager);
 
 CORE_API UBOOL appUpdateFileModTime(const TCHAR* Filename);
 CORE_API void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256]);

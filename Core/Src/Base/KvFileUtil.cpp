@@ -58,6 +58,18 @@ static UBOOL UpdateModTime(const TCHAR* Filename, FFileManager* FileManager)
     return Writer != nullptr;
 }
 
+// Renaming would replace even a file that may not be written to, so the old one is opened first. One that
+// can't be read has no size, but it has a time.
+UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile, FFileManager* FileManager)
+{
+    const UBOOL IsNew = FileManager->FileSize(Filename) < 0 && !FileManager->GetGlobalTime(Filename);
+    const UBOOL Replaced =
+        (IsNew || UpdateModTime(Filename, FileManager)) && FileManager->Move(Filename, NewFile);
+    if (!Replaced)
+        FileManager->Delete(NewFile);
+    return Replaced;
+}
+
 UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename, FFileManager* FileManager)
 {
     const FString NewFile = appReplacementName(Filename);
@@ -67,15 +79,10 @@ UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename, FFile
     Writer->Serialize(const_cast<BYTE*>(Array.GetData()), Array.Num());
     const UBOOL Written = Writer->Close();
     delete Writer;
-
-    // Renaming would replace even a file that may not be written to, so the old one is opened first. One that
-    // can't be read has no size, but it has a time.
-    const UBOOL IsNew = FileManager->FileSize(Filename) < 0 && !FileManager->GetGlobalTime(Filename);
-    const UBOOL Saved =
-        Written && (IsNew || UpdateModTime(Filename, FileManager)) && FileManager->Move(Filename, *NewFile);
-    if (!Saved)
-        FileManager->Delete(*NewFile);
-    return Saved;
+    if (Written)
+        return appReplaceFile(Filename, *NewFile, FileManager);
+    FileManager->Delete(*NewFile);
+    return 0;
 }
 
 UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileManager* FileManager)

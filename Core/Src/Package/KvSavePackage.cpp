@@ -483,14 +483,11 @@ static FString DirectoryOf(const TCHAR* Filename)
     return FString(Length, Filename);
 }
 
-// Renaming would replace even a file that may not be written to.
 static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
 {
     GLog->Logf(TEXT("Moving '%s' to '%s'"), NewFile, Filename);
-    const UBOOL MayReplace = GFileManager->FileSize(Filename) < 0 || appUpdateFileModTime(Filename);
-    if (MayReplace && GFileManager->Move(Filename, NewFile))
+    if (appReplaceFile(Filename, NewFile))
         return 1;
-    GFileManager->Delete(NewFile);
     GWarn->Logf(LocalizeError("SaveWarning", TEXT("Core")), Filename);
     return 0;
 }
