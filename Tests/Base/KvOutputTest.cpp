@@ -43,11 +43,14 @@ TEST_F(FOutputTest, SuppressedEventsAreDropped)
     Log.Log(TEXT("c"));
     EXPECT_THAT(Log.Lines, ElementsAre(std::pair(NAME_DevSave, "2"), std::pair(NAME_Log, "c")));
 
-    // Code behind a fatal error relies on not being reached.
-    FName(NAME_Log).SetFlags(0x1000);
+    // Code behind a fatal error relies on not being reached, also when script causes it.
+    for (const EName Event : {NAME_Log, NAME_Critical})
+        FName(Event).SetFlags(0x1000);
     EXPECT_EQ(Fatal([] { GError->Logf(TEXT("Fatal %i"), 3); }), "Fatal 3");
-    FName(NAME_DevLoad).ClearFlags(0x1000);
-    FName(NAME_Log).ClearFlags(0x1000);
+    EXPECT_EQ(Fatal([] { FFrame(nullptr).Logf(NAME_Critical, TEXT("Fatal %i"), 4); }),
+              "None (None:0000) Fatal 4");
+    for (const EName Event : {NAME_Log, NAME_Critical, NAME_DevLoad})
+        FName(Event).ClearFlags(0x1000);
 }
 
 TEST_F(FOutputTest, CutsLongLines)

@@ -2,10 +2,12 @@
 
 #include "Core.h"
 
-// Whoever reports a fatal error relies on not coming back: it can't be suppressed like other lines.
+// Whoever reports a fatal error relies on not coming back: it can't be suppressed like other lines. Frames of script
+// report theirs as critical ones.
 static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
 {
-    return FName::SafeSuppressed(Event) && Device != GError;
+    const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);
+    return FName::SafeSuppressed(Event) && !IsFatal;
 }
 
 void FOutputDevice::Log(EName Event, const TCHAR* Text)
