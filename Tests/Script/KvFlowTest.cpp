@@ -34,7 +34,7 @@ TEST_F(FFlowTest, Switches)
     const FCodeLabel End, TextEnd;
     Number.Finish(
         Switch(Number(TEXT("Value")),
-               {{Int(1), Digit(Int(1)) + Jump(End)}, {Int(2), Digit(Int(2))}, {Int(3), Digit(Int(3))}},
+               {{Int(1), Digit(Int(1)) + Jump(End)}, {Int(2), Digit(Int(2))}, {Byte(3), Digit(Int(3))}},
                Digit(Int(9)), End) +
         Digit(Int(0)));
     const auto Run = [&](INT Value)
@@ -44,7 +44,8 @@ TEST_F(FFlowTest, Switches)
     };
     EXPECT_EQ(Run(1), 10);
     EXPECT_EQ(Run(2), 2390);
-    EXPECT_EQ(Run(7), 90);
+    EXPECT_EQ(Run(3), 390);
+    EXPECT_EQ(Run(256 + 3), 90);
 
     FFunctionBuilder Text(Class, TEXT("void Named(string Value)"));
     Text.Finish(Switch(

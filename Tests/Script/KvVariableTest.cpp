@@ -57,6 +57,13 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     EXPECT_EQ(Field<FString>(Holder, TEXT("Text")), TEXT(""));
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
     EXPECT_EQ(TakeWarnings().size(), 4u);
+
+    // A warning names the variable that held None, not one that a function used.
+    FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
+    Find.Finish(Return(Of(TEXT("Other"))));
+    Do(In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +
+       In(CastTo(Class, Of(TEXT("Other"))), Of(TEXT("X"))));
+    EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed None: Unknown", "Accessed None: Other"));
 }
 
 TEST_F(FVariableTest, ArraysKeepTheirBounds)

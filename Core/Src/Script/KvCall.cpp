@@ -77,11 +77,10 @@ private:
     void CleanUp();
 };
 #define KV_ACTIVATION(Name, Object, Function, Caller)                                                        \
-    FActivation Name(Object, Function,                                                                       \
-                     FActivation::IsLarge(Function)                                                          \
-                         ? appMalloc(FActivation::GetBlockSize(Function), TEXT("ScriptLocals"))              \
-                         : alloca(FActivation::GetBlockSize(Function)),                                      \
-                     Caller)
+    void* const Name##Block = FActivation::IsLarge(Function)                                                 \
+                                  ? appMalloc(FActivation::GetBlockSize(Function), TEXT("ScriptLocals"))     \
+                                  : alloca(FActivation::GetBlockSize(Function));                             \
+    FActivation Name(Object, Function, Name##Block, Caller)
 
 void FActivation::CleanUp()
 {
@@ -273,6 +272,7 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
     Stack.Code = PassDebugInfo(Stack.Code, Stack);
+    GProperty = nullptr; // the function's
 }
 
 #define KV_CALL_TOKEN(Name)                                                                                  \
@@ -390,7 +390,7 @@ static void CheckParameters(FFrame& Stack, UFunction* Function)
     for (const UClass* Class = Function->GetOwnerClass(); Class; Class = Class->GetSuperClass())
         if (const UFunction* Declaration = FindOwn(Class, Function->GetFName()))
             First = Declaration;
-    UBOOL IsSame = First->NumParms == Function->NumParms && First->ParmsSize == Function->ParmsSize;
+    UBOOL IsSame = First->Parms.Num() == Function->Parms.Num() && First->ParmsSize == Function->ParmsSize;
     for (INT i = 0; IsSame && i < First->Parms.Num(); i++)
         IsSame = FEvaluator::IsSameType(First->Parms(i), Function->Parms(i));
     if (IsSame && First->ReturnProperty)

@@ -94,7 +94,7 @@ void* FScratch::Allocate(const FValueType& Value)
                                                  : Value.Size;
     Type = Value;
     Place = Size <= INT(sizeof(Room)) ? Room : static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
-    appMemzero(Place, Size);
+    appMemzero(Place, Max(Size, ClearedSize));
     return Place;
 }
 

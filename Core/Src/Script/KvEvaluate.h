@@ -80,6 +80,8 @@ public:
     BYTE* GetData() { return Place; } // null if there was no value
     const FValueType& GetType() const { return Type; }
 
+    static constexpr INT ClearedSize = 12; // at least; behind a shorter value stand zeros
+
 private:
     friend class FTarget;
     void* Allocate(const FValueType& Value);

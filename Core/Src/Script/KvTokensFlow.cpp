@@ -111,7 +111,7 @@ static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
         if (Side->GetData())
         {
             Data[Side == &Case] = Side->GetData();
-            Size = Min(Size, Side->GetType().Size);
+            Size = Min(Size, Max(Side->GetType().Size, FScratch::ClearedSize));
             Strings += Side->GetType().Kind == VALUE_String;
         }
         else
