@@ -188,7 +188,7 @@ static UBOOL IsEnabled(const UObject* Object, const UFunction* Function)
     return Name < PROBE_First || Name > PROBE_Last || Object->IsProbing(Function->GetFName());
 }
 
-static void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
+static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (Object->ProcessRemoteFunction(Function, Stack.Locals, nullptr) || !IsEnabled(Object, Function))
         return;

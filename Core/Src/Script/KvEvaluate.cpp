@@ -93,8 +93,13 @@ void* FScratch::Allocate(const FValueType& Value)
                      : Value.Property            ? Value.Property->GetSize()
                                                  : Value.Size;
     Type = Value;
-    Place = Size <= INT(sizeof(Room)) ? Room : static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
-    appMemzero(Place, Max(Size, ClearedSize));
+    if (Size <= INT(sizeof(Room)))
+    {
+        std::memset(Room, 0, sizeof(Room));
+        return Place = Room;
+    }
+    Place = static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
+    appMemzero(Place, Size);
     return Place;
 }
 
@@ -176,10 +181,13 @@ static void* FindStackEnd()
     return static_cast<BYTE*>(Lowest) + Min(Reserve, Size / 2);
 }
 
-void CheckNativeStack(FFrame& Stack)
+const void* GNativeStackEnd = reinterpret_cast<void*>(UINTPTR_MAX);
+
+void MeasureNativeStack(FFrame& Stack)
 {
-    static void* const End = FindStackEnd();
-    if (__builtin_frame_address(0) < End) [[unlikely]]
+    static const void* const End = FindStackEnd();
+    GNativeStackEnd = End;
+    if (__builtin_frame_address(0) < End)
         Stack.Logf(NAME_Critical, TEXT("The script is nested too deep"));
 }
 

@@ -34,7 +34,13 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src);
 
 // Calls inside of deep expressions can use up the native stack before they are too many. Ends the script while
 // there is enough left to report it.
-void CheckNativeStack(FFrame& Stack);
+extern const void* GNativeStackEnd; // above any stack until somebody asks for the first time
+void MeasureNativeStack(FFrame& Stack);
+KV_INLINE void CheckNativeStack(FFrame& Stack)
+{
+    if (__builtin_frame_address(0) < GNativeStackEnd) [[unlikely]]
+        MeasureNativeStack(Stack);
+}
 
 // Where a value goes.
 class FTarget
@@ -144,7 +150,15 @@ public:
     {
         return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
     }
-    KV_REGISTERS static BYTE* NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place);
+    // An expression without a value leaves the place as it was.
+    static KV_INLINE BYTE* NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place)
+    {
+        const BYTE* Variable = *Code == EX_LocalVariable ? FindNamed(Code, *Stack, nullptr) : nullptr;
+        if (!Variable || Peek<UProperty*>(Code + 1)->ValueKind != VALUE_Number)
+            return ComputedInto(Code, Stack, Place);
+        *Place = *reinterpret_cast<const DWORD*>(Variable);
+        return Code + 5;
+    }
     static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type);
     static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
 
@@ -204,6 +218,7 @@ public:
     static void CheckClass(FFrame& Stack, void* Place, const FValueType& Type);
 
 private:
+    KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame* Stack, DWORD* Place);
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
     static void ReadNamed(FFrame& Stack, FVariable& Variable, BYTE* Base, UBOOL IsOwner);
     static void LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);

@@ -220,16 +220,8 @@ static BYTE* OtherNumberInto(BYTE* Code, FFrame* Stack, UObject* Context, DWORD*
     return Stack->Code;
 }
 
-// An expression without a value leaves the place as it was.
-KV_REGISTERS BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place)
+KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame* Stack, DWORD* Place)
 {
-    if (*Code == EX_LocalVariable) [[likely]]
-        if (const BYTE* Variable = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
-        {
-            *Place = *reinterpret_cast<const DWORD*>(Variable);
-            return Code + 5;
-        }
-
     UObject* Context = Stack->Object;
     while (*Code == EX_Context && EnterContext(Code, Stack, Context))
         ;
@@ -244,7 +236,7 @@ KV_REGISTERS BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame* Stack, DWORD* Plac
     case EX_ClassContext: return OtherNumberInto(Code, Stack, Context, Place);
     default: break;
     }
-    const FOutcome Number(NumberAt(Code, Stack, Context));
+    const FOutcome Number(ComputeAt(Code, Stack, Context));
     *Place = Number.GetValue();
     return Number.GetCode();
 }
