@@ -299,7 +299,15 @@ void FEvaluator::RunStatements(FFrame& Stack)
             BYTE* Place = FindVariable(Value, Stack, Property);
             if (Place && Property->ValueKind == VALUE_Number)
             {
-                Code = NumberInto(Value, &Stack, reinterpret_cast<DWORD*>(Place));
+                DWORD& Variable = *reinterpret_cast<DWORD*>(Place);
+                if (*Value < EX_FirstNative)
+                {
+                    Code = NumberInto(Value, &Stack, &Variable);
+                    continue;
+                }
+                const FOutcome Number(ComputeAt(Value, &Stack, Stack.Object)); // an operator's
+                Variable = Number.GetValue();
+                Code = Number.GetCode();
                 continue;
             }
             Stack.Code = Value;
