@@ -43,7 +43,7 @@ TEST_F(FClassTest, ANameMayStandForASetting)
     UTalker* Talker = new (UObject::CreatePackage(Package, TEXT("Group")), TEXT("Talker")) UTalker;
     EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Test.Engine.Talker")), Talker);
     EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("USR:Test.Engine.Talker")), nullptr);
-    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Test.Engine.Missing")), nullptr);
+    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Engine.Engine")), nullptr) << "a section and its key";
 
     UObject* Outer = nullptr;
     const TCHAR* Name = TEXT("ini:Test.Engine.Missing");

@@ -15,7 +15,6 @@ static UBOOL ReadSetting(const TCHAR* Name, TCHAR (&Value)[1024])
     const TCHAR* Filename = appStrnicmp(Name, TEXT("usr:"), 4) == 0 ? TEXT("User") : TEXT("System");
     FString Section, Key;
     FString(Name + 4).Split(TEXT("."), &Section, &Key, 1);
-    checktext(Key != Section, "Key!=Section");
     return GConfig->GetString(*Section, *Key, Value, 1024, Filename);
 }
 
