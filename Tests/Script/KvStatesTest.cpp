@@ -119,6 +119,7 @@ TEST_F(FTravelTest, TheLastChangeWins)
     AddState(TEXT("Away"));
     AddState(TEXT("Lost"));
     AddState(TEXT("Restless"), 0, GotoState(TEXT("Away")));
+    AddState(TEXT("Drifting"), 0, {}, GotoState(TEXT("None")));
     UObject* Traveller = NewTraveller();
 
     EXPECT_EQ(Traveller->GotoState(NAME_Auto), GOTOSTATE_Success);
@@ -132,6 +133,11 @@ TEST_F(FTravelTest, TheLastChangeWins)
     EXPECT_EQ(Traveller->GotoState(TEXT("Restless")), GOTOSTATE_Preempted);
     EXPECT_EQ(TakeTrace(Traveller), "-Lost +Restless -Restless +Away ");
     EXPECT_EQ(StateOf(Traveller), "Away");
+
+    // No state is none that could win.
+    EXPECT_EQ(Traveller->GotoState(TEXT("Drifting")), GOTOSTATE_Success);
+    EXPECT_EQ(Traveller->GotoState(TEXT("Away")), GOTOSTATE_Success);
+    EXPECT_EQ(TakeTrace(Traveller), "-Away +Drifting -Drifting +Away ");
 
     EXPECT_EQ(Traveller->GotoState(TEXT("Nowhere")), GOTOSTATE_NotFound);
     EXPECT_EQ(TakeTrace(Traveller), "-Away ");
@@ -184,6 +190,11 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
     EXPECT_EQ(Goto(Name(TEXT("Run")), Nothing()), "+Run begin ");
     EXPECT_EQ(Goto(Nothing(), Turn), "turn ");
     EXPECT_EQ(Goto(Nothing(), Nothing()), "begin ");
+
+    FinishState(AddState(TEXT("Nap")), Label(FName(NAME_Begin)) + Native(USleeper::Sleep, {Float(9)}) +
+                                           Write(TEXT("never ")) + Stop());
+    EXPECT_EQ(Goto(Name(TEXT("Nap")), Nothing()), "-Run +Nap ");
+    EXPECT_EQ(Goto(Name(TEXT("Run")), Nothing()), "-Nap +Run begin ");
     EXPECT_TRUE(TakeWarnings().empty());
 
     Do(Traveller, Let(Of(TEXT("State")), Native(NATIVE_GetStateName, {})) +
