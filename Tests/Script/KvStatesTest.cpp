@@ -249,6 +249,24 @@ TEST_F(FTravelTest, AStatementMayLeaveItsState)
     EXPECT_EQ(Field<INT>(Traveller, TEXT("Count")), 1);
 }
 
+TEST_F(FTravelTest, StateCodeCantGoRoundForEver)
+{
+    constexpr INT Times = 4999990; // each takes two jumps
+    FFunctionBuilder Spend(Class, TEXT("void Spend(int Times)"));
+    Spend.Finish(While(Native(NATIVE_Greater_IntInt, {Spend(TEXT("Times")), Int(0)}),
+                       Native(NATIVE_SubtractSubtract_Int, {Spend(TEXT("Times"))})));
+    FinishState(AddState(TEXT("Dizzy")), Label(FName(NAME_Begin)) + GotoLabel(Name(NAME_Begin)));
+    FinishState(AddState(TEXT("Lost")), Label(FName(NAME_Begin)) + Native(NATIVE_GotoState, {}));
+    UObject* Traveller = NewTraveller();
+    for (const TCHAR* State : {TEXT("Dizzy"), TEXT("Lost")})
+    {
+        GInitRunaway();
+        Do(Traveller, GotoState(State) + Call(TEXT("Spend"), {Int(Times)}));
+        EXPECT_THAT(Fatal([&] { Traveller->ProcessState(0); }),
+                    testing::EndsWith("Runaway loop detected (over 10000000 iterations)"));
+    }
+}
+
 // Three elements
 static void CountToThree(UObject*, FFrame& Stack, void*)
 {

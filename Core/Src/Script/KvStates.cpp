@@ -71,8 +71,10 @@ EGotoState UObject::GotoState(FName StateName)
     unguardf((TEXT("(%s, %s)"), GetFullName(), *StateName));
 }
 
+// State code can go round without a jump, so its ways back count as jumps.
 void UObject::execGotoState(FFrame& Stack, void* Result)
 {
+    CountJump(Stack, Stack.Code);
     const FName OldState = GetCurrentState(this);
     const FName State = Stack.Parm<FName>(OldState);
     const FName Label = Stack.Parm<FName>();
@@ -153,6 +155,7 @@ UBOOL UObject::GotoLabel(FName Label)
 
 void UObject::execGotoLabel(FFrame& Stack, void* Result)
 {
+    CountJump(Stack, Stack.Code);
     const FName Label = Stack.Parm<FName>();
     if (!GotoLabel(Label))
         Stack.Logf(TEXT("GotoLabel (%s): Label not found"), *Label);
