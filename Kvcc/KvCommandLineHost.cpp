@@ -140,7 +140,7 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
     if (Defaults->bShowErrorCount)
         Print(stdout, *FString::Printf(TEXT("%s: %i warnings"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
                                        TerminalLog.WarningCount));
-    return ExitCode;
+    return ExitCode & 0xFF ? ExitCode : ExitCode != 0; // the system keeps one byte of it
 }
 
 // What a user types
