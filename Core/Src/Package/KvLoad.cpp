@@ -1,7 +1,8 @@
 // Loading packages, objects and classes by name, and the batches in which objects read their data.
 
-#include <algorithm>
-#include <tuple>
+#include <compare>
+#include <map>
+#include <optional>
 #include "Core.h"
 
 // ---- Errors ------------------------------------------------------------------------------------------------
@@ -272,56 +273,63 @@ void UObject::BeginLoad()
     unguard;
 }
 
-// Orders objects as a reader comes to them that goes on from the last one: first the rest of its file, then that
-// file's beginning, then the other files.
-class FLoadOrder
+// Where an object's data lies
+struct FDataPlace
 {
-public:
-    explicit FLoadOrder(UObject* Last) : LastLinker(Last->GetLinker()), LastOffset(GetOffset(Last)) {}
-    bool operator()(UObject* A, UObject* B) const { return GetPlace(A) < GetPlace(B); }
+    INT Reader = 0;
+    INT Offset = 0;
+    INT Export = 0;
 
-private:
-    using FPlace = std::tuple<INT, DWORD, INT>;
-    static DWORD GetOffset(UObject* Object)
+    FDataPlace() = default;
+    explicit FDataPlace(const UObject* Object)
     {
-        ULinkerLoad* Linker = Object->GetLinker();
-        return Linker ? Linker->ExportMap(Object->GetLinkerIndex()).SerialOffset : 0;
+        if (ULinkerLoad* Linker = Object->GetLinker())
+        {
+            Reader = Linker->GetIndex();
+            Export = Object->GetLinkerIndex();
+            Offset = Linker->ExportMap(Export).SerialOffset;
+        }
     }
-    FPlace GetPlace(UObject* Object) const
-    {
-        const ULinkerLoad* Linker = Object->GetLinker();
-        if (Linker == LastLinker)
-            return {INDEX_NONE, GetOffset(Object) - LastOffset, Object->GetLinkerIndex()};
-        return {Linker ? Linker->GetIndex() : 0, GetOffset(Object), Object->GetLinkerIndex()};
-    }
-
-    const ULinkerLoad* LastLinker;
-    DWORD LastOffset;
+    auto operator<=>(const FDataPlace&) const = default;
 };
+using FWaitingObjects = std::multimap<FDataPlace, UObject*>;
 
+// What a reader comes to when it goes on from a place: the rest of its file, then that file's beginning, then the
+// other files
+static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataPlace& Last)
+{
+    FDataPlace Start;
+    Start.Reader = Last.Reader;
+    for (const FDataPlace& From : {Last, Start})
+        if (const auto Next = Waiting.lower_bound(From);
+            Next != Waiting.end() && Next->first.Reader == Last.Reader)
+            return Next;
+    return Waiting.begin();
+}
+
+// Reading an object can bring in more. The list ends up in the order in which they were read.
 static void PreloadObjects()
 {
     TArray<UObject*>& Loaded = UObject::GObjLoaded;
-    UObject* LastPreloaded = nullptr;
-    INT SortedCount = 0;
+    FWaitingObjects Waiting;
+    std::optional<FDataPlace> Last;
+    INT Taken = 0; // the list as far as its objects wait, or have been read
     for (INT i = 0; i < Loaded.Num(); i++)
     {
-        if (LastPreloaded && SortedCount < Loaded.Num())
+        if (Last)
         {
-            // What was sorted before keeps its order when the reader goes on.
-            const FLoadOrder Order(LastPreloaded);
-            UObject** const Added = Loaded.begin() + Max(i, SortedCount);
-            if (!std::is_sorted(Added, Loaded.end(), Order))
-                std::sort(Added, Loaded.end(), Order);
-            std::inplace_merge(Loaded.begin() + i, Added, Loaded.end(), Order);
-            SortedCount = Loaded.Num();
+            for (Taken = Max(Taken, i); Taken < Loaded.Num(); Taken++)
+                Waiting.emplace_hint(Waiting.end(), FDataPlace(Loaded(Taken)), Loaded(Taken));
+            const auto Next = FindNext(Waiting, *Last);
+            Loaded(i) = Next->second;
+            Waiting.erase(Next);
         }
         UObject* Object = Loaded(i);
         if (!(Object->GetFlags() & RF_NeedLoad))
             continue;
         checktext(Object->GetLinker(), "Obj->GetLinker()");
+        Last = FDataPlace(Object);
         Object->GetLinker()->Preload(Object);
-        LastPreloaded = Object;
     }
 }
 
