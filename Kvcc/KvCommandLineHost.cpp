@@ -20,6 +20,10 @@ public:
     {
         const UBOOL IsWarning =
             Event == NAME_Warning || Event == NAME_ExecWarning || Event == NAME_ScriptWarning;
+        // A failure may be logged, and then shown to the user, which logs it again.
+        if (IsWarning && LastWarning == Text)
+            return;
+        LastWarning = IsWarning ? Text : TEXT("");
         // With an editor's or a client's flags, a fatal error is shown in full at the end.
         const UBOOL IsError = Event == NAME_Critical && !GIsEditor && !GIsClient;
         WarningCount += IsWarning;
@@ -31,6 +35,9 @@ public:
 
     UBOOL ShowAll = 0;
     INT WarningCount = 0;
+
+private:
+    std::u16string LastWarning;
 };
 static FTerminalLog TerminalLog;
 
@@ -128,6 +135,7 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
 {
     const UCommandlet* Defaults = GetDefaults(Class);
     TakeRole(Defaults);
+    UObject::StaticTick(); // refuses modules that use the same numbers for their natives
     TerminalLog.ShowAll = Defaults->bLogToConsole;
     if (Defaults->bShowHeading)
         Print(stdout, *FString::Printf(TEXT("Kalvex %i: %s"), ENGINE_VERSION, Class->GetName()));
@@ -162,9 +170,20 @@ static void ShowHelp(const ANSICHAR* Program)
     }
 }
 
+// Without its search paths a damaged settings file hides every tool.
+static void CheckSettings()
+{
+    for (const FString& Path : GSys->Paths)
+        if (Path.Right(3) == TEXT(".kv"))
+            return;
+    GWarn->Log(TEXT("The settings name no script packages (Paths under [Core.System]), so tools are missing. "
+                    "Delete the settings file: the next start makes it anew"));
+}
+
 static INT Run(const ANSICHAR* Program)
 {
     GLogHook = &TerminalLog;
+    CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
     if (!Name)
@@ -172,7 +191,7 @@ static INT Run(const ANSICHAR* Program)
         ShowHelp(Program);
         return 0;
     }
-    FString Error = TEXT("is no tool");
+    FString Error = TEXT("is no tool that is known here. Without parameters, kvcc lists the tools");
     UClass* Class = FindTool(Name, Error);
     if (!Class)
     {

@@ -37,7 +37,10 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         Declare(Package);
         const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Name);
         if (!SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn))
+        {
+            GWarn->Logf(TEXT("%s was not saved"), *Filename);
             return 1;
+        }
     }
     return 0;
     unguard;

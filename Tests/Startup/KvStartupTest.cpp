@@ -127,6 +127,9 @@ TEST_F(FStartupTest, RunsToolsOfOtherModules)
     const FProgramResult Failed = Start({"echo", "-fail"});
     EXPECT_EQ(Failed.ExitCode, 1);
     EXPECT_THAT(Failed.Errors, testing::HasSubstr("Failed"));
+
+    WriteFile("Game/System/Default.ini", "[Core.System]\nPaths=..\\System\\*.kv\n"); // names no language
+    EXPECT_EQ(Start({"echo", "again"}).ExitCode, 5);
 }
 
 TEST_F(FStartupTest, RunsWithoutTextsOnAFullDisk)
@@ -140,6 +143,12 @@ TEST_F(FStartupTest, SaysWhatIsMissing)
     const FProgramResult NoTool = Start({"Nonsense"});
     EXPECT_EQ(NoTool.ExitCode, 1);
     EXPECT_THAT(NoTool.Errors, testing::HasSubstr("Nonsense"));
+
+    WriteFile("Game/System/Broken.so", "no code");
+    EXPECT_THAT(Start({"Broken.Tool"}).Errors, testing::HasSubstr("Broken.so: "));
+    WriteFile("Damaged.ini", "no settings");
+    EXPECT_THAT(Start({"INI=" + (Scratch / "Damaged.ini").string()}).Errors,
+                testing::HasSubstr("Delete the settings file"));
 
     std::filesystem::remove(Scratch / "Game/System/DefUser.ini");
     std::filesystem::remove(Scratch / User / "User.ini");

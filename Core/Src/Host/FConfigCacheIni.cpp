@@ -93,7 +93,10 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
     }
     // A save that fails looks up its message, which may load a file and so move this one in memory.
     if (!appSaveStringToFile(Text, Filename))
+    {
+        GLog->Logf(NAME_Warning, TEXT("Can't save %s"), Filename);
         return 0;
+    }
     Dirty = 0;
     return 1;
     unguard;

@@ -58,7 +58,8 @@ static void AddLanguages(TArray<FRegistryObjectInfo>& Drivers)
 void UObject::CacheDrivers(UBOOL ForceRefresh)
 {
     guard(UObject::CacheDrivers);
-    if (!ForceRefresh && appStricmp(GObjCachedLanguage, GetLanguage()) == 0)
+    // The languages are always among them, so none means that nothing was read: the user's language may be "".
+    if (!ForceRefresh && GObjDrivers.Num() && appStricmp(GObjCachedLanguage, GetLanguage()) == 0)
         return;
     appStrcpy(GObjCachedLanguage, GetLanguage());
     GObjDrivers.Empty();

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <algorithm>
+#include <filesystem>
 #include "Core.h"
 
 // The plain name of a module, given alone or behind the base directory; null for anything else. A name may
@@ -23,11 +24,16 @@ void* appGetDllHandle(const TCHAR* Filename)
     const TCHAR* Name = GetPlainName(Filename);
     if (!Name)
         return nullptr;
+    std::error_code Error;
     for (const TCHAR* Form : {TEXT("%s%s"), TEXT("%s%s") DLLEXT, TEXT("%s_%s") DLLEXT})
     {
         const FString Path = FString::Printf(Form, appBaseDir(), Name);
-        if (void* Handle = dlopen(appToHostPath(*Path).c_str(), RTLD_NOW | RTLD_NODELETE))
+        const std::string File = appToHostPath(*Path);
+        if (void* Handle = dlopen(File.c_str(), RTLD_NOW | RTLD_NODELETE))
             return Handle;
+        // Most packages have no module. One that is there and doesn't load is a fault.
+        if (const ANSICHAR* Reason = dlerror(); std::filesystem::is_regular_file(File, Error))
+            GLog->Log(NAME_Warning, *appFromUtf8(Reason));
     }
     return nullptr;
 }
