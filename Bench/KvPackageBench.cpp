@@ -54,7 +54,6 @@ static const TCHAR* GetWorldFile()
         UClass* Class = DeclareClass(
             Types, TEXT("Thing"), UObject::StaticClass(),
             {TEXT("int Health"), TEXT("float Place[3]"), TEXT("string Title"), TEXT("object Next")});
-        Class->SetFlags(RF_KeepUnref);
         MakeObjects(World, Class);
         for (UPackage* Package : {UObject::CreatePackage(nullptr, TEXT("Core")), Types, World})
             UObject::SavePackage(Package, nullptr, RF_KeepUnref,

@@ -153,6 +153,10 @@ CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Supe
                               std::initializer_list<const TCHAR*> Properties = {});
 CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // and of its subclasses
 
+// Sends properties and functions of the class over the network while the condition holds.
+CORE_API void DeclareReplication(UClass* Class, const FCode& Condition,
+                                 std::initializer_list<const TCHAR*> Fields);
+
 // Declares a native function as the lists of natives do: "int(string S, string Find)". INDEX_NONE is no number.
 CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration);
 

@@ -38,27 +38,17 @@ private:
                    std::initializer_list<FField> Fields)
     {
         UClass* Class = DeclareClass(InPackage, Name, Super);
-        Class->SetFlags(RF_KeepUnref);
         Class->ClassFlags |= Flags;
-        FCode Script;
-        const auto AddCondition = [&](const TCHAR* Variable)
-        {
-            const INT Start = Script.Length();
-            Script.Put(KvCode::Var(FindField(Class, Variable)));
-            return _WORD(Start);
-        };
+        const auto Replicate = [&](const TCHAR* Name, const TCHAR* Condition)
+        { DeclareReplication(Class, KvCode::Var(FindField(Class, Condition)), {Name}); };
         for (const FField& Field : Fields)
         {
-            UProperty* Property = DeclareProperty(Class, Field.Declaration);
-            if (!Field.Condition)
-                continue;
-            Property->PropertyFlags |= PROP_Replicated;
-            Property->RepOffset = AddCondition(Field.Condition);
+            const UProperty* Property = DeclareProperty(Class, Field.Declaration);
+            if (Field.Condition)
+                Replicate(Property->GetName(), Field.Condition);
         }
-        UFunction* Function = FFunctionBuilder(Class, TEXT("void Fire()")).Finish();
-        Function->FunctionFlags |= FUNC_Net;
-        Function->RepOffset = AddCondition(TEXT("bOwned"));
-        Script.Store(Class);
+        FFunctionBuilder(Class, TEXT("void Fire()")).Finish();
+        Replicate(TEXT("Fire"), TEXT("bOwned"));
         Finish(Class);
         EXPECT_EQ(Class->ReplicatedFields.Num() + Class->ReplicatedElements.Num(), 0) << "in the editor";
     }

@@ -196,7 +196,6 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
                       UPackage* Types = NewPackage(TEXT("Types"));
                       UClass* Row =
                           DeclareClass(Types, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
-                      Row->SetFlags(RF_KeepUnref);
                       UPackage* Table = NewPackage(TEXT("Table"));
                       Field<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
                       Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");

@@ -105,7 +105,6 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
                   {
                       UClass* Mesh =
                           DeclareClass(NewPackage(TEXT("Types")), TEXT("Mesh"), UProbe::StaticClass());
-                      Mesh->SetFlags(RF_KeepUnref);
                       UProbe* Moved = SaveOne(TEXT("KalvexI"), TEXT("Moved"));
                       UObject* Cube = NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
                       NewProbe(NewPackage(TEXT("World")), TEXT("User"), Moved);
@@ -121,7 +120,6 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
                       SaveOne(TEXT("KalvexShare"), TEXT("Moved"));
                       UClass* Mesh =
                           DeclareClass(NewPackage(TEXT("Types")), TEXT("LodMesh"), UProbe::StaticClass());
-                      Mesh->SetFlags(RF_KeepUnref);
                       NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
                       EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
                       EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));

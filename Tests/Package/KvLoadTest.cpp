@@ -52,7 +52,6 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
     {
         UClass* Class =
             DeclareClass(NewPackage(TEXT("Types")), TEXT("Row"), UObject::StaticClass(), Properties);
-        Class->SetFlags(RF_KeepUnref);
         EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
         return Class;
     };
@@ -256,8 +255,7 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
             {
                 UPackage* Native = NewPackage(TEXT("PackageTest"));
                 UCounter::StaticClass()->Rename(TEXT("Replaced"));
-                DeclareClass(Native, TEXT("Counter"), UObject::StaticClass(), Properties)
-                    ->SetFlags(RF_KeepUnref);
+                DeclareClass(Native, TEXT("Counter"), UObject::StaticClass(), Properties);
                 EXPECT_TRUE(Save(Native));
             });
     };

@@ -36,23 +36,14 @@ protected:
         FinishState(Flying, Label(FName(TEXT("Begin"))) + Call(TEXT("Land"), {}) +
                                 Label(FName(TEXT("Again"))) + GotoLabel(Name(TEXT("Again"))) + Stop());
 
-        // The conditions under which properties are replicated stand in the class's own script.
-        const FCode First = Measure(TEXT("bFirst")), Second = Measure(TEXT("bSecond"));
-        (First + Second).Store(Thing);
-        for (const auto& [Name, Offset] :
-             {std::pair(TEXT("Ratio"), 0), std::pair(TEXT("Color"), First.Length())})
-        {
-            UProperty* Property = FindField(Thing, Name);
-            Property->PropertyFlags |= PROP_Replicated;
-            Property->RepOffset = _WORD(Offset);
-        }
+        DeclareReplication(Thing, Measure(TEXT("bFirst")), {TEXT("Ratio")});
+        DeclareReplication(Thing, Measure(TEXT("bSecond")), {TEXT("Color")});
     }
 
     void MakePackages()
     {
         UPackage* Types = NewPackage(TEXT("Types"));
         UClass* Thing = DeclareClass(Types, TEXT("Thing"), UObject::StaticClass());
-        Thing->SetFlags(RF_KeepUnref);
         UEnum* Colors = new (Thing, TEXT("Colors"), RF_Public) UEnum(nullptr);
         for (const TCHAR* Color : {TEXT("Red"), TEXT("Green"), TEXT("Blue")})
             Colors->Names.AddItem(Color);

@@ -56,7 +56,6 @@ protected:
         Class =
             DeclareClass(NewPackage(TEXT("States")), TEXT("Traveller"), USleeper::StaticClass(),
                          {TEXT("string Trace"), TEXT("int Count"), TEXT("name State"), TEXT("bool bWalks")});
-        Class->SetFlags(RF_KeepUnref);
         for (const TCHAR* Event : {TEXT("BeginState"), TEXT("EndState")})
             FFunctionBuilder(Class, *FString::Printf(TEXT("void %s()"), Event)).Finish();
     }

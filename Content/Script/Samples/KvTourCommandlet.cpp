@@ -127,5 +127,4 @@ void DeclareSamples(UPackage* Package)
     DeclareReverse(Tour);
     DeclareDraw(Tour);
     DeclareMain(Tour);
-    Tour->SetFlags(RF_KeepUnref);
 }

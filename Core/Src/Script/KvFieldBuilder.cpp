@@ -22,7 +22,7 @@ public:
     void Expect(const TCHAR* Other)
     {
         if (!Accept(Other))
-            GError->Logf(TEXT("Declaration: %s instead of %s before '%s'"), Current, Other, Text);
+            GError->Logf(TEXT("Declaration: '%s' instead of '%s'"), Current, Other);
     }
     FString Take()
     {
@@ -193,10 +193,12 @@ static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
 
 UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags)
 {
+    guard(DeclareProperty);
     FDeclaration Text(Declaration);
     UProperty* Property = TakeProperty(Text, Owner, Flags);
     Text.Expect(TEXT(""));
     return Property;
+    unguardf((TEXT("(%s, %s)"), Owner->GetFullName(), Declaration));
 }
 
 UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, std::initializer_list<const TCHAR*> Properties,
@@ -233,7 +235,8 @@ UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value)
 UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                      std::initializer_list<const TCHAR*> Properties)
 {
-    UClass* Class = new (Package, Name, RF_Public) UClass(Super);
+    UClass* Class =
+        new (Package, Name, RF_Public | RF_KeepUnref) UClass(Super); // whoever saves it names the flag
     Class->ProbeMask = Super->ProbeMask;
     Class->IgnoreMask = ~QWORD(0);
     Class->LabelTableOffset = 0xFFFF;
@@ -292,6 +295,7 @@ static UFunction* FindOverridden(UState* Owner, FName Name)
 
 FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : Owner(InOwner)
 {
+    guard(FFunctionBuilder::FFunctionBuilder);
     FDeclaration Text(Declaration);
     DWORD Flags = 0;
     INT Number = 0;
@@ -320,6 +324,7 @@ FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : 
     UProperty* Result = MakeProperty(Function, ReturnType, TEXT("ReturnValue"));
     Result->PropertyFlags |= PROP_Parm | PROP_ReturnParm;
     Append(Function, Result);
+    unguardf((TEXT("(%s, %s)"), Owner->GetFullName(), Declaration));
 }
 
 FFunctionBuilder& FFunctionBuilder::Local(const TCHAR* Declaration)
@@ -374,6 +379,34 @@ UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCH
     return FFunctionBuilder(Owner, *FString::Printf(TEXT("native(%i) %s %s%s"), Max(Number, 0),
                                                     *Text.Left(Parms), Name, *Text.Mid(Parms)))
         .Finish();
+}
+
+// The conditions stand one behind the other in the class's own script.
+void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_list<const TCHAR*> Fields)
+{
+    guard(DeclareReplication);
+    const _WORD Offset = _WORD(Class->Script.Num());
+    FCode Script;
+    for (const BYTE Byte : Class->Script)
+        Script.Put(Byte);
+    Script.Put(Condition).Store(Class);
+
+    for (const TCHAR* Name : Fields)
+    {
+        UField* Field = FindObject<UField>(Class, Name);
+        if (UProperty* Property = Cast<UProperty>(Field))
+        {
+            Property->PropertyFlags |= PROP_Replicated;
+            Property->RepOffset = Offset;
+            continue;
+        }
+        UFunction* Function = CastChecked<UFunction>(Field);
+        Function->FunctionFlags |= FUNC_Net;
+        Function->RepOffset = Offset;
+    }
+    FArchive Ar;
+    Class->Link(Ar, 0);
+    unguardf((TEXT("(%s)"), Class->GetFullName()));
 }
 
 // ---- States ------------------------------------------------------------------------------------------------
