@@ -88,7 +88,7 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
         Empty(Array);
         if (!Ar.CheckCount(Num))
             return;
-        if (SQWORD(Num) * Inner->ElementSize > MAX_STRUCT_SIZE)
+        if (SQWORD(Num) * Inner->ElementSize > MAX_ARRAY_SIZE)
         {
             Ar.SetError();
             return;

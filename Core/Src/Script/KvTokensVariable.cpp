@@ -19,15 +19,12 @@ struct FVariable::FElement
     BYTE* Find();
 };
 
-// No array of a script may take more; an index behind that is beyond memory.
-static constexpr INT MAX_ARRAY_BYTES = 256 * 1024 * 1024;
-
-// The element at an index, which the array grows to. Null for one beyond memory.
+// The element at an index, which the array grows to. Null for one that is too far away.
 static BYTE* GetElement(FArray& Array, INT Index, INT ElementSize)
 {
     if (Index >= Array.Num())
     {
-        if (SQWORD(Index + SQWORD(1)) * ElementSize > MAX_ARRAY_BYTES)
+        if (SQWORD(Index + SQWORD(1)) * ElementSize > MAX_ARRAY_SIZE)
             return nullptr;
         Array.AddZeroed(Index + 1 - Array.Num(), ElementSize);
     }
