@@ -11,7 +11,7 @@
 //                Return(Total));
 
 #include "KvScript.h"
-#include "KvSubsystem.h"
+#include "KvPackage.h"
 
 // ---- Code --------------------------------------------------------------------------------------------------
 

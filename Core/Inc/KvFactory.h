@@ -1,7 +1,7 @@
 #pragma once
 // Factories make objects, from nothing or from a file.
 
-#include "KvSubsystem.h"
+#include "KvClass.h"
 
 // The default object of each factory class says what the class makes and reads; an import makes instances of
 // the classes it needs.

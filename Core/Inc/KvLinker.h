@@ -1,7 +1,7 @@
 #pragma once
 // Package files: their tables, and the linkers that read and write them.
 
-#include "KvSubsystem.h"
+#include "KvPackage.h"
 
 constexpr DWORD PACKAGE_FILE_TAG = 0x9E2A83C1;
 
@@ -99,6 +99,8 @@ public:
     ULinker(UObject* InRoot, const TCHAR* InFilename);
     void Serialize(FArchive& Ar) override;
 
+    FName GetExportClassName(INT i);
+    FName GetExportClassPackage(INT i);
     FString GetImportFullName(INT i);
     FString GetExportFullName(INT i, const TCHAR* FakeRoot = nullptr);
 
@@ -137,8 +139,6 @@ public:
     UObject* IndexToObject(INT Index);
     void LoadAllObjects();
     void DetachExport(INT i);
-    FName GetExportClassPackage(INT i);
-    FName GetExportClassName(INT i);
 
     // Archive
     void Serialize(void* V, INT Length) override;

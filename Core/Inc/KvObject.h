@@ -203,8 +203,8 @@ class CORE_API KV_RECORD UObject : public FUnknown
     KV_RECORD_BODY
 public:
     using Super = UObject;
-    using WithinClass = UObject; // objects of a class lie inside an object of this one
-    static constexpr DWORD StaticClassFlags = 0x1;
+    using WithinClass = UObject;                   // objects of a class lie inside an object of this one
+    static constexpr DWORD StaticClassFlags = 0x1; // CLASS_Abstract
     static UClass PrivateStaticClass;
     static UClass* StaticClass() { return &PrivateStaticClass; }
     static const TCHAR* StaticConfigName() { return TEXT("System"); }
@@ -354,7 +354,7 @@ public:
     // Settings
     void LoadConfig(UBOOL Propagate = 0, UClass* Class = nullptr, const TCHAR* Filename = nullptr);
     void LoadLocalized(UBOOL Propagate = 0, UClass* Class = nullptr);
-    void SaveConfig(DWORD Flags = 0x4000, const TCHAR* Filename = nullptr);
+    void SaveConfig(DWORD Flags = 0x4000 /* PROP_Config */, const TCHAR* Filename = nullptr);
     static void ResetConfig(UClass* Class);
     static const TCHAR* GetLanguage() { return GLanguage; }
     static void SetLanguage(const TCHAR* LanguageExt);
@@ -425,6 +425,10 @@ private:
 
     // By name alone: no path, exactly this outer
     static UObject* FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass = 0);
+    INT GetOuterIndex() const
+    {
+        return Outer ? Outer->Index : 0;
+    }
     void SetLinker(ULinkerLoad* Linker, INT LinkerIndex);
     static void GrowHash();
     static void PurgeGarbage();

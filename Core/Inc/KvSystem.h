@@ -1,5 +1,4 @@
 #pragma once
-// The core's own settings, and what installable modules say about themselves.
 
 #include "KvSubsystem.h"
 
@@ -22,24 +21,4 @@ public:
 
 protected:
     USystem() {}
-};
-
-// An object that a module offers.
-struct FRegistryObjectInfo
-{
-    FString Name;
-    FString Class;
-    FString MetaClass;
-    FString Description;
-    FString Autodetect;
-};
-
-// An entry of the preferences tree.
-struct FPreferencesInfo
-{
-    FString Caption;
-    FString Parent; // the parent entry's caption
-    FString Class;
-    FName Category = NAME_None;
-    UBOOL Immediate = 0;
 };

@@ -111,15 +111,6 @@ const TCHAR* UStruct::GetNameCPP()
     return Result;
 }
 
-UBOOL UStruct::StructCompare(const void* A, const void* B)
-{
-    for (TFieldCursor<UProperty> It(this); It; ++It)
-        for (INT i = 0; i < It->ArrayDim; i++)
-            if (!It->Matches(A, B, i))
-                return 0;
-    return 1;
-}
-
 void UFunction::PostLoad()
 {
     UStruct::PostLoad();

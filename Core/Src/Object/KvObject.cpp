@@ -35,11 +35,6 @@ TMultiMap<FName, FName>* UObject::GObjPackageRemap = nullptr;
 
 static constexpr INT PathSize = 1024;
 
-static INT IndexOrZero(const UObject* Object)
-{
-    return Object ? Object->GetIndex() : 0;
-}
-
 void appFailCast(const UObject* Object, const UClass* Class)
 {
     GError->Logf(TEXT("Cast of %s to %s failed"), Object ? Object->GetFullName() : TEXT("NULL"),
@@ -50,7 +45,7 @@ void appFailCast(const UObject* Object, const UClass* Class)
 
 void UObject::HashObject()
 {
-    UObject*& First = GObjHash[GetObjectHash(Name, IndexOrZero(Outer))];
+    UObject*& First = GObjHash[GetObjectHash(Name, GetOuterIndex())];
     HashNext = First;
     First = this;
 }
@@ -86,7 +81,7 @@ void UObject::GrowHash()
         for (UObject* Object = GObjHash[i]; Object; Object = Object->HashNext)
         {
             const UBOOL IsDestroyed = (Object->ObjectFlags & RF_DestroyRouted) != 0;
-            const INT OuterIndex = IsDestroyed ? Object->_LinkerIndex : IndexOrZero(Object->Outer);
+            const INT OuterIndex = IsDestroyed ? Object->_LinkerIndex : Object->GetOuterIndex();
             UObject**& End = Ends[GetObjectHash(Object->Name, OuterIndex) >= OldSize];
             *End = Object;
             End = &Object->HashNext;
@@ -174,7 +169,7 @@ void UObject::Rename(const TCHAR* NewName)
 {
     guard(UObject::Rename);
     const FName NewFName = NewName ? FName(NewName) : MakeUniqueObjectName(Outer, Class);
-    UnhashObject(IndexOrZero(Outer));
+    UnhashObject(GetOuterIndex());
     GNull->Logf(TEXT("Renaming %s to %s"), *Name, *NewFName);
     Name = NewFName;
     HashObject();
@@ -220,7 +215,7 @@ static UBOOL IsOfClass(const UObject* Object, const UClass* Class, UBOOL ExactCl
 
 UObject* UObject::FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass)
 {
-    for (UObject* Object = GObjHash[GetObjectHash(ObjectName, IndexOrZero(Outer))]; Object;
+    for (UObject* Object = GObjHash[GetObjectHash(ObjectName, Outer ? Outer->Index : 0)]; Object;
          Object = Object->HashNext)
         if (Object->Name == ObjectName && Object->Outer == Outer && IsOfClass(Object, Class, ExactClass))
             return Object;

@@ -289,7 +289,7 @@ void UObject::Destroy()
     if (GObjInitialized && !GIsCriticalError && !GNull->IsDiscarding())
         GNull->Logf(NAME_DevKill, TEXT("Destroying %s"), GetFullName());
     SetLinker(nullptr, INDEX_NONE);
-    _LinkerIndex = Outer ? Outer->Index : 0; // what the destructor unhashes with
+    _LinkerIndex = GetOuterIndex(); // what the destructor unhashes with
     unguard;
 }
 

@@ -54,12 +54,12 @@ void UObject::Serialize(FArchive& Ar)
         Ar << NewName << NewOuter << Class;
         if (NewName != Name || NewOuter != Outer)
         {
-            UnhashObject(Outer ? Outer->Index : 0);
+            UnhashObject(GetOuterIndex());
             Name = NewName;
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                _LinkerIndex = Outer ? Outer->Index : 0; // as Destroy left it for the destructor
+                _LinkerIndex = GetOuterIndex(); // as Destroy left it for the destructor
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())

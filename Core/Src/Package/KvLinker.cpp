@@ -160,6 +160,22 @@ void ULinker::Serialize(FArchive& Ar)
     unguard;
 }
 
+FName ULinker::GetExportClassName(INT i)
+{
+    const INT ClassIndex = ExportMap(i).ClassIndex;
+    return ClassIndex < 0   ? ImportMap(-1 - ClassIndex).ObjectName
+           : ClassIndex > 0 ? ExportMap(ClassIndex - 1).ObjectName
+                            : FName(NAME_Class);
+}
+
+FName ULinker::GetExportClassPackage(INT i)
+{
+    const INT ClassIndex = ExportMap(i).ClassIndex;
+    return ClassIndex < 0   ? ImportMap(-1 - ImportMap(-1 - ClassIndex).PackageIndex).ObjectName
+           : ClassIndex > 0 ? LinkerRoot->GetFName()
+                            : FName(NAME_Core);
+}
+
 FString ULinker::GetImportFullName(INT i)
 {
     guard(ULinker::GetImportFullName);
@@ -177,11 +193,7 @@ FString ULinker::GetExportFullName(INT i, const TCHAR* FakeRoot)
     for (INT Outer = ExportMap(i).PackageIndex; Outer; Outer = ExportMap(Outer - 1).PackageIndex)
         Path = FString(*ExportMap(Outer - 1).ObjectName) + TEXT(".") + Path;
 
-    const INT ClassIndex = ExportMap(i).ClassIndex;
-    const FName ClassName = ClassIndex < 0   ? ImportMap(-ClassIndex - 1).ObjectName
-                            : ClassIndex > 0 ? ExportMap(ClassIndex - 1).ObjectName
-                                             : FName(NAME_Class);
     const FString Root = FakeRoot ? FakeRoot : LinkerRoot->GetPathName();
-    return FString(*ClassName) + TEXT(" ") + Root + TEXT(".") + Path;
+    return FString(*GetExportClassName(i)) + TEXT(" ") + Root + TEXT(".") + Path;
     unguard;
 }

@@ -18,22 +18,6 @@ private:
 
 // ---- Exports -----------------------------------------------------------------------------------------------
 
-FName ULinkerLoad::GetExportClassName(INT i)
-{
-    const INT ClassIndex = ExportMap(i).ClassIndex;
-    return ClassIndex < 0   ? ImportMap(-1 - ClassIndex).ObjectName
-           : ClassIndex > 0 ? ExportMap(ClassIndex - 1).ObjectName
-                            : FName(NAME_Class);
-}
-
-FName ULinkerLoad::GetExportClassPackage(INT i)
-{
-    const INT ClassIndex = ExportMap(i).ClassIndex;
-    return ClassIndex < 0   ? ImportMap(-1 - ImportMap(-1 - ClassIndex).PackageIndex).ObjectName
-           : ClassIndex > 0 ? LinkerRoot->GetFName()
-                            : FName(NAME_Core);
-}
-
 // The first export of those with the same hash. Objects may have moved from the one package to the other.
 INT& ULinkerLoad::GetBucket(FName ClassName, FName ClassPackage, FName ObjectName)
 {

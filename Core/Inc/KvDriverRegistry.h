@@ -1,0 +1,35 @@
+#pragma once
+// What installable modules say about themselves. UObject::GetRegistryObjects and GetPreferences find it.
+
+#include "KvClass.h"
+
+// An object that a module offers.
+struct FRegistryObjectInfo
+{
+    FString Name;
+    FString Class;
+    FString MetaClass;
+    FString Description;
+    FString Autodetect;
+};
+
+// An entry of the preferences tree.
+struct FPreferencesInfo
+{
+    FString Caption;
+    FString Parent; // the parent entry's caption
+    FString Class;
+    FName Category = NAME_None;
+    UBOOL Immediate = 0;
+};
+
+// Stands for a language in the driver registry.
+class CORE_API KV_RECORD ULanguage : public UObject
+{
+    KV_ABSTRACT_CLASS(ULanguage, UObject, CLASS_Transient | CLASS_Abstract)
+public:
+    ULanguage* SuperLanguage;
+
+protected:
+    ULanguage() {}
+};

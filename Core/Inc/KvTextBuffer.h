@@ -1,0 +1,21 @@
+#pragma once
+
+#include "KvClass.h"
+
+// A text that can be written to like a log; holds the source of scripts.
+class CORE_API KV_RECORD UTextBuffer : public UObject, public FOutputDevice
+{
+    KV_OBJECT_CLASS(UTextBuffer, UObject, 0)
+public:
+    INT Pos; // selection and first visible line, for a script editor
+    INT Top;
+    FString Text;
+
+    explicit UTextBuffer(const TCHAR* InText);
+    void Serialize(FArchive& Ar) override;
+    void Serialize(const TCHAR* Data, EName Event) override;
+
+protected:
+    UTextBuffer() {}
+};
+static_assert(sizeof(UTextBuffer) == 64);

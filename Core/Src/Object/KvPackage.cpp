@@ -1,0 +1,135 @@
+// Packages, their code modules, and how script classes and functions find their native code there.
+
+#include "Core.h"
+
+UPackage::UPackage()
+{
+    guard(UPackage::UPackage);
+    BindPackage(this);
+    unguard;
+}
+
+// The code module stays: what it registered lives as long as the process.
+void UPackage::Destroy()
+{
+    guard(UPackage::Destroy);
+    if (DllHandle)
+        GLog->Logf(TEXT("Unbound to %s%s"), GetName(), DLLEXT);
+    UObject::Destroy();
+    unguard;
+}
+
+void UPackage::Serialize(FArchive& Ar)
+{
+    guard(UPackage::Serialize);
+    UObject::Serialize(Ar);
+    unguard;
+}
+
+// ---- Code modules ------------------------------------------------------------------------------------------
+
+static UBOOL IsModuleName(const TCHAR* Name)
+{
+    for (; *Name; Name++)
+        if (!appIsAlnum(*Name) && *Name != '_' && *Name != '-')
+            return 0;
+    return 1;
+}
+
+void UObject::BindPackage(UPackage* Package)
+{
+    guard(UPackage::BindPackage);
+    if (Package->DllHandle || Package->GetOuter() || Package->AttemptedBind)
+        return;
+    Package->AttemptedBind = 1;
+    if (!IsModuleName(Package->GetName()))
+        return;
+
+    GObjNoRegister = 0;
+    Package->DllHandle = appGetDllHandle(Package->GetName());
+    GObjNoRegister = 1;
+    if (Package->DllHandle)
+    {
+        GLog->Logf(TEXT("Bound to %s%s"), Package->GetName(), DLLEXT);
+        ProcessRegistrants();
+    }
+    unguard;
+}
+
+void* UPackage::GetDllExport(const TCHAR* ExportName, UBOOL Checked)
+{
+    guard(UPackage::GetDllExport);
+    Checked = Checked && !ParseParam(appCmdLine(), TEXT("nobind"));
+    if (!DllHandle)
+    {
+        if (Checked)
+            GError->Logf(LocalizeError("NotDll", TEXT("Core")), GetName(), ExportName);
+        return nullptr;
+    }
+    void* Result = appGetDllExport(DllHandle, ExportName);
+    if (Result)
+        GNull->Logf(NAME_DevBind, TEXT("Found %s in %s%s"), ExportName, GetName(), DLLEXT);
+    else if (Checked)
+        GError->Logf(LocalizeError("NotInDll", TEXT("Core")), ExportName, GetName());
+    return Result;
+    unguard;
+}
+
+// ---- Native code -------------------------------------------------------------------------------------------
+
+void UField::Bind() {}
+
+void UClass::Bind()
+{
+    guard(UClass::Bind);
+    UStruct::Bind();
+    checktext(GIsEditor || GetSuperClass() || this == UObject::StaticClass(),
+              "GIsEditor || GetSuperClass() || this==UObject::StaticClass()");
+    if (!ClassConstructor && (GetFlags() & RF_Native))
+    {
+        TCHAR ExportName[NAME_SIZE + 16];
+        appSprintf(ExportName, TEXT("autoclass%s"), GetNameCPP());
+        UClass** ClassPtr = static_cast<UClass**>(GetOuterUPackage()->GetDllExport(ExportName, 0));
+        if (ClassPtr)
+        {
+            check(*ClassPtr);
+            checktext(*ClassPtr == this, "*ClassPtr==this");
+            ClassConstructor = (*ClassPtr)->ClassConstructor;
+        }
+        else if (!GIsEditor)
+            GError->Logf(TEXT("Can't bind to native class %s"), GetPathName());
+    }
+    if (!ClassConstructor && GetSuperClass())
+    {
+        GetSuperClass()->Bind();
+        ClassConstructor = GetSuperClass()->ClassConstructor;
+    }
+    check(GIsEditor || ClassConstructor);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UFunction::Bind()
+{
+    guard(UFunction::Bind);
+    if (!(FunctionFlags & FUNC_Native))
+    {
+        checktext(iNative == 0, "iNative==0");
+        Func = &TNativeFunc<&UObject::ProcessInternal>::Call;
+    }
+    else if (iNative == 0)
+    {
+        UClass* Owner = GetOwnerClass();
+        TCHAR ExportName[2 * NAME_SIZE + 16];
+        appSprintf(ExportName, TEXT("int%sexec%s"), Owner->GetNameCPP(), GetName());
+        if (void* Export = Owner->GetOuterUPackage()->GetDllExport(ExportName, 1))
+            Func = *static_cast<FNativeFunc*>(Export);
+    }
+    else
+    {
+        checktext(iNative < EX_Max, "iNative<EX_Max");
+        checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
+        Func = GNatives[iNative];
+        GDeclareNative(iNative, ReturnProperty);
+    }
+    unguard;
+}

@@ -1,0 +1,86 @@
+// What a struct does with a block of its values.
+
+#include "Core.h"
+
+UBOOL UStruct::StructCompare(const void* A, const void* B)
+{
+    for (TFieldCursor<UProperty> It(this); It; ++It)
+        for (INT i = 0; i < It->ArrayDim; i++)
+            if (!It->Matches(A, B, i))
+                return 0;
+    return 1;
+}
+
+void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
+{
+    // Old particle structs stored the range of their first parameter twice; the second value counts.
+    const UBOOL StoresRandTwice = Ar.Ver() < 76 && (appStricmp(GetName(), TEXT("FloatParams")) == 0 ||
+                                                    appStricmp(GetName(), TEXT("ColorParams")) == 0);
+    const TCHAR* Current = TEXT("None");
+    INT Index = 0;
+    guard(UStruct::SerializeBin);
+    for (TFieldCursor<UProperty> It(this); It; ++It)
+    {
+        Current = It->GetName();
+        Index = 0;
+        if (StoresRandTwice && appStricmp(Current, TEXT("Rand")) == 0)
+            It->SerializeItem(Ar, Data + It->Offset);
+        if (!It->ShouldSerializeValue(Ar))
+            continue;
+        // The struct may have grown since the value was stored.
+        for (; Index < It->ArrayDim && !(Ar.IsLoading() && Ar.AtEnd()); Index++)
+            It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
+    }
+    unguardf((TEXT("(%s %s[%i])"), GetFullName(), Current, Index));
+}
+
+// ---- References to dying objects ---------------------------------------------------------------------------
+
+static void CleanReference(UObject*& LinkedObject)
+{
+    if (!LinkedObject)
+        return;
+    checktext(LinkedObject->IsValid(), "LinkedObjects[k]->IsValid()");
+    if (!LinkedObject->IsPendingKill())
+        return;
+    if (GIsEditor)
+        LinkedObject->Modify();
+    LinkedObject = nullptr;
+}
+
+// Value is that of all the property's elements.
+static void CleanValue(UProperty* Property, BYTE* Value)
+{
+    for (INT i = 0; i < Property->ArrayDim; i++, Value += Property->ElementSize)
+    {
+        if (Property->IsA(UObjectProperty::StaticClass()))
+            CleanReference(*reinterpret_cast<UObject**>(Value));
+        else if (UStructProperty* Struct = Cast<UStructProperty>(Property))
+            Struct->Struct->CleanupDestroyed(Value);
+        else if (UFixedArrayProperty* Fixed = Cast<UFixedArrayProperty>(Property))
+            for (INT k = 0; k < Fixed->Count; k++)
+                CleanValue(Fixed->Inner, Value + k * Fixed->Inner->ElementSize);
+        else if (UArrayProperty* Dynamic = Cast<UArrayProperty>(Property))
+        {
+            FArray* Array = reinterpret_cast<FArray*>(Value);
+            for (INT k = 0; k < Array->Num(); k++)
+                CleanValue(Dynamic->Inner,
+                           static_cast<BYTE*>(Array->GetData()) + k * Dynamic->Inner->ElementSize);
+        }
+    }
+}
+
+// The members of the root class, an object's outer for one, stand last. They are the object system's own.
+void UStruct::CleanupDestroyed(BYTE* Data)
+{
+    guard(UStruct::CleanupDestroyed);
+    for (UObjectProperty* P = RefLink; P && P->GetOuter() != UObject::StaticClass(); P = P->NextReference)
+        for (INT i = 0; i < P->ArrayDim; i++)
+            CleanReference(reinterpret_cast<UObject**>(Data + P->Offset)[i]);
+    for (UStructProperty* P = StructLink; P; P = P->NextStruct)
+        for (INT i = 0; i < P->ArrayDim; i++)
+            P->Struct->CleanupDestroyed(Data + P->Offset + i * P->ElementSize);
+    for (UProperty* P = ArrayLink; P; P = P->ArrayLinkNext)
+        CleanValue(P, Data + P->Offset);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
