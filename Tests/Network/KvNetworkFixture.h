@@ -9,7 +9,7 @@ class FNetworkTest : public FPackageTest
 protected:
     FNetworkTest()
     {
-        EXPECT_EQ(InProcess([&] { MakePackages(); }), 0);
+        InProcess([&] { MakePackages(); });
         GIsEditor = 0;
         Hero = LoadObject<UClass>(nullptr, TEXT("Game.Hero"));
         Pawn = Hero->GetSuperClass();

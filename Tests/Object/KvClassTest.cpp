@@ -1,81 +1,129 @@
-// Names that stand for settings, the current language, and what classes know of each other.
+// Classes, functions and states: what they inherit, replace and know of each other.
 
-#include "FConfigCacheIni.h"
 #include "KvAssembler.h"
 #include "../Common/KvPropertyFixture.h"
-#include "../Common/KvFilesFolder.h"
 
-class KV_EXPORT KV_RECORD UTalker : public UObject
+class FClassTest : public FPropertyTest
 {
-    KV_OBJECT_CLASS(UTalker, UObject, 0)
-public:
-    INT Changes;
-    void LanguageChange() override { Changes++; }
 };
-KV_IMPLEMENT_CLASS(UTalker)
 
-class KV_EXPORT KV_RECORD UMeasuringCommandlet : public UCommandlet
+TEST_F(FClassTest, AClassCanDeriveFromOneThatWasNeverLaidOut)
 {
-    KV_OBJECT_CLASS(UMeasuringCommandlet, UCommandlet, 0)
+    UClass* Base = new (Package, TEXT("Base")) UClass(UObject::StaticClass());
+    UClass* Class = new (Package, TEXT("Subclass")) UClass(Base);
+    UProperty* Level = Add<UByteProperty>(Class, TEXT("Level"));
+    Linked(Class);
+    EXPECT_EQ(Level->Offset, 40);
+    EXPECT_EQ(Class->PropertiesSize, 44);
+}
+
+class KV_EXPORT KV_RECORD UNativeFlags : public UObject
+{
+    KV_OBJECT_CLASS(UNativeFlags, UObject, 0)
 public:
-    INT Main(const TCHAR* Parms) override { return appStrlen(Parms); }
-};
-KV_IMPLEMENT_CLASS(UMeasuringCommandlet)
-
-class FClassTest : public FPropertyTest, protected FFilesFolder
-{
-protected:
-    FClassTest()
+    UBOOL First, Second;
+    void StaticConstructor()
     {
-        WriteFile("System.ini", "[Test.Engine]\nTalker=TestPackage.Group.Talker\n");
-        WriteFile("User.ini", "[Test.Engine]\nTalker=Nobody\n");
-        WriteFile("Core.int", "[General]\nTrue=True\nNone=None\n");
-        WriteFile("Core.frt", "[General]\nTrue=Vrai\nNone=" + std::string(100, 'x') + "\n");
-        GConfig = FConfigCacheIni::Factory();
-        GConfig->Init(TEXT("System.ini"), TEXT("User.ini"), 0);
-        GIsStarted = 1;
+        new (GetClass(), TEXT("First"), RF_Public) UBoolProperty(CPP_PROPERTY(First), TEXT(""), PROP_Config);
+        new (GetClass(), TEXT("Second"), RF_Public)
+            UBoolProperty(CPP_PROPERTY(Second), TEXT(""), PROP_Config);
     }
-    ~FClassTest() override { delete std::exchange(GConfig, nullptr); }
 };
+KV_IMPLEMENT_CLASS(UNativeFlags)
 
-TEST_F(FClassTest, ANameMayStandForASetting)
+TEST_F(FClassTest, NativePropertiesStayWhereTheirMembersAre)
 {
-    UTalker* Talker = new (UObject::CreatePackage(Package, TEXT("Group")), TEXT("Talker")) UTalker;
-    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Test.Engine.Talker")), Talker);
-    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("USR:Test.Engine.Talker")), nullptr);
-    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Engine.Engine")), nullptr) << "a section and its key";
-
-    UObject* Outer = nullptr;
-    const TCHAR* Name = TEXT("ini:Test.Engine.Missing");
-    EXPECT_THROW(UObject::ResolveName(Outer, Name, 1, 1), const TCHAR*);
-    EXPECT_TRUE(UObject::CreatePackage(nullptr, Name));
+    UClass* Class = UNativeFlags::StaticClass();
+    const UBoolProperty* Second = Cast<UBoolProperty>(FindField(Class, TEXT("SECOND")));
+    ASSERT_TRUE(Second);
+    EXPECT_EQ(Second->Offset, 44);
+    EXPECT_EQ(Second->BitMask, 1u) << "each is a word of its own";
+    EXPECT_EQ(Class->PropertiesSize, 48);
+    EXPECT_EQ(Class->ConfigLink, Second) << "native properties stand in reverse order";
 }
 
-TEST_F(FClassTest, EveryObjectHearsOfAnotherLanguage)
+class KV_EXPORT KV_RECORD UMoreNativeFlags : public UNativeFlags
 {
-    UTalker* Talker = new (Package) UTalker;
-    UObject::SetLanguage(TEXT("INT"));
-    EXPECT_EQ(Talker->Changes, 0) << "it was that language already";
-    UObject::SetLanguage(TEXT("frt"));
-    EXPECT_EQ(Talker->Changes, 1);
-    EXPECT_EQ(Narrow(GTrue), "Vrai");
-    EXPECT_EQ(Narrow(GNone), std::string(63, 'x'));
-    EXPECT_EQ(Narrow(UObject::GetLanguage()), "frt");
+    KV_OBJECT_CLASS(UMoreNativeFlags, UNativeFlags, 0)
+};
+KV_IMPLEMENT_CLASS(UMoreNativeFlags)
+
+TEST_F(FClassTest, ALoadedClassTakesThePlaceOfANativeOne)
+{
+    UClass* Class = ConstructObject<UClass>(UClass::StaticClass(), UNativeFlags::StaticClass()->GetOuter(),
+                                            TEXT("NativeFlags"));
+    ASSERT_EQ(Class, UNativeFlags::StaticClass());
+    Class->SuperField = UObject::StaticClass();
+    UProperty* First = Add<UIntProperty>(Class, TEXT("First"));
+    UProperty* Second = Add<UIntProperty>(Class, TEXT("Second"), 1, PROP_Config);
+    UFunction* Jump = new (Class, TEXT("Jump")) UFunction(nullptr);
+    Second->Next = Jump;
+    Linked(Class);
+    Class->PostLoad();
+    UClass* Subclass = UMoreNativeFlags::StaticClass();
+    EXPECT_EQ(Subclass->PropertyLink, First);
+    EXPECT_EQ(Subclass->ConfigLink, Second);
+    EXPECT_EQ((new (Package) UMoreNativeFlags)->FindFunction(TEXT("Jump")), Jump);
 }
 
-TEST_F(FClassTest, ACommandletIsReachedThroughItsScriptEvent)
+TEST_F(FClassTest, AStateFindsItsOwnFunctionsBeforeInheritedOnes)
 {
-    FFunctionBuilder(UCommandlet::StaticClass(), TEXT("native int Main(string Parms)")).Finish();
-    FArchive Ar;
-    UMeasuringCommandlet::StaticClass()->Link(Ar, 0);
-    UCommandlet* Commandlet = new (Package) UMeasuringCommandlet;
+    UClass* Base = new (Package, TEXT("actor")) UClass(UObject::StaticClass());
+    UFunction* Inherited = new (Base, TEXT("Jump")) UFunction(nullptr);
+    Base->Children = Inherited;
+    Linked(Base);
+    UClass* Class = new (Package, TEXT("Hero")) UClass(Base);
+    UState* State = new (Class, TEXT("Flying")) UState(nullptr);
+    UFunction* InState = new (State, TEXT("Jump")) UFunction(nullptr);
+    State->Children = InState;
+    Class->Children = State;
+    Linked(State);
+    Linked(Class);
+    EXPECT_EQ(Narrow(Class->GetNameCPP()), "AHero");
+
+    UObject* Hero = UObject::StaticConstructObject(Class, Package);
+    EXPECT_EQ(Hero->FindFunction(TEXT("Jump")), Inherited);
+    EXPECT_EQ(Hero->FindState(TEXT("Flying")), State);
+    EXPECT_EQ(Hero->FindState(TEXT("Jump")), nullptr);
+    Hero->InitExecution();
+    Hero->GetStateFrame()->StateNode = State;
+    EXPECT_EQ(Hero->FindFunction(TEXT("Jump")), InState);
+    EXPECT_EQ(Hero->FindFunction(TEXT("Jump"), 1), Inherited);
+
+    Hero->GetStateFrame()->ProbeMask = ~(QWORD(1) << 63 | 1);
+    EXPECT_FALSE(Hero->IsProbing(NAME_Spawned));
+    EXPECT_TRUE(Hero->IsProbing(NAME_Destroyed));
+    EXPECT_FALSE(Hero->IsProbing(NAME_All));
+    EXPECT_TRUE(Hero->IsProbing(NAME_ConnectFailure)) << "no probe event";
+
+    EXPECT_EQ(Hero->FindFunctionChecked(TEXT("Missing")), nullptr) << "scripting is off";
     GIsScriptable = 1;
-    EXPECT_EQ(Commandlet->eventMain(TEXT("a b c")), 5);
+    EXPECT_EQ(Fatal([&] { Hero->FindFunctionChecked(TEXT("Missing")); }),
+              "Failed to find function Missing in Hero TestPackage.Hero0");
+}
 
-    UClass* Idle = DeclareClass(Package, TEXT("Idle"), UCommandlet::StaticClass());
-    UCommandlet* WithoutMain = ConstructObject<UCommandlet>(Idle, Package);
-    EXPECT_EQ(Fatal([&] { WithoutMain->Main(TEXT("")); }),
-              "Failed to find function Main in Idle TestPackage.Idle0");
+TEST_F(FClassTest, AFunctionKnowsItsParameterBlock)
+{
+    UClass* Class = new (Package, TEXT("Owner")) UClass(UObject::StaticClass());
+    UFunction* Function = new (Class, TEXT("Add"), RF_Public) UFunction(nullptr);
+    Add<UBoolProperty>(Function, TEXT("bA"), 1, PROP_Parm);
+    UBoolProperty* Second = Add<UBoolProperty>(Function, TEXT("bB"), 1, PROP_Parm);
+    UProperty* Return = Add<UByteProperty>(Function, TEXT("ReturnValue"), 1, PROP_Parm | PROP_ReturnParm);
+    Add<UStrProperty>(Function, TEXT("Local"));
+    Linked(Function);
+    Function->LinkParameters();
+    EXPECT_EQ(Second->Offset, 4);
+    EXPECT_EQ(Second->BitMask, 1u);
+    EXPECT_EQ(Function->NumParms, 3);
+    EXPECT_EQ(Function->ParmsSize, 9);
+    EXPECT_EQ(Function->ReturnValueOffset, 8);
+    EXPECT_EQ(Function->GetReturnProperty(), Return);
+    EXPECT_EQ(Function->PropertiesSize, 24);
+
+    Add<UIntProperty>(Function, TEXT("Numbers"), 0x4000, PROP_Parm);
+    Function->Children = FindField(Function, TEXT("Numbers"));
+    Linked(Function);
+    EXPECT_THROW(Function->LinkParameters(), const TCHAR*) << "larger than a function can tell";
 }
 
 TEST_F(FClassTest, AClassKnowsWhenAnotherHasChanged)
@@ -96,41 +144,25 @@ TEST_F(FClassTest, AClassKnowsWhenAnotherHasChanged)
     EXPECT_FALSE(User->Dependencies(0).IsUpToDate());
 }
 
-// Serves numbers 1, 2, 3 ... to whoever loads.
-class FCountingArchive : public FArchive
+class KV_EXPORT KV_RECORD UMeasuringCommandlet : public UCommandlet
 {
+    KV_OBJECT_CLASS(UMeasuringCommandlet, UCommandlet, 0)
 public:
-    explicit FCountingArchive(INT Version)
-    {
-        ArVer = Version;
-        ArIsLoading = ArIsPersistent = 1;
-    }
-    void Serialize(void* V, INT Length) override { *static_cast<INT*>(V) = ++Count; }
-
-    INT Count = 0;
+    INT Main(const TCHAR* Parms) override { return appStrlen(Parms); }
 };
+KV_IMPLEMENT_CLASS(UMeasuringCommandlet)
 
-TEST_F(FClassTest, APlainBlockHoldsWhatIsStoredOnly)
+TEST_F(FClassTest, ACommandletIsReachedThroughItsScriptEvent)
 {
-    UStruct* Struct = NewStruct(TEXT("ColorParams"));
-    Add<UIntProperty>(Struct, TEXT("Rand"), 2);
-    Add<UIntProperty>(Struct, TEXT("Native"), 1, PROP_Native);
-    Add<UIntProperty>(Struct, TEXT("Transient"), 1, PROP_Transient);
-    Add<UIntProperty>(Struct, TEXT("Last"));
-    Linked(Struct);
+    FFunctionBuilder(UCommandlet::StaticClass(), TEXT("native int Main(string Parms)")).Finish();
+    FArchive Ar;
+    UMeasuringCommandlet::StaticClass()->Link(Ar, 0);
+    UCommandlet* Commandlet = new (Package) UMeasuringCommandlet;
+    GIsScriptable = 1;
+    EXPECT_EQ(Commandlet->eventMain(TEXT("a b c")), 5);
 
-    const struct
-    {
-        INT Version;
-        std::array<INT, 5> Expected;
-    } Cases[] = {
-        {76, {1, 2, 0, 0, 3}}, {75, {2, 3, 0, 0, 4}}, // old files hold the first value twice
-    };
-    for (const auto& Case : Cases)
-    {
-        std::array<INT, 5> Block{};
-        FCountingArchive Ar(Case.Version);
-        Struct->SerializeBin(Ar, reinterpret_cast<BYTE*>(Block.data()));
-        EXPECT_EQ(Block, Case.Expected) << Case.Version;
-    }
+    UClass* Idle = DeclareClass(Package, TEXT("Idle"), UCommandlet::StaticClass());
+    UCommandlet* WithoutMain = ConstructObject<UCommandlet>(Idle, Package);
+    EXPECT_EQ(Fatal([&] { WithoutMain->Main(TEXT("")); }),
+              "Failed to find function Main in Idle TestPackage.Idle0");
 }

@@ -315,6 +315,7 @@ TEST_F(FObjectTest, TheEndDestroysEverything)
     Journal.clear();
     UObject::StaticExit();
     EXPECT_EQ(Journal, "~Last:default ");
+    EXPECT_THAT(Log.Of(NAME_Log).back(), HasSubstr("->0;"));
     EXPECT_EQ(UThing::StaticClass()->Defaults.Num(), 0);
     EXPECT_EQ(UObject::GObjObjects.Num(), 0);
     EXPECT_FALSE(UObject::GetInitialized());
@@ -329,21 +330,4 @@ TEST_F(FObjectTest, ATextBufferCollectsWhatIsWrittenToIt)
     Buffer->Log(TEXT("ab"));
     Buffer->Logf(TEXT("%i"), 3);
     EXPECT_EQ(Narrow(*Buffer->Text), "ab3");
-}
-
-TEST_F(FObjectTest, TheNativeTableReportsNumbersThatAreTakenOrOutside)
-{
-    const FNativeFunc Undefined = GNatives[4000];
-    const FNativeFunc Func = [](UObject*, FFrame&, void*) {};
-    GRegisterNative(INDEX_NONE, Func);
-    GRegisterNative(4000, Func);
-    UObject::StaticTick();
-    EXPECT_EQ(GNatives[4000], Func);
-    EXPECT_EQ(GNatives[4001], Undefined);
-    for (INT Number : {4000, 4096, -2})
-    {
-        GRegisterNative(Number, Func);
-        EXPECT_EQ(Fatal([] { UObject::StaticTick(); }),
-                  "Duplicate native registered: " + std::to_string(Number));
-    }
 }

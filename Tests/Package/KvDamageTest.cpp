@@ -96,7 +96,7 @@ public:
 protected:
     FDamageTest()
     {
-        EXPECT_EQ(InProcess([&] { MakePackages(); }), 0);
+        InProcess([&] { MakePackages(); });
         Original = ReadFile("Types.kv");
     }
 
@@ -109,7 +109,7 @@ protected:
         *Next = GetParam();
         while (*Next < Count)
         {
-            const INT Status = InProcess(
+            const INT Status = StatusOf(
                 [&]
                 {
                     while (*Next < Count)
@@ -190,18 +190,16 @@ INSTANTIATE_TEST_SUITE_P(Share, FDamageTest, testing::Range(0, FDamageTest::Shar
 
 TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UPackage* Types = NewPackage(TEXT("Types"));
-                      UClass* Row =
-                          DeclareClass(Types, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
-                      UPackage* Table = NewPackage(TEXT("Table"));
-                      Field<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
-                      Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
-                      EXPECT_TRUE(Save(Types) && Save(Table));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            UPackage* Types = NewPackage(TEXT("Types"));
+            UClass* Row = DeclareClass(Types, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
+            UPackage* Table = NewPackage(TEXT("Table"));
+            Field<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
+            Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
+            EXPECT_TRUE(Save(Types) && Save(Table));
+        });
     // The value takes in the name that ends the properties, and with it all of the object.
     std::string File = ReadFile("Table.kv");
     char& Size = File[File.find("own text") - 2];

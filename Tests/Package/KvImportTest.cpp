@@ -15,18 +15,17 @@ protected:
         EXPECT_TRUE(Save(NewPackage(PackageName)));
         return Probe;
     }
-    // World.User refers to Stock.Good; then Stock is saved anew, with other objects.
-    void ChangeStock(const std::function<void()>& SaveNewStock)
+    // World.User and World.Late refer to Stock.Good.
+    static void SaveWorld()
     {
-        ASSERT_EQ(InProcess(
-                      [&]
-                      {
-                          UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
-                          NewProbe(NewPackage(TEXT("World")), TEXT("User"), Good);
-                          EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
-                      }),
-                  0);
-        ASSERT_EQ(InProcess(SaveNewStock), 0);
+        InProcess(
+            []
+            {
+                UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
+                for (const TCHAR* Name : {TEXT("User"), TEXT("Late")})
+                    NewProbe(NewPackage(TEXT("World")), Name, Good);
+                EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+            });
     }
     UPackage* LoadWorld(DWORD Flags = 0)
     {
@@ -40,37 +39,28 @@ TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
 {
     for (const DWORD Flags : {0, INT(RF_Public)}) // Good is private, then gone
     {
-        ASSERT_NO_FATAL_FAILURE(
-            ChangeStock([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); }));
-        EXPECT_EQ(InProcess(
-                      [&]
-                      {
-                          EXPECT_FALSE(LoadWorld());
-                          EXPECT_THAT(Log.Of(NAME_Warning), Contains(HasSubstr("FailedLoad")));
-                          EXPECT_EQ(UObject::GObjLoaders.Num(), 2) << "of PackageTest and Stock";
+        SaveWorld();
+        InProcess([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); });
+        InProcess(
+            [&]
+            {
+                EXPECT_FALSE(LoadWorld());
+                EXPECT_THAT(Log.Of(NAME_Warning), Contains(HasSubstr("FailedLoad")));
+                EXPECT_EQ(UObject::GObjLoaders.Num(), 2) << "of PackageTest and Stock";
 
-                          UPackage* World = LoadWorld(LOAD_Tolerant);
-                          ASSERT_TRUE(World);
-                          EXPECT_TRUE(World->PackageFlags & PKG_HasBrokenImports);
-                          EXPECT_THAT(Log.Of(NAME_Log),
-                                      Contains("Broken import: Probe Probe Stock.Good (file Stock.kv)"));
-                          EXPECT_FALSE(GetUser()->Partner);
-                      }),
-                  0);
+                UPackage* World = LoadWorld(LOAD_Tolerant);
+                ASSERT_TRUE(World);
+                EXPECT_TRUE(World->PackageFlags & PKG_HasBrokenImports);
+                EXPECT_THAT(Log.Of(NAME_Log),
+                            Contains("Broken import: Probe Probe Stock.Good (file Stock.kv)"));
+                EXPECT_FALSE(GetUser()->Partner);
+            });
     }
 }
 
 TEST_F(FImportTest, AClosedPackageIsOpenedAgainWhenItIsNeeded)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
-                      NewProbe(NewPackage(TEXT("World")), TEXT("User"), Good);
-                      NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Good);
-                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
-                  }),
-              0);
+    SaveWorld();
     UObject* Good = Load(TEXT("World.User"))->Partner;
     ASSERT_TRUE(Good);
     UObject::ResetLoaders(Good->GetOuter(), 0, 1);
@@ -83,16 +73,8 @@ TEST_F(FImportTest, AClosedPackageIsOpenedAgainWhenItIsNeeded)
 
 TEST_F(FImportTest, ObjectsThatExistInMemoryAloneAreFoundInEveryBatch)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UProbe* Good = SaveOne(TEXT("Stock"), TEXT("Good"));
-                      NewProbe(NewPackage(TEXT("World")), TEXT("User"), Good);
-                      NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Good);
-                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
-                  }),
-              0);
-    ASSERT_EQ(InProcess([&] { SaveOne(TEXT("Stock"), TEXT("Other")); }), 0);
+    SaveWorld();
+    InProcess([&] { SaveOne(TEXT("Stock"), TEXT("Other")); });
     UProbe* Made = NewProbe(NewPackage(TEXT("Stock")), TEXT("Good"));
     EXPECT_EQ(Load(TEXT("World.User"))->Partner, Made);
     EXPECT_EQ(Load(TEXT("World.Late"))->Partner, Made);
@@ -100,31 +82,27 @@ TEST_F(FImportTest, ObjectsThatExistInMemoryAloneAreFoundInEveryBatch)
 
 TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UClass* Mesh =
-                          DeclareClass(NewPackage(TEXT("Types")), TEXT("Mesh"), UProbe::StaticClass());
-                      UProbe* Moved = SaveOne(TEXT("KalvexI"), TEXT("Moved"));
-                      UObject* Cube = NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
-                      NewProbe(NewPackage(TEXT("World")), TEXT("User"), Moved);
-                      NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Cube);
-                      EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
-                  }),
-              0);
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      SaveOne(TEXT("KalvexShare"), TEXT("Moved"));
-                      UClass* Mesh =
-                          DeclareClass(NewPackage(TEXT("Types")), TEXT("LodMesh"), UProbe::StaticClass());
-                      NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            UClass* Mesh = DeclareClass(NewPackage(TEXT("Types")), TEXT("Mesh"), UProbe::StaticClass());
+            UProbe* Moved = SaveOne(TEXT("KalvexI"), TEXT("Moved"));
+            UObject* Cube = NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
+            NewProbe(NewPackage(TEXT("World")), TEXT("User"), Moved);
+            NewProbe(NewPackage(TEXT("World")), TEXT("Late"), Cube);
+            EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+            EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
+            EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+        });
+    InProcess(
+        [&]
+        {
+            SaveOne(TEXT("KalvexShare"), TEXT("Moved"));
+            UClass* Mesh = DeclareClass(NewPackage(TEXT("Types")), TEXT("LodMesh"), UProbe::StaticClass());
+            NewObject(Mesh, NewPackage(TEXT("Stock")), TEXT("Cube"));
+            EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+            EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
+        });
     // The old package has no file any more; then it has one, without the object.
     const auto ExpectBoth = [&]
     {
@@ -134,9 +112,9 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
                   "LodMesh Stock.Cube");
     };
     std::filesystem::remove("KalvexI.kv");
-    EXPECT_EQ(InProcess(ExpectBoth), 0);
-    ASSERT_EQ(InProcess([&] { EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI")))); }), 0);
-    EXPECT_EQ(InProcess(ExpectBoth), 0);
+    InProcess(ExpectBoth);
+    InProcess([&] { EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI")))); });
+    InProcess(ExpectBoth);
 }
 
 TEST_F(FImportTest, AnObjectIsFoundInItsOwnGroup)
@@ -146,15 +124,13 @@ TEST_F(FImportTest, AnObjectIsFoundInItsOwnGroup)
         const TCHAR *User, *Place;
     } References[] = {
         {TEXT("A"), TEXT("Stock")}, {TEXT("B"), TEXT("Stock.Group")}, {TEXT("C"), TEXT("Stock.Stock")}};
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      for (const auto& [User, Place] : References)
-                          NewProbe(NewPackage(TEXT("World")), User,
-                                   NewProbe(NewPackage(Place), TEXT("Good")));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))) && Save(NewPackage(TEXT("World"))));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            for (const auto& [User, Place] : References)
+                NewProbe(NewPackage(TEXT("World")), User, NewProbe(NewPackage(Place), TEXT("Good")));
+            EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))) && Save(NewPackage(TEXT("World"))));
+        });
     ASSERT_TRUE(LoadWorld());
     for (const auto& [User, Place] : References)
         EXPECT_EQ(

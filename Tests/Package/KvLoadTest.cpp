@@ -1,13 +1,15 @@
 #include "KvProbe.h"
 #include "KvSamplePackages.h"
 
+using testing::Contains;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 
 KV_IMPLEMENT_CLASS(UProbe)
 
 TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
 {
-    ASSERT_EQ(InProcess([&] { MakePackages(); }), 0);
+    InProcess([&] { MakePackages(); });
 
     UPackage* World = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("World")));
     ASSERT_TRUE(World);
@@ -55,22 +57,21 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
         EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
         return Class;
     };
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UClass* Row = SaveClass({TEXT("int A"), TEXT("string B"), TEXT("int C")});
-                      UPackage* Table = NewPackage(TEXT("Table"));
-                      for (const TCHAR* Name : {TEXT("First"), TEXT("Second")})
-                      {
-                          UObject* Object = NewObject(Row, Table, Name);
-                          Field<INT>(Object, TEXT("A")) = 1;
-                          Field<FString>(Object, TEXT("B")) = TEXT("two");
-                          Field<INT>(Object, TEXT("C")) = 3;
-                      }
-                      EXPECT_TRUE(Save(Table));
-                  }),
-              0);
-    ASSERT_EQ(InProcess([&] { SaveClass({TEXT("float C"), TEXT("int A")}); }), 0);
+    InProcess(
+        [&]
+        {
+            UClass* Row = SaveClass({TEXT("int A"), TEXT("string B"), TEXT("int C")});
+            UPackage* Table = NewPackage(TEXT("Table"));
+            for (const TCHAR* Name : {TEXT("First"), TEXT("Second")})
+            {
+                UObject* Object = NewObject(Row, Table, Name);
+                Field<INT>(Object, TEXT("A")) = 1;
+                Field<FString>(Object, TEXT("B")) = TEXT("two");
+                Field<INT>(Object, TEXT("C")) = 3;
+            }
+            EXPECT_TRUE(Save(Table));
+        });
+    InProcess([&] { SaveClass({TEXT("float C"), TEXT("int A")}); });
 
     UObject* Table = UObject::LoadPackage(nullptr, TEXT("Table"));
     ASSERT_TRUE(Table);
@@ -92,19 +93,18 @@ TEST_F(FPackageTest, ObjectsOutliveAChangeOfTheirClass)
 
 TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UPackage* Far = NewPackage(TEXT("Far"));
-                      UPackage* Near = NewPackage(TEXT("Near"));
-                      UObject* FarA = NewProbe(Far, TEXT("FarA"), NewProbe(Far, TEXT("FarB")));
-                      NewProbe(Near, TEXT("NearD"), NewProbe(Near, TEXT("NearA")));
-                      NewProbe(Near, TEXT("NearC"), FarA);
-                      NewProbe(Near, TEXT("NearB"), FindObject<UObject>(Near, TEXT("NearD")));
-                      EXPECT_TRUE(Save(Far));
-                      EXPECT_TRUE(Save(Near));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            UPackage* Far = NewPackage(TEXT("Far"));
+            UPackage* Near = NewPackage(TEXT("Near"));
+            UObject* FarA = NewProbe(Far, TEXT("FarA"), NewProbe(Far, TEXT("FarB")));
+            NewProbe(Near, TEXT("NearD"), NewProbe(Near, TEXT("NearA")));
+            NewProbe(Near, TEXT("NearC"), FarA);
+            NewProbe(Near, TEXT("NearB"), FindObject<UObject>(Near, TEXT("NearD")));
+            EXPECT_TRUE(Save(Far));
+            EXPECT_TRUE(Save(Near));
+        });
     UProbe::Read.clear();
     ASSERT_TRUE(Load(TEXT("Near.NearC")));
     EXPECT_THAT(UProbe::Read, ElementsAre("NearC", "FarA", "FarB"));
@@ -116,21 +116,19 @@ TEST_F(FProbeTest, ObjectsAreReadInTheOrderOfTheirFiles)
 
 TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UPackage* World = NewPackage(TEXT("World"));
-                      for (UObject* Outer :
-                           {World, NewPackage(TEXT("World.Group")), NewPackage(TEXT("World.Zone"))})
-                          NewProbe(Outer, TEXT("Inner"));
-                      NewProbe(NewPackage(TEXT("World.Zone")), TEXT("Only"));
-                      EXPECT_TRUE(Save(World));
-                      UPackage* Share = NewPackage(TEXT("KalvexShare"));
-                      NewProbe(Share, TEXT("Moved"));
-                      EXPECT_TRUE(Save(Share));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI"))));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            UPackage* World = NewPackage(TEXT("World"));
+            for (UObject* Outer : {World, NewPackage(TEXT("World.Group")), NewPackage(TEXT("World.Zone"))})
+                NewProbe(Outer, TEXT("Inner"));
+            NewProbe(NewPackage(TEXT("World.Zone")), TEXT("Only"));
+            EXPECT_TRUE(Save(World));
+            UPackage* Share = NewPackage(TEXT("KalvexShare"));
+            NewProbe(Share, TEXT("Moved"));
+            EXPECT_TRUE(Save(Share));
+            EXPECT_TRUE(Save(NewPackage(TEXT("KalvexI"))));
+        });
     for (const TCHAR* Path : {TEXT("World.Inner"), TEXT("World.Group.Inner"), TEXT("World.Zone.Inner")})
     {
         const UProbe* Inner = Load(Path);
@@ -188,19 +186,18 @@ TEST_F(FProbeTest, TheCallerDecidesWhatAFailureDoes)
 
 TEST_F(FProbeTest, LazyDataWaitsForItsUseOrItsReadersEnd)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      UPackage* World = NewPackage(TEXT("World"));
-                      for (const TCHAR* Name : {TEXT("A"), TEXT("B")})
-                          for (const BYTE Byte : {1, 2, 3})
-                          {
-                              UProbe* Probe = FindObject<UProbe>(World, Name);
-                              (Probe ? Probe : NewProbe(World, Name))->Data.AddItem(Byte);
-                          }
-                      EXPECT_TRUE(Save(World));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            UPackage* World = NewPackage(TEXT("World"));
+            for (const TCHAR* Name : {TEXT("A"), TEXT("B")})
+                for (const BYTE Byte : {1, 2, 3})
+                {
+                    UProbe* Probe = FindObject<UProbe>(World, Name);
+                    (Probe ? Probe : NewProbe(World, Name))->Data.AddItem(Byte);
+                }
+            EXPECT_TRUE(Save(World));
+        });
     GLazyLoad = 1;
     UProbe* A = Load(TEXT("World.A"));
     UProbe* B = Load(TEXT("World.B"));
@@ -217,13 +214,12 @@ TEST_F(FProbeTest, LazyDataWaitsForItsUseOrItsReadersEnd)
 
 TEST_F(FProbeTest, APackageGoesWithItsLastObject)
 {
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      NewProbe(NewPackage(TEXT("World")), TEXT("A"));
-                      EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            NewProbe(NewPackage(TEXT("World")), TEXT("A"));
+            EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+        });
     UProbe* A = Load(TEXT("World.A"));
     A->AddToRoot();
     UObject::CollectGarbage(RF_Native);
@@ -233,6 +229,25 @@ TEST_F(FProbeTest, APackageGoesWithItsLastObject)
     EXPECT_EQ(UObject::GObjLoaders.Num(), 0);
     EXPECT_FALSE(FindObject<UPackage>(nullptr, TEXT("World")));
     EXPECT_TRUE(Load(TEXT("World.A")));
+}
+
+TEST_F(FSamplePackagesTest, CollectingFreesLoadedClassesWithTheirObjectsAndReaders)
+{
+    InProcess([&] { MakePackages(); });
+    GSys->AddToRoot(); // it knows where packages are
+    const INT OldLoaders = UObject::GObjLoaders.Num();
+    for (INT Times = 0; Times < 2; Times++)
+    {
+        ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("World")));
+        FTestLog Answer;
+        UObject::StaticExec(TEXT("OBJ LINKERS"), Answer);
+        EXPECT_THAT(Answer.Of(NAME_Log),
+                    Contains(ContainsRegex("^World.kv .Package World.: Names=[0-9]+ .0K/0K. Imports=[0-9]+ "
+                                           ".0K. Exports=3 .0K. Gen=1 Lazy=0$")));
+        UObject::CollectGarbage(RF_Native);
+        EXPECT_EQ(UObject::StaticFindObject(nullptr, nullptr, TEXT("Types")), nullptr);
+        EXPECT_EQ(UObject::GObjLoaders.Num(), OldLoaders);
+    }
 }
 
 // ---- Native classes ----------------------------------------------------------------------------------------
@@ -250,7 +265,7 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
 {
     const auto SaveClass = [&](std::initializer_list<const TCHAR*> Properties)
     {
-        return InProcess(
+        InProcess(
             [&]
             {
                 UPackage* Native = NewPackage(TEXT("PackageTest"));
@@ -259,17 +274,15 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
                 EXPECT_TRUE(Save(Native));
             });
     };
-    ASSERT_EQ(SaveClass({TEXT("int Count")}), 0);
-    EXPECT_EQ(InProcess(
-                  [&]
-                  {
-                      EXPECT_EQ(
-                          Fatal([] { UObject::LoadPackage(nullptr, TEXT("PackageTest")); }),
-                          "Class PackageTest.Counter has 44 bytes in its package, but native code needs 52");
-                  }),
-              0);
+    SaveClass({TEXT("int Count")});
+    InProcess(
+        [&]
+        {
+            EXPECT_EQ(Fatal([] { UObject::LoadPackage(nullptr, TEXT("PackageTest")); }),
+                      "Class PackageTest.Counter has 44 bytes in its package, but native code needs 52");
+        });
 
-    ASSERT_EQ(SaveClass({TEXT("int Count"), TEXT("float Ratio[2]")}), 0);
+    SaveClass({TEXT("int Count"), TEXT("float Ratio[2]")});
     ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("PackageTest")));
     EXPECT_TRUE(UCounter::StaticClass()->GetLinker());
     UCounter* Counter = new (Package) UCounter;

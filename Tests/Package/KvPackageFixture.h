@@ -27,7 +27,7 @@ protected:
     }
 
     // Runs some code in a process of its own, which knows no object that is made later. Returns how it ended.
-    static INT InProcess(const std::function<void()>& Code)
+    static INT StatusOf(const std::function<void()>& Code)
     {
         std::fflush(nullptr);
         const pid_t Process = fork();
@@ -40,6 +40,12 @@ protected:
         INT Status = -1;
         waitpid(Process, &Status, 0);
         return Status;
+    }
+    // The same where the test can't go on after a failure
+    static void InProcess(const std::function<void()>& Code)
+    {
+        if (StatusOf(Code) != 0)
+            throw std::runtime_error("it went wrong in the other process");
     }
 
     // Packages. What is to be saved carries RF_KeepUnref.

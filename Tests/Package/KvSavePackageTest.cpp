@@ -94,14 +94,13 @@ TEST_F(FSaveTest, OnlyWhatCanBeFoundAgainIsReferredTo)
     EXPECT_EQ(ReadFile("World.kv"), Original);
     EXPECT_FALSE(Exists("Save.tmp"));
 
-    ASSERT_EQ(InProcess(
-                  [&]
-                  {
-                      delete User;
-                      ASSERT_TRUE(Load(TEXT("World.User")));
-                      EXPECT_FALSE(Load(TEXT("World.User"))->Partner);
-                  }),
-              0);
+    InProcess(
+        [&]
+        {
+            delete User;
+            ASSERT_TRUE(Load(TEXT("World.User")));
+            EXPECT_FALSE(Load(TEXT("World.User"))->Partner);
+        });
 }
 
 TEST_F(FSaveTest, ObjectsAreLoadedWhereTheyAreMeantFor)
@@ -112,18 +111,17 @@ TEST_F(FSaveTest, ObjectsAreLoadedWhereTheyAreMeantFor)
     NewProbe(World, TEXT("ForAll"), ForServers);
     ASSERT_TRUE(Save(World));
     for (UBOOL* Context : {&GIsClient, &GIsServer})
-        EXPECT_EQ(InProcess(
-                      [&]
-                      {
-                          for (UProbe* Saved : {ForServers, FindObject<UProbe>(World, TEXT("ForAll"))})
-                              delete Saved;
-                          GIsEditor = GIsClient = GIsServer = 0;
-                          *Context = 1;
-                          const UProbe* ForAll = Load(TEXT("World.ForAll"));
-                          ASSERT_TRUE(ForAll);
-                          EXPECT_EQ(ForAll->Partner != nullptr, Context == &GIsServer);
-                      }),
-                  0);
+        InProcess(
+            [&]
+            {
+                for (UProbe* Saved : {ForServers, FindObject<UProbe>(World, TEXT("ForAll"))})
+                    delete Saved;
+                GIsEditor = GIsClient = GIsServer = 0;
+                *Context = 1;
+                const UProbe* ForAll = Load(TEXT("World.ForAll"));
+                ASSERT_TRUE(ForAll);
+                EXPECT_EQ(ForAll->Partner != nullptr, Context == &GIsServer);
+            });
 }
 
 TEST_F(FSaveTest, TheOldFileStaysUntilTheNewOneCanTakeItsPlace)

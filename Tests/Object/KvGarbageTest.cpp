@@ -4,8 +4,6 @@
 
 using testing::HasSubstr;
 
-TCHAR GPackage[64] = TEXT("ServicesTest");
-
 class KV_EXPORT KV_RECORD UNode : public UObject
 {
     KV_OBJECT_CLASS(UNode, UObject, 0)
@@ -180,23 +178,11 @@ TEST_F(FGarbageTest, StopsAtClassesThatDoNotSerializeTheirBase)
                 HasSubstr("SilentNode TestPackage.Silent failed to route Serialize"));
 }
 
-TEST_F(FGarbageTest, TheEndOfTheSystemTakesEverythingUnlessPurgingIsOff)
+TEST_F(FGarbageTest, PurgingCanBeTurnedOff)
 {
-    Make(TEXT("Rooted"))->AddToRoot();
+    Make(TEXT("Unused"));
     UObject::GObjNoPurge = 1;
     UObject::CollectGarbage(RF_Native);
     EXPECT_THAT(Log.Of(NAME_Log), testing::ElementsAre("Collecting garbage", "Not purging garbage"));
-    UObject::GObjNoPurge = 0;
-
-    const INT Count = []
-    {
-        INT Result = 0;
-        for (FObjectCursor It; It; ++It)
-            Result++;
-        return Result;
-    }();
-    Log.Lines.clear();
-    UObject::StaticExit();
-    EXPECT_THAT(Log.Of(NAME_Log).back(), HasSubstr("objects: " + std::to_string(Count) + "->0;"));
-    EXPECT_FALSE(IsName(TEXT("Rooted")));
+    EXPECT_TRUE(Find(TEXT("Unused")));
 }

@@ -1,15 +1,15 @@
 #pragma once
-// Objects with files, settings and a user who answers questions.
+// Objects with what a host program gives them: files, settings and a user who answers questions.
 
 #include "FConfigCacheIni.h"
 #include "../Common/KvObjectFixture.h"
 #include "../Common/KvFilesFolder.h"
 #include "../Common/KvTestWarn.h"
 
-class FServicesTest : public FObjectTest, protected FFilesFolder
+class FHostedTest : public FObjectTest, protected FFilesFolder
 {
 protected:
-    FServicesTest()
+    FHostedTest()
     {
         GWarn = &User;
         GIsStarted = 1;

@@ -1,11 +1,11 @@
 // What modules announce in their localisation files.
 
-#include "KvServicesTest.h"
+#include "KvHostedTest.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
-class FDriverRegistryTest : public FServicesTest
+class FDriverRegistryTest : public FHostedTest
 {
 protected:
     FDriverRegistryTest()

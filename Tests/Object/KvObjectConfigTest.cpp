@@ -1,6 +1,6 @@
 // Property values in ini and localisation files.
 
-#include "KvServicesTest.h"
+#include "KvHostedTest.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -74,7 +74,7 @@ static std::vector<std::string> PlayersOf(const UOptions* Options)
     return Result;
 }
 
-class FObjectConfigTest : public FServicesTest
+class FObjectConfigTest : public FHostedTest
 {
 protected:
     template<class T>
@@ -86,10 +86,10 @@ protected:
 
 TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
 {
-    WriteFile("Test.ini", "[ServicesTest.Options]\nSpeed=5\nLevels[0]=1\nLevels[2]=3\nShared=one \"two\"\n"
+    WriteFile("Test.ini", "[ObjectTest.Options]\nSpeed=5\nLevels[0]=1\nLevels[2]=3\nShared=one \"two\"\n"
                           "Players=Ann\nPlayers=Bob, the second\n"
-                          "[ServicesTest.VideoOptions]\nSpeed=6\nShared=not here\nPlayers=Cid\n"
-                          "[ServicesTest.SoundOptions]\nSpeed=7\n");
+                          "[ObjectTest.VideoOptions]\nSpeed=6\nShared=not here\nPlayers=Cid\n"
+                          "[ObjectTest.SoundOptions]\nSpeed=7\n");
     StartConfig();
     UOptions* Video = Make<UVideoOptions>(TEXT("Video"));
     Video->LoadConfig(1);
@@ -108,7 +108,7 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
 
 TEST_F(FObjectConfigTest, SavingWritesEveryValueAndReloadsTheWholeFamily)
 {
-    WriteFile("Test.ini", "[ServicesTest.VideoOptions]\nPlayers=Old\nOther=Stays\nPlayers=Older\n");
+    WriteFile("Test.ini", "[ObjectTest.VideoOptions]\nPlayers=Old\nOther=Stays\nPlayers=Older\n");
     StartConfig();
     UVideoOptions* Video = Make<UVideoOptions>(TEXT("Video"));
     Video->Speed = 0;
@@ -121,7 +121,7 @@ TEST_F(FObjectConfigTest, SavingWritesEveryValueAndReloadsTheWholeFamily)
                              "Players=Ann\r\nPlayers=\r\n"})
         EXPECT_THAT(File, HasSubstr(Line));
     EXPECT_THAT(File, Not(HasSubstr("Old")));
-    EXPECT_THAT(File, HasSubstr("[ServicesTest.Options]\r\nShared=" + std::string(3000, 'x') + "\r\n"));
+    EXPECT_THAT(File, HasSubstr("[ObjectTest.Options]\r\nShared=" + std::string(3000, 'x') + "\r\n"));
 
     EXPECT_THAT(PlayersOf(DefaultsOf<UVideoOptions>()), ElementsAre("Ann", ""));
     EXPECT_EQ(DefaultsOf<USoundOptions>()->Shared.Len(), 3000);
@@ -143,7 +143,7 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
     DefaultsOf<UProfile>()->SaveConfig();
     const std::string File = ReadFile("Test.ini");
     EXPECT_THAT(File, HasSubstr("[Temp]"));
-    EXPECT_THAT(File, HasSubstr("[ServicesTest.Profile]"));
+    EXPECT_THAT(File, HasSubstr("[ObjectTest.Profile]"));
 
     // A name may not choose the file.
     UObject* Elsewhere = new (nullptr, TEXT("Folder\\Name")) UPackage;
@@ -154,9 +154,9 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
 
 TEST_F(FObjectConfigTest, ResettingTakesTheShippedValuesAndTellsEveryObject)
 {
-    WriteFile("Default.ini", "[ServicesTest.Options]\nSpeed=1\nPlayers=Ann\nPlayers=Bob\n");
+    WriteFile("Default.ini", "[ObjectTest.Options]\nSpeed=1\nPlayers=Ann\nPlayers=Bob\n");
     WriteFile("Test.ini",
-              "[ServicesTest.Options]\nPlayers=Cid\nSpeed=5\nPlayers=Dan\nPlayers=Eve\nLevels[0]=4\n");
+              "[ObjectTest.Options]\nPlayers=Cid\nSpeed=5\nPlayers=Dan\nPlayers=Eve\nLevels[0]=4\n");
     StartConfig();
     UOptions* Options = Make<UOptions>(TEXT("Options"));
     UOptions* Video = Make<UVideoOptions>(TEXT("Video"));
@@ -172,7 +172,7 @@ TEST_F(FObjectConfigTest, ResettingTakesTheShippedValuesAndTellsEveryObject)
 
 TEST_F(FObjectConfigTest, TextsFollowTheLanguageButNotInTheEditor)
 {
-    WriteFile("ServicesTest.int", "[VideoOptions]\nTitle=Picture\n[Options]\nTitle=Settings\n");
+    WriteFile("ObjectTest.int", "[VideoOptions]\nTitle=Picture\n[Options]\nTitle=Settings\n");
     WriteFile("TestPackage.det", "[Mine]\nTitle=Bild\n");
     StartConfig();
     UVideoOptions* Mine = Make<UVideoOptions>(TEXT("Mine"));
@@ -187,4 +187,44 @@ TEST_F(FObjectConfigTest, TextsFollowTheLanguageButNotInTheEditor)
     DefaultsOf<UVideoOptions>()->LoadLocalized(1);
     EXPECT_EQ(Narrow(*DefaultsOf<USoundOptions>()->Title), "Settings");
     EXPECT_EQ(Narrow(*DefaultsOf<UVideoOptions>()->Title), "Picture");
+}
+
+class KV_EXPORT KV_RECORD UTalker : public UObject
+{
+    KV_OBJECT_CLASS(UTalker, UObject, 0)
+public:
+    INT Changes;
+    void LanguageChange() override { Changes++; }
+};
+KV_IMPLEMENT_CLASS(UTalker)
+
+TEST_F(FObjectConfigTest, EveryObjectHearsOfAnotherLanguage)
+{
+    WriteFile("Core.int", "[General]\nTrue=True\nNone=None\n");
+    WriteFile("Core.frt", "[General]\nTrue=Vrai\nNone=" + std::string(100, 'x') + "\n");
+    StartConfig();
+    UTalker* Talker = new (Package) UTalker;
+    UObject::SetLanguage(TEXT("INT"));
+    EXPECT_EQ(Talker->Changes, 0) << "it was that language already";
+    UObject::SetLanguage(TEXT("frt"));
+    EXPECT_EQ(Talker->Changes, 1);
+    EXPECT_EQ(Narrow(GTrue), "Vrai");
+    EXPECT_EQ(Narrow(GNone), std::string(63, 'x'));
+    EXPECT_EQ(Narrow(UObject::GetLanguage()), "frt");
+}
+
+TEST_F(FObjectConfigTest, ANameMayStandForASetting)
+{
+    WriteFile("Test.ini", "[Test.Engine]\nTalker=TestPackage.Group.Talker\n");
+    WriteFile("TestUser.ini", "[Test.Engine]\nTalker=Nobody\n");
+    StartConfig();
+    UTalker* Talker = new (UObject::CreatePackage(Package, TEXT("Group")), TEXT("Talker")) UTalker;
+    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Test.Engine.Talker")), Talker);
+    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("USR:Test.Engine.Talker")), nullptr);
+    EXPECT_EQ(FindObject<UTalker>(nullptr, TEXT("ini:Engine.Engine")), nullptr) << "a section and its key";
+
+    UObject* Outer = nullptr;
+    const TCHAR* Name = TEXT("ini:Test.Engine.Missing");
+    EXPECT_THROW(UObject::ResolveName(Outer, Name, 1, 1), const TCHAR*);
+    EXPECT_TRUE(UObject::CreatePackage(nullptr, Name));
 }

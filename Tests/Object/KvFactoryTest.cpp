@@ -1,6 +1,6 @@
 // Importing files as objects, and exporting objects to files.
 
-#include "KvServicesTest.h"
+#include "KvHostedTest.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -133,7 +133,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UMachineExporter)
 
-class FFactoryTest : public FServicesTest
+class FFactoryTest : public FHostedTest
 {
 protected:
     FFactoryTest() { GIsStarted = 0; } // messages are their keys

@@ -1,6 +1,6 @@
 // The object system's console commands.
 
-#include "KvServicesTest.h"
+#include "KvHostedTest.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -39,7 +39,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UTarget)
 
-class FObjectExecTest : public FServicesTest
+class FObjectExecTest : public FHostedTest
 {
 protected:
     // What a command answers, and whether it is known
@@ -89,10 +89,10 @@ TEST_F(FObjectExecTest, TracesReferencesAndDependencies)
                             "   Target TestPackage.Reader (root)", "   Target Library.Book", ""));
     EXPECT_THAT(Exec(TEXT("OBJ REFS NAME=Book")), IsEmpty());
 
-    EXPECT_THAT(Exec(TEXT("OBJ DEPENDENCIES PACKAGE=TestPackage EXCLUDE0=ServicesTest")),
+    EXPECT_THAT(Exec(TEXT("OBJ DEPENDENCIES PACKAGE=TestPackage EXCLUDE0=ObjectTest")),
                 ElementsAre("Dependencies of TestPackage:", "   Target TestPackage.Reader references:",
                             "      Target Library.Book"));
-    EXPECT_THAT(Exec(TEXT("OBJ DEPENDENCIES PACKAGE=Library EXCLUDE3=ServicesTest")),
+    EXPECT_THAT(Exec(TEXT("OBJ DEPENDENCIES PACKAGE=Library EXCLUDE3=ObjectTest")),
                 ElementsAre("Dependencies of Library:"));
 }
 
