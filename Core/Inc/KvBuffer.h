@@ -2,7 +2,7 @@
 // Streams over byte arrays, and an output device that collects text.
 
 #include "KvOutput.h"
-#include "KvTemplate.h"
+#include "KvString.h"
 
 // Reads from a byte array that belongs to the caller.
 class CORE_API FBufferReader : public FArchive

@@ -2,7 +2,7 @@
 // Console commands stand in tables.
 
 #include "KvHost.h"
-#include "KvText.h"
+#include "KvParse.h"
 
 struct FCommand
 {

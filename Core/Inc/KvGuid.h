@@ -1,7 +1,7 @@
 #pragma once
 // Identifiers that no two packages share.
 
-#include "KvTemplate.h"
+#include "KvString.h"
 
 struct FGuid
 {

@@ -116,16 +116,3 @@ public:
     virtual void Apply() = 0;
 };
 extern CORE_API FTransactionBase* GUndo;
-
-// The root of every engine object.
-class CORE_API FUnknown
-{
-public:
-    virtual DWORD QueryInterface(const FGuid& RefIID, void** InterfacePtr)
-    {
-        *InterfacePtr = nullptr;
-        return 0;
-    }
-    virtual DWORD AddRef() { return 0; }
-    virtual DWORD Release() { return 0; }
-};

@@ -170,6 +170,9 @@ private:
     }                                                                                                        \
     static void operator delete(void*, EInternal*) {}
 
+// The package of a code module's native classes; each module defines its own.
+extern __attribute__((visibility("hidden"))) TCHAR GPackage[64];
+
 #define KV_IMPLEMENT_CLASS(TClass)                                                                           \
     UClass TClass::PrivateStaticClass(                                                                       \
         E_NativeConstructor, sizeof(TClass), TClass::StaticClassFlags, TClass::Super::StaticClass(),         \
@@ -194,6 +197,19 @@ template<class T>
 using TClassOf = UClass*;
 
 // ---- UObject -----------------------------------------------------------------------------------------------
+
+// The root of every engine object.
+class CORE_API FUnknown
+{
+public:
+    virtual DWORD QueryInterface(const FGuid& RefIID, void** InterfacePtr)
+    {
+        *InterfacePtr = nullptr;
+        return 0;
+    }
+    virtual DWORD AddRef() { return 0; }
+    virtual DWORD Release() { return 0; }
+};
 
 // The root of every class. Objects live in one table and are found by class, outer and name; the collector
 // frees them. StaticAllocateObject fills the header and the properties before any constructor runs, so

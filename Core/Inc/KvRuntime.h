@@ -2,7 +2,7 @@
 // The C library's remaining services in the engine's form: memory, math, random numbers, time, sorting.
 
 #include <cmath>
-#include "KvTemplate.h"
+#include "KvTypes.h"
 
 // Memory. Out of line: a fault inside them unwinds into the caller's guard.
 CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
@@ -28,6 +28,7 @@ CORE_API DOUBLE appSqrt(DOUBLE Value);
 CORE_API DOUBLE appPow(DOUBLE A, DOUBLE B);
 CORE_API UBOOL appIsNan(DOUBLE Value);
 CORE_API INT appCeil(FLOAT Value);
+CORE_API BYTE appCeilLogTwo(DWORD Arg); // bits needed to tell Arg values apart
 
 // A float as an int, towards zero. What doesn't fit, and what is no number, gives the smallest int, as the
 // processor's own conversion does: the plain cast is undefined there.

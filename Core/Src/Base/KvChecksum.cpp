@@ -160,8 +160,3 @@ void appMD5Final(BYTE* Digest, FMD5Context* Context)
     appMD5Encode(Digest, Context->State, 16);
     appMemzero(Context, sizeof(*Context));
 }
-
-BYTE appCeilLogTwo(DWORD Arg)
-{
-    return Arg ? BYTE(std::bit_width(Arg - 1)) : 0;
-}

@@ -1,5 +1,6 @@
 // The C library's services in the engine's form.
 
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
@@ -75,6 +76,7 @@ void appMemcpy(void* InDest, const void* InSrc, INT Count)
     if (Count & 1)
         CopyNext<1>(Dest, Src);
 }
+
 void appMemset(void* Dest, INT Value, INT Count)
 {
     if (Count)
@@ -164,6 +166,10 @@ INT appCeil(FLOAT Value)
 INT appFloor(FLOAT Value)
 {
     return appTrunc(std::floor(Value));
+}
+BYTE appCeilLogTwo(DWORD Arg)
+{
+    return Arg ? BYTE(std::bit_width(Arg - 1)) : 0;
 }
 
 // Random numbers: 15 bits each, whatever the C library's generator gives.

@@ -1,183 +1,238 @@
-// Text functions in the manner of the C library's.
+// Strings.
 
-#include <charconv>
-#include <string>
 #include "Core.h"
 
-TCHAR* appStrcpy(TCHAR* Dest, INT MaxLen, const TCHAR* Src)
+FString::FString(INT Count, const TCHAR* Text)
 {
-    INT Length = Min(appStrlen(Src), MaxLen - 1);
-    std::memmove(Dest, Src, Length * sizeof(TCHAR));
-    Dest[Length] = 0;
-    return Dest;
-}
-
-TCHAR* appStrncpy(TCHAR* Dest, const TCHAR* Src, INT MaxLen)
-{
-    if (MaxLen <= 0)
-        return Dest;
-    INT i = 0;
-    for (; i < MaxLen - 1 && Src[i]; i++)
-        Dest[i] = Src[i];
-    std::memset(Dest + i, 0, (MaxLen - i) * sizeof(TCHAR));
-    return Dest;
-}
-
-TCHAR* appStrncat(TCHAR* Dest, const TCHAR* Src, INT MaxLen)
-{
-    INT Length = appStrlen(Dest);
-    if (Length < MaxLen)
-        appStrncpy(Dest + Length, Src, MaxLen - Length);
-    return Dest;
-}
-
-INT appStrcmp(const TCHAR* A, const TCHAR* B)
-{
-    for (; *A && *A == *B; A++, B++)
-        ;
-    return INT(*A) - INT(*B);
-}
-
-INT appStrncmp(const TCHAR* A, const TCHAR* B, INT Count)
-{
-    for (; Count > 0; A++, B++, Count--)
-        if (*A != *B || !*A)
-            return INT(*A) - INT(*B);
-    return 0;
-}
-
-INT appStricmp(const TCHAR* A, const TCHAR* B)
-{
-    for (;; A++, B++)
-    {
-        if (*A != *B)
-        {
-            INT Difference = INT(appToUpper(*A)) - INT(appToUpper(*B));
-            if (Difference)
-                return Difference;
-        }
-        if (!*A)
-            return 0;
-    }
-}
-
-INT appStrnicmp(const TCHAR* A, const TCHAR* B, INT Count)
-{
-    for (; Count > 0; A++, B++, Count--)
-    {
-        INT Difference = INT(appToUpper(*A)) - INT(appToUpper(*B));
-        if (Difference || !*A)
-            return Difference;
-    }
-    return 0;
-}
-
-const TCHAR* appStrstr(const TCHAR* Text, const TCHAR* Find)
-{
-    const INT Length = appStrlen(Find);
-    if (Length == 0)
-        return Text;
-    for (; (Text = appStrchr(Text, *Find)) != nullptr; Text++)
-        if (appStrncmp(Text, Find, Length) == 0)
-            return Text;
-    return nullptr;
-}
-
-const TCHAR* appStrchr(const TCHAR* Text, TCHAR Character)
-{
-    for (;; Text++)
-    {
-        if (*Text == Character)
-            return Text;
-        if (!*Text)
-            return nullptr;
-    }
-}
-
-TCHAR* appStrupr(TCHAR* Text)
-{
-    for (TCHAR* P = Text; *P; P++)
-        *P = appToUpper(*P);
-    return Text;
-}
-
-static const TCHAR* SkipBlanks(const TCHAR* Text)
-{
-    while (*Text == ' ' || (*Text >= '\t' && *Text <= '\r'))
-        Text++;
-    return Text;
-}
-
-static INT DigitValue(TCHAR c)
-{
-    c = appToUpper(c);
-    return appIsDigit(c) ? c - '0' : appIsAlpha(c) ? c - 'A' + 10 : MAXINT;
-}
-
-// Digits in a base; what exceeds Limit becomes Limit.
-static QWORD ReadDigits(const TCHAR*& Text, INT Base, QWORD Limit)
-{
-    QWORD Value = 0;
-    for (; DigitValue(*Text) < Base; Text++)
-        Value = Min(Value * Base + DigitValue(*Text), Limit);
-    return Value;
-}
-
-INT appAtoi(const TCHAR* Text)
-{
-    Text = SkipBlanks(Text);
-    const UBOOL Negative = *Text == '-';
-    if (*Text == '-' || *Text == '+')
-        Text++;
-    const QWORD Value = ReadDigits(Text, 10, Negative ? 0x80000000u : 0x7FFFFFFFu);
-    return INT(DWORD(Negative ? 0 - Value : Value));
-}
-
-FLOAT appAtof(const TCHAR* Text)
-{
-    Text = SkipBlanks(Text);
-    if (*Text == '+' && Text[1] != '-')
-        Text++;
-    ANSICHAR Narrow[512]; // nothing but digits and signs: "inf" and "nan" are words, not numbers
     INT Length = 0;
-    while (Length < INT(sizeof(Narrow)) && Text[Length] && appStrchr(TEXT("+-.eE0123456789"), Text[Length]))
-    {
-        Narrow[Length] = ANSICHAR(Text[Length]);
+    while (Length < Count && Text[Length])
         Length++;
-    }
-    DOUBLE Value = 0;
-    auto [End, Error] = std::from_chars(Narrow, Narrow + Length, Value);
-    if (Error == std::errc::result_out_of_range) // too near to zero, or too far from it
-    {
-        const UBOOL Negative = Narrow[0] == '-';
-        std::string_view Number(Narrow, End - Narrow);
-        const size_t Exponent = Number.find_first_of("eE");
-        const UBOOL Tiny = Exponent != std::string_view::npos ? Number.substr(Exponent + 1).starts_with('-')
-                                                              : Number.starts_with(Negative ? "-0" : "0");
-        Value = Tiny ? 0.0 : __builtin_inf();
-        return FLOAT(Negative ? -Value : Value);
-    }
-    return FLOAT(Value);
+    if (Count <= 0)
+        return;
+    ArrayMax = ArrayNum = Count + 1;
+    Realloc(sizeof(TCHAR), TEXT("FString"));
+    std::memcpy(GetData(), Text, Length * sizeof(TCHAR));
+    std::memset(GetData() + Length, 0, (ArrayNum - Length) * sizeof(TCHAR));
 }
 
-DWORD appStrtoi(const TCHAR* Text, const TCHAR** End, INT Base)
+FString& FString::operator=(const TCHAR* Text)
 {
-    const TCHAR* P = SkipBlanks(Text);
-    const UBOOL Negative = *P == '-';
-    if (*P == '-' || *P == '+')
-        P++;
-    if ((Base == 16 || Base == 0) && P[0] == '0' && appToUpper(P[1]) == 'X' && DigitValue(P[2]) < 16)
+    if (Text == **this)
+        return *this;
+    if (Text >= GetData() && Text < GetData() + ArrayNum)
+        return *this = FString(Text);
+    Assign(Text, Text ? appStrlen(Text) : 0);
+    return *this;
+}
+
+void FString::Assign(const TCHAR* Text, INT Count)
+{
+    ArrayNum = ArrayMax = Count ? Count + 1 : 0;
+    if (Data || ArrayMax)
+        Realloc(sizeof(TCHAR), TEXT("FString"));
+    if (Count == 0)
+        return;
+    std::memcpy(GetData(), Text, Count * sizeof(TCHAR));
+    GetData()[Count] = 0;
+}
+
+// Grows the buffer by Count characters. The text to append may be this string's own, which growing moves.
+const TCHAR* FString::MakeRoom(const TCHAR* Text, INT Count)
+{
+    const BYTE* OldData = reinterpret_cast<const BYTE*>(Data);
+    const size_t Offset = reinterpret_cast<const BYTE*>(Text) - OldData;
+    const bool IsOwn = Offset < ArrayNum * sizeof(TCHAR);
+    FMallocTag Tag(TEXT("FString"));
+    Grow(Count, sizeof(TCHAR));
+    return IsOwn ? GetData() + Offset / sizeof(TCHAR) : Text;
+}
+
+FString& FString::Append(const TCHAR* Text, INT Count)
+{
+    if (Count == 0)
+        return *this;
+    const INT OldLen = Len();
+    const INT Added = OldLen + 1 - ArrayNum + Count; // an empty string has no terminator yet
+    if (Added > ArrayMax - ArrayNum) [[unlikely]]
+        Text = MakeRoom(Text, Added);
+    ArrayNum += Added;
+    appMemcpy(GetData() + OldLen, Text, Count * INT(sizeof(TCHAR)));
+    GetData()[OldLen + Count] = 0;
+    return *this;
+}
+
+FString FString::operator+(const TCHAR* Text) const
+{
+    FString Result(*this);
+    Result += Text;
+    return Result;
+}
+
+FString& FString::operator*=(const TCHAR* Text)
+{
+    if (Len() && (**this)[Len() - 1] != '\\')
     {
-        P += 2;
-        Base = 16;
+        const FString Copy(Text); // the text may be this string's own
+        Append(TEXT("\\"), 1);
+        return *this += Copy;
     }
-    else if (Base == 0)
-        Base = *P == '0' ? 8 : 10;
-    const TCHAR* FirstDigit = P;
-    const QWORD Value = ReadDigits(P, Base, 0x100000000);
-    if (End)
-        *End = P == FirstDigit ? Text : P;
-    if (Value > 0xFFFFFFFF)
-        return 0xFFFFFFFF;
-    return DWORD(Negative ? 0 - Value : Value);
+    return *this += Text;
+}
+
+FString FString::operator*(const TCHAR* Text) const
+{
+    FString Result(*this);
+    Result *= Text;
+    return Result;
+}
+
+FString FString::Left(INT Count) const
+{
+    return FString(Clamp(Count, 0, Len()), **this);
+}
+FString FString::LeftChop(INT Count) const
+{
+    return FString(Clamp(Len() - Count, 0, Len()), **this);
+}
+FString FString::Right(INT Count) const
+{
+    Count = Clamp(Count, 0, Len());
+    return FString(Count, **this + Len() - Count);
+}
+
+FString FString::Mid(INT Start, INT Count) const
+{
+    // Negative numbers count as very large ones.
+    const DWORD Length = Len();
+    const DWORD First = Min<DWORD>(Start, Length);
+    const DWORD End = Clamp<DWORD>(DWORD(Start) + DWORD(Count), First, Length);
+    return FString(INT(End - First), **this + First);
+}
+
+INT FString::InStr(const TCHAR* Sub, UBOOL FromRight) const
+{
+    if (!FromRight)
+    {
+        const TCHAR* Found = appStrstr(**this, Sub);
+        return Found ? INT(Found - **this) : INDEX_NONE;
+    }
+    const INT SubLength = appStrlen(Sub);
+    for (INT i = Len() - 1; i >= 0; i--)
+        if (appStrncmp(**this + i, Sub, SubLength) == 0)
+            return i;
+    return INDEX_NONE;
+}
+
+UBOOL FString::Split(const FString& Sub, FString* LeftPart, FString* RightPart, UBOOL FromRight) const
+{
+    const INT Position = InStr(Sub, FromRight);
+    if (Position == INDEX_NONE)
+        return 0;
+    const FString Source(*this), Separator(Sub); // either result may be this string, or the separator
+    if (LeftPart)
+        *LeftPart = Source.Left(Position);
+    if (RightPart)
+        *RightPart = Source.Mid(Position + Separator.Len());
+    return 1;
+}
+
+FString FString::Caps() const
+{
+    FString Result(*this);
+    for (INT i = 0; i < Result.Len(); i++)
+        Result.GetData()[i] = appToUpper(Result.GetData()[i]);
+    return Result;
+}
+
+FString FString::Locs() const
+{
+    FString Result(*this);
+    for (INT i = 0; i < Result.Len(); i++)
+        Result.GetData()[i] = appToLower(Result.GetData()[i]);
+    return Result;
+}
+
+static FString Blanks(INT Count)
+{
+    FString Result;
+    for (; Count > 0; Count -= 256)
+        Result += appSpc(Min(Count, 256));
+    return Result;
+}
+
+FString FString::LeftPad(INT Count) const
+{
+    return Blanks(Count - Len()) + *this;
+}
+FString FString::RightPad(INT Count) const
+{
+    return *this + Blanks(Count - Len());
+}
+
+FString FString::Chr(TCHAR Character)
+{
+    const TCHAR Text[2] = {Character, 0};
+    return FString(Text);
+}
+
+// Characters are stored in one byte each, or in two. They pass through a small buffer.
+static constexpr INT PassedBytes = 1024;
+
+static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)
+{
+    BYTE Bytes[PassedBytes];
+    for (INT Done = 0; Done < Count;)
+    {
+        const INT Passed = Min(Count - Done, PassedBytes);
+        for (INT i = 0; i < Passed; i++)
+            Bytes[i] = BYTE(Text[Done + i]);
+        Ar.Serialize(Bytes, Passed);
+        Done += Passed;
+    }
+}
+
+static void LoadCharacters(FArchive& Ar, TArray<TCHAR>& Text, INT Count, INT CharSize)
+{
+    const UBOOL OldError = Ar.IsError();
+    Text.Empty(Min(Count, Ar.GetLoadStep() / INT(sizeof(TCHAR))));
+    while (Text.Num() < Count && Ar.IsError() == OldError)
+    {
+        BYTE Bytes[PassedBytes];
+        const INT Passed = Min(Count - Text.Num(), PassedBytes / CharSize);
+        std::memset(Bytes, 0, Passed * CharSize);
+        Ar.Serialize(Bytes, Passed * CharSize);
+        TCHAR* Characters = &Text(Text.Add(Passed));
+        for (INT i = 0; i < Passed; i++)
+            Characters[i] = CharSize == 1 ? Bytes[i] : TCHAR(Bytes[2 * i] | Bytes[2 * i + 1] << 8);
+    }
+    Text.Shrink();
+}
+
+FArchive& operator<<(FArchive& Ar, FString& Text)
+{
+    guardtext("FString<<");
+    Text.CountBytes(Ar);
+    if (!Ar.IsLoading())
+    {
+        const UBOOL Narrow = appIsPureAnsi(*Text);
+        INT SaveNum = Narrow ? Text.ArrayNum : -Text.ArrayNum;
+        Ar << AR_INDEX(SaveNum);
+        if (Narrow)
+            SaveNarrow(Ar, *Text, Text.ArrayNum);
+        else
+            Ar.Serialize(Text.GetData(), Text.ArrayNum * sizeof(TCHAR));
+        return Ar;
+    }
+
+    INT SaveNum = 0;
+    Ar << AR_INDEX(SaveNum);
+    const INT CharSize = SaveNum < 0 ? 2 : 1;
+    const SQWORD Count = SaveNum < 0 ? -SQWORD(SaveNum) : SaveNum;
+    LoadCharacters(Ar, Text, Ar.CheckCount(Count, CharSize) ? INT(Count) : 0, CharSize);
+    if (Text.ArrayNum)
+        Text.GetData()[Text.ArrayNum - 1] = 0;
+    if (Text.ArrayNum == 1)
+        Text.Empty();
+    return Ar;
+    unguard;
 }

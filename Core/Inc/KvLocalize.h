@@ -1,0 +1,23 @@
+#pragma once
+// Texts in the user's language.
+
+#include "KvTypes.h"
+
+// From the localisation file of the current language
+CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
+                               const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
+CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package,
+                               const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
+
+// The same at full length; returns whether there is one. Nothing is found before the core has started.
+CORE_API UBOOL FindLocalized(FString& Result, const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
+                             const TCHAR* LangExt = nullptr);
+
+#define KV_LOCALIZE_SHORTCUT(Function)                                                                       \
+    CORE_API const TCHAR* Function(const TCHAR* Key, const TCHAR* Package, const TCHAR* LangExt = nullptr);  \
+    CORE_API const TCHAR* Function(const ANSICHAR* Key, const TCHAR* Package, const TCHAR* LangExt = nullptr);
+KV_LOCALIZE_SHORTCUT(LocalizeError)
+KV_LOCALIZE_SHORTCUT(LocalizeProgress)
+KV_LOCALIZE_SHORTCUT(LocalizeQuery)
+KV_LOCALIZE_SHORTCUT(LocalizeGeneral)
+#undef KV_LOCALIZE_SHORTCUT

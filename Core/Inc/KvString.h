@@ -1,0 +1,114 @@
+#pragma once
+// Strings.
+
+#include "KvChecksum.h"
+#include "KvTemplate.h"
+#include "KvText.h"
+
+// Text of 16-bit characters with a terminator; an empty string has no buffer. Compares without regard to
+// letter case. *String is its text, never null.
+class CORE_API FString : protected TArray<TCHAR>
+{
+public:
+    FString() = default;
+    explicit FString(ENoInit) : TArray<TCHAR>(E_NoInit) {}
+    FString(const FString& Other) : TArray<TCHAR>() { Assign(*Other, Other.Len()); }
+    FString(FString&& Other) noexcept : TArray<TCHAR>(std::move(Other)) {}
+    FString(const TCHAR* Text) { Assign(Text, Text ? appStrlen(Text) : 0); }
+    FString(INT Count, const TCHAR* Text);
+
+    FString& operator=(const TCHAR* Text);
+    FString& operator=(const FString& Other)
+    {
+        if (this != &Other)
+            Assign(*Other, Other.Len());
+        return *this;
+    }
+    FString& operator=(FString&& Other) noexcept
+    {
+        TArray<TCHAR>::operator=(std::move(Other));
+        return *this;
+    }
+
+    // Text
+    const TCHAR* operator*() const { return ArrayNum ? GetData() : TEXT(""); }
+    INT Len() const { return ArrayNum ? ArrayNum - 1 : 0; }
+    explicit operator bool() const { return ArrayNum != 0; }
+    TArray<TCHAR>& GetCharArray() { return *this; }
+    const TArray<TCHAR>& GetCharArray() const { return *this; }
+    void Empty() { TArray<TCHAR>::Empty(); }
+    void Shrink() { TArray<TCHAR>::Shrink(); }
+
+    // Appending
+    FString& operator+=(const TCHAR* Text) { return Append(Text, appStrlen(Text)); }
+    FString& operator+=(const FString& Text) { return Append(*Text, Text.Len()); }
+    FString operator+(const TCHAR* Text) const;
+    FString operator+(const FString& Text) const { return *this + *Text; }
+
+    // Path join: a "\" stands between the two
+    FString& operator*=(const TCHAR* Text);
+    FString& operator*=(const FString& Text) { return *this *= *Text; }
+    FString operator*(const TCHAR* Text) const;
+    FString operator*(const FString& Text) const { return *this * *Text; }
+
+    // Comparison, without case
+    bool operator==(const TCHAR* Text) const { return appStricmp(**this, Text) == 0; }
+    bool operator==(const FString& Text) const { return *this == *Text; }
+    bool operator<(const TCHAR* Text) const { return appStricmp(**this, Text) < 0; }
+    bool operator<=(const TCHAR* Text) const { return appStricmp(**this, Text) <= 0; }
+    bool operator>(const TCHAR* Text) const { return appStricmp(**this, Text) > 0; }
+    bool operator>=(const TCHAR* Text) const { return appStricmp(**this, Text) >= 0; }
+    bool operator<(const FString& Text) const { return *this < *Text; }
+    bool operator<=(const FString& Text) const { return *this <= *Text; }
+    bool operator>(const FString& Text) const { return *this > *Text; }
+    bool operator>=(const FString& Text) const { return *this >= *Text; }
+
+    // Pieces
+    FString Left(INT Count) const;
+    FString LeftChop(INT Count) const;
+    FString Right(INT Count) const;
+    FString Mid(INT Start, INT Count = MAXINT) const;
+    INT InStr(const TCHAR* Sub, UBOOL FromRight = 0) const;
+    INT InStr(const FString& Sub, UBOOL FromRight = 0) const { return InStr(*Sub, FromRight); }
+    UBOOL Split(const FString& Sub, FString* LeftPart, FString* RightPart, UBOOL FromRight = 0) const;
+
+    // Forms
+    FString Caps() const;
+    FString Locs() const;
+    FString LeftPad(INT Count) const;
+    FString RightPad(INT Count) const;
+    static FString Chr(TCHAR Character);
+    template<class... T>
+    static FString Printf(const TCHAR* Format, const T&... Args)
+    {
+        TCHAR Text[4096];
+        appSprintf(Text, Format, Args...);
+        return FString(Text);
+    }
+
+    friend CORE_API FArchive& operator<<(FArchive& Ar, FString& Text);
+    friend class TArray<FString>;
+
+private:
+    void Assign(const TCHAR* Text, INT Count);
+    FString& Append(const TCHAR* Text, INT Count);
+    const TCHAR* MakeRoom(const TCHAR* Text, INT Count);
+};
+static_assert(sizeof(FString) == 12);
+
+// A string inside memory that already holds its value.
+class CORE_API FStringNoInit : public FString
+{
+public:
+    FStringNoInit() : FString(E_NoInit) {}
+    FStringNoInit(const FStringNoInit&) = default;
+    FStringNoInit(FStringNoInit&&) noexcept = default;
+    FStringNoInit& operator=(const FStringNoInit&) = default;
+    FStringNoInit& operator=(FStringNoInit&&) noexcept = default;
+    using FString::operator=;
+};
+
+inline DWORD GetTypeHash(const FString& Text)
+{
+    return appStrCrcCaps(*Text);
+}
