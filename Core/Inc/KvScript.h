@@ -25,6 +25,7 @@ enum EExprToken : INT
 };
 
 constexpr INT DEBUGINFO_VERSION = 100;
+constexpr INT CASE_Default = 0xFFFF; // stands where other cases name the next one
 
 // The numbers of the root class's operators and functions
 enum ENativeNumber : INT
@@ -374,8 +375,27 @@ private:
 // ---- Limits and measures -----------------------------------------------------------------------------------
 
 CORE_API void GInitRunaway();        // starts the count of jumps and nested calls anew
-extern CORE_API INT GScriptEntryTag; // calls from native code into script that are running
+extern CORE_API INT GScriptEntryTag; // entries from native code into script that are running
 extern CORE_API INT GScriptCycles;   // processor cycles that script took
+
+// Held by native code while it runs script. The outermost entry counts the cycles.
+class FScriptEntry
+{
+public:
+    FScriptEntry()
+    {
+        if (++GScriptEntryTag == 1)
+            GScriptCycles -= INT(__builtin_ia32_rdtsc());
+    }
+    ~FScriptEntry()
+    {
+        constexpr INT OwnCycles = 34;
+        if (--GScriptEntryTag == 0)
+            GScriptCycles += INT(__builtin_ia32_rdtsc()) - OwnCycles;
+    }
+    FScriptEntry(const FScriptEntry&) = delete;
+    FScriptEntry& operator=(const FScriptEntry&) = delete;
+};
 
 // A script debugger; nothing in the system installs one.
 class CORE_API UDebugger

@@ -18,6 +18,7 @@ public:
     }
     void ProcessState(FLOAT DeltaSeconds) override
     {
+        FScriptEntry Entry;
         FStateFrame& Frame = *GetStateFrame();
         if (Frame.LatentAction)
             GNatives[Frame.LatentAction](this, Frame, &DeltaSeconds);

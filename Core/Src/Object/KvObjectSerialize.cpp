@@ -1,6 +1,6 @@
 // The data of an object, as it passes to and from files, undo records and whatever walks references.
 
-#include "../Script/KvNativeTypes.h"
+#include "../Script/KvNativeTable.h"
 
 // Whether waiting code may be polled with the native. Those that script can call would take the elapsed time for
 // the place of their value.

@@ -1,7 +1,7 @@
 // Script code from native code: pieces, expressions and statements.
 
 #include "KvAssembler.h"
-#include "KvNativeTypes.h"
+#include "KvNativeTable.h"
 
 // ---- Pieces ------------------------------------------------------------------------------------------------
 
@@ -349,7 +349,7 @@ FCode Switch(const FCode& Value, std::initializer_list<FCase> Cases, const FCode
         const FCodeLabel Next;
         Result.Put<BYTE>(EX_Case).PutOffset(Next).Put(Case.Value).Put(Case.Body).PutLabel(Next);
     }
-    return Result.Put<BYTE>(EX_Case).Put<_WORD>(0xFFFF).Put(Default).PutLabel(End);
+    return Result.Put<BYTE>(EX_Case).Put<_WORD>(CASE_Default).Put(Default).PutLabel(End);
 }
 
 FCode Label(FName Label)

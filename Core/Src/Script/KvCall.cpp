@@ -5,12 +5,10 @@
 
 #include "KvEvaluate.h"
 #include "KvFunctionCache.h"
-#include "KvNativeTypes.h"
+#include "KvNativeTable.h"
 
 INT GScriptEntryTag = 0;
 INT GScriptCycles = 0;
-
-static constexpr INT MAX_DEPTH = 250;
 
 // As a value a boolean is a whole word.
 static FValueType GetValueType(const UProperty* Property)
@@ -124,29 +122,29 @@ void FActivation::CopyOutParms()
     }
 }
 
-KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame* Caller, FActivation* Callee)
+KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Callee)
 {
     const UBOOL IsPlain = !FReplacedTokens::HasAny();
-    const TArray<UProperty*>& Parms = Callee->Function->Parms;
+    const TArray<UProperty*>& Parms = Callee.Function->Parms;
     for (const UProperty *const *Next = Parms.begin(), *const *End = Parms.end(); Next < End; Next++)
     {
         if (*Code == EX_EndFunctionParms)
             break;
         const UProperty* Parm = *Next;
-        BYTE* Place = Callee->Frame.Locals + Parm->Offset;
+        BYTE* Place = Callee.Frame.Locals + Parm->Offset;
         if (Parm->ValueKind == VALUE_Number && !(Parm->PropertyFlags & PROP_OutParm) && IsPlain)
         {
             Code = FEvaluator::NumberInto(Code, Caller, reinterpret_cast<DWORD*>(Place));
             continue;
         }
-        Caller->Code = Code;
+        Caller.Code = Code;
         if (Parm->PropertyFlags & PROP_OutParm)
-            Callee->ReadOutParm(*Caller, Parm);
+            Callee.ReadOutParm(Caller, Parm);
         else
-            ReadInto(*Caller, Place, Parm);
-        Code = Caller->Code;
+            ReadInto(Caller, Place, Parm);
+        Code = Caller.Code;
     }
-    return FEvaluator::FinishCall(Code, *Caller);
+    return FEvaluator::FinishCall(Code, Caller);
 }
 
 // ---- The body of a function --------------------------------------------------------------------------------
@@ -203,8 +201,8 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
         return;
 
     FRunningBody Running(Object, Singular);
-    if (GScriptDepth > MAX_DEPTH) [[unlikely]]
-        Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_DEPTH);
+    if (GScriptDepth > MAX_CALLS) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_CALLS);
     CheckNativeStack(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
@@ -214,7 +212,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     Stack.Code++;
     const UProperty* Return = Function->ReturnProperty;
     if (Return && Result && Return->ValueKind == VALUE_Number && !FReplacedTokens::HasAny())
-        Stack.Code = FEvaluator::NumberInto(Stack.Code, &Stack, static_cast<DWORD*>(Result));
+        Stack.Code = FEvaluator::NumberInto(Stack.Code, Stack, static_cast<DWORD*>(Result));
     else if (*Stack.Code == EX_Nothing)
         Stack.Code++;
     else
@@ -229,18 +227,6 @@ void UObject::ProcessInternal(FFrame& Stack, void* Result)
 }
 
 // ---- Calls by script ---------------------------------------------------------------------------------------
-
-FFunctionCache::FEntry FFunctionCache::Entries[Size];
-UBOOL FFunctionCache::IsUsed = 0;
-
-void FFunctionCache::Clear()
-{
-    if (!IsUsed)
-        return;
-    IsUsed = 0;
-    for (FEntry& Entry : Entries)
-        Entry.Function = nullptr;
-}
 
 static UFunction* FindCalled(UObject* Context, FName Name, UBOOL Global)
 {
@@ -311,7 +297,7 @@ static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* 
         if (Object->ProcessRemoteFunction(Function, Sent.Frame.Locals, &Stack))
         {
             KV_ACTIVATION(Left, Object, Function, &Stack);
-            Stack.Code = ReadParms(Stack.Code, &Stack, &Left);
+            Stack.Code = ReadParms(Stack.Code, Stack, Left);
             return;
         }
     }
@@ -323,32 +309,13 @@ void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
     if (Function->iNative || Function->FunctionFlags & FUNC_Native)
         return CallNative(this, Stack, Result, Function);
     KV_ACTIVATION(Callee, this, Function, &Stack);
-    Stack.Code = ReadParms(Stack.Code, &Stack, &Callee);
+    Stack.Code = ReadParms(Stack.Code, Stack, Callee);
     RunBody(this, Callee.Frame, Result, Function);
     if (Callee.FirstOut)
         Callee.CopyOutParms();
 }
 
 // ---- Events from native code -------------------------------------------------------------------------------
-
-// The outermost entry into script measures the time until its return.
-class FScriptEntry
-{
-public:
-    FScriptEntry()
-    {
-        if (++GScriptEntryTag == 1)
-            GScriptCycles -= INT(__builtin_ia32_rdtsc());
-    }
-    ~FScriptEntry()
-    {
-        constexpr INT OwnCycles = 34;
-        if (--GScriptEntryTag == 0)
-            GScriptCycles += INT(__builtin_ia32_rdtsc()) - OwnCycles;
-    }
-    FScriptEntry(const FScriptEntry&) = delete;
-    FScriptEntry& operator=(const FScriptEntry&) = delete;
-};
 
 // An event's parameters are lent to the function: their values stay the caller's, also when an error unwinds.
 class FLentParms

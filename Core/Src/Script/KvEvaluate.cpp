@@ -1,9 +1,7 @@
 // Values on their way: whether they fit their place, and how the expression at hand delivers them.
 
-#include <pthread.h>
-
 #include "KvEvaluate.h"
-#include "KvNativeTypes.h"
+#include "KvNativeTable.h"
 
 // ---- Types -------------------------------------------------------------------------------------------------
 
@@ -165,32 +163,6 @@ void FEvaluator::EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type
     CheckClass(Stack, Place, Type);
 }
 
-// ---- Depth -------------------------------------------------------------------------------------------------
-
-static void* FindStackEnd()
-{
-    constexpr size_t Reserve = 512 * 1024;
-    pthread_attr_t Attributes;
-    void* Lowest = nullptr;
-    size_t Size = 0;
-    if (pthread_getattr_np(pthread_self(), &Attributes) == 0)
-    {
-        pthread_attr_getstack(&Attributes, &Lowest, &Size);
-        pthread_attr_destroy(&Attributes);
-    }
-    return static_cast<BYTE*>(Lowest) + Min(Reserve, Size / 2);
-}
-
-const void* GNativeStackEnd = reinterpret_cast<void*>(UINTPTR_MAX);
-
-void MeasureNativeStack(FFrame& Stack)
-{
-    static const void* const End = FindStackEnd();
-    GNativeStackEnd = End;
-    if (__builtin_frame_address(0) < End)
-        Stack.Logf(NAME_Critical, TEXT("The script is nested too deep"));
-}
-
 // ---- Expressions -------------------------------------------------------------------------------------------
 
 void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
@@ -252,7 +224,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
                 UProperty* Property = Peek<UProperty*>(Stack.Code + 1);
                 if (Property->ValueKind != VALUE_Bit)
                 {
-                    Stack.Code += 5;
+                    Stack.Code += NAMED_Length;
                     GProperty = Property;
                     const FValueType Type = {Property->ValueKind, Property->ElementSize, Property};
                     if (void* Dest = Target.Accept(Stack, Type))

@@ -5,9 +5,10 @@
 // itself goes another way, for speed and for safety: it reaches variables in place, keeps small values in
 // registers, and lets each value show its type to the place that it goes to before anything is written.
 
-#include "Core.h"
+#include "KvLimits.h"
 
-// For functions that hand the position in the code over in a register
+// For functions that hand the position in the code over in a register. Each begins a cache line, so that its speed
+// doesn't change with the code before it.
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
@@ -29,20 +30,12 @@ private:
     T OldValue;
 };
 
+// ---- Where values go ---------------------------------------------------------------------------------------
+
 // Copies one value, or all elements of a static array.
 void CopyValue(const FValueType& Type, void* Dest, const void* Src);
 
-// Calls inside of deep expressions can use up the native stack before they are too many. Ends the script while
-// there is enough left to report it.
-extern const void* GNativeStackEnd; // above any stack until somebody asks for the first time
-void MeasureNativeStack(FFrame& Stack);
-KV_INLINE void CheckNativeStack(FFrame& Stack)
-{
-    if (__builtin_frame_address(0) < GNativeStackEnd) [[unlikely]]
-        MeasureNativeStack(Stack);
-}
-
-// Where a value goes.
+// The place of a value, and the type that it must have.
 class FTarget
 {
 public:
@@ -96,26 +89,7 @@ private:
     alignas(8) BYTE Room[48];
 };
 
-extern INT GScriptDepth; // bodies of script functions that are running
-
-// Jumps since the last tick: too many are a loop that never ends.
-constexpr INT MAX_JUMPS = 10000000;
-extern INT GJumpCount;
-void StopRunaway(FFrame& Stack);
-inline void CountJump(FFrame& Stack, BYTE* Code)
-{
-    if (++GJumpCount <= MAX_JUMPS) [[likely]]
-        return;
-    Stack.Code = Code;
-    StopRunaway(Stack);
-}
-
-// Whether an object has a property: the code may have been compiled for another class.
-inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
-{
-    const UObject* Owner = Property->GetOuter();
-    return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
-}
+// ---- Variables in the code ---------------------------------------------------------------------------------
 
 // An operand that isn't read yet
 template<class T>
@@ -125,6 +99,15 @@ KV_INLINE T Peek(const BYTE* Code)
     std::memcpy(static_cast<void*>(&Value), Code, sizeof(T));
     return Value;
 }
+
+// Whether an object has a property: the code may have been compiled for another class.
+inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
+{
+    const UObject* Owner = Property->GetOuter();
+    return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
+}
+
+constexpr INT NAMED_Length = 1 + sizeof(UProperty*); // of a token that names a variable, and its operand
 
 // The variable that a token names, if it is the function's or the object's and belongs there. Otherwise null:
 // FEvaluator::Locate knows the other tokens, and tells what is wrong.
@@ -138,46 +121,44 @@ KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Contex
     return nullptr;
 }
 
+// ---- Expressions and statements ----------------------------------------------------------------------------
+
+// Runs what stands at a frame's Code, and moves Code behind it. Functions that are given the position and return the
+// new one do the same in registers.
 class FEvaluator
 {
 public:
-    // Runs the expression at Code. Variables and calls that name no object belong to the context object.
+    // Values. Variables and calls that name no object belong to the context object.
     static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
+    static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type); // checks an object's class
 
-    // The same for a byte, number, name or object; an expression without a value gives the default.
+    // That of a byte, number, name or object; an expression without a value gives the default.
     static DWORD Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default = 0);
+    static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
     static UObject* Object(UObject* Context, FFrame& Stack)
     {
         return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
     }
-    // An expression without a value leaves the place as it was.
-    static KV_INLINE BYTE* NumberInto(BYTE* Code, FFrame* Stack, DWORD* Place)
-    {
-        const BYTE* Variable = *Code == EX_LocalVariable ? FindNamed(Code, *Stack, nullptr) : nullptr;
-        if (!Variable || Peek<UProperty*>(Code + 1)->ValueKind != VALUE_Number)
-            return ComputedInto(Code, Stack, Place);
-        *Place = *reinterpret_cast<const DWORD*>(Variable);
-        return Code + 5;
-    }
-    static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type);
-    static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
 
-    // Finds the variable that the expression at Code names. Of any other expression the value goes to Values.
+    // The fast road for numbers: only while no token is replaced (KvNativeTable.h). An expression without a value
+    // leaves the place as it was.
+    static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Place);
+
+    // Finds the variable that the expression names. Of any other expression the value goes to Values.
     static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
+    static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target); // reads one that was found
 
-    // Of a variable that script may move before it is written
+    // The same for a variable that script may move before it is used
     static void LocateForLater(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
         Variable.IsKept = 1;
         Locate(Stack.Object, Stack, Variable, Values);
     }
 
-    // Reads a variable that was found.
-    static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
-
     // Runs a token that may name a variable for a caller that knows GProperty and GPropAddr.
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
+    // Statements
     static void RunStatements(FFrame& Stack); // up to a return, or until the code is stopped
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
@@ -186,44 +167,56 @@ public:
     static UFunction* ReadFunction(UObject* Context, FFrame& Stack); // of the call token at Code
     static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
     static void FinishCall(FFrame& Stack); // the end of the parameters, and debug information behind it
-    static KV_INLINE BYTE* FinishCall(BYTE* Code, FFrame& Stack)
-    {
-        if (Code[0] == EX_EndFunctionParms && Code[1] != EX_DebugInfo) [[likely]]
-            return Code + 1;
-        Stack.Code = Code;
-        FinishCall(Stack);
-        return Stack.Code;
-    }
-    static void RunDebugInfo(FFrame& Stack); // as a statement
+    static BYTE* FinishCall(BYTE* Code, FFrame& Stack);
 
-    // The operators && and || leave it behind, and so does a call that was skipped. Whoever evaluates them goes on
-    // behind it.
-    static KV_INLINE BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack)
-    {
-        if (!Code || *Code != EX_DebugInfo || !IsDebugInfo(Code)) [[likely]]
-            return Code;
-        Stack.Code = Code;
-        RunDebugInfo(Stack);
-        return Stack.Code;
-    }
+    // Debug information. The operators && and || leave it behind, and so does a call that was skipped: whoever
+    // evaluates them passes it.
     static UBOOL IsDebugInfo(const BYTE* Code)
     {
-        INT Version;
-        std::memcpy(&Version, Code + 1, sizeof(Version));
-        return *Code == EX_DebugInfo && Version == DEBUGINFO_VERSION;
+        return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
     }
+    static BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack);
+    static void RunDebugInfo(FFrame& Stack); // as a statement
 
+    // Types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
-    // An object must be of the class that its variable is declared with.
-    static void CheckClass(FFrame& Stack, void* Place, const FValueType& Type);
+    static void CheckClass(FFrame& Stack, void* Place,
+                           const FValueType& Type); // does nothing for other values
 
 private:
-    KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame* Stack, DWORD* Place);
+    KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Place);
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
-    static void ReadNamed(FFrame& Stack, FVariable& Variable, BYTE* Base, UBOOL IsOwner);
+    static KV_INLINE void LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
     static void LocateElement(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
     static void RunNative(UObject* Context, FFrame& Stack, FTarget& Target);
     static void RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target);
 };
+
+KV_INLINE BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame& Stack, DWORD* Place)
+{
+    const BYTE* Variable = *Code == EX_LocalVariable ? FindNamed(Code, Stack, nullptr) : nullptr;
+    if (!Variable || Peek<UProperty*>(Code + 1)->ValueKind != VALUE_Number)
+        return ComputedInto(Code, Stack, Place);
+    *Place = *reinterpret_cast<const DWORD*>(Variable);
+    return Code + NAMED_Length;
+}
+
+KV_INLINE BYTE* FEvaluator::FinishCall(BYTE* Code, FFrame& Stack)
+{
+    if (Code[0] == EX_EndFunctionParms && Code[1] != EX_DebugInfo) [[likely]]
+        return Code + 1;
+    Stack.Code = Code;
+    FinishCall(Stack);
+    return Stack.Code;
+}
+
+KV_INLINE BYTE* FEvaluator::PassDebugInfo(BYTE* Code, FFrame& Stack)
+{
+    if (!Code || !IsDebugInfo(Code)) [[likely]]
+        return Code;
+    Stack.Code = Code;
+    RunDebugInfo(Stack);
+    return Stack.Code;
+}

@@ -1,7 +1,7 @@
 // Frames: how natives read their parameters, how statements run, and what a frame tells about itself.
 
 #include "KvEvaluate.h"
-#include "KvNativeTypes.h"
+#include "KvNativeTable.h"
 
 // ---- Stepping ----------------------------------------------------------------------------------------------
 
@@ -15,7 +15,7 @@ void FFrame::ReadValue(void* Value, const FValueType& Type)
 {
     if (Type.Kind == VALUE_Number && !FReplacedTokens::HasAny()) [[likely]]
     {
-        Code = FEvaluator::NumberInto(Code, this, static_cast<DWORD*>(Value));
+        Code = FEvaluator::NumberInto(Code, *this, static_cast<DWORD*>(Value));
         return;
     }
     FTarget Target(Value, Type);

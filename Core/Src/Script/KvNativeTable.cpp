@@ -1,6 +1,6 @@
 // The table of natives, and the prefixes that reach its part above 255.
 
-#include "KvNativeTypes.h"
+#include "KvNativeTable.h"
 
 FNativeFunc GNatives[EX_Max];
 INT GNativeDuplicate = 0;

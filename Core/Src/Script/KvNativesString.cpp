@@ -1,14 +1,6 @@
 // Natives on strings and names, and those that write to the log.
 
-#include "KvEvaluate.h"
 #include "KvNativeFunction.h"
-
-void UObject::execEatString(FFrame& Stack, void* Result)
-{
-    FString Unused;
-    FTarget Target(&Unused, FValueType::Of<FString>());
-    FEvaluator::Evaluate(this, Stack, Target);
-}
 
 // ---- Strings -----------------------------------------------------------------------------------------------
 

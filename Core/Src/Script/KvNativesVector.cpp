@@ -13,11 +13,6 @@ static FCoords GetWorldAxes(const FRotator& R)
     return GMath.UnitCoords * R;
 }
 
-void UObject::execVectorConst(FFrame& Stack, void* Result)
-{
-    *static_cast<FVector*>(Result) = Stack.Read<FVector>();
-}
-
 // ---- Conversions -------------------------------------------------------------------------------------------
 
 // The numbers between the commas of a text; one that is missing gives 0.

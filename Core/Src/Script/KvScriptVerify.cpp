@@ -10,7 +10,7 @@ static constexpr BYTE StatementTokens[] = {
     EX_GotoLabel, EX_Iterator, EX_IteratorExit, EX_IteratorContinue};
 
 // The two operators that may leave out their second operand. It stands behind a Skip token.
-static constexpr INT LazyOperators[] = {130, 132}; // && and ||
+static constexpr INT LazyOperators[] = {NATIVE_AndAnd_BoolBool, NATIVE_OrOr_BoolBool};
 
 // The class that a reference needs
 struct FReferenceRow
@@ -47,15 +47,15 @@ private:
     void AddLabels(INT Place);
 
     // When it is known as a whole
-    void CheckTarget(INT Place, INT Token = INDEX_NONE);
+    void CheckDestination(INT Place, INT Token = INDEX_NONE);
     void CheckReplication(UStruct* Owner);
 
-    struct FTarget
+    struct FDestination
     {
         INT Place;
         INT Token; // that must stand there, or INDEX_NONE
     };
-    TArray<FTarget> Targets;
+    TArray<FDestination> Destinations;
     TArray<INT> Ends;        // of the expression that begins at each place
     TArray<BYTE> Statements; // whether one begins there
     INT DebugInfoStart = 0;  // of the last call that carries any
@@ -67,11 +67,11 @@ void FScriptVerifier::Verify()
 {
     while (Code < Struct.Script.Num())
         Expression();
-    for (const FTarget& Target : Targets)
-        CheckTarget(Target.Place, Target.Token);
+    for (const FDestination& To : Destinations)
+        CheckDestination(To.Place, To.Token);
     const UState* State = Cast<UState>(&Struct);
     if (State && State->LabelTableOffset != 0xFFFF)
-        CheckTarget(State->LabelTableOffset - 1, EX_LabelTable);
+        CheckDestination(State->LabelTableOffset - 1, EX_LabelTable);
     if (Struct.GetClass() == UClass::StaticClass())
         CheckReplication(&Struct);
 }
@@ -86,7 +86,7 @@ void FScriptVerifier::Passed(BYTE Token, const FTokenOperands& Operands, const I
         CheckOperand(Operands[i], Places + i);
 
     if (Token == EX_Switch)
-        Targets.AddItem({Code, EX_Case});
+        Destinations.AddItem({Code, EX_Case});
     if (Token == EX_DebugInfo)
     {
         DebugInfoStart = Start;
@@ -121,14 +121,14 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
     }
     switch (Kind)
     {
-    case OPERAND_Target: Targets.AddItem({GetWord(*Place), INDEX_NONE}); break;
+    case OPERAND_Target: Destinations.AddItem({GetWord(*Place), INDEX_NONE}); break;
     case OPERAND_NextCase:
         if (GetWord(*Place) != CASE_Default)
             AddPlaceAhead(*Place, EX_Case);
         break;
     case OPERAND_LoopEnd:
         AddPlaceAhead(*Place, INDEX_NONE);
-        Targets.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
+        Destinations.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
         break;
     case OPERAND_Length: CheckLength(GetWord(*Place), Place[2]); break;
     case OPERAND_Parms: CheckParms(*Place); break;
@@ -142,7 +142,7 @@ void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
 {
     if (GetWord(Operand) <= Operand)
         Fail(TEXT("a case or a loop leads back"));
-    Targets.AddItem({GetWord(Operand), Token});
+    Destinations.AddItem({GetWord(Operand), Token});
 }
 
 // What is skipped ends here. Debug information behind a call may count or not.
@@ -186,11 +186,11 @@ void FScriptVerifier::AddLabels(INT Place)
         std::memcpy(static_cast<void*>(&Label), &Struct.Script(Place), sizeof(Label));
         if (Label.Name == NAME_None)
             return;
-        Targets.AddItem({Label.CodeOffset, INDEX_NONE});
+        Destinations.AddItem({Label.CodeOffset, INDEX_NONE});
     }
 }
 
-void FScriptVerifier::CheckTarget(INT Place, INT Token)
+void FScriptVerifier::CheckDestination(INT Place, INT Token)
 {
     if (Statements.IsValidIndex(Place) && Statements(Place) &&
         (Token == INDEX_NONE || Struct.Script(Place) == Token))
@@ -207,9 +207,9 @@ void FScriptVerifier::CheckReplication(UStruct* Owner)
         const UProperty* Property = Cast<UProperty>(Field);
         const UFunction* Function = Cast<UFunction>(Field);
         if (Property && (Property->PropertyFlags & PROP_Replicated))
-            CheckTarget(Property->RepOffset);
+            CheckDestination(Property->RepOffset);
         if (Function && (Function->FunctionFlags & FUNC_Net) && !Function->SuperField)
-            CheckTarget(Function->RepOffset);
+            CheckDestination(Function->RepOffset);
         if (UState* State = Cast<UState>(Field))
             CheckReplication(State);
     }

@@ -204,10 +204,9 @@ static UBOOL IsOldTeleporter(const UStruct& Struct)
 
 void FScriptWalk::Parms(BYTE Token)
 {
-    constexpr INT AndAnd = 130;
     while (Expression() != EX_EndFunctionParms)
         ;
-    if (IsDebugInfoNext() && !(Token == AndAnd && IsOldTeleporter(Struct)))
+    if (IsDebugInfoNext() && !(Token == NATIVE_AndAnd_BoolBool && IsOldTeleporter(Struct)))
         Expression();
 }
 

@@ -31,7 +31,6 @@ enum EOperand : BYTE
     OPERAND_Labels,
 };
 
-constexpr INT CASE_Default = 0xFFFF;
 constexpr INT MAX_OPERANDS = 4;
 
 // What follows a token, in order. Unused places hold OPERAND_None.

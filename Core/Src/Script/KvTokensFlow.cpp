@@ -57,22 +57,6 @@ void UObject::execLetBool(FFrame& Stack, void* Result)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-INT GJumpCount = 0;
-INT GScriptDepth = 0;
-
-void GInitRunaway()
-{
-    GJumpCount = 0;
-    GScriptDepth = 0;
-}
-
-void StopRunaway(FFrame& Stack)
-{
-    GJumpCount = 0;
-    if (!ParseParam(appCmdLine(), TEXT("norunaway")))
-        Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), MAX_JUMPS);
-}
-
 void UObject::execJump(FFrame& Stack, void* Result)
 {
     CountJump(Stack, Stack.Code);
@@ -97,8 +81,6 @@ void UObject::execAssert(FFrame& Stack, void* Result)
 }
 
 // ---- Switches ----------------------------------------------------------------------------------------------
-
-static constexpr INT DEFAULT_CASE = 0xFFFF;
 
 // Strings are compared without regard to letter case, everything else as Size bytes. What was read through None
 // is empty, and zero bytes are an empty string too.
@@ -132,7 +114,7 @@ void UObject::execSwitch(FFrame& Stack, void* Result)
     {
         Stack.Code++;
         const INT Next = Stack.ReadWord();
-        if (Next == DEFAULT_CASE)
+        if (Next == CASE_Default)
             return;
         FScratch Case;
         FEvaluator::Evaluate(Stack.Object, Stack, Case);
@@ -145,7 +127,7 @@ void UObject::execSwitch(FFrame& Stack, void* Result)
 // Met by the statements of the case before it, which go on into this one.
 void UObject::execCase(FFrame& Stack, void* Result)
 {
-    if (Stack.ReadWord() == DEFAULT_CASE)
+    if (Stack.ReadWord() == CASE_Default)
         return;
     FScratch Unused;
     FEvaluator::Evaluate(Stack.Object, Stack, Unused);

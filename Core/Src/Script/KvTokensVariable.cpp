@@ -1,7 +1,7 @@
 // Tokens that reach a variable: by name, as an element or a member of another one, or in another object.
 
 #include "KvEvaluate.h"
-#include "KvNativeTypes.h"
+#include "KvNativeTable.h"
 
 UProperty* GProperty = nullptr;
 BYTE* GPropAddr = nullptr;
@@ -79,13 +79,28 @@ static const UProperty* ReadProperty(FFrame& Stack)
     return GProperty;
 }
 
-// Base is null when the property belongs to something else than what it is looked up in.
-void FEvaluator::ReadNamed(FFrame& Stack, FVariable& Variable, BYTE* Base, UBOOL IsOwner)
+// Of the running function, the object, or the defaults of its class
+void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable)
 {
-    if (!Base || !IsOwner) [[unlikely]]
-        Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Variable.Property->GetFullName());
-    Variable.Address = Base + Variable.Property->Offset;
-    Variable.Kind = Variable.Property->ValueKind;
+    const BYTE Token = *Stack.Code++;
+    const UProperty* Property = ReadProperty(Stack);
+    void* Owner;
+    UBOOL IsOwner;
+    if (Token == EX_LocalVariable || Token == EX_NativeParm)
+    {
+        Owner = Stack.Locals;
+        IsOwner = Property->GetOuter() == Stack.Node;
+    }
+    else
+    {
+        Owner = Token == EX_DefaultVariable ? Context->GetClass()->GetDefaultObject() : Context;
+        IsOwner = HasProperty(Context, Property);
+    }
+    if (!Owner || !IsOwner) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
+    Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
+    Variable.Property = Property;
+    Variable.Kind = Property->ValueKind;
 }
 
 void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
@@ -98,20 +113,8 @@ void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FT
         {
         case EX_LocalVariable:
         case EX_NativeParm:
-            Stack.Code++;
-            Variable.Property = ReadProperty(Stack);
-            return ReadNamed(Stack, Variable, Stack.Locals, Variable.Property->GetOuter() == Stack.Node);
         case EX_InstanceVariable:
-            Stack.Code++;
-            Variable.Property = ReadProperty(Stack);
-            return ReadNamed(Stack, Variable, reinterpret_cast<BYTE*>(Context),
-                             HasProperty(Context, Variable.Property));
-        case EX_DefaultVariable:
-            Stack.Code++;
-            Variable.Property = ReadProperty(Stack);
-            return ReadNamed(Stack, Variable,
-                             reinterpret_cast<BYTE*>(Context->GetClass()->GetDefaultObject()),
-                             HasProperty(Context, Variable.Property));
+        case EX_DefaultVariable: return LocateNamed(Context, Stack, Variable);
         case EX_BoolVariable: Stack.Code++; break;
         case EX_ArrayElement: Stack.Code++; return LocateElement(Context, Stack, Variable);
         case EX_DynArrayElement: Stack.Code++; return LocateDynamicElement(Context, Stack, Variable, Values);

@@ -1,9 +1,8 @@
-// Joining texts, and text constants. A chain of joins is written into one buffer, piece by piece, so that no piece
-// needs memory of its own.
+// Tokens that yield a text, and the operators that join texts. A chain of joins is written into one buffer, piece by
+// piece, so that no piece needs memory of its own.
 
 #include "KvEvaluate.h"
-#include "KvNativeTypes.h"
-#include "KvTextParm.h"
+#include "KvNativeTable.h"
 
 class FTextBuilder
 {
@@ -125,34 +124,9 @@ KV_TEXT_TOKEN(UnicodeStringConst, ReadWideConstant(Stack))
 KV_TEXT_TOKEN(Concat_StringString, ReadJoin(Stack, 0))
 KV_TEXT_TOKEN(At_StringString, ReadJoin(Stack, 1))
 
-// ---- Parameters that are only read -------------------------------------------------------------------------
-
-// Whether the list of parameters ends without anything that could run other code.
-static UBOOL AreQuiet(const BYTE* Code)
+void UObject::execEatString(FFrame& Stack, void* Result)
 {
-    for (;;)
-        switch (*Code)
-        {
-        case EX_EndFunctionParms: return 1;
-        case EX_LocalVariable:
-        case EX_InstanceVariable:
-        case EX_IntConst: Code += 5; break;
-        case EX_IntConstByte: Code += 2; break;
-        case EX_IntZero:
-        case EX_IntOne: Code++; break;
-        case EX_StringConst: Code += std::strlen(reinterpret_cast<const ANSICHAR*>(Code + 1)) + 2; break;
-        default: return 0;
-        }
-}
-
-FTextParm::FTextParm(FFrame& Stack)
-{
-    const BYTE* Place = FReplacedTokens::HasAny() ? nullptr : FindNamed(Stack.Code, Stack, Stack.Object);
-    if (!Place || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String || !AreQuiet(Stack.Code + 5))
-    {
-        Stack.ReadValue(&Value, FValueType::Of<FString>());
-        return;
-    }
-    Variable = reinterpret_cast<const FString*>(Place);
-    Stack.Code += 5;
+    FString Unused;
+    FTarget Target(&Unused, FValueType::Of<FString>());
+    FEvaluator::Evaluate(this, Stack, Target);
 }

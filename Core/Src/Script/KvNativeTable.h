@@ -1,9 +1,10 @@
 #pragma once
-// What the numbered natives return. Those of the root class are known from the start, others when a script
-// function declares them.
+// What the library asks of the table of natives besides their handlers: the type of each one's value, and whether
+// a token still has the handler that it began with.
 
 #include "Core.h"
 
+// Those of the root class are known from the start, others when a script function declares them.
 struct FNativeType
 {
     BYTE Kind; // EValueKind: VALUE_None for nothing, VALUE_Unknown until a declaration tells
@@ -11,7 +12,8 @@ struct FNativeType
 };
 FNativeType GetNativeType(INT iNative);
 
-// Tokens that somebody registered again. What the library does by itself for the first handler is left out then.
+// Tokens that somebody registered again. The library does the work of many handlers by itself, which holds for the
+// first ones only: wherever it does, it asks here before.
 class FReplacedTokens
 {
 public:

@@ -1,0 +1,30 @@
+#pragma once
+// What ends a script that would go on for ever: too many jumps, too many nested calls, a native stack that runs out.
+
+#include "Core.h"
+
+// Jumps since the last tick
+constexpr INT MAX_JUMPS = 10000000;
+extern INT GJumpCount;
+void StopRunaway(FFrame& Stack);
+inline void CountJump(FFrame& Stack, BYTE* Code)
+{
+    if (++GJumpCount <= MAX_JUMPS) [[likely]]
+        return;
+    Stack.Code = Code;
+    StopRunaway(Stack);
+}
+
+// Bodies of script functions that are running
+constexpr INT MAX_CALLS = 250;
+extern INT GScriptDepth;
+
+// Calls inside of deep expressions can use up the native stack before they are too many. Ends the script while there is
+// enough left to report it.
+extern const void* GNativeStackEnd; // above any stack until somebody asks for the first time
+void MeasureNativeStack(FFrame& Stack);
+inline void CheckNativeStack(FFrame& Stack)
+{
+    if (__builtin_frame_address(0) < GNativeStackEnd) [[unlikely]]
+        MeasureNativeStack(Stack);
+}

@@ -1,0 +1,34 @@
+#include "KvTextParm.h"
+#include "KvEvaluate.h"
+#include "KvNativeTable.h"
+
+// Whether the list of parameters ends without anything that could run other code.
+static UBOOL AreQuiet(const BYTE* Code)
+{
+    for (;;)
+        switch (*Code)
+        {
+        case EX_EndFunctionParms: return 1;
+        case EX_LocalVariable:
+        case EX_InstanceVariable:
+        case EX_IntConst: Code += 5; break;
+        case EX_IntConstByte: Code += 2; break;
+        case EX_IntZero:
+        case EX_IntOne: Code++; break;
+        case EX_StringConst: Code += std::strlen(reinterpret_cast<const ANSICHAR*>(Code + 1)) + 2; break;
+        default: return 0;
+        }
+}
+
+FTextParm::FTextParm(FFrame& Stack)
+{
+    const BYTE* Place = FReplacedTokens::HasAny() ? nullptr : FindNamed(Stack.Code, Stack, Stack.Object);
+    if (!Place || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String ||
+        !AreQuiet(Stack.Code + NAMED_Length))
+    {
+        Stack.ReadValue(&Value, FValueType::Of<FString>());
+        return;
+    }
+    Variable = reinterpret_cast<const FString*>(Place);
+    Stack.Code += NAMED_Length;
+}
