@@ -43,10 +43,8 @@ protected:
         Caller = New(Class);
         Heard.clear();
     }
-    FCode Of(const TCHAR* Name) { return Var(FindField(Class, Name)); }
 
     static constexpr INT HearNumber = 3000;
-    UClass* Class;
     UObject* Caller;
 };
 

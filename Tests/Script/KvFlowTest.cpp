@@ -13,7 +13,6 @@ protected:
                              {TEXT("int Trace"), TEXT("string Text"), TEXT("Runner Other")});
         Runner = New(Class);
     }
-    FCode Of(const TCHAR* Name) { return Var(FindField(Class, Name)); }
 
     // Appends a digit to Trace.
     FCode Digit(const FCode& Value)
@@ -24,7 +23,6 @@ protected:
     }
     INT TakeTrace() { return std::exchange(Field<INT>(Runner, TEXT("Trace")), 0); }
 
-    UClass* Class;
     UObject* Runner;
 };
 

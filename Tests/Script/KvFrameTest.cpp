@@ -12,7 +12,6 @@ protected:
         Class = DeclareClass(Package, TEXT("Talker"), UObject::StaticClass());
         Talker = New(Class);
     }
-    UClass* Class;
     UObject* Talker;
 };
 

@@ -34,22 +34,13 @@ protected:
         Object = New(Class);
     }
 
-    FCode Of(const TCHAR* Name) const { return Var(FindField(Class, Name)); }
     template<class T>
     T Run(const FCode& Expression)
     {
         return ValueOf<T>(Object, TypeName<T>, Expression);
     }
-    void Do(const FCode& Statements)
-    {
-        const FString Name = FString::Printf(TEXT("Do%i"), FunctionCount++);
-        FFunctionBuilder(Class, *FString::Printf(TEXT("void %s()"), *Name)).Finish(Statements);
-        FScriptTest::Run(Object, *Name);
-    }
 
-    UClass* Class;
     UObject* Object;
-    INT FunctionCount = 0;
 };
 
 static std::string Text(const FString& S)
@@ -290,7 +281,7 @@ TEST_F(FNativesTest, Assignments)
               "0.500,1.000,2.000");
 
     Field<FRotator>(Object, TEXT("Rotator")) = FRotator(1, 2, 3);
-    Do(Native(NATIVE_MultiplyEqual_RotatorFloat, {Of(TEXT("Rotator")), Float(-2)}));
+    Do(Object, Native(NATIVE_MultiplyEqual_RotatorFloat, {Of(TEXT("Rotator")), Float(-2)}));
     EXPECT_EQ(Text(Field<FRotator>(Object, TEXT("Rotator"))), "-2,-4,-6");
 }
 
@@ -303,11 +294,11 @@ TEST_F(FNativesTest, AxesGoToTheirVariables)
                Text(Field<FVector>(Object, TEXT("Z")));
     };
     const FCode Left = Rotator(0, 16384, 0);
-    Do(Native(NATIVE_GetAxes, {Left, X, Y, Z}));
+    Do(Object, Native(NATIVE_GetAxes, {Left, X, Y, Z}));
     EXPECT_EQ(Axes(), "0.000,1.000,0.000 -1.000,0.000,0.000 0.000,0.000,1.000");
-    Do(Native(NATIVE_Invert, {X, Y, Z}));
+    Do(Object, Native(NATIVE_Invert, {X, Y, Z}));
     EXPECT_EQ(Axes(), "0.000,-1.000,0.000 1.000,0.000,0.000 0.000,0.000,1.000");
-    Do(Native(NATIVE_GetUnAxes, {Left, X, Nothing(), Z}));
+    Do(Object, Native(NATIVE_GetUnAxes, {Left, X, Nothing(), Z}));
     EXPECT_EQ(Axes(), "0.000,-1.000,0.000 1.000,0.000,0.000 0.000,0.000,1.000");
 }
 
@@ -332,12 +323,13 @@ TEST_F(FNativesTest, LogsUnderAnyName)
     const FName Tag(TEXT("Doors"));
     const EName Event = EName(Tag.GetIndex());
     const FCode Line = Str(TEXT("100%s"));
-    Do(Native(NATIVE_Log, {Line}) + Native(NATIVE_Log, {Line, Name(Tag)}) + Native(NATIVE_Warn, {Line}));
+    Do(Object,
+       Native(NATIVE_Log, {Line}) + Native(NATIVE_Log, {Line, Name(Tag)}) + Native(NATIVE_Warn, {Line}));
     EXPECT_EQ(Log.Of(NAME_ScriptLog), std::vector<std::string>{"100%s"});
     EXPECT_EQ(Log.Of(Event), std::vector<std::string>{"100%s"});
     EXPECT_THAT(Log.Of(NAME_ScriptWarning), testing::ElementsAre(testing::EndsWith(") 100%s")));
 
     Tag.SetFlags(0x1000); // suppressed
-    Do(Native(NATIVE_Log, {Line, Name(Tag)}));
+    Do(Object, Native(NATIVE_Log, {Line, Name(Tag)}));
     EXPECT_EQ(Log.Of(Event).size(), 1u);
 }

@@ -2,12 +2,13 @@
 
 #include "FConfigCacheIni.h"
 #include "../Package/KvPackageFixture.h"
+#include "KvTestClass.h"
 
 using namespace KvCode;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-class FObjectNativesTest : public FPackageTest
+class FObjectNativesTest : public FPackageTest, protected FTestClass
 {
 protected:
     FObjectNativesTest()
@@ -28,21 +29,14 @@ protected:
             FFunctionBuilder(UObject::StaticClass(), Declaration).Finish();
     }
 
-    FCode Of(const TCHAR* Name) const { return Var(FindField(Class, Name)); }
-    void Do(const FCode& Code)
-    {
-        FFunctionBuilder Function(Class, *FString::Printf(TEXT("void Do%i()"), FunctionCount++));
-        Door->ProcessEvent(Function.Finish(Code), nullptr);
-    }
     UObject* Make(const FCode& Outer, const FCode& Name, INT Flags)
     {
-        Do(Let(Of(TEXT("Made")), FCode(EX_New).Put(Outer).Put(Name).Put(Int(Flags)).Put(Object(Class))));
+        Do(Door,
+           Let(Of(TEXT("Made")), FCode(EX_New).Put(Outer).Put(Name).Put(Int(Flags)).Put(Object(Class))));
         return Field<UObject*>(Door, TEXT("Made"));
     }
 
-    UClass* Class;
     UObject* Door;
-    INT FunctionCount = 0;
 };
 
 TEST_F(FObjectNativesTest, NewObjects)
@@ -63,11 +57,11 @@ TEST_F(FObjectNativesTest, ReplacedObjects)
 {
     const auto Replace = [&](const UObject* Old)
     {
-        Do(Let(Of(TEXT("Made")), FCode(EX_New)
-                                     .Put(Object(Old->GetOuter()))
-                                     .Put(Name(Old->GetFName()))
-                                     .Put(Int(0))
-                                     .Put(Object(Old->GetClass()))));
+        Do(Door, Let(Of(TEXT("Made")), FCode(EX_New)
+                                           .Put(Object(Old->GetOuter()))
+                                           .Put(Name(Old->GetFName()))
+                                           .Put(Int(0))
+                                           .Put(Object(Old->GetClass()))));
         return Field<UObject*>(Door, TEXT("Made"));
     };
     UObject* Lock = NewObject(Class, Door, TEXT("Lock"));
@@ -105,13 +99,13 @@ TEST_F(FObjectNativesTest, Tests)
     };
     for (const auto& Case : Cases)
     {
-        Do(Let(Of(TEXT("bYes")), Case.Code));
+        Do(Door, Let(Of(TEXT("bYes")), Case.Code));
         EXPECT_EQ(Field<DWORD>(Door, TEXT("bYes")), DWORD(Case.Expected)) << &Case - Cases;
     }
 
     for (const auto& [Index, Expected] : {std::pair(1, "Green"), {2, "None"}, {-1, "None"}})
     {
-        Do(Let(Of(TEXT("Label")), Call(TEXT("GetEnum"), {Object(Colors), Int(Index)}, sizeof(FName))));
+        Do(Door, Let(Of(TEXT("Label")), Call(TEXT("GetEnum"), {Object(Colors), Int(Index)}, sizeof(FName))));
         EXPECT_EQ(Narrow(*Field<FName>(Door, TEXT("Label"))), Expected);
     }
 }
@@ -120,8 +114,8 @@ TEST_F(FObjectNativesTest, PropertiesByName)
 {
     const auto Set = [&](const TCHAR* Property)
     {
-        Do(Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
-           Let(Of(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
+        Do(Door, Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
+                     Let(Of(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
         return Narrow(*Field<FString>(Door, TEXT("Text")));
     };
     EXPECT_EQ(Set(TEXT("WIDTH")), "7");
@@ -142,10 +136,10 @@ TEST_F(FObjectNativesTest, Settings)
         return Width;
     };
     Field<INT>(Door, TEXT("Width")) = 5;
-    Do(Native(NATIVE_SaveConfig, {}));
+    Do(Door, Native(NATIVE_SaveConfig, {}));
     EXPECT_EQ(Stored(), 5);
     Field<INT>(Class->GetDefaultObject(), TEXT("Width")) = 3;
-    Do(Call(TEXT("StaticSaveConfig"), {}));
+    Do(Door, Call(TEXT("StaticSaveConfig"), {}));
     EXPECT_EQ(Stored(), 3);
 }
 
@@ -162,9 +156,9 @@ TEST_F(FObjectNativesTest, ObjectsAreLoadedByName)
     const auto Load = [&](const TCHAR* Name, const FCode& MayFail)
     {
         Log.Lines.clear();
-        Do(Let(Of(TEXT("Made")),
-               Call(TEXT("DynamicLoadObject"), {Str(Name), Object(UTextBuffer::StaticClass()), MayFail},
-                    sizeof(UObject*))));
+        Do(Door, Let(Of(TEXT("Made")),
+                     Call(TEXT("DynamicLoadObject"), {Str(Name), Object(UTextBuffer::StaticClass()), MayFail},
+                          sizeof(UObject*))));
         return Field<UObject*>(Door, TEXT("Made"));
     };
     const UObject* Note = Load(TEXT("Keys.Note"), Nothing());

@@ -177,7 +177,6 @@ protected:
 
     std::mt19937 Generator;
     std::vector<FOperation> Operations;
-    UClass* Class;
     const FFunctionBuilder* Function = nullptr;
     FName Previous = NAME_None; // function, which the next one may call
 };

@@ -19,20 +19,15 @@ protected:
         FFunctionBuilder(Class, TEXT("int Take(string Text, optional int Value)"))
             .Finish(Return(Str(TEXT("wrong"))));
     }
-    FCode Of(const TCHAR* Name) { return Var(FindField(Class, Name)); }
 
     std::string ErrorOf(const FCode& Code)
     {
-        const FString Name = FString::Printf(TEXT("Test%i"), Count++);
-        FFunctionBuilder Test(Class, *FString::Printf(TEXT("void %s()"), *Name));
-        Test.Finish(Code);
-        const std::string Text = Fatal([&] { Run(Victim, *Name); });
+        const std::string Text = Fatal([&] { Do(Victim, Code); });
         return Text.substr(0, 4) == "Vict" ? Text.substr(Text.find(") ") + 2) : Text;
     }
 
-    UClass *Class, *Stranger;
+    UClass* Stranger;
     UObject* Victim;
-    INT Count = 0;
 };
 
 TEST_F(FScriptErrorTest, WrongTypes)
@@ -126,11 +121,7 @@ TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
         {Let(Kind, KvCode::Object(Stranger)), "Class TestPackage.Stranger where Victim belongs"},
     };
     for (const auto& Case : Cases)
-    {
-        const FString Name = FString::Printf(TEXT("Test%i"), Count++);
-        FFunctionBuilder(Guest, *FString::Printf(TEXT("void %s()"), *Name)).Finish(Case.Code);
-        EXPECT_THAT(Fatal([&] { Run(Object, *Name); }), testing::EndsWith(Case.Error));
-    }
+        EXPECT_THAT(Fatal([&] { Do(Object, Case.Code); }), testing::EndsWith(Case.Error));
 }
 
 // An override that takes more than the native caller gives would read past its record.

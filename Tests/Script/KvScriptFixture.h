@@ -2,11 +2,11 @@
 // A package to build script classes in, and the means to run their code.
 
 #include "../Common/KvObjectFixture.h"
-#include "KvAssembler.h"
+#include "KvTestClass.h"
 
 using namespace KvCode;
 
-class FScriptTest : public FObjectTest
+class FScriptTest : public FObjectTest, protected FTestClass
 {
 protected:
     FScriptTest()

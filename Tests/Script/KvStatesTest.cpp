@@ -1,6 +1,7 @@
 // States and their code, run the way the game's actors run it.
 
 #include "../Package/KvPackageFixture.h"
+#include "KvTestClass.h"
 
 using namespace KvCode;
 using testing::ElementsAre;
@@ -43,7 +44,7 @@ KV_IMPLEMENT_CLASS(USleeper)
 KV_IMPLEMENT_NATIVE(USleeper, USleeper::Sleep, Sleep)
 KV_IMPLEMENT_NATIVE(USleeper, USleeper::PollSleep, PollSleep)
 
-class FStatesTest : public FPackageTest
+class FStatesTest : public FPackageTest, protected FTestClass
 {
 protected:
     FStatesTest()
@@ -61,7 +62,6 @@ protected:
             FFunctionBuilder(Class, *FString::Printf(TEXT("void %s()"), Event)).Finish();
     }
 
-    FCode Of(const TCHAR* Name) const { return Var(FindField(Class, Name)); }
     FCode Write(const TCHAR* Text) const
     {
         return Let(Of(TEXT("Trace")), Native(NATIVE_Concat_StringString, {Of(TEXT("Trace")), Str(Text)}));
@@ -86,11 +86,6 @@ protected:
         Result->InitExecution();
         return Result;
     }
-    void Do(UObject* Object, const FCode& Code)
-    {
-        FFunctionBuilder Function(Class, *FString::Printf(TEXT("void Do%i()"), FunctionCount++));
-        Object->ProcessEvent(Function.Finish(Code), nullptr);
-    }
     std::string TakeTrace(UObject* Object)
     {
         FString& Trace = Field<FString>(Object, TEXT("Trace"));
@@ -102,9 +97,6 @@ protected:
     {
         return Narrow(Object->GetStateFrame()->StateNode->GetName());
     }
-
-    UClass* Class;
-    INT FunctionCount = 0;
 };
 
 class FTravelTest : public FStatesTest

@@ -19,25 +19,13 @@ protected:
                               TEXT("Item Best"), TEXT("bool bA"), TEXT("bool bB"), TEXT("bool bC")});
         Holder = New(Class);
     }
-    FCode Of(const TCHAR* Name) { return Var(FindField(Class, Name)); }
-
-    // Runs statements as a function of the holder
-    void Do(const FCode& Statements)
-    {
-        static INT Count = 0;
-        const FString Name = FString::Printf(TEXT("Do%i"), Count++);
-        FFunctionBuilder(Class, *FString::Printf(TEXT("void %s()"), *Name)).Finish(Statements);
-        Run(Holder, *Name);
-    }
-
-    UClass* Class;
     UObject* Holder;
 };
 
 TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
 {
     Field<INT>(Holder, TEXT("X")) = 7;
-    Do(Let(In(Of(TEXT("Other")), Of(TEXT("X"))), Int(5)));
+    Do(Holder, Let(In(Of(TEXT("Other")), Of(TEXT("X"))), Int(5)));
     EXPECT_EQ(Log.Of(NAME_ScriptWarning),
               (std::vector<std::string>{
                   "Holder TestPackage.Holder0 (Function TestPackage.Holder.Do0:0007) Accessed None: Other",
@@ -49,10 +37,10 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     Field<FVector>(Holder, TEXT("Spot")) = FVector(1, 2, 3);
     Field<FString>(Holder, TEXT("Text")) = TEXT("old");
     Field<UObject*>(Holder, TEXT("Other")) = nullptr;
-    Do(Let(Of(TEXT("Spot")), In(Of(TEXT("Other")), Of(TEXT("Spot")))) +
-       Let(Of(TEXT("Text")), In(Of(TEXT("Other")), Of(TEXT("Text")))) +
-       Let(Of(TEXT("Other")), In(Of(TEXT("Other")), Of(TEXT("Other")))) +
-       Let(Of(TEXT("Best")), In(Of(TEXT("Other")), Of(TEXT("Best")))));
+    Do(Holder, Let(Of(TEXT("Spot")), In(Of(TEXT("Other")), Of(TEXT("Spot")))) +
+                   Let(Of(TEXT("Text")), In(Of(TEXT("Other")), Of(TEXT("Text")))) +
+                   Let(Of(TEXT("Other")), In(Of(TEXT("Other")), Of(TEXT("Other")))) +
+                   Let(Of(TEXT("Best")), In(Of(TEXT("Other")), Of(TEXT("Best")))));
     EXPECT_TRUE(Field<FVector>(Holder, TEXT("Spot")).IsZero());
     EXPECT_EQ(Field<FString>(Holder, TEXT("Text")), TEXT(""));
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
@@ -61,8 +49,8 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     // A warning names the variable that held None, not one that a function used.
     FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
     Find.Finish(Return(Of(TEXT("Other"))));
-    Do(In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +
-       In(CastTo(Class, Of(TEXT("Other"))), Of(TEXT("X"))));
+    Do(Holder, In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +
+                   In(CastTo(Class, Of(TEXT("Other"))), Of(TEXT("X"))));
     EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed None: Unknown", "Accessed None: Other"));
 }
 
@@ -99,7 +87,7 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
     {
         SCOPED_TRACE(Case.Index);
         Value++;
-        Do(Let(Element(Of(Case.Array), Int(Case.Index)), Int(Value)));
+        Do(Holder, Let(Element(Of(Case.Array), Int(Case.Index)), Int(Value)));
         EXPECT_EQ(TakeWarnings(), Case.Warnings);
         EXPECT_EQ(Grown.Num(), Case.Num);
         const INT* Data = Case.Num ? Grown.GetData() : &Field<INT>(Holder, TEXT("Fixed"));
@@ -125,15 +113,16 @@ TEST_F(FVariableTest, ElementsFollowTheirArray)
 
     TArray<INT>& Grown = Field<TArray<INT>>(Holder, TEXT("Grown"));
     const FCode First = Element(Of(TEXT("Grown")), Int(0)), Second = Element(Of(TEXT("Grown")), Int(1));
-    Do(Let(First, Call(TEXT("Grow"), {Second})));
+    Do(Holder, Let(First, Call(TEXT("Grow"), {Second})));
     EXPECT_EQ(Grown(0), 5);
     EXPECT_EQ(Grown(1), 7);
     Grown.Empty();
-    Do(Native(NATIVE_AddEqual_IntInt, {First, Call(TEXT("Grow"), {Int(0)})}));
+    Do(Holder, Native(NATIVE_AddEqual_IntInt, {First, Call(TEXT("Grow"), {Int(0)})}));
     EXPECT_EQ(Grown(0), 5);
 
     const UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
-    Do(Let(Member(Element(Of(TEXT("Items")), Int(0)), FindField(const_cast<UStruct*>(Item), TEXT("Label"))),
+    Do(Holder,
+       Let(Member(Element(Of(TEXT("Items")), Int(0)), FindField(const_cast<UStruct*>(Item), TEXT("Label"))),
            Call(TEXT("GrowItems"), {})));
     EXPECT_EQ(*Field<TArray<FString>>(Holder, TEXT("Items")).GetData(), TEXT("new"));
 }
@@ -142,9 +131,9 @@ TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
 {
     FFunctionBuilder Set(Class, TEXT("void Set(out bool bFlag)"));
     Set.Finish(Let(Set(TEXT("bFlag")), Bool(1)));
-    Do(Let(Of(TEXT("bB")), Bool(1)) + Call(TEXT("Set"), {Of(TEXT("bC"))}));
+    Do(Holder, Let(Of(TEXT("bB")), Bool(1)) + Call(TEXT("Set"), {Of(TEXT("bC"))}));
     EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 6u);
-    Do(Let(Of(TEXT("bB")), Bool(0)));
+    Do(Holder, Let(Of(TEXT("bB")), Bool(0)));
     EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 4u);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bC"))), 1);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bB"))), 0);
@@ -161,8 +150,8 @@ TEST_F(FVariableTest, StructMembers)
     UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
     UProperty *Cost = FindField(Item, TEXT("Cost")), *Rare = FindField(Item, TEXT("bRare")),
               *Label = FindField(Item, TEXT("Label"));
-    Do(Let(Member(Of(TEXT("Best")), Cost), Int(12)) + Let(Member(Of(TEXT("Best")), Rare), Bool(1)) +
-       Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Sword"))));
+    Do(Holder, Let(Member(Of(TEXT("Best")), Cost), Int(12)) + Let(Member(Of(TEXT("Best")), Rare), Bool(1)) +
+                   Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Sword"))));
     UProperty* Yaw = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Rotator")), TEXT("Yaw"));
     FFunctionBuilder Get(Class, TEXT("Item GetBest()"));
     Get.Finish(Return(Of(TEXT("Best"))));
@@ -173,7 +162,7 @@ TEST_F(FVariableTest, StructMembers)
     EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Best, Label)), TEXT("Sword"));
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(Rotator(1, 2, 3), Yaw)), 2);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Equal(Item, Best, Of(TEXT("Best")))), 1);
-    Do(Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Shield"))) + Call(TEXT("GetBest"), {}));
+    Do(Holder, Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Shield"))) + Call(TEXT("GetBest"), {}));
     EXPECT_EQ(*Field<FString>(Holder, TEXT("Best")), std::u16string(TEXT("Shield")));
 }
 

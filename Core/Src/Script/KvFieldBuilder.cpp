@@ -49,22 +49,22 @@ private:
     TCHAR Current[NAME_SIZE];
 };
 
-static constexpr struct FModifier
+struct FModifier
 {
     const TCHAR* Word;
     DWORD Flags;
-} PropertyModifiers[] =
-    {
-        {TEXT("config"), PROP_Config},       {TEXT("globalconfig"), PROP_Config | PROP_GlobalConfig},
-        {TEXT("localized"), PROP_Localized}, {TEXT("transient"), PROP_Transient},
-        {TEXT("travel"), PROP_Travel},       {TEXT("input"), PROP_Input},
-        {TEXT("const"), PROP_Const},         {TEXT("edit"), PROP_Edit},
-        {TEXT("export"), PROP_ExportObject}, {TEXT("optional"), PROP_OptionalParm},
-        {TEXT("out"), PROP_OutParm},         {TEXT("native"), PROP_Native},
-},
-  FunctionModifiers[] = {
-      {TEXT("singular"), FUNC_Singular}, {TEXT("exec"), FUNC_Exec},     {TEXT("simulated"), FUNC_Simulated},
-      {TEXT("static"), FUNC_Static},     {TEXT("native"), FUNC_Native},
+};
+static constexpr FModifier PropertyModifiers[] = {
+    {TEXT("config"), PROP_Config},       {TEXT("globalconfig"), PROP_Config | PROP_GlobalConfig},
+    {TEXT("localized"), PROP_Localized}, {TEXT("transient"), PROP_Transient},
+    {TEXT("travel"), PROP_Travel},       {TEXT("input"), PROP_Input},
+    {TEXT("const"), PROP_Const},         {TEXT("edit"), PROP_Edit},
+    {TEXT("export"), PROP_ExportObject}, {TEXT("optional"), PROP_OptionalParm},
+    {TEXT("out"), PROP_OutParm},         {TEXT("native"), PROP_Native},
+};
+static constexpr FModifier FunctionModifiers[] = {
+    {TEXT("singular"), FUNC_Singular}, {TEXT("exec"), FUNC_Exec},     {TEXT("simulated"), FUNC_Simulated},
+    {TEXT("static"), FUNC_Static},     {TEXT("native"), FUNC_Native},
 };
 
 template<size_t Count>
@@ -235,11 +235,9 @@ UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value)
 UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                      std::initializer_list<const TCHAR*> Properties)
 {
-    UClass* Class =
-        new (Package, Name, RF_Public | RF_KeepUnref) UClass(Super); // whoever saves it names the flag
+    constexpr DWORD Flags = RF_Public | RF_KeepUnref; // the second brings it into the saved package
+    UClass* Class = new (Package, Name, Flags) UClass(Super);
     Class->ProbeMask = Super->ProbeMask;
-    Class->IgnoreMask = ~QWORD(0);
-    Class->LabelTableOffset = 0xFFFF;
     Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
     Class->ClassConfigName = Super->ClassConfigName;
     for (const TCHAR* Declaration : Properties)
@@ -417,7 +415,6 @@ UState* DeclareState(UClass* Class, const TCHAR* Name, DWORD Flags, UState* Supe
     State->StateFlags = Flags;
     State->ProbeMask = Super ? Super->ProbeMask : 0;
     State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
-    State->LabelTableOffset = 0xFFFF;
     Append(Class, State);
     FArchive Ar;
     State->Link(Ar, 0);

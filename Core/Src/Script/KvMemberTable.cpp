@@ -6,21 +6,21 @@
 
 static FString GetScriptType(const FString& Native)
 {
-    static constexpr struct
+    struct FTypeNames
     {
         const TCHAR *Native, *Script;
-    } Types[] =
-        {
-            {TEXT("BYTE"), TEXT("byte")},     {TEXT("INT"), TEXT("int")},
-            {TEXT("DWORD"), TEXT("int")},     {TEXT("FLOAT"), TEXT("float")},
-            {TEXT("FName"), TEXT("name")},    {TEXT("FString"), TEXT("string")},
-            {TEXT("UClass*"), TEXT("class")}, {TEXT("FStringNoInit"), TEXT("string")},
-        },
-      Templates[] = {
-          {TEXT("TClassOf<"), TEXT("class<")},
-          {TEXT("TArray<"), TEXT("array<")},
-          {TEXT("TArrayNoInit<"), TEXT("array<")},
-      };
+    };
+    static constexpr FTypeNames Types[] = {
+        {TEXT("BYTE"), TEXT("byte")},     {TEXT("INT"), TEXT("int")},
+        {TEXT("DWORD"), TEXT("int")},     {TEXT("FLOAT"), TEXT("float")},
+        {TEXT("FName"), TEXT("name")},    {TEXT("FString"), TEXT("string")},
+        {TEXT("UClass*"), TEXT("class")}, {TEXT("FStringNoInit"), TEXT("string")},
+    };
+    static constexpr FTypeNames Templates[] = {
+        {TEXT("TClassOf<"), TEXT("class<")},
+        {TEXT("TArray<"), TEXT("array<")},
+        {TEXT("TArrayNoInit<"), TEXT("array<")},
+    };
     for (const auto& Type : Types)
         if (Native == Type.Native)
             return Type.Script;

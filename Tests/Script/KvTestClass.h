@@ -1,0 +1,20 @@
+#pragma once
+// The class that a test writes script for.
+
+#include "KvAssembler.h"
+
+class FTestClass
+{
+protected:
+    FCode Of(const TCHAR* Name) const { return KvCode::Var(FindField(Class, Name)); }
+
+    // Runs statements as a function of the object.
+    static void Do(UObject* Object, const FCode& Statements)
+    {
+        static INT Count = 0;
+        FFunctionBuilder Function(Object->GetClass(), *FString::Printf(TEXT("void Do%i()"), Count++));
+        Object->ProcessEvent(Function.Finish(Statements), nullptr);
+    }
+
+    UClass* Class = nullptr;
+};
