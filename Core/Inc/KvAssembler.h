@@ -98,7 +98,7 @@ CORE_API FCode Count(const FCode& Array);
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
-// Calls
+// Calls. ValueSize is that of the result: a switch needs it, and In where there may be no object.
 CORE_API FCode Native(INT Number, FOperands Parms);
 CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0); // by the object's state and class
 CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // by its class

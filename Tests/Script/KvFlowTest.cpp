@@ -1,4 +1,4 @@
-// Switches, loops over elements, and the conversions between types.
+// Switches, loops over elements, and stops.
 
 #include "KvScriptFixture.h"
 
@@ -109,55 +109,4 @@ TEST_F(FFlowTest, AStopEndsItsFunction)
     FFunctionBuilder(Class, TEXT("void Main()")).Finish(Call(TEXT("Halt"), {}) + Digit(Int(3)));
     Run(Runner, TEXT("Main"));
     EXPECT_EQ(TakeTrace(), 13);
-}
-
-TEST_F(FFlowTest, Conversions)
-{
-    const auto Text = [&](EExprToken Token, const FCode& Value)
-    { return Narrow(*ValueOf<FString>(Runner, TEXT("string"), Convert(Token, Value))); };
-    const auto Number = [&](EExprToken Token, const FCode& Value)
-    { return ValueOf<INT>(Runner, TEXT("int"), Convert(Token, Value)); };
-    const auto Real = [&](EExprToken Token, const FCode& Value)
-    { return ValueOf<FLOAT>(Runner, TEXT("float"), Convert(Token, Value)); };
-    const auto Small = [&](EExprToken Token, const FCode& Value)
-    { return INT(ValueOf<BYTE>(Runner, TEXT("byte"), Convert(Token, Value))); };
-
-    EXPECT_EQ(Number(EX_ByteToInt, Byte(200)), 200);
-    EXPECT_EQ(Small(EX_IntToByte, Int(-1)), 255);
-    EXPECT_EQ(Number(EX_FloatToInt, Float(-2.7f)), -2);
-    EXPECT_EQ(Number(EX_FloatToInt, Float(3e9f)), MININT);
-    EXPECT_EQ(Small(EX_FloatToByte, Float(300.5f)), 44);
-    EXPECT_EQ(Real(EX_IntToFloat, Int(16777217)), 16777216.f);
-    EXPECT_EQ(Number(EX_FloatToBool, Float(std::nanf(""))), 0);
-    EXPECT_EQ(Number(EX_FloatToBool, Float(-0.f)), 0);
-    EXPECT_EQ(Number(EX_FloatToBool, Float(0.1f)), 1);
-    for (const auto& [Value, Result] :
-         {std::pair{TEXT("TRUE"), 1}, std::pair{TEXT("false"), 0}, std::pair{TEXT("2"), 1},
-          std::pair{TEXT("0"), 0}, std::pair{TEXT("yes"), 0}})
-        EXPECT_EQ(Number(EX_StringToBool, Str(Value)), Result);
-    EXPECT_EQ(Number(EX_StringToInt, Str(TEXT("-12 apples"))), -12);
-    EXPECT_EQ(Real(EX_StringToFloat, Str(TEXT("1.5"))), 1.5f);
-    EXPECT_EQ(Text(EX_FloatToString, Float(1.f / 3)), "0.333333");
-    EXPECT_EQ(Text(EX_BoolToString, Bool(1)), "True");
-    EXPECT_EQ(Text(EX_ObjectToString, Object(Runner)), "TestPackage.Runner0");
-    EXPECT_EQ(Text(EX_ObjectToString, Object(nullptr)), "None");
-    EXPECT_EQ(Text(EX_NameToString, Name(NAME_None)), "None");
-    EXPECT_EQ(ValueOf<FName>(Runner, TEXT("name"), Convert(EX_StringToName, Str(TEXT("runner")))),
-              FName(TEXT("Runner")));
-    const INT NameCount = FName::GetMaxNames();
-    EXPECT_EQ(ValueOf<FName>(Runner, TEXT("name"), Convert(EX_StringToName, Str(TEXT("no such name")))),
-              FName(NAME_None));
-    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // that of the function
-
-    EXPECT_EQ(ValueOf<FString>(Runner, TEXT("string"), Str(TEXT("\u00fc\u4e2d"))), TEXT("\u00fc\u4e2d"));
-    const std::u16string Long(1500, 'x');
-    EXPECT_EQ(ValueOf<FString>(Runner, TEXT("string"), Str(Long.c_str())).Len(), 1023);
-    EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("object"), CastTo(Class, Object(Class))), nullptr);
-    EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("object"), CastTo(Class, Self())), Runner);
-    EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("object"), CastTo(nullptr, Self())), Runner);
-    EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("class"), CastToClass(UObject::StaticClass(), Object(Class))),
-              Class);
-    EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("class"), CastToClass(Class, Object(UObject::StaticClass()))),
-              nullptr);
-    EXPECT_EQ(ValueOf<UObject*>(Runner, TEXT("class"), CastToClass(nullptr, Object(Class))), nullptr);
 }

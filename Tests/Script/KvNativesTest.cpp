@@ -175,6 +175,10 @@ TEST_F(FNativesTest, Strings)
     for (const auto& Case : Texts)
         EXPECT_EQ(Text(Run<FString>(Case.Code)), Case.Expected) << "case " << &Case - Texts;
 
+    EXPECT_EQ(Run<FString>(Str(TEXT("\u00fc\u4e2d"))), TEXT("\u00fc\u4e2d"));
+    const std::u16string Long(1500, 'x');
+    EXPECT_EQ(Run<FString>(Str(Long.c_str())).Len(), 1023);
+
     const FCode Upper = Str(TEXT("ABC"));
     const FNativeCase<INT> Numbers[] = {
         {Native(NATIVE_EqualEqual_StringString, {Abc, Upper}), 0},
@@ -191,6 +195,58 @@ TEST_F(FNativesTest, Strings)
     };
     for (const auto& Case : Numbers)
         EXPECT_EQ(Run<INT>(Case.Code), Case.Expected) << "case " << &Case - Numbers;
+}
+
+TEST_F(FNativesTest, Conversions)
+{
+    const FNativeCase<INT> Ints[] = {
+        {Convert(EX_ByteToInt, Byte(200)), 200},
+        {Convert(EX_FloatToInt, Float(-2.7f)), -2},
+        {Convert(EX_FloatToInt, Float(3e9f)), MININT},
+        {Convert(EX_StringToInt, Str(TEXT("-12 apples"))), -12},
+        {Convert(EX_FloatToBool, Float(NAN)), 0},
+        {Convert(EX_FloatToBool, Float(-0.f)), 0},
+        {Convert(EX_FloatToBool, Float(0.1f)), 1},
+        {Convert(EX_StringToBool, Str(TEXT("TRUE"))), 1},
+        {Convert(EX_StringToBool, Str(TEXT("false"))), 0},
+        {Convert(EX_StringToBool, Str(TEXT("2"))), 1},
+        {Convert(EX_StringToBool, Str(TEXT("0"))), 0},
+        {Convert(EX_StringToBool, Str(TEXT("yes"))), 0},
+    };
+    for (const auto& Case : Ints)
+        EXPECT_EQ(Run<INT>(Case.Code), Case.Expected) << "case " << &Case - Ints;
+    EXPECT_EQ(Run<BYTE>(Convert(EX_IntToByte, Int(-1))), 255);
+    EXPECT_EQ(Run<BYTE>(Convert(EX_FloatToByte, Float(300.5f))), 44);
+    EXPECT_EQ(Run<FLOAT>(Convert(EX_IntToFloat, Int(16777217))), 16777216.f);
+    EXPECT_EQ(Run<FLOAT>(Convert(EX_StringToFloat, Str(TEXT("1.5")))), 1.5f);
+
+    const FNativeCase<const char*> Texts[] = {
+        {Convert(EX_FloatToString, Float(1.f / 3)), "0.333333"},
+        {Convert(EX_BoolToString, Bool(1)), "True"},
+        {Convert(EX_ObjectToString, Self()), "TestPackage.Calculator0"},
+        {Convert(EX_ObjectToString, KvCode::Object(nullptr)), "None"},
+        {Convert(EX_NameToString, Name(NAME_None)), "None"},
+    };
+    for (const auto& Case : Texts)
+        EXPECT_EQ(Text(Run<FString>(Case.Code)), Case.Expected) << "case " << &Case - Texts;
+
+    // Texts make no new names.
+    EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("calculator")))), FName(TEXT("Calculator")));
+    const INT NameCount = FName::GetMaxNames();
+    EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("no such name")))), FName(NAME_None));
+    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // that of the function
+}
+
+TEST_F(FNativesTest, Casts)
+{
+    const FCode Own = KvCode::Object(Class), Root = KvCode::Object(UObject::StaticClass());
+    const FNativeCase<UObject*> Cases[] = {
+        {CastTo(Class, Self()), Object},     {CastTo(Class, Own), nullptr},
+        {CastTo(nullptr, Self()), Object},   {CastToClass(UObject::StaticClass(), Own), Class},
+        {CastToClass(Class, Root), nullptr}, {CastToClass(nullptr, Own), nullptr},
+    };
+    for (const auto& Case : Cases)
+        EXPECT_EQ(Run<UObject*>(Case.Code), Case.Expected) << "case " << &Case - Cases;
 }
 
 TEST_F(FNativesTest, VectorsAndRotators)

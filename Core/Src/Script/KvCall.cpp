@@ -31,7 +31,7 @@ static void ReadInto(FFrame& Stack, void* Place, const UProperty* Property)
 // A variable that waits for the value of an out parameter.
 struct FOutParm
 {
-    FOutParm* Next; // the parameter before it
+    FOutParm* Previous;
     const UProperty* Property;
     FVariable Variable;
 };
@@ -51,7 +51,7 @@ public:
     }
     ~FActivation()
     {
-        if (Function->ConstructorLink || FirstOut || IsLarge(Function)) [[unlikely]]
+        if (Function->ConstructorLink || LastOut || IsLarge(Function)) [[unlikely]]
             CleanUp();
     }
     FActivation(const FActivation&) = delete;
@@ -67,7 +67,7 @@ public:
     FFrame Frame;
     FRunningFunction Running;
     UFunction* Function;
-    FOutParm* FirstOut = nullptr; // the last one
+    FOutParm* LastOut = nullptr;
     FMemMark OutMark;
     INT KeptSize = 0; // of the parameters, if they belong to somebody else
 
@@ -82,10 +82,10 @@ private:
 
 void FActivation::CleanUp()
 {
-    if (FirstOut)
+    if (LastOut)
     {
-        for (; FirstOut; FirstOut = FirstOut->Next)
-            FirstOut->Variable.~FVariable();
+        for (; LastOut; LastOut = LastOut->Previous)
+            LastOut->Variable.~FVariable();
         OutMark.Pop();
     }
     for (UProperty* P = Function->ConstructorLink; P; P = P->ConstructorLinkNext)
@@ -97,19 +97,19 @@ void FActivation::CleanUp()
 
 void FActivation::ReadOutParm(FFrame& Caller, const UProperty* Property)
 {
-    if (!FirstOut)
+    if (!LastOut)
         OutMark = FMemMark(GMem);
-    FirstOut = new (GMem) FOutParm{FirstOut, Property, {}};
+    LastOut = new (GMem) FOutParm{LastOut, Property, {}};
     FTarget Target(Frame.Locals + Property->Offset, GetValueType(Property));
-    FEvaluator::LocateForLater(Caller, FirstOut->Variable, Target);
-    if (FirstOut->Variable.GetPlace())
-        FEvaluator::Fetch(Caller, FirstOut->Variable, Target);
+    FEvaluator::LocateForLater(Caller, LastOut->Variable, Target);
+    if (LastOut->Variable.GetPlace())
+        FEvaluator::Fetch(Caller, LastOut->Variable, Target);
 }
 
-// The last parameter first
+// The last parameter first: the order shows when two of them are the same variable.
 void FActivation::CopyOutParms()
 {
-    for (FOutParm* Out = FirstOut; Out; Out = Out->Next)
+    for (FOutParm* Out = LastOut; Out; Out = Out->Previous)
     {
         const BYTE* Value = Frame.Locals + Out->Property->Offset;
         if (Out->Variable.IsBit())
@@ -311,7 +311,7 @@ void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
     KV_ACTIVATION(Callee, this, Function, &Stack);
     Stack.Code = ReadParms(Stack.Code, Stack, Callee);
     RunBody(this, Callee.Frame, Result, Function);
-    if (Callee.FirstOut)
+    if (Callee.LastOut)
         Callee.CopyOutParms();
 }
 

@@ -87,22 +87,19 @@ void UObject::execAssert(FFrame& Stack, void* Result)
 static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
 {
     static const BYTE Empty[256] = {};
-    const BYTE* Data[2] = {Empty, Empty};
-    INT Strings = 0;
-    for (FScratch* Side : {&Value, &Case})
-        if (Side->GetData())
-        {
-            Data[Side == &Case] = Side->GetData();
-            Size = Min(Size, Max(Side->GetType().Size, FScratch::ClearedSize));
-            Strings += Side->GetType().Kind == VALUE_String;
-        }
-        else
-            Strings++;
+    const BYTE* A = Value.GetData() ? Value.GetData() : Empty;
+    const BYTE* B = Case.GetData() ? Case.GetData() : Empty;
     if (Size > 0)
-        return appMemcmp(Data[0], Data[1], Size) == 0;
-    if (Strings != 2)
-        Stack.Logf(NAME_Critical, TEXT("Type mismatch: a string switch over another type"));
-    return *reinterpret_cast<const FString*>(Data[0]) == *reinterpret_cast<const FString*>(Data[1]);
+    {
+        for (FScratch* Side : {&Value, &Case})
+            if (Side->GetData())
+                Size = Min(Size, Max(Side->GetType().Size, FScratch::ClearedSize));
+        return appMemcmp(A, B, Size) == 0;
+    }
+    for (FScratch* Side : {&Value, &Case})
+        if (Side->GetData() && Side->GetType().Kind != VALUE_String)
+            Stack.Logf(NAME_Critical, TEXT("Type mismatch: a string switch over another type"));
+    return *reinterpret_cast<const FString*>(A) == *reinterpret_cast<const FString*>(B);
 }
 
 void UObject::execSwitch(FFrame& Stack, void* Result)
