@@ -4,7 +4,7 @@
 //     KV_UNARY(Name, Type, Value)               of a number A
 //     KV_BINARY(Name, Type, Value)              of two numbers A and B
 //     KV_ASSIGNMENT(Name, Type, TypeB, Value)   gives the variable A a new value
-//     KV_STEP(Name, Type, Value, Result)        the same without B; Result tells which value it yields
+//     KV_STEP(Name, Type, Value, Yielded)       the same without B; yields the Old or the New value
 //
 // A comparison with what is no number takes it as both equal and less.
 

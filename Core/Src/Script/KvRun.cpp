@@ -319,7 +319,7 @@ void FEvaluator::RunStatements(FFrame& Stack)
                     Code = NumberInto(Value, Stack, &Variable);
                     continue;
                 }
-                // Natives need none of the questions that NumberInto asks.
+                // A native's. One without a value gives 0 here, but no compiler writes that.
                 const FOutcome Number = InlineNumberAt(Value, Stack, Stack.Object);
                 Variable = Number.GetValue();
                 Code = Number.GetCode();
