@@ -12,6 +12,7 @@ public:
     UBOOL Dirty = 0;  // changed since it was read or written
     UBOOL NoSave = 0; // never written
 
+    FConfigSection& FindOrAdd(const FString& Section);
     void Read(const TCHAR* Filename);
     UBOOL Write(const TCHAR* Filename);
 };

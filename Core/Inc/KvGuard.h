@@ -13,20 +13,10 @@
         static constexpr const TCHAR* GuardName = u"" Name;                                                  \
         try                                                                                                  \
         {
-#define unguard                                                                                              \
-    }                                                                                                        \
-    catch (const TCHAR*)                                                                                     \
-    {                                                                                                        \
-        throw;                                                                                               \
-    }                                                                                                        \
-    catch (...)                                                                                              \
-    {                                                                                                        \
-        appUnwindf(TEXT("%s"), GuardName);                                                                   \
-        throw;                                                                                               \
-    }                                                                                                        \
-    }
+#define unguard KV_UNGUARD()
 // Adds a second entry: unguardf((TEXT("%i*%i"), Max, Size));
-#define unguardf(Arguments)                                                                                  \
+#define unguardf(Arguments) KV_UNGUARD(appUnwindf Arguments)
+#define KV_UNGUARD(SecondEntry)                                                                              \
     }                                                                                                        \
     catch (const TCHAR*)                                                                                     \
     {                                                                                                        \
@@ -35,7 +25,7 @@
     catch (...)                                                                                              \
     {                                                                                                        \
         appUnwindf(TEXT("%s"), GuardName);                                                                   \
-        appUnwindf Arguments;                                                                                \
+        SecondEntry;                                                                                         \
         throw;                                                                                               \
     }                                                                                                        \
     }

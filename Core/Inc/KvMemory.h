@@ -69,6 +69,12 @@ public:
     FMallocTag& operator=(const FMallocTag&) = delete;
 };
 
+// The next aligned place; alignments are powers of two.
+inline BYTE* AlignUp(BYTE* Place, INT Align)
+{
+    return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) & ~uintptr_t(Align - 1));
+}
+
 // A chunked stack. Nothing is freed one by one: an FMemMark takes everything back that came after it.
 class CORE_API FMemStack
 {
@@ -87,11 +93,6 @@ public:
         }
         return PushInNewChunk(AllocSize, Align);
     }
-    template<class T>
-    T* Push(INT Count = 1)
-    {
-        return reinterpret_cast<T*>(PushBytes(Count * INT(sizeof(T)), alignof(T)));
-    }
 
     INT GetByteCount() const;
 
@@ -104,11 +105,6 @@ private:
         BYTE* Data() { return reinterpret_cast<BYTE*>(this + 1); }
     };
 
-    static BYTE* AlignUp(BYTE* Place, INT Align)
-    {
-        return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) &
-                                       ~uintptr_t(Align - 1));
-    }
     BYTE* PushInNewChunk(INT AllocSize, INT Align);
     void AllocateNewChunk(INT MinSize);
     void FreeChunks(FTaggedMemory* NewTopChunk);

@@ -66,6 +66,9 @@ public:
     static FName FromEntry(FNameEntry* Entry);
     static UBOOL GetInitialized() { return Initialized; }
 
+    // The flag of events whose lines are not written
+    static constexpr DWORD Suppressed = 0x00001000;
+
     // Of an event, for code that may run before the table exists. Script logs under any name.
     static const TCHAR* SafeString(EName Number)
     {
@@ -73,7 +76,7 @@ public:
     }
     static UBOOL SafeSuppressed(EName Number)
     {
-        return Initialized && (GetEntry(Number)->Flags & 0x00001000) != 0;
+        return Initialized && (GetEntry(Number)->Flags & Suppressed) != 0;
     }
 
 private:

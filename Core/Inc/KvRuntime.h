@@ -41,7 +41,6 @@ inline INT appRound(DOUBLE Value)
 {
     return INT(std::lrint(Value));
 }
-CORE_API INT appFloor(FLOAT Value);
 
 // Random numbers
 CORE_API INT appRand(); // 0 to 32767

@@ -16,7 +16,6 @@ public:
         return Result;
     }
 
-    SQWORD GetFixed() const { return Fixed; }
     FLOAT GetFloat() const { return FLOAT(DOUBLE(Fixed) / 4294967296.0); }
     DOUBLE GetDouble() const { return DOUBLE(Fixed) / 4294967296.0; }
 

@@ -22,8 +22,6 @@ public:
         return *this;
     }
 
-    UObject* GetOwner() const { return Owner; }
-
     // Adding
     INT Add(INT Count = 1) { return Added(TArray<T>::Add(Count), Count); }
     INT AddZeroed(INT Count = 1) { return Added(TArray<T>::AddZeroed(Count), Count); }
@@ -74,9 +72,8 @@ public:
         TArray<T>::Empty(Slack);
     }
 
-    // Called before elements change in place
+    // Called before an element changes in place
     void ModifyItem(INT Index) { Record(Index, 1, 0); }
-    void ModifyAllItems() { Record(0, this->Num(), 0); }
 
     // A transaction has its own record of the array.
     friend FArchive& operator<<(FArchive& Ar, TTransArray& Array)

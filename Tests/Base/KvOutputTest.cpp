@@ -36,7 +36,7 @@ protected:
 
 TEST_F(FOutputTest, SuppressedEventsAreDropped)
 {
-    FName(NAME_DevLoad).SetFlags(0x1000);
+    FName(NAME_DevLoad).SetFlags(FName::Suppressed);
     Log.Log(NAME_DevLoad, TEXT("a"));
     Log.Logf(NAME_DevLoad, TEXT("%i"), 1);
     Log.Logf(NAME_DevSave, TEXT("%i"), 2);
@@ -45,12 +45,12 @@ TEST_F(FOutputTest, SuppressedEventsAreDropped)
 
     // Code behind a fatal error relies on not being reached, also when script causes it.
     for (const EName Event : {NAME_Log, NAME_Critical})
-        FName(Event).SetFlags(0x1000);
+        FName(Event).SetFlags(FName::Suppressed);
     EXPECT_EQ(Fatal([] { GError->Logf(TEXT("Fatal %i"), 3); }), "Fatal 3");
     EXPECT_EQ(Fatal([] { FFrame(nullptr).Logf(NAME_Critical, TEXT("Fatal %i"), 4); }),
               "None (None:0000) Fatal 4");
     for (const EName Event : {NAME_Log, NAME_Critical, NAME_DevLoad})
-        FName(Event).ClearFlags(0x1000);
+        FName(Event).ClearFlags(FName::Suppressed);
 }
 
 TEST_F(FOutputTest, CutsLongLines)

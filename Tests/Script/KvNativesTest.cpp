@@ -385,7 +385,7 @@ TEST_F(FNativesTest, LogsUnderAnyName)
     EXPECT_EQ(Log.Of(Event), std::vector<std::string>{"100%s"});
     EXPECT_THAT(Log.Of(NAME_ScriptWarning), testing::ElementsAre(testing::EndsWith(") 100%s")));
 
-    Tag.SetFlags(0x1000); // suppressed
+    Tag.SetFlags(FName::Suppressed);
     Do(Object, Native(NATIVE_Log, {Line, Name(Tag)}));
     EXPECT_EQ(Log.Of(Event).size(), 1u);
 }

@@ -13,11 +13,6 @@ private:
     INT& Total;
 };
 
-static BYTE* AlignUp(BYTE* Place, INT Alignment)
-{
-    return reinterpret_cast<BYTE*>(Align(reinterpret_cast<uintptr_t>(Place), Alignment));
-}
-
 // Life
 
 void FMemCache::Init(INT BytesMax, INT MaxItems, void* Mem, INT SegSize)

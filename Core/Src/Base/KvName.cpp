@@ -1,4 +1,4 @@
-// The name table: a hash of 4096 buckets over entries that are numbered for good.
+// The name table: entries by number, and a hash that finds them by text.
 
 #include <span>
 #include "Core.h"

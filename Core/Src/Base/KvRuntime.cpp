@@ -163,10 +163,6 @@ INT appCeil(FLOAT Value)
 {
     return appTrunc(std::ceil(Value));
 }
-INT appFloor(FLOAT Value)
-{
-    return appTrunc(std::floor(Value));
-}
 BYTE appCeilLogTwo(DWORD Arg)
 {
     return Arg ? BYTE(std::bit_width(Arg - 1)) : 0;

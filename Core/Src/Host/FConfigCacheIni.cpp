@@ -2,6 +2,12 @@
 
 // Files
 
+FConfigSection& FConfigFile::FindOrAdd(const FString& Section)
+{
+    FConfigSection* Found = Find(Section);
+    return Found ? *Found : Set(Section, FConfigSection());
+}
+
 static INT GetLineLength(const TCHAR* Text)
 {
     INT Length = 0;
@@ -24,10 +30,7 @@ static void ReadLine(const FString& Line, FConfigFile& File, FConfigSection*& Se
 {
     if (IsEnclosed(Line, '[', ']'))
     {
-        const FString Name = Inside(Line);
-        Section = File.Find(Name);
-        if (!Section)
-            Section = &File.Set(Name, FConfigSection());
+        Section = &File.FindOrAdd(Inside(Line));
         return;
     }
     FString Key, Value;
@@ -287,9 +290,7 @@ FConfigSection* FConfigCacheIni::GetSectionPrivate(const TCHAR* Section, UBOOL F
     FConfigFile* File = Find(Filename, Force);
     if (!File)
         return nullptr;
-    FConfigSection* Found = File->Find(Section);
-    if (!Found && Force)
-        Found = &File->Set(Section, FConfigSection());
+    FConfigSection* Found = Force ? &File->FindOrAdd(Section) : File->Find(Section);
     if (Found && (Force || !Const))
         File->Dirty = 1;
     return Found;
@@ -315,16 +316,14 @@ void FConfigCacheIni::SetString(const TCHAR* Section, const TCHAR* Key, const TC
 {
     guard(FConfigCacheIni::SetString);
     FConfigFile* File = Find(Filename, 1);
-    FConfigSection* Found = File->Find(Section);
-    if (!Found)
-        Found = &File->Set(Section, FConfigSection());
-    FString* Old = Found->Find(Key);
+    FConfigSection& Found = File->FindOrAdd(Section);
+    FString* Old = Found.Find(Key);
     if (Old && *Old == Value)
         return;
     if (Old)
         *Old = Value;
     else
-        Found->Add(Key, Value);
+        Found.Add(Key, Value);
     File->Dirty = 1;
     unguard;
 }
