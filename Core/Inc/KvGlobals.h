@@ -72,4 +72,6 @@ CORE_API const TCHAR* appSaveSlotDir();
 CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();
+
+// The download cache: deletes temporary files, and those that are older than the settings allow
 CORE_API void appCleanFileCache();

@@ -2,7 +2,6 @@
 // Output devices: everything that receives lines of text.
 
 #include "KvFormat.h"
-#include "KvGuard.h"
 #include "KvName.h"
 
 // Receives a line and the event that it belongs to. Lines of suppressed events are dropped by Log and Logf.
@@ -73,22 +72,3 @@ extern CORE_API FOutputDevice* GNull;       // discards
 extern CORE_API FOutputDevice* GThrow;      // throws the text to whoever can handle it
 extern CORE_API FFeedbackContext* GWarn;    // warnings, questions, progress
 extern CORE_API FOutputDevice* GLogHook;    // sees every line that the log writes, or null
-
-// A message box with an OK button.
-CORE_API void appMessageBox(const TCHAR* Text, const TCHAR* Caption);
-template<class... T>
-void appMsgf(const TCHAR* Format, const T&... Args)
-{
-    guard(appMsgf);
-    TCHAR Text[4096];
-    appSprintf(Text, Format, Args...);
-    appMessageBox(Text, TEXT("Message"));
-    unguard;
-}
-template<class... T>
-void appDebugMessagef(const TCHAR* Format, const T&... Args)
-{
-    TCHAR Text[4096];
-    appSprintf(Text, Format, Args...);
-    appMessageBox(Text, TEXT("appDebugMessagef"));
-}

@@ -2,6 +2,7 @@
 // What the core asks of the operating system.
 
 #include <string>
+#include "KvGuard.h"
 #include "KvGuid.h"
 #include "KvTime.h"
 
@@ -57,6 +58,25 @@ public:
     virtual void Quit() {} // ends the message loop; called on any thread
 };
 extern CORE_API FDesktop* GDesktop;
+
+// A message box with an OK button.
+CORE_API void appMessageBox(const TCHAR* Text, const TCHAR* Caption);
+template<class... T>
+void appMsgf(const TCHAR* Format, const T&... Args)
+{
+    guard(appMsgf);
+    TCHAR Text[4096];
+    appSprintf(Text, Format, Args...);
+    appMessageBox(Text, TEXT("Message"));
+    unguard;
+}
+template<class... T>
+void appDebugMessagef(const TCHAR* Format, const T&... Args)
+{
+    TCHAR Text[4096];
+    appSprintf(Text, Format, Args...);
+    appMessageBox(Text, TEXT("appDebugMessagef"));
+}
 
 // Clipboard
 CORE_API void appClipboardCopy(const TCHAR* Text);

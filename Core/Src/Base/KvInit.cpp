@@ -96,6 +96,15 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
         UObject::SetLanguage(Language);
 }
 
+static void LoadSystemSettings()
+{
+    GSys = CastChecked<USystem>(
+        UObject::StaticConstructObject(USystem::StaticClass(), UObject::GetTransientPackage()));
+    GSys->AddToRoot();
+    for (const FName& Event : GSys->Suppress)
+        Event.SetFlags(FName::Suppressed);
+}
+
 static void FindCdPath()
 {
     if (!Parse(appCmdLine(), TEXT("CDPATH="), GCdPath))
@@ -209,6 +218,7 @@ void appInit(const TCHAR* Package, const TCHAR* CmdLine, FMalloc* Malloc, FOutpu
     GMem.Init(65536, TEXT("GMem"));
     FindCdPath();
     InitStreams();
+    LoadSystemSettings();
     appPlatformInit();
 
     ChooseSaveSlot();

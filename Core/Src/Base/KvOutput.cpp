@@ -1,4 +1,4 @@
-// Output devices, the error history, assertions and thrown messages.
+// Output devices.
 
 #include "Core.h"
 
@@ -28,38 +28,6 @@ void FOutputDevice::LogFormatted(EName Event, const TCHAR* Format, const FFormat
     TCHAR Text[4096];
     appGetVarArgs(Text, 4096, Format, Args);
     Serialize(Text, Event);
-}
-
-void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, INT Line)
-{
-    GError->Logf(TEXT("Assertion failed: %s [File:%s] [Line: %i]"), appFromAnsi(Expression),
-                 appFromAnsi(File), Line);
-}
-
-// The text outlives the frame that made it, and may be made from the message thrown before.
-static const TCHAR* KeepThrownText(const TCHAR* Format, const FFormatArgs& Args)
-{
-    static TCHAR Thrown[4096];
-    TCHAR Text[4096];
-    appGetVarArgs(Text, 4096, Format, Args);
-    return appStrcpy(Thrown, Text);
-}
-
-void appThrowText(const TCHAR* Format, const FFormatArgs& Args)
-{
-    throw KeepThrownText(Format, Args);
-}
-
-void appUnwindText(const TCHAR* Format, const FFormatArgs& Args)
-{
-    static INT EntryCount = 0;
-    GIsCriticalError = 1;
-    TCHAR Text[4096];
-    appGetVarArgs(Text, 4096, Format, Args);
-    if (EntryCount++)
-        appStrcat(GErrorHist, TEXT(" <- "));
-    appStrcat(GErrorHist, Text);
-    GLog->Log(NAME_Critical, Text);
 }
 
 // The devices that stand until appInit sets the host's.

@@ -1,6 +1,5 @@
 // The core's settings and its own console commands.
 
-#include <ctime>
 #include "Core.h"
 #include "KvCommandTable.h"
 
@@ -99,51 +98,4 @@ UBOOL USystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     if (ParseCommand(&Cmd, TEXT("DEBUG")))
         return RunCommand(DebugCommands, Cmd, Ar);
     return RunCommand(Commands, Cmd, Ar);
-}
-
-// The download cache
-
-static void DeleteTemps()
-{
-    guard(DeleteTemps);
-    for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath + TEXT("\\*.tmp")), 1, 0))
-    {
-        const FString Path = GSys->CachePath + TEXT("\\") + Name;
-        GLog->Logf(TEXT("Deleting temporary file: %s"), *Path);
-        GFileManager->Delete(*Path);
-    }
-    unguard;
-}
-
-static INT GetAgeInDays(const FString& Path)
-{
-    const SQWORD Modified = GFileManager->GetGlobalTime(*Path);
-    return Modified ? appRound(FLOAT(std::time(nullptr) - Modified) / 86400.f) : 0;
-}
-
-static void DeleteExpired()
-{
-    guard(DeleteExpired);
-    if (!GSys->PurgeCacheDays || !GSys->CacheExt)
-        return;
-    for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath * TEXT("*") + GSys->CacheExt), 1, 0))
-    {
-        const FString Path = GSys->CachePath * Name;
-        const INT Age = GetAgeInDays(Path);
-        if (Age <= GSys->PurgeCacheDays)
-            continue;
-        GLog->Logf(TEXT("Purging outdated file from cache: %s (%i days old)"), *Path, Age);
-        GFileManager->Delete(*Path);
-    }
-    unguard;
-}
-
-void appCleanFileCache()
-{
-    guard(appCleanFileCache);
-    if (!GSys->CachePath)
-        return;
-    DeleteTemps();
-    DeleteExpired();
-    unguard;
 }

@@ -1,4 +1,4 @@
-// Messages, questions and the clipboard.
+// Messages, also those about system errors, questions and the clipboard.
 
 #include <cstdio>
 #include <string>
@@ -38,6 +38,13 @@ FString FDesktop::ClipboardPaste()
 void appMessageBox(const TCHAR* Text, const TCHAR* Caption)
 {
     GDesktop->MessageBox(Text, Caption, MESSAGEBOX_Note);
+}
+
+const TCHAR* appGetSystemErrorMessage(INT Code)
+{
+    static TCHAR Result[1024];
+    ANSICHAR Text[1024];
+    return winToUNICODE(Result, strerror_r(Code ? Code : errno, Text, sizeof(Text)), INT(std::size(Result)));
 }
 
 void appGetLastError()

@@ -68,12 +68,6 @@ static void GetWorkingSet()
 void appPlatformInit()
 {
     guard(appPlatformInit);
-    GSys = CastChecked<USystem>(
-        UObject::StaticConstructObject(USystem::StaticClass(), UObject::GetTransientPackage()));
-    GSys->AddToRoot();
-    for (const FName& Event : GSys->Suppress)
-        Event.SetFlags(0x00001000);
-
     InstallBreakHandler();
     appSRand(DWORD(std::time(nullptr)));
     GLog->Logf(NAME_Init, TEXT("Computer: %s"), appComputerName());

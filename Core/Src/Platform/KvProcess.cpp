@@ -137,19 +137,3 @@ void appRequestExit(UBOOL Force)
     GIsRequestingExit = 1;
     GDesktop->Quit();
 }
-
-const TCHAR* appGetSystemErrorMessage(INT Code)
-{
-    static TCHAR Result[1024];
-    ANSICHAR Text[1024];
-    return winToUNICODE(Result, strerror_r(Code ? Code : errno, Text, sizeof(Text)), INT(std::size(Result)));
-}
-
-void appEnableFastMath(UBOOL Enable)
-{
-    constexpr _WORD Precision = 0x0300; // 0 in these bits means 24 bits, all of them set 64
-    _WORD Control;
-    asm volatile("fnstcw %0" : "=m"(Control));
-    Control = Enable ? Control & ~Precision : Control | Precision;
-    asm volatile("fldcw %0" : : "m"(Control));
-}

@@ -90,6 +90,15 @@ static void IdentifyProcessor()
     unguard;
 }
 
+void appEnableFastMath(UBOOL Enable)
+{
+    constexpr _WORD Precision = 0x0300; // 0 in these bits means 24 bits, all of them set 64
+    _WORD Control;
+    asm volatile("fnstcw %0" : "=m"(Control));
+    Control = Enable ? Control & ~Precision : Control | Precision;
+    asm volatile("fldcw %0" : : "m"(Control));
+}
+
 void MeasureProcessor()
 {
     MeasureSpeed();
