@@ -1,26 +1,13 @@
 #include <map>
 #include <random>
-#include <string>
 #include <thread>
-#include <gmock/gmock.h>
+#include "../Common/KvCoreTest.h"
 #include "FMallocWindows.h"
 
 TCHAR GPackage[64] = TEXT("PlatformTest");
 
 namespace
 {
-struct FLogKeeper final : FOutputDevice
-{
-    void Serialize(const TCHAR* Text, EName) override { Lines += appToUtf8(Text) + "\n"; }
-    std::string Lines;
-};
-
-struct FThrower final : FOutputDeviceError
-{
-    void Serialize(const TCHAR* Text, EName) override { throw appToUtf8(Text); }
-    void HandleError() override {}
-};
-
 // The allocator is large, and its memory outlives it.
 class FMallocTest : public testing::Test
 {
@@ -28,9 +15,9 @@ protected:
     FMallocTest()
     {
         static FMallocWindows Allocator;
-        static FThrower Thrower;
+        static FTestError Error;
         Malloc = &Allocator;
-        GError = &Thrower;
+        GError = &Error;
         GLog = &Log;
         Malloc->Init();
     }
@@ -38,10 +25,10 @@ protected:
     {
         Log.Lines.clear();
         Malloc->DumpAllocs();
-        return Log.Lines;
+        return testing::PrintToString(Log.Of(NAME_Log));
     }
     FMalloc* Malloc;
-    FLogKeeper Log;
+    FTestLog Log;
 };
 
 INT Distance(void* From, void* To)
@@ -155,8 +142,8 @@ TEST_F(FMallocTest, RefusesWhatNoMachineHas)
     void* Block = Malloc->Malloc(100, TEXT(""));
     for (const DWORD Size : {0xFFFFFFFFu, 0xFFFFF000u, 0x80000000u})
     {
-        EXPECT_THROW(Malloc->Malloc(Size, TEXT("")), std::string);
-        EXPECT_THROW(Malloc->Realloc(Block, Size, TEXT("")), std::string);
+        EXPECT_THROW(Malloc->Malloc(Size, TEXT("")), FFatalError);
+        EXPECT_THROW(Malloc->Realloc(Block, Size, TEXT("")), FFatalError);
     }
     Malloc->Free(Block);
     EXPECT_EQ(Malloc->Realloc(Malloc->Realloc(nullptr, 24, TEXT("")), 0, TEXT("")), nullptr);

@@ -6,7 +6,7 @@
 
 namespace
 {
-class FSystemTest : public FCoreTest, protected FScratchFolder
+class FPlatformTest : public FCoreTest, protected FScratchFolder
 {
 protected:
     // A program that writes its arguments down, a line each
@@ -25,7 +25,7 @@ protected:
 };
 } // namespace
 
-TEST_F(FSystemTest, StartsProgramsWithTheirArguments)
+TEST_F(FPlatformTest, StartsProgramsWithTheirArguments)
 {
     WriteProgram("My Tool", "exit 7");
     const FString Tool = FString(TEXT("\"")) + Inside("My Tool") + TEXT("\"");
@@ -40,7 +40,7 @@ TEST_F(FSystemTest, StartsProgramsWithTheirArguments)
     EXPECT_FALSE(appCreateProc(TEXT("no-such-program"), TEXT("")));
 }
 
-TEST_F(FSystemTest, OpensOnlyWebAndMailAddresses)
+TEST_F(FPlatformTest, OpensOnlyWebAndMailAddresses)
 {
     WriteProgram("xdg-open");
     setenv("PATH", Scratch.c_str(), 1);
@@ -59,7 +59,7 @@ TEST_F(FSystemTest, OpensOnlyWebAndMailAddresses)
     EXPECT_EQ(WaitForArgs(), "https://example.org/?a=b c\n");
 }
 
-TEST_F(FSystemTest, LoadsModulesOfTheBaseDirectoryOnly)
+TEST_F(FPlatformTest, LoadsModulesOfTheBaseDirectoryOnly)
 {
     const FString BaseDir = appBaseDir();
     void* Core = appGetDllHandle(TEXT("Core"));
@@ -73,7 +73,7 @@ TEST_F(FSystemTest, LoadsModulesOfTheBaseDirectoryOnly)
     EXPECT_FALSE(appGetDllExport(Core, TEXT("malloc"))); // the C library's
 }
 
-TEST_F(FSystemTest, OpensFilesWhateverTheirNamesAreMadeOf)
+TEST_F(FPlatformTest, OpensFilesWhateverTheirNamesAreMadeOf)
 {
     // Western and eastern letters, beyond 16 bits, and bytes that are no text
     for (const char* Name :

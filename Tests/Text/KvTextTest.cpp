@@ -1,10 +1,12 @@
+#include <cmath>
+
 #include "../Common/KvCoreTest.h"
 
-class FTextUtilTest : public FCoreTest
+class FTextTest : public FCoreTest
 {
 };
 
-TEST_F(FTextUtilTest, FormatReplacesKnownPlaceholders)
+TEST_F(FTextTest, FormatReplacesKnownPlaceholders)
 {
     TMultiMap<FString, FString> Map;
     Map.Add(TEXT("WHO"), TEXT("World"));
@@ -27,7 +29,7 @@ TEST_F(FTextUtilTest, FormatReplacesKnownPlaceholders)
         EXPECT_EQ(appToUtf8(*appFormat(Case.Source, Map)), Case.Result);
 }
 
-TEST_F(FTextUtilTest, SpacesStayWithinTheirBuffer)
+TEST_F(FTextTest, SpacesStayWithinTheirBuffer)
 {
     const TCHAR* Five = appSpc(5);
     EXPECT_EQ(appSpc(5), Five);
@@ -37,7 +39,7 @@ TEST_F(FTextUtilTest, SpacesStayWithinTheirBuffer)
     EXPECT_EQ(appStrlen(appSpc(-1)), 0);
 }
 
-TEST_F(FTextUtilTest, TrimsSpacesButTheFirst)
+TEST_F(FTextTest, TrimsSpacesButTheFirst)
 {
     const std::string Long(1500, 'x');
     for (const auto& [Text, Trimmed] : {std::pair<std::string, std::string>{"ab  ", "ab"},
@@ -52,7 +54,7 @@ TEST_F(FTextUtilTest, TrimsSpacesButTheFirst)
     }
 }
 
-TEST_F(FTextUtilTest, FindsExtensions)
+TEST_F(FTextTest, FindsExtensions)
 {
     EXPECT_EQ(appToUtf8(appFExt(TEXT("C:\\Dir\\Name.ext"))), "ext");
     EXPECT_EQ(appToUtf8(appFExt(TEXT("Maps.old/Entry.v2.kvnr"))), "kvnr");
@@ -60,7 +62,7 @@ TEST_F(FTextUtilTest, FindsExtensions)
     EXPECT_EQ(appToUtf8(appFExt(TEXT("Name."))), "");
 }
 
-TEST_F(FTextUtilTest, NarrowAndWideTextsMapOneToOne)
+TEST_F(FTextTest, NarrowAndWideTextsMapOneToOne)
 {
     const TCHAR Text[] = {0xE9, 0x263A, 'A', 0};
     EXPECT_STREQ(appToAnsi(Text), "\xE9\x7F\x41");
@@ -81,4 +83,33 @@ TEST_F(FTextUtilTest, NarrowAndWideTextsMapOneToOne)
     EXPECT_STREQ(First, "first");
     appStaticString1024();
     EXPECT_STREQ(First, "");
+}
+
+TEST_F(FTextTest, BoundedCopies)
+{
+    TCHAR Text[5] = TEXT("....");
+    EXPECT_EQ(FString(appStrncpy(Text, TEXT("abcdef"), 4)), TEXT("abc"));
+    EXPECT_EQ(FString(appStrncat(Text, TEXT("xyz"), 4)), TEXT("abc"));
+    EXPECT_EQ(FString(appStrncat(Text, TEXT("xyz"), 5)), TEXT("abcx"));
+}
+
+TEST_F(FTextTest, ReadsNumbers)
+{
+    const std::pair<const TCHAR*, INT> Integers[] = {
+        {TEXT(" -12x"), -12}, {TEXT("+7"), 7}, {TEXT("x"), 0}, {TEXT("99999999999"), MAXINT}};
+    for (const auto& [Text, Value] : Integers)
+        EXPECT_EQ(appAtoi(Text), Value) << appToUtf8(Text);
+
+    const std::pair<const TCHAR*, FLOAT> Reals[] = {
+        {TEXT(" -1.5e2 "), -150.f}, {TEXT("+.5"), .5f},      {TEXT("+-5"), 0.f},
+        {TEXT("x"), 0.f},           {TEXT("1e-999"), 0.f},   {TEXT("-1e999"), -INFINITY},
+        {TEXT("2."), 2.f},          {TEXT("Infantry"), 0.f}, {TEXT("nan"), 0.f}};
+    for (const auto& [Text, Value] : Reals)
+        EXPECT_EQ(appAtof(Text), Value) << appToUtf8(Text);
+
+    const TCHAR* End = nullptr;
+    EXPECT_EQ(appStrtoi(TEXT("FFFFFFFFz"), &End, 16), 0xFFFFFFFF);
+    EXPECT_EQ(*End, 'z');
+    EXPECT_EQ(appStrtoi(TEXT("100000000"), &End, 16), 0xFFFFFFFF);
+    EXPECT_EQ(appStrtoi(TEXT("0x1F"), &End, 16), 31u);
 }
