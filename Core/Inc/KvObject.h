@@ -62,7 +62,7 @@ enum ELoadFlags : DWORD
     LOAD_Fatal = 0x0001,         // a failure is fatal
     LOAD_NoWarnDevice = 0x0002,  // a failure is not shown to the user
     LOAD_ThrowText = 0x0008,     // a failure throws its text
-    LOAD_CheckOnly = 0x0010,     // says whether the object exists, creates nothing
+    LOAD_CheckOnly = 0x0010,     // creates nothing: gives FOUND_OBJECT or null
     LOAD_AllowCodeOnly = 0x0020, // a package of native code alone needs no file
     LOAD_InMemoryOnly = 0x0040,  // finds only what is loaded already
     LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
@@ -70,6 +70,9 @@ enum ELoadFlags : DWORD
     LOAD_NoLogLine = 0x2000,     // a failure is not logged
     LOAD_NoRemap = 0x4000,       // doesn't look for the object in the package's substitutes
 };
+
+// What LOAD_CheckOnly gives for an object that exists.
+#define FOUND_OBJECT reinterpret_cast<UObject*>(-1)
 
 // The outcome of a state change.
 enum EGotoState : INT

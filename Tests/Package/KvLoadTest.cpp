@@ -1,3 +1,5 @@
+// Loading packages and single objects, and what becomes of them.
+
 #include "KvProbe.h"
 #include "KvSamplePackages.h"
 
@@ -147,7 +149,7 @@ TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
     // The answer to a question is no object.
     EXPECT_EQ(UObject::StaticLoadObject(UPackage::StaticClass(), nullptr, TEXT("World.Group"), nullptr,
                                         LOAD_CheckOnly),
-              reinterpret_cast<UObject*>(-1));
+              FOUND_OBJECT);
     EXPECT_FALSE(UObject::StaticLoadClass(UProbe::StaticClass(), nullptr, TEXT("Core.Object")));
     EXPECT_TRUE(UObject::StaticLoadClass(UObject::StaticClass(), nullptr, TEXT("PackageTest.Probe")));
 }

@@ -1,3 +1,5 @@
+// Saving: the bytes of a package, what goes into it, and when the old file gives way.
+
 #include "KvProbe.h"
 
 using testing::Contains;

@@ -1,4 +1,4 @@
-// Fields, structs, functions, states and classes: everything but their registration, layout and storage.
+// Fields, structs, functions, states and classes: how they are made and end, and what they know of each other.
 
 #include <algorithm>
 #include "../Script/KvFunctionCache.h"

@@ -113,6 +113,19 @@ void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutp
 
 // ---- Files -------------------------------------------------------------------------------------------------
 
+static UBOOL IsContent(const TCHAR* Filename, const FString& Text)
+{
+    FString Old;
+    return appLoadFileToString(Old, Filename) && appStrcmp(*Old, *Text) == 0;
+}
+
+static UBOOL IsContent(const TCHAR* Filename, const TArray<BYTE>& Bytes)
+{
+    TArray<BYTE> Old;
+    return appLoadFileToArray(Old, Filename) && Old.Num() == Bytes.Num() &&
+           appMemcmp(Old.GetData(), Bytes.GetData(), Old.Num()) == 0;
+}
+
 static UBOOL MayReplace(const TCHAR* Filename, UBOOL IsIdentical, UBOOL Prompt)
 {
     if (IsIdentical)
@@ -137,25 +150,17 @@ UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR*
     if (Choice->bText)
     {
         FStringOutputDevice Text;
-        FString Old;
         ExportToOutputDevice(Object, Choice.Get(), Text, FileType, 0);
-        const auto IsIdentical = [&]
-        { return appLoadFileToString(Old, Filename) && appStrcmp(*Old, *Text) == 0; };
-        if (NoReplaceIdentical && !MayReplace(Filename, IsIdentical(), Prompt))
+        if (NoReplaceIdentical && !MayReplace(Filename, IsContent(Filename, Text), Prompt))
             return 1;
         Saved = appSaveStringToFile(Text, Filename);
     }
     else
     {
-        TArray<BYTE> Bytes, Old;
+        TArray<BYTE> Bytes;
         FByteArrayWriter Writer(Bytes);
         ExportToArchive(Object, Choice.Get(), Writer, FileType);
-        const auto IsIdentical = [&]
-        {
-            return appLoadFileToArray(Old, Filename) && Old.Num() == Bytes.Num() &&
-                   appMemcmp(Old.GetData(), Bytes.GetData(), Old.Num()) == 0;
-        };
-        if (NoReplaceIdentical && !MayReplace(Filename, IsIdentical(), Prompt))
+        if (NoReplaceIdentical && !MayReplace(Filename, IsContent(Filename, Bytes), Prompt))
             return 1;
         Saved = appSaveArrayToFile(Bytes, Filename);
     }

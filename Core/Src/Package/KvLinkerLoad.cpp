@@ -67,7 +67,7 @@ UObject* ULinkerLoad::Create(UClass* ObjectClass, FName ObjectName, DWORD InLoad
     if (Index == INDEX_NONE)
         Index = FindExport(this, ObjectClass, ObjectName, INDEX_NONE);
     if (Index != INDEX_NONE)
-        return InLoadFlags & LOAD_CheckOnly ? reinterpret_cast<UObject*>(-1) : CreateExport(Index);
+        return InLoadFlags & LOAD_CheckOnly ? FOUND_OBJECT : CreateExport(Index);
     if (Required)
         appThrowf(LocalizeError("FailedCreate", TEXT("Core")), ObjectClass->GetName(), *ObjectName);
     return nullptr;

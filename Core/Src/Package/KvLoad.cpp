@@ -57,6 +57,35 @@ static UPackage* CreatePackageForFile(const TCHAR* Filename)
     return PackageName ? UObject::CreatePackage(nullptr, *PackageName) : nullptr;
 }
 
+// Finds a file by its name. Without a package it belongs to the one that it is named after.
+static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& Package, TCHAR (&Path)[256])
+{
+    if (!appFindPackageFile(Filename, CompatibleGuid, Path))
+        appThrowf(LocalizeError("FileNotFound", TEXT("Core")), Filename);
+    UPackage* Named = CreatePackageForFile(Filename);
+    if (!Named)
+        appThrowf(LocalizeError("FilenameToPackage", TEXT("Core")), Filename);
+    if (!Package)
+        Package = Named;
+    if (Package == Named)
+        return;
+    GLog->Logf(TEXT("New File, Existing Package (%s, %s)"), Package->GetFullName(), Named->GetFullName());
+    UObject::ResetLoaders(Package, 0, 1);
+}
+
+// Finds the file of a package. Returns 0 where it has none, and its native code alone will do.
+static UBOOL LocatePackage(const UObject* Package, DWORD LoadFlags, FGuid* CompatibleGuid, TCHAR (&Path)[256])
+{
+    if (!Package)
+        appThrowf(TEXT("%s"), LocalizeError("PackageResolveFailed", TEXT("Core")));
+    if (appFindPackageFile(Package->GetName(), CompatibleGuid, Path))
+        return 1;
+    const UPackage* Native = Cast<UPackage>(Package);
+    if (!(LoadFlags & LOAD_AllowCodeOnly) || !Native || !Native->DllHandle)
+        appThrowf(LocalizeError("PackageNotFound", TEXT("Core")), Package->GetName());
+    return 0;
+}
+
 ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                        UPackageMap* Sandbox, FGuid* CompatibleGuid)
 {
@@ -65,40 +94,16 @@ ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, 
     ULinkerLoad* Result = InOuter ? FindLoader(InOuter) : nullptr;
     try
     {
-        TCHAR NewFilename[256] = {};
+        TCHAR Path[256] = {};
         if (!Result && Filename)
         {
-            if (!appFindPackageFile(Filename, CompatibleGuid, NewFilename))
-                appThrowf(LocalizeError("FileNotFound", TEXT("Core")), Filename);
-            UPackage* FilePackage = CreatePackageForFile(Filename);
-            if (!FilePackage)
-                appThrowf(LocalizeError("FilenameToPackage", TEXT("Core")), Filename);
-            if (!InOuter)
-            {
-                InOuter = FilePackage;
-                Result = FindLoader(InOuter);
-            }
-            else if (InOuter != FilePackage)
-            {
-                GLog->Logf(TEXT("New File, Existing Package (%s, %s)"), InOuter->GetFullName(),
-                           FilePackage->GetFullName());
-                ResetLoaders(InOuter, 0, 1);
-            }
+            LocateFile(Filename, CompatibleGuid, InOuter, Path);
+            Result = FindLoader(InOuter);
         }
-        else if (!Result)
-        {
-            if (!InOuter)
-                appThrowf(TEXT("%s"), LocalizeError("PackageResolveFailed", TEXT("Core")));
-            if (!appFindPackageFile(InOuter->GetName(), CompatibleGuid, NewFilename))
-            {
-                const UPackage* Package = Cast<UPackage>(InOuter);
-                if ((LoadFlags & LOAD_AllowCodeOnly) && Package && Package->DllHandle)
-                    return nullptr;
-                appThrowf(LocalizeError("PackageNotFound", TEXT("Core")), InOuter->GetName());
-            }
-        }
+        else if (!Result && !LocatePackage(InOuter, LoadFlags, CompatibleGuid, Path))
+            return nullptr;
         if (!Result)
-            Result = new (GObjTransientPkg) ULinkerLoad(InOuter, NewFilename, LoadFlags);
+            Result = new (GObjTransientPkg) ULinkerLoad(InOuter, Path, LoadFlags);
         if (CompatibleGuid && *CompatibleGuid != Result->Summary.Guid)
             appThrowf(LocalizeError("PackageVersion", TEXT("Core")), InOuter->GetName());
     }
@@ -147,12 +152,6 @@ void UObject::ResetLoaders(UObject* InPkg, UBOOL DynamicOnly, UBOOL ForceLazyLoa
 }
 
 // ---- Objects -----------------------------------------------------------------------------------------------
-
-// The answer of a load that only asks whether the object exists
-static UBOOL IsMarker(const UObject* Object)
-{
-    return Object == reinterpret_cast<const UObject*>(-1);
-}
 
 UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const TCHAR* InName,
                                    const TCHAR* Filename, DWORD LoadFlags, UPackageMap* Sandbox)
@@ -220,7 +219,7 @@ UClass* UObject::StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHA
     {
         UClass* Class = static_cast<UClass*>(StaticLoadObject(UClass::StaticClass(), InOuter, InName,
                                                               Filename, LoadFlags | LOAD_ThrowText, Sandbox));
-        if (Class && !IsMarker(Class) && !Class->IsChildOf(BaseClass))
+        if (Class && Class != FOUND_OBJECT && !Class->IsChildOf(BaseClass))
             appThrowf(LocalizeError("LoadClassMismatch", TEXT("Core")), Class->GetFullName(),
                       BaseClass->GetFullName());
         return Class;

@@ -5,72 +5,6 @@
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
 
-// ---- The writer --------------------------------------------------------------------------------------------
-
-ULinkerSave::ULinkerSave(UObject* InParent, const TCHAR* InFilename) : ULinker(InParent, InFilename)
-{
-    guard(ULinkerSave::ULinkerSave);
-    FileWriter = GFileManager->CreateFileWriter(*Filename, 0, GThrow);
-    if (!FileWriter)
-        appThrowf(TEXT("%s"), LocalizeError("OpenFailed", TEXT("Core")));
-    const UPackage* Package = Cast<UPackage>(LinkerRoot);
-    Summary.Tag = PACKAGE_FILE_TAG;
-    Summary.SetFileVersions(PACKAGE_FILE_VERSION, PACKAGE_LICENSEE_VERSION);
-    Summary.PackageFlags = Package ? Package->PackageFlags : 0;
-    ArIsSaving = ArIsPersistent = 1;
-    ArForEdit = GIsEditor;
-    ObjectRefs.AddZeroed(GObjObjects.Num());
-    NameRefs.AddZeroed(FName::GetMaxNames());
-    Success = 1;
-    unguard;
-}
-
-void ULinkerSave::Destroy()
-{
-    guard(ULinkerSave::Destroy);
-    delete std::exchange(FileWriter, nullptr);
-    ULinker::Destroy();
-    unguard;
-}
-
-void ULinkerSave::Serialize(void* V, INT Length)
-{
-    FileWriter->Serialize(V, Length);
-}
-
-INT ULinkerSave::Tell()
-{
-    return FileWriter->Tell();
-}
-
-void ULinkerSave::Seek(INT Pos)
-{
-    FileWriter->Seek(Pos);
-}
-
-INT ULinkerSave::MapObject(UObject* Object)
-{
-    return Object && ObjectRefs.IsValidIndex(Object->GetIndex()) ? ObjectRefs(Object->GetIndex()) : 0;
-}
-
-// A name that is first met while the data is written has no place in the file.
-INT ULinkerSave::MapName(FName* Name)
-{
-    return NameRefs(Name->GetFlags() & RF_ExportMark ? Name->GetIndex() : NAME_None);
-}
-
-FArchive& ULinkerSave::operator<<(UObject*& Object)
-{
-    INT Index = MapObject(Object);
-    return *this << AR_INDEX(Index);
-}
-
-FArchive& ULinkerSave::operator<<(FName& Name)
-{
-    INT Index = MapName(&Name);
-    return *this << AR_INDEX(Index);
-}
-
 // ---- Choosing ----------------------------------------------------------------------------------------------
 
 static void MarkForLoading(UObject* Object)
@@ -525,8 +459,9 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         GFileManager->Delete(*NewFile);
         Error->Logf(NAME_Warning, TEXT("%s"), *Failure);
     }
-    GLog->Logf(TEXT("Save=%f"),
-               DOUBLE(SQWORD(__builtin_ia32_rdtsc() - StartCycles) - 34) * GSecondsPerCycle * 1000.0);
+    constexpr INT ReadingCost = 34; // of the cycle counter itself
+    const SQWORD Cycles = __builtin_ia32_rdtsc() - StartCycles - ReadingCost;
+    GLog->Logf(TEXT("Save=%f"), DOUBLE(Cycles) * GSecondsPerCycle * 1000.0);
     return Saved && ReplaceFile(Filename, *NewFile);
     unguard;
 }

@@ -1,4 +1,7 @@
-#include "KvPackageFixture.h"
+// Loaded scripts: where an expression ends, and what is refused.
+
+#include "KvAssembler.h"
+#include "../Common/KvPropertyFixture.h"
 
 using testing::HasSubstr;
 
@@ -22,10 +25,10 @@ struct FRaw : std::string
     }
 };
 
-class FScriptStoreTest : public FPropertyTest
+class FScriptVerifyTest : public FPropertyTest
 {
 protected:
-    FScriptStoreTest()
+    FScriptVerifyTest()
     {
         Class = DeclareClass(Package, TEXT("Thing"), UObject::StaticClass(), {TEXT("int Number")});
         Function = FFunctionBuilder(Class, TEXT("void Run()")).Finish(KvCode::Return());
@@ -44,7 +47,7 @@ protected:
 
 static const FRaw DebugInfo = {0x38, 100, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0, 'x', 0};
 
-TEST_F(FScriptStoreTest, AnExpressionEndsWhereItsLastOperandDoes)
+TEST_F(FScriptVerifyTest, AnExpressionEndsWhereItsLastOperandDoes)
 {
     const auto Length = [&](UStruct* Struct, const FRaw& Script)
     {
@@ -76,7 +79,7 @@ TEST_F(FScriptStoreTest, AnExpressionEndsWhereItsLastOperandDoes)
     EXPECT_EQ(Length(Special, FRaw{0x83, 0x16} + DebugInfo + Return), 17);
 }
 
-TEST_F(FScriptStoreTest, WhatCouldNotRunSafelyIsRefused)
+TEST_F(FScriptVerifyTest, WhatCouldNotRunSafelyIsRefused)
 {
     const FRaw Return = {0x04, 0x0B};
     const FRaw Call = FRaw{0x1B}.Reference(nullptr) + FRaw{0x16};
@@ -173,7 +176,7 @@ TEST_F(FScriptStoreTest, WhatCouldNotRunSafelyIsRefused)
     }
 }
 
-TEST_F(FScriptStoreTest, ReplicationConditionsStandInTheClass)
+TEST_F(FScriptVerifyTest, ReplicationConditionsStandInTheClass)
 {
     UProperty* Number = FindField(Class, TEXT("Number"));
     Store(Class, FRaw{0x2D, 0x01}.Reference(Number) + FRaw{0x27});

@@ -1,0 +1,67 @@
+// A package writer: the archive to which objects write their data, with references as numbers.
+
+#include "Core.h"
+
+ULinkerSave::ULinkerSave(UObject* InParent, const TCHAR* InFilename) : ULinker(InParent, InFilename)
+{
+    guard(ULinkerSave::ULinkerSave);
+    FileWriter = GFileManager->CreateFileWriter(*Filename, 0, GThrow);
+    if (!FileWriter)
+        appThrowf(TEXT("%s"), LocalizeError("OpenFailed", TEXT("Core")));
+    const UPackage* Package = Cast<UPackage>(LinkerRoot);
+    Summary.Tag = PACKAGE_FILE_TAG;
+    Summary.SetFileVersions(PACKAGE_FILE_VERSION, PACKAGE_LICENSEE_VERSION);
+    Summary.PackageFlags = Package ? Package->PackageFlags : 0;
+    ArIsSaving = ArIsPersistent = 1;
+    ArForEdit = GIsEditor;
+    ObjectRefs.AddZeroed(GObjObjects.Num());
+    NameRefs.AddZeroed(FName::GetMaxNames());
+    Success = 1;
+    unguard;
+}
+
+void ULinkerSave::Destroy()
+{
+    guard(ULinkerSave::Destroy);
+    delete std::exchange(FileWriter, nullptr);
+    ULinker::Destroy();
+    unguard;
+}
+
+void ULinkerSave::Serialize(void* V, INT Length)
+{
+    FileWriter->Serialize(V, Length);
+}
+
+INT ULinkerSave::Tell()
+{
+    return FileWriter->Tell();
+}
+
+void ULinkerSave::Seek(INT Pos)
+{
+    FileWriter->Seek(Pos);
+}
+
+INT ULinkerSave::MapObject(UObject* Object)
+{
+    return Object && ObjectRefs.IsValidIndex(Object->GetIndex()) ? ObjectRefs(Object->GetIndex()) : 0;
+}
+
+// A name that is first met while the data is written has no place in the file.
+INT ULinkerSave::MapName(FName* Name)
+{
+    return NameRefs(Name->GetFlags() & RF_ExportMark ? Name->GetIndex() : NAME_None);
+}
+
+FArchive& ULinkerSave::operator<<(UObject*& Object)
+{
+    INT Index = MapObject(Object);
+    return *this << AR_INDEX(Index);
+}
+
+FArchive& ULinkerSave::operator<<(FName& Name)
+{
+    INT Index = MapName(&Name);
+    return *this << AR_INDEX(Index);
+}
