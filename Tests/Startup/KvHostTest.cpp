@@ -1,6 +1,7 @@
 // What a program finds between the core's start and its end, and how it ends when something goes wrong.
 
 #include <csignal>
+#include <unistd.h>
 #include <gmock/gmock.h>
 #include "KvProgram.h"
 #include "../Common/KvScratchFolder.h"
@@ -115,16 +116,21 @@ TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
 {
     signal(SIGHUP, SIG_IGN); // as "nohup" does
     signal(SIGINT, SIG_DFL);
-    const auto BreakTwice = []
+    const auto Break = []
     {
-        raise(SIGHUP);
+        kill(getpid(), SIGHUP);
         appSleep(0.1f);
         if (GIsRequestingExit)
             std::_Exit(2);
-        raise(SIGINT);
+        kill(getpid(), SIGINT);
         while (!GIsRequestingExit)
             appSleep(0.01f);
-        raise(SIGINT);
+    };
+    EXPECT_EXIT(std::_Exit(Run(Break)), testing::ExitedWithCode(0), "");
+    const auto BreakTwice = [&]
+    {
+        Break();
+        kill(getpid(), SIGINT);
         appSleep(60.f);
     };
     EXPECT_EXIT(Run(BreakTwice), testing::ExitedWithCode(1), "");

@@ -1,6 +1,5 @@
 // Hardware faults as exceptions, and the user's wish to break off.
 
-#include <semaphore.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -51,34 +50,35 @@ void appInstallFaultHandler()
     std::set_terminate(ReportUncaught);
 }
 
-// The first break asks the program to end, the second one ends it. A signal may interrupt anything, so a
-// thread does the work.
+// The first break asks the program to end, the second one ends it. A thread waits for them: no handler interrupts the
+// others, and what it asks for may take its time.
 
-static sem_t Breaks;
+static sigset_t Breaks;
 
 static void HandleBreaks()
 {
-    for (;;)
+    for (INT Signal; sigwait(&Breaks, &Signal) == 0;)
     {
-        while (sem_wait(&Breaks) != 0)
+        if (GIsRequestingExit)
         {
+            GLog->Log(NAME_Critical, TEXT("Aborted!"));
+            _exit(1);
         }
-        if (!GIsRequestingExit)
-        {
-            GIsRequestingExit = 1;
-            GDesktop->Quit();
-            continue;
-        }
-        GLog->Log(NAME_Critical, TEXT("Aborted!"));
-        _exit(1);
+        GIsRequestingExit = 1;
+        GDesktop->Quit();
     }
 }
 
 void InstallBreakHandler()
 {
-    sem_init(&Breaks, 0, 0);
-    std::thread(HandleBreaks).detach();
+    sigemptyset(&Breaks);
     for (INT Signal : {SIGINT, SIGTERM, SIGHUP})
-        if (signal(Signal, [](INT) { sem_post(&Breaks); }) == SIG_IGN)
-            signal(Signal, SIG_IGN); // "nohup", or a script that runs us in the background
+    {
+        struct sigaction Present;
+        sigaction(Signal, nullptr, &Present);
+        if (Present.sa_handler != SIG_IGN) // by "nohup", or a script that runs us in the background
+            sigaddset(&Breaks, Signal);
+    }
+    pthread_sigmask(SIG_BLOCK, &Breaks, nullptr); // for all threads that begin from now on
+    std::thread(HandleBreaks).detach();
 }

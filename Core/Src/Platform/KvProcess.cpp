@@ -56,6 +56,9 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     const pid_t Process = fork();
     if (Process == 0)
     {
+        sigset_t None; // the core keeps breaks from its threads
+        sigemptyset(&None);
+        sigprocmask(SIG_SETMASK, &None, nullptr);
         setsid();
         execvp(Pointers[0], Pointers.data());
         const ssize_t Written = write(Ends[1], "", 1);
