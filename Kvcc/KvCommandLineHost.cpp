@@ -41,6 +41,17 @@ private:
 };
 static FTerminalLog TerminalLog;
 
+// A tool has no loop that could end early: its user must know how to end it.
+class FTerminal : public FDesktop
+{
+public:
+    void Quit() override
+    {
+        std::fputs("kvcc ends when the tool has done its work. Break again to end it now\n", stderr);
+    }
+};
+static FTerminal Terminal;
+
 // Words end at a blank outside quotes.
 static FString TakeWord(const TCHAR*& Text)
 {
@@ -183,6 +194,7 @@ static void CheckSettings()
 static INT Run(const ANSICHAR* Program)
 {
     GLogHook = &TerminalLog;
+    GDesktop = &Terminal;
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
