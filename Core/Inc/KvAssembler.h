@@ -9,6 +9,11 @@
 //     Sum.Finish(While(Native(NATIVE_Greater_IntInt, {N, Int(0)}),
 //                      Native(NATIVE_AddEqual_IntInt, {Total, N}) + Native(NATIVE_SubtractSubtract_Int, {N})) +
 //                Return(Total));
+//
+//     UState* Resting = DeclareState(Class, TEXT("Resting"), STATE_Auto);
+//     FinishState(Resting, Label(FName(NAME_Begin)) + Native(NATIVE_Log, {Str(TEXT("Good night"))}) + Stop());
+//
+// Operands are taken as they are: nothing turns an int into the float that a native expects, but Convert.
 
 #include "KvScript.h"
 #include "KvPackage.h"
@@ -140,7 +145,8 @@ CORE_API FCode Stop();
 
 // Adds a property to a struct, behind those that it has: "config int Scores[4]", "array<string> Names",
 // "edit(Looks) class<Actor> Kind". Types are byte, int, float, bool, name, string, object and class, and the names of
-// enumerations, structs and classes. The owner is linked by whoever adds the last one.
+// enumerations, structs and classes; modifiers are config, globalconfig, localized, transient, travel, input, const,
+// edit, export and native. The owner is linked by whoever adds the last one.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
 CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name,

@@ -118,11 +118,23 @@ using FNativeFunc = void (*)(UObject* Context, FFrame& Stack, void* Result);
 //         FStringNoInit Label; // reflected: the constructor keeps what the class defaults hold
 //
 //         void StaticConstructor(); // optional: declares the properties
-//         void execBump(FFrame& Stack, void* Result);
+//         void execBump(FFrame& Stack, void* Result); // script calls it: KvScript.h
+//         INT eventBumped(INT Times);                 // calls script
 //     };
 //
 //     KV_IMPLEMENT_CLASS(UCounter)
 //     KV_IMPLEMENT_NATIVE(UCounter, INDEX_NONE, Bump)
+//
+//     INT UCounter::eventBumped(INT Times)
+//     {
+//         struct
+//         {
+//             INT Times;
+//             INT ReturnValue;
+//         } Parms{Times, 0};
+//         ProcessEvent(FindFunctionChecked(TEXT("Bumped")), &Parms);
+//         return Parms.ReturnValue;
+//     }
 //
 // An object is made with new(Outer, Name, Flags) UCounter, or by class with StaticConstructObject. A default
 // constructor may touch only members that aren't properties: the memory already holds the defaults.
@@ -242,16 +254,16 @@ public:
     // What classes override; this order is that of the virtual table
     virtual ~UObject() noexcept(false);
     virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
-    virtual void ProcessState(FLOAT DeltaSeconds);
+    virtual void ProcessState(FLOAT DeltaSeconds); // goes on with the state code, in classes that run any
     virtual UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack);
     virtual void Modify();
     virtual void PostLoad();
     virtual void Destroy();
     virtual void Serialize(FArchive& Ar);
     virtual UBOOL IsPendingKill();
-    virtual EGotoState GotoState(FName StateName);
+    virtual EGotoState GotoState(FName StateName); // its code starts with GotoLabel(NAME_Begin)
     virtual UBOOL GotoLabel(FName Label);
-    virtual void InitExecution();
+    virtual void InitExecution(); // lets the object have states
     virtual void ShutdownAfterError();
     virtual void PostEditChange();
     virtual void CallFunction(FFrame& Stack, void* Result, UFunction* Function);
@@ -342,7 +354,7 @@ public:
     static void ProcessRegistrants();
     static void BindPackage(UPackage* Package);
 
-    // Loading
+    // Loading. What can't be loaded is null, and the user was told, unless the flags want it otherwise.
     static ULinkerLoad* GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                          UPackageMap* Sandbox = nullptr, FGuid* CompatibleGuid = nullptr);
     static UPackage* CreatePackage(UObject* InOuter, const TCHAR* PkgName);
@@ -370,7 +382,7 @@ public:
     static UBOOL SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
                              FOutputDevice* Error = GError, ULinkerLoad* Conform = nullptr);
 
-    // Settings
+    // Settings: the config properties, in the section of the class. StaticConfigName tells the file: System or User.
     void LoadConfig(UBOOL Propagate = 0, UClass* Class = nullptr, const TCHAR* Filename = nullptr);
     void LoadLocalized(UBOOL Propagate = 0, UClass* Class = nullptr);
     void SaveConfig(DWORD Flags = 0x4000 /* PROP_Config */, const TCHAR* Filename = nullptr);

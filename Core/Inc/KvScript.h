@@ -63,8 +63,9 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction; the root class's natives are registered by their list. The exported variable is
-// what a script function without a number binds to.
+// Registers TClass::execFunction; the root class's natives are registered by their list. Number is INDEX_NONE:
+// the exported variable is what the script function binds to. Only natives that state code waits for need a
+// number, one that no module uses.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
@@ -307,6 +308,22 @@ TParmRef<T> FFrame::ParmRef(T Default)
 }
 
 // An object's state code: lasts as long as the object runs script.
+//
+// A native lets it wait by the number of another one, which script can't call. ProcessState of the object's class
+// calls that with the time that went by, until it ends the wait:
+//
+//     void UClock::execSleep(FFrame& Stack, void* Result)
+//     {
+//         TimeLeft = Stack.Parm<FLOAT>();
+//         Stack.FinishParms();
+//         GetStateFrame()->LatentAction = PollSleep;
+//     }
+//     void UClock::execPollSleep(FFrame& Stack, void* Result)
+//     {
+//         TimeLeft -= *static_cast<FLOAT*>(Result);
+//         if (TimeLeft <= 0)
+//             GetStateFrame()->LatentAction = 0;
+//     }
 struct CORE_API FStateFrame final : public FFrame
 {
     UState* StateNode; // the class when the object is in no state

@@ -26,6 +26,8 @@ public:
     }
     FString Take()
     {
+        if (!*Current)
+            GError->Log(TEXT("Declaration: something is missing at its end"));
         FString Result(Current);
         Next();
         return Result;
@@ -392,6 +394,8 @@ void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_
     for (const TCHAR* Name : Fields)
     {
         UField* Field = FindObject<UField>(Class, Name);
+        if (!Field)
+            GError->Logf(TEXT("%s has no %s"), Class->GetFullName(), Name);
         if (UProperty* Property = Cast<UProperty>(Field))
         {
             Property->PropertyFlags |= PROP_Replicated;
