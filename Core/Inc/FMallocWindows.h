@@ -33,14 +33,13 @@ protected:
         ~FCycleCharge()
         {
             if (Total)
-                *Total += (DWORD(__builtin_ia32_rdtsc()) - Start - ReadingCost) * Interval;
+                *Total += (DWORD(__builtin_ia32_rdtsc()) - Start - CYCLES_TO_MEASURE) * Interval;
         }
         FCycleCharge(const FCycleCharge&) = delete;
         FCycleCharge& operator=(const FCycleCharge&) = delete;
 
     private:
         static constexpr DWORD Interval = 64;
-        static constexpr DWORD ReadingCost = 34;
         DWORD* Total;
         DWORD Start = 0;
     };

@@ -215,6 +215,8 @@ protected:
     UFunction() {}
 };
 
+constexpr _WORD NO_LABELS = 0xFFFF;
+
 // Code that an object runs over time, and functions that hold while it does.
 class CORE_API KV_RECORD UState : public UStruct
 {
@@ -223,7 +225,7 @@ public:
     QWORD ProbeMask;  // probe events that the state handles: bit n stands for hardcoded name 197 + n
     QWORD IgnoreMask; // a clear bit: the state ignores the event
     DWORD StateFlags;
-    _WORD LabelTableOffset; // 0xFFFF without labels
+    _WORD LabelTableOffset; // in the script, or NO_LABELS
     UField* VfHash[256];    // functions and states by name, own ones before inherited ones
 
     explicit UState(UState* InSuperState);

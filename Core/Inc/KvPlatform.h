@@ -92,6 +92,7 @@ CORE_API UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode);
 // Time
 extern CORE_API UBOOL GTimestamp;
 extern CORE_API FLOAT GSecondsPerCycle;
+constexpr INT CYCLES_TO_MEASURE = 34; // what reading the cycle counter twice adds to a measure
 CORE_API void appSleep(FLOAT Seconds);
 CORE_API void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, INT& Min, INT& Sec,
                             INT& MSec);

@@ -1,6 +1,7 @@
 #pragma once
 // The script machine's frames, its table of natives, and what a native function needs to read its parameters.
 
+#include "KvPlatform.h"
 #include "KvProperty.h"
 
 // The first byte of every expression. Natives below 256 are called by a byte of their own, from
@@ -406,9 +407,8 @@ public:
     }
     ~FScriptEntry()
     {
-        constexpr INT OwnCycles = 34;
         if (--GScriptEntryTag == 0)
-            GScriptCycles += INT(__builtin_ia32_rdtsc()) - OwnCycles;
+            GScriptCycles += INT(__builtin_ia32_rdtsc()) - CYCLES_TO_MEASURE;
     }
     FScriptEntry(const FScriptEntry&) = delete;
     FScriptEntry& operator=(const FScriptEntry&) = delete;

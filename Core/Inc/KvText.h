@@ -95,4 +95,5 @@ CORE_API FString appFormat(const FString& Src, const TMultiMap<FString, FString>
 CORE_API const TCHAR* appSpc(INT Num);
 CORE_API void appTrimSpaces(ANSICHAR* Text);
 CORE_API const TCHAR* appFExt(const TCHAR* Filename);
+CORE_API const TCHAR* appGetFilePart(const TCHAR* Path); // what follows the folders
 CORE_API UBOOL appIsPureAnsi(const TCHAR* Text);

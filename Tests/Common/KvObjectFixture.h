@@ -4,11 +4,6 @@
 #include "KvCoreTest.h"
 #include "KvField.h"
 
-inline std::string Narrow(const TCHAR* Text)
-{
-    return appToUtf8(Text);
-}
-
 class FObjectTest : public FCoreTest
 {
 protected:

@@ -20,7 +20,7 @@ TEST_F(FNetworkTest, FieldsAreNumberedThroughTheClassesAndShareConditions)
         ASSERT_TRUE(Entry);
         EXPECT_EQ(Entry->NetIndex, i);
         EXPECT_EQ(Cache->GetFromField(Entry->Field), Entry);
-        Names.push_back(Narrow(Entry->Field->GetName()));
+        Names.push_back(appToUtf8(Entry->Field->GetName()));
     }
     EXPECT_TRUE(std::ranges::is_sorted(Pawn->ReplicatedFields, {}, &UObject::GetLinkerIndex));
     const auto Own = Names.begin() + Map->GetClassNetCache(Pawn)->GetMaxIndex();
@@ -58,7 +58,7 @@ TEST_F(FNetworkTest, ElementsStandBehindThoseOfTheSuperClass)
     {
         const auto& [Property, Index] = Hero->ReplicatedElements(i);
         EXPECT_EQ(Property->RepIndex + Index, i);
-        Elements.push_back(Narrow(Property->GetName()) + std::to_string(Index));
+        Elements.push_back(appToUtf8(Property->GetName()) + std::to_string(Index));
     }
     EXPECT_THAT(Elements, ElementsAre("Health0", "Armor0", "Ammo0", "Slots0", "Slots1", "Slots2", "Mana0"));
 }

@@ -19,7 +19,7 @@ protected:
             *Result = Sent;
         if (Bits)
             *Bits = Writer.GetNumBits();
-        return Narrow(*Received);
+        return appToUtf8(*Received);
     }
     FPackageInfo& InfoOf(UClass* Class)
     {
@@ -61,7 +61,7 @@ TEST_F(FPackageMapTest, ObjectsAreLoadedOnlyWhenAskedFor)
     ULinkerLoad* Linker = Hero->GetLinker();
     const INT Monster = Linker->FindExportIndex(NAME_Class, NAME_Core, TEXT("Monster"), 0);
     EXPECT_FALSE(Map->IndexToObject(Monster, 0));
-    EXPECT_EQ(Narrow(Map->IndexToObject(Monster, 1)->GetFullName()), "Class Game.Monster");
+    EXPECT_EQ(appToUtf8(Map->IndexToObject(Monster, 1)->GetFullName()), "Class Game.Monster");
 }
 
 TEST_F(FPackageMapTest, NamesTravelAsNumbers)
@@ -70,7 +70,7 @@ TEST_F(FPackageMapTest, NamesTravelAsNumbers)
     for (const FPackageInfo& Info : Map->List)
         for (const FName& Name : Info.Linker->NameMap)
         {
-            EXPECT_EQ(Send(Name), Narrow(*Name));
+            EXPECT_EQ(Send(Name), appToUtf8(*Name));
             Names++;
         }
     UBOOL Result = 1;

@@ -79,7 +79,7 @@ TEST_F(FClassTest, AStateFindsItsOwnFunctionsBeforeInheritedOnes)
     Class->Children = State;
     Linked(State);
     Linked(Class);
-    EXPECT_EQ(Narrow(Class->GetNameCPP()), "AHero");
+    EXPECT_EQ(appToUtf8(Class->GetNameCPP()), "AHero");
 
     UObject* Hero = UObject::StaticConstructObject(Class, Package);
     EXPECT_EQ(Hero->FindFunction(TEXT("Jump")), Inherited);

@@ -35,7 +35,7 @@ protected:
         UObject::GetRegistryObjects(Infos, UClass::StaticClass(), MetaClass, ForceRefresh);
         std::vector<std::string> Result;
         for (const FRegistryObjectInfo& Info : Infos)
-            Result.push_back(Narrow(*Info.Name) + "|" + Narrow(*Info.Description));
+            Result.push_back(appToUtf8(*Info.Name) + "|" + appToUtf8(*Info.Description));
         return Result;
     }
 };
@@ -74,7 +74,7 @@ TEST_F(FDriverRegistryTest, ModulesAddToThePreferences)
     Infos.Add(3);
     UObject::GetPreferences(Infos, TEXT("voices"), 0);
     ASSERT_EQ(Infos.Num(), 1);
-    EXPECT_EQ(Narrow(*Infos(0).Caption) + Narrow(*Infos(0).Class) + Narrow(*Infos(0).Category),
+    EXPECT_EQ(appToUtf8(*Infos(0).Caption) + appToUtf8(*Infos(0).Class) + appToUtf8(*Infos(0).Category),
               "PitchVoice.PitchShift");
     EXPECT_TRUE(Infos(0).Immediate);
     EXPECT_TRUE(Infos(0).Category.GetFlags() & RF_Native); // or the collector would delete it

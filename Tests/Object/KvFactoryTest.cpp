@@ -14,7 +14,7 @@ public:
     TArray<BYTE> Pixels;
     void ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms) override
     {
-        Journal.push_back("post " + Narrow(Filename) + " " + Narrow(Parms));
+        Journal.push_back("post " + appToUtf8(Filename) + " " + appToUtf8(Parms));
     }
 };
 KV_IMPLEMENT_CLASS(UPicture)
@@ -35,7 +35,7 @@ public:
                                  const TCHAR* Type, const BYTE*& Buffer, const BYTE* BufferEnd,
                                  FFeedbackContext* Warn) override
     {
-        Journal.push_back(std::to_string(AutoPriority) + " " + std::to_string(Depth) + " " + Narrow(Type));
+        Journal.push_back(std::to_string(AutoPriority) + " " + std::to_string(Depth) + " " + appToUtf8(Type));
         if (Buffer == BufferEnd)
             return nullptr;
         UPicture* Picture = new (InParent, Name, Flags) UPicture;
@@ -159,8 +159,8 @@ TEST_F(FFactoryTest, ATextFileBecomesATextBuffer)
     WriteFile("Read.me.txt", "Line 1\r\nLine 2");
     UTextBuffer* Buffer = Import<UTextBuffer>(TEXT("Read.me.txt"));
     ASSERT_TRUE(Buffer);
-    EXPECT_EQ(Narrow(*Buffer->Text), "Line 1\r\nLine 2");
-    EXPECT_EQ(Narrow(Buffer->GetFullName()), "TextBuffer TestPackage.Result");
+    EXPECT_EQ(appToUtf8(*Buffer->Text), "Line 1\r\nLine 2");
+    EXPECT_EQ(appToUtf8(Buffer->GetFullName()), "TextBuffer TestPackage.Result");
     EXPECT_EQ(Buffer->GetFlags() & RF_Public, DWORD(RF_Public));
     EXPECT_THAT(Log.Of(NAME_Log),
                 ElementsAre("FactoryCreateText: TextBuffer with TextBufferFactory (0 1 Read.me.txt)"));
@@ -211,7 +211,7 @@ TEST_F(FFactoryTest, AnExporterIsChosenByClassAndFileType)
     Given->TextIndent = 7;
     FStringOutputDevice Out;
     UExporter::ExportToOutputDevice(Buffer, Given, Out, TEXT("txt"), 2);
-    EXPECT_EQ(Narrow(*Out), "  text");
+    EXPECT_EQ(appToUtf8(*Out), "  text");
     EXPECT_EQ(Given->TextIndent, 7);
 }
 
@@ -225,7 +225,7 @@ TEST_F(FFactoryTest, AnObjectIsWrittenOnceWithItsOwner)
     {
         FStringOutputDevice Out;
         UExporter::ExportToOutputDevice(Car, nullptr, Out, TEXT("t3d"), 0);
-        EXPECT_EQ(Narrow(*Out),
+        EXPECT_EQ(appToUtf8(*Out),
                   "<Car><Engine>  Engine=Machine'TestPackage.Car'\r\n"
                   " Engine=Machine'TestPackage.Engine'\r\n Spare=Machine'TestPackage.Engine'\r\n");
     }
@@ -233,7 +233,7 @@ TEST_F(FFactoryTest, AnObjectIsWrittenOnceWithItsOwner)
     Engine->Engine = nullptr;
     FStringOutputDevice Out;
     UObject::ExportProperties(Out, Car->GetClass(), reinterpret_cast<BYTE*>(Car), 0, nullptr, nullptr);
-    EXPECT_EQ(Narrow(*Out),
+    EXPECT_EQ(appToUtf8(*Out),
               "<Engine> Engine=Machine'TestPackage.Engine'\r\n Spare=Machine'TestPackage.Engine'\r\n")
         << "without an exporter around it";
 }
@@ -251,7 +251,7 @@ TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)
     } Cases[] = {{Buffer, TEXT("Out.txt"), "text", "TEXT"}, {Picture, TEXT("Out.pix"), "a", "A"}};
     for (const auto& Case : Cases)
     {
-        const std::string Name = Narrow(Case.Filename);
+        const std::string Name = appToUtf8(Case.Filename);
         const auto Export = [&](UBOOL Prompt)
         { return UExporter::ExportToFile(Case.Object, nullptr, Case.Filename, 1, Prompt); };
 

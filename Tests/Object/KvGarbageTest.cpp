@@ -56,7 +56,7 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     UObject::CollectGarbage(RF_Native | RF_KeepUnref);
     EXPECT_TRUE(Find(TEXT("Rooted")) && Find(TEXT("Held")) && Find(TEXT("Kept")) && IsName(TEXT("UsedTag")));
     for (const TCHAR* Gone : {TEXT("RingA"), TEXT("RingB"), TEXT("UnusedTag")})
-        EXPECT_FALSE(IsName(Gone)) << Narrow(Gone);
+        EXPECT_FALSE(IsName(Gone)) << appToUtf8(Gone);
     EXPECT_EQ(UObject::GetIndexedObject(Slot), nullptr);
     EXPECT_TRUE(UNode::StaticClass()->IsValid());
 
@@ -160,7 +160,7 @@ TEST_F(FGarbageTest, ShowsThePathFromARoot)
     {
         std::string Text;
         for (UObject* Step : FArchiveTraceRoute::FindShortestRootPath(Object))
-            Text += Narrow(Step->GetName()) + " ";
+            Text += appToUtf8(Step->GetName()) + " ";
         return Text;
     };
     EXPECT_EQ(Path(End), "");

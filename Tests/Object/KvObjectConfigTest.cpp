@@ -70,7 +70,7 @@ static std::vector<std::string> PlayersOf(const UOptions* Options)
 {
     std::vector<std::string> Result;
     for (const FString& Player : Options->Players)
-        Result.push_back(Narrow(*Player));
+        Result.push_back(appToUtf8(*Player));
     return Result;
 }
 
@@ -95,7 +95,7 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
     Video->LoadConfig(1);
     EXPECT_EQ(Video->Speed, 6);
     EXPECT_THAT(Video->Levels, ElementsAre(1, 22, 3));
-    EXPECT_EQ(Narrow(*Video->Shared), "one \"two\"");
+    EXPECT_EQ(appToUtf8(*Video->Shared), "one \"two\"");
     EXPECT_THAT(PlayersOf(Video), ElementsAre("Cid"));
     Video->LoadConfig(0, UOptions::StaticClass());
     EXPECT_EQ(Video->Speed, 5);
@@ -178,15 +178,15 @@ TEST_F(FObjectConfigTest, TextsFollowTheLanguageButNotInTheEditor)
     UVideoOptions* Mine = Make<UVideoOptions>(TEXT("Mine"));
     GIsEditor = 1;
     UObject::SetLanguage(TEXT("det"));
-    EXPECT_EQ(Narrow(*Mine->Title), "");
+    EXPECT_EQ(appToUtf8(*Mine->Title), "");
     GIsEditor = 0;
     UObject::SetLanguage(TEXT("int"));
     UObject::SetLanguage(TEXT("det"));
-    EXPECT_EQ(Narrow(*Mine->Title), "Bild");
+    EXPECT_EQ(appToUtf8(*Mine->Title), "Bild");
     DefaultsOf<USoundOptions>()->LoadLocalized(1);
     DefaultsOf<UVideoOptions>()->LoadLocalized(1);
-    EXPECT_EQ(Narrow(*DefaultsOf<USoundOptions>()->Title), "Settings");
-    EXPECT_EQ(Narrow(*DefaultsOf<UVideoOptions>()->Title), "Picture");
+    EXPECT_EQ(appToUtf8(*DefaultsOf<USoundOptions>()->Title), "Settings");
+    EXPECT_EQ(appToUtf8(*DefaultsOf<UVideoOptions>()->Title), "Picture");
 }
 
 class KV_EXPORT KV_RECORD UTalker : public UObject
@@ -208,9 +208,9 @@ TEST_F(FObjectConfigTest, EveryObjectHearsOfAnotherLanguage)
     EXPECT_EQ(Talker->Changes, 0) << "it was that language already";
     UObject::SetLanguage(TEXT("frt"));
     EXPECT_EQ(Talker->Changes, 1);
-    EXPECT_EQ(Narrow(GTrue), "Vrai");
-    EXPECT_EQ(Narrow(GNone), std::string(63, 'x'));
-    EXPECT_EQ(Narrow(UObject::GetLanguage()), "frt");
+    EXPECT_EQ(appToUtf8(GTrue), "Vrai");
+    EXPECT_EQ(appToUtf8(GNone), std::string(63, 'x'));
+    EXPECT_EQ(appToUtf8(UObject::GetLanguage()), "frt");
 }
 
 TEST_F(FObjectConfigTest, ANameMayStandForASetting)

@@ -33,7 +33,7 @@ public:
         {
             FString Value;
             It->ExportTextItem(Value, Data + It->Offset, nullptr, 0);
-            Called += Narrow(*Value) + ";";
+            Called += appToUtf8(*Value) + ";";
         }
     }
 };
@@ -46,7 +46,7 @@ protected:
     std::vector<std::string> Exec(const TCHAR* Command, UBOOL IsKnown = 1)
     {
         FTestLog Answer;
-        EXPECT_EQ(UObject::StaticExec(Command, Answer), IsKnown) << Narrow(Command);
+        EXPECT_EQ(UObject::StaticExec(Command, Answer), IsKnown) << appToUtf8(Command);
         std::vector<std::string> Lines;
         for (const auto& [Event, Text] : Answer.Lines)
             Lines.push_back(Text);
@@ -181,12 +181,12 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
     GIsStarted = 0; // messages are their keys
     for (const auto& Case : Cases)
     {
-        SCOPED_TRACE(Narrow(Case.Command));
+        SCOPED_TRACE(appToUtf8(Case.Command));
         FStringOutputDevice Answer;
         Target->Called.clear();
         EXPECT_EQ(Target->ScriptConsoleExec(Case.Command, Answer, Case.Executor), Case.IsHandled);
         EXPECT_EQ(Target->Called, Case.Called);
-        EXPECT_EQ(Narrow(*Answer), Case.Answer);
+        EXPECT_EQ(appToUtf8(*Answer), Case.Answer);
     }
     GIsScriptable = 0;
     EXPECT_FALSE(Target->ScriptConsoleExec(TEXT("GIVE Hammer 3"), *GLog, Giver));

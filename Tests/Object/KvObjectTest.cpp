@@ -44,12 +44,12 @@ public:
     }
     void Destroy() override
     {
-        Journal += "~" + Narrow(GetName()) + ":" + Narrow(*Label) + " ";
+        Journal += "~" + appToUtf8(GetName()) + ":" + appToUtf8(*Label) + " ";
         Super::Destroy();
     }
     void ShutdownAfterError() override
     {
-        Journal += Narrow(GetName()) + " ";
+        Journal += appToUtf8(GetName()) + " ";
         if (Count < 0)
             throw 1;
     }
@@ -92,13 +92,13 @@ KV_IMPLEMENT_CLASS(UUserSettings)
 
 TEST_F(FObjectTest, ClassesRegisterWithTheirPackageDefaultsAndInheritedFlags)
 {
-    EXPECT_EQ(Narrow(UClass::StaticClass()->GetFullName()), "Class Core.Class");
-    EXPECT_EQ(Narrow(UThing::StaticClass()->GetFullName()), "Class ObjectTest.Thing");
+    EXPECT_EQ(appToUtf8(UClass::StaticClass()->GetFullName()), "Class Core.Class");
+    EXPECT_EQ(appToUtf8(UThing::StaticClass()->GetFullName()), "Class ObjectTest.Thing");
     EXPECT_EQ(UObject::GObjRegisterCount, 1);
 
     UClass* Class = UUserSettings::StaticClass();
     EXPECT_EQ(Class->ClassFlags, 0x12u | CLASS_Config | CLASS_Localized | CLASS_Transient);
-    EXPECT_EQ(Narrow(*Class->ClassConfigName), "User");
+    EXPECT_EQ(appToUtf8(*Class->ClassConfigName), "User");
     EXPECT_EQ(Class->ClassWithin, UThing::StaticClass());
 
     // The static constructor ran once: the subclass copied its results.
@@ -115,13 +115,13 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     First->Count = 8;
     UThing* Second = new (Package, TEXT("Second")) UThing;
     EXPECT_EQ(Second->Count, 7);
-    EXPECT_EQ(Narrow(*Second->Label), "default");
-    EXPECT_EQ(Narrow(*Second->Tags(0)), "first");
+    EXPECT_EQ(appToUtf8(*Second->Label), "default");
+    EXPECT_EQ(appToUtf8(*Second->Tags(0)), "first");
 
     // A template gives only what both classes have.
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
-    EXPECT_EQ(Narrow(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
+    EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
     Package->PackageFlags = 5; // lies where things have the length of their label
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
@@ -136,9 +136,9 @@ TEST_F(FObjectTest, ObjectsAreFoundByOuterNameAndClass)
     UThing* Here = new (Package, TEXT("Lamp")) UThing;
     UThing* There = new (Group, TEXT("Lamp")) USpecialThing;
     EXPECT_EQ(Group->GetOuter(), Other);
-    EXPECT_EQ(Narrow(There->GetPathName()), "Other.Group.Lamp");
-    EXPECT_EQ(Narrow(There->GetPathName(Other)), "Group.Lamp");
-    EXPECT_EQ(Narrow(There->GetPathName(There)), "None");
+    EXPECT_EQ(appToUtf8(There->GetPathName()), "Other.Group.Lamp");
+    EXPECT_EQ(appToUtf8(There->GetPathName(Other)), "Group.Lamp");
+    EXPECT_EQ(appToUtf8(There->GetPathName(There)), "None");
     EXPECT_TRUE(There->IsIn(Other));
     EXPECT_FALSE(There->IsIn(There));
 
@@ -162,7 +162,7 @@ TEST_F(FObjectTest, ObjectsAreFoundByOuterNameAndClass)
     };
     for (const auto& Case : Cases)
         EXPECT_EQ(UObject::StaticFindObject(Case.Class, Case.Outer, Case.Name, Case.Exact), Case.Expected)
-            << Narrow(Case.Name);
+            << appToUtf8(Case.Name);
     EXPECT_EQ(UObject::StaticFindObject(nullptr, nullptr, TEXT("Nowhere")), nullptr)
         << "looking makes no package";
 
@@ -179,9 +179,9 @@ TEST_F(FObjectTest, UniqueNamesCountUpAndSkipWhatIsTaken)
     UClass* Brush = new (Package, TEXT("Brush3")) UClass(UThing::StaticClass());
     new (Package, TEXT("Brush0")) UThing;
     auto Make = [&] { return ConstructObject<UThing>(Brush, Package); };
-    EXPECT_EQ(Narrow(Make()->GetName()), "Brush1");
+    EXPECT_EQ(appToUtf8(Make()->GetName()), "Brush1");
     delete FindObject<UThing>(Package, TEXT("Brush1"));
-    EXPECT_EQ(Narrow(Make()->GetName()), "Brush2");
+    EXPECT_EQ(appToUtf8(Make()->GetName()), "Brush2");
 
     const std::u16string Long(127, 'x');
     Brush->Rename(Long.c_str());
@@ -200,7 +200,7 @@ TEST_F(FObjectTest, AnObjectOfTheSameNameAndClassIsReplacedInPlace)
     EXPECT_EQ(New, Old);
     EXPECT_EQ(New->GetIndex(), Index);
     EXPECT_EQ(New->GetFlags(), DWORD(RF_CheckMark | RF_Undoable));
-    EXPECT_EQ(Narrow(*New->Label), "default");
+    EXPECT_EQ(appToUtf8(*New->Label), "default");
 
     new (Package, TEXT("Special")) USpecialThing;
     EXPECT_THAT(Fatal([&] { new (Package, TEXT("Special")) UThing; }), HasSubstr("NoReplace"));
@@ -329,5 +329,5 @@ TEST_F(FObjectTest, ATextBufferCollectsWhatIsWrittenToIt)
     EXPECT_EQ(Buffer->Text.GetCharArray().GetData(), nullptr);
     Buffer->Log(TEXT("ab"));
     Buffer->Logf(TEXT("%i"), 3);
-    EXPECT_EQ(Narrow(*Buffer->Text), "ab3");
+    EXPECT_EQ(appToUtf8(*Buffer->Text), "ab3");
 }

@@ -50,7 +50,7 @@ TEST_F(FPropertyTest, LinkingAgreesWithTheCompiler)
         if (!Members[i])
             continue;
         EXPECT_EQ(Properties[i]->Offset, static_cast<const BYTE*>(Members[i]) - Start)
-            << Narrow(Properties[i]->GetName());
+            << appToUtf8(Properties[i]->GetName());
     }
     EXPECT_EQ(Struct->PropertiesSize, INT(sizeof(FMixed)));
 
@@ -167,7 +167,7 @@ TEST_F(FPropertyTest, ValuesAreCopiedDeeplyAndDestroyedOnce)
     Items->CopySingleValue(&B, &A);
     Items->CopySingleValue(&A, &A);
     ASSERT_EQ(B.Num(), 2);
-    EXPECT_EQ(Narrow(*B(1).Name[1]), "Lamp");
+    EXPECT_EQ(appToUtf8(*B(1).Name[1]), "Lamp");
     EXPECT_NE(*B(1).Tags(0), *A(1).Tags(0));
     EXPECT_EQ(B(1).Bits, On->BitMask) << "of a boolean's word only its own bit is copied";
 

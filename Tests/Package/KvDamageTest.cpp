@@ -91,7 +91,7 @@ private:
 class FDamageTest : public FSamplePackagesTest, public testing::WithParamInterface<INT>
 {
 public:
-    static constexpr INT Shares = 8;
+    static constexpr INT Shares = 16;
 
 protected:
     FDamageTest()

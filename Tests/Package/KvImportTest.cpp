@@ -67,7 +67,7 @@ TEST_F(FImportTest, AClosedPackageIsOpenedAgainWhenItIsNeeded)
     delete Good;
     const UProbe* Late = Load(TEXT("World.Late"));
     ASSERT_TRUE(Late->Partner);
-    EXPECT_EQ(Narrow(Late->Partner->GetPathName()), "Stock.Good");
+    EXPECT_EQ(appToUtf8(Late->Partner->GetPathName()), "Stock.Good");
     EXPECT_TRUE(Late->Partner->GetLinker());
 }
 
@@ -107,8 +107,8 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
     const auto ExpectBoth = [&]
     {
         ASSERT_TRUE(LoadWorld());
-        EXPECT_EQ(Narrow(GetUser()->Partner->GetFullName()), "Probe KalvexShare.Moved");
-        EXPECT_EQ(Narrow(FindObject<UProbe>(nullptr, TEXT("World.Late"))->Partner->GetFullName()),
+        EXPECT_EQ(appToUtf8(GetUser()->Partner->GetFullName()), "Probe KalvexShare.Moved");
+        EXPECT_EQ(appToUtf8(FindObject<UProbe>(nullptr, TEXT("World.Late"))->Partner->GetFullName()),
                   "LodMesh Stock.Cube");
     };
     std::filesystem::remove("KalvexI.kv");

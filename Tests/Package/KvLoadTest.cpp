@@ -18,14 +18,14 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
     UObject* First = FindObject<UObject>(World, TEXT("First"));
     UObject* Second = FindObject<UObject>(World, TEXT("Group.Second"));
     ASSERT_TRUE(First && Second);
-    EXPECT_EQ(Narrow(First->GetClass()->GetPathName()), "Types.Thing");
+    EXPECT_EQ(appToUtf8(First->GetClass()->GetPathName()), "Types.Thing");
     EXPECT_EQ(Field<BYTE>(First, TEXT("Color")), 2);
     EXPECT_EQ(Field<INT>(First, TEXT("Numbers"), 0), -1);
     EXPECT_EQ(Field<INT>(First, TEXT("Numbers"), 1), 0);
     EXPECT_EQ(Field<INT>(First, TEXT("Numbers"), 299), 299);
     EXPECT_EQ(Field<DWORD>(First, TEXT("bFirst")), 2u);
     EXPECT_EQ(Field<FLOAT>(First, TEXT("Ratio")), 0.1f);
-    EXPECT_EQ(Narrow(Field<UObject*>(First, TEXT("Friend"))->GetFullName()), "Thing Types.Far");
+    EXPECT_EQ(appToUtf8(Field<UObject*>(First, TEXT("Friend"))->GetFullName()), "Thing Types.Far");
     EXPECT_EQ(Field<UObject*>(First, TEXT("Kind")), First->GetClass());
     EXPECT_EQ(Field<FName>(First, TEXT("Label")), FName(TEXT("Some label")));
     EXPECT_EQ(Field<FString>(First, TEXT("Words")), FString(TEXT("W\u00F6rter \u0416")));
@@ -43,7 +43,7 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
     UPackage* Types = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("Types")));
     for (UPackage* Loaded : {World, Types})
     {
-        const std::string Name = Narrow(Loaded->GetName()) + ".kv";
+        const std::string Name = appToUtf8(Loaded->GetName()) + ".kv";
         const std::string Original = ReadPackage(Name);
         EXPECT_TRUE(Save(Loaded));
         EXPECT_EQ(ReadPackage(Name), Original) << Name;
@@ -138,12 +138,12 @@ TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
         EXPECT_EQ(FString(Inner->GetPathName()), FString(Path));
         EXPECT_EQ(Load(*FString(Path).Caps(), LOAD_InMemoryOnly), Inner);
     }
-    EXPECT_EQ(Narrow(Load(TEXT("World.Only"))->GetPathName()), "World.Zone.Only")
+    EXPECT_EQ(appToUtf8(Load(TEXT("World.Only"))->GetPathName()), "World.Zone.Only")
         << "the group may be left out";
 
     const UProbe* Moved = Load(TEXT("KalvexI.Moved"));
     ASSERT_TRUE(Moved);
-    EXPECT_EQ(Narrow(Moved->GetPathName()), "KalvexShare.Moved");
+    EXPECT_EQ(appToUtf8(Moved->GetPathName()), "KalvexShare.Moved");
     EXPECT_FALSE(Load(TEXT("KalvexI.Moved"), LOAD_NoRemap | LOAD_NoWarnDevice));
 
     // The answer to a question is no object.

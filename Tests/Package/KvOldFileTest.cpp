@@ -67,7 +67,7 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
             return "refused";
         }
         EXPECT_EQ(Entry.Flags, 0x70000u);
-        return Narrow(Entry.Name);
+        return appToUtf8(Entry.Name);
     };
     for (const INT Version : {63, 64})
     {

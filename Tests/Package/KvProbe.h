@@ -15,7 +15,7 @@ public:
         UObject::Serialize(Ar);
         Ar << Partner << Data;
         if (Ar.IsLoading())
-            Read.push_back(Narrow(GetName()));
+            Read.push_back(appToUtf8(GetName()));
     }
 
     static inline std::vector<std::string> Read;

@@ -36,14 +36,14 @@ protected:
     {
         std::vector<std::string> Result;
         for (const FName& Name : Linker.NameMap)
-            Result.push_back(Narrow(*Name));
+            Result.push_back(appToUtf8(*Name));
         return Result;
     }
     static std::vector<std::string> Exports(const ULinkerLoad& Linker)
     {
         std::vector<std::string> Result;
         for (const FObjectExport& Export : Linker.ExportMap)
-            Result.push_back(Narrow(*Export.ObjectName));
+            Result.push_back(appToUtf8(*Export.ObjectName));
         return Result;
     }
 };

@@ -25,8 +25,8 @@ TEST_F(FFrameTest, WarningsNameTheirPosition)
     Inner.Logf(TEXT("%s"), TEXT("done"));
     EXPECT_THAT(Log.Of(NAME_ScriptWarning),
                 ElementsAre("Talker TestPackage.Talker0 (Function TestPackage.Talker.Talk:0006) done"));
-    EXPECT_EQ(Narrow(Inner.Describe()), "Talker.Talk(12)<Talker(0)<Talker.Talk(12)");
-    EXPECT_EQ(Narrow(FFrame(nullptr).Describe()), "");
+    EXPECT_EQ(appToUtf8(Inner.Describe()), "Talker.Talk(12)<Talker(0)<Talker.Talk(12)");
+    EXPECT_EQ(appToUtf8(FFrame(nullptr).Describe()), "");
 
     GIsStrict = 1;
     EXPECT_EQ(Fatal([&] { Run(Talker, TEXT("Talk")); }),

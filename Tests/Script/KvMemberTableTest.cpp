@@ -47,7 +47,7 @@ TEST_F(FMemberTableTest, ScriptFindsEveryMember)
     {
         FStringOutputDevice Out;
         It->ExportCpp(Out, 0, 0);
-        Declarations.push_back(Narrow(*Out));
+        Declarations.push_back(appToUtf8(*Out));
     }
     EXPECT_THAT(Declarations,
                 testing::ElementsAre("INT FExec", "BYTE Small", "BITFIELD bFirst:1", "BITFIELD bSecond:1",

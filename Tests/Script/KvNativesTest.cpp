@@ -45,7 +45,7 @@ protected:
 
 static std::string Text(const FString& S)
 {
-    return Narrow(*S);
+    return appToUtf8(*S);
 }
 static std::string Text(const FVector& V)
 {

@@ -42,7 +42,7 @@ protected:
 TEST_F(FObjectNativesTest, NewObjects)
 {
     const UObject* Inner = Make(Nothing(), Name(TEXT("Lock")), RF_Public | RF_Transient);
-    EXPECT_EQ(Narrow(Inner->GetPathName()), "TestPackage.Door0.Lock");
+    EXPECT_EQ(appToUtf8(Inner->GetPathName()), "TestPackage.Door0.Lock");
     EXPECT_TRUE(Inner->GetFlags() & RF_Public);
     EXPECT_THAT(TakeWarnings(), IsEmpty());
 
@@ -74,7 +74,8 @@ TEST_F(FObjectNativesTest, ReplacedObjects)
     for (const UObject* Old : {static_cast<UObject*>(Class), Door})
     {
         EXPECT_EQ(Replace(Old), nullptr);
-        EXPECT_THAT(TakeWarnings(), ElementsAre("new: " + Narrow(Old->GetFullName()) + " can't be replaced"));
+        EXPECT_THAT(TakeWarnings(),
+                    ElementsAre("new: " + appToUtf8(Old->GetFullName()) + " can't be replaced"));
     }
 }
 
@@ -106,7 +107,7 @@ TEST_F(FObjectNativesTest, Tests)
     for (const auto& [Index, Expected] : {std::pair(1, "Green"), {2, "None"}, {-1, "None"}})
     {
         Do(Door, Let(Of(TEXT("Label")), Call(TEXT("GetEnum"), {Object(Colors), Int(Index)}, sizeof(FName))));
-        EXPECT_EQ(Narrow(*Field<FName>(Door, TEXT("Label"))), Expected);
+        EXPECT_EQ(appToUtf8(*Field<FName>(Door, TEXT("Label"))), Expected);
     }
 }
 
@@ -116,7 +117,7 @@ TEST_F(FObjectNativesTest, PropertiesByName)
     {
         Do(Door, Call(TEXT("SetPropertyText"), {Str(Property), Str(TEXT("7"))}) +
                      Let(Of(TEXT("Text")), Call(TEXT("GetPropertyText"), {Str(Property)}, sizeof(FString))));
-        return Narrow(*Field<FString>(Door, TEXT("Text")));
+        return appToUtf8(*Field<FString>(Door, TEXT("Text")));
     };
     EXPECT_EQ(Set(TEXT("WIDTH")), "7");
     EXPECT_EQ(Set(TEXT("Height")), "0");
@@ -163,7 +164,7 @@ TEST_F(FObjectNativesTest, ObjectsAreLoadedByName)
     };
     const UObject* Note = Load(TEXT("Keys.Note"), Nothing());
     ASSERT_TRUE(Note);
-    EXPECT_EQ(Narrow(Note->GetPathName()), "Keys.Note");
+    EXPECT_EQ(appToUtf8(Note->GetPathName()), "Keys.Note");
     EXPECT_FALSE(Load(TEXT("Keys.Lost"), Nothing()));
     EXPECT_EQ(Log.Of(NAME_Warning).size(), 1u);
     EXPECT_FALSE(Load(TEXT("Keys.Lost"), Bool(1)));

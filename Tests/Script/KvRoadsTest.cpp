@@ -167,7 +167,7 @@ protected:
                 It->ExportTextItem(Result, reinterpret_cast<BYTE*>(Object) + It->Offset, nullptr, 0);
                 Result += TEXT("\n");
             }
-        std::string Text = Narrow(*Result);
+        std::string Text = appToUtf8(*Result);
         for (size_t Nan; (Nan = Text.find("-nan")) != std::string::npos;) // its sign means nothing
             Text.erase(Nan, 1);
         for (const std::string& Warning : TakeWarnings())

@@ -166,7 +166,7 @@ TEST_F(FScriptVerifyTest, WhatCouldNotRunSafelyIsRefused)
     };
     for (const auto& Script : Scripts)
     {
-        State->LabelTableOffset = Script.Struct == State ? 4 : 0xFFFF;
+        State->LabelTableOffset = Script.Struct == State ? 4 : NO_LABELS;
         Store(Script.Struct, Script.Script);
         const std::string Error = Fatal([&] { Script.Struct->VerifyScript(); });
         if (Script.Fault)

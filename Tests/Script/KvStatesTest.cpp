@@ -89,13 +89,13 @@ protected:
     std::string TakeTrace(UObject* Object)
     {
         FString& Trace = Field<FString>(Object, TEXT("Trace"));
-        const std::string Result = Narrow(*Trace);
+        const std::string Result = appToUtf8(*Trace);
         Trace.Empty();
         return Result;
     }
     static std::string StateOf(UObject* Object)
     {
-        return Narrow(Object->GetStateFrame()->StateNode->GetName());
+        return appToUtf8(Object->GetStateFrame()->StateNode->GetName());
     }
 };
 
@@ -191,7 +191,7 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
 
     Do(Traveller, Let(Of(TEXT("State")), Native(NATIVE_GetStateName, {})) +
                       Let(Of(TEXT("bWalks")), Native(NATIVE_IsInState, {Name(TEXT("Walk"))})));
-    EXPECT_EQ(Narrow(*Field<FName>(Traveller, TEXT("State"))), "Run");
+    EXPECT_EQ(appToUtf8(*Field<FName>(Traveller, TEXT("State"))), "Run");
     EXPECT_TRUE(Field<DWORD>(Traveller, TEXT("bWalks")));
 
     FinishState(AddState(TEXT("Dance")), Label(FName(NAME_Begin)) + Write(TEXT("one ")) +

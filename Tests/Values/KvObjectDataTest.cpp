@@ -157,14 +157,14 @@ TEST_F(FObjectDataTest, PropertiesAreWrittenAsLinesAndParsedFromParameters)
     EXPECT_EQ(Field<FString>(A, TEXT("Label")), TEXT("two words"));
     EXPECT_EQ(Field<INT>(A, TEXT("Numbers")), 5);
     EXPECT_EQ(Field<INT>(A, TEXT("Numbers"), 1), 0);
-    EXPECT_EQ(Narrow(A->GetName()), "A");
+    EXPECT_EQ(appToUtf8(A->GetName()), "A");
 
     auto Lines = [&](UClass* DiffClass)
     {
         FStringOutputDevice Out;
         UObject::ExportProperties(Out, Class, reinterpret_cast<BYTE*>(A), 2, DiffClass,
                                   Class->Defaults.GetData());
-        return Narrow(*Out);
+        return appToUtf8(*Out);
     };
     Field<INT>(Class->GetDefaultObject(), TEXT("Numbers"), 1) = 3;
     EXPECT_EQ(Lines(Class), "   Label=\"two words\"\r\n   Numbers(0)=5\r\n   Numbers(1)=0\r\n");

@@ -48,7 +48,7 @@ protected:
         if (!Property->ExportText(0, Text, Block.Data.GetData(), Default ? Default->Data.GetData() : nullptr,
                                   Flags))
             return "(default)";
-        return Narrow(*Text);
+        return appToUtf8(*Text);
     }
 };
 
@@ -256,7 +256,7 @@ TEST_F(FPropertyTextTest, DeclarationsSuitMembersLocalsAndParameters)
     {
         FStringOutputDevice Out;
         Property->ExportCpp(Out, IsLocal, IsParm);
-        return Narrow(*Out);
+        return appToUtf8(*Out);
     };
     for (const auto& Case : Cases)
     {

@@ -97,6 +97,6 @@ inline std::string Hex(const TArray<BYTE>& Bytes)
 {
     std::string Text;
     for (INT i = 0; i < Bytes.Num(); i++)
-        Text += Narrow(*FString::Printf(i ? TEXT(" %02X") : TEXT("%02X"), Bytes(i)));
+        Text += appToUtf8(*FString::Printf(i ? TEXT(" %02X") : TEXT("%02X"), Bytes(i)));
     return Text;
 }

@@ -5,7 +5,7 @@ class FCycleCounter
 {
 public:
     explicit FCycleCounter(INT& Total) : Total(Total) { Total -= INT(__builtin_ia32_rdtsc()); }
-    ~FCycleCounter() { Total += INT(__builtin_ia32_rdtsc()) - 34; }
+    ~FCycleCounter() { Total += INT(__builtin_ia32_rdtsc()) - CYCLES_TO_MEASURE; }
     FCycleCounter(const FCycleCounter&) = delete;
     FCycleCounter& operator=(const FCycleCounter&) = delete;
 

@@ -235,6 +235,15 @@ const TCHAR* appFExt(const TCHAR* Filename)
     return Filename;
 }
 
+const TCHAR* appGetFilePart(const TCHAR* Path)
+{
+    const TCHAR* Result = Path;
+    for (const TCHAR* P = Path; *P; P++)
+        if (*P == '\\' || *P == '/' || *P == ':')
+            Result = P + 1;
+    return Result;
+}
+
 UBOOL appIsPureAnsi(const TCHAR* Text)
 {
     for (; *Text; Text++)

@@ -15,7 +15,10 @@ UStruct::UStruct(UStruct* InSuperStruct) : UField(InSuperStruct)
 }
 
 UFunction::UFunction(UFunction* InSuperFunction) : UStruct(InSuperFunction) {}
-UState::UState(UState* InSuperState) : UStruct(InSuperState), IgnoreMask(~QWORD(0)), LabelTableOffset(0xFFFF)
+UState::UState(UState* InSuperState)
+    : UStruct(InSuperState)
+    , IgnoreMask(~QWORD(0))
+    , LabelTableOffset(NO_LABELS)
 {
 }
 UEnum::UEnum(UEnum* InSuperEnum) : UField(InSuperEnum) {}

@@ -148,7 +148,7 @@ UState::UState(ENativeConstructor, INT InSize, UClass* InClass, const TCHAR* InN
     , ProbeMask(0)
     , IgnoreMask(~QWORD(0))
     , StateFlags(0)
-    , LabelTableOffset(0xFFFF)
+    , LabelTableOffset(NO_LABELS)
     , VfHash{}
 {
 }
@@ -158,7 +158,7 @@ UState::UState(EStaticConstructor, INT InSize, const TCHAR* InName, const TCHAR*
     , ProbeMask(0)
     , IgnoreMask(~QWORD(0))
     , StateFlags(0)
-    , LabelTableOffset(0xFFFF)
+    , LabelTableOffset(NO_LABELS)
     , VfHash{}
 {
 }

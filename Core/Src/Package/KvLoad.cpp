@@ -48,10 +48,7 @@ static ULinkerLoad* FindLoader(const UObject* Package)
 // The package that a file is named after
 static UPackage* CreatePackageForFile(const TCHAR* Filename)
 {
-    const TCHAR* Name = Filename;
-    for (const TCHAR* P = Filename; *P; P++)
-        if (*P == '\\' || *P == '/' || *P == ':')
-            Name = P + 1;
+    const TCHAR* Name = appGetFilePart(Filename);
     const TCHAR* Dot = appStrchr(Name, '.');
     const FString PackageName = Dot ? FString(INT(Dot - Name), Name) : FString(Name);
     return PackageName ? UObject::CreatePackage(nullptr, *PackageName) : nullptr;

@@ -408,15 +408,6 @@ static void Discard(ULinkerSave* Linker)
     }
 }
 
-static FString DirectoryOf(const TCHAR* Filename)
-{
-    INT Length = 0;
-    for (INT i = 0; Filename[i]; i++)
-        if (Filename[i] == '\\' || Filename[i] == '/' || Filename[i] == ':')
-            Length = i + 1;
-    return FString(Length, Filename);
-}
-
 static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
 {
     GLog->Logf(TEXT("Moving '%s' to '%s'"), NewFile, Filename);
@@ -436,7 +427,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
     const QWORD StartCycles = __builtin_ia32_rdtsc();
     if (UPackage* Package = Cast<UPackage>(InOuter))
         Package->PackageFlags |= PKG_Downloadable;
-    const FString NewFile = DirectoryOf(Filename) + TEXT("Save.tmp");
+    const FString NewFile = FString(INT(appGetFilePart(Filename) - Filename), Filename) + TEXT("Save.tmp");
     GWarn->StatusUpdatef(0, 0, LocalizeProgress("Saving", TEXT("Core")), Filename);
 
     ULinkerSave* Linker = nullptr;
@@ -459,8 +450,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         GFileManager->Delete(*NewFile);
         Error->Logf(NAME_Warning, TEXT("%s"), *Failure);
     }
-    constexpr INT ReadingCost = 34; // of the cycle counter itself
-    const SQWORD Cycles = __builtin_ia32_rdtsc() - StartCycles - ReadingCost;
+    const SQWORD Cycles = __builtin_ia32_rdtsc() - StartCycles - CYCLES_TO_MEASURE;
     GLog->Logf(TEXT("Save=%f"), DOUBLE(Cycles) * GSecondsPerCycle * 1000.0);
     return Saved && ReplaceFile(Filename, *NewFile);
     unguard;

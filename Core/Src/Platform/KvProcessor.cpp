@@ -10,7 +10,6 @@
 static void MeasureSpeed()
 {
     guard(CheckCpuSpeed);
-    constexpr INT ReadingCost = 34;
     using FClock = std::chrono::steady_clock;
     DOUBLE SecondsPerCycle[3];
     for (DOUBLE& Sample : SecondsPerCycle)
@@ -19,7 +18,7 @@ static void MeasureSpeed()
         const QWORD StartCycle = __builtin_ia32_rdtsc();
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         const std::chrono::duration<DOUBLE> Elapsed = FClock::now() - StartTime;
-        Sample = Elapsed.count() / DOUBLE(__builtin_ia32_rdtsc() - StartCycle - ReadingCost);
+        Sample = Elapsed.count() / DOUBLE(__builtin_ia32_rdtsc() - StartCycle - CYCLES_TO_MEASURE);
     }
     std::sort(std::begin(SecondsPerCycle), std::end(SecondsPerCycle));
     GTimestamp = 1;

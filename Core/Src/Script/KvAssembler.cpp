@@ -48,13 +48,13 @@ void FCode::Store(UStruct* Struct) const
     // The label table: aligned entries behind its token, the last one without a name
     UState* State = ::Cast<UState>(Struct);
     if (State)
-        State->LabelTableOffset = 0xFFFF;
+        State->LabelTableOffset = NO_LABELS;
     for (const FMark& Mark : Marks)
     {
         if (Mark.Kind != FMark::StateLabel)
             continue;
         check(State);
-        if (State->LabelTableOffset == 0xFFFF)
+        if (State->LabelTableOffset == NO_LABELS)
         {
             while ((Whole.Length() + 1) & 3)
                 Whole.Put<BYTE>(EX_Nothing);
@@ -63,7 +63,7 @@ void FCode::Store(UStruct* Struct) const
         }
         Whole.Put(Mark.Name).Put(Mark.Place);
     }
-    if (State && State->LabelTableOffset != 0xFFFF)
+    if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
 
     for (const FMark& Use : Marks)

@@ -70,7 +70,7 @@ void FScriptVerifier::Verify()
     for (const FDestination& To : Destinations)
         CheckDestination(To.Place, To.Token);
     const UState* State = Cast<UState>(&Struct);
-    if (State && State->LabelTableOffset != 0xFFFF)
+    if (State && State->LabelTableOffset != NO_LABELS)
         CheckDestination(State->LabelTableOffset - 1, EX_LabelTable);
     if (Struct.GetClass() == UClass::StaticClass())
         CheckReplication(&Struct);

@@ -125,7 +125,7 @@ INT FStateFrame::GetPosition() const
 
 static BYTE* FindLabel(UState* State, FName Label)
 {
-    if (State->LabelTableOffset == 0xFFFF)
+    if (State->LabelTableOffset == NO_LABELS)
         return nullptr;
     BYTE* Script = State->Script.GetData();
     const FLabelEntry* Entry = reinterpret_cast<FLabelEntry*>(Script + State->LabelTableOffset);
