@@ -291,3 +291,23 @@ TEST_F(FProbeTest, AClassFromAFileHasRoomForItsNativeCode)
     Counter->Ratio[1] = 0.5f;
     EXPECT_EQ(Field<FLOAT>(Counter, TEXT("Ratio"), 1), 0.5f);
 }
+
+TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
+{
+    InProcess(
+        [&]
+        {
+            UPackage* Types = NewPackage(TEXT("Types"));
+            DeclareClass(Types, TEXT("Maker"), UFactory::StaticClass())->ClassFlags &= ~CLASS_Abstract;
+            DeclareClass(Types, TEXT("Tool"), UCommandlet::StaticClass())->ClassFlags &= ~CLASS_Abstract;
+            EXPECT_TRUE(Save(Types));
+        });
+    ASSERT_TRUE(UObject::LoadPackage(nullptr, TEXT("Types")));
+    const auto Make = [&](const TCHAR* Name)
+    {
+        return UObject::StaticConstructObject(FindObject<UClass>(nullptr, Name), Package, NAME_None, 0,
+                                              nullptr, GLog);
+    };
+    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // it has no constructor
+    EXPECT_TRUE(Make(TEXT("Types.Tool")));
+}

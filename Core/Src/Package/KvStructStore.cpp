@@ -153,6 +153,16 @@ static void LoadDefaults(UClass* Class, FArchive& Ar)
     Class->UniqueNameCounter = 0;
 }
 
+// An abstract native class may have only the constructor of its super class. That would leave an object of it, or of
+// a script class below it, without its own virtual functions.
+static UBOOL HasNativeConstructor(const UClass* Class)
+{
+    while (!Class->NativeSize && Class->GetSuperClass())
+        Class = Class->GetSuperClass();
+    const UClass* Super = Class->GetSuperClass();
+    return !Super || Class->ClassConstructor != Super->ClassConstructor;
+}
+
 void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
@@ -177,6 +187,8 @@ void UClass::Serialize(FArchive& Ar)
 
     if (Ar.IsLoading())
     {
+        if (!HasNativeConstructor(this))
+            ClassFlags |= CLASS_Abstract;
         LoadDefaults(this, Ar);
         if (!KnowsWithin)
             ClassWithin = UObject::StaticClass();
