@@ -138,6 +138,12 @@ TEST_F(FStartupTest, RunsWithoutTextsOnAFullDisk)
     EXPECT_EQ(Run({"timeout", "60", Scratch / "Game/kvcc", "ABSLOG=/dev/full"}).ExitCode, 0);
 }
 
+TEST_F(FStartupTest, PrintsIntoNoFileWhenItsOutputIsClosed)
+{
+    EXPECT_EQ(Run({"sh", "-c", "exec \"$0\" Nonsense 2>&-", Scratch / "Game/kvcc"}).ExitCode, 1);
+    EXPECT_THAT(ReadFile(User / "kvcc.log"), testing::Not(testing::HasSubstr("kvcc: Nonsense")));
+}
+
 TEST_F(FStartupTest, SaysWhatIsMissing)
 {
     const FProgramResult NoTool = Start({"Nonsense"});

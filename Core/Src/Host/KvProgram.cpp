@@ -1,4 +1,6 @@
 #include "KvProgram.h"
+#include <fcntl.h>
+#include <unistd.h>
 #include <algorithm>
 
 FProgramMalloc GProgramMalloc;
@@ -32,9 +34,20 @@ std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args)
     return Result;
 }
 
+// Where a standard stream is closed, the next file to be opened would take its place, and get what is printed.
+static void FillStandardStreams()
+{
+    INT Handle;
+    do
+        Handle = open("/dev/null", O_RDWR);
+    while (Handle >= 0 && Handle <= STDERR_FILENO);
+    close(Handle);
+}
+
 INT RunProgram(const FProgram& Program)
 {
     INT ExitCode = 1;
+    FillStandardStreams();
     GIsStarted = 1;
     GIsGuarded = 1;
     appInstallFaultHandler();
