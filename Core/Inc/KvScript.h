@@ -256,8 +256,8 @@ private:
     }
 };
 
-// Stands beside the frame of every function call for as long as its parameters and locals exist. The collector
-// keeps the objects and names that they hold.
+// Stands beside the frame of every function call for as long as its parameters and locals exist, and beside that of
+// a statement of state code. The collector keeps the object, and the objects and names that they hold.
 class CORE_API FRunningFunction
 {
 public:

@@ -259,6 +259,24 @@ TEST_F(FTravelTest, StateCodeCantGoRoundForEver)
     }
 }
 
+TEST_F(FTravelTest, TheCollectorKeepsAnObjectWhoseStateCodeRuns)
+{
+    constexpr INT CollectNumber = 3002;
+    GRegisterNative(CollectNumber,
+                    [](UObject*, FFrame& Stack, void*)
+                    {
+                        Stack.FinishParms();
+                        UObject::CollectGarbage(RF_Native);
+                    });
+    FinishState(AddState(TEXT("Alone")),
+                Label(FName(NAME_Begin)) + Native(CollectNumber, {}) + Write(TEXT("still here ")) + Stop());
+    UObject* Traveller = NewTraveller();
+    Do(Traveller, GotoState(TEXT("Alone")));
+    Traveller->ProcessState(0);
+    ASSERT_TRUE(Traveller->IsValid());
+    EXPECT_EQ(TakeTrace(Traveller), "+Alone still here ");
+}
+
 // Three elements
 static void CountToThree(UObject*, FFrame& Stack, void*)
 {

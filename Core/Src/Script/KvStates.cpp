@@ -104,6 +104,7 @@ void FStateFrame::Continue(UStruct* InNode, BYTE* InCode)
 void FStateFrame::RunStatement()
 {
     FFrame Running(*this);
+    const FRunningFunction Kept(Running);
     const TScopedValue<const FFrame*> Scope(Statement, &Running);
     Code = nullptr;
     Running.RunStatement();
