@@ -80,10 +80,12 @@ TEST_F(FCallTest, DebugInformationInsideOfExpressions)
     FFunctionBuilder(Class, TEXT("void Main()"))
         .Finish(Native(HearNumber, {And(And(Yes, Yes) + At(1), Or(No, Yes) + At(2)) + At(3), Int(7),
                                     In(Of(TEXT("Other")), Call(TEXT("Test"), {}, 4)) + At(4)}) +
-                At(5) + Native(HearNumber, {And(No, Yes) + At(6)}) + Return() + At(7));
+                At(5) + Native(HearNumber, {And(No, Yes) + At(6)}) +
+                If(Native(NATIVE_Less_StringString, {Str(TEXT("b")), Str(TEXT("a"))}) + At(8), At(99)) +
+                Return() + At(7));
     Run(Caller, TEXT("Main"));
     GDebugger = nullptr;
-    EXPECT_THAT(Heard, ElementsAre(1, 2, 3, 4, 5, 170, 6, 23, 7));
+    EXPECT_THAT(Heard, ElementsAre(1, 2, 3, 4, 5, 170, 6, 23, 8, 7));
 }
 
 TEST_F(FCallTest, OutParametersGoBackLastFirst)
@@ -188,6 +190,10 @@ TEST_F(FCallTest, EventsThatDontRun)
 
     EXPECT_EQ(Event(TEXT("CallFar")), 2);
     EXPECT_EQ(Remote->Calls, 1);
+
+    // A function without any code
+    Caller->FindFunction(TEXT("Timer"))->SizeScript(0);
+    EXPECT_EQ(ValueOf<INT>(Caller, TEXT("int"), Call(TEXT("Timer"), {})), 0);
 }
 
 // What the function did to the values of its parameters is the caller's to clean up.

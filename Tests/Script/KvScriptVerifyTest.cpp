@@ -141,6 +141,9 @@ TEST_F(FScriptVerifyTest, WhatCouldNotRunSafelyIsRefused)
         {"loop", Function, FRaw{0x2F, 0xFF, 0x16, 6, 0, 0x31, 0x30} + Return, nullptr},
         {"loop that ends before it begins", Function, FRaw{0x0B, 0x0B, 0x2F, 0xFF, 0x16, 0, 0, 0x30} + Return,
          "a case or a loop leads back"},
+        {"loop that ends at 0x6438", Function,
+         FRaw{0x2F, 0xFF, 0x16} + DebugInfo + FRaw{0x38, 0x64, 0}.Reference(nullptr) + Return,
+         "reads like debug information"},
         {"loop that ends elsewhere", Function, FRaw{0x2F, 0xFF, 0x16, 7, 0, 0x31, 0x30} + Return,
          "no statement begins there"},
 

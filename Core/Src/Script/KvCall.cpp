@@ -197,7 +197,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
             return;
         Singular = RF_InSingular;
     }
-    if (!Stack.Code) // an empty script
+    if (!Function->Script.Num())
         return;
 
     FRunningBody Running(Object, Singular);
@@ -257,7 +257,6 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
-    Stack.Code = PassDebugInfo(Stack.Code, Stack);
     GProperty = nullptr; // the function's
 }
 

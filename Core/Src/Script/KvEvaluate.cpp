@@ -202,8 +202,6 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     const FNativeType Type = GetNativeType(Number);
     void* Result = Type.Kind ? Target.Accept(Stack, {Type.Kind, Type.Size, nullptr}) : nullptr;
     GNatives[Number](Context, Stack, Result);
-    if (Number >= EX_FirstNative)
-        Stack.Code = PassDebugInfo(Stack.Code, Stack);
 }
 
 void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)

@@ -169,8 +169,7 @@ public:
     static void FinishCall(FFrame& Stack); // the end of the parameters, and debug information behind it
     static BYTE* FinishCall(BYTE* Code, FFrame& Stack);
 
-    // Debug information. The operators && and || leave it behind, and so does a call that was skipped: whoever
-    // evaluates them passes it.
+    // Debug information. What was skipped may have left it behind.
     static UBOOL IsDebugInfo(const BYTE* Code)
     {
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
@@ -214,7 +213,7 @@ KV_INLINE BYTE* FEvaluator::FinishCall(BYTE* Code, FFrame& Stack)
 
 KV_INLINE BYTE* FEvaluator::PassDebugInfo(BYTE* Code, FFrame& Stack)
 {
-    if (!Code || !IsDebugInfo(Code)) [[likely]]
+    if (!IsDebugInfo(Code)) [[likely]]
         return Code;
     Stack.Code = Code;
     RunDebugInfo(Stack);

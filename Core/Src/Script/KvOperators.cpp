@@ -59,11 +59,11 @@ static UBOOL ShortCircuit(FFrame& Stack, UBOOL Deciding)
     const INT Length = Stack.ReadWord();
     if (A == Deciding)
     {
-        Stack.Code += Length;
+        Stack.Code = FEvaluator::PassDebugInfo(Stack.Code + Length, Stack);
         return A;
     }
     const UBOOL B = Stack.Parm<UBOOL>() != 0;
-    Stack.Code++;
+    Stack.Code = FEvaluator::PassDebugInfo(Stack.Code + 1, Stack);
     return B;
 }
 

@@ -2,6 +2,7 @@
 // the code goes on, an expression begins, and every reference is of the class that its token needs.
 
 #include <algorithm>
+#include "KvEvaluate.h"
 #include "KvScriptWalk.h"
 
 // Tokens that decide what runs next: inside another expression they would leave it unfinished.
@@ -127,6 +128,9 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
             AddPlaceAhead(*Place, EX_Case);
         break;
     case OPERAND_LoopEnd:
+        // Behind a call that was skipped, the script machine would take it for that.
+        if (FEvaluator::IsDebugInfo(&Struct.Script(*Place)))
+            Fail(TEXT("the end of a loop reads like debug information"));
         AddPlaceAhead(*Place, INDEX_NONE);
         Destinations.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
         break;
