@@ -147,6 +147,7 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
         UObject::CollectGarbage(RF_Native);
         EXPECT_TRUE(Find(TEXT("Self")) && Find(TEXT("Local")) && Find(TEXT("Script")));
     }
+    Self->AddToRoot(); // it still gives way
     UObject::CollectGarbage(RF_Native);
     EXPECT_FALSE(Find(TEXT("Self")) || Find(TEXT("Local")) || Find(TEXT("Script")));
 }

@@ -111,10 +111,12 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
         // The function too: nothing else may hold the class that a static one belongs to.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
-        Object->ClearFlags(RF_DropRefs); // it can't give way before the function ends
+        const DWORD GivesWay = Object->GetFlags() & RF_DropRefs; // but not before the function ends
+        Object->ClearFlags(GivesWay);
         Ar << Object << Function;
         if (Running->Stack.Locals)
             Running->Stack.Node->SerializeBin(Ar, Running->Stack.Locals);
+        Object->SetFlags(GivesWay);
     }
 }
 
