@@ -71,6 +71,27 @@ TEST_F(FImportTest, AClosedPackageIsOpenedAgainWhenItIsNeeded)
     EXPECT_TRUE(Late->Partner->GetLinker());
 }
 
+TEST_F(FImportTest, AReaderThatWasRefusedLateForgetsClosedOnes)
+{
+    InProcess(
+        []
+        {
+            NewProbe(NewPackage(TEXT("World")), TEXT("User"), SaveOne(TEXT("Stock"), TEXT("Good")));
+            NewProbe(NewPackage(TEXT("World")), TEXT("Late"), SaveOne(TEXT("Zoo"), TEXT("Gone")));
+            EXPECT_TRUE(Save(NewPackage(TEXT("World"))));
+        });
+    std::filesystem::remove("Zoo.kv");
+    UObject::BeginLoad();
+    ULinkerLoad* World = UObject::GetPackageLinker(nullptr, TEXT("World"), LOAD_SkipVerify);
+    EXPECT_THROW(UObject::VerifyLinker(World), const TCHAR*);
+    const ULinkerLoad* Stock = UObject::GetPackageLinker(NewPackage(TEXT("Stock")), nullptr, 0);
+    UObject::EndLoad();
+    const auto Knows = [&](const FObjectImport& Import) { return Import.SourceLinker == Stock; };
+    ASSERT_TRUE(std::ranges::any_of(World->ImportMap, Knows));
+    UObject::ResetLoaders(Stock->LinkerRoot, 0, 1);
+    EXPECT_TRUE(std::ranges::none_of(World->ImportMap, Knows));
+}
+
 TEST_F(FImportTest, ObjectsThatExistInMemoryAloneAreFoundInEveryBatch)
 {
     SaveWorld();

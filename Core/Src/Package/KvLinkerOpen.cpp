@@ -203,11 +203,11 @@ void ULinkerLoad::HashExports()
 
 // ---- Closing -----------------------------------------------------------------------------------------------
 
-// Whoever still refers to a reader would find it gone.
+// Whoever still refers to a reader would find it gone. GObjLoaders lacks those that were refused after they were open.
 static void ForgetLinker(ULinkerLoad* Linker)
 {
-    for (UObject* Other : UObject::GObjLoaders)
-        for (FObjectImport& Import : CastChecked<ULinkerLoad>(Other)->ImportMap)
+    for (FObjectCursor It(ULinkerLoad::StaticClass()); It; ++It)
+        for (FObjectImport& Import : static_cast<ULinkerLoad*>(*It)->ImportMap)
             if (Import.SourceLinker == Linker)
             {
                 Import.SourceLinker = nullptr;
