@@ -203,7 +203,7 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
     std::error_code Error;
     if (!Known || !std::filesystem::is_regular_file(Path, Error))
         return 0;
-    FILE* File = std::fopen(Path.c_str(), "rb");
+    FILE* File = std::fopen(Path.c_str(), "rbe"); // programs that are started must not hold it
     if (!File)
         return 0;
     if (Stream.Type != FILESTREAM_Raw &&
