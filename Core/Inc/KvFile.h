@@ -3,6 +3,8 @@
 
 #include "KvHost.h"
 
+struct FGuid;
+
 CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
                                   FFileManager* FileManager = GFileManager);
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
