@@ -31,7 +31,7 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
         {"my \"best\" $(touch hit) 'takes'", "the; `touch hit` &\"out\" *",
          "the; `touch hit` &\"out\" */AllDialogint"},
     };
-    InstallTool("sleep 0.1; echo new > \"$4.kvax\"");
+    InstallTool("sleep 0.1; kill -INT $PPID; echo new > \"$4.kvax\""); // a break that doesn't end the tool
     for (const auto& Case : Cases)
     {
         SCOPED_TRACE(Case.DestDir);

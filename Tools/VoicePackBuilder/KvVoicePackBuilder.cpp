@@ -70,6 +70,8 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return FailToLaunch();
+    // The user's break reaches the tool too, which may want a second one: this program stays until the tool ends.
+    signal(SIGINT, SIG_IGN);
 
     int Status;
     pid_t Ended;
