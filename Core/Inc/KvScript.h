@@ -132,7 +132,7 @@ private:
     BYTE* Address = nullptr;
     const UProperty* Property = nullptr;
     BYTE Kind = VALUE_None;      // of what lies there: the property's, or that of one of its elements
-    UBOOL IsKept = 0;            // asked for its place later
+    UBOOL IsWritten = 0;         // later, when its place is asked for again
     FElement* Element = nullptr; // elements of dynamic arrays on the way to it, the innermost first
     FMemMark Mark;               // where their records begin
 };

@@ -92,6 +92,34 @@ TEST_F(FScriptErrorTest, WrongOwners)
         EXPECT_EQ(ErrorOf(Case.Code), Case.Error);
 }
 
+// Native code relies on some members, whatever way script tries to write them.
+TEST_F(FScriptErrorTest, MembersOfNativeCode)
+{
+    UClass* Native = DeclareClass(Package, TEXT("Device"), Class,
+                                  {TEXT("native const int Handle"), TEXT("native const int Handles[2]"),
+                                   TEXT("native const vector Place"), TEXT("native const bool bOpen")});
+    UObject* Device = New(Native);
+    Field<UObject*>(Device, TEXT("Other")) = Device;
+    const auto Own = [&](const TCHAR* Name) { return Var(FindField(Native, Name)); };
+    UProperty* Y = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Vector")), TEXT("Y"));
+    FFunctionBuilder Take(Native, TEXT("void Fill(out int Value)"));
+    Take.Finish(Let(Take(TEXT("Value")), Int(1)));
+    const FCode Cases[] = {
+        Let(Own(TEXT("Handle")), Int(1)),
+        Let(In(Of(TEXT("Other")), Own(TEXT("Handle"))), Int(1)),
+        Let(DefaultVar(FindField(Native, TEXT("Handle"))), Int(1)),
+        Let(Element(Own(TEXT("Handles")), Int(1)), Int(1)),
+        Let(Member(Own(TEXT("Place")), Y), Float(1)),
+        Let(Own(TEXT("bOpen")), Bool(1)),
+        KvCode::Native(NATIVE_AddAdd_Int, {Own(TEXT("Handle"))}),
+        KvCode::Native(NATIVE_Add_IntInt, {KvCode::Native(NATIVE_AddAdd_Int, {Own(TEXT("Handle"))}), Int(1)}),
+        Call(TEXT("Fill"), {Own(TEXT("Handle"))}),
+    };
+    for (const FCode& Case : Cases)
+        EXPECT_THAT(Fatal([&] { Do(Device, Case); }), testing::EndsWith("can't be changed")) << &Case - Cases;
+    EXPECT_EQ(ValueOf<INT>(Device, TEXT("int"), Own(TEXT("Handle"))), 0);
+}
+
 // A variable holds what it is declared for, whatever way a value takes.
 TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
 {

@@ -101,7 +101,7 @@ void FActivation::ReadOutParm(FFrame& Caller, const UProperty* Property)
         OutMark = FMemMark(GMem);
     LastOut = new (GMem) FOutParm{LastOut, Property, {}};
     FTarget Target(Frame.Locals + Property->Offset, GetValueType(Property));
-    FEvaluator::LocateForLater(Caller, LastOut->Variable, Target);
+    FEvaluator::LocateToWrite(Caller, LastOut->Variable, Target);
     if (LastOut->Variable.GetPlace())
         FEvaluator::Fetch(Caller, LastOut->Variable, Target);
 }

@@ -107,6 +107,13 @@ inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
     return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
 }
 
+// What native code relies on, such as an object's class. No compiler writes it, but packages may come from anywhere.
+inline UBOOL IsReadOnly(const UProperty* Property)
+{
+    constexpr DWORD Flags = PROP_Native | PROP_Const;
+    return (Property->PropertyFlags & Flags) == Flags;
+}
+
 constexpr INT NAMED_Length = 1 + sizeof(UProperty*); // of a token that names a variable, and its operand
 
 // The variable that a token names, if it is the function's or the object's and belongs there. Otherwise null:
@@ -148,10 +155,10 @@ public:
     static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
     static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target); // reads one that was found
 
-    // The same for a variable that script may move before it is used
-    static void LocateForLater(FFrame& Stack, FVariable& Variable, FTarget& Values)
+    // The same for a variable that is written, when script may have moved it
+    static void LocateToWrite(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
-        Variable.IsKept = 1;
+        Variable.IsWritten = 1;
         Locate(Stack.Object, Stack, Variable, Values);
     }
 

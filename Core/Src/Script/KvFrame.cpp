@@ -25,7 +25,7 @@ void FFrame::ReadValue(void* Value, const FValueType& Type)
 void FFrame::ReadVariable(FVariable& Variable, void* Value, const FValueType& Type)
 {
     FTarget Target(Value, Type);
-    FEvaluator::LocateForLater(*this, Variable, Target);
+    FEvaluator::LocateToWrite(*this, Variable, Target);
     if (Variable.IsBit())
         FEvaluator::Fetch(*this, Variable, Target);
     else if (Variable.GetPlace())

@@ -257,7 +257,7 @@ KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Pl
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// The variable that a simple expression names, or null. Code moves behind it.
+// The variable that a simple expression names, or null if script can't write there. Code moves behind it.
 static KV_INLINE BYTE* FindVariable(BYTE*& Code, FFrame& Stack, const UProperty*& Property)
 {
     BYTE* At = Code;
@@ -266,7 +266,7 @@ static KV_INLINE BYTE* FindVariable(BYTE*& Code, FFrame& Stack, const UProperty*
         return nullptr;
     const UBOOL IsMember = *At == EX_StructMember;
     BYTE* Place = IsMember ? FindMember(At, Stack, Context) : FindNamed(At, Stack, Context);
-    if (!Place)
+    if (!Place || IsReadOnly(Peek<UProperty*>(At + 1 + (IsMember ? NAMED_Length : 0))))
         return nullptr;
     Property = Peek<UProperty*>(At + 1);
     Code = At + (IsMember ? MEMBER_Length : NAMED_Length);
@@ -340,7 +340,8 @@ void FEvaluator::RunStatements(FFrame& Stack)
         }
         case EX_LetBool:
             if (Code[1] == EX_BoolVariable)
-                if (BYTE* Place = FindNamed(Code + 2, Stack, Stack.Object, VALUE_Bit))
+                if (BYTE* Place = FindNamed(Code + 2, Stack, Stack.Object, VALUE_Bit);
+                    Place && !IsReadOnly(Peek<UProperty*>(Code + 3)))
                 {
                     const DWORD BitMask = Peek<UBoolProperty*>(Code + 3)->BitMask;
                     const FOutcome Value = NumberAt(Code + 2 + NAMED_Length, Stack, Stack.Object);

@@ -12,7 +12,7 @@ void FEvaluator::Let(FFrame& Stack)
     FScratch Value;
     {
         FScratch NoVariable;
-        LocateForLater(Stack, Variable, NoVariable);
+        LocateToWrite(Stack, Variable, NoVariable);
     }
     if (!Variable.Address)
     {
@@ -36,7 +36,7 @@ void FEvaluator::LetBool(FFrame& Stack)
 {
     FVariable Variable;
     FScratch NoVariable;
-    LocateForLater(Stack, Variable, NoVariable);
+    LocateToWrite(Stack, Variable, NoVariable);
     const UProperty* BoolProperty = Variable.Property;
     const UBOOL Value = Number(Stack);
     if (!Variable.Address)

@@ -98,6 +98,8 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
     }
     if (!Owner || !IsOwner) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
+    if (Variable.IsWritten && IsReadOnly(Property)) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
     Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
     Variable.Property = Property;
     Variable.Kind = Property->ValueKind;
@@ -202,7 +204,7 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
     Variable.Kind = Inner->ValueKind;
     if (!Place)
         return Values.Clear(Inner->ElementSize);
-    if (Variable.IsKept)
+    if (Variable.IsWritten)
     {
         if (!Variable.Element)
             Variable.Mark = FMemMark(GMem);
