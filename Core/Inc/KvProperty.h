@@ -6,9 +6,9 @@
 
 enum EPropertyFlagBits : DWORD
 {
-    PROP_Edit = 0x00000001,  // kept for the script compiler and the editor
-    PROP_Const = 0x00000002, // SetPropertyText leaves it unchanged; if it is native too, all script must
-    PROP_Input = 0x00000004, // set by the input system
+    PROP_Edit = 0x00000001,             // kept for the script compiler and the editor
+    PROP_Const = 0x00000002,            // SetPropertyText leaves it unchanged, all script if native
+    PROP_Input = 0x00000004,            // set by the input system
     PROP_ExportObject = 0x00000008,     // the object referred to is exported as text with its owner
     PROP_OptionalParm = 0x00000010,     // may be left out on the console
     PROP_Replicated = 0x00000020,       // has a replication condition
