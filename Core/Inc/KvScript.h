@@ -45,7 +45,7 @@ extern CORE_API INT GNativeDuplicate; // the last number that was registered twi
 // Puts a native into the table; INDEX_NONE stands for one that is found by name. Returns 0.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
-// Tells what a numbered native returns. The first declaration holds: later ones may come from anywhere.
+// Tells what a numbered native returns, which script can't use before. The first declaration holds.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
 // The plain function behind an exec member. Script may call it on any object, so one of another class is refused.

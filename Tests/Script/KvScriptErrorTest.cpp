@@ -69,6 +69,9 @@ TEST_F(FScriptErrorTest, WrongOwners)
     UProperty* Far = FindField(Stranger, TEXT("Far"));
     UFunction* Take = Victim->FindFunctionChecked(TEXT("Take"));
     UProperty* Text = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), TEXT("Text"));
+    GRegisterNative(3002, &TNativeFunc<&UObject::execSelf>::Call);
+    DeclareNative(Victim->GetClass(), 3002, TEXT("Forged"),
+                  TEXT("int()")); // only a native class may say what it returns
     const struct
     {
         FCode Code;
@@ -86,6 +89,9 @@ TEST_F(FScriptErrorTest, WrongOwners)
         {FCode(EX_Skip), "Unknown code token 18"},
         {FCode(0x5F), "Unknown code token 5F"},
         {Native(4000, {}), "Unknown code token A0"},
+        {Native(NATIVE_Add_IntInt, {Native(3002, {}), Int(1)}), "No loaded class declares native 3002"},
+        {Native(NATIVE_Add_IntInt, {Call(TEXT("Forged"), {}), Int(1)}),
+         "No loaded class declares native 3002"},
         {Native(256, {Float(1)}), "A native function of Sleeper was called on Victim TestPackage.Victim0"},
     };
     for (const auto& Case : Cases)

@@ -346,6 +346,7 @@ TEST_F(FStatesTest, StateCodeSavesItself)
                         Stack.FinishParms();
                         *static_cast<INT*>(Result) = Save(CastChecked<UPackage>(Object->GetOuter()));
                     });
+    DeclareNative(USleeper::StaticClass(), SaveNumber, TEXT("Save"), TEXT("int()"));
     const auto SaveFromState = [&]
     {
         MakeClass();

@@ -129,7 +129,8 @@ void UFunction::Bind()
         checktext(iNative < EX_Max, "iNative<EX_Max");
         checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
         Func = GNatives[iNative];
-        GDeclareNative(iNative, ReturnProperty);
+        if (GetOwnerClass()->NativeSize) // others may come from anywhere
+            GDeclareNative(iNative, ReturnProperty);
     }
     unguard;
 }

@@ -248,12 +248,8 @@ UFunction* FEvaluator::ReadFunction(UObject* Context, FFrame& Stack)
 void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target)
 {
     void* Result = nullptr;
-    if (const INT Number = Function->iNative)
-    {
-        const FNativeType Type = GetNativeType(Number);
-        if (Type.Kind)
-            Result = Target.Accept(Stack, {Type.Kind, Type.Size, nullptr});
-    }
+    if (Function->iNative)
+        Result = Target.AcceptFromNative(Stack, Function->iNative);
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);

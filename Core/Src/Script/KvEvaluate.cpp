@@ -61,6 +61,14 @@ void* FTarget::AcceptOther(FFrame& Stack, const FValueType& Value)
     return Place;
 }
 
+void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
+{
+    const FNativeType Value = GetNativeType(Number);
+    if (Value.Kind == VALUE_Unknown && !IsScratch && Type.Kind != VALUE_None) [[unlikely]]
+        Stack.Logf(NAME_Critical, TEXT("No loaded class declares native %i"), Number);
+    return Value.Kind ? Accept(Stack, {Value.Kind, Value.Size, nullptr}) : nullptr;
+}
+
 void FTarget::Clear(INT Size)
 {
     if (!Place)
@@ -199,8 +207,7 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 
-    const FNativeType Type = GetNativeType(Number);
-    void* Result = Type.Kind ? Target.Accept(Stack, {Type.Kind, Type.Size, nullptr}) : nullptr;
+    void* Result = Target.AcceptFromNative(Stack, Number);
     GNatives[Number](Context, Stack, Result);
 }
 

@@ -52,6 +52,9 @@ public:
         return AcceptOther(Stack, Value);
     }
 
+    // The same for what a numbered native returns; null if that is nothing
+    void* AcceptFromNative(FFrame& Stack, INT Number);
+
     // The expression ended at None; Size is what the script says about its value.
     void Clear(INT Size);
 
