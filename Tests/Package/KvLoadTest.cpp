@@ -311,3 +311,20 @@ TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
     EXPECT_FALSE(Make(TEXT("Types.Maker"))); // it has no constructor
     EXPECT_TRUE(Make(TEXT("Types.Tool")));
 }
+
+TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
+{
+    InProcess(
+        []
+        {
+            UPackage* Types = NewPackage(TEXT("Types"));
+            UState* State = new (Types, TEXT("Loose"), RF_Public | RF_KeepUnref) UState(nullptr);
+            UFunction* Function = new (State, TEXT("Stray"), RF_Public | RF_KeepUnref) UFunction(nullptr);
+            State->FriendlyName = Function->FriendlyName = FName(TEXT("Stray"));
+            Function->FunctionFlags = FUNC_Native;
+            Function->iNative = 130;
+            EXPECT_TRUE(Save(Types));
+        });
+    EXPECT_THAT(Fatal([] { UObject::LoadPackage(nullptr, TEXT("Types")); }),
+                testing::EndsWith("belongs to no class"));
+}

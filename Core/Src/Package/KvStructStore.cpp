@@ -116,6 +116,8 @@ void UFunction::Serialize(FArchive& Ar)
         Ar << RepOffset;
     if (!Ar.IsLoading())
         return;
+    if (!GetOwnerClass())
+        appThrowf(TEXT("%s belongs to no class"), GetFullName());
     LinkParameters();
     // Smaller numbers are tokens, which read their operands in ways of their own.
     if (iNative && iNative < EX_FirstNative)
