@@ -230,3 +230,20 @@ TEST_F(FCallTest, NativesWithoutNumber)
     EXPECT_EQ(ValueOf<FString>(Caller, TEXT("string"), Call(TEXT("Join"), {Str(TEXT("x")), Int(1)})),
               TEXT("x-1-"));
 }
+
+TEST_F(FCallTest, NativesMayReturnLargeStructs)
+{
+    constexpr INT WideNumber = 3003;
+    GRegisterNative(WideNumber,
+                    [](UObject*, FFrame& Stack, void* Result)
+                    {
+                        Stack.FinishParms();
+                        static_cast<INT*>(Result)[99] = 7;
+                    });
+    DeclareStruct(UObject::StaticClass(), TEXT("Wide"), {TEXT("int Numbers[100]")});
+    DeclareNative(UObject::StaticClass(), WideNumber, TEXT("GetWide"), TEXT("Wide()"));
+    UClass* Holder = DeclareClass(Package, TEXT("Holder"), UObject::StaticClass(), {TEXT("Wide Value")});
+    UObject* Object = New(Holder);
+    Do(Object, Let(Var(FindField(Holder, TEXT("Value"))), Native(WideNumber, {})));
+    EXPECT_EQ((&Field<INT>(Object, TEXT("Value")))[99], 7);
+}

@@ -92,6 +92,8 @@ TEST_F(FScriptErrorTest, WrongOwners)
         {Native(NATIVE_Add_IntInt, {Native(3002, {}), Int(1)}), "No loaded class declares native 3002"},
         {Native(NATIVE_Add_IntInt, {Call(TEXT("Forged"), {}), Int(1)}),
          "No loaded class declares native 3002"},
+        {Let(Element(Of(TEXT("Texts")), Int(0)), Native(3002, {})),
+         "Type mismatch: none where string belongs"},
         {Native(256, {Float(1)}), "A native function of Sleeper was called on Victim TestPackage.Victim0"},
     };
     for (const auto& Case : Cases)

@@ -66,7 +66,10 @@ void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
     const FNativeType Value = GetNativeType(Number);
     if (Value.Kind == VALUE_Unknown && !IsScratch && Type.Kind != VALUE_None) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("No loaded class declares native %i"), Number);
-    return Value.Kind ? Accept(Stack, {Value.Kind, Value.Size, nullptr}) : nullptr;
+    void* Result = Value.Kind ? Accept(Stack, {Value.Kind, Value.Size, nullptr}) : nullptr;
+    if (Value.Kind == VALUE_Unknown)
+        Type.Kind = VALUE_None; // so that nothing takes it from a scratch
+    return Result;
 }
 
 void FTarget::Clear(INT Size)

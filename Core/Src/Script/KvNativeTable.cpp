@@ -56,8 +56,8 @@ void GDeclareNative(INT iNative, const UProperty* ReturnProperty)
         Type = {VALUE_None, 0};
     else if (ReturnProperty->ValueKind == VALUE_Bit)
         Type = {VALUE_Number, 4};
-    else if (ReturnProperty->GetSize() < 256)
-        Type = {ReturnProperty->ValueKind, BYTE(ReturnProperty->GetSize())};
+    else
+        Type = {ReturnProperty->ValueKind, ReturnProperty->GetSize()};
 }
 
 UBOOL FReplacedTokens::Any = 0;

@@ -8,7 +8,7 @@
 struct FNativeType
 {
     BYTE Kind; // EValueKind: VALUE_None for nothing, VALUE_Unknown until a declaration tells
-    BYTE Size;
+    INT Size;
 };
 FNativeType GetNativeType(INT iNative);
 
