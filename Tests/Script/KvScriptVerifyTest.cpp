@@ -112,6 +112,8 @@ TEST_F(FScriptVerifyTest, WhatCouldNotRunSafelyIsRefused)
         {"jump to the end", Function, FRaw{0x06, 5, 0} + Return, "no statement begins there"},
         {"jump inside an expression", Function, FRaw{0x3F, 0x06, 0, 0} + Return, "a statement stands inside"},
         {"endless parameters", Function, FRaw{0x16} + Return, "parameters end that never began"},
+        {"endless parameters for an operand", Function, FRaw{0x3F, 0x16} + Return,
+         "parameters end that never began"},
         {"a token as a native", Function, FRaw{0x60, 0x06, 0x16} + Return, "a token is called as a function"},
 
         {"context", Function, Context(6, Call), nullptr},

@@ -10,6 +10,8 @@ static constexpr BYTE StatementTokens[] = {
     EX_Return,    EX_Switch,   EX_Jump,         EX_JumpIfNot,       EX_Stop, EX_Case, EX_LabelTable,
     EX_GotoLabel, EX_Iterator, EX_IteratorExit, EX_IteratorContinue};
 
+static constexpr const TCHAR* StrayEnd = TEXT("parameters end that never began");
+
 // The two operators that may leave out their second operand. It stands behind a Skip token.
 static constexpr INT LazyOperators[] = {NATIVE_AndAnd_BoolBool, NATIVE_OrOr_BoolBool};
 
@@ -104,7 +106,7 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
     // Only a native's list of parameters ends like that. Elsewhere the code would never get past it.
     const UFunction* Function = Cast<UFunction>(&Struct);
     if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
-        Fail(TEXT("parameters end that never began"));
+        Fail(StrayEnd);
     if ((Token == EX_LocalVariable || Token == EX_NativeParm) && !Function)
         Fail(TEXT("a local variable stands outside of a function"));
 }
@@ -122,6 +124,10 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
     }
     switch (Kind)
     {
+    case OPERAND_Expr:
+        if (Struct.Script(*Place) == EX_EndFunctionParms)
+            Fail(StrayEnd);
+        break;
     case OPERAND_Target: Destinations.AddItem({GetWord(*Place), INDEX_NONE}); break;
     case OPERAND_NextCase:
         if (GetWord(*Place) != CASE_Default)
