@@ -356,34 +356,25 @@ void FEvaluator::RunStatements(FFrame& Stack)
             continue;
 #define KV_UNARY(Name, Type, Value)
 #define KV_BINARY(Name, Type, Value)
+#define KV_CHANGE(Name, Type, Value, ReadOperand)                                                            \
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        BYTE* Operand = Code + 1;                                                                            \
+        BYTE* Place = FindNumber(Operand, Stack);                                                            \
+        if (!Place)                                                                                          \
+            break;                                                                                           \
+        ReadOperand;                                                                                         \
+        Type& Variable = *reinterpret_cast<Type*>(Place);                                                    \
+        const Type A = Variable;                                                                             \
+        Variable = Value;                                                                                    \
+        Code = FinishCall(Operand, Stack);                                                                   \
+        continue;                                                                                            \
+    }
 #define KV_ASSIGNMENT(Name, Type, TypeB, Value)                                                              \
-    case NATIVE_##Name:                                                                                      \
-    {                                                                                                        \
-        BYTE* Operand = Code + 1;                                                                            \
-        BYTE* Place = FindNumber(Operand, Stack);                                                            \
-        if (!Place)                                                                                          \
-            break;                                                                                           \
-        const TypeB B = OperandAt<TypeB>(Operand, Stack);                                                    \
-        Type& Variable = *reinterpret_cast<Type*>(Place);                                                    \
-        const Type A = Variable;                                                                             \
-        Variable = Value;                                                                                    \
-        Code = FinishCall(Operand, Stack);                                                                   \
-        continue;                                                                                            \
-    }
-#define KV_STEP(Name, Type, Value, Yielded)                                                                  \
-    case NATIVE_##Name:                                                                                      \
-    {                                                                                                        \
-        BYTE* Operand = Code + 1;                                                                            \
-        BYTE* Place = FindNumber(Operand, Stack);                                                            \
-        if (!Place)                                                                                          \
-            break;                                                                                           \
-        Type& Variable = *reinterpret_cast<Type*>(Place);                                                    \
-        const Type A = Variable;                                                                             \
-        Variable = Value;                                                                                    \
-        Code = FinishCall(Operand, Stack);                                                                   \
-        continue;                                                                                            \
-    }
+    KV_CHANGE(Name, Type, Value, const TypeB B = OperandAt<TypeB>(Operand, Stack))
+#define KV_STEP(Name, Type, Value, Yielded) KV_CHANGE(Name, Type, Value, )
 #include "KvOperators.h"
+#undef KV_CHANGE
         default: break;
         }
         Stack.Code = Code;
