@@ -442,6 +442,7 @@ public:
     // State of the system
     static UBOOL GObjInitialized;
     static UBOOL GObjNoPurge;
+    static UBOOL GObjCollectAtTick; // script asked for it
     static UBOOL GObjPurgeNatives;
     static UBOOL GObjLogConflicts;
     static UPackage* GObjTransientPkg;

@@ -120,6 +120,9 @@ public:
     BYTE* GetPlace(); // null without a variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
+    // An object that the variable's type doesn't allow is a fatal script error.
+    void PutObject(FFrame& Stack, UObject* Value);
+
     // Booleans are bits of a word.
     UBOOL IsBit() const { return Address && Kind == VALUE_Bit; }
     UBOOL GetBit() const;
@@ -241,6 +244,9 @@ struct CORE_API FFrame : public FOutputDevice
     TParmRef<T> ParmRef(T Default = GetEmptyValue<T>());
     void FinishParms();
 
+    // All that are left, into a block that is laid out for them: for calls that go to another machine
+    void ReadParms(const UFunction* Function, void* Block);
+
     void ReadValue(void* Value, const FValueType& Type);
     void ReadVariable(FVariable& Variable, void* Value, const FValueType& Type);
 
@@ -280,7 +286,7 @@ template<class T>
 class TParmRef
 {
 public:
-    TParmRef(FFrame& Stack, T Default) : Value(Default)
+    TParmRef(FFrame& InStack, T Default) : Stack(InStack), Value(Default)
     {
         Stack.ReadVariable(Variable, &Value, FValueType::Of<T>());
     }
@@ -290,7 +296,14 @@ public:
             if (Variable.IsBit())
                 Variable.PutBit(Value);
     }
-    T& operator*()
+    TParmRef& operator=(T NewValue) requires std::is_pointer_v<T>
+    {
+        Value = NewValue;
+        if (Variable.GetPlace())
+            Variable.PutObject(Stack, Value);
+        return *this;
+    }
+    std::conditional_t<std::is_pointer_v<T>, const T&, T&> operator*()
     {
         BYTE* Place = Variable.IsBit() ? nullptr : Variable.GetPlace();
         return Place ? *reinterpret_cast<T*>(Place) : Value;
@@ -298,6 +311,7 @@ public:
     T* operator->() { return &**this; }
 
 private:
+    FFrame& Stack;
     T Value;
     FVariable Variable;
 };

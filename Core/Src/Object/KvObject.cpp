@@ -28,6 +28,7 @@ TCHAR UObject::GObjCachedLanguage[64];
 TCHAR UObject::GLanguage[64] = TEXT("int");
 UBOOL UObject::GObjInitialized = 0;
 UBOOL UObject::GObjNoPurge = 0;
+UBOOL UObject::GObjCollectAtTick = 0;
 UBOOL UObject::GObjPurgeNatives = 0;
 UBOOL UObject::GObjLogConflicts = 0;
 UPackage* UObject::GObjTransientPkg = nullptr;

@@ -123,8 +123,12 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Collector and references ------------------------------------------------------------------------------
 
+// A statement that runs may be about to write into an object that nothing else holds, so script has to wait.
 static void ObjGarbage(const TCHAR* Cmd, FOutputDevice& Ar)
 {
+    UObject::GObjCollectAtTick = GScriptEntryTag != 0;
+    if (UObject::GObjCollectAtTick)
+        return;
     const UBOOL OldNoPurge = UObject::GObjNoPurge;
     UObject::GObjNoPurge = 0;
     UObject::CollectGarbage(GIsEditor ? RF_Native | RF_KeepUnref : RF_Native);

@@ -36,6 +36,8 @@ void UObject::StaticTick()
     checktext(GObjBeginLoadCount == 0, "GObjBeginLoadCount==0");
     if (GNativeDuplicate)
         GError->Logf(TEXT("Duplicate native registered: %i"), GNativeDuplicate);
+    if (GObjCollectAtTick)
+        StaticExec(TEXT("OBJ GARBAGE"));
     unguard;
 }
 

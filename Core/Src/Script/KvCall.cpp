@@ -26,6 +26,12 @@ static void ReadInto(FFrame& Stack, void* Place, const UProperty* Property)
         *static_cast<UBOOL*>(Place) = *static_cast<UBOOL*>(Place) != 0;
 }
 
+void FFrame::ReadParms(const UFunction* Function, void* Block)
+{
+    for (const UProperty* Parm : Function->Parms)
+        ReadInto(*this, static_cast<BYTE*>(Block) + Parm->Offset, Parm);
+}
+
 // ---- A function's parameters and local variables -----------------------------------------------------------
 
 // A variable that waits for the value of an out parameter.

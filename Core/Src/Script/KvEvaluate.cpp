@@ -87,6 +87,8 @@ void FTarget::Clear(INT Size)
     case VALUE_String: reinterpret_cast<FString*>(Place)->Empty(); break;
     default:
     {
+        if (!Type.Property)
+            return; // a native's own, which is still empty
         // Copying an empty value also frees what the old one owned.
         TArray<BYTE> Empty;
         Empty.AddZeroed(Type.Property->GetSize());

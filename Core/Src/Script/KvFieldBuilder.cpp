@@ -363,12 +363,17 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     if (!IsFoundByName || Owner->GetOwnerClass()->GetOuterUPackage()->DllHandle)
         Function->Bind();
 
-    // The owner takes the function into its table, and listens to its event.
+    // The owner takes the function into its table, and listens to its event, like the classes below it.
     Append(Owner, Function);
     Owner->Link(Ar, 0);
     const INT Event = Function->GetFName().GetIndex();
-    if (Event >= PROBE_First && Event <= PROBE_Last)
-        Owner->ProbeMask |= QWORD(1) << (Event - PROBE_First);
+    if (Event < PROBE_First || Event > PROBE_Last)
+        return Function;
+    const QWORD Bit = QWORD(1) << (Event - PROBE_First);
+    Owner->ProbeMask |= Bit;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class->IsChildOf(Owner))
+            Class->ProbeMask |= Bit;
     return Function;
 }
 

@@ -57,6 +57,13 @@ BYTE* FVariable::GetPlace()
     return Address;
 }
 
+void FVariable::PutObject(FFrame& Stack, UObject* Value)
+{
+    BYTE* Place = GetPlace();
+    *reinterpret_cast<UObject**>(Place) = Value;
+    FEvaluator::CheckClass(Stack, Place, GetType());
+}
+
 UBOOL FVariable::GetBit() const
 {
     return (*reinterpret_cast<DWORD*>(Address) & static_cast<const UBoolProperty*>(Property)->BitMask) != 0;
