@@ -11,6 +11,7 @@ static constexpr struct
     void (*Declare)(UPackage* Package);
 } ScriptPackages[] = {
     {TEXT("Core"), DeclareCore},
+    {TEXT("Engine"), DeclareEngine},
     {TEXT("Samples"), DeclareSamples},
 };
 

@@ -7,4 +7,5 @@
 #include "KvMemberTable.h"
 
 void DeclareCore(UPackage* Package);
+void DeclareEngine(UPackage* Package);
 void DeclareSamples(UPackage* Package);

@@ -1,0 +1,87 @@
+#pragma once
+// Small actor classes.
+
+#include "Actor/KvActor.h"
+
+// Things of the scenery that can be pushed or broken.
+class ENGINE_API KV_RECORD ADecoration : public AActor
+{
+    KV_OBJECT_CLASS(ADecoration, AActor, 0)
+public:
+#define KV_MEMBERS "Members/KvDecorationMembers.h"
+#include "KvRecordMembers.h"
+};
+
+// What is left of a pawn.
+class ENGINE_API KV_RECORD ACarcass : public ADecoration
+{
+    KV_OBJECT_CLASS(ACarcass, ADecoration, 0)
+public:
+#define KV_MEMBERS "Members/KvCarcassMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(ACarcass) == 744);
+
+// Things that are shot or thrown.
+class ENGINE_API KV_RECORD AProjectile : public AActor
+{
+    KV_OBJECT_CLASS(AProjectile, AActor, 0)
+public:
+#define KV_MEMBERS "Members/KvProjectileMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AProjectile) == 724);
+
+// A light.
+class ENGINE_API KV_RECORD ALight : public AActor
+{
+    KV_OBJECT_CLASS(ALight, AActor, 0)
+};
+static_assert(sizeof(ALight) == 684);
+
+// The base of all that sets off events.
+class ENGINE_API KV_RECORD ATriggers : public AActor
+{
+    KV_OBJECT_CLASS(ATriggers, AActor, 0)
+};
+static_assert(sizeof(ATriggers) == 684);
+
+// Raises an event when touched.
+class ENGINE_API KV_RECORD ATrigger : public ATriggers
+{
+    KV_OBJECT_CLASS(ATrigger, ATriggers, 0)
+public:
+#define KV_MEMBERS "Members/KvTriggerMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(ATrigger) == 740);
+
+// Sees every new actor of a class, and may replace it.
+class ENGINE_API KV_RECORD ASpawnNotify : public AActor
+{
+    KV_OBJECT_CLASS(ASpawnNotify, AActor, 0)
+public:
+#define KV_MEMBERS "Members/KvSpawnNotifyMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(ASpawnNotify) == 692);
+
+// Draws over the player's view.
+class ENGINE_API KV_RECORD AHUD : public AActor
+{
+    KV_OBJECT_CLASS(AHUD, AActor, CLASS_Config)
+public:
+#define KV_MEMBERS "Members/KvHUDMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AHUD) == 724);
+
+// A menu drawn over the player's view.
+class ENGINE_API KV_RECORD AMenu : public AActor
+{
+    KV_OBJECT_CLASS(AMenu, AActor, 0)
+public:
+#define KV_MEMBERS "Members/KvMenuMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AMenu) == 1376);

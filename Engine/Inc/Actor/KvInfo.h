@@ -1,0 +1,74 @@
+#pragma once
+// Actors that hold data and rules.
+
+#include "Actor/KvActor.h"
+
+// Actors without a place, which hold data and rules.
+class ENGINE_API KV_RECORD AInfo : public AActor
+{
+    KV_OBJECT_CLASS(AInfo, AActor, 0)
+};
+static_assert(sizeof(AInfo) == 684);
+
+// The base of actors that speak with other machines.
+class ENGINE_API KV_RECORD AInternetInfo : public AInfo
+{
+    KV_OBJECT_CLASS(AInternetInfo, AInfo, CLASS_Transient)
+};
+static_assert(sizeof(AInternetInfo) == 684);
+
+// Changes a game's rules.
+class ENGINE_API KV_RECORD AMutator : public AInfo
+{
+    KV_OBJECT_CLASS(AMutator, AInfo, 0)
+public:
+#define KV_MEMBERS "Members/KvMutatorMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AMutator) == 708);
+
+// A move of a client's own pawn that the server hasn't confirmed yet.
+class ENGINE_API KV_RECORD ASavedMove : public AInfo
+{
+    KV_OBJECT_CLASS(ASavedMove, AInfo, 0)
+public:
+#define KV_MEMBERS "Members/KvSavedMoveMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(ASavedMove) == 704);
+
+// Data that every client is told.
+class ENGINE_API KV_RECORD AReplicationInfo : public AInfo
+{
+    KV_OBJECT_CLASS(AReplicationInfo, AInfo, 0)
+};
+
+// What clients know of the game.
+class ENGINE_API KV_RECORD AGameReplicationInfo : public AReplicationInfo
+{
+    KV_OBJECT_CLASS(AGameReplicationInfo, AReplicationInfo, CLASS_Config | CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvGameReplicationInfoMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AGameReplicationInfo) == 980);
+
+// What clients know of a player.
+class ENGINE_API KV_RECORD APlayerReplicationInfo : public AReplicationInfo
+{
+    KV_OBJECT_CLASS(APlayerReplicationInfo, AReplicationInfo, CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvPlayerReplicationInfoMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(APlayerReplicationInfo) == 780);
+
+// The rules of the running game.
+class ENGINE_API KV_RECORD AGameInfo : public AInfo
+{
+    KV_OBJECT_CLASS(AGameInfo, AInfo, CLASS_Config)
+public:
+#define KV_MEMBERS "Members/KvGameInfoMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AGameInfo) == 1764);

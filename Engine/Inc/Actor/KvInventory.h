@@ -1,0 +1,44 @@
+#pragma once
+// Things that pawns carry.
+
+#include "Actor/KvActor.h"
+
+// What a pawn can carry.
+class ENGINE_API KV_RECORD AInventory : public AActor
+{
+    KV_OBJECT_CLASS(AInventory, AActor, CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvInventoryMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AInventory) == 900);
+
+// Things that are used up or worn.
+class ENGINE_API KV_RECORD APickup : public AInventory
+{
+    KV_OBJECT_CLASS(APickup, AInventory, CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvPickupMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(APickup) == 928);
+
+// Ammunition.
+class ENGINE_API KV_RECORD AAmmo : public APickup
+{
+    KV_OBJECT_CLASS(AAmmo, APickup, CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvAmmoMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AAmmo) == 956);
+
+// Weapons.
+class ENGINE_API KV_RECORD AWeapon : public AInventory
+{
+    KV_OBJECT_CLASS(AWeapon, AInventory, CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvWeaponMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AWeapon) == 1108);

@@ -1,0 +1,48 @@
+#pragma once
+// Marked places, and paths to follow.
+
+#include "Actor/KvInfo.h"
+
+// Marks a place.
+class ENGINE_API KV_RECORD AKeypoint : public AActor
+{
+    KV_OBJECT_CLASS(AKeypoint, AActor, 0)
+};
+static_assert(sizeof(AKeypoint) == 684);
+
+// Marks where bodies are stopped.
+class ENGINE_API KV_RECORD AClipMarker : public AKeypoint
+{
+    KV_OBJECT_CLASS(AClipMarker, AKeypoint, 0)
+};
+static_assert(sizeof(AClipMarker) == 684);
+
+// Names the places around it.
+class ENGINE_API KV_RECORD ALocationID : public AKeypoint
+{
+    KV_OBJECT_CLASS(ALocationID, AKeypoint, 0)
+public:
+#define KV_MEMBERS "Members/KvLocationIDMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(ALocationID) == 704);
+
+// A point of a path that the camera or an actor follows.
+class ENGINE_API KV_RECORD AInterpolationPoint : public AKeypoint
+{
+    KV_OBJECT_CLASS(AInterpolationPoint, AKeypoint, 0)
+public:
+#define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AInterpolationPoint) == 1368);
+
+// Leads its owner along a path.
+class ENGINE_API KV_RECORD AInterpolationManager : public AInfo
+{
+    KV_OBJECT_CLASS(AInterpolationManager, AInfo, 0)
+public:
+#define KV_MEMBERS "Members/KvInterpolationManagerMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AInterpolationManager) == 796);

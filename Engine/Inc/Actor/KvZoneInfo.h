@@ -1,0 +1,40 @@
+#pragma once
+// Zones and the level info.
+
+#include "Actor/KvInfo.h"
+
+// The properties of a zone: gravity, water, echo, ambient light.
+class ENGINE_API KV_RECORD AZoneInfo : public AInfo
+{
+    KV_OBJECT_CLASS(AZoneInfo, AInfo, CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvZoneInfoMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AZoneInfo) == 1028);
+
+// The place from which sky surfaces show the world.
+class ENGINE_API KV_RECORD ASkyZoneInfo : public AZoneInfo
+{
+    KV_OBJECT_CLASS(ASkyZoneInfo, AZoneInfo, 0)
+};
+static_assert(sizeof(ASkyZoneInfo) == 1028);
+
+// A zone that leads to another one elsewhere.
+class ENGINE_API KV_RECORD AWarpZoneInfo : public AZoneInfo
+{
+    KV_OBJECT_CLASS(AWarpZoneInfo, AZoneInfo, 0)
+public:
+#define KV_MEMBERS "Members/KvWarpZoneInfoMembers.h"
+#include "KvRecordMembers.h"
+};
+static_assert(sizeof(AWarpZoneInfo) == 1208);
+
+// The level's own properties, and the zone of all places that have no zone info.
+class ENGINE_API KV_RECORD ALevelInfo : public AZoneInfo
+{
+    KV_OBJECT_CLASS(ALevelInfo, AZoneInfo, CLASS_Config | CLASS_NativeReplication)
+public:
+#define KV_MEMBERS "Members/KvLevelInfoMembers.h"
+#include "KvRecordMembers.h"
+};

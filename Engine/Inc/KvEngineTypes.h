@@ -1,0 +1,129 @@
+#pragma once
+// What all headers of the Engine lean on: its classes by name, enumerations, and small structs that script shares.
+
+#include "Core.h"
+
+#define ENGINE_API KV_EXPORT
+
+class AActor;
+class AAmmo;
+class AAnimChannel;
+class ABrush;
+class ADecal;
+class AGameInfo;
+class AGameReplicationInfo;
+class AHUD;
+class AInterpolationManager;
+class AInterpolationPoint;
+class AInventory;
+class ALevelInfo;
+class AMenu;
+class AMover;
+class ANavigationPoint;
+class AParticleFX;
+class APawn;
+class APlayerPawn;
+class APlayerReplicationInfo;
+class AProjectile;
+class ASavedMove;
+class ASkyZoneInfo;
+class ASpawnNotify;
+class ATeleporter;
+class AWarpZoneInfo;
+class AWeapon;
+class AZoneInfo;
+class UAnimation;
+class UAudioSubsystem;
+class UCanvas;
+class UClient;
+class UConsole;
+class UDemoRecDriver;
+class UEngine;
+class UFont;
+class UGameEngine;
+class UGesture;
+class UI3DL2Listener;
+class UInput;
+class ULevel;
+class UMesh;
+class UModel;
+class UNetConnection;
+class UNetDriver;
+class UPalette;
+class UParticleList;
+class UPlayer;
+class UPolys;
+class UPrimitive;
+class URenderBase;
+class URenderDevice;
+class UScriptedTexture;
+class USound;
+class UTexture;
+class UViewport;
+struct FBspNode;
+struct FBspSurf;
+struct FCheckResult;
+struct FCollisionHashBase;
+struct FPoly;
+struct FReachSpec;
+struct FSceneNode;
+struct FURL;
+
+// ---- Enumerations and structs that script shares -----------------------------------------------------------
+
+KV_ENUM(EPhysics, PHYS_None, PHYS_Walking, PHYS_Falling, PHYS_Swimming, PHYS_Flying, PHYS_Rotating,
+        PHYS_Projectile, PHYS_Rolling, PHYS_Reserved8, PHYS_MovingBrush, PHYS_Spider, PHYS_Trailer)
+KV_ENUM(ENetRole, ROLE_None, ROLE_PlainProxy, ROLE_Simulated, ROLE_Autonomous, ROLE_Authority)
+KV_ENUM(EDrawType, DT_None, DT_Sprite, DT_Mesh, DT_Brush, DT_Free4, DT_Free5, DT_Free6, DT_Free7,
+        DT_Particles)
+KV_ENUM(ERenderStyle, STYLE_None, STYLE_Normal, STYLE_Masked, STYLE_Add, STYLE_Multiply)
+KV_ENUM(ECollisionShape, COLLIDE_Cylinder, COLLIDE_OrientedCylinder, COLLIDE_Box, COLLIDE_Mesh,
+        COLLIDE_AlignedOvalCylinder, COLLIDE_OrientedOvalCylinder)
+KV_ENUM(ENetMode, NET_Alone, NET_Dedicated, NET_Listen, NET_Client)
+KV_ENUM(EGlide, GLIDE_Linear, GLIDE_Smooth, GLIDE_Bounce)
+KV_ENUM(ELightType, LT_None, LT_Steady, LT_Pulse, LT_Flicker)
+KV_ENUM(ESoundOcclusion, OCCLUDE_Default, OCCLUDE_None, OCCLUDE_World, OCCLUDE_WorldAndMovers)
+KV_ENUM(ETextureFormat, TEXFMT_Palette8, TEXFMT_RGBA7, TEXFMT_Free2, TEXFMT_DXT1, TEXFMT_Free4, TEXFMT_BGRA8)
+
+enum EInputKey : INT
+{
+#define KV_KEY(Number, Name) IK_##Name = Number,
+#include "Game/KvInputKeys.h"
+    IK_MAX = 255
+};
+
+struct KV_RECORD FColor
+{
+    KV_RECORD_BODY
+    BYTE R, G, B, A;
+};
+struct KV_RECORD FPointRegion
+{
+    KV_RECORD_BODY
+    class AZoneInfo* Zone;
+    INT iLeaf;
+    BYTE ZoneNumber;
+};
+struct KV_RECORD FRandRange // Base + a random part of Rand
+{
+    KV_RECORD_BODY
+    FLOAT Base, Rand;
+};
+struct KV_RECORD FColorRange
+{
+    KV_RECORD_BODY
+    FColor Base, Rand;
+};
+struct KV_RECORD FParticleState
+{
+    KV_RECORD_BODY
+    FVector Location, Velocity;
+    FLOAT Lifetime, Alpha;
+    FColor Color;
+    FLOAT Width, Height, Delay, SpinRate;
+};
+
+// The names of the events that native code raises: ENGINE_Touch and so on
+#define KV_EVENT_NAME(Name) extern ENGINE_API FName ENGINE_##Name;
+#include "Actor/KvEventNames.h"
+ENGINE_API void MakeEventNames();

@@ -1,0 +1,16 @@
+#pragma once
+// Meshes and their animation.
+
+#include "KvEngineTypes.h"
+
+// The shape of an actor.
+class ENGINE_API KV_RECORD UMesh : public UObject
+{
+    KV_OBJECT_CLASS(UMesh, UObject, 0)
+};
+
+// The movements of a skeleton.
+class ENGINE_API KV_RECORD UAnimation : public UObject
+{
+    KV_OBJECT_CLASS(UAnimation, UObject, 0)
+};

@@ -1,0 +1,26 @@
+// The classes of this folder and their natives.
+
+#include "Mesh/KvDecal.h"
+#include "Mesh/KvMesh.h"
+#include "Mesh/KvParticleFX.h"
+#include "Mesh/KvParticleList.h"
+#include "Mesh/KvWind.h"
+
+KV_IMPLEMENT_CLASS(ADecal)
+KV_IMPLEMENT_CLASS(UMesh)
+KV_IMPLEMENT_CLASS(UAnimation)
+KV_IMPLEMENT_CLASS(AParticleFX)
+KV_IMPLEMENT_CLASS(UParticleList)
+KV_IMPLEMENT_CLASS(AWind)
+
+#define KV_CLASS ADecal
+#define KV_MEMBERS "Members/KvDecalMembers.h"
+#include "KvRecordNatives.h"
+
+#define KV_CLASS AParticleFX
+#define KV_MEMBERS "Members/KvParticleFXMembers.h"
+#include "KvRecordNatives.h"
+
+#define KV_CLASS AWind
+#define KV_MEMBERS "Members/KvWindMembers.h"
+#include "KvRecordNatives.h"
