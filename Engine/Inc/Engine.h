@@ -22,6 +22,7 @@
 #include "Texture/KvTexture.h"
 #include "Sound/KvAudio.h"
 #include "Sound/KvSound.h"
+#include "Net/KvURL.h"
 #include "Game/KvCanvas.h"
 #include "Game/KvConsole.h"
 #include "Game/KvViewport.h"

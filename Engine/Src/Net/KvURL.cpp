@@ -1,0 +1,349 @@
+// Travel addresses.
+
+#include "Net/KvURL.h"
+
+FString FURL::DefaultProtocol;
+FString FURL::DefaultProtocolDescription;
+FString FURL::DefaultName;
+FString FURL::DefaultMap;
+FString FURL::DefaultLocalMap;
+FString FURL::DefaultHost;
+FString FURL::DefaultPortal;
+FString FURL::DefaultMapExt;
+FString FURL::DefaultSaveExt;
+INT FURL::DefaultPort;
+
+static constexpr struct
+{
+    const TCHAR* Key;
+    FString* Value;
+} TextSettings[] = {
+    {TEXT("Protocol"), &FURL::DefaultProtocol},
+    {TEXT("ProtocolDescription"), &FURL::DefaultProtocolDescription},
+    {TEXT("Name"), &FURL::DefaultName},
+    {TEXT("Map"), &FURL::DefaultMap},
+    {TEXT("LocalMap"), &FURL::DefaultLocalMap},
+    {TEXT("Host"), &FURL::DefaultHost},
+    {TEXT("Portal"), &FURL::DefaultPortal},
+    {TEXT("MapExt"), &FURL::DefaultMapExt},
+    {TEXT("SaveExt"), &FURL::DefaultSaveExt},
+};
+
+void FURL::StaticInit()
+{
+    guard(FURL::StaticInit);
+    for (const auto& [Key, Value] : TextSettings)
+        *Value = GConfig->GetStr(TEXT("URL"), Key);
+    DefaultPort = appAtoi(GConfig->GetStr(TEXT("URL"), TEXT("Port")));
+    unguard;
+}
+
+void FURL::StaticExit()
+{
+    guard(FURL::StaticExit);
+    for (const auto& [Key, Value] : TextSettings)
+        Value->Empty();
+    unguard;
+}
+
+FURL::FURL(const TCHAR* LocalFilename)
+    : Protocol(DefaultProtocol)
+    , Host(DefaultHost)
+    , Port(DefaultPort)
+    , Map(LocalFilename ? FString(LocalFilename) : DefaultMap)
+    , Portal(DefaultPortal)
+    , Valid(1)
+{
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------------
+
+static UBOOL HasBlank(const FString& Text)
+{
+    return Text.InStr(TEXT(" ")) >= 0;
+}
+
+// Cuts the text at a mark. Gives what stands behind it.
+static FString CutAt(FString& Text, INT Place)
+{
+    const FString Rest = Text.Mid(Place + 1);
+    Text = Text.Left(Place);
+    return Rest;
+}
+
+static INT FindFirstOf(const FString& Text, const TCHAR* Marks)
+{
+    for (INT i = 0; i < Text.Len(); i++)
+        if (appStrchr(Marks, (*Text)[i]))
+            return i;
+    return -1;
+}
+
+// Files may be named by a path from outside: by a drive letter, or as this system's own functions write it.
+static UBOOL IsFilePath(const FString& Text)
+{
+    return (Text.Len() > 2 && (*Text)[1] == ':') || (*Text)[0] == '\\' || Text.Left(3) == TEXT("..\\");
+}
+
+// Whether a dot in a name begins an extension of maps or saved games, and no host's.
+static UBOOL IsFileExtension(const TCHAR* Text)
+{
+    for (const FString* Extension : {&FURL::DefaultMapExt, &FURL::DefaultSaveExt})
+        if (!appStrnicmp(Text, **Extension, Extension->Len()) && !appIsAlnum(Text[Extension->Len()]))
+            return 1;
+    return 0;
+}
+
+FURL::FURL(const FURL* Base, const TCHAR* TextURL, ETravelType Type) : FURL()
+{
+    guard(FURL::FURL);
+    checktext(TextURL, "TextURL");
+    checktext(Base || Type == TRAVEL_Absolute, "Base");
+    if (Read(Base, TextURL, Type))
+        return;
+    *this = FURL();
+    Valid = 0;
+    unguard;
+}
+
+UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
+{
+    if (Type == TRAVEL_Relative)
+    {
+        Protocol = Base->Protocol;
+        Host = Base->Host;
+        Port = Base->Port;
+        Map = Base->Map;
+        Portal = Base->Portal;
+    }
+    if (Type != TRAVEL_Absolute)
+        for (const FString& Option : Base->Op) // but for those of the last journey alone
+            if (!(Option == TEXT("PUSH") || Option == TEXT("POP") || Option == TEXT("PEER") ||
+                  Option == TEXT("LOAD")))
+                Op.AddItem(Option);
+
+    while ((*Text)[0] == ' ')
+        Text = Text.Mid(1);
+    if (!ReadOptions(Text))
+        return 0;
+
+    UBOOL IsPlaceGiven = IsFilePath(Text);
+    if (IsPlaceGiven)
+    {
+        Protocol = DefaultProtocol;
+        Host.Empty();
+        Map = Text;
+        Portal = DefaultPortal;
+        Text.Empty();
+    }
+    else if (!ReadHost(Text, IsPlaceGiven))
+        return 0;
+    if (Type == TRAVEL_Absolute && Base && IsInternal())
+        AddPlayer(*Base);
+    if (Text.Len())
+    {
+        if (!ReadMap(Text))
+            return 0;
+        IsPlaceGiven |= IsInternal();
+    }
+    return !HasBlank(Protocol) && !HasBlank(Host) && !HasBlank(Portal) && (IsPlaceGiven || Op.Num());
+}
+
+// Leaves the address alone in the text.
+UBOOL FURL::ReadOptions(FString& Text)
+{
+    INT Mark = FindFirstOf(Text, TEXT("?#"));
+    if (Mark < 0)
+        return 1;
+    TCHAR Kind = (*Text)[Mark];
+    FString Rest = CutAt(Text, Mark);
+    while (Kind)
+    {
+        Mark = FindFirstOf(Rest, TEXT("?#"));
+        const TCHAR NextKind = Mark < 0 ? 0 : (*Rest)[Mark];
+        const FString Next = Mark < 0 ? FString() : CutAt(Rest, Mark);
+        if (HasBlank(Rest))
+            return 0;
+        if (Kind == '?')
+            AddOption(*Rest);
+        else
+            Portal = Rest;
+        Rest = Next;
+        Kind = NextKind;
+    }
+    return 1;
+}
+
+// Leaves the map in the text.
+UBOOL FURL::ReadHost(FString& Text, UBOOL& IsHostGiven)
+{
+    const INT Colon = Text.InStr(TEXT(":")), FirstDot = Text.InStr(TEXT("."));
+    if (Colon >= 2 && (FirstDot < 0 || Colon < FirstDot))
+    {
+        const FString Rest = CutAt(Text, Colon);
+        Protocol = Text;
+        Text = Rest;
+    }
+    if ((*Text)[0] == '/')
+    {
+        if ((*Text)[1] != '/')
+            return 0;
+        Text = Text.Mid(2);
+        Host.Empty();
+        IsHostGiven = 1;
+    }
+
+    const INT Dot = Text.InStr(TEXT("."));
+    if (Dot <= 0 || IsFileExtension(*Text + Dot + 1))
+        return 1;
+    const INT Slash = Text.InStr(TEXT("/"));
+    const FString Rest = Slash < 0 ? FString() : CutAt(Text, Slash);
+    const INT PortMark = Text.InStr(TEXT(":"));
+    if (PortMark >= 0)
+        Port = appAtoi(*CutAt(Text, PortMark));
+    Host = Text;
+    Map = IsInternal() ? DefaultMap : FString();
+    Text = Rest;
+    IsHostGiven = 1;
+    return 1;
+}
+
+UBOOL FURL::ReadMap(const FString& Text)
+{
+    Map = Text;
+    const INT Slash = IsInternal() ? Map.InStr(TEXT("/")) : -1;
+    if (Slash < 0)
+        return 1;
+    Portal = CutAt(Map, Slash);
+    const INT Second = Portal.InStr(TEXT("/"));
+    return Second < 0 || !CutAt(Portal, Second).Len();
+}
+
+// A new address says nothing of who travels.
+void FURL::AddPlayer(const FURL& Base)
+{
+    for (const FString& Option : Base.Op)
+        for (const TCHAR* Key : {TEXT("Name="), TEXT("Team="), TEXT("Class="), TEXT("Skin="), TEXT("Face="),
+                                 TEXT("Voice="), TEXT("OverrideClass=")})
+        {
+            if (appStrnicmp(*Option, Key, appStrlen(Key)))
+                continue;
+            if (!*GetOption(*Option.Left(Option.InStr(TEXT("="))), TEXT("")))
+            {
+                Op.AddItem(Option);
+                GLog->Logf(TEXT("URL: Adding default option %s"), *Option);
+            }
+        }
+}
+
+// ---- Text --------------------------------------------------------------------------------------------------
+
+FString FURL::String(INT FullyQualified) const
+{
+    guard(FURL::String);
+    FString Text;
+    const UBOOL IsElsewhere = Host != DefaultHost;
+    if (FullyQualified || !IsInternal())
+    {
+        Text += Protocol + TEXT(":");
+        if (IsElsewhere)
+            Text += TEXT("//");
+    }
+    if (IsElsewhere || Port != DefaultPort)
+    {
+        Text += Host;
+        if (Port != DefaultPort)
+            Text += FString::Printf(TEXT(":%i"), Port);
+        Text += TEXT("/");
+    }
+    Text += Map;
+    for (const FString& Option : Op)
+        Text += FString(TEXT("?")) + Option;
+    if (Portal.Len())
+        Text += FString(TEXT("#")) + Portal;
+    return Text;
+    unguard;
+}
+
+INT FURL::IsInternal() const
+{
+    return Protocol == DefaultProtocol;
+}
+
+INT FURL::IsLocalInternal() const
+{
+    return IsInternal() && !Host.Len();
+}
+
+INT FURL::operator==(const FURL& Other) const
+{
+    if (!(Protocol == Other.Protocol && Host == Other.Host && Map == Other.Map) || Port != Other.Port ||
+        Op.Num() != Other.Op.Num())
+        return 0;
+    for (INT i = 0; i < Op.Num(); i++)
+        if (!(Op(i) == Other.Op(i)))
+            return 0;
+    return 1;
+}
+
+FArchive& operator<<(FArchive& Ar, FURL& U)
+{
+    return Ar << U.Protocol << U.Host << U.Map << U.Portal << U.Op << U.Port << U.Valid;
+}
+
+// ---- Options -----------------------------------------------------------------------------------------------
+
+void FURL::AddOption(const TCHAR* Str)
+{
+    guard(FURL::AddOption);
+    const TCHAR* Sign = appStrchr(Str, '=');
+    const INT KeyLength = Sign ? INT(Sign + 1 - Str) : appStrlen(Str) + 1; // a word's end counts, too
+    for (FString& Option : Op)
+        if (!appStrnicmp(*Option, Str, KeyLength))
+        {
+            Option = Str;
+            return;
+        }
+    Op.AddItem(Str);
+    unguard;
+}
+
+INT FURL::HasOption(const TCHAR* Test) const
+{
+    for (const FString& Option : Op)
+        if (Option == Test)
+            return 1;
+    return 0;
+}
+
+const TCHAR* FURL::GetOption(const TCHAR* Match, const TCHAR* Default) const
+{
+    const INT Length = appStrlen(Match);
+    for (const FString& Option : Op)
+        if (!appStrnicmp(*Option, Match, Length))
+            return *Option + Length;
+    return Default;
+}
+
+void FURL::LoadURLConfig(const TCHAR* Section, const TCHAR* Filename)
+{
+    guard(FURL::LoadURLConfig);
+    TArray<TCHAR> Lines;
+    Lines.AddZeroed(32767);
+    GConfig->GetSection(Section, Lines.GetData(), Lines.Num(), Filename);
+    for (const TCHAR* Line = Lines.GetData(); *Line; Line += appStrlen(Line) + 1)
+        AddOption(Line);
+    unguard;
+}
+
+void FURL::SaveURLConfig(const TCHAR* Section, const TCHAR* Item, const TCHAR* Filename) const
+{
+    guard(FURL::SaveURLConfig);
+    for (const FString& Option : Op)
+    {
+        FString Key, Value;
+        if (Option.Split(TEXT("="), &Key, &Value) && Key == Item)
+            GConfig->SetString(Section, *Key, *Value, Filename);
+    }
+    unguard;
+}
