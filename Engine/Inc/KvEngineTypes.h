@@ -92,11 +92,32 @@ enum EInputKey : INT
     IK_MAX = 255
 };
 
-struct KV_RECORD FColor
+struct ENGINE_API KV_RECORD FColor
 {
     KV_RECORD_BODY
     BYTE R, G, B, A;
+
+    FColor() = default;
+    FColor(BYTE InR, BYTE InG, BYTE InB) : R(InR), G(InG), B(InB) {} // leaves the alpha as it is
+    FColor(BYTE InR, BYTE InG, BYTE InB, BYTE InA) : R(InR), G(InG), B(InB), A(InA) {}
+    explicit FColor(const FPlane& Plane); // red to alpha from X to W, each 0 to 1
+
+    bool operator==(const FColor& Other) const { return IntValue() == Other.IntValue(); }
+    friend FArchive& operator<<(FArchive& Ar, FColor& Color) { return Ar.ByteOrderSerialize(&Color, 4); }
+
+    // Other forms
+    DWORD IntValue() const { return DWORD(A) << 24 | DWORD(B) << 16 | DWORD(G) << 8 | R; }
+    DWORD TrueColor() const { return DWORD(R) << 16 | DWORD(G) << 8 | B; }
+    _WORD HiColor565() const { return _WORD((R & 0xF8) << 8 | (G & 0xFC) << 3 | B >> 3); }
+    _WORD HiColor555() const { return _WORD((R & 0xF8) << 7 | (G & 0xF8) << 2 | B >> 3); }
+    FVector Plane() const { return FVector(R / 255.f, G / 255.f, B / 255.f); }
+
+    // Brightness
+    INT Brightness() const { return (2 * R + 3 * G + B) >> 3; }
+    FColor Brighten(INT Amount) const; // 24 gives black; negative amounts brighten
 };
+ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V); // a light's hue, saturation (255 is white) and brightness
+
 struct KV_RECORD FPointRegion
 {
     KV_RECORD_BODY

@@ -1,24 +1,81 @@
 #pragma once
-// Palettes and textures.
+// Textures: their levels, how a render device gets them, and those that script draws into.
 
-#include "KvEngineTypes.h"
 #include "KvEvent.h"
+#include "KvPalette.h"
 
-// One of a picture's levels.
-struct FMipmap
+// ---- Levels ------------------------------------------------------------------------------------------------
+
+// A level of a texture, as render devices see it.
+struct FMipmapBase
 {
-    BYTE* DataPtr;
-    INT USize, VSize;
-    BYTE UBits, VBits;
+    BYTE* DataPtr = nullptr; // set while the texture is locked
+    INT USize = 0, VSize = 0;
+    BYTE UBits = 0, VBits = 0; // the sizes' logarithms
+
+    FMipmapBase() = default;
+    FMipmapBase(BYTE InUBits, BYTE InVBits)
+        : USize(1 << InUBits)
+        , VSize(1 << InVBits)
+        , UBits(InUBits)
+        , VBits(InVBits)
+    {
+    }
+};
+
+// A level with its data, which stays in the package until it is needed.
+struct ENGINE_API FMipmap : FMipmapBase
+{
     TLazyArray<BYTE> DataArray;
+
+    FMipmap() = default;
+    FMipmap(BYTE InUBits, BYTE InVBits) : FMipmap(InUBits, InVBits, 1 << (InUBits + InVBits)) {}
+    FMipmap(BYTE InUBits, BYTE InVBits, INT Size) : FMipmapBase(InUBits, InVBits), DataArray(Size) {}
+
+    void Clear();
+    BYTE* Load(INT Format); // at least as many bytes as a level of the format takes
+    friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMipmap& Mip);
 };
 
-// Where the colours of another palette lie in a scripted texture's own.
-struct FPaletteMap
+constexpr INT MAX_TEXTURE_BITS = 11; // sides of up to 2048 texels
+constexpr INT MAX_MIPS = MAX_TEXTURE_BITS + 1;
+
+// A locked texture, as a render device gets it. It holds the levels from LOD on.
+struct ENGINE_API FTextureInfo
 {
-    BYTE Index[256];
+    UTexture* Texture = nullptr;
+    QWORD CacheID = 0; // tells the texture's levels from all others
+    QWORD PaletteCacheID = 0;
+    FVector Pan{0, 0, 0};
+    FColor* MaxColor = nullptr;
+    INT Format = 0; // an ETextureFormat
+    FLOAT UScale = 1, VScale = 1;
+    INT USize = 0, VSize = 0; // of the first level
+    INT UClamp = 0, VClamp = 0;
+    INT NumMips = 0;
+    INT LOD = 0;
+    FColor* Palette = nullptr;
+    BITFIELD bDeviceFlag0 : 1 = 0; // these are the texture's own
+    BITFIELD bDeviceFlag1 : 1 = 0;
+    BITFIELD bRealtime : 1 = 0;
+    BITFIELD bGenerated : 1 = 0;
+    BITFIELD bContentChanged : 1 = 0;
+    FMipmapBase* Mips[MAX_MIPS] = {};
+
+    void Load();
+    void Unload();
+    void CacheMaxColor();
 };
-using FPaletteMaps = TMap<UTexture*, FPaletteMap>;
+
+// ---- Textures ----------------------------------------------------------------------------------------------
+
+// Which of the client's settings limits a texture's detail
+enum EDetailSet : BYTE
+{
+    DETAILSET_None,
+    DETAILSET_Texture,
+    DETAILSET_Skin
+};
 
 // The base of all pictures.
 class ENGINE_API KV_RECORD UBitmap : public UObject
@@ -27,22 +84,135 @@ class ENGINE_API KV_RECORD UBitmap : public UObject
 public:
 #define KV_MEMBERS "Members/KvBitmapMembers.h"
 #include "KvRecordMembers.h"
+
+    static UClient* __Client; // whose settings limit the detail
+
+    virtual void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) = 0;
+    virtual void Unlock(FTextureInfo& Info) = 0;
+    virtual FMipmapBase* GetMip(INT i) = 0;
+
+    FTime GetLastUpdateTime() const
+    {
+        return LastUpdateTime;
+    }
+    void SetLastUpdateTime(FTime Time)
+    {
+        LastUpdateTime = Time;
+    }
+
+protected:
+    UBitmap();
 };
 
-// A picture with its smaller levels.
+// A picture with its smaller levels, finest first. It may be a frame of an animation.
 class ENGINE_API KV_RECORD UTexture : public UBitmap
 {
     KV_OBJECT_CLASS(UTexture, UBitmap, CLASS_SafeReplace)
 public:
 #define KV_MEMBERS "Members/KvTextureMembers.h"
 #include "KvRecordMembers.h"
+
+    void PostLoad() override;
+    void Serialize(FArchive& Ar) override;
+
+    // For drawing. A LOD of -1 leaves the choice of the first level to the settings; a Time of 0 changes nothing.
+    void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) override;
+    void Unlock(FTextureInfo& Info) override {}
+    FMipmapBase* GetMip(INT i) override
+    {
+        return &Mips(i);
+    }
+    virtual void Clear(DWORD ClearFlags); // TCLEAR_Bitmap zeroes all levels
+    virtual void Init(INT InUSize, INT InVSize);
+
+    // Animation
+    virtual void Tick(FLOAT DeltaSeconds);
+    virtual void ConstantTimeTick();
+    virtual void MousePosition(DWORD Buttons, FLOAT X, FLOAT Y) {}
+    virtual void Click(DWORD Buttons, FLOAT X, FLOAT Y) {}
+    virtual void Update(FTime Time);
+    virtual void Prime();
+    UTexture* Get(FTime Time); // the frame to draw
+
+    // Parts
+    FColor* GetColors()
+    {
+        return Palette ? Palette->Colors.GetData() : nullptr;
+    }
+    INT GetColorsIndex() const
+    {
+        return Palette->GetIndex();
+    }
+    INT GetNumMips() const
+    {
+        return Mips.Num();
+    }
+    INT DefaultLOD() const;
+
+    // Making
+    void CreateMips(UBOOL FullMips, UBOOL Downsample);
+    void CreateColorRange();
+    UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips); // makes CompressedMips, always DXT1
+    UBOOL Decompress(ETextureFormat ToFormat);             // makes Mips of them
+    UBOOL LoadFromBMP(FString Filename);
+    UBOOL LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize);
+
+private:
+    INT GetDetail() const; // the finest level that the client wants
+    void SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels);
+    UBOOL HasSoundLevels() const;
+    void SetAverageColor();
+    void FilterMips();
 };
 
-// A picture that script draws into.
+enum ETextureClear : DWORD
+{
+    TCLEAR_Bitmap = 2
+};
+
+// ---- Scripted textures -------------------------------------------------------------------------------------
+
+// For each colour of another texture, the nearest one of this texture's palette
+struct FPaletteMap
+{
+    BYTE Index[UPalette::ColorCount];
+};
+using FPaletteMaps = TMap<UTexture*, FPaletteMap>;
+
+// A picture that script draws into, each time it is drawn: RenderActor's event RenderTexture finds BaseTexture there.
 class ENGINE_API KV_RECORD UScriptedTexture : public UTexture
 {
     KV_OBJECT_CLASS(UScriptedTexture, UTexture, 0)
 public:
 #define KV_MEMBERS "Members/KvScriptedTextureMembers.h"
 #include "KvRecordMembers.h"
+
+    void PostLoad() override;
+    void Destroy() override;
+    void PostEditChange() override;
+    void Tick(FLOAT DeltaSeconds) override;
+
+    // Draws a part of Tex, whose finest level Info holds, to a rectangle of this texture. Masked texels stay out;
+    // with bUseColor the others all get ColorIndex.
+    void DrawTile(FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL, UTexture* Tex,
+                  FTextureInfo& Info, UBOOL bMasked, UBOOL bUseColor, BYTE ColorIndex);
+
+private:
+    void FreeBaseImage();
+    const FPaletteMap& GetPaletteMap(UTexture* Tex);
+    void DrawString(FFrame& Stack, FLOAT X, FLOAT Y, const FString& Text, const UFont* Font, UBOOL bUseColor,
+                    BYTE ColorIndex);
+};
+
+// ---- Import ------------------------------------------------------------------------------------------------
+
+// Makes textures of BMP and PCX files.
+class ENGINE_API KV_RECORD UEngineTextureFactory : public UFactory
+{
+    KV_OBJECT_CLASS(UEngineTextureFactory, UFactory, 0)
+public:
+    void StaticConstructor();
+    UObject* FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags, UObject* Context,
+                                 const TCHAR* Type, const BYTE*& Buffer, const BYTE* BufferEnd,
+                                 FFeedbackContext* Warn) override;
 };

@@ -1,0 +1,192 @@
+// How render devices get textures, and how these change with time.
+
+#include "Texture/KvTexture.h"
+
+// ---- Detail ------------------------------------------------------------------------------------------------
+
+INT UTexture::GetDetail() const
+{
+    return 0;
+}
+
+INT UTexture::DefaultLOD() const
+{
+    return Min(GetDetail(), Mips.Num() - 1);
+}
+
+// ---- Locking -----------------------------------------------------------------------------------------------
+
+void UTexture::Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev)
+{
+    guard(UTexture::Lock);
+    static constexpr INT CoarsestLOD = 3;
+    const UBOOL IsCompressed = 0;
+    if (!IsCompressed && Mips.Num() == 0)
+        Init(USize, VSize);
+    TArray<FMipmap>& Levels = IsCompressed ? CompressedMips : Mips;
+
+    if (LOD == INDEX_NONE)
+        LOD = GetDetail();
+    check(LOD >= 0);
+    LOD = Min(LOD, Min(Levels.Num() - 1, CoarsestLOD));
+
+    const FMipmap& First = Levels(LOD);
+    Info.Texture = this;
+    Info.CacheID = QWORD(GetIndex()) * 256 + 224 + LOD;
+    Info.PaletteCacheID = (Palette ? QWORD(Palette->GetIndex()) * 256 : 0) + 37;
+    Info.Pan = FVector(0, 0, 0);
+    Info.MaxColor = &MaxColor;
+    Info.Format = IsCompressed ? INT(CompressedFormat) : Format;
+    Info.UScale = Info.VScale = FLOAT(Levels(0).USize) / First.USize * Scale;
+    Info.USize = Info.UClamp = First.USize;
+    Info.VSize = Info.VClamp = First.VSize;
+    Info.NumMips = Min(Levels.Num() - LOD, MAX_MIPS);
+    Info.LOD = LOD;
+    Info.Palette = GetColors();
+
+    const UBOOL IsLoaded = !bGenerated;
+    for (INT i = 0; i < Info.NumMips; i++)
+    {
+        FMipmap& Mip = Levels(LOD + i);
+        Mip.DataPtr = IsLoaded ? Mip.Load(Info.Format) : Mip.DataArray.GetData();
+        Info.Mips[i] = &Mip;
+    }
+
+    if (Time != FTime())
+        Update(Time);
+    Info.bDeviceFlag0 = bDeviceFlag0;
+    Info.bDeviceFlag1 = bDeviceFlag1;
+    Info.bRealtime = bRealtime;
+    Info.bGenerated = bGenerated;
+    Info.bContentChanged = bContentChanged;
+    bContentChanged = 0;
+    unguard;
+}
+
+void FTextureInfo::Load()
+{
+    guard(FTextureInfo::Load);
+    if (!Texture || bGenerated)
+        return;
+    for (INT i = 0; i < NumMips; i++)
+    {
+        FMipmap* Mip = static_cast<FMipmap*>(Mips[i]);
+        check(Mip);
+        Mip->DataPtr = Mip->Load(Format);
+    }
+    unguard;
+}
+
+void FTextureInfo::Unload()
+{
+    guard(FTextureInfo::Unload);
+    if (!Texture || bGenerated)
+        return;
+    for (INT i = 0; i < NumMips; i++)
+    {
+        FMipmap* Mip = static_cast<FMipmap*>(Mips[i]);
+        check(Mip);
+        if (Mip->DataArray.Unload())
+            Mip->DataPtr = nullptr;
+    }
+    unguard;
+}
+
+void FTextureInfo::CacheMaxColor()
+{
+    guard(FTextureInfo::CacheMaxColor);
+    if (Format != TEXFMT_RGBA7 || *MaxColor != FColor(255, 255, 255, 255))
+        return;
+    BYTE Largest[4] = {1, 1, 1, 1};
+    const BYTE* Row = Mips[0]->DataPtr;
+    for (INT V = 0; V < VClamp; V++, Row += USize * 4)
+        for (INT i = 0; i < UClamp * 4; i++)
+            Largest[i & 3] = ::Max(Largest[i & 3], Row[i]);
+    checktext(!((Largest[0] | Largest[1] | Largest[2] | Largest[3]) & 0x80), "!(Max&0x80808080)");
+    *MaxColor = FColor(BYTE(Largest[2] * 2), BYTE(Largest[1] * 2), BYTE(Largest[0] * 2), 255);
+    unguard;
+}
+
+// ---- Animation ---------------------------------------------------------------------------------------------
+
+// The textures that are being updated, the last one first. A scripted texture may draw itself, and then finds its
+// picture as far as it is.
+struct FTextureUpdate
+{
+    explicit FTextureUpdate(const UTexture* InTexture) : Texture(InTexture), Outer(Innermost)
+    {
+        Innermost = this;
+    }
+    ~FTextureUpdate() { Innermost = Outer; }
+
+    static UBOOL IsRunning(const UTexture* Texture)
+    {
+        for (const FTextureUpdate* Update = Innermost; Update; Update = Update->Outer)
+            if (Update->Texture == Texture)
+                return 1;
+        return 0;
+    }
+
+    const UTexture* Texture;
+    FTextureUpdate* Outer;
+    static FTextureUpdate* Innermost;
+};
+FTextureUpdate* FTextureUpdate::Innermost = nullptr;
+
+void UTexture::Update(FTime Time)
+{
+    guard(UTexture::Update);
+    if (Time == LastUpdateTime || FTextureUpdate::IsRunning(this))
+        return;
+    const FTextureUpdate Running(this);
+    if (bRealtime)
+        bContentChanged = 1;
+    Tick((Time - LastUpdateTime).GetFloat());
+    LastUpdateTime = Time;
+    unguard;
+}
+
+void UTexture::Tick(FLOAT DeltaSeconds)
+{
+    guard(UTexture::Tick);
+    Prime();
+    if (MaxFrameRate == 0)
+    {
+        ConstantTimeTick();
+        return;
+    }
+    const FLOAT MinTime = 1.f / Clamp(MaxFrameRate, 0.1f, 100.f);
+    const FLOAT MaxTime = 1.f / Clamp(MinFrameRate, 0.1f, 100.f);
+    FrameClock += DeltaSeconds;
+    if (FrameClock < MinTime)
+        return;
+    ConstantTimeTick();
+    FrameClock = FrameClock < MaxTime ? 0 : Min(FrameClock - MaxTime, MaxTime);
+    unguard;
+}
+
+void UTexture::ConstantTimeTick()
+{
+    guard(UTexture::ConstantTimeTick);
+    CurrentFrame = (CurrentFrame ? CurrentFrame : this)->NextFrame;
+    if (!CurrentFrame)
+        CurrentFrame = this;
+    unguard;
+}
+
+void UTexture::Prime()
+{
+    guard(UTexture::Prime);
+    while (PrimedFrames < PrimeFrames)
+    {
+        PrimedFrames++;
+        ConstantTimeTick();
+    }
+    unguard;
+}
+
+UTexture* UTexture::Get(FTime Time)
+{
+    Update(Time);
+    return CurrentFrame ? CurrentFrame : this;
+}

@@ -1,0 +1,193 @@
+// acvt: packs a recorded sound into 4-bit ADPCM blocks, the form in which the engine streams long sounds.
+//
+//     acvt -rvqa_blk -raw IN -=OUT
+//
+// IN is a WAVE file with samples of 8 or 16 bits; several channels are mixed into one. OUT gets blocks of 15 bytes
+// without any header: a byte with the prediction filter and the shift, then 28 samples of 4 bits.
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdio>
+#include <cstring>
+#include <iterator>
+#include <string>
+#include <vector>
+
+using FBytes = std::vector<uint8_t>;
+using FSamples = std::vector<int16_t>;
+
+// ---- Reading -----------------------------------------------------------------------------------------------
+
+static uint32_t ReadNumber(const uint8_t* Place, int ByteCount)
+{
+    uint32_t Result = 0;
+    for (int i = 0; i < ByteCount; i++)
+        Result |= uint32_t(Place[i]) << (8 * i);
+    return Result;
+}
+
+struct FChunk
+{
+    const uint8_t* Body = nullptr;
+    size_t Size = 0; // cut to the file
+};
+
+static FChunk FindChunk(const FBytes& File, const char* Id)
+{
+    for (uint64_t Pos = 12; Pos + 8 <= File.size();)
+    {
+        const uint8_t* Header = File.data() + Pos;
+        const uint64_t Size = ReadNumber(Header + 4, 4);
+        Pos += 8;
+        if (std::memcmp(Header, Id, 4) == 0)
+            return {Header + 8, size_t(std::min<uint64_t>(Size, File.size() - Pos))};
+        Pos += Size + Size % 2;
+    }
+    return {};
+}
+
+// Gives no samples for a file of another kind.
+static FSamples ReadWave(const FBytes& File)
+{
+    const FChunk Format = FindChunk(File, "fmt "), Data = FindChunk(File, "data");
+    if (Format.Size < 16 || !Data.Body)
+        return {};
+    const uint32_t Channels = ReadNumber(Format.Body + 2, 2), Bits = ReadNumber(Format.Body + 14, 2);
+    if (ReadNumber(Format.Body, 2) != 1 || !Channels || (Bits != 8 && Bits != 16))
+        return {};
+
+    const uint32_t SampleBytes = Bits / 8;
+    FSamples Samples(Data.Size / (SampleBytes * Channels));
+    const uint8_t* Place = Data.Body;
+    for (int16_t& Sample : Samples)
+    {
+        int64_t Sum = 0;
+        for (uint32_t Channel = 0; Channel < Channels; Channel++, Place += SampleBytes)
+            Sum += Bits == 8 ? (*Place - 128) * 256 : int16_t(ReadNumber(Place, 2));
+        Sample = int16_t(Sum / int64_t(Channels));
+    }
+    return Samples;
+}
+
+static bool ReadFile(const char* Name, FBytes& Bytes)
+{
+    FILE* File = std::fopen(Name, "rb");
+    if (!File)
+        return false;
+    uint8_t Buffer[1 << 16];
+    while (const size_t Count = std::fread(Buffer, 1, sizeof(Buffer), File))
+        Bytes.insert(Bytes.end(), Buffer, Buffer + Count);
+    const bool IsComplete = !std::ferror(File);
+    std::fclose(File);
+    return IsComplete;
+}
+
+// ---- Packing -----------------------------------------------------------------------------------------------
+
+static constexpr int BlockSamples = 28;
+static constexpr int BlockBytes = 15;
+
+// The last two samples as they will be decoded
+struct FHistory
+{
+    int Last = 0, BeforeLast = 0;
+};
+
+struct FBlock
+{
+    uint8_t Bytes[BlockBytes];
+    FHistory History; // behind the block
+    int64_t Error;    // the sum of the squares
+};
+
+// Packs with one filter and shift, and stops once the error reaches Limit.
+static FBlock PackBlock(const int16_t* Samples, FHistory History, int Filter, int Shift, int64_t Limit)
+{
+    static constexpr struct
+    {
+        int K1, K2; // weights of the last two samples, in 1/256
+    } Filters[4] = {{0, 0}, {240, 0}, {460, -208}, {392, -220}};
+
+    FBlock Block = {{uint8_t(Filter << 4 | Shift)}, History, 0};
+    const int Step = 1 << (20 - Shift);
+    for (int i = 0; i < BlockSamples && Block.Error < Limit; i++)
+    {
+        FHistory& Past = Block.History;
+        const int Predicted = Filters[Filter].K1 * Past.Last + Filters[Filter].K2 * Past.BeforeLast;
+        const int Missing = Samples[i] * 256 + 128 - Predicted; // decoding rounds down
+        const int Value = std::clamp((Missing + (Missing < 0 ? -Step : Step) / 2) / Step, -8, 7);
+        const int Decoded = std::clamp((Value * Step + Predicted) >> 8, -32768, 32767);
+
+        Past = {Decoded, Past.Last};
+        const int64_t Difference = Decoded - Samples[i];
+        Block.Error += Difference * Difference;
+        Block.Bytes[1 + i / 2] |= uint8_t((Value & 15) << (i % 2 ? 0 : 4));
+    }
+    return Block;
+}
+
+static FBytes Pack(FSamples Samples)
+{
+    Samples.resize((Samples.size() + BlockSamples - 1) / BlockSamples * BlockSamples);
+    FBytes Result;
+    FHistory History;
+    for (size_t First = 0; First < Samples.size(); First += BlockSamples)
+    {
+        FBlock Best = {{}, {}, INT64_MAX};
+        for (int Filter = 0; Filter < 4; Filter++)
+            for (int Shift = 0; Shift <= 12; Shift++)
+                if (const FBlock Block = PackBlock(&Samples[First], History, Filter, Shift, Best.Error);
+                    Block.Error < Best.Error)
+                    Best = Block;
+        Result.insert(Result.end(), std::begin(Best.Bytes), std::end(Best.Bytes));
+        History = Best.History;
+    }
+    return Result;
+}
+
+// ---- The program -------------------------------------------------------------------------------------------
+
+static int Fail(const char* Text, const char* Name)
+{
+    std::fprintf(stderr, "acvt: %s %s\n", Name, Text);
+    return 1;
+}
+
+static int Convert(const char* Source, const char* Dest)
+{
+    FBytes File;
+    if (!ReadFile(Source, File))
+        return Fail("can't be read", Source);
+    FSamples Samples = ReadWave(File);
+    if (Samples.empty())
+        return Fail("holds no samples of 8 or 16 bits", Source);
+
+    const FBytes Packed = Pack(std::move(Samples));
+    FILE* Out = std::fopen(Dest, "wb");
+    if (!Out)
+        return Fail("can't be written", Dest);
+    const bool IsWritten = std::fwrite(Packed.data(), 1, Packed.size(), Out) == Packed.size();
+    if (std::fclose(Out) == 0 && IsWritten)
+        return 0;
+    std::remove(Dest);
+    return Fail("can't be written", Dest);
+}
+
+int main(int ArgCount, char** Args)
+{
+    const char *Source = nullptr, *Dest = nullptr;
+    bool IsKnown = true;
+    for (int i = 1; i < ArgCount; i++)
+        if (std::strncmp(Args[i], "-=", 2) == 0)
+            Dest = Args[i] + 2;
+        else if (Args[i][0] != '-')
+            Source = Args[i];
+        else
+            IsKnown &= std::strcmp(Args[i], "-raw") == 0 || std::strcmp(Args[i], "-rvqa_blk") == 0;
+    if (!IsKnown || !Source || !Dest)
+    {
+        std::fputs("usage:  acvt -rvqa_blk -raw IN -=OUT\n", stderr);
+        return 1;
+    }
+    return Convert(Source, Dest);
+}
