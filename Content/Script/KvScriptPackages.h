@@ -9,3 +9,5 @@
 void DeclareCore(UPackage* Package);
 void DeclareEngine(UPackage* Package);
 void DeclareSamples(UPackage* Package);
+
+void MakeEngineFonts(UPackage* Package);

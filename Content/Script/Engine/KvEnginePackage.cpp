@@ -111,4 +111,5 @@ void DeclareEngine(UPackage* Package)
               ACamera, AScout, AProjectile, ASpawnNotify, ATriggers, ATrigger, AWind, UGameSaveInfo,
               ULevelSummary, USoundContainer, UImpactSoundSet, UConsole, UGesture, UPlayer, UCanvas, UBitmap,
               UTexture, UScriptedTexture, UI3DL2Listener>();
+    MakeEngineFonts(Package);
 }

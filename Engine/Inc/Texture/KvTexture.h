@@ -112,6 +112,8 @@ public:
 #define KV_MEMBERS "Members/KvTextureMembers.h"
 #include "KvRecordMembers.h"
 
+    static constexpr DWORD MaskedFlag = 2; // of PolyFlags: the palette's entry 0 is clear
+
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
 

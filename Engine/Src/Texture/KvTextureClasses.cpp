@@ -9,6 +9,7 @@ KV_IMPLEMENT_CLASS(UPalette)
 KV_IMPLEMENT_CLASS(UBitmap)
 KV_IMPLEMENT_CLASS(UTexture)
 KV_IMPLEMENT_CLASS(UScriptedTexture)
+KV_IMPLEMENT_CLASS(UEngineTextureFactory)
 
 #define KV_CLASS UScriptedTexture
 #define KV_MEMBERS "Members/KvScriptedTextureMembers.h"

@@ -1,0 +1,226 @@
+// Sounds from recorded files, and their compression.
+
+#include "Sound/KvSound.h"
+#include "Sound/KvWave.h"
+
+#include <vorbis/vorbisfile.h>
+
+// ---- Ogg Vorbis --------------------------------------------------------------------------------------------
+
+// The bytes of a file, as the decoder reads them
+struct FBytesRead
+{
+    const BYTE *Start, *Place, *End;
+};
+
+static size_t ReadBytes(void* Dest, size_t Size, size_t Count, void* Source)
+{
+    FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
+    Count = Size ? std::min(Count, size_t(Bytes.End - Bytes.Place) / Size) : 0;
+    std::memcpy(Dest, Bytes.Place, Size * Count);
+    Bytes.Place += Size * Count;
+    return Count;
+}
+
+static int SeekBytes(void* Source, ogg_int64_t Offset, int Whence)
+{
+    FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
+    const BYTE* Base = Whence == SEEK_SET ? Bytes.Start : Whence == SEEK_CUR ? Bytes.Place : Bytes.End;
+    if (Offset < Bytes.Start - Base || Offset > Bytes.End - Base)
+        return -1;
+    Bytes.Place = Base + Offset;
+    return 0;
+}
+
+static long TellBytes(void* Source)
+{
+    const FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
+    return long(Bytes.Place - Bytes.Start);
+}
+
+static void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate)
+{
+    FByteArrayWriter Ar(Image);
+    DWORD RiffSize = Image.Num() - 8, FormatSize = 16, ByteRate = Rate * Channels * 2,
+          DataSize = Image.Num() - 44;
+    _WORD FormatTag = 1, ChannelCount = _WORD(Channels), BlockAlign = _WORD(Channels * 2), Bits = 16;
+    const auto Put = [&](const ANSICHAR* Id) { Ar.Serialize(const_cast<ANSICHAR*>(Id), 4); };
+    Put("RIFF");
+    Ar << RiffSize;
+    Put("WAVE");
+    Put("fmt ");
+    Ar << FormatSize << FormatTag << ChannelCount << Rate << ByteRate << BlockAlign << Bits;
+    Put("data");
+    Ar << DataSize;
+}
+
+// Makes a WAVE image of 16-bit samples.
+static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
+{
+    static constexpr INT MaxBytes = 0x20000000;
+    FBytesRead Bytes = {Start, Start, End};
+    OggVorbis_File File;
+    if (ov_open_callbacks(&Bytes, &File, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
+        appThrowf(TEXT("It is no Ogg Vorbis file"));
+    const INT Channels = ov_info(&File, -1)->channels, Rate = INT(ov_info(&File, -1)->rate);
+    TArray<BYTE> Image(44);
+    const TCHAR* Error = nullptr;
+    for (;;)
+    {
+        ANSICHAR Samples[4096];
+        int Section;
+        const long Count = ov_read(&File, Samples, sizeof(Samples), 0, 2, 1, &Section);
+        if (Count == OV_HOLE)
+            continue;
+        const vorbis_info* Info = ov_info(&File, -1);
+        if (Count < 0 || Info->channels != Channels || Info->rate != Rate)
+            Error = TEXT("Its data is damaged, or its format changes");
+        else if (Image.Num() > MaxBytes)
+            Error = TEXT("It is too long");
+        if (Count <= 0 || Error)
+            break;
+        appMemcpy(&Image(Image.Add(INT(Count))), Samples, INT(Count));
+    }
+    ov_clear(&File);
+    if (Error)
+        appThrowf(TEXT("%s"), Error);
+    MakeWaveHeader(Image, Channels, Rate);
+    return Image;
+}
+
+// ---- The factory -------------------------------------------------------------------------------------------
+
+void USoundFactory::StaticConstructor()
+{
+    SupportedClass = USound::StaticClass();
+    Formats.AddItem(TEXT("wav;Wave files;ogg;Ogg Vorbis files"));
+    bCreateNew = 0;
+}
+
+static void CheckSamples(TArray<BYTE>& Image)
+{
+    static constexpr _WORD PlainFormat = 1, ExtensibleFormat = 0xFFFE;
+    FWaveModInfo Info;
+    if (!Info.ReadWaveInfo(Image))
+        appThrowf(TEXT("It is no complete WAVE file"));
+    const _WORD Format = Info.ChannelsPtr[-1], Bits = *Info.BitsPtr;
+    if ((Format != PlainFormat && Format != ExtensibleFormat) || (Bits != 8 && Bits != 16) ||
+        !*Info.ChannelsPtr)
+        appThrowf(TEXT("Only plain samples of 8 and 16 bits are supported"));
+}
+
+UObject* USoundFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
+                                            UObject* Context, const TCHAR* Type, const BYTE*& Buffer,
+                                            const BYTE* BufferEnd, FFeedbackContext* Warn)
+{
+    guard(USoundFactory::FactoryCreateBinary);
+    TArray<BYTE> Image;
+    try
+    {
+        if (BufferEnd - Buffer >= 4 && std::memcmp(Buffer, "OggS", 4) == 0)
+            Image = DecodeVorbis(Buffer, BufferEnd);
+        else
+        {
+            Image.Add(INT(BufferEnd - Buffer));
+            appMemcpy(Image.GetData(), Buffer, Image.Num());
+        }
+        CheckSamples(Image);
+    }
+    catch (const TCHAR* Error)
+    {
+        Warn->Logf(TEXT("Sound %s can't be imported: %s"), *Name, Error);
+        return nullptr;
+    }
+    USound* Sound =
+        CastChecked<USound>(UObject::StaticConstructObject(Class, InParent, Name, Flags, nullptr, GError));
+    static_cast<TArray<BYTE>&>(Sound->Data) = std::move(Image);
+    Sound->DataSize = Sound->Data.Num();
+    Sound->FileType = FName(TEXT("WAV"));
+    return Sound;
+    unguard;
+}
+
+void USound::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms)
+{
+    guard(USound::ImportPostProcess);
+    Duration = Data.GetPeriod();
+    const TCHAR* Options = Parms ? Parms : TEXT("");
+    FString Compress, LipSync;
+    Parse(Options, TEXT("Compress="), Compress);
+    Parse(Options, TEXT("Lipsync="), LipSync);
+    if (LipSync == TEXT("lipsync"))
+        CalcLipSyncData();
+    if (Compress == TEXT("Compress"))
+        CompressXA(Filename);
+    unguard;
+}
+
+// ---- Compression -------------------------------------------------------------------------------------------
+
+// Runs the converter, which stands at the top of the installed tree, and takes what it made.
+static UBOOL Convert(const FString& Source, const FString& Dest, TArray<BYTE>& Blocks)
+{
+    if (Source.InStr(TEXT("\"")) != INDEX_NONE || GFileManager->FileSize(*Dest) >= 0)
+        return 0;
+    const FString Command =
+        FString::Printf(TEXT("\"%s..\\acvt\" -rvqa_blk -raw  \"%s\" -=\"%s\""), appBaseDir(), *Source, *Dest);
+    INT ReturnCode = INDEX_NONE;
+    if (void* Process = appCreateProc(*Command, TEXT("")))
+        while (!appGetProcReturnCode(Process, &ReturnCode))
+            appSleep(0.1f);
+    const UBOOL IsMade = ReturnCode == 0 && appLoadFileToArray(Blocks, *Dest) && Blocks.Num() > 0;
+    GFileManager->Delete(*Dest);
+    return IsMade;
+}
+
+UBOOL USound::CompressXA(const TCHAR* Filename)
+{
+    guard(USound::CompressXA);
+    static constexpr INT SmallestImage = 32772;
+    Data.Load();
+    FWaveModInfo Info;
+    const UBOOL IsWave = Info.ReadWaveInfo(Data) && Info.SampleSize() > 0;
+    if (!IsWave || Data.Num() < SmallestImage)
+    {
+        Data.Unload();
+        return 0;
+    }
+    NumSamples = INT(Info.SampleBytes / Info.SampleSize());
+    BitsPerSample = *Info.BitsPtr;
+    NumChannels = *Info.ChannelsPtr;
+    SampleRate = INT(*Info.RatePtr);
+    if (SampleRate != 16000 && SampleRate != 22050 && SampleRate != 32000 && SampleRate != 44100)
+    {
+        GWarn->Logf(TEXT("Sample rate not supported:  file = %s, rate = %d"), Filename, SampleRate);
+        Data.Unload();
+        return 0;
+    }
+
+    // The converter reads WAVE files alone, and needs the file's name as it is spelt.
+    FString Source = appFromHostPath(appToHostPath(Filename));
+    const INT Dot = Source.InStr(TEXT("."), 1);
+    const FString Dest = Source.Left(Dot > Source.InStr(TEXT("\\"), 1) ? Dot : Source.Len()) + TEXT(".XA");
+    const UBOOL IsDecoded = appStricmp(appFExt(Filename), TEXT("ogg")) == 0;
+    if (IsDecoded)
+    {
+        Source = appReplacementName(*Source);
+        appSaveArrayToFile(Data, *Source);
+    }
+    Data.Unload();
+    TArray<BYTE> Blocks;
+    const UBOOL IsConverted = Convert(Source, Dest, Blocks);
+    if (IsDecoded)
+        GFileManager->Delete(*Source);
+    if (!IsConverted)
+    {
+        GWarn->Logf(TEXT("%s can't be compressed into %s and stays as it is"), Filename, *Dest);
+        return 0;
+    }
+    Data = FSoundData(this);
+    static_cast<TArray<BYTE>&>(Data) = std::move(Blocks);
+    DataSize = Data.Num();
+    Flags |= SOUND_Compressed | SOUND_Streamed;
+    FileType = FName(TEXT("XA"));
+    return 1;
+    unguard;
+}

@@ -1,0 +1,172 @@
+// BMP and PCX files. All that their headers say is checked before a picture is made.
+
+#include "KvPictureFile.h"
+
+#include "Texture/KvTexture.h"
+
+static DWORD ReadNumber(const BYTE* Place, INT ByteCount)
+{
+    DWORD Result = 0;
+    std::memcpy(&Result, Place, ByteCount);
+    return Result;
+}
+
+static UBOOL IsSide(INT Size)
+{
+    return Size > 0 && !(Size & (Size - 1));
+}
+
+static FPicture MakePicture(INT USize, INT VSize, ETextureFormat Format)
+{
+    if (!IsSide(USize) || !IsSide(VSize))
+        appThrowf(TEXT("Texture dimensions are not powers of two"));
+    if (USize > 1 << MAX_TEXTURE_BITS || VSize > 1 << MAX_TEXTURE_BITS)
+        appThrowf(TEXT("Textures can't be larger than %i x %i"), 1 << MAX_TEXTURE_BITS,
+                  1 << MAX_TEXTURE_BITS);
+    FPicture Picture;
+    Picture.USize = USize;
+    Picture.VSize = VSize;
+    Picture.Format = Format;
+    Picture.Texels.AddZeroed(USize * VSize * (Format == TEXFMT_BGRA8 ? 4 : 1));
+    return Picture;
+}
+
+// ---- BMP ---------------------------------------------------------------------------------------------------
+
+UBOOL FBmpHeader::IsBmp(const BYTE* Data, INT Size)
+{
+    return Size >= 54 && Data[0] == 'B' && Data[1] == 'M';
+}
+
+FBmpHeader::FBmpHeader(const BYTE* Data)
+    : DataOffset(ReadNumber(Data + 10, 4))
+    , TableOffset(14 + ReadNumber(Data + 14, 4))
+    , Compression(ReadNumber(Data + 30, 4))
+    , ColorCount(ReadNumber(Data + 46, 4))
+    , USize(INT(ReadNumber(Data + 18, 4)))
+    , VSize(INT(ReadNumber(Data + 22, 4)))
+    , Planes(INT(ReadNumber(Data + 26, 2)))
+    , Bits(INT(ReadNumber(Data + 28, 2)))
+{
+    if (ColorCount < 1 || ColorCount > 255)
+        ColorCount = UPalette::ColorCount;
+}
+
+// The last row's padding may be missing.
+UBOOL FBmpHeader::HasRows(INT FileSize) const
+{
+    return SQWORD(DataOffset) + SQWORD(VSize - 1) * GetRowBytes() + USize * Bits / 8 <= FileSize;
+}
+
+const BYTE* FBmpHeader::GetRow(const BYTE* Data, INT V) const
+{
+    return Data + DataOffset + (VSize - 1 - V) * GetRowBytes();
+}
+
+FPicture ReadBmp(const BYTE* Data, INT Size)
+{
+    const FBmpHeader Header(Data);
+    FPicture Picture =
+        MakePicture(Header.USize, Header.VSize, Header.Bits == 24 ? TEXFMT_BGRA8 : TEXFMT_Palette8);
+    if (Header.Compression != 0)
+        appThrowf(TEXT("RLE compression of BMP images not supported"));
+    if (Header.Planes != 1 || (Header.Bits != 8 && Header.Bits != 24))
+        appThrowf(TEXT("BMP uses an unsupported format (%i/%i)"), Header.Planes, Header.Bits);
+    const UBOOL HasTable = Header.Bits == 24 || SQWORD(Header.TableOffset) + Header.ColorCount * 4 <= Size;
+    if (!Header.HasRows(Size) || !HasTable)
+        appThrowf(TEXT("The BMP image is incomplete"));
+
+    BYTE* Out = Picture.Texels.GetData();
+    for (INT V = 0; V < Picture.VSize; V++)
+    {
+        const BYTE* Row = Header.GetRow(Data, V);
+        for (INT U = 0; U < Picture.USize; U++)
+            if (Header.Bits == 8)
+                *Out++ = Row[U];
+            else
+            {
+                std::memcpy(Out, Row + 3 * U, 3);
+                Out[3] = 255;
+                Out += 4;
+            }
+    }
+    if (Header.Bits == 8)
+        for (INT i = 0; i < UPalette::ColorCount; i++)
+        {
+            const BYTE* Entry = Data + Header.TableOffset + 4 * i;
+            Picture.Colors.AddItem(i < INT(Header.ColorCount) ? FColor(Entry[2], Entry[1], Entry[0], 255)
+                                                              : FColor(0, 0, 0, 255));
+        }
+    return Picture;
+}
+
+// ---- PCX ---------------------------------------------------------------------------------------------------
+
+// Unpacks runs: two bits set on top, and the count of the byte that follows
+class FPcxRuns
+{
+public:
+    FPcxRuns(const BYTE* InData, const BYTE* InEnd) : Data(InData), End(InEnd) {}
+
+    BYTE Next()
+    {
+        while (!Left)
+        {
+            Value = Read();
+            Left = 1;
+            if ((Value & 0xC0) == 0xC0)
+            {
+                Left = Value & 0x3F;
+                Value = Read();
+            }
+        }
+        Left--;
+        return Value;
+    }
+    void CutRun() { Left = 0; }
+    const BYTE* Tell() const { return Data; }
+
+private:
+    BYTE Read()
+    {
+        if (Data >= End)
+            appThrowf(TEXT("The PCX image is incomplete"));
+        return *Data++;
+    }
+
+    const BYTE *Data, *End;
+    INT Left = 0;
+    BYTE Value = 0;
+};
+
+FPicture ReadPcx(const BYTE*& Data, const BYTE* End)
+{
+    static constexpr INT HeaderBytes = 128, PaletteBytes = UPalette::ColorCount * 3;
+    const auto GetSize = [&](INT Min, INT Max)
+    { return INT(ReadNumber(Data + Max, 2)) - INT(ReadNumber(Data + Min, 2)) + 1; };
+    const INT Bits = Data[3], Planes = Data[65], LineBytes = INT(ReadNumber(Data + 66, 2));
+    FPicture Picture =
+        MakePicture(GetSize(4, 8), GetSize(6, 10), Planes == 3 ? TEXFMT_BGRA8 : TEXFMT_Palette8);
+    if (Bits != 8 || (Planes != 1 && Planes != 3))
+        appThrowf(TEXT("PCX uses an unsupported format (%i/%i)"), Planes, Bits);
+    const BYTE* DataEnd = Planes == 1 ? End - PaletteBytes : End;
+
+    // Lines may be longer than the picture is wide. The planes come in the order of red, green and blue.
+    FPcxRuns Runs(Data + HeaderBytes, DataEnd);
+    const INT TexelBytes = Planes == 1 ? 1 : 4;
+    for (INT V = 0; V < Picture.VSize; V++)
+        for (INT Plane = 0; Plane < Planes; Plane++)
+        {
+            BYTE* Out = &Picture.Texels(V * Picture.USize * TexelBytes) + (Planes - 1 - Plane);
+            for (INT i = 0; i < LineBytes; i++)
+                if (const BYTE Value = Runs.Next(); i < Picture.USize)
+                    Out[i * TexelBytes] = Value;
+            if (Planes > 1)
+                Runs.CutRun();
+        }
+    Data = Runs.Tell();
+    if (Planes == 1)
+        for (const BYTE* Entry = DataEnd; Entry < End; Entry += 3)
+            Picture.Colors.AddItem(FColor(Entry[0], Entry[1], Entry[2], 255));
+    return Picture;
+}
