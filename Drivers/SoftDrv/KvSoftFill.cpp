@@ -1,0 +1,371 @@
+#include "KvSoftFill.h"
+#include <bit>
+#include <cmath>
+#include <emmintrin.h>
+
+// Everything is reckoned from the place of a pixel alone, never from its neighbour: the same pixel gets the same bits
+// wherever a row begins. rcpps and rsqrtps would give other bits on other processors.
+
+using FTarget = FSoftPicture::FTarget;
+using FPrimitive = FSoftPicture::FPrimitive;
+
+template<INT Lane>
+static __m128i Splat(__m128i V)
+{
+    return _mm_shuffle_epi32(V, _MM_SHUFFLE(Lane, Lane, Lane, Lane));
+}
+
+static __m128i Select(__m128i Mask, __m128i A, __m128i B)
+{
+    return _mm_or_si128(_mm_and_si128(Mask, A), _mm_andnot_si128(Mask, B));
+}
+
+// Texels
+
+// Two words of 16 bits that both hold the lower one of each pair
+static __m128i Twice(__m128i V)
+{
+    return _mm_or_si128(V, _mm_slli_epi32(V, 16));
+}
+
+// The share of each of the four texels around a place: the left ones, then the right ones, upper and lower in one word.
+// U and V are 128ths of a texel, from 0 to 127; together the four make 128 * 128.
+static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
+{
+    const __m128i UpperLower =
+        _mm_add_epi32(_mm_sub_epi32(_mm_slli_epi32(V, 16), V), _mm_set1_epi32(128)); // 128 - V, V
+    const __m128i UBoth = Twice(U);
+    Left = _mm_mullo_epi16(UpperLower, _mm_sub_epi16(_mm_set1_epi16(128), UBoth));
+    Right = _mm_mullo_epi16(UpperLower, UBoth);
+}
+
+// The four channels of the mixed texel, in units of 1 / (128 * 128)
+static __m128i MixTexels(const DWORD* Upper, INT RowTexels, __m128i Left, __m128i Right)
+{
+    const __m128i Zero = _mm_setzero_si128();
+    const __m128i Pairs = _mm_unpacklo_epi8(_mm_loadl_epi64((const __m128i*)Upper),
+                                            _mm_loadl_epi64((const __m128i*)(Upper + RowTexels)));
+    return _mm_add_epi32(_mm_madd_epi16(_mm_unpacklo_epi8(Pairs, Zero), Left),
+                         _mm_madd_epi16(_mm_unpackhi_epi8(Pairs, Zero), Right));
+}
+
+// Four pixels, two in each result, as channels of 16 bits in units of 1 / 128. U and V are 128ths of a texel.
+static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __m128i Fraction,
+                          __m128i& First, __m128i& Last)
+{
+    __m128i Left, Right;
+    GetShares(_mm_and_si128(U, Fraction), _mm_and_si128(V, Fraction), Left, Right);
+    const __m128i Column = _mm_and_si128(_mm_srai_epi32(U, 7), _mm_load_si128((const __m128i*)Level.UMask));
+    const __m128i Row = _mm_and_si128(_mm_slli_epi32(V, 9), _mm_load_si128((const __m128i*)Level.VMask));
+    alignas(16) INT Places[4];
+    _mm_store_si128((__m128i*)Places,
+                    _mm_madd_epi16(_mm_or_si128(Column, Row), _mm_load_si128((const __m128i*)Level.Pitch)));
+
+    const INT RowTexels = Level.RowTexels;
+    const auto Mix = [&](INT Place, __m128i L, __m128i R)
+    { return _mm_srli_epi32(MixTexels(Level.Texels + Place, RowTexels, L, R), 7); };
+    First = _mm_packs_epi32(Mix(Places[0], Splat<0>(Left), Splat<0>(Right)),
+                            Mix(Places[1], Splat<1>(Left), Splat<1>(Right)));
+    Last = _mm_packs_epi32(Mix(Places[2], Splat<2>(Left), Splat<2>(Right)),
+                           Mix(Places[3], Splat<3>(Left), Splat<3>(Right)));
+}
+
+// Light
+
+// What a texture is multiplied with at one place of a row: 512 leaves it as it is. Light changes slowly, so this is
+// reckoned for every fourth pixel; those between are interpolated.
+template<bool bLightMap>
+static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
+{
+    const __m128 Shade = _mm_add_ps(Base, _mm_mul_ps(_mm_load_ps(P.PerX + 4), _mm_set1_ps(X)));
+    if constexpr (!bLightMap)
+    {
+        const __m128i Light = _mm_cvtps_epi32(_mm_mul_ps(Shade, _mm_set1_ps(512.f)));
+        return _mm_packs_epi32(Light, Light);
+    }
+    else
+    {
+        // Light maps don't repeat.
+        const FTexels& Map = *P.State->LightMap;
+        const FTexels::FLevel& Level = Map.GetLevel(0);
+        const __m128 Limit = _mm_setr_ps(FLOAT(Map.GetUSize() - 1), FLOAT(Map.GetVSize() - 1), 0.f, 0.f);
+        const __m128 Place =
+            _mm_min_ps(_mm_max_ps(_mm_div_ps(Shade, _mm_set1_ps(W)), _mm_setzero_ps()), Limit);
+        const __m128i Fixed = _mm_cvttps_epi32(_mm_mul_ps(Place, _mm_set1_ps(128.f)));
+        const INT U = _mm_cvtsi128_si32(Fixed), V = _mm_cvtsi128_si32(Splat<1>(Fixed));
+        __m128i Left, Right;
+        GetShares(_mm_set1_epi32(U & 127), _mm_set1_epi32(V & 127), Left, Right);
+        const __m128i Light = _mm_srli_epi32(
+            MixTexels(Level.Texels + (V >> 7) * Level.RowTexels + (U >> 7), Level.RowTexels, Left, Right),
+            12);
+        return _mm_packs_epi32(Light, Light);
+    }
+}
+
+// The light of two pixels that lie Steps quarters of the way from Start
+static __m128i MixLight(__m128i Start, __m128i Change, __m128i Steps)
+{
+    return _mm_add_epi16(Start, _mm_srai_epi16(_mm_mullo_epi16(Change, Steps), 2));
+}
+
+// What lies behind
+
+static __m128i BlendTranslucent(__m128i Source, __m128i Behind)
+{
+    const __m128i Zero = _mm_setzero_si128(), Full = _mm_set1_epi16(256);
+    const auto Half = [&](__m128i S, __m128i B)
+    { return _mm_add_epi16(S, _mm_srli_epi16(_mm_mullo_epi16(B, _mm_sub_epi16(Full, S)), 8)); };
+    return _mm_packus_epi16(Half(_mm_unpacklo_epi8(Source, Zero), _mm_unpacklo_epi8(Behind, Zero)),
+                            Half(_mm_unpackhi_epi8(Source, Zero), _mm_unpackhi_epi8(Behind, Zero)));
+}
+
+static __m128i BlendModulated(__m128i Source, __m128i Behind)
+{
+    const __m128i Zero = _mm_setzero_si128(), One = _mm_set1_epi16(1);
+    const auto Half = [&](__m128i S, __m128i B)
+    { return _mm_srli_epi16(_mm_mullo_epi16(_mm_add_epi16(S, One), B), 8); };
+    return _mm_packus_epi16(Half(_mm_unpacklo_epi8(Source, Zero), _mm_unpacklo_epi8(Behind, Zero)),
+                            Half(_mm_unpackhi_epi8(Source, Zero), _mm_unpackhi_epi8(Behind, Zero)));
+}
+
+// Rows
+
+// Chooses the level whose texels come nearest to a pixel in size. The change of U and V from pixel to pixel is a plane
+// divided by (1/Z)^2, so few numbers serve a whole row.
+struct FLevelChoice
+{
+    FLOAT Across;       // squared change along the row
+    FLOAT U, V;         // changes from this row to the next, at the start of the row
+    FLOAT UPerX, VPerX; // and how they change along it
+
+    FLevelChoice(const FPrimitive& P, __m128 Base)
+    {
+        alignas(16) FLOAT Values[4];
+        _mm_store_ps(Values, Base);
+        const FLOAT W = Values[0];
+        const FLOAT UAcross = P.PerX[1] * W - Values[1] * P.PerX[0],
+                    VAcross = P.PerX[2] * W - Values[2] * P.PerX[0];
+        Across = UAcross * UAcross + VAcross * VAcross;
+        U = P.PerY[1] * W - Values[1] * P.PerY[0];
+        V = P.PerY[2] * W - Values[2] * P.PerY[0];
+        UPerX = P.PerY[1] * P.PerX[0] - P.PerX[1] * P.PerY[0];
+        VPerX = P.PerY[2] * P.PerX[0] - P.PerX[2] * P.PerY[0];
+    }
+
+    INT Choose(FLOAT W, FLOAT X, INT NumLevels) const
+    {
+        const FLOAT UDown = U + UPerX * X, VDown = V + VPerX * X;
+        // The bits of a number are nearly its logarithm. The level is half the squared step's.
+        const INT Step = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
+        const INT Depth = std::bit_cast<INT>(W * W);
+        constexpr INT One = 0x3F800000; // the bits of 1
+        return Clamp(((Step - One) - 2 * (Depth - One) + (1 << 23)) >> 24, 0, NumLevels - 1);
+    }
+};
+
+template<EPictureBlend Blend, bool bLightMap, bool bHitIds>
+static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Left, INT Right)
+{
+    const INT FirstColumn = Left & ~7;
+    DWORD* Color = Target.Color + Target.GetOffset(FirstColumn, Row);
+    FLOAT* Depth = Target.Depth + Target.GetOffset(FirstColumn, Row);
+
+    const __m128 Y = _mm_set1_ps(FLOAT(Row) + 0.5f - P.Y);
+    const __m128 Base = _mm_add_ps(_mm_load_ps(P.Start), _mm_mul_ps(_mm_load_ps(P.PerY), Y));
+    const __m128 ShadeBase = _mm_add_ps(_mm_load_ps(P.Start + 4), _mm_mul_ps(_mm_load_ps(P.PerY + 4), Y));
+    const __m128 WBase = _mm_shuffle_ps(Base, Base, 0x00), WPerX = _mm_set1_ps(P.PerX[0]);
+    const __m128 UBase = _mm_shuffle_ps(Base, Base, 0x55), UPerX = _mm_set1_ps(P.PerX[1]);
+    const __m128 VBase = _mm_shuffle_ps(Base, Base, 0xAA), VPerX = _mm_set1_ps(P.PerX[2]);
+    const FLOAT W0 = _mm_cvtss_f32(Base);
+    const FLevelChoice LevelChoice(P, Base);
+
+    const FTexels& Texture = *P.State->Texture;
+    const INT NumLevels = Texture.GetNumLevels();
+    const __m128i Fraction = _mm_set1_epi32(P.State->bSmooth ? 127 : 0);
+    const __m128i HalfTexel = _mm_set1_epi32(P.State->bSmooth ? 64 : 0);
+
+    __m128i LightEnd = _mm_setzero_si128();
+    INT LightColumn = MININT; // where LightEnd holds
+
+    for (INT Column = FirstColumn; Column < Right; Column += 8, Color += 8, Depth += 8)
+    {
+        const FLOAT BlockX = FLOAT(Column) + 0.5f - P.X;
+        __m128 X[2], W[2];
+        __m128i Mask[2];
+        X[0] = _mm_add_ps(_mm_set1_ps(BlockX), _mm_setr_ps(0.f, 1.f, 2.f, 3.f));
+        X[1] = _mm_add_ps(_mm_set1_ps(BlockX), _mm_setr_ps(4.f, 5.f, 6.f, 7.f));
+        for (INT i = 0; i < 2; i++)
+        {
+            W[i] = _mm_add_ps(WBase, _mm_mul_ps(WPerX, X[i]));
+            Mask[i] = _mm_castps_si128(_mm_cmpge_ps(W[i], _mm_load_ps(Depth + 4 * i)));
+        }
+        if (Column < Left || Column + 8 > Right)
+            for (INT i = 0; i < 2; i++)
+            {
+                const __m128i Columns =
+                    _mm_add_epi32(_mm_set1_epi32(Column + 4 * i), _mm_setr_epi32(0, 1, 2, 3));
+                Mask[i] =
+                    _mm_and_si128(Mask[i], _mm_and_si128(_mm_cmpgt_epi32(Columns, _mm_set1_epi32(Left - 1)),
+                                                         _mm_cmplt_epi32(Columns, _mm_set1_epi32(Right))));
+            }
+        if (!_mm_movemask_epi8(_mm_or_si128(Mask[0], Mask[1])))
+            continue;
+
+        if constexpr (Blend == BLEND_Hole)
+        {
+            for (INT i = 0; i < 2; i++)
+            {
+                __m128i* Pixels = (__m128i*)(Color + 4 * i);
+                _mm_store_si128(Pixels, _mm_andnot_si128(Mask[i], _mm_load_si128(Pixels)));
+                _mm_store_ps(Depth + 4 * i,
+                             _mm_andnot_ps(_mm_castsi128_ps(Mask[i]), _mm_load_ps(Depth + 4 * i)));
+            }
+            continue;
+        }
+
+        // The level of the nearest column that is inside: beyond an outline, a plane may leave the picture's space.
+        const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.X;
+        const FTexels::FLevel& Level = Texture.GetLevel(
+            NumLevels > 1 ? LevelChoice.Choose(W0 + P.PerX[0] * InsideX, InsideX, NumLevels) : 0);
+
+        for (INT i = 0; i < 2; i++)
+        {
+            if (!_mm_movemask_epi8(Mask[i]))
+                continue;
+            const __m128 Z = _mm_div_ps(_mm_load_ps(Level.ToFixed), W[i]);
+            const __m128i U = _mm_cvtps_epi32(_mm_mul_ps(_mm_add_ps(UBase, _mm_mul_ps(UPerX, X[i])), Z));
+            const __m128i V = _mm_cvtps_epi32(_mm_mul_ps(_mm_add_ps(VBase, _mm_mul_ps(VPerX, X[i])), Z));
+            __m128i First, Last;
+            SampleTexture(Level, _mm_sub_epi32(U, HalfTexel), _mm_sub_epi32(V, HalfTexel), Fraction, First,
+                          Last);
+
+            if constexpr (Blend == BLEND_Masked)
+            {
+                const __m128i Half = _mm_set1_epi16(128 * 128 - 1);
+                const __m128i Solid =
+                    _mm_packs_epi16(_mm_cmpgt_epi16(First, Half), _mm_cmpgt_epi16(Last, Half));
+                Mask[i] = _mm_and_si128(Mask[i], _mm_srai_epi32(Solid, 31)); // alpha is the highest byte
+            }
+
+            __m128i* Pixels = (__m128i*)(Color + 4 * i);
+            __m128i Source;
+            if constexpr (bHitIds)
+                Source = _mm_set1_epi32(P.State->HitId);
+            else
+            {
+                const FLOAT StartX = BlockX + FLOAT(4 * i), EndX = StartX + 4.f;
+                const __m128i Light =
+                    LightColumn == Column + 4 * i
+                        ? LightEnd
+                        : GetLight<bLightMap>(P, ShadeBase, W0 + P.PerX[0] * StartX, StartX);
+                LightEnd = GetLight<bLightMap>(P, ShadeBase, W0 + P.PerX[0] * EndX, EndX);
+                LightColumn = Column + 4 * i + 4;
+                const __m128i Change = _mm_sub_epi16(LightEnd, Light);
+                First =
+                    _mm_mulhi_epi16(First, MixLight(Light, Change, _mm_setr_epi16(0, 0, 0, 0, 1, 1, 1, 1)));
+                Last = _mm_mulhi_epi16(Last, MixLight(Light, Change, _mm_setr_epi16(2, 2, 2, 2, 3, 3, 3, 3)));
+                Source = _mm_packus_epi16(First, Last);
+                if constexpr (Blend == BLEND_Translucent)
+                    Source = BlendTranslucent(Source, _mm_load_si128(Pixels));
+                else if constexpr (Blend == BLEND_Modulated)
+                    Source = BlendModulated(Source, _mm_load_si128(Pixels));
+            }
+            _mm_store_si128(Pixels, Select(Mask[i], Source, _mm_load_si128(Pixels)));
+            if constexpr (bHitIds || Blend <= BLEND_Masked)
+                _mm_store_si128(
+                    (__m128i*)(Depth + 4 * i),
+                    Select(Mask[i], _mm_castps_si128(W[i]), _mm_load_si128((const __m128i*)(Depth + 4 * i))));
+        }
+    }
+}
+
+// Polygons
+
+using FRowFiller = void (*)(const FTarget&, const FPrimitive&, INT, INT, INT);
+
+template<EPictureBlend Blend>
+static FRowFiller ChooseFiller(bool bLightMap, bool bHitIds)
+{
+    return bHitIds     ? FillRow<Blend, false, true>
+           : bLightMap ? FillRow<Blend, true, false>
+                       : FillRow<Blend, false, false>;
+}
+
+static FRowFiller ChooseFiller(const FPictureState& State, bool bHitIds)
+{
+    const bool bLightMap = State.LightMap != nullptr;
+    switch (State.Blend)
+    {
+    case BLEND_Masked: return ChooseFiller<BLEND_Masked>(bLightMap, bHitIds);
+    case BLEND_Translucent: return ChooseFiller<BLEND_Translucent>(bLightMap, bHitIds);
+    case BLEND_Modulated: return ChooseFiller<BLEND_Modulated>(bLightMap, bHitIds);
+    case BLEND_Hole: return FillRow<BLEND_Hole, false, false>;
+    default: return ChooseFiller<BLEND_None>(bLightMap, bHitIds);
+    }
+}
+
+void FillPolygon(const FTarget& Target, const FPrimitive& P, const FSoftPicture::FEdge* Edges, INT Top,
+                 INT Bottom)
+{
+    const FRowFiller Filler = ChooseFiller(*P.State, Target.bHitIds);
+    const INT Left = Max(P.Left, Target.Left), Right = Min(P.Right, Target.Right);
+    const FSoftPicture::FEdge *LeftEdge = Edges, *RightEdge = Edges + P.NumLeft;
+    const auto Cross = [](const FSoftPicture::FEdge& Edge, INT Row)
+    { return CeilToInt(Edge.X + (FLOAT(Row) + 0.5f - Edge.Y) * Edge.Slope - 0.5f); };
+    for (INT Row = Top; Row < Bottom; Row++)
+    {
+        while (Row >= LeftEdge->EndRow)
+            LeftEdge++;
+        while (Row >= RightEdge->EndRow)
+            RightEdge++;
+        const INT From = Max(Cross(*LeftEdge, Row), Left), To = Min(Cross(*RightEdge, Row), Right);
+        if (From < To)
+            Filler(Target, P, Row, From, To);
+    }
+}
+
+// A pixel for each step along the longer axis; which ones doesn't depend on the target.
+void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
+{
+    const bool bSteep = std::fabs(Y2 - Y1) > std::fabs(X2 - X1);
+    FLOAT A = bSteep ? Y1 : X1, B = bSteep ? Y2 : X2, Across = bSteep ? X1 : Y1, End = bSteep ? X2 : Y2;
+    if (B < A)
+    {
+        std::swap(A, B);
+        std::swap(Across, End);
+    }
+    const FLOAT Slope = B > A ? (End - Across) / (B - A) : 0.f;
+    const INT Low = bSteep ? T.Left : T.Top, High = bSteep ? T.Right : T.Bottom;
+    INT First = Max(FloorToInt(A), bSteep ? T.Top : T.Left);
+    INT Last = Min(FloorToInt(B), (bSteep ? T.Bottom : T.Right) - 1);
+    if (std::fabs(Slope) > 0.001f) // only the steps that can lie in the target
+    {
+        const FLOAT ToLow = A + (FLOAT(Low) - Across) / Slope, ToHigh = A + (FLOAT(High) - Across) / Slope;
+        First = Max(First, INT(Min(ToLow, ToHigh)) - 2);
+        Last = Min(Last, INT(Max(ToLow, ToHigh)) + 2);
+    }
+    for (INT i = First; i <= Last; i++)
+    {
+        const INT j = FloorToInt(Across + (FLOAT(i) + 0.5f - A) * Slope);
+        if (j < Low || j >= High)
+            continue;
+        const INT Offset = T.GetOffset(bSteep ? j : i, bSteep ? i : j);
+        T.Color[Offset] = Color;
+        T.Depth[Offset] = 1.f;
+    }
+}
+
+void TintPixels(const FTarget& Target, const FLOAT (&Scale)[3], const FLOAT (&Add)[3])
+{
+    BYTE Table[3][256];
+    for (INT Channel = 0; Channel < 3; Channel++)
+        for (INT i = 0; i < 256; i++)
+            Table[Channel][i] = BYTE(Clamp(FLOAT(i) * Scale[Channel] + Add[Channel] + 0.5f, 0.f, 255.f));
+    for (INT Row = Target.Top; Row < Target.Bottom; Row++)
+    {
+        DWORD* Color = Target.Color + Target.GetOffset(Target.Left, Row);
+        for (INT i = Target.Left; i < Target.Right; i++, Color++)
+            *Color = Table[0][*Color & 255] | Table[1][*Color >> 8 & 255] << 8 |
+                     Table[2][*Color >> 16 & 255] << 16;
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+// Fills what KvSoftSetUp.cpp prepared, in SSE2.
+
+#include "KvSoftPicture.h"
+
+// Without SSE4 the C library's functions are calls.
+inline INT CeilToInt(FLOAT F)
+{
+    const INT Whole = INT(F);
+    return Whole + (F > FLOAT(Whole));
+}
+inline INT FloorToInt(FLOAT F)
+{
+    return -CeilToInt(-F);
+}
+
+// The rows from Top to Bottom of one polygon
+void FillPolygon(const FSoftPicture::FTarget& Target, const FSoftPicture::FPrimitive& Primitive,
+                 const FSoftPicture::FEdge* Edges, INT Top, INT Bottom);
+void FillLine(const FSoftPicture::FTarget& Target, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2);
+void TintPixels(const FSoftPicture::FTarget& Target, const FLOAT (&Scale)[3], const FLOAT (&Add)[3]);

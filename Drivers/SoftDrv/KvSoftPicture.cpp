@@ -1,0 +1,225 @@
+#include "KvSoftPicture.h"
+#include "KvSoftFill.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr INT BandRows = 16;
+static constexpr FLOAT EmptyDepth =
+    1.f / (1 << 18); // beyond the end of any world, but before a view through a hole
+
+// Recording
+
+void FSoftPicture::Begin(INT InSizeX, INT InSizeY, DWORD InClearColor)
+{
+    SizeX = InSizeX;
+    SizeY = InSizeY;
+    ClearColor = InClearColor;
+    Draws.clear();
+    Points.clear();
+    Views.clear();
+    SetView({.Right = SizeX, .Bottom = SizeY});
+}
+
+void FSoftPicture::SetView(const FPictureView& View)
+{
+    FPictureView& Added = Views.emplace_back(View);
+    Added.Left = Clamp(View.Left, 0, SizeX);
+    Added.Top = Clamp(View.Top, 0, SizeY);
+    Added.Right = Clamp(View.Right, Added.Left, SizeX);
+    Added.Bottom = Clamp(View.Bottom, Added.Top, SizeY);
+}
+
+FSoftPicture::FDraw& FSoftPicture::AddDraw(EDraw Kind, const FPictureState& State,
+                                           std::initializer_list<FPicturePoint> Values)
+{
+    Draws.push_back({Kind, INT(Views.size()) - 1, INT(Points.size()), INT(Values.size()), 1, 0, State});
+    Points.insert(Points.end(), Values);
+    return Draws.back();
+}
+
+void FSoftPicture::DrawPolygons(const FPictureState& State, const FPicturePoint* Corners, INT NumCorners,
+                                INT CornersPerPolygon)
+{
+    FDraw& Draw = AddDraw(DRAW_Polygons, State);
+    Draw.NumPoints = NumCorners - NumCorners % CornersPerPolygon;
+    Draw.PointsPerPolygon = CornersPerPolygon;
+    Points.insert(Points.end(), Corners, Corners + Draw.NumPoints);
+}
+
+void FSoftPicture::DrawTile(const FPictureState& State, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U,
+                            FLOAT V, FLOAT UL, FLOAT VL, FLOAT Z, const FLOAT (&Color)[3])
+{
+    AddDraw(DRAW_Tile, State, {{X, Y, Z, U, V, {Color[0], Color[1], Color[2]}}, {XL, YL, 0.f, UL, VL, {}}});
+}
+
+void FSoftPicture::DrawLine(DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2, DWORD HitId)
+{
+    if (std::isfinite(X1 + Y1 + X2 + Y2))
+        AddDraw(DRAW_Line, {.HitId = HitId}, {{X1, Y1, 0.f, 0.f, 0.f, {}}, {X2, Y2, 0.f, 0.f, 0.f, {}}})
+            .Color = Color;
+}
+
+void FSoftPicture::ClearDepth()
+{
+    AddDraw(DRAW_ClearDepth, {});
+}
+
+void FSoftPicture::Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3])
+{
+    AddDraw(DRAW_Tint, {},
+            {{0.f, 0.f, 0.f, 0.f, 0.f, {Scale[0], Scale[1], Scale[2]}},
+             {0.f, 0.f, 0.f, 0.f, 0.f, {Add[0], Add[1], Add[2]}}});
+}
+
+// Finishing
+
+void FSoftPicture::CutIntoPieces()
+{
+    constexpr INT ListPoints = 3 * 256, MaxDraws = 32;
+    NumPieces = 0;
+    const auto AddPiece = [&](INT Draw, INT NumDraws, INT FirstPoint, INT NumPoints)
+    {
+        if (NumPieces == INT(Pieces.size()))
+            Pieces.emplace_back();
+        FPiece& Piece = Pieces[NumPieces++];
+        Piece.FirstDraw = Draw;
+        Piece.NumDraws = NumDraws;
+        Piece.FirstPoint = FirstPoint;
+        Piece.NumPoints = NumPoints;
+    };
+    for (INT i = 0; i < INT(Draws.size());)
+    {
+        const FDraw& Draw = Draws[i];
+        INT Next = i + 1;
+        if (Draw.NumPoints > ListPoints)
+        {
+            const INT Step = Max(ListPoints / Draw.PointsPerPolygon, 1) * Draw.PointsPerPolygon;
+            for (INT Done = 0; Done < Draw.NumPoints; Done += Step)
+                AddPiece(i, 1, Draw.FirstPoint + Done, Min(Step, Draw.NumPoints - Done));
+        }
+        else
+        {
+            INT NumPoints = Draw.NumPoints;
+            if (Draw.Kind <= DRAW_Tile)
+                for (; Next < INT(Draws.size()) && Next - i < MaxDraws; Next++)
+                {
+                    NumPoints += Draws[Next].NumPoints;
+                    if (Draws[Next].Kind > DRAW_Tile || Draws[Next].View != Draw.View ||
+                        NumPoints > ListPoints)
+                        break;
+                }
+            AddPiece(i, Next - i, Draw.FirstPoint, Draw.NumPoints);
+        }
+        i = Next;
+    }
+}
+
+void FSoftPicture::SetUpAll()
+{
+    CutIntoPieces();
+    Workers.Run(NumPieces, [this](INT Piece, INT) { SetUp(Pieces[Piece]); });
+    Bands.resize(Workers.GetNumThreads());
+}
+
+FSoftPicture::FTarget FSoftPicture::FBand::Prepare(INT Left, INT Top, INT Right, INT Bottom, DWORD ClearColor)
+{
+    const INT FirstColumn = Left & ~7, Stride = Align(Right - FirstColumn, 8);
+    const size_t Size = size_t(Stride) * (Bottom - Top);
+    // Rows must begin at a multiple of 16 bytes, which 32-bit memory alone doesn't promise.
+    Color.resize(Max(Color.size(), Size + 4));
+    Depth.resize(Max(Depth.size(), Size + 4));
+    const auto Aligned = [](auto* Data) { return (decltype(Data))Align(uintptr_t(Data), 16); };
+    const FTarget Target{Aligned(Color.data()),
+                         Aligned(Depth.data()),
+                         Stride,
+                         FirstColumn,
+                         Top,
+                         Left,
+                         Top,
+                         Right,
+                         Bottom,
+                         false};
+    std::fill_n(Target.Color, Size, ClearColor);
+    std::fill_n(Target.Depth, Size, EmptyDepth);
+    return Target;
+}
+
+void FSoftPicture::Fill(FTarget Target) const
+{
+    const FTarget Whole = Target;
+    for (INT i = 0; i < NumPieces; i++)
+    {
+        const FPiece& Piece = Pieces[i];
+        if (Piece.Bottom <= Whole.Top || Piece.Top >= Whole.Bottom)
+            continue;
+        const FDraw& Draw = Draws[Piece.FirstDraw];
+        const FPictureView& View = Views[Draw.View];
+        Target.Left = Max(Whole.Left, View.Left);
+        Target.Top = Max(Whole.Top, View.Top);
+        Target.Right = Min(Whole.Right, View.Right);
+        Target.Bottom = Min(Whole.Bottom, View.Bottom);
+        if (Target.Left >= Target.Right || Target.Top >= Target.Bottom)
+            continue;
+
+        const FPicturePoint* Values = Points.data() + Draw.FirstPoint;
+        if (Draw.Kind == DRAW_ClearDepth)
+            for (INT Row = Target.Top; Row < Target.Bottom; Row++)
+                std::fill_n(Target.Depth + Target.GetOffset(Target.Left, Row), Target.Right - Target.Left,
+                            EmptyDepth);
+        else if (Draw.Kind == DRAW_Line)
+            FillLine(Target, Target.bHitIds ? Draw.State.HitId : Draw.Color, Values[0].X, Values[0].Y,
+                     Values[1].X, Values[1].Y);
+        else if (Draw.Kind == DRAW_Tint && !Target.bHitIds)
+            TintPixels(Target, Values[0].Shade, Values[1].Shade);
+
+        for (size_t j = 0; j < Piece.Primitives.size(); j++)
+        {
+            const INT Top = Max<INT>(Piece.Tops[j], Target.Top),
+                      Bottom = Min<INT>(Piece.Bottoms[j], Target.Bottom);
+            if (Top < Bottom)
+                FillPolygon(Target, Piece.Primitives[j], &Piece.Edges[Piece.Primitives[j].FirstEdge], Top,
+                            Bottom);
+        }
+    }
+}
+
+void FSoftPicture::Finish(DWORD* Pixels)
+{
+    SetUpAll();
+    Workers.Run((SizeY + BandRows - 1) / BandRows,
+                [&](INT Band, INT Thread)
+                {
+                    const INT Top = Band * BandRows, Bottom = Min(Top + BandRows, SizeY);
+                    const FTarget Target = Bands[Thread].Prepare(0, Top, SizeX, Bottom, ClearColor);
+                    Fill(Target);
+                    for (INT Row = Top; Row < Bottom; Row++)
+                        std::copy_n(Target.Color + Target.GetOffset(0, Row), SizeX,
+                                    Pixels + size_t(Row) * SizeX);
+                });
+}
+
+FPictureHit FSoftPicture::FindHit(INT X, INT Y, INT XL, INT YL)
+{
+    SetUpAll();
+    const INT Left = Clamp(X, 0, SizeX), Right = Clamp(X + XL, Left, SizeX);
+    const INT Top = Clamp(Y, 0, SizeY), Bottom = Clamp(Y + YL, Top, SizeY);
+    FTarget Target = Bands[0].Prepare(Left, Top, Right, Bottom, 0);
+    Target.bHitIds = true;
+    Fill(Target);
+
+    FPictureHit Hit;
+    INT HitDistance = 0;
+    for (INT Row = Top; Row < Bottom; Row++)
+        for (INT Column = Left; Column < Right; Column++)
+        {
+            const INT Offset = Target.GetOffset(Column, Row);
+            const INT DX = 2 * Column + 1 - Left - Right, DY = 2 * Row + 1 - Top - Bottom;
+            const INT Distance = DX * DX + DY * DY; // of equally near ones, that in the middle
+            const FLOAT Depth = Target.Depth[Offset];
+            if (!Target.Color[Offset] || Depth < Hit.Depth || (Depth == Hit.Depth && Distance >= HitDistance))
+                continue;
+            Hit = {Target.Color[Offset], Depth};
+            HitDistance = Distance;
+        }
+    return Hit;
+}

@@ -1,0 +1,281 @@
+// Makes polygons ready to be filled: cuts off what can't be seen, brings the rest onto the screen, and finds the planes
+// in which 1/Z and all that is divided by Z lie.
+
+#include "KvSoftFill.h"
+#include <algorithm>
+#include <cmath>
+#include <emmintrin.h>
+
+static constexpr INT MaxCorners = 32; // of a polygon that was cut
+static constexpr FLOAT NearZ = 1.f;
+
+// Opaque polygons reach this many pixels over their outline. Where a corner of one wall lies on the side of another,
+// rounding would leave holes between them.
+static constexpr FLOAT Overlap = 1.f / 32;
+
+// Keeps what lies in front of a plane. New points are reckoned from the point in front to the one behind, so two polygons
+// with a common side get the same ones.
+static INT CutPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT C, FLOAT D)
+{
+    FPicturePoint Result[MaxCorners];
+    INT Num = 0;
+    for (INT i = 0; i < Count && Num < MaxCorners - 1; i++)
+    {
+        const FPicturePoint &P = Corners[i], &Q = Corners[i + 1 < Count ? i + 1 : 0];
+        const FLOAT DP = P.X * A + P.Y * B + P.Z * C - D, DQ = Q.X * A + Q.Y * B + Q.Z * C - D;
+        if (DP >= 0.f)
+            Result[Num++] = P;
+        if ((DP >= 0.f) == (DQ >= 0.f))
+            continue;
+        const FPicturePoint &In = DP >= 0.f ? P : Q, &Out = DP >= 0.f ? Q : P;
+        const FLOAT T = DP >= 0.f ? DP / (DP - DQ) : DQ / (DQ - DP);
+        const auto Mix = [T](FLOAT From, FLOAT To) { return From + (To - From) * T; };
+        Result[Num++] = {
+            Mix(In.X, Out.X),
+            Mix(In.Y, Out.Y),
+            Mix(In.Z, Out.Z),
+            Mix(In.U, Out.U),
+            Mix(In.V, Out.V),
+            {Mix(In.Shade[0], Out.Shade[0]), Mix(In.Shade[1], Out.Shade[1]), Mix(In.Shade[2], Out.Shade[2])}};
+    }
+    std::copy_n(Result, Num, Corners);
+    return Num;
+}
+
+// The sides of an outline, each from top to bottom, reckoned from their upper end: two polygons with a common side leave
+// no gap and no double row of pixels.
+static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, const FLOAT* Y, INT Count,
+                    bool bDown, FLOAT Shift)
+{
+    const size_t First = Edges.size();
+    for (INT i = 0; i < Count; i++)
+    {
+        const INT j = i + 1 < Count ? i + 1 : 0;
+        if (Y[i] == Y[j] || (Y[i] < Y[j]) != bDown)
+            continue;
+        const INT Upper = bDown ? i : j, Lower = bDown ? j : i;
+        const INT EndRow = CeilToInt(Y[Lower] - 0.5f);
+        if (EndRow <= CeilToInt(Y[Upper] - 0.5f))
+            continue;
+        const FLOAT Slope = (X[Lower] - X[Upper]) / (Y[Lower] - Y[Upper]);
+        Edges.push_back({X[Upper] + Shift * (1.f + std::fabs(Slope)), Y[Upper], Slope, EndRow});
+    }
+    const INT Num = INT(Edges.size() - First);
+    for (size_t i = First + 1; i < Edges.size(); i++)
+        for (size_t j = i; j > First && Edges[j].EndRow < Edges[j - 1].EndRow; j--)
+            std::swap(Edges[j], Edges[j - 1]);
+    if (Num)
+        Edges.back().EndRow = MAXINT; // whatever the rounding, a row finds its edge
+    return Num;
+}
+
+void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* In, INT Count) const
+{
+    const FPictureView& View = Views[Draw.View];
+    const FPictureState& State = Draw.State;
+
+    // The sides are cut only where a corner lies so far out that precision suffers.
+    const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;
+    const FLOAT ToTop = View.CenterY - FLOAT(View.Top), ToBottom = FLOAT(View.Bottom) - View.CenterY;
+    const FLOAT FarOut = 8.f * Max(Max(ToLeft, ToRight), Max(ToTop, ToBottom));
+    bool bNear = false, bSides = false;
+    FLOAT Sum = 0.f;
+    for (INT i = 0; i < Count; i++)
+    {
+        bNear |= In[i].Z < NearZ;
+        bSides |= Max(std::fabs(In[i].X), std::fabs(In[i].Y)) * View.ProjZ > FarOut * In[i].Z;
+        Sum += In[i].X + In[i].Y + In[i].Z;
+    }
+    if (!std::isfinite(Sum) || Count > MaxCorners / 2)
+        return;
+    FPicturePoint Cut[MaxCorners];
+    if (bNear || bSides || View.bCut)
+    {
+        std::copy_n(In, Count, Cut);
+        In = Cut;
+        if (View.bCut)
+            Count = CutPolygon(Cut, Count, View.Cut[0], View.Cut[1], View.Cut[2], View.Cut[3]);
+        if (bNear)
+            Count = CutPolygon(Cut, Count, 0.f, 0.f, 1.f, NearZ);
+        if (bNear || bSides)
+        {
+            const FLOAT Scale = 1.01f / View.ProjZ;
+            Count = CutPolygon(Cut, Count, 1.f, 0.f, ToLeft * Scale, 0.f);
+            Count = CutPolygon(Cut, Count, -1.f, 0.f, ToRight * Scale, 0.f);
+            Count = CutPolygon(Cut, Count, 0.f, 1.f, ToTop * Scale, 0.f);
+            Count = CutPolygon(Cut, Count, 0.f, -1.f, ToBottom * Scale, 0.f);
+        }
+    }
+    if (Count < 3)
+        return;
+
+    FLOAT X[MaxCorners], Y[MaxCorners], W[MaxCorners];
+    FLOAT Left = 1e9f, Right = -1e9f, Top = 1e9f, Bottom = -1e9f;
+    for (INT i = 0; i < Count; i++)
+    {
+        W[i] = 1.f / In[i].Z;
+        X[i] = In[i].X * View.ProjZ * W[i] + View.CenterX;
+        Y[i] = In[i].Y * View.ProjZ * W[i] + View.CenterY;
+        Left = Min(Left, X[i]);
+        Right = Max(Right, X[i]);
+        Top = Min(Top, Y[i]);
+        Bottom = Max(Bottom, Y[i]);
+    }
+    const FLOAT Over = State.Blend <= BLEND_Masked ? Overlap : 0.f;
+    const INT TopRow = Max(CeilToInt(Top - 0.5f - Over), View.Top);
+    const INT EndRow = Min(CeilToInt(Bottom - 0.5f + Over), View.Bottom);
+    const INT FirstColumn = Max(CeilToInt(Left - 0.5f - Over), View.Left);
+    const INT EndColumn = Min(CeilToInt(Right - 0.5f + Over), View.Right);
+    if (TopRow >= EndRow || FirstColumn >= EndColumn)
+        return;
+
+    // The planes come from the largest triangle with the first corner.
+    FLOAT Area = 0.f, Largest = 0.f;
+    INT Second = 1;
+    for (INT i = 1; i + 1 < Count; i++)
+    {
+        const FLOAT Part = (X[i] - X[0]) * (Y[i + 1] - Y[0]) - (X[i + 1] - X[0]) * (Y[i] - Y[0]);
+        Area += Part;
+        if (std::fabs(Part) > std::fabs(Largest))
+        {
+            Largest = Part;
+            Second = i;
+        }
+    }
+    if (Largest == 0.f || (Area < 0.f && !State.bTwoSided))
+        return;
+
+    FPrimitive& P = Piece.Primitives.emplace_back();
+    P.State = &State;
+    P.X = X[0];
+    P.Y = Y[0];
+    P.Left = FirstColumn;
+    P.Right = EndColumn;
+
+    // Textures repeat: small numbers are exact ones.
+    const FLOAT BaseU = FLOAT(INT(In[0].U) & -State.Texture->GetUSize());
+    const FLOAT BaseV = FLOAT(INT(In[0].V) & -State.Texture->GetVSize());
+    const auto GetValues = [&](INT Corner, __m128& Places, __m128& Shades)
+    {
+        const FPicturePoint& V = In[Corner];
+        const __m128 w = _mm_set1_ps(W[Corner] * View.DepthScale);
+        Places = _mm_mul_ps(_mm_setr_ps(1.f, V.U - BaseU, V.V - BaseV, 0.f), w);
+        Shades = _mm_setr_ps(V.Shade[0], V.Shade[1], V.Shade[2], 1.f);
+        if (State.LightMap)
+            Shades = _mm_mul_ps(Shades, w);
+    };
+    __m128 Places[3], Shades[3];
+    GetValues(0, Places[0], Shades[0]);
+    GetValues(Second, Places[1], Shades[1]);
+    GetValues(Second + 1, Places[2], Shades[2]);
+    const FLOAT Scale = 1.f / Largest;
+    const __m128 X1 = _mm_set1_ps((X[Second] - X[0]) * Scale), Y1 = _mm_set1_ps((Y[Second] - Y[0]) * Scale);
+    const __m128 X2 = _mm_set1_ps((X[Second + 1] - X[0]) * Scale),
+                 Y2 = _mm_set1_ps((Y[Second + 1] - Y[0]) * Scale);
+    const auto StorePlanes = [&](const __m128(&Values)[3], INT At)
+    {
+        const __m128 A = _mm_sub_ps(Values[1], Values[0]), B = _mm_sub_ps(Values[2], Values[0]);
+        _mm_store_ps(P.Start + At, Values[0]);
+        _mm_store_ps(P.PerX + At, _mm_sub_ps(_mm_mul_ps(A, Y2), _mm_mul_ps(B, Y1)));
+        _mm_store_ps(P.PerY + At, _mm_sub_ps(_mm_mul_ps(B, X1), _mm_mul_ps(A, X2)));
+    };
+    StorePlanes(Places, 0);
+    StorePlanes(Shades, 4);
+
+    P.FirstEdge = INT(Piece.Edges.size());
+    P.NumLeft = AddEdges(Piece.Edges, X, Y, Count, Area < 0.f, -Over);
+    P.NumRight = AddEdges(Piece.Edges, X, Y, Count, Area > 0.f, Over);
+    if (!P.NumLeft || !P.NumRight)
+    {
+        Piece.Edges.resize(P.FirstEdge);
+        Piece.Primitives.pop_back();
+        return;
+    }
+    Piece.Tops.push_back(SWORD(TopRow));
+    Piece.Bottoms.push_back(SWORD(EndRow));
+}
+
+void FSoftPicture::SetUpTile(FPiece& Piece, const FDraw& Draw) const
+{
+    const FPictureView& View = Views[Draw.View];
+    const FPicturePoint &Corner = Points[Draw.FirstPoint], &Size = Points[Draw.FirstPoint + 1];
+    if (!std::isfinite(Corner.X + Corner.Y + Size.X + Size.Y + Corner.Z))
+        return;
+    const auto ToPixel = [](FLOAT F) { return FloorToInt(Clamp(F, -1e6f, 1e6f) + 0.5f); };
+    const INT Left = ToPixel(Corner.X), Right = ToPixel(Corner.X + Size.X);
+    const INT Top = ToPixel(Corner.Y), Bottom = ToPixel(Corner.Y + Size.Y);
+
+    FPrimitive P = {};
+    P.State = &Draw.State;
+    P.X = FLOAT(Left) + 0.5f;
+    P.Y = FLOAT(Top) + 0.5f;
+    P.Left = Max(Left, View.Left);
+    P.Right = Min(Right, View.Right);
+    const INT TopRow = Max(Top, View.Top), EndRow = Min(Bottom, View.Bottom);
+    if (P.Left >= P.Right || TopRow >= EndRow)
+        return;
+
+    // Enlarged and smoothed, the outermost pixels show the outermost texels alone, and nothing of their neighbours.
+    const FLOAT Depth = View.DepthScale / Max(Corner.Z, 1.f);
+    P.Start[0] = Depth;
+    const auto Spread = [&](INT At, FLOAT* PerPixel, FLOAT First, FLOAT Texels, INT Pixels)
+    {
+        const FLOAT Texel = Texels < 0.f ? -1.f : 1.f;
+        const bool bInside = Draw.State.bSmooth && Pixels > 1 && std::fabs(Texels) < FLOAT(Pixels);
+        const FLOAT Step = !bInside                  ? Texels / FLOAT(Pixels)
+                           : std::fabs(Texels) > 1.f ? (Texels - Texel) / FLOAT(Pixels - 1)
+                                                     : 0.f;
+        P.Start[At] = (First + (bInside && std::fabs(Texels) > 1.f ? Texel
+                                : bInside                          ? Texels
+                                                                   : Step) *
+                                   0.5f) *
+                      Depth;
+        PerPixel[At] = Step * Depth;
+    };
+    Spread(1, P.PerX, Corner.U, Size.U, Right - Left);
+    Spread(2, P.PerY, Corner.V, Size.V, Bottom - Top);
+    std::copy_n(Corner.Shade, 3, P.Start + 4);
+    P.Start[7] = 1.f;
+
+    P.FirstEdge = INT(Piece.Edges.size());
+    P.NumLeft = P.NumRight = 1;
+    Piece.Edges.push_back({FLOAT(Left), 0.f, 0.f, MAXINT});
+    Piece.Edges.push_back({FLOAT(Right), 0.f, 0.f, MAXINT});
+    Piece.Primitives.push_back(P);
+    Piece.Tops.push_back(SWORD(TopRow));
+    Piece.Bottoms.push_back(SWORD(EndRow));
+}
+
+void FSoftPicture::SetUp(FPiece& Piece) const
+{
+    Piece.Primitives.clear();
+    Piece.Edges.clear();
+    Piece.Tops.clear();
+    Piece.Bottoms.clear();
+    const FDraw* Draw = &Draws[Piece.FirstDraw];
+    for (INT i = 0; i < Piece.NumDraws; i++, Draw++)
+    {
+        if (Draw->Kind == DRAW_Tile)
+            SetUpTile(Piece, *Draw);
+        if (Draw->Kind != DRAW_Polygons)
+            continue;
+        // A long list is shared by several pieces.
+        const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
+        const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
+        for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)
+            SetUpPolygon(Piece, *Draw, &Points[Point], Draw->PointsPerPolygon);
+    }
+    Piece.Top = SizeY;
+    Piece.Bottom = 0;
+    for (size_t i = 0; i < Piece.Tops.size(); i++)
+    {
+        Piece.Top = Min<INT>(Piece.Top, Piece.Tops[i]);
+        Piece.Bottom = Max<INT>(Piece.Bottom, Piece.Bottoms[i]);
+    }
+    // Lines and clearing have no primitives: each has a piece of its own.
+    if (Draws[Piece.FirstDraw].Kind > DRAW_Tile)
+    {
+        Piece.Top = 0;
+        Piece.Bottom = SizeY;
+    }
+}

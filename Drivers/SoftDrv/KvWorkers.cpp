@@ -1,0 +1,72 @@
+#include "KvWorkers.h"
+#include <csignal>
+
+FWorkers::FWorkers(INT NumThreads)
+{
+    // Signals are the main thread's business: new threads inherit what is blocked.
+    sigset_t All, Before;
+    sigfillset(&All);
+    for (const int Fault : {SIGSEGV, SIGFPE, SIGILL, SIGBUS, SIGABRT})
+        sigdelset(&All, Fault);
+    pthread_sigmask(SIG_BLOCK, &All, &Before);
+    for (INT i = 1; i < NumThreads; i++)
+        Threads.emplace_back([this, i] { Work(i); });
+    pthread_sigmask(SIG_SETMASK, &Before, nullptr);
+}
+
+FWorkers::~FWorkers()
+{
+    {
+        const std::lock_guard Lock(Mutex);
+        bStop = true;
+    }
+    Wake.notify_all();
+    for (std::thread& Thread : Threads)
+        Thread.join();
+}
+
+void FWorkers::Run(INT Count, const FPiece& Piece)
+{
+    if (Threads.empty() || Count < 2)
+    {
+        for (INT i = 0; i < Count; i++)
+            Piece(i, 0);
+        return;
+    }
+    {
+        const std::lock_guard Lock(Mutex);
+        Job = &Piece;
+        NumPieces = Count;
+        NextPiece = 0;
+        NumBusy = INT(Threads.size());
+        Round++;
+    }
+    Wake.notify_all();
+    TakePieces(0);
+    std::unique_lock Lock(Mutex);
+    Done.wait(Lock, [this] { return NumBusy == 0; });
+}
+
+void FWorkers::TakePieces(INT Thread)
+{
+    for (INT i; (i = NextPiece.fetch_add(1)) < NumPieces;)
+        (*Job)(i, Thread);
+}
+
+void FWorkers::Work(INT Thread)
+{
+    for (DWORD Seen = 0;;)
+    {
+        {
+            std::unique_lock Lock(Mutex);
+            Wake.wait(Lock, [&] { return bStop || Round != Seen; });
+            if (bStop)
+                return;
+            Seen = Round;
+        }
+        TakePieces(Thread);
+        const std::lock_guard Lock(Mutex);
+        if (--NumBusy == 0)
+            Done.notify_one();
+    }
+}

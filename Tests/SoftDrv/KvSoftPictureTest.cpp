@@ -1,0 +1,294 @@
+// The software device's pictures, pixel by pixel. No engine is needed here.
+
+#include "KvSoftPicture.h"
+#include <algorithm>
+#include <cmath>
+#include <gmock/gmock.h>
+
+using testing::Each;
+using testing::ElementsAre;
+
+static constexpr INT SizeX = 60, SizeY = 40; // rows that are no multiple of what is filled at once
+static constexpr FLOAT ProjZ = 30.f;
+static constexpr DWORD Nothing = 0x123456;
+
+// A texture whose texel at (U, V) is GetTexel(U, V), with smaller levels in one colour each: 0x010101 times their number
+template<class T>
+static FTexels MakeTexture(INT USize, INT VSize, INT NumLevels, T GetTexel)
+{
+    FTexels Texels;
+    Texels.Init(USize, VSize, NumLevels);
+    for (INT Level = 0; Level < NumLevels; Level++)
+        for (INT V = 0; V < std::max(VSize >> Level, 1); V++)
+            for (INT U = 0; U < std::max(USize >> Level, 1); U++)
+                Texels.GetRow(Level, V)[U] =
+                    Level ? 0xFF000000 | DWORD(Level) * 0x010101 : DWORD(GetTexel(U, V));
+    Texels.Finish();
+    return Texels;
+}
+
+static FTexels MakePlain(DWORD Color)
+{
+    return MakeTexture(1, 1, 1, [=](INT, INT) { return 0xFF000000 | Color; });
+}
+
+class SoftPictureTest : public testing::Test
+{
+protected:
+    explicit SoftPictureTest(INT NumThreads = 1) : Workers(NumThreads), Picture(Workers)
+    {
+        Picture.Begin(SizeX, SizeY, Nothing);
+        Picture.SetView(View);
+    }
+
+    void Finish()
+    {
+        Pixels.resize(SizeX * SizeY);
+        Picture.Finish(Pixels.data());
+        for (DWORD& Pixel : Pixels)
+            Pixel &= 0xFFFFFF;
+    }
+    DWORD At(INT X, INT Y) const { return Pixels[Y * SizeX + X]; }
+
+    // A wall from one corner of the screen to another, at a distance that grows by Slope for each unit to the right
+    void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
+                  FLOAT Slope = 0.f)
+    {
+        const auto Corner = [&](FLOAT X, FLOAT Y)
+        {
+            const FLOAT RayX = (X - View.CenterX) / View.ProjZ, RayY = (Y - View.CenterY) / View.ProjZ;
+            const FLOAT Depth = Z / (1.f - Slope * RayX);
+            FPicturePoint Point{RayX * Depth, RayY * Depth, Depth,
+                                RayX * Depth, RayY * Depth, {1.f, 1.f, 1.f}};
+            if (State.LightMap) // a texel of light for eight of the wall
+                Point.Shade[0] = Point.U / 8, Point.Shade[1] = Point.V / 8;
+            return Point;
+        };
+        const FPicturePoint Corners[] = {Corner(Left, Top), Corner(Right, Top), Corner(Right, Bottom),
+                                         Corner(Left, Bottom)};
+        Picture.DrawPolygons(State, Corners, 4, 4);
+    }
+
+    FWorkers Workers;
+    FSoftPicture Picture;
+    FPictureView View{
+        .Right = SizeX, .Bottom = SizeY, .CenterX = SizeX / 2.f, .CenterY = SizeY / 2.f, .ProjZ = ProjZ};
+    std::vector<DWORD> Pixels;
+    const FLOAT White[3] = {1.f, 1.f, 1.f};
+};
+
+// Text depends on it: in its own size a tile shows its texels, wherever it stands; enlarged, nothing from beyond its edge.
+TEST_F(SoftPictureTest, TilesShowTheirTexels)
+{
+    const FTexels Texture =
+        MakeTexture(16, 16, 1, [](INT U, INT V) { return 0xFF000000 | (U * 16 + V) * 257; });
+    Picture.DrawTile({&Texture}, -3.f, 2.4f, 8.f, 6.f, 4.f, 5.f, 8.f, 6.f, 1.f, White);
+    Picture.DrawTile({&Texture}, 10.f, 10.f, 32.f, 8.f, 2.f, 3.f, 4.f, 1.f, 1.f, White);
+    Picture.DrawTile({.Texture = &Texture, .bSmooth = false}, 10.f, 20.f, 8.f, 8.f, 2.f, 3.f, 2.f, 2.f, 1.f,
+                     White);
+    Finish();
+    const auto Texel = [](INT U, INT V) { return DWORD(U * 16 + V) * 257; };
+    for (INT Y = 0; Y < 6; Y++)
+        for (INT X = 0; X < 5; X++)
+            EXPECT_EQ(At(X, Y + 2), Texel(7 + X, 5 + Y)) << X << ", " << Y;
+    EXPECT_EQ(At(5, 2), Nothing);
+    EXPECT_EQ(At(0, 8), Nothing);
+    EXPECT_EQ(At(10, 10), Texel(2, 3));
+    EXPECT_EQ(At(41, 17), Texel(5, 3));
+    EXPECT_EQ(At(42, 17), Nothing);
+    EXPECT_EQ(At(13, 23), Texel(2, 3));
+    EXPECT_EQ(At(14, 24), Texel(3, 4));
+}
+
+TEST_F(SoftPictureTest, BlendsWithWhatIsBehind)
+{
+    const FTexels Half = MakePlain(0x808080), Black = MakePlain(0), White = MakePlain(0xFFFFFF),
+                  Behind = MakePlain(0x4080C0);
+    const FTexels Masked = MakeTexture(2, 1, 1, [](INT U, INT) { return U ? 0xFFAABBCC : 0; });
+    const struct
+    {
+        const FTexels& Texture;
+        EPictureBlend Blend;
+        DWORD Result;
+    } Cases[] = {{Half, BLEND_None, 0x808080},        {Black, BLEND_Translucent, 0x4080C0},
+                 {Half, BLEND_Translucent, 0xA0C0E0}, {White, BLEND_Modulated, 0x4080C0},
+                 {Black, BLEND_Modulated, 0},         {Half, BLEND_Modulated, 0x204060}};
+    DrawWall({&Behind}, 0, 0, SizeX, SizeY, 100.f);
+    for (INT i = 0; i < 6; i++)
+        DrawWall(
+            {.Texture = Cases[i].Texture.GetUSize() ? &Cases[i].Texture : nullptr, .Blend = Cases[i].Blend},
+            i * 4.f, 0, i * 4.f + 4.f, 4, 50.f);
+    Picture.DrawTile({.Texture = &Masked, .Blend = BLEND_Masked, .bSmooth = false}, 0, 10, 8, 1, 0, 0, 2, 1,
+                     1.f, this->White);
+    Finish();
+    for (INT i = 0; i < 6; i++)
+        EXPECT_EQ(At(i * 4 + 1, 1), Cases[i].Result) << i;
+    EXPECT_EQ(At(3, 10), 0x4080C0u);
+    EXPECT_EQ(At(4, 10), 0xAABBCCu);
+}
+
+// A slanted wall: the texture's place, the light's and the level that is chosen, at every pixel
+TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
+{
+    const FTexels Ramp = MakeTexture(256, 1, 1, [](INT U, INT) { return 0xFF000000 | U; });
+    const FTexels Levels = MakeTexture(256, 256, 9, [](INT, INT) { return 0xFF000000; });
+    const FTexels White = MakePlain(0xFFFFFF);
+    const FTexels Light = MakeTexture(37, 2, 1, [](INT U, INT) { return U * 4; }); // no power of two
+    DrawWall({&Ramp}, 0, 0, SizeX, 10, 60.f, 0.5f);
+    DrawWall({&White, &Light}, 0, 10, SizeX, 20, 60.f, 0.5f);
+    DrawWall({&Levels}, 0, 20, SizeX, SizeY, 60.f, 0.5f);
+    Finish();
+    for (INT X = 0; X < SizeX; X++)
+    {
+        const DOUBLE Ray = (X + 0.5 - View.CenterX) / ProjZ, Depth = 60 / (1 - 0.5 * Ray), U = Ray * Depth;
+        const DOUBLE Texel = U - 0.5 - 256 * std::floor((U - 0.5) / 256);
+        if (Texel < 255)
+        {
+            EXPECT_NEAR(At(X, 5), Texel, 1.01) << X;
+        }
+        EXPECT_NEAR(At(X, 15), std::max(U / 2, 0.0) * 255 / 128, 2) << X;
+        const DOUBLE Step = std::max(Depth * Depth / 60, Depth) / ProjZ; // texels from this pixel to the next
+        const DOUBLE Level = std::max(std::log2(Step), 0.0);
+        if (std::fabs(Level - std::round(Level)) < 0.4)
+        {
+            EXPECT_EQ(At(X, 30), 0x010101u * DWORD(std::round(Level))) << X;
+        }
+    }
+}
+
+// Where the corners of some walls lie on the sides of others, no gap may show.
+TEST_F(SoftPictureTest, WallsLeaveNoGaps)
+{
+    const FTexels Texture = MakePlain(0xFFFFFF);
+    for (INT Row = 0; Row < 13; Row++)
+    {
+        const INT NumColumns = 2 + Row * 7 % 5;
+        for (INT i = 0; i < NumColumns; i++)
+            DrawWall({&Texture}, -7.f + 74.f * i / NumColumns, -7.f + 54.f * Row / 13,
+                     -7.f + 74.f * (i + 1) / NumColumns, -7.f + 54.f * (Row + 1) / 13, 70.f, 0.3f);
+    }
+    Finish();
+    EXPECT_THAT(Pixels, Each(0xFFFFFFu));
+}
+
+// What is seen through a hole lies behind all that stands around it, though it is nearer to its own eye.
+TEST_F(SoftPictureTest, HolesShowAnotherView)
+{
+    const FTexels Around = MakePlain(1), Before = MakePlain(2), Through = MakePlain(3),
+                  Farther = MakePlain(4);
+    DrawWall({&Around}, 0, 0, SizeX, SizeY, 1000.f);
+    DrawWall({&Before}, 10, 0, 20, SizeY, 100.f);
+    DrawWall({.Texture = &Around, .Blend = BLEND_Hole}, 5, 5, 30, 30, 500.f);
+    FPictureView Second = View;
+    Second.DepthScale = FPictureView::HoleDepthScale;
+    Second.bCut = true; // nothing nearer than 20
+    Second.Cut[2] = 1.f;
+    Second.Cut[3] = 20.f;
+    Picture.SetView(Second);
+    DrawWall({&Through}, 0, 0, SizeX, 15, 30.f);
+    DrawWall({&Farther}, 0, 0, SizeX, SizeY, 300.f);
+    DrawWall({&Before}, 0, 0, SizeX, SizeY, 10.f);
+    Finish();
+    for (INT Y = 0; Y < SizeY; Y++)
+        for (INT X = 0; X < SizeX; X++)
+            EXPECT_EQ(At(X, Y), X >= 10 && X < 20                      ? 2u
+                                : X < 5 || X >= 30 || Y < 5 || Y >= 30 ? 1u
+                                : Y < 15                               ? 3u
+                                                                       : 4u)
+                << X << ", " << Y;
+}
+
+TEST_F(SoftPictureTest, DrawsLinesAndClearsWithinTheView)
+{
+    const FTexels Far = MakePlain(0x10), Near = MakePlain(0x20);
+    DrawWall({&Near}, 0, 0, SizeX, SizeY, 50.f);
+    FPictureView Part = View;
+    Part.Left = 20, Part.Top = 10, Part.Right = 40, Part.Bottom = 30;
+    Picture.SetView(Part);
+    Picture.ClearDepth();
+    DrawWall({&Far}, 0, 0, SizeX, SizeY, 90.f);
+    Picture.DrawLine(0xFF, 0, 10, SizeX, 10, 0);
+    Picture.SetView(View);
+    Picture.Tint({2.f, 1.f, 1.f}, {1.f, 0.f, 0.f});
+    Picture.DrawLine(0xEE, SizeX, 0, SizeX, SizeY, 0); // at the frame's size: beside the picture
+    Picture.DrawLine(0xDD, 0, SizeY - 1, SizeX, SizeY - 1, 0);
+    Picture.DrawLine(0xDD, NAN, 0, 5, 5, 0);
+    Finish();
+    EXPECT_EQ(At(19, 20), 0x41u);
+    EXPECT_EQ(At(20, 20), 0x21u);
+    EXPECT_EQ(At(39, 29), 0x21u);
+    EXPECT_EQ(At(40, 29), 0x41u);
+    EXPECT_EQ(At(20, 10), 0xFFu);
+    EXPECT_EQ(At(19, 10), 0x41u);
+    EXPECT_EQ(At(SizeX - 1, 5), 0x41u);
+    EXPECT_EQ(At(SizeX - 1, SizeY - 1), 0xDDu);
+}
+
+TEST_F(SoftPictureTest, FindsTheNearestHit)
+{
+    const FTexels Texture = MakePlain(0xFFFFFF);
+    const FTexels Fence = MakeTexture(2, 1, 1, [](INT U, INT) { return U ? 0xFFFFFFFF : 0; });
+    const auto DrawAll = [&]
+    {
+        Picture.Begin(SizeX, SizeY);
+        Picture.SetView(View);
+        DrawWall({.Texture = &Texture, .HitId = 1}, 0, 0, 30, SizeY, 100.f);
+        DrawWall({.Texture = &Texture, .Blend = BLEND_Translucent, .HitId = 2}, 10, 0, 20, SizeY, 50.f);
+        DrawWall({.Texture = &Texture, .HitId = 3}, 15, 0, 25, SizeY, 80.f);
+        Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked, .bSmooth = false, .HitId = 4}, 0, 0, 2, 1,
+                         0, 0, 2, 1, 1.f, White);
+        Picture.DrawLine(0, 40, 0, 40, SizeY, 5);
+    };
+    const struct
+    {
+        INT X, Y, Size;
+        DWORD HitId;
+    } Cases[] = {{5, 9, 1, 1},  {12, 9, 1, 2}, {17, 9, 1, 2}, {22, 9, 1, 3}, {8, 9, 5, 2},
+                 {35, 9, 1, 0}, {38, 9, 5, 5}, {0, 0, 1, 1},  {1, 0, 1, 4},  {-9, -9, 5, 0}};
+    for (const auto& Case : Cases)
+    {
+        DrawAll();
+        EXPECT_EQ(Picture.FindHit(Case.X, Case.Y, Case.Size, Case.Size).HitId, Case.HitId)
+            << Case.X << ", " << Case.Y;
+    }
+}
+
+// Several threads give the same bits as one, whatever polygons come: slanted, behind the eye, without size or number.
+TEST_F(SoftPictureTest, ThreadsChangeNothing)
+{
+    const FTexels Texture =
+        MakeTexture(64, 32, 1, [](INT U, INT V) { return 0xFF000000 | (U * 3 ^ V * 5) * 0x010205; });
+    const auto DrawAll = [&](FSoftPicture& Target)
+    {
+        DWORD Random = 1;
+        const auto Next = [&](FLOAT Range)
+        {
+            Random = Random * 1664525 + 1013904223;
+            return Range * (FLOAT(Random >> 8) / FLOAT(1 << 23) - 1.f);
+        };
+        std::vector<FPicturePoint> Points;
+        for (INT i = 0; i < 3 * 900; i++)
+            Points.push_back(
+                {Next(300), Next(300), 100 + Next(150), Next(500), Next(500), {1 + Next(1), 1 + Next(1), 1}});
+        Points[30].Z = NAN;
+        Points[60].X = INFINITY;
+        Points[90] = Points[91] = Points[92];
+        Target.Begin(SizeX, SizeY);
+        Target.SetView(View);
+        Target.DrawPolygons({.Texture = &Texture, .bTwoSided = true}, Points.data(), 3 * 600, 3);
+        Target.DrawPolygons({.Texture = &Texture, .Blend = BLEND_Translucent}, &Points[3 * 600], 3 * 300, 3);
+    };
+    DrawAll(Picture);
+    Finish();
+    FWorkers Four(4);
+    FSoftPicture Other(Four);
+    std::vector<DWORD> OtherPixels(SizeX * SizeY);
+    for (INT Try = 0; Try < 5; Try++)
+    {
+        DrawAll(Other);
+        Other.Finish(OtherPixels.data());
+        for (DWORD& Pixel : OtherPixels)
+            Pixel &= 0xFFFFFF;
+        ASSERT_EQ(OtherPixels, Pixels);
+    }
+}
