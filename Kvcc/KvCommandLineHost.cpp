@@ -162,7 +162,7 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
     return ExitCode & 0xFF ? ExitCode : ExitCode != 0; // the system keeps one byte of it
 }
 
-// What a user types
+// The name that a user types
 static FString GetShortName(const FString& Tool)
 {
     const FString Name = Tool.Mid(Tool.InStr(TEXT(".")) + 1), Ending = TEXT("Commandlet");

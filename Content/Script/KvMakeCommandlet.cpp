@@ -4,15 +4,14 @@
 
 TCHAR GPackage[64] = TEXT("Content");
 
-// The build waits for their files: Content/CMakeLists.txt names them, too.
 static constexpr struct
 {
     const TCHAR* Name;
     void (*Declare)(UPackage* Package);
 } ScriptPackages[] = {
-    {TEXT("Core"), DeclareCore},
-    {TEXT("Engine"), DeclareEngine},
-    {TEXT("Samples"), DeclareSamples},
+#define SCRIPT_PACKAGE(Name) {TEXT(#Name), Declare##Name},
+#include "KvPackageList.h"
+#undef SCRIPT_PACKAGE
 };
 
 class KV_EXPORT KV_RECORD UMakeCommandlet : public UCommandlet

@@ -1,6 +1,6 @@
 #pragma once
-// What most code needs of Core. Streams, the script assembler and the services of a host program are included by
-// those who use them.
+// The parts of Core that most code needs. Streams, the script assembler and the services of a host program are
+// included by those who use them.
 
 #include "KvTypes.h"
 #include "KvFormat.h"

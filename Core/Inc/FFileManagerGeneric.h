@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// What can be built from a file manager's other operations.
+// Operations that can be built from a file manager's others.
 class FFileManagerGeneric : public FFileManager
 {
 public:

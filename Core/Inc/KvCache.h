@@ -97,7 +97,7 @@ private:
     INT GetCount = 0, CreateCount = 0;
     INT CreateCycles = 0, GetCycles = 0, TickCycles = 0;
 
-    // What the last Tick found, and the totals of the whole cache
+    // Counts of the last Tick, and the totals of the whole cache
     INT FreshItemCount = 0, StaleItemCount = 0, ItemsTotal = 0, OtherItemCount = 0;
     INT FreshBytes = 0, StaleBytes = 0, MemTotal = 0;
 };

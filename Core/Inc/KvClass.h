@@ -80,7 +80,7 @@ constexpr INT MAX_STRUCT_SIZE = 16 * 1024 * 1024;
 // No dynamic array may take more: what a script can make, a package can hold.
 constexpr INT MAX_ARRAY_SIZE = 256 * 1024 * 1024;
 
-// What a struct, class, function or enumeration contains, and those themselves. Fields with one owner form a
+// Anything that a struct, class, function or enumeration contains, and those themselves. Fields with one owner form a
 // list: the owner's Children, linked by Next.
 class CORE_API KV_RECORD UField : public UObject
 {

@@ -1,6 +1,6 @@
 // The members of class Commandlet. KvObject.h tells what the rows mean.
 
-// What the runner shows to the user
+// Shown to the user by the runner
 KV_VAR(FStringNoInit, HelpCommand, "localized")
 KV_VAR(FStringNoInit, HelpSummary, "localized")
 KV_VAR(FStringNoInit, HelpUsage, "localized")
@@ -8,7 +8,7 @@ KV_VAR(FStringNoInit, HelpAddress, "localized")
 KV_VARS(FStringNoInit, HelpParm, 16, "localized")
 KV_VARS(FStringNoInit, HelpParmText, 16, "localized")
 
-// What it prepares
+// Prepared by the runner
 KV_FLAG(bLogToConsole, "")
 KV_FLAG(bServer, "")
 KV_FLAG(bClient, "")

@@ -1,5 +1,5 @@
 #pragma once
-// What installable modules say about themselves. UObject::GetRegistryObjects and GetPreferences find it.
+// Announcements of installable modules. UObject::GetRegistryObjects and GetPreferences find them.
 
 #include "KvClass.h"
 

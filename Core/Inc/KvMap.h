@@ -13,7 +13,7 @@ inline DWORD GetTypeHash(DWORD Value)
     return Value;
 }
 
-// What TMap and TMultiMap share: pairs in the order of their adding, chained by bucket. The newest pair
+// Base of TMap and TMultiMap: pairs in the order of their adding, chained by bucket. The newest pair
 // stands first in its chain.
 template<class TK, class TI>
 class TMapBase

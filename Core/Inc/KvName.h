@@ -15,7 +15,7 @@ enum EName : INT
     NAME_HardcodedCount
 };
 
-// What a look-up by text does when the name is missing, or is spelled with other letter case.
+// The result of a look-up by text when the name is missing, or is spelled with other letter case.
 enum EFindName
 {
     NAMEFIND_Find,      // a missing name gives NAME_None

@@ -55,7 +55,7 @@ enum EObjectFlagBits : DWORD
     RF_KeepOnReplace = RF_Native | RF_CheckMark,
 };
 
-// What a failed load does, and how a package is opened.
+// The effect of a failed load, and the way in which a package is opened.
 enum ELoadFlags : DWORD
 {
     LOAD_None = 0x0000,
@@ -71,7 +71,7 @@ enum ELoadFlags : DWORD
     LOAD_NoRemap = 0x4000,       // doesn't look for the object in the package's substitutes
 };
 
-// What LOAD_CheckOnly gives for an object that exists.
+// The result of LOAD_CheckOnly for an object that exists.
 #define FOUND_OBJECT reinterpret_cast<UObject*>(-1)
 
 // The outcome of a state change.
@@ -251,7 +251,7 @@ public:
     UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
             DWORD InFlags);
 
-    // What classes override; this order is that of the virtual table
+    // Functions that classes override; this order is that of the virtual table
     virtual ~UObject() noexcept(false);
     virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
     virtual void ProcessState(FLOAT DeltaSeconds); // goes on with the state code, in classes that run any

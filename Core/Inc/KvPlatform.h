@@ -1,5 +1,5 @@
 #pragma once
-// What the core asks of the operating system.
+// Everything that the core asks of the operating system.
 
 #include <string>
 #include "KvGuard.h"
@@ -41,7 +41,7 @@ CORE_API void* appGetDllHandle(const TCHAR* Name);
 CORE_API void appFreeDllHandle(void* Handle);
 CORE_API void* appGetDllExport(void* Handle, const TCHAR* ProcName);
 
-// What only a program with windows can do. Until one sets GDesktop, messages go to standard error, questions
+// Services that need a program with windows. Until one sets GDesktop, messages go to standard error, questions
 // to the terminal, and copied text stays in the process.
 enum EMessageBox
 {

@@ -42,7 +42,7 @@ enum ECppProperty
 #define CPP_PROPERTY(Member)                                                                                 \
     E_CppProperty, INT(reinterpret_cast<BYTE*>(&(Member)) - reinterpret_cast<BYTE*>(this))
 
-// What a value is to script: values of one kind are copied alike, and one fits where another stands. Lets the
+// The kind of a value in script: values of one kind are copied alike, and one fits where another stands. Lets the
 // script machine check and copy small values without a virtual call.
 enum EValueKind : BYTE
 {
@@ -135,7 +135,7 @@ protected:
     void Place(EValueKind Kind, SQWORD InElementSize, INT Alignment);
 };
 
-// What each type of value does in its own way
+// Operations that each type of value has in its own form
 #define KV_VALUE_FUNCTIONS                                                                                   \
     void Link(FArchive& Ar, UProperty* Prev) override;                                                       \
     UBOOL Identical(const void* A, const void* B) const override;                                            \
@@ -329,7 +329,7 @@ public:
 
 #undef KV_VALUE_FUNCTIONS
 
-// What stands before each stored value of an object; the name None ends them.
+// Stands before each stored value of an object; the name None ends them.
 struct CORE_API FPropertyTag
 {
     BYTE Type;

@@ -3,7 +3,7 @@
 
 #include "KvObject.h"
 
-// What a reference handed to an archive holds. Those in bytecode have no alignment.
+// The object behind a reference that an archive gets. References in bytecode have no alignment.
 inline UObject* LoadReference(UObject*& Reference)
 {
     UObject* Object;

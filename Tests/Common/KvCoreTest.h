@@ -10,7 +10,7 @@
 
 #include "Core.h"
 
-// What a fatal error throws while a test runs.
+// Thrown by a fatal error while a test runs.
 struct FFatalError : std::exception
 {
     explicit FFatalError(std::string InText) : Text(std::move(InText)) {}

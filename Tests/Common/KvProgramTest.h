@@ -9,7 +9,7 @@
 
 #include "KvScratchFolder.h"
 
-// What a program left behind when it ended.
+// The exit code and the texts of a program that has ended.
 struct FProgramResult
 {
     int ExitCode; // -1 when a signal ended it

@@ -2,10 +2,8 @@
 
 #include <gmock/gmock.h>
 #include "KvProgram.h"
-#include "../Common/KvField.h"
-#include "../Common/KvProgramTest.h"
-
-TCHAR GPackage[64] = TEXT("ContentTest");
+#include "KvField.h"
+#include "KvProgramTest.h"
 
 namespace
 {
@@ -25,6 +23,15 @@ protected:
                                              return 0;
                                          }});
         EXPECT_EQ(ExitCode, 0);
+    }
+
+    std::vector<std::string> FindPackages() const
+    {
+        std::vector<std::string> Names;
+        for (const auto& File : std::filesystem::directory_iterator(System))
+            if (File.path().extension() == ".kv")
+                Names.push_back(File.path().filename());
+        return Names;
     }
 
     const std::filesystem::path System = std::filesystem::path(PROGRAM).parent_path() / "System";
@@ -77,7 +84,7 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
     RunInCore(
         [&]
         {
-            for (const char* Name : {"Core.kv", "Samples.kv"})
+            for (const std::string& Name : FindPackages())
             {
                 UObject* Package = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
                 ASSERT_TRUE(Package);
@@ -85,7 +92,7 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
                 ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File));
             }
         });
-    for (const char* Name : {"Core.kv", "Samples.kv"})
+    for (const std::string& Name : FindPackages())
         EXPECT_TRUE(ReadPackage(Scratch / Name) == ReadPackage(System / Name)) << Name;
 }
 
@@ -93,9 +100,9 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
 {
     std::filesystem::create_directories(Scratch / "Game/System");
     std::filesystem::copy(PROGRAM, Scratch / "Game");
-    for (const char* Name :
-         {"Core.so", "Content.so", "Core.int", "Content.int", "Samples.int", "Default.ini", "DefUser.ini"})
-        std::filesystem::copy(System / Name, Scratch / "Game/System");
+    for (const auto& File : std::filesystem::directory_iterator(System))
+        if (File.path().extension() != ".kv")
+            std::filesystem::copy(File, Scratch / "Game/System");
     const std::string Program = (Scratch / "Game/kvcc").string();
     const FProgramResult Early = Run({Program, "tour"});
     EXPECT_EQ(Early.ExitCode, 1);
@@ -104,7 +111,7 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
 
     const FProgramResult Result = Run({Program, "make"});
     EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
-    for (const char* Name : {"Core.kv", "Samples.kv"})
+    for (const std::string& Name : FindPackages())
     {
         EXPECT_TRUE(ReadPackage(Scratch / "Game/System" / Name) == ReadPackage(System / Name)) << Name;
         EXPECT_NE(ReadFile(Scratch / "Game/System" / Name), ReadFile(System / Name)) << Name;

@@ -1,4 +1,4 @@
-#include "../Common/KvProgramTest.h"
+#include "KvProgramTest.h"
 
 // The program works on folders beside the current one, so each run starts in "work".
 class CutsceneConvert : public FProgramTest

@@ -1,4 +1,4 @@
-#include "../Common/KvProgramTest.h"
+#include "KvProgramTest.h"
 
 class VoicePackBuilder : public FProgramTest
 {

@@ -40,7 +40,7 @@ private:
 
     std::vector<GestureLine> Lines;
 
-    // What Reflect added last: ReflectedCount lines from ReflectedStart on.
+    // The lines that Reflect added last: ReflectedCount of them, from ReflectedStart on.
     bool bReflect = false;
     std::size_t ReflectedStart = 0;
     std::size_t ReflectedCount = 0;

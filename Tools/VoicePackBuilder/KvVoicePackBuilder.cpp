@@ -65,7 +65,7 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
     const char* Source = SourceDir.c_str();
     const char* Args[] = {"kvcc", "pkg", "import", "sound", Package, Source, "compress", "lipsync", nullptr};
 
-    // Whoever started this program may ignore this signal; the system would then drop the tool's exit code.
+    // The program that started this one may ignore this signal; the system would then drop the tool's exit code.
     signal(SIGCHLD, SIG_DFL);
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
@@ -99,7 +99,7 @@ static EExitCode BuildVoicePack(const std::string& SourceDir, std::string DestDi
     const std::string FinalName = "AllDialog." + LangID + "_kvax";
     const std::string NewPath = DestDir + NewName;
 
-    // What an interrupted run left behind must not pass for the package made now.
+    // The package of an interrupted run must not pass for the one made now.
     if (unlink(NewPath.c_str()) != 0 && errno != ENOENT)
         return Fail(EXIT_NoPackage, "Failed to delete old %s: %s\n", NewPath.c_str(), strerror(errno));
 

@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// Whoever reports a fatal error relies on not coming back: it can't be suppressed like other lines. Frames of script
-// report theirs as critical ones.
+// A fatal error can't be suppressed like other lines: the code that reports it relies on not coming back. Frames of
+// script report theirs as critical ones.
 static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
 {
     const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);

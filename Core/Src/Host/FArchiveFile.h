@@ -23,7 +23,7 @@ public:
     void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // What the buffer holds from the current position on. Who seeks away and back again finds it as it was.
+    // The buffered bytes from the current position on. They outlive a seek away and back.
     INT GetBufferedCount() const { return Pos >= BufferBase ? Max(0, BufferBase + BufferCount - Pos) : 0; }
 
     INT Handle;

@@ -257,7 +257,7 @@ inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
     return FreeLists[Word * 32 + std::countr_zero(Bits)];
 }
 
-// What a block doesn't need becomes a free block, if it is large enough to be one.
+// The rest of a block becomes a free one, if it is large enough.
 inline void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
 {
     const DWORD Rest = Block->Size() - Size;

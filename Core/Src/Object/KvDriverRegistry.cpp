@@ -1,4 +1,4 @@
-// What installable modules announce in the section Public of their localisation files: objects that they offer,
+// Installable modules announce in the section Public of their localisation files the objects that they offer,
 // and entries of the preferences tree. The languages themselves are known by the core's localisation files.
 
 #include "Core.h"

@@ -103,7 +103,7 @@ static TArray<UFactory*> MakeFactories(const UClass* Class)
 
 // ---- Importing ---------------------------------------------------------------------------------------------
 
-// What is to be made, and from what
+// The object to be made, and its source
 struct FImport
 {
     UClass* Class;

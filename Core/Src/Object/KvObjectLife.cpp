@@ -129,7 +129,7 @@ static INT GetSharedSize(const UClass* InClass, const UObject* Template)
     return Shared ? Shared->PropertiesSize : 0;
 }
 
-// What native code gave to a class: a script class that takes its place keeps it.
+// The part of a class that comes from native code: a script class that takes its place keeps it.
 class FNativeClassPart
 {
 public:

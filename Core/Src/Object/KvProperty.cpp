@@ -210,7 +210,7 @@ void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
     NeedDestruction(this);
 }
 
-// What describes the elements belongs to the array alone: linked for another owner too, it would move there.
+// The property of the elements belongs to the array alone: linked for another owner too, it would move there.
 static void LinkInner(UProperty* Owner, UProperty* Inner, FArchive& Ar)
 {
     if (Inner && Inner->GetOuter() == Owner)
@@ -308,7 +308,7 @@ UBOOL UBoolProperty::Identical(const void* A, const void* B) const
     return ((ValueAt<DWORD>(A) ^ ValueAt<DWORD>(B)) & BitMask) == 0;
 }
 
-// What can't be ordered counts as equal.
+// NaN counts as equal to any number.
 UBOOL UFloatProperty::Identical(const void* A, const void* B) const
 {
     const FLOAT First = ValueAt<FLOAT>(A), Second = ValueAt<FLOAT>(B);

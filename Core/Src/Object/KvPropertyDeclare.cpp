@@ -68,8 +68,8 @@ void UStructProperty::ExportCppItem(FOutputDevice& Out) const
 
 // ---- Declarations ------------------------------------------------------------------------------------------
 
-// What stands behind the type: a boolean member is one bit, a string member keeps what its owner's memory
-// holds, and parameters are passed by reference or, as arrays, by pointer.
+// The form of a declaration depends on its place: a boolean member is one bit, a string member keeps what its owner's
+// memory holds, and parameters are passed by reference or, as arrays, by pointer.
 void UProperty::ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const
 {
     const UBOOL IsBool = IsA(UBoolProperty::StaticClass());

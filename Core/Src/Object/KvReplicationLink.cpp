@@ -1,4 +1,4 @@
-// What a class replicates, and under which conditions.
+// Replicated fields of a class, and their conditions.
 
 #include <algorithm>
 #include <span>

@@ -1,4 +1,4 @@
-// What a struct does with a block of its values.
+// Operations of a struct on a block of its values.
 
 #include "Core.h"
 

@@ -1,4 +1,4 @@
-// What package files consist of, and what reading and writing them have in common.
+// The parts of package files, and the common base of their reader and writer.
 
 #include "Core.h"
 

@@ -48,7 +48,7 @@ static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName
                                    ExportPackage);
 }
 
-// What the objects in a group of the package have for their outer, or INDEX_NONE.
+// The outer that objects in a group of the package have in its tables, or INDEX_NONE.
 static INT FindGroup(ULinkerLoad* Linker, const UObject* Group)
 {
     if (!Group || Group == Linker->LinkerRoot)
@@ -170,7 +170,7 @@ void ULinkerLoad::DetachExport(INT i)
 
 // ---- References --------------------------------------------------------------------------------------------
 
-// What was found in memory only, or in a reader that was closed since, is looked up again. It may be gone.
+// An import that was found in memory only, or in a reader that was closed since, is looked up again. It may be gone.
 static void FindAgain(ULinkerLoad* Linker, INT Index)
 {
     FObjectImport& Import = Linker->ImportMap(Index);
@@ -327,7 +327,7 @@ INT ULinkerLoad::Tell()
     return FileReader->Tell();
 }
 
-// What reads an object sees the end of its data as that of the file: counts and sizes are checked against it.
+// The end of an object's data counts as that of the file while it is read: counts and sizes are checked against it.
 INT ULinkerLoad::TotalSize()
 {
     return Tell() + DataLeft;

@@ -103,7 +103,7 @@ void ULinkerLoad::ReadTables()
               [&](FName& Name)
               {
                   *this << Entry;
-                  // What is meant for other programs doesn't exist here.
+                  // Names that are meant for other programs don't exist here.
                   Name = Entry.Flags & ContextMask ? FName(Entry.Name) : FName(NAME_None);
               });
     unguard;
@@ -203,7 +203,8 @@ void ULinkerLoad::HashExports()
 
 // ---- Closing -----------------------------------------------------------------------------------------------
 
-// Whoever still refers to a reader would find it gone. GObjLoaders lacks those that were refused after they were open.
+// Imports of other readers may still refer to this one. GObjLoaders lacks readers that were refused after they were
+// open.
 static void ForgetLinker(ULinkerLoad* Linker)
 {
     for (FObjectCursor It(ULinkerLoad::StaticClass()); It; ++It)

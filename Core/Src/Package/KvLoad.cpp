@@ -290,8 +290,8 @@ struct FDataPlace
 };
 using FWaitingObjects = std::multimap<FDataPlace, UObject*>;
 
-// What a reader comes to when it goes on from a place: the rest of its file, then that file's beginning, then the
-// other files
+// The object to be read next: the first one behind the last place in the same file, else that file's first one, else
+// one of another file. So the disk is read forwards.
 static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataPlace& Last)
 {
     FDataPlace Start;

@@ -170,7 +170,7 @@ static void TagNames(const TCHAR* Filename)
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// What a conformal save keeps of an older file, so that its numbers stay valid. That file's reader may be closed
+// The tables of an older file: a conformal save keeps their numbers valid. That file's reader may be closed
 // by the save.
 struct FOldFile
 {

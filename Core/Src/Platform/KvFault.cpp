@@ -13,7 +13,7 @@ static void ThrowFault(INT Signal)
     throw Signal;
 }
 
-// What no guard could catch: a fault outside all of them, or where the compiler expected none.
+// Faults that no guard could catch: those outside of all guards, and those where the compiler expected none.
 [[noreturn]] static void ReportUncaught()
 {
     try

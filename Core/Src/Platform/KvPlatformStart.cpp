@@ -1,4 +1,4 @@
-// What the core asks the machine when it starts.
+// Questions that the core asks the machine when it starts.
 
 #include "KvPlatformStart.h"
 #include <sys/resource.h>

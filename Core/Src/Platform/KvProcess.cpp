@@ -46,7 +46,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         Pointers.push_back(Argument.data());
     Pointers.push_back(nullptr);
 
-    // Whoever started us may have switched off the reports about ended children.
+    // The program that started this one may have switched off the reports about ended children.
     struct sigaction Reports;
     if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);

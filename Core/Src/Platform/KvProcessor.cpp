@@ -1,4 +1,4 @@
-// What the processor is, can do, and how fast it runs.
+// The processor's name, abilities and speed.
 
 #include <cpuid.h>
 #include <unistd.h>

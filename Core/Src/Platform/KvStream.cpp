@@ -181,7 +181,7 @@ void FFileStream::DecrementChunkCount(INT Index, INT Count)
     Leave(Index);
 }
 
-// Whoever held a stream may have failed and never come back: the end of the service waits for nobody.
+// A stream stays busy for ever if the code that entered it has failed: the end of the service waits for nobody.
 void FFileStream::Enter(INT Index)
 {
     while (Streams[Index].Busy.exchange(1, std::memory_order_acquire) && !Destroyed)

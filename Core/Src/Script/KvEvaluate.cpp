@@ -99,7 +99,7 @@ void FTarget::Clear(INT Size)
 
 void* FScratch::Allocate(const FValueType& Value)
 {
-    // What an undeclared native writes is unknown, so it gets plenty of room.
+    // An undeclared native writes a value of unknown size, so it gets plenty of room.
     const INT Size = Value.Kind == VALUE_Unknown ? 1024
                      : Value.Property            ? Value.Property->GetSize()
                                                  : Value.Size;

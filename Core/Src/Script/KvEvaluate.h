@@ -110,7 +110,8 @@ inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
     return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
 }
 
-// What native code relies on, such as an object's class. No compiler writes it, but packages may come from anywhere.
+// Members that native code relies on, such as an object's class, can't be written. No compiler does it, but packages
+// may come from anywhere.
 inline UBOOL IsReadOnly(const UProperty* Property)
 {
     constexpr DWORD Flags = PROP_Native | PROP_Const;

@@ -1,5 +1,5 @@
 #pragma once
-// What ends a script that would go on for ever: too many jumps, too many nested calls, a native stack that runs out.
+// Limits that end a script which would go on for ever: of jumps, of nested calls, of the native stack.
 
 #include "Core.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What the library asks of the table of natives besides their handlers: the type of each one's value, and whether
+// The table of natives knows more than their handlers: the type of each one's value, and whether
 // a token still has the handler that it began with.
 
 #include "Core.h"

@@ -42,7 +42,7 @@ KV_FUNCTION(FLOAT, Square, (FLOAT A), (A * A))
 
 KV_FUNCTION(FLOAT, FMin, (FLOAT A, FLOAT B), A > B ? B : A)
 KV_FUNCTION(FLOAT, FMax, (FLOAT A, FLOAT B), A >= B ? A : B)
-// What is no number becomes the lower bound.
+// NaN becomes the lower bound.
 KV_FUNCTION(FLOAT, FClamp, (FLOAT Value, FLOAT A, FLOAT B), !(Value >= A) ? A : !(Value >= B) ? Value : B)
 
 KV_FUNCTION(FLOAT, Lerp, (FLOAT Alpha, FLOAT A, FLOAT B), A + (B - A) * Alpha)

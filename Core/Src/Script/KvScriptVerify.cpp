@@ -1,4 +1,4 @@
-// What a package brings as script is checked once, when it is loaded. The script machine relies on it: wherever
+// Scripts of packages are checked once, when they are loaded. The script machine relies on it: wherever
 // the code goes on, an expression begins, and every reference is of the class that its token needs.
 
 #include <algorithm>
@@ -155,7 +155,7 @@ void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
     Destinations.AddItem({GetWord(Operand), Token});
 }
 
-// What is skipped ends here. Debug information behind a call may count or not.
+// The skipped code must end here. Debug information behind a call may count or not.
 void FScriptVerifier::CheckLength(INT Length, INT From)
 {
     if (From + Length != Code && !(DebugInfoEnd == Code && From + Length == DebugInfoStart))

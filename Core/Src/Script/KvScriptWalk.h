@@ -4,7 +4,7 @@
 
 #include "Core.h"
 
-// What can follow a token. Places in the script are words: offsets from its start.
+// The operands that can follow a token. Places in the script are words: offsets from its start.
 enum EOperand : BYTE
 {
     OPERAND_None,
@@ -33,7 +33,7 @@ enum EOperand : BYTE
 
 constexpr INT MAX_OPERANDS = 4;
 
-// What follows a token, in order. Unused places hold OPERAND_None.
+// All operands of a token, in order. Unused places hold OPERAND_None.
 using FTokenOperands = EOperand[MAX_OPERANDS];
 
 // Carries expressions between a script and an archive. An archive that neither loads nor saves leaves the script

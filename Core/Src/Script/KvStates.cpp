@@ -114,7 +114,7 @@ void FStateFrame::RunStatement()
         LatentAction = 0; // a wait that the old statement began
 }
 
-// Whoever loads the position needs a whole statement there.
+// The position must be that of a whole statement, as it may be stored and loaded again.
 INT FStateFrame::GetPosition() const
 {
     const BYTE* Next = Statement ? Statement->Code : Code;

@@ -197,7 +197,7 @@ void FEvaluator::FinishCall(FFrame& Stack)
         RunDebugInfo(Stack);
 }
 
-// What another version wrote is passed over.
+// Debug information of another version is passed over.
 void FEvaluator::RunDebugInfo(FFrame& Stack)
 {
     if (IsDebugInfo(Stack.Code))

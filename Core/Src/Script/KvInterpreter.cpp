@@ -1,0 +1,386 @@
+// The fast road, which most script takes: statements one after the other, and expressions that yield a number or an
+// object. The position in the code stays in a register here, and so do the values. Whatever is rare goes on in
+// FEvaluator::Evaluate, which knows all of the language.
+//
+// The results must be those of the tokens' handlers: KvInterpreterTest.cpp compares them. Nothing here runs once a
+// token is replaced.
+
+#include "KvEvaluate.h"
+#include "KvNativeTable.h"
+
+// A value, and where the code goes on behind it. Functions return it as one 64-bit number, which stays in registers.
+struct FOutcome
+{
+    FOutcome(BYTE* Code, DWORD Value) : Packed(QWORD(reinterpret_cast<uintptr_t>(Code)) << 32 | Value) {}
+    FOutcome(QWORD InPacked) : Packed(InPacked) {}
+    operator QWORD() const { return Packed; }
+    BYTE* GetCode() const { return reinterpret_cast<BYTE*>(uintptr_t(Packed >> 32)); }
+    DWORD GetValue() const { return DWORD(Packed); }
+
+private:
+    QWORD Packed;
+};
+
+template<class T>
+static KV_INLINE DWORD ToBits(T Value)
+{
+    if constexpr (std::is_same_v<T, FLOAT>)
+        return std::bit_cast<DWORD>(Value);
+    else
+        return DWORD(Value);
+}
+
+// Only a variable of one kind
+static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
+{
+    BYTE* Place = FindNamed(Code, Stack, Context);
+    return Place && Peek<UProperty*>(Code + 1)->ValueKind == Kind ? Place : nullptr;
+}
+
+constexpr INT MEMBER_Length =
+    NAMED_Length + NAMED_Length; // of a StructMember token and the variable that it's in
+
+// The member that such a token names, if the struct is a variable of the function or the object
+static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject* Context)
+{
+    BYTE* Place = FindNamed(Code + NAMED_Length, Stack, Context);
+    const UProperty* Member = Peek<UProperty*>(Code + 1);
+    if (!Place || !Member)
+        return nullptr;
+    const UStructProperty* Owner = Peek<UStructProperty*>(Code + NAMED_Length + 1);
+    if ((Owner->ValueKind != VALUE_Plain && Owner->ValueKind != VALUE_Struct) ||
+        Owner->Struct != Member->GetOuter())
+        return nullptr;
+    return Place + Member->Offset;
+}
+
+// ---- Objects -----------------------------------------------------------------------------------------------
+
+// Behind the object of a Context token stand the length and the size of what is asked of it.
+constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
+
+// Follows a path of variables to an object. Gives no code if None or anything but variables is on the way: then
+// nothing has happened yet, and FEvaluator takes over.
+KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
+{
+    const BYTE Token = *Code;
+    if (Token == EX_Self)
+        return FOutcome(Code + 1, reinterpret_cast<uintptr_t>(Context));
+    if (Token == EX_NoObject)
+        return FOutcome(Code + 1, 0);
+    if (Token == EX_Context)
+    {
+        const FOutcome Owner = ObjectAt(Code + 1, Stack, Context);
+        if (!Owner.GetValue())
+            return 0;
+        return ObjectAt(Owner.GetCode() + CONTEXT_Length, Stack,
+                        reinterpret_cast<UObject*>(Owner.GetValue()));
+    }
+    const BYTE* Place = FindNamed(Code, Stack, Context, VALUE_Object);
+    if (!Place)
+        return 0;
+    return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
+}
+
+// Enters the object that a Context token names, if that is simple.
+static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Context)
+{
+    const FOutcome Object = ObjectAt(Code + 1, Stack, Context);
+    if (!Object.GetValue())
+        return 0;
+    Context = reinterpret_cast<UObject*>(Object.GetValue());
+    Code = Object.GetCode() + CONTEXT_Length;
+    return 1;
+}
+
+// ---- Numbers -----------------------------------------------------------------------------------------------
+
+KV_REGISTERS static QWORD NumberAt(BYTE* Code, FFrame& Stack, UObject* Context);
+
+static QWORD __attribute__((noinline)) KV_REGISTERS OtherNumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
+{
+    Stack.Code = Code;
+    const DWORD Value = FEvaluator::Scalar(Context, Stack, VALUE_Number);
+    return FOutcome(Stack.Code, Value);
+}
+
+template<class T>
+static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
+{
+    if (*Code == EX_LocalVariable) [[likely]]
+        if (const BYTE* Place = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
+        {
+            Code += NAMED_Length;
+            return *reinterpret_cast<const T*>(Place);
+        }
+    const FOutcome Outcome = NumberAt(Code, Stack, Stack.Object);
+    Code = Outcome.GetCode();
+    return std::bit_cast<T>(Outcome.GetValue());
+}
+
+// Comparing references to objects. Gives no code if one of them isn't simple.
+static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
+{
+    const FOutcome A = ObjectAt(Code, Stack, Stack.Object);
+    const FOutcome B = A.GetCode() ? ObjectAt(A.GetCode(), Stack, Stack.Object) : 0;
+    if (!B.GetCode())
+        return 0;
+    return FOutcome(FEvaluator::FinishCall(B.GetCode(), Stack), A.GetValue() == B.GetValue());
+}
+
+// The second operand stands behind a skip token and its length, and its end token counts.
+static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Deciding)
+{
+    const FOutcome A = NumberAt(Code, Stack, Stack.Object);
+    BYTE* Second = A.GetCode() + 3;
+    if ((A.GetValue() != 0) == Deciding)
+        return FOutcome(FEvaluator::PassDebugInfo(Second + Peek<_WORD>(A.GetCode() + 1), Stack), Deciding);
+    const FOutcome B = NumberAt(Second, Stack, Stack.Object);
+    return FOutcome(FEvaluator::PassDebugInfo(B.GetCode() + 1, Stack), B.GetValue() != 0);
+}
+
+// The value of a number expression. Inlined where statements begin, as processors foresee the way of a switch better
+// when each place has its own.
+static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
+{
+    switch (*Code)
+    {
+    case EX_LocalVariable:
+        if (const BYTE* Place = FindNamed(Code, Stack, nullptr, VALUE_Number))
+            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
+        break;
+    case EX_InstanceVariable:
+        if (const BYTE* Place = FindNamed(Code, Stack, Context, VALUE_Number))
+            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
+        break;
+    case EX_StructMember:
+        if (const BYTE* Place = FindMember(Code, Stack, Context))
+            if (Peek<UProperty*>(Code + 1)->ValueKind == VALUE_Number)
+                return FOutcome(Code + MEMBER_Length, *reinterpret_cast<const DWORD*>(Place));
+        break;
+    case EX_BoolVariable:
+    {
+        const BYTE* Place = FindNamed(Code + 1, Stack, Context, VALUE_Bit);
+        if (!Place)
+            break;
+        const DWORD BitMask = Peek<UBoolProperty*>(Code + 2)->BitMask;
+        return FOutcome(Code + 1 + NAMED_Length, (*reinterpret_cast<const DWORD*>(Place) & BitMask) != 0);
+    }
+    case EX_Context:
+        if (EnterContext(Code, Stack, Context))
+            return NumberAt(Code, Stack, Context);
+        break;
+    case NATIVE_AndAnd_BoolBool: return ShortCircuitAt(Code + 1, Stack, 0);
+    case NATIVE_OrOr_BoolBool: return ShortCircuitAt(Code + 1, Stack, 1);
+    case NATIVE_EqualEqual_ObjectObject:
+    case NATIVE_NotEqual_ObjectObject:
+    {
+        const FOutcome AreSame = AreSameAt(Code + 1, Stack);
+        if (!AreSame.GetCode())
+            break;
+        return FOutcome(AreSame.GetCode(), AreSame.GetValue() ^ (*Code == NATIVE_NotEqual_ObjectObject));
+    }
+    case EX_IntConst:
+    case EX_FloatConst: return FOutcome(Code + 5, Peek<DWORD>(Code + 1));
+    case EX_IntConstByte: return FOutcome(Code + 2, Code[1]);
+    case EX_IntZero:
+    case EX_False: return FOutcome(Code + 1, 0);
+    case EX_IntOne:
+    case EX_True: return FOutcome(Code + 1, 1);
+
+#define KV_UNARY(Name, Type, Value)                                                                          \
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        Code++;                                                                                              \
+        const Type A = OperandAt<Type>(Code, Stack);                                                         \
+        return FOutcome(FEvaluator::FinishCall(Code, Stack), ToBits(Value));                                 \
+    }
+#define KV_BINARY(Name, Type, Value)                                                                         \
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        Code++;                                                                                              \
+        const Type A = OperandAt<Type>(Code, Stack);                                                         \
+        const Type B = OperandAt<Type>(Code, Stack);                                                         \
+        return FOutcome(FEvaluator::FinishCall(Code, Stack), ToBits(Value));                                 \
+    }
+#define KV_ASSIGNMENT(Name, Type, TypeB, Value)
+#define KV_STEP(Name, Type, Value, Yielded)
+#include "KvOperators.h"
+    default: break;
+    }
+    return OtherNumberAt(Code, Stack, Context);
+}
+
+KV_REGISTERS static QWORD NumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
+{
+    return InlineNumberAt(Code, Stack, Context);
+}
+
+static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD* Place)
+{
+    Stack.Code = Code;
+    FTarget Target(Place, FValueType::Of<INT>());
+    if (*Code != EX_VirtualFunction && *Code != EX_FinalFunction && *Code != EX_GlobalFunction)
+    {
+        FEvaluator::Evaluate(Context, Stack, Target);
+        return Stack.Code;
+    }
+    UFunction* Function = FEvaluator::ReadFunction(Context, Stack);
+    const UProperty* Return = Function->ReturnProperty;
+    if (!Function->iNative && Return && Return->ValueKind == VALUE_Number)
+        Context->CallFunction(Stack, Place, Function); // nothing to check
+    else
+        FEvaluator::Call(Context, Stack, Function, Target);
+    return Stack.Code;
+}
+
+KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Place)
+{
+    UObject* Context = Stack.Object;
+    while (*Code == EX_Context && EnterContext(Code, Stack, Context))
+        ;
+    switch (*Code) // what may have no value
+    {
+    case EX_VirtualFunction:
+    case EX_FinalFunction:
+    case EX_GlobalFunction:
+    case EX_Nothing:
+    case EX_EndFunctionParms:
+    case EX_Context:
+    case EX_ClassContext: return OtherNumberInto(Code, Stack, Context, Place);
+    default: break;
+    }
+    const FOutcome Number = InlineNumberAt(Code, Stack, Context);
+    *Place = Number.GetValue();
+    return Number.GetCode();
+}
+
+// ---- Statements --------------------------------------------------------------------------------------------
+
+// The variable that a simple expression names, or null if script can't write there. Code moves behind it.
+static KV_INLINE BYTE* FindVariable(BYTE*& Code, FFrame& Stack, const UProperty*& Property)
+{
+    BYTE* At = Code;
+    UObject* Context = Stack.Object;
+    if (*At == EX_Context && !EnterContext(At, Stack, Context))
+        return nullptr;
+    const UBOOL IsMember = *At == EX_StructMember;
+    BYTE* Place = IsMember ? FindMember(At, Stack, Context) : FindNamed(At, Stack, Context);
+    if (!Place || IsReadOnly(Peek<UProperty*>(At + 1 + (IsMember ? NAMED_Length : 0))))
+        return nullptr;
+    Property = Peek<UProperty*>(At + 1);
+    Code = At + (IsMember ? MEMBER_Length : NAMED_Length);
+    return Place;
+}
+
+static KV_INLINE BYTE* FindNumber(BYTE*& Code, FFrame& Stack)
+{
+    const UProperty* Property;
+    BYTE* Place = FindVariable(Code, Stack, Property);
+    return Place && Property->ValueKind == VALUE_Number ? Place : nullptr;
+}
+
+void FEvaluator::RunStatements(FFrame& Stack)
+{
+    if (FReplacedTokens::HasAny()) [[unlikely]]
+    {
+        while (Stack.Code && *Stack.Code != EX_Return)
+            Stack.RunStatement();
+        return;
+    }
+    BYTE* Code = Stack.Code;
+    for (;;)
+    {
+        switch (*Code)
+        {
+        case EX_Return: Stack.Code = Code; return;
+        case EX_Jump:
+            CountJump(Stack, Code + 1);
+            Code = Stack.Node->Script.GetData() + Peek<_WORD>(Code + 1);
+            continue;
+        case EX_JumpIfNot:
+        {
+            CountJump(Stack, Code + 1);
+            const INT Target = Peek<_WORD>(Code + 1);
+            const FOutcome Condition = InlineNumberAt(Code + 3, Stack, Stack.Object);
+            Code = Condition.GetValue() ? Condition.GetCode() : Stack.Node->Script.GetData() + Target;
+            continue;
+        }
+        case EX_Let:
+        {
+            BYTE* Value = Code + 1;
+            const UProperty* Property;
+            BYTE* Place = FindVariable(Value, Stack, Property);
+            if (Place && Property->ValueKind == VALUE_Number)
+            {
+                DWORD& Variable = *reinterpret_cast<DWORD*>(Place);
+                if (*Value < EX_FirstNative)
+                {
+                    Code = NumberInto(Value, Stack, &Variable);
+                    continue;
+                }
+                // A native's. One without a value gives 0 here, but no compiler writes that.
+                const FOutcome Number = InlineNumberAt(Value, Stack, Stack.Object);
+                Variable = Number.GetValue();
+                Code = Number.GetCode();
+                continue;
+            }
+            if (Place && Property->ValueKind != VALUE_Bit)
+            {
+                Stack.Code = Value;
+                EvaluateInto(Stack, Place, {Property->ValueKind, Property->ElementSize, Property});
+            }
+            else
+            {
+                Stack.Code = Code + 1;
+                Let(Stack);
+            }
+            Code = Stack.Code;
+            continue;
+        }
+        case EX_LetBool:
+            if (Code[1] == EX_BoolVariable)
+                if (BYTE* Place = FindNamed(Code + 2, Stack, Stack.Object, VALUE_Bit);
+                    Place && !IsReadOnly(Peek<UProperty*>(Code + 3)))
+                {
+                    const DWORD BitMask = Peek<UBoolProperty*>(Code + 3)->BitMask;
+                    const FOutcome Value = NumberAt(Code + 2 + NAMED_Length, Stack, Stack.Object);
+                    Code = Value.GetCode();
+                    DWORD& Word = *reinterpret_cast<DWORD*>(Place);
+                    Word = Value.GetValue() ? Word | BitMask : Word & ~BitMask;
+                    continue;
+                }
+            Stack.Code = Code + 1;
+            LetBool(Stack);
+            Code = Stack.Code;
+            continue;
+#define KV_UNARY(Name, Type, Value)
+#define KV_BINARY(Name, Type, Value)
+#define KV_CHANGE(Name, Type, Value, ReadOperand)                                                            \
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        BYTE* Operand = Code + 1;                                                                            \
+        BYTE* Place = FindNumber(Operand, Stack);                                                            \
+        if (!Place)                                                                                          \
+            break;                                                                                           \
+        ReadOperand;                                                                                         \
+        Type& Variable = *reinterpret_cast<Type*>(Place);                                                    \
+        const Type A = Variable;                                                                             \
+        Variable = Value;                                                                                    \
+        Code = FinishCall(Operand, Stack);                                                                   \
+        continue;                                                                                            \
+    }
+#define KV_ASSIGNMENT(Name, Type, TypeB, Value)                                                              \
+    KV_CHANGE(Name, Type, Value, const TypeB B = OperandAt<TypeB>(Operand, Stack))
+#define KV_STEP(Name, Type, Value, Yielded) KV_CHANGE(Name, Type, Value, )
+#include "KvOperators.h"
+#undef KV_CHANGE
+        default: break;
+        }
+        Stack.Code = Code;
+        Stack.RunStatement();
+        Code = Stack.Code;
+        if (!Code)
+            return;
+    }
+}

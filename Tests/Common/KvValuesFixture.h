@@ -1,0 +1,102 @@
+#pragma once
+// Property values in memory, and streams that number names and objects as a package does.
+
+#include "KvPropertyFixture.h"
+
+class FNumberingWriter : public FByteArrayWriter
+{
+public:
+    explicit FNumberingWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes) { ArIsPersistent = 1; }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override { return WriteIndex(MapObject(Object)); }
+    FArchive& operator<<(FName& Name) override { return WriteIndex(MapName(&Name)); }
+    INT MapObject(UObject* Object) override { return Object ? Object->GetIndex() + 1 : 0; }
+    INT MapName(FName* Name) override { return Name->GetIndex(); }
+
+private:
+    FArchive& WriteIndex(INT Index) { return *this << AR_INDEX(Index); }
+};
+
+class FNumberingReader : public FBufferReader
+{
+public:
+    explicit FNumberingReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes)
+    {
+        ArIsPersistent = 1;
+        ArIsTrans = 0;
+    }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override
+    {
+        const INT Index = ReadIndex();
+        Object = Index ? UObject::GetIndexedObject(Index - 1) : nullptr;
+        return *this;
+    }
+    FArchive& operator<<(FName& Name) override
+    {
+        Name = FName::FromEntry(FName::GetEntry(ReadIndex()));
+        return *this;
+    }
+
+private:
+    INT ReadIndex()
+    {
+        INT Index = 0;
+        *this << AR_INDEX(Index);
+        return Index;
+    }
+};
+
+class FValuesTest : public FPropertyTest
+{
+protected:
+    // A block of values for a struct, all zero at first.
+    struct FBlock
+    {
+        UStruct* Struct;
+        TArray<BYTE> Data;
+
+        explicit FBlock(UStruct* InStruct) : Struct(InStruct) { Data.AddZeroed(Struct->PropertiesSize); }
+        ~FBlock()
+        {
+            for (const UProperty* P = Struct->ConstructorLink; P; P = P->ConstructorLinkNext)
+                P->DestroyValue(&Data(P->Offset));
+        }
+        template<class T>
+        T& At(const TCHAR* Name, INT Index = 0)
+        {
+            const UProperty* Property = FindField(Struct, Name);
+            return *reinterpret_cast<T*>(&Data(Property->Offset + Index * Property->ElementSize));
+        }
+    };
+
+    static TArray<BYTE> Save(FBlock& Block)
+    {
+        TArray<BYTE> Bytes;
+        FNumberingWriter Writer(Bytes);
+        Block.Struct->SerializeTaggedProperties(Writer, Block.Data.GetData(), nullptr);
+        return Bytes;
+    }
+    static void Load(FBlock& Block, const TArray<BYTE>& Bytes)
+    {
+        FNumberingReader Reader(Bytes);
+        Block.Struct->SerializeTaggedProperties(Reader, Block.Data.GetData(), nullptr);
+        EXPECT_TRUE(Reader.AtEnd());
+    }
+};
+
+inline TArray<BYTE> BytesOf(std::initializer_list<BYTE> List)
+{
+    TArray<BYTE> Bytes;
+    for (BYTE Byte : List)
+        Bytes.AddItem(Byte);
+    return Bytes;
+}
+
+inline std::string Hex(const TArray<BYTE>& Bytes)
+{
+    std::string Text;
+    for (INT i = 0; i < Bytes.Num(); i++)
+        Text += appToUtf8(*FString::Printf(i ? TEXT(" %02X") : TEXT("%02X"), Bytes(i)));
+    return Text;
+}

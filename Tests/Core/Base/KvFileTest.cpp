@@ -1,0 +1,52 @@
+#include "KvFilesFixture.h"
+
+using testing::ElementsAre;
+
+TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
+{
+    static const struct
+    {
+        std::string Bytes;
+        std::u16string Text;
+        bool SavedAlike;
+    } Cases[] = {
+        {"a\xE9\r\n", u"a\u00E9\r\n", true},
+        {std::string("\xFF\xFE\x3A\x26\x41\0", 6), u"\u263A\u0041", true},
+        {std::string("\xFE\xFF\x26\x3A\0\x41", 6), u"\u263A\u0041", false},
+        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // an odd size is 8-bit text
+        {std::string("a\0b", 3), std::u16string(u"a\0b", 3), true},
+        {"\xFF\xFE", u"", false},
+        {"", u"", false},
+    };
+    for (const auto& Case : Cases)
+    {
+        WriteFile("System/Text", Case.Bytes);
+        FString Text = TEXT("old");
+        EXPECT_TRUE(appLoadFileToString(Text, TEXT("text")));
+        EXPECT_EQ(std::u16string(*Text, Text.Len()), Case.Text);
+        if (!Case.SavedAlike)
+            continue;
+        EXPECT_TRUE(appSaveStringToFile(Text, TEXT("Saved")));
+        EXPECT_EQ(ReadFile("System/Saved"), Case.Bytes);
+    }
+
+    FString Kept = TEXT("kept");
+    EXPECT_FALSE(appLoadFileToString(Kept, TEXT("Missing")));
+    EXPECT_EQ(appToUtf8(*Kept), "kept");
+    EXPECT_FALSE(appSaveStringToFile(FString(), TEXT("Empty")));
+    EXPECT_FALSE(appSaveStringToFile(Kept, TEXT("Missing\\File")));
+    EXPECT_THAT(Tree(), ElementsAre("System", "System/Saved", "System/Text"));
+}
+
+TEST_F(FFilesTest, TemporaryNamesAreFree)
+{
+    WriteFile("System/0000.tmp", "content");
+    WriteFile("System/0001.tmp", "");
+    TCHAR Name[256];
+    appCreateTempFilename(TEXT(""), Name);
+    EXPECT_EQ(appToUtf8(Name), "0001.tmp");
+    appCreateTempFilename(TEXT("..\\System\\"), Name);
+    EXPECT_EQ(appToUtf8(Name), "..\\System\\0002.tmp");
+    appCreateTempFilename(*FString(TEXT("Long")).RightPad(255), Name);
+    EXPECT_EQ(appToUtf8(Name), "");
+}

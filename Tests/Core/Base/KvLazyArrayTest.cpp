@@ -1,0 +1,154 @@
+#include "KvCoreTest.h"
+
+using testing::ElementsAre;
+
+// A package's data in memory, which keeps lazy arrays as a linker does.
+class FTestPackage : public FArchive
+{
+public:
+    explicit FTestPackage(INT Ver = PACKAGE_FILE_VERSION)
+    {
+        ArVer = Ver;
+        ArIsPersistent = 1;
+        SetLoading(0);
+    }
+    void SetLoading(UBOOL Loading)
+    {
+        ArIsLoading = Loading;
+        ArIsSaving = !Loading;
+        Pos = 0;
+    }
+
+    void Serialize(void* V, INT Length) override
+    {
+        if (ArIsSaving)
+        {
+            FByteArrayWriter Writer(Bytes);
+            Writer.Seek(Pos);
+            Writer.Serialize(V, Length);
+        }
+        else
+        {
+            FBufferReader Reader(Bytes);
+            Reader.Seek(Pos);
+            Reader.Serialize(V, Length);
+        }
+        Pos += Length;
+    }
+    INT Tell() override { return Pos; }
+    INT TotalSize() override { return Bytes.Num(); }
+    void Seek(INT InPos) override { Pos = InPos; }
+    void AttachLazyLoader(FLazyLoader* Loader) override
+    {
+        Loaders.AddItem(Loader);
+        Loader->SavedAr = this;
+        Loader->SavedPos = Pos;
+    }
+    void DetachLazyLoader(FLazyLoader* Loader) override
+    {
+        EXPECT_EQ(Loaders.RemoveItem(Loader), 1);
+        Loader->SavedAr = nullptr;
+        Loader->SavedPos = 0;
+    }
+
+    TArray<BYTE> Bytes;
+    TArray<FLazyLoader*> Loaders;
+    INT Pos = 0;
+};
+
+class FLazyArrayTest : public FCoreTest
+{
+protected:
+    ~FLazyArrayTest() override { GLazyLoad = 0; }
+    // An array of three numbers between two bytes
+    static void Save(FTestPackage& Package)
+    {
+        TLazyArray<INT> Array(3);
+        for (INT i = 0; i < 3; i++)
+            Array(i) = i + 1;
+        BYTE Before = 0x66, Behind = 0x77;
+        Package << Before << Array << Behind;
+    }
+    static BYTE Load(FTestPackage& Package, TLazyArray<INT>& Array)
+    {
+        BYTE Before = 0, Behind = 0;
+        Package.SetLoading(1);
+        Package << Before << Array << Behind;
+        return Behind;
+    }
+};
+
+TEST_F(FLazyArrayTest, WaitsForItsFirstUse)
+{
+    for (const INT Ver : {PACKAGE_FILE_VERSION, 61})
+    {
+        FTestPackage Package(Ver);
+        Save(Package);
+        // From version 62 on, the position behind the array stands before it.
+        EXPECT_EQ(Package.Bytes.Num(), Ver > 61 ? 19 : 15);
+        EXPECT_EQ(Package.Bytes(1), Ver > 61 ? 18 : 3);
+
+        GLazyLoad = 0;
+        TLazyArray<INT> Eager;
+        EXPECT_EQ(Load(Package, Eager), 0x77);
+        EXPECT_THAT(ItemsOf(Eager), ElementsAre(1, 2, 3));
+
+        GLazyLoad = 1;
+        TLazyArray<INT> Lazy;
+        EXPECT_EQ(Load(Package, Lazy), 0x77);
+        EXPECT_EQ(Lazy.Num(), 0);
+        const INT Pos = Package.Pos;
+        for (INT i = 0; i < 2; i++)
+        {
+            Lazy.Load();
+            Lazy.Load();
+            EXPECT_THAT(ItemsOf(Lazy), ElementsAre(1, 2, 3));
+            EXPECT_GT(Lazy.Unload(), 0);
+            EXPECT_EQ(Lazy.Unload(), 0);
+            EXPECT_EQ(Lazy.Num(), 0);
+        }
+        EXPECT_EQ(Package.Pos, Pos);
+    }
+}
+
+TEST_F(FLazyArrayTest, KeepsItsDataWhereverItGoes)
+{
+    GLazyLoad = 1;
+    FTestPackage Package;
+    Save(Package);
+    {
+        TLazyArray<INT> Lazy;
+        Load(Package, Lazy);
+        TLazyArray<INT> Copy(Lazy), Assigned;
+        Assigned = Lazy;
+        Load(Package, Lazy); // a second time
+        EXPECT_EQ(Package.Loaders.Num(), 3);
+
+        // Saved before it was loaded, and read by an archive that keeps no lazy arrays
+        const TArray<BYTE> Bytes = ToBytes(Lazy);
+        FBufferReader Reader(Bytes);
+        TLazyArray<INT> Other;
+        Reader << Other;
+        EXPECT_THAT(ItemsOf(Other), ElementsAre(1, 2, 3));
+
+        Copy.Load();
+        EXPECT_THAT(ItemsOf(Copy), ElementsAre(1, 2, 3));
+        Assigned.Load();
+        EXPECT_THAT(ItemsOf(Assigned), ElementsAre(1, 2, 3));
+    }
+    EXPECT_EQ(Package.Loaders.Num(), 0);
+}
+
+TEST_F(FLazyArrayTest, RefusesAnEndOutsideTheFile)
+{
+    for (const BYTE End : {0, 4, 20})
+    {
+        FTestPackage Package;
+        Save(Package);
+        Package.Bytes(1) = End;
+        TLazyArray<INT> Array;
+        Load(Package, Array);
+        EXPECT_TRUE(Package.IsError()) << INT(End);
+        EXPECT_EQ(Array.Num(), 0);
+    }
+}

@@ -1,0 +1,312 @@
+// A program between the core's start and its end, and its end when something goes wrong.
+
+#include <csignal>
+#include <unistd.h>
+#include <gmock/gmock.h>
+#include "KvProgram.h"
+#include "KvScratchFolder.h"
+
+namespace
+{
+struct FMessageKeeper final : FDesktop
+{
+    UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind) override
+    {
+        Messages.push_back(appToUtf8(Caption) + "|" + appToUtf8(Text));
+        return 1;
+    }
+    std::vector<std::string> Messages;
+};
+
+// Runs inside the started core, which a process can start once.
+class FHostTest : public testing::Test, protected FScratchFolder
+{
+protected:
+    FHostTest()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        GDesktop = &Desktop;
+        GIsClient = 1;
+    }
+    template<class T>
+    INT Run(T Action)
+    {
+        return RunProgram({.CommandLine = TEXT("test"),
+                           .Main = [&]
+                           {
+                               Action();
+                               return 0;
+                           }});
+    }
+    FString Inside(const std::filesystem::path& Name) const
+    {
+        return appFromHostPath((Scratch / Name).string());
+    }
+
+    const std::filesystem::path User = "Documents/Veltharn Saga";
+    FMessageKeeper Desktop;
+};
+
+INT* volatile Nowhere = nullptr;
+
+struct FFailure
+{
+    const char* Name;
+    void (*Fail)();
+    const char* Message;
+
+    friend void PrintTo(const FFailure& Failure, std::ostream* Out) { *Out << Failure.Name; }
+};
+std::string GetName(const testing::TestParamInfo<FFailure>& Info)
+{
+    return Info.param.Name;
+}
+class FFailingHostTest : public FHostTest, public testing::WithParamInterface<FFailure>
+{
+};
+} // namespace
+
+TEST_P(FFailingHostTest, TellsTheUserAndTheLogWhatHappened)
+{
+    const auto FailInThreeGuards = []
+    {
+        guard(Outer);
+        guard(Middle);
+        guard(Inner);
+        GetParam().Fail();
+        unguard;
+        unguard;
+        unguard;
+    };
+    EXPECT_EQ(Run(FailInThreeGuards), 1);
+    EXPECT_THAT(Desktop.Messages, testing::ElementsAre(std::string("Critical Error|") + GetParam().Message));
+    const std::string Message = GetParam().Message;
+    EXPECT_THAT(ReadFile(User / "HostTest.log"),
+                testing::AllOf(testing::HasSubstr("Critical: " + Message.substr(0, Message.find('\r'))),
+                               testing::HasSubstr("Exit: Exiting.")));
+}
+INSTANTIATE_TEST_SUITE_P(
+    , FFailingHostTest,
+    testing::Values(
+        FFailure{"Fault", [] { *Nowhere = 1; },
+                 "General protection fault!\r\n\r\nHistory: Inner <- Middle <- Outer"},
+        FFailure{"FatalError", [] { GError->Logf(TEXT("Broken: %i%%"), 7); },
+                 "Broken: 7%\r\n\r\nHistory: Inner <- Middle <- Outer"},
+        FFailure{"FriendlyError", [] { GError->Logf(NAME_FriendlyError, TEXT("Sorry")); }, "Sorry\r\n\r\n"},
+        FFailure{"Assertion", [] { appFailAssert("Here==There", "File.cpp", 12); },
+                 "Assertion failed: Here==There [File:File.cpp] [Line: 12]\r\n\r\nHistory: Inner <- Middle "
+                 "<- Outer"},
+        FFailure{"UnheardMessage", [] { appThrowf(TEXT("Nobody listens")); }, "Nobody listens"},
+        FFailure{"ByRequest", [] { GSys->Exec(TEXT("debug crash")); },
+                 "Kalvex crashed at your request\r\n\r\nHistory: Inner <- Middle <- Outer"}),
+    GetName);
+
+#if !KV_SYSTEM_MALLOC // checking tools don't outlive the end of memory
+INSTANTIATE_TEST_SUITE_P(
+    Memory, FFailingHostTest,
+    testing::Values(FFailure{
+        "Eaten", [] { GSys->Exec(TEXT("debug eatmem")); },
+        "There is no memory left\r\n\r\nHistory: FMallocWindows::Malloc <- Inner <- Middle <- Outer"}),
+    GetName);
+#endif
+
+TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
+{
+    signal(SIGHUP, SIG_IGN); // as "nohup" does
+    signal(SIGINT, SIG_DFL);
+    const auto Break = []
+    {
+        kill(getpid(), SIGHUP);
+        appSleep(0.1f);
+        if (GIsRequestingExit)
+            std::_Exit(2);
+        kill(getpid(), SIGINT);
+        while (!GIsRequestingExit)
+            appSleep(0.01f);
+    };
+    EXPECT_EXIT(std::_Exit(Run(Break)), testing::ExitedWithCode(0), "");
+    const auto BreakTwice = [&]
+    {
+        Break();
+        kill(getpid(), SIGINT);
+        appSleep(60.f);
+    };
+    EXPECT_EXIT(Run(BreakTwice), testing::ExitedWithCode(1), "");
+    EXPECT_THAT(ReadFile(User / "HostTest.log"), testing::EndsWith("Critical: Aborted!\r\n"));
+}
+
+TEST_F(FHostTest, KeepsTheSlotsActorsUntilTheNewOnesAreThere)
+{
+    const std::filesystem::path Slot = User / "Save";
+    Run(
+        [&]
+        {
+            const auto Prepare = [&]
+            {
+                WriteFile(Slot / "Town_pa.kvsa", "old");
+                WriteFile(Slot / "Gone_pa.kvsa", "old");
+                WriteFile(Slot / "cache/Town_pa.kvsa", "new");
+                WriteFile(Slot / "cache/Cave_pa.kvsa", "new");
+                WriteFile(Slot / "cache/Empty_pa.kvsa", "");
+            };
+            Prepare();
+            std::filesystem::create_directories(Scratch / Slot /
+                                                "Incoming1.tmp"); // in the way of the second copy
+            SavePersistentActorCache();
+            EXPECT_EQ(ReadFile(Slot / "Town_pa.kvsa"), "old");
+            EXPECT_EQ(ReadFile(Slot / "Gone_pa.kvsa"), "old");
+            EXPECT_FALSE(Exists(Slot / "Cave_pa.kvsa"));
+            EXPECT_FALSE(Exists(Slot / "Incoming0.tmp"));
+
+            std::filesystem::remove(Scratch / Slot / "Incoming1.tmp");
+            SavePersistentActorCache();
+            EXPECT_EQ(ReadFile(Slot / "Town_pa.kvsa"), "new");
+            EXPECT_EQ(ReadFile(Slot / "Cave_pa.kvsa"), "new");
+            EXPECT_FALSE(Exists(Slot / "Gone_pa.kvsa"));
+            EXPECT_FALSE(Exists(Slot / "Empty_pa.kvsa"));
+        });
+}
+
+TEST_F(FHostTest, WritesItsLogInPlainLines)
+{
+    struct FHook final : FOutputDevice
+    {
+        void Serialize(const TCHAR* Text, EName Event) override { Heard += Event == NAME_Title; }
+        INT Heard = 0;
+    } Hook;
+    Run(
+        [&]
+        {
+            GLogHook = &Hook;
+            GLog->Log(NAME_Title, TEXT("A window's title"));
+            GLog->Log(TEXT("K\u00F6nig \u0416"));
+            GLog->Log(*FString(2000, std::u16string(2000, 'x').c_str()));
+            GLogHook = nullptr;
+            EXPECT_EQ(Hook.Heard, 1);
+        });
+    const std::string Log = ReadFile(User / "HostTest.log");
+    EXPECT_THAT(Log, testing::HasSubstr("Log: K\xF6nig \x7F\r\nLog: " + std::string(1016, 'x') + "\r\n"));
+    EXPECT_THAT(Log, testing::Not(testing::HasSubstr("title")));
+}
+
+TEST_F(FHostTest, AsksAndShowsProgressWhereThereIsAUser)
+{
+    struct FProgress final : FProgressDialog
+    {
+        void Show(const TCHAR* Task) override { Steps += appToUtf8(Task); }
+        void Update(const TCHAR* Text, INT Percent) override { Steps += " " + std::to_string(Percent); }
+        void Hide() override { Steps += " done"; }
+        std::string Steps;
+    } Progress;
+    Run(
+        [&]
+        {
+            GProgramWarn.ProgressDialog = &Progress;
+            GWarn->StatusUpdatef(1, 2, TEXT("nothing runs"));
+            EXPECT_TRUE(GWarn->BeginSlowTask(TEXT("Building"), 1, 0));
+            GWarn->BeginSlowTask(TEXT("+"), 1, 0);
+            GWarn->StatusUpdatef(1, 3, TEXT("%i"), 1);
+            GWarn->EndSlowTask();
+            GWarn->StatusUpdatef(3, 0, TEXT("%i"), 2);
+            GWarn->EndSlowTask();
+            EXPECT_FALSE(GIsSlowTask);
+            EXPECT_EQ(Progress.Steps, "Building+ 33 0 done");
+
+            EXPECT_TRUE(GWarn->YesNof(TEXT("Really %s?"), TEXT("so")));
+            GIsClient = 0;
+            EXPECT_FALSE(GWarn->YesNof(TEXT("Anyone?")));
+            EXPECT_THAT(Desktop.Messages, testing::ElementsAre("Question|Really so?"));
+        });
+}
+
+TEST_F(FHostTest, CleansTheDownloadCache)
+{
+    using namespace std::chrono;
+    const auto WriteAged = [&](const char* Name, FLOAT Days)
+    {
+        WriteFile(Name, "data");
+        std::filesystem::last_write_time(Scratch / Name, file_clock::now() - seconds(INT(Days * 86400)));
+    };
+    Run(
+        [&]
+        {
+            WriteAged("a.tmp", 0);
+            WriteAged("Young.kvcache", 30.4f);
+            WriteAged("Old.kvcache", 30.6f);
+            WriteAged("Old.txt", 100);
+            GSys->PurgeCacheDays = 30;
+            GSys->CachePath = Inside("");
+            GSys->CacheExt = TEXT("");
+            appCleanFileCache();
+            EXPECT_FALSE(Exists("a.tmp"));
+            EXPECT_TRUE(Exists("Old.kvcache"));
+
+            GSys->CacheExt = TEXT(".kvcache");
+            appCleanFileCache();
+            EXPECT_TRUE(Exists("Young.kvcache"));
+            EXPECT_FALSE(Exists("Old.kvcache"));
+            EXPECT_TRUE(Exists("Old.txt"));
+        });
+}
+
+TEST_F(FHostTest, KnowsItsSettings)
+{
+    Run(
+        [&]
+        {
+            const FString BaseDir = appBaseDir();
+            EXPECT_EQ(GSys->SavePath, Inside(User / "Save"));
+            EXPECT_EQ(GSys->MapPath, BaseDir.LeftChop(7) + TEXT("Maps"));
+            ASSERT_EQ(GSys->Paths.Num(), 6);
+            EXPECT_EQ(GSys->Paths(0), TEXT("..\\System\\*.kv"));
+            EXPECT_EQ(GSys->Paths(5), Inside(User / "Save/*.kvsa"));
+            GLog->Log(NAME_DevLoad, TEXT("Suppressed"));
+        });
+    EXPECT_THAT(ReadFile(User / "HostTest.log"), testing::Not(testing::HasSubstr("Suppressed")));
+}
+
+TEST_F(FHostTest, RunsOnTheShippedSettingsWhereNoneCanBeSaved)
+{
+    const std::filesystem::path Shipped = std::filesystem::path(PROGRAM).parent_path() / "System/Default.ini";
+    const std::string Before = ReadFile(Shipped);
+    std::filesystem::create_directories(Scratch / User / "HostTest.ini"); // in the way
+    Run([] { EXPECT_EQ(GSys->Paths.Num(), 6); });
+    EXPECT_EQ(ReadFile(Shipped), Before);
+}
+
+TEST_F(FHostTest, KnowsItsConsoleCommands)
+{
+    Run(
+        []
+        {
+            for (const TCHAR* Command : {TEXT("memstat"), TEXT("CONFIGHASH")})
+                EXPECT_TRUE(GSys->Exec(Command, *GNull)) << appToUtf8(Command);
+            for (const TCHAR* Command : {TEXT("DEBUG"), TEXT("DEBUG NOTHING"), TEXT("MEMSTATS"), TEXT("")})
+                EXPECT_FALSE(GSys->Exec(Command, *GNull)) << appToUtf8(Command);
+        });
+}
+
+// This program starts again only to list its tests.
+TEST_F(FHostTest, RelaunchesItself)
+{
+    Run(
+        [&]
+        {
+            const std::string List = (Scratch / "Test List.xml").string();
+            const FString Command = FString(TEXT("RELAUNCH --gtest_list_tests \"--gtest_output=xml:")) +
+                                    appFromUtf8(List) + TEXT("\"");
+            EXPECT_TRUE(GSys->Exec(*Command, *GNull));
+            EXPECT_TRUE(GIsRequestingExit);
+            for (INT i = 0; i < 500 && !Exists("Test List.xml"); i++)
+                appSleep(0.02f);
+            EXPECT_TRUE(Exists("Test List.xml"));
+        });
+}
+
+TEST(CommandLine, TakesTheFormThatTheCoreReads)
+{
+    const ANSICHAR* Args[] = {
+        "/opt/My=1 Game/Game", "LOG=a b", "/maps/x", "kalvex://h/M?N=a b", "-x=1,2", "", "E=\"q r\""};
+    EXPECT_EQ(appToUtf8(GetCommandLine(INT(std::size(Args)), const_cast<ANSICHAR**>(Args)).c_str()),
+              R"("\opt\My=1 Game\Game" LOG="a b" \maps\x "kalvex://h/M?N=a b" -x="1,2" "" E="q r")");
+}

@@ -1,0 +1,269 @@
+// Property values as text: what each type writes, what it accepts, and where it stops reading.
+
+#include <cstring>
+#include "KvValuesFixture.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Warnings that are meant for the user, seen in the log.
+class FWarningsToLog final : public FFeedbackContext
+{
+public:
+    void Serialize(const TCHAR* Text, EName Event) override { GLog->Log(Event, Text); }
+    UBOOL YesNo(const TCHAR*) override { return 0; }
+    UBOOL BeginSlowTask(const TCHAR*, UBOOL, UBOOL) override { return 1; }
+    void EndSlowTask() override {}
+    UBOOL StatusUpdate(INT, INT, const TCHAR*) override { return 1; }
+    void SetContext(void*) override {}
+};
+
+class FPropertyTextTest : public FValuesTest
+{
+protected:
+    FPropertyTextTest()
+    {
+        static FWarningsToLog Warnings;
+        GWarn = &Warnings;
+    }
+    UStruct* NewVector()
+    {
+        UStruct* Vector = NewStruct(TEXT("Vector"));
+        for (const TCHAR* Name : {TEXT("X"), TEXT("Y"), TEXT("Z")})
+            Add<UFloatProperty>(Vector, Name);
+        return Linked(Vector);
+    }
+    // The number of characters that were read, or -1.
+    static INT Import(FBlock& Block, const TCHAR* Name, const std::string& Text, INT Flags = 0)
+    {
+        const UProperty* Property = FindField(Block.Struct, Name);
+        const FString Buffer = appFromUtf8(Text);
+        const TCHAR* End = Property->ImportText(*Buffer, &Block.Data(Property->Offset), Flags);
+        return End ? INT(End - *Buffer) : -1;
+    }
+    static std::string Export(FBlock& Block, const TCHAR* Name, INT Flags = 0, FBlock* Default = nullptr)
+    {
+        const UProperty* Property = FindField(Block.Struct, Name);
+        FString Text;
+        if (!Property->ExportText(0, Text, Block.Data.GetData(), Default ? Default->Data.GetData() : nullptr,
+                                  Flags))
+            return "(default)";
+        return appToUtf8(*Text);
+    }
+};
+
+TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
+{
+    UStruct* Struct = NewStruct(TEXT("Struct"));
+    UEnum* Enum = new (Struct, TEXT("EKind")) UEnum(nullptr);
+    for (const TCHAR* Name : {TEXT("One"), TEXT("Two"), TEXT("Three")})
+        Enum->Names.AddItem(Name);
+    Add<UByteProperty>(Struct, TEXT("Byte"));
+    Add<UByteProperty>(Struct, TEXT("Kind"))->Enum = Enum;
+    Add<UIntProperty>(Struct, TEXT("Int"));
+    Add<UBoolProperty>(Struct, TEXT("bOther"));
+    Add<UBoolProperty>(Struct, TEXT("Bool"));
+    Add<UFloatProperty>(Struct, TEXT("Float"));
+    Add<UNameProperty>(Struct, TEXT("Name"));
+    Add<UStrProperty>(Struct, TEXT("Str"));
+    Linked(Struct);
+    appStrcpy(GTrue, TEXT("Wahr"));
+
+    const struct
+    {
+        const TCHAR* Property;
+        const char* Text;
+        INT Read;
+        const char* Written;
+        INT Flags = 0;
+    } Cases[] = {
+        {TEXT("Byte"), "300,", 3, "44"},
+        {TEXT("Byte"), "-1", -1, "44"},
+        {TEXT("Kind"), "tHREE)", 5, "Three"},
+        {TEXT("Kind"), "1", 1, "Two"},
+        {TEXT("Kind"), "200", 3, "200"}, // no such name
+        {TEXT("Int"), "12abc", 2, "12"},
+        {TEXT("Int"), "abc", 0, "12"},
+        {TEXT("Int"), "--5", 3, "(default)"},
+        {TEXT("Bool"), "maybe", -1, "(default)"},
+        {TEXT("Bool"), "wahr", 4, "Wahr", PORT_Localized},
+        {TEXT("Bool"), "0", 1, "(default)"},
+        {TEXT("Bool"), "TRUE", 4, "True"},
+        {TEXT("Float"), "1.50, 2", 4, "1.5"},
+        {TEXT("Float"), "abc)", 3, "(default)"},
+        {TEXT("Float"), "0.1", 3, "0.1"},
+        {TEXT("Name"), "\"a, b\")", 6, "\"a, b\""},
+        {TEXT("Name"), "a.b", 1, "a"},
+        {TEXT("Str"), "all \"of\" it", 0, "all \"of\" it"},
+        {TEXT("Str"), "\"\\41\\\\b\\xy\"", 11, "\"A\\b\"", PORT_Delimited}, // \xy is character 0
+        {TEXT("Str"), "\"open", -1, "\"A\\b\"", PORT_Delimited},
+        {TEXT("Str"), "\"open\\4", -1, "\"A\\b\"", PORT_Delimited},
+        {TEXT("Str"), "word-1 more", 6, "\"word-1\"", PORT_Delimited},
+    };
+    FBlock Block(Struct);
+    Block.At<DWORD>(TEXT("bOther")) = 1;
+    for (const auto& Case : Cases)
+    {
+        SCOPED_TRACE(Case.Text);
+        EXPECT_EQ(Import(Block, Case.Property, Case.Text, Case.Flags), Case.Read);
+        EXPECT_EQ(Export(Block, Case.Property, Case.Flags), Case.Written);
+    }
+    EXPECT_EQ(Export(Block, TEXT("bOther")), "True") << "neighbours in the same word are left alone";
+    Log.Lines.clear();
+
+    EXPECT_EQ(Import(Block, TEXT("Str"), '"' + std::string(4094, 'x') + '"', PORT_Delimited), 4096);
+    EXPECT_EQ(Import(Block, TEXT("Str"), '"' + std::string(4095, 'x') + '"', PORT_Delimited), -1);
+    EXPECT_EQ(Import(Block, TEXT("Name"), std::string(1023, 'x')), -1);
+    EXPECT_THAT(Log.Of(NAME_Warning),
+                ElementsAre("ReadToken: Quoted string too long", "ReadToken: Alphanumeric overflow"));
+    EXPECT_EQ(Export(Block, TEXT("Str")).size(), 4094u) << "long texts are written whole";
+}
+
+TEST_F(FPropertyTextTest, StructsNameTheMembersThatDiffer)
+{
+    UStruct* Struct = NewStruct(TEXT("Struct"));
+    AddStruct(Struct, TEXT("V"), NewVector());
+    Linked(Struct);
+    FBlock Block(Struct);
+    EXPECT_EQ(Export(Block, TEXT("V")), "(default)");
+    EXPECT_EQ(Import(Block, TEXT("V"), "(X=1,Z=3)"), 9);
+    EXPECT_EQ(Import(Block, TEXT("V"), "(Q=(\"),\",(1)),y[0]=2),"), 21) << "an unknown member is skipped";
+    EXPECT_EQ(Export(Block, TEXT("V")), "(X=1,Y=2,Z=3)");
+    FBlock Default(Struct);
+    Import(Default, TEXT("V"), "(X=1,Y=2,Z=4)");
+    EXPECT_EQ(Export(Block, TEXT("V"), 0, &Default), "(Z=3)");
+    Import(Block, TEXT("V"), "(X=0)");
+    EXPECT_EQ(Export(Block, TEXT("V"), 0, &Block), "(X=0,Y=2,Z=3)") << "compared with itself: everything";
+    EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre("ImportText: Unknown element Q of struct V"));
+
+    const std::pair<const char*, const char*> Faults[] = {
+        {"X=1", "Struct missing '('"},
+        {"(X[1=1)", "Illegal array element"},
+        {"(X)", "Illegal or missing key name"},
+        {"(X=1", "Bad termination"},
+        {"(X[1]=5", "Unknown element X of struct V"}, // and then the missing end
+        {"(Q=\"1)", "Bad quoted string"},
+        {"(Q=((1)", "Incomplete parenthesised struct"},
+    };
+    for (const auto& [Text, Message] : Faults)
+    {
+        Log.Lines.clear();
+        EXPECT_EQ(Import(Block, TEXT("V"), Text), -1) << Text;
+        EXPECT_THAT(Log.Of(NAME_Warning), testing::Contains(std::string("ImportText: ") + Message));
+    }
+}
+
+TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
+{
+    UStruct* Struct = NewStruct(TEXT("Struct"));
+    UStruct* Vector = NewVector();
+    static_cast<UStructProperty*>(AddArray<UStructProperty>(Struct, TEXT("Points"))->Inner)->Struct = Vector;
+    AddArray<UStrProperty>(Struct, TEXT("Names"));
+    UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Struct, TEXT("Fixed"));
+    Fixed->AddCppProperty(new (Fixed, TEXT("Inner")) UIntProperty, 3);
+    Linked(Struct);
+
+    FBlock Block(Struct), Default(Struct);
+    EXPECT_EQ(Import(Block, TEXT("Fixed"), "(1,2,3)"), 7);
+    EXPECT_EQ(Export(Block, TEXT("Fixed")), "(1,2,3)");
+    EXPECT_EQ(Import(Block, TEXT("Fixed"), "(1,2)"), -1);
+    EXPECT_EQ(Import(Block, TEXT("Names"), "(\"a b\",c,)"), 10);
+    EXPECT_EQ(Export(Block, TEXT("Names")), "(\"a b\",\"c\")");
+    EXPECT_EQ(Import(Block, TEXT("Names"), "(a;"), -1);
+    EXPECT_EQ(Import(Block, TEXT("Names"), "()"), 2);
+    EXPECT_EQ(Export(Block, TEXT("Names")), "(default)");
+
+    // The second point is zero, and the first differs from the default's in Y alone.
+    EXPECT_EQ(Import(Block, TEXT("Points"), "((X=1,Y=2),(),(Z=3))"), 20);
+    Import(Default, TEXT("Points"), "((X=1),(Z=4))");
+    const std::string Text = Export(Block, TEXT("Points"), 0, &Default);
+    FBlock Copy(Struct);
+    EXPECT_EQ(Import(Copy, TEXT("Points"), Text), INT(Text.size()));
+    EXPECT_EQ(Export(Copy, TEXT("Points"), 0, &Block), "(default)") << Text;
+}
+
+TEST_F(FPropertyTextTest, ReferencesAreFoundAndHaveTheirClass)
+{
+    UStruct* Struct = NewStruct(TEXT("Struct"));
+    Add<UObjectProperty>(Struct, TEXT("Text"))->PropertyClass = UTextBuffer::StaticClass();
+    UClassProperty* Class = Add<UClassProperty>(Struct, TEXT("Class"));
+    Class->PropertyClass = UClass::StaticClass();
+    Class->MetaClass = UField::StaticClass();
+    Linked(Struct);
+    new (Package, TEXT("Notes"), RF_Public) UTextBuffer(TEXT(""));
+
+    const struct
+    {
+        const TCHAR* Property;
+        const char* Text;
+        INT Read;
+        const char* Written;
+    } Cases[] = {
+        {TEXT("Text"), "TextBuffer'TestPackage.Notes'", 29, "TextBuffer'TestPackage.Notes'"},
+        {TEXT("Text"), "nONE,", 4, "(default)"},
+        {TEXT("Text"), "notes ,", 6, "TextBuffer'TestPackage.Notes'"},
+        {TEXT("Text"), "Package'TestPackage'", -1, "(default)"}, // found, but no text buffer
+        {TEXT("Text"), "Missing", -1, "(default)"},
+        {TEXT("Class"), "Class'Core.Struct'", 18, "Class'Core.Struct'"},
+        {TEXT("Class"), "Class'Core.TextBuffer'", 22, "(default)"}, // no field
+        {TEXT("Class"), "TextBuffer'TestPackage.Notes'", 29, "(default)"},
+    };
+    FBlock Block(Struct);
+    for (const auto& Case : Cases)
+    {
+        SCOPED_TRACE(Case.Text);
+        EXPECT_EQ(Import(Block, Case.Property, Case.Text), Case.Read);
+        EXPECT_EQ(Export(Block, Case.Property), Case.Written);
+    }
+}
+
+TEST_F(FPropertyTextTest, DeclarationsSuitMembersLocalsAndParameters)
+{
+    UStruct* Struct = NewStruct(TEXT("Point"));
+    UClass* Texture = new (Package, TEXT("Texture")) UClass(UObject::StaticClass());
+    INT Owners = 0;
+    auto Owner = [&] { return NewStruct(*FString::Printf(TEXT("Owner%i"), Owners++)); };
+    UObjectProperty* Object = Add<UObjectProperty>(Owner(), TEXT("A"));
+    Object->PropertyClass = Texture;
+    UMapProperty* Map = Add<UMapProperty>(Owner(), TEXT("A"));
+    Map->Key = new (Map, TEXT("Key")) UIntProperty;
+    Map->Value = new (Map, TEXT("Value")) UStrProperty;
+    UFixedArrayProperty* Fixed = Add<UFixedArrayProperty>(Owner(), TEXT("A"));
+    Fixed->AddCppProperty(new (Fixed, TEXT("Inner")) UFloatProperty, 3);
+
+    const struct
+    {
+        UProperty* Property;
+        const char *Member, *Local, *Parm, *OutParm;
+    } Cases[] = {
+        {Add<UIntProperty>(Owner(), TEXT("A")), "INT A", "INT A", "INT A", "INT& A"},
+        {Add<UIntProperty>(Owner(), TEXT("A"), 4), "INT A[4]", "INT A[4]", "INT* A", "INT* A"},
+        {Add<UBoolProperty>(Owner(), TEXT("A")), "BITFIELD A:1", "BITFIELD A", "BITFIELD A", "BITFIELD& A"},
+        {Add<UBoolProperty>(Owner(), TEXT("A"), 4), "BITFIELD A[4]", "BITFIELD A[4]", "BITFIELD A[4]",
+         "BITFIELD& A[4]"},
+        {Add<UStrProperty>(Owner(), TEXT("A")), "FStringNoInit A", "FString A", "const FString& A",
+         "FString& A"},
+        {Add<UStrProperty>(Owner(), TEXT("A"), 4), "FStringNoInit A[4]", "FString A", "const FString* A",
+         "FString* A"},
+        {Object, "class UTexture* A", "class UTexture* A", "class UTexture* A", "class UTexture*& A"},
+        {AddArray<UNameProperty>(Owner(), TEXT("A")), "TArray<FName> A", "TArray<FName> A", "TArray<FName> A",
+         "TArray<FName>& A"},
+        {Map, "TMap<INT,FString> A", "TMap<INT,FString> A", "TMap<INT,FString> A", "TMap<INT,FString>& A"},
+        {Fixed, "FLOAT[3] A", "FLOAT[3] A", "FLOAT[3] A", "FLOAT[3]& A"},
+        {AddStruct(Owner(), TEXT("A"), Struct), "FPoint A", "FPoint A", "FPoint A", "FPoint& A"},
+    };
+    auto Declaration = [](UProperty* Property, UBOOL IsLocal, UBOOL IsParm)
+    {
+        FStringOutputDevice Out;
+        Property->ExportCpp(Out, IsLocal, IsParm);
+        return appToUtf8(*Out);
+    };
+    for (const auto& Case : Cases)
+    {
+        EXPECT_EQ(Declaration(Case.Property, 0, 0), Case.Member);
+        EXPECT_EQ(Declaration(Case.Property, 1, 0), Case.Local);
+        EXPECT_EQ(Declaration(Case.Property, 0, 1), Case.Parm);
+        Case.Property->PropertyFlags |= PROP_OutParm;
+        EXPECT_EQ(Declaration(Case.Property, 0, 1), Case.OutParm);
+    }
+}

@@ -1,0 +1,57 @@
+// A package's code module is loaded with the package, and brings native classes and functions.
+
+#include "KvObjectFixture.h"
+
+using testing::Contains;
+using testing::HasSubstr;
+
+static UClass* FindThing()
+{
+    return FindObject<UClass>(ANY_OUTER, TEXT("ModuleThing"));
+}
+
+class FModuleTest : public FObjectTest
+{
+protected:
+    static UFunction* NewNative(UClass* Class, const TCHAR* Name)
+    {
+        UFunction* Function = new (Class, Name) UFunction(nullptr);
+        Function->FunctionFlags = FUNC_Native;
+        return Function;
+    }
+};
+
+TEST_F(FModuleTest, APackageBringsItsClassesAndNativeFunctions)
+{
+    UObject::CreatePackage(Package, TEXT("TestModule"));
+    EXPECT_EQ(FindThing(), nullptr) << "a group has no module";
+
+    UPackage* Module = UObject::CreatePackage(nullptr, TEXT("TestModule"));
+    EXPECT_THAT(Log.Of(NAME_Log), Contains("Bound to TestModule.so"));
+    ASSERT_TRUE(FindThing());
+    EXPECT_EQ(FindThing()->GetOuter(), Module);
+    EXPECT_TRUE(FindObject<UObject>(Module, TEXT("Beacon"))) << "an object in the module's own memory";
+
+    UFunction* GetCount = NewNative(FindThing(), TEXT("GetCount"));
+    GetCount->Bind();
+    UObject* Thing = UObject::StaticConstructObject(FindThing(), Package);
+    FFrame Stack(Thing);
+    INT Result = 0;
+    GetCount->Func(Thing, Stack, &Result);
+    EXPECT_EQ(Result, 6);
+
+    // An export that the module lacks is not found in the modules that it uses.
+    EXPECT_THAT(Fatal([&] { NewNative(FindThing(), TEXT("Main"))->Bind(); }), HasSubstr("NotInDll"));
+    EXPECT_EQ(Module->GetDllExport(TEXT("intUCommandletexecMain"), 0), nullptr);
+}
+
+TEST_F(FModuleTest, AScriptClassIsMadeByItsNearestNativeAncestor)
+{
+    UObject::CreatePackage(nullptr, TEXT("TestModule"));
+    UClass* Script = new (Package, TEXT("ScriptThing")) UClass(FindThing());
+    EXPECT_EQ(Script->ClassConstructor, FindThing()->ClassConstructor);
+
+    UClass* Lost = ConstructObject<UClass>(UClass::StaticClass(), Package, TEXT("LostThing"), RF_Native);
+    Lost->SuperField = FindThing();
+    EXPECT_EQ(Fatal([&] { Lost->Bind(); }), "Can't bind to native class TestPackage.LostThing");
+}

@@ -1,0 +1,212 @@
+// Package files with one wrong number, one wrong byte or a missing end. Each is refused with a message, or loads.
+
+#include <sys/mman.h>
+
+#include "KvSamplePackages.h"
+
+static std::string ToText(const TArray<BYTE>& Bytes)
+{
+    return {Bytes.begin(), Bytes.end()};
+}
+
+// A file whose summary and tables can be written again with other numbers.
+class FPackageImage
+{
+public:
+    struct FNumber
+    {
+        INT Value;
+        bool IsCompact;
+    };
+
+    explicit FPackageImage(const std::string& File)
+    {
+        for (const char Byte : File)
+            Bytes.AddItem(BYTE(Byte));
+        FBufferReader Reader(Bytes);
+        Reader.Seek(SummaryPos);
+        for (INT i = 0; i < SummaryCount; i++)
+            Read(Reader, false);
+        const INT ExportCount = Numbers[2].Value, ImportCount = Numbers[4].Value;
+        TablesPos = Numbers[5].Value;
+
+        Reader.Seek(TablesPos);
+        for (INT i = 0; i < ImportCount; i++)
+            for (const bool IsCompact : {true, true, false, true})
+                Read(Reader, IsCompact);
+        FirstExport = INT(Numbers.size());
+        for (INT i = 0; i < ExportCount; i++)
+            for (const bool IsCompact : {true, true, false, true, false, true, true})
+                Read(Reader, IsCompact);
+        EXPECT_TRUE(Reader.AtEnd());
+    }
+
+    std::string Write(INT Changed, INT Value) const
+    {
+        TArray<BYTE> Tables;
+        FByteArrayWriter Writer(Tables);
+        std::string Summary;
+        std::vector<FNumber> New = Numbers;
+        for (INT i = SummaryCount; i < INT(New.size()); i++)
+        {
+            if (i == FirstExport)
+                New[3].Value = TablesPos + Tables.Num();
+            if (i == Changed)
+                New[i].Value = Value;
+            if (New[i].IsCompact)
+                Writer << AR_INDEX(New[i].Value);
+            else
+                Writer << New[i].Value;
+        }
+        if (Changed >= 0 && Changed < SummaryCount)
+            New[Changed].Value = Value;
+
+        std::string File = ToText(Bytes).substr(0, TablesPos) + ToText(Tables);
+        for (INT i = 0; i < SummaryCount; i++)
+            std::memcpy(&File[SummaryPos + i * sizeof(INT)], &New[i].Value, sizeof(INT));
+        return File;
+    }
+
+    std::vector<FNumber> Numbers; // of the summary, the imports and the exports
+
+private:
+    static constexpr INT SummaryPos = 12, SummaryCount = 6;
+
+    void Read(FArchive& Ar, bool IsCompact)
+    {
+        INT Value = 0;
+        if (IsCompact)
+            Ar << AR_INDEX(Value);
+        else
+            Ar << Value;
+        Numbers.push_back({Value, IsCompact});
+    }
+
+    TArray<BYTE> Bytes;
+    INT TablesPos;
+    INT FirstExport;
+};
+
+// There are thousands of files: each instance takes one share.
+class FDamageTest : public FSamplePackagesTest, public testing::WithParamInterface<INT>
+{
+public:
+    static constexpr INT Shares = 16;
+
+protected:
+    FDamageTest()
+    {
+        InProcess([&] { MakePackages(); });
+        Original = ReadFile("Types.kv");
+    }
+
+    // Loads every damaged file. A process goes on until one leaves objects behind.
+    template<class T>
+    void ExpectNoHarm(INT Count, T MakeFile)
+    {
+        INT* const Next = static_cast<INT*>(
+            mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+        *Next = GetParam();
+        while (*Next < Count)
+        {
+            const INT Status = StatusOf(
+                [&]
+                {
+                    while (*Next < Count)
+                    {
+                        WriteFile("Types.kv", MakeFile(std::exchange(*Next, *Next + Shares)));
+                        alarm(20);
+                        if (!IsRefused())
+                            return;
+                    }
+                });
+            ASSERT_EQ(Status, 0) << "with file " << *Next - Shares;
+        }
+        munmap(Next, sizeof(INT));
+    }
+
+    std::string Original;
+
+private:
+    // Whether nothing of the file was loaded
+    bool IsRefused()
+    {
+        Log.Lines.clear();
+        try
+        {
+            if (!UObject::LoadPackage(nullptr, TEXT("Types")))
+            {
+                EXPECT_FALSE(Log.Of(NAME_Warning).empty());
+                return true;
+            }
+            // Accepted objects must be fit for use.
+            if (UClass* Thing = FindObject<UClass>(nullptr, TEXT("Types.Thing")))
+                NewObject(Thing, Package, TEXT("Made"));
+            FArchive Ar;
+            for (FObjectCursor It; It; ++It)
+                It->Serialize(Ar);
+            Save(NewPackage(TEXT("Types")), TEXT("Again.kv"));
+        }
+        catch (const FFatalError& Error)
+        {
+            EXPECT_FALSE(Error.Text.empty());
+        }
+        return false;
+    }
+};
+
+TEST_P(FDamageTest, WrongNumbersInTheTables)
+{
+    const FPackageImage Image(Original);
+    ASSERT_EQ(Image.Write(INDEX_NONE, 0), Original);
+    const INT Count = INT(Image.Numbers.size());
+    const auto MakeFile = [&](INT i)
+    {
+        const INT Value = Image.Numbers[i / 5].Value;
+        const INT Wrong[] = {-1, MAXINT, MININT, Value + 1, -Value};
+        return Image.Write(i / 5, Wrong[i % 5]);
+    };
+    ExpectNoHarm(Count * 5, MakeFile);
+}
+
+TEST_P(FDamageTest, MissingEnds)
+{
+    ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
+}
+
+TEST_P(FDamageTest, WrongBytes)
+{
+    const auto MakeFile = [&](INT i)
+    {
+        std::string File = Original;
+        const char Wrong[] = {char(0xFF), 0x7F, char(File[i / 3] + 1)};
+        File[i / 3] = Wrong[i % 3];
+        return File;
+    };
+    ExpectNoHarm(INT(Original.size()) * 3, MakeFile);
+}
+
+INSTANTIATE_TEST_SUITE_P(Share, FDamageTest, testing::Range(0, FDamageTest::Shares));
+
+TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
+{
+    InProcess(
+        [&]
+        {
+            UPackage* Types = NewPackage(TEXT("Types"));
+            UClass* Row = DeclareClass(Types, TEXT("Row"), UObject::StaticClass(), {TEXT("string Text")});
+            UPackage* Table = NewPackage(TEXT("Table"));
+            Field<FString>(NewObject(Row, Table, TEXT("First")), TEXT("Text")) = TEXT("own text");
+            Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
+            EXPECT_TRUE(Save(Types) && Save(Table));
+        });
+    // The value takes in the name that ends the properties, and with it all of the object.
+    std::string File = ReadFile("Table.kv");
+    char& Size = File[File.find("own text") - 2];
+    ASSERT_EQ(Size, 10);
+    Size++;
+    WriteFile("Table.kv", File);
+    EXPECT_EQ(Fatal([] { UObject::LoadPackage(nullptr, TEXT("Table")); }), "SerialSize");
+    EXPECT_EQ(Field<FString>(FindObject<UObject>(nullptr, TEXT("Table.First")), TEXT("Text")),
+              TEXT("own text"));
+}

@@ -1,0 +1,47 @@
+#pragma once
+// A package to build script classes in, and the means to run their code.
+
+#include "KvObjectFixture.h"
+#include "KvTestClass.h"
+
+using namespace KvCode;
+
+class FScriptTest : public FObjectTest, protected FTestClass
+{
+protected:
+    FScriptTest()
+    {
+        GIsScriptable = 1;
+        UClass* Root = UObject::StaticClass();
+        DeclareStruct(Root, TEXT("Vector"), {TEXT("float X"), TEXT("float Y"), TEXT("float Z")});
+        DeclareStruct(Root, TEXT("Rotator"), {TEXT("int Pitch"), TEXT("int Yaw"), TEXT("int Roll")});
+    }
+
+    UObject* New(UClass* Class) { return UObject::StaticConstructObject(Class, Package); }
+
+    // Calls a function with a record of its parameters and its return value.
+    template<class T>
+    static void Run(UObject* Object, const TCHAR* Function, T& Parms)
+    {
+        Object->ProcessEvent(Object->FindFunctionChecked(Function), &Parms);
+    }
+    static void Run(UObject* Object, const TCHAR* Function)
+    {
+        Object->ProcessEvent(Object->FindFunctionChecked(Function), nullptr);
+    }
+
+    // The value of an expression, which a function of the type returns.
+    template<class T>
+    T ValueOf(UObject* Object, const TCHAR* Type, const FCode& Code)
+    {
+        const FString Name = FString::Printf(TEXT("Value%i"), ValueCount++);
+        FFunctionBuilder(Object->GetClass(), *FString::Printf(TEXT("%s %s()"), Type, *Name))
+            .Finish(Return(Code));
+        T Result = GetEmptyValue<T>();
+        Run(Object, *Name, Result);
+        return Result;
+    }
+
+private:
+    INT ValueCount = 0;
+};

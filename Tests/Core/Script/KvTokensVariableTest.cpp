@@ -1,0 +1,174 @@
+// Variables, their elements and members, and what lies in other objects.
+
+#include "KvScriptFixture.h"
+
+using testing::ElementsAre;
+
+class FVariableTest : public FScriptTest
+{
+protected:
+    FVariableTest()
+    {
+        DeclareStruct(UObject::StaticClass(), TEXT("Item"),
+                      {TEXT("string Label"), TEXT("int Cost"), TEXT("bool bFree"), TEXT("bool bRare")});
+        Class = DeclareClass(Package, TEXT("Holder"), UObject::StaticClass(),
+                             {TEXT("Object Other"), TEXT("int X"), TEXT("vector Spot"), TEXT("string Text"),
+                              TEXT("int Fixed[4]"), TEXT("array<int> Grown"), TEXT("array<Item> Items"),
+                              TEXT("Item Best"), TEXT("bool bA"), TEXT("bool bB"), TEXT("bool bC")});
+        Holder = New(Class);
+    }
+    UObject* Holder;
+};
+
+TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
+{
+    Field<INT>(Holder, TEXT("X")) = 7;
+    Do(Holder, Let(In(Of(TEXT("Other")), Of(TEXT("X"))), Int(5)));
+    EXPECT_EQ(Log.Of(NAME_ScriptWarning),
+              (std::vector<std::string>{
+                  "Holder TestPackage.Holder0 (Function TestPackage.Holder.Do0:0007) Accessed None: Other",
+                  "Holder TestPackage.Holder0 (Function TestPackage.Holder.Do0:000F) Attempt to assigned "
+                  "variable through None"}));
+    EXPECT_EQ(Field<INT>(Holder, TEXT("X")), 7);
+    TakeWarnings();
+
+    Field<FVector>(Holder, TEXT("Spot")) = FVector(1, 2, 3);
+    Field<FString>(Holder, TEXT("Text")) = TEXT("old");
+    Field<UObject*>(Holder, TEXT("Other")) = nullptr;
+    Do(Holder, Let(Of(TEXT("Spot")), In(Of(TEXT("Other")), Of(TEXT("Spot")))) +
+                   Let(Of(TEXT("Text")), In(Of(TEXT("Other")), Of(TEXT("Text")))) +
+                   Let(Of(TEXT("Other")), In(Of(TEXT("Other")), Of(TEXT("Other")))) +
+                   Let(Of(TEXT("Best")), In(Of(TEXT("Other")), Of(TEXT("Best")))));
+    EXPECT_TRUE(Field<FVector>(Holder, TEXT("Spot")).IsZero());
+    EXPECT_EQ(Field<FString>(Holder, TEXT("Text")), TEXT(""));
+    EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
+    EXPECT_EQ(TakeWarnings().size(), 4u);
+
+    // A warning names the variable that held None, not one that a function used.
+    FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
+    Find.Finish(Return(Of(TEXT("Other"))));
+    Do(Holder, In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +
+                   In(CastTo(Class, Of(TEXT("Other"))), Of(TEXT("X"))));
+    EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed None: Unknown", "Accessed None: Other"));
+}
+
+TEST_F(FVariableTest, ArraysKeepTheirBounds)
+{
+    const struct
+    {
+        const TCHAR* Array;
+        INT Index;
+        INT Element; // that is written, or none
+        INT Num;     // of the dynamic array afterwards
+        std::vector<std::string> Warnings;
+    } Cases[] = {
+        {TEXT("Fixed"), 2, 2, 0, {}},
+        {TEXT("Fixed"), 7, 3, 0, {"Accessed array out of bounds (7/4)"}},
+        {TEXT("Fixed"), -1, 0, 0, {"Accessed array out of bounds (-1/4)"}},
+        {TEXT("Grown"),
+         -1,
+         INDEX_NONE,
+         0,
+         {"Accessed array out of bounds (-1/0)", "Attempt to assigned variable through None"}},
+        {TEXT("Grown"), 1, 1, 2, {}},
+        {TEXT("Grown"), 5, 5, 6, {}},
+        {TEXT("Grown"), -3, 0, 6, {"Accessed array out of bounds (-3/6)"}},
+        {TEXT("Grown"),
+         MAXINT,
+         INDEX_NONE,
+         6,
+         {"Accessed array out of bounds (2147483647/6)", "Attempt to assigned variable through None"}},
+    };
+    TArray<INT>& Grown = Field<TArray<INT>>(Holder, TEXT("Grown"));
+    INT Value = 100;
+    for (const auto& Case : Cases)
+    {
+        SCOPED_TRACE(Case.Index);
+        Value++;
+        Do(Holder, Let(Element(Of(Case.Array), Int(Case.Index)), Int(Value)));
+        EXPECT_EQ(TakeWarnings(), Case.Warnings);
+        EXPECT_EQ(Grown.Num(), Case.Num);
+        const INT* Data = Case.Num ? Grown.GetData() : &Field<INT>(Holder, TEXT("Fixed"));
+        if (Case.Element >= 0)
+        {
+            EXPECT_EQ(Data[Case.Element], Value);
+        }
+    }
+    EXPECT_THAT(std::vector<INT>(Grown.begin(), Grown.end()), ElementsAre(107, 105, 0, 0, 0, 106));
+}
+
+// Appending to the array while one of its elements waits for its value, or is an out parameter, moves it.
+TEST_F(FVariableTest, ElementsFollowTheirArray)
+{
+    FFunctionBuilder Grow(Class, TEXT("int Grow(out int Also)"));
+    const FCode Last = Element(Of(TEXT("Grown")), Int(99));
+    Grow.Finish(Let(Last, Int(1)) + Let(Grow(TEXT("Also")), Int(7)) + Return(Int(5)));
+    FFunctionBuilder GrowItems(Class, TEXT("string GrowItems()"));
+    GrowItems.Finish(Let(Member(Element(Of(TEXT("Items")), Int(99)),
+                                FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Item")), TEXT("Cost"))),
+                         Int(1)) +
+                     Return(Str(TEXT("new"))));
+
+    TArray<INT>& Grown = Field<TArray<INT>>(Holder, TEXT("Grown"));
+    const FCode First = Element(Of(TEXT("Grown")), Int(0)), Second = Element(Of(TEXT("Grown")), Int(1));
+    Do(Holder, Let(First, Call(TEXT("Grow"), {Second})));
+    EXPECT_EQ(Grown(0), 5);
+    EXPECT_EQ(Grown(1), 7);
+    Grown.Empty();
+    Do(Holder, Native(NATIVE_AddEqual_IntInt, {First, Call(TEXT("Grow"), {Int(0)})}));
+    EXPECT_EQ(Grown(0), 5);
+
+    const UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
+    Do(Holder,
+       Let(Member(Element(Of(TEXT("Items")), Int(0)), FindField(const_cast<UStruct*>(Item), TEXT("Label"))),
+           Call(TEXT("GrowItems"), {})));
+    EXPECT_EQ(*Field<TArray<FString>>(Holder, TEXT("Items")).GetData(), TEXT("new"));
+}
+
+TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
+{
+    FFunctionBuilder Set(Class, TEXT("void Set(out bool bFlag)"));
+    Set.Finish(Let(Set(TEXT("bFlag")), Bool(1)));
+    Do(Holder, Let(Of(TEXT("bB")), Bool(1)) + Call(TEXT("Set"), {Of(TEXT("bC"))}));
+    EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 6u);
+    Do(Holder, Let(Of(TEXT("bB")), Bool(0)));
+    EXPECT_EQ(Field<DWORD>(Holder, TEXT("bA")), 4u);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bC"))), 1);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bB"))), 0);
+
+    // Any word but 0 is true.
+    FFunctionBuilder Echo(Class, TEXT("bool Echo(bool bFlag)"));
+    Echo.Finish(Return(Echo(TEXT("bFlag"))));
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Call(TEXT("Echo"), {Int(8)})), 1);
+}
+
+// A member of a variable can be assigned; one of a function's result is read from the copy.
+TEST_F(FVariableTest, StructMembers)
+{
+    UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
+    UProperty *Cost = FindField(Item, TEXT("Cost")), *Rare = FindField(Item, TEXT("bRare")),
+              *Label = FindField(Item, TEXT("Label"));
+    Do(Holder, Let(Member(Of(TEXT("Best")), Cost), Int(12)) + Let(Member(Of(TEXT("Best")), Rare), Bool(1)) +
+                   Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Sword"))));
+    UProperty* Yaw = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Rotator")), TEXT("Yaw"));
+    FFunctionBuilder Get(Class, TEXT("Item GetBest()"));
+    Get.Finish(Return(Of(TEXT("Best"))));
+    const FCode Best = Call(TEXT("GetBest"), {});
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(Best, Cost)), 12);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Member(Best, Rare)), 1);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Member(Best, FindField(Item, TEXT("bFree")))), 0);
+    EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Best, Label)), TEXT("Sword"));
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(Rotator(1, 2, 3), Yaw)), 2);
+    EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Equal(Item, Best, Of(TEXT("Best")))), 1);
+    Do(Holder, Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Shield"))) + Call(TEXT("GetBest"), {}));
+    EXPECT_EQ(*Field<FString>(Holder, TEXT("Best")), std::u16string(TEXT("Shield")));
+}
+
+TEST_F(FVariableTest, ClassDefaults)
+{
+    *reinterpret_cast<INT*>(&Class->Defaults(FindField(Class, TEXT("X"))->Offset)) = 42;
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), DefaultVar(FindField(Class, TEXT("X")))), 42);
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(Class), Of(TEXT("X")))), 42);
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(nullptr), Of(TEXT("X")))), 0);
+    EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed null class context"));
+}
