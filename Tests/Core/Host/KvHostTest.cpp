@@ -81,7 +81,7 @@ TEST_P(FFailingHostTest, TellsTheUserAndTheLogWhatHappened)
     EXPECT_EQ(Run(FailInThreeGuards), 1);
     EXPECT_THAT(Desktop.Messages, testing::ElementsAre(std::string("Critical Error|") + GetParam().Message));
     const std::string Message = GetParam().Message;
-    EXPECT_THAT(ReadFile(User / "HostTest.log"),
+    EXPECT_THAT(ReadFile(User / "CoreHostTests.log"),
                 testing::AllOf(testing::HasSubstr("Critical: " + Message.substr(0, Message.find('\r'))),
                                testing::HasSubstr("Exit: Exiting.")));
 }
@@ -132,7 +132,7 @@ TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
         appSleep(60.f);
     };
     EXPECT_EXIT(Run(BreakTwice), testing::ExitedWithCode(1), "");
-    EXPECT_THAT(ReadFile(User / "HostTest.log"), testing::EndsWith("Critical: Aborted!\r\n"));
+    EXPECT_THAT(ReadFile(User / "CoreHostTests.log"), testing::EndsWith("Critical: Aborted!\r\n"));
 }
 
 TEST_F(FHostTest, KeepsTheSlotsActorsUntilTheNewOnesAreThere)
@@ -184,7 +184,7 @@ TEST_F(FHostTest, WritesItsLogInPlainLines)
             GLogHook = nullptr;
             EXPECT_EQ(Hook.Heard, 1);
         });
-    const std::string Log = ReadFile(User / "HostTest.log");
+    const std::string Log = ReadFile(User / "CoreHostTests.log");
     EXPECT_THAT(Log, testing::HasSubstr("Log: K\xF6nig \x7F\r\nLog: " + std::string(1016, 'x') + "\r\n"));
     EXPECT_THAT(Log, testing::Not(testing::HasSubstr("title")));
 }
@@ -262,14 +262,14 @@ TEST_F(FHostTest, KnowsItsSettings)
             EXPECT_EQ(GSys->Paths(5), Inside(User / "Save/*.kvsa"));
             GLog->Log(NAME_DevLoad, TEXT("Suppressed"));
         });
-    EXPECT_THAT(ReadFile(User / "HostTest.log"), testing::Not(testing::HasSubstr("Suppressed")));
+    EXPECT_THAT(ReadFile(User / "CoreHostTests.log"), testing::Not(testing::HasSubstr("Suppressed")));
 }
 
 TEST_F(FHostTest, RunsOnTheShippedSettingsWhereNoneCanBeSaved)
 {
     const std::filesystem::path Shipped = std::filesystem::path(PROGRAM).parent_path() / "System/Default.ini";
     const std::string Before = ReadFile(Shipped);
-    std::filesystem::create_directories(Scratch / User / "HostTest.ini"); // in the way
+    std::filesystem::create_directories(Scratch / User / "CoreHostTests.ini"); // in the way
     Run([] { EXPECT_EQ(GSys->Paths.Num(), 6); });
     EXPECT_EQ(ReadFile(Shipped), Before);
 }
