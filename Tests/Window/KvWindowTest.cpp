@@ -1,0 +1,205 @@
+// Windows, commands and dialogs, on a screen that nobody sees.
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QTest>
+#include <QTimer>
+
+#include <gmock/gmock.h>
+
+#include "../Common/KvScratchFolder.h"
+#include "KvProgram.h"
+#include "Window.h"
+
+TCHAR GPackage[64] = TEXT("WindowTest");
+
+namespace
+{
+class FWindowTest : public testing::Test, protected FScratchFolder
+{
+protected:
+    FWindowTest()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    }
+    // Runs inside the started core, which a process can start once.
+    template<class T>
+    void Run(T Action)
+    {
+        const auto Main = [&]
+        {
+            InitWindowing();
+            Action();
+            return 0;
+        };
+        EXPECT_EQ(RunProgram({.CommandLine = TEXT("test"), .Main = Main}), 0);
+    }
+};
+
+// Notes what happens to it
+class WNoted : public WWindow
+{
+    KV_WINDOW_CLASS(WNoted, "Window")
+public:
+    explicit WNoted(std::vector<std::string>& InNotes) : Notes(InNotes) {}
+
+    void OnCreate() override { Notes.push_back("create"); }
+    void OnDestroy() override { Notes.push_back(hWnd ? "destroy" : "too late"); }
+    void OnCommand(INT Command) override
+    {
+        const INT Value = GetCommandValue();
+        if (Command == 1)
+            SendCommand(hWnd, 2, Value + 1);
+        if (Command == 3)
+            throw TEXT("Wrong");
+        if (Command == 4)
+            throw TEXT("NoRoute");
+        if (Command == 5)
+            delete this;
+        else
+            Notes.push_back(std::to_string(Command) + ":" + std::to_string(GetCommandValue()));
+    }
+    void CallDefaultProc() override { Notes.push_back("default"); }
+
+    std::vector<std::string>& Notes;
+};
+} // namespace
+
+using testing::ElementsAre;
+
+TEST_F(FWindowTest, SentCommandsRunAtOnceAndPostedOnesWait)
+{
+    Run(
+        []
+        {
+            std::vector<std::string> Notes;
+            WNoted* Window = new WNoted(Notes);
+            Window->PerformCreateWindowEx(TEXT("Noted"), 0, 0, 0, 50, 50);
+            const FWindowHandle Handle = Window->hWnd;
+            WWindow::PostCommand(Handle, 6, 60);
+            WWindow::SendCommand(Handle, 1, 10); // sends a further one
+            WWindow::SendCommand(Handle, 4);
+            EXPECT_THAT(Notes, ElementsAre("create", "2:11", "1:10", "default"));
+
+            Notes.clear();
+            PumpMessages();
+            EXPECT_THAT(Notes, ElementsAre("6:60"));
+
+            WWindow::PostCommand(Handle, 5); // deletes the object inside its handler
+            WWindow::PostCommand(Handle, 7);
+            PumpMessages();
+            EXPECT_THAT(Notes, ElementsAre("6:60", "destroy"));
+            EXPECT_EQ(WWindow::Find(Handle), nullptr);
+            WWindow::SendCommand(Handle, 8);
+        });
+}
+
+TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
+{
+    Run(
+        []
+        {
+            std::vector<std::string> Notes;
+            WNoted Inner(Notes);
+            {
+                WWindow Outer;
+                Outer.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 50, 50);
+                Inner.PerformCreateWindowEx(TEXT(""), WS_Child | WS_Visible, 0, 0, 20, 20, Outer.hWnd);
+                QApplication::topLevelWidgets().front()->close(); // as the user does
+                PumpMessages();
+                EXPECT_EQ(Outer.hWnd, 0u);
+            }
+            EXPECT_EQ(Inner.hWnd, 0u);
+            EXPECT_THAT(Notes, ElementsAre("create", "destroy"));
+            EXPECT_EQ(WWindow::_Windows.Num(), 0);
+            EXPECT_TRUE(QApplication::allWidgets().isEmpty());
+        });
+}
+
+namespace
+{
+constexpr FDialogItem NameItems[] = {
+    {ITEM_Label, 0, 7, 7, 100, 10, TEXT("Name:")},
+    {ITEM_Edit, 30, 7, 20, 100, 14},
+    {ITEM_Button, ID_Ok, 7, 40, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 60, 40, 50, 14, TEXT("Cancel")},
+};
+constexpr FDialogTemplate Dialogs[] = {{12, TEXT("NameDialog"), TEXT("Your name"), 120, 60, NameItems}};
+constexpr FWindowTables Tables = {Dialogs};
+
+class WNameDialog : public WDialog
+{
+    KV_WINDOW_CLASS(WNameDialog, "WindowTest")
+public:
+    WNameDialog()
+        : WDialog(NAME_None, 12)
+        , Name(this, 30)
+        , OkButton(this, ID_Ok, FDelegate(this, &WNameDialog::OnOk))
+        , CancelButton(this, ID_Cancel, FDelegate(this, &WNameDialog::EndDialogFalse))
+    {
+    }
+    void OnInitDialog() override
+    {
+        Name.SetText(TEXT("Ann"));
+        Name.SetFocus();
+        Name.SetSelection(0, -1);
+        QTimer::singleShot(0, [this] { UserActs(FindNameField()); });
+    }
+    void OnOk()
+    {
+        Entered = Name.GetText();
+        if (!Entered)
+            throw TEXT("No name");
+        EndDialogTrue();
+    }
+    static QWidget* FindNameField()
+    {
+        for (QWidget* Widget : QApplication::allWidgets())
+            if (Widget->objectName().endsWith("WEdit"))
+                return Widget;
+        return nullptr;
+    }
+
+    WEdit Name;
+    WButton OkButton, CancelButton;
+    FString Entered;
+    std::function<void(QWidget*)> UserActs;
+};
+} // namespace
+
+TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
+{
+    Run(
+        []
+        {
+            hInstance = &Tables;
+            WNameDialog Dialog;
+            Dialog.UserActs = [](QWidget* Edit)
+            {
+                QTest::keyClicks(Edit, "Bo");
+                QTest::keyClick(Edit, Qt::Key_Return);
+            };
+            EXPECT_EQ(Dialog.DoModal(), 1);
+            EXPECT_EQ(Dialog.Entered, TEXT("Bo"));
+
+            Dialog.UserActs = [](QWidget* Edit) { QTest::keyClick(Edit, Qt::Key_Escape); };
+            EXPECT_EQ(Dialog.DoModal(), 0);
+
+            // An error in a handler comes out of the dialog's loop.
+            Dialog.UserActs = [](QWidget* Edit)
+            {
+                QTest::keyClick(Edit, Qt::Key_Delete);
+                QTest::keyClick(Edit, Qt::Key_Return);
+            };
+            try
+            {
+                Dialog.DoModal();
+                ADD_FAILURE() << "no error";
+            }
+            catch (const TCHAR* Text)
+            {
+                EXPECT_STREQ(appToAnsi(Text), "No name");
+            }
+        });
+}

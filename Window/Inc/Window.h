@@ -1,0 +1,5 @@
+#pragma once
+// Everything that programs with windows use.
+
+#include "KvDialog.h"
+#include "KvKeys.h"

@@ -1,0 +1,319 @@
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMouseEvent>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSlider>
+#include "KvControls.h"
+#include "KvNative.h"
+
+// Calls a control's delegate whenever the user causes a signal.
+template<class TWidget, class TSender, class... TArgs, class TControl>
+static void Connect(TWidget* Widget, void (TSender::*Signal)(TArgs...), FDelegate TControl::*Delegate)
+{
+    QObject::connect(Widget, Signal, Widget,
+                     [=] {
+                         FNative::Dispatch(Widget, 0,
+                                           [=](WWindow& Window)
+                                           { (static_cast<TControl&>(Window).*Delegate)(); });
+                     });
+}
+
+// The widget, without telling anybody of the changes that are made while the result lives
+template<class TWidget>
+struct TQuietWidget
+{
+    explicit TQuietWidget(const WWindow& Window)
+        : Widget(static_cast<TWidget*>(FNative::Get(Window)))
+        , Blocker(Widget)
+    {
+    }
+    TWidget* operator->() const { return Widget; }
+    explicit operator bool() const { return Widget; }
+
+private:
+    TWidget* Widget;
+    QSignalBlocker Blocker;
+};
+
+static QWidget* AsParent(void* Parent)
+{
+    return static_cast<QWidget*>(Parent);
+}
+
+// Controls
+
+static INT GetFreeId(const WWindow& Owner)
+{
+    constexpr INT FirstId = 0x10000; // beyond those that programs give
+    return FirstId + Owner.Controls.Num();
+}
+
+WControl::WControl(WWindow* InOwner, INT InId)
+    : WWindow(NAME_None, InOwner)
+    , ControlId(InId ? InId : GetFreeId(*InOwner))
+{
+    OwnerWindow->Controls.AddItem(this);
+}
+
+WControl::~WControl()
+{
+    if (OwnerWindow)
+        OwnerWindow->Controls.RemoveItem(this);
+}
+
+void WControl::OpenWindow(const TCHAR* Text, DWORD Style)
+{
+    check(OwnerWindow);
+    PerformCreateWindowEx(Text, Style | WS_Child, 0, 0, 0, 0, OwnerWindow->hWnd);
+    EnableWindow(!(Style & CONTROL_Disabled));
+    Show(!(Style & CONTROL_Hidden));
+}
+
+WControl* WWindow::GetControl(INT Id)
+{
+    for (WControl* Control : Controls)
+        if (Control->ControlId == Id)
+            return Control;
+    return nullptr;
+}
+
+// Label, group box
+
+void* WLabel::CreateNative(void* Parent, DWORD Style)
+{
+    QLabel* Label = new QLabel(AsParent(Parent));
+    Label->setTextFormat(Qt::PlainText);
+    Label->setWordWrap(true);
+    Label->setAlignment(Style & CONTROL_Centred ? Qt::AlignCenter : Qt::AlignVCenter);
+    return Label;
+}
+
+void* WGroupBox::CreateNative(void* Parent, DWORD Style)
+{
+    return new QGroupBox(AsParent(Parent));
+}
+
+// Buttons
+
+WButton::WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate)
+    : WControl(InOwner, InId)
+    , ClickDelegate(InClickDelegate ? InClickDelegate : FDelegate(this, &WButton::Report))
+{
+}
+
+void WButton::Report()
+{
+    if (OwnerWindow)
+        SendCommand(OwnerWindow->hWnd, WC_Click, ControlId);
+}
+
+void* WButton::CreateNative(void* Parent, DWORD Style)
+{
+    QPushButton* Button = new QPushButton(AsParent(Parent));
+    Button->setDefault(Style & CONTROL_Default);
+    Connect(Button, &QPushButton::clicked, &WButton::ClickDelegate);
+    return Button;
+}
+
+WCheckBox::WCheckBox(WWindow* InOwner, INT InId, FDelegate InClickDelegate)
+    : WControl(InOwner, InId)
+    , ClickDelegate(InClickDelegate ? InClickDelegate : FDelegate(this, &WCheckBox::Report))
+{
+}
+
+void WCheckBox::Report()
+{
+    if (OwnerWindow)
+        SendCommand(OwnerWindow->hWnd, ControlId);
+}
+
+// Tells of clicks with the right button, too.
+template<class TButton>
+class TCheckButton : public TButton
+{
+public:
+    using TButton::TButton;
+
+protected:
+    void mousePressEvent(QMouseEvent* Event) override
+    {
+        if (Event->button() != Qt::RightButton)
+            return TButton::mousePressEvent(Event);
+        FNative::Dispatch(this, Event->type(),
+                          [](WWindow& Window)
+                          {
+                              if (Window.OwnerWindow)
+                                  WWindow::SendCommand(Window.OwnerWindow->hWnd, WC_RightClick,
+                                                       static_cast<WCheckBox&>(Window).ControlId);
+                          });
+    }
+};
+
+void* WCheckBox::CreateNative(void* Parent, DWORD Style)
+{
+    QAbstractButton* Button;
+    if (Style & CONTROL_Radio)
+        Button = new TCheckButton<QRadioButton>(AsParent(Parent));
+    else
+    {
+        QCheckBox* Box = new TCheckButton<QCheckBox>(AsParent(Parent));
+        Box->setTristate(Style & CONTROL_ThreeState);
+        Button = Box;
+    }
+    Connect(Button, &QAbstractButton::clicked, &WCheckBox::ClickDelegate);
+    return Button;
+}
+
+void WCheckBox::SetCheck(INT State)
+{
+    const TQuietWidget<QAbstractButton> Button(*this);
+    if (!Button)
+        return;
+    if (QCheckBox* Box = qobject_cast<QCheckBox*>(FNative::Get(*this)))
+        Box->setCheckState(State == CHECK_Undecided ? Qt::PartiallyChecked
+                           : State == CHECK_On      ? Qt::Checked
+                                                    : Qt::Unchecked);
+    else
+        Button->setChecked(State == CHECK_On);
+}
+
+INT WCheckBox::IsChecked()
+{
+    const TQuietWidget<QAbstractButton> Button(*this);
+    if (!Button)
+        return CHECK_Off;
+    const QCheckBox* Box = qobject_cast<QCheckBox*>(FNative::Get(*this));
+    if (Box && Box->checkState() == Qt::PartiallyChecked)
+        return CHECK_Undecided;
+    return Button->isChecked() ? CHECK_On : CHECK_Off;
+}
+
+// Edit
+
+void* WEdit::CreateNative(void* Parent, DWORD Style)
+{
+    if (Style & CONTROL_MultiLine)
+    {
+        QPlainTextEdit* Edit = new QPlainTextEdit(AsParent(Parent));
+        Edit->setReadOnly(Style & CONTROL_ReadOnly);
+        Connect(Edit, &QPlainTextEdit::textChanged, &WEdit::ChangeDelegate);
+        return Edit;
+    }
+    QLineEdit* Edit = new QLineEdit(AsParent(Parent));
+    Edit->setReadOnly(Style & CONTROL_ReadOnly);
+    Connect(Edit, &QLineEdit::textEdited, &WEdit::ChangeDelegate);
+    return Edit;
+}
+
+void WEdit::SetSelection(INT Start, INT End)
+{
+    const INT Length = GetText().Len();
+    End = End < 0 ? Length : Min(End, Length);
+    if (QLineEdit* Line = qobject_cast<QLineEdit*>(FNative::Get(*this)))
+        Line->setSelection(Start, End - Start);
+    else if (QPlainTextEdit* Edit = qobject_cast<QPlainTextEdit*>(FNative::Get(*this)))
+    {
+        QTextCursor Cursor = Edit->textCursor();
+        Cursor.setPosition(Start);
+        Cursor.setPosition(End, QTextCursor::KeepAnchor);
+        Edit->setTextCursor(Cursor);
+    }
+}
+
+// List box
+
+void* WListBox::CreateNative(void* Parent, DWORD Style)
+{
+    QListWidget* List = new QListWidget(AsParent(Parent));
+    Connect(List, &QListWidget::currentRowChanged, &WListBox::SelectionChangeDelegate);
+    Connect(List, &QListWidget::itemDoubleClicked, &WListBox::DoubleClickDelegate);
+    return List;
+}
+
+INT WListBox::AddString(const TCHAR* Text)
+{
+    const TQuietWidget<QListWidget> List(*this);
+    if (!List)
+        return INDEX_NONE;
+    List->addItem(ToNativeText(Text));
+    return List->count() - 1;
+}
+
+void WListBox::Empty()
+{
+    if (const TQuietWidget<QListWidget> List(*this); List)
+        List->clear();
+}
+
+INT WListBox::GetCount()
+{
+    const TQuietWidget<QListWidget> List(*this);
+    return List ? List->count() : 0;
+}
+
+FString WListBox::GetString(INT Index)
+{
+    const TQuietWidget<QListWidget> List(*this);
+    const QListWidgetItem* Item = List ? List->item(Index) : nullptr;
+    return Item ? FromNativeText(Item->text()) : FString();
+}
+
+INT WListBox::FindString(const TCHAR* Start)
+{
+    const INT Length = appStrlen(Start);
+    for (INT i = 0; i < GetCount(); i++)
+        if (GetString(i).Left(Length) == Start)
+            return i;
+    return INDEX_NONE;
+}
+
+INT WListBox::GetCurrent()
+{
+    const TQuietWidget<QListWidget> List(*this);
+    return List ? List->currentRow() : INDEX_NONE;
+}
+
+void WListBox::SetCurrent(INT Index)
+{
+    if (const TQuietWidget<QListWidget> List(*this); List)
+        List->setCurrentRow(Index);
+}
+
+// Track bar
+
+void* WTrackBar::CreateNative(void* Parent, DWORD Style)
+{
+    QSlider* Slider = new QSlider(Qt::Horizontal, AsParent(Parent));
+    Slider->setTickPosition(QSlider::TicksBelow);
+    Connect(Slider, &QSlider::valueChanged, &WTrackBar::ChangeDelegate);
+    return Slider;
+}
+
+void WTrackBar::SetRange(INT Min, INT Max)
+{
+    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+        Slider->setRange(Min, Max);
+}
+
+void WTrackBar::SetTicFreq(INT Steps)
+{
+    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+        Slider->setTickInterval(Steps);
+}
+
+void WTrackBar::SetPos(INT Pos)
+{
+    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+        Slider->setValue(Pos);
+}
+
+INT WTrackBar::GetPos()
+{
+    const TQuietWidget<QSlider> Slider(*this);
+    return Slider ? Slider->value() : 0;
+}

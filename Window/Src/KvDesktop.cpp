@@ -1,0 +1,45 @@
+// What the core asks of a program with windows.
+
+#include <QAbstractEventDispatcher>
+#include <QApplication>
+#include <QClipboard>
+#include <QMessageBox>
+#include "KvNative.h"
+
+class FWindowDesktop : public FDesktop
+{
+public:
+    UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind) override;
+    void ClipboardCopy(const TCHAR* Text) override { QApplication::clipboard()->setText(ToNativeText(Text)); }
+    FString ClipboardPaste() override { return FromNativeText(QApplication::clipboard()->text()); }
+    void Quit() override { QAbstractEventDispatcher::instance(qApp->thread())->wakeUp(); }
+};
+static FWindowDesktop WindowDesktop;
+
+UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
+{
+    if (!HasScreen())
+        return FDesktop::MessageBox(Text, Caption, Kind);
+    const UBOOL IsQuestion = Kind == MESSAGEBOX_YesNo;
+    QMessageBox Box(IsQuestion                 ? QMessageBox::Question
+                    : Kind == MESSAGEBOX_Error ? QMessageBox::Critical
+                                               : QMessageBox::Information,
+                    ToNativeText(Caption), ToNativeText(Text),
+                    IsQuestion ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok,
+                    QApplication::activeWindow());
+    Box.setTextFormat(Qt::PlainText);
+    Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
+    Box.setWindowModality(Qt::ApplicationModal);
+    Box.show();
+    PumpMessagesUntil([&] { return !Box.isVisible(); });
+    return !IsQuestion || Box.result() == QMessageBox::Yes;
+}
+
+void InitWindowing()
+{
+    guard(InitWindowing);
+    StartToolkit();
+    StartWindowManager();
+    GDesktop = &WindowDesktop;
+    unguard;
+}

@@ -1,0 +1,145 @@
+#include <QFontMetrics>
+#include <QLineEdit>
+#include <QPushButton>
+#include "KvDialog.h"
+#include "KvKeys.h"
+#include "KvNative.h"
+
+static const FWindowTables NoTables;
+const FWindowTables* hInstance = &NoTables;
+
+WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindow)
+    : WWindow(InPersistentName, InOwnerWindow)
+    , TemplateId(InTemplateId)
+{
+}
+
+// Opening
+
+static const FDialogTemplate* FindTemplate(const FWindowTables& Module, INT Id)
+{
+    for (const FDialogTemplate& Template : Module.Dialogs)
+        if (Template.Id == Id)
+            return &Template;
+    GError->Logf(TEXT("There is no dialog %i"), Id);
+    return nullptr;
+}
+
+// From a dialog's units to pixels
+struct FDialogUnits
+{
+    explicit FDialogUnits(const QWidget& Widget) : Metrics(Widget.fontMetrics()) {}
+    INT Across(INT Units) const { return Units * Metrics.averageCharWidth() / 4; }
+    INT Down(INT Units) const { return Units * Metrics.height() / 8; }
+
+    const QFontMetrics Metrics;
+};
+
+void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent)
+{
+    guard(WDialog::OpenDialog);
+    Template = FindTemplate(*Module, TemplateId);
+    bEnded = 0;
+    PerformCreateWindowEx(Template->Caption, Style, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0, Parent);
+    QWidget* Widget = FNative::Get(*this);
+    Widget->setFocusPolicy(Qt::NoFocus); // its controls get it
+    const FDialogUnits Units(*Widget);
+    Widget->resize(Units.Across(Template->XL), Units.Down(Template->YL));
+    for (const FDialogItem& Item : Template->Items)
+        ItemControls.AddItem(OpenItem(Item));
+    LocalizeText();
+    OnInitDialog();
+    unguard;
+}
+
+template<class TControl>
+static WControl* MakeControl(WDialog* Dialog, INT Id)
+{
+    return new TControl(Dialog, Id);
+}
+
+WControl* WDialog::OpenItem(const FDialogItem& Item)
+{
+    static constexpr WControl* (*Makers[])(WDialog*, INT) = {
+        MakeControl<WLabel>, MakeControl<WGroupBox>, MakeControl<WButton>,  MakeControl<WCheckBox>,
+        MakeControl<WEdit>,  MakeControl<WListBox>,  MakeControl<WTrackBar>};
+
+    WControl* Control = Item.Id ? GetControl(Item.Id) : nullptr;
+    if (!Control)
+        OwnControls.AddItem(Control = Makers[Item.Kind](this, Item.Id));
+    Control->OpenWindow(Item.Text, Item.Style);
+    const FDialogUnits Units(*FNative::Get(*this));
+    Control->MoveWindow(Units.Across(Item.X), Units.Down(Item.Y), Units.Across(Item.XL), Units.Down(Item.YL));
+    return Control;
+}
+
+void WDialog::OnDestroy()
+{
+    ItemControls.Empty();
+    while (OwnControls.Num())
+        delete OwnControls.Pop();
+}
+
+void WDialog::LocalizeText()
+{
+    FString Text;
+    if (FindLocalized(Text, Template->Name, TEXT("Caption"), GetPackageName()))
+        SetText(*Text);
+    for (INT i = 0; i < ItemControls.Num(); i++)
+    {
+        const TCHAR* Key = Template->Items[i].Key;
+        if (Key && FindLocalized(Text, Template->Name, Key, GetPackageName()))
+            ItemControls(i)->SetText(*Text);
+    }
+}
+
+// Running
+
+INT WDialog::DoModal(const FWindowTables* Module)
+{
+    guard(WDialog::DoModal);
+    OpenDialog(Module, 0, OwnerWindow ? OwnerWindow->hWnd : 0);
+    const FWindowHandle Handle = hWnd;
+    FNative::Get(*this)->setWindowModality(Qt::ApplicationModal);
+    if (!bEnded)
+        Show(1);
+    PumpMessagesUntil([&] { return !Find(Handle) || bEnded; });
+    if (!Find(Handle))
+        return 0;
+    MaybeDestroy();
+    return bEnded ? Result : 0;
+    unguard;
+}
+
+void WDialog::DoModeless(const FWindowTables* Module)
+{
+    guard(WDialog::DoModeless);
+    OpenDialog(Module, 0, OwnerWindow ? OwnerWindow->hWnd : 0);
+    Show(1);
+    unguard;
+}
+
+void WDialog::EndDialog(INT InResult)
+{
+    Result = InResult;
+    bEnded = 1;
+}
+
+// Enter presses the button that has the focus, else the default one; Escape the one that cancels.
+void WDialog::OnKeyDown(INT Key)
+{
+    QWidget* Widget = FNative::Get(*this);
+    if (Key == WK_Escape)
+    {
+        WControl* Cancel = GetControl(ID_Cancel);
+        QAbstractButton* Button = Cancel ? qobject_cast<QAbstractButton*>(FNative::Get(*Cancel)) : nullptr;
+        return Button ? Button->click() : OnClose();
+    }
+    if (Key != WK_Enter)
+        return CallDefaultProc();
+    if (QAbstractButton* Focused = qobject_cast<QAbstractButton*>(Widget->focusWidget()))
+        return Focused->click();
+    for (QPushButton* Button : Widget->findChildren<QPushButton*>())
+        if (Button->isDefault())
+            return Button->click();
+}

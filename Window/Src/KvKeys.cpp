@@ -1,0 +1,106 @@
+// From the toolkit's keys to the engine's.
+
+#include <QKeyEvent>
+#include <linux/input-event-codes.h>
+#include "KvKeys.h"
+#include "KvNative.h"
+
+struct FKeyPair
+{
+    INT From;
+    EWindowKey Key;
+};
+
+static constexpr FKeyPair NamedKeys[] = {{Qt::Key_Backspace, WK_Backspace},
+                                         {Qt::Key_Tab, WK_Tab},
+                                         {Qt::Key_Backtab, WK_Tab},
+                                         {Qt::Key_Return, WK_Enter},
+                                         {Qt::Key_Enter, WK_Enter},
+                                         {Qt::Key_Shift, WK_Shift},
+                                         {Qt::Key_Control, WK_Ctrl},
+                                         {Qt::Key_Alt, WK_Alt},
+                                         {Qt::Key_AltGr, WK_Alt},
+                                         {Qt::Key_Pause, WK_Pause},
+                                         {Qt::Key_CapsLock, WK_CapsLock},
+                                         {Qt::Key_Escape, WK_Escape},
+                                         {Qt::Key_Space, WK_Space},
+                                         {Qt::Key_PageUp, WK_PageUp},
+                                         {Qt::Key_PageDown, WK_PageDown},
+                                         {Qt::Key_End, WK_End},
+                                         {Qt::Key_Home, WK_Home},
+                                         {Qt::Key_Left, WK_Left},
+                                         {Qt::Key_Up, WK_Up},
+                                         {Qt::Key_Right, WK_Right},
+                                         {Qt::Key_Down, WK_Down},
+                                         {Qt::Key_Print, WK_PrintScreen},
+                                         {Qt::Key_Insert, WK_Insert},
+                                         {Qt::Key_Delete, WK_Delete},
+                                         {Qt::Key_NumLock, WK_NumLock},
+                                         {Qt::Key_ScrollLock, WK_ScrollLock}};
+
+// Shift changes what the toolkit calls a key with a sign, so these go by their place on the keyboard.
+static constexpr FKeyPair SignPlaces[] = {{KEY_SEMICOLON, WK_Semicolon},
+                                          {KEY_EQUAL, WK_Equals},
+                                          {KEY_COMMA, WK_Comma},
+                                          {KEY_MINUS, WK_Minus},
+                                          {KEY_DOT, WK_Period},
+                                          {KEY_SLASH, WK_Slash},
+                                          {KEY_GRAVE, WK_Backquote},
+                                          {KEY_LEFTBRACE, WK_LeftBracket},
+                                          {KEY_BACKSLASH, WK_Backslash},
+                                          {KEY_APOSTROPHE, WK_Quote},
+                                          {KEY_RIGHTBRACE, WK_RightBracket}};
+static constexpr FKeyPair PadPlaces[] = {{KEY_KPASTERISK, WK_PadStar},
+                                         {KEY_KPPLUS, WK_PadPlus},
+                                         {KEY_KPMINUS, WK_PadMinus},
+                                         {KEY_KPDOT, WK_PadPoint},
+                                         {KEY_KPSLASH, WK_PadSlash}};
+
+template<size_t Count>
+static INT FindKey(const FKeyPair (&Pairs)[Count], INT From)
+{
+    for (const FKeyPair& Pair : Pairs)
+        if (Pair.From == From)
+            return Pair.Key;
+    return 0;
+}
+
+// Keyboards for other scripts have no Latin letters on their keys.
+static INT FindLetter(INT Place)
+{
+    struct FRow
+    {
+        INT First;
+        const ANSICHAR* Letters;
+    };
+    for (const FRow& Row : {FRow{KEY_Q, "QWERTYUIOP"}, {KEY_A, "ASDFGHJKL"}, {KEY_Z, "ZXCVBNM"}})
+        if (Place >= Row.First && Place < Row.First + INT(std::strlen(Row.Letters)))
+            return Row.Letters[Place - Row.First];
+    return 0;
+}
+
+INT GetKeyNumber(const QKeyEvent& Event)
+{
+    constexpr INT FirstPlace = 8; // the window system counts places from here
+    const INT Key = Event.key(), Place = INT(Event.nativeScanCode()) - FirstPlace;
+    if (Key >= Qt::Key_A && Key <= Qt::Key_Z)
+        return Key;
+    if (Key >= Qt::Key_F1 && Key <= Qt::Key_F24)
+        return WK_F1 + Key - Qt::Key_F1;
+    if (Event.modifiers() & Qt::KeypadModifier)
+    {
+        if (Key >= Qt::Key_0 && Key <= Qt::Key_9)
+            return WK_Pad0 + Key - Qt::Key_0;
+        if (const INT Pad = FindKey(PadPlaces, Place))
+            return Pad;
+    }
+    if (Place >= KEY_1 && Place <= KEY_0)
+        return '0' + (Place - KEY_1 + 1) % 10;
+    if (const INT Named = FindKey(NamedKeys, Key))
+        return Named;
+    if (const INT Sign = FindKey(SignPlaces, Place))
+        return Sign;
+    if (const INT Letter = FindLetter(Place))
+        return Letter;
+    return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0; // typed by a program, without a place
+}

@@ -1,0 +1,76 @@
+#pragma once
+// Between the window classes and the toolkit.
+
+#include <map>
+#include <QString>
+#include <QWidget>
+#include "KvWindow.h"
+
+// Starts the toolkit, where it isn't running yet.
+void StartToolkit();
+void StartWindowManager();
+
+inline QString ToNativeText(const TCHAR* Text)
+{
+    return QString::fromUtf16(Text);
+}
+inline FString FromNativeText(const QString& Text)
+{
+    return FString(INT(Text.size()), reinterpret_cast<const TCHAR*>(Text.utf16()));
+}
+
+INT GetKeyNumber(const QKeyEvent& Event); // 0 for keys that have none
+
+struct FNative
+{
+    static QWidget* Get(const WWindow& Window) { return static_cast<QWidget*>(Window.Native); }
+    static QWidget* Get(FWindowHandle Handle); // null for a window that is gone
+    static WWindow* Find(const QWidget* Widget);
+
+    // Calls a handler of the object behind a native window, if there still is one. An error must not pass through
+    // the toolkit: the pump throws it on, and until then no other handler runs. Returns whether the event was taken.
+    using FHandler = std::function<void(WWindow& Window)>;
+    static UBOOL Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler);
+
+    // The same for the program's own calls, which get the error at once.
+    static UBOOL Route(WWindow& Window, INT Value, const FHandler& Handler);
+    static void ThrowKeptError();
+
+    static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
+    static void Discard(QWidget* Widget);
+    static void DeleteGoneWindows();
+};
+
+// A window without content of its own
+class FNativeWindow : public QWidget
+{
+public:
+    FNativeWindow(QWidget* Parent, DWORD Style);
+
+    void SetMouseCapture(UBOOL Capture);
+
+protected:
+    bool event(QEvent* Event) override;
+    void closeEvent(QCloseEvent* Event) override;
+    void resizeEvent(QResizeEvent* Event) override;
+    void paintEvent(QPaintEvent* Event) override;
+    void focusInEvent(QFocusEvent* Event) override;
+    void focusOutEvent(QFocusEvent* Event) override;
+    bool focusNextPrevChild(bool Next) override;
+    void keyPressEvent(QKeyEvent* Event) override;
+    void keyReleaseEvent(QKeyEvent* Event) override;
+    void mouseMoveEvent(QMouseEvent* Event) override;
+    void mousePressEvent(QMouseEvent* Event) override;
+    void mouseReleaseEvent(QMouseEvent* Event) override;
+    void mouseDoubleClickEvent(QMouseEvent* Event) override;
+    void wheelEvent(QWheelEvent* Event) override;
+
+private:
+    void HandleButton(QMouseEvent* Event, UBOOL Down);
+    void HandleTravel(QPoint Place);
+
+    std::map<DWORD, INT> KeysDown; // by their place on the keyboard
+    UBOOL bCaptured = 0;
+    UBOOL bCentring = 0; // the mouse was put back into the middle, which the next events may not know yet
+    QPoint MousePlace;
+};

@@ -1,0 +1,201 @@
+// Hands the toolkit's events to a window's handlers.
+
+#include <QCloseEvent>
+#include <QCursor>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include "KvNative.h"
+
+static Qt::WindowFlags GetNativeFlags(DWORD Style)
+{
+    if (Style & WS_Child)
+        return Qt::Widget;
+    if (Style & WS_Popup)
+        return Qt::Window | Qt::FramelessWindowHint;
+    return Style & WS_Tool ? Qt::Tool : Qt::Window;
+}
+
+FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, GetNativeFlags(Style))
+{
+    setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
+    setAttribute(Qt::WA_OpaquePaintEvent, Style & WS_Opaque);
+}
+
+// The window
+
+void FNativeWindow::closeEvent(QCloseEvent* Event)
+{
+    Event->ignore(); // the handler decides what becomes of the window
+    FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnClose(); });
+}
+
+void FNativeWindow::resizeEvent(QResizeEvent* Event)
+{
+    FNative::Dispatch(this, Event->type(), [this](WWindow& Window) { Window.OnSize(0, width(), height()); });
+}
+
+void FNativeWindow::paintEvent(QPaintEvent* Event)
+{
+    FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnPaint(); });
+}
+
+void FNativeWindow::focusInEvent(QFocusEvent* Event)
+{
+    FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnSetFocus(); });
+}
+
+void FNativeWindow::focusOutEvent(QFocusEvent* Event)
+{
+    // What is held is let go now: its end would come to another window.
+    for (const auto& [Place, Key] : std::exchange(KeysDown, {}))
+        FNative::Dispatch(this, Event->type(), [Key = Key](WWindow& Window) { Window.OnKeyUp(Key); });
+    SetMouseCapture(0);
+    FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnKillFocus(); });
+}
+
+// Keys
+
+bool FNativeWindow::focusNextPrevChild(bool Next)
+{
+    // The Tab key moves between the controls of a window that has some, and is like any other key elsewhere.
+    return focusWidget() != this && QWidget::focusNextPrevChild(Next);
+}
+
+void FNativeWindow::keyPressEvent(QKeyEvent* Event)
+{
+    UBOOL Taken = 1;
+    if (const INT Key = GetKeyNumber(*Event))
+    {
+        KeysDown[Event->nativeScanCode()] = Key;
+        Taken = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
+    }
+    for (const QChar Character : Event->text())
+        FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnChar(Character.unicode()); });
+    Event->setAccepted(Taken);
+}
+
+void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
+{
+    if (Event->isAutoRepeat())
+        return;
+    // What was pressed is let go, even if Shift has changed its meaning since.
+    const auto Held = KeysDown.find(Event->nativeScanCode());
+    const INT Key = Held != KeysDown.end() ? Held->second : GetKeyNumber(*Event);
+    if (Held != KeysDown.end())
+        KeysDown.erase(Held);
+    Event->setAccepted(FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnKeyUp(Key); }));
+}
+
+// Mouse
+
+static DWORD GetMouseFlags(const QMouseEvent& Event)
+{
+    DWORD Flags = 0;
+    if (Event.buttons() & Qt::LeftButton)
+        Flags |= MOUSE_Left;
+    if (Event.buttons() & Qt::RightButton)
+        Flags |= MOUSE_Right;
+    if (Event.buttons() & Qt::MiddleButton)
+        Flags |= MOUSE_Middle;
+    if (Event.modifiers() & Qt::ShiftModifier)
+        Flags |= MOUSE_Shift;
+    if (Event.modifiers() & Qt::ControlModifier)
+        Flags |= MOUSE_Control;
+    return Flags;
+}
+
+void FNativeWindow::HandleButton(QMouseEvent* Event, UBOOL Down)
+{
+    struct FButtonHandlers
+    {
+        Qt::MouseButton Button;
+        void (WWindow::*OnDown)(DWORD, INT, INT);
+        void (WWindow::*OnUp)(DWORD, INT, INT);
+    };
+    static constexpr FButtonHandlers Buttons[] = {
+        {Qt::LeftButton, &WWindow::OnLeftButtonDown, &WWindow::OnLeftButtonUp},
+        {Qt::RightButton, &WWindow::OnRightButtonDown, &WWindow::OnRightButtonUp},
+        {Qt::MiddleButton, &WWindow::OnMiddleButtonDown, &WWindow::OnMiddleButtonUp}};
+
+    const QPoint Place = Event->position().toPoint();
+    for (const FButtonHandlers& Handlers : Buttons)
+        if (Handlers.Button == Event->button())
+            FNative::Dispatch(this, Event->type(),
+                              [&](WWindow& Window) {
+                                  (Window.*(Down ? Handlers.OnDown : Handlers.OnUp))(GetMouseFlags(*Event),
+                                                                                     Place.x(), Place.y());
+                              });
+}
+
+void FNativeWindow::mousePressEvent(QMouseEvent* Event)
+{
+    HandleButton(Event, 1);
+}
+
+void FNativeWindow::mouseReleaseEvent(QMouseEvent* Event)
+{
+    HandleButton(Event, 0);
+}
+
+void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
+{
+    if (Event->button() != Qt::LeftButton)
+        return HandleButton(Event, 1);
+    const QPoint Place = Event->position().toPoint();
+    FNative::Dispatch(this, Event->type(),
+                      [&](WWindow& Window)
+                      { Window.OnLeftButtonDoubleClick(GetMouseFlags(*Event), Place.x(), Place.y()); });
+}
+
+void FNativeWindow::wheelEvent(QWheelEvent* Event)
+{
+    const INT Steps = Event->angleDelta().y() / QWheelEvent::DefaultDeltasPerStep;
+    Event->setAccepted(
+        FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnMouseWheel(Steps); }));
+}
+
+void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
+{
+    const QPoint Place = Event->position().toPoint();
+    if (bCaptured)
+        return HandleTravel(Place);
+    FNative::Dispatch(this, Event->type(),
+                      [&](WWindow& Window)
+                      { Window.OnMouseMove(GetMouseFlags(*Event), Place.x(), Place.y()); });
+}
+
+// The pointer is put back into the middle whenever it comes near the border. Events that were under way don't
+// know of it yet: they are nearer to its last place than to the middle.
+void FNativeWindow::HandleTravel(QPoint Place)
+{
+    const QPoint Middle = rect().center();
+    if (bCentring && (Place - Middle).manhattanLength() < (Place - MousePlace).manhattanLength())
+    {
+        bCentring = 0;
+        MousePlace = Middle;
+    }
+    const QPoint Way = Place - MousePlace;
+    MousePlace = Place;
+    if (!bCentring &&
+        (std::abs(Place.x() - Middle.x()) > width() / 4 || std::abs(Place.y() - Middle.y()) > height() / 4))
+    {
+        bCentring = 1;
+        QCursor::setPos(mapToGlobal(Middle));
+    }
+    if (!Way.isNull())
+        FNative::Dispatch(this, QEvent::MouseMove,
+                          [&](WWindow& Window) { Window.OnMouseTravel(Way.x(), Way.y()); });
+}
+
+void FNativeWindow::SetMouseCapture(UBOOL Capture)
+{
+    if (Capture == bCaptured)
+        return;
+    bCaptured = Capture;
+    bCentring = 0;
+    if (!Capture)
+        return releaseMouse();
+    MousePlace = mapFromGlobal(QCursor::pos());
+    grabMouse(Qt::BlankCursor);
+}

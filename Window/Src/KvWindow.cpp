@@ -1,0 +1,299 @@
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QScreen>
+#include "KvControls.h"
+#include "KvNative.h"
+
+TArray<WWindow*> WWindow::_Windows;
+static TArray<WWindow*> GoneWindows; // that nobody owns
+
+void MakeWindowClassName(TCHAR* Result, const TCHAR* Name)
+{
+    guard(MakeWindowClassName);
+    appSprintf(Result, WINDOW_ClassNameSize, TEXT("%sKalvex%s"), appPackage(), Name);
+    unguard;
+}
+
+// Objects
+
+WWindow::WWindow(FName InPersistentName, WWindow* InOwnerWindow)
+    : PersistentName(InPersistentName)
+    , OwnerWindow(InOwnerWindow)
+{
+}
+
+WWindow::~WWindow()
+{
+    MaybeDestroy();
+    for (WControl* Control : Controls)
+        Control->OwnerWindow = nullptr;
+    FNative::Forget(GoneWindows, this);
+}
+
+void WWindow::Serialize(FArchive& Ar)
+{
+    Ar << PersistentName;
+}
+
+WWindow* WWindow::Find(FWindowHandle Handle)
+{
+    for (WWindow* Window : _Windows)
+        if (Window->hWnd == Handle)
+            return Window;
+    return nullptr;
+}
+
+void FNative::Forget(TArray<WWindow*>& Windows, WWindow* Window)
+{
+    Windows.RemoveItem(Window);
+    if (!Windows.Num())
+        Windows.Empty(); // frees the memory: the allocator may end before this library does
+}
+
+WWindow* FNative::Find(const QWidget* Widget)
+{
+    for (WWindow* Window : WWindow::_Windows)
+        if (Window->Native == Widget)
+            return Window;
+    return nullptr;
+}
+
+QWidget* FNative::Get(FWindowHandle Handle)
+{
+    WWindow* Window = Handle ? WWindow::Find(Handle) : nullptr;
+    return Window ? Get(*Window) : nullptr;
+}
+
+// The native window
+
+void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
+                                    FWindowHandle Parent)
+{
+    guard(WWindow::PerformCreateWindowEx);
+    checktext(!hWnd, "!hWnd");
+    static FWindowHandle LastHandle = 0;
+    QWidget* Widget = static_cast<QWidget*>(CreateNative(FNative::Get(Parent), Style));
+    Native = Widget;
+    hWnd = ++LastHandle;
+    _Windows.AddItem(this);
+
+    TCHAR ClassName[WINDOW_ClassNameSize];
+    GetWindowClassName(ClassName);
+    Widget->setObjectName(ToNativeText(ClassName));
+    SetText(Title);
+    Widget->resize(XL, YL);
+    if (X != WINDOW_AnyPlace)
+        Widget->move(X, Y);
+    OnCreate();
+    if (Style & WS_Visible)
+        Show(1);
+    unguard;
+}
+
+void* WWindow::CreateNative(void* Parent, DWORD Style)
+{
+    return new FNativeWindow(static_cast<QWidget*>(Parent), Style);
+}
+
+// OnDestroy is called while the window still stands, then those of the windows inside it. Nobody could catch an error
+// where the object is being deleted: the pump throws it.
+void WWindow::MaybeDestroy()
+{
+    if (!hWnd)
+        return;
+    const FWindowHandle Handle = hWnd;
+    QWidget* Widget = FNative::Get(*this);
+    if (!std::exchange(bDestroying, 1))
+    {
+        FNative::Dispatch(Widget, QEvent::Close, [](WWindow& Window) { Window.OnDestroy(); });
+        for (QWidget* Inner : Widget->findChildren<QWidget*>())
+            if (WWindow* Window = FNative::Find(Inner))
+                Window->MaybeDestroy();
+        if (!Find(Handle))
+            return; // a handler has deleted this object
+    }
+    bDestroying = 0;
+    bShow = 0;
+    hWnd = 0;
+    Native = nullptr;
+    FNative::Forget(_Windows, this);
+    FNative::Discard(Widget);
+    if (bDeleteWhenGone)
+        GoneWindows.AddItem(this);
+    if (NotifyHook)
+        NotifyHook->NotifyDestroy(this);
+}
+
+void FNative::DeleteGoneWindows()
+{
+    while (GoneWindows.Num())
+        delete GoneWindows.Last(); // which takes itself from the list
+}
+
+void WWindow::_CloseWindow()
+{
+    if (hWnd)
+        OnClose();
+}
+
+// What it shows
+
+// Controls keep their text under different names.
+static const char* GetTextProperty(const QWidget& Widget)
+{
+    for (const char* Name : {"text", "plainText", "currentText", "title"})
+        if (Widget.metaObject()->indexOfProperty(Name) >= 0)
+            return Name;
+    return "windowTitle";
+}
+
+void WWindow::SetText(const TCHAR* Text)
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->setProperty(GetTextProperty(*Widget), ToNativeText(Text));
+}
+
+FString WWindow::GetText()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    return Widget ? FromNativeText(Widget->property(GetTextProperty(*Widget)).toString()) : FString();
+}
+
+void WWindow::Show(UBOOL Show)
+{
+    QWidget* Widget = FNative::Get(*this);
+    if (!Widget)
+        return;
+    if (bShow != Show)
+    {
+        bShow = Show;
+        OnShowWindow(Show);
+    }
+    Widget->setVisible(Show);
+    FNative::ThrowKeptError();
+}
+
+void WWindow::MoveWindow(INT X, INT Y, INT XL, INT YL)
+{
+    QWidget* Widget = FNative::Get(*this);
+    if (!Widget)
+        return;
+    Widget->move(X, Y);
+    Widget->resize(XL, YL);
+    FNative::ThrowKeptError();
+}
+
+FWindowRect WWindow::GetWindowRect()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    return Widget ? FWindowRect{Widget->x(), Widget->y(), Widget->width(), Widget->height()} : FWindowRect();
+}
+
+FWindowRect WWindow::GetClientRect()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    return Widget ? FWindowRect{0, 0, Widget->width(), Widget->height()} : FWindowRect();
+}
+
+void WWindow::ScreenToClient(INT& X, INT& Y)
+{
+    if (const QWidget* Widget = FNative::Get(*this))
+    {
+        const QPoint Place = Widget->mapFromGlobal(QPoint(X, Y));
+        X = Place.x();
+        Y = Place.y();
+    }
+}
+
+void WWindow::InvalidateWindow()
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->update();
+}
+
+void WWindow::UpdateWindow()
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->repaint();
+    FNative::ThrowKeptError();
+}
+
+void WWindow::EnableWindow(UBOOL Enable)
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->setEnabled(Enable);
+}
+
+void WWindow::SetFullscreen(UBOOL Fullscreen)
+{
+    QWidget* Widget = FNative::Get(*this);
+    if (Widget && Fullscreen != Widget->isFullScreen())
+        Widget->setWindowState(Widget->windowState() ^ Qt::WindowFullScreen);
+    FNative::ThrowKeptError();
+}
+
+UBOOL WWindow::IsFullscreen()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    return Widget && Widget->isFullScreen();
+}
+
+// Focus and mouse
+
+void WWindow::BringWindowToTop()
+{
+    if (QWidget* Widget = FNative::Get(*this))
+    {
+        Widget->raise();
+        Widget->activateWindow();
+    }
+}
+
+void WWindow::SetFocus()
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->setFocus();
+    FNative::ThrowKeptError();
+}
+
+UBOOL WWindow::HasFocus()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    return Widget && Widget->hasFocus();
+}
+
+void WWindow::SetMouseCapture(UBOOL Capture)
+{
+    if (FNativeWindow* Widget = dynamic_cast<FNativeWindow*>(FNative::Get(*this)))
+        Widget->SetMouseCapture(Capture);
+}
+
+// Its place
+
+void WWindow::LoadPlace(const TCHAR* Filename)
+{
+    FWindowRect Rect = GetWindowRect();
+    const UBOOL HasPlace = GConfig->GetInt(*PersistentName, TEXT("X"), Rect.X, Filename) &&
+                           GConfig->GetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
+    GConfig->GetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
+    GConfig->GetInt(*PersistentName, TEXT("H"), Rect.YL, Filename);
+    QWidget* Widget = FNative::Get(*this);
+    if (!Widget)
+        return;
+    Widget->resize(Rect.XL, Rect.YL);
+    // The screen that it was on may be gone.
+    if (HasPlace && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
+        Widget->move(Rect.X, Rect.Y);
+}
+
+void WWindow::SavePlace(const TCHAR* Filename)
+{
+    const QWidget* Widget = FNative::Get(*this);
+    if (!Widget || Widget->windowState() != Qt::WindowNoState)
+        return;
+    const FWindowRect Rect = GetWindowRect();
+    GConfig->SetInt(*PersistentName, TEXT("X"), Rect.X, Filename);
+    GConfig->SetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
+    GConfig->SetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
+    GConfig->SetInt(*PersistentName, TEXT("H"), Rect.YL, Filename);
+}
