@@ -7,11 +7,9 @@
 
 #include <gmock/gmock.h>
 
-#include "../Common/KvScratchFolder.h"
+#include "KvScratchFolder.h"
 #include "KvProgram.h"
 #include "Window.h"
-
-TCHAR GPackage[64] = TEXT("WindowTest");
 
 namespace
 {
