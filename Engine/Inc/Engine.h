@@ -25,6 +25,7 @@
 #include "Net/KvURL.h"
 #include "Game/KvCanvas.h"
 #include "Game/KvConsole.h"
+#include "Game/KvEngine.h"
 #include "Game/KvViewport.h"
 #include "Save/KvGesture.h"
 #include "Save/KvSaveInfo.h"
