@@ -24,6 +24,7 @@
 #include "Sound/KvSound.h"
 #include "Net/KvURL.h"
 #include "Game/KvCanvas.h"
+#include "Game/KvClient.h"
 #include "Game/KvConsole.h"
 #include "Game/KvEngine.h"
 #include "Game/KvViewport.h"
