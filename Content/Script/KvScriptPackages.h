@@ -1,11 +1,13 @@
 #pragma once
-// What script packages hold beside the classes of their texts. "kvcc make" adds it before it reads the texts, which may
-// name it.
+// The script packages that ship. There is no script source: each package is declared here, in native code, and
+// "kvcc make" saves it.
 
 #include "Core.h"
 #include "KvAssembler.h"
 #include "KvMemberTable.h"
 
-void DeclareCore(UPackage* Package);
-void DeclareEngine(UPackage* Package);
+#define SCRIPT_PACKAGE(Name) void Declare##Name(UPackage* Package);
+#include "KvPackageList.h" // made from the names in Content/CMakeLists.txt
+#undef SCRIPT_PACKAGE
+
 void MakeEngineFonts(UPackage* Package);

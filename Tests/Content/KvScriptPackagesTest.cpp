@@ -1,6 +1,5 @@
 // The script packages that ship, as other programs meet them.
 
-#include <map>
 #include <gmock/gmock.h>
 #include "KvProgram.h"
 #include "KvField.h"
@@ -85,11 +84,9 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
     RunInCore(
         [&]
         {
-            std::map<std::string, UObject*> Packages;
             for (const std::string& Name : FindPackages())
-                Packages[Name] = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
-            for (const auto& [Name, Package] : Packages)
             {
+                UObject* Package = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
                 ASSERT_TRUE(Package);
                 const FString File = appFromHostPath((Scratch / Name).string());
                 ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File));
@@ -112,8 +109,7 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     EXPECT_THAT(Early.Errors,
                 testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
 
-    const FProgramResult Result =
-        Run({Program, "make", SCRIPTS "Core", SCRIPTS "Engine", SCRIPTS "VGame", SCRIPTS "Samples"});
+    const FProgramResult Result = Run({Program, "make"});
     EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     for (const std::string& Name : FindPackages())
     {

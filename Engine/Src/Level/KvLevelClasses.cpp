@@ -1,6 +1,5 @@
-// The classes of this folder.
+// The classes of this folder and their natives.
 
 #include "Level/KvLevel.h"
 
-KV_IMPLEMENT_CLASS(ULevelBase)
 KV_IMPLEMENT_CLASS(ULevel)
