@@ -1,17 +1,17 @@
-// kvcc make: builds the script packages beside the code modules.
+// kvcc make FOLDER ...: compiles the class texts of each folder into the package of its name, beside the code modules.
 
+#include "KvCompiler.h"
 #include "KvScriptPackages.h"
 
 TCHAR GPackage[64] = TEXT("Content");
 
 static constexpr struct
 {
-    const TCHAR* Name;
-    void (*Declare)(UPackage* Package);
-} ScriptPackages[] = {
-#define SCRIPT_PACKAGE(Name) {TEXT(#Name), Declare##Name},
-#include "KvPackageList.h"
-#undef SCRIPT_PACKAGE
+    const TCHAR* Package;
+    void (*Add)(UPackage* Package);
+} Contents[] = {
+    {TEXT("Core"), DeclareCore},
+    {TEXT("Engine"), DeclareEngine},
 };
 
 class KV_EXPORT KV_RECORD UMakeCommandlet : public UCommandlet
@@ -20,7 +20,7 @@ class KV_EXPORT KV_RECORD UMakeCommandlet : public UCommandlet
 public:
     void StaticConstructor()
     {
-        HelpSummary = TEXT("Builds the script packages");
+        HelpSummary = TEXT("Compiles script packages");
         bServer = bClient = bEditor = 1; // what is meant for any program is saved
         bShowErrorCount = 1;
     }
@@ -28,20 +28,68 @@ public:
 };
 KV_IMPLEMENT_CLASS(UMakeCommandlet)
 
+// Settings of this machine are none of the package's defaults.
+class FNoSettings
+{
+public:
+    FNoSettings() : Settings(std::exchange(GConfig, nullptr)) {}
+    ~FNoSettings() { GConfig = Settings; }
+    FNoSettings(const FNoSettings&) = delete;
+    FNoSettings& operator=(const FNoSettings&) = delete;
+
+private:
+    FConfigCache* Settings;
+};
+
+// Sorted, as packages hold the classes in this order.
+static TArray<FClassSource> LoadTexts(const FString& Folder)
+{
+    TArray<FClassSource> Sources;
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.kvc")), 1, 0))
+    {
+        const FString File = Folder * Name;
+        FClassSource& Source = Sources(Sources.Add());
+        Source.File = appFromUtf8(appToHostPath(*File));
+        if (!appLoadFileToString(Source.Text, *File))
+            GWarn->Logf(TEXT("%s can't be read"), *Source.File);
+    }
+    return Sources;
+}
+
+static UBOOL Make(UPackage* Package, const FString& Folder)
+{
+    for (const auto& [Name, Add] : Contents)
+        if (Package->GetFName() == FName(Name))
+            Add(Package);
+    const TArray<FClassSource> Texts = LoadTexts(Folder);
+    if (!Texts.Num())
+        return 1;
+    const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts);
+    for (const FCompilerMessage& Message : Messages)
+        GWarn->Logf(TEXT("%s:%i:%i: %s"), *Message.File, Message.Line, Message.Column, *Message.Text);
+    return !HasErrors(Messages);
+}
+
 INT UMakeCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeCommandlet::Main);
-    for (const auto& [Name, Declare] : ScriptPackages)
+    const FNoSettings NoSettings;
+    TArray<UPackage*> Packages;
+    UBOOL IsGood = 1;
+    for (FString Folder; ParseToken(Parms, Folder, 0);)
     {
+        const TCHAR* Name = appGetFilePart(*Folder);
         UPackage* Package = CreatePackage(nullptr, Name);
-        Declare(Package);
-        const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Name);
-        if (!SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn))
-        {
-            GWarn->Logf(TEXT("%s was not saved"), *Filename);
-            return 1;
-        }
+        if (!UObject::StaticClass()->Children && Package->GetFName() != NAME_Core)
+            LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);
+        IsGood = Make(Package, Folder) && IsGood;
+        Packages.AddItem(Package);
     }
-    return 0;
+    for (UPackage* Package : Packages)
+    {
+        const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Package->GetName());
+        IsGood = IsGood && SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn);
+    }
+    return !IsGood;
     unguard;
 }

@@ -1,13 +1,11 @@
 #pragma once
-// The script packages that ship. There is no script source: each package is declared here, in native code, and
-// "kvcc make" saves it.
+// What script packages hold beside the classes of their texts. "kvcc make" adds it before it reads the texts, which may
+// name it.
 
 #include "Core.h"
 #include "KvAssembler.h"
 #include "KvMemberTable.h"
 
-#define SCRIPT_PACKAGE(Name) void Declare##Name(UPackage* Package);
-#include "KvPackageList.h" // made from the names in Content/CMakeLists.txt
-#undef SCRIPT_PACKAGE
-
+void DeclareCore(UPackage* Package);
+void DeclareEngine(UPackage* Package);
 void MakeEngineFonts(UPackage* Package);

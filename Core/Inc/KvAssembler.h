@@ -1,6 +1,6 @@
 #pragma once
-// Builds script code, functions, states and classes from native code. There is no compiler: the packages' content
-// is written with these, and so are the tests.
+// Builds script code, functions, states and classes from native code: the compiler does so, package Core is declared
+// with it, and tests write their scripts with it.
 //
 //     using namespace KvCode;
 //     FFunctionBuilder Sum(Class, TEXT("int Sum(int N)"));
@@ -57,6 +57,7 @@ public:
     // What is known of the value, for whoever takes it as an operand
     const UProperty* Variable = nullptr; // that the code names
     INT ValueSize = 0;
+    INT Depth = 0; // of the pieces inside each other
 
 private:
     struct FMark
@@ -75,9 +76,28 @@ private:
     TArray<FMark> Marks;
 };
 
+// Written out in code, or gathered in an array: it doesn't outlive either.
+template<class T>
+class TItems
+{
+public:
+    TItems(std::initializer_list<T> List)
+    {
+        First = List.begin();
+        Last = List.end();
+    }
+    TItems(const TArray<T>& Array) : First(Array.begin()), Last(Array.end()) {}
+    const T* begin() const { return First; }
+    const T* end() const { return Last; }
+
+private:
+    const T* First;
+    const T* Last;
+};
+
 namespace KvCode
 {
-using FOperands = std::initializer_list<FCode>;
+using FOperands = TItems<FCode>;
 
 // Constants
 CORE_API FCode Int(INT Value);
@@ -117,6 +137,9 @@ CORE_API FCode CastTo(UClass* Class, const FCode& Object); // null accepts every
 CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
 CORE_API FCode Equal(UStruct* Struct, const FCode& A, const FCode& B);
 
+// Outer and name may be left out.
+CORE_API FCode New(const FCode& Outer, const FCode& Name, const FCode& Class);
+
 // Statements
 CORE_API FCode Let(const FCode& Variable, const FCode& Value);
 CORE_API FCode If(const FCode& Condition, const FCode& Then, const FCode& Else = {});
@@ -130,7 +153,7 @@ struct FCase
     FCode Value;
     FCode Body; // goes on into the next case unless it jumps to the switch's end
 };
-CORE_API FCode Switch(const FCode& Value, std::initializer_list<FCase> Cases, const FCode& Default = {},
+CORE_API FCode Switch(const FCode& Value, TItems<FCase> Cases, const FCode& Default = {},
                       FCodeLabel End = {});
 CORE_API FCode Jump(FCodeLabel Label);
 CORE_API FCode Label(FCodeLabel Label);

@@ -32,8 +32,10 @@ class ATeleporter;
 class AWarpZoneInfo;
 class AWeapon;
 class AZoneInfo;
+class UAlignedOvalCylinder;
 class UAnimation;
 class UAudioSubsystem;
+class UBox;
 class UCanvas;
 class UClient;
 class UConsole;
@@ -45,10 +47,13 @@ class UGesture;
 class UI3DL2Listener;
 class UInput;
 class ULevel;
+class ULevelBase;
 class UMesh;
 class UModel;
 class UNetConnection;
 class UNetDriver;
+class UOrientedCylinder;
+class UOrientedOvalCylinder;
 class UPalette;
 class UParticleList;
 class UPlayer;
@@ -60,12 +65,13 @@ class UScriptedTexture;
 class USound;
 class UTexture;
 class UViewport;
-class FCollisionHashBase;
-class FMovingBrushTrackerBase;
-class FPoly;
 struct FBspNode;
 struct FBspSurf;
 struct FCheckResult;
+struct FCollisionHashBase;
+struct FMeshAnimSeq;
+struct FMovingBrushTrackerBase;
+struct FPoly;
 struct FReachSpec;
 struct FSceneNode;
 struct FURL;
@@ -84,7 +90,16 @@ KV_ENUM(ENetMode, NET_Alone, NET_Dedicated, NET_Listen, NET_Client)
 KV_ENUM(EGlide, GLIDE_Linear, GLIDE_Smooth, GLIDE_Bounce)
 KV_ENUM(ELightType, LT_None, LT_Steady, LT_Pulse, LT_Flicker)
 KV_ENUM(ESoundOcclusion, OCCLUDE_Default, OCCLUDE_None, OCCLUDE_World, OCCLUDE_WorldAndMovers)
+KV_ENUM(EAnimType, ANIM_Whole, ANIM_First, ANIM_Last)
 KV_ENUM(ETextureFormat, TEXFMT_Palette8, TEXFMT_RGBA7, TEXFMT_Free2, TEXFMT_DXT1, TEXFMT_Free4, TEXFMT_BGRA8)
+
+// What a tick does
+enum ELevelTick : INT
+{
+    LEVELTICK_TimeOnly,      // actors stand still
+    LEVELTICK_ViewportsOnly, // only players' pawns act
+    LEVELTICK_All,
+};
 
 enum EInputKey : INT
 {
@@ -122,17 +137,9 @@ ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V); // a light's hue, saturation 
 struct KV_RECORD FPointRegion
 {
     KV_RECORD_BODY
-    AZoneInfo* Zone;
+    class AZoneInfo* Zone;
     INT iLeaf;
     BYTE ZoneNumber;
-
-    FPointRegion() {}
-    explicit FPointRegion(AZoneInfo* InZone, INT InLeaf = INDEX_NONE, BYTE InZoneNumber = 0)
-        : Zone(InZone)
-        , iLeaf(InLeaf)
-        , ZoneNumber(InZoneNumber)
-    {
-    }
 };
 struct KV_RECORD FRandRange // Base + a random part of Rand
 {

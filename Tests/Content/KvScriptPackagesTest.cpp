@@ -1,5 +1,6 @@
 // The script packages that ship, as other programs meet them.
 
+#include <map>
 #include <gmock/gmock.h>
 #include "KvProgram.h"
 #include "KvField.h"
@@ -84,9 +85,11 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
     RunInCore(
         [&]
         {
+            std::map<std::string, UObject*> Packages;
             for (const std::string& Name : FindPackages())
+                Packages[Name] = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
+            for (const auto& [Name, Package] : Packages)
             {
-                UObject* Package = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
                 ASSERT_TRUE(Package);
                 const FString File = appFromHostPath((Scratch / Name).string());
                 ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File));
@@ -109,7 +112,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     EXPECT_THAT(Early.Errors,
                 testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
 
-    const FProgramResult Result = Run({Program, "make"});
+    const FProgramResult Result =
+        Run({Program, "make", SCRIPTS "Core", SCRIPTS "Engine", SCRIPTS "VGame", SCRIPTS "Samples"});
     EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     for (const std::string& Name : FindPackages())
     {

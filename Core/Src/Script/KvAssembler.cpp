@@ -15,6 +15,7 @@ FCode& FCode::Put(const FCode& Piece)
 {
     const INT Start = Bytes.Num();
     Bytes += Piece.Bytes;
+    Depth = Max(Depth, Piece.Depth + 1);
     for (FMark Mark : Piece.Marks)
     {
         Mark.Place += Start;
@@ -66,16 +67,17 @@ void FCode::Store(UStruct* Struct) const
     if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
 
+    TMap<INT, INT> Places; // of the labels
+    for (const FMark& Mark : Marks)
+        if (Mark.Kind == FMark::LabelHere)
+            Places.Set(Mark.Label, Mark.Place);
     for (const FMark& Use : Marks)
     {
         if (Use.Kind != FMark::OffsetOf)
             continue;
-        INT Target = INDEX_NONE;
-        for (const FMark& Mark : Marks)
-            if (Mark.Kind == FMark::LabelHere && Mark.Label == Use.Label)
-                Target = Mark.Place;
-        check(Target >= 0 && Target < 0xFFFF);
-        const _WORD Offset = _WORD(Target);
+        const INT* Target = Places.Find(Use.Label);
+        check(Target && *Target < 0xFFFF);
+        const _WORD Offset = _WORD(*Target);
         std::memcpy(&Whole.Bytes(Use.Place), &Offset, sizeof(Offset));
     }
 
@@ -276,6 +278,11 @@ FCode Equal(UStruct* Struct, const FCode& A, const FCode& B)
     return WithSize(4, FCode(EX_StructCmpEq).Put(Struct).Put(A).Put(B));
 }
 
+FCode New(const FCode& Outer, const FCode& Name, const FCode& Class)
+{
+    return WithSize(4, FCode(EX_New).Put(Outer).Put(Name).Put(Nothing()).Put(Class));
+}
+
 // ---- Statements --------------------------------------------------------------------------------------------
 
 FCode Let(const FCode& Variable, const FCode& Value)
@@ -340,7 +347,7 @@ FCode Assert(INT Line, const FCode& Condition)
     return FCode(EX_Assert).Put(_WORD(Line)).Put(Condition);
 }
 
-FCode Switch(const FCode& Value, std::initializer_list<FCase> Cases, const FCode& Default, FCodeLabel End)
+FCode Switch(const FCode& Value, TItems<FCase> Cases, const FCode& Default, FCodeLabel End)
 {
     const UBOOL IsText = Value.ValueSize == sizeof(FString);
     FCode Result = FCode(EX_Switch).Put(BYTE(IsText ? 0 : Value.ValueSize)).Put(Value);

@@ -4,7 +4,9 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// Everything that stands, moves or acts in a level.
+class UPackageMap;
+
+// Everything that stands, moves or acts in a level. ULevel makes, moves and destroys actors.
 class ENGINE_API KV_RECORD AActor : public UObject
 {
     KV_OBJECT_CLASS(AActor, UObject, CLASS_NativeReplication)
@@ -12,20 +14,134 @@ public:
 #define KV_MEMBERS "Members/KvActorMembers.h"
 #include "KvRecordMembers.h"
 
+    // What every object does. Before play begins an actor gets no events.
+    void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;
+    void ProcessState(FLOAT DeltaSeconds) override;
+    void PostLoad() override;
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
     UBOOL IsPendingKill() override
     {
         return bDeleteMe;
     }
+    void InitExecution() override;
+    void PostEditChange() override;
 
-    // Place: ToWorld carries what stands in the actor's own space into the world, ToLocal brings it back
+    // What classes override; this order is that of the virtual table
+    virtual INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count);
+    virtual UBOOL ShouldDoScriptReplication()
+    {
+        return 1;
+    }
+    virtual UBOOL NoVariablesToReplicate(AActor* Recent)
+    {
+        return 0;
+    }
+    virtual UBOOL CheckRecentChanges()
+    {
+        return 0;
+    }
+    virtual FLOAT UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation);
+    virtual FLOAT GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag);
+    virtual FLOAT WorldLightRadius()
+    {
+        return 25 * (LightRadius + 1);
+    }
+    virtual INT Tick(FLOAT DeltaSeconds, ELevelTick TickType);
+    virtual void PostEditMove() {}
+    virtual void PreRaytrace() {}
+    virtual void PostRaytrace() {}
+    virtual void Spawned();
+    virtual void PreNetReceive();
+    virtual void PostNetReceive();
+    virtual UTexture* GetSkin(INT Index);
+    virtual const FMeshAnimSeq* GetAnim(FName Sequence);
     virtual FCoords ToLocal() const;
     virtual FCoords ToWorld() const;
+    virtual FCoords GetRenderBoundingBox(INT Flags);
+    virtual UPrimitive* GetPrimitive();
+    virtual void performPhysics(FLOAT DeltaSeconds);
 
-    // Shape
-    virtual UPrimitive* GetPrimitive() const; // what others collide with
-    FVector GetCylinderExtent() const;        // half the size of what collides
+    // What it is
     UBOOL IsBrush() const;
-    UBOOL IsMovingBrush() const;
+    UBOOL IsStaticBrush() const
+    {
+        return bStatic && IsBrush();
+    }
+    UBOOL IsMovingBrush() const
+    {
+        return !bStatic && IsBrush();
+    }
+    UBOOL IsPlayer() const;
+    APlayerPawn* GetPlayerPawn(); // itself, when somebody plays it
+    UBOOL IsAnimating() const
+    {
+        return AnimSequence != NAME_None && (AnimSpeed != 0 || TweenSpeed != 0);
+    }
+    FLOAT LifeFraction() const; // of the time that its class lives
+
+    // Whose it is, and where: an actor owns itself and stands on itself
+    ULevel* GetLevel() const
+    {
+        return XLevel;
+    }
+    UBOOL IsOwnedBy(const AActor* Other) const;
+    AActor* GetTopOwner();
+    UBOOL IsBasedOn(const AActor* Other) const;
+    UBOOL IsInZone(const AZoneInfo* Zone) const;
+    FRotator GetViewRotation() const;
+    AActor* GetHitActor()
+    {
+        return HitProxyActor ? HitProxyActor : this;
+    }
+    void SetOwner(AActor* NewOwner);
+    void SetBase(AActor* NewBase, UBOOL bNotifyActor);
+    void FindBase();
+
+    // Collision
+    UBOOL IsBlockedBy(AActor* Other);
+    UBOOL IsOverlapping(AActor* Other);
+    FVector GetCylinderExtent();
+    FBox GetVisibilityBox() const;
+    void SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL NewBlockPlayers);
+    void SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight);
+    void BeginTouch(AActor* Other);
+    void EndTouch(AActor* Other, UBOOL bNoNotifySelf);
+    UBOOL IsTouching(const AActor* Other) const;
+
+    // Movement
+    void setPhysics(BYTE NewPhysics, AActor* NewFloor = nullptr);
+    INT moveSmooth(FVector Delta);
+    static INT fixedTurn(INT Current, INT Desired, INT DeltaRate);
+    void physicsRotation(FLOAT DeltaTime);
+    void physFalling(FLOAT DeltaTime, INT Iterations);
+    void physProjectile(FLOAT DeltaTime, INT Iterations);
+    void physRolling(FLOAT DeltaTime, INT Iterations);
+    void physTrailer(FLOAT DeltaTime);
+    void physMovingBrush(FLOAT DeltaTime);
+    void processLanded(FVector HitNormal, AActor* HitActor, FLOAT RemainingTime, INT Iterations);
+    void processHitWall(FVector HitNormal, AActor* HitActor);
+    static void TwoWallAdjust(const FVector& DesiredDir, FVector& Delta, const FVector& HitNormal,
+                              const FVector& OldHitNormal, FLOAT HitTime);
+
+    // Animation
+    INT PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
+                 FName BoneName);
+    AActor* CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
+                              UBOOL bKept);
+
+    // Noise and sight
+    void CheckNoiseHearing(FLOAT Loudness);
+    UBOOL TestCanSeeMe(APlayerPawn* Viewer);
+    void CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,
+                        UBOOL bOwnSound, UBOOL bExtraFlag);
+
+    // What the map's file of persistent actors holds
+    void SerializePersistence(FArchive& Ar);
+
+private:
+    UBOOL TouchTo(AActor* Other);
+    AActor** FindTouchSlot(AActor* Other);
 };
 static_assert(sizeof(AActor) == 684);
 

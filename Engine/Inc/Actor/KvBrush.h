@@ -11,13 +11,15 @@ public:
 #define KV_MEMBERS "Members/KvBrushMembers.h"
 #include "KvRecordMembers.h"
 
+    void PostLoad() override;
     FCoords ToLocal() const override;
     FCoords ToWorld() const override;
-    UPrimitive* GetPrimitive() const override;
-    void InitPosRotScale();
+    UPrimitive* GetPrimitive() override;
+    virtual void CopyPosRotScaleFrom(ABrush* Other);
+    virtual void InitPosRotScale();
 
-    // The way into the world and back, for points and for directions. Returns -1 for a mirrored brush, 0 for a flat one.
-    FLOAT BuildCoords(FModelCoords* Coords, FModelCoords* Uncoords) const;
+    // Coordinate systems from the brush to the world and back; either may be null. Negative when the scales mirror.
+    FLOAT BuildCoords(FModelCoords* Coords, FModelCoords* Uncoords);
 };
 static_assert(sizeof(ABrush) == 776);
 
@@ -28,5 +30,24 @@ class ENGINE_API KV_RECORD AMover : public ABrush
 public:
 #define KV_MEMBERS "Members/KvMoverMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
+    void PreNetReceive() override;
+    void PostNetReceive() override;
+    void PostLoad() override;
+    void Spawned() override;
+
+    // The editor moves the key that it shows
+    void PostEditChange() override;
+    void PostEditMove() override;
+
+    // While the level is lit, a mover stands where it casts its shadows
+    void PreRaytrace() override;
+    void PostRaytrace() override;
+    virtual void SetWorldRaytraceKey();
+    virtual void SetBrushRaytraceKey();
+
+private:
+    void PlaceAtKey(INT Key);
 };
 static_assert(sizeof(AMover) == 1320);

@@ -50,6 +50,8 @@ class ENGINE_API KV_RECORD AGameReplicationInfo : public AReplicationInfo
 public:
 #define KV_MEMBERS "Members/KvGameReplicationInfoMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
 static_assert(sizeof(AGameReplicationInfo) == 980);
 
@@ -60,6 +62,8 @@ class ENGINE_API KV_RECORD APlayerReplicationInfo : public AReplicationInfo
 public:
 #define KV_MEMBERS "Members/KvPlayerReplicationInfoMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
 static_assert(sizeof(APlayerReplicationInfo) == 780);
 

@@ -10,6 +10,20 @@ class ENGINE_API KV_RECORD AInventory : public AActor
 public:
 #define KV_MEMBERS "Members/KvInventoryMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
+    UBOOL ShouldDoScriptReplication() override
+    {
+        return bNetFirstUpdate || bNetOwner;
+    }
+    UBOOL NoVariablesToReplicate(AActor* Recent) override
+    {
+        return bHidden == Recent->bHidden;
+    }
+    UBOOL CheckRecentChanges() override
+    {
+        return 1;
+    }
 };
 static_assert(sizeof(AInventory) == 900);
 
@@ -20,6 +34,8 @@ class ENGINE_API KV_RECORD APickup : public AInventory
 public:
 #define KV_MEMBERS "Members/KvPickupMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
 static_assert(sizeof(APickup) == 928);
 
@@ -30,6 +46,8 @@ class ENGINE_API KV_RECORD AAmmo : public APickup
 public:
 #define KV_MEMBERS "Members/KvAmmoMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
 static_assert(sizeof(AAmmo) == 956);
 
@@ -40,5 +58,7 @@ class ENGINE_API KV_RECORD AWeapon : public AInventory
 public:
 #define KV_MEMBERS "Members/KvWeaponMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };
 static_assert(sizeof(AWeapon) == 1108);

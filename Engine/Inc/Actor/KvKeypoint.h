@@ -34,6 +34,13 @@ class ENGINE_API KV_RECORD AInterpolationPoint : public AKeypoint
 public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
 #include "KvRecordMembers.h"
+
+    // On the way from the previous point to this one
+    FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
+
+    // Where a viewer at Location looks, at a stop or Offset stops away from it
+    FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
+    FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
 };
 static_assert(sizeof(AInterpolationPoint) == 1368);
 
@@ -44,5 +51,7 @@ class ENGINE_API KV_RECORD AInterpolationManager : public AInfo
 public:
 #define KV_MEMBERS "Members/KvInterpolationManagerMembers.h"
 #include "KvRecordMembers.h"
+
+    void performPhysics(FLOAT DeltaSeconds) override;
 };
 static_assert(sizeof(AInterpolationManager) == 796);

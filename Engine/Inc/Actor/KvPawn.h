@@ -10,6 +10,81 @@ class ENGINE_API KV_RECORD APawn : public AActor
 public:
 #define KV_MEMBERS "Members/KvPawnMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
+    FLOAT GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag) override;
+    void performPhysics(FLOAT DeltaSeconds) override;
+
+    // Movement in each medium
+    void physWalking(FLOAT DeltaTime, INT Iterations);
+    void physSwimming(FLOAT DeltaTime, INT Iterations);
+    void physFlying(FLOAT DeltaTime, INT Iterations);
+    void physSpider(FLOAT DeltaTime, INT Iterations);
+    void physicsRotation(FLOAT DeltaTime, FVector OldVelocity);
+    void startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations);
+
+    // Steps of a movement
+    void calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOAT Friction, UBOOL bFluid,
+                      UBOOL bBrake, UBOOL bBuoyant);
+    void stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckResult& Hit);
+    UBOOL Mount(const FVector& Up, FCheckResult& Hit);
+    FLOAT Swim(FVector Delta, FCheckResult& Hit); // the part of Delta that lies outside the water
+    void findWaterLine(FVector Start, FVector& End);
+    UBOOL checkFloor(FVector Dir, FCheckResult& Hit);
+    UBOOL findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations);
+
+    // Steering, for state code that waits until a move is over
+    UBOOL moveToward(const FVector& Dest);
+    UBOOL rotateToward(const FVector& FocalPoint);
+    void setMoveTimer(FLOAT MoveSize);
+    UBOOL PickWallAdjust();
+
+    // Senses
+    DWORD LineOfSightTo(AActor* Other, UBOOL bShowSelf);
+    UBOOL CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other);
+    void CheckEnemyVisible();
+    void ShowSelf();
+
+    // Can it get there? The answers are words of reach flags, 0 when it can't.
+    INT calcMoveFlags() const; // what the pawn can do, in the same bits
+    INT actorReachable(AActor* Other, UBOOL bKnowVisible);
+    INT pointReachable(FVector Dest, UBOOL bKnowVisible);
+    INT Reachable(FVector Dest, FLOAT Threshold, AActor* Goal);
+    INT walkReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
+    INT flyReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
+    INT swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
+    INT jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
+
+    // Moves that are only tried
+    INT walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
+    INT flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
+    INT swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
+    void jumpLanding(FVector JumpVelocity, FVector& Landing, UBOOL bStayAtLanding);
+    void SuggestJumpVelocity(FVector Dest, FVector& Velocity);
+    UBOOL FindBestJump(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding);
+    INT FindJumpUp(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding);
+
+    // Routes over the path network
+    UBOOL findPathToward(AActor* Goal, UBOOL bSinglePath, AActor*& BestPath, UBOOL bClearPaths);
+    UBOOL findPathTo(FVector Point, UBOOL bSinglePath, AActor*& BestPath, UBOOL bClearPaths);
+    FLOAT findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, FLOAT MinWeight,
+                                      UBOOL bPredictRespawns);
+    UBOOL findRandomDest(AActor*& BestPath);
+    UBOOL findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name);
+    UBOOL breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath, INT MoveFlags);
+    FLOAT breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFlags, FLOAT BestWeight,
+                                 UBOOL bPredictRespawns);
+    INT TraverseFrom(AActor* Start, INT MoveFlags);
+    void ReverseRouteFor(ANavigationPoint* Node);
+    void SetRouteCache(ANavigationPoint* First);
+    void HandleSpecial(AActor*& BestPath);
+    UBOOL CanMoveTo(AActor* Start, AActor* End);
+    void givePathEnds(INT, AActor*, AActor*) {}
+    void clearPath(ANavigationPoint* Point);
+    void clearPaths();
+
+private:
+    void StepSmooth(FVector OldLocation, FLOAT DeltaSeconds);
 };
 static_assert(sizeof(APawn) == 1512);
 
@@ -27,6 +102,40 @@ class ENGINE_API KV_RECORD APlayerPawn : public APawn
 public:
 #define KV_MEMBERS "Members/KvPlayerPawnMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
+
+    // What a view of one's own can answer; this order is that of the virtual table
+    virtual UBOOL ClearScreen()
+    {
+        return 0;
+    }
+    virtual UBOOL RecomputeLighting()
+    {
+        return 0;
+    }
+    virtual UBOOL CanSee(AActor* Other)
+    {
+        return 0;
+    }
+    virtual INT GetViewZone(INT Zone, const UModel* Model)
+    {
+        return Zone;
+    }
+    virtual UBOOL IsZoneVisible(INT Zone)
+    {
+        return 1;
+    }
+    virtual UBOOL IsSurfVisible(const FBspSurf* Surf)
+    {
+        return 1;
+    }
+    virtual UBOOL IsActorVisible(const AActor* Actor)
+    {
+        return 1;
+    }
+
+    void SetPlayer(UPlayer* InPlayer); // it plays this pawn from now on
 };
 static_assert(sizeof(APlayerPawn) == 2396);
 
@@ -36,3 +145,7 @@ class ENGINE_API KV_RECORD ACamera : public APlayerPawn
     KV_OBJECT_CLASS(ACamera, APlayerPawn, CLASS_Config)
 };
 static_assert(sizeof(ACamera) == 2396);
+
+// Simulates a fall or jump from Start. Hit.Location becomes the place where it ends.
+void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
+                    FLOAT MaxTime);

@@ -10,6 +10,9 @@ class ENGINE_API KV_RECORD AZoneInfo : public AInfo
 public:
 #define KV_MEMBERS "Members/KvZoneInfoMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
+    void PostEditChange() override;
 };
 static_assert(sizeof(AZoneInfo) == 1028);
 
@@ -37,4 +40,6 @@ class ENGINE_API KV_RECORD ALevelInfo : public AZoneInfo
 public:
 #define KV_MEMBERS "Members/KvLevelInfoMembers.h"
 #include "KvRecordMembers.h"
+
+    INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 };

@@ -1,10 +1,173 @@
 #pragma once
 // Levels.
 
-#include "KvEngineTypes.h"
+#include "Net/KvNetworkNotify.h"
+#include "Net/KvURL.h"
+#include "Path/KvReachSpec.h"
 
-// A level: its actors and the world around them.
-class ENGINE_API KV_RECORD ULevel : public UObject
+// What ULevel::SingleLineCheck takes for a hit
+enum ETraceFlags : DWORD
 {
-    KV_OBJECT_CLASS(ULevel, UObject, 0)
+    TRACE_Blocking = 0x01, // actors that block the one that traces
+    TRACE_Movers = 0x02,
+    TRACE_Level = 0x04, // the world's geometry
+    TRACE_ZoneInfos = 0x08,
+    TRACE_Others = 0x10, // actors that don't block it
+};
+
+// A list of actors, and the drivers that bring it to other machines.
+class ENGINE_API KV_RECORD ULevelBase : public UObject, public FNetworkNotify
+{
+    KV_ABSTRACT_CLASS(ULevelBase, UObject, CLASS_Abstract)
+public:
+    TTransArray<AActor*> Actors; // the level info, the builder brush, then all others; slots may be null
+    UNetDriver* NetDriver;       // the level owns both drivers
+    UEngine* Engine;
+    FURL URL; // where it was loaded from
+    UNetDriver* DemoRecDriver;
+
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
+
+    void NotifyProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
+
+protected:
+    ULevelBase() : Actors(this) {}
+    ULevelBase(UEngine* InEngine, const FURL& InURL = FURL());
+};
+
+// A level: its actors and the world around them. All changes of an actor's life and place go through it.
+//
+// Any event that one of these operations raises may destroy, move, resize or re-base any actor, and spawn others.
+// Destroyed actors keep their memory until the level's tick ends. After an event only what is still true counts.
+class ENGINE_API KV_RECORD ULevel : public ULevelBase
+{
+    KV_OBJECT_CLASS(ULevel, ULevelBase, 0)
+public:
+    TArray<FReachSpec> ReachSpecs; // the edges of the path network
+    UModel* Model;
+    UObject* TextBlocks[16];
+    FTime TimeSeconds;
+    TMap<FString, FString> TravelInfo; // what players bring along, by player name
+    FCollisionHashBase* Hash;          // all colliding actors, while collision is on
+    FMovingBrushTrackerBase* BrushTracker;
+
+    // Ticking
+    AActor* FirstDeleted; // chain of destroyed actors that still have their memory
+    TArray<AActor*> NewlySpawned;
+    UBOOL bInTick;
+    UBOOL TickMark; // actors with this mark have had their tick
+    INT FirstDynamicActor;
+    INT FirstReplicatedActor;
+    INT RelevancyPass;
+    BYTE ZoneDist[64][64]; // zones between two zones; 255: no way
+    UBOOL bFreezeActors;
+
+    // Statistics of the last tick
+    DWORD NetTickCycles, NetDiffCycles, ActorTickCycles, AudioTickCycles, FindPathCycles, MoveCycles;
+    INT NumMoves, NumReps, NumPV;
+    DWORD GetRelevantCycles;
+    INT NumRPC;
+    DWORD SeePlayerCycles, SpawningCycles, MiscCycles;
+
+    ULevel() {}
+    ULevel(UEngine* InEngine, UBOOL RootOutside); // a new map
+
+    // What every object does
+    void PostLoad() override;
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
+
+    // What classes override; this order is that of the virtual table
+    virtual void Modify(UBOOL DoTransArrays);
+    virtual void SetActorCollision(UBOOL bCollision);
+    virtual void Tick(ELevelTick TickType, FLOAT DeltaSeconds);
+    virtual void TickNetClient(FLOAT DeltaSeconds);
+    virtual void TickNetServer(FLOAT DeltaSeconds);
+    virtual INT ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds);
+    virtual void ReconcileActors();
+    virtual void RememberActors();
+    virtual UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);
+    virtual void ShrinkLevel();
+    virtual void CompactActors();
+    virtual UBOOL Listen(FString& Error);
+    virtual UBOOL IsServer();
+
+    // Moving. Hit is what stopped the actor; its Time is the part of Delta that the actor came along.
+    virtual UBOOL MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
+                            UBOOL bTestOnly = 0, UBOOL bPassPawns = 0, UBOOL bPassBases = 0,
+                            UBOOL bNoStop = 0);
+    virtual UBOOL FarMoveActor(AActor* Actor, FVector DestLocation, UBOOL bTestOnly = 0, UBOOL bNoChecks = 0);
+    virtual UBOOL DropToFloor(AActor* Actor);
+
+    // Life
+    virtual UBOOL DestroyActor(AActor* Actor, UBOOL bForce = 0);
+    virtual void CleanupDestroyed(UBOOL bForce);
+    virtual AActor* SpawnActor(UClass* Class, FName Name = NAME_None, AActor* Owner = nullptr,
+                               APawn* Instigator = nullptr, FVector Location = FVector(0, 0, 0),
+                               FRotator Rotation = FRotator(0, 0, 0), AActor* Template = nullptr,
+                               UBOOL bNoFit = 0, UBOOL bSwapRoles = 0);
+    virtual ABrush* SpawnBrush();
+    virtual void SpawnViewActor(UViewport* Viewport);
+    virtual APlayerPawn* SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& URL,
+                                        FString& Error);
+
+    // Places
+    virtual void SetActorZone(AActor* Actor, UBOOL bTestOnly = 0, UBOOL bResetRegion = 0);
+    virtual UBOOL FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UBOOL bTryInPlace);
+    virtual void AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FCheckResult& Hit);
+    virtual UBOOL CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator TestRotation,
+                                    UBOOL bTouchEvents);
+
+    // Collision queries. The single ones give 1 when nothing is there; lists lie on Mem.
+    virtual UBOOL SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
+                                   ALevelInfo* Level, UBOOL bCheckActors);
+    virtual UBOOL SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVector& End,
+                                  const FVector& Start, DWORD TraceFlags, FVector Extent = FVector(0, 0, 0),
+                                  BYTE NodeFlags = 0);
+    virtual FCheckResult* MultiPointCheck(FMemStack& Mem, FVector Location, FVector Extent,
+                                          DWORD ExtraNodeFlags, ALevelInfo* Level, UBOOL bCheckActors);
+    virtual FCheckResult* MultiLineCheck(FMemStack& Mem, FVector End, FVector Start, FVector Extent,
+                                         UBOOL bCheckActors, ALevelInfo* Level, BYTE NodeFlags);
+
+    // Statistics, settings, demos, time
+    virtual void InitStats();
+    virtual void GetStats(TCHAR* Result);
+    virtual void DetailChange(UBOOL NewDetail);
+    virtual INT TickDemoRecord(FLOAT DeltaSeconds);
+    virtual INT TickDemoPlayback(FLOAT DeltaSeconds);
+    virtual void UpdateTime(ALevelInfo* Info);
+    virtual void WelcomePlayer(UNetConnection* Connection, const TCHAR* Optional = TEXT(""));
+
+    // Sound
+    virtual UBOOL IsAudibleAt(FVector Source, FVector Listener, AActor* SourceActor,
+                              ESoundOcclusion Occlusion);
+    virtual FLOAT CalculateRadiusMultiplier(INT ZoneA, INT ZoneB);
+
+    // Its parts
+    ALevelInfo* GetLevelInfo();
+    ABrush* Brush();
+    INT GetActorIndex(AActor* Actor);
+    AZoneInfo* GetZoneActor(INT iZone);
+
+    // What the source sees along a line
+    void TraceVisible(FVector& Dir, FCheckResult& Hit, AActor* SourceActor, FVector Start, DWORD TraceFlags,
+                      INT Dist);
+    void TraceVisibleObjects(UClass* Class, FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
+                             FVector Start, DWORD TraceFlags, INT Dist);
+
+    // Saved games
+    void ScreenActorsByGameState();
+    void SavePersistentActors(const FString& MapName);
+    void LoadPersistentActors(const FString& MapName);
+
+    // What its net driver asks
+    EAcceptConnection NotifyAcceptingConnection() override;
+    void NotifyAcceptedConnection(UNetConnection* Connection) override;
+    UBOOL NotifyAcceptingChannel(UChannel* Channel) override;
+    ULevel* NotifyGetLevel() override { return this; }
+    void NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text) override;
+    UBOOL NotifySendingFile(UNetConnection* Connection, FGuid Guid) override;
+    void NotifyReceivedFile(UNetConnection* Connection, INT PackageIndex, const TCHAR* Error,
+                            UBOOL Skipped) override;
 };

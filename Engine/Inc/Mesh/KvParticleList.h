@@ -1,10 +1,10 @@
 #pragma once
 // The particles of a system.
 
-#include "World/KvPrimitive.h"
+#include "KvEngineTypes.h"
 
 // The particles of a system.
-class ENGINE_API KV_RECORD UParticleList : public UPrimitive
+class ENGINE_API KV_RECORD UParticleList : public UObject
 {
-    KV_OBJECT_CLASS(UParticleList, UPrimitive, 0)
+    KV_OBJECT_CLASS(UParticleList, UObject, 0)
 };

@@ -1,10 +1,12 @@
 // The classes of this folder and their natives.
 
 #include "Game/KvCanvas.h"
+#include "Game/KvClient.h"
 #include "Game/KvConsole.h"
 #include "Game/KvViewport.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
+KV_IMPLEMENT_CLASS(UClient)
 KV_IMPLEMENT_CLASS(UConsole)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)

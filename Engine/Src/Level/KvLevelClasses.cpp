@@ -1,5 +1,6 @@
-// The classes of this folder and their natives.
+// The classes of this folder.
 
 #include "Level/KvLevel.h"
 
+KV_IMPLEMENT_CLASS(ULevelBase)
 KV_IMPLEMENT_CLASS(ULevel)

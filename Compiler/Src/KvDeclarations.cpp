@@ -1,0 +1,385 @@
+// Reads a class's declarations.
+
+#include <algorithm>
+#include "KvDeclarations.h"
+
+struct FModifier
+{
+    EName Word;
+    DWORD Flags;
+};
+static constexpr FModifier VariableModifiers[] = {
+    {NAME_Const, PROP_Const},         {NAME_Config, PROP_Config},
+    {NAME_Localized, PROP_Localized}, {NAME_GlobalConfig, PROP_Config | PROP_GlobalConfig},
+    {NAME_Transient, PROP_Transient}, {NAME_Travel, PROP_Travel},
+    {NAME_Input, PROP_Input},         {NAME_Export, PROP_ExportObject},
+};
+static constexpr FModifier FunctionModifiers[] = {
+    {NAME_Simulated, FUNC_Simulated},
+    {NAME_Singular, FUNC_Singular},
+    {NAME_Exec, FUNC_Exec},
+    {NAME_Static, FUNC_Static},
+};
+static constexpr FModifier StateModifiers[] = {{NAME_Auto, STATE_Auto}, {NAME_Simulated, STATE_Simulated}};
+static constexpr FModifier ParameterModifiers[] = {{NAME_Optional, PROP_OptionalParm},
+                                                   {NAME_Out, PROP_OutParm}};
+static constexpr FModifier ClassModifiers[] = {
+    {NAME_Abstract, CLASS_Abstract},
+    {NAME_Transient, CLASS_Transient},
+    {NAME_PerObjectConfig, CLASS_PerObjectConfig},
+};
+
+template<size_t Count>
+static const FModifier* Find(const FModifier (&Modifiers)[Count], FName Word)
+{
+    const FModifier* Found = std::ranges::find(Modifiers, Word, &FModifier::Word);
+    return Found == std::end(Modifiers) ? nullptr : Found;
+}
+
+class FDeclarationReader : public FReader
+{
+public:
+    explicit FDeclarationReader(FClassDeclaration& InClass)
+        : FReader(*InClass.Text, 0, InClass.Text->Tokens.Num() - 1)
+        , Class(InClass)
+    {
+    }
+    void ReadAll();
+
+private:
+    void ReadHeader();
+    template<class T>
+    void ReadGuarded(T&& Read);
+
+    // Each kind of declaration
+    void ReadMember(FStateDeclaration* State);
+    void ReadConst();
+    void ReadEnum();
+    void ReadStruct();
+    void ReadReplication();
+    void ReadState();
+    void ReadStateBody(FStateDeclaration& State);
+    void ReadIgnores(FStateDeclaration& State);
+    FFunctionDeclaration ReadFunction(const FTypeName& Type);
+    FVariableDeclaration ReadParameter();
+
+    // Their parts
+    void TakeModifiers(FName DefaultCategory);
+    UBOOL IsModifier() const;
+    template<size_t Count>
+    DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
+    void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
+
+    FClassDeclaration& Class;
+
+    // Of the declaration that is being read
+    TArray<const FToken*> Modifiers;
+    const FToken* EditWord = nullptr;
+    FName Category = NAME_None;
+};
+
+// ---- The class ---------------------------------------------------------------------------------------------
+
+void FDeclarationReader::ReadAll()
+{
+    ReadHeader();
+    while (!IsAtEnd())
+        ReadGuarded([&] { ReadMember(nullptr); });
+}
+
+// "abstract config(User) class Hero expands PlayerPawn;"
+void FDeclarationReader::ReadHeader()
+{
+    while (!Accept(NAME_Class))
+        if (Accept(NAME_Config))
+        {
+            Expect("(");
+            Class.Config = TakeWord(TEXT("a settings file")).Name;
+            Expect(")");
+        }
+        else if (const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr)
+        {
+            Class.ClassFlags |= Modifier->Flags;
+            Take();
+        }
+        else
+            Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
+    Class.Name = &TakeWord(TEXT("the class's name"));
+    Class.Text->Class = Class.Name->Name;
+    Expect(NAME_Expands);
+    Class.Super = &TakeWord(TEXT("the super class"));
+    Expect(";");
+}
+
+// A mistake costs one declaration.
+template<class T>
+void FDeclarationReader::ReadGuarded(T&& Read)
+{
+    const INT First = At;
+    try
+    {
+        Read();
+    }
+    catch (FMistake&)
+    {
+        Recover(First);
+        if (At == First)
+            At++;
+        LoseNames(First);
+    }
+}
+
+void FDeclarationReader::ReadMember(FStateDeclaration* State)
+{
+    if (Is("}"))
+        Text.Fail(Now(), TEXT("this '}' closes nothing"));
+    if (!State && Is(NAME_Const) && Is("=", 2))
+        return ReadConst();
+    if (!State && Is(NAME_Enum) && Is("{", 2))
+        return ReadEnum();
+    if (!State && Is(NAME_Struct) && (Is("{", 2) || Is(NAME_Expands, 2)))
+        return ReadStruct();
+    if (!State && (Is(NAME_Reliable) || Is(NAME_Unreliable)) && Is(NAME_If, 1))
+        return ReadReplication();
+
+    TakeModifiers(Class.Name->Name);
+    if (Is(NAME_State) && IsWord(1) && (Is("{", 2) || Is(NAME_Expands, 2)))
+    {
+        if (State)
+            Text.Fail(Now(), TEXT("a state can't stand inside another"));
+        return ReadState();
+    }
+    const FTypeName Type = TakeType();
+    if (Is("(", 1))
+        (State ? State->Functions : Class.Functions).AddItem(ReadFunction(Type));
+    else if (State && IsWord())
+        Text.Fail(Now(), TEXT("variables belong to the class, not to a state"));
+    else
+        ReadVariables(Class.Variables, Type);
+}
+
+// ---- Parts -------------------------------------------------------------------------------------------------
+
+// Types and variables may be called like a modifier: "Input Keys;" declares a variable of class Input.
+UBOOL FDeclarationReader::IsModifier() const
+{
+    if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
+        return 0;
+    const FName Word = Now().Name;
+    return Word == FMoreWords::Get().Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
+           Find(StateModifiers, Word);
+}
+
+void FDeclarationReader::TakeModifiers(FName DefaultCategory)
+{
+    Modifiers.Empty();
+    EditWord = nullptr;
+    Category = NAME_None;
+    while (IsModifier())
+    {
+        if (Now().Name != FMoreWords::Get().Edit)
+        {
+            Modifiers.AddItem(&Take());
+            continue;
+        }
+        EditWord = &Take();
+        Category = DefaultCategory;
+        if (Accept("("))
+        {
+            Category = TakeWord(TEXT("a category")).Name;
+            Expect(")");
+        }
+    }
+}
+
+template<size_t Count>
+DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR* Owner)
+{
+    DWORD Flags = 0;
+    for (const FToken* Word : Modifiers)
+    {
+        const FModifier* Modifier = Find(Known, Word->Name);
+        if (!Modifier)
+            Text.Fail(*Word, TEXT("%s can't be %s"), Owner, *FString(*Word->Name).Locs());
+        Flags |= Modifier->Flags;
+    }
+    return Flags;
+}
+
+void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type)
+{
+    DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
+    if (EditWord)
+        Flags |= PROP_Edit;
+    do
+    {
+        const FToken& Name = TakeWord(TEXT("a name"));
+        Variables.AddItem({Type, &Name, TakeDim(), Flags, Category});
+    } while (Accept(","));
+    ExpectEnd();
+}
+
+// ---- Types and constants -----------------------------------------------------------------------------------
+
+void FDeclarationReader::ReadConst()
+{
+    Take();
+    const FToken& Name = TakeWord(TEXT("a name"));
+    Expect("=");
+    const UBOOL IsNegative = Accept("-");
+    const FToken& Value = Take();
+    const UBOOL IsNumber = Value.Kind == TOKEN_Int || Value.Kind == TOKEN_Float;
+    if (!IsNumber && (IsNegative || (Value.Kind != TOKEN_String && Value.Kind != TOKEN_Name)))
+        Text.Fail(Value, TEXT("a constant is a number, a text or a name"));
+    Expect(";");
+    Class.Constants.AddItem({&Name, &Value, IsNegative});
+}
+
+void FDeclarationReader::ReadEnum()
+{
+    Take();
+    FEnumDeclaration Enum = {&TakeWord(TEXT("a name")), {}};
+    Expect("{");
+    do
+        Enum.Values.AddItem(&TakeWord(TEXT("a value")));
+    while (Accept(",") && !Is("}"));
+    Expect("}");
+    Accept(";");
+    if (Enum.Values.Num() > 256)
+        Text.Note(*Enum.Name, TEXT("an enumeration may have 256 values"));
+    Class.Enums.AddItem(std::move(Enum));
+}
+
+void FDeclarationReader::ReadStruct()
+{
+    Take();
+    FStructDeclaration Struct;
+    Struct.Name = &TakeWord(TEXT("a name"));
+    if (Accept(NAME_Expands))
+        Struct.Super = &TakeWord(TEXT("a struct"));
+    Expect("{");
+    while (!Accept("}"))
+    {
+        TakeModifiers(Struct.Name->Name);
+        const FTypeName Type = TakeType();
+        ReadVariables(Struct.Members, Type);
+    }
+    Accept(";");
+    Class.Structs.AddItem(std::move(Struct));
+}
+
+void FDeclarationReader::ReadReplication()
+{
+    FReplicationDeclaration Rule = {Take().Name == NAME_Reliable, {}, {}};
+    Expect(NAME_If);
+    const FToken& Open = Now();
+    Expect("(");
+    Rule.Condition.First = At;
+    for (INT Depth = 1; Depth; At++)
+    {
+        if (IsAtEnd())
+            Text.Fail(Open, TEXT("this '(' is never closed"));
+        Depth += Is("(") - Is(")");
+    }
+    Rule.Condition.Last = At - 1;
+    do
+        Rule.Fields.AddItem(&TakeWord(TEXT("a variable or function")));
+    while (Accept(","));
+    Expect(";");
+    Class.Replication.AddItem(std::move(Rule));
+}
+
+// ---- Functions and states ----------------------------------------------------------------------------------
+
+FVariableDeclaration FDeclarationReader::ReadParameter()
+{
+    DWORD Flags = 0;
+    const FModifier* Modifier;
+    while (IsWord() && IsWord(1) && !Is(",", 2) && !Is(")", 2) && !Is("[", 2) &&
+           (Modifier = Find(ParameterModifiers, Now().Name)))
+    {
+        Flags |= Modifier->Flags;
+        Take();
+    }
+    const FTypeName Type = TakeType();
+    const FToken& Name = TakeWord(TEXT("a name"));
+    return {Type, &Name, TakeDim(), Flags, NAME_None};
+}
+
+FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
+{
+    if (EditWord)
+        Text.Fail(*EditWord, TEXT("a function can't be edited"));
+    FFunctionDeclaration Function = {GetFlags(FunctionModifiers, TEXT("a function")), Type, &Take(), {}, {}};
+    Expect("(");
+    while (!Accept(")"))
+    {
+        Function.Parms.AddItem(ReadParameter());
+        if (!Is(")"))
+            Expect(",");
+    }
+    if (!Is("{"))
+        Text.Fail(Now(), TEXT("a function needs a body"));
+    Function.Body.First = At + 1;
+    Function.Body.Last = SkipBlock();
+    return Function;
+}
+
+void FDeclarationReader::ReadState()
+{
+    FStateDeclaration State;
+    State.StateFlags = GetFlags(StateModifiers, TEXT("a state"));
+    Take();
+    State.Name = &Take();
+    if (Accept(NAME_Expands))
+        State.Super = &TakeWord(TEXT("a state"));
+    const INT Open = At;
+    Expect("{");
+    ReadStateBody(State);
+    if (!Accept("}"))
+        Text.Fail(Text.Tokens(Open), TEXT("this '{' is never closed"));
+    Class.States.AddItem(std::move(State));
+}
+
+// The code begins with a label, and ends with the state.
+void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
+{
+    while (!IsAtEnd() && !Is("}") && !Is(":", 1))
+        ReadGuarded(
+            [&]
+            {
+                if (Is(NAME_Ignores) && IsWord(1) && (Is(",", 2) || Is(";", 2)))
+                    ReadIgnores(State);
+                else
+                    ReadMember(&State);
+            });
+    State.Code.First = At;
+    for (INT Depth = 1; !IsAtEnd(); At++)
+    {
+        Depth += Is("{") - Is("}");
+        if (!Depth)
+            break;
+    }
+    State.Code.Last = At;
+}
+
+void FDeclarationReader::ReadIgnores(FStateDeclaration& State)
+{
+    Take();
+    do
+        State.Ignores.AddItem(&TakeWord(TEXT("an event")));
+    while (Accept(","));
+    Expect(";");
+}
+
+void ReadDeclarations(FClassDeclaration& Class)
+{
+    try
+    {
+        FDeclarationReader(Class).ReadAll();
+    }
+    catch (FMistake&)
+    {
+        Class.Name = nullptr; // nothing is known without the header
+    }
+}

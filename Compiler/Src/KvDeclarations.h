@@ -1,0 +1,100 @@
+#pragma once
+// A class's declarations as they stand in its text. Bodies stay ranges of tokens until all declarations are known.
+
+#include "KvTokens.h"
+
+// Of tokens
+struct FRange
+{
+    INT First = 0;
+    INT Last = 0;
+    UBOOL IsEmpty() const { return First >= Last; }
+};
+
+struct FVariableDeclaration
+{
+    FTypeName Type;
+    const FToken* Name;
+    const FToken* Dim; // a number or a constant; null for a single value
+    DWORD PropertyFlags;
+    FName Category;
+};
+
+struct FFunctionDeclaration
+{
+    DWORD FunctionFlags;
+    FTypeName Type; // of the result
+    const FToken* Name;
+    TArray<FVariableDeclaration> Parms;
+    FRange Body;
+    UFunction* Function = nullptr; // made from it
+};
+
+struct FStateDeclaration
+{
+    DWORD StateFlags = 0;
+    const FToken* Name = nullptr;
+    const FToken* Super = nullptr;
+    TArray<const FToken*> Ignores;
+    TArray<FFunctionDeclaration> Functions;
+    FRange Code;
+    UState* State = nullptr; // made from it
+    UBOOL IsBegun = 0;
+};
+
+struct FConstDeclaration
+{
+    const FToken* Name;
+    const FToken* Value;
+    UBOOL IsNegative;
+};
+
+struct FEnumDeclaration
+{
+    const FToken* Name;
+    TArray<const FToken*> Values;
+};
+
+struct FClassDeclaration;
+struct FStructDeclaration
+{
+    const FToken* Name = nullptr;
+    const FToken* Super = nullptr;
+    TArray<FVariableDeclaration> Members;
+    const FClassDeclaration* Class = nullptr;
+    UStruct* Struct = nullptr; // made from it
+    UBOOL IsBegun = 0;
+};
+
+// "reliable if (Role == ROLE_Authority) Oil, Glow;"
+struct FReplicationDeclaration
+{
+    UBOOL IsReliable;
+    FRange Condition;
+    TArray<const FToken*> Fields;
+};
+
+struct FClassDeclaration
+{
+    explicit FClassDeclaration(FTokenizedText& InText) : Text(&InText) {}
+
+    FTokenizedText* Text;
+    const FToken* Name = nullptr; // null when the header can't be read
+    const FToken* Super = nullptr;
+    DWORD ClassFlags = 0;
+    FName Config = NAME_None;
+
+    TArray<FConstDeclaration> Constants;
+    TArray<FEnumDeclaration> Enums;
+    TArray<FStructDeclaration> Structs;
+    TArray<FVariableDeclaration> Variables;
+    TArray<FFunctionDeclaration> Functions;
+    TArray<FStateDeclaration> States;
+    TArray<FReplicationDeclaration> Replication;
+
+    UClass* Class = nullptr; // made from it
+    UBOOL IsNative = 0;
+    UBOOL IsBegun = 0;
+};
+
+void ReadDeclarations(FClassDeclaration& Class);

@@ -1,0 +1,157 @@
+// Default values, and what a package keeps of its texts for the editor.
+
+#include <algorithm>
+#include "KvPackageMaker.h"
+
+// Keeps what an import has to complain about: the compiler tells it with the line.
+class FImportLog : public FFeedbackContext
+{
+public:
+    FImportLog() : OldLog(std::exchange(GLog, this)), OldWarn(std::exchange(GWarn, this)) {}
+    ~FImportLog()
+    {
+        GLog = OldLog;
+        GWarn = OldWarn;
+    }
+    void Serialize(const TCHAR* Text, EName Event) override { HasComplained = 1; }
+    UBOOL YesNo(const TCHAR* Question) override { return 0; }
+    UBOOL BeginSlowTask(const TCHAR* Task, UBOOL StatusWindow, UBOOL Cancelable) override { return 1; }
+    void EndSlowTask() override {}
+    UBOOL StatusUpdate(INT Numerator, INT Denominator, const TCHAR* Text) override { return 1; }
+    void SetContext(void* Context) override {}
+
+    UBOOL HasComplained = 0;
+
+private:
+    FOutputDevice* OldLog;
+    FFeedbackContext* OldWarn;
+};
+
+// ---- Values ------------------------------------------------------------------------------------------------
+
+TArray<UClass*> FPackageMaker::GetClasses() const
+{
+    TArray<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (It->GetOuter() == Package && !(It->GetFlags() & RF_Transient))
+            Classes.AddItem(static_cast<UClass*>(*It));
+    const auto GetDepth = [](const UClass* Class)
+    {
+        INT Depth = 0;
+        while ((Class = Class->GetSuperClass()))
+            Depth++;
+        return Depth;
+    };
+    std::ranges::stable_sort(Classes, {}, GetDepth);
+    return Classes;
+}
+
+// Native classes without a text get theirs anew, too: they inherit from those that have one.
+void FPackageMaker::MakeDefaults(UClass* Class)
+{
+    if (Class->Defaults.Num())
+        UObject::ExitProperties(Class->Defaults.GetData(), Class);
+    Class->Defaults.Empty();
+    Class->Defaults.Add(Class->GetPropertiesSize());
+    Class->GetDefaultObject()->InitClassDefaultObject(Class);
+    FClassDeclaration** Declaration = Declarations.Find(Class->GetFName());
+    if (!Declaration || (*Declaration)->Class != Class)
+        return;
+    for (const FDefaultLine& Line : (*Declaration)->Text->Defaults)
+        Guarded([&] { ImportDefault(**Declaration, Line); });
+}
+
+// Of a number, an import takes what it can.
+static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
+{
+    const DOUBLE Value = appAtof(Text);
+    Text += *Text == '-' || *Text == '+';
+    if (!appIsDigit(*Text) && !(Type.Kind == TYPE_Float && *Text == '.'))
+        return Type.Kind == TYPE_Byte && Type.Of; // the name of a value
+    if (Type.Kind != TYPE_Float)
+        return Type.Kind == TYPE_Byte ? Value >= 0 && Value <= 255 : Value >= MININT && Value <= MAXINT;
+    while (appIsDigit(*Text) || *Text == '.' || appToLower(*Text) == 'e' || *Text == '-' || *Text == '+')
+        Text++;
+    return !appIsAlnum(*Text);
+}
+
+void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line)
+{
+    const FTokenizedText& Text = *Class.Text;
+    const auto Fail = [&](const FString& Message)
+    {
+        Text.Note(Line.Line, Line.Column, Message);
+        throw FMistake();
+    };
+    const UProperty* Property = Symbols.FindVariable(Class.Class, Line.Name);
+    if (!Property && Messages.IsLost(Line.Name))
+        return;
+    if (!Property)
+        Fail(FString::Printf(TEXT("there is no %s"), *Line.Name));
+    const FType Type(Property);
+    if (Line.Index >= Type.Dim || (Line.Index == INDEX_NONE && Type.Dim > 1))
+        Fail(FString::Printf(TEXT("%s has the elements 0 to %i"), *Line.Name, Type.Dim - 1));
+
+    if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
+        return; // the class is too large
+
+    const FString Value = FindReferences(Class, Line);
+    const UBOOL IsWrongNumber =
+        !Type.IsArray && (Type.Kind == TYPE_Float || Type.Kind == TYPE_Int || Type.Kind == TYPE_Byte) &&
+        !IsNumber(*Value, Type);
+    BYTE* Place =
+        Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
+    FImportLog Log;
+    const TCHAR* End = IsWrongNumber ? nullptr : Property->ImportText(*Value, Place, PORT_Delimited);
+    const UBOOL IsRefused = Type.IsClass() && Type.IsSingle() && !*reinterpret_cast<UObject**>(Place) &&
+                            appStrnicmp(*Value, TEXT("None"), 4) != 0;
+    if (!End || IsRefused || Log.HasComplained || *End)
+        Fail(FString::Printf(TEXT("%s can't be %s"), *Line.Name, *Line.Value.Left(200)));
+}
+
+// Loads the objects that a value names: Sound'VSounds.Step'. One that nobody has made yet becomes None.
+FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDefaultLine& Line)
+{
+    FString Result;
+    const TCHAR* Copied = *Line.Value;
+    UBOOL IsQuoted = 0;
+    for (const TCHAR* c = Copied; *c; c++)
+    {
+        IsQuoted ^= *c == '"';
+        const TCHAR* End = *c == '\'' && !IsQuoted ? appStrchr(c + 1, '\'') : nullptr;
+        if (!End)
+            continue;
+        const TCHAR* Word = c;
+        while (Word > Copied && (appIsAlnum(Word[-1]) || Word[-1] == '_'))
+            Word--;
+        UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
+        if (!Kind || !Symbols.FindObject(Kind, FString(INT(End - c) - 1, c + 1)))
+        {
+            Class.Text->Note(Line.Line, Line.Column,
+                             FString::Printf(TEXT("there is no %s yet"), *FString(INT(End + 1 - Word), Word)),
+                             1);
+            Result += FString(INT(Word - Copied), Copied) + TEXT("None");
+            Copied = End + 1;
+        }
+        c = End;
+    }
+    return Result + Copied;
+}
+
+// ---- For the editor ----------------------------------------------------------------------------------------
+
+// The values live in the class alone, where the editor's property windows change them.
+void FPackageMaker::MakeSource(FClassDeclaration& Class)
+{
+    const FString Source = Class.Text->Text.Left(Class.Text->DefaultsStart);
+    Class.Class->ScriptText =
+        new (Class.Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(*Source);
+}
+
+void FPackageMaker::MakeDependencies(FClassDeclaration& Class)
+{
+    Class.Class->AddDependency(Class.Class->GetSuperClass(), 1);
+    for (UClass* Used : *Symbols.GetUsed(Class.Class))
+        if (!Class.Class->IsChildOf(Used))
+            Class.Class->AddDependency(Used, 0);
+}

@@ -1,0 +1,272 @@
+// States, functions and their code.
+
+#include "KvPackageMaker.h"
+
+// ---- States ------------------------------------------------------------------------------------------------
+
+void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration)
+{
+    const FTokenizedText& Text = *Class.Text;
+    const FName Name = Declaration.Name->Name;
+    if (Declaration.State)
+        return;
+    if (std::exchange(Declaration.IsBegun, 1))
+        Text.Fail(*Declaration.Name, TEXT("the state expands itself"));
+    if (FindObject<UState>(Class.Class, *Name))
+        Text.Fail(*Declaration.Name, TEXT("there is a state %s already"), *Name);
+
+    UState* Super = Symbols.FindState(Class.Class->GetSuperClass(), Name);
+    if (Declaration.Super)
+    {
+        for (FStateDeclaration& Other : Class.States)
+            if (Other.Name->Name == Declaration.Super->Name && &Other != &Declaration)
+                MakeState(Class, Other);
+        Super = Symbols.FindState(Class.Class, Declaration.Super->Name);
+        if (!Super)
+            Text.FailUnknown(*Declaration.Super, TEXT("there is no state %s"), *Declaration.Super->Name);
+    }
+    UState* State = new (Class.Class, Name, RF_Public) UState(Super);
+    State->StateFlags = Declaration.StateFlags;
+    State->ProbeMask = Super ? Super->ProbeMask : 0;
+    State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
+    State->Line = Declaration.Name->Line;
+    State->TextPos = Declaration.Name->Start;
+    for (const FToken* Event : Declaration.Ignores)
+    {
+        const INT Number = Event->Name.GetIndex();
+        if (Number >= PROBE_First && Number <= PROBE_Last)
+            State->IgnoreMask &= ~(QWORD(1) << (Number - PROBE_First));
+        else
+            Text.Note(*Event, FString::Printf(TEXT("%s can't be ignored"), *Event->Name));
+    }
+    Symbols.AddField(Class.Class, State);
+    Declaration.State = State;
+}
+
+// ---- Headers -----------------------------------------------------------------------------------------------
+
+void FPackageMaker::MakeHeaders(FClassDeclaration& Class)
+{
+    for (FFunctionDeclaration& Function : Class.Functions)
+        Guarded([&] { MakeHeader(Class, Class.Class, Function); });
+    for (FStateDeclaration& State : Class.States)
+        Guarded([&] { MakeState(Class, State); });
+    FArchive Ar;
+    for (FStateDeclaration& State : Class.States)
+    {
+        for (FFunctionDeclaration& Function : State.Functions)
+            if (State.State)
+                Guarded([&] { MakeHeader(Class, State.State, Function); });
+        if (State.State)
+            State.State->Link(Ar, 0);
+    }
+    Class.Class->Link(Ar, 0);
+}
+
+void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctionDeclaration& Declaration)
+{
+    const FToken& Name = *Declaration.Name;
+    UFunction* Function = FindObject<UFunction>(Owner, *Name.Name);
+    if (Function && (Function->Line || (Function->FunctionFlags & FUNC_Native)))
+        Class.Text->Fail(Name, TEXT("there is a function %s already"), *Name.Name);
+    const UBOOL IsEvent = Function != nullptr; // of a native class, which its text gives a body
+    if (IsEvent)
+    {
+        CheckSame(Class, Declaration, Function);
+        Function->Children = nullptr;
+    }
+    else
+        Function = new (Owner, Name.Name, RF_Public) UFunction(Symbols.FindOverridden(Owner, Name.Name));
+    Function->FunctionFlags |= Declaration.FunctionFlags;
+    Function->Line = Name.Line;
+    Function->TextPos = Name.Start;
+    AddParameters(Class, Declaration, Function);
+    LinkNew(Class, Function, Name);
+    if (UFunction* Overridden = Function->GetSuperFunction())
+        CheckSame(Class, Declaration, Overridden);
+    if (!IsEvent)
+        Symbols.AddField(Owner, Function);
+    Declaration.Function = Function;
+}
+
+void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
+                                  UFunction* Function)
+{
+    constexpr INT MaxOutParms = 16; // the machine's own limit
+    INT OutCount = 0;
+    try
+    {
+        for (const FVariableDeclaration& Parm : Declaration.Parms)
+        {
+            const FType Type = GetCompleteType(Class, Parm.Type);
+            const INT Dim = Symbols.GetDim(*Class.Text, Parm.Dim, Type, Class.Class);
+            for (const UField* Field = Function->Children; Field; Field = Field->Next)
+                if (Field->GetFName() == Parm.Name->Name)
+                    Class.Text->Fail(*Parm.Name, TEXT("there is a %s already"), *Parm.Name->Name);
+            Symbols.AddProperty(Function, Parm.Name->Name, Type, Dim, Parm.PropertyFlags | PROP_Parm);
+            OutCount += (Parm.PropertyFlags & PROP_OutParm) != 0;
+        }
+        if (OutCount > MaxOutParms)
+            Class.Text->Fail(*Declaration.Name, TEXT("a function may have %i out parameters"), MaxOutParms);
+        if (Declaration.Type.Names[0]->Name != FMoreWords::Get().Void)
+            Symbols.AddProperty(Function, TEXT("ReturnValue"), GetCompleteType(Class, Declaration.Type), 1,
+                                PROP_Parm | PROP_ReturnParm);
+    }
+    catch (FMistake&)
+    {
+        Messages.AddLost(Declaration.Name->Name);
+        throw;
+    }
+}
+
+// Callers know only one function of a name.
+void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
+                              UFunction* Other)
+{
+    UBOOL IsSame = Declaration.Parms.Num() == Other->Parms.Num();
+    for (INT i = 0; IsSame && i < Declaration.Parms.Num(); i++)
+    {
+        const FVariableDeclaration& Parm = Declaration.Parms(i);
+        FType Type = GetCompleteType(Class, Parm.Type);
+        Type.Dim = Symbols.GetDim(*Class.Text, Parm.Dim, Type, Class.Class);
+        IsSame = Type.IsSame(FType(Other->Parms(i))) &&
+                 !((Parm.PropertyFlags ^ Other->Parms(i)->PropertyFlags) & PROP_OutParm);
+    }
+    const UBOOL IsVoid = Declaration.Type.Names[0]->Name == FMoreWords::Get().Void;
+    const FType Result = IsVoid ? FType() : GetCompleteType(Class, Declaration.Type);
+    if (IsSame && Result.IsSame(FType(Other->ReturnProperty)) &&
+        (Declaration.FunctionFlags & FUNC_Static) == (Other->FunctionFlags & FUNC_Static))
+        return;
+
+    FString List;
+    for (const UProperty* Parm : Other->Parms)
+    {
+        List += List ? TEXT(", ") : TEXT("");
+        List += Parm->PropertyFlags & PROP_OutParm ? TEXT("out ") : TEXT("");
+        List += FType(Parm).Describe();
+    }
+    Class.Text->Note(
+        *Declaration.Name,
+        FString::Printf(TEXT("%s has %s%s %s(%s)"), Other->GetOuter()->GetName(),
+                        Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
+                        Other->ReturnProperty ? *FType(Other->ReturnProperty).Describe() : TEXT("void"),
+                        Other->GetName(), *List));
+}
+
+// ---- Code --------------------------------------------------------------------------------------------------
+
+void FPackageMaker::MakeCode(FClassDeclaration& Class)
+{
+    Symbols.SetUser(Class.Class);
+    for (FFunctionDeclaration& Function : Class.Functions)
+        Guarded([&] { MakeBody(Class, nullptr, Function); });
+    for (FStateDeclaration& State : Class.States)
+    {
+        if (!State.State)
+            continue;
+        for (FFunctionDeclaration& Function : State.Functions)
+            Guarded([&] { MakeBody(Class, State.State, Function); });
+        Guarded([&] { MakeStateCode(Class, State); });
+    }
+    MakeReplication(Class);
+}
+
+// What the machine can't hold is refused here: behind this, it would be a fatal error.
+void FPackageMaker::Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner,
+                          const FToken& Place)
+{
+    constexpr INT MaxLength = 0xFF00; // places in it are words
+    if (Code.Length() > MaxLength)
+        Class.Text->Fail(Place, TEXT("the code is longer than 64 KB"));
+    if (Messages.HasErrors())
+        return;
+    Code.Store(Owner);
+    Owner->VerifyScript();
+}
+
+void FPackageMaker::MakeBody(FClassDeclaration& Class, UState* State, FFunctionDeclaration& Declaration)
+{
+    UFunction* Function = Declaration.Function;
+    if (!Function)
+        return;
+    const FCodeContext Context = {*Class.Text, Symbols, Class.Class, State, Function};
+    const FCode Code = CompileBody(Context, Declaration.Body.First, Declaration.Body.Last);
+    LinkNew(Class, Function, *Declaration.Name);
+    Store(Class, Code + KvCode::Return(), Function, *Declaration.Name);
+    Function->Bind();
+
+    // An empty event is never raised.
+    const INT Event = Function->GetFName().GetIndex();
+    if (Code.Length() && Event >= PROBE_First && Event <= PROBE_Last)
+        (State ? State : Class.Class)->ProbeMask |= QWORD(1) << (Event - PROBE_First);
+}
+
+void FPackageMaker::MakeStateCode(FClassDeclaration& Class, FStateDeclaration& Declaration)
+{
+    if (Declaration.Code.IsEmpty())
+        return;
+    const FCodeContext Context = {*Class.Text, Symbols, Class.Class, Declaration.State};
+    const FCode Code = CompileBody(Context, Declaration.Code.First, Declaration.Code.Last);
+    Store(Class, Code + KvCode::Stop(), Declaration.State, *Declaration.Name);
+}
+
+// The conditions stand one behind the other in the class's own script.
+void FPackageMaker::MakeReplication(FClassDeclaration& Class)
+{
+    FCode Script;
+    for (const FReplicationDeclaration& Rule : Class.Replication)
+    {
+        const _WORD Offset = _WORD(Script.Length());
+        Script.Put(
+            CompileCondition({*Class.Text, Symbols, Class.Class}, Rule.Condition.First, Rule.Condition.Last));
+        for (const FToken* Name : Rule.Fields)
+            Guarded([&] { Replicate(Class, *Name, Offset, Rule.IsReliable); });
+    }
+    if (!Script.Length())
+        return;
+    Guarded([&] { Store(Class, Script, Class.Class, *Class.Name); });
+    FArchive Ar;
+    Class.Class->Link(Ar, 0);
+}
+
+void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset,
+                              UBOOL IsReliable)
+{
+    UProperty* Property = Symbols.FindVariable(Class.Class, Name.Name);
+    UFunction* Function = Property ? nullptr : Symbols.FindFunction(Class.Class, Name.Name);
+    if (!Property && !Function)
+        Class.Text->FailUnknown(Name, TEXT("there is no %s"), *Name.Name);
+    while (Function && Function->GetSuperFunction())
+        Function = Function->GetSuperFunction();
+    const UObject* Owner = Property ? Property->GetOuter() : Function->GetOuter();
+    if (Owner != Class.Class)
+        Class.Text->Fail(Name, TEXT("%s belongs to class %s, and so does its rule"), *Name.Name,
+                         Owner->GetName());
+    if (Property)
+    {
+        Property->PropertyFlags |= PROP_Replicated;
+        Property->RepOffset = Offset;
+        return;
+    }
+    Function->FunctionFlags |= FUNC_Net;
+    if (IsReliable)
+        Function->FunctionFlags |= FUNC_Reliable;
+    Function->RepOffset = Offset;
+}
+
+// What supers hand down is complete only when all code is known.
+void FPackageMaker::Inherit(UClass* Class)
+{
+    constexpr DWORD NetFlags = FUNC_Net | FUNC_Reliable;
+    const auto InheritFlags = [](UState* Owner)
+    {
+        if (Owner->GetSuperState())
+            Owner->ProbeMask |= Owner->GetSuperState()->ProbeMask;
+        for (TFieldCursor<UFunction> It(Owner); It && It->GetOuter() == Owner; ++It)
+            if (const UFunction* Overridden = It->GetSuperFunction())
+                It->FunctionFlags |= Overridden->FunctionFlags & NetFlags;
+    };
+    InheritFlags(Class);
+    for (TFieldCursor<UState> It(Class); It && It->GetOuter() == Class; ++It)
+        InheritFlags(*It);
+}

@@ -1,0 +1,239 @@
+// Classes, their types and variables.
+
+#include <deque>
+#include "KvPackageMaker.h"
+
+void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
+{
+    for (FClassDeclaration& Class : Classes)
+    {
+        if (!Class.Name)
+            continue;
+        if (Declarations.Find(Class.Name->Name))
+            Class.Text->Note(*Class.Name,
+                             FString::Printf(TEXT("there are two texts of class %s"), *Class.Name->Name));
+        else
+            Declarations.Set(Class.Name->Name, &Class);
+    }
+    for (FClassDeclaration& Class : Classes)
+        Guarded([&] { MakeClass(Class); });
+
+    ForAll(&FPackageMaker::MakeTypes);
+    ForAll(&FPackageMaker::MakeVariables);
+    ForAll(&FPackageMaker::MakeHeaders);
+    ForAll(&FPackageMaker::MakeCode);
+    const TArray<UClass*> All = GetClasses();
+    for (UClass* Class : All)
+    {
+        Inherit(Class);
+        MakeDefaults(Class);
+    }
+    if (!Messages.HasErrors())
+    {
+        ForAll(&FPackageMaker::MakeSource);
+        return ForAll(&FPackageMaker::MakeDependencies);
+    }
+    // Else they would be destroyed by variables that nobody has given a place.
+    for (UClass* Class : All)
+        if (!Class->NativeSize)
+            Class->Defaults.Empty();
+}
+
+// ---- Classes -----------------------------------------------------------------------------------------------
+
+void FPackageMaker::MakeClass(FClassDeclaration& Class)
+{
+    FClassDeclaration** Known = Class.Name ? Declarations.Find(Class.Name->Name) : nullptr;
+    if (!Known || *Known != &Class || Class.Class)
+        return;
+    const FTokenizedText& Text = *Class.Text;
+    if (std::exchange(Class.IsBegun, 1))
+        Text.Fail(*Class.Super, TEXT("the class is its own super class"));
+    if (FClassDeclaration** Super = Declarations.Find(Class.Super->Name))
+        Guarded([&] { MakeClass(**Super); });
+
+    UClass* Super = Symbols.FindClass(Class.Super->Name);
+    if (!Super)
+    {
+        Messages.AddLost(Class.Name->Name);
+        Text.FailUnknown(*Class.Super, TEXT("there is no class %s"), *Class.Super->Name);
+    }
+    UClass* Native = FindObject<UClass>(Package, *Class.Name->Name);
+    Class.IsNative = Native != nullptr;
+    if (Native)
+        CheckNative(Class, Native->GetSuperClass(), Super);
+    else
+    {
+        Native = DeclareClass(Package, *Class.Name->Name, Super);
+        Native->ClassFlags |= Class.ClassFlags;
+        if (Class.Config != NAME_None)
+            Native->ClassConfigName = Class.Config;
+        UObject::ExitProperties(Native->Defaults.GetData(), Super);
+        Native->Defaults.Empty(); // they are made when the variables are known
+        Symbols.AddClass(Native);
+    }
+    Class.Class = Native;
+    Order.AddItem(&Class);
+}
+
+void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* NativeSuper,
+                                const UClass* Super)
+{
+    const FTokenizedText& Text = *Class.Text;
+    if (NativeSuper != Super)
+        Text.Note(*Class.Super,
+                  FString::Printf(TEXT("native code derives the class from %s"), NativeSuper->GetName()));
+    if (Class.ClassFlags || Class.Config != NAME_None)
+        Text.Note(Text.Tokens(0), TEXT("the class is native: only its C++ declaration has such words"));
+}
+
+void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Place)
+{
+    try
+    {
+        FArchive Ar;
+        Struct->Link(Ar, 1);
+        if (UFunction* Function = Cast<UFunction>(Struct))
+            Function->LinkParameters();
+    }
+    catch (const TCHAR*)
+    {
+        Struct->Children = nullptr; // else some of them would lie outside
+        FArchive Ar;
+        Struct->Link(Ar, 1);
+        Class.Text->Fail(Place, TEXT("%s is too large"), *Place.Name);
+    }
+}
+
+// ---- Types -------------------------------------------------------------------------------------------------
+
+void FPackageMaker::MakeTypes(FClassDeclaration& Class)
+{
+    const FTokenizedText& Text = *Class.Text;
+    const auto CheckNew = [&](const FToken& Name, UClass* Kind)
+    {
+        if (UObject::StaticFindObject(Kind, Class.Class, *Name.Name))
+            Text.Fail(Name, TEXT("there is a %s already"), *Name.Name);
+    };
+    for (const FConstDeclaration& Const : Class.Constants)
+        Guarded(
+            [&]
+            {
+                CheckNew(*Const.Name, UConst::StaticClass());
+                const FString Value(Const.Value->Length, *Text.Text + Const.Value->Start);
+                Symbols.AddField(Class.Class,
+                                 new (Class.Class, Const.Name->Name, RF_Public) UConst(
+                                     nullptr, *(Const.IsNegative ? FString(TEXT("-")) + Value : Value)));
+            });
+    for (const FEnumDeclaration& Declaration : Class.Enums)
+        Guarded(
+            [&]
+            {
+                CheckNew(*Declaration.Name, UEnum::StaticClass());
+                UEnum* Enum = new (Class.Class, Declaration.Name->Name, RF_Public) UEnum(nullptr);
+                for (const FToken* Value : Declaration.Values)
+                    if (Enum->Names.AddUnique(Value->Name) != Enum->Names.Num() - 1)
+                        Text.Note(*Value, FString::Printf(TEXT("there is a %s already"), *Value->Name));
+                Symbols.AddField(Class.Class, Enum);
+            });
+    for (FStructDeclaration& Declaration : Class.Structs)
+        Guarded(
+            [&]
+            {
+                CheckNew(*Declaration.Name, UStruct::StaticClass());
+                Declaration.Class = &Class;
+                Declaration.Struct = new (Class.Class, Declaration.Name->Name, RF_Public) UStruct(nullptr);
+                Symbols.AddField(Class.Class, Declaration.Struct);
+                OpenStructs.Set(Declaration.Struct, &Declaration);
+            });
+}
+
+// Its members may be structs that are declared behind it, or in another class.
+void FPackageMaker::CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text,
+                                   const FToken& Place)
+{
+    if (std::exchange(Declaration.IsBegun, 1))
+        Text.Fail(Place, TEXT("%s contains itself"), Declaration.Struct->GetName());
+    const FClassDeclaration& Class = *Declaration.Class;
+    if (Declaration.Super)
+    {
+        const FType Super = GetCompleteType(Class, {{Declaration.Super}});
+        if (Super.Kind != TYPE_Struct)
+            Class.Text->Fail(*Declaration.Super, TEXT("%s is no struct"), *Declaration.Super->Name);
+        Declaration.Struct->SuperField = Super.Of;
+    }
+    for (const FVariableDeclaration& Member : Declaration.Members)
+        Guarded([&] { AddVariable(Class, Declaration.Struct, Member); });
+    LinkNew(Class, Declaration.Struct, *Declaration.Name);
+    OpenStructs.Remove(Declaration.Struct);
+}
+
+FType FPackageMaker::GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name)
+{
+    const FType Type = Symbols.GetType(*Class.Text, Name, Class.Class);
+    if (FStructDeclaration** Open = Type.Of ? OpenStructs.Find(Type.Of) : nullptr)
+        CompleteStruct(**Open, *Class.Text, *Name.Names[0]);
+    return Type;
+}
+
+// ---- Variables ---------------------------------------------------------------------------------------------
+
+void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
+                                const FVariableDeclaration& Variable)
+{
+    const FName Name = Variable.Name->Name;
+    try
+    {
+        const FType Type = GetCompleteType(Class, Variable.Type);
+        const INT Dim = Symbols.GetDim(*Class.Text, Variable.Dim, Type, Class.Class);
+        if (Symbols.FindVariable(Owner, Name))
+            Class.Text->Fail(*Variable.Name, TEXT("there is a %s already"), *Name);
+        Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
+    }
+    catch (FMistake&)
+    {
+        Messages.AddLost(Name);
+        throw;
+    }
+}
+
+void FPackageMaker::MakeVariables(FClassDeclaration& Class)
+{
+    for (FStructDeclaration& Declaration : Class.Structs)
+        if (Declaration.Struct && !Declaration.IsBegun)
+            Guarded([&] { CompleteStruct(Declaration, *Class.Text, *Declaration.Name); });
+    if (Class.IsNative)
+    {
+        if (Class.Variables.Num())
+            Class.Text->Fail(*Class.Variables(0).Name,
+                             TEXT("the class is native: its variables stand in the member table of %s"),
+                             Class.Class->GetNameCPP());
+        return;
+    }
+    for (const FVariableDeclaration& Variable : Class.Variables)
+        Guarded([&] { AddVariable(Class, Class.Class, Variable); });
+    LinkNew(Class, Class.Class, *Class.Name);
+    for (TFieldCursor<UProperty> It(Class.Class); It && It->GetOuter() == Class.Class; ++It)
+    {
+        if (It->PropertyFlags & PROP_Config)
+            Class.Class->ClassFlags |= CLASS_Config;
+        if (It->PropertyFlags & PROP_Localized)
+            Class.Class->ClassFlags |= CLASS_Localized;
+    }
+}
+
+// ---- All of them -------------------------------------------------------------------------------------------
+
+TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources)
+{
+    FMessages Messages;
+    std::deque<FTokenizedText> Texts; // which the declarations point into
+    TArray<FClassDeclaration> Classes;
+    for (const FClassSource& Source : Sources)
+    {
+        Classes.AddItem(FClassDeclaration(Texts.emplace_back(Source, Messages)));
+        ReadDeclarations(Classes.Last());
+    }
+    FPackageMaker(Package, Messages).Make(Classes);
+    return Messages.TakeSorted();
+}

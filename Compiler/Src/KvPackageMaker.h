@@ -1,0 +1,80 @@
+#pragma once
+// Makes classes from their declarations: step by step for all of them, supers first, so that no order of declarations
+// matters.
+
+#include "KvBody.h"
+#include "KvDeclarations.h"
+
+class FPackageMaker
+{
+public:
+    FPackageMaker(UPackage* InPackage, FMessages& InMessages)
+        : Package(InPackage)
+        , Messages(InMessages)
+        , Symbols(InPackage)
+    {
+    }
+    void Make(TArray<FClassDeclaration>& Classes);
+
+private:
+    // A mistake costs what is being made.
+    template<class T>
+    static void Guarded(T&& Action)
+    {
+        try
+        {
+            Action();
+        }
+        catch (FMistake&)
+        {
+        }
+    }
+    // Of the classes that have a text
+    void ForAll(void (FPackageMaker::*Step)(FClassDeclaration&))
+    {
+        for (FClassDeclaration* Class : Order)
+            Guarded([&] { (this->*Step)(*Class); });
+    }
+
+    // Classes and types
+    void MakeClass(FClassDeclaration& Class);
+    static void CheckNative(const FClassDeclaration& Class, const UClass* NativeSuper, const UClass* Super);
+    void MakeTypes(FClassDeclaration& Class);
+    void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Place);
+    FType GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name);
+    void MakeVariables(FClassDeclaration& Class);
+    void AddVariable(const FClassDeclaration& Class, UStruct* Owner, const FVariableDeclaration& Variable);
+    static void LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Place);
+
+    // States and functions
+    void MakeHeaders(FClassDeclaration& Class);
+    void MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration);
+    void MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctionDeclaration& Declaration);
+    void AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
+                       UFunction* Function);
+    void CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration, UFunction* Other);
+
+    // Code
+    void MakeCode(FClassDeclaration& Class);
+    void MakeBody(FClassDeclaration& Class, UState* State, FFunctionDeclaration& Declaration);
+    void MakeStateCode(FClassDeclaration& Class, FStateDeclaration& Declaration);
+    void MakeReplication(FClassDeclaration& Class);
+    void Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset, UBOOL IsReliable);
+    void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Place);
+    void Inherit(UClass* Class);
+
+    // Values, and what the editor keeps
+    TArray<UClass*> GetClasses() const; // of the package, supers first
+    void MakeDefaults(UClass* Class);
+    void ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line);
+    FString FindReferences(const FClassDeclaration& Class, const FDefaultLine& Line);
+    void MakeSource(FClassDeclaration& Class);
+    void MakeDependencies(FClassDeclaration& Class);
+
+    UPackage* Package;
+    FMessages& Messages;
+    FSymbols Symbols;
+    TArray<FClassDeclaration*> Order;               // supers first
+    TMap<FName, FClassDeclaration*> Declarations;   // by the class's name
+    TMap<UField*, FStructDeclaration*> OpenStructs; // whose members aren't known yet
+};

@@ -1,0 +1,148 @@
+// Messages, and what all readers of a text share.
+
+#include <algorithm>
+#include <tuple>
+#include "KvTokens.h"
+
+// ---- Messages ----------------------------------------------------------------------------------------------
+
+void FMessages::Add(const FString& File, FName Class, INT Line, INT Column, const FString& Text,
+                    UBOOL IsWarning)
+{
+    All.AddItem({File, Class == NAME_None ? FString() : FString(*Class), Line, Column, Text, IsWarning});
+    ErrorCount += !IsWarning;
+}
+
+TArray<FCompilerMessage> FMessages::TakeSorted()
+{
+    std::ranges::stable_sort(All,
+                             [](const FCompilerMessage& A, const FCompilerMessage& B) {
+                                 return A.File == B.File
+                                            ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
+                                            : A.File < B.File;
+                             });
+    return std::move(All);
+}
+
+UBOOL HasErrors(const TArray<FCompilerMessage>& Messages)
+{
+    return std::ranges::any_of(Messages, [](const FCompilerMessage& Message) { return !Message.IsWarning; });
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------------
+
+void FReader::FailMissing(const FString& What) const
+{
+    Text.Fail(Now(), TEXT("%s is missing before %s"), *What, *Text.Describe(Now()));
+}
+
+void FReader::Expect(FSign Sign)
+{
+    if (Accept(Sign))
+        return;
+    const TCHAR Characters[] = {TCHAR(Sign.Code & 0xFF), TCHAR(Sign.Code >> 8 & 0xFF), 0};
+    FailMissing(FString::Printf(TEXT("'%s'"), Characters));
+}
+
+void FReader::Expect(FName Word)
+{
+    if (!Accept(Word))
+        FailMissing(FString::Printf(TEXT("'%s'"), *FString(*Word).Locs()));
+}
+
+const FToken& FReader::TakeWord(const TCHAR* Meaning)
+{
+    if (!IsWord())
+        FailMissing(Meaning);
+    return Take();
+}
+
+FTypeName FReader::TakeType()
+{
+    FTypeName Type;
+    INT Depth = 0;
+    do
+        Type.Names[Depth++] = &TakeWord(TEXT("a type"));
+    while (Depth < 3 && Accept("<"));
+    if (Depth == 3 && Accept(">>"))
+        return Type;
+    for (; Depth > 1; Depth--)
+        Expect(">");
+    return Type;
+}
+
+const FToken* FReader::TakeDim()
+{
+    if (!Accept("["))
+        return nullptr;
+    if (Now().Kind != TOKEN_Int && !IsWord())
+        Text.Fail(Now(), TEXT("the number of elements is missing"));
+    const FToken* Dim = &Take();
+    Expect("]");
+    return Dim;
+}
+
+INT FReader::SkipBlock()
+{
+    const FToken& Open = Now();
+    Expect("{");
+    for (INT Depth = 1; !IsAtEnd(); At++)
+    {
+        Depth += Is("{") - Is("}");
+        if (!Depth)
+            return At++;
+    }
+    Text.Fail(Open, TEXT("this '{' is never closed"));
+}
+
+// A block ends the statement or declaration that it belongs to.
+void FReader::Recover(INT First)
+{
+    const INT Failed = At;
+    At = First;
+    const UBOOL IsFor = Is(NAME_For);
+    for (INT Parentheses = 0; !IsAtEnd() && !Is("}"); At++)
+    {
+        Parentheses += Is("(") - Is(")");
+        UBOOL IsEnd = Is(";") && (!IsFor || Parentheses <= 0);
+        if (Is("{"))
+        {
+            IsEnd = 1;
+            for (INT Depth = 1; Depth && At < Last - 1;)
+            {
+                At++;
+                Depth += Is("{") - Is("}");
+            }
+        }
+        if (IsEnd && At >= Failed && !Is(NAME_Else, 1))
+        {
+            At++;
+            return;
+        }
+    }
+}
+
+void FReader::ExpectEnd()
+{
+    if (Accept(";"))
+        return;
+    const FToken& Before = Text.Tokens(Max(At - 1, 0));
+    if (Now().Line == Before.Line)
+        Expect(";");
+    Text.Note(Now(), FString::Printf(TEXT("';' is missing before %s"), *Text.Describe(Now())));
+}
+
+// All words of a declaration, but for those of a function's body
+void FReader::LoseNames(INT First) const
+{
+    const FToken& Begin = Text.Tokens(First);
+    const UBOOL IsWhole = Begin.Kind == TOKEN_Word && (Begin.Name == NAME_Enum || Begin.Name == NAME_Struct);
+    for (INT i = First; i < At; i++)
+    {
+        const FToken& Token = Text.Tokens(i);
+        if (Token.Kind == TOKEN_Word)
+            Text.Messages.AddLost(Token.Name);
+        else if (Token.Kind == TOKEN_Sign && Token.Sign == FSign("{").Code && !IsWhole)
+            return;
+    }
+}

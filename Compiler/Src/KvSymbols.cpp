@@ -1,0 +1,297 @@
+// What texts can name.
+
+#include "KvTypes.h"
+
+const FOperator* FindOperator(const FToken& Token)
+{
+    DWORD Sign = 0;
+    if (Token.Kind == TOKEN_Sign)
+        Sign = Token.Sign;
+    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Get().Dot)
+        Sign = FSign("dot").Code;
+    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Get().Cross)
+        Sign = FSign("cro").Code;
+    for (const FOperator& Operator : Operators)
+        if (Operator.Sign.Code == Sign)
+            return &Operator;
+    return nullptr;
+}
+
+// ---- Knowing -----------------------------------------------------------------------------------------------
+
+FSymbols::FSymbols(UPackage* InPackage) : Package(InPackage)
+{
+    for (FObjectCursor It(UField::StaticClass()); It; ++It)
+        Know(static_cast<UField*>(*It));
+}
+
+FSymbols::EFieldKind FSymbols::GetKind(const UField* Field)
+{
+    return Field->IsA(UProperty::StaticClass())   ? FIELD_Variable
+           : Field->IsA(UFunction::StaticClass()) ? FIELD_Function
+           : Field->IsA(UConst::StaticClass())    ? FIELD_Const
+           : Field->IsA(UState::StaticClass()) && Field->UObject::GetClass() != UClass::StaticClass()
+               ? FIELD_State
+               : FIELD_Type;
+}
+
+void FSymbols::Know(UField* Field)
+{
+    const EFieldKind Kind = GetKind(Field);
+    if (Kind == FIELD_Type)
+        return AddType(Field);
+    UStruct* Owner = Cast<UStruct>(Field->GetOuter());
+    if (!Owner || Owner->IsA(UFunction::StaticClass()))
+        return;
+    Fields.Set({Owner, Field->GetFName(), Kind}, Field);
+    if (Kind == FIELD_Function)
+        AddOperator(static_cast<UFunction*>(Field));
+}
+
+void FSymbols::AddField(UStruct* Owner, UField* Field)
+{
+    UField*** Known = Ends.Find(Owner);
+    UField**& End = Known ? *Known : Ends.Set(Owner, &Owner->Children);
+    while (*End)
+        End = &(*End)->Next;
+    *End = Field;
+    End = &Field->Next;
+    Know(Field);
+}
+
+// ---- Properties --------------------------------------------------------------------------------------------
+
+template<class T>
+static T* NewProperty(UField* Owner, FName Name)
+{
+    return new (Owner, Name, RF_Public) T;
+}
+
+static UProperty* MakeProperty(UField* Owner, FName Name, const FType& Type)
+{
+    if (Type.IsArray)
+    {
+        UArrayProperty* Array = NewProperty<UArrayProperty>(Owner, Name);
+        Array->Inner = MakeProperty(Array, Name, Type.GetElement());
+        return Array;
+    }
+    switch (Type.Kind)
+    {
+    case TYPE_Int: return NewProperty<UIntProperty>(Owner, Name);
+    case TYPE_Float: return NewProperty<UFloatProperty>(Owner, Name);
+    case TYPE_Bool: return NewProperty<UBoolProperty>(Owner, Name);
+    case TYPE_Name: return NewProperty<UNameProperty>(Owner, Name);
+    case TYPE_String: return NewProperty<UStrProperty>(Owner, Name);
+    case TYPE_Byte:
+    {
+        UByteProperty* Byte = NewProperty<UByteProperty>(Owner, Name);
+        Byte->Enum = static_cast<UEnum*>(Type.Of);
+        return Byte;
+    }
+    case TYPE_Struct:
+    {
+        UStructProperty* Struct = NewProperty<UStructProperty>(Owner, Name);
+        Struct->Struct = Type.GetStruct();
+        return Struct;
+    }
+    default: break;
+    }
+    UObjectProperty* Object;
+    if (Type.IsClass())
+    {
+        UClassProperty* Class = NewProperty<UClassProperty>(Owner, Name);
+        Class->MetaClass = Type.Meta;
+        Object = Class;
+    }
+    else
+        Object = NewProperty<UObjectProperty>(Owner, Name);
+    Object->PropertyClass = static_cast<UClass*>(Type.Of);
+    return Object;
+}
+
+UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, INT Dim, DWORD Flags,
+                                 FName Category)
+{
+    UProperty* Property = MakeProperty(Owner, Name, Type);
+    Property->ArrayDim = Dim;
+    Property->PropertyFlags |= Flags;
+    Property->Category = Category;
+    AddField(Owner, Property);
+
+    // Code that is written before the owner is linked asks for the size.
+    FArchive Ar;
+    Property->Link(Ar, nullptr);
+    return Property;
+}
+
+// ---- Types -------------------------------------------------------------------------------------------------
+
+void FSymbols::AddType(UField* Type)
+{
+    TArray<UField*>* Same = Types.Find(Type->GetFName());
+    if (!Same)
+        Same = &Types.Set(Type->GetFName(), {});
+    Same->AddUnique(Type);
+    UEnum* Enum = Cast<UEnum>(Type);
+    for (INT i = 0; Enum && i < Enum->Names.Num(); i++)
+    {
+        TArray<FEnumValue>* Values = EnumValues.Find(Enum->Names(i));
+        if (!Values)
+            Values = &EnumValues.Set(Enum->Names(i), {});
+        Values->AddItem({Enum, i});
+    }
+}
+
+// Operators are functions with names like Add_IntInt.
+void FSymbols::AddOperator(UFunction* Function)
+{
+    const TCHAR* Name = Function->GetName();
+    const TCHAR* Types = appStrchr(Name, '_');
+    if (!Types)
+        return;
+    for (const FOperator& Operator : Operators)
+    {
+        const INT Length = appStrlen(Operator.Stem);
+        if (Types - Name != Length || appStrnicmp(Name, Operator.Stem, Length) != 0)
+            continue;
+        const EOperatorForm Form = appStrnicmp(Types, TEXT("_Pre"), 4) == 0 ? FORM_Prefix
+                                   : Function->Parms.Num() == 1             ? FORM_Postfix
+                                                                            : FORM_Binary;
+        if (Function->Parms.Num() != (Form == FORM_Binary ? 2 : 1))
+            continue;
+        OperatorFunctions[&Operator - Operators][Form].AddItem(
+            {Function,
+             {FType(Function->Parms(0)), FType(Form == FORM_Binary ? Function->Parms(1) : nullptr)}});
+    }
+}
+
+// ---- Finding -----------------------------------------------------------------------------------------------
+
+UField* FSymbols::FindField(UStruct* Of, FName Name, EFieldKind Kind) const
+{
+    for (; Of; Of = Of->GetSuperStruct())
+        if (UField* const* Found = Fields.Find({Of, Name, Kind}))
+        {
+            if (UsedNow)
+                UsedNow->AddUnique((*Found)->GetOwnerClass());
+            return *Found;
+        }
+    return nullptr;
+}
+
+void FSymbols::SetUser(UClass* Class)
+{
+    UsedNow = &Used.Set(Class, {});
+}
+
+// Whether a type's owner is the class or one of its supers
+static UBOOL IsInherited(const UField* Type, const UClass* From)
+{
+    return From && From->IsChildOf(static_cast<const UStruct*>(Type->GetOuter()));
+}
+
+UClass* FSymbols::FindClass(FName Name) const
+{
+    const TArray<UField*>* Same = Types.Find(Name);
+    UClass* Result = nullptr;
+    for (INT i = 0; Same && i < Same->Num(); i++)
+        if (UClass* Class = Cast<UClass>((*Same)(i)); Class && (!Result || Class->GetOuter() == Package))
+            Result = Class;
+    return Result;
+}
+
+UField* FSymbols::FindType(FName Name, const UClass* From) const
+{
+    const TArray<UField*>* Same = Types.Find(Name);
+    if (!Same)
+        return nullptr;
+    for (UField* Type : *Same)
+        if (Type->UObject::GetClass() != UClass::StaticClass() && IsInherited(Type, From))
+            return Type;
+    UClass* Class = FindClass(Name);
+    return Class ? Class : (*Same)(0);
+}
+
+FType FSymbols::GetType(const FTokenizedText& Text, const FTypeName& Name, const UClass* From) const
+{
+    const FToken& Word = *Name.Names[0];
+    const FToken* Inner = Name.Names[1];
+    if (Word.Name == NAME_Array)
+    {
+        if (!Inner)
+            Text.Fail(Word, TEXT("an array needs the type of its elements: array<int>"));
+        FType Type = GetType(Text, {{Inner, Name.Names[2]}}, From);
+        if (Type.IsArray)
+            Text.Fail(Word, TEXT("there are no arrays of arrays"));
+        Type.IsArray = 1;
+        return Type;
+    }
+    if (Word.Name == NAME_Class)
+    {
+        UClass* Meta = Inner ? FindClass(Inner->Name) : UObject::StaticClass();
+        if (!Meta)
+            Text.FailUnknown(*Inner, TEXT("there is no class %s"), *Inner->Name);
+        return {TYPE_Object, UClass::StaticClass(), Meta};
+    }
+    if (Inner)
+        Text.Fail(*Inner, TEXT("only class and array have a type behind them"));
+    if (const ETypeKind Kind = FindPlainType(Word.Name))
+        return Kind;
+    UField* Type = FindType(Word.Name, From);
+    if (!Type)
+        Text.FailUnknown(Word, TEXT("there is no type %s"), *Word.Name);
+    if (Type->IsA(UEnum::StaticClass()))
+        return {TYPE_Byte, Type};
+    return {Type->UObject::GetClass() == UClass::StaticClass() ? TYPE_Object : TYPE_Struct, Type};
+}
+
+INT FSymbols::GetDim(const FTokenizedText& Text, const FToken* Dim, const FType& Type, UClass* From) const
+{
+    if (!Dim)
+        return 1;
+    if (Type.IsArray)
+        Text.Fail(*Dim, TEXT("there are no arrays of arrays"));
+    DWORD Count = Dim->Int;
+    if (Dim->Kind == TOKEN_Word)
+    {
+        const UConst* Const = FindConst(From, Dim->Name);
+        if (!Const)
+            Text.FailUnknown(*Dim, TEXT("there is no constant %s"), *Dim->Name);
+        const FTokenizedText Value({Text.File, Const->Value}, Text.Messages);
+        Count = Value.Tokens(0).Kind == TOKEN_Int ? Value.Tokens(0).Int : 0;
+    }
+    if (Count < 1 || Count > MAX_DIM)
+        Text.Fail(*Dim, TEXT("an array may have 1 to %i elements"), MAX_DIM);
+    return INT(Count);
+}
+
+const FEnumValue* FSymbols::FindEnumValue(FName Name, const UClass* From) const
+{
+    const TArray<FEnumValue>* Values = EnumValues.Find(Name);
+    if (!Values)
+        return nullptr;
+    for (const FEnumValue& Value : *Values)
+        if (IsInherited(Value.Enum, From))
+            return &Value;
+    return &(*Values)(0);
+}
+
+UObject* FSymbols::FindObject(UClass* Class, const FString& Name) const
+{
+    if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
+        return Object;
+    const INT Dot = Name.InStr(TEXT("."));
+    if (Dot < 0 || Name.Left(Dot) == Package->GetName())
+        return nullptr;
+    return UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine,
+                                     nullptr);
+}
+
+UFunction* FSymbols::FindOverridden(UState* Owner, FName Name) const
+{
+    if (Owner->GetSuperState())
+        if (UFunction* Function = FindFunction(Owner->GetSuperState(), Name))
+            return Function;
+    const UBOOL IsState = Owner->UObject::GetClass() != UClass::StaticClass();
+    return IsState ? FindFunction(static_cast<UState*>(Owner->GetOuter()), Name) : nullptr;
+}

@@ -1,0 +1,410 @@
+// Cuts a text into words, numbers and signs, and its default block into lines.
+
+#include "KvTokens.h"
+
+constexpr INT MAX_TEXT = 262144; // what the script editor holds
+constexpr INT MAX_STRING = 1023; // what the script machine reads
+
+// Longer signs before those that they begin with
+static constexpr FSign LongSigns[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
+                                      "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
+
+static UBOOL IsWordPart(TCHAR Character)
+{
+    return appIsAlnum(Character) || Character == '_';
+}
+static UBOOL IsBlank(TCHAR Character)
+{
+    return Character == ' ' || Character == '\t' || Character == '\r' || Character == '\n';
+}
+
+// Packages store one form, whatever the file has, so that equal texts make equal packages.
+static FString WithLineEnds(const FString& Source)
+{
+    FString Result;
+    TArray<TCHAR>& Characters = Result.GetCharArray();
+    Characters.Empty(Source.Len() + Source.Len() / 16 + 1);
+    for (const TCHAR* c = *Source; *c; c++)
+    {
+        const UBOOL IsEnd = *c == '\n' || *c == '\r';
+        if (!IsEnd)
+        {
+            Characters.AddItem(*c);
+            continue;
+        }
+        if (*c == '\r' && c[1] == '\n')
+            c++;
+        Characters.AddItem('\r');
+        Characters.AddItem('\n');
+    }
+    if (Characters.Num())
+        Characters.AddItem(0);
+    return Result;
+}
+
+// ---- Tokens ------------------------------------------------------------------------------------------------
+
+class FTokenizer
+{
+public:
+    explicit FTokenizer(FTokenizedText& InText) : Text(InText), Start(*InText.Text), At(Start), LineStart(At)
+    {
+    }
+    void Run();
+
+private:
+    // What stands between the tokens
+    UBOOL PassBlank();
+    void PassComment();
+    void Pass(INT Count); // and counts the lines
+
+    // Each kind of token
+    void TakeWord(FToken& Token);
+    void TakeNumber(FToken& Token);
+    void TakeString();
+    void TakeName();
+    UBOOL TakeSign(FToken& Token);
+
+    // The default block
+    UBOOL IsDefaultBlock(const FToken& Word) const;
+    void TakeDefaults();
+    void TakeDefault(const TCHAR* End);
+    void CheckNothingFollows();
+
+    void Note(const TCHAR* Place, const FString& Message) const
+    {
+        Text.Note(Line, INT(Place - LineStart) + 1, Message);
+    }
+
+    FTokenizedText& Text;
+    const TCHAR* const Start;
+    const TCHAR* At;
+    const TCHAR* LineStart;
+    INT Line = 1;
+};
+
+void FTokenizer::Pass(INT Count)
+{
+    for (; Count > 0; Count--)
+        if (*At++ == '\n')
+        {
+            Line++;
+            LineStart = At;
+        }
+}
+
+void FTokenizer::PassComment()
+{
+    const TCHAR* End = appStrstr(At + 2, TEXT("*/"));
+    if (!End)
+        Note(At, TEXT("this comment has no end"));
+    Pass(End ? INT(End + 2 - At) : appStrlen(At));
+}
+
+UBOOL FTokenizer::PassBlank()
+{
+    if (IsBlank(*At))
+        Pass(1);
+    else if (*At == '/' && At[1] == '/')
+        while (*At && *At != '\n')
+            At++;
+    else if (*At == '/' && At[1] == '*')
+        PassComment();
+    else
+        return 0;
+    return 1;
+}
+
+void FTokenizer::Run()
+{
+    Text.DefaultsStart = Text.Text.Len();
+    Text.Tokens.Empty(Text.Text.Len() / 5 + 1);
+    for (;;)
+    {
+        while (PassBlank())
+            ;
+        FToken Token = {};
+        Token.Line = Line;
+        Token.Column = INT(At - LineStart) + 1;
+        Token.Start = INT(At - Start);
+        if (!*At)
+        {
+            Text.Tokens.AddItem(Token);
+            return;
+        }
+        if (IsWordPart(*At) && !appIsDigit(*At))
+            TakeWord(Token);
+        else if (appIsDigit(*At) || (*At == '.' && appIsDigit(At[1])))
+            TakeNumber(Token);
+        else if (*At == '"')
+        {
+            Token.Kind = TOKEN_String;
+            TakeString();
+        }
+        else if (*At == '\'')
+        {
+            Token.Kind = TOKEN_Name;
+            TakeName();
+        }
+        else if (!TakeSign(Token))
+            continue;
+        Token.Length = INT(At - Start) - Token.Start;
+        if (!IsDefaultBlock(Token))
+        {
+            Text.Tokens.AddItem(Token);
+            continue;
+        }
+        Text.DefaultsStart = Token.Start;
+        TakeDefaults();
+        CheckNothingFollows();
+        At = TEXT("");
+    }
+}
+
+void FTokenizer::TakeWord(FToken& Token)
+{
+    TCHAR Word[NAME_SIZE];
+    INT Length = 0;
+    const TCHAR* First = At;
+    for (; IsWordPart(*At); At++)
+        if (Length < NAME_SIZE - 1)
+            Word[Length++] = *At;
+    Word[Length] = 0;
+    if (At - First > Length)
+        Note(First, TEXT("a name may have 127 characters"));
+    Token.Kind = TOKEN_Word;
+    Token.Name = FName(Word);
+}
+
+void FTokenizer::TakeNumber(FToken& Token)
+{
+    const TCHAR* First = At;
+    Token.IsHex = *At == '0' && appToLower(At[1]) == 'x';
+    Token.Kind = TOKEN_Int;
+    QWORD Value = 0;
+    if (Token.IsHex)
+        for (At += 2; appIsDigit(*At) || (appToLower(*At) >= 'a' && appToLower(*At) <= 'f'); At++)
+            Value =
+                Min(Value, QWORD(1) << 32) * 16 + (appIsDigit(*At) ? *At - '0' : appToLower(*At) - 'a' + 10);
+    else
+        for (; appIsDigit(*At); At++)
+            Value = Min(Value, QWORD(1) << 32) * 10 + (*At - '0');
+    const auto PassDigits = [&]
+    {
+        while (appIsDigit(*At))
+            At++;
+    };
+    if (!Token.IsHex && *At == '.' && appIsDigit(At[1]))
+    {
+        Token.Kind = TOKEN_Float;
+        At++;
+        PassDigits();
+    }
+    const INT Sign = At[0] && (At[1] == '+' || At[1] == '-');
+    if (!Token.IsHex && appToLower(*At) == 'e' && appIsDigit(At[1 + Sign]))
+    {
+        Token.Kind = TOKEN_Float;
+        At += 1 + Sign;
+        PassDigits();
+    }
+    if (!Token.IsHex && appToLower(*At) == 'f')
+    {
+        Token.Kind = TOKEN_Float;
+        At++;
+    }
+
+    const UBOOL IsEmptyHex = Token.IsHex && At - First == 2;
+    if (IsWordPart(*At) || IsEmptyHex)
+    {
+        while (IsWordPart(*At))
+            At++;
+        return Note(First,
+                    FString::Printf(TEXT("'%s' is no number"), *FString(Min(INT(At - First), 40), First)));
+    }
+    if (Token.Kind == TOKEN_Float)
+        Token.Float = appAtof(*FString(INT(At - First), First));
+    else if (Value > 0xFFFFFFFF)
+        Note(First, TEXT("the number is too large"));
+    else
+        Token.Int = DWORD(Value);
+}
+
+void FTokenizer::TakeString()
+{
+    const TCHAR* First = At++;
+    INT Length = 0;
+    for (; *At && *At != '"' && *At != '\r'; At++, Length++)
+    {
+        if (*At != '\\')
+            continue;
+        At++;
+        if (*At != '"' && *At != '\\' && *At != 'n')
+        {
+            Note(At - 1, TEXT("\\ stands before a quote, another \\ or an n"));
+            At--;
+        }
+    }
+    if (*At != '"')
+        return Note(First, TEXT("this text has no closing quote"));
+    At++;
+    if (Length > MAX_STRING)
+        Note(First, TEXT("a text may have 1023 characters"));
+}
+
+void FTokenizer::TakeName()
+{
+    const TCHAR* First = At++;
+    while (*At && *At != '\'' && *At != '\r')
+        At++;
+    if (*At != '\'')
+        return Note(First, TEXT("this name has no closing quote"));
+    At++;
+}
+
+UBOOL FTokenizer::TakeSign(FToken& Token)
+{
+    Token.Kind = TOKEN_Sign;
+    for (const FSign Sign : LongSigns)
+    {
+        INT Length = 0;
+        while (Length < 3 && Sign.Code >> 8 * Length && At[Length] == (Sign.Code >> 8 * Length & 0xFF))
+            Length++;
+        if (Length == 3 || !(Sign.Code >> 8 * Length))
+        {
+            Token.Sign = Sign.Code;
+            At += Length;
+            return 1;
+        }
+    }
+    if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:"), *At))
+    {
+        Note(At, FString::Printf(TEXT("'%c' means nothing here"), *At));
+        At++;
+        return 0;
+    }
+    Token.Sign = *At++;
+    return 1;
+}
+
+// ---- Defaults ----------------------------------------------------------------------------------------------
+
+// No other "default" stands before a brace: so a brace that is missing above costs no default.
+UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
+{
+    const TCHAR* Next = At;
+    while (IsBlank(*Next))
+        Next++;
+    return Word.Kind == TOKEN_Word && Word.Name == NAME_Default && *Next == '{';
+}
+
+void FTokenizer::TakeDefaults()
+{
+    while (*At != '{')
+        Pass(1);
+    Pass(1);
+    for (;;)
+    {
+        while (IsBlank(*At))
+            Pass(1);
+        if (!*At)
+            return Note(At, TEXT("the defaults have no closing '}'"));
+        if (*At == '}')
+        {
+            At++;
+            return;
+        }
+        const TCHAR* End = At;
+        while (*End && *End != '\r')
+            End++;
+        if (*At != '/' || At[1] != '/')
+            TakeDefault(End);
+        Pass(INT(End - At));
+    }
+}
+
+void FTokenizer::TakeDefault(const TCHAR* End)
+{
+    TCHAR Word[NAME_SIZE];
+    INT Length = 0;
+    const TCHAR* c = At;
+    for (; IsWordPart(*c); c++)
+        if (Length < NAME_SIZE - 1)
+            Word[Length++] = *c;
+    Word[Length] = 0;
+
+    // Exported objects have (2), structs in texts [2].
+    INT Index = INDEX_NONE;
+    if (*c == '(' || *c == '[')
+    {
+        const TCHAR Closing = *c == '(' ? ')' : ']';
+        for (Index = 0, c++; appIsDigit(*c); c++)
+            Index = Min(Index * 10 + (*c - '0'), 0xFFFF);
+        c = *c == Closing ? c + 1 : At;
+    }
+    if (!Length || c - At < Length || *c != '=')
+        return Note(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
+    c++;
+
+    // A comment may stand behind the value.
+    UBOOL IsQuoted = 0;
+    const TCHAR* ValueEnd = c;
+    for (const TCHAR* Next = c; Next < End && (IsQuoted || *Next != '/' || Next[1] != '/'); Next++)
+    {
+        IsQuoted ^= *Next == '"';
+        if (!IsBlank(*Next))
+            ValueEnd = Next + 1;
+    }
+    Text.Defaults.AddItem({Line, INT(At - LineStart) + 1, FName(Word), Index, FString(INT(ValueEnd - c), c)});
+}
+
+void FTokenizer::CheckNothingFollows()
+{
+    while (PassBlank())
+        ;
+    if (*At)
+        Note(At, TEXT("the defaults stand last"));
+}
+
+// ---- Texts -------------------------------------------------------------------------------------------------
+
+FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages)
+    : File(Source.File)
+    , Text(WithLineEnds(Source.Text))
+    , DefaultsStart(0)
+    , Messages(InMessages)
+{
+    if (Text.Len() <= MAX_TEXT)
+    {
+        FTokenizer(*this).Run();
+        return;
+    }
+    Note(1, 1, TEXT("a text may have 262144 characters"));
+    Tokens.AddZeroed();
+    Tokens(0).Line = Tokens(0).Column = 1;
+}
+
+void FTokenizedText::Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const
+{
+    Messages.Add(File, Class, Line, Column, Message, IsWarning);
+}
+
+FString FTokenizedText::Describe(const FToken& Token) const
+{
+    if (Token.Kind == TOKEN_End)
+        return TEXT("the end of the text");
+    return FString::Printf(TEXT("'%s'"), *FString(Min(Token.Length, 40), *Text + Token.Start));
+}
+
+FString FTokenizedText::Decode(const FToken& String) const
+{
+    TCHAR Result[MAX_STRING + 1];
+    INT Length = 0;
+    const TCHAR* End = *Text + String.Start + String.Length - 1;
+    for (const TCHAR* c = *Text + String.Start + 1; c < End && Length < MAX_STRING; c++)
+    {
+        const UBOOL IsEscaped = *c == '\\' && c + 1 < End;
+        c += IsEscaped;
+        Result[Length++] = IsEscaped && *c == 'n' ? '\n' : *c;
+    }
+    return FString(Length, Result);
+}

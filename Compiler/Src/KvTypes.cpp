@@ -1,0 +1,168 @@
+// Types of values, and conversions between them.
+
+#include <array>
+#include <string_view>
+#include "KvTypes.h"
+
+static constexpr const TCHAR* KindNames[] = {TEXT("nothing"), TEXT("byte"),   TEXT("int"),
+                                             TEXT("float"),   TEXT("bool"),   TEXT("name"),
+                                             TEXT("string"),  TEXT("object"), TEXT("struct")};
+
+FType::FType(const UProperty* Property)
+{
+    if (!Property)
+        return;
+    Dim = Property->ArrayDim;
+    if (const UArrayProperty* Array = Cast<UArrayProperty>(Property))
+    {
+        *this = FType(Array->Inner);
+        IsArray = 1;
+        Dim = Array->ArrayDim;
+    }
+    else if (const UByteProperty* Byte = Cast<UByteProperty>(Property))
+    {
+        Kind = TYPE_Byte;
+        Of = Byte->Enum;
+    }
+    else if (const UObjectProperty* Object = Cast<UObjectProperty>(Property))
+    {
+        Kind = TYPE_Object;
+        Of = Object->PropertyClass;
+        if (const UClassProperty* Class = Cast<UClassProperty>(Property))
+            Meta = Class->MetaClass;
+    }
+    else if (const UStructProperty* Struct = Cast<UStructProperty>(Property))
+    {
+        Kind = TYPE_Struct;
+        Of = Struct->Struct;
+    }
+    else
+    {
+        static const struct
+        {
+            UClass* Class;
+            ETypeKind Kind;
+        } Plain[] = {{UIntProperty::StaticClass(), TYPE_Int},
+                     {UFloatProperty::StaticClass(), TYPE_Float},
+                     {UBoolProperty::StaticClass(), TYPE_Bool},
+                     {UNameProperty::StaticClass(), TYPE_Name},
+                     {UStrProperty::StaticClass(), TYPE_String}};
+        for (const auto& Row : Plain)
+            if (Property->GetClass() == Row.Class)
+                Kind = Row.Kind;
+    }
+}
+
+FType FType::GetElement() const
+{
+    FType Element = *this;
+    if (Dim != 1)
+        Element.Dim = 1;
+    else
+        Element.IsArray = 0;
+    return Element;
+}
+
+// An enumeration's values are bytes like others.
+UBOOL FType::IsSame(const FType& Other) const
+{
+    return Kind == Other.Kind && IsArray == Other.IsArray && Dim == Other.Dim && Meta == Other.Meta &&
+           (Of == Other.Of || Kind == TYPE_Byte);
+}
+
+FString FType::Describe() const
+{
+    FString Name = Kind == TYPE_Object && !Of                   ? TEXT("none")
+                   : Kind == TYPE_Object || Kind == TYPE_Struct ? Of->GetName()
+                                                                : KindNames[Kind];
+    if (IsClass())
+        Name = Meta && Meta != UObject::StaticClass() ? FString::Printf(TEXT("class<%s>"), Meta->GetName())
+                                                      : TEXT("class");
+    if (IsArray)
+        Name = FString::Printf(TEXT("array<%s>"), *Name);
+    return Dim == 1 ? Name : FString::Printf(TEXT("%s[%i]"), *Name, Dim);
+}
+
+FString FType::DescribeOne() const
+{
+    const FString Noun = Describe();
+    if (Kind == TYPE_None || (Kind == TYPE_Object && !Of))
+        return Noun;
+    const UBOOL IsVowel = appStrchr(TEXT("aeiou"), appToLower(**Noun)) != nullptr;
+    return FString(IsVowel ? TEXT("an ") : TEXT("a ")) + Noun;
+}
+
+ETypeKind FindPlainType(FName Word)
+{
+    static constexpr struct
+    {
+        EName Word;
+        ETypeKind Kind;
+    } Types[] = {{NAME_Byte, TYPE_Byte}, {NAME_Int, TYPE_Int},   {NAME_Float, TYPE_Float},
+                 {NAME_Bool, TYPE_Bool}, {NAME_Name, TYPE_Name}, {NAME_String, TYPE_String}};
+    for (const auto& Type : Types)
+        if (Word == Type.Word)
+            return Type.Kind;
+    return TYPE_None;
+}
+
+// ---- Conversions -------------------------------------------------------------------------------------------
+
+// The types that tokens are named after
+static constexpr std::string_view SortNames[] = {"Byte",   "Int",    "Float",  "Bool",   "Name",
+                                                 "String", "Object", "Vector", "Rotator"};
+constexpr INT SORT_Vector = 7;
+constexpr INT SORT_Rotator = 8;
+constexpr INT SORT_Max = 9;
+
+static constexpr INT FindSort(std::string_view Name)
+{
+    for (INT i = 0; i < SORT_Max; i++)
+        if (SortNames[i] == Name)
+            return i;
+    return INDEX_NONE;
+}
+
+// ByteToInt stands in the row of bytes and the column of ints.
+static constexpr auto Conversions = []
+{
+    std::array<std::array<BYTE, SORT_Max>, SORT_Max> Result = {};
+    const auto Add = [&](INT Number, std::string_view Name)
+    {
+        if (Number < EX_FirstConversion || Number >= EX_ExtendedNative)
+            return;
+        const size_t To = Name.find("To");
+        Result[FindSort(Name.substr(0, To))][FindSort(Name.substr(To + 2))] = BYTE(Number);
+    };
+#define KV_TOKEN(Number, Name, Declaration) Add(Number, #Name);
+#define KV_NATIVE(Number, Name, Declaration)
+#include "KvObjectNatives.h"
+#undef KV_NATIVE
+    return Result;
+}();
+
+static INT GetSort(const FType& Type)
+{
+    if (!Type.IsSingle())
+        return INDEX_NONE;
+    if (Type.Kind != TYPE_Struct)
+        return Type.Kind - TYPE_Byte;
+    if (Type.Of->GetOuter() != UObject::StaticClass())
+        return INDEX_NONE;
+    return Type.Of->GetFName() == NAME_Vector    ? SORT_Vector
+           : Type.Of->GetFName() == NAME_Rotator ? SORT_Rotator
+                                                 : INDEX_NONE;
+}
+
+INT FindConversion(const FType& From, const FType& To)
+{
+    if (From.IsSame(To))
+        return 0;
+    const INT FromSort = GetSort(From), ToSort = GetSort(To);
+    if (FromSort < 0 || ToSort < 0)
+        return INDEX_NONE;
+    if (FromSort == ToSort)
+        return 0;
+    const INT Token = Conversions[FromSort][ToSort];
+    return Token ? Token : INDEX_NONE;
+}

@@ -1,0 +1,392 @@
+// Expressions: constants, variables, calls and casts.
+
+#include "KvExpressions.h"
+
+using namespace KvCode;
+
+FValue FExpressionReader::Primary()
+{
+    const FToken& Token = Now();
+    if (Accept("("))
+    {
+        FValue Value = Expression();
+        Expect(")");
+        Value.IsNumber = 0;
+        return Value;
+    }
+    if (IsAtEnd() || Token.Kind == TOKEN_Sign)
+        Text.Fail(Token, TEXT("a value is missing before %s"), *Text.Describe(Token));
+    if (Token.Kind != TOKEN_Word)
+        return Literal(Text, Take(), 0);
+    return Named();
+}
+
+// ---- Constants ---------------------------------------------------------------------------------------------
+
+FValue FExpressionReader::Literal(const FTokenizedText& From, const FToken& Token, UBOOL IsNegative) const
+{
+    switch (Token.Kind)
+    {
+    case TOKEN_Float: return {TYPE_Float, Float(IsNegative ? -Token.Float : Token.Float)};
+    case TOKEN_String: return {TYPE_String, Str(*From.Decode(Token))};
+    case TOKEN_Name:
+    {
+        const FString Word(Token.Length - 2, *From.Text + Token.Start + 1);
+        if (Word.Len() >= NAME_SIZE)
+            Text.Fail(Token, TEXT("a name may have 127 characters"));
+        return {TYPE_Name, KvCode::Name(*Word)};
+    }
+    default: break;
+    }
+    if (!Token.IsHex && Token.Int > DWORD(MAXINT) + IsNegative)
+        Text.Fail(Token, TEXT("the number is too large"));
+    FValue Value;
+    Value.Number = IsNegative ? INT(0 - Token.Int) : INT(Token.Int);
+    Value.IsNumber = 1;
+    Value.Type = TYPE_Int;
+    Value.Code = Int(Value.Number);
+    return Value;
+}
+
+// It is kept as it stands in its text.
+FValue FExpressionReader::Constant(const UConst* Const) const
+{
+    const FTokenizedText Value({Text.File, Const->Value}, Text.Messages);
+    const UBOOL IsNegative = Value.Tokens(0).Kind == TOKEN_Sign;
+    return Literal(Value, Value.Tokens(IsNegative), IsNegative);
+}
+
+// vect(1, 2, 3), rot(0, 16384, 0)
+FValue FExpressionReader::Triple(const FToken& Word)
+{
+    const UBOOL IsVector = Word.Name == NAME_Vect;
+    FLOAT Floats[3];
+    INT Ints[3];
+    Expect("(");
+    for (INT i = 0; i < 3; i++)
+    {
+        const UBOOL IsNegative = Accept("-");
+        const FToken& Number = Take();
+        if (Number.Kind != TOKEN_Int && (Number.Kind != TOKEN_Float || !IsVector))
+            Text.Fail(Number, TEXT("%s takes three %s"), *Word.Name,
+                      IsVector ? TEXT("numbers") : TEXT("whole numbers"));
+        const INT Sign = IsNegative ? -1 : 1;
+        Ints[i] = INT(Number.Int) * Sign;
+        Floats[i] = (Number.Kind == TOKEN_Float ? Number.Float : FLOAT(Number.Int)) * Sign;
+        if (i < 2)
+            Expect(",");
+    }
+    Expect(")");
+    const FName Type = IsVector ? NAME_Vector : NAME_Rotator;
+    return {FType(TYPE_Struct, Context.Symbols.FindType(Type, UObject::StaticClass())),
+            IsVector ? Vector(Floats[0], Floats[1], Floats[2]) : Rotator(Ints[0], Ints[1], Ints[2])};
+}
+
+// class'Hero', Sound'VGame.Step'
+FValue FExpressionReader::Reference(const FToken& ClassName)
+{
+    const FToken& Path = Take();
+    const FString Name(Path.Length - 2, *Text.Text + Path.Start + 1);
+    UClass* Class = Context.Symbols.FindClass(ClassName.Name);
+    if (!Class)
+        Text.FailUnknown(ClassName, TEXT("there is no class %s"), *ClassName.Name);
+    UObject* Found = Context.Symbols.FindObject(Class, Name);
+    if (!Found)
+        Text.FailUnknown(Path, TEXT("there is no %s %s"), *ClassName.Name, *Name);
+    return {FType(TYPE_Object, Class, Class == UClass::StaticClass() ? static_cast<UClass*>(Found) : nullptr),
+            Object(Found)};
+}
+
+// ---- Words -------------------------------------------------------------------------------------------------
+
+// Most words of the language mean something only in their place: else they are names like others.
+FValue FExpressionReader::Named()
+{
+    const FToken& Token = Take();
+    const FName Word = Token.Name;
+    if (Now().Kind == TOKEN_Name && !IsAtEnd())
+        return Reference(Token);
+    if (Word == NAME_True || Word == NAME_False)
+        return {TYPE_Bool, Bool(Word == NAME_True)};
+    if (Word == NAME_None)
+        return {TYPE_Object, Object(nullptr)};
+    if (Word == NAME_Self)
+    {
+        CheckObject(Token);
+        return {FType(TYPE_Object, Context.Class), Self()};
+    }
+    if ((Word == NAME_Vect || Word == NAME_Rot) && Is("("))
+        return Triple(Token);
+    if (Word == NAME_New && (Is("(") || IsWord()))
+        return New();
+    if ((Word == NAME_ArrayCount || Word == NAME_EnumCount) && Is("("))
+        return Count(Word == NAME_EnumCount);
+    if ((Word == NAME_Super || Word == NAME_Global) && Is(".") && Is("(", 2))
+        return SuperCall(Token);
+    if (Word == NAME_Default && Accept("."))
+    {
+        const FToken& Name = TakeWord(TEXT("a variable"));
+        const UProperty* Property = Context.Symbols.FindVariable(Context.Class, Name.Name);
+        if (!Property)
+            Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+        return Variable(Property, DefaultVar(Property));
+    }
+    if (Is("(") || (Word == NAME_Class && Is("<")))
+        return CallOrCast(Token);
+    return NamedVariable(Token);
+}
+
+FValue FExpressionReader::NamedVariable(const FToken& Name) const
+{
+    for (UField* Field = Context.Function ? Context.Function->Children : nullptr; Field; Field = Field->Next)
+        if (Field->GetFName() == Name.Name)
+            return Variable(static_cast<UProperty*>(Field), Var(static_cast<UProperty*>(Field)));
+    if (const UProperty* Property = Context.Symbols.FindVariable(Context.Class, Name.Name))
+    {
+        CheckObject(Name);
+        return Variable(Property, Var(Property));
+    }
+    if (const UConst* Const = Context.Symbols.FindConst(Context.Class, Name.Name))
+        return Constant(Const);
+    const FEnumValue* Value = Context.Symbols.FindEnumValue(Name.Name, Context.Class);
+    if (!Value)
+        Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+    return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
+}
+
+// A static function runs on the defaults of its class.
+void FExpressionReader::CheckObject(const FToken& Place) const
+{
+    if (Context.Function && (Context.Function->FunctionFlags & FUNC_Static))
+        Text.Fail(Place, TEXT("%s needs an object, and this function is static"), *Place.Name);
+}
+
+// new class'Gesture', new(Outer, 'Name') Kind
+FValue FExpressionReader::New()
+{
+    FCode Outer = Nothing(), Name = Nothing();
+    if (Accept("("))
+    {
+        Outer = ReadAs(FType(TYPE_Object, UObject::StaticClass()));
+        if (Accept(","))
+            Name = ReadAs(TYPE_Name);
+        Expect(")");
+    }
+    const FToken& Place = Now();
+    const FValue Class = Prefix();
+    if (!Class.Type.IsClass() || !Class.Type.IsSingle())
+        Text.Fail(Place, TEXT("new needs a class, not %s"), *Class.Type.DescribeOne());
+    FValue Value(FType(TYPE_Object, Class.Type.Meta), KvCode::New(Outer, Name, Class.Code));
+    Value.HasEffect = 1;
+    return Value;
+}
+
+FValue FExpressionReader::Count(UBOOL IsEnum)
+{
+    Expect("(");
+    const FToken& Place = Now();
+    FCode Code;
+    if (IsEnum)
+    {
+        const UEnum* Enum =
+            Cast<UEnum>(Context.Symbols.FindType(TakeWord(TEXT("an enumeration")).Name, Context.Class));
+        if (!Enum)
+            Text.FailUnknown(Place, TEXT("there is no enumeration %s"), *Place.Name);
+        Code = Int(Enum->Names.Num());
+    }
+    else
+    {
+        const FValue Array = Expression();
+        if (Array.Type.IsSingle() || !Array.IsVariable)
+            Text.Fail(Place, TEXT("this is no array"));
+        Code = Array.Type.Dim == 1 ? KvCode::Count(Array.Code) : Int(Array.Type.Dim);
+    }
+    Expect(")");
+    return {TYPE_Int, Code};
+}
+
+// ---- Variables ---------------------------------------------------------------------------------------------
+
+FValue FExpressionReader::Variable(const UProperty* Property, FCode Code, UBOOL IsConst) const
+{
+    FValue Value(FType(Property), std::move(Code));
+    Value.IsVariable = 1;
+    Value.IsConst = IsConst || (Property->PropertyFlags & PROP_Const);
+    return Value;
+}
+
+FValue FExpressionReader::Element(const FValue& Array, const FToken& Place)
+{
+    const FCode Index = ReadAs(TYPE_Int);
+    Expect("]");
+    if (Array.Type.IsSingle() || !Array.IsVariable)
+        Text.Fail(Place, TEXT("this is no array"));
+    FValue Value(Array.Type.GetElement(), KvCode::Element(Array.Code, Index));
+    Value.IsVariable = 1;
+    Value.IsConst = Array.IsConst;
+    return Value;
+}
+
+FValue FExpressionReader::Member(const FValue& Owner)
+{
+    const UBOOL HasMembers = Owner.Type.IsSingle() && Owner.Type.Of &&
+                             (Owner.Type.Kind == TYPE_Object || Owner.Type.Kind == TYPE_Struct);
+    if (!HasMembers)
+        Text.Fail(Now(), TEXT("%s has no members"), *Owner.Type.DescribeOne());
+    if (Owner.Type.Kind == TYPE_Object && Is(NAME_Default) && Is(".", 1))
+        return DefaultMember(Owner);
+    const FToken& Name = TakeWord(TEXT("a variable or function"));
+    if (Is("("))
+        return MemberCall(Owner, Name);
+    const UProperty* Property = Context.Symbols.FindVariable(Owner.Type.GetStruct(), Name.Name);
+    if (!Property)
+        Text.FailUnknown(Name, TEXT("there is no %s in %s"), *Name.Name, *Owner.Type.Describe());
+    if (Owner.Type.Kind == TYPE_Object)
+        return Variable(Property, In(Owner.Code, Var(Property)));
+    FValue Value = Variable(Property, KvCode::Member(Owner.Code, Property), Owner.IsConst);
+    Value.IsVariable = Owner.IsVariable;
+    return Value;
+}
+
+// Other.default.Health, Kind.default.Health
+FValue FExpressionReader::DefaultMember(const FValue& Owner)
+{
+    At += 2;
+    const UBOOL IsClass = Owner.Type.IsClass();
+    const FToken& Name = TakeWord(TEXT("a variable"));
+    UStruct* Struct = IsClass ? Owner.Type.Meta : Owner.Type.GetStruct();
+    const UProperty* Property = Context.Symbols.FindVariable(Struct, Name.Name);
+    if (!Property)
+        Text.FailUnknown(Name, TEXT("there is no %s in %s"), *Name.Name, Struct->GetName());
+    return Variable(Property,
+                    IsClass ? InDefaults(Owner.Code, Var(Property)) : In(Owner.Code, DefaultVar(Property)));
+}
+
+// ---- Calls -------------------------------------------------------------------------------------------------
+
+FValue FExpressionReader::CallWith(UFunction* Function, FOperands Parms, EWay Way)
+{
+    const INT Size = Function->ReturnProperty ? Function->ReturnProperty->GetSize() : 0;
+    FValue Value(FType(Function->ReturnProperty), Function->iNative  ? Native(Function->iNative, Parms)
+                                                  : Way == WAY_Exact ? KvCode::Call(Function, Parms)
+                                                  : Way == WAY_Global
+                                                      ? CallGlobal(Function->GetFName(), Parms, Size)
+                                                      : KvCode::Call(Function->GetFName(), Parms, Size));
+    Value.Code.ValueSize = Size;
+    return Value;
+}
+
+FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way)
+{
+    Expect("(");
+    TArray<FCode> Parms;
+    for (const UProperty* Parm : Function->Parms)
+    {
+        if (Is(")") && (Parm->PropertyFlags & PROP_OptionalParm))
+            break;
+        Parms.AddItem(Argument(Parm, Name));
+        if (!Is(")"))
+            Expect(",");
+    }
+    if (!Accept(")"))
+        Text.Fail(Now(), TEXT("%s takes %i values"), *Name.Name, Function->Parms.Num());
+    FValue Value = CallWith(Function, Parms, Way);
+    Value.Called = Function;
+    Value.HasEffect = 1;
+    return Value;
+}
+
+FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
+{
+    const FToken& Place = Now();
+    const FType Wanted(Parm);
+    if (Is(")") || Is(","))
+    {
+        if (!(Parm->PropertyFlags & PROP_OptionalParm))
+            Text.Fail(Place, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeOne(), Parm->GetName());
+        return Nothing();
+    }
+    const FValue Value = Expression();
+    if (!(Parm->PropertyFlags & PROP_OutParm))
+        return As(Value, Wanted, Place);
+
+    // The machine refuses an object that doesn't fit the variable.
+    if (!Value.IsVariable || GetDistance(Value, Wanted) != 0)
+        Text.Fail(Place, TEXT("a variable of type %s is needed"), *Wanted.Describe());
+    CheckChangeable(Value, Place);
+    return Value.Code;
+}
+
+// super.F() passes by this function's class or state, global.F() by every state.
+FValue FExpressionReader::SuperCall(const FToken& Word)
+{
+    CheckObject(Word);
+    Take();
+    const FToken& Name = Take();
+    const UBOOL IsGlobal = Word.Name == NAME_Global;
+    UFunction* Function =
+        IsGlobal ? Context.Symbols.FindFunction(Context.Class, Name.Name)
+                 : Context.Symbols.FindOverridden(Context.State ? Context.State : Context.Class, Name.Name);
+    if (!Function)
+        Text.FailUnknown(Name, TEXT("there is no %s function %s"), *FString(*Word.Name).Locs(), *Name.Name);
+    return Call(Function, Name, IsGlobal ? WAY_Global : WAY_Exact);
+}
+
+FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
+{
+    if (Owner.Type.Kind != TYPE_Object)
+        Text.Fail(Name, TEXT("%s has no functions"), *Owner.Type.DescribeOne());
+    UFunction* Function =
+        Owner.Type.IsClass() ? Context.Symbols.FindFunction(Owner.Type.Meta, Name.Name) : nullptr;
+    const UBOOL IsStatic = Function && (Function->FunctionFlags & FUNC_Static);
+    if (!IsStatic)
+        Function = Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.Of), Name.Name);
+    if (!Function)
+        Text.FailUnknown(Name, TEXT("there is no function %s in %s"), *Name.Name, *Owner.Type.Describe());
+    FValue Value = Call(Function, Name, WAY_Virtual);
+    Value.Code = IsStatic ? InDefaults(Owner.Code, Value.Code) : In(Owner.Code, Value.Code);
+    return Value;
+}
+
+// Functions come before types of the same name.
+FValue FExpressionReader::CallOrCast(const FToken& Name)
+{
+    if (Name.Name == NAME_Class || FindPlainType(Name.Name))
+        return Conversion(Name);
+    UFunction* Function = Context.State ? Context.Symbols.FindFunction(Context.State, Name.Name) : nullptr;
+    if (!Function)
+        Function = Context.Symbols.FindFunction(Context.Class, Name.Name);
+    if (!Function)
+    {
+        if (Context.Symbols.FindType(Name.Name, Context.Class))
+            return Conversion(Name);
+        Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
+    }
+    // The root class's numbered natives need nothing of their object.
+    const UBOOL IsFree = (Function->FunctionFlags & FUNC_Static) ||
+                         (Function->iNative && Function->GetOuter() == UObject::StaticClass());
+    if (!IsFree)
+        CheckObject(Name);
+    return Call(Function, Name, WAY_Virtual);
+}
+
+// int(Speed), Pawn(Other), class<Pawn>(Kind)
+FValue FExpressionReader::Conversion(const FToken& Name)
+{
+    At--;
+    const FType Wanted = Context.Symbols.GetType(Text, TakeType(), Context.Class);
+    Expect("(");
+    const FValue Value = Expression();
+    Expect(")");
+    if (Wanted.Kind == TYPE_Object)
+    {
+        if (Value.Type.Kind != TYPE_Object || !Value.Type.IsSingle() || !AreRelated(Value.Type, Wanted))
+            Text.Fail(Name, TEXT("%s is never %s"), *Value.Type.DescribeOne(), *Wanted.DescribeOne());
+        return {Wanted, Wanted.IsClass() ? CastToClass(Wanted.Meta, Value.Code)
+                                         : CastTo(static_cast<UClass*>(Wanted.Of), Value.Code)};
+    }
+    const INT Token = FindConversion(Value.Type, Wanted);
+    if (Token < 0)
+        Text.Fail(Name, TEXT("%s can't become %s"), *Value.Type.DescribeOne(), *Wanted.DescribeOne());
+    return {Wanted, Token ? Convert(EExprToken(Token), Value.Code) : Value.Code};
+}

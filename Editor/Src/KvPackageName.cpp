@@ -1,3 +1,0 @@
-#include "Core.h"
-
-TCHAR GPackage[64] = TEXT("Editor");

@@ -1,0 +1,101 @@
+#pragma once
+// The engine.
+
+#include "KvEngineTypes.h"
+#include "Net/KvURL.h"
+
+enum EInputAction : INT
+{
+    IST_None,
+    IST_Press,
+    IST_Hold,
+    IST_Release,
+    IST_Axis,
+};
+
+// Holds what everything else needs while a program runs: the names of events, memory for a tick, shapes of collision,
+// and the subsystems. Programs make one of a derived class.
+class ENGINE_API KV_RECORD UEngine : public USubsystem
+{
+    KV_ABSTRACT_CLASS(UEngine, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
+public:
+    UObject* Spare[5];
+
+    // Shapes of collision: AActor::GetPrimitive
+    UPrimitive* CylinderPrimitive;
+    UOrientedCylinder* OrientedCylinderPrimitive;
+    UAlignedOvalCylinder* AlignedOvalCylinderPrimitive;
+    UOrientedOvalCylinder* OrientedOvalCylinderPrimitive;
+    UBox* BoxPrimitive;
+
+    // Subsystems; null on a server
+    UClient* Client;
+    URenderBase* Render;
+    UAudioSubsystem* Audio;
+
+    // Cost of the last frame
+    INT FrameCycles;
+    INT GameTickCycles;
+    INT ClientTickCycles;
+
+    // Settings
+    INT CacheSizeMegs;
+    BITFIELD UseSound : 1;
+
+    FLOAT MeasuredTickRate;
+
+    void StaticConstructor();
+
+    // What every object does
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
+
+    // What classes override; this order is that of the virtual table
+    void Tick(FLOAT DeltaSeconds) override = 0;
+    virtual void vtPad1() {}
+    virtual void vtPad2() {}
+    virtual void vtPad3() {}
+    virtual void Init();
+    virtual void Exit();
+    virtual void Flush(UBOOL AllowPrecache);
+
+    // Input
+    virtual UBOOL Key(UViewport* Viewport, EInputKey Key);
+    virtual UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta = 0);
+    virtual void Draw(UViewport* Viewport, UBOOL Blit = 1, BYTE* HitData = nullptr,
+                      INT* HitSize = nullptr) = 0;
+    virtual void MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FLOAT DY) = 0;
+    virtual void MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) = 0;
+    virtual void Click(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) = 0;
+
+    // Travel, speed, progress
+    virtual void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems,
+                                 ETravelType TravelType) = 0;
+    virtual INT ChallengeResponse(INT Challenge) { return 0; }
+    virtual FLOAT GetMaxTickRate() { return GIsEditor ? 30 : 0; } // 0: no limit
+    virtual void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) {}
+
+    // The editor's
+    virtual void edSetClickLocation(FVector& Location) {}
+    virtual INT edcamMode(UViewport* Viewport) { return 0; }
+    virtual void vtPad4() {}
+    virtual void vtPad5() {}
+    virtual void vtPad6() {}
+
+    void InitAudio();
+};
+static_assert(sizeof(UEngine) == 120);
+
+extern ENGINE_API FMemStack GEngineMem; // memory for a tick, beside GMem
+extern ENGINE_API FMemCache GCache;     // derived data, such as lit textures
+
+// Runs the configured engine without a client.
+class ENGINE_API KV_RECORD UServerCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UServerCommandlet, UCommandlet, CLASS_Transient)
+public:
+    void StaticConstructor();
+    INT Main(const TCHAR* Parms) override;
+};
+static_assert(sizeof(UServerCommandlet) == 476);

@@ -1,0 +1,31 @@
+#pragma once
+// What a net driver tells its owner.
+
+#include "KvEngineTypes.h"
+
+class UChannel;
+
+enum EAcceptConnection : INT
+{
+    ACCEPTC_Reject,
+    ACCEPTC_Accept,
+    ACCEPTC_Ignore,
+};
+
+// A level or a pending level hears of connections, channels, texts and files through this.
+class ENGINE_API FNetworkNotify
+{
+public:
+    virtual EAcceptConnection NotifyAcceptingConnection() = 0;
+    virtual void NotifyAcceptedConnection(UNetConnection* Connection) = 0;
+    virtual UBOOL NotifyAcceptingChannel(UChannel* Channel) = 0;
+    virtual ULevel* NotifyGetLevel() = 0;
+    virtual void NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text) = 0;
+    virtual UBOOL NotifySendingFile(UNetConnection* Connection, FGuid Guid) = 0;
+    virtual void NotifyReceivedFile(UNetConnection* Connection, INT PackageIndex, const TCHAR* Error,
+                                    UBOOL Skipped) = 0;
+    virtual void NotifyProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) = 0;
+
+protected:
+    ~FNetworkNotify() = default;
+};

@@ -1,0 +1,164 @@
+// Whom an actor belongs to, what it stands on, and what it touches.
+//
+// Each of these events may destroy an actor or undo what has just been done. So everything is in order before an event
+// is raised, and what follows it looks again.
+
+#include <algorithm>
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+
+// From the start of its destruction an actor gets no new relations.
+static UBOOL IsAlive(const AActor* Actor)
+{
+    return !Actor->bDeleteMe && !Actor->bDestroying;
+}
+
+// ---- Owners ------------------------------------------------------------------------------------------------
+
+UBOOL AActor::IsOwnedBy(const AActor* Other) const
+{
+    for (const AActor* Actor = this; Actor; Actor = Actor->Owner)
+        if (Actor == Other)
+            return 1;
+    return 0;
+}
+
+AActor* AActor::GetTopOwner()
+{
+    AActor* Top = this;
+    while (Top->Owner)
+        Top = Top->Owner;
+    return Top;
+}
+
+// Owners stand in no ring: ticks and walks along them would never end.
+void AActor::SetOwner(AActor* NewOwner)
+{
+    guard(AActor::SetOwner);
+    if (NewOwner && (!IsAlive(NewOwner) || NewOwner->IsOwnedBy(this)))
+        return;
+    AActor* OldOwner = std::exchange(Owner, NewOwner);
+    if (!NewOwner)
+        ChannelBone = 0;
+    if (OldOwner)
+        OldOwner->eventLostChild(this);
+    if (NewOwner && Owner == NewOwner)
+        NewOwner->eventGainedChild(this);
+    unguard;
+}
+
+// ---- Bases -------------------------------------------------------------------------------------------------
+
+UBOOL AActor::IsBasedOn(const AActor* Other) const
+{
+    for (const AActor* Actor = this; Actor; Actor = Actor->Base)
+        if (Actor == Other)
+            return 1;
+    return 0;
+}
+
+void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
+{
+    guard(AActor::SetBase);
+    if (NewBase == Base || (NewBase && (NewBase->IsBasedOn(this) || !IsAlive(NewBase) || !IsAlive(this))))
+        return;
+    AActor* OldBase = std::exchange(Base, NewBase);
+    if (OldBase && OldBase != Level)
+        OldBase->BasedCount--;
+    if (NewBase && NewBase != Level)
+        NewBase->BasedCount++;
+
+    if (OldBase && OldBase != Level)
+        OldBase->eventDetach(this);
+    if (NewBase && NewBase != Level && Base == NewBase)
+        NewBase->eventAttach(this);
+    if (bNotifyActor && Base == NewBase)
+        eventBaseChange();
+    unguard;
+}
+
+// ---- Touching ----------------------------------------------------------------------------------------------
+
+// A place for Other among the four, which may cost another actor its own; null when all of them matter more.
+AActor** AActor::FindTouchSlot(AActor* Other)
+{
+    AActor** Free = nullptr;
+    for (AActor*& Slot : Touching)
+        if (!Slot)
+            Free = &Slot;
+    if (Free)
+        return Free;
+
+    for (AActor*& Slot : Touching)
+    {
+        checktext(!Slot || Slot->IsValid(), "Actor->Touching[i]->IsValid()");
+        if (Slot && Slot->Physics == PHYS_None)
+            EndTouch(Slot, 0);
+        if (!Slot)
+            Free = &Slot;
+    }
+    if (Free || !Other->IsA(APawn::StaticClass()))
+        return Free;
+
+    for (AActor*& Slot : Touching)
+        if (!Slot->IsA(APawn::StaticClass()))
+            return &Slot;
+    if (Other->IsPlayer())
+        for (AActor*& Slot : Touching)
+            if (!Slot->IsPlayer())
+                return &Slot;
+    return nullptr;
+}
+
+// False when the touch is over already.
+UBOOL AActor::TouchTo(AActor* Other)
+{
+    guard(TouchTo);
+    if (IsTouching(Other))
+        return 1;
+    AActor** Slot = FindTouchSlot(Other);
+    if (!IsAlive(this) || !IsAlive(Other))
+        return 0;
+    if (!Slot || IsTouching(Other))
+        return 1;
+    *Slot = Other;
+    eventTouch(Other);
+    return IsTouching(Other) && IsAlive(this) && IsAlive(Other);
+    unguard;
+}
+
+UBOOL AActor::IsTouching(const AActor* Other) const
+{
+    return std::find(std::begin(Touching), std::end(Touching), Other) != std::end(Touching);
+}
+
+void AActor::BeginTouch(AActor* Other)
+{
+    guard(AActor::BeginTouch);
+    check(Other);
+    checktext(Other != this, "Actor!=Other");
+    if (IsAlive(this) && IsAlive(Other) && TouchTo(Other))
+        Other->TouchTo(this);
+    unguard;
+}
+
+void AActor::EndTouch(AActor* Other, UBOOL bNoNotifySelf)
+{
+    guard(AActor::EndTouch);
+    checktext(Other != this, "Other!=this");
+    const auto Forget = [](AActor* Actor, AActor* Touched)
+    {
+        AActor** Slot = std::find(std::begin(Actor->Touching), std::end(Actor->Touching), Touched);
+        if (Slot == std::end(Actor->Touching))
+            return false;
+        *Slot = nullptr;
+        return true;
+    };
+    const bool WasMine = Forget(this, Other);
+    const bool WasIts = Forget(Other, this);
+    if (WasMine && !bNoNotifySelf)
+        eventUnTouch(Other);
+    if (WasIts && !Other->IsTouching(this))
+        Other->eventUnTouch(this);
+    unguard;
+}

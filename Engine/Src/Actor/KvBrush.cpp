@@ -1,0 +1,57 @@
+// Brushes: their place in the world.
+
+#include "Actor/KvBrush.h"
+
+void ABrush::PostLoad()
+{
+    guard(ABrush::PostLoad);
+    Super::PostLoad();
+    unguard;
+}
+
+// The scales and the turn, without any place
+static FCoords GetWorldAxes(const ABrush* Brush)
+{
+    return GMath.UnitCoords * Brush->OuterScale * Brush->Rotation * Brush->BrushScale;
+}
+static FCoords GetLocalAxes(const ABrush* Brush)
+{
+    return GMath.UnitCoords / Brush->BrushScale / Brush->Rotation / Brush->OuterScale;
+}
+
+// PrePivot, a point of the brush, stands at Location.
+FCoords ABrush::ToWorld() const
+{
+    FCoords Result = GetWorldAxes(this);
+    Result.Origin = PrePivot - Location.TransformVectorBy(GetLocalAxes(this));
+    return Result;
+}
+FCoords ABrush::ToLocal() const
+{
+    FCoords Result = GetLocalAxes(this);
+    Result.Origin = Location - PrePivot.TransformVectorBy(GetWorldAxes(this));
+    return Result;
+}
+
+FLOAT ABrush::BuildCoords(FModelCoords* Coords, FModelCoords* Uncoords)
+{
+    const FCoords World = GetWorldAxes(this);
+    const FCoords Local = GetLocalAxes(this);
+    if (Coords)
+        *Coords = FModelCoords(World, Local.Transpose());
+    if (Uncoords)
+        *Uncoords = FModelCoords(Local, World.Transpose());
+    const FVector& Scale = BrushScale.Scale;
+    const FLOAT Product = Scale.X * Scale.Y * Scale.Z;
+    return (Product > 0 ? 1 : Product < 0 ? -1 : 0) * OuterScale.Orientation();
+}
+
+void ABrush::InitPosRotScale()
+{
+    guard(ABrush::InitPosRotScale);
+    check(Brush);
+    BrushScale = OuterScale = GMath.UnitScale;
+    Location = PrePivot = FVector(0, 0, 0);
+    Rotation = FRotator(0, 0, 0);
+    unguard;
+}

@@ -1,0 +1,68 @@
+// The engine: what everything else needs from start to end.
+
+#include "Game/KvEngine.h"
+#include "Sound/KvAudio.h"
+
+FMemStack GEngineMem;
+FMemCache GCache;
+
+KV_IMPLEMENT_CLASS(UEngine)
+
+void UEngine::StaticConstructor()
+{
+    guard(UEngine::StaticConstructor);
+    MeasuredTickRate = 0;
+    unguard;
+}
+
+void UEngine::Init()
+{
+    guard(UEngine::Init);
+    MakeEventNames();
+    FURL::StaticInit();
+    GEngineMem.Init(65536, TEXT("GEngineMem"));
+    GCache.Init((GIsClient ? Clamp(CacheSizeMegs, 1, 1024) : 1) * 1048576, 4096);
+    AddToRoot();
+    GLog->Logf(NAME_Init, TEXT("Kalvex engine initialized"));
+    unguard;
+}
+
+void UEngine::InitAudio()
+{
+    guard(UEngine::InitAudio);
+    if (!UseSound || !GIsClient || ParseParam(appCmdLine(), TEXT("NOSOUND")))
+        return;
+    UClass* Class = StaticLoadClass(UAudioSubsystem::StaticClass(), nullptr,
+                                    TEXT("ini:Engine.Engine.AudioDevice"), nullptr, LOAD_Fatal);
+    Audio = static_cast<UAudioSubsystem*>(StaticConstructObject(Class, GetTransientPackage()));
+    if (!Audio->Init())
+    {
+        GLog->Log(TEXT("Audio initialization failed."));
+        delete std::exchange(Audio, nullptr);
+    }
+    unguard;
+}
+
+void UEngine::Exit()
+{
+    guard(UEngine::Exit);
+    guard(ExitSound);
+    delete std::exchange(Audio, nullptr);
+    unguard;
+    unguard;
+}
+
+// The subsystems are objects that the collector frees.
+void UEngine::Destroy()
+{
+    guard(UEngine::Destroy);
+    RemoveFromRoot();
+    Audio = nullptr;
+    Render = nullptr;
+    Client = nullptr;
+    FURL::StaticExit();
+    GEngineMem.Exit();
+    GCache.Exit(1);
+    Super::Destroy();
+    unguard;
+}

@@ -1,0 +1,34 @@
+// What waits for the headers of engine, renderer and key bindings. To be replaced by KvClient.cpp and KvViewport.cpp.
+
+#include "Engine.h"
+
+UClient::UClient() {}
+void UClient::StaticConstructor() {}
+void UClient::Destroy() {}
+void UClient::Serialize(FArchive& Ar) {}
+void UClient::PostEditChange() {}
+void UClient::Init(UEngine*) {}
+void UClient::Flush(UBOOL) {}
+UBOOL UClient::Exec(const TCHAR*, FOutputDevice&)
+{
+    return 0;
+}
+
+UViewport::UViewport() {}
+void UViewport::Destroy() {}
+void UViewport::Serialize(FArchive& Ar) {}
+void UViewport::Serialize(const TCHAR*, EName) {}
+UBOOL UViewport::Exec(const TCHAR*, FOutputDevice&)
+{
+    return 0;
+}
+void UViewport::ReadInput(FLOAT) {}
+UBOOL UViewport::SetDrag(UBOOL)
+{
+    return 0;
+}
+UBOOL UViewport::Lock(FPlane, FPlane, FPlane, DWORD, BYTE*, INT*)
+{
+    return 0;
+}
+void UViewport::Unlock(UBOOL) {}
