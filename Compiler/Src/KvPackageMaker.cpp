@@ -61,7 +61,7 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     UClass* Native = FindObject<UClass>(Package, *Class.Name->Name);
     Class.IsNative = Native != nullptr;
     if (Native)
-        CheckNative(Class, Native->GetSuperClass(), Super);
+        CheckNative(Class, Native, Super);
     else
     {
         Native = DeclareClass(Package, *Class.Name->Name, Super);
@@ -76,13 +76,14 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     Order.AddItem(&Class);
 }
 
-void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* NativeSuper,
-                                const UClass* Super)
+void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Native, const UClass* Super)
 {
     const FTokenizedText& Text = *Class.Text;
-    if (NativeSuper != Super)
-        Text.Note(*Class.Super,
-                  FString::Printf(TEXT("native code derives the class from %s"), NativeSuper->GetName()));
+    if (Native->GetFlags() & RF_Transient)
+        Text.Fail(*Class.Name, TEXT("native code keeps %s out of its package"), Native->GetName());
+    if (Native->GetSuperClass() != Super)
+        Text.Note(*Class.Super, FString::Printf(TEXT("native code derives the class from %s"),
+                                                Native->GetSuperClass()->GetName()));
     if (Class.ClassFlags || Class.Config != NAME_None)
         Text.Note(Text.Tokens(0), TEXT("the class is native: only its C++ declaration has such words"));
 }

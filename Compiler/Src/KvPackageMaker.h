@@ -38,7 +38,7 @@ private:
 
     // Classes and types
     void MakeClass(FClassDeclaration& Class);
-    static void CheckNative(const FClassDeclaration& Class, const UClass* NativeSuper, const UClass* Super);
+    static void CheckNative(const FClassDeclaration& Class, const UClass* Native, const UClass* Super);
     void MakeTypes(FClassDeclaration& Class);
     void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Place);
     FType GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name);

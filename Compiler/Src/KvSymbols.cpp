@@ -19,7 +19,7 @@ const FOperator* FindOperator(const FToken& Token)
 
 // ---- Knowing -----------------------------------------------------------------------------------------------
 
-FSymbols::FSymbols(UPackage* InPackage) : Package(InPackage)
+FSymbols::FSymbols(UPackage* InPackage) : Package(InPackage), PackageUsers(std::span(&InPackage, 1))
 {
     for (FObjectCursor It(UField::StaticClass()); It; ++It)
         Know(static_cast<UField*>(*It));
@@ -276,12 +276,12 @@ const FEnumValue* FSymbols::FindEnumValue(FName Name, const UClass* From) const
     return &(*Values)(0);
 }
 
-UObject* FSymbols::FindObject(UClass* Class, const FString& Name) const
+UObject* FSymbols::FindObject(UClass* Class, const FString& Name)
 {
     if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
         return Object;
     const INT Dot = Name.InStr(TEXT("."));
-    if (Dot < 0 || Name.Left(Dot) == Package->GetName())
+    if (Dot < 0 || PackageUsers.Contains(*Name.Left(Dot)))
         return nullptr;
     return UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine,
                                      nullptr);

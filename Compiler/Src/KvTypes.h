@@ -1,6 +1,7 @@
 #pragma once
 // The types of values, and everything that texts can name: types, variables, functions, states, operators.
 
+#include "KvPackageUsers.h"
 #include "KvScript.h"
 #include "KvTokens.h"
 
@@ -140,7 +141,7 @@ public:
     const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
 
     // An object by its name or path; loads the package that it lies in.
-    UObject* FindObject(UClass* Class, const FString& Name) const;
+    UObject* FindObject(UClass* Class, const FString& Name);
 
     // Fields of a class, state or struct, inherited ones included
     UProperty* FindVariable(UStruct* Of, FName Name) const
@@ -202,6 +203,7 @@ private:
     void AddOperator(UFunction* Function);
 
     UPackage* Package;
+    FPackageUsers PackageUsers;
     TMap<FFieldKey, UField*> Fields;
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;

@@ -74,17 +74,17 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeCommandlet::Main);
     const FNoSettings NoSettings;
+    TArray<FString> Folders;
     TArray<UPackage*> Packages;
-    UBOOL IsGood = 1;
     for (FString Folder; ParseToken(Parms, Folder, 0);)
     {
-        const TCHAR* Name = appGetFilePart(*Folder);
-        UPackage* Package = CreatePackage(nullptr, Name);
-        if (!UObject::StaticClass()->Children && Package->GetFName() != NAME_Core)
-            LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);
-        IsGood = Make(Package, Folder) && IsGood;
-        Packages.AddItem(Package);
+        Folders.AddItem(Folder);
+        Packages.AddItem(CreatePackage(nullptr, appGetFilePart(*Folder)));
     }
+    LoadClassPackages(Packages);
+    UBOOL IsGood = 1;
+    for (INT i = 0; i < Folders.Num(); i++)
+        IsGood = Make(Packages(i), Folders(i)) && IsGood;
     for (UPackage* Package : Packages)
     {
         const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Package->GetName());

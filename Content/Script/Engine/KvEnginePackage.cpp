@@ -103,12 +103,12 @@ void DeclareEngine(UPackage* Package)
 {
     DeclareTypes(AActor::StaticClass());
     ExportAll<AActor, AAnimChannel, ABrush, AMover, ADecal, ADecoration, ACarcass, AHUD, AInfo, AGameInfo,
-              AInternetInfo, AInterpolationManager, AMutator, AGameReplicationInfo, APlayerReplicationInfo,
-              ASavedMove, AStatLog, AStatLogFile, AZoneInfo, ALevelInfo, ASkyZoneInfo, AWarpZoneInfo,
-              AInventory, APickup, AAmmo, AWeapon, AKeypoint, AClipMarker, AInterpolationPoint, ALocationID,
-              ALight, AMenu, ANavigationPoint, AButtonMarker, AInventorySpot, ALiftCenter, ALiftExit,
-              APathNode, APlayerStart, ATeleporter, ATriggerMarker, AWarpZoneMarker, AParticleFX, APawn,
-              APlayerPawn, ACamera, AScout, AProjectile, ASpawnNotify, ATriggers, ATrigger, AWind,
+              AInternetInfo, AInterpolationManager, AMutator, AReplicationInfo, AGameReplicationInfo,
+              APlayerReplicationInfo, ASavedMove, AStatLog, AStatLogFile, AZoneInfo, ALevelInfo, ASkyZoneInfo,
+              AWarpZoneInfo, AInventory, APickup, AAmmo, AWeapon, AKeypoint, AClipMarker, AInterpolationPoint,
+              ALocationID, ALight, AMenu, ANavigationPoint, AButtonMarker, AInventorySpot, ALiftCenter,
+              ALiftExit, APathNode, APlayerStart, ATeleporter, ATriggerMarker, AWarpZoneMarker, AParticleFX,
+              APawn, APlayerPawn, ACamera, AScout, AProjectile, ASpawnNotify, ATriggers, ATrigger, AWind,
               UGameSaveInfo, ULevelSummary, USoundContainer, UImpactSoundSet, UConsole, UGesture, UPlayer,
               UCanvas, UBitmap, UTexture, UScriptedTexture, UI3DL2Listener>();
     MakeEngineFonts(Package);
