@@ -10,6 +10,8 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
+#include "World/KvBrushTracker.h"
+#include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 #include "Mesh/KvDecal.h"
 #include "Mesh/KvMesh.h"

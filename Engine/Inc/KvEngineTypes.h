@@ -65,13 +65,13 @@ class UScriptedTexture;
 class USound;
 class UTexture;
 class UViewport;
+class FCollisionHashBase;
+class FMovingBrushTrackerBase;
+class FPoly;
 struct FBspNode;
 struct FBspSurf;
 struct FCheckResult;
-struct FCollisionHashBase;
 struct FMeshAnimSeq;
-struct FMovingBrushTrackerBase;
-struct FPoly;
 struct FReachSpec;
 struct FSceneNode;
 struct FURL;
@@ -137,9 +137,17 @@ ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V); // a light's hue, saturation 
 struct KV_RECORD FPointRegion
 {
     KV_RECORD_BODY
-    class AZoneInfo* Zone;
+    AZoneInfo* Zone;
     INT iLeaf;
     BYTE ZoneNumber;
+
+    FPointRegion() {}
+    explicit FPointRegion(AZoneInfo* InZone, INT InLeaf = INDEX_NONE, BYTE InZoneNumber = 0)
+        : Zone(InZone)
+        , iLeaf(InLeaf)
+        , ZoneNumber(InZoneNumber)
+    {
+    }
 };
 struct KV_RECORD FRandRange // Base + a random part of Rand
 {

@@ -1,12 +1,12 @@
 #pragma once
 // Meshes and their animation.
 
-#include "KvEngineTypes.h"
+#include "World/KvPrimitive.h"
 
 // The shape of an actor.
-class ENGINE_API KV_RECORD UMesh : public UObject
+class ENGINE_API KV_RECORD UMesh : public UBoxPrim
 {
-    KV_OBJECT_CLASS(UMesh, UObject, 0)
+    KV_OBJECT_CLASS(UMesh, UBoxPrim, 0)
 };
 
 // The movements of a skeleton.

@@ -1,10 +1,10 @@
 #pragma once
 // The particles of a system.
 
-#include "KvEngineTypes.h"
+#include "World/KvPrimitive.h"
 
 // The particles of a system.
-class ENGINE_API KV_RECORD UParticleList : public UObject
+class ENGINE_API KV_RECORD UParticleList : public UPrimitive
 {
-    KV_OBJECT_CLASS(UParticleList, UObject, 0)
+    KV_OBJECT_CLASS(UParticleList, UPrimitive, 0)
 };

@@ -2,6 +2,7 @@
 
 #include "Game/KvEngine.h"
 #include "Sound/KvAudio.h"
+#include "World/KvPrimitive.h"
 
 FMemStack GEngineMem;
 FMemCache GCache;
@@ -22,6 +23,12 @@ void UEngine::Init()
     FURL::StaticInit();
     GEngineMem.Init(65536, TEXT("GEngineMem"));
     GCache.Init((GIsClient ? Clamp(CacheSizeMegs, 1, 1024) : 1) * 1048576, 4096);
+    const FCollisionShapes& Shapes = FCollisionShapes::Get();
+    CylinderPrimitive = Shapes.Cylinder;
+    OrientedCylinderPrimitive = Shapes.OrientedCylinder;
+    AlignedOvalCylinderPrimitive = Shapes.AlignedOvalCylinder;
+    OrientedOvalCylinderPrimitive = Shapes.OrientedOvalCylinder;
+    BoxPrimitive = Shapes.Box;
     AddToRoot();
     GLog->Logf(NAME_Init, TEXT("Kalvex engine initialized"));
     unguard;

@@ -1,0 +1,36 @@
+#pragma once
+// Turns brushes into the geometry that a level runs on.
+
+#include "Engine.h"
+
+#define EDITOR_API KV_EXPORT
+
+// What a brush does to the space that it holds: ABrush::BrushOperation
+enum EBrushOperation : BYTE
+{
+    BRUSH_Add = 1,
+    BRUSH_Subtract = 2,
+};
+
+// A brush as the builder takes it. Its polygons may enclose any shape; one that doesn't close, like a sheet, holds no
+// space.
+struct FBuildBrush
+{
+    TArray<FPoly> Polys; // in the model's space
+    BYTE Operation = BRUSH_Add;
+    DWORD PolyFlags = 0; // added to those of each polygon
+    ABrush* Actor = nullptr;
+};
+
+struct FBuildOptions
+{
+    UBOOL bRootOutside = 0; // whether space begins open
+    INT Balance = 15;       // 0 avoids cuts, 100 keeps the tree even
+    INT PortalBias = 70;    // 100 lets portals divide space first
+    UBOOL bZones = 1;       // else all open space is one zone
+};
+
+// Builds a model's tree anew. The last brush that holds a point decides whether it is solid. Editable polygons stay as
+// they are.
+EDITOR_API void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes,
+                           const FBuildOptions& Options = {});

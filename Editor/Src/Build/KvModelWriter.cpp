@@ -1,0 +1,267 @@
+// Stores what the builder made in a model.
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+#include "KvTree.h"
+
+// The places of values in an array that holds each of them once
+class FVectorPool
+{
+public:
+    explicit FVectorPool(DOUBLE InGrid) : Grid(InGrid) {}
+    INT Add(const FVector& V)
+    {
+        const auto [It, IsNew] = Known.emplace(
+            std::make_tuple(std::llround(V.X / Grid), std::llround(V.Y / Grid), std::llround(V.Z / Grid)),
+            Values.Num());
+        if (IsNew)
+            Values.AddItem(V);
+        return It->second;
+    }
+
+    TArray<FVector> Values;
+
+private:
+    DOUBLE Grid;
+    std::map<std::tuple<SQWORD, SQWORD, SQWORD>, INT> Known;
+};
+
+class FModelWriter
+{
+public:
+    FModelWriter(UModel* InModel, const TArray<FBuildBrush>& InBrushes, const FBrushSpace& InSpace,
+                 const FSpaceTree& InTree)
+        : Model(InModel)
+        , Brushes(InBrushes)
+        , Space(InSpace)
+        , Tree(InTree)
+        , SurfOfFace(Space.Faces.size(), INDEX_NONE)
+    {
+    }
+
+    void Write()
+    {
+        // The nodes of the tree keep their numbers; further walls on their planes follow.
+        Nodes.Add(INT(Tree.Nodes.size()));
+        for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
+            AddNode(i);
+        AddBounds();
+
+        Model->Points += Points.Values;
+        Model->Vectors += Vectors.Values;
+        Model->Verts += Verts;
+        Model->Surfs += Surfs;
+        Model->Nodes += Nodes;
+        Model->LinkSurfNodes();
+        Model->NumZones = Tree.NumZones;
+        for (INT i = 0; i < Tree.NumZones; i++)
+            Model->Zones[i].Connectivity |= Tree.Connectivity[i];
+    }
+
+private:
+    // ---- Nodes
+
+    static FBspNode EmptyNode(const FPlane& Plane)
+    {
+        FBspNode Node{};
+        Node.Plane = Plane;
+        Node.iSurf = Node.iPlane = Node.iCollisionHull = Node.iRenderBox = INDEX_NONE;
+        Node.iChild[0] = Node.iChild[1] = Node.iLeaf[0] = Node.iLeaf[1] = INDEX_NONE;
+        return Node;
+    }
+
+    void AddNode(INT iNode)
+    {
+        const FTreeNode& TreeNode = Tree.Nodes[iNode];
+        if (TreeNode.IsCorrection())
+            Nodes(iNode) = MakeCorrection(TreeNode);
+        INT iLast = INDEX_NONE;
+        for (const FWall& Wall : TreeNode.Walls)
+            for (size_t iFirst = 1; iFirst + 1 < Wall.Shape.Corners.size(); iFirst += FPoly::MAX_VERTICES - 2)
+            {
+                const INT iNew = iLast == INDEX_NONE ? iNode : Nodes.Add();
+                Nodes(iNew) = MakeNode(Wall, iFirst);
+                if (iLast != INDEX_NONE)
+                    Nodes(iLast).iPlane = iNew;
+                iLast = iNew;
+            }
+        for (const INT Side : {0, 1})
+        {
+            Nodes(iNode).iChild[Side] = TreeNode.Child[Side];
+            if (TreeNode.Child[Side] != INDEX_NONE)
+                continue;
+            if (TreeNode.Leaf[Side] != INDEX_NONE)
+                SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
+            else if (TreeNode.Outside[Side])
+                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // too thin for a leaf, yet in the world
+        }
+    }
+
+    // A wall, or as much of it as a node can hold, from the given corner on
+    FBspNode MakeNode(const FWall& Wall, size_t iFirst)
+    {
+        const FExactPlane& Plane = Space.Planes[Wall.Plane];
+        const DWORD PolyFlags = Space.Faces[Wall.iFace].PolyFlags;
+        FBspNode Node = EmptyNode(FPlane(Plane.Normal.ToFloat(), FLOAT(Plane.W)));
+        Node.iSurf = AddSurf(Wall);
+        Node.iFirstVert = Verts.Num();
+        const size_t iEnd = std::min(iFirst + FPoly::MAX_VERTICES - 1, Wall.Shape.Corners.size());
+        AddVert(Wall.Shape.Corners[0]);
+        for (size_t i = iFirst; i < iEnd; i++)
+            AddVert(Wall.Shape.Corners[i]);
+        Node.NumVertices = BYTE(Verts.Num() - Node.iFirstVert);
+        Node.NodeFlags = (Wall.Kind == WALL_NotSolid ? NF_NotSolid : 0) |
+                         (PolyFlags & PF_Masked ? NF_Masked : 0) |
+                         (PolyFlags & (PF_Invisible | PF_Portal) ? NF_Unseen : 0);
+        Node.iZone[0] = Wall.Zone[0];
+        Node.iZone[1] = Wall.Zone[1];
+        Node.ZoneMask = (QWORD(1) << Wall.Zone[0]) | (QWORD(1) << Wall.Zone[1]);
+        return Node;
+    }
+
+    // Everything lies in front of this plane, or everything behind it.
+    FBspNode MakeCorrection(const FTreeNode& TreeNode)
+    {
+        constexpr FLOAT BeyondWorld = 1e7f;
+        const FLOAT W = TreeNode.Leaf[1] != INDEX_NONE ? -BeyondWorld : BeyondWorld;
+        if (iCorrectionSurf == INDEX_NONE)
+        {
+            FBspSurf Surf{};
+            Surf.PolyFlags = PF_Invisible;
+            Surf.iBase = Points.Add(FVector(0.f, 0.f, -BeyondWorld));
+            Surf.iNormal = Vectors.Add(FVector(0.f, 0.f, 1.f));
+            Surf.iTextureU = Vectors.Add(FVector(1.f, 0.f, 0.f));
+            Surf.iTextureV = Vectors.Add(FVector(0.f, 1.f, 0.f));
+            Surf.iLightMap = Surf.iBrushPoly = INDEX_NONE;
+            iCorrectionSurf = Surfs.AddItem(Surf);
+            iCorrectionVert = Verts.Num();
+            for (INT i = 0; i < 3; i++)
+                Verts.AddItem({Surf.iBase, INDEX_NONE});
+        }
+        FBspNode Node = EmptyNode(FPlane(0.f, 0.f, 1.f, W));
+        Node.iSurf = iCorrectionSurf;
+        Node.iFirstVert = iCorrectionVert;
+        Node.NumVertices = 3;
+        Node.NodeFlags = NF_Unseen;
+        return Node;
+    }
+
+    // ---- Leaves
+
+    void SetLeaf(FBspNode& Node, INT Side, const FTreeLeaf& Leaf)
+    {
+        Node.iZone[Side] = BYTE(Leaf.Zone);
+        if (Leaf.IsOpen)
+            Node.iLeaf[Side] = Model->Leaves.AddItem({Leaf.Zone, INDEX_NONE, INDEX_NONE, 0});
+        else
+            AddHull(Node, Leaf.Cell);
+    }
+
+    void AddHull(FBspNode& Node, const FCell& Cell)
+    {
+        Node.iCollisionHull = Model->LeafHulls.Num();
+        for (const FCell::FSide& Side : Cell.Sides)
+            if (Side.Tag != INDEX_NONE)
+                Model->LeafHulls.AddItem(Side.Tag);
+        Model->LeafHulls.AddItem(INDEX_NONE);
+        const FExactBox Box = Cell.Bounds();
+        for (const FExactVector& Corner : {Box.Min, Box.Max})
+            for (const DOUBLE Value : {Corner.X, Corner.Y, Corner.Z})
+                Model->LeafHulls.AddItem(std::bit_cast<INT>(FLOAT(Value)));
+    }
+
+    // The zone of some open leaf that hangs from a node
+    INT FindZone(INT iNode) const
+    {
+        for (const INT Side : {1, 0})
+        {
+            const INT iLeaf = Tree.Nodes[iNode].Leaf[Side], iChild = Tree.Nodes[iNode].Child[Side];
+            if (iLeaf != INDEX_NONE && Tree.Leaves[iLeaf].IsOpen)
+                return Tree.Leaves[iLeaf].Zone;
+            if (const INT Zone = iChild != INDEX_NONE ? FindZone(iChild) : 0)
+                return Zone;
+        }
+        return 0;
+    }
+
+    // Boxes and zone masks cover all that hangs from a node. Children come after their parents. The boxes hold all open
+    // space, as movers may be there.
+    void AddBounds()
+    {
+        std::vector<FExactBox> Boxes(Tree.Nodes.size());
+        Model->Bounds.Add(INT(Tree.Nodes.size()));
+        for (INT i = INT(Tree.Nodes.size()) - 1; i >= 0; i--)
+        {
+            const FTreeNode& TreeNode = Tree.Nodes[i];
+            FBspNode& Node = Nodes(i);
+            for (const FWall& Wall : TreeNode.Walls)
+                Boxes[i].Add(Wall.Shape.Bounds());
+            for (INT iPlane = Node.iPlane; iPlane != INDEX_NONE; iPlane = Nodes(iPlane).iPlane)
+                Node.ZoneMask |= Nodes(iPlane).ZoneMask;
+            for (const INT Side : {0, 1})
+            {
+                Node.ZoneMask |= QWORD(1) << Node.iZone[Side];
+                if (TreeNode.Child[Side] != INDEX_NONE)
+                {
+                    Boxes[i].Add(Boxes[TreeNode.Child[Side]]);
+                    Node.ZoneMask |= Nodes(TreeNode.Child[Side]).ZoneMask;
+                }
+                else if (TreeNode.Leaf[Side] != INDEX_NONE && Tree.Leaves[TreeNode.Leaf[Side]].IsOpen)
+                    Boxes[i].Add(Tree.Leaves[TreeNode.Leaf[Side]].Cell.Bounds());
+            }
+            Node.iRenderBox = i;
+            const UBOOL IsEmpty = Boxes[i].Min.X > Boxes[i].Max.X;
+            Model->Bounds(i) = IsEmpty ? FBox(0) : FBox(Boxes[i].Min.ToFloat(), Boxes[i].Max.ToFloat());
+        }
+    }
+
+    // ---- Surfaces and corners
+
+    void AddVert(const FExactVector& Corner) { Verts.AddItem({Points.Add(Corner.ToFloat()), INDEX_NONE}); }
+
+    INT AddSurf(const FWall& Wall)
+    {
+        INT& iSurf = SurfOfFace[Wall.iFace];
+        if (iSurf != INDEX_NONE)
+            return iSurf;
+        const FBrushFace& Face = Space.Faces[Wall.iFace];
+        const FBuildBrush& Brush = Brushes(Face.iBrush);
+        const FExactPlane& Plane = Space.Planes[Wall.Plane];
+        FPoly Poly = Brush.Polys(Face.iPoly);
+        Poly.Normal = Plane.Normal.ToFloat();
+        Poly.Finalize(1);
+        const FExactVector Base(Poly.Base);
+        FBspSurf Surf{};
+        Surf.Texture = Poly.Texture;
+        Surf.PolyFlags = Face.PolyFlags & ~PF_Cut;
+        Surf.iBase = Points.Add((Base - Plane.Normal * Plane.Distance(Base)).ToFloat());
+        Surf.iNormal = Vectors.Add(Poly.Normal);
+        Surf.iTextureU = Vectors.Add(Poly.TextureU);
+        Surf.iTextureV = Vectors.Add(Poly.TextureV);
+        Surf.iLightMap = INDEX_NONE;
+        Surf.iBrushPoly = Face.iPoly;
+        Surf.PanU = Poly.PanU;
+        Surf.PanV = Poly.PanV;
+        Surf.Actor = Brush.Actor;
+        return iSurf = Surfs.AddItem(Surf);
+    }
+
+    UModel* Model;
+    const TArray<FBuildBrush>& Brushes;
+    const FBrushSpace& Space;
+    const FSpaceTree& Tree;
+
+    TArray<FBspNode> Nodes;
+    TArray<FVert> Verts;
+    TArray<FBspSurf> Surfs;
+    std::vector<INT> SurfOfFace;
+    FVectorPool Points{0.002}, Vectors{1e-6};
+    INT iCorrectionSurf = INDEX_NONE, iCorrectionVert = INDEX_NONE;
+};
+
+void WriteModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBrushSpace& Space,
+                const FSpaceTree& Tree)
+{
+    FModelWriter(Model, Brushes, Space, Tree).Write();
+}

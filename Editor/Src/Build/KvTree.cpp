@@ -1,0 +1,145 @@
+#include <algorithm>
+#include "KvTree.h"
+
+FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOptions)
+    : Space(InSpace)
+    , Options(InOptions)
+{
+    FExactBox World;
+    World.Add(FExactVector(GMath.WorldMin));
+    World.Add(FExactVector(GMath.WorldMax));
+    std::vector<FWall> Walls = Space.MakeWalls();
+    if (!Walls.empty())
+        Divide(FCell::Box(World), std::move(Walls), Space.IsRootOpen(), 1);
+}
+
+// ---- Planes ------------------------------------------------------------------------------------------------
+
+// Solid walls come first, so that the others cut nothing; but portals may come early, as their bias says.
+INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls) const
+{
+    constexpr INT MaxCandidates = 32;
+    INT NumOf[3] = {};
+    for (const FWall& Wall : Walls)
+        NumOf[Wall.Kind]++;
+    const EWallKind Kind = NumOf[WALL_Solid]       ? WALL_Solid
+                           : NumOf[WALL_Semisolid] ? WALL_Semisolid
+                                                   : WALL_NotSolid;
+    const INT Step = 1 + NumOf[Kind] / MaxCandidates;
+
+    INT Best = INDEX_NONE, Number = 0;
+    DOUBLE BestScore = 1e30;
+    std::vector<INT> Tried;
+    for (const FWall& Candidate : Walls)
+    {
+        const UBOOL IsEarlyPortal = Candidate.IsPortal && Kind != WALL_NotSolid && Options.PortalBias > 0;
+        if (!IsEarlyPortal && (Candidate.Kind != Kind || Number++ % Step))
+            continue;
+        const INT Plane = Candidate.Plane & ~1;
+        if (std::find(Tried.begin(), Tried.end(), Plane) != Tried.end())
+            continue;
+        Tried.push_back(Plane);
+        INT Cuts = 0, Parts[2] = {};
+        for (const FWall& Wall : Walls)
+        {
+            if (FPlaneTable::AreSame(Wall.Plane, Plane))
+                continue;
+            const ESide Side = Wall.Shape.SideOf(Space.Planes[Plane]);
+            Cuts += Side == SIDE_Both;
+            Parts[0] += Side != SIDE_Front;
+            Parts[1] += Side != SIDE_Back;
+        }
+        if (IsEarlyPortal && !(Parts[0] && Parts[1]))
+            continue;
+        DOUBLE Score = (100 - Options.Balance) * Cuts + Options.Balance * std::abs(Parts[0] - Parts[1]);
+        if (IsEarlyPortal)
+            Score *= (100 - Options.PortalBias) / 100.0;
+        if (Score < BestScore)
+        {
+            Best = Plane;
+            BestScore = Score;
+        }
+    }
+    return Best;
+}
+
+// ---- Nodes -------------------------------------------------------------------------------------------------
+
+INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth)
+{
+    const INT Chosen = ChoosePlane(Walls);
+    std::vector<FWall> OnPlane, Sides[2];
+    for (FWall& Wall : Walls)
+    {
+        if (FPlaneTable::AreSame(Wall.Plane, Chosen))
+        {
+            OnPlane.push_back(std::move(Wall));
+            continue;
+        }
+        const ESide Side = Wall.Shape.SideOf(Space.Planes[Chosen]);
+        if (Side != SIDE_Both)
+        {
+            Sides[Side == SIDE_Front].push_back(std::move(Wall));
+            continue;
+        }
+        FWall Back{{}, Wall.Plane, Wall.iFace, Wall.Kind, Wall.IsPortal}, Front = Back;
+        Wall.Shape.Cut(Space.Planes[Chosen], Front.Shape, Back.Shape);
+        if (!Back.Shape.IsSliver())
+            Sides[0].push_back(std::move(Back));
+        if (!Front.Shape.IsSliver())
+            Sides[1].push_back(std::move(Front));
+    }
+    Walls.clear();
+
+    // The first wall decides about the node: a solid one, if there is any
+    std::stable_sort(OnPlane.begin(), OnPlane.end(),
+                     [](const FWall& A, const FWall& B) { return A.Kind < B.Kind; });
+    const INT Plane = OnPlane[0].Plane;
+    if (Plane != Chosen)
+        std::swap(Sides[0], Sides[1]);
+    const UBOOL IsSolid = OnPlane[0].Kind != WALL_NotSolid;
+
+    const INT iNode = INT(Nodes.size());
+    Nodes.emplace_back();
+    Nodes[iNode].Plane = Plane;
+    Nodes[iNode].Walls = std::move(OnPlane);
+    const FFace Section = Cell.Section(Space.Planes[Plane]);
+    FCell Parts[] = {
+        Cell.Behind({Section, Space.Planes[Plane], iNode}),
+        Cell.Behind({Section, Space.Planes[FPlaneTable::Flip(Plane)], iNode | UModel::HULL_FLIPPED})};
+    Cell.Sides.clear();
+    Nodes[iNode].Section = Section;
+    for (const INT Side : {1, 0})
+    {
+        const UBOOL SideOutside = Nodes[iNode].Outside[Side] = IsSolid ? Side : Outside;
+        if (Sides[Side].empty())
+            AddLeaf(iNode, Side, std::move(Parts[Side]), SideOutside);
+        else
+        {
+            const INT iChild = Divide(std::move(Parts[Side]), std::move(Sides[Side]), SideOutside, Depth + 1);
+            Nodes[iNode].Child[Side] = iChild;
+        }
+    }
+    return iNode;
+}
+
+// The walls on the way to a leaf don't always tell its state: thin parts get lost, and what isn't solid knows nothing of
+// it. The brushes do. A node has room for one hull, so a second solid leaf needs a node of its own, too.
+void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside)
+{
+    if (Cell.IsFlat())
+        return;
+    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0};
+    Leaf.IsOpen = Space.IsOpen(Leaf.Cell.Centre());
+    const INT iOther = Nodes[iNode].Leaf[!Side];
+    const UBOOL HasHull = iOther != INDEX_NONE && !Leaves[iOther].IsOpen;
+    if (Leaf.IsOpen != Outside || (!Leaf.IsOpen && HasHull))
+    {
+        Nodes[iNode].Child[Side] = INT(Nodes.size());
+        Leaf.iNode = INT(Nodes.size());
+        Leaf.Side = Leaf.IsOpen;
+        Nodes.emplace_back();
+    }
+    Nodes[Leaf.iNode].Leaf[Leaf.Side] = INT(Leaves.size());
+    Leaves.push_back(std::move(Leaf));
+}

@@ -1,0 +1,360 @@
+#include <algorithm>
+#include "KvWalls.h"
+
+// ---- Brushes -----------------------------------------------------------------------------------------------
+
+// How often faces wrap round a place: 1 or -1 inside of a closed shape and 0 outside. A fraction tells that it isn't
+// closed.
+static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Place)
+{
+    DOUBLE Angle = 0;
+    for (size_t i = 0; i < Num; i++)
+    {
+        const std::vector<FExactVector>& Corners = Faces[i].Shape.Corners;
+        const FExactVector A = Corners[0] - Place;
+        for (size_t j = 2; j < Corners.size(); j++)
+        {
+            const FExactVector B = Corners[j - 1] - Place, C = Corners[j] - Place;
+            const DOUBLE SizeA = A.Size(), SizeB = B.Size(), SizeC = C.Size();
+            Angle += std::atan2(A | (B ^ C),
+                                SizeA * SizeB * SizeC + (A | B) * SizeC + (B | C) * SizeA + (C | A) * SizeB);
+        }
+    }
+    return Angle / (2 * M_PI);
+}
+
+// Cuts space along the faces of a brush, into convex cells that lie wholly inside or outside.
+class FBrushDivider
+{
+public:
+    FBrushDivider(const FPlaneTable& InPlanes, const FBrushFace* InFaces, size_t InNum)
+        : Planes(InPlanes)
+        , Faces(InFaces)
+        , Num(InNum)
+    {
+        FExactBox Bounds;
+        std::vector<FFacePart> Parts;
+        for (size_t i = 0; i < Num; i++)
+        {
+            Bounds.Add(Faces[i].Shape.Bounds());
+            Parts.push_back({Faces[i].Shape, Faces[i].Plane});
+        }
+        Bounds.Min = Bounds.Min - FExactVector(1, 1, 1);
+        Bounds.Max = Bounds.Max + FExactVector(1, 1, 1);
+        Divide(FCell::Box(Bounds), std::move(Parts));
+    }
+
+    std::vector<FCell> Inside;
+    UBOOL IsClosed = 1;
+
+private:
+    struct FFacePart
+    {
+        FFace Shape;
+        INT Plane;
+    };
+
+    void Divide(FCell Cell, std::vector<FFacePart> Parts)
+    {
+        while (!Parts.empty())
+        {
+            const INT Plane = FindBestPlane(Parts);
+            std::vector<FFacePart> Front, Back;
+            for (FFacePart& Part : Parts)
+            {
+                if (FPlaneTable::AreSame(Part.Plane, Plane))
+                    continue;
+                const ESide Side = Part.Shape.SideOf(Planes[Plane]);
+                if (Side != SIDE_Both)
+                {
+                    (Side == SIDE_Front ? Front : Back).push_back(std::move(Part));
+                    continue;
+                }
+                FFacePart FrontPart{{}, Part.Plane}, BackPart{{}, Part.Plane};
+                Part.Shape.Cut(Planes[Plane], FrontPart.Shape, BackPart.Shape);
+                Front.push_back(std::move(FrontPart));
+                Back.push_back(std::move(BackPart));
+            }
+            const FFace Cap = Cell.Section(Planes[Plane]);
+            Divide(Cell.Behind({Cap, Planes[FPlaneTable::Flip(Plane)], FPlaneTable::Flip(Plane)}),
+                   std::move(Front));
+            Cell = Cell.Behind({Cap, Planes[Plane], Plane});
+            Parts = std::move(Back);
+        }
+        if (Cell.IsFlat())
+            return;
+        const DOUBLE Winding = WindingNumber(Faces, Num, Cell.Centre());
+        if (std::fabs(Winding - std::round(Winding)) > 0.1)
+            IsClosed = 0;
+        if (std::fabs(Winding) > 0.5)
+            Inside.push_back(std::move(Cell));
+    }
+
+    // The plane that cuts the fewest faces
+    INT FindBestPlane(const std::vector<FFacePart>& Parts) const
+    {
+        INT Best = Parts[0].Plane, BestCuts = MAXINT;
+        for (const FFacePart& Candidate : Parts)
+        {
+            INT Cuts = 0;
+            for (const FFacePart& Part : Parts)
+                Cuts += !FPlaneTable::AreSame(Part.Plane, Candidate.Plane) &&
+                        Part.Shape.SideOf(Planes[Candidate.Plane]) == SIDE_Both;
+            if (Cuts < BestCuts)
+            {
+                Best = Candidate.Plane;
+                BestCuts = Cuts;
+            }
+            if (!BestCuts)
+                break;
+        }
+        return Best;
+    }
+
+    const FPlaneTable& Planes;
+    const FBrushFace* Faces;
+    size_t Num;
+};
+
+FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside)
+    : Brushes(InBrushes)
+    , bRootOutside(bInRootOutside)
+{
+    for (INT i = 0; i < Brushes.Num(); i++)
+        AddBrush(i);
+    std::reverse(Bodies.begin(), Bodies.end());
+}
+
+void FBrushSpace::AddBrush(INT iBrush)
+{
+    const FBuildBrush& Brush = Brushes(iBrush);
+    const size_t iFirstFace = Faces.size();
+    UBOOL IsSemisolid = 0;
+    for (INT i = 0; i < Brush.Polys.Num(); i++)
+    {
+        const FPoly& Poly = Brush.Polys(i);
+        FBrushFace Face{iBrush, i, INDEX_NONE, WALL_Solid, Poly.PolyFlags | Brush.PolyFlags, {}};
+        for (INT j = 0; j < Poly.NumVertices; j++)
+            Face.Shape.Corners.push_back(FExactVector(Poly.Vertex[j]));
+        if (Face.Shape.IsSliver())
+            continue;
+        if (Face.PolyFlags & PF_NotSolid)
+            Face.Kind = WALL_NotSolid;
+        else if ((Face.PolyFlags & PF_Semisolid) && Brush.Operation != BRUSH_Subtract)
+            Face.Kind = WALL_Semisolid;
+        IsSemisolid |= Face.Kind == WALL_Semisolid;
+        Face.Plane = Planes.Add(Face.Shape);
+        Faces.push_back(std::move(Face));
+    }
+    AddBodies(iBrush, iFirstFace, IsSemisolid);
+}
+
+void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
+{
+    std::vector<FBrushFace> Closed;
+    std::copy_if(Faces.begin() + iFirstFace, Faces.end(), std::back_inserter(Closed),
+                 [](const FBrushFace& Face) { return Face.Kind != WALL_NotSolid; });
+    if (Closed.size() < 4)
+        return;
+    const FBrushDivider Divider(Planes, Closed.data(), Closed.size());
+    if (!Divider.IsClosed)
+        return;
+    for (const FCell& Cell : Divider.Inside)
+    {
+        FBody Body{iBrush, IsSemisolid, Cell.Bounds(), {}};
+        for (const FCell::FSide& Side : Cell.Sides)
+            if (Side.Tag != INDEX_NONE)
+                Body.Planes.push_back(Side.Tag);
+        Bodies.push_back(std::move(Body));
+    }
+}
+
+UBOOL FBrushSpace::IsOpen(const FExactVector& Place) const
+{
+    for (const FBody& Body : Bodies)
+        if (Body.Bounds.Holds(Place) &&
+            std::all_of(Body.Planes.begin(), Body.Planes.end(),
+                        [&](INT Plane) { return Planes[Plane].Distance(Place) <= 0; }))
+            return IsBrushOpen(Body.iBrush);
+    return bRootOutside;
+}
+
+// ---- Walls -------------------------------------------------------------------------------------------------
+
+// Finds the parts of a face that are walls. Parts that lie buried in solid may stay, so that the face needs fewer cuts.
+class FWallCutter
+{
+public:
+    // Solid brushes also cut into semisolid ones. The walls that come from it are semisolid, too: bOfSemisolids.
+    FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
+        : Space(InSpace)
+        , iFace(InFace)
+        , Face(Space.Faces[iFace])
+        , bOfSemisolids(InOfSemisolids)
+    {
+        const FExactBox Bounds = Face.Shape.Bounds();
+        UBOOL HasSemisolids = 0;
+        for (const FBrushSpace::FBody& Body : Space.Bodies)
+            if (Body.Bounds.Touches(Bounds) && CanMatter(Body))
+            {
+                Bodies.push_back(&Body);
+                HasSemisolids |= Body.IsSemisolid;
+            }
+        if (HasSemisolids || !bOfSemisolids)
+            Divide(Face.Shape, 0, 0, {});
+    }
+
+    std::vector<FWall> Walls;
+
+private:
+    // What parts of a face are
+    enum EPart : DWORD
+    {
+        PART_Buried = 1,
+        PART_Front = 2, // a wall that faces the way of the face,
+        PART_Back = 4,  // or the other way
+        PART_Barred = 8,
+    };
+    // The last brushes that hold the space behind and in front of a part; INDEX_NONE: none
+    struct FHolders
+    {
+        static constexpr INT Unknown = -2;
+        INT Behind = Unknown, Front = Unknown;
+
+        UBOOL AreKnown() const { return Behind != Unknown && Front != Unknown; }
+        void Add(INT iBrush, UBOOL IsBehind, UBOOL IsInFront)
+        {
+            if (IsBehind && Behind == Unknown)
+                Behind = iBrush;
+            if (IsInFront && Front == Unknown)
+                Front = iBrush;
+        }
+        INT Last() const { return Max(Max(Behind, Front), INDEX_NONE); }
+    };
+    struct FPartHolders
+    {
+        FHolders All, Solid; // the second one takes no notice of semisolid brushes
+    };
+
+    // Semisolid brushes leave solid walls whole, but for those that they coincide with.
+    UBOOL CanMatter(const FBrushSpace::FBody& Body) const
+    {
+        return !Body.IsSemisolid || Face.Kind != WALL_Solid || bOfSemisolids || Has(Body, Face.Plane) ||
+               Has(Body, FPlaneTable::Flip(Face.Plane));
+    }
+    static UBOOL Has(const FBrushSpace::FBody& Body, INT Plane)
+    {
+        return std::find(Body.Planes.begin(), Body.Planes.end(), Plane) != Body.Planes.end();
+    }
+
+    DWORD Divide(const FFace& Part, size_t iBody, size_t iPlane, FPartHolders Holders)
+    {
+        const FExactBox Bounds = Part.Bounds();
+        for (; iBody < Bodies.size() && !Holders.Solid.AreKnown(); iBody++, iPlane = 0)
+        {
+            const FBrushSpace::FBody& Body = *Bodies[iBody];
+            if (!Body.Bounds.Touches(Bounds))
+                continue;
+            UBOOL HoldsPart = 1;
+            for (; iPlane < Body.Planes.size() && HoldsPart; iPlane++)
+            {
+                const INT Plane = Body.Planes[iPlane];
+                if (FPlaneTable::AreSame(Plane, Face.Plane))
+                    continue;
+                const ESide Side = Part.SideOf(Space.Planes[Plane]);
+                if (Side == SIDE_Both)
+                    return DivideAt(Part, iBody, iPlane, Holders);
+                HoldsPart = Side == SIDE_Back;
+            }
+            if (!HoldsPart)
+                continue;
+            // A body with the face's plane lies on one side of it.
+            const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
+                        IsInFront = !Has(Body, Face.Plane);
+            Holders.All.Add(Body.iBrush, IsBehind, IsInFront);
+            if (!Body.IsSemisolid)
+                Holders.Solid.Add(Body.iBrush, IsBehind, IsInFront);
+        }
+        const DWORD Kind = Part.IsSliver() ? PART_Buried : KindOf(Holders);
+        if (Kind == PART_Front || Kind == PART_Back)
+            AddWall(Part, Kind);
+        return Kind;
+    }
+
+    // When neither half has anything that bars it, the whole is one wall.
+    DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartHolders& Holders)
+    {
+        FFace Front, Back;
+        Part.Cut(Space.Planes[Bodies[iBody]->Planes[iPlane]], Front, Back);
+        const size_t OldNum = Walls.size();
+        const DWORD Kinds = Divide(Front, iBody + 1, 0, Holders) | Divide(Back, iBody, iPlane + 1, Holders);
+        const DWORD Kind = Kinds & ~PART_Buried;
+        if (Kind == PART_Front || Kind == PART_Back)
+        {
+            Walls.resize(OldNum);
+            AddWall(Part, Kind);
+        }
+        return Kinds;
+    }
+
+    DWORD KindOf(const FPartHolders& Holders) const
+    {
+        const auto IsOpen = [&](INT iBrush) { return Space.IsBrushOpen(Max(iBrush, INDEX_NONE)); };
+        const UBOOL Behind = IsOpen(Holders.All.Behind), Front = IsOpen(Holders.All.Front);
+        if (Face.Kind == WALL_NotSolid)
+            return Behind && Front ? PART_Front : Behind || Front ? PART_Barred : PART_Buried;
+
+        // Of several faces in one place, the last brush's counts.
+        const UBOOL IsWall = Behind != Front, IsOurs = Holders.All.Last() == Face.iBrush;
+        const UBOOL SolidBehind = IsOpen(Holders.Solid.Behind), SolidFront = IsOpen(Holders.Solid.Front);
+        const UBOOL IsSolidWall = SolidBehind != SolidFront;
+        if (Face.Kind == WALL_Solid && !bOfSemisolids)
+        {
+            if (!IsSolidWall)
+                return SolidFront ? PART_Barred : PART_Buried;
+            if (Holders.Solid.Last() != Face.iBrush || (IsWall && !IsOurs))
+                return PART_Barred;
+            return SolidFront ? PART_Front : PART_Back;
+        }
+        if (!IsWall)
+            return Front ? PART_Barred : PART_Buried;
+        if (!IsOurs || (bOfSemisolids && IsSolidWall))
+            return PART_Barred;
+        return Front ? PART_Front : PART_Back;
+    }
+
+    void AddWall(const FFace& Part, DWORD Kind)
+    {
+        FWall Wall{Part, Face.Plane, iFace, bOfSemisolids ? WALL_Semisolid : Face.Kind,
+                   Face.Kind == WALL_NotSolid && (Face.PolyFlags & PF_Portal)};
+        if (Kind == PART_Back)
+        {
+            Wall.Plane = FPlaneTable::Flip(Wall.Plane);
+            std::reverse(Wall.Shape.Corners.begin(), Wall.Shape.Corners.end());
+        }
+        Walls.push_back(std::move(Wall));
+    }
+
+    const FBrushSpace& Space;
+    INT iFace;
+    const FBrushFace& Face;
+    UBOOL bOfSemisolids;
+    std::vector<const FBrushSpace::FBody*> Bodies;
+};
+
+std::vector<FWall> FBrushSpace::MakeWalls() const
+{
+    std::vector<FWall> Walls;
+    const auto Add = [&](INT iFace, UBOOL bOfSemisolids)
+    {
+        FWallCutter Cutter(*this, iFace, bOfSemisolids);
+        std::move(Cutter.Walls.begin(), Cutter.Walls.end(), std::back_inserter(Walls));
+    };
+    for (INT i = 0; i < INT(Faces.size()); i++)
+    {
+        Add(i, 0);
+        if (Faces[i].Kind == WALL_Solid)
+            Add(i, 1);
+    }
+    return Walls;
+}

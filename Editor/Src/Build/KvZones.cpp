@@ -1,0 +1,236 @@
+// Zones: parts of the open space that only meet at portals.
+
+#include <algorithm>
+#include <numeric>
+#include "KvTree.h"
+
+// Shows each leaf beside a face, on one side of a node, with the part of the face that touches it.
+template<class TVisit>
+static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
+                        INT Side, TVisit&& Visit)
+{
+    const INT iChild = Tree.Nodes[iNode].Child[Side];
+    if (iChild == INDEX_NONE)
+        return Visit(Tree.Nodes[iNode].Leaf[Side], Face);
+    const FTreeNode& Child = Tree.Nodes[iChild];
+    if (Child.IsCorrection())
+        return Visit(Max(Child.Leaf[0], Child.Leaf[1]), Face);
+    const ESide FaceSide = Face.SideOf(Planes[Child.Plane]);
+    if (FaceSide != SIDE_Both)
+        return ForEachLeaf(Tree, Planes, Face, iChild, FaceSide == SIDE_Front, Visit);
+    FFace Front, Back;
+    Face.Cut(Planes[Child.Plane], Front, Back);
+    ForEachLeaf(Tree, Planes, Front, iChild, 1, Visit);
+    ForEachLeaf(Tree, Planes, Back, iChild, 0, Visit);
+}
+
+// ---- What touches what -------------------------------------------------------------------------------------
+
+// Takes a convex face out of others that lie on its plane.
+static void Subtract(std::vector<FFace>& From, const FFace& Face)
+{
+    const FExactVector Normal = Face.AreaVector();
+    std::vector<FFace> Rest;
+    for (FFace& Part : From)
+    {
+        for (size_t i = 0; i < Face.Corners.size() && Part.Corners.size() >= 3; i++)
+        {
+            const FExactVector& Corner = Face.Corners[i];
+            const FExactVector Out = (Face.Corners[(i + 1) % Face.Corners.size()] - Corner) ^ Normal;
+            const FExactVector Edge = Out * (1.0 / std::max(Out.Size(), 1e-9));
+            FFace Front, Back;
+            Part.Cut({Edge, Edge | Corner}, Front, Back);
+            if (Front.Corners.size() >= 3)
+                Rest.push_back(std::move(Front));
+            Part = std::move(Back);
+        }
+    }
+    From.swap(Rest);
+}
+
+// Whether portals fill an opening, but for a crack
+static UBOOL IsCovered(const FFace& Opening, const std::vector<FWall>& Walls)
+{
+    std::vector<FFace> Rest{Opening};
+    for (const FWall& Wall : Walls)
+        if (Wall.IsPortal)
+            Subtract(Rest, Wall.Shape);
+    DOUBLE Area = 0;
+    for (const FFace& Part : Rest)
+        Area += Part.AreaVector().Size();
+    return Area <= std::max(0.01 * Opening.AreaVector().Size(), 2.0);
+}
+
+// Groups of leaves, each known by its lowest one
+class FLeafGroups
+{
+public:
+    explicit FLeafGroups(size_t Num) : Parent(Num) { std::iota(Parent.begin(), Parent.end(), 0); }
+    INT Find(INT iLeaf)
+    {
+        while (Parent[iLeaf] != iLeaf)
+            iLeaf = Parent[iLeaf] = Parent[Parent[iLeaf]];
+        return iLeaf;
+    }
+    void Join(INT A, INT B)
+    {
+        A = Find(A);
+        B = Find(B);
+        Parent[std::max(A, B)] = std::min(A, B);
+    }
+
+private:
+    std::vector<INT> Parent;
+};
+
+// ---- Zones -------------------------------------------------------------------------------------------------
+
+struct FZonePart
+{
+    FFace Shape;
+    INT Zone;
+};
+
+// Cuts a face where the zone beside it changes. What lies in solid goes with either.
+static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
+                       INT Side, std::vector<FZonePart>& Parts)
+{
+    const INT iChild = Tree.Nodes[iNode].Child[Side];
+    const UBOOL IsCorrection = iChild != INDEX_NONE && Tree.Nodes[iChild].IsCorrection();
+    if (iChild == INDEX_NONE || IsCorrection)
+    {
+        const INT iLeaf = IsCorrection ? Max(Tree.Nodes[iChild].Leaf[0], Tree.Nodes[iChild].Leaf[1])
+                                       : Tree.Nodes[iNode].Leaf[Side];
+        Parts.push_back({Face, iLeaf == INDEX_NONE ? 0 : Tree.Leaves[iLeaf].Zone});
+        return;
+    }
+    const FExactPlane& Plane = Planes[Tree.Nodes[iChild].Plane];
+    const ESide FaceSide = Face.SideOf(Plane);
+    if (FaceSide != SIDE_Both)
+        return CutAtZones(Tree, Planes, Face, iChild, FaceSide == SIDE_Front, Parts);
+    FFace Front, Back;
+    Face.Cut(Plane, Front, Back);
+    const size_t OldNum = Parts.size();
+    CutAtZones(Tree, Planes, Front, iChild, 1, Parts);
+    CutAtZones(Tree, Planes, Back, iChild, 0, Parts);
+    INT Zone = 0;
+    for (size_t i = OldNum; i < Parts.size(); i++)
+    {
+        if (Zone && Parts[i].Zone && Parts[i].Zone != Zone)
+            return;
+        Zone = std::max(Zone, Parts[i].Zone);
+    }
+    Parts.resize(OldNum);
+    Parts.push_back({Face, Zone});
+}
+
+// Finds out which open leaves touch across the planes of the tree. Those that a portal parts are doors.
+class FLeafJoiner
+{
+public:
+    FLeafJoiner(const FSpaceTree& InTree, const FPlaneTable& InPlanes)
+        : Groups(InTree.Leaves.size())
+        , Tree(InTree)
+        , Planes(InPlanes)
+    {
+        for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
+            if (!Tree.Nodes[i].IsCorrection() && !Tree.Nodes[i].Section.IsSliver())
+                JoinAcross(i);
+    }
+
+    FLeafGroups Groups;
+    std::vector<std::pair<INT, INT>> Doors;
+
+private:
+    void JoinAcross(INT iNode)
+    {
+        const auto IsOpen = [&](INT iLeaf) { return iLeaf != INDEX_NONE && Tree.Leaves[iLeaf].IsOpen; };
+        const auto VisitFront = [&](INT iFront, const FFace& FrontPart)
+        {
+            const auto VisitBack = [&](INT iBack, const FFace& Opening)
+            {
+                if (IsOpen(iBack))
+                    Join(iFront, iBack, Opening, Tree.Nodes[iNode].Walls);
+            };
+            if (IsOpen(iFront))
+                ForEachLeaf(Tree, Planes, FrontPart, iNode, 0, VisitBack);
+        };
+        ForEachLeaf(Tree, Planes, Tree.Nodes[iNode].Section, iNode, 1, VisitFront);
+    }
+    void Join(INT iFront, INT iBack, const FFace& Opening, const std::vector<FWall>& Walls)
+    {
+        if (Opening.IsSliver())
+            return;
+        if (IsCovered(Opening, Walls))
+            Doors.push_back({iFront, iBack});
+        else
+            Groups.Join(iFront, iBack);
+    }
+
+    const FSpaceTree& Tree;
+    const FPlaneTable& Planes;
+};
+
+void FSpaceTree::MakeZones(UBOOL bSeparate)
+{
+    if (bSeparate)
+        SeparateZones();
+    else
+    {
+        for (FTreeLeaf& Leaf : Leaves)
+            Leaf.Zone = Leaf.IsOpen;
+        NumZones = 2;
+    }
+    for (INT i = 0; i < INT(Nodes.size()); i++)
+        CutWallsAtZones(i);
+}
+
+void FSpaceTree::SeparateZones()
+{
+    FLeafJoiner Joiner(*this, Space.Planes);
+    INT NumFound = 0;
+    for (INT i = 0; i < INT(Leaves.size()); i++)
+        if (Leaves[i].IsOpen)
+        {
+            const INT iFirst = Joiner.Groups.Find(i);
+            Leaves[i].Zone = iFirst == i ? Min(++NumFound, MAX_ZONES - 1) : Leaves[iFirst].Zone;
+        }
+    if (NumFound >= MAX_ZONES)
+        GLog->Logf(NAME_Warning, TEXT("%i zones are too many: the last ones share number %i"), NumFound,
+                   MAX_ZONES - 1);
+    NumZones = Min(NumFound + 1, MAX_ZONES);
+    for (const auto& [iFront, iBack] : Joiner.Doors)
+    {
+        Connectivity[Leaves[iFront].Zone] |= QWORD(1) << Leaves[iBack].Zone;
+        Connectivity[Leaves[iBack].Zone] |= QWORD(1) << Leaves[iFront].Zone;
+    }
+}
+
+// A node knows one zone on each side. Behind solid walls that is always 0.
+void FSpaceTree::CutWallsAtZones(INT iNode)
+{
+    FTreeNode& Node = Nodes[iNode];
+    std::vector<FWall> Parts;
+    for (const FWall& Wall : Node.Walls)
+    {
+        const INT Front = Wall.Plane == Node.Plane;
+        std::vector<FZonePart> FrontParts;
+        CutAtZones(*this, Space.Planes, Wall.Shape, iNode, Front, FrontParts);
+        for (const FZonePart& FrontPart : FrontParts)
+        {
+            std::vector<FZonePart> BackParts;
+            if (Wall.Kind == WALL_NotSolid)
+                CutAtZones(*this, Space.Planes, FrontPart.Shape, iNode, !Front, BackParts);
+            else
+                BackParts.push_back({FrontPart.Shape, 0});
+            for (FZonePart& BackPart : BackParts)
+            {
+                FWall Part{std::move(BackPart.Shape), Wall.Plane, Wall.iFace, Wall.Kind, Wall.IsPortal};
+                Part.Zone[0] = BYTE(BackPart.Zone);
+                Part.Zone[1] = BYTE(FrontPart.Zone);
+                Parts.push_back(std::move(Part));
+            }
+        }
+    }
+    Node.Walls.swap(Parts);
+}

@@ -1,0 +1,403 @@
+// The level's index of colliding actors: space in cubes of 256 units, and a list of actors for each.
+
+#include <cfloat>
+#include "Engine.h"
+
+// An actor in one cube. Every link stands in two lists: those of its bucket, and those of its actor.
+struct FCollisionLink
+{
+    AActor* Actor; // null while the link is free
+    FCollisionLink* Next;
+    INT CellKey;               // tells apart most cubes that share a bucket
+    FCollisionLink** Previous; // what points to this link
+    FCollisionLink* NextOfActor;
+};
+
+// The cubes that something covers, from its lowest to its highest corner
+struct FCubeRange
+{
+    INT Low[3], High[3];
+
+    static constexpr INT NumCubes = 16384; // along each axis
+    // The ends take in all that lies beyond them, and what is no number.
+    static INT CubeOf(FLOAT Coordinate)
+    {
+        const FLOAT Cube = (Coordinate + 32768.f) * (1.f / 256.f);
+        return !(Cube > 0.f) ? 0 : appRound(Min(Cube, FLOAT(NumCubes - 1)));
+    }
+
+    FCubeRange(const FVector& Min, const FVector& Max)
+    {
+        for (INT i = 0; i < 3; i++)
+        {
+            Low[i] = CubeOf(Min.Component(i));
+            High[i] = CubeOf(Max.Component(i));
+        }
+    }
+    SQWORD Num() const
+    {
+        SQWORD Result = 1;
+        for (INT i = 0; i < 3; i++)
+            Result *= Max(High[i] - Low[i] + 1, 0);
+        return Result;
+    }
+};
+
+class FCollisionHash : public FCollisionHashBase
+{
+public:
+    FCollisionHash();
+    ~FCollisionHash() override;
+    void Tick() override {}
+    void AddActor(AActor* Actor) override;
+    void RemoveActor(AActor* Actor, UBOOL bFullScan) override;
+    FCheckResult* ActorLineCheck(FMemStack& Mem, FVector End, FVector Start, FVector Extent,
+                                 BYTE ExtraNodeFlags) override;
+    FCheckResult* ActorPointCheck(FMemStack& Mem, FVector Location, FVector Extent,
+                                  DWORD ExtraNodeFlags) override;
+    FCheckResult* ActorRadiusCheck(FMemStack& Mem, FVector Location, FLOAT Radius,
+                                   DWORD ExtraNodeFlags) override;
+    FCheckResult* ActorEncroachmentCheck(FMemStack& Mem, AActor* Actor, FVector Location, FRotator Rotation,
+                                         DWORD ExtraNodeFlags) override;
+    void CheckActorNotReferenced(AActor* Actor) override;
+
+private:
+    static constexpr INT NumBuckets = 16384;
+    static constexpr INT LinksPerBlock = 1024;
+    static constexpr INT MaxCubesOfActor = 2048; // an actor that covers more is asked by every query
+
+    static void ShuffleTables();
+    static FCubeRange CubesOf(AActor* Actor);
+
+    FCollisionLink*& GetHashLink(INT X, INT Y, INT Z, INT& CellKey)
+    {
+        CellKey = X + Y * 256 + Z * 65536;
+        return Buckets[HashX[X] ^ HashY[Y] ^ HashZ[Z]];
+    }
+    void AddLink(AActor* Actor, FCollisionLink*& Head, INT CellKey);
+    void AllocateLinks();
+
+    // Show a visitor each actor in a part of space, once
+    template<class TVisit>
+    void ForEachActor(const FCubeRange& Cubes, TVisit&& Visit);
+    template<class TVisit>
+    void ForEachActorAlong(const FVector& Start, const FVector& End, const FVector& Extent, TVisit&& Visit);
+    template<class TVisit>
+    void VisitCubes(const FCubeRange& Cubes, TVisit& Visit);
+    template<class TVisit>
+    void VisitAll(TVisit& Visit);
+    template<class TVisit>
+    static void VisitOnce(AActor* Actor, TVisit& Visit)
+    {
+        if (Actor->CollisionTag == CollisionTag)
+            return;
+        Actor->CollisionTag = CollisionTag;
+        Visit(Actor);
+    }
+
+    FCollisionLink* Buckets[NumBuckets] = {};
+    FCollisionLink* Everywhere = nullptr; // the actors that cover too many cubes
+    TArray<FCollisionLink*> ActorLinks;   // the links of each actor, by its number among all objects
+    FCollisionLink* FreeLinks = nullptr;
+    TArray<FCollisionLink*> LinkBlocks;
+
+    static INT HashX[NumBuckets], HashY[NumBuckets], HashZ[NumBuckets];
+    static INT Inited;
+    static INT CollisionTag; // stamped on the actors that a query has seen
+};
+
+INT FCollisionHash::HashX[NumBuckets], FCollisionHash::HashY[NumBuckets], FCollisionHash::HashZ[NumBuckets];
+INT FCollisionHash::Inited = 0;
+INT FCollisionHash::CollisionTag = 0;
+
+FCollisionHashBase* GNewCollisionHash()
+{
+    void* Memory = appMalloc(sizeof(FCollisionHash), TEXT("FCollisionHash"));
+    return Memory ? new (Memory) FCollisionHash : nullptr;
+}
+
+void FCollisionHash::ShuffleTables()
+{
+    for (INT i = 0; i < NumBuckets; i++)
+        HashX[i] = HashY[i] = HashZ[i] = i;
+    for (INT i = 0; i < NumBuckets; i++)
+        for (INT* Table : {HashX, HashY, HashZ})
+            std::swap(Table[i], Table[appRand() % NumBuckets]);
+}
+
+FCollisionHash::FCollisionHash()
+{
+    guard(FCollisionHash::FCollisionHash);
+    if (!Inited)
+        ShuffleTables();
+    Inited = 1;
+    unguard;
+}
+
+FCollisionHash::~FCollisionHash()
+{
+    for (FCollisionLink* Block : LinkBlocks)
+        appFree(Block);
+}
+
+// ---- Adding and removing -----------------------------------------------------------------------------------
+
+FCubeRange FCollisionHash::CubesOf(AActor* Actor)
+{
+    const FBox Box = Actor->GetPrimitive()->GetCollisionBoundingBox(Actor, 1);
+    return FCubeRange(Box.Min, Box.Max);
+}
+
+void FCollisionHash::AllocateLinks()
+{
+    FCollisionLink* Block = static_cast<FCollisionLink*>(
+        appMalloc(LinksPerBlock * sizeof(FCollisionLink), TEXT("FCollisionLink")));
+    LinkBlocks.AddItem(Block);
+    for (INT i = 0; i < LinksPerBlock; i++)
+        Block[i] = {nullptr, i + 1 < LinksPerBlock ? Block + i + 1 : nullptr, 0, nullptr, nullptr};
+    FreeLinks = Block;
+}
+
+void FCollisionHash::AddLink(AActor* Actor, FCollisionLink*& Head, INT CellKey)
+{
+    if (!FreeLinks)
+        AllocateLinks();
+    FCollisionLink* Link = std::exchange(FreeLinks, FreeLinks->Next);
+    FCollisionLink*& OfActor = ActorLinks(Actor->GetIndex());
+    *Link = {Actor, Head, CellKey, &Head, OfActor};
+    if (Head)
+        Head->Previous = &Link->Next;
+    Head = OfActor = Link;
+}
+
+void FCollisionHash::AddActor(AActor* Actor)
+{
+    guard(FCollisionHash::AddActor);
+    check(Actor->bCollideActors);
+    if (Actor->bDeleteMe)
+        return;
+    CheckActorNotReferenced(Actor);
+    if (Actor->GetIndex() >= ActorLinks.Num())
+        ActorLinks.AddZeroed(Actor->GetIndex() + 1 - ActorLinks.Num());
+
+    const FCubeRange Cubes = CubesOf(Actor);
+    if (Cubes.Num() > MaxCubesOfActor)
+        AddLink(Actor, Everywhere, 0);
+    else
+        for (INT X = Cubes.Low[0]; X <= Cubes.High[0]; X++)
+            for (INT Y = Cubes.Low[1]; Y <= Cubes.High[1]; Y++)
+                for (INT Z = Cubes.Low[2]; Z <= Cubes.High[2]; Z++)
+                {
+                    INT CellKey;
+                    FCollisionLink*& Head = GetHashLink(X, Y, Z, CellKey);
+                    AddLink(Actor, Head, CellKey);
+                }
+    Actor->HashLocation = Actor->Location;
+    unguard;
+}
+
+// An actor's links are known, so a full scan finds no more.
+void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
+{
+    guard(FCollisionHash::RemoveActor);
+    check(Actor->bCollideActors);
+    if (Actor->bDeleteMe)
+        return;
+    if (!(Actor->Location == Actor->HashLocation))
+        GLog->Logf(TEXT("%s moved without proper hashing"), Actor->GetFullName());
+    CheckActorNotReferenced(Actor);
+    unguard;
+}
+
+void FCollisionHash::CheckActorNotReferenced(AActor* Actor)
+{
+    guard(FCollisionHash::CheckActorNotReferenced);
+    if (!ActorLinks.IsValidIndex(Actor->GetIndex()))
+        return;
+    FCollisionLink* Link = std::exchange(ActorLinks(Actor->GetIndex()), nullptr);
+    while (Link)
+    {
+        *Link->Previous = Link->Next;
+        if (Link->Next)
+            Link->Next->Previous = Link->Previous;
+        Link->Actor = nullptr;
+        Link->Next = std::exchange(FreeLinks, Link);
+        Link = Link->NextOfActor;
+    }
+    unguard;
+}
+
+// ---- Queries -----------------------------------------------------------------------------------------------
+
+template<class TVisit>
+void FCollisionHash::VisitCubes(const FCubeRange& Cubes, TVisit& Visit)
+{
+    for (INT X = Cubes.Low[0]; X <= Cubes.High[0]; X++)
+        for (INT Y = Cubes.Low[1]; Y <= Cubes.High[1]; Y++)
+            for (INT Z = Cubes.Low[2]; Z <= Cubes.High[2]; Z++)
+            {
+                INT CellKey;
+                for (FCollisionLink* Link = GetHashLink(X, Y, Z, CellKey); Link; Link = Link->Next)
+                    if (Link->CellKey == CellKey)
+                        VisitOnce(Link->Actor, Visit);
+            }
+}
+
+template<class TVisit>
+void FCollisionHash::VisitAll(TVisit& Visit)
+{
+    for (FCollisionLink* Block : LinkBlocks)
+        for (INT i = 0; i < LinksPerBlock; i++)
+            if (Block[i].Actor)
+                VisitOnce(Block[i].Actor, Visit);
+}
+
+template<class TVisit>
+void FCollisionHash::ForEachActor(const FCubeRange& Cubes, TVisit&& Visit)
+{
+    CollisionTag++;
+    if (Cubes.Num() > SQWORD(LinkBlocks.Num()) * LinksPerBlock)
+        return VisitAll(Visit);
+    VisitCubes(Cubes, Visit);
+    for (FCollisionLink* Link = Everywhere; Link; Link = Link->Next)
+        VisitOnce(Link->Actor, Visit);
+}
+
+// The cubes along a line: one layer after the other across its longest axis, each as wide as the line's share of it.
+template<class TVisit>
+void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End, const FVector& Extent,
+                                       TVisit&& Visit)
+{
+    const FVector Delta = End - Start;
+    const FVector Size(std::fabs(Delta.X), std::fabs(Delta.Y), std::fabs(Delta.Z));
+    const INT Axis = Size.X >= Size.Y && Size.X >= Size.Z ? 0 : Size.Y >= Size.Z ? 1 : 2;
+    const FBox Whole = FBox(Start, Start) + End;
+    const FCubeRange Cubes(Whole.Min - Extent, Whole.Max + Extent);
+    constexpr FLOAT ShortLine = 512.f;
+    if (Size.Component(Axis) <= ShortLine ||
+        Cubes.High[Axis] - Cubes.Low[Axis] >= LinkBlocks.Num() * LinksPerBlock)
+        return ForEachActor(Cubes, Visit);
+
+    CollisionTag++;
+    for (INT i = Cubes.Low[Axis]; i <= Cubes.High[Axis]; i++)
+    {
+        // Where the line, made as thick as the box, enters and leaves the layer
+        const auto TimeAt = [&](FLOAT Cube)
+        {
+            const FLOAT Place = (Cube - 128.f) * 256.f;
+            return Clamp((Place - Start.Component(Axis)) / Delta.Component(Axis), 0.f, 1.f);
+        };
+        const FLOAT Reach = 0.51f + Extent.Component(Axis) / 256.f;
+        const FVector A = Start + Delta * TimeAt(i > 0 ? i - Reach : -FLT_MAX);
+        const FVector B = Start + Delta * TimeAt(i < FCubeRange::NumCubes - 1 ? i + Reach : FLT_MAX);
+        const FBox Part = FBox(A, A) + B;
+        FCubeRange Layer(Part.Min - Extent, Part.Max + Extent);
+        Layer.Low[Axis] = Layer.High[Axis] = i;
+        VisitCubes(Layer, Visit);
+    }
+    for (FCollisionLink* Link = Everywhere; Link; Link = Link->Next)
+        VisitOnce(Link->Actor, Visit);
+}
+
+FCheckResult* FCollisionHash::ActorPointCheck(FMemStack& Mem, FVector Location, FVector Extent,
+                                              DWORD ExtraNodeFlags)
+{
+    guard(FCollisionHash::ActorPointCheck);
+    FCheckResult* Result = nullptr;
+    ForEachActor(FCubeRange(Location - Extent, Location + Extent),
+                 [&](AActor* Actor)
+                 {
+                     FCheckResult TestHit(1.f);
+                     if (Actor->GetPrimitive()->PointCheck(TestHit, Actor, Location, Extent, 0))
+                         return;
+                     checktext(TestHit.Actor == Actor, "TestHit.Actor==Link->Actor");
+                     TestHit.Next = Result;
+                     Result = new (Mem) FCheckResult(TestHit);
+                 });
+    return Result;
+    unguard;
+}
+
+FCheckResult* FCollisionHash::ActorRadiusCheck(FMemStack& Mem, FVector Location, FLOAT Radius,
+                                               DWORD ExtraNodeFlags)
+{
+    guard(FCollisionHash::ActorRadiusCheck);
+    FCheckResult* Result = nullptr;
+    ForEachActor(FCubeRange(Location - FVector(Radius), Location + FVector(Radius)),
+                 [&](AActor* Actor)
+                 {
+                     if ((Actor->Location - Location).SizeSquared() >= Radius * Radius)
+                         return;
+                     Result = new (Mem) FCheckResult(1.f, Result);
+                     Result->Actor = Actor;
+                 });
+    return Result;
+    unguard;
+}
+
+// Puts an actor somewhere else for a moment, whatever happens meanwhile.
+class FActorAt
+{
+public:
+    FActorAt(AActor* InActor, const FVector& Location, const FRotator& Rotation)
+        : Actor(InActor)
+        , OldLocation(std::exchange(Actor->Location, Location))
+        , OldRotation(std::exchange(Actor->Rotation, Rotation))
+    {
+    }
+    ~FActorAt()
+    {
+        Actor->Location = OldLocation;
+        Actor->Rotation = OldRotation;
+    }
+
+private:
+    AActor* Actor;
+    FVector OldLocation;
+    FRotator OldRotation;
+};
+
+FCheckResult* FCollisionHash::ActorEncroachmentCheck(FMemStack& Mem, AActor* Actor, FVector Location,
+                                                     FRotator Rotation, DWORD ExtraNodeFlags)
+{
+    guard(FCollisionHash::ActorEncroachmentCheck);
+    checktext(Actor, "Actor!=NULL");
+    const FActorAt Moved(Actor, Location, Rotation);
+    FCheckResult* Result = nullptr;
+    FCheckResult** Tail = &Result;
+    ForEachActor(CubesOf(Actor),
+                 [&](AActor* Other)
+                 {
+                     FCheckResult TestHit(1.f);
+                     if (Other == Actor || Other->IsMovingBrush() ||
+                         Actor->GetPrimitive()->PointCheck(TestHit, Actor, Other->Location,
+                                                           Other->GetCylinderExtent(), 0))
+                         return;
+                     TestHit.Actor = Other;
+                     TestHit.Primitive = nullptr;
+                     TestHit.Next = nullptr;
+                     *Tail = new (Mem) FCheckResult(TestHit);
+                     Tail = &(*Tail)->Next;
+                 });
+    return Result;
+    unguard;
+}
+
+FCheckResult* FCollisionHash::ActorLineCheck(FMemStack& Mem, FVector End, FVector Start, FVector Extent,
+                                             BYTE ExtraNodeFlags)
+{
+    guard(FCollisionHash::ActorLineCheck);
+    FCheckResult* Result = nullptr;
+    ForEachActorAlong(
+        Start, End, Extent,
+        [&](AActor* Actor)
+        {
+            FCheckResult TestHit(0.f);
+            if (Actor->GetPrimitive()->LineCheck(TestHit, Actor, End, Start, Extent, ExtraNodeFlags))
+                return;
+            TestHit.Next = Result;
+            Result = new (Mem) FCheckResult(TestHit);
+        });
+    return Result;
+    unguard;
+}

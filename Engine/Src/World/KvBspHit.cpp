@@ -1,0 +1,65 @@
+// What a hit against a model fell on.
+
+#include "Engine.h"
+
+// Whether a place lies within a node's polygon. The corners may run either way round.
+static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVector& Place, FLOAT Tolerance)
+{
+    const auto Corner = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };
+    FLOAT Sign = 1.f;
+    FVector Last = Corner(Node.NumVertices - 1);
+    for (INT i = 0; i < Node.NumVertices; i++)
+    {
+        const FVector Next = Corner(i);
+        FVector Inside = Node.Plane ^ (Next - Last);
+        Inside.Normalize();
+        if (((Place - Next) | Inside) * Sign < -Tolerance)
+        {
+            if (i)
+                return 0;
+            Sign = -1.f;
+        }
+        Last = Next;
+    }
+    return 1;
+}
+
+FBspNode* FCheckResult::BspNode(FLOAT Tolerance) const
+{
+    guard(FCheckResult::BspNode);
+    UModel* Model = Cast<UModel>(Primitive);
+    if (!Model || !Model->Nodes.IsValidIndex(Item))
+        return nullptr;
+    FVector Place = Location, Facing = Normal;
+    if (Actor && Actor->IsA(AMover::StaticClass()))
+    {
+        const FCoords Local = Actor->ToLocal();
+        Place = Place.TransformPointBy(Local);
+        Facing = Facing.TransformVectorBy(Local);
+    }
+    FBspNode* Last = nullptr;
+    INT NumSeen = 0;
+    for (INT iNode = Item; iNode != INDEX_NONE && NumSeen < Model->Nodes.Num(); NumSeen++)
+    {
+        FBspNode* Node = &Model->Nodes(iNode);
+        if (Node->NumVertices && (Node->Plane | Facing) >= 0.99f)
+        {
+            Last = Node;
+            if (IsInPolygon(*Model, *Node, Place, Tolerance))
+                return Node;
+        }
+        checktext(Node->iPlane != iNode, "Node->iPlane != iNode");
+        iNode = Node->iPlane;
+    }
+    return Tolerance != 0.f ? nullptr : Last;
+    unguard;
+}
+
+FBspSurf* FCheckResult::BspSurf(FLOAT Tolerance) const
+{
+    guard(FCheckResult::BspSurf);
+    const FBspNode* Node = BspNode(Tolerance);
+    UModel* Model = static_cast<UModel*>(Primitive);
+    return Node && Model->Surfs.IsValidIndex(Node->iSurf) ? &Model->Surfs(Node->iSurf) : nullptr;
+    unguard;
+}

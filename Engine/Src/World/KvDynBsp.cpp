@@ -1,0 +1,467 @@
+// Files moving brushes into the tree of their level, and takes them out again.
+
+#include <unordered_map>
+#include <vector>
+#include "Engine.h"
+
+class FMovingBrushTracker : public FMovingBrushTrackerBase
+{
+public:
+    explicit FMovingBrushTracker(ULevel* InLevel);
+    ~FMovingBrushTracker() override;
+    void Update(AActor* Actor) override;
+    void Flush(AActor* Actor) override;
+    UBOOL IsMovingSurf(INT iSurf) override { return iSurf >= iTopSurf; }
+    void CountBytes(FArchive& Ar) override;
+
+private:
+    // What the level's model holds of a mover: a surface for each polygon, always, and a chain of nodes
+    struct FMover
+    {
+        const UModel* Brush = nullptr;
+        INT NumPolys = 0;
+        INT iFirstSurf = INDEX_NONE;
+        INT iFirstNode = INDEX_NONE;
+    };
+    struct FNodeMap
+    {
+        AMover* Actor; // null while the node is free
+        INT iParent;   // the node that it hangs from
+    };
+
+    // Movers
+    FMover& GetMover(AMover* Actor);
+    void SetupActorBrush(AMover* Actor, FMover& Mover);
+    void QueueForUpdate(AMover* Actor);
+    void File(AMover* Actor);
+    void TakeOut(AMover* Actor);
+    void ForceGroupFlush(INT iNode);
+
+    // Polygons
+    void Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside);
+    void AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly);
+    INT FindNode();
+    INT FindVerts(INT Num);
+    INT NewPoint(const FVector& Point);
+
+    ULevel* Level;
+    UModel* Model;
+    const INT iTopSurf, iTopVector, iTopPoint, iOriginalTopNode, iTopVert; // where the tracker's part begins
+    std::unordered_map<const AActor*, FMover> Movers;
+    std::vector<AMover*> UpdateList;
+
+    // The brush that is being filed
+    AMover* Actor = nullptr;
+    FVector FilterNormal;
+    INT* ChainTail = nullptr; // receives the next node
+
+    // Who uses each node, vertex and point that the tracker added
+    TArray<FNodeMap> NodeMaps;
+    TArray<AMover*> VertMaps;
+    TArray<INT> FreePoints;
+    INT NextNode, NextVert; // where the search for free ones goes on
+};
+
+FMovingBrushTrackerBase* GNewBrushTracker(ULevel* Level)
+{
+    guard(GNewBrushTracker);
+    return new (appMalloc(sizeof(FMovingBrushTracker), TEXT("FMovingBrushTracker")))
+        FMovingBrushTracker(Level);
+    unguard;
+}
+
+// ---- Life --------------------------------------------------------------------------------------------------
+
+static FBspNode FreeNode()
+{
+    FBspNode Node{};
+    Node.iSurf = Node.iPlane = Node.iCollisionHull = Node.iRenderBox = INDEX_NONE;
+    Node.iChild[0] = Node.iChild[1] = Node.iLeaf[0] = Node.iLeaf[1] = INDEX_NONE;
+    return Node;
+}
+
+// Room for as much as there is already, and some more
+template<class T>
+static INT Expand(TTransArray<T>& Array, INT Limit)
+{
+    guard(ExpandDb);
+    const INT Room = INT(Min<SQWORD>(SQWORD(Array.Num()) * 2 + 512, Limit)) - Array.Num();
+    if (Room > 0)
+        Array.AddZeroed(Room);
+    Array.Shrink();
+    return Max(Room, 0);
+    unguard;
+}
+
+FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
+    : Level(InLevel)
+    , Model(Level->Model)
+    , iTopSurf(Model->Surfs.Num())
+    , iTopVector(Model->Vectors.Num())
+    , iTopPoint(Model->Points.Num())
+    , iOriginalTopNode(Model->Nodes.Num())
+    , iTopVert(Model->Verts.Num())
+    , NextNode(iOriginalTopNode)
+    , NextVert(iTopVert)
+{
+    guard(FMovingBrushTracker::FMovingBrushTracker);
+    // A model without a tree gets none: free nodes would look like one.
+    if (iOriginalTopNode)
+    {
+        NodeMaps.AddZeroed(Expand(Model->Nodes, 65536));
+        VertMaps.AddZeroed(Expand(Model->Verts, MAXINT));
+        for (INT i = iOriginalTopNode; i < Model->Nodes.Num(); i++)
+            Model->Nodes(i) = FreeNode();
+    }
+    Update(nullptr);
+    Model->Vectors.Shrink();
+    Model->Surfs.Shrink();
+    GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
+    unguard;
+}
+
+template<class T>
+static void CutOff(TTransArray<T>& Array, INT Num)
+{
+    Array.Remove(Num, Array.Num() - Num);
+}
+
+FMovingBrushTracker::~FMovingBrushTracker()
+{
+    guard(FMovingBrushTracker::~FMovingBrushTracker);
+    CutOff(Model->Surfs, iTopSurf);
+    CutOff(Model->Points, iTopPoint);
+    CutOff(Model->Vectors, iTopVector);
+    CutOff(Model->Nodes, iOriginalTopNode);
+    CutOff(Model->Verts, iTopVert);
+    for (FBspNode& Node : Model->Nodes)
+        for (INT* Link : {&Node.iChild[0], &Node.iChild[1], &Node.iPlane})
+            if (*Link >= iOriginalTopNode)
+                *Link = INDEX_NONE;
+    GLog->Logf(NAME_Init, TEXT("Shut down moving brush tracker for %s"), Level->GetFullName());
+    unguard;
+}
+
+void FMovingBrushTracker::CountBytes(FArchive& Ar)
+{
+    guard(FMovingBrushTracker::CountBytes);
+    NodeMaps.CountBytes(Ar);
+    VertMaps.CountBytes(Ar);
+    FreePoints.CountBytes(Ar);
+    unguard;
+}
+
+// ---- Movers ------------------------------------------------------------------------------------------------
+
+// Movers may appear at any time, take another brush, or stand where one was destroyed.
+FMovingBrushTracker::FMover& FMovingBrushTracker::GetMover(AMover* Actor)
+{
+    FMover& Mover = Movers[Actor];
+    if (Mover.Brush != Actor->Brush || Mover.NumPolys != Actor->Brush->Polys->PolyArray.Num())
+        SetupActorBrush(Actor, Mover);
+    return Mover;
+}
+
+void FMovingBrushTracker::SetupActorBrush(AMover* Actor, FMover& Mover)
+{
+    guard(FMovingBrushTracker::SetupActorBrush);
+    check(Actor);
+    checktext(Actor->IsMovingBrush(), "Actor->IsMovingBrush()");
+    TArray<FPoly>& Polys = Actor->Brush->Polys->PolyArray;
+    Mover.Brush = Actor->Brush;
+    Mover.NumPolys = Polys.Num();
+    Mover.iFirstSurf = Model->Surfs.AddZeroed(Polys.Num());
+    const INT iFirstVector = Model->Vectors.AddZeroed(3 * Polys.Num());
+    for (INT i = 0; i < Polys.Num(); i++)
+    {
+        FPoly& Poly = Polys(i);
+        Poly.iLink = Mover.iFirstSurf + i;
+        FBspSurf& Surf = Model->Surfs(Poly.iLink);
+        Surf.Texture = Poly.Texture;
+        Surf.PolyFlags = Poly.PolyFlags & ~(PF_EditorMark1 | PF_Selected | PF_EditorMark2 | PF_Cut);
+        if (Actor->bSpecialLit)
+            Surf.PolyFlags |= PF_SpecialLit;
+        Surf.iBase = NewPoint(Poly.Base);
+        Surf.iNormal = iFirstVector + 3 * i;
+        Surf.iTextureU = Surf.iNormal + 1;
+        Surf.iTextureV = Surf.iNormal + 2;
+        Surf.iLightMap = Poly.iBrushPoly;
+        Surf.iBrushPoly = i;
+        Surf.PanU = Poly.PanU;
+        Surf.PanV = Poly.PanV;
+        Surf.Actor = Actor;
+    }
+    unguard;
+}
+
+void FMovingBrushTracker::QueueForUpdate(AMover* Actor)
+{
+    if (Actor->bTrackerMark)
+        return;
+    Actor->bTrackerMark = 1;
+    Actor->SavedPos = Actor->Location;
+    Actor->SavedRot = Actor->Rotation;
+    UpdateList.push_back(Actor);
+}
+
+void FMovingBrushTracker::Update(AActor* Actor)
+{
+    guard(FMovingBrushTracker::Update);
+    UpdateList.clear();
+    if (AMover* Mover = Cast<AMover>(Actor))
+    {
+        const UBOOL IsKnown = Movers.contains(Mover);
+        if (Mover->IsMovingBrush() &&
+            (!IsKnown || !(Mover->Location == Mover->SavedPos) || !(Mover->Rotation == Mover->SavedRot)))
+            QueueForUpdate(Mover);
+    }
+    else
+        for (AActor* Other : Level->Actors)
+            if (Other && Other->IsMovingBrush())
+                QueueForUpdate(CastChecked<AMover>(Other));
+
+    // Brushes whose nodes hang below those that go must be filed again, too.
+    const size_t NumMoved = UpdateList.size();
+    for (size_t i = 0; i < NumMoved; i++)
+        for (INT iNode = GetMover(UpdateList[i]).iFirstNode; iNode != INDEX_NONE;
+             iNode = Model->Nodes(iNode).iRenderBox)
+            ForceGroupFlush(iNode);
+    for (AMover* Mover : UpdateList)
+        TakeOut(Mover);
+    while (!UpdateList.empty())
+    {
+        AMover* Mover = UpdateList.back();
+        UpdateList.pop_back();
+        Mover->bTrackerMark = 0;
+        File(Mover);
+    }
+    unguard;
+}
+
+void FMovingBrushTracker::ForceGroupFlush(INT iNode)
+{
+    guard(FMovingBrushTracker::ForceGroupFlush);
+    if (iNode == INDEX_NONE || (Model->Nodes(iNode).NodeFlags & NF_Moving))
+        return;
+    FBspNode& Node = Model->Nodes(iNode);
+    Node.NodeFlags |= NF_Moving;
+    ForceGroupFlush(Node.iChild[1]);
+    ForceGroupFlush(Node.iChild[0]);
+    ForceGroupFlush(Node.iPlane);
+    if (AMover* Owner = iNode >= iOriginalTopNode ? NodeMaps(iNode - iOriginalTopNode).Actor : nullptr)
+        QueueForUpdate(Owner);
+    unguard;
+}
+
+void FMovingBrushTracker::Flush(AActor* Actor)
+{
+    guard(FMovingBrushTracker::Flush);
+    if (Actor && Actor->IsMovingBrush())
+        TakeOut(CastChecked<AMover>(Actor));
+    unguard;
+}
+
+void FMovingBrushTracker::TakeOut(AMover* Actor)
+{
+    const auto It = Movers.find(Actor);
+    if (It == Movers.end())
+        return;
+    FMover& Mover = It->second;
+    for (INT iNode = std::exchange(Mover.iFirstNode, INDEX_NONE); iNode != INDEX_NONE;
+         iNode = Model->Nodes(iNode).iRenderBox)
+    {
+        const FBspNode& Node = Model->Nodes(iNode);
+        FNodeMap& Map = NodeMaps(iNode - iOriginalTopNode);
+        FBspNode& Parent = Model->Nodes(Map.iParent);
+        for (INT* Link : {&Parent.iChild[1], &Parent.iChild[0], &Parent.iPlane})
+            if (*Link == iNode)
+            {
+                *Link = INDEX_NONE;
+                break;
+            }
+        for (INT i = Node.iFirstVert; i < Node.iFirstVert + Node.NumVertices; i++)
+        {
+            FreePoints.AddItem(Model->Verts(i).iPoint);
+            VertMaps(i - iTopVert) = nullptr;
+        }
+        Map.Actor = nullptr;
+        Model->Surfs(Node.iSurf).Nodes.RemoveItem(iNode);
+    }
+}
+
+void FMovingBrushTracker::File(AMover* InActor)
+{
+    Actor = InActor;
+    FMover& Mover = GetMover(Actor);
+    FModelCoords Coords;
+    const FLOAT Orientation = Actor->BuildCoords(&Coords, nullptr);
+    std::vector<FPoly> Polys(Actor->Brush->Polys->PolyArray.begin(), Actor->Brush->Polys->PolyArray.end());
+    std::vector<FVector> Corners;
+    for (FPoly& Poly : Polys)
+    {
+        Poly.Transform(Coords, Actor->PrePivot, Actor->Location, Orientation);
+        Corners.insert(Corners.end(), Poly.Vertex, Poly.Vertex + Poly.NumVertices);
+    }
+    if (!Corners.empty())
+        Model->PrecomputeSphereFilter(FSphere(Corners.data(), INT(Corners.size())));
+
+    ChainTail = &Mover.iFirstNode;
+    for (INT i = 0; i < Mover.NumPolys; i++)
+    {
+        const FBspSurf& Surf = Model->Surfs(Mover.iFirstSurf + i);
+        FilterNormal = Polys[i].Normal;
+        Model->Points(Surf.iBase) = Polys[i].Base;
+        Model->Vectors(Surf.iNormal) = Polys[i].Normal;
+        Model->Vectors(Surf.iTextureU) = Polys[i].TextureU;
+        Model->Vectors(Surf.iTextureV) = Polys[i].TextureV;
+        if (iOriginalTopNode && Polys[i].NumVertices >= 3)
+            Filter(Mover.iFirstSurf + i, 0, INDEX_NONE, Polys[i], Model->RootOutside);
+    }
+    *ChainTail = INDEX_NONE;
+    Actor->Brush->MoverLink = Mover.iFirstNode;
+
+    // Only a whole brush is solid.
+    for (INT iNode = Mover.iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
+    {
+        checktext(NodeMaps(iNode - iOriginalTopNode).Actor == Actor,
+                  "NodeMaps(iNode-iOriginalTopNode).Actor==Actor");
+        Model->Nodes(iNode).NodeFlags &= ~NF_Moving;
+    }
+}
+
+// ---- Polygons ----------------------------------------------------------------------------------------------
+
+void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside)
+{
+    constexpr INT MaxVertices = 13; // each cut may add one
+    for (;;)
+    {
+        if (Poly.NumVertices > MaxVertices)
+        {
+            FPoly OtherHalf;
+            Poly.SplitInHalf(&OtherHalf);
+            Filter(iSurf, iNode, iPlane, OtherHalf, Outside);
+        }
+
+        const FBspNode& Node = Model->Nodes(iNode);
+        FPoly Front, Back;
+        INT Side = 1;
+        const INT Split = Node.NodeFlags & NF_SphereInFront ? SR_Front
+                          : Node.NodeFlags & NF_SphereBehind
+                              ? SR_Back
+                              : Poly.SplitWithPlaneFast(Node.Plane, &Front, &Back);
+        if (Split == SR_Coplanar && (FilterNormal | Node.Plane) >= 0.f)
+            iPlane = iNode;
+        else if (Split == SR_Back)
+            Side = 0;
+        else if (Split == SR_Split)
+        {
+            const UBOOL FrontOutside = Node.ChildOutside(1, Outside);
+            if (Node.iChild[1] != INDEX_NONE)
+                Filter(iSurf, Node.iChild[1], iPlane, Front, FrontOutside);
+            else if (FrontOutside)
+                AddPolyFragment(iSurf, iNode, iPlane, 1, Front);
+            Poly = Back;
+            Side = 0;
+        }
+
+        Outside = Model->Nodes(iNode).ChildOutside(Side, Outside);
+        const INT iChild = Model->Nodes(iNode).iChild[Side];
+        if (iChild == INDEX_NONE)
+        {
+            if (Outside)
+                AddPolyFragment(iSurf, iNode, iPlane, Side, Poly);
+            return;
+        }
+        iNode = iChild;
+    }
+}
+
+// The next free one in a map that is searched in rounds
+template<class TIsFree>
+static INT FindFree(INT iFirst, INT iNext, INT iEnd, TIsFree&& IsFree)
+{
+    for (INT i = iNext; i < iEnd; i++)
+        if (IsFree(i))
+            return i;
+    for (INT i = iFirst; i < iNext; i++)
+        if (IsFree(i))
+            return i;
+    return INDEX_NONE;
+}
+
+INT FMovingBrushTracker::FindNode()
+{
+    return FindFree(iOriginalTopNode, NextNode, Model->Nodes.Num(),
+                    [&](INT i) { return !NodeMaps(i - iOriginalTopNode).Actor; });
+}
+
+INT FMovingBrushTracker::FindVerts(INT Num)
+{
+    INT NumFree = 0;
+    const INT iLast = FindFree(iTopVert, NextVert, Model->Verts.Num(),
+                               [&](INT i)
+                               {
+                                   NumFree = i == iTopVert || VertMaps(i - iTopVert) ? 0 : NumFree;
+                                   NumFree += !VertMaps(i - iTopVert);
+                                   return NumFree == Num;
+                               });
+    return iLast == INDEX_NONE ? INDEX_NONE : iLast - Num + 1;
+}
+
+INT FMovingBrushTracker::NewPoint(const FVector& Point)
+{
+    guard(NewThang);
+    const INT iPoint = FreePoints.Num() ? FreePoints.Pop() : Model->Points.AddZeroed();
+    Model->Points(iPoint) = Point;
+    return iPoint;
+    unguard;
+}
+
+void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, INT Side, const FPoly& Poly)
+{
+    guard(FMovingBrushTracker::AddPolyFragment);
+    const INT iNode = FindNode(), iFirstVert = FindVerts(Poly.NumVertices);
+    if (iNode == INDEX_NONE || iFirstVert == INDEX_NONE)
+        return; // this part is missing until the next update
+    NextNode = iNode;
+    NextVert = iFirstVert;
+
+    // On the plane of another node it joins that one's chain, else it parts the space here.
+    INT iFrom = iParent;
+    for (INT i = iPlane; i != INDEX_NONE; i = Model->Nodes(i).iPlane)
+        iFrom = i;
+    FBspNode& Parent = Model->Nodes(iParent);
+    FBspNode& From = Model->Nodes(iFrom);
+    INT& Link = iPlane != INDEX_NONE ? From.iPlane : Parent.iChild[Side];
+
+    FBspNode Node = FreeNode();
+    Node.iSurf = iSurf;
+    Node.Plane = FPlane(Poly.Base, Poly.Normal);
+    Node.NumVertices = BYTE(Poly.NumVertices);
+    Node.iFirstVert = iFirstVert;
+    Node.ZoneMask = From.ZoneMask;
+    Node.NodeFlags = NF_Moving | (Poly.PolyFlags & PF_NotSolid ? NF_NotSolid : 0) |
+                     (Poly.PolyFlags & (PF_Invisible | PF_Portal) ? NF_Unseen : 0) |
+                     (Poly.PolyFlags & PF_Masked ? NF_Masked : 0);
+    for (const INT i : {0, 1})
+    {
+        const INT OnPlane = (From.Plane | Node.Plane) >= 0.f ? i : !i;
+        Node.iZone[i] = iPlane == iParent ? From.iZone[OnPlane] : Parent.iZone[Side];
+        Node.iLeaf[i] = iPlane == iParent ? From.iLeaf[OnPlane] : Parent.iLeaf[Side];
+    }
+    Parent.ZoneMask |= (QWORD(1) << Node.iZone[0]) | (QWORD(1) << Node.iZone[1]);
+
+    for (INT i = 0; i < Poly.NumVertices; i++)
+    {
+        VertMaps(iFirstVert + i - iTopVert) = Actor;
+        Model->Verts(iFirstVert + i) = {NewPoint(Poly.Vertex[i]), INDEX_NONE};
+    }
+    NodeMaps(iNode - iOriginalTopNode) = {Actor, iFrom};
+    Model->Nodes(iNode) = Node;
+    Model->Surfs(iSurf).Nodes.AddItem(iNode);
+    Link = iNode;
+    *ChainTail = iNode;
+    ChainTail = &Model->Nodes(iNode).iRenderBox;
+    unguard;
+}

@@ -1,0 +1,93 @@
+// Checks a model that was loaded, once: everything that reads it relies on its indices.
+
+#include <vector>
+#include "Engine.h"
+
+static void Require(UBOOL Condition, const UModel* Model, const TCHAR* What)
+{
+    if (!Condition)
+        appThrowf(TEXT("%s is damaged: %s"), Model->GetFullName(), What);
+}
+
+static UBOOL IsLink(const FArray& Array, INT Index)
+{
+    return Index == INDEX_NONE || Array.IsValidIndex(Index);
+}
+
+// Whether a hull list could begin at each place of LeafHulls: from there on it has good entries up to its end, and room
+// for the box behind that.
+static std::vector<bool> FindHullLists(const UModel& Model)
+{
+    constexpr INT BoxSize = 6;
+    std::vector<bool> IsList(Model.LeafHulls.Num() + 1);
+    for (INT i = Model.LeafHulls.Num() - 1; i >= 0; i--)
+    {
+        const INT Entry = Model.LeafHulls(i);
+        IsList[i] = Entry == INDEX_NONE
+                        ? i + BoxSize < Model.LeafHulls.Num()
+                        : Model.Nodes.IsValidIndex(Entry & ~UModel::HULL_FLIPPED) && IsList[i + 1];
+    }
+    return IsList;
+}
+
+// Children and coplanar nodes must form a tree that no walk can exhaust the stack with.
+static UBOOL IsTree(const UModel& Model)
+{
+    constexpr INT MaxDepth = 4096;
+    struct FStop
+    {
+        INT iNode, Depth;
+    };
+    std::vector<bool> Seen(Model.Nodes.Num());
+    std::vector<FStop> Stops;
+    if (Model.Nodes.Num())
+        Stops.push_back({0, 1});
+    while (!Stops.empty())
+    {
+        const FStop Stop = Stops.back();
+        Stops.pop_back();
+        if (Seen[Stop.iNode] || Stop.Depth > MaxDepth)
+            return 0;
+        Seen[Stop.iNode] = true;
+        const FBspNode& Node = Model.Nodes(Stop.iNode);
+        for (const INT iChild : Node.iChild)
+            if (iChild != INDEX_NONE)
+                Stops.push_back({iChild, Stop.Depth + 1});
+        if (Node.iPlane != INDEX_NONE)
+            Stops.push_back({Node.iPlane, Stop.Depth});
+    }
+    return 1;
+}
+
+void UModel::CheckLoaded() const
+{
+    guard(UModel::CheckLoaded);
+    const std::vector<bool> IsHullList = FindHullLists(*this);
+    for (const FBspNode& Node : Nodes)
+    {
+        Require(Node.NumVertices <= FPoly::MAX_VERTICES, this, TEXT("a node has too many vertices"));
+        if (Node.NumVertices)
+            Require(Node.iFirstVert >= 0 && Node.iFirstVert <= Verts.Num() - Node.NumVertices, this,
+                    TEXT("a node's vertices"));
+        Require(Surfs.IsValidIndex(Node.iSurf) || (Node.iSurf == INDEX_NONE && !Node.NumVertices), this,
+                TEXT("a node's surface"));
+        Require(IsLink(Nodes, Node.iChild[0]) && IsLink(Nodes, Node.iChild[1]) && IsLink(Nodes, Node.iPlane),
+                this, TEXT("a node's links"));
+        Require(Node.iCollisionHull == INDEX_NONE ||
+                    (LeafHulls.IsValidIndex(Node.iCollisionHull) && IsHullList[Node.iCollisionHull]),
+                this, TEXT("a hull"));
+        Require(IsLink(Bounds, Node.iRenderBox), this, TEXT("a node's box"));
+        Require(IsLink(Leaves, Node.iLeaf[0]) && IsLink(Leaves, Node.iLeaf[1]), this,
+                TEXT("a node's leaves"));
+        Require(Node.iZone[0] < MAX_ZONES && Node.iZone[1] < MAX_ZONES, this, TEXT("a node's zones"));
+    }
+    Require(IsTree(*this), this, TEXT("its nodes form no tree"));
+    for (const FBspSurf& Surf : Surfs)
+        Require(Points.IsValidIndex(Surf.iBase) && Vectors.IsValidIndex(Surf.iNormal) &&
+                    Vectors.IsValidIndex(Surf.iTextureU) && Vectors.IsValidIndex(Surf.iTextureV) &&
+                    IsLink(LightMap, Surf.iLightMap),
+                this, TEXT("a surface"));
+    for (const FVert& Vert : Verts)
+        Require(Points.IsValidIndex(Vert.iPoint), this, TEXT("a vertex"));
+    unguard;
+}

@@ -1,0 +1,479 @@
+// The shapes that actors collide with.
+
+#include "Engine.h"
+
+static FLOAT Square(FLOAT F)
+{
+    return F * F;
+}
+
+void UPrimitive::Serialize(FArchive& Ar)
+{
+    guard(UPrimitive::Serialize);
+    Super::Serialize(Ar);
+    Ar << BoundingBox << BoundingSphere;
+    unguard;
+}
+
+// ---- Upright cylinder --------------------------------------------------------------------------------------
+
+static FVector CylinderCentre(const AActor* Owner)
+{
+    return Owner->Location + FVector(0.f, 0.f, Owner->CollisionRadiusY);
+}
+
+FVector UPrimitive::GetCollisionExtent(const AActor* Owner) const
+{
+    return FVector(Owner->CollisionRadius, Owner->CollisionRadius, Owner->CollisionHeight);
+}
+
+FBox UPrimitive::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UPrimitive::GetCollisionBoundingBox);
+    const FVector Centre = bExact ? CylinderCentre(Owner) : FVector(0.f, 0.f, Owner->CollisionRadiusY);
+    const FVector Extent(Owner->CollisionRadius, Owner->CollisionRadius, Owner->CollisionHeight);
+    return FBox(Centre - Extent, Centre + Extent);
+    unguard;
+}
+
+void UPrimitive::ValidateActor(AActor* Owner) {}
+
+INT UPrimitive::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
+                           DWORD ExtraNodeFlags)
+{
+    guard(UPrimitive::PointCheck);
+    if (!Owner)
+        return 1;
+    const FVector Centre = CylinderCentre(Owner);
+    const FLOAT Reach = Extent.X + Owner->CollisionRadius;
+    const FLOAT ReachZ = Extent.Z + Owner->CollisionHeight;
+    const FVector Delta = Location - Owner->Location;
+    if (Square(Centre.Z - Location.Z) >= Square(ReachZ) || Delta.SizeSquared2D() >= Square(Reach))
+        return 1;
+
+    Result.Actor = Owner;
+    Result.Normal = Delta.SafeNormal();
+    if (std::fabs(Result.Normal.Z) > 0.5f)
+        Result.Location = FVector(Location.X, Location.Y, Owner->Location.Z - Extent.Z);
+    else
+    {
+        // On the cylinder's side, at the height of the point
+        const FVector Side = FVector(Delta.X, Delta.Y, 0.f).SafeNormal() * Owner->CollisionRadius;
+        Result.Location =
+            FVector(Centre.X + Side.X, Centre.Y + Side.Y,
+                    Clamp(Location.Z, Centre.Z - Owner->CollisionHeight, Centre.Z + Owner->CollisionHeight));
+    }
+    return 0;
+    unguard;
+}
+
+INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start, FVector Extent,
+                          DWORD ExtraNodeFlags)
+{
+    guard(UPrimitive::LineCheck);
+    if (!Owner)
+        return 1;
+    const FVector Centre = CylinderCentre(Owner);
+    const FVector Reach = Extent + Owner->GetCylinderExtent();
+    const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
+    const FVector From = Start - Centre,
+                  To = End - Centre; // Z is compared in the world, so that heights stay exact
+    if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
+        (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
+        (Start.Z >= Top && End.Z >= Top) || (Start.Z <= Bottom && End.Z <= Bottom))
+        return 1;
+
+    const FVector Delta = End - Start;
+    const FLOAT Inwards = -(Delta.X * From.X + Delta.Y * From.Y);
+    const FLOAT Outside = From.SizeSquared2D() - Square(Reach.X);
+    FLOAT Time = 0.f;
+    if (Outside < 1.f && Start.Z > Bottom && Start.Z < Top)
+    {
+        // It starts inside: only the way further in is blocked
+        if (Inwards <= 0.1f)
+            return 1;
+        Result.Location = Start;
+        Result.Normal = FVector(From.X, From.Y, 0.f).SafeNormal();
+    }
+    else
+    {
+        // Caps
+        FLOAT Exit = 1.f;
+        if (Start.Z < Top && End.Z > Top)
+            Exit = (Top - Start.Z) / Delta.Z;
+        else if (Start.Z >= Top && End.Z < Top)
+        {
+            Time = (Top - Start.Z) / Delta.Z;
+            Result.Normal = FVector(0.f, 0.f, 1.f);
+        }
+        if (Start.Z > Bottom && End.Z < Bottom)
+            Exit = (Bottom - Start.Z) / Delta.Z;
+        else if (Start.Z <= Bottom && End.Z > Bottom)
+        {
+            Time = (Bottom - Start.Z) / Delta.Z;
+            Result.Normal = FVector(0.f, 0.f, -1.f);
+        }
+
+        // Side
+        const FLOAT A = Delta.SizeSquared2D();
+        const FLOAT Discriminant = 4.f * Square(Inwards) - 4.f * A * Outside;
+        if (Discriminant < 0.f)
+            return 1;
+        if (A < 1e-8f)
+        {
+            if (Outside >= 0.f)
+                return 1;
+        }
+        else
+        {
+            const FLOAT Root = std::sqrt(Discriminant);
+            const FLOAT SideExit = (2.f * Inwards + Root) * 0.5f / A;
+            const FLOAT SideEntry = (2.f * Inwards - Root) * 0.5f / A;
+            Exit = Min(Exit, SideExit);
+            if (SideEntry >= Time)
+            {
+                Time = SideEntry;
+                Result.Normal = From + Delta * Time;
+                Result.Normal.Z = 0.f;
+                Result.Normal.Normalize();
+            }
+            if (Time >= Exit)
+                return 1;
+        }
+        Time = Clamp(Time - 0.001f, 0.f, 1.f);
+        Result.Location = Start + Delta * Time;
+    }
+    Result.Time = Time;
+    Result.Actor = Owner;
+    Result.Primitive = nullptr;
+    return 0;
+    unguard;
+}
+
+// ---- Shapes that turn with the actor -----------------------------------------------------------------------
+
+// An actor's own frame, into which queries go and from which hits come back. Offset is where the actor stands in it.
+class FActorFrame
+{
+public:
+    explicit FActorFrame(const AActor* Owner, const FVector& InOffset = FVector(0.f))
+        : Local(Owner->ToLocal())
+        , Offset(InOffset)
+    {
+    }
+    FVector PointOf(const FVector& Point) const { return Point.TransformPointBy(Local) + Offset; }
+    // Half the size of the smallest box that holds the turned one
+    FVector ExtentOf(const FVector& Extent) const
+    {
+        const FBox Box = FBox(Extent).TransformBy(Local);
+        return (Box.Max - Box.Min) * 0.5f;
+    }
+    void BringBack(FCheckResult& Result) const
+    {
+        const FCoords World = Local.Transpose();
+        Result.Location = (Result.Location - Offset).TransformPointBy(World);
+        Result.Normal = Result.Normal.TransformVectorBy(World);
+    }
+
+private:
+    FCoords Local;
+    FVector Offset;
+};
+
+INT UOrientedCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
+                                  DWORD ExtraNodeFlags)
+{
+    guard(UOrientedCylinder::PointCheck);
+    if (!Owner)
+        return 1;
+    const FActorFrame Frame(Owner, Owner->Location);
+    if (UPrimitive::PointCheck(Result, Owner, Frame.PointOf(Location), Frame.ExtentOf(Extent),
+                               ExtraNodeFlags))
+        return 1;
+    Frame.BringBack(Result);
+    return 0;
+    unguard;
+}
+
+INT UOrientedCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start,
+                                 FVector Extent, DWORD ExtraNodeFlags)
+{
+    guard(UOrientedCylinder::LineCheck);
+    if (!Owner)
+        return 1;
+    const FActorFrame Frame(Owner, Owner->Location);
+    if (UPrimitive::LineCheck(Result, Owner, Frame.PointOf(End), Frame.PointOf(Start), Frame.ExtentOf(Extent),
+                              ExtraNodeFlags))
+        return 1;
+    Frame.BringBack(Result);
+    return 0;
+    unguard;
+}
+
+FBox UOrientedCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UOrientedCylinder::GetCollisionBoundingBox);
+    const FBox Box(FVector(Owner->CollisionRadius, Owner->CollisionRadius, Owner->CollisionHeight));
+    return bExact ? Box.TransformBy(Owner->ToWorld()) : Box;
+    unguard;
+}
+
+// ---- Ovals -------------------------------------------------------------------------------------------------
+
+// Squeezes space along X until an actor's oval is round, and puts the actor back, whatever happens meanwhile.
+class FRoundedOval
+{
+public:
+    explicit FRoundedOval(AActor* InOwner)
+        : Owner(InOwner)
+        , X(Owner->Location.X)
+        , RadiusX(Owner->CollisionRadiusY)
+        , Scale(Owner->CollisionRadius / RadiusX)
+    {
+        Owner->Location.X *= Scale;
+        Owner->CollisionRadiusY = 0.f;
+    }
+    ~FRoundedOval()
+    {
+        Owner->Location.X = X;
+        Owner->CollisionRadiusY = RadiusX;
+    }
+    static UBOOL Fits(const AActor* Owner)
+    {
+        return Owner && Owner->CollisionRadius >= 0.0001f && Owner->CollisionRadiusY >= 0.0001f;
+    }
+    FVector Squeeze(const FVector& V) const { return FVector(V.X * Scale, V.Y, V.Z); }
+    void BringBack(FCheckResult& Result) const
+    {
+        Result.Location.X /= Scale;
+        Result.Normal.X /= Scale;
+        Result.Normal.Normalize();
+    }
+
+private:
+    AActor* Owner;
+    FLOAT X, RadiusX, Scale;
+};
+
+INT UAlignedOvalCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
+                                     DWORD ExtraNodeFlags)
+{
+    guard(UAlignedOvalCylinder::PointCheck);
+    if (!FRoundedOval::Fits(Owner))
+        return 1;
+    const FRoundedOval Oval(Owner);
+    if (UPrimitive::PointCheck(Result, Owner, Oval.Squeeze(Location), Oval.Squeeze(Extent), ExtraNodeFlags))
+        return 1;
+    Oval.BringBack(Result);
+    return 0;
+    unguard;
+}
+
+INT UAlignedOvalCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start,
+                                    FVector Extent, DWORD ExtraNodeFlags)
+{
+    guard(UAlignedOvalCylinder::LineCheck);
+    if (!FRoundedOval::Fits(Owner))
+        return 1;
+    const FRoundedOval Oval(Owner);
+    if (UPrimitive::LineCheck(Result, Owner, Oval.Squeeze(End), Oval.Squeeze(Start), Oval.Squeeze(Extent),
+                              ExtraNodeFlags))
+        return 1;
+    Oval.BringBack(Result);
+    return 0;
+    unguard;
+}
+
+FBox UAlignedOvalCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UAlignedOvalCylinder::GetCollisionBoundingBox);
+    const FVector Centre = bExact ? Owner->Location : FVector(0.f);
+    const FVector Extent(Owner->CollisionRadiusY, Owner->CollisionRadius, Owner->CollisionHeight);
+    return FBox(Centre - Extent, Centre + Extent);
+    unguard;
+}
+
+INT UOrientedOvalCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
+                                      DWORD ExtraNodeFlags)
+{
+    guard(UOrientedOvalCylinder::PointCheck);
+    if (!Owner)
+        return 1;
+    const FActorFrame Frame(Owner, Owner->Location);
+    if (UAlignedOvalCylinder::PointCheck(Result, Owner, Frame.PointOf(Location), Frame.ExtentOf(Extent),
+                                         ExtraNodeFlags))
+        return 1;
+    Frame.BringBack(Result);
+    return 0;
+    unguard;
+}
+
+INT UOrientedOvalCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start,
+                                     FVector Extent, DWORD ExtraNodeFlags)
+{
+    guard(UOrientedOvalCylinder::LineCheck);
+    if (!Owner)
+        return 1;
+    const FActorFrame Frame(Owner, Owner->Location);
+    if (UAlignedOvalCylinder::LineCheck(Result, Owner, Frame.PointOf(End), Frame.PointOf(Start),
+                                        Frame.ExtentOf(Extent), ExtraNodeFlags))
+        return 1;
+    Frame.BringBack(Result);
+    return 0;
+    unguard;
+}
+
+FBox UOrientedOvalCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UOrientedOvalCylinder::GetCollisionBoundingBox);
+    const FBox Box(FVector(Owner->CollisionRadiusY, Owner->CollisionRadius, Owner->CollisionHeight));
+    return bExact ? Box.TransformBy(Owner->ToWorld()) : Box;
+    unguard;
+}
+
+// ---- Boxes -------------------------------------------------------------------------------------------------
+
+// Whether a box of half-size Extent at Point overlaps another. Time receives how deep it reaches in.
+static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Point, const FVector& Extent)
+{
+    constexpr FLOAT Slack = 0.003f;
+    const FVector High = Point + Extent, Low = Point - Extent;
+    if (High.X <= Box.Min.X + Slack || Low.X >= Box.Max.X - Slack || High.Y <= Box.Min.Y + Slack ||
+        Low.Y >= Box.Max.Y - Slack || High.Z <= Box.Min.Z + Slack || Low.Z >= Box.Max.Z - Slack)
+        return 0;
+
+    Result.Location = FVector(Clamp(Point.X, Box.Min.X, Box.Max.X), Clamp(Point.Y, Box.Min.Y, Box.Max.Y),
+                              Clamp(Point.Z, Box.Min.Z, Box.Max.Z));
+    const struct
+    {
+        FVector Normal;
+        FLOAT Depth;
+    } Faces[] = {
+        {FVector(0.f, 0.f, 1.f), Box.Max.Z - Low.Z}, {FVector(0.f, 0.f, -1.f), High.Z - Box.Min.Z},
+        {FVector(0.f, 1.f, 0.f), Box.Max.Y - Low.Y}, {FVector(0.f, -1.f, 0.f), High.Y - Box.Min.Y},
+        {FVector(1.f, 0.f, 0.f), Box.Max.X - Low.X}, {FVector(-1.f, 0.f, 0.f), High.X - Box.Min.X},
+    };
+    const auto* Nearest = Faces;
+    for (const auto& Face : Faces)
+        if (Face.Depth < Nearest->Depth)
+            Nearest = &Face;
+    Result.Time = Nearest->Depth;
+    Result.Normal = Nearest->Normal;
+    return 1;
+}
+
+// Where a box that moves from Start to End first touches another.
+static UBOOL MeetsBox(FCheckResult& Result, const FBox& Box, const FVector& End, const FVector& Start,
+                      const FVector& Extent)
+{
+    if (TouchesBox(Result, Box, Start, Extent))
+    {
+        // It starts inside: only the way further in is blocked
+        FCheckResult AtEnd;
+        const UBOOL bDeeper = TouchesBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
+        Result.Time = 0.f;
+        return bDeeper;
+    }
+
+    const FBox Grown(Box.Min - Extent, Box.Max + Extent);
+    Result.Time = 1.f;
+    for (INT Axis = 0; Axis < 3; Axis++)
+        for (const FLOAT Sign : {-1.f, 1.f})
+        {
+            const FLOAT Face = Grown.GetExtrema(Sign > 0.f).Component(Axis);
+            const FLOAT Distance = (Start.Component(Axis) - Face) * Sign;
+            const FLOAT Approach = (Start.Component(Axis) - End.Component(Axis)) * Sign;
+            if (Distance <= -0.003f || Max(Distance, 0.f) >= Approach * Result.Time)
+                continue;
+            FVector Normal(0.f);
+            Normal.Component(Axis) = Sign;
+            FLOAT Time = Max(Distance / Approach, 0.f);
+            const FVector Inside = Start * (1.f - Time) + End * Time - Normal * 0.001f;
+            if (Inside.X <= Grown.Min.X || Inside.X >= Grown.Max.X || Inside.Y <= Grown.Min.Y ||
+                Inside.Y >= Grown.Max.Y || Inside.Z <= Grown.Min.Z || Inside.Z >= Grown.Max.Z)
+                continue;
+            Time = Max(Time - 0.001f, 0.f);
+            Result.Time = Time;
+            Result.Location = Start * (1.f - Time) + End * Time - Normal * Extent.Component(Axis);
+            Result.Normal = Normal;
+        }
+    return Result.Time != 1.f;
+}
+
+FVector UBox::GetCollisionExtent(const AActor* Owner) const
+{
+    return FVector(Owner->CollisionRadius,
+                   Owner->CollisionRadiusY != 0.f ? Owner->CollisionRadiusY : Owner->CollisionRadius,
+                   Owner->CollisionHeight);
+}
+
+FBox UBox::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UBox::GetCollisionBoundingBox);
+    const FBox Box(UBox::GetCollisionExtent(Owner));
+    return bExact ? Box.TransformBy(Owner->ToWorld()) : Box;
+    unguard;
+}
+
+INT UBox::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
+                     DWORD ExtraNodeFlags)
+{
+    guard(UBox::PointCheck);
+    if (!Owner)
+        return 1;
+    const FActorFrame Frame(Owner);
+    if (!TouchesBox(Result, GetCollisionBoundingBox(Owner, 0), Frame.PointOf(Location),
+                    Frame.ExtentOf(Extent)))
+        return 1;
+    Frame.BringBack(Result);
+    Result.Actor = Owner;
+    return 0;
+    unguard;
+}
+
+INT UBox::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start, FVector Extent,
+                    DWORD ExtraNodeFlags)
+{
+    guard(UBox::LineCheck);
+    if (!Owner)
+        return 1;
+    const FActorFrame Frame(Owner);
+    if (!MeetsBox(Result, GetCollisionBoundingBox(Owner, 0), Frame.PointOf(End), Frame.PointOf(Start),
+                  Frame.ExtentOf(Extent)))
+        return 1;
+    Frame.BringBack(Result);
+    Result.Actor = Owner;
+    return 0;
+    unguard;
+}
+
+// ---- Models and meshes -------------------------------------------------------------------------------------
+
+FBox UBoxPrim::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UBoxPrim::GetCollisionBoundingBox);
+    return bExact ? BoundingBox.TransformBy(Owner->ToWorld()) : BoundingBox;
+    unguard;
+}
+
+FVector UBoxPrim::GetCollisionExtent(const AActor* Owner) const
+{
+    return FVector(Max(-BoundingBox.Min.X, BoundingBox.Max.X), Max(-BoundingBox.Min.Y, BoundingBox.Max.Y),
+                   Max(-BoundingBox.Min.Z, BoundingBox.Max.Z));
+}
+
+void UBoxPrim::ValidateActor(AActor* Owner)
+{
+    guard(UBoxPrim::ValidateActor);
+    const FVector Extent = GetCollisionExtent(Owner);
+    Owner->CollisionRadius = Owner->CollisionRadiusY = Max(Extent.X, Extent.Y);
+    Owner->CollisionHeight = Extent.Z;
+    unguard;
+}
+
+KV_IMPLEMENT_CLASS(UPrimitive)
+KV_IMPLEMENT_CLASS(UOrientedCylinder)
+KV_IMPLEMENT_CLASS(UAlignedOvalCylinder)
+KV_IMPLEMENT_CLASS(UOrientedOvalCylinder)
+KV_IMPLEMENT_CLASS(UBox)
+KV_IMPLEMENT_CLASS(UBoxPrim)
