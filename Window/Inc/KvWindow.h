@@ -31,9 +31,9 @@ enum EMouseFlags : DWORD
 {
     MOUSE_Left = 0x01,
     MOUSE_Right = 0x02,
-    MOUSE_Shift = 0x04,
-    MOUSE_Control = 0x08,
-    MOUSE_Middle = 0x10,
+    MOUSE_Middle = 0x04,
+    MOUSE_Shift = 0x20,
+    MOUSE_Ctrl = 0x40,
 };
 
 // Commands that the library's own windows send to their owner; the value is a control's number

@@ -3,3 +3,4 @@
 
 #include "KvDialog.h"
 #include "KvKeys.h"
+#include "KvPaint.h"

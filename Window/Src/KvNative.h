@@ -4,7 +4,7 @@
 #include <map>
 #include <QString>
 #include <QWidget>
-#include "KvWindow.h"
+#include "KvPaint.h"
 
 // Starts the toolkit, where it isn't running yet.
 void StartToolkit();
@@ -25,6 +25,7 @@ struct FNative
 {
     static QWidget* Get(const WWindow& Window) { return static_cast<QWidget*>(Window.Native); }
     static QWidget* Get(FWindowHandle Handle); // null for a window that is gone
+    static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static WWindow* Find(const QWidget* Widget);
 
     // Calls a handler of the object behind a native window, if there still is one. An error must not pass through

@@ -101,7 +101,7 @@ static DWORD GetMouseFlags(const QMouseEvent& Event)
     if (Event.modifiers() & Qt::ShiftModifier)
         Flags |= MOUSE_Shift;
     if (Event.modifiers() & Qt::ControlModifier)
-        Flags |= MOUSE_Control;
+        Flags |= MOUSE_Ctrl;
     return Flags;
 }
 

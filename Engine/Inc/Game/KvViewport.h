@@ -4,6 +4,19 @@
 #include "Game/KvHitProxy.h"
 #include "Game/KvPlayer.h"
 
+// What the engine gets with the mouse: the buttons and keys that are held, and that the first one was pressed just now,
+// or the last one let go
+enum EClickFlags : DWORD
+{
+    CLICK_Left = 0x01,
+    CLICK_Right = 0x02,
+    CLICK_Middle = 0x04,
+    CLICK_FirstHit = 0x08,
+    CLICK_LastRelease = 0x10,
+    CLICK_Shift = 0x20,
+    CLICK_Ctrl = 0x40,
+};
+
 // A player's view on this machine: a window with a render device, a canvas, a console and key bindings. Between Lock and
 // Unlock a frame is drawn.
 class ENGINE_API KV_RECORD UViewport : public UPlayer
