@@ -29,6 +29,7 @@
 #include "Game/KvClient.h"
 #include "Game/KvConsole.h"
 #include "Game/KvEngine.h"
+#include "Game/KvRender.h"
 #include "Game/KvViewport.h"
 #include "Save/KvGesture.h"
 #include "Save/KvSaveInfo.h"
