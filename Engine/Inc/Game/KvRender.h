@@ -88,7 +88,6 @@ struct ENGINE_API FSceneNode
     void ComputeRenderCoords(FVector& Location, FRotator& Rotation);
     void ComputeRenderSize();
     BYTE* Screen(INT ScreenX, INT ScreenY) const;
-    UBOOL IsOrtho() const; // without perspective
 };
 
 // ---- Devices -----------------------------------------------------------------------------------------------

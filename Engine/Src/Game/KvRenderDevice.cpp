@@ -53,7 +53,7 @@ void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags,
         P1 = P1.TransformPointBy(Frame->Coords);
         P2 = P2.TransformPointBy(Frame->Coords);
     }
-    if (Frame->IsOrtho())
+    if (Frame->Viewport->IsOrtho())
     {
         const auto Project = [Frame](const FVector& P) {
             return FVector(P.X / Frame->Zoom + Frame->FX2, P.Y / Frame->Zoom + Frame->FY2, P.Z / Frame->Zoom);

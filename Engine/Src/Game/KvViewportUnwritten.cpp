@@ -32,3 +32,7 @@ UBOOL UViewport::Lock(FPlane, FPlane, FPlane, DWORD, BYTE*, INT*)
     return 0;
 }
 void UViewport::Unlock(UBOOL) {}
+UBOOL UViewport::IsOrtho() const
+{
+    return Actor && Actor->RendMap >= VIEW_Top && Actor->RendMap <= VIEW_Side;
+}
