@@ -24,13 +24,24 @@ struct FBuildBrush
 
 struct FBuildOptions
 {
-    UBOOL bRootOutside = 0; // whether space begins open
-    INT Balance = 15;       // 0 avoids cuts, 100 keeps the tree even
-    INT PortalBias = 70;    // 100 lets portals divide space first
-    UBOOL bZones = 1;       // else all open space is one zone
+    INT Balance = 15;    // 0 avoids cuts, 100 keeps the tree even
+    INT PortalBias = 70; // 100 lets portals divide space first
+    UBOOL bZones = 1;    // portals part zones; else all open space is one
 };
 
-// Builds a model's tree anew. The last brush that holds a point decides whether it is solid. Editable polygons stay as
-// they are.
+// Builds a model's tree anew. The last brush that holds a point decides whether it is solid; RootOutside tells what space
+// is before. The model's editable polygons stay as they are.
 EDITOR_API void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes,
                            const FBuildOptions& Options = {});
+
+// Builds a level from its static brush actors. A moving-brush tracker makes way, and is made anew.
+EDITOR_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {});
+
+// Builds the model of a moving brush from its own polygons.
+EDITOR_API void BuildMover(ABrush* Mover);
+
+// ---- Shapes ------------------------------------------------------------------------------------------------
+
+// What a convex outline sweeps over on its way along Depth. Without any depth: the outline alone, as a sheet.
+EDITOR_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
+EDITOR_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);

@@ -6,10 +6,69 @@ void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBuildO
     guard(BuildModel);
     Model->UObject::Modify();
     Model->EmptyModel(1, 0);
-    Model->RootOutside = Options.bRootOutside;
-    const FBrushSpace Space(Brushes, Options.bRootOutside);
+    const FBrushSpace Space(Brushes, Model->RootOutside);
     FSpaceTree Tree(Space, Options);
     Tree.MakeZones(Options.bZones);
     WriteModel(Model, Brushes, Space, Tree);
+    unguard;
+}
+
+// A brush as it stands in the world
+static FBuildBrush MakeBuildBrush(ABrush* Brush)
+{
+    FBuildBrush Result{Brush->Brush->Polys->PolyArray, Brush->BrushOperation, Brush->PolyFlags, Brush};
+    FModelCoords Coords;
+    const FLOAT Orientation = Brush->BuildCoords(&Coords, nullptr);
+    for (FPoly& Poly : Result.Polys)
+        Poly.Transform(Coords, Brush->PrePivot, Brush->Location, Orientation);
+    return Result;
+}
+
+// The first zone info in a zone rules it.
+static void FindZoneActors(ULevel* Level)
+{
+    UModel* Model = Level->Model;
+    for (AActor* Actor : Level->Actors)
+    {
+        AZoneInfo* Info = Cast<AZoneInfo>(Actor);
+        if (!Info || Info->IsA(ALevelInfo::StaticClass()))
+            continue;
+        const BYTE Zone = Model->PointRegion(Info, Info->Location).ZoneNumber;
+        if (Zone && !Model->Zones[Zone].ZoneActor)
+            Model->Zones[Zone].ZoneActor = Info;
+    }
+}
+
+void BuildLevel(ULevel* Level, const FBuildOptions& Options)
+{
+    guard(BuildLevel);
+    const UBOOL HadTracker = Level->BrushTracker != nullptr;
+    delete std::exchange(Level->BrushTracker, nullptr);
+
+    constexpr INT iFirstBrush = 2; // behind the level info and the builder brush
+    TArray<FBuildBrush> Brushes;
+    for (INT i = iFirstBrush; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && Actor->IsStaticBrush() && Actor->Brush->Polys)
+            Brushes.AddItem(MakeBuildBrush(static_cast<ABrush*>(Actor)));
+    BuildModel(Level->Model, Brushes, Options);
+    FindZoneActors(Level);
+
+    if (HadTracker)
+        Level->BrushTracker = GNewBrushTracker(Level);
+    unguard;
+}
+
+void BuildMover(ABrush* Mover)
+{
+    guard(BuildMover);
+    UModel* Model = Mover->Brush;
+    Model->RootOutside = 1;
+    FBuildBrush Brush{Model->Polys->PolyArray, BRUSH_Add, Mover->PolyFlags, Mover};
+    FBuildOptions Options;
+    Options.bZones = 0;
+    TArray<FBuildBrush> Brushes;
+    Brushes.AddItem(Brush);
+    BuildModel(Model, Brushes, Options);
+    Model->BuildBound();
     unguard;
 }

@@ -1,0 +1,63 @@
+#pragma once
+// Models built from a few brushes, and what stops whoever moves through them.
+
+#include <optional>
+
+#include "KvLevelBuilder.h"
+#include "KvMathTest.h"
+#include "KvPackageFixture.h"
+
+class FWorldTest : public FPackageTest
+{
+protected:
+    FWorldTest()
+    {
+        // The classes of a map that is loaded are in package Engine.
+        EXPECT_TRUE(Save(NewPackage(TEXT("Engine"))));
+    }
+
+public:
+    // Brushes
+    FWorldTest& Add(const TArray<FPoly>& Polys, DWORD PolyFlags = 0, BYTE Operation = BRUSH_Add)
+    {
+        Brushes.AddItem({Polys, Operation, PolyFlags, nullptr});
+        return *this;
+    }
+    FWorldTest& Cut(const TArray<FPoly>& Polys) { return Add(Polys, 0, BRUSH_Subtract); }
+    FWorldTest& CutRoom() { return Cut(MakeBox(FVector(-512, -512, 0), FVector(512, 512, 256))); }
+
+protected:
+    static TArray<FPoly> Prism(std::initializer_list<FVector> Outline, const FVector& Depth)
+    {
+        TArray<FVector> Corners;
+        for (const FVector& Corner : Outline)
+            Corners.AddItem(Corner);
+        return MakePrism(Corners, Depth);
+    }
+
+    UModel* Build(UBOOL RootOutside = 0)
+    {
+        UModel* Model = new (Package, NAME_None, RF_Public) UModel(nullptr, RootOutside);
+        BuildModel(Model, Brushes);
+        return Model;
+    }
+
+    // What stops something on its way; nothing, where the way is free
+    static std::optional<FCheckResult> Trace(UModel* Model, const FVector& Start, const FVector& End,
+                                             const FVector& Extent = FVector(0.f))
+    {
+        FCheckResult Hit;
+        if (Model->LineCheck(Hit, nullptr, End, Start, Extent, 0))
+            return std::nullopt;
+        return Hit;
+    }
+    INT ZoneAt(UModel* Model, const FVector& Place)
+    {
+        if (!LevelInfo)
+            LevelInfo = new (Package) ALevelInfo;
+        return Model->PointRegion(LevelInfo, Place).ZoneNumber;
+    }
+
+    TArray<FBuildBrush> Brushes;
+    ALevelInfo* LevelInfo = nullptr;
+};

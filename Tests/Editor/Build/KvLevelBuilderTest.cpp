@@ -1,0 +1,205 @@
+#include "KvWorldFixture.h"
+
+// ---- One room with everything ------------------------------------------------------------------------------
+
+// A pillar in the middle, a ramp that rises along X, and a pool with water a little below its edge.
+class FRoomTest : public FWorldTest
+{
+protected:
+    FRoomTest()
+    {
+        CutRoom();
+        Add(MakeBox(FVector(-32, -32, 0), FVector(32, 32, 256)));
+        Add(Prism({FVector(128, -64, 0), FVector(384, -64, 0), FVector(384, -64, 128)}, FVector(0, 128, 0)));
+        Cut(MakeBox(FVector(-448, -256, -128), FVector(-192, 256, 0)));
+        Add(Prism({FVector(-448, -256, -16), FVector(-192, -256, -16), FVector(-192, 256, -16),
+                   FVector(-448, 256, -16)},
+                  FVector(0.f)),
+            PF_NotSolid | PF_Portal);
+    }
+
+    void Check(UModel* Model)
+    {
+        const FVector Body(17, 17, 39);
+        const struct
+        {
+            FVector Start, End, Stop, Normal;
+        } Ways[] = {
+            {{-100, -300, 200}, {-100, -300, -200}, {-100, -300, 39.5f}, {0, 0, 1}},
+            {{256, 0, 210}, {256, 0, -200}, {256, 0, 112}, {-0.447214f, 0, 0.894427f}},
+            {{-300, 0, 100}, {300, 0, 100}, {-49.5f, 0, 100}, {-1, 0, 0}},
+            {{300, 0, 200}, {-300, 0, 200}, {49.4f, 0, 200}, {1, 0, 0}},
+        };
+        for (const auto& Way : Ways)
+        {
+            const auto Hit = Trace(Model, Way.Start, Way.End, Body);
+            ASSERT_TRUE(Hit);
+            EXPECT_THAT(Hit->Location, IsNear(Way.Stop));
+            EXPECT_THAT(Hit->Normal, IsNear(Way.Normal));
+        }
+        EXPECT_EQ(Model->NumZones, 3);
+        EXPECT_EQ(ZoneAt(Model, FVector(0, 0, 100)), 0);
+        const INT Air = ZoneAt(Model, FVector(-300, 0, -10)), Water = ZoneAt(Model, FVector(-300, 0, -20));
+        EXPECT_TRUE(Air && Water && Air != Water);
+        EXPECT_EQ(ZoneAt(Model, FVector(500, 500, 250)), Air);
+    }
+};
+
+TEST_F(FRoomTest, StopsWhoeverMovesThroughItAlsoOnceItIsLoaded)
+{
+    InProcess(
+        [&]
+        {
+            UPackage* Map = NewPackage(TEXT("Map"));
+            UModel* Model = new (Map, TEXT("World"), RF_Public | RF_KeepUnref) UModel(nullptr, 0);
+            BuildModel(Model, Brushes);
+            Check(Model);
+            ASSERT_TRUE(Save(Map));
+        });
+    UModel* Model = LoadObject<UModel>(nullptr, TEXT("Map.World"));
+    ASSERT_TRUE(Model);
+    Check(Model);
+    for (INT i = 0; i < Model->Surfs.Num(); i++)
+        for (const INT iNode : Model->Surfs(i).Nodes)
+            EXPECT_EQ(Model->Nodes(iNode).iSurf, i);
+}
+
+// ---- Undo --------------------------------------------------------------------------------------------------
+
+// Writes and reads references as they are.
+template<class TBase>
+class TPointerArchive : public TBase
+{
+public:
+    explicit TPointerArchive(TArray<BYTE>& Bytes) : TBase(Bytes) { this->ArIsTrans = 1; }
+    FArchive& operator<<(UObject*& Object) override
+    {
+        return this->ByteOrderSerialize(&Object, sizeof(Object));
+    }
+    FArchive& operator<<(FName& Name) override { return this->ByteOrderSerialize(&Name, sizeof(Name)); }
+    using FArchive::operator<<;
+};
+
+// Remembers changes, and takes them back in reverse.
+class FTestUndo : public FTransactionBase
+{
+public:
+    void RecordObject(UObject* Object) override
+    {
+        FStep Step;
+        TPointerArchive<FByteArrayWriter> Writer(Step.Bytes);
+        Object->Serialize(Writer);
+        Step.TakeBack = [Object](TArray<BYTE>& Bytes)
+        {
+            TPointerArchive<FBufferReader> Reader(Bytes);
+            Object->Serialize(Reader);
+        };
+        Steps.push_back(std::move(Step));
+    }
+    void RecordArray(UObject*, FArray* Array, INT Index, INT Count, INT Oper, INT ElementSize,
+                     void (*Serializer)(FArchive&, void*), void (*Destructor)(void*)) override
+    {
+        const auto At = [=](INT i) { return static_cast<BYTE*>(Array->GetData()) + i * ElementSize; };
+        FStep Step;
+        if (Oper <= 0)
+        {
+            TPointerArchive<FByteArrayWriter> Writer(Step.Bytes);
+            for (INT i = Index; i < Index + Count; i++)
+                Serializer(Writer, At(i));
+        }
+        Step.TakeBack = [=](TArray<BYTE>& Bytes)
+        {
+            if (Oper > 0)
+            {
+                for (INT i = Index; i < Index + Count; i++)
+                    Destructor(At(i));
+                Array->Remove(Index, Count, ElementSize);
+                return;
+            }
+            if (Oper < 0)
+            {
+                Array->Insert(Index, Count, ElementSize);
+                appMemzero(At(Index), Count * ElementSize);
+            }
+            TPointerArchive<FBufferReader> Reader(Bytes);
+            for (INT i = Index; i < Index + Count; i++)
+                Serializer(Reader, At(i));
+        };
+        Steps.push_back(std::move(Step));
+    }
+    void Apply() override
+    {
+        for (; !Steps.empty(); Steps.pop_back())
+            Steps.back().TakeBack(Steps.back().Bytes);
+    }
+
+private:
+    struct FStep
+    {
+        TArray<BYTE> Bytes;
+        std::function<void(TArray<BYTE>&)> TakeBack;
+    };
+    std::vector<FStep> Steps;
+};
+
+TEST_F(FRoomTest, IsAsBeforeWhenABrushIsUndone)
+{
+    UModel* Model = Build();
+    FTestUndo Undo;
+    GUndo = &Undo;
+    Add(MakeBox(FVector(-512, -512, 0), FVector(512, 512, 200)));
+    BuildModel(Model, Brushes);
+    EXPECT_FALSE(Trace(Model, FVector(-100, -300, 250), FVector(-100, -300, 230), FVector(17, 17, 17)));
+    EXPECT_EQ(ZoneAt(Model, FVector(-100, -300, 100)), 0);
+    GUndo = nullptr;
+    Undo.Apply();
+    Model->LinkSurfNodes();
+    Check(Model);
+}
+
+// ---- Rules -------------------------------------------------------------------------------------------------
+
+static const FVector Middle(0.f, 0.f, 100.f);
+
+TEST_F(FWorldTest, TheLastBrushThatHoldsAPointDecides)
+{
+    const auto Block = [](FLOAT Size) { return MakeBox(Middle - FVector(Size), Middle + FVector(Size)); };
+    CutRoom().Add(Block(50)).Cut(Block(30)).Add(Block(10));
+    UModel* Model = Build();
+    const auto IsOpenAt = [&](FLOAT X)
+    {
+        FCheckResult Hit;
+        return Model->PointCheck(Hit, nullptr, Middle + FVector(X, 0, 0), FVector(0.f), 0);
+    };
+    EXPECT_TRUE(IsOpenAt(60));
+    EXPECT_FALSE(IsOpenAt(40));
+    EXPECT_TRUE(IsOpenAt(20));
+    EXPECT_FALSE(IsOpenAt(0));
+}
+
+TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
+{
+    // An L on the floor, with its top and bottom in two parts each, and a box without its lid
+    const FVector L[] = {{0, 0, 0}, {200, 0, 0}, {200, 50, 0}, {50, 50, 0}, {50, 200, 0}, {0, 200, 0}};
+    const FVector Corner(0, 50, 0), Up(0, 0, 50);
+    TArray<FPoly> Angle = Prism({L[0], L[1], L[2], L[3], Corner}, FVector(0.f));
+    Angle += Prism({Corner, L[3], L[4], L[5]}, FVector(0.f));
+    for (FPoly& Bottom : Angle)
+        Bottom.Reverse();
+    Angle += Prism({L[0] + Up, L[1] + Up, L[2] + Up, L[3] + Up, Corner + Up}, FVector(0.f));
+    Angle += Prism({Corner + Up, L[3] + Up, L[4] + Up, L[5] + Up}, FVector(0.f));
+    for (INT i = 0; i < 6; i++)
+        Angle += Prism({L[i], L[(i + 1) % 6], L[(i + 1) % 6] + Up, L[i] + Up}, FVector(0.f));
+    TArray<FPoly> Open = MakeBox(FVector(-200, -200, 0), FVector(-100, -100, 50));
+    Open.Remove(1);
+    CutRoom().Add(Angle).Add(Open);
+
+    UModel* Model = Build();
+    const auto HeightAt = [&](FLOAT X, FLOAT Y)
+    { return Trace(Model, FVector(X, Y, 200), FVector(X, Y, -100))->Location.Z - 0.5f; };
+    EXPECT_NEAR(HeightAt(25, 25), 50, 0.01);
+    EXPECT_NEAR(HeightAt(180, 25), 50, 0.01);
+    EXPECT_NEAR(HeightAt(25, 180), 50, 0.01);
+    EXPECT_NEAR(HeightAt(100, 100), 0, 0.01);
+    EXPECT_NEAR(HeightAt(-150, -150), 0, 0.01);
+}
