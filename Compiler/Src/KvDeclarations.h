@@ -30,6 +30,34 @@ struct FFunctionDeclaration
     UFunction* Function = nullptr; // made from it
 };
 
+// Of what is made on demand. One that needs itself is met while it is begun.
+class FProgress
+{
+public:
+    UBOOL IsBegun() const { return Step == Begun; }
+    UBOOL IsDone() const { return Step == Done; }
+
+    class FGuard
+    {
+    public:
+        explicit FGuard(FProgress& InProgress) : Progress(InProgress) { Progress.Step = Begun; }
+        ~FGuard() { Progress.Step = Done; }
+        FGuard(const FGuard&) = delete;
+        FGuard& operator=(const FGuard&) = delete;
+
+    private:
+        FProgress& Progress;
+    };
+
+private:
+    enum EStep : BYTE
+    {
+        Waiting,
+        Begun,
+        Done
+    } Step = Waiting;
+};
+
 struct FStateDeclaration
 {
     DWORD StateFlags = 0;
@@ -39,7 +67,7 @@ struct FStateDeclaration
     TArray<FFunctionDeclaration> Functions;
     FRange Code;
     UState* State = nullptr; // made from it
-    UBOOL IsBegun = 0;
+    FProgress Progress;
 };
 
 struct FConstDeclaration
@@ -63,7 +91,7 @@ struct FStructDeclaration
     TArray<FVariableDeclaration> Members;
     const FClassDeclaration* Class = nullptr;
     UStruct* Struct = nullptr; // made from it
-    UBOOL IsBegun = 0;
+    FProgress Progress;
 };
 
 // "reliable if (Role == ROLE_Authority) Oil, Glow;"
@@ -94,7 +122,7 @@ struct FClassDeclaration
 
     UClass* Class = nullptr; // made from it
     UBOOL IsNative = 0;
-    UBOOL IsBegun = 0;
+    FProgress Progress;
 };
 
 void ReadDeclarations(FClassDeclaration& Class);

@@ -8,10 +8,11 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
 {
     const FTokenizedText& Text = *Class.Text;
     const FName Name = Declaration.Name->Name;
-    if (Declaration.State)
+    if (Declaration.Progress.IsDone())
         return;
-    if (std::exchange(Declaration.IsBegun, 1))
+    if (Declaration.Progress.IsBegun())
         Text.Fail(*Declaration.Name, TEXT("the state expands itself"));
+    const FProgress::FGuard Making(Declaration.Progress);
     if (FindObject<UState>(Class.Class, *Name))
         Text.Fail(*Declaration.Name, TEXT("there is a state %s already"), *Name);
 
@@ -147,7 +148,7 @@ void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDec
     }
     Class.Text->Note(
         *Declaration.Name,
-        FString::Printf(TEXT("%s has %s%s %s(%s)"), Other->GetOuter()->GetName(),
+        FString::Printf(TEXT("%s declares %s%s %s(%s)"), Other->GetOuter()->GetName(),
                         Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
                         Other->ReturnProperty ? *FType(Other->ReturnProperty).Describe() : TEXT("void"),
                         Other->GetName(), *List));

@@ -44,11 +44,12 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
 void FPackageMaker::MakeClass(FClassDeclaration& Class)
 {
     FClassDeclaration** Known = Class.Name ? Declarations.Find(Class.Name->Name) : nullptr;
-    if (!Known || *Known != &Class || Class.Class)
+    if (!Known || *Known != &Class || Class.Progress.IsDone())
         return;
     const FTokenizedText& Text = *Class.Text;
-    if (std::exchange(Class.IsBegun, 1))
+    if (Class.Progress.IsBegun())
         Text.Fail(*Class.Super, TEXT("the class is its own super class"));
+    const FProgress::FGuard Making(Class.Progress);
     if (FClassDeclaration** Super = Declarations.Find(Class.Super->Name))
         Guarded([&] { MakeClass(**Super); });
 
@@ -153,8 +154,11 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
 void FPackageMaker::CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text,
                                    const FToken& Place)
 {
-    if (std::exchange(Declaration.IsBegun, 1))
+    if (Declaration.Progress.IsDone())
+        return;
+    if (Declaration.Progress.IsBegun())
         Text.Fail(Place, TEXT("%s contains itself"), Declaration.Struct->GetName());
+    const FProgress::FGuard Making(Declaration.Progress);
     const FClassDeclaration& Class = *Declaration.Class;
     if (Declaration.Super)
     {
@@ -201,7 +205,7 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
 void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 {
     for (FStructDeclaration& Declaration : Class.Structs)
-        if (Declaration.Struct && !Declaration.IsBegun)
+        if (Declaration.Struct)
             Guarded([&] { CompleteStruct(Declaration, *Class.Text, *Declaration.Name); });
     if (Class.IsNative)
     {
@@ -228,11 +232,12 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources)
 {
     FMessages Messages;
+    FSpelling Spelling;
     std::deque<FTokenizedText> Texts; // which the declarations point into
     TArray<FClassDeclaration> Classes;
     for (const FClassSource& Source : Sources)
     {
-        Classes.AddItem(FClassDeclaration(Texts.emplace_back(Source, Messages)));
+        Classes.AddItem(FClassDeclaration(Texts.emplace_back(Source, Messages, &Spelling)));
         ReadDeclarations(Classes.Last());
     }
     FPackageMaker(Package, Messages).Make(Classes);

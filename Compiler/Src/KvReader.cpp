@@ -29,6 +29,28 @@ UBOOL HasErrors(const TArray<FCompilerMessage>& Messages)
     return std::ranges::any_of(Messages, [](const FCompilerMessage& Message) { return !Message.IsWarning; });
 }
 
+// ---- Names -------------------------------------------------------------------------------------------------
+
+FSpelling::FSpelling()
+{
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        for (const FName Name : UObject::GetLoader(i)->NameMap)
+            Settled.Set(Name, 1);
+    for (FObjectCursor It(UField::StaticClass()); It; ++It)
+        Settled.Set(It->GetFName(), 1);
+}
+
+FName FSpelling::GetName(const TCHAR* Word)
+{
+    const FName Name(Word);
+    if (Settled.Find(Name))
+        return Name;
+    Settled.Set(Name, 1);
+    if (!(Name.GetFlags() & RF_Native))
+        appStrcpy(Name.GetEntry()->Name, appStrlen(Word) + 1, Word);
+    return Name;
+}
+
 // ---- Reading -----------------------------------------------------------------------------------------------
 
 void FReader::FailMissing(const FString& What) const
@@ -114,7 +136,7 @@ void FReader::Recover(INT First)
                 Depth += Is("{") - Is("}");
             }
         }
-        if (IsEnd && At >= Failed && !Is(NAME_Else, 1))
+        if (IsEnd && At + 1 >= Failed && !Is(NAME_Else, 1))
         {
             At++;
             return;

@@ -173,7 +173,7 @@ void FTokenizer::TakeWord(FToken& Token)
     if (At - First > Length)
         Note(First, TEXT("a name may have 127 characters"));
     Token.Kind = TOKEN_Word;
-    Token.Name = FName(Word);
+    Token.Name = Text.Spelling ? Text.Spelling->GetName(Word) : FName(Word);
 }
 
 void FTokenizer::TakeNumber(FToken& Token)
@@ -367,11 +367,12 @@ void FTokenizer::CheckNothingFollows()
 
 // ---- Texts -------------------------------------------------------------------------------------------------
 
-FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages)
+FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling)
     : File(Source.File)
     , Text(WithLineEnds(Source.Text))
     , DefaultsStart(0)
     , Messages(InMessages)
+    , Spelling(InSpelling)
 {
     if (Text.Len() <= MAX_TEXT)
     {

@@ -99,13 +99,27 @@ private:
     INT ErrorCount = 0;
 };
 
+// ---- Names -------------------------------------------------------------------------------------------------
+
+// Names ignore letter case, and are stored as they were first written. Those that only the user's settings brought into
+// memory get the spelling of the texts, else equal texts would make different packages.
+class FSpelling
+{
+public:
+    FSpelling(); // keeps what loaded packages and native classes declare
+    FName GetName(const TCHAR* Word);
+
+private:
+    TMap<FName, BYTE> Settled;
+};
+
 // ---- Texts -------------------------------------------------------------------------------------------------
 
 // A text with the line ends that packages store, cut into tokens
 class FTokenizedText
 {
 public:
-    FTokenizedText(const FClassSource& Source, FMessages& InMessages);
+    FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling = nullptr);
 
     FString Describe(const FToken& Token) const; // as it stands in the text
     FString Decode(const FToken& String) const;  // what a text in quotes means
@@ -136,8 +150,7 @@ public:
     INT DefaultsStart; // in the text: the editor keeps what stands before them
     FMessages& Messages;
 
-private:
-    friend class FTokenizer;
+    FSpelling* Spelling; // null for texts that declare nothing
 };
 
 // "array<class<Pawn>>" has three names, "int" has one.

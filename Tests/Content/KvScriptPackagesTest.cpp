@@ -1,5 +1,6 @@
 // The script packages that ship, as other programs meet them.
 
+#include <fstream>
 #include <map>
 #include <gmock/gmock.h>
 #include "KvProgram.h"
@@ -33,6 +34,21 @@ protected:
             if (File.path().extension() == ".kv")
                 Names.push_back(File.path().filename());
         return Names;
+    }
+
+    // Into the scratch folder, with the other kind of line ends
+    void CopyTexts(const std::string& Package) const
+    {
+        std::filesystem::create_directory(Scratch / Package);
+        for (const auto& File : std::filesystem::directory_iterator(SCRIPTS + Package))
+        {
+            if (File.path().extension() != ".kvc")
+                continue;
+            std::ifstream In(File.path());
+            std::ofstream Out(Scratch / Package / File.path().filename());
+            for (std::string Line; std::getline(In, Line);)
+                Out << Line << "\r\n";
+        }
     }
 
     const std::filesystem::path System = std::filesystem::path(PROGRAM).parent_path() / "System";
@@ -99,6 +115,7 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
         EXPECT_TRUE(ReadPackage(Scratch / Name) == ReadPackage(System / Name)) << Name;
 }
 
+// Neither the folder of the texts, their line ends nor the user's settings shape a package.
 TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
 {
     std::filesystem::create_directories(Scratch / "Game/System");
@@ -106,14 +123,23 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     for (const auto& File : std::filesystem::directory_iterator(System))
         if (File.path().extension() != ".kv")
             std::filesystem::copy(File, Scratch / "Game/System");
+    for (const char* Settings : {"Default.ini", "DefUser.ini"})
+        std::ofstream(Scratch / "Game/System" / Settings, std::ios::app)
+            << "\n[Core.System]\nSuppress=STROKELENGTH\n[Engine.GameInfo]\nGamePassword=secret\n";
+
     const std::string Program = (Scratch / "Game/kvcc").string();
     const FProgramResult Early = Run({Program, "tour"});
     EXPECT_EQ(Early.ExitCode, 1);
     EXPECT_THAT(Early.Errors,
                 testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
 
-    const FProgramResult Result =
-        Run({Program, "make", SCRIPTS "Core", SCRIPTS "Engine", SCRIPTS "VGame", SCRIPTS "Samples"});
+    std::vector<std::string> Command = {Program, "make"};
+    for (const std::string Name : {"Core", "Engine", "VGame", "Samples"})
+    {
+        CopyTexts(Name);
+        Command.push_back((Scratch / Name).string());
+    }
+    const FProgramResult Result = Run(Command);
     EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     for (const std::string& Name : FindPackages())
     {

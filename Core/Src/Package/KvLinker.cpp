@@ -91,7 +91,12 @@ FArchive& operator<<(FArchive& Ar, FNameEntry& Entry)
             appStrcpy(Entry.Name, *Text);
         }
     }
-    return Ar << Entry.Flags;
+    // Which events the user has suppressed is none of the package's business.
+    DWORD Flags = Entry.Flags & ~FName::Suppressed;
+    Ar << Flags;
+    if (Ar.IsLoading())
+        Entry.Flags = Flags;
+    return Ar;
 }
 
 FObjectImport::FObjectImport(UObject* InObject)

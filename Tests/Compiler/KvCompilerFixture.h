@@ -1,0 +1,63 @@
+#pragma once
+// Compiles texts in memory, against package Core.
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include "KvCompiler.h"
+#include "KvLab.h"
+#include "KvProgram.h"
+#include "KvScratchFolder.h"
+
+class FCompilerFixture : public testing::Test, protected FScratchFolder
+{
+protected:
+    FCompilerFixture()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        GIsClient = GIsServer = GIsScriptable = 1;
+    }
+
+    // Runs inside the started core, which finds the packages beside its module.
+    template<class T>
+    static void RunInCore(T Action)
+    {
+        const INT ExitCode = RunProgram({.CommandLine = TEXT("test"),
+                                         .Main = [&]
+                                         {
+                                             EXPECT_TRUE(UObject::LoadPackage(nullptr, TEXT("Core")));
+                                             Action();
+                                             return 0;
+                                         }});
+        EXPECT_EQ(ExitCode, 0);
+    }
+
+    static std::string ReadText(const std::string& Name)
+    {
+        std::ifstream File(TEXTS + Name);
+        EXPECT_TRUE(File) << Name;
+        return std::string(std::istreambuf_iterator<char>(File), {});
+    }
+
+    // The messages, a line each
+    static std::string Compile(const TCHAR* Package, const std::vector<std::string>& Texts)
+    {
+        TArray<FClassSource> Sources;
+        for (const std::string& Text : Texts)
+            Sources.AddItem({FString::Printf(TEXT("%i"), Sources.Num()), appFromUtf8(Text)});
+        std::string Result;
+        for (const FCompilerMessage& Message :
+             CompileClasses(UObject::CreatePackage(nullptr, Package), Sources))
+            Result +=
+                appToUtf8(*FString::Printf(TEXT("%i:%i: %s\n"), Message.Line, Message.Column, *Message.Text));
+        return Result;
+    }
+
+    // The native class Lab with its text, and two classes with every form of the language
+    static void MakeForms()
+    {
+        ULab::Declare();
+        EXPECT_EQ(Compile(TEXT("CompilerTest"), {ReadText("Lab.kvc")}), "");
+        EXPECT_EQ(Compile(TEXT("Forms"), {ReadText("Device.kvc"), ReadText("Machine.kvc")}), "");
+    }
+};

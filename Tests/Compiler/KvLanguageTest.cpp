@@ -1,0 +1,39 @@
+// Texts that run.
+
+#include "KvCompilerFixture.h"
+
+using FLanguageTest = FCompilerFixture;
+
+// The script log, a line each
+class FScriptLog : public FOutputDevice
+{
+public:
+    FScriptLog() : Old(std::exchange(GLog, this)) {}
+    ~FScriptLog() { GLog = Old; }
+    void Serialize(const TCHAR* Line, EName Event) override
+    {
+        if (Event == NAME_ScriptLog || Event == NAME_ScriptWarning)
+            Text += appToUtf8(Line) + "\n";
+    }
+    std::string Text;
+
+private:
+    FOutputDevice* Old;
+};
+
+TEST_F(FLanguageTest, EveryFormOfTheLanguageRuns)
+{
+    RunInCore(
+        []
+        {
+            MakeForms();
+            UClass* Class = FindObject<UClass>(nullptr, TEXT("Forms.Machine"));
+            UObject* Machine = UObject::StaticConstructObject(Class, UObject::GetTransientPackage());
+            const FScriptLog Log;
+            Machine->InitExecution();
+            Machine->ProcessEvent(Machine->FindFunctionChecked(TEXT("Main")), nullptr);
+            for (INT i = 0; i < 8; i++)
+                Machine->ProcessState(0.5f);
+            EXPECT_EQ(Log.Text, ReadText("Machine.txt"));
+        });
+}
