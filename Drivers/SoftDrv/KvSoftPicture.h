@@ -49,8 +49,9 @@ struct FPictureView
     FLOAT CenterX = 0.f, CenterY = 0.f;
     FLOAT ProjZ = 1.f; // pixels to the side for one unit to the side at distance 1
     FLOAT DepthScale = 1.f;
-    bool bCut = false; // leaves out what lies behind this plane
-    FLOAT Cut[4] = {}; // in front: X * Cut[0] + Y * Cut[1] + Z * Cut[2] >= Cut[3]
+    bool bMirrored = false; // polygons are seen from behind
+    bool bCut = false;      // leaves out what lies behind this plane
+    FLOAT Cut[4] = {};      // in front: X * Cut[0] + Y * Cut[1] + Z * Cut[2] >= Cut[3]
 };
 
 // What was found under a rectangle of the picture

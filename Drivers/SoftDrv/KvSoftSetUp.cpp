@@ -142,7 +142,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
             Second = i;
         }
     }
-    if (Largest == 0.f || (Area < 0.f && !State.bTwoSided))
+    if (Largest == 0.f || ((Area < 0.f) != View.bMirrored && !State.bTwoSided))
         return;
 
     FPrimitive& P = Piece.Primitives.emplace_back();

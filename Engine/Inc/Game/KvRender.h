@@ -163,7 +163,8 @@ public:
     virtual void Exit() = 0;
     virtual void Flush(UBOOL AllowPrecache) = 0; // drops all textures
 
-    // Frames. With HitData the frame only finds out what lies in the viewport's hit rectangle; the last picture stays.
+    // Frames. With HitData the frame only finds out what lies in the viewport's hit rectangle, and the last picture
+    // stays. HitSize tells the room there, and after Unlock how much of it was used.
     virtual void Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                       BYTE* HitData, INT* HitSize) = 0;
     virtual void Unlock(UBOOL Blit) = 0;
@@ -193,7 +194,7 @@ public:
                              FLOAT Y2, FLOAT Z) = 0;
     virtual void ClearDepth(FSceneNode* Frame) = 0; // what is drawn next lies before all that was
 
-    // Hit testing: what is drawn between the two belongs to the proxy.
+    // Hit testing: what is drawn between the two belongs to the proxy. A forced one is hit when nothing else is.
     virtual void PushHit(const BYTE* Data, INT Size) = 0;
     virtual void PopHit(INT Size, UBOOL bForce) = 0;
     virtual void vtblPadHit() {}

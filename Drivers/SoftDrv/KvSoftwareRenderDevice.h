@@ -1,0 +1,78 @@
+#pragma once
+// The render device that needs no graphics card.
+
+#include "Game/KvRender.h"
+#include "KvSoftPicture.h"
+#include "KvTextureCache.h"
+
+class KV_RECORD USoftwareRenderDevice : public URenderDevice
+{
+    KV_OBJECT_CLASS(USoftwareRenderDevice, URenderDevice, CLASS_Config)
+public:
+    USoftwareRenderDevice();
+
+    // Life
+    UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
+    UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
+    void Exit() override;
+    void Flush(UBOOL AllowPrecache) override;
+
+    // Frames
+    void Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
+              BYTE* InHitData, INT* InHitSize) override;
+    void Unlock(UBOOL Blit) override;
+    void SetSceneNode(FSceneNode* Frame) override;
+    void ReadPixels(FColor* Pixels) override;
+    void EndFlash() override;
+
+    // Drawing
+    void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,
+                        const FLitPoint* Points, INT NumPoints, DWORD PolyFlags) override;
+    void DrawGouraudPolygonList(FSceneNode* Frame, FTextureInfo& Info, FTransTexture** Pts, INT NumPts,
+                                INT FirstPt, INT PolyPoints, DWORD PolyFlags, FSpanBuffer* Span) override;
+    void DrawTile(FSceneNode* Frame, FTextureInfo& Info, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U,
+                  FLOAT V, FLOAT UL, FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog,
+                  DWORD PolyFlags) override;
+    void Draw2DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FVector P1, FVector P2) override;
+    void Draw2DPoint(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2,
+                     FLOAT Z) override;
+    void ClearDepth(FSceneNode* Frame) override;
+
+    // Hit testing
+    void PushHit(const BYTE* Data, INT Size) override;
+    void PopHit(INT Size, UBOOL bForce) override;
+
+private:
+    // A proxy of the frame that is being drawn; its number as a HitId is its index + 1.
+    struct FProxy
+    {
+        INT Parent;       // the index of the one around it, or -1
+        INT Offset, Size; // its bytes
+    };
+    FPictureState GetState(const FTextureInfo& Info, DWORD PolyFlags) const;
+    void WriteHit();
+
+    // The devices of all viewports share their textures and threads, which last as long as any of them.
+    struct FShared
+    {
+        FShared();
+        FTextureCache Textures;
+        FWorkers Workers;
+    };
+    static std::weak_ptr<FShared> AnyShared;
+    std::shared_ptr<FShared> Shared;
+    std::unique_ptr<FSoftPicture> Picture;
+    std::unique_ptr<FTexels> White;
+    std::vector<DWORD> Pixels; // the last picture
+    std::vector<FPicturePoint> Corners;
+
+    UBOOL bLocked;
+    FPlane FlashScale, FlashFog;
+
+    BYTE* HitData;
+    INT* HitSize;
+    std::vector<FProxy> Proxies;
+    std::vector<BYTE> ProxyBytes;
+    INT OpenProxy; // index of the innermost one, or -1
+    INT ForcedProxy;
+};
