@@ -246,7 +246,7 @@ public:
     virtual void DrawActor(FSceneNode* Frame, AActor* Actor) = 0; // whether it is in view or not
     virtual void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,
                          const FCoords& Coords) = 0;
-    // An upright one, or with a SecondRadius along its Y axis an oval one
+    // An upright one; with a SecondRadius it is oval: Radius along its Y axis, the other along X
     virtual void DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FCoords& Coords,
                               FLOAT Radius, FLOAT HalfHeight, FLOAT SecondRadius = -1.f) = 0;
     virtual void vtblPadDraw0() {}

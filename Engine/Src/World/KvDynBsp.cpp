@@ -22,6 +22,7 @@ private:
         INT NumPolys = 0;
         INT iFirstSurf = INDEX_NONE;
         INT iFirstNode = INDEX_NONE;
+        UBOOL IsFiled = 0;
     };
     struct FNodeMap
     {
@@ -33,6 +34,8 @@ private:
     FMover& GetMover(AMover* Actor);
     void SetupActorBrush(AMover* Actor, FMover& Mover);
     void QueueForUpdate(AMover* Actor);
+    void FileQueue();
+    void LoosenNodes(AMover* Actor);
     void File(AMover* Actor);
     void TakeOut(AMover* Actor);
     void ForceGroupFlush(INT iNode);
@@ -207,12 +210,10 @@ void FMovingBrushTracker::QueueForUpdate(AMover* Actor)
 void FMovingBrushTracker::Update(AActor* Actor)
 {
     guard(FMovingBrushTracker::Update);
-    UpdateList.clear();
     if (AMover* Mover = Cast<AMover>(Actor))
     {
-        const UBOOL IsKnown = Movers.contains(Mover);
-        if (Mover->IsMovingBrush() &&
-            (!IsKnown || !(Mover->Location == Mover->SavedPos) || !(Mover->Rotation == Mover->SavedRot)))
+        if (Mover->IsMovingBrush() && (!GetMover(Mover).IsFiled || !(Mover->Location == Mover->SavedPos) ||
+                                       !(Mover->Rotation == Mover->SavedRot)))
             QueueForUpdate(Mover);
     }
     else
@@ -220,12 +221,36 @@ void FMovingBrushTracker::Update(AActor* Actor)
             if (Other && Other->IsMovingBrush())
                 QueueForUpdate(CastChecked<AMover>(Other));
 
-    // Brushes whose nodes hang below those that go must be filed again, too.
     const size_t NumMoved = UpdateList.size();
     for (size_t i = 0; i < NumMoved; i++)
-        for (INT iNode = GetMover(UpdateList[i]).iFirstNode; iNode != INDEX_NONE;
-             iNode = Model->Nodes(iNode).iRenderBox)
-            ForceGroupFlush(iNode);
+        LoosenNodes(UpdateList[i]);
+    FileQueue();
+    unguard;
+}
+
+void FMovingBrushTracker::Flush(AActor* Actor)
+{
+    guard(FMovingBrushTracker::Flush);
+    if (!Actor || !Actor->IsMovingBrush())
+        return;
+    AMover* Mover = CastChecked<AMover>(Actor);
+    Mover->bTrackerMark = 1; // keeps it out of the queue
+    LoosenNodes(Mover);
+    Mover->bTrackerMark = 0;
+    TakeOut(Mover);
+    FileQueue();
+    unguard;
+}
+
+// Brushes whose nodes hang below those that go must be filed again, too.
+void FMovingBrushTracker::LoosenNodes(AMover* Actor)
+{
+    for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
+        ForceGroupFlush(iNode);
+}
+
+void FMovingBrushTracker::FileQueue()
+{
     for (AMover* Mover : UpdateList)
         TakeOut(Mover);
     while (!UpdateList.empty())
@@ -235,7 +260,6 @@ void FMovingBrushTracker::Update(AActor* Actor)
         Mover->bTrackerMark = 0;
         File(Mover);
     }
-    unguard;
 }
 
 void FMovingBrushTracker::ForceGroupFlush(INT iNode)
@@ -253,20 +277,10 @@ void FMovingBrushTracker::ForceGroupFlush(INT iNode)
     unguard;
 }
 
-void FMovingBrushTracker::Flush(AActor* Actor)
-{
-    guard(FMovingBrushTracker::Flush);
-    if (Actor && Actor->IsMovingBrush())
-        TakeOut(CastChecked<AMover>(Actor));
-    unguard;
-}
-
 void FMovingBrushTracker::TakeOut(AMover* Actor)
 {
-    const auto It = Movers.find(Actor);
-    if (It == Movers.end())
-        return;
-    FMover& Mover = It->second;
+    FMover& Mover = GetMover(Actor);
+    Mover.IsFiled = 0;
     for (INT iNode = std::exchange(Mover.iFirstNode, INDEX_NONE); iNode != INDEX_NONE;
          iNode = Model->Nodes(iNode).iRenderBox)
     {
@@ -293,6 +307,7 @@ void FMovingBrushTracker::File(AMover* InActor)
 {
     Actor = InActor;
     FMover& Mover = GetMover(Actor);
+    Mover.IsFiled = 1;
     FModelCoords Coords;
     const FLOAT Orientation = Actor->BuildCoords(&Coords, nullptr);
     std::vector<FPoly> Polys(Actor->Brush->Polys->PolyArray.begin(), Actor->Brush->Polys->PolyArray.end());

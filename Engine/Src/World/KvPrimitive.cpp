@@ -84,8 +84,9 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
         return 1;
 
     const FVector Delta = End - Start;
-    const FLOAT Inwards = -(Delta.X * From.X + Delta.Y * From.Y);
-    const FLOAT Outside = From.SizeSquared2D() - Square(Reach.X);
+    // Squares of a long way would swallow a small radius in single precision.
+    const DOUBLE Inwards = -(DOUBLE(Delta.X) * From.X + DOUBLE(Delta.Y) * From.Y);
+    const DOUBLE Outside = DOUBLE(From.X) * From.X + DOUBLE(From.Y) * From.Y - DOUBLE(Reach.X) * Reach.X;
     FLOAT Time = 0.f;
     if (Outside < 1.f && Start.Z > Bottom && Start.Z < Top)
     {
@@ -115,20 +116,19 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
         }
 
         // Side
-        const FLOAT A = Delta.SizeSquared2D();
-        const FLOAT Discriminant = 4.f * Square(Inwards) - 4.f * A * Outside;
-        if (Discriminant < 0.f)
+        const DOUBLE A = DOUBLE(Delta.X) * Delta.X + DOUBLE(Delta.Y) * Delta.Y;
+        const DOUBLE Discriminant = Inwards * Inwards - A * Outside;
+        if (Discriminant < 0)
             return 1;
-        if (A < 1e-8f)
+        if (A < 1e-8)
         {
-            if (Outside >= 0.f)
+            if (Outside >= 0)
                 return 1;
         }
         else
         {
-            const FLOAT Root = std::sqrt(Discriminant);
-            const FLOAT SideExit = (2.f * Inwards + Root) * 0.5f / A;
-            const FLOAT SideEntry = (2.f * Inwards - Root) * 0.5f / A;
+            const DOUBLE Root = std::sqrt(Discriminant);
+            const FLOAT SideExit = FLOAT((Inwards + Root) / A), SideEntry = FLOAT((Inwards - Root) / A);
             Exit = Min(Exit, SideExit);
             if (SideEntry >= Time)
             {

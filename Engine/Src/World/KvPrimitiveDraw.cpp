@@ -1,9 +1,49 @@
-// Collision shapes as the renderer outlines them. Nothing is drawn before there is a renderer.
+// Collision shapes as the renderer outlines them.
 
-#include "World/KvPrimitive.h"
+#include "Engine.h"
+#include "Game/KvRender.h"
 
-void UPrimitive::DrawCollisionBounds(AActor*, URenderBase*, FSceneNode*, FPlane, DWORD) {}
-void UOrientedCylinder::DrawCollisionBounds(AActor*, URenderBase*, FSceneNode*, FPlane, DWORD) {}
-void UAlignedOvalCylinder::DrawCollisionBounds(AActor*, URenderBase*, FSceneNode*, FPlane, DWORD) {}
-void UOrientedOvalCylinder::DrawCollisionBounds(AActor*, URenderBase*, FSceneNode*, FPlane, DWORD) {}
-void UBox::DrawCollisionBounds(AActor*, URenderBase*, FSceneNode*, FPlane, DWORD) {}
+void UPrimitive::DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,
+                                     DWORD LineFlags)
+{
+    guard(UPrimitive::DrawCollisionBounds);
+    Render->DrawCylinder(Frame, Color, LineFlags,
+                         FCoords(Owner->Location + FVector(0.f, 0.f, Owner->CollisionRadiusY)),
+                         Owner->CollisionRadius, Owner->CollisionHeight, -1.f);
+    unguard;
+}
+
+void UOrientedCylinder::DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame,
+                                            FPlane Color, DWORD LineFlags)
+{
+    guard(UOrientedCylinder::DrawCollisionBounds);
+    Render->DrawCylinder(Frame, Color, LineFlags, Owner->ToLocal(), Owner->CollisionRadius,
+                         Owner->CollisionHeight, -1.f);
+    unguard;
+}
+
+void UAlignedOvalCylinder::DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame,
+                                               FPlane Color, DWORD LineFlags)
+{
+    guard(UAlignedOvalCylinder::DrawCollisionBounds);
+    Render->DrawCylinder(Frame, Color, LineFlags, FCoords(Owner->Location), Owner->CollisionRadius,
+                         Owner->CollisionHeight, Owner->CollisionRadiusY);
+    unguard;
+}
+
+void UOrientedOvalCylinder::DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame,
+                                                FPlane Color, DWORD LineFlags)
+{
+    guard(UOrientedOvalCylinder::DrawCollisionBounds);
+    Render->DrawCylinder(Frame, Color, LineFlags, Owner->ToLocal(), Owner->CollisionRadius,
+                         Owner->CollisionHeight, Owner->CollisionRadiusY);
+    unguard;
+}
+
+void UBox::DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,
+                               DWORD LineFlags)
+{
+    guard(UBox::DrawCollisionBounds);
+    Render->DrawBox(Frame, Color, LineFlags, GetCollisionBoundingBox(Owner, 0), Owner->ToLocal());
+    unguard;
+}

@@ -1,3 +1,4 @@
+#include "KvPointerArchive.h"
 #include "KvWorldFixture.h"
 
 // ---- One room with everything ------------------------------------------------------------------------------
@@ -66,18 +67,11 @@ TEST_F(FRoomTest, StopsWhoeverMovesThroughItAlsoOnceItIsLoaded)
 
 // ---- Undo --------------------------------------------------------------------------------------------------
 
-// Writes and reads references as they are.
 template<class TBase>
-class TPointerArchive : public TBase
+class TUndoArchive : public TPointerArchive<TBase>
 {
 public:
-    explicit TPointerArchive(TArray<BYTE>& Bytes) : TBase(Bytes) { this->ArIsTrans = 1; }
-    FArchive& operator<<(UObject*& Object) override
-    {
-        return this->ByteOrderSerialize(&Object, sizeof(Object));
-    }
-    FArchive& operator<<(FName& Name) override { return this->ByteOrderSerialize(&Name, sizeof(Name)); }
-    using FArchive::operator<<;
+    explicit TUndoArchive(TArray<BYTE>& Bytes) : TPointerArchive<TBase>(Bytes) { this->ArIsTrans = 1; }
 };
 
 // Remembers changes, and takes them back in reverse.
@@ -87,11 +81,11 @@ public:
     void RecordObject(UObject* Object) override
     {
         FStep Step;
-        TPointerArchive<FByteArrayWriter> Writer(Step.Bytes);
+        TUndoArchive<FByteArrayWriter> Writer(Step.Bytes);
         Object->Serialize(Writer);
         Step.TakeBack = [Object](TArray<BYTE>& Bytes)
         {
-            TPointerArchive<FBufferReader> Reader(Bytes);
+            TUndoArchive<FBufferReader> Reader(Bytes);
             Object->Serialize(Reader);
         };
         Steps.push_back(std::move(Step));
@@ -103,7 +97,7 @@ public:
         FStep Step;
         if (Oper <= 0)
         {
-            TPointerArchive<FByteArrayWriter> Writer(Step.Bytes);
+            TUndoArchive<FByteArrayWriter> Writer(Step.Bytes);
             for (INT i = Index; i < Index + Count; i++)
                 Serializer(Writer, At(i));
         }
@@ -121,7 +115,7 @@ public:
                 Array->Insert(Index, Count, ElementSize);
                 appMemzero(At(Index), Count * ElementSize);
             }
-            TPointerArchive<FBufferReader> Reader(Bytes);
+            TUndoArchive<FBufferReader> Reader(Bytes);
             for (INT i = Index; i < Index + Count; i++)
                 Serializer(Reader, At(i));
         };
@@ -202,4 +196,69 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
     EXPECT_NEAR(HeightAt(25, 180), 50, 0.01);
     EXPECT_NEAR(HeightAt(100, 100), 0, 0.01);
     EXPECT_NEAR(HeightAt(-150, -150), 0, 0.01);
+}
+
+// ---- Any level ---------------------------------------------------------------------------------------------
+
+// Boxes, turned and straight, solid and semisolid, and sheets of water, one after the other.
+TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
+{
+    struct FBlock
+    {
+        FVector Centre, Extent;
+        FRotator Rotation;
+        UBOOL IsOpen;
+        // Negative inside
+        FLOAT DistanceOf(const FVector& Place) const
+        {
+            const FCoords World = GMath.UnitCoords * Rotation;
+            const FVector P = (Place - Centre).TransformVectorBy(World.Transpose());
+            return Max(std::abs(P.X) - Extent.X, Max(std::abs(P.Y) - Extent.Y, std::abs(P.Z) - Extent.Z));
+        }
+    };
+    const auto Grid = [](INT From, INT To) { return 16.f * appRandRange(From, To + 1); };
+    for (INT Seed = 1; Seed <= 12; Seed++)
+    {
+        SCOPED_TRACE(Seed);
+        appSRand(Seed);
+        Brushes.Empty();
+        std::vector<FBlock> Blocks{{FVector(0.f), FVector(400, 400, 200), FRotator(0, 0, 0), 1}};
+        for (INT i = 0; i < 8; i++)
+            Blocks.push_back({FVector(Grid(-20, 20), Grid(-20, 20), Grid(-8, 8)),
+                              FVector(Grid(1, 12), Grid(1, 12), Grid(1, 8)),
+                              FRotator(2048, 4096, 0) * FLOAT(appRandRange(0, 2) * appRandRange(1, 8)),
+                              appRandRange(0, 2)});
+        for (const FBlock& Block : Blocks)
+        {
+            TArray<FPoly> Polys = MakeBox(-Block.Extent, Block.Extent);
+            const FCoords World = GMath.UnitCoords * Block.Rotation;
+            for (FPoly& Poly : Polys)
+                Poly.Transform(FModelCoords(World, World), FVector(0.f), Block.Centre, 1.f);
+            Add(Polys, appRandRange(0, 3) ? 0u : PF_Semisolid, Block.IsOpen ? BRUSH_Subtract : BRUSH_Add);
+            const FLOAT Size = Block.Extent.X + Block.Extent.Y;
+            Add(Prism({Block.Centre, Block.Centre + FVector(Size, 0, 0), Block.Centre + FVector(0, Size, 0)},
+                      FVector(0.f)),
+                PF_NotSolid | PF_Portal);
+        }
+        UModel* Model = Build();
+
+        for (INT i = 0; i < 100; i++)
+        {
+            const FVector Place(appFrand(-450, 450), appFrand(-450, 450), appFrand(-250, 250));
+            UBOOL IsOpen = 0, IsNearWall = 0;
+            for (const FBlock& Block : Blocks)
+            {
+                const FLOAT Distance = Block.DistanceOf(Place);
+                IsNearWall |= std::abs(Distance) < 0.5f;
+                if (Distance < 0)
+                    IsOpen = Block.IsOpen;
+            }
+            if (IsNearWall)
+                continue;
+            FCheckResult Point, Box;
+            EXPECT_EQ(Model->PointCheck(Point, nullptr, Place, FVector(0.f), 0), IsOpen);
+            EXPECT_EQ(Model->PointCheck(Box, nullptr, Place, FVector(0.1f), 0), IsOpen);
+            EXPECT_EQ(ZoneAt(Model, Place) != 0, IsOpen);
+        }
+    }
 }

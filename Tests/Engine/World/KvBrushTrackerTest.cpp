@@ -1,0 +1,100 @@
+#include "KvLevelFixture.h"
+
+class FTrackerTest : public FLevelTest
+{
+protected:
+    void Move(AMover* Door, const FVector& Location)
+    {
+        Level->Hash->RemoveActor(Door, 0);
+        Door->Location = Location;
+        Level->Hash->AddActor(Door);
+        Level->BrushTracker->Update(Door);
+    }
+    UBOOL IsClear(FLOAT Y, FLOAT Z = 64) const
+    {
+        return Level->Model->FastLineCheck(FVector(200, Y, Z), FVector(-200, Y, Z));
+    }
+    std::vector<INT> Counts() const
+    {
+        const UModel& Model = *Level->Model;
+        return {Model.Nodes.Num(), Model.Surfs.Num(), Model.Verts.Num(), Model.Points.Num(),
+                Model.Vectors.Num()};
+    }
+};
+
+TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
+{
+    const FVector Closed(0, 0, 64), Open(0, 0, 192);
+    const std::vector<INT> OldCounts = Counts();
+    for (const FLOAT Thickness : {8.f, 16.f}) // within the wall, and flush with it
+    {
+        AMover* Door = AddDoor(Closed, FVector(48, Thickness, 64));
+        Level->BrushTracker = GNewBrushTracker(Level);
+        for (const FLOAT Y : {-40.f, 0.f, 40.f})
+            EXPECT_FALSE(IsClear(Y));
+        EXPECT_EQ(HitsAlong(FVector(-Thickness - 1, 0, 64), FVector(200, 0, 64))[0], Door);
+        Move(Door, Open);
+        EXPECT_TRUE(IsClear(0));
+        EXPECT_THAT(HitsAlong(FVector(-200, 0, 64), FVector(200, 0, 64)), testing::IsEmpty());
+        Move(Door, Closed);
+        EXPECT_FALSE(IsClear(0));
+        delete std::exchange(Level->BrushTracker, nullptr);
+        EXPECT_TRUE(IsClear(0));
+        EXPECT_EQ(Counts(), OldCounts);
+        Level->Hash->RemoveActor(Door, 0);
+        Level->Actors.RemoveItem(Door);
+    }
+}
+
+// Two halves of a door meet in the middle. One appears late, and wears the other's model.
+TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
+{
+    const FVector Left(0, -24, 64), Right(0, 24, 64), Up(0, 0, 128);
+    AMover* First = AddDoor(Left, FVector(24, 8, 64));
+    Level->BrushTracker = GNewBrushTracker(Level);
+    AMover* Second = Add<AMover>(Right);
+    Second->Brush = First->Brush;
+    Second->BrushScale = Second->OuterScale = GMath.UnitScale;
+    Second->Rotation = First->Rotation;
+    Level->BrushTracker->Update(Second);
+    const auto IsShut = [&](UBOOL LeftShut, UBOOL RightShut)
+    {
+        EXPECT_EQ(IsClear(-24), !LeftShut);
+        EXPECT_EQ(IsClear(24), !RightShut);
+    };
+    IsShut(1, 1);
+    Level->BrushTracker->Flush(First);
+    IsShut(0, 1);
+    Level->BrushTracker->Update(nullptr);
+    IsShut(1, 1);
+    Second->Location = Right + Up;
+    Level->BrushTracker->Update(Second);
+    IsShut(1, 0);
+    Second->Location = Right;
+    Level->BrushTracker->Update(Second);
+    IsShut(1, 1);
+
+    // Each has surfaces of its own, which lie where it stands.
+    const UModel& World = *Level->Model;
+    for (const FBspSurf& Surf : World.Surfs)
+        for (const INT iNode : Surf.Nodes)
+            if (Surf.Actor)
+            {
+                EXPECT_TRUE(Level->BrushTracker->IsMovingSurf(World.Nodes(iNode).iSurf));
+                const FVector& Corner = World.Points(World.Verts(World.Nodes(iNode).iFirstVert).iPoint);
+                EXPECT_LE(std::abs(Corner.Y - Surf.Actor->Location.Y), 24.1f);
+            }
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
+
+TEST_F(FTrackerTest, ALevelWithoutWallsTakesMoversToo)
+{
+    Level->Model->EmptyModel(1, 0);
+    Level->Model->RootOutside = 1;
+    AMover* Door = AddDoor(FVector(0.f), FVector(10.f));
+    Level->BrushTracker = GNewBrushTracker(Level);
+    Level->BrushTracker->Update(Door);
+    EXPECT_EQ(Level->Model->Nodes.Num(), 0);
+    EXPECT_TRUE(IsClear(0, 0));
+    delete std::exchange(Level->BrushTracker, nullptr);
+}

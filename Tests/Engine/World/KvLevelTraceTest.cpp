@@ -1,0 +1,43 @@
+#include "KvLevelFixture.h"
+
+using testing::ElementsAre;
+
+TEST_F(FLevelTest, ATraceMeetsActorsUpToTheFirstWall)
+{
+    AActor* Far = Add(FVector(-100, 200, 100), 20);
+    AActor* Near = Add(FVector(-300, 200, 100), 20);
+    Add(FVector(100, 200, 100), 20); // behind the wall
+    const FVector Start(-500, 200, 100), End(500, 200, 100);
+    EXPECT_THAT(HitsAlong(Start, End), ElementsAre(Near, Far, LevelInfo));
+    EXPECT_THAT(HitsAlong(FVector(-20, 200, 100), End), ElementsAre(LevelInfo));
+
+    const FCheckResult* Hit = Level->MultiLineCheck(GMem, End, Start, FVector(0.f), 1, LevelInfo, 0);
+    EXPECT_THAT(Start + (End - Start) * Hit->Time, IsNear(Hit->Location));
+}
+
+TEST_F(FLevelTest, ADoorFlushWithTheWallIsHitBeforeIt)
+{
+    // It covers the wall from X -17, and the trace starts where that wall is.
+    AMover* Door = AddDoor(FVector(0, 200, 100), FVector(48, 16, 64));
+    const FVector End(100, 200, 100);
+    EXPECT_EQ(HitsAlong(FVector(-200, 200, 100), End)[0], Door);
+    EXPECT_EQ(HitsAlong(FVector(-17, 200, 100), End)[0], Door);
+    const FCheckResult* Hit =
+        Level->MultiLineCheck(GMem, End, FVector(-17, 200, 100), FVector(0.f), 1, LevelInfo, 0);
+    EXPECT_GE(Hit->Location.X, -17);
+    EXPECT_GE(Hit->Time, 0);
+}
+
+TEST_F(FLevelTest, APointCheckTellsWhatIsNearest)
+{
+    AActor* Crate = Add(FVector(-300, 0, 30), 30);
+    Crate->CollisionShape = COLLIDE_Box;
+    const auto Check = [&](const FVector& Place, const FVector& Extent) -> AActor*
+    {
+        FCheckResult Hit;
+        return Level->SinglePointCheck(Hit, Place, Extent, 0, LevelInfo, 1) ? nullptr : Hit.Actor;
+    };
+    EXPECT_EQ(Check(FVector(-300, 0, 200), FVector(10.f)), nullptr);
+    EXPECT_EQ(Check(FVector(-300, 0, 65), FVector(10.f)), Crate);
+    EXPECT_EQ(Check(FVector(-300, 200, 5), FVector(10.f)), LevelInfo);
+}
