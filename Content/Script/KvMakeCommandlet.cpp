@@ -1,5 +1,6 @@
 // kvcc make FOLDER ...: compiles the class texts of each folder into the package of its name, beside the code modules.
 
+#include "KvClassTable.h"
 #include "KvCompiler.h"
 #include "KvScriptPackages.h"
 
@@ -10,8 +11,7 @@ static constexpr struct
     const TCHAR* Package;
     void (*Add)(UPackage* Package);
 } Contents[] = {
-    {TEXT("Core"), DeclareCore},
-    {TEXT("Engine"), DeclareEngine},
+    {TEXT("Engine"), MakeEngineFonts},
 };
 
 class KV_EXPORT KV_RECORD UMakeCommandlet : public UCommandlet
@@ -58,6 +58,7 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
 
 static UBOOL Make(UPackage* Package, const FString& Folder)
 {
+    DeclareNativeClasses(Package);
     for (const auto& [Name, Add] : Contents)
         if (Package->GetFName() == FName(Name))
             Add(Package);

@@ -1,11 +1,8 @@
 #pragma once
-// What script packages hold beside the classes of their texts. "kvcc make" adds it before it reads the texts, which may
-// name it.
+// Objects that script packages hold beside their classes. "kvcc make" adds them before it reads the texts, which may name
+// them.
 
 #include "Core.h"
 #include "KvAssembler.h"
-#include "KvMemberTable.h"
 
-void DeclareCore(UPackage* Package);
-void DeclareEngine(UPackage* Package);
 void MakeEngineFonts(UPackage* Package);

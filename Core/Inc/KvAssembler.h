@@ -172,25 +172,31 @@ CORE_API FCode Stop();
 // edit, export and native. The owner is linked by whoever adds the last one.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
-CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name,
-                                std::initializer_list<const TCHAR*> Properties, UStruct* Super = nullptr);
+// With its properties: "int Low, int High"
+CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, const TCHAR* Properties,
+                                UStruct* Super = nullptr);
 CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values); // "Red, Green"
 CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value);
 
 // A class with its properties: functions and states come later.
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
+CORE_API void SetMemberFlags(UClass* Class); // those that tell whether it has settings and localised texts
 CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // and of its subclasses
 
-// Sends properties and functions of the class over the network while the condition holds.
+// Sends properties and functions of the class over the network while the condition holds. Functions may get lost on the
+// way unless they are reliable.
 CORE_API void DeclareReplication(UClass* Class, const FCode& Condition,
-                                 std::initializer_list<const TCHAR*> Fields);
+                                 std::initializer_list<const TCHAR*> Fields, UBOOL IsReliable = 0);
 
-// Declares a native function as the lists of natives do: "int(string S, string Find)". INDEX_NONE is no number.
-CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration);
+// Functions as member tables declare them: "int(string S, string Find)". INDEX_NONE is no number; modifiers are latent
+// and iterator. An event does nothing until it is overridden.
+CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration,
+                                  const TCHAR* Modifiers = TEXT(""));
+CORE_API UFunction* DeclareEvent(UState* Owner, const TCHAR* Name, const TCHAR* Declaration);
 
 // Makes a function of a class or a state: "singular bool Touch(object Other, out int Count)". Modifiers are
-// singular, native, native(146), exec, static and simulated.
+// singular, native, native(146), latent, iterator, exec, static and simulated.
 class CORE_API FFunctionBuilder
 {
 public:

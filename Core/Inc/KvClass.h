@@ -27,6 +27,8 @@ enum EClassFlagBits : DWORD
 
 enum EFunctionFlagBits : DWORD
 {
+    FUNC_Iterator = 0x0004,  // a native one that stands behind foreach
+    FUNC_Latent = 0x0008,    // a native one that only the code of a state may call, which waits for it
     FUNC_Singular = 0x0020,  // not re-entered on an object that runs a singular function
     FUNC_Net = 0x0040,       // replicated: has a replication condition
     FUNC_Reliable = 0x0080,  // sent again until it arrives

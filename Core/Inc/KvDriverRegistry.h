@@ -28,7 +28,8 @@ class CORE_API KV_RECORD ULanguage : public UObject
 {
     KV_ABSTRACT_CLASS(ULanguage, UObject, CLASS_Transient | CLASS_Abstract)
 public:
-    ULanguage* SuperLanguage;
+#define KV_MEMBERS "Members/KvLanguageMembers.h"
+#include "KvMembers.h"
 
 protected:
     ULanguage() {}

@@ -10,8 +10,8 @@ class CORE_API KV_RECORD UExporter : public UObject
 {
     KV_ABSTRACT_CLASS(UExporter, UObject, CLASS_Abstract)
 public:
-    UClass* SupportedClass;
-    TArrayNoInit<FString> Formats; // file extensions; "*" stands for all
+#define KV_MEMBERS "Members/KvExporterMembers.h"
+#include "KvMembers.h"
     INT TextIndent;
     BITFIELD bText : 1; // writes text
     BITFIELD bMulti : 1;

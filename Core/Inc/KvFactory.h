@@ -9,13 +9,9 @@ class CORE_API KV_RECORD UFactory : public UObject
 {
     KV_ABSTRACT_CLASS(UFactory, UObject, CLASS_Abstract)
 public:
-    UClass* SupportedClass;
-    UClass* ContextClass;
-    FStringNoInit Description;
-    FStringNoInit InContextCommand;
-    FStringNoInit OutOfContextCommand;
-    TArrayNoInit<FString> Formats; // "extension;description"
-    BITFIELD bCreateNew : 1;       // needs no file
+#define KV_MEMBERS "Members/KvFactoryMembers.h"
+#include "KvMembers.h"
+    BITFIELD bCreateNew : 1; // needs no file
     BITFIELD bShowProperties : 1;
     BITFIELD bShowCategories : 1;
     BITFIELD bText : 1; // reads its file as text

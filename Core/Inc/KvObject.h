@@ -200,13 +200,6 @@ extern __attribute__((visibility("hidden"))) TCHAR GPackage[64];
         ConditionalDestroy();                                                                                \
     }
 
-// Members that script shares stand in a table of their own, such as KvCommandletMembers.h. Included in the native
-// class it yields the members; after KvMemberRows.h it declares them to script.
-#define KV_VAR(Type, Name, Modifiers) Type Name;
-#define KV_VARS(Type, Name, Count, Modifiers) Type Name[Count];
-#define KV_FLAG(Name, Modifiers) BITFIELD Name : 1;
-#define KV_BASE(Base) // a second base class, which takes up 4 bytes
-
 // A class that is T or derives from it
 template<class T>
 using TClassOf = UClass*;
@@ -406,9 +399,13 @@ public:
     void eventEndState();
     void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
     void execUndefined(FFrame& Stack, void* Result);   // stands in every free place of the native table
-#define KV_NATIVE(Number, Function, Declaration) void exec##Function(FFrame& Stack, void* Result);
+#define KV_NATIVE(Number, Function, Declaration)                                                             \
+    static constexpr ANSICHAR Declared_##Function[] = Declaration;                                           \
+    void exec##Function(FFrame& Stack, void* Result);
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
+    template<auto Exec, class TResult, class... T>
+    TResult NativeBody(T... Parms); // what KV_FUNCTION writes
 
     // The object table: a free slot is null, and its number waits on the stack of free slots. Objects of one
     // name and outer stand in the same chain of the hash, the newest first.

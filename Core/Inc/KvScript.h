@@ -234,12 +234,21 @@ struct CORE_API FFrame : public FOutputDevice
     template<class T>
     T Parm(T Default = GetEmptyValue<T>())
     {
-        ReadValue(&Default, FValueType::Of<T>());
+        if constexpr (std::is_convertible_v<T*, FArray*>)
+        {
+            using TElement = typename T::Element;
+            static_assert(!std::is_pointer_v<TElement> || std::is_same_v<TElement, UObject*>,
+                          "Arrays may hold objects of any class");
+            ReadArray(Default, FValueType::Of<TElement>());
+        }
+        else
+            ReadValue(&Default, FValueType::Of<T>());
         if constexpr (std::is_pointer_v<T>)
             return Cast<std::remove_pointer_t<T>>(Default);
         else
             return Default;
     }
+    UBOOL HasParm() const { return *Code != EX_Nothing && *Code != EX_EndFunctionParms; } // or it is left out
     template<class T>
     TParmRef<T> ParmRef(T Default = GetEmptyValue<T>());
     void FinishParms();
@@ -248,6 +257,7 @@ struct CORE_API FFrame : public FOutputDevice
     void ReadParms(const UFunction* Function, void* Block);
 
     void ReadValue(void* Value, const FValueType& Type);
+    void ReadArray(FArray& Array, const FValueType& Element);
     void ReadVariable(FVariable& Variable, void* Value, const FValueType& Type);
 
 private:
@@ -296,12 +306,24 @@ public:
             if (Variable.IsBit())
                 Variable.PutBit(Value);
     }
-    TParmRef& operator=(T NewValue) requires std::is_pointer_v<T>
+    TParmRef& operator=(const T& NewValue)
     {
-        Value = NewValue;
-        if (Variable.GetPlace())
-            Variable.PutObject(Stack, Value);
+        if constexpr (std::is_pointer_v<T>)
+        {
+            Value = NewValue;
+            if (Variable.GetPlace())
+                Variable.PutObject(Stack, Value);
+        }
+        else
+            **this = NewValue;
         return *this;
+    }
+    T GetValue()
+    {
+        if constexpr (std::is_pointer_v<T>)
+            return Cast<std::remove_pointer_t<T>>(**this);
+        else
+            return **this;
     }
     std::conditional_t<std::is_pointer_v<T>, const T&, T&> operator*()
     {

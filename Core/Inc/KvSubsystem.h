@@ -7,9 +7,12 @@ class CORE_API KV_RECORD USubsystem : public UObject, public FExec
 {
     KV_ABSTRACT_CLASS(USubsystem, UObject, CLASS_Transient | CLASS_Abstract)
 public:
+#define KV_MEMBERS "Members/KvSubsystemMembers.h"
+#include "KvMembers.h"
+
     virtual void Tick(FLOAT DeltaTime) {}
 
 protected:
     USubsystem() {}
 };
-static_assert(sizeof(USubsystem) == 44); // the second base takes 4 bytes at its place
+static_assert(sizeof(USubsystem) == 44);

@@ -7,14 +7,8 @@ class CORE_API KV_RECORD USystem : public USubsystem
 {
     KV_OBJECT_CLASS(USystem, USubsystem, CLASS_Config)
 public:
-    INT PurgeCacheDays; // age at which files leave the download cache; 0: never
-    FStringNoInit SavePath;
-    FString SaveSlotPath;
-    FString MapPath;
-    FStringNoInit CachePath;
-    FStringNoInit CacheExt;
-    TArrayNoInit<FString> Paths;  // search patterns of package files
-    TArrayNoInit<FName> Suppress; // log events that are not written
+#define KV_MEMBERS "Members/KvSystemMembers.h"
+#include "KvMembers.h"
 
     void StaticConstructor();
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;

@@ -59,6 +59,8 @@ template<class T>
 class TArray : public FArray
 {
 public:
+    using Element = T;
+
     TArray() = default;
     explicit TArray(ENoInit) : FArray(E_NoInit) {}
     explicit TArray(INT Count) { Add(Count); }

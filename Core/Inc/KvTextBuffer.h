@@ -7,9 +7,8 @@ class CORE_API KV_RECORD UTextBuffer : public UObject, public FOutputDevice
 {
     KV_OBJECT_CLASS(UTextBuffer, UObject, 0)
 public:
-    INT Pos; // selection and first visible line, for a script editor
-    INT Top;
-    FString Text;
+#define KV_MEMBERS "Members/KvTextBufferMembers.h"
+#include "KvMembers.h"
 
     explicit UTextBuffer(const TCHAR* InText);
     void Serialize(FArchive& Ar) override;

@@ -14,3 +14,23 @@
             GLog->Log(TEXT(#Name) TEXT(" isn't written yet"));                                               \
         return std::type_identity_t<TResult>();                                                              \
     }
+
+// The same for natives, wherever KvDeclareClass.h is included behind this header: they pass over their parameters.
+inline void PassOver(FFrame& Stack, UClass* Class, const TCHAR* Name)
+{
+    const UFunction* Function = FindObject<UFunction>(Class, Name);
+    TArray<BYTE> Block;
+    Block.AddZeroed(Function->ParmsSize);
+    Stack.ReadParms(Function, Block.GetData());
+    Stack.FinishParms();
+    for (const UProperty* Parm : Function->Parms)
+        Parm->DestroyValue(Block.GetData() + Parm->Offset);
+    GLog->Logf(TEXT("%s.%s isn't written yet"), Class->GetName(), Name);
+}
+
+#define KV_REGISTER_NATIVE(TClass, Name)                                                                     \
+    __attribute__((weak)) void TClass::exec##Name(FFrame& Stack, void*)                                      \
+    {                                                                                                        \
+        PassOver(Stack, TClass::StaticClass(), TEXT(#Name));                                                 \
+    }                                                                                                        \
+    KV_IMPLEMENT_NATIVE(TClass, TClass::NATIVE_##Name, Name)

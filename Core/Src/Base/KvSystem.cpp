@@ -1,23 +1,12 @@
 // The core's settings and its own console commands.
 
 #include "Core.h"
+#include "KvClassTable.h"
 #include "KvCommandTable.h"
 
 void USystem::StaticConstructor()
 {
-    const TCHAR* Category = TEXT("Options");
-    const auto AddArray = [&](const TCHAR* Name, auto& Member)
-    { return new (GetClass(), Name, RF_Public) UArrayProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
-    new (GetClass(), TEXT("PurgeCacheDays"), RF_Public)
-        UIntProperty(CPP_PROPERTY(PurgeCacheDays), Category, PROP_Config);
-    new (GetClass(), TEXT("SavePath"), RF_Public) UStrProperty(CPP_PROPERTY(SavePath), Category, PROP_Config);
-    new (GetClass(), TEXT("CachePath"), RF_Public)
-        UStrProperty(CPP_PROPERTY(CachePath), Category, PROP_Config);
-    new (GetClass(), TEXT("CacheExt"), RF_Public) UStrProperty(CPP_PROPERTY(CacheExt), Category, PROP_Config);
-    new (AddArray(TEXT("Paths"), Paths), TEXT("StrProperty0"), RF_Public)
-        UStrProperty(E_CppProperty, 0, Category, PROP_Config);
-    new (AddArray(TEXT("Suppress"), Suppress), TEXT("NameProperty0"), RF_Public)
-        UNameProperty(E_CppProperty, 0, Category, PROP_Config);
+    DeclareMembers(StaticClass());
 }
 
 // Commands that exercise the handling of faults

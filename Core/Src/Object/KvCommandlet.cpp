@@ -1,13 +1,13 @@
 // Command-line tools.
 
 #include "Core.h"
-#include "KvMemberTable.h"
+#include "KvClassTable.h"
+#include "KvNativeFunction.h"
 
+// Native tools set them.
 void UCommandlet::StaticConstructor()
 {
-    TMemberTable<UCommandlet> Members;
-#include "KvMemberRows.h"
-#include "KvCommandletMembers.h"
+    DeclareMembers(StaticClass());
 }
 
 INT UCommandlet::Main(const TCHAR* Parms)
@@ -21,21 +21,7 @@ INT UCommandlet::Main(const TCHAR* Parms)
     unguard;
 }
 
-INT UCommandlet::eventMain(const FString& Parms)
+KV_FUNCTION(INT, UCommandlet, Main, (const FString& Parms))
 {
-    struct
-    {
-        FString Parms;
-        INT ReturnValue;
-    } Block{Parms, 0};
-    ProcessEvent(FindFunctionChecked(NAME_Main), &Block);
-    return Block.ReturnValue;
+    return Main(*Parms);
 }
-
-void UCommandlet::execMain(FFrame& Stack, void* Result)
-{
-    const FString Parms = Stack.Parm<FString>();
-    Stack.FinishParms();
-    *static_cast<INT*>(Result) = Main(*Parms);
-}
-KV_IMPLEMENT_NATIVE(UCommandlet, INDEX_NONE, Main)

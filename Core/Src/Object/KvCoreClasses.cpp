@@ -1,4 +1,4 @@
-// The classes that Core itself registers.
+// The classes that Core itself registers, and what they declare to script. Class Object has a file of its own.
 
 #include "Core.h"
 
@@ -37,3 +37,31 @@ KV_IMPLEMENT_CLASS(UPackageMap)
 KV_IMPLEMENT_CLASS(UFactory)
 KV_IMPLEMENT_CLASS(UTextBufferFactory)
 KV_IMPLEMENT_CLASS(UExporter)
+
+#define KV_CLASS UCommandlet
+#define KV_MEMBERS "Members/KvCommandletMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UExporter
+#define KV_MEMBERS "Members/KvExporterMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UFactory
+#define KV_MEMBERS "Members/KvFactoryMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ULanguage
+#define KV_MEMBERS "Members/KvLanguageMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS USubsystem
+#define KV_MEMBERS "Members/KvSubsystemMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS USystem
+#define KV_MEMBERS "Members/KvSystemMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UTextBuffer
+#define KV_MEMBERS "Members/KvTextBufferMembers.h"
+#include "KvDeclareClass.h"

@@ -1,12 +1,11 @@
 // Exporters: objects as text or in foreign file formats.
 
+#include "KvClassTable.h"
 #include "KvExportMarks.h"
 
 void UExporter::StaticConstructor()
 {
-    auto* Array =
-        new (GetClass(), TEXT("Formats"), RF_Public) UArrayProperty(CPP_PROPERTY(Formats), TEXT(""), 0);
-    new (Array, TEXT("StrProperty0"), RF_Public) UStrProperty(E_CppProperty, 0, TEXT(""), 0);
+    DeclareMembers(StaticClass());
 }
 
 void UExporter::Serialize(FArchive& Ar)

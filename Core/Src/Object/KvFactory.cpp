@@ -2,17 +2,11 @@
 
 #include <algorithm>
 #include "Core.h"
+#include "KvClassTable.h"
 
 void UFactory::StaticConstructor()
 {
-    const auto AddText = [&](const TCHAR* Name, FString& Member)
-    { new (GetClass(), Name, RF_Public) UStrProperty(CPP_PROPERTY(Member), TEXT(""), 0); };
-    AddText(TEXT("Description"), Description);
-    AddText(TEXT("InContextCommand"), InContextCommand);
-    AddText(TEXT("OutOfContextCommand"), OutOfContextCommand);
-    auto* Array =
-        new (GetClass(), TEXT("Formats"), RF_Public) UArrayProperty(CPP_PROPERTY(Formats), TEXT(""), 0);
-    new (Array, TEXT("StrProperty0"), RF_Public) UStrProperty(E_CppProperty, 0, TEXT(""), 0);
+    DeclareMembers(StaticClass());
 }
 
 // The texts describe the class; its objects only work.

@@ -66,7 +66,8 @@ static constexpr FModifier PropertyModifiers[] = {
 };
 static constexpr FModifier FunctionModifiers[] = {
     {TEXT("singular"), FUNC_Singular}, {TEXT("exec"), FUNC_Exec},     {TEXT("simulated"), FUNC_Simulated},
-    {TEXT("static"), FUNC_Static},     {TEXT("native"), FUNC_Native},
+    {TEXT("static"), FUNC_Static},     {TEXT("native"), FUNC_Native}, {TEXT("latent"), FUNC_Latent},
+    {TEXT("iterator"), FUNC_Iterator},
 };
 
 template<size_t Count>
@@ -92,10 +93,12 @@ static void Append(UStruct* Owner, UField* Field)
     *End = Field;
 }
 
+// That of an array's elements has no name of its own.
 template<class T>
 static T* NewProperty(UField* Owner, const FString& Name)
 {
-    return new (Owner, FName(*Name), RF_Public) T;
+    const FString Inner = FString::Printf(TEXT("%s0"), T::StaticClass()->GetName());
+    return new (Owner, FName(Name ? *Name : *Inner), RF_Public) T;
 }
 
 static UClass* FindClass(const FString& Name)
@@ -147,7 +150,7 @@ static UProperty* MakeProperty(UField* Owner, const FTypeName& Type, const FStri
     if (Type.Name == TEXT("array"))
     {
         UArrayProperty* Result = NewProperty<UArrayProperty>(Owner, Name);
-        Result->Inner = MakeProperty(Result, {Type.Parameter, {}}, Name);
+        Result->Inner = MakeProperty(Result, {Type.Parameter, {}}, {});
         return Result;
     }
     if (UObject* Struct = UObject::StaticFindObject(UStruct::StaticClass(), ANY_OUTER, *Type.Name, 1))
@@ -203,12 +206,15 @@ UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags
     unguardf((TEXT("(%s, %s)"), Owner->GetFullName(), Declaration));
 }
 
-UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, std::initializer_list<const TCHAR*> Properties,
-                       UStruct* Super)
+UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, const TCHAR* Properties, UStruct* Super)
 {
     UStruct* Struct = new (Owner, Name, RF_Public) UStruct(Super);
-    for (const TCHAR* Declaration : Properties)
-        DeclareProperty(Struct, Declaration);
+    for (FDeclaration Text(Properties); !Text.Is(TEXT(""));)
+    {
+        TakeProperty(Text, Struct, 0);
+        if (!Text.Is(TEXT("")))
+            Text.Expect(TEXT(","));
+    }
     FArchive Ar;
     Struct->Link(Ar, 1);
     Append(Owner, Struct);
@@ -247,18 +253,23 @@ UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
 
     FArchive Ar;
     Class->Link(Ar, 1);
-    for (UProperty* P = Class->PropertyLink; P; P = P->PropertyLinkNext)
+    SetMemberFlags(Class);
+    UObject::ExitProperties(Class->Defaults.GetData(), Super);
+    Class->Defaults.Empty();
+    Class->Defaults.Add(Class->GetPropertiesSize());
+    Class->GetDefaultObject()->InitClassDefaultObject(Class);
+    return Class;
+}
+
+void SetMemberFlags(UClass* Class)
+{
+    for (const UProperty* P = Class->PropertyLink; P; P = P->PropertyLinkNext)
     {
         if (P->PropertyFlags & PROP_Config)
             Class->ClassFlags |= CLASS_Config;
         if (P->PropertyFlags & PROP_Localized)
             Class->ClassFlags |= CLASS_Localized;
     }
-    UObject::ExitProperties(Class->Defaults.GetData(), Super);
-    Class->Defaults.Empty();
-    Class->Defaults.Add(Class->GetPropertiesSize());
-    Class->GetDefaultObject()->InitClassDefaultObject(Class);
-    return Class;
 }
 
 // Native classes exist from the start: those that share the old value get the new one, too.
@@ -269,10 +280,11 @@ void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
         GError->Logf(TEXT("%s has no %s"), Class->GetFullName(), PropertyName);
     TArray<BYTE*> Values;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (UClass* Other = static_cast<UClass*>(*It);
-            Other->IsChildOf(Class) &&
-            Property->Matches(Other->Defaults.GetData(), Class->Defaults.GetData(), 0))
-            Values.AddItem(Other->Defaults.GetData() + Property->Offset);
+        for (INT i = 0; i < Property->ArrayDim; i++)
+            if (UClass* Other = static_cast<UClass*>(*It);
+                Other->IsChildOf(Class) &&
+                Property->Matches(Other->Defaults.GetData(), Class->Defaults.GetData(), i))
+                Values.AddItem(Other->Defaults.GetData() + Property->Offset + i * Property->ElementSize);
     for (BYTE* Data : Values)
         if (!Property->ImportText(Value, Data, 0))
             GError->Logf(TEXT("%s can't be %s"), Property->GetFullName(), Value);
@@ -310,6 +322,8 @@ FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : 
 
     Function = new (Owner, Name, RF_Public) UFunction(FindOverridden(Owner, Name));
     Function->FunctionFlags = Flags;
+    if (const UFunction* Overridden = Function->GetSuperFunction())
+        Function->FunctionFlags |= Overridden->FunctionFlags & (FUNC_Net | FUNC_Reliable);
     Function->iNative = _WORD(Number);
     Text.Expect(TEXT("("));
     while (!Text.Is(TEXT(")")) && !Text.Is(TEXT("")))
@@ -363,11 +377,13 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     if (!IsFoundByName || Owner->GetOwnerClass()->GetOuterUPackage()->DllHandle)
         Function->Bind();
 
-    // The owner takes the function into its table, and listens to its event, like the classes below it.
+    // The owner takes the function into its table. If that does anything, the owner and the classes below it listen to
+    // its event.
     Append(Owner, Function);
     Owner->Link(Ar, 0);
     const INT Event = Function->GetFName().GetIndex();
-    if (Event < PROBE_First || Event > PROBE_Last)
+    const UBOOL IsEmpty = !Body.Length() && !(Function->FunctionFlags & FUNC_Native);
+    if (Event < PROBE_First || Event > PROBE_Last || IsEmpty)
         return Function;
     const QWORD Bit = QWORD(1) << (Event - PROBE_First);
     Owner->ProbeMask |= Bit;
@@ -377,17 +393,28 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     return Function;
 }
 
-UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration)
+static FString PutName(const TCHAR* Name, const FString& Declaration)
 {
-    const FString Text(Declaration);
-    const INT Parms = Text.InStr(TEXT("("));
-    return FFunctionBuilder(Owner, *FString::Printf(TEXT("native(%i) %s %s%s"), Max(Number, 0),
-                                                    *Text.Left(Parms), Name, *Text.Mid(Parms)))
-        .Finish();
+    const INT Parms = Declaration.InStr(TEXT("("));
+    return Declaration.Left(Parms) + TEXT(" ") + Name + Declaration.Mid(Parms);
+}
+
+UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration,
+                         const TCHAR* Modifiers)
+{
+    const FString Text =
+        FString::Printf(TEXT("native(%i) %s %s"), Max(Number, 0), Modifiers, *PutName(Name, Declaration));
+    return FFunctionBuilder(Owner, *Text).Finish();
+}
+
+UFunction* DeclareEvent(UState* Owner, const TCHAR* Name, const TCHAR* Declaration)
+{
+    return FFunctionBuilder(Owner, *PutName(Name, Declaration)).Finish();
 }
 
 // The conditions stand one behind the other in the class's own script.
-void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_list<const TCHAR*> Fields)
+void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_list<const TCHAR*> Fields,
+                        UBOOL IsReliable)
 {
     guard(DeclareReplication);
     const _WORD Offset = _WORD(Class->Script.Num());
@@ -408,8 +435,10 @@ void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_
             continue;
         }
         UFunction* Function = CastChecked<UFunction>(Field);
-        Function->FunctionFlags |= FUNC_Net;
         Function->RepOffset = Offset;
+        for (FObjectCursor It(UFunction::StaticClass()); It; ++It) // those that override it, too
+            if (UFunction* Other = static_cast<UFunction*>(*It); Other->IsChildOf(Function))
+                Other->FunctionFlags |= IsReliable ? FUNC_Net | FUNC_Reliable : FUNC_Net;
     }
     FArchive Ar;
     Class->Link(Ar, 0);

@@ -22,6 +22,23 @@ void FFrame::ReadValue(void* Value, const FValueType& Type)
     FEvaluator::Evaluate(Object, *this, Target);
 }
 
+// Nothing but its elements tells an array's type to native code.
+void FFrame::ReadArray(FArray& Array, const FValueType& Element)
+{
+    FScratch Value;
+    FEvaluator::Evaluate(Object, *this, Value);
+    if (!Value.GetData())
+        return;
+    const UArrayProperty* Property = Value.GetType().Kind == VALUE_Array
+                                         ? static_cast<const UArrayProperty*>(Value.GetType().Property)
+                                         : nullptr;
+    const UProperty* Inner = Property ? Property->Inner : nullptr;
+    if (!Inner || Inner->ValueKind != Element.Kind || Inner->ElementSize != Element.Size)
+        Logf(NAME_Critical, TEXT("Type mismatch: %s where another array belongs"),
+             Property ? Property->GetFullName() : TEXT("a value"));
+    std::swap_ranges(reinterpret_cast<BYTE*>(&Array), reinterpret_cast<BYTE*>(&Array + 1), Value.GetData());
+}
+
 void FFrame::ReadVariable(FVariable& Variable, void* Value, const FValueType& Type)
 {
     FTarget Target(Value, Type);

@@ -51,10 +51,10 @@ void UObject::execDynamicLoadObject(FFrame& Stack, void* Result)
 
 // ---- Tests -------------------------------------------------------------------------------------------------
 
-KV_FUNCTION(UBOOL, EqualEqual_ObjectObject, (const UObject* A, const UObject* B), A == B)
-KV_FUNCTION(UBOOL, NotEqual_ObjectObject, (const UObject* A, const UObject* B), A != B)
-KV_FUNCTION(UBOOL, ClassIsChildOf, (const UClass* Test, const UClass* Parent),
-            Test && Test->IsChildOf(Parent))
+KV_FORMULA(UBOOL, UObject, EqualEqual_ObjectObject, (const UObject* A, const UObject* B), A == B)
+KV_FORMULA(UBOOL, UObject, NotEqual_ObjectObject, (const UObject* A, const UObject* B), A != B)
+KV_FORMULA(UBOOL, UObject, ClassIsChildOf, (const UClass* Test, const UClass* Parent),
+           Test && Test->IsChildOf(Parent))
 
 void UObject::execIsA(FFrame& Stack, void* Result)
 {
@@ -70,7 +70,7 @@ static FName GetEnumName(const UEnum* Enum, INT Index)
 {
     return Enum && Enum->Names.IsValidIndex(Index) ? Enum->Names(Index) : FName(NAME_None);
 }
-KV_FUNCTION(FName, GetEnum, (const UEnum* E, INT i), GetEnumName(E, i))
+KV_FORMULA(FName, UObject, GetEnum, (const UObject* E, INT i), GetEnumName(Cast<UEnum>(E), i))
 
 // ---- Properties by name ------------------------------------------------------------------------------------
 
@@ -124,4 +124,4 @@ void UObject::execResetConfig(FFrame& Stack, void* Result)
     ResetConfig(Class);
 }
 
-KV_FUNCTION(FString, GetLanguage, (), UObject::GetLanguage())
+KV_FORMULA(FString, UObject, GetLanguage, (), UObject::GetLanguage())

@@ -4,22 +4,26 @@
 
 // ---- Strings -----------------------------------------------------------------------------------------------
 
-KV_FUNCTION(UBOOL, Less_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) < 0)
-KV_FUNCTION(UBOOL, Greater_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) > 0)
-KV_FUNCTION(UBOOL, LessEqual_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) <= 0)
-KV_FUNCTION(UBOOL, GreaterEqual_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) >= 0)
-KV_FUNCTION(UBOOL, EqualEqual_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) == 0)
-KV_FUNCTION(UBOOL, NotEqual_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) != 0)
-KV_FUNCTION(UBOOL, ComplementEqual_StringString, (const FString& A, const FString& B),
-            appStricmp(*A, *B) == 0)
+KV_FORMULA(UBOOL, UObject, Less_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) < 0)
+KV_FORMULA(UBOOL, UObject, Greater_StringString, (const FString& A, const FString& B), appStrcmp(*A, *B) > 0)
+KV_FORMULA(UBOOL, UObject, LessEqual_StringString, (const FString& A, const FString& B),
+           appStrcmp(*A, *B) <= 0)
+KV_FORMULA(UBOOL, UObject, GreaterEqual_StringString, (const FString& A, const FString& B),
+           appStrcmp(*A, *B) >= 0)
+KV_FORMULA(UBOOL, UObject, EqualEqual_StringString, (const FString& A, const FString& B),
+           appStrcmp(*A, *B) == 0)
+KV_FORMULA(UBOOL, UObject, NotEqual_StringString, (const FString& A, const FString& B),
+           appStrcmp(*A, *B) != 0)
+KV_FORMULA(UBOOL, UObject, ComplementEqual_StringString, (const FString& A, const FString& B),
+           appStricmp(*A, *B) == 0)
 
-KV_FUNCTION(INT, Len, (const FString& S), S.Len())
-KV_FUNCTION(INT, InStr, (const FString& S, const FString& Find), S.InStr(Find))
-KV_FUNCTION(FString, Left, (const FString& S, INT Count), S.Left(Count))
-KV_FUNCTION(FString, Right, (const FString& S, INT Count), S.Right(Count))
-KV_FUNCTION(FString, Caps, (const FString& S), S.Caps())
-KV_FUNCTION(FString, Chr, (INT Code), FString::Chr(TCHAR(Code)))
-KV_FUNCTION(INT, Asc, (const FString& S), **S)
+KV_FORMULA(INT, UObject, Len, (const FString& S), S.Len())
+KV_FORMULA(INT, UObject, InStr, (const FString& S, const FString& Find), S.InStr(Find))
+KV_FORMULA(FString, UObject, Left, (const FString& S, INT Count), S.Left(Count))
+KV_FORMULA(FString, UObject, Right, (const FString& S, INT Count), S.Right(Count))
+KV_FORMULA(FString, UObject, Caps, (const FString& S), S.Caps())
+KV_FORMULA(FString, UObject, Chr, (INT Code), FString::Chr(TCHAR(Code)))
+KV_FORMULA(INT, UObject, Asc, (const FString& S), **S)
 
 void UObject::execMid(FFrame& Stack, void* Result)
 {
@@ -30,13 +34,13 @@ void UObject::execMid(FFrame& Stack, void* Result)
     *static_cast<FString*>(Result) = (*S).Mid(Start, Count);
 }
 
-KV_FUNCTION(FString, Localize, (const FString& Section, const FString& Key, const FString& Package),
-            Localize(*Section, *Key, *Package))
+KV_FORMULA(FString, UObject, Localize, (const FString& Section, const FString& Key, const FString& Package),
+           Localize(*Section, *Key, *Package))
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-KV_FUNCTION(UBOOL, EqualEqual_NameName, (FName A, FName B), A == B)
-KV_FUNCTION(UBOOL, NotEqual_NameName, (FName A, FName B), A != B)
+KV_FORMULA(UBOOL, UObject, EqualEqual_NameName, (FName A, FName B), A == B)
+KV_FORMULA(UBOOL, UObject, NotEqual_NameName, (FName A, FName B), A != B)
 
 // ---- The log -----------------------------------------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 // Natives on vectors and rotators.
 
 #include "KvGlobalMath.h"
-#include "KvNativeFunction.h"
+#include "KvConversion.h"
 
 // The axes of a rotator as the world sees them, and the other way round
 static FCoords GetRotatorAxes(const FRotator& R)
@@ -47,41 +47,41 @@ KV_CONVERSION(FString, RotatorToString, (FRotator R),
 
 // ---- Operators on vectors ----------------------------------------------------------------------------------
 
-KV_FUNCTION(FVector, Subtract_PreVector, (FVector A), -A)
-KV_FUNCTION(FVector, Multiply_VectorFloat, (FVector A, FLOAT B), A * B)
-KV_FUNCTION(FVector, Multiply_FloatVector, (FLOAT A, FVector B), A * B)
-KV_FUNCTION(FVector, Multiply_VectorVector, (FVector A, FVector B), A * B)
-KV_FUNCTION(FVector, Divide_VectorFloat, (FVector A, FLOAT B), A / B)
-KV_FUNCTION(FVector, Add_VectorVector, (FVector A, FVector B), A + B)
-KV_FUNCTION(FVector, Subtract_VectorVector, (FVector A, FVector B), A - B)
-KV_FUNCTION(UBOOL, EqualEqual_VectorVector, (FVector A, FVector B), A == B)
-KV_FUNCTION(UBOOL, NotEqual_VectorVector, (FVector A, FVector B), A != B)
-KV_FUNCTION(FLOAT, Dot_VectorVector, (FVector A, FVector B), A | B)
-KV_FUNCTION(FVector, Cross_VectorVector, (FVector A, FVector B), A ^ B)
-KV_FUNCTION(FVector, MultiplyEqual_VectorFloat, (FVector& A, FLOAT B), A *= B)
-KV_FUNCTION(FVector, MultiplyEqual_VectorVector, (FVector& A, FVector B), A *= B)
-KV_FUNCTION(FVector, DivideEqual_VectorFloat, (FVector& A, FLOAT B), A /= B)
-KV_FUNCTION(FVector, AddEqual_VectorVector, (FVector& A, FVector B), A += B)
-KV_FUNCTION(FVector, SubtractEqual_VectorVector, (FVector& A, FVector B), A -= B)
+KV_FORMULA(FVector, UObject, Subtract_PreVector, (FVector A), -A)
+KV_FORMULA(FVector, UObject, Multiply_VectorFloat, (FVector A, FLOAT B), A * B)
+KV_FORMULA(FVector, UObject, Multiply_FloatVector, (FLOAT A, FVector B), A * B)
+KV_FORMULA(FVector, UObject, Multiply_VectorVector, (FVector A, FVector B), A * B)
+KV_FORMULA(FVector, UObject, Divide_VectorFloat, (FVector A, FLOAT B), A / B)
+KV_FORMULA(FVector, UObject, Add_VectorVector, (FVector A, FVector B), A + B)
+KV_FORMULA(FVector, UObject, Subtract_VectorVector, (FVector A, FVector B), A - B)
+KV_FORMULA(UBOOL, UObject, EqualEqual_VectorVector, (FVector A, FVector B), A == B)
+KV_FORMULA(UBOOL, UObject, NotEqual_VectorVector, (FVector A, FVector B), A != B)
+KV_FORMULA(FLOAT, UObject, Dot_VectorVector, (FVector A, FVector B), A | B)
+KV_FORMULA(FVector, UObject, Cross_VectorVector, (FVector A, FVector B), A ^ B)
+KV_FORMULA(FVector, UObject, MultiplyEqual_VectorFloat, (FVector& A, FLOAT B), A *= B)
+KV_FORMULA(FVector, UObject, MultiplyEqual_VectorVector, (FVector& A, FVector B), A *= B)
+KV_FORMULA(FVector, UObject, DivideEqual_VectorFloat, (FVector& A, FLOAT B), A /= B)
+KV_FORMULA(FVector, UObject, AddEqual_VectorVector, (FVector& A, FVector B), A += B)
+KV_FORMULA(FVector, UObject, SubtractEqual_VectorVector, (FVector& A, FVector B), A -= B)
 
 // Into the frame of a rotator, and out of it
-KV_FUNCTION(FVector, LessLess_VectorRotator, (FVector A, FRotator B), A.TransformVectorBy(GetRotatorAxes(B)))
-KV_FUNCTION(FVector, GreaterGreater_VectorRotator, (FVector A, FRotator B),
+KV_FORMULA(FVector, UObject, LessLess_VectorRotator, (FVector A, FRotator B), A.TransformVectorBy(GetRotatorAxes(B)))
+KV_FORMULA(FVector, UObject, GreaterGreater_VectorRotator, (FVector A, FRotator B),
             A.TransformVectorBy(GetWorldAxes(B)))
 
 // ---- Operators on rotators ---------------------------------------------------------------------------------
 
-KV_FUNCTION(UBOOL, EqualEqual_RotatorRotator, (FRotator A, FRotator B), A == B)
-KV_FUNCTION(UBOOL, NotEqual_RotatorRotator, (FRotator A, FRotator B), A != B)
-KV_FUNCTION(FRotator, Multiply_RotatorFloat, (FRotator A, FLOAT B), A * B)
-KV_FUNCTION(FRotator, Multiply_FloatRotator, (FLOAT A, FRotator B), B * A)
-KV_FUNCTION(FRotator, Divide_RotatorFloat, (FRotator A, FLOAT B), A * (1.f / B))
-KV_FUNCTION(FRotator, MultiplyEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= B)
-KV_FUNCTION(FRotator, DivideEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= 1.f / B)
-KV_FUNCTION(FRotator, Add_RotatorRotator, (FRotator A, FRotator B), A + B)
-KV_FUNCTION(FRotator, Subtract_RotatorRotator, (FRotator A, FRotator B), A - B)
-KV_FUNCTION(FRotator, AddEqual_RotatorRotator, (FRotator& A, FRotator B), A += B)
-KV_FUNCTION(FRotator, SubtractEqual_RotatorRotator, (FRotator& A, FRotator B), A -= B)
+KV_FORMULA(UBOOL, UObject, EqualEqual_RotatorRotator, (FRotator A, FRotator B), A == B)
+KV_FORMULA(UBOOL, UObject, NotEqual_RotatorRotator, (FRotator A, FRotator B), A != B)
+KV_FORMULA(FRotator, UObject, Multiply_RotatorFloat, (FRotator A, FLOAT B), A * B)
+KV_FORMULA(FRotator, UObject, Multiply_FloatRotator, (FLOAT A, FRotator B), B * A)
+KV_FORMULA(FRotator, UObject, Divide_RotatorFloat, (FRotator A, FLOAT B), A * (1.f / B))
+KV_FORMULA(FRotator, UObject, MultiplyEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= B)
+KV_FORMULA(FRotator, UObject, DivideEqual_RotatorFloat, (FRotator& A, FLOAT B), A *= 1.f / B)
+KV_FORMULA(FRotator, UObject, Add_RotatorRotator, (FRotator A, FRotator B), A + B)
+KV_FORMULA(FRotator, UObject, Subtract_RotatorRotator, (FRotator A, FRotator B), A - B)
+KV_FORMULA(FRotator, UObject, AddEqual_RotatorRotator, (FRotator& A, FRotator B), A += B)
+KV_FORMULA(FRotator, UObject, SubtractEqual_RotatorRotator, (FRotator& A, FRotator B), A -= B)
 
 // clang-format on
 
@@ -120,19 +120,20 @@ static FRotator RandomRotator(UBOOL HasRoll)
     return Result;
 }
 
-KV_FUNCTION(FLOAT, VSize, (FVector A), A.Size())
-KV_FUNCTION(FVector, Normal, (FVector A), A.SafeNormal())
-KV_FUNCTION(FVector, MirrorVectorByNormal, (FVector A, FVector Normal), A.MirrorByVector(Normal.SafeNormal()))
-KV_FUNCTION(FVector, VRand, (), RandomDirection())
-KV_FUNCTION(FRotator, RotRand, (UBOOL bRoll), RandomRotator(bRoll))
-KV_FUNCTION(FRotator, OrthoRotation, (FVector X, FVector Y, FVector Z),
-            FCoords(FVector(0.f), X, Y, Z).OrthoRotation())
-KV_FUNCTION(FRotator, Normalize, (FRotator R), FRotator(SWORD(R.Pitch), SWORD(R.Yaw), SWORD(R.Roll)))
+KV_FORMULA(FLOAT, UObject, VSize, (FVector A), A.Size())
+KV_FORMULA(FVector, UObject, Normal, (FVector A), A.SafeNormal())
+KV_FORMULA(FVector, UObject, MirrorVectorByNormal, (FVector A, FVector Normal),
+           A.MirrorByVector(Normal.SafeNormal()))
+KV_FORMULA(FVector, UObject, VRand, (), RandomDirection())
+KV_FORMULA(FRotator, UObject, RotRand, (UBOOL bRoll), RandomRotator(bRoll))
+KV_FORMULA(FRotator, UObject, OrthoRotation, (FVector X, FVector Y, FVector Z),
+           FCoords(FVector(0.f), X, Y, Z).OrthoRotation())
+KV_FORMULA(FRotator, UObject, Normalize, (FRotator R), FRotator(SWORD(R.Pitch), SWORD(R.Yaw), SWORD(R.Roll)))
 
 // clang-format off
-KV_FUNCTION(void, Invert, (FVector& X, FVector& Y, FVector& Z), InvertAxes(X, Y, Z))
+KV_FORMULA(void, UObject, Invert, (FVector& X, FVector& Y, FVector& Z), InvertAxes(X, Y, Z))
 // clang-format on
-KV_FUNCTION(void, GetAxes, (FRotator R, FVector& X, FVector& Y, FVector& Z),
-            PutAxes(GetRotatorAxes(R), X, Y, Z))
-KV_FUNCTION(void, GetUnAxes, (FRotator R, FVector& X, FVector& Y, FVector& Z),
-            PutAxes(GetWorldAxes(R), X, Y, Z))
+KV_FORMULA(void, UObject, GetAxes, (FRotator R, FVector& X, FVector& Y, FVector& Z),
+           PutAxes(GetRotatorAxes(R), X, Y, Z))
+KV_FORMULA(void, UObject, GetUnAxes, (FRotator R, FVector& X, FVector& Y, FVector& Z),
+           PutAxes(GetWorldAxes(R), X, Y, Z))

@@ -1,7 +1,7 @@
 // Tokens that yield a value: constants, casts, comparisons of structs, conversions.
 
 #include "KvEvaluate.h"
-#include "KvNativeFunction.h"
+#include "KvConversion.h"
 
 // ---- Constants ---------------------------------------------------------------------------------------------
 

@@ -12,7 +12,7 @@ class ENGINE_API KV_RECORD AActor : public UObject
     KV_OBJECT_CLASS(AActor, UObject, CLASS_NativeReplication)
 public:
 #define KV_MEMBERS "Members/KvActorMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     // What every object does. Before play begins an actor gets no events.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;

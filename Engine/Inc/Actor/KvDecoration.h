@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD ADecoration : public AActor
     KV_OBJECT_CLASS(ADecoration, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvDecorationMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 
 // What is left of a pawn.
@@ -18,7 +18,7 @@ class ENGINE_API KV_RECORD ACarcass : public ADecoration
     KV_OBJECT_CLASS(ACarcass, ADecoration, 0)
 public:
 #define KV_MEMBERS "Members/KvCarcassMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ACarcass) == 744);
 
@@ -28,7 +28,7 @@ class ENGINE_API KV_RECORD AProjectile : public AActor
     KV_OBJECT_CLASS(AProjectile, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvProjectileMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AProjectile) == 724);
 
@@ -52,7 +52,7 @@ class ENGINE_API KV_RECORD ATrigger : public ATriggers
     KV_OBJECT_CLASS(ATrigger, ATriggers, 0)
 public:
 #define KV_MEMBERS "Members/KvTriggerMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ATrigger) == 740);
 
@@ -62,7 +62,7 @@ class ENGINE_API KV_RECORD ASpawnNotify : public AActor
     KV_OBJECT_CLASS(ASpawnNotify, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvSpawnNotifyMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ASpawnNotify) == 692);
 
@@ -72,7 +72,7 @@ class ENGINE_API KV_RECORD AHUD : public AActor
     KV_OBJECT_CLASS(AHUD, AActor, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvHUDMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AHUD) == 724);
 
@@ -82,6 +82,6 @@ class ENGINE_API KV_RECORD AMenu : public AActor
     KV_OBJECT_CLASS(AMenu, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvMenuMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AMenu) == 1376);

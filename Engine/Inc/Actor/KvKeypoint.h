@@ -23,7 +23,7 @@ class ENGINE_API KV_RECORD ALocationID : public AKeypoint
     KV_OBJECT_CLASS(ALocationID, AKeypoint, 0)
 public:
 #define KV_MEMBERS "Members/KvLocationIDMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ALocationID) == 704);
 
@@ -33,7 +33,7 @@ class ENGINE_API KV_RECORD AInterpolationPoint : public AKeypoint
     KV_OBJECT_CLASS(AInterpolationPoint, AKeypoint, 0)
 public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     // On the way from the previous point to this one
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
@@ -50,7 +50,7 @@ class ENGINE_API KV_RECORD AInterpolationManager : public AInfo
     KV_OBJECT_CLASS(AInterpolationManager, AInfo, 0)
 public:
 #define KV_MEMBERS "Members/KvInterpolationManagerMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     void performPhysics(FLOAT DeltaSeconds) override;
 };

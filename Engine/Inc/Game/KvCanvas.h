@@ -10,5 +10,5 @@ class ENGINE_API KV_RECORD UCanvas : public UObject
     KV_OBJECT_CLASS(UCanvas, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvCanvasMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };

@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD UConsole : public UObject, public FOutputDevice
     KV_OBJECT_CLASS(UConsole, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvConsoleMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     using UObject::Serialize;
     void Serialize(const TCHAR* Data, EName Event) override;

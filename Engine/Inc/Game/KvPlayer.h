@@ -10,6 +10,6 @@ class ENGINE_API KV_RECORD UPlayer : public UObject, public FOutputDevice, publi
     KV_ABSTRACT_CLASS(UPlayer, UObject, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
 #define KV_MEMBERS "Members/KvPlayerMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(UPlayer) == 84);

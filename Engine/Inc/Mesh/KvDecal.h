@@ -9,6 +9,6 @@ class ENGINE_API KV_RECORD ADecal : public AActor
     KV_OBJECT_CLASS(ADecal, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvDecalMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ADecal) == 704);

@@ -9,6 +9,6 @@ class ENGINE_API KV_RECORD AParticleFX : public AActor
     KV_OBJECT_CLASS(AParticleFX, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvParticleFXMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AParticleFX) == 1052);

@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD ANavigationPoint : public AActor
     KV_OBJECT_CLASS(ANavigationPoint, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ANavigationPoint) == 992);
 
@@ -26,7 +26,7 @@ class ENGINE_API KV_RECORD APlayerStart : public ANavigationPoint
     KV_OBJECT_CLASS(APlayerStart, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvPlayerStartMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(APlayerStart) == 1000);
 
@@ -36,7 +36,7 @@ class ENGINE_API KV_RECORD ATeleporter : public ANavigationPoint
     KV_OBJECT_CLASS(ATeleporter, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvTeleporterMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ATeleporter) == 1036);
 
@@ -46,7 +46,7 @@ class ENGINE_API KV_RECORD AInventorySpot : public ANavigationPoint
     KV_OBJECT_CLASS(AInventorySpot, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvInventorySpotMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AInventorySpot) == 996);
 
@@ -56,7 +56,7 @@ class ENGINE_API KV_RECORD ALiftCenter : public ANavigationPoint
     KV_OBJECT_CLASS(ALiftCenter, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvLiftCenterMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ALiftCenter) == 1032);
 
@@ -66,7 +66,7 @@ class ENGINE_API KV_RECORD ALiftExit : public ANavigationPoint
     KV_OBJECT_CLASS(ALiftExit, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvLiftExitMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ALiftExit) == 1012);
 
@@ -90,6 +90,6 @@ class ENGINE_API KV_RECORD AWarpZoneMarker : public ANavigationPoint
     KV_OBJECT_CLASS(AWarpZoneMarker, ANavigationPoint, 0)
 public:
 #define KV_MEMBERS "Members/KvWarpZoneMarkerMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AWarpZoneMarker) == 1004);

@@ -10,6 +10,6 @@ class ENGINE_API KV_RECORD UGesture : public UObject
     KV_OBJECT_CLASS(UGesture, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvGestureMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(UGesture) == 64);

@@ -10,7 +10,7 @@ class ENGINE_API KV_RECORD UGameSaveInfo : public UObject
     KV_OBJECT_CLASS(UGameSaveInfo, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvGameSaveInfoMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(UGameSaveInfo) == 68);
 
@@ -20,6 +20,6 @@ class ENGINE_API KV_RECORD ULevelSummary : public UObject
     KV_OBJECT_CLASS(ULevelSummary, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(ULevelSummary) == 96);

@@ -9,7 +9,7 @@ class ENGINE_API KV_RECORD AStatLog : public AInfo
     KV_OBJECT_CLASS(AStatLog, AInfo, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvStatLogMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AStatLog) == 892);
 
@@ -19,6 +19,6 @@ class ENGINE_API KV_RECORD AStatLogFile : public AStatLog
     KV_OBJECT_CLASS(AStatLogFile, AStatLog, CLASS_Config)
 public:
 #define KV_MEMBERS "Members/KvStatLogFileMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(AStatLogFile) == 924);

@@ -47,7 +47,7 @@ class ENGINE_API KV_RECORD UI3DL2Listener : public UObject
     KV_OBJECT_CLASS(UI3DL2Listener, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvI3DL2ListenerMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     void PostEditChange() override; // marks the values as changed for the device
 };
@@ -66,6 +66,6 @@ class ENGINE_API KV_RECORD UImpactSoundSet : public USoundContainer
     KV_OBJECT_CLASS(UImpactSoundSet, USoundContainer, 0)
 public:
 #define KV_MEMBERS "Members/KvImpactSoundSetMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 };
 static_assert(sizeof(UImpactSoundSet) == 1320);

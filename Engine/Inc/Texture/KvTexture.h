@@ -83,7 +83,7 @@ class ENGINE_API KV_RECORD UBitmap : public UObject
     KV_ABSTRACT_CLASS(UBitmap, UObject, CLASS_Abstract)
 public:
 #define KV_MEMBERS "Members/KvBitmapMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     static UClient* __Client; // whose settings limit the detail
 
@@ -110,7 +110,7 @@ class ENGINE_API KV_RECORD UTexture : public UBitmap
     KV_OBJECT_CLASS(UTexture, UBitmap, CLASS_SafeReplace)
 public:
 #define KV_MEMBERS "Members/KvTextureMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     static constexpr DWORD MaskedFlag = 2; // of PolyFlags: the palette's entry 0 is clear
 
@@ -187,7 +187,7 @@ class ENGINE_API KV_RECORD UScriptedTexture : public UTexture
     KV_OBJECT_CLASS(UScriptedTexture, UTexture, 0)
 public:
 #define KV_MEMBERS "Members/KvScriptedTextureMembers.h"
-#include "KvRecordMembers.h"
+#include "KvMembers.h"
 
     void PostLoad() override;
     void Destroy() override;

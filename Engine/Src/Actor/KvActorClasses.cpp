@@ -1,4 +1,4 @@
-// The classes of this folder and their natives.
+// The classes of this folder, and what they declare to script.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvBrush.h"
@@ -8,6 +8,7 @@
 #include "Actor/KvKeypoint.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
+#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(AActor)
 KV_IMPLEMENT_CLASS(AAnimChannel)
@@ -48,30 +49,135 @@ KV_IMPLEMENT_CLASS(ASkyZoneInfo)
 KV_IMPLEMENT_CLASS(AWarpZoneInfo)
 KV_IMPLEMENT_CLASS(ALevelInfo)
 
+// The names of all 255 keys; a number without a key has None.
+struct FKeyNames
+{
+    consteval FKeyNames()
+    {
+        const TCHAR* Names[IK_MAX] = {};
+#define KV_KEY(Number, Name) Names[Number] = TEXT("IK_" #Name);
+#include "Game/KvInputKeys.h"
+        TCHAR* End = Text;
+        for (const TCHAR* Name : Names)
+        {
+            for (const TCHAR* Char = Name ? Name : TEXT("None"); *Char; Char++)
+                *End++ = *Char;
+            *End++ = ',';
+        }
+        End[-1] = 0;
+    }
+    TCHAR Text[3000] = {};
+};
+static constexpr FKeyNames KeyNames;
+static constexpr const TCHAR* GetNames(EInputKey)
+{
+    return KeyNames.Text;
+}
+
 #define KV_CLASS AActor
 #define KV_MEMBERS "Members/KvActorMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ABrush
+#define KV_MEMBERS "Members/KvBrushMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AMover
+#define KV_MEMBERS "Members/KvMoverMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ADecoration
+#define KV_MEMBERS "Members/KvDecorationMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ACarcass
+#define KV_MEMBERS "Members/KvCarcassMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AProjectile
+#define KV_MEMBERS "Members/KvProjectileMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ATrigger
+#define KV_MEMBERS "Members/KvTriggerMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ASpawnNotify
+#define KV_MEMBERS "Members/KvSpawnNotifyMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AHUD
+#define KV_MEMBERS "Members/KvHUDMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AMenu
+#define KV_MEMBERS "Members/KvMenuMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AMutator
+#define KV_MEMBERS "Members/KvMutatorMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ASavedMove
+#define KV_MEMBERS "Members/KvSavedMoveMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AGameReplicationInfo
+#define KV_MEMBERS "Members/KvGameReplicationInfoMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS APlayerReplicationInfo
+#define KV_MEMBERS "Members/KvPlayerReplicationInfoMembers.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AGameInfo
 #define KV_MEMBERS "Members/KvGameInfoMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AInventory
+#define KV_MEMBERS "Members/KvInventoryMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS APickup
+#define KV_MEMBERS "Members/KvPickupMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AAmmo
+#define KV_MEMBERS "Members/KvAmmoMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AWeapon
+#define KV_MEMBERS "Members/KvWeaponMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ALocationID
+#define KV_MEMBERS "Members/KvLocationIDMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AInterpolationPoint
+#define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS AInterpolationManager
+#define KV_MEMBERS "Members/KvInterpolationManagerMembers.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS APawn
 #define KV_MEMBERS "Members/KvPawnMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS APlayerPawn
 #define KV_MEMBERS "Members/KvPlayerPawnMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AZoneInfo
 #define KV_MEMBERS "Members/KvZoneInfoMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AWarpZoneInfo
 #define KV_MEMBERS "Members/KvWarpZoneInfoMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS ALevelInfo
 #define KV_MEMBERS "Members/KvLevelInfoMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"

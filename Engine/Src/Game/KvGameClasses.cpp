@@ -1,9 +1,10 @@
-// The classes of this folder and their natives.
+// The classes of this folder, and what they declare to script.
 
 #include "Game/KvCanvas.h"
 #include "Game/KvClient.h"
 #include "Game/KvConsole.h"
 #include "Game/KvViewport.h"
+#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
 KV_IMPLEMENT_CLASS(UClient)
@@ -13,8 +14,12 @@ KV_IMPLEMENT_CLASS(UViewport)
 
 #define KV_CLASS UCanvas
 #define KV_MEMBERS "Members/KvCanvasMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS UConsole
 #define KV_MEMBERS "Members/KvConsoleMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UPlayer
+#define KV_MEMBERS "Members/KvPlayerMembers.h"
+#include "KvDeclareClass.h"

@@ -1,10 +1,11 @@
-// The classes of this folder and their natives.
+// The classes of this folder, and what they declare to script.
 
 #include "Mesh/KvDecal.h"
 #include "Mesh/KvMesh.h"
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 #include "Mesh/KvWind.h"
+#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(ADecal)
 KV_IMPLEMENT_CLASS(UMesh)
@@ -15,12 +16,12 @@ KV_IMPLEMENT_CLASS(AWind)
 
 #define KV_CLASS ADecal
 #define KV_MEMBERS "Members/KvDecalMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AParticleFX
 #define KV_MEMBERS "Members/KvParticleFXMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AWind
 #define KV_MEMBERS "Members/KvWindMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"

@@ -1,8 +1,9 @@
-// The classes of this folder and their natives.
+// The classes of this folder, and what they declare to script.
 
 #include "Save/KvGesture.h"
 #include "Save/KvSaveInfo.h"
 #include "Save/KvStatLog.h"
+#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UGesture)
 KV_IMPLEMENT_CLASS(UGameSaveInfo)
@@ -12,12 +13,20 @@ KV_IMPLEMENT_CLASS(AStatLogFile)
 
 #define KV_CLASS UGesture
 #define KV_MEMBERS "Members/KvGestureMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UGameSaveInfo
+#define KV_MEMBERS "Members/KvGameSaveInfoMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS ULevelSummary
+#define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AStatLog
 #define KV_MEMBERS "Members/KvStatLogMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"
 
 #define KV_CLASS AStatLogFile
 #define KV_MEMBERS "Members/KvStatLogFileMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"

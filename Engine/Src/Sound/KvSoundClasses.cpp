@@ -1,7 +1,8 @@
-// The classes of this folder and their natives.
+// The classes of this folder, and what they declare to script.
 
 #include "Sound/KvAudio.h"
 #include "Sound/KvSound.h"
+#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UI3DL2Listener)
 KV_IMPLEMENT_CLASS(USoundContainer)
@@ -17,3 +18,11 @@ void UI3DL2Listener::PostEditChange()
     Changed = 1;
     unguard;
 }
+
+#define KV_CLASS UI3DL2Listener
+#define KV_MEMBERS "Members/KvI3DL2ListenerMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UImpactSoundSet
+#define KV_MEMBERS "Members/KvImpactSoundSetMembers.h"
+#include "KvDeclareClass.h"

@@ -1,8 +1,9 @@
-// The classes of this folder and their natives.
+// The classes of this folder, and what they declare to script.
 
 #include "Texture/KvFont.h"
 #include "Texture/KvPalette.h"
 #include "Texture/KvTexture.h"
+#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UFont)
 KV_IMPLEMENT_CLASS(UPalette)
@@ -11,6 +12,14 @@ KV_IMPLEMENT_CLASS(UTexture)
 KV_IMPLEMENT_CLASS(UScriptedTexture)
 KV_IMPLEMENT_CLASS(UEngineTextureFactory)
 
+#define KV_CLASS UBitmap
+#define KV_MEMBERS "Members/KvBitmapMembers.h"
+#include "KvDeclareClass.h"
+
+#define KV_CLASS UTexture
+#define KV_MEMBERS "Members/KvTextureMembers.h"
+#include "KvDeclareClass.h"
+
 #define KV_CLASS UScriptedTexture
 #define KV_MEMBERS "Members/KvScriptedTextureMembers.h"
-#include "KvRecordNatives.h"
+#include "KvDeclareClass.h"

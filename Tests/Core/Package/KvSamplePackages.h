@@ -49,7 +49,7 @@ protected:
             Colors->Names.AddItem(Color);
         Append(Thing, Colors);
         Append(Thing, new (Thing, TEXT("Limit"), RF_Public) UConst(nullptr, TEXT("42")));
-        DeclareStruct(Thing, TEXT("Pair"), {TEXT("int Number"), TEXT("string Text")});
+        DeclareStruct(Thing, TEXT("Pair"), TEXT("int Number, string Text"));
         for (const TCHAR* Property :
              {TEXT("Colors Color"), TEXT("int Numbers[300]"), TEXT("bool bFirst"), TEXT("bool bSecond"),
               TEXT("float Ratio"), TEXT("object Friend"), TEXT("class<Object> Kind"), TEXT("name Label"),

@@ -240,7 +240,7 @@ TEST_F(FCallTest, NativesMayReturnLargeStructs)
                         Stack.FinishParms();
                         static_cast<INT*>(Result)[99] = 7;
                     });
-    DeclareStruct(UObject::StaticClass(), TEXT("Wide"), {TEXT("int Numbers[100]")});
+    DeclareStruct(UObject::StaticClass(), TEXT("Wide"), TEXT("int Numbers[100]"));
     DeclareNative(UObject::StaticClass(), WideNumber, TEXT("GetWide"), TEXT("Wide()"));
     UClass* Holder = DeclareClass(Package, TEXT("Holder"), UObject::StaticClass(), {TEXT("Wide Value")});
     UObject* Object = New(Holder);

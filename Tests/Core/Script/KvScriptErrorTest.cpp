@@ -7,7 +7,7 @@ class FScriptErrorTest : public FScriptTest
 protected:
     FScriptErrorTest()
     {
-        DeclareStruct(UObject::StaticClass(), TEXT("Tag"), {TEXT("string Text")});
+        DeclareStruct(UObject::StaticClass(), TEXT("Tag"), TEXT("string Text"));
         Class = DeclareClass(Package, TEXT("Victim"), UObject::StaticClass(),
                              {TEXT("int X"), TEXT("string Text"), TEXT("byte Small"), TEXT("vector Spot"),
                               TEXT("Tag Label"), TEXT("array<int> Numbers"), TEXT("array<string> Texts"),
@@ -210,7 +210,7 @@ TEST_F(FScriptErrorTest, FunctionsWithoutAnEnd)
 // Values of any size may be discarded, passed and returned.
 TEST_F(FScriptErrorTest, LargeValues)
 {
-    DeclareStruct(UObject::StaticClass(), TEXT("Large"), {TEXT("int Data[2000]"), TEXT("string Texts[100]")});
+    DeclareStruct(UObject::StaticClass(), TEXT("Large"), TEXT("int Data[2000], string Texts[100]"));
     DeclareProperty(Stranger, TEXT("Large Block"));
     UClass* Owner = DeclareClass(Package, TEXT("Owner"), UObject::StaticClass(), {TEXT("Large Block")});
     UObject* Object = New(Owner);

@@ -13,8 +13,8 @@ protected:
     {
         GIsScriptable = 1;
         UClass* Root = UObject::StaticClass();
-        DeclareStruct(Root, TEXT("Vector"), {TEXT("float X"), TEXT("float Y"), TEXT("float Z")});
-        DeclareStruct(Root, TEXT("Rotator"), {TEXT("int Pitch"), TEXT("int Yaw"), TEXT("int Roll")});
+        DeclareStruct(Root, TEXT("Vector"), TEXT("float X, float Y, float Z"));
+        DeclareStruct(Root, TEXT("Rotator"), TEXT("int Pitch, int Yaw, int Roll"));
     }
 
     UObject* New(UClass* Class) { return UObject::StaticConstructObject(Class, Package); }

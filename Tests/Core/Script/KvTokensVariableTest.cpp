@@ -10,7 +10,7 @@ protected:
     FVariableTest()
     {
         DeclareStruct(UObject::StaticClass(), TEXT("Item"),
-                      {TEXT("string Label"), TEXT("int Cost"), TEXT("bool bFree"), TEXT("bool bRare")});
+                      TEXT("string Label, int Cost, bool bFree, bool bRare"));
         Class = DeclareClass(Package, TEXT("Holder"), UObject::StaticClass(),
                              {TEXT("Object Other"), TEXT("int X"), TEXT("vector Spot"), TEXT("string Text"),
                               TEXT("int Fixed[4]"), TEXT("array<int> Grown"), TEXT("array<Item> Items"),

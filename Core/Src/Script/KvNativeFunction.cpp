@@ -1,4 +1,6 @@
-#include "KvTextParm.h"
+// How natives read strings.
+
+#include "KvNativeFunction.h"
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
 

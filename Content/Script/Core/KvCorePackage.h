@@ -1,5 +1,0 @@
-#pragma once
-
-#include "../KvScriptPackages.h"
-
-void DeclareObject();

@@ -1,0 +1,184 @@
+#pragma once
+// Native functions, written like any other member:
+//
+//     KV_FUNCTION(UBOOL, ALamp, Light, (FLOAT Seconds, std::optional<FVector> Place, AActor*& Lit))
+//     {
+//         Lit = FindNext(Place.value_or(Location));
+//         return Lit != nullptr;
+//     }
+//
+// The class's member table declares it to script, and types that differ from the declaration stop the build:
+// KvDeclaredType.h has the list. A parameter that the caller left out is empty, or zero where the type can't be empty.
+// What goes out is given back when the function returns; an object that the caller's variable doesn't take is a fatal
+// script error.
+//
+// Iterators take the frame, and give each object out at once:
+//
+//     KV_FUNCTION(void, ALamp, AllLit, (FFrame& Stack, TParmRef<AActor*>& Out))
+//     {
+//         for (FIteratorLoop Loop(Stack); AActor* Next = FindNext();)
+//         {
+//             Out = Next;
+//             if (!Loop.RunBody())
+//                 return;
+//         }
+//     }
+//
+// One that only computes something from its parameters stands in a line:
+//
+//     KV_FORMULA(FColor, AActor, Add_ColorColor, (FColor A, FColor B), A + B)
+
+#include "Core.h"
+#include "KvDeclaredType.h"
+
+// A string that is only read. Refers to the caller's variable instead of copying it, as long as the parameters behind it
+// can't change that.
+class CORE_API FTextParm
+{
+public:
+    explicit FTextParm(FFrame& Stack);
+    FTextParm(const FTextParm&) = delete;
+    FTextParm& operator=(const FTextParm&) = delete;
+
+    const FString& operator*() const { return Variable ? *Variable : Value; }
+
+private:
+    const FString* Variable = nullptr;
+    FString Value;
+};
+
+enum class ENativeForm
+{
+    Function,
+    Formula,   // runs no other code: works on the caller's variables in place
+    Conversion // a formula for a token: no end of a parameter list follows its operand
+};
+
+// ---- Parameters --------------------------------------------------------------------------------------------
+
+template<bool InPlace, class T>
+struct TNativeParm
+{
+    explicit TNativeParm(FFrame& Stack) : Value(Stack.Parm<std::remove_cvref_t<T>>()) {}
+    T&& Get() { return static_cast<T&&>(Value); }
+    void Finish() {}
+    std::remove_cvref_t<T> Value;
+};
+
+template<bool InPlace, class T>
+struct TNativeParm<InPlace, std::optional<T>>
+{
+    explicit TNativeParm(FFrame& Stack)
+    {
+        const UBOOL IsGiven = Stack.HasParm();
+        const T Given = Stack.Parm<T>();
+        if (IsGiven)
+            Value = Given;
+    }
+    std::optional<T>&& Get() { return std::move(Value); }
+    void Finish() {}
+    std::optional<T> Value;
+};
+
+template<class T>
+requires(!std::is_const_v<T>) struct TNativeParm<false, T&>
+{
+    explicit TNativeParm(FFrame& Stack) : Variable(Stack.ParmRef<T>()), Value(Variable.GetValue()) {}
+    T& Get() { return Value; }
+    void Finish() { Variable = Value; }
+    TParmRef<T> Variable;
+    T Value;
+};
+template<class T>
+requires(!std::is_const_v<T>) struct TNativeParm<true, T&>
+{
+    explicit TNativeParm(FFrame& Stack) : Variable(Stack.ParmRef<T>()) {}
+    T& Get() { return *Variable; }
+    void Finish() {}
+    TParmRef<T> Variable;
+};
+template<>
+struct TNativeParm<true, const FString&>
+{
+    explicit TNativeParm(FFrame& Stack) : Text(Stack) {}
+    const FString& Get() { return *Text; }
+    void Finish() {}
+    FTextParm Text;
+};
+
+template<class T>
+struct TNativeParm<false, TParmRef<T>&>
+{
+    explicit TNativeParm(FFrame& Stack) : Variable(Stack.ParmRef<T>()) {}
+    TParmRef<T>& Get() { return Variable; }
+    void Finish() {}
+    TParmRef<T> Variable;
+};
+template<>
+struct TNativeParm<false, FFrame&>
+{
+    explicit TNativeParm(FFrame& InStack) : Stack(InStack) {}
+    FFrame& Get() { return Stack; }
+    void Finish() {}
+    FFrame& Stack;
+};
+
+template<class TParm, size_t Index>
+struct TNumbered : TParm
+{
+    using TParm::TParm;
+};
+
+// ---- The function ------------------------------------------------------------------------------------------
+
+template<ENativeForm Form, class TClass, class TResult, class... T, size_t... Index>
+void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Body)(T...),
+               std::index_sequence<Index...>)
+{
+    constexpr bool InPlace = Form != ENativeForm::Function;
+    // Bases are constructed in their order, so the parameters are read in theirs.
+    struct FParms : TNumbered<TNativeParm<InPlace, T>, Index>...
+    {
+        explicit FParms(FFrame& Stack) : TNumbered<TNativeParm<InPlace, T>, Index>(Stack)... {}
+    };
+    FParms Parms(Stack);
+    if constexpr (Form != ENativeForm::Conversion)
+        Stack.FinishParms();
+    if constexpr (std::is_void_v<TResult>)
+        (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
+    else
+        *static_cast<TResult*>(Result) =
+            (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
+    (static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Finish(), ...);
+}
+template<ENativeForm Form, class TClass, class TResult, class... T>
+void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Body)(T...))
+{
+    RunNative<Form>(Object, Stack, Result, Body, std::index_sequence_for<T...>());
+}
+
+// The body is a specialisation of the class's own template, which makes it a member without a declaration of its own.
+#define KV_NATIVE_BODY(Form, Type, TClass, Name, Parms)                                                      \
+    template<>                                                                                               \
+    Type TClass::NativeBody<&TClass::exec##Name> Parms;                                                      \
+    void TClass::exec##Name(FFrame& Stack, void* Result)                                                     \
+    {                                                                                                        \
+        RunNative<ENativeForm::Form>(                                                                        \
+            this, Stack, Result,                                                                             \
+            static_cast<Type(TClass::*) Parms>(&TClass::NativeBody<&TClass::exec##Name>));                   \
+    }                                                                                                        \
+    template<>                                                                                               \
+    Type TClass::NativeBody<&TClass::exec##Name> Parms
+#define KV_CHECK_NATIVE(Type, TClass, Name, Parms)                                                           \
+    static_assert(IsDeclaredAs<Type Parms>(TClass::Declared_##Name),                                         \
+                  "The member table of " #TClass " declares " #Name " otherwise");
+
+#define KV_FUNCTION(Type, TClass, Name, Parms)                                                               \
+    KV_CHECK_NATIVE(Type, TClass, Name, Parms)                                                               \
+    KV_NATIVE_BODY(Function, Type, TClass, Name, Parms)
+#define KV_FORMULA(Type, TClass, Name, Parms, ...)                                                           \
+    KV_CHECK_NATIVE(Type, TClass, Name, Parms)                                                               \
+    KV_NATIVE_BODY(Formula, Type, TClass, Name, Parms)                                                       \
+    {                                                                                                        \
+        return __VA_ARGS__;                                                                                  \
+    }

@@ -1,0 +1,20 @@
+// The members of class Commandlet. KvMembers.h tells what the rows mean.
+
+// What the runner shows to the user
+KV_AT(40, FStringNoInit, HelpCommand, "localized")
+KV_AT(52, FStringNoInit, HelpSummary, "localized")
+KV_AT(64, FStringNoInit, HelpUsage, "localized")
+KV_AT(76, FStringNoInit, HelpAddress, "localized")
+KV_ATS(88, FStringNoInit, HelpParm, 16, "localized")
+KV_ATS(280, FStringNoInit, HelpParmText, 16, "localized")
+
+// What it prepares
+KV_BIT(472, 0, bLogToConsole, "")
+KV_BIT(472, 1, bServer, "")
+KV_BIT(472, 2, bClient, "")
+KV_BIT(472, 3, bEditor, "")
+KV_BIT(472, 4, bLazyLoad, "")
+KV_BIT(472, 5, bShowErrorCount, "")
+KV_BIT(472, 6, bShowHeading, "")
+
+KV_NATIVE_EVENT(Main, INT(const FString&), "int(string Parms)")

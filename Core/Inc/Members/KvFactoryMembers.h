@@ -1,0 +1,9 @@
+// The members of class Factory. KvMembers.h tells what the rows mean.
+
+KV_OPAQUE(40, UClass*, SupportedClass)
+KV_OPAQUE(44, UClass*, ContextClass)
+KV_AT(48, FStringNoInit, Description, "")
+KV_AT(60, FStringNoInit, InContextCommand, "")
+KV_AT(72, FStringNoInit, OutOfContextCommand, "")
+KV_AT(84, TArrayNoInit<FString>, Formats, "") // "extension;description"
+KV_UNSHARED()

@@ -1,0 +1,11 @@
+// The members of class System. KvMembers.h tells what the rows mean.
+
+KV_AT(44, INT, PurgeCacheDays, "config(Options)") // age at which files leave the download cache; 0: never
+KV_AT(48, FStringNoInit, SavePath, "config(Options)")
+KV_OPAQUE(60, FString, SaveSlotPath)
+KV_OPAQUE(72, FString, MapPath)
+KV_AT(84, FStringNoInit, CachePath, "config(Options)")
+KV_AT(96, FStringNoInit, CacheExt, "config(Options)")
+KV_AT(108, TArrayNoInit<FString>, Paths, "config(Options)")  // search patterns of package files
+KV_AT(120, TArrayNoInit<FName>, Suppress, "config(Options)") // log events that are not written
+KV_UNSHARED()

@@ -1,0 +1,234 @@
+// From the member tables of native classes to what script knows of them, and the proof that both have one layout.
+
+#include <algorithm>
+#include "KvAssembler.h"
+#include "KvClassTable.h"
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+static const FClassTable* FirstTable = nullptr;
+
+FClassTable::FClassTable(UClass* InClass, const FClassRow* InRows)
+    : Class(InClass)
+    , Rows(InRows)
+    , Next(std::exchange(FirstTable, this))
+{
+}
+
+const FClassTable* FClassTable::Find(const UClass* Class)
+{
+    const FClassTable* Table = FirstTable;
+    while (Table && Table->Class != Class)
+        Table = Table->Next;
+    return Table;
+}
+
+static UBOOL HasRow(const FClassTable& Table, FClassRow::EKind Kind)
+{
+    const FClassRow* Row = Table.Rows;
+    while (Row->Kind != FClassRow::End && Row->Kind != Kind)
+        Row++;
+    return Row->Kind == Kind;
+}
+
+// ---- Members -----------------------------------------------------------------------------------------------
+
+static FString GetScriptType(const FString& Native)
+{
+    struct FTypeNames
+    {
+        const TCHAR *Native, *Script;
+    };
+    static constexpr FTypeNames Types[] = {
+        {TEXT("BYTE"), TEXT("byte")},     {TEXT("INT"), TEXT("int")},
+        {TEXT("DWORD"), TEXT("int")},     {TEXT("FLOAT"), TEXT("float")},
+        {TEXT("FName"), TEXT("name")},    {TEXT("FString"), TEXT("string")},
+        {TEXT("UClass*"), TEXT("class")}, {TEXT("FStringNoInit"), TEXT("string")},
+    };
+    static constexpr FTypeNames Templates[] = {
+        {TEXT("TClassOf<"), TEXT("class<")},
+        {TEXT("TArray<"), TEXT("array<")},
+        {TEXT("TArrayNoInit<"), TEXT("array<")},
+    };
+    for (const auto& Type : Types)
+        if (Native == Type.Native)
+            return Type.Script;
+    for (const auto& Template : Templates)
+        if (const INT Length = appStrlen(Template.Native); Native.Left(Length) == Template.Native)
+            return FString(Template.Script) + GetScriptType(Native.Mid(Length).LeftChop(1)) + TEXT(">");
+    if (Native.Left(1) == TEXT("E"))
+        return Native;
+    return Native.Mid(1).LeftChop(Native.Right(1) == TEXT("*"));
+}
+
+static void DeclareMember(UClass* Class, const FClassRow& Row)
+{
+    const FString Declaration =
+        FString::Printf(TEXT("%s %s %s[%i]"), Row.Modifiers, *GetScriptType(Row.Text), Row.Name, Row.Count);
+    DeclareProperty(Class, *Declaration)->Offset = Row.Place;
+}
+
+static void DeclareFlags(UClass* Class, const FClassRow& Row)
+{
+    for (INT Bit = Row.FirstBit; Bit < Row.FirstBit + Row.Count; Bit++)
+    {
+        const FString Name =
+            Row.Name ? FString(Row.Name) : FString::Printf(TEXT("Spare%i_%i"), Row.Place, Bit);
+        const FString Declaration = FString::Printf(TEXT("%s bool %s"), Row.Modifiers, *Name);
+        UBoolProperty* Property = CastChecked<UBoolProperty>(DeclareProperty(Class, *Declaration));
+        Property->Offset = Row.Place;
+        Property->BitMask = 1u << Bit;
+    }
+}
+
+static UBOOL HasMembers(UClass* Class)
+{
+    const TFieldCursor<UProperty> It(Class);
+    return It && It->GetOuter() == Class;
+}
+
+static void DeclareMembers(const FClassTable& Table)
+{
+    const UBOOL IsShared = !HasRow(Table, FClassRow::Unshared);
+    for (const FClassRow* Row = Table.Rows; Row->Kind != FClassRow::End; Row++)
+        if (Row->IsHidden && !IsShared)
+            continue;
+        else if (Row->Kind == FClassRow::Member)
+            DeclareMember(Table.Class, *Row);
+        else if (Row->Kind == FClassRow::Flags)
+            DeclareFlags(Table.Class, *Row);
+}
+
+void DeclareMembers(UClass* Class)
+{
+    guard(DeclareMembers);
+    const FClassTable* Table = FClassTable::Find(Class);
+    checktext(Table, "The class has a member table");
+    DeclareMembers(*Table);
+    unguardf((TEXT("(%s)"), Class->GetFullName()));
+}
+
+static DWORD GetBitMask(const UProperty* Property)
+{
+    const UBoolProperty* Bool = Cast<UBoolProperty>(Property);
+    return Bool ? Bool->BitMask : 0;
+}
+
+void ExportNativeClass(UClass* Class)
+{
+    guard(ExportNativeClass);
+    struct FPlace
+    {
+        const UProperty* Property;
+        INT Offset;
+        DWORD BitMask;
+    };
+    TArray<FPlace> NativePlaces;
+    for (TFieldCursor<UProperty> It(Class); It && It->GetOuter() == Class; ++It)
+        NativePlaces.AddItem({*It, It->Offset, GetBitMask(*It)});
+
+    Class->ClearFlags(RF_Transient);
+    if (Class->GetSuperClass())
+        Class->ProbeMask |= Class->GetSuperClass()->ProbeMask;
+    FArchive Ar;
+    Class->Link(Ar, 1);
+    SetMemberFlags(Class);
+    for (const FPlace& Native : NativePlaces)
+        if (Native.Property->Offset != Native.Offset || GetBitMask(Native.Property) != Native.BitMask)
+            GError->Logf(TEXT("%s is at %i (%X) in script, at %i (%X) in native code"),
+                         Native.Property->GetFullName(), Native.Property->Offset, GetBitMask(Native.Property),
+                         Native.Offset, Native.BitMask);
+    if (Class->PropertiesSize != Class->NativeSize)
+        GError->Logf(TEXT("%s has %i bytes in script, %i in native code"), Class->GetFullName(),
+                     Class->PropertiesSize, Class->NativeSize);
+    unguard;
+}
+
+// ---- Packages ----------------------------------------------------------------------------------------------
+
+// A class that adds nothing to its super class is shared like that one.
+static UBOOL IsShared(const UClass* Class)
+{
+    if (const FClassTable* Table = FClassTable::Find(Class))
+        return !HasRow(*Table, FClassRow::Unshared);
+    const UClass* Super = Class->GetSuperClass();
+    return Super && Class->NativeSize == Super->NativeSize && IsShared(Super);
+}
+
+// A package's shared classes, each behind its super class; otherwise by name, as nothing else orders them alike in every
+// build.
+static TArray<UClass*> GetSharedClasses(const UPackage* Package)
+{
+    struct FEntry
+    {
+        INT Depth;
+        UClass* Class;
+    };
+    TArray<FEntry> Entries;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It);
+            Class->GetOuter() == Package && Class->NativeSize && IsShared(Class))
+        {
+            INT Depth = 0;
+            for (const UClass* Super = Class; Super; Super = Super->GetSuperClass())
+                Depth++;
+            Entries.AddItem({Depth, Class});
+        }
+    std::sort(Entries.begin(), Entries.end(),
+              [](const FEntry& A, const FEntry& B) {
+                  return A.Depth != B.Depth ? A.Depth < B.Depth
+                                            : appStricmp(A.Class->GetName(), B.Class->GetName()) < 0;
+              });
+    TArray<UClass*> Classes;
+    for (const FEntry& Entry : Entries)
+        Classes.AddItem(Entry.Class);
+    return Classes;
+}
+
+static void DeclareType(UClass* Class, const FClassRow& Row)
+{
+    if (Row.Kind == FClassRow::Enum)
+        DeclareEnum(Class, Row.Name, Row.Text);
+    else if (Row.Kind == FClassRow::Const)
+        DeclareConst(Class, Row.Name, Row.Text);
+    else if (Row.Kind == FClassRow::Struct)
+    {
+        UStruct* Super = Row.Modifiers ? FindObject<UStruct>(Class, Row.Modifiers) : nullptr;
+        const UStruct* Struct = DeclareStruct(Class, Row.Name, Row.Text, Super);
+        if (Struct->PropertiesSize != Row.Place)
+            GError->Logf(TEXT("%s has %i bytes in script, %i in native code"), Struct->GetFullName(),
+                         Struct->PropertiesSize, Row.Place);
+    }
+}
+
+static void DeclareFunction(UClass* Class, const FClassRow& Row)
+{
+    if (Row.Kind == FClassRow::Function)
+        DeclareNative(Class, Row.Place, Row.Name, Row.Text, Row.Modifiers);
+    else if (Row.Kind == FClassRow::Event)
+        DeclareEvent(Class, Row.Name, Row.Text);
+}
+
+// Types stand before the members of all classes, and classes before the functions.
+void DeclareNativeClasses(UPackage* Package)
+{
+    guard(DeclareNativeClasses);
+    const TArray<UClass*> Classes = GetSharedClasses(Package);
+    const auto ForEachRow = [&](auto Declare)
+    {
+        for (UClass* Class : Classes)
+            if (const FClassTable* Table = FClassTable::Find(Class))
+                for (const FClassRow* Row = Table->Rows; Row->Kind != FClassRow::End; Row++)
+                    Declare(Class, *Row);
+    };
+    ForEachRow(DeclareType);
+    for (UClass* Class : Classes)
+    {
+        const FClassTable* Table = FClassTable::Find(Class);
+        if (Table && !HasMembers(Class)) // some have them from the start
+            DeclareMembers(*Table);
+        ExportNativeClass(Class);
+    }
+    ForEachRow(DeclareFunction);
+    unguardf((TEXT("(%s)"), Package->GetFullName()));
+}

@@ -1,0 +1,12 @@
+#pragma once
+// Conversions of values: tokens with one operand.
+//
+//     KV_CONVERSION(FVector, RotatorToVector, (FRotator R), R.Vector())
+
+#include "KvNativeFunction.h"
+
+#define KV_CONVERSION(Type, Name, Parms, ...)                                                                \
+    KV_NATIVE_BODY(Conversion, Type, UObject, Name, Parms)                                                   \
+    {                                                                                                        \
+        return __VA_ARGS__;                                                                                  \
+    }

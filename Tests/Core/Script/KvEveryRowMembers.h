@@ -1,0 +1,31 @@
+// A row of every kind, where neighbours could be packed wrongly
+
+KV_SHARED_ENUM(EGlow)
+KV_SHARED_STRUCT(FSpark, "float Heat, EGlow Glow")
+
+KV_SECOND_BASE(40, FExec)
+KV_AT(44, BYTE, Small, "edit(Looks)")
+KV_BIT(48, 0, bFirst, "config")
+KV_SPARES(48, 1, 30)
+KV_BIT(48, 31, bLast, "")
+KV_BIT(52, 0, bOther, "")
+KV_AT(56, EGlow, Glow, "")
+KV_GAP(57, 58)
+KV_ATS(58, BYTE, Bytes, 2, "")
+KV_AT(60, FName, Label, "")
+KV_AT(64, FStringNoInit, Text, "localized")
+KV_AT(76, UObject*, Friend, "")
+KV_AT(80, TClassOf<UPackage>, Kind, "")
+KV_AT(84, TArrayNoInit<FString>, Lines, "")
+KV_OPAQUE(96, TArray<FSpark>, Sparks)
+KV_ATS(108, FSpark, Pair, 2, "transient")
+
+KV_NATIVE(3100, Find, "bool(optional int Number, out Package Found, out bool bOut, out byte Index)")
+KV_NATIVE(3104, CountLines, "int(array<string> Texts, string Text)")
+KV_LATENT(3101, Rest, "void(float Seconds)")
+KV_POLL(3102, PollRest)
+KV_ITERATOR(3103, AllPackages, "void(out Package P)")
+KV_EVENT(Weigh, FLOAT(BYTE, UBOOL, FSpark&, const FString&, FName),
+         "float(byte B, bool bC, out Spark S, string T, name N)")
+KV_EVENT(Timer, void(), "void()")
+KV_NATIVE_EVENT(Answer, INT(INT), "int(int Number)")
