@@ -23,6 +23,21 @@ static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVec
     return Angle / (2 * M_PI);
 }
 
+// Whether faces enclose one convex body, and look out of it
+static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
+{
+    FExactVector Centre;
+    for (const FBrushFace& Face : Faces)
+    {
+        for (const FBrushFace& Other : Faces)
+            if (!FPlaneTable::AreSame(Face.Plane, Other.Plane) &&
+                Other.Shape.SideOf(Planes[Face.Plane]) != SIDE_Back)
+                return 0;
+        Centre = Centre + Face.Shape.Centre() * (1.0 / Faces.size());
+    }
+    return WindingNumber(Faces.data(), Faces.size(), Centre) > 0.99;
+}
+
 // Cuts space along the faces of a brush, into convex cells that lie wholly inside or outside.
 class FBrushDivider
 {
@@ -156,6 +171,17 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
                  [](const FBrushFace& Face) { return Face.Kind != WALL_NotSolid; });
     if (Closed.size() < 4)
         return;
+    if (IsConvex(Planes, Closed))
+    {
+        FBody Body{iBrush, IsSemisolid, {}, {}};
+        for (const FBrushFace& Face : Closed)
+        {
+            Body.Bounds.Add(Face.Shape.Bounds());
+            Body.Planes.push_back(Face.Plane);
+        }
+        Bodies.push_back(std::move(Body));
+        return;
+    }
     const FBrushDivider Divider(Planes, Closed.data(), Closed.size());
     if (!Divider.IsClosed)
         return;
@@ -350,10 +376,12 @@ std::vector<FWall> FBrushSpace::MakeWalls() const
         FWallCutter Cutter(*this, iFace, bOfSemisolids);
         std::move(Cutter.Walls.begin(), Cutter.Walls.end(), std::back_inserter(Walls));
     };
+    const UBOOL HasSemisolids =
+        std::any_of(Bodies.begin(), Bodies.end(), [](const FBody& Body) { return Body.IsSemisolid; });
     for (INT i = 0; i < INT(Faces.size()); i++)
     {
         Add(i, 0);
-        if (Faces[i].Kind == WALL_Solid)
+        if (HasSemisolids && Faces[i].Kind == WALL_Solid)
             Add(i, 1);
     }
     return Walls;
