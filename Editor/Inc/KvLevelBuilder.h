@@ -40,6 +40,9 @@ EDITOR_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {});
 // Builds the model of a moving brush from its own polygons.
 EDITOR_API void BuildMover(ABrush* Mover);
 
+// Lights all surfaces of a level, those of its movers included, with its static lights.
+EDITOR_API void BuildLights(ULevel* Level);
+
 // ---- Shapes ------------------------------------------------------------------------------------------------
 
 // What a convex outline sweeps over on its way along Depth. Without any depth: the outline alone, as a sheet.

@@ -24,6 +24,17 @@ static FBuildBrush MakeBuildBrush(ABrush* Brush)
     return Result;
 }
 
+// The light of the old model is gone, that of its movers, too.
+static void ForgetLight(TTransArray<FPoly>& MoverPolys)
+{
+    for (INT i = 0; i < MoverPolys.Num(); i++)
+        if (MoverPolys(i).iBrushPoly != INDEX_NONE)
+        {
+            MoverPolys.ModifyItem(i);
+            MoverPolys(i).iBrushPoly = INDEX_NONE;
+        }
+}
+
 // The first zone info in a zone rules it.
 static void FindZoneActors(ULevel* Level)
 {
@@ -48,8 +59,13 @@ void BuildLevel(ULevel* Level, const FBuildOptions& Options)
     constexpr INT iFirstBrush = 2; // behind the level info and the builder brush
     TArray<FBuildBrush> Brushes;
     for (INT i = iFirstBrush; i < Level->Actors.Num(); i++)
-        if (AActor* Actor = Level->Actors(i); Actor && Actor->IsStaticBrush() && Actor->Brush->Polys)
-            Brushes.AddItem(MakeBuildBrush(static_cast<ABrush*>(Actor)));
+        if (AActor* Actor = Level->Actors(i); Actor && Actor->IsBrush() && Actor->Brush->Polys)
+        {
+            if (Actor->bStatic)
+                Brushes.AddItem(MakeBuildBrush(static_cast<ABrush*>(Actor)));
+            else
+                ForgetLight(Actor->Brush->Polys->PolyArray);
+        }
     BuildModel(Level->Model, Brushes, Options);
     FindZoneActors(Level);
 

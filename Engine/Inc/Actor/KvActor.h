@@ -45,7 +45,7 @@ public:
     virtual FLOAT GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag);
     virtual FLOAT WorldLightRadius()
     {
-        return 25 * (LightRadius + 1);
+        return 32.f * LightRadius;
     }
     virtual INT Tick(FLOAT DeltaSeconds, ELevelTick TickType);
     virtual void PostEditMove() {}

@@ -98,12 +98,14 @@ struct ENGINE_API FZoneProperties
 };
 static_assert(sizeof(FZoneProperties) == 20);
 
-// The light on a surface: a grid of IndexU x IndexV points that starts at Origin.
+// The light on a surface: a grid of IndexU x IndexV points. The lights that reach it stand in Lights from LightIndex on, up
+// to a null. For each of them LightBits has a byte for every point, row after row, from Offset on: the share of the light
+// that arrives there. A light's colour and brightness stay with its actor, so that they may change.
 struct ENGINE_API FLightMapIndex
 {
-    INT Offset;     // of the first light's points in LightBits
-    INT LightIndex; // of the first light in Lights; null ends them
-    FVector Origin;
+    INT Offset;
+    INT LightIndex;
+    FVector Origin;       // the first point. On a mover: in the brush's own space
     FLOAT ScaleU, ScaleV; // between two points
     INT IndexU, IndexV;
     INT Spare;
@@ -194,11 +196,18 @@ public:
     // Drawing
     UBOOL PotentiallyVisible(INT iLeaf0, INT iLeaf1) const { return 1; }
     const FLightMapIndex* GetLightMapIndex(INT iSurf) const;
+    // The next light of a surface, counted from 0, with its byte for each point; null behind the last one.
+    const BYTE* GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const;
+    // Carries places on a lit surface into its grid: X and Y count points along IndexU and IndexV.
+    FCoords GetLightGrid(INT iSurf) const;
 
 private:
     void LoadContainers(FArchive& Ar); // old packages keep the arrays in objects of their own
     void CheckLoaded() const;
 };
+
+// The share of an actor's light that arrives at a place with nothing in between: 0 to 1. Surfaces and meshes are lit alike.
+ENGINE_API FLOAT GetLightShare(AActor* Light, const FVector& Place, const FVector& Normal);
 
 // The line in which two planes meet. Returns 0 when they are parallel.
 ENGINE_API UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, const FPlane& B);

@@ -395,13 +395,6 @@ void UModel::ModifySelectedSurfs(UBOOL UpdateBrushPoly)
     unguard;
 }
 
-const FLightMapIndex* UModel::GetLightMapIndex(INT iSurf) const
-{
-    if (iSurf == INDEX_NONE || Surfs(iSurf).iLightMap == INDEX_NONE || !LightMap.Num())
-        return nullptr;
-    return &LightMap(Surfs(iSurf).iLightMap);
-}
-
 KV_IMPLEMENT_CLASS(UModel)
 KV_IMPLEMENT_CLASS(UBspNodes)
 KV_IMPLEMENT_CLASS(UBspSurfs)

@@ -1,0 +1,57 @@
+// The light on surfaces.
+
+#include "Engine.h"
+
+const FLightMapIndex* UModel::GetLightMapIndex(INT iSurf) const
+{
+    const INT iLightMap = iSurf == INDEX_NONE ? INDEX_NONE : Surfs(iSurf).iLightMap;
+    return LightMap.IsValidIndex(iLightMap) ? &LightMap(iLightMap) : nullptr;
+}
+
+// The numbers come from a file, and nothing else looks at them.
+const BYTE* UModel::GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const
+{
+    const SQWORD Size = SQWORD(Index.IndexU) * Index.IndexV, Place = Index.Offset + iLight * Size;
+    if (!Lights.IsValidIndex(Index.LightIndex + iLight) || Index.IndexU <= 0 || Index.IndexV <= 0 ||
+        Place < 0 || Place + Size > LightBits.Num())
+        return nullptr;
+    Light = Lights(Index.LightIndex + iLight);
+    return Light ? &LightBits(INT(Place)) : nullptr;
+}
+
+// A mover's grid goes with it.
+FCoords UModel::GetLightGrid(INT iSurf) const
+{
+    guard(UModel::GetLightGrid);
+    const FBspSurf& Surf = Surfs(iSurf);
+    const FLightMapIndex& Index = LightMap(Surf.iLightMap);
+    const AMover* Mover = Cast<AMover>(Surf.Actor);
+    FVector Normal = Vectors(Surf.iNormal);
+    if (Mover)
+        Normal = Mover->Brush->Polys->PolyArray(Surf.iBrushPoly).Normal;
+    FCoords Grid(Index.Origin);
+    Normal.FindBestAxisVectors(Grid.XAxis, Grid.YAxis);
+    Grid.ZAxis = Normal;
+    Grid.XAxis /= Index.ScaleU;
+    Grid.YAxis /= Index.ScaleV;
+    if (!Mover)
+        return Grid;
+    const FCoords Local = Mover->ToLocal();
+    const auto Place = [&](const FVector& V)
+    { return Local.XAxis * V.X + Local.YAxis * V.Y + Local.ZAxis * V.Z; };
+    return FCoords(Grid.Origin.TransformPointBy(Mover->ToWorld()), Place(Grid.XAxis), Place(Grid.YAxis),
+                   Place(Grid.ZAxis));
+    unguard;
+}
+
+// Light fades towards its radius. What it only grazes still gets a third, as walls throw light back.
+FLOAT GetLightShare(AActor* Light, const FVector& Place, const FVector& Normal)
+{
+    const FVector Delta = Light->Location - Place;
+    const FLOAT Distance = Delta.Size(), Radius = Light->WorldLightRadius();
+    const FLOAT Facing = Delta | Normal;
+    if (Distance >= Radius || Facing <= 0.f)
+        return 0.f;
+    const FLOAT Nearness = 1.f - Distance / Radius;
+    return Nearness * Nearness * (0.35f + 0.65f * Facing / Distance);
+}

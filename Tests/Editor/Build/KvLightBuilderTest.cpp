@@ -1,0 +1,84 @@
+#include "KvLevelFixture.h"
+
+class FLightTest : public FLevelTest
+{
+protected:
+    AActor* AddLight(const FVector& Location, UBOOL bSpecialLit = 0)
+    {
+        AActor* Light = Add(Location);
+        Light->bStatic = 1;
+        Light->LightType = LT_Steady;
+        Light->LightRadius = 20;
+        Light->bSpecialLit = bSpecialLit;
+        return Light;
+    }
+    INT FindSurf(const FVector& Start, const FVector& End)
+    {
+        const auto Hit = Trace(Level->Model, Start, End);
+        return Hit ? Level->Model->Nodes(Hit->Item).iSurf : INDEX_NONE;
+    }
+    // What arrives at the nearest point of a surface's grid; -1 without this light
+    INT ShareAt(const AActor* Wanted, INT iSurf, const FVector& Place)
+    {
+        const UModel& Model = *Level->Model;
+        const FLightMapIndex* Index = Model.GetLightMapIndex(iSurf);
+        if (!Index)
+            return -1;
+        const FVector Point = Place.TransformPointBy(Model.GetLightGrid(iSurf));
+        EXPECT_NEAR(Point.Z, 0, 0.1);
+        AActor* Light;
+        for (INT i = 0; const BYTE* Shares = Model.GetLight(*Index, i, Light); i++)
+            if (Light == Wanted)
+                return Shares[appRound(Point.Y) * Index->IndexU + appRound(Point.X)];
+        return -1;
+    }
+};
+
+TEST_F(FLightTest, LightArrivesWhereNothingIsInBetween)
+{
+    AActor* Light = AddLight(FVector(-300, 0, 200));
+    AActor* Special = AddLight(FVector(-300, 0, 100), 1);
+    BuildLights(Level);
+    const INT Floor = FindSurf(FVector(-300, 0, 200), FVector(-300, 0, -100));
+    const FVector Below(-300, 0, 0), Aside(-300, 400, 0), BehindWall(100, 300, 0), BehindDoorway(40, 0, 0);
+    EXPECT_NEAR(ShareAt(Light, Floor, Below), 255 * 0.6875 * 0.6875, 5);
+    EXPECT_GT(ShareAt(Light, Floor, Below), ShareAt(Light, Floor, Aside));
+    EXPECT_GT(ShareAt(Light, Floor, Aside), 0);
+    EXPECT_EQ(ShareAt(Light, Floor, BehindWall), 0);
+    EXPECT_GT(ShareAt(Light, Floor, BehindDoorway), 0);
+    EXPECT_EQ(ShareAt(Special, Floor, Below), -1);
+}
+
+// Every point of a slope is lit, those at its edges included.
+TEST_F(FLightTest, SurfacesDontShadeThemselves)
+{
+    Add(Prism({FVector(-400, -200, 0), FVector(-100, -200, 0), FVector(-100, -200, 77)}, FVector(0, 333, 0)));
+    BuildModel(Level->Model, Brushes);
+    AActor* Light = AddLight(FVector(-300, 0, 200));
+    BuildLights(Level);
+    const INT Slope = FindSurf(FVector(-200, 0, 200), FVector(-200, 0, 0));
+    const FLightMapIndex* Index = Level->Model->GetLightMapIndex(Slope);
+    ASSERT_TRUE(Index);
+    AActor* Found;
+    const BYTE* Shares = Level->Model->GetLight(*Index, 0, Found);
+    ASSERT_EQ(Found, Light);
+    for (INT i = 0; i < Index->IndexU * Index->IndexV; i++)
+        EXPECT_GT(Shares[i], 0);
+}
+
+TEST_F(FLightTest, AMoverTakesItsLightAlong)
+{
+    AActor* Light = AddLight(FVector(-300, 0, 100));
+    AMover* Door = AddDoor(FVector(0, 0, 64), FVector(48, 8, 64));
+    BuildLights(Level);
+    Level->BrushTracker = GNewBrushTracker(Level);
+    const auto FaceAt = [&](const FVector& Place)
+    { return FindSurf(Place - FVector(100, 0, 0), Place + FVector(100, 0, 0)); };
+    const FVector Face(-8, 30, 20), Way(-100, 0, 0);
+    const INT Share = ShareAt(Light, FaceAt(Face), Face);
+    EXPECT_GT(Share, 0);
+    Door->Location += Way;
+    Level->BrushTracker->Update(Door);
+    EXPECT_EQ(ShareAt(Light, FaceAt(Face + Way), Face + Way), Share);
+    delete std::exchange(Level->BrushTracker, nullptr);
+}
