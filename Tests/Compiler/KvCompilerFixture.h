@@ -53,6 +53,13 @@ protected:
         return Result;
     }
 
+    // Into the scratch folder
+    void Save(const TCHAR* Package) const
+    {
+        const FString File = appFromHostPath((Scratch / (appToUtf8(Package) + ".kv")).string());
+        EXPECT_TRUE(UObject::SavePackage(UObject::CreatePackage(nullptr, Package), nullptr, RF_KeepUnref, *File));
+    }
+
     // The native class Lab with its text, and two classes with every form of the language
     static void MakeForms()
     {

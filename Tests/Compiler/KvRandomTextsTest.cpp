@@ -1,0 +1,83 @@
+// Texts changed at random: each gives messages, or a package that loads.
+
+#include <random>
+#include "KvCompilerFixture.h"
+
+using FRandomTextsTest = FCompilerFixture;
+
+// Words, numbers, signs and blanks
+static std::vector<std::string> Split(const std::string& Text)
+{
+    std::vector<std::string> Parts;
+    const auto GetKind = [](char c) { return isalnum(c) || c == '_' ? 0 : isspace(c) ? 1 : 2; };
+    for (const char c : Text)
+        if (Parts.empty() || GetKind(c) == 2 || GetKind(c) != GetKind(Parts.back().back()))
+            Parts.push_back({c});
+        else
+            Parts.back() += c;
+    return Parts;
+}
+
+static std::string Change(const std::string& Text, std::mt19937& Random)
+{
+    std::vector<std::string> Parts = Split(Text);
+    for (INT Count = 1 + INT(Random() % 4); Count; Count--)
+    {
+        const size_t Place = Random() % Parts.size(), Other = Random() % Parts.size();
+        const size_t Length = std::min<size_t>(1 + Random() % 12, Parts.size() - Place);
+        switch (Random() % 6)
+        {
+        case 0: Parts[Place] = Parts[Other]; break;
+        case 1: std::swap(Parts[Place], Parts[Other]); break;
+        case 2: Parts[Place].clear(); break;
+        case 3: Parts.insert(Parts.begin() + Place, Parts[Other]); break;
+        case 4: Parts.erase(Parts.begin() + Place, Parts.begin() + Place + Length); break;
+        default: Parts[Place] += char(1 + Random() % 126);
+        }
+    }
+    std::string Result;
+    for (const std::string& Part : Parts)
+        Result += Part;
+    return Result;
+}
+
+TEST_F(FRandomTextsTest, EachGivesMessagesOrAPackageThatLoads)
+{
+    const char* Wanted = std::getenv("KV_RANDOM_TEXTS"); // more than a usual run has time for
+    const char* First = std::getenv("KV_RANDOM_FIRST");
+    const INT Start = First ? std::atoi(First) : 0, Count = Wanted ? std::atoi(Wanted) : 40;
+    RunInCore(
+        [&]
+        {
+            ULab::Declare();
+            ASSERT_EQ(Compile(TEXT("CompilerTest"), {ReadText("Lab.kvc")}), "");
+            GSys->Paths.AddItem(appFromHostPath((Scratch / "*.kv").string()));
+            Save(TEXT("CompilerTest"));
+            const std::string Texts[] = {ReadText("Device.kvc"), ReadText("Machine.kvc")};
+            INT GoodCount = 0;
+            for (INT Seed = Start; Seed < Start + Count; Seed++)
+            {
+                std::mt19937 Random(Seed);
+                const INT Changed = INT(Random() % 2);
+                const std::string Text = Change(Texts[Changed], Random);
+                std::ofstream(Scratch / "Last.kvc") << Text;
+                if (Wanted)
+                    std::ofstream("/tmp/last-" + std::to_string(Start)) << Seed << "\n" << Text;
+                const FString Name = FString::Printf(TEXT("Random%i"), Seed);
+                const std::string Messages =
+                    Compile(*Name, {Changed ? Texts[0] : Text, Changed ? Text : Texts[1]});
+                if (Messages.empty())
+                {
+                    GoodCount++;
+                    Save(*Name);
+                    UObject::CollectGarbage(RF_Native);
+                    EXPECT_TRUE(UObject::LoadPackage(nullptr, *Name)) << Seed;
+                    std::filesystem::remove(Scratch / (appToUtf8(*Name) + ".kv"));
+                    UObject::ResetLoaders(nullptr, 0, 0);
+                }
+                UObject::CollectGarbage(RF_Native);
+            }
+            EXPECT_GT(GoodCount, 0);
+            EXPECT_LT(GoodCount, Count);
+        });
+}
