@@ -166,7 +166,7 @@ UBOOL FDeclarationReader::IsModifier() const
     if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
         return 0;
     const FName Word = Now().Name;
-    return Word == FMoreWords::Get().Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
+    return Word == FMoreWords::Edit || Find(VariableModifiers, Word) || Find(FunctionModifiers, Word) ||
            Find(StateModifiers, Word);
 }
 
@@ -177,7 +177,7 @@ void FDeclarationReader::TakeModifiers(FName DefaultCategory)
     Category = NAME_None;
     while (IsModifier())
     {
-        if (Now().Name != FMoreWords::Get().Edit)
+        if (Now().Name != FMoreWords::Edit)
         {
             Modifiers.AddItem(&Take());
             continue;

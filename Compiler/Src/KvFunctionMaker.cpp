@@ -109,7 +109,7 @@ void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctio
         }
         if (OutCount > MaxOutParms)
             Class.Text->Fail(*Declaration.Name, TEXT("a function may have %i out parameters"), MaxOutParms);
-        if (Declaration.Type.Names[0]->Name != FMoreWords::Get().Void)
+        if (Declaration.Type.Names[0]->Name != FMoreWords::Void)
             Symbols.AddProperty(Function, TEXT("ReturnValue"), GetCompleteType(Class, Declaration.Type), 1,
                                 PROP_Parm | PROP_ReturnParm);
     }
@@ -133,7 +133,7 @@ void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDec
         IsSame = Type.IsSame(FType(Other->Parms(i))) &&
                  !((Parm.PropertyFlags ^ Other->Parms(i)->PropertyFlags) & PROP_OutParm);
     }
-    const UBOOL IsVoid = Declaration.Type.Names[0]->Name == FMoreWords::Get().Void;
+    const UBOOL IsVoid = Declaration.Type.Names[0]->Name == FMoreWords::Void;
     const FType Result = IsVoid ? FType() : GetCompleteType(Class, Declaration.Type);
     if (IsSame && Result.IsSame(FType(Other->ReturnProperty)) &&
         (Declaration.FunctionFlags & FUNC_Static) == (Other->FunctionFlags & FUNC_Static))

@@ -231,6 +231,7 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources)
 {
+    FMoreWords::Find();
     FMessages Messages;
     FSpelling Spelling;
     std::deque<FTokenizedText> Texts; // which the declarations point into

@@ -29,6 +29,16 @@ UBOOL HasErrors(const TArray<FCompilerMessage>& Messages)
     return std::ranges::any_of(Messages, [](const FCompilerMessage& Message) { return !Message.IsWarning; });
 }
 
+FName FMoreWords::Edit, FMoreWords::Void, FMoreWords::Dot, FMoreWords::Cross;
+
+void FMoreWords::Find()
+{
+    Edit = TEXT("edit");
+    Void = TEXT("void");
+    Dot = TEXT("dot");
+    Cross = TEXT("cross");
+}
+
 // ---- Names -------------------------------------------------------------------------------------------------
 
 FSpelling::FSpelling()

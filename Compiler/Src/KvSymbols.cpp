@@ -7,9 +7,9 @@ const FOperator* FindOperator(const FToken& Token)
     DWORD Sign = 0;
     if (Token.Kind == TOKEN_Sign)
         Sign = Token.Sign;
-    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Get().Dot)
+    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Dot)
         Sign = FSign("dot").Code;
-    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Get().Cross)
+    else if (Token.Kind == TOKEN_Word && Token.Name == FMoreWords::Cross)
         Sign = FSign("cro").Code;
     for (const FOperator& Operator : Operators)
         if (Operator.Sign.Code == Sign)
@@ -19,7 +19,7 @@ const FOperator* FindOperator(const FToken& Token)
 
 // ---- Knowing -----------------------------------------------------------------------------------------------
 
-FSymbols::FSymbols(UPackage* InPackage) : Package(InPackage), PackageUsers(std::span(&InPackage, 1))
+FSymbols::FSymbols(UPackage* InPackage) : Package(InPackage), UsablePackages(std::span(&InPackage, 1))
 {
     for (FObjectCursor It(UField::StaticClass()); It; ++It)
         Know(static_cast<UField*>(*It));
@@ -281,7 +281,7 @@ UObject* FSymbols::FindObject(UClass* Class, const FString& Name)
     if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
         return Object;
     const INT Dot = Name.InStr(TEXT("."));
-    if (Dot < 0 || PackageUsers.Contains(*Name.Left(Dot)))
+    if (Dot < 0 || !UsablePackages.Contains(*Name.Left(Dot)))
         return nullptr;
     return UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine,
                                      nullptr);

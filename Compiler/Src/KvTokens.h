@@ -62,16 +62,8 @@ struct FDefaultLine
 // Words of the language that the name table doesn't have from the start
 struct FMoreWords
 {
-    FName Edit{TEXT("edit"), NAMEFIND_AddNative};
-    FName Void{TEXT("void"), NAMEFIND_AddNative};
-    FName Dot{TEXT("dot"), NAMEFIND_AddNative};
-    FName Cross{TEXT("cross"), NAMEFIND_AddNative};
-
-    static const FMoreWords& Get()
-    {
-        static const FMoreWords Words;
-        return Words;
-    }
+    static FName Edit, Void, Dot, Cross;
+    static void Find(); // for each run: a collection may have freed them since the last
 };
 
 // ---- Messages ----------------------------------------------------------------------------------------------

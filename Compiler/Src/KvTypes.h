@@ -1,7 +1,7 @@
 #pragma once
 // The types of values, and everything that texts can name: types, variables, functions, states, operators.
 
-#include "KvPackageUsers.h"
+#include "KvUsablePackages.h"
 #include "KvScript.h"
 #include "KvTokens.h"
 
@@ -203,7 +203,7 @@ private:
     void AddOperator(UFunction* Function);
 
     UPackage* Package;
-    FPackageUsers PackageUsers;
+    FUsablePackages UsablePackages;
     TMap<FFieldKey, UField*> Fields;
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;

@@ -1,0 +1,80 @@
+// Compiles many copies of the game's classes at once: the time must grow with the lines, hardly more.
+
+#include <benchmark/benchmark.h>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include "KvCompiler.h"
+#include "KvProgram.h"
+
+TCHAR GPackage[64] = TEXT("CompilerBench");
+
+// Each copy has classes of its own: their names get a number.
+static std::string Number(const std::string& Text, const std::map<std::string, std::string>& Classes,
+                          INT Copy)
+{
+    std::string Result;
+    for (size_t i = 0; i < Text.size();)
+    {
+        size_t End = i;
+        while (End < Text.size() && (isalnum(Text[End]) || Text[End] == '_'))
+            End++;
+        const std::string Word = Text.substr(i, std::max<size_t>(End - i, 1));
+        Result += Word + (Classes.count(Word) ? std::to_string(Copy) : "");
+        i += Word.size();
+    }
+    return Result;
+}
+
+static TArray<FClassSource> MakeSources(INT Copies)
+{
+    std::map<std::string, std::string> Texts;
+    for (const auto& File : std::filesystem::directory_iterator(TEXTS))
+    {
+        std::ifstream Stream(File.path());
+        Texts[File.path().stem()] = std::string(std::istreambuf_iterator<char>(Stream), {});
+    }
+    TArray<FClassSource> Sources;
+    for (INT Copy = 0; Copy < Copies; Copy++)
+        for (const auto& [Name, Text] : Texts)
+            Sources.AddItem({appFromUtf8(Name), appFromUtf8(Number(Text, Texts, Copy))});
+    return Sources;
+}
+
+static void Compiling(benchmark::State& State)
+{
+    const TArray<FClassSource> Sources = MakeSources(INT(State.range(0)));
+    INT LineCount = 0;
+    for (const FClassSource& Source : Sources)
+        for (const TCHAR* c = *Source.Text; *c; c++)
+            LineCount += *c == '\n';
+    INT Run = 0;
+    for (auto _ : State)
+    {
+        UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("Copies%i"), Run++));
+        if (HasErrors(CompileClasses(Package, Sources)))
+        {
+            State.SkipWithError("the texts have mistakes");
+            break;
+        }
+        State.PauseTiming();
+        UObject::CollectGarbage(RF_Native);
+        State.ResumeTiming();
+    }
+    State.SetItemsProcessed(State.iterations() * LineCount);
+}
+BENCHMARK(Compiling)->Arg(5)->Arg(50)->Unit(benchmark::kMillisecond);
+
+int main(int ArgCount, char** Args)
+{
+    GIsClient = GIsServer = GIsEditor = 1;
+    return RunProgram({.CommandLine = TEXT("bench"),
+                       .Main = [&]
+                       {
+                           UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+                           benchmark::Initialize(&ArgCount, Args);
+                           benchmark::RunSpecifiedBenchmarks();
+                           return 0;
+                       }});
+}
