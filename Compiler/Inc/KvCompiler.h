@@ -1,6 +1,7 @@
 #pragma once
 // Compiles the texts of a package's classes.
 
+#include <span>
 #include "Core.h"
 
 // One class, one file.
@@ -20,12 +21,13 @@ struct FCompilerMessage
     UBOOL IsWarning; // a default names an object that nobody has made yet, and stays None
 };
 
-// Loads the script packages that lie beside the code modules, for texts to use their classes: all but those that are
-// to be made, and those built on them.
-void LoadClassPackages(const TArray<UPackage*>& ToBeMade);
-
-// Makes the classes in the package, beside the native ones that it has. The messages are sorted by place. With
-// anything worse than a warning among them, the classes are of no use: the package may not be saved.
-TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources);
+// Makes the classes in the package, beside the native ones that it has. Texts may use all classes in memory, and those of
+// the packages that lie beside the code modules. Made are all packages of this run: their files are out of date, and so
+// are those built on them.
+//
+// The messages are sorted by place. With anything worse than a warning among them, the classes are of no use: the package
+// may not be saved.
+TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
+                                        std::span<UPackage* const> Made);
 
 UBOOL HasErrors(const TArray<FCompilerMessage>& Messages);

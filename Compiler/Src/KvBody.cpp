@@ -177,6 +177,8 @@ FCode FStatementReader::Change()
     }
     if (!Value.HasEffect)
         Text.Fail(Place, TEXT("this does nothing"));
+    if (Value.Called && (Value.Called->FunctionFlags & FUNC_Iterator))
+        Text.Fail(Place, TEXT("%s stands behind foreach"), Value.Called->GetName());
     return Value.Code;
 }
 
@@ -243,7 +245,7 @@ FCode FStatementReader::ForEach()
     const FLoop Around = {FLoop::Iterator};
     const FToken& Place = Now();
     const FValue Call = Expression();
-    if (!Call.Called)
+    if (!Call.Called || !(Call.Called->FunctionFlags & FUNC_Iterator))
         Text.Fail(Place, TEXT("foreach needs an iterator"));
     return KvCode::ForEach(Call.Code, ReadBody(Around)) + Label(Around.End);
 }

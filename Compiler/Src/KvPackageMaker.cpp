@@ -229,7 +229,8 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 
 // ---- All of them -------------------------------------------------------------------------------------------
 
-TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources)
+TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
+                                        std::span<UPackage* const> Made)
 {
     FMoreWords::Find();
     FMessages Messages;
@@ -241,6 +242,6 @@ TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSo
         Classes.AddItem(FClassDeclaration(Texts.emplace_back(Source, Messages, &Spelling)));
         ReadDeclarations(Classes.Last());
     }
-    FPackageMaker(Package, Messages).Make(Classes);
+    FPackageMaker(Package, Messages, Made).Make(Classes);
     return Messages.TakeSorted();
 }

@@ -8,10 +8,10 @@
 class FPackageMaker
 {
 public:
-    FPackageMaker(UPackage* InPackage, FMessages& InMessages)
+    FPackageMaker(UPackage* InPackage, FMessages& InMessages, std::span<UPackage* const> Made)
         : Package(InPackage)
         , Messages(InMessages)
-        , Symbols(InPackage)
+        , Symbols(InPackage, Made)
     {
     }
     void Make(TArray<FClassDeclaration>& Classes);

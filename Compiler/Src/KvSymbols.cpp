@@ -1,5 +1,6 @@
 // What texts can name.
 
+#include <algorithm>
 #include "KvTypes.h"
 
 const FOperator* FindOperator(const FToken& Token)
@@ -19,7 +20,14 @@ const FOperator* FindOperator(const FToken& Token)
 
 // ---- Knowing -----------------------------------------------------------------------------------------------
 
-FSymbols::FSymbols(UPackage* InPackage) : Package(InPackage), UsablePackages(std::span(&InPackage, 1))
+FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> Made)
+    : Package(InPackage)
+    , UsablePackages(Made)
+{
+    KnowAll();
+}
+
+void FSymbols::KnowAll()
 {
     for (FObjectCursor It(UField::StaticClass()); It; ++It)
         Know(static_cast<UField*>(*It));
@@ -42,6 +50,9 @@ void FSymbols::Know(UField* Field)
         return AddType(Field);
     UStruct* Owner = Cast<UStruct>(Field->GetOuter());
     if (!Owner || Owner->IsA(UFunction::StaticClass()))
+        return;
+    UField** Known = Fields.Find({Owner, Field->GetFName(), Kind});
+    if (Known && *Known == Field)
         return;
     Fields.Set({Owner, Field->GetFName(), Kind}, Field);
     if (Kind == FIELD_Function)
@@ -131,7 +142,9 @@ void FSymbols::AddType(UField* Type)
     TArray<UField*>* Same = Types.Find(Type->GetFName());
     if (!Same)
         Same = &Types.Set(Type->GetFName(), {});
-    Same->AddUnique(Type);
+    if (Same->IndexOf(Type) != INDEX_NONE)
+        return;
+    Same->AddItem(Type);
     UEnum* Enum = Cast<UEnum>(Type);
     for (INT i = 0; Enum && i < Enum->Names.Num(); i++)
     {
@@ -190,9 +203,26 @@ static UBOOL IsInherited(const UField* Type, const UClass* From)
     return From && From->IsChildOf(static_cast<const UStruct*>(Type->GetOuter()));
 }
 
-UClass* FSymbols::FindClass(FName Name) const
+// Native classes are in memory before their package is: nothing is known of their members.
+static UBOOL IsComplete(const UField* Type)
+{
+    return !(Type->GetFlags() & RF_Transient);
+}
+
+const TArray<UField*>* FSymbols::FindTypes(FName Name)
 {
     const TArray<UField*>* Same = Types.Find(Name);
+    if (Same && std::ranges::all_of(*Same, IsComplete))
+        return Same;
+    if (!UsablePackages.LoadOwner(Name))
+        return Same;
+    KnowAll();
+    return Types.Find(Name);
+}
+
+UClass* FSymbols::FindClass(FName Name)
+{
+    const TArray<UField*>* Same = FindTypes(Name);
     UClass* Result = nullptr;
     for (INT i = 0; Same && i < Same->Num(); i++)
         if (UClass* Class = Cast<UClass>((*Same)(i)); Class && (!Result || Class->GetOuter() == Package))
@@ -200,9 +230,9 @@ UClass* FSymbols::FindClass(FName Name) const
     return Result;
 }
 
-UField* FSymbols::FindType(FName Name, const UClass* From) const
+UField* FSymbols::FindType(FName Name, const UClass* From)
 {
-    const TArray<UField*>* Same = Types.Find(Name);
+    const TArray<UField*>* Same = FindTypes(Name);
     if (!Same)
         return nullptr;
     for (UField* Type : *Same)
@@ -212,7 +242,7 @@ UField* FSymbols::FindType(FName Name, const UClass* From) const
     return Class ? Class : (*Same)(0);
 }
 
-FType FSymbols::GetType(const FTokenizedText& Text, const FTypeName& Name, const UClass* From) const
+FType FSymbols::GetType(const FTokenizedText& Text, const FTypeName& Name, const UClass* From)
 {
     const FToken& Word = *Name.Names[0];
     const FToken* Inner = Name.Names[1];

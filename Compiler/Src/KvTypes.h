@@ -119,7 +119,7 @@ struct FEnumValue
 class FSymbols
 {
 public:
-    explicit FSymbols(UPackage* InPackage);
+    FSymbols(UPackage* InPackage, std::span<UPackage* const> Made);
 
     // Additions. A field is appended to its owner's list.
     void AddField(UStruct* Owner, UField* Field);
@@ -128,11 +128,11 @@ public:
                            FName Category = NAME_None);
 
     // Types. From is the class whose text names them: its own and inherited ones come first.
-    UField* FindType(FName Name, const UClass* From) const;
-    UClass* FindClass(FName Name) const;
+    UField* FindType(FName Name, const UClass* From);
+    UClass* FindClass(FName Name);
 
     // The same, as a declaration has them. Those that can't be are mistakes.
-    FType GetType(const FTokenizedText& Text, const FTypeName& Name, const UClass* From) const;
+    FType GetType(const FTokenizedText& Text, const FTypeName& Name, const UClass* From);
     INT GetDim(const FTokenizedText& Text, const FToken* Dim, const FType& Type, UClass* From) const;
     const FEnumValue* FindEnumValue(FName Name, const UClass* From) const;
 
@@ -198,7 +198,9 @@ private:
     };
     static EFieldKind GetKind(const UField* Field);
     UField* FindField(UStruct* Of, FName Name, EFieldKind Kind) const;
+    void KnowAll(); // that are in memory
     void Know(UField* Field);
+    const TArray<UField*>* FindTypes(FName Name);
     void AddType(UField* Type);
     void AddOperator(UFunction* Function);
 

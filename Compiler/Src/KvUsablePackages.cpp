@@ -1,7 +1,5 @@
 // The packages that texts may use.
 
-#include <algorithm>
-#include "KvCompiler.h"
 #include "KvUsablePackages.h"
 
 FUsablePackages::FUsablePackages(std::span<UPackage* const> Made)
@@ -19,42 +17,58 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
 {
     if (const EUse* Use = Known.Find(Package))
         return *Use;
-    TArray<FName> Imports;
-    if (!ReadImports(Package, Imports))
+    TArray<FName> Imports, Types;
+    if (!ReadTables(Package, Imports, Types))
         return Known.Set(Package, Missing);
     Known.Set(Package, Usable); // while its own imports are looked at
     for (const FName Import : Imports)
         if (GetUse(Import) == BuiltOnMade)
             return Known.Set(Package, BuiltOnMade);
+    for (const FName Type : Types)
+        if (!Owners.Find(Type))
+            Owners.Set(Type, Package);
     return Usable;
 }
 
-// Opens the file for its tables alone.
-UBOOL FUsablePackages::ReadImports(FName Name, TArray<FName>& Imports)
+// Opens the file for its tables alone. A package of its name would bring in a code module, and its natives.
+UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FName>& Types)
 {
-    UPackage* Package = UObject::CreatePackage(nullptr, *Name);
-    UObject::BeginLoad();
-    const ULinkerLoad* Linker = UObject::GetPackageLinker(
-        Package, nullptr, LOAD_SkipVerify | LOAD_NoWarnDevice | LOAD_NoLogLine, nullptr, nullptr);
-    if (Linker)
+    TCHAR Path[256];
+    if (!appFindPackageFile(*Name, nullptr, Path))
+        return 0;
+    try
     {
+        UPackage* Root = new (UObject::GetTransientPackage(), NAME_None, 0) UPackage;
+        ULinkerLoad* Linker = new (UObject::GetTransientPackage()) ULinkerLoad(Root, Path, LOAD_SkipVerify);
         for (const FObjectImport& Import : Linker->ImportMap)
             if (Import.PackageIndex == 0 && Import.ClassName == NAME_Package)
                 Imports.AddItem(Import.ObjectName);
-        if (std::ranges::find(Linker->ExportMap, 0, &FObjectExport::ClassIndex) != Linker->ExportMap.end())
-            ClassPackages.AddItem(Name);
+        for (INT i = 0; i < Linker->ExportMap.Num(); i++)
+        {
+            const FName Kind = Linker->GetExportClassName(i);
+            if (Kind == NAME_Class || Kind == NAME_Struct || Kind == NAME_Enum)
+                Types.AddItem(Linker->ExportMap(i).ObjectName);
+        }
+        delete Linker;
+        return 1;
     }
-    UObject::EndLoad();
-    return Linker != nullptr;
+    catch (const TCHAR*)
+    {
+        return 0; // a damaged file
+    }
 }
 
-void LoadClassPackages(const TArray<UPackage*>& Made)
+void FUsablePackages::FindTypes()
 {
-    FUsablePackages Packages(Made);
+    if (std::exchange(HasTypes, 1))
+        return;
     for (const FString& File : GFileManager->FindFiles(*(FString(appBaseDir()) + TEXT("*.kv")), 1, 0))
-    {
-        const FString Name = File.LeftChop(3);
-        if (Packages.Contains(*Name) && Packages.HaveClasses(*Name))
-            UObject::LoadPackage(nullptr, *Name, LOAD_NoWarnDevice);
-    }
+        GetUse(*File.LeftChop(3));
+}
+
+UObject* FUsablePackages::LoadOwner(FName Type)
+{
+    FindTypes();
+    const FName* Package = Owners.Find(Type);
+    return Package ? UObject::LoadPackage(nullptr, **Package, LOAD_NoWarnDevice) : nullptr;
 }

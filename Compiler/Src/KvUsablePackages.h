@@ -11,7 +11,9 @@ public:
     explicit FUsablePackages(std::span<UPackage* const> Made);
 
     UBOOL Contains(FName Package); // and it has a file
-    UBOOL HaveClasses(FName Package) const { return ClassPackages.IndexOf(Package) != INDEX_NONE; }
+
+    // Loads the script package that has a class, struct or enumeration of that name; null without one.
+    UObject* LoadOwner(FName Type);
 
 private:
     enum EUse
@@ -21,8 +23,10 @@ private:
         BuiltOnMade
     };
     EUse GetUse(FName Package);
-    UBOOL ReadImports(FName Package, TArray<FName>& Imports);
+    static UBOOL ReadTables(FName Package, TArray<FName>& Imports, TArray<FName>& Types);
+    void FindTypes();
 
     TMap<FName, EUse> Known;
-    TArray<FName> ClassPackages; // of those that were asked for
+    TMap<FName, FName> Owners; // packages, by the types in them
+    UBOOL HasTypes = 0;
 };

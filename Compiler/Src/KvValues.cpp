@@ -290,6 +290,8 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way
     }
     if (!Accept(")"))
         Text.Fail(Now(), TEXT("%s takes %i values"), *Name.Name, Function->Parms.Num());
+    if ((Function->FunctionFlags & FUNC_Latent) && Context.Function)
+        Text.Fail(Name, TEXT("%s waits: only the code of a state can call it"), *Name.Name);
     FValue Value = CallWith(Function, Parms, Way);
     Value.Called = Function;
     Value.HasEffect = 1;

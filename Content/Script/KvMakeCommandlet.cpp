@@ -56,7 +56,7 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
     return Sources;
 }
 
-static UBOOL Make(UPackage* Package, const FString& Folder)
+static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackage*>& All)
 {
     DeclareNativeClasses(Package);
     for (const auto& [Name, Add] : Contents)
@@ -65,7 +65,7 @@ static UBOOL Make(UPackage* Package, const FString& Folder)
     const TArray<FClassSource> Texts = LoadTexts(Folder);
     if (!Texts.Num())
         return 1;
-    const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts);
+    const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)
         GWarn->Logf(TEXT("%s:%i:%i: %s"), *Message.File, Message.Line, Message.Column, *Message.Text);
     return !HasErrors(Messages);
@@ -82,10 +82,11 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
         Folders.AddItem(Folder);
         Packages.AddItem(CreatePackage(nullptr, appGetFilePart(*Folder)));
     }
-    LoadClassPackages(Packages);
+    if (Packages.IndexOf(UObject::StaticClass()->GetOuterUPackage()) == INDEX_NONE)
+        LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);
     UBOOL IsGood = 1;
     for (INT i = 0; i < Folders.Num(); i++)
-        IsGood = Make(Packages(i), Folders(i)) && IsGood;
+        IsGood = Make(Packages(i), Folders(i), Packages) && IsGood;
     for (UPackage* Package : Packages)
     {
         const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Package->GetName());

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include "KvClassTable.h"
 #include "KvCompiler.h"
 #include "KvLab.h"
 #include "KvProgram.h"
@@ -45,9 +46,9 @@ protected:
         TArray<FClassSource> Sources;
         for (const std::string& Text : Texts)
             Sources.AddItem({FString::Printf(TEXT("%i"), Sources.Num()), appFromUtf8(Text)});
+        UPackage* Made = UObject::CreatePackage(nullptr, Package);
         std::string Result;
-        for (const FCompilerMessage& Message :
-             CompileClasses(UObject::CreatePackage(nullptr, Package), Sources))
+        for (const FCompilerMessage& Message : CompileClasses(Made, Sources, {&Made, 1}))
             Result +=
                 appToUtf8(*FString::Printf(TEXT("%i:%i: %s\n"), Message.Line, Message.Column, *Message.Text));
         return Result;
@@ -57,14 +58,20 @@ protected:
     void Save(const TCHAR* Package) const
     {
         const FString File = appFromHostPath((Scratch / (appToUtf8(Package) + ".kv")).string());
-        EXPECT_TRUE(UObject::SavePackage(UObject::CreatePackage(nullptr, Package), nullptr, RF_KeepUnref, *File));
+        EXPECT_TRUE(
+            UObject::SavePackage(UObject::CreatePackage(nullptr, Package), nullptr, RF_KeepUnref, *File));
     }
 
-    // The native class Lab with its text, and two classes with every form of the language
+    // The native class Lab with its text
+    static void MakeLab()
+    {
+        DeclareNativeClasses(ULab::StaticClass()->GetOuterUPackage());
+        EXPECT_EQ(Compile(ULab::StaticClass()->GetOuter()->GetName(), {ReadText("Lab.kvc")}), "");
+    }
+    // Two classes with every form of the language
     static void MakeForms()
     {
-        ULab::Declare();
-        EXPECT_EQ(Compile(TEXT("CompilerTest"), {ReadText("Lab.kvc")}), "");
+        MakeLab();
         EXPECT_EQ(Compile(TEXT("Forms"), {ReadText("Device.kvc"), ReadText("Machine.kvc")}), "");
     }
 };

@@ -1,16 +1,9 @@
 #include "KvLab.h"
 
-enum
-{
-    Sleep = 256,
-    Upto = 304,
-    PollSleep = 384
-};
-
 KV_IMPLEMENT_CLASS(ULab)
-KV_IMPLEMENT_NATIVE(ULab, Sleep, Sleep)
-KV_IMPLEMENT_NATIVE(ULab, PollSleep, PollSleep)
-KV_IMPLEMENT_NATIVE(ULab, Upto, Upto)
+#define KV_CLASS ULab
+#define KV_MEMBERS "KvLabMembers.h"
+#include "KvDeclareClass.h"
 
 void ULab::ProcessState(FLOAT DeltaSeconds)
 {
@@ -22,13 +15,11 @@ void ULab::ProcessState(FLOAT DeltaSeconds)
         Frame.RunStatement();
 }
 
-void ULab::execSleep(FFrame& Stack, void* Result)
+KV_FUNCTION(void, ULab, Sleep, (FLOAT Seconds))
 {
-    TimeLeft = Stack.Parm<FLOAT>();
-    Stack.FinishParms();
-    GetStateFrame()->LatentAction = PollSleep;
+    TimeLeft = Seconds;
+    GetStateFrame()->LatentAction = NATIVE_PollSleep;
 }
-
 void ULab::execPollSleep(FFrame& Stack, void* Result)
 {
     TimeLeft -= *static_cast<FLOAT*>(Result);
@@ -37,11 +28,8 @@ void ULab::execPollSleep(FFrame& Stack, void* Result)
 }
 
 // Gives the numbers below Max.
-void ULab::execUpto(FFrame& Stack, void* Result)
+KV_FUNCTION(void, ULab, Upto, (FFrame & Stack, INT Max, TParmRef<INT>& Number))
 {
-    const INT Max = Stack.Parm<INT>();
-    TParmRef<INT> Number = Stack.ParmRef<INT>();
-    Stack.FinishParms();
     INT i = 0;
     for (FIteratorLoop Loop(Stack); i < Max; i++)
     {
@@ -49,12 +37,4 @@ void ULab::execUpto(FFrame& Stack, void* Result)
         if (!Loop.RunBody())
             return;
     }
-}
-
-void ULab::Declare()
-{
-    DeclareProperty(StaticClass(), TEXT("float TimeLeft"))->Offset = offsetof(ULab, TimeLeft);
-    ExportNativeClass(StaticClass());
-    DeclareNative(StaticClass(), Sleep, TEXT("Sleep"), TEXT("void(float Seconds)"));
-    DeclareNative(StaticClass(), Upto, TEXT("Upto"), TEXT("void(int Max, out int Number)"));
 }

@@ -49,10 +49,9 @@ TEST_F(FRandomTextsTest, EachGivesMessagesOrAPackageThatLoads)
     RunInCore(
         [&]
         {
-            ULab::Declare();
-            ASSERT_EQ(Compile(TEXT("CompilerTest"), {ReadText("Lab.kvc")}), "");
+            MakeLab();
             GSys->Paths.AddItem(appFromHostPath((Scratch / "*.kv").string()));
-            Save(TEXT("CompilerTest"));
+            Save(ULab::StaticClass()->GetOuter()->GetName());
             const std::string Texts[] = {ReadText("Device.kvc"), ReadText("Machine.kvc")};
             INT GoodCount = 0;
             for (INT Seed = Start; Seed < Start + Count; Seed++)

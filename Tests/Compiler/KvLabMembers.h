@@ -1,0 +1,5 @@
+KV_AT(40, FLOAT, TimeLeft, "")
+KV_LATENT(3200, Sleep, "void(float Seconds)")
+KV_POLL(3201, PollSleep)
+KV_ITERATOR(3202, Upto, "void(int Max, out int Number)")
+KV_EVENT(SumTo, INT(INT), "int(int Max)")
