@@ -64,7 +64,11 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
             Add(Package);
     const TArray<FClassSource> Texts = LoadTexts(Folder);
     if (!Texts.Num())
-        return 1;
+    {
+        if (!Package->DllHandle)
+            GWarn->Logf(TEXT("There are no class texts in %s"), *appFromUtf8(appToHostPath(*Folder)));
+        return Package->DllHandle != nullptr; // some have native classes alone
+    }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)
         GWarn->Logf(TEXT("%s:%i:%i: %s"), *Message.File, Message.Line, Message.Column, *Message.Text);

@@ -40,6 +40,8 @@ protected:
     void CopyTexts(const std::string& Package) const
     {
         std::filesystem::create_directory(Scratch / Package);
+        if (!std::filesystem::exists(SCRIPTS + Package))
+            return; // it has native classes alone
         for (const auto& File : std::filesystem::directory_iterator(SCRIPTS + Package))
         {
             if (File.path().extension() != ".kvc")
