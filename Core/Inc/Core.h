@@ -44,4 +44,3 @@
 #include "KvLinker.h"
 #include "KvFactory.h"
 #include "KvExporter.h"
-#include "KvCoreNet.h"

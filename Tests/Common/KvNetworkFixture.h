@@ -3,6 +3,7 @@
 
 #include "KvPackageFixture.h"
 #include "KvAssembler.h"
+#include "KvCoreNet.h"
 
 class FNetworkTest : public FPackageTest
 {

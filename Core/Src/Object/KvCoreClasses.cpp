@@ -1,6 +1,7 @@
 // The classes that Core itself registers, and what they declare to script. Class Object has a file of its own.
 
 #include "Core.h"
+#include "KvCoreNet.h"
 
 KV_IMPLEMENT_CLASS(UField)
 KV_IMPLEMENT_CLASS(UStruct)

@@ -1,6 +1,7 @@
 // Numbers for the replicated fields of classes. They run through a class and its supers, the root's fields first.
 
 #include "Core.h"
+#include "KvCoreNet.h"
 
 // ---- Caches ------------------------------------------------------------------------------------------------
 

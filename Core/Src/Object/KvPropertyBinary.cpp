@@ -1,6 +1,7 @@
 // The values of properties in files and memory streams, and as the bits that travel over the network.
 
 #include "Core.h"
+#include "KvCoreNet.h"
 
 // ---- Files and memory --------------------------------------------------------------------------------------
 

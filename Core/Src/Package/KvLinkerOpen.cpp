@@ -1,6 +1,7 @@
 // Opening a package file: its tables are read and checked once, so that whatever uses them later may trust them.
 
 #include "Core.h"
+#include "KvCoreNet.h"
 
 // Deeper nests of groups, and longer lines of super classes, don't exist.
 static constexpr INT MaxChain = 256;

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include "Core.h"
+#include "KvCoreNet.h"
 
 // ---- Errors ------------------------------------------------------------------------------------------------
 

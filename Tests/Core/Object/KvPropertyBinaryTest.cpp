@@ -1,5 +1,6 @@
 // Property values as the bits that travel over the network.
 
+#include "KvCoreNet.h"
 #include "KvValuesFixture.h"
 
 // Knows every object but one.
