@@ -1,6 +1,5 @@
 #include "KvSoftwareRenderDevice.h"
 #include "Game/KvViewport.h"
-#include "World/KvPoly.h"
 
 TCHAR GPackage[64] = TEXT("SoftDrv");
 KV_IMPLEMENT_CLASS(USoftwareRenderDevice)

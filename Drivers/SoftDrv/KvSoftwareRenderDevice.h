@@ -5,7 +5,7 @@
 #include "KvSoftPicture.h"
 #include "KvTextureCache.h"
 
-class KV_RECORD USoftwareRenderDevice : public URenderDevice
+class KV_EXPORT KV_RECORD USoftwareRenderDevice : public URenderDevice
 {
     KV_OBJECT_CLASS(USoftwareRenderDevice, URenderDevice, CLASS_Config)
 public:

@@ -4,6 +4,7 @@
 
 #include "Actor/KvActor.h"
 #include "Texture/KvTexture.h"
+#include "World/KvPoly.h"
 
 struct FSpanBuffer; // reserved: always null
 
@@ -121,13 +122,6 @@ enum ERenderLockFlags : DWORD
     LOCKR_ClearScreen = 0x1
 };
 
-// Polygon flags that only views know; KvPoly.h has the others.
-enum EViewPolyFlags : DWORD
-{
-    PF_Flat = 0x00010000, // plain colours
-    PF_Hole = 0x00020000, // opens the picture where the polygon is seen, for a view with a smaller DepthScale
-};
-
 // Draws what it is told, in pixels, with the processor or a graphics card. A frame lasts from Lock to Unlock and is left at
 // the viewport's ScreenPointer: 32 bits a pixel, blue first, in rows of exactly SizeX pixels.
 class ENGINE_API KV_RECORD URenderDevice : public USubsystem
@@ -231,6 +225,7 @@ class ENGINE_API KV_RECORD URenderBase : public USubsystem
 public:
     UEngine* Engine;
 
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override { return 0; }
     virtual void Init(UEngine* InEngine) { Engine = InEngine; }
 
     // Views. Each master frame that is made must be finished; they may be nested.

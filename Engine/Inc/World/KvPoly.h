@@ -21,6 +21,8 @@ enum EPolyFlags : DWORD
     PF_Mountable = 0x00001000, // a wall whose top can be climbed
     PF_SmallWavy = 0x00002000,
     PF_LowShadowDetail = 0x00008000,
+    PF_Flat = 0x00010000, // in plain colours
+    PF_Hole = 0x00020000, // opens the picture where the polygon is seen, for a view that lies behind it
     PF_DirtyShadows = 0x00040000,
     PF_BrightCorners = 0x00080000,
     PF_SpecialLit = 0x00100000, // lit by special lights alone

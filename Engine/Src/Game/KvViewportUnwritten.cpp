@@ -36,3 +36,7 @@ UBOOL UViewport::IsOrtho() const
 {
     return Actor && Actor->RendMap >= VIEW_Top && Actor->RendMap <= VIEW_Side;
 }
+UBOOL UViewport::IsWire() const
+{
+    return Actor && (!Actor->XLevel || !Actor->XLevel->Model->Nodes.Num() || Actor->RendMap == VIEW_Wire || IsOrtho());
+}

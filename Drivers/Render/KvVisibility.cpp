@@ -1,0 +1,106 @@
+#include "KvVisibility.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "World/KvBrushTracker.h"
+
+FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
+    : Frame(InFrame)
+    , Model(*InLevel.Model)
+    , Tracker(InLevel.BrushTracker)
+{
+    const FVector& Eye = Frame.Coords.Origin;
+    for (INT i = 0; i < 4; i++)
+        Sides[i] = Frame.ViewPlanes[i];
+    Sides[4] = FPlane(Eye, Frame.Coords.ZAxis);
+
+    // Whoever looks from outside the world sees all of it.
+    const FViewRect Whole{0.f, 0.f, Frame.FX, Frame.FY};
+    EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
+    SeenZones = EyeZone ? QWORD(1) << EyeZone : ~QWORD(0);
+    for (FViewRect& Rect : ZoneRects)
+        Rect = EyeZone ? FViewRect() : Whole;
+    ZoneRects[EyeZone] = Whole;
+}
+
+UBOOL FVisibility::IsInView(const FBox& Box) const
+{
+    for (const FPlane& Side : Sides)
+    {
+        const FVector Innermost(Side.X > 0.f ? Box.Max.X : Box.Min.X, Side.Y > 0.f ? Box.Max.Y : Box.Min.Y,
+                                Side.Z > 0.f ? Box.Max.Z : Box.Min.Z);
+        if (Side.PlaneDot(Innermost) < 0.f)
+            return 0;
+    }
+    return 1;
+}
+
+void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
+{
+    while (iNode != INDEX_NONE)
+    {
+        const FBspNode& Node = Model.Nodes(iNode);
+        if (!(Node.ZoneMask & SeenZones))
+            return;
+        // In a mover's nodes iRenderBox is something else.
+        const UBOOL bHasBox = Node.iRenderBox != INDEX_NONE && !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
+        if (bHasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
+            return;
+
+        const INT Side = Node.Plane.PlaneDot(Frame.Coords.Origin) > 0.f;
+        WalkNode(Node.iChild[Side], Draw, Context);
+        for (INT i = iNode; i != INDEX_NONE; i = Model.Nodes(i).iPlane)
+            VisitPolygon(i, Draw, Context);
+        iNode = Node.iChild[!Side];
+    }
+}
+
+void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
+{
+    const FBspNode& Node = Model.Nodes(iNode);
+    if (!Node.NumVertices)
+        return;
+    const DWORD PolyFlags = Model.Surfs(Node.iSurf).PolyFlags;
+    FSeenPolygon Seen;
+    Seen.iNode = iNode;
+    Seen.Side = Node.Plane.PlaneDot(Frame.Coords.Origin) > 0.f;
+    const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
+    const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));
+    if (!bFaces || !IsZoneSeen(Near))
+        return;
+
+    Seen.NumPoints = Min<INT>(Node.NumVertices, FSeenPolygon::MaxPoints);
+    for (INT i = 0; i < Seen.NumPoints; i++)
+        Seen.Points[i] = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint).TransformPointBy(Frame.Coords);
+    const FViewRect Rect = GetRect(Seen) & ZoneRects[Near];
+    if (Rect.IsEmpty())
+        return;
+    if (PolyFlags & PF_Portal)
+    {
+        ZoneRects[Far] = ZoneRects[Far] | Rect;
+        SeenZones |= QWORD(1) << Far;
+    }
+    if (!(PolyFlags & PF_Invisible) && (Seen.Side || (PolyFlags & PF_TwoSided)))
+        Draw(Context, Seen);
+}
+
+// A polygon that comes too near may fill any part of the frame.
+FViewRect FVisibility::GetRect(const FSeenPolygon& Seen) const
+{
+    static constexpr FLOAT NearZ = 1.f;
+    FViewRect Rect{Frame.FX, Frame.FY, 0.f, 0.f};
+    INT NumBehind = 0;
+    for (INT i = 0; i < Seen.NumPoints; i++)
+    {
+        const FVector& P = Seen.Points[i];
+        if (P.Z < NearZ)
+        {
+            NumBehind++;
+            continue;
+        }
+        const FLOAT Scale = Frame.Proj.Z / P.Z, X = P.X * Scale + Frame.FX2, Y = P.Y * Scale + Frame.FY2;
+        Rect = {Min(Rect.Left, X), Min(Rect.Top, Y), Max(Rect.Right, X), Max(Rect.Bottom, Y)};
+    }
+    if (NumBehind == Seen.NumPoints)
+        return {};
+    return NumBehind ? FViewRect{0.f, 0.f, Frame.FX, Frame.FY} : Rect;
+}

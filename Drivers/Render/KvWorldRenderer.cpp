@@ -1,0 +1,82 @@
+#include "KvWorldRenderer.h"
+#include "Actor/KvBrush.h"
+#include "Actor/KvPawn.h"
+#include "Game/KvViewport.h"
+#include "Level/KvLevel.h"
+#include "World/KvBrushTracker.h"
+
+TCHAR GPackage[64] = TEXT("Render");
+KV_IMPLEMENT_CLASS(UWorldRenderer)
+
+UWorldRenderer::UWorldRenderer() {}
+
+FPlainTexture::FPlainTexture() : Mip(0, 0)
+{
+    Mip.DataPtr = reinterpret_cast<BYTE*>(&Texel);
+    Info.CacheID = CACHE_Plain;
+    Info.Format = TEXFMT_BGRA8;
+    Info.USize = Info.VSize = Info.UClamp = Info.VClamp = 1;
+    Info.NumMips = 1;
+    Info.Mips[0] = &Mip;
+}
+
+// ---- Views -------------------------------------------------------------------------------------------------
+
+FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Location, FRotator Rotation,
+                                              FScreenBounds* Bounds)
+{
+    guard(UWorldRenderer::CreateMasterFrame);
+    FSceneNode& Frame = *Frames.emplace_back(std::make_unique<FSceneNode>());
+    Frame.Viewport = Viewport;
+    Frame.Level = Viewport->Actor->XLevel;
+    Frame.Bounds = Bounds;
+    Frame.X = Viewport->SizeX;
+    Frame.Y = Viewport->SizeY;
+    Frame.ComputeRenderCoords(Location, Rotation);
+    return &Frame;
+    unguard;
+}
+
+// Master frames are nested: the device goes on with the one around.
+void UWorldRenderer::FinishMasterFrame()
+{
+    guard(UWorldRenderer::FinishMasterFrame);
+    check(!Frames.empty());
+    Frames.pop_back();
+    if (!Frames.empty())
+        Frames.back()->Viewport->RenDev->SetSceneNode(Frames.back().get());
+    unguard;
+}
+
+// Movers stand in the level's tree where they were last filed.
+void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
+{
+    guard(UWorldRenderer::PreRenderFrame);
+    ULevel* Level = Frame->Level;
+    if (!Level || !Level->BrushTracker)
+        return;
+    for (AActor* Actor : Level->Actors)
+        if (Actor && Actor->IsMovingBrush())
+            Level->BrushTracker->Update(Actor);
+    unguard;
+}
+
+void UWorldRenderer::PostRenderFrame(FSceneNode* Frame) {}
+
+// ---- The world ---------------------------------------------------------------------------------------------
+
+void UWorldRenderer::DrawWorld(FSceneNode* Frame)
+{
+    guard(UWorldRenderer::DrawWorld);
+    ULevel* Level = Frame->Level;
+    if (!Level)
+        return;
+    if (Frame->Viewport->IsWire())
+        DrawWireWorld(Frame, Level);
+    else
+        DrawPlainWorld(Frame, Level);
+    unguard;
+}
+
+void UWorldRenderer::DrawActor(FSceneNode* Frame, AActor* Actor) {}
+void UWorldRenderer::PrecacheViewport(UViewport* Viewport) {}

@@ -1,0 +1,84 @@
+#pragma once
+// A viewport without a window, and the pictures that renderer and device make of a level.
+
+#include "KvSoftwareRenderDevice.h"
+#include "KvWorldFixture.h"
+#include "KvWorldRenderer.h"
+
+class UTestClient : public UClient
+{
+    KV_OBJECT_CLASS(UTestClient, UClient, CLASS_Transient)
+public:
+    void Init(UEngine*) override {}
+    void Tick() override {}
+    UBOOL Exec(const TCHAR*, FOutputDevice&) override { return 0; }
+    UViewport* CreateViewport(FName) override { return nullptr; }
+    void SetCurrentViewport(UViewport*) override {}
+};
+KV_IMPLEMENT_CLASS(UTestClient)
+
+class UTestViewport : public UViewport
+{
+    KV_OBJECT_CLASS(UTestViewport, UViewport, CLASS_Transient)
+public:
+    UBOOL IsFullscreen() override { return 0; }
+    DWORD GetWindowHandle() override { return 0; }
+    void RequestRepaint(UBOOL) override {}
+    void OpenWindow(DWORD, UBOOL, INT, INT, INT, INT) override {}
+    void CloseWindow() override {}
+    void UpdateInput(UBOOL) override {}
+    void SetMouseCapture(UBOOL, UBOOL, UBOOL) override {}
+};
+KV_IMPLEMENT_CLASS(UTestViewport)
+
+class FPictureTest : public FWorldTest
+{
+protected:
+    FPictureTest()
+    {
+        MakeEventNames();
+        Level = new (Package, TEXT("Level")) ULevel;
+        Level->Model = new (Package) UModel(nullptr, 0);
+        Level->Actors.AddItem(LevelInfo = new (Package) ALevelInfo);
+        LevelInfo->XLevel = Level;
+
+        UTestClient* Client = new (Package) UTestClient;
+        Viewport = new (Client) UTestViewport;
+        Viewport->Actor = new (Package) APlayerPawn;
+        Viewport->Actor->XLevel = Level;
+        Viewport->Actor->ViewFov = 90;
+        Viewport->Actor->ViewZoom = 10000;
+        Viewport->Actor->RendMap = VIEW_Lit;
+        Viewport->Actor->ShowFlags = SHOW_Backdrop | SHOW_Actors | SHOW_Realtime;
+        Viewport->RenDev = new (Package) USoftwareRenderDevice;
+        SetSize(64, 48);
+        Renderer = new (Package) UWorldRenderer;
+    }
+    ~FPictureTest() override
+    {
+        if (Viewport->RenDev)
+            Viewport->RenDev->Exit();
+    }
+
+    void SetSize(INT SizeX, INT SizeY) { Viewport->RenDev->Init(Viewport, SizeX, SizeY, 4, 0); }
+
+    void Look(const FVector& From, const FRotator& To, BYTE* HitData = nullptr, INT* HitSize = nullptr)
+    {
+        Viewport->HitTesting = HitData != nullptr;
+        Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, HitData, HitSize);
+        FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, From, To, nullptr);
+        Renderer->PreRenderFrame(Frame);
+        Renderer->DrawWorld(Frame);
+        Renderer->PostRenderFrame(Frame);
+        Viewport->RenDev->Unlock(1);
+        Renderer->FinishMasterFrame();
+    }
+    DWORD At(INT X, INT Y) const
+    {
+        return reinterpret_cast<const DWORD*>(Viewport->ScreenPointer)[Y * Viewport->SizeX + X] & 0xFFFFFF;
+    }
+
+    ULevel* Level;
+    UTestViewport* Viewport;
+    UWorldRenderer* Renderer;
+};
