@@ -2,7 +2,8 @@
 
 #include "KvWorldRenderer.h"
 
-void UWorldRenderer::DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box, const FCoords& Coords)
+void UWorldRenderer::DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,
+                             const FCoords& Coords)
 {
     guard(UWorldRenderer::DrawBox);
     const FCoords ToWorld = Coords.Inverse();
@@ -18,8 +19,8 @@ void UWorldRenderer::DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, c
     unguard;
 }
 
-void UWorldRenderer::DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FCoords& Coords, FLOAT Radius,
-                                  FLOAT HalfHeight, FLOAT SecondRadius)
+void UWorldRenderer::DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FCoords& Coords,
+                                  FLOAT Radius, FLOAT HalfHeight, FLOAT SecondRadius)
 {
     guard(UWorldRenderer::DrawCylinder);
     static constexpr INT NumSides = 16;
@@ -28,7 +29,8 @@ void UWorldRenderer::DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFla
     const auto Point = [&](INT i, FLOAT Z)
     {
         const INT Angle = 65536 / NumSides * i;
-        return FVector(GMath.CosTab(Angle) * Radius, GMath.SinTab(Angle) * RadiusY, Z).TransformPointBy(ToWorld);
+        return FVector(GMath.CosTab(Angle) * Radius, GMath.SinTab(Angle) * RadiusY, Z)
+            .TransformPointBy(ToWorld);
     };
     for (INT i = 0; i < NumSides; i++)
     {

@@ -39,7 +39,8 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
                 // A little light from the side shows the shapes.
                 static const FVector ToLight(0.36f, 0.48f, 0.8f);
                 const FBspNode& Node = Model.Nodes(Seen.iNode);
-                const FVector Color = GetPlainColor(Model, Seen, ViewMode) * (0.75f + 0.25f * (Node.Plane | ToLight));
+                const FVector Color =
+                    GetPlainColor(Model, Seen, ViewMode) * (0.75f + 0.25f * (Node.Plane | ToLight));
                 FTransTexture Corners[FSeenPolygon::MaxPoints];
                 FTransTexture* Pointers[FSeenPolygon::MaxPoints];
                 for (INT i = 0; i < Seen.NumPoints; i++)
@@ -47,7 +48,8 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
                     Corners[i] = {Seen.Points[i], 0.f, 0.f, FPlane(Color)};
                     Pointers[i] = &Corners[i];
                 }
-                Device->DrawGouraudPolygon(Frame, Plain.Info, Pointers, Seen.NumPoints, PF_TwoSided | PF_Flat, nullptr);
+                Device->DrawGouraudPolygon(Frame, Plain.Info, Pointers, Seen.NumPoints, PF_TwoSided | PF_Flat,
+                                           nullptr);
             });
     unguard;
 }

@@ -42,7 +42,8 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
         if (!(Node.ZoneMask & SeenZones))
             return;
         // In a mover's nodes iRenderBox is something else.
-        const UBOOL bHasBox = Node.iRenderBox != INDEX_NONE && !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
+        const UBOOL bHasBox = Node.iRenderBox != INDEX_NONE &&
+                              !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
         if (bHasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
             return;
 

@@ -12,13 +12,15 @@ struct FViewRect
     UBOOL IsEmpty() const { return Left >= Right || Top >= Bottom; }
     FViewRect operator&(const FViewRect& Other) const // what both hold
     {
-        return {Max(Left, Other.Left), Max(Top, Other.Top), Min(Right, Other.Right), Min(Bottom, Other.Bottom)};
+        return {Max(Left, Other.Left), Max(Top, Other.Top), Min(Right, Other.Right),
+                Min(Bottom, Other.Bottom)};
     }
     FViewRect operator|(const FViewRect& Other) const // around both
     {
         if (IsEmpty())
             return Other;
-        return {Min(Left, Other.Left), Min(Top, Other.Top), Max(Right, Other.Right), Max(Bottom, Other.Bottom)};
+        return {Min(Left, Other.Left), Min(Top, Other.Top), Max(Right, Other.Right),
+                Max(Bottom, Other.Bottom)};
     }
 };
 
@@ -36,7 +38,7 @@ struct FSeenPolygon
 // Walks a level's tree once, nearest first. The eye's zone is lit with the whole frame as its rectangle; each portal that is
 // seen in a lit zone lights the zone behind it, with what both rectangles share. So what lies behind walls is never
 // reached, however large the level.
-class FVisibility
+class KV_EXPORT FVisibility
 {
 public:
     FVisibility(const FSceneNode& InFrame, ULevel& InLevel);
@@ -46,7 +48,11 @@ public:
     void Walk(const T& Draw)
     {
         if (Model.Nodes.Num())
-            WalkNode(0, [](const void* Context, const FSeenPolygon& Seen) { (*static_cast<const T*>(Context))(Seen); }, &Draw);
+            WalkNode(
+                0,
+                [](const void* Context, const FSeenPolygon& Seen)
+                { (*static_cast<const T*>(Context))(Seen); },
+                &Draw);
     }
 
     // After the walk

@@ -34,7 +34,8 @@ public:
     // Drawing
     void DrawWorld(FSceneNode* Frame) override;
     void DrawActor(FSceneNode* Frame, AActor* Actor) override;
-    void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box, const FCoords& Coords) override;
+    void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,
+                 const FCoords& Coords) override;
     void DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FCoords& Coords, FLOAT Radius,
                       FLOAT HalfHeight, FLOAT SecondRadius) override;
     void PrecacheViewport(UViewport* Viewport) override;

@@ -38,5 +38,6 @@ UBOOL UViewport::IsOrtho() const
 }
 UBOOL UViewport::IsWire() const
 {
-    return Actor && (!Actor->XLevel || !Actor->XLevel->Model->Nodes.Num() || Actor->RendMap == VIEW_Wire || IsOrtho());
+    return Actor &&
+           (!Actor->XLevel || !Actor->XLevel->Model->Nodes.Num() || Actor->RendMap == VIEW_Wire || IsOrtho());
 }

@@ -1,4 +1,5 @@
 #include "../KvUnwritten.h"
+#include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
 
 // clang-format off
@@ -70,7 +71,7 @@ KV_UNWRITTEN(void, ULevel::InitStats, ())
 KV_UNWRITTEN(void, ULevel::GetStats, (TCHAR*))
 KV_UNWRITTEN(void, ULevel::DetailChange, (UBOOL))
 KV_UNWRITTEN(void, ULevel::UpdateTime, (ALevelInfo*))
-KV_UNWRITTEN(ALevelInfo*, ULevel::GetLevelInfo, ())
+__attribute__((weak)) ALevelInfo* ULevel::GetLevelInfo() { return static_cast<ALevelInfo*>(Actors(0)); }
 KV_UNWRITTEN(ABrush*, ULevel::Brush, ())
 KV_UNWRITTEN(INT, ULevel::GetActorIndex, (AActor*))
 KV_UNWRITTEN(AZoneInfo*, ULevel::GetZoneActor, (INT))

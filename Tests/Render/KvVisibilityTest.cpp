@@ -1,0 +1,69 @@
+#include "KvPictureFixture.h"
+
+// A hall, and behind each of two doorways a room; every doorway is a portal.
+class FVisibilityTest : public FPictureTest
+{
+protected:
+    FVisibilityTest()
+    {
+        CutRoom();
+        for (const FLOAT Side : {-1.f, 1.f})
+        {
+            const auto Box = [&](FLOAT X1, FLOAT X2, FLOAT Y, FLOAT Height) {
+                Cut(MakeBox(FVector(Min(Side * X1, Side * X2), -Y, 0),
+                            FVector(Max(Side * X1, Side * X2), Y, Height)));
+            };
+            Box(512, 576, 64, 128);
+            Box(576, 1024, 400, 256);
+            Add(Prism({FVector(Side * 544, -64, 0), FVector(Side * 544, 64, 0), FVector(Side * 544, 64, 128),
+                       FVector(Side * 544, -64, 128)},
+                      FVector(0.f)),
+                PF_NotSolid | PF_Portal | PF_Invisible);
+        }
+        BuildModel(Level->Model, Brushes);
+    }
+    INT ZoneOf(const FVector& Place) { return ZoneAt(Level->Model, Place); }
+};
+
+TEST_F(FVisibilityTest, SeesThroughPortalsOnly)
+{
+    const FVector Hall(0, 0, 64), Left(-800, 0, 64), Right(800, 0, 64);
+    const auto Sees = [&](const FVector& From, INT Yaw)
+    {
+        FSceneNode Frame;
+        Frame.Viewport = Viewport;
+        Frame.X = 64, Frame.Y = 48;
+        FVector Location = From;
+        FRotator Rotation(0, Yaw, 0);
+        Frame.ComputeRenderCoords(Location, Rotation);
+        FVisibility Visibility(Frame, *Level);
+        Visibility.Walk([](const FSeenPolygon&) {});
+        std::string Seen;
+        for (const auto& [Name, Place] : {std::pair("H", Hall), {"L", Left}, {"R", Right}})
+            if (Visibility.IsZoneSeen(ZoneOf(Place)))
+                Seen += Name;
+        return Seen;
+    };
+    EXPECT_EQ(Sees(Hall, 0), "HR");
+    EXPECT_EQ(Sees(Hall, 32768), "HL");
+    EXPECT_EQ(Sees(Hall, 16384), "H");
+    EXPECT_EQ(Sees(Left, 0), "HLR"); // through both doorways
+    EXPECT_EQ(Sees(FVector(-800, 390, 64), 0), "L");
+    EXPECT_EQ(Sees(FVector(-800, 300, 64), 65536 - 3600),
+              "HL"); // past the door frame, into the hall's corner
+}
+
+TEST_F(FVisibilityTest, PlainViewsTellZonesAndNodesApart)
+{
+    Viewport->Actor->RendMap = VIEW_Zones;
+    Look(FVector(0, 0, 64), FRotator(0, 0, 0));
+    const DWORD Wall = At(10, 24), Beyond = At(32, 24);
+    EXPECT_NE(Wall, Beyond);
+    EXPECT_EQ(At(54, 24), Wall);
+    Viewport->Actor->RendMap = VIEW_BspCuts;
+    Look(FVector(0, 0, 64), FRotator(0, 0, 0));
+    EXPECT_NE(At(32, 47), At(32, 24));
+    for (INT Y = 0; Y < 48; Y++)
+        for (INT X = 0; X < 64; X++)
+            ASSERT_NE(At(X, Y), 0u) << X << ", " << Y;
+}
