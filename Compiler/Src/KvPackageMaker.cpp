@@ -60,6 +60,8 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
         Text.FailUnknown(*Class.Super, TEXT("there is no class %s"), *Class.Super->Name);
     }
     UClass* Native = FindObject<UClass>(Package, *Class.Name->Name);
+    if (Native && !Native->NativeSize)
+        Text.Fail(*Class.Name, TEXT("there is a class %s already"), Native->GetName());
     Class.IsNative = Native != nullptr;
     if (Native)
         CheckNative(Class, Native, Super);

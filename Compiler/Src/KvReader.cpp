@@ -21,7 +21,13 @@ TArray<FCompilerMessage> FMessages::TakeSorted()
                                             ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
                                             : A.File < B.File;
                              });
-    return std::move(All);
+    // A place that is wrong in two ways is told about once.
+    TArray<FCompilerMessage> Result;
+    for (FCompilerMessage& Message : All)
+        if (!Result.Num() || Result.Last().File != Message.File || Result.Last().Line != Message.Line ||
+            Result.Last().Column != Message.Column)
+            Result.AddItem(std::move(Message));
+    return Result;
 }
 
 UBOOL HasErrors(const TArray<FCompilerMessage>& Messages)

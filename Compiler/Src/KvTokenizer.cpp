@@ -61,8 +61,9 @@ private:
     // Each kind of token
     void TakeWord(FToken& Token);
     void TakeNumber(FToken& Token);
-    void TakeString();
-    void TakeName();
+    void TakeQuoted(FToken& Token);
+    UBOOL TakeString();
+    UBOOL TakeName();
     UBOOL TakeSign(FToken& Token);
 
     // The default block
@@ -136,16 +137,8 @@ void FTokenizer::Run()
             TakeWord(Token);
         else if (appIsDigit(*At) || (*At == '.' && appIsDigit(At[1])))
             TakeNumber(Token);
-        else if (*At == '"')
-        {
-            Token.Kind = TOKEN_String;
-            TakeString();
-        }
-        else if (*At == '\'')
-        {
-            Token.Kind = TOKEN_Name;
-            TakeName();
-        }
+        else if (*At == '"' || *At == '\'')
+            TakeQuoted(Token);
         else if (!TakeSign(Token))
             continue;
         Token.Length = INT(At - Start) - Token.Start;
@@ -229,7 +222,18 @@ void FTokenizer::TakeNumber(FToken& Token)
         Token.Int = DWORD(Value);
 }
 
-void FTokenizer::TakeString()
+// Without its closing quote, a text swallowed what ends the statement.
+void FTokenizer::TakeQuoted(FToken& Token)
+{
+    Token.Kind = *At == '"' ? TOKEN_String : TOKEN_Name;
+    if (*At == '"' ? TakeString() : TakeName())
+        return;
+    Text.Tokens.AddItem(Token);
+    Token.Kind = TOKEN_Sign;
+    Token.Sign = FSign(";").Code;
+}
+
+UBOOL FTokenizer::TakeString()
 {
     const TCHAR* First = At++;
     INT Length = 0;
@@ -244,21 +248,23 @@ void FTokenizer::TakeString()
             At--;
         }
     }
-    if (*At != '"')
-        return Note(First, TEXT("this text has no closing quote"));
-    At++;
     if (Length > MAX_STRING)
         Note(First, TEXT("a text may have 1023 characters"));
+    if (*At == '"')
+        return At++ != nullptr;
+    Note(First, TEXT("this text has no closing quote"));
+    return 0;
 }
 
-void FTokenizer::TakeName()
+UBOOL FTokenizer::TakeName()
 {
     const TCHAR* First = At++;
     while (*At && *At != '\'' && *At != '\r')
         At++;
-    if (*At != '\'')
-        return Note(First, TEXT("this name has no closing quote"));
-    At++;
+    if (*At == '\'')
+        return At++ != nullptr;
+    Note(First, TEXT("this name has no closing quote"));
+    return 0;
 }
 
 UBOOL FTokenizer::TakeSign(FToken& Token)
