@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <map>
+#include <set>
 #include <gmock/gmock.h>
 #include "KvProgram.h"
 #include "KvField.h"
@@ -148,6 +149,81 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
         EXPECT_TRUE(ReadPackage(Scratch / "Game/System" / Name) == ReadPackage(System / Name)) << Name;
         EXPECT_NE(ReadFile(Scratch / "Game/System" / Name), ReadFile(System / Name)) << Name;
     }
+}
+
+// The lines of a default block, without comments and those that name an object which the build doesn't make
+static std::set<std::string> ReadDefaults(const std::filesystem::path& File)
+{
+    std::set<std::string> Lines;
+    std::ifstream Text(File);
+    std::string Line;
+    while (std::getline(Text, Line) && Line != "default")
+        ;
+    while (std::getline(Text, Line))
+    {
+        Line.erase(std::min(Line.find(" //"), Line.size()));
+        Line.erase(0, Line.find_first_not_of(' '));
+        const size_t Quote = Line.find('\''), End = Line.rfind('\'');
+        const UBOOL IsKnown =
+            Quote == Line.npos ||
+            FindObject<UObject>(ANY_OUTER, *appFromUtf8(Line.substr(Quote + 1, End - Quote - 1)));
+        if (Line.find('=') != Line.npos && IsKnown)
+            Lines.insert(Line);
+    }
+    return Lines;
+}
+
+static std::set<std::string> ExportDefaults(UClass* Class)
+{
+    FStringOutputDevice Text;
+    UObject::ExportProperties(Text, Class, Class->Defaults.GetData(), 0, Class->GetSuperClass(),
+                              Class->GetSuperClass()->Defaults.GetData());
+    std::set<std::string> Lines;
+    std::istringstream Exported(appToUtf8(*Text));
+    for (std::string Line; std::getline(Exported, Line);)
+    {
+        Line.erase(Line.find_last_not_of('\r') + 1);
+        Lines.insert(Line.substr(Line.find_first_not_of(' ')));
+    }
+    return Lines;
+}
+
+TEST_F(FScriptPackagesTest, TheEditorFindsTextsAndDefaults)
+{
+    GIsEditor = 1;
+    RunInCore(
+        []
+        {
+            UObject::LoadPackage(nullptr, TEXT("VGame"));
+            for (const std::string Name : {"Engine.Actor", "Engine.GameInfo", "VGame.Prowler", "VGame.Gate"})
+            {
+                UClass* Class = FindObject<UClass>(nullptr, *appFromUtf8(Name));
+                ASSERT_TRUE(Class && Class->ScriptText) << Name;
+                std::string File = SCRIPTS + Name + ".kvc";
+                File.replace(File.find('.', File.rfind('/')), 1, "/");
+                EXPECT_EQ(ExportDefaults(Class), ReadDefaults(File)) << Name;
+                for (TFieldCursor<UFunction> Field(Class); Field && Field->GetOuter() == Class; ++Field)
+                {
+                    const FString Word(Field->GetName());
+                    if (Field->Line)
+                        EXPECT_EQ(Class->ScriptText->Text.Mid(Field->TextPos, Word.Len()), Word);
+                }
+            }
+        });
+}
+
+TEST_F(FScriptPackagesTest, AClientLoadsNoTexts)
+{
+    GIsClient = 1;
+    RunInCore(
+        []
+        {
+            UObject::LoadPackage(nullptr, TEXT("VGame"));
+            const UClass* Hero = FindObject<UClass>(nullptr, TEXT("VGame.Hero"));
+            ASSERT_TRUE(Hero);
+            EXPECT_FALSE(Hero->ScriptText);
+            EXPECT_FALSE(FindObject<UTextBuffer>(ANY_OUTER, TEXT("ScriptText")));
+        });
 }
 
 TEST_F(FScriptPackagesTest, AScriptRuns)
