@@ -48,7 +48,7 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
                     Corners[i] = {Seen.Points[i], 0.f, 0.f, FPlane(Color)};
                     Pointers[i] = &Corners[i];
                 }
-                Device->DrawGouraudPolygon(Frame, Plain.Info, Pointers, Seen.NumPoints, PF_TwoSided | PF_Flat,
+                Device->DrawGouraudPolygon(Frame, White.Info, Pointers, Seen.NumPoints, PF_TwoSided | PF_Flat,
                                            nullptr);
             });
     unguard;

@@ -1,4 +1,4 @@
-#include "KvWorldRenderer.h"
+#include "KvViewDrawer.h"
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
 #include "Game/KvViewport.h"
@@ -10,14 +10,28 @@ KV_IMPLEMENT_CLASS(UWorldRenderer)
 
 UWorldRenderer::UWorldRenderer() {}
 
-FPlainTexture::FPlainTexture() : Mip(0, 0)
+FPlainTexture::FPlainTexture(INT Number, DWORD Color) : Mip(0, 0), Texel(Color)
 {
     Mip.DataPtr = reinterpret_cast<BYTE*>(&Texel);
-    Info.CacheID = CACHE_Plain;
+    Info.CacheID = CACHE_Plain + Number;
     Info.Format = TEXFMT_BGRA8;
     Info.USize = Info.VSize = Info.UClamp = Info.VClamp = 1;
     Info.NumMips = 1;
     Info.Mips[0] = &Mip;
+}
+
+FTextureInfo& UWorldRenderer::LockTexture(UTexture* Texture, const FSceneNode& Frame)
+{
+    guard(UWorldRenderer::LockTexture);
+    if (!Texture)
+        return Grey.Info;
+    const FTime Time = Frame.Viewport->CurrentTime;
+    Texture = Texture->Get(Time);
+    const auto [Item, bNew] = Textures.try_emplace(Texture);
+    if (bNew)
+        Texture->Lock(Item->second, Time, INDEX_NONE, Frame.Viewport->RenDev);
+    return Item->second;
+    unguard;
 }
 
 // ---- Views -------------------------------------------------------------------------------------------------
@@ -26,6 +40,8 @@ FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Locat
                                               FScreenBounds* Bounds)
 {
     guard(UWorldRenderer::CreateMasterFrame);
+    if (Frames.empty())
+        Textures.clear();
     FSceneNode& Frame = *Frames.emplace_back(std::make_unique<FSceneNode>());
     Frame.Viewport = Viewport;
     Frame.Level = Viewport->Actor->XLevel;
@@ -43,7 +59,9 @@ void UWorldRenderer::FinishMasterFrame()
     guard(UWorldRenderer::FinishMasterFrame);
     check(!Frames.empty());
     Frames.pop_back();
-    if (!Frames.empty())
+    if (Frames.empty())
+        Lights.EndFrame();
+    else
         Frames.back()->Viewport->RenDev->SetSceneNode(Frames.back().get());
     unguard;
 }
@@ -71,10 +89,13 @@ void UWorldRenderer::DrawWorld(FSceneNode* Frame)
     ULevel* Level = Frame->Level;
     if (!Level)
         return;
+    const INT ViewMode = Frame->Viewport->Actor->RendMap;
     if (Frame->Viewport->IsWire())
         DrawWireWorld(Frame, Level);
-    else
+    else if (ViewMode == VIEW_Zones || ViewMode == VIEW_TextureUse || ViewMode == VIEW_BspCuts)
         DrawPlainWorld(Frame, Level);
+    else
+        FViewDrawer(*this, *Frame, *Level).Draw();
     unguard;
 }
 

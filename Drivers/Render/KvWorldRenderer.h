@@ -1,21 +1,19 @@
 #pragma once
 // The renderer: walks the level and has the viewport's device draw what is seen.
 
+#include "KvLightMaps.h"
 #include "KvVisibility.h"
 #include <memory>
 #include <vector>
 
-// Numbers under which devices keep what isn't a texture: those of textures are far smaller.
-constexpr QWORD CACHE_Plain = QWORD(1) << 60;
-
-// A texture that is white all over, for what has none
+// A texture in one colour, for what has none
 struct FPlainTexture
 {
-    FPlainTexture();
+    explicit FPlainTexture(INT Number, DWORD Color);
 
     FTextureInfo Info;
     FMipmapBase Mip;
-    DWORD Texel = 0xFFFFFFFF;
+    DWORD Texel;
 };
 
 class KV_EXPORT KV_RECORD UWorldRenderer : public URenderBase
@@ -45,6 +43,12 @@ private:
     void DrawPlainWorld(FSceneNode* Frame, ULevel* Level);
     void DrawWireWorld(FSceneNode* Frame, ULevel* Level);
 
-    FPlainTexture Plain;
+    // For FViewDrawer
+    friend class FViewDrawer;
+    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // plain grey without one
+
+    FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
+    std::unordered_map<UTexture*, FTextureInfo> Textures; // those that this frame has locked
+    FLightMaps Lights;
     std::vector<std::unique_ptr<FSceneNode>> Frames; // master frames, the innermost last
 };

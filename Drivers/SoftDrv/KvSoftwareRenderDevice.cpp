@@ -158,7 +158,7 @@ void USoftwareRenderDevice::EndFlash()
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-FPictureState USoftwareRenderDevice::GetState(const FTextureInfo& Info, DWORD PolyFlags) const
+FPictureState USoftwareRenderDevice::GetState(FTextureInfo& Info, DWORD PolyFlags) const
 {
     FPictureState State;
     State.Texture = &Shared->Textures.Get(Info, (PolyFlags & PF_Masked) != 0);

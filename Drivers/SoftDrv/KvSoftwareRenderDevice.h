@@ -49,7 +49,7 @@ private:
         INT Parent;       // the index of the one around it, or -1
         INT Offset, Size; // its bytes
     };
-    FPictureState GetState(const FTextureInfo& Info, DWORD PolyFlags) const;
+    FPictureState GetState(FTextureInfo& Info, DWORD PolyFlags) const;
     void WriteHit();
 
     // The devices of all viewports share their textures and threads, which last as long as any of them.

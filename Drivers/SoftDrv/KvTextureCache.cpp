@@ -93,7 +93,7 @@ std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMa
     return Texels;
 }
 
-const FTexels& FTextureCache::Get(const FTextureInfo& Info, UBOOL bMasked)
+const FTexels& FTextureCache::Get(FTextureInfo& Info, UBOOL bMasked)
 {
     const UBOOL bCanBeClear = bMasked && Info.Format == TEXFMT_Palette8;
     FEntry& Entry = Entries[Info.CacheID * 2 + bCanBeClear];
@@ -107,6 +107,7 @@ const FTexels& FTextureCache::Get(const FTextureInfo& Info, UBOOL bMasked)
                 Other->second.Data = nullptr;
         if (Entry.Texels)
             Changed.push_back(std::move(Entry.Texels));
+        Info.bContentChanged = 0;
         Entry.Texels = Copy(Info, bCanBeClear);
         Entry.Data = Data;
         Entry.PaletteCacheID = Info.PaletteCacheID;

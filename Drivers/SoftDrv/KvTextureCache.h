@@ -11,8 +11,8 @@
 class FTextureCache
 {
 public:
-    // The texels stay in place until EndFrame. Masked ones have clear texels where the palette's first colour is.
-    const FTexels& Get(const FTextureInfo& Info, UBOOL bMasked);
+    // Takes note of a change, once. The texels stay in place until EndFrame. Masked ones have clear texels where the palette's first colour is.
+    const FTexels& Get(FTextureInfo& Info, UBOOL bMasked);
     void EndFrame(); // forgets what changed, and what wasn't used for long if memory is short
     void Flush() { Entries.clear(); }
 

@@ -41,3 +41,15 @@ UBOOL UViewport::IsWire() const
     return Actor &&
            (!Actor->XLevel || !Actor->XLevel->Model->Nodes.Num() || Actor->RendMap == VIEW_Wire || IsOrtho());
 }
+void UViewport::PushHit(const HHitProxy& Hit, INT Size)
+{
+    const_cast<HHitProxy&>(Hit).Size = Size;
+    HitSizes.AddItem(Size);
+    RenDev->PushHit(reinterpret_cast<const BYTE*>(&Hit), Size);
+}
+void UViewport::PopHit(UBOOL bForce)
+{
+    const INT Size = HitSizes.Last();
+    HitSizes.Remove(HitSizes.Num() - 1);
+    RenDev->PopHit(Size, bForce);
+}

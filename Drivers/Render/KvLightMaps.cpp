@@ -1,0 +1,202 @@
+#include "KvLightMaps.h"
+#include "Actor/KvBrush.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvClient.h"
+#include "Level/KvLevel.h"
+
+// ---- Lights ------------------------------------------------------------------------------------------------
+
+// Beside a lamp, a wall is brighter than its texture.
+static constexpr FLOAT Gain = 3.2f;
+
+// A number between 0 and 1 that belongs to a moment of a light, and changes smoothly from one to the next
+static FLOAT GetNoise(DWORD Seed, FLOAT Moment)
+{
+    const auto At = [Seed](INT i)
+    {
+        const DWORD Mixed = (DWORD(i) * 2246822519u ^ Seed * 2654435761u) * 3266489917u;
+        return FLOAT(Mixed >> 16) / 65535.f;
+    };
+    const INT Before = INT(std::floor(Moment));
+    const FLOAT Part = Moment - FLOAT(Before);
+    return At(Before) + (At(Before + 1) - At(Before)) * Part * Part * (3.f - 2.f * Part);
+}
+
+// How bright a light is at this moment, as a part of its brightness
+static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
+{
+    const FLOAT Phase = FLOAT(Light->LightPhase) / 256.f;
+    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f; // seconds
+    switch (Light->LightType)
+    {
+    case LT_None: return 0.f;
+    case LT_Pulse: return 0.6f + 0.4f * GMath.SinTab(INT(65536.f * std::fmod(Seconds / Period + Phase, 1.f)));
+    case LT_Flicker: return 0.8f + 0.2f * GetNoise(Light->GetIndex(), Seconds * 9.f / Period + Phase);
+    default: return 1.f;
+    }
+}
+
+// Steps of a 64th: a light map is made anew only when the change can be seen.
+FVector FLightMaps::GetColor(AActor* Light)
+{
+    const auto [Item, bNew] = Colors.try_emplace(Light);
+    if (bNew)
+    {
+        const FLOAT Strength = FLOAT(appRound(64.f * GetStrength(Light, Seconds))) / 64.f * Gain;
+        Item->second = FGetHSV(Light->LightHue, Light->LightSaturation, Light->LightBrightness) *
+                       (Light->bDarkLight ? -Strength : Strength);
+    }
+    return Item->second;
+}
+
+FVector FLightMaps::GetAmbient(INT iZone) const
+{
+    const AZoneInfo* Zone = Model->Zones[iZone].ZoneActor;
+    if (!Zone)
+        Zone = Level->GetLevelInfo();
+    return FGetHSV(Zone->AmbientHue, Zone->AmbientSaturation, Zone->AmbientBrightness);
+}
+
+void FLightMaps::SeeLevel(ULevel& InLevel)
+{
+    Level = &InLevel;
+    Model = Level->Model;
+    Seconds = Level->TimeSeconds.GetFloat();
+    Colors.clear();
+    DynamicLights.clear();
+    if (UBitmap::__Client && UBitmap::__Client->NoDynamicLights)
+        return;
+    for (AActor* Actor : Level->Actors)
+        if (Actor && !Actor->bStatic && !Actor->bDeleteMe && Actor->LightType != LT_None &&
+            Actor->LightBrightness && Actor->LightRadius)
+            DynamicLights.push_back({Actor, GetColor(Actor), Actor->WorldLightRadius()});
+}
+
+void FLightMaps::EndFrame()
+{
+    static constexpr DWORD LongFrames = 120;
+    if (++Frame % LongFrames == 0)
+        std::erase_if(Maps, [this](const auto& Item) { return Frame - Item.second.LastFrame > LongFrames; });
+}
+
+// ---- Surfaces ----------------------------------------------------------------------------------------------
+
+// Lights that move throw no shadows, but none shines through a wall either: the place on the surface that is nearest to it
+// must see it.
+void FLightMaps::AddDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& Grid)
+{
+    Reaching.clear();
+    const UBOOL bSpecial = (Model->Surfs(iSurf).PolyFlags & PF_SpecialLit) != 0;
+    const FCoords ToWorld = Grid.Inverse();
+    for (const FLitBy& Light : DynamicLights)
+    {
+        if (Light.Actor->bSpecialLit != bSpecial)
+            continue;
+        FVector Place = Light.Actor->Location.TransformPointBy(Grid);
+        Place.X = Clamp(Place.X, 0.f, FLOAT(Index.IndexU - 1));
+        Place.Y = Clamp(Place.Y, 0.f, FLOAT(Index.IndexV - 1));
+        Place.Z = 0.f;
+        const FVector Normal = Grid.ZAxis.SafeNormal(), Nearest = Place.TransformPointBy(ToWorld) + Normal;
+        if (GetLightShare(Light.Actor, Nearest, Normal) > 0.f &&
+            Model->FastLineCheck(Light.Actor->Location, Nearest))
+            Reaching.push_back(Light);
+    }
+}
+
+FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
+{
+    guard(FLightMaps::GetLightMap);
+    const FBspSurf& Surf = Model->Surfs(iSurf);
+    const FLightMapIndex* Index = Model->GetLightMapIndex(iSurf);
+    if (!Index || (Surf.PolyFlags & PF_Unlit) || (UBitmap::__Client && UBitmap::__Client->NoLighting))
+        return nullptr;
+    const FCoords Grid = Model->GetLightGrid(iSurf);
+    AddDynamicLights(iSurf, *Index, Grid);
+
+    // What the light follows from, in the order in which it is added up
+    Inputs.clear();
+    const auto AddInput = [this](const FVector& V) { Inputs.insert(Inputs.end(), {V.X, V.Y, V.Z}); };
+    const FVector Ambient = GetAmbient(Node.iZone[Side]);
+    AddInput(Ambient);
+    AActor* Light;
+    for (INT i = 0; Model->GetLight(*Index, i, Light); i++)
+        AddInput(GetColor(Light));
+    for (const FLitBy& Dynamic : Reaching)
+    {
+        AddInput(Dynamic.Color);
+        AddInput(Dynamic.Actor->Location);
+    }
+    if (Surf.Actor && Reaching.size())
+        AddInput(Surf.Actor->Location);
+
+    // One surface may lie between two zones with different ambient light.
+    FLightMap& Map = Maps[QWORD(Model->GetIndex()) << 38 | QWORD(iSurf) << 6 | Node.iZone[Side]];
+    Map.LastFrame = Frame;
+    if (Map.Inputs != Inputs || Map.Mip.USize != Index->IndexU || Map.Mip.VSize != Index->IndexV)
+    {
+        std::swap(Map.Inputs, Inputs);
+        Sums.assign(size_t(Index->IndexU) * Index->IndexV, Ambient);
+        Fill(Map, *Index, Grid);
+    }
+    return &Map.Info;
+    unguard;
+}
+
+void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FCoords& Grid)
+{
+    AActor* Light;
+    for (INT i = 0; const BYTE* Shares = Model->GetLight(Index, i, Light); i++)
+    {
+        const FVector Color = GetColor(Light) / 255.f;
+        if (!Color.IsZero())
+            for (size_t j = 0; j < Sums.size(); j++)
+                Sums[j] += Color * FLOAT(Shares[j]);
+    }
+
+    const FCoords ToWorld = Grid.Inverse();
+    const FVector Normal = Grid.ZAxis.SafeNormal();
+    for (const FLitBy& Dynamic : Reaching)
+        for (INT V = 0; V < Index.IndexV; V++)
+            for (INT U = 0; U < Index.IndexU; U++)
+            {
+                const FVector Place = FVector(FLOAT(U), FLOAT(V), 0.f).TransformPointBy(ToWorld) + Normal;
+                Sums[size_t(V) * Index.IndexU + U] +=
+                    Dynamic.Color * GetLightShare(Dynamic.Actor, Place, Normal);
+            }
+
+    Map.Texels.resize(Sums.size());
+    const auto Channel = [](FLOAT F)
+    { return DWORD(Clamp(F * 128.f, 0.f, 255.f)); }; // 0x80 leaves the texture as it is
+    for (size_t i = 0; i < Sums.size(); i++)
+        Map.Texels[i] = Channel(Sums[i].X) << 16 | Channel(Sums[i].Y) << 8 | Channel(Sums[i].Z);
+
+    Map.Mip.DataPtr = reinterpret_cast<BYTE*>(Map.Texels.data());
+    Map.Mip.USize = Index.IndexU;
+    Map.Mip.VSize = Index.IndexV;
+    FTextureInfo& Info = Map.Info;
+    if (!Info.CacheID)
+        Info.CacheID = NextCacheID++;
+    Info.Format = TEXFMT_BGRA8;
+    Info.USize = Info.UClamp = Index.IndexU;
+    Info.VSize = Info.VClamp = Index.IndexV;
+    Info.NumMips = 1;
+    Info.Mips[0] = &Map.Mip;
+    Info.bContentChanged = 1;
+}
+
+// ---- Actors ------------------------------------------------------------------------------------------------
+
+void FLightMaps::FindLights(const FVector& Place, std::vector<FLitBy>& Lights)
+{
+    Lights.clear();
+    for (AActor* Actor : Level->Actors)
+    {
+        if (!Actor || Actor->bDeleteMe || Actor->LightType == LT_None || !Actor->LightBrightness ||
+            !Actor->LightRadius || Actor->bSpecialLit)
+            continue;
+        const FLOAT Radius = Actor->WorldLightRadius();
+        if ((Actor->Location - Place).SizeSquared() < Radius * Radius &&
+            Model->FastLineCheck(Actor->Location, Place))
+            Lights.push_back({Actor, GetColor(Actor), Radius});
+    }
+}

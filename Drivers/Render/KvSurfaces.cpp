@@ -1,0 +1,186 @@
+// The world's surfaces: a texture times its light, and the marks on it.
+
+#include <algorithm>
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvClient.h"
+#include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
+#include "Level/KvLevel.h"
+#include "Mesh/KvDecal.h"
+
+FViewDrawer::FViewDrawer(UWorldRenderer& InRenderer, FSceneNode& InFrame, ULevel& InLevel)
+    : Renderer(InRenderer)
+    , Frame(InFrame)
+    , Level(InLevel)
+    , Model(*InLevel.Model)
+    , Device(*InFrame.Viewport->RenDev)
+    , Visibility(InFrame, InLevel)
+{
+}
+
+void FViewDrawer::Draw()
+{
+    guard(FViewDrawer::Draw);
+    Renderer.Lights.SeeLevel(Level);
+    Visibility.Walk([this](const FSeenPolygon& Seen) { SeePolygon(Seen); });
+    DrawLate();
+    unguard;
+}
+
+void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
+{
+    const FBspSurf& Surf = Model.Surfs(Model.Nodes(Seen.iNode).iSurf);
+    if (Surf.PolyFlags & (PF_Translucent | PF_Modulated))
+    {
+        FLOAT Distance = 0.f;
+        for (INT i = 0; i < Seen.NumPoints; i++)
+            Distance += Seen.Points[i].Z;
+        Late.push_back({Distance / FLOAT(Seen.NumPoints), Seen});
+        return;
+    }
+    DrawSurface(Seen);
+}
+
+void FViewDrawer::DrawLate()
+{
+    std::stable_sort(Late.begin(), Late.end(),
+                     [](const FLate& A, const FLate& B) { return A.Distance > B.Distance; });
+    for (const FLate& Thing : Late)
+        DrawSurface(Thing.Polygon);
+}
+
+// ---- Textures on surfaces ----------------------------------------------------------------------------------
+
+// How far a texture has moved on its surface by now
+static FVector GetPan(const FBspSurf& Surf, const AZoneInfo* Zone, FLOAT Seconds)
+{
+    static constexpr FLOAT UnitsPerSecond = 32.f; // at a speed of 1
+    FVector Pan(Surf.PanU, Surf.PanV, 0.f);
+    if (Surf.PolyFlags & PF_AutoUPan)
+        Pan.X += Seconds * UnitsPerSecond * Zone->TexUPanSpeed;
+    if (Surf.PolyFlags & PF_AutoVPan)
+        Pan.Y += Seconds * UnitsPerSecond * Zone->TexVPanSpeed;
+    if (Surf.PolyFlags & PF_SmallWavy)
+    {
+        const auto Wave = [Seconds](FLOAT Period) { return 8.f * std::sin(Seconds * 6.2831853f / Period); };
+        Pan += FVector(Wave(3.1f), Wave(4.3f), 0.f);
+    }
+    return Pan;
+}
+
+void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
+{
+    guard(FViewDrawer::DrawSurface);
+    const FBspNode& Node = Model.Nodes(Seen.iNode);
+    const FBspSurf& Surf = Model.Surfs(Node.iSurf);
+    const AZoneInfo* Zone = Model.Zones[Node.iZone[Seen.Side]].ZoneActor;
+    if (!Zone)
+        Zone = Level.GetLevelInfo();
+
+    FTextureInfo& Texture = Renderer.LockTexture(Surf.Texture, Frame);
+    const UBOOL bIsLit = Frame.Viewport->Actor->RendMap != VIEW_Textured && !(Surf.PolyFlags & PF_Modulated);
+    FTextureInfo* LightMap = bIsLit ? Renderer.Lights.GetLightMap(Node.iSurf, Node, Seen.Side) : nullptr;
+    const FCoords Grid = LightMap ? Model.GetLightGrid(Node.iSurf) : FCoords(0.f);
+    const FCoords OnTexture(Model.Points(Surf.iBase), Model.Vectors(Surf.iTextureU),
+                            Model.Vectors(Surf.iTextureV), FVector(0.f));
+    const FVector Pan = GetPan(Surf, Zone, Level.TimeSeconds.GetFloat());
+
+    FLitPoint Points[FSeenPolygon::MaxPoints];
+    for (INT i = 0; i < Seen.NumPoints; i++)
+    {
+        const FVector& World = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint);
+        const FVector Place = World.TransformPointBy(OnTexture) + Pan, Light = World.TransformPointBy(Grid);
+        Points[i] = {Seen.Points[i], Place.X, Place.Y, Light.X, Light.Y};
+    }
+    const DWORD PolyFlags = Surf.PolyFlags | MoreFlags | Frame.Viewport->ExtraPolyFlags | PF_TwoSided |
+                            (Surf.Texture ? Surf.Texture->PolyFlags & PF_Masked : 0);
+    const UBOOL bHitTesting = Frame.Viewport->HitTesting;
+    if (bHitTesting)
+        Frame.Viewport->PushHit(HBspSurf(Node.iSurf), sizeof(HBspSurf));
+    Device.DrawLitPolygon(&Frame, Texture, LightMap, Points, Seen.NumPoints, PolyFlags);
+    if (bHitTesting)
+        Frame.Viewport->PopHit(0);
+    if (Surf.Decals.Num())
+        DrawDecals(Seen);
+    unguard;
+}
+
+// ---- Decals ------------------------------------------------------------------------------------------------
+
+struct FDecalPoint
+{
+    FVector Place;
+    FLOAT U, V; // 0 to 1
+};
+
+// Keeps what lies on the inner side of a polygon's edge.
+static void CutAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
+{
+    std::vector<FDecalPoint> Kept;
+    for (size_t i = 0; i < Points.size(); i++)
+    {
+        const FDecalPoint &P = Points[i], &Next = Points[(i + 1) % Points.size()];
+        const FLOAT Here = Edge.PlaneDot(P.Place), There = Edge.PlaneDot(Next.Place);
+        if (Here >= 0.f)
+            Kept.push_back(P);
+        if ((Here > 0.f && There < 0.f) || (Here < 0.f && There > 0.f))
+        {
+            const FLOAT Part = Here / (Here - There);
+            Kept.push_back({P.Place + (Next.Place - P.Place) * Part, P.U + (Next.U - P.U) * Part,
+                            P.V + (Next.V - P.V) * Part});
+        }
+    }
+    Points = std::move(Kept);
+}
+
+static DWORD GetStyleFlags(const AActor* Actor)
+{
+    switch (Actor->Style)
+    {
+    case STYLE_Masked: return PF_Masked;
+    case STYLE_Add: return PF_Translucent;
+    case STYLE_Multiply: return PF_Modulated;
+    default: return 0;
+    }
+}
+
+void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
+{
+    guard(FViewDrawer::DrawDecals);
+    if (UBitmap::__Client && !UBitmap::__Client->Decals)
+        return;
+    const FBspNode& Node = Model.Nodes(Seen.iNode);
+    const FBspSurf& Surf = Model.Surfs(Node.iSurf);
+    const FVector Normal = Model.Vectors(Surf.iNormal);
+    const auto Corner = [&](INT i) -> const FVector&
+    { return Model.Points(Model.Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
+
+    // The last one is the oldest.
+    for (INT iDecal = Surf.Decals.Num() - 1; iDecal >= 0; iDecal--)
+    {
+        const FDecal& Decal = Surf.Decals(iDecal);
+        if (!Decal.Actor || !Decal.Actor->Texture || Decal.Actor->bHidden ||
+            std::find(Decal.Nodes.begin(), Decal.Nodes.end(), Seen.iNode) == Decal.Nodes.end())
+            continue;
+        std::vector<FDecalPoint> Points;
+        for (INT i = 0; i < 4; i++)
+            Points.push_back({Decal.Vertices[i], i == 1 || i == 2 ? 1.f : 0.f, i >= 2 ? 1.f : 0.f});
+        for (INT i = 0; i < Node.NumVertices && Points.size(); i++)
+            CutAtEdge(Points, FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
+        if (Points.size() < 3)
+            continue;
+
+        // A little nearer to the eye than its surface, it stays in the same place on the screen.
+        static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
+        FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);
+        std::vector<FLitPoint> Corners;
+        for (const FDecalPoint& P : Points)
+            Corners.push_back({P.Place.TransformPointBy(Frame.Coords) * Nearer,
+                               P.U * FLOAT(Texture.USize) * Texture.UScale,
+                               P.V * FLOAT(Texture.VSize) * Texture.VScale, 0.f, 0.f});
+        Device.DrawLitPolygon(&Frame, Texture, nullptr, Corners.data(), INT(Corners.size()),
+                              GetStyleFlags(Decal.Actor) | PF_TwoSided);
+    }
+    unguard;
+}
