@@ -30,6 +30,7 @@
 #include "Game/KvConsole.h"
 #include "Game/KvEngine.h"
 #include "Game/KvRender.h"
+#include "Game/KvInput.h"
 #include "Game/KvViewport.h"
 #include "Save/KvGesture.h"
 #include "Save/KvSaveInfo.h"

@@ -74,6 +74,7 @@ struct FCheckResult;
 struct FMeshAnimSeq;
 struct FReachSpec;
 struct FSceneNode;
+struct FTextureInfo;
 struct FURL;
 
 // ---- Enumerations and structs that script shares -----------------------------------------------------------

@@ -112,7 +112,7 @@ public:
     // Movement
     void setPhysics(BYTE NewPhysics, AActor* NewFloor = nullptr);
     INT moveSmooth(FVector Delta);
-    static INT fixedTurn(INT Current, INT Desired, INT DeltaRate);
+    INT fixedTurn(INT Current, INT Desired, INT DeltaRate);
     void physicsRotation(FLOAT DeltaTime);
     void physFalling(FLOAT DeltaTime, INT Iterations);
     void physProjectile(FLOAT DeltaTime, INT Iterations);

@@ -84,7 +84,7 @@ public:
     void clearPaths();
 
 private:
-    void StepSmooth(FVector OldLocation, FLOAT DeltaSeconds);
+    void StepSmooth();
 };
 static_assert(sizeof(APawn) == 1512);
 

@@ -4,11 +4,56 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// Draws texts and pictures over the view.
+struct FFontCharacter;
+struct FSpanBuffer;
+
+// Draws texts and pictures over a viewport's view. Script uses it while the view is drawn; without a scene node nothing
+// is drawn.
 class ENGINE_API KV_RECORD UCanvas : public UObject
 {
     KV_OBJECT_CLASS(UCanvas, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvCanvasMembers.h"
 #include "KvMembers.h"
+
+    virtual void Init(UViewport* InViewport);
+    virtual void Update(FSceneNode* Frame); // a new frame begins
+
+    // Pictures: a part of the texture over a rectangle of the screen, the whole texture, or the texture repeated
+    virtual void DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL,
+                          FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
+    virtual void DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize, FSpanBuffer* Span,
+                          FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
+    virtual void DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT Scale, FLOAT OrgX, FLOAT OrgY,
+                             FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
+
+    // Texts, wrapped at the clip region
+    template<class... T>
+    void WrappedStrLenf(UFont* InFont, INT& XL, INT& YL, const TCHAR* Format, const T&... Args)
+    {
+        WrappedStrLen(InFont, XL, YL, *FString::Printf(Format, Args...));
+    }
+    template<class... T>
+    void WrappedPrintf(UFont* InFont, UBOOL bCenter, const TCHAR* Format, const T&... Args)
+    {
+        WrappedPrintText(InFont, bCenter, *FString::Printf(Format, Args...));
+    }
+    virtual void WrappedStrLen(UFont* InFont, INT& XL, INT& YL, const TCHAR* Text);
+    virtual void WrappedPrintText(UFont* InFont, UBOOL bCenter, const TCHAR* Text);
+
+    virtual void SetClip(INT X, INT Y, INT XL, INT YL);
+
+private:
+    struct FLine;
+    class FPages;
+
+    FPlane GetColor() const;
+    DWORD GetTileFlags() const;
+    UFont* GetLocalFont(UFont* InFont) const;
+    void WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter, const TCHAR* Text, INT MaxChars);
+    FLine FindLine(const UFont* InFont, const TCHAR* Text, INT Start) const;
+    INT DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count, UBOOL bClip, UBOOL bHotKey);
+    void DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y, UBOOL bClip,
+                       const FPlane& Color, DWORD PolyFlags);
+    void RenderActor(AActor* Actor, UBOOL bWireFrame, UBOOL bClearZ);
 };

@@ -4,13 +4,23 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// The player's console: messages, typed commands, key events.
+// The player's console: messages, typed commands, key events. Script draws it; what is written to it becomes a message.
 class ENGINE_API KV_RECORD UConsole : public UObject, public FOutputDevice
 {
     KV_OBJECT_CLASS(UConsole, UObject, 0)
 public:
 #define KV_MEMBERS "Members/KvConsoleMembers.h"
 #include "KvMembers.h"
+
+    virtual void _Init(UViewport* InViewport);
+
+    // Around the world's drawing: the first makes room for the border, the second gives the whole view back.
+    virtual void PreRender(FSceneNode* Frame);
+    virtual void PostRender(FSceneNode* Frame);
+    virtual INT GetDrawWorld() { return !bHideWorld; }
+
+    INT IsTimeDemo() const { return bTimeDemoRunning; }
+    INT DrewWorld() const { return bWorldDrawn; }
 
     using UObject::Serialize;
     void Serialize(const TCHAR* Data, EName Event) override;

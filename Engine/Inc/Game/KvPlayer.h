@@ -11,5 +11,12 @@ class ENGINE_API KV_RECORD UPlayer : public UObject, public FOutputDevice, publi
 public:
 #define KV_MEMBERS "Members/KvPlayerMembers.h"
 #include "KvMembers.h"
+
+    // What every object and command executor does. Text that is written to a player goes where he reads it.
+    void Destroy() override;
+    using FOutputDevice::Serialize;
+    void Serialize(FArchive& Ar) override;
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
+    virtual void ReadInput(FLOAT DeltaSeconds) = 0; // once a tick of the level
 };
 static_assert(sizeof(UPlayer) == 84);

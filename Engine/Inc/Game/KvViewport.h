@@ -69,7 +69,7 @@ public:
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
     // Input. A time of -1 leaves the devices alone.
-    virtual void ReadInput(FLOAT DeltaSeconds);
+    void ReadInput(FLOAT DeltaSeconds) override;
     virtual UBOOL SetDrag(UBOOL NewDrag); // returns the old state
 
     // The window; a size or place of -1 leaves the choice to the settings

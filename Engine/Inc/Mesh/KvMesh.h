@@ -7,6 +7,8 @@
 class ENGINE_API KV_RECORD UMesh : public UBoxPrim
 {
     KV_OBJECT_CLASS(UMesh, UBoxPrim, 0)
+public:
+    virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const; // in the world
 };
 
 // The movements of a skeleton.

@@ -1,8 +1,87 @@
 // The console.
 
-#include "Game/KvConsole.h"
+#include "Engine.h"
+#include "Game/KvRender.h"
+
+void UConsole::_Init(UViewport* InViewport)
+{
+    guard(UConsole::_Init);
+    checktext(sizeof(UConsole) == size_t(StaticClass()->GetPropertiesSize()),
+              "sizeof(UConsole)==UConsole::StaticClass()->GetPropertiesSize()");
+    Viewport = InViewport;
+    NewestLine = ARRAY_COUNT(Lines) - 1;
+    ViewBorder = 1;
+    InitExecution();
+    Log(LocalizeGeneral(TEXT("Engine"), TEXT("Core")));
+    Log(LocalizeGeneral(TEXT("Copyright"), TEXT("Core")));
+    Log(TEXT(" "));
+    Log(TEXT(" "));
+    unguard;
+}
 
 void UConsole::Serialize(const TCHAR* Data, EName Event)
 {
+    guard(UConsole::Serialize);
     eventMessage(nullptr, FString(Data), nullptr, Event);
+    unguard;
+}
+
+// ---- The view ----------------------------------------------------------------------------------------------
+
+static FSceneNode FullView; // while the world is drawn
+
+// The border on both sides of a length
+static INT GetBorder(FLOAT Length, FLOAT Share)
+{
+    return Max(appRound(Min(Length * Share * 0.25f, Length)), 0);
+}
+
+void UConsole::PreRender(FSceneNode* Frame)
+{
+    guard(UConsole::PreRender);
+    eventTick((Viewport->CurrentTime - Viewport->LastUpdateTime).GetFloat());
+    FullView = *Frame;
+
+    BorderRows = BorderColumns = ConsoleHeight = 0;
+    if (ConsoleFraction > 0)
+        ConsoleHeight = appRound(Min(ConsoleFraction * Frame->Y, FLOAT(Frame->Y)));
+    if (ViewBorder >= 2)
+    {
+        const FLOAT Share = (ViewBorder - 1) * 0.2f;
+        BorderRows = GetBorder(FLOAT(Frame->Y), Share);
+        BorderColumns = GetBorder(FLOAT(Frame->X), Share) & ~3;
+        Frame->Y -= 2 * BorderRows;
+        Frame->X -= 2 * BorderColumns;
+    }
+    Frame->XB += BorderColumns;
+    Frame->YB += BorderRows;
+    Frame->ComputeRenderSize();
+    unguard;
+}
+
+void UConsole::PostRender(FSceneNode* Frame)
+{
+    guard(UConsole::PostRender);
+    *Frame = FullView;
+    FullViewWidth = FLOAT(Frame->X);
+    FullViewHeight = FLOAT(Frame->Y);
+    bWorldDrawn = !bHideWorld;
+    unguard;
+}
+
+// ---- Natives -----------------------------------------------------------------------------------------------
+
+KV_FUNCTION(INT, UConsole, ConsoleCommand, (const FString& Command))
+{
+    return Viewport->Exec(*Command, *this);
+}
+
+KV_FUNCTION(void, UConsole, SaveTimeDemo, (const FString& S))
+{
+    appSaveStringToFile(S, TEXT("fps.txt"));
+}
+
+KV_FUNCTION(UFont*, UConsole, CreateNativeFont, (const FString& FontName, INT Height))
+{
+    return Viewport->CreateNativeFont(*FontName, Height);
 }

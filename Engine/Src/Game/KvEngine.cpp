@@ -12,6 +12,10 @@ KV_IMPLEMENT_CLASS(UEngine)
 void UEngine::StaticConstructor()
 {
     guard(UEngine::StaticConstructor);
+    new (GetClass(), TEXT("CacheSizeMegs"), RF_Public)
+        UIntProperty(CPP_PROPERTY(CacheSizeMegs), TEXT("Settings"), PROP_Config);
+    new (GetClass(), TEXT("UseSound"), RF_Public)
+        UBoolProperty(E_CppProperty, offsetof(UEngine, CacheSizeMegs) + 4, TEXT("Settings"), PROP_Config);
     MeasuredTickRate = 0;
     unguard;
 }

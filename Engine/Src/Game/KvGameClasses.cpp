@@ -3,12 +3,16 @@
 #include "Game/KvCanvas.h"
 #include "Game/KvClient.h"
 #include "Game/KvConsole.h"
+#include "Game/KvGameEngine.h"
+#include "Game/KvInput.h"
 #include "Game/KvViewport.h"
 #include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
 KV_IMPLEMENT_CLASS(UClient)
 KV_IMPLEMENT_CLASS(UConsole)
+KV_IMPLEMENT_CLASS(UGameEngine)
+KV_IMPLEMENT_CLASS(UInput)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)
 

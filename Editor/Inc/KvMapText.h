@@ -1,0 +1,27 @@
+#pragma once
+// Maps as text. Each actor is a line, the level info first:
+//
+//     Class=LevelInfo Name=LevelInfo0 Title="Wyldmoor"
+//     Class=Brush Name=Hall Operation=Subtract Box=(-384,-320,0,384,320,288) Texture=Bricks Floor=Slabs Ceiling=Planks
+//     Class=Brush Name=Pillar1 Operation=Add Column=(-208,-176,30,0,288) Texture=Stone
+//     Class=Brush Name=Passage Operation=Subtract X=(416,864) Outline=(-64,0, 64,0, 64,112, -64,112) Texture=Bricks
+//     Class=Brush Name=PoolWater Operation=Sheet Box=(832,192,-16,1216,640,-16) Texture=Water Flags=Portal,Translucent
+//     Class=Gate Name=Lift Tag=Lift Box=(1220,-76,0,1372,76,8) KeyOffsets(1)=(Z=384) MoveDuration=4
+//
+// A value is read as in a class's default block. Shapes are a box, an upright column of eight sides (X, Y, radius, bottom,
+// top) and an outline drawn out along an axis; movers turn about the middle of theirs. Floor, Ceiling and their flags
+// (FloorFlags, CeilingFlags) replace Texture and Flags on faces that look up and down. Fit stretches the texture over a
+// face. What stands behind // is a comment.
+
+#include "KvLevelBuilder.h"
+
+// What is wrong with a line
+struct FMapMistake
+{
+    INT Line, Column;
+    FString Text;
+};
+
+// Makes the level "MyLevel" in the package. A line with a mistake makes no actor. The classes and textures that the text
+// names must be loaded.
+EDITOR_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes);

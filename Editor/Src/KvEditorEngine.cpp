@@ -1,0 +1,3 @@
+#include "KvEditorEngine.h"
+
+KV_IMPLEMENT_CLASS(UEditorEngine)

@@ -1,0 +1,46 @@
+// kvcc makemap: makes a map of its text.
+
+#include "KvEditorEngine.h"
+#include "KvMapText.h"
+
+class KV_EXPORT KV_RECORD UMakeMapCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UMakeMapCommandlet, UCommandlet, CLASS_Transient)
+public:
+    void StaticConstructor()
+    {
+        HelpSummary = TEXT("Makes a map of its text: kvcc makemap TEXT MAP [PACKAGE ...]");
+        bServer = bClient = bEditor = 1; // what is meant for any program is saved
+        bShowErrorCount = 1;
+    }
+    INT Main(const TCHAR* Parms) override;
+};
+KV_IMPLEMENT_CLASS(UMakeMapCommandlet)
+
+INT UMakeMapCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UMakeMapCommandlet::Main);
+    const FString TextFile = ParseToken(Parms, 0), MapFile = ParseToken(Parms, 0);
+    FString Text, Name;
+    if (!MapFile.Len() || !appLoadFileToString(Text, *TextFile))
+    {
+        GWarn->Logf(TEXT("%s can't be read"), *TextFile);
+        return 1;
+    }
+    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+    while (ParseToken(Parms, Name, 0))
+        LoadPackage(nullptr, *Name, LOAD_Fatal);
+
+    UEngine* Engine = new (GetTransientPackage()) UEditorEngine;
+    Engine->Init();
+    const FString File = MapFile.Mid(MapFile.InStr(TEXT("\\"), 1) + 1);
+    UPackage* Package = CreatePackage(nullptr, *File.Left(File.InStr(TEXT("."), 1)));
+    TArray<FMapMistake> Mistakes;
+    ULevel* Level = ImportMap(Package, Text, Mistakes);
+    for (const FMapMistake& Mistake : Mistakes)
+        GWarn->Logf(TEXT("%s:%i:%i: %s"), *TextFile, Mistake.Line, Mistake.Column, *Mistake.Text);
+    if (Mistakes.Num())
+        return 1;
+    return !SavePackage(Package, Level, 0, *MapFile, GWarn);
+    unguard;
+}

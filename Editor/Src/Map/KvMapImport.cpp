@@ -1,0 +1,150 @@
+// Makes levels of map texts.
+
+#include "KvMapShape.h"
+
+// What a line says besides the actor's variables
+static UBOOL IsVariable(const FString& Key)
+{
+    for (const TCHAR* Other : {TEXT("Class"), TEXT("Name"), TEXT("Operation"), TEXT("Box"), TEXT("Column"), TEXT("Outline"),
+                               TEXT("X"), TEXT("Y"), TEXT("Z"), TEXT("Floor"), TEXT("Ceiling"), TEXT("Wall"), TEXT("Flags"),
+                               TEXT("FloorFlags"), TEXT("CeilingFlags"), TEXT("WallFlags"), TEXT("Fit")})
+        if (Key == Other)
+            return 0;
+    return 1;
+}
+
+// ---- Actors ------------------------------------------------------------------------------------------------
+
+// Places are written (1,2,3), where a default block has (X=1,Y=2,Z=3).
+static FString WithNames(const UProperty* Property, const FString& Value)
+{
+    const UStructProperty* Struct = Cast<UStructProperty>(Property);
+    if (!Struct || Value.InStr(TEXT("=")) >= 0 || (*Value)[0] != '(')
+        return Value;
+    FString Result, Rest = Value.Mid(1, Value.Len() - 2), Number;
+    for (const UField* Member = Struct->Struct->Children; Member && Rest.Len(); Member = Member->Next)
+    {
+        if (!Rest.Split(TEXT(","), &Number, &Rest))
+        {
+            Number = Rest;
+            Rest.Empty();
+        }
+        Result += FString(Result.Len() ? TEXT(",") : TEXT("(")) + Member->GetName() + TEXT("=") + Number;
+    }
+    return Result + TEXT(")");
+}
+
+static void SetVariable(AActor* Actor, const FMapValue& Value)
+{
+    const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
+    if (!Property)
+        appThrowf(TEXT("a %s has no %s"), Actor->GetClass()->GetName(), *Value.Key);
+    const INT Index = Max(Value.Index, 0);
+    if (Index >= Property->ArrayDim)
+        appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
+    BYTE* Place = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
+    const TCHAR* End = Property->ImportText(*WithNames(Property, Value.Value), Place, PORT_Delimited);
+    if (!End || *End)
+        appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
+}
+
+static FVector ReadPlace(const FMapLine& Line)
+{
+    const TArray<FLOAT> Place = Line.GetNumbers(TEXT("Location"));
+    return Place.Num() == 3 ? FVector(Place(0), Place(1), Place(2)) : FVector(0, 0, 0);
+}
+
+// The polygons are the brush's own. A mover's lie around its middle.
+static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
+{
+    if (!Brush->bStatic && !HasPlace)
+    {
+        FBox Box(0);
+        for (const FPoly& Poly : Polys)
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Box += Poly.Vertex[i];
+        const FVector Middle = (Box.Min + Box.Max) * 0.5f;
+        Brush->Location = Middle;
+        for (FPoly& Poly : Polys)
+        {
+            Poly.Base -= Middle;
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Poly.Vertex[i] -= Middle;
+        }
+    }
+    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
+    Brush->Brush = Model;
+    for (INT i = 0; i < Polys.Num(); i++)
+    {
+        Polys(i).iLink = i;
+        Model->Polys->PolyArray.AddItem(Polys(i));
+    }
+    Model->BuildBound();
+}
+
+static void MakeActor(ULevel* Level, const FMapLine& Line)
+{
+    const FString ClassName = Line.Get(TEXT("Class")), Name = Line.Get(TEXT("Name"));
+    UClass* Class = FindObject<UClass>(ANY_OUTER, *ClassName);
+    if (!Class || !Class->IsChildOf(AActor::StaticClass()))
+        appThrowf(TEXT("there is no actor class %s"), *ClassName);
+    TArray<FPoly> Polys = MakeShape(Line);
+    AActor* Actor = Class->IsChildOf(ALevelInfo::StaticClass()) ? Level->GetLevelInfo() : nullptr;
+    if (!Actor)
+    {
+        if (Name.Len() && FindObject<AActor>(Level->GetOuter(), *Name))
+            appThrowf(TEXT("there is a %s already"), *Name);
+        Actor = Level->SpawnActor(Class, Name.Len() ? FName(*Name) : FName(NAME_None), nullptr, nullptr, ReadPlace(Line),
+                                  FRotator(0, 0, 0), nullptr, 1);
+    }
+    if (!Actor)
+        appThrowf(TEXT("a %s can't be placed"), *ClassName);
+    try
+    {
+        for (const FMapValue& Value : Line.GetValues())
+            if (IsVariable(Value.Key) && !(Polys.Num() && Value.Key == TEXT("Texture")))
+                SetVariable(Actor, Value);
+    }
+    catch (const TCHAR*)
+    {
+        if (Actor != Level->GetLevelInfo())
+            Level->DestroyActor(Actor);
+        throw;
+    }
+    if (ABrush* Brush = Cast<ABrush>(Actor); Brush && Polys.Num())
+    {
+        Brush->BrushOperation = Line.Get(TEXT("Operation")) == TEXT("Subtract") ? BRUSH_Subtract : BRUSH_Add;
+        GiveShape(Brush, Polys, Line.Find(TEXT("Location")) != nullptr);
+    }
+}
+
+// ---- The level ---------------------------------------------------------------------------------------------
+
+ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes)
+{
+    guard(ImportMap);
+    ULevel* Level = new (Package, TEXT("MyLevel"), RF_Undoable) ULevel(nullptr, 0);
+    INT Number = 0;
+    FString Rest = Text, LineText;
+    while (Rest.Len())
+    {
+        if (!Rest.Split(TEXT("\n"), &LineText, &Rest))
+        {
+            LineText = Rest;
+            Rest.Empty();
+        }
+        Number++;
+        try
+        {
+            if (const FMapLine Line(LineText, Number); Line.GetValues().Num())
+                MakeActor(Level, Line);
+        }
+        catch (const TCHAR* Message)
+        {
+            Mistakes.AddItem({Number, 1, FString(Message)});
+        }
+    }
+    BuildLevel(Level);
+    return Level;
+    unguard;
+}

@@ -1,0 +1,76 @@
+// The lines of a map text.
+
+#include "KvMapLine.h"
+
+static UBOOL IsBlank(TCHAR Character)
+{
+    return Character == ' ' || Character == '\t' || Character == '\r';
+}
+
+// A value ends at the first blank outside of quotes and brackets.
+static const TCHAR* FindEnd(const TCHAR* Text)
+{
+    UBOOL IsQuoted = 0;
+    for (INT Depth = 0; *Text && (IsQuoted || Depth > 0 || !IsBlank(*Text)); Text++)
+    {
+        IsQuoted ^= *Text == '"';
+        if (!IsQuoted)
+            Depth += (*Text == '(') - (*Text == ')');
+    }
+    return Text;
+}
+
+FMapLine::FMapLine(const FString& Text, INT InLine) : Line(InLine)
+{
+    for (const TCHAR* Place = *Text;;)
+    {
+        while (IsBlank(*Place))
+            Place++;
+        if (!*Place || (Place[0] == '/' && Place[1] == '/'))
+            return;
+        const TCHAR* Sign = appStrchr(Place, '=');
+        if (!Sign)
+            appThrowf(TEXT("%s has no value"), *FString(INT(FindEnd(Place) - Place), Place).Left(100));
+        FMapValue Value;
+        Value.Column = INT(Place - *Text) + 1;
+        Value.Key = FString(INT(Sign - Place), Place);
+        FString Index;
+        if (Value.Key.Split(TEXT("("), &Value.Key, &Index))
+            Value.Index = appAtoi(*Index);
+        Place = FindEnd(Sign + 1);
+        Value.Value = FString(INT(Place - Sign) - 1, Sign + 1);
+        Values.AddItem(Value);
+    }
+}
+
+const FMapValue* FMapLine::Find(const TCHAR* Key) const
+{
+    for (const FMapValue& Value : Values)
+        if (Value.Key == Key)
+            return &Value;
+    return nullptr;
+}
+
+FString FMapLine::Get(const TCHAR* Key, const TCHAR* Default) const
+{
+    const FMapValue* Value = Find(Key);
+    return Value ? Value->Value : FString(Default);
+}
+
+TArray<FLOAT> FMapLine::GetNumbers(const TCHAR* Key) const
+{
+    TArray<FLOAT> Numbers;
+    const FMapValue* Value = Find(Key);
+    for (const TCHAR* Place = Value ? *Value->Value : TEXT(""); *Place;)
+    {
+        if (!appIsDigit(*Place) && *Place != '-' && *Place != '.')
+        {
+            Place++;
+            continue;
+        }
+        Numbers.AddItem(appAtof(Place));
+        while (appIsDigit(*Place) || *Place == '-' || *Place == '.')
+            Place++;
+    }
+    return Numbers;
+}

@@ -1,0 +1,29 @@
+#pragma once
+// The lines of a map text.
+
+#include "KvMapText.h"
+
+// Key=Value, or Key(Index)=Value
+struct FMapValue
+{
+    FString Key;
+    INT Index = INDEX_NONE;
+    FString Value;
+    INT Column = 1;
+};
+
+class FMapLine
+{
+public:
+    FMapLine(const FString& Text, INT InLine); // throws a message
+    INT GetLine() const { return Line; }
+    const TArray<FMapValue>& GetValues() const { return Values; }
+
+    const FMapValue* Find(const TCHAR* Key) const;
+    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const;
+    TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // "(1,2,3)"; none without the key
+
+private:
+    INT Line;
+    TArray<FMapValue> Values;
+};

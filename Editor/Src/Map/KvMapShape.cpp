@@ -1,0 +1,306 @@
+// Shapes that people write: boxes, columns, outlines and sheets.
+
+#include "KvMapShape.h"
+
+using FOutline = TArray<FVector>; // X and Y of each corner
+
+constexpr FLOAT TexelsPerUnit = 2;
+
+// ---- Outlines ----------------------------------------------------------------------------------------------
+
+static FLOAT GetTurn(const FVector& A, const FVector& B, const FVector& C)
+{
+    return (B.X - A.X) * (C.Y - A.Y) - (B.Y - A.Y) * (C.X - A.X);
+}
+
+static UBOOL IsConvex(const FOutline& Outline)
+{
+    for (INT i = 0; i < Outline.Num(); i++)
+        if (GetTurn(Outline(i), Outline((i + 1) % Outline.Num()), Outline((i + 2) % Outline.Num())) < 0)
+            return 0;
+    return 1;
+}
+
+// The corner i of a counter-clockwise outline can be cut off: no other one lies in its triangle.
+static UBOOL IsEar(const FOutline& Outline, INT i)
+{
+    const INT Num = Outline.Num();
+    const FVector &A = Outline((i + Num - 1) % Num), &B = Outline(i), &C = Outline((i + 1) % Num);
+    if (GetTurn(A, B, C) <= 0)
+        return 0;
+    for (const FVector& P : Outline)
+        if (P != A && P != B && P != C && GetTurn(A, B, P) >= 0 && GetTurn(B, C, P) >= 0 && GetTurn(C, A, P) >= 0)
+            return 0;
+    return 1;
+}
+
+// Convex pieces that a polygon can hold
+static TArray<FOutline> Divide(FOutline Outline)
+{
+    TArray<FOutline> Pieces;
+    if (IsConvex(Outline) && Outline.Num() <= FPoly::MAX_VERTICES)
+    {
+        Pieces.AddItem(Outline);
+        return Pieces;
+    }
+    while (Outline.Num() >= 3)
+    {
+        INT Ear = 0;
+        while (Ear < Outline.Num() && !IsEar(Outline, Ear))
+            Ear++;
+        if (Ear == Outline.Num())
+            appThrowf(TEXT("the outline crosses itself"));
+        FOutline& Piece = Pieces(Pieces.AddItem(FOutline()));
+        for (INT i = Outline.Num() - 1; i <= Outline.Num() + 1; i++)
+            Piece.AddItem(Outline((Ear + i) % Outline.Num()));
+        Outline.Remove(Ear);
+    }
+    return Pieces;
+}
+
+// ---- Solids ------------------------------------------------------------------------------------------------
+
+static void AddPoly(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
+{
+    FPoly Poly;
+    Poly.Init();
+    for (const FVector& Corner : Corners)
+        Poly.Vertex[Poly.NumVertices++] = Corner;
+    Poly.Base = Poly.Vertex[0];
+    if (!Poly.CalcNormal(1))
+        Polys.AddItem(Poly);
+}
+
+// Draws an outline out. Place carries a corner and its distance along the third axis into the world.
+template<class TPlace>
+static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Place)
+{
+    FLOAT Area = 0;
+    for (INT i = 1; i + 1 < Outline.Num(); i++)
+        Area += GetTurn(Outline(0), Outline(i), Outline(i + 1));
+    if (Outline.Num() < 3 || Area == 0 || From == To)
+        appThrowf(TEXT("the shape holds no space"));
+    if (Area < 0)
+        std::reverse(Outline.begin(), Outline.end());
+
+    TArray<FPoly> Polys;
+    for (const FOutline& Piece : Divide(Outline))
+    {
+        TArray<FVector> Near, Far;
+        for (INT i = 0; i < Piece.Num(); i++)
+        {
+            Near.AddItem(Place(Piece(i), Min(From, To)));
+            Far.AddItem(Place(Piece(i), Max(From, To)));
+        }
+        std::reverse(Near.begin(), Near.end());
+        AddPoly(Polys, Near);
+        AddPoly(Polys, Far);
+    }
+    for (INT i = 0; i < Outline.Num(); i++)
+    {
+        const FVector &A = Outline(i), &B = Outline((i + 1) % Outline.Num());
+        TArray<FVector> Side;
+        Side.AddItem(Place(A, Min(From, To)));
+        Side.AddItem(Place(B, Min(From, To)));
+        Side.AddItem(Place(B, Max(From, To)));
+        Side.AddItem(Place(A, Max(From, To)));
+        AddPoly(Polys, Side);
+    }
+
+    // Normals point out of the shape, whatever Place mirrors.
+    FVector Middle(0, 0, 0);
+    for (const FVector& Corner : Outline)
+        Middle += Place(Corner, (From + To) * 0.5f) / FLOAT(Outline.Num());
+    if (IsConvex(Outline) && ((Polys(0).Vertex[0] - Middle) | Polys(0).Normal) < 0)
+        for (FPoly& Poly : Polys)
+            Poly.Reverse();
+    return Polys;
+}
+
+static FOutline MakeRectangle(FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
+{
+    FOutline Outline;
+    for (const FVector& Corner : {FVector(X1, Y1, 0), FVector(X2, Y1, 0), FVector(X2, Y2, 0), FVector(X1, Y2, 0)})
+        Outline.AddItem(Corner);
+    return Outline;
+}
+
+static FVector PlaceUpright(const FVector& Corner, FLOAT Height)
+{
+    return FVector(Corner.X, Corner.Y, Height);
+}
+
+static TArray<FPoly> MakeColumn(const TArray<FLOAT>& Numbers)
+{
+    constexpr INT NumSides = 8;
+    if (Numbers.Num() != 5)
+        appThrowf(TEXT("a column has X, Y, radius, bottom and top"));
+    FOutline Outline;
+    for (INT i = 0; i < NumSides; i++)
+    {
+        const DOUBLE Angle = (i + 0.5) * 2 * PI / NumSides;
+        Outline.AddItem(FVector(FLOAT(Numbers(0) + Numbers(2) * appCos(Angle)),
+                                FLOAT(Numbers(1) + Numbers(2) * appSin(Angle)), 0));
+    }
+    return Extrude(Outline, Numbers(3), Numbers(4), PlaceUpright);
+}
+
+static TArray<FPoly> MakeOutline(const FMapLine& Line, const TArray<FLOAT>& Numbers)
+{
+    FOutline Outline;
+    for (INT i = 0; i + 1 < Numbers.Num(); i += 2)
+        Outline.AddItem(FVector(Numbers(i), Numbers(i + 1), 0));
+    for (const TCHAR* Axis : {TEXT("X"), TEXT("Y"), TEXT("Z")})
+        if (const TArray<FLOAT> Range = Line.GetNumbers(Axis); Range.Num() == 2)
+            return Extrude(Outline, Range(0), Range(1),
+                           [Axis](const FVector& Corner, FLOAT Along)
+                           {
+                               return *Axis == 'X'   ? FVector(Along, Corner.X, Corner.Y)
+                                      : *Axis == 'Y' ? FVector(Corner.X, Along, Corner.Y)
+                                                     : FVector(Corner.X, Corner.Y, Along);
+                           });
+    appThrowf(TEXT("an outline needs X, Y or Z with two numbers"));
+}
+
+// One polygon, flat along one axis
+static TArray<FPoly> MakeSheet(const TArray<FLOAT>& Box)
+{
+    const FVector A(Box(0), Box(1), Box(2)), B(Box(3), Box(4), Box(5));
+    TArray<FVector> Corners;
+    Corners.AddItem(A);
+    Corners.AddItem(A.Z == B.Z ? FVector(B.X, A.Y, A.Z) : A.X == B.X ? FVector(A.X, B.Y, A.Z) : FVector(B.X, A.Y, A.Z));
+    Corners.AddItem(B);
+    Corners.AddItem(A.Z == B.Z ? FVector(A.X, B.Y, A.Z) : FVector(A.X, A.Y, B.Z));
+    TArray<FPoly> Polys;
+    AddPoly(Polys, Corners);
+    if (!Polys.Num())
+        appThrowf(TEXT("a sheet is flat along one axis"));
+    return Polys;
+}
+
+// ---- Surfaces ----------------------------------------------------------------------------------------------
+
+static DWORD ReadFlags(const FString& Text)
+{
+    static constexpr struct
+    {
+        const TCHAR* Name;
+        DWORD Flag;
+    } Names[] = {
+        {TEXT("Invisible"), PF_Invisible},
+        {TEXT("Masked"), PF_Masked},
+        {TEXT("Translucent"), PF_Translucent},
+        {TEXT("ForceViewZone"), PF_ForceViewZone},
+        {TEXT("Modulated"), PF_Modulated},
+        {TEXT("FakeBackdrop"), PF_FakeBackdrop},
+        {TEXT("TwoSided"), PF_TwoSided},
+        {TEXT("U-Pan"), PF_AutoUPan},
+        {TEXT("V-Pan"), PF_AutoVPan},
+        {TEXT("NoSmooth"), PF_NoSmooth},
+        {TEXT("SpecialPoly"), PF_Mountable},
+        {TEXT("SmallWavy"), PF_SmallWavy},
+        {TEXT("LowShadowDetail"), PF_LowShadowDetail},
+        {TEXT("DirtyShadows"), PF_DirtyShadows},
+        {TEXT("BrightCorners"), PF_BrightCorners},
+        {TEXT("SpecialLit"), PF_SpecialLit},
+        {TEXT("NoBoundsReject"), PF_NoBoundsReject},
+        {TEXT("Unlit"), PF_Unlit},
+        {TEXT("HighShadowDetail"), PF_HighShadowDetail},
+        {TEXT("Portal"), PF_Portal},
+        {TEXT("Mirror"), PF_Mirror},
+        {TEXT("Semisolid"), PF_Semisolid},
+        {TEXT("NotSolid"), PF_NotSolid},
+    };
+    DWORD Flags = 0;
+    FString Rest = Text, Word;
+    while (Rest.Len())
+    {
+        if (!Rest.Split(TEXT(","), &Word, &Rest))
+        {
+            Word = Rest;
+            Rest.Empty();
+        }
+        const auto* Found = std::find_if(std::begin(Names), std::end(Names), [&](const auto& Name) { return Word == Name.Name; });
+        if (Found == std::end(Names))
+            appThrowf(TEXT("there is no flag %s"), *Word);
+        Flags |= Found->Flag;
+    }
+    return Flags;
+}
+
+// A texture by its name, with or without its package
+static UTexture* FindTexture(const FString& Name)
+{
+    if (!Name.Len() || Name == TEXT("None"))
+        return nullptr;
+    UTexture* Texture = FindObject<UTexture>(ANY_OUTER, *Name);
+    if (!Texture)
+        appThrowf(TEXT("there is no texture %s"), *Name);
+    return Texture;
+}
+
+// Lays the texture on the face along the world's axes: the same way on all faces that look alike.
+static void LayTexture(FPoly& Poly, UBOOL IsFitted)
+{
+    const FVector Normal(std::abs(Poly.Normal.X), std::abs(Poly.Normal.Y), std::abs(Poly.Normal.Z));
+    FVector U(1, 0, 0), V(0, 0, -1);
+    if (Normal.Z > Normal.X && Normal.Z > Normal.Y)
+        V = FVector(0, 1, 0);
+    else if (Normal.X > Normal.Y)
+        U = FVector(0, Poly.Normal.X > 0 ? 1.f : -1.f, 0);
+    else
+        U = FVector(Poly.Normal.Y > 0 ? -1.f : 1.f, 0, 0);
+    Poly.TextureU = U * TexelsPerUnit;
+    Poly.TextureV = V * TexelsPerUnit;
+    if (!IsFitted || !Poly.Texture)
+    {
+        constexpr INT MaxTexels = 2048; // textures repeat after a part of that
+        Poly.Base = Poly.Vertex[0];
+        Poly.PanU = SWORD(appRound(Poly.Base | Poly.TextureU) % MaxTexels);
+        Poly.PanV = SWORD(appRound(Poly.Base | Poly.TextureV) % MaxTexels);
+        return;
+    }
+    FVector Low = Poly.Vertex[0], High = Low;
+    for (INT i = 1; i < Poly.NumVertices; i++)
+        for (const FVector& Axis : {U, V})
+        {
+            const FLOAT Place = Poly.Vertex[i] | Axis;
+            if (Place < (Low | Axis))
+                Low += Axis * (Place - (Low | Axis));
+            if (Place > (High | Axis))
+                High += Axis * (Place - (High | Axis));
+        }
+    Poly.Base = Low;
+    Poly.TextureU = U * (Poly.Texture->USize / ((High - Low) | U));
+    Poly.TextureV = V * (Poly.Texture->VSize / ((High - Low) | V));
+}
+
+TArray<FPoly> MakeShape(const FMapLine& Line)
+{
+    const TArray<FLOAT> Box = Line.GetNumbers(TEXT("Box")), Column = Line.GetNumbers(TEXT("Column")),
+                        Outline = Line.GetNumbers(TEXT("Outline"));
+    const FString Operation = Line.Get(TEXT("Operation"), TEXT("Add"));
+    const UBOOL IsSheet = Operation == TEXT("Sheet"), IsRoom = Operation == TEXT("Subtract");
+    TArray<FPoly> Polys;
+    if (Box.Num() && Box.Num() != 6)
+        appThrowf(TEXT("a box has two corners of three numbers each"));
+    if (Box.Num())
+        Polys = IsSheet ? MakeSheet(Box)
+                        : Extrude(MakeRectangle(Box(0), Box(1), Box(3), Box(4)), Box(2), Box(5), PlaceUpright);
+    else if (Column.Num())
+        Polys = MakeColumn(Column);
+    else if (Outline.Num())
+        Polys = MakeOutline(Line, Outline);
+
+    const FString Texture = Line.Get(TEXT("Texture")), Flags = Line.Get(TEXT("Flags"));
+    for (FPoly& Poly : Polys)
+    {
+        const FLOAT Up = IsRoom ? -Poly.Normal.Z : Poly.Normal.Z; // a room is seen from inside
+        const TCHAR* Kind = Up > 0.5f ? TEXT("Floor") : Up < -0.5f ? TEXT("Ceiling") : TEXT("Wall");
+        Poly.Texture = FindTexture(Line.Get(Kind, *Texture));
+        Poly.PolyFlags = ReadFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), *Flags)) | (IsSheet ? PF_NotSolid : 0);
+        Poly.ItemName = FName(Kind);
+        LayTexture(Poly, Line.Get(TEXT("Fit")) == TEXT("True"));
+    }
+    return Polys;
+}

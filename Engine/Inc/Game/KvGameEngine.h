@@ -1,0 +1,129 @@
+#pragma once
+// The engine of the running game.
+
+#include "Game/KvEngine.h"
+
+class UPendingLevel;
+
+// Owns the levels and drives every frame: levels, saving, travel, then the client, which draws.
+class ENGINE_API KV_RECORD UGameEngine : public UEngine
+{
+    KV_OBJECT_CLASS(UGameEngine, UEngine, CLASS_Config | CLASS_Transient)
+public:
+    ULevel* GLevel; // the one that is played
+    ULevel* GEntry; // a client's first one, to which it comes back when a connection fails
+    UPendingLevel* GPendingLevel;
+    FURL LastBrowseURL;
+
+    // Settings
+    TArrayNoInit<FString> ServerActors;
+    TArrayNoInit<FString> ServerPackages;
+
+    UViewport* ReplayViewport;
+    UBOOL bInDraw;
+    UBOOL bWasPaused; // the mouse was set free for a pause
+
+    UGameEngine();
+    void StaticConstructor();
+
+    // What every object does
+    void Destroy() override;
+    void Serialize(FArchive& Ar) override;
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
+
+    // What every engine does
+    void Tick(FLOAT DeltaSeconds) override;
+    void Init() override;
+    void Exit() override;
+    UBOOL Key(UViewport* Viewport, EInputKey Key) override;
+    UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta = 0) override;
+    void Draw(UViewport* Viewport, UBOOL Blit = 1, BYTE* HitData = nullptr, INT* HitSize = nullptr) override;
+    void MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FLOAT DY) override;
+    void MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) override;
+    void Click(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) override {}
+    void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems, ETravelType TravelType) override;
+    INT ChallengeResponse(INT Challenge) override;
+    FLOAT GetMaxTickRate() override;
+    void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
+
+    // Travel. Browse gives 0 without an error where the journey goes on by itself. A level that can't be loaded leaves the
+    // old one as it is.
+    virtual UBOOL Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FString& Error);
+    virtual ULevel* LoadMap(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
+                            FString& Error);
+    virtual void SaveGame(INT Slot);
+    virtual void CancelPending();
+
+    // While the game loop stands still
+    virtual void PaintProgress();
+    virtual void UpdateConnectingMessage();
+
+    virtual void BuildServerMasterMap(UNetDriver* NetDriver, ULevel* InLevel);
+    virtual void NotifyLevelChange();
+
+private:
+    // Start
+    void InitClient();
+    void InitEntryLevel();
+    void StartBrowsing(const FURL& PlayerURL, FURL& StartURL);
+    void OpenFirstViewport(const FURL& URL);
+
+    // Parts of a frame
+    UViewport* GetFirstViewport() const; // null on a server
+    UBOOL IsPausedFor(UViewport* Viewport) const;
+    void FreeMouseWhilePaused();
+    void TickLevels(FLOAT DeltaSeconds);
+    UBOOL TickSaving();
+    UBOOL TickServerTravel(FLOAT DeltaSeconds);
+    UBOOL TickClientTravel();
+    void TickPendingLevel(FLOAT DeltaSeconds);
+    void TickClient(FLOAT DeltaSeconds);
+    void DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation);
+
+    // Parts of a journey
+    UBOOL BrowseToEntry(const FURL& URL);
+    UBOOL VerifyMap(const FURL& URL, FString& Error);
+    void FadeOut(UViewport* Viewport);
+    void LeaveLevel(const FURL& URL);
+    void ShowLoadingScreen(const FURL& URL);
+    void CheckRecords();
+    void RemoveForgottenActors();
+    void StartGameInfo(const FURL& URL, const FString& Options);
+    void BeginPlay(const FString& Options);
+    void SortActors();
+    void MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL);
+    void RememberURL(const FURL& URL);
+
+    // Saved games and the stack of levels (Save/KvSaveGame.cpp)
+    UBOOL LoadGame(INT Slot);
+    void RequestLoad(INT Slot); // it is loaded in a later tick
+    void SaveStackLevel(INT Depth);
+    static FString GetSaveName(INT Slot);
+    static FString GetStackName(INT Depth);
+
+    // Connections (Net/KvGameNetwork.cpp)
+    void Connect(const FURL& URL);
+    void CloseConnections();
+    UBOOL SkipDownload();
+
+    // Commands
+    void Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar);
+    UBOOL ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecStart(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecReconnect(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecExit(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecSaveGame(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecLoadGame(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecSavePersistentActors(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecCleanObjects(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecServerTravel(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecSay(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecGetTickRate(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecGetMaxTickRate(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar);
+};
+
+// The things that an actor takes along, as text: empty if it doesn't travel.
+void ExportTravel(FOutputDevice& Out, AActor* Actor);

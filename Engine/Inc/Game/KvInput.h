@@ -1,0 +1,72 @@
+#pragma once
+// Key bindings.
+
+#include "Game/KvEngine.h"
+
+// Runs the commands that are bound to keys. Some of them write into the input variables of the viewport's actor, which
+// script reads each frame.
+class ENGINE_API KV_RECORD UInput : public USubsystem
+{
+    KV_OBJECT_CLASS(UInput, USubsystem, 0)
+public:
+    static constexpr INT NumAliases = 40;
+    static const TCHAR* StaticConfigName() { return TEXT("User"); }
+
+    // A short word for several commands
+    struct KV_RECORD FAlias
+    {
+        KV_RECORD_BODY
+        FName Alias;
+        FStringNoInit Command;
+    };
+
+    FAlias Aliases[NumAliases];
+    FStringNoInit Bindings[IK_MAX];
+    UViewport* Viewport;
+    UEnum* InputKeys;
+    EInputAction Action; // of the event whose commands run
+    FLOAT Delta;
+    BYTE KeyDownTable[IK_MAX];
+
+    UInput();
+    void StaticConstructor() {}
+    static void StaticInitInput(); // lets the settings know aliases and keys; once, before any input is made
+
+    virtual void Init(UViewport* InViewport);
+
+    // Events. PreProcess tells whether an event is worth processing: a key is pressed and released once.
+    virtual INT PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
+    virtual INT Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
+    virtual void DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta);
+
+    // Once a frame: keys that are held, then axes become speeds. -1 only clears the axes.
+    virtual void ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar);
+    virtual void ResetInput();
+
+    // Names
+    virtual const TCHAR* GetKeyName(EInputKey Key) const;
+    virtual INT FindKeyName(const TCHAR* KeyName, EInputKey& Key) const;
+    virtual BYTE* FindButtonName(AActor* Actor, const TCHAR* ButtonName) const;
+    virtual FLOAT* FindAxisName(AActor* Actor, const TCHAR* AxisName) const;
+
+    virtual void ExecInputCommands(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
+    void Serialize(FArchive& Ar) override;
+
+    void SetInputAction(EInputAction InAction, FLOAT InDelta = 0.f)
+    {
+        Action = InAction;
+        Delta = InDelta;
+    }
+    EInputAction GetInputAction() const { return Action; }
+    BYTE KeyDown(INT i) const { return KeyDownTable[Clamp(i, 0, IK_MAX - 1)]; }
+
+private:
+    void ExecButton(const TCHAR* Cmd, FOutputDevice& Ar);
+    void ExecPulse(const TCHAR* Cmd, FOutputDevice& Ar);
+    void ExecToggle(const TCHAR* Cmd, FOutputDevice& Ar);
+    void ExecAxis(const TCHAR* Cmd, FOutputDevice& Ar);
+    void ExecKeyName(const TCHAR* Cmd, FOutputDevice& Ar);
+    void ExecKeyBinding(const TCHAR* Cmd, FOutputDevice& Ar);
+    UBOOL ExecAlias(const TCHAR* Cmd, FOutputDevice& Ar);
+};

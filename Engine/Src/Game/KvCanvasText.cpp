@@ -1,0 +1,329 @@
+// Texts on the canvas.
+
+#include "Engine.h"
+#include "Game/KvRender.h"
+
+constexpr DWORD TextMark = 0x01000000; // tells devices texts from pictures
+constexpr DWORD TextFlags = TextMark | PF_NoSmooth | PF_Masked;
+constexpr DWORD CenteredText = 0x100; // to the viewport, which draws native fonts
+
+// Text is drawn over what lies behind it, whatever its style.
+static DWORD GetTextFlags(ERenderStyle Style)
+{
+    switch (Style)
+    {
+    case STYLE_None: return TextFlags | PF_Invisible;
+    case STYLE_Add: return TextFlags | PF_Translucent;
+    case STYLE_Multiply: return TextFlags | PF_Modulated;
+    default: return TextFlags;
+    }
+}
+
+// Fonts for titles lack other languages' characters.
+UFont* UCanvas::GetLocalFont(UFont* InFont) const
+{
+    const UBOOL IsTitle = InFont && (InFont == PresetFont3 || InFont == PresetFont4);
+    return IsTitle && appStricmp(GetLanguage(), TEXT("INT")) ? PresetFont2 : InFont;
+}
+
+static UBOOL IsLowerCase(TCHAR Character)
+{
+    return Character >= 'a' && Character <= 'z';
+}
+
+// ---- Lines -------------------------------------------------------------------------------------------------
+
+struct UCanvas::FLine
+{
+    INT Count = 0; // characters
+    INT Width = 0, Height = 0;
+};
+
+// As much of the text as fits: up to the end of a word, if one fits, else up to any character. Start is where the line
+// begins.
+UCanvas::FLine UCanvas::FindLine(const UFont* InFont, const TCHAR* Text, INT Start) const
+{
+    FLine Line;
+    UBOOL HasWord = 0;
+    for (INT i = 0, X = Start, Height = 0; Text[i] && Text[i] != '\n'; i++)
+    {
+        INT Page;
+        const FFontCharacter* Character = InFont->GetCharacter(Text[i], Page);
+        if ((!Character || !Character->USize) && IsLowerCase(Text[i]))
+            Character = InFont->GetCharacter(Text[i] - 32, Page);
+        X += appTrunc((Character ? Character->USize : 0) + SpacingX);
+        Height = Max(Height, appTrunc(SpacingY) + (Character ? Character->VSize : 0));
+        if (X > ClipWidth)
+            break;
+        const TCHAR Next = Text[i + 1];
+        const UBOOL IsWordEnd = !Next || Next == ' ' || Next == '\n';
+        if (IsWordEnd || !HasWord)
+            Line = {i + 1, X, Height};
+        HasWord |= IsWordEnd;
+    }
+    return Line;
+}
+
+// Style 0 only measures. The pen ends below the text.
+void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter, const TCHAR* Text,
+                           INT MaxChars)
+{
+    guard(UCanvas::WrappedPrint);
+    XL = YL = 0;
+    if (ClipWidth < 0 || ClipHeight < 0 || !*Text)
+        return;
+    InFont = GetLocalFont(InFont);
+    checktext(InFont, "Font");
+    const DWORD PolyFlags = GetTextFlags(Style);
+
+    if (InFont->NativeFontHandle)
+    {
+        INT X = appTrunc(PenX), Y = appTrunc(PenY);
+        Viewport->DrawString(PolyFlags | (bCenter ? CenteredText : 0), InFont, X, Y, Text, GetColor());
+        XL = appTrunc(X - PenX);
+        YL = appTrunc(Y - PenY);
+        PenX = X;
+        PenY = Y;
+        return;
+    }
+
+    const FLOAT Left = PenX;
+    INT Allowed = MaxChars > 0 ? MaxChars : MAXINT;
+    while (*Text && Allowed > 0)
+    {
+        FLine Line = FindLine(InFont, Text, bCenter ? 0 : appTrunc(PenX));
+        if (!Line.Count)
+            break;
+        Line.Count = Min(Line.Count, Allowed);
+        const FLOAT Top = OriginY + PenY;
+        if (Style != STYLE_None && SceneNode && Top < SceneNode->Y && Top + Line.Height > 0)
+            DrawString(PolyFlags, InFont, appTrunc(bCenter ? PenX - Line.Width / 2 : PenX), appTrunc(PenY), Text, Line.Count,
+                       0, 0);
+        PenX = Left;
+        PenY += Line.Height;
+        YL += Line.Height;
+        XL = Max(XL, Line.Width);
+        Allowed -= Line.Count;
+        for (Text += Line.Count; *Text == ' ';)
+            Text++;
+    }
+    unguard;
+}
+
+void UCanvas::WrappedStrLen(UFont* InFont, INT& XL, INT& YL, const TCHAR* Text)
+{
+    WrappedPrint(STYLE_None, XL, YL, InFont, 0, Text, 0);
+}
+
+void UCanvas::WrappedPrintText(UFont* InFont, UBOOL bCenter, const TCHAR* Text)
+{
+    INT XL, YL;
+    WrappedPrint(STYLE_Normal, XL, YL, InFont, bCenter, Text, 0);
+}
+
+// ---- Characters --------------------------------------------------------------------------------------------
+
+// The font's pages stay locked while a text is drawn. Those from the fifth on share a place.
+class UCanvas::FPages
+{
+public:
+    FPages(UFont* InFont, UViewport* InViewport) : Font(InFont), Viewport(InViewport) {}
+    ~FPages()
+    {
+        for (FSlot& Slot : Slots)
+            Release(Slot);
+    }
+    FPages(const FPages&) = delete;
+    FPages& operator=(const FPages&) = delete;
+
+    FTextureInfo& Get(INT Page)
+    {
+        FSlot& Slot = Slots[Min(Page, NumSlots - 1)];
+        UTexture* Texture = Font->Pages(Page).Texture;
+        if (Slot.Texture != Texture)
+        {
+            Release(Slot);
+            Texture->Lock(Slot.Info, Viewport->CurrentTime, 0, Viewport->RenDev);
+            Slot.Texture = Texture;
+        }
+        return Slot.Info;
+    }
+
+private:
+    static constexpr INT NumSlots = 5;
+    struct FSlot
+    {
+        UTexture* Texture = nullptr;
+        FTextureInfo Info;
+    };
+
+    static void Release(FSlot& Slot)
+    {
+        if (Slot.Texture)
+            Slot.Texture->Unlock(Slot.Info);
+        Slot.Texture = nullptr;
+    }
+
+    UFont* Font;
+    UViewport* Viewport;
+    FSlot Slots[NumSlots];
+};
+
+// Draws the first Count characters, and returns how far they reach. A hot key's letter is marked with & before it and
+// drawn with a line below.
+INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count, UBOOL bClip,
+                        UBOOL bHotKey)
+{
+    guard(UCanvas::DrawString);
+    if (!*Text || !SceneNode)
+        return 0;
+    const FPlane Color = GetColor();
+    if (InFont->NativeFontHandle)
+    {
+        INT EndX = X;
+        Viewport->DrawString(PolyFlags, InFont, EndX, Y, *FString(Text).Left(Count), Color);
+        return EndX - X;
+    }
+
+    FPages Pages(InFont, Viewport);
+    INT Advance = 0;
+    UBOOL IsUnderlined = 0; // the last character was a hot key's, and the next one is the line below it
+    INT HotKeyWidth = 0;
+    for (INT i = 0; i < Count && Text[i]; i++)
+    {
+        TCHAR Shown = Text[i];
+        UBOOL IsHotKey = 0;
+        if (IsUnderlined)
+            Shown = '_';
+        else if (bHotKey && Shown == '&')
+        {
+            if (!Text[i + 1])
+                break;
+            IsHotKey = Text[i + 1] != '&';
+            if (IsHotKey)
+                Shown = Text[i + 1];
+        }
+
+        INT Page;
+        const FFontCharacter* Character = InFont->GetCharacter(Shown, Page);
+        if (Character && !Character->USize && IsLowerCase(Shown))
+            Character = InFont->GetCharacter(Shown - 32, Page);
+        const UBOOL IsDrawn = Character && InFont->Pages(Page).Texture;
+        INT Width = IsDrawn ? Character->USize : 0;
+        if (IsUnderlined)
+            Width = Min(Width, HotKeyWidth);
+        if (IsDrawn)
+            DrawCharacter(Pages.Get(Page), *Character, Width, X + Advance, Y, bClip, Color, PolyFlags);
+        if (IsUnderlined)
+            Advance += HotKeyWidth;
+        else if (IsHotKey)
+            HotKeyWidth = Width;
+        else if (IsDrawn)
+            Advance += appTrunc(Width + SpacingX);
+        IsUnderlined = IsHotKey;
+    }
+    return Advance;
+    unguard;
+}
+
+// Cuts a length and where it begins to a range from 0 to End; Texel moves along.
+static void Cut(INT& Place, INT& Texel, INT& Length, INT End)
+{
+    if (Place < 0)
+    {
+        Texel -= Place;
+        Length += Place;
+        Place = 0;
+    }
+    Length = Min(Length, End - Place);
+}
+
+void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y, UBOOL bClip,
+                            const FPlane& Color, DWORD PolyFlags)
+{
+    INT U = Character.StartU, V = Character.StartV, Height = Character.VSize;
+    if (bClip)
+    {
+        Cut(X, U, Width, appTrunc(ClipWidth));
+        Cut(Y, V, Height, appTrunc(ClipHeight));
+    }
+    if ((PolyFlags & PF_Invisible) || Width <= 0 || Height <= 0)
+        return;
+    X = appTrunc(X + OriginX);
+    Y = appTrunc(Y + OriginY);
+    Cut(X, U, Width, SceneNode->X);
+    Cut(Y, V, Height, SceneNode->Y);
+    if (Width > 0 && Height > 0)
+        Viewport->RenDev->DrawTile(SceneNode, Page, FLOAT(X), FLOAT(Y), FLOAT(Width), FLOAT(Height), FLOAT(U), FLOAT(V),
+                                   FLOAT(Width), FLOAT(Height), nullptr, Depth, Color, FPlane(0, 0, 0, 0), PolyFlags);
+}
+
+// ---- Natives -----------------------------------------------------------------------------------------------
+
+KV_FUNCTION(void, UCanvas, StrLen, (const FString& Text, FLOAT& XL, FLOAT& YL))
+{
+    const FLOAT SavedX = FLOAT(appTrunc(PenX)), SavedY = FLOAT(appTrunc(PenY));
+    INT Width, Height;
+    PenX = PenY = 0;
+    WrappedStrLen(Font, Width, Height, *Text);
+    PenX = SavedX;
+    PenY = SavedY;
+    XL = FLOAT(Width);
+    YL = FLOAT(Height);
+}
+
+KV_FUNCTION(void, UCanvas, TextSize, (FFrame& Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
+{
+    if (!Font)
+    {
+        Stack.Log(TEXT("TextSize: No font"));
+        return;
+    }
+    const FLOAT SavedX = FLOAT(appTrunc(PenX)), SavedY = FLOAT(appTrunc(PenY));
+    const FLOAT SavedWidth = FLOAT(appTrunc(ClipWidth));
+    INT Width, Height;
+    PenX = PenY = 0;
+    ClipWidth = 32767;
+    WrappedPrint(STYLE_None, Width, Height, Font, 0, *Text, 0);
+    PenX = SavedX;
+    PenY = SavedY;
+    ClipWidth = SavedWidth;
+    XL = FLOAT(Width);
+    YL = FLOAT(Height);
+}
+
+KV_FUNCTION(void, UCanvas, DrawText,
+            (FFrame& Stack, const FString& Text, std::optional<UBOOL> CR, std::optional<INT> MaxChars, std::optional<INT> Ignored))
+{
+    if (!Font)
+    {
+        Stack.Log(TEXT("DrawText: No font"));
+        return;
+    }
+    INT XL = 0, YL = 0;
+    if (DrawStyle != STYLE_None)
+        WrappedPrint(DrawStyle, XL, YL, Font, bCenterText, *Text, MaxChars.value_or(0));
+    PenX += XL;
+    LineHeight = Max(LineHeight, FLOAT(YL));
+    if (CR.value_or(1))
+    {
+        PenX = 0;
+        PenY += LineHeight;
+        LineHeight = 0;
+    }
+}
+
+KV_FUNCTION(void, UCanvas, DrawTextClipped, (FFrame& Stack, const FString& Text, std::optional<UBOOL> bCheckHotKey))
+{
+    if (!Font)
+    {
+        Stack.Log(TEXT("DrawTextClipped: No font"));
+        return;
+    }
+    Font = GetLocalFont(Font);
+    if (Font)
+        DrawString(GetTextFlags(DrawStyle), Font, appTrunc(PenX), appTrunc(PenY), *Text, Text.Len(), 1,
+                   bCheckHotKey.value_or(0));
+    else
+        Stack.Log(TEXT("DrawTextClipped: No font"));
+}

@@ -1,0 +1,216 @@
+// The game engine's console commands.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+
+// ---- Travel ------------------------------------------------------------------------------------------------
+
+// While script runs, the level under it must stay: the journey begins with the next tick.
+void UGameEngine::Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar)
+{
+    if (GScriptEntryTag && GLevel)
+    {
+        ALevelInfo* Info = GLevel->GetLevelInfo();
+        Info->NextURL = URL.String(1);
+        Info->bNextTravelItems = 0;
+        Info->NextSwitchCountdown = 0;
+        return;
+    }
+    FString Error;
+    if (!Browse(URL, nullptr, Error) && Error.Len())
+        Ar.Logf(Failure, *Error);
+}
+
+UBOOL UGameEngine::ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (UViewport* Viewport = GetFirstViewport())
+        SetClientTravel(Viewport, Cmd, 0, TRAVEL_Partial);
+    else
+        Travel(FURL(&LastBrowseURL, Cmd, TRAVEL_Partial), TEXT("Open failed: %s"), Ar);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecStart(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (UViewport* Viewport = GetFirstViewport())
+        SetClientTravel(Viewport, Cmd, 0, TRAVEL_Absolute);
+    else
+        Travel(FURL(&LastBrowseURL, Cmd, TRAVEL_Absolute), TEXT("Start failed: %s"), Ar);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (UViewport* Viewport = GetFirstViewport())
+    {
+        CloseConnections();
+        SetClientTravel(Viewport, TEXT("?failed"), 0, TRAVEL_Absolute);
+    }
+    else
+        Travel(FURL(nullptr, TEXT("?failed"), TRAVEL_Absolute), TEXT("Disconnect failed: %s"), Ar);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecReconnect(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (UViewport* Viewport = GetFirstViewport())
+        SetClientTravel(Viewport, *LastBrowseURL.String(), 0, TRAVEL_Absolute);
+    else
+        Travel(LastBrowseURL, TEXT("Reconnect failed: %s"), Ar);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecExit(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    CloseConnections();
+    Ar.Log(TEXT("Closing by request"));
+    appRequestExit(0);
+    return 1;
+}
+
+// A second CANCEL may come while the first one paints its message.
+UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    static UBOOL IsRunning = 0;
+    if (IsRunning)
+        return 1;
+    struct FScope
+    {
+        FScope() { IsRunning = 1; }
+        ~FScope() { IsRunning = 0; }
+    } Scope;
+    if (!GPendingLevel)
+        SetProgress(TEXT(""), TEXT(""), 0.f);
+    else if (SkipDownload())
+        return 1;
+    else
+        SetProgress(LocalizeProgress(TEXT("CancelledConnect"), TEXT("Engine")), TEXT(""), 2.f);
+    CancelPending();
+    return 1;
+}
+
+// ---- Saved games -------------------------------------------------------------------------------------------
+
+UBOOL UGameEngine::ExecSaveGame(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (!appIsDigit(*Cmd))
+        return 1;
+    GLog->Logf(NAME_Log, TEXT("Saving game...(before call) Filename: %s"), *GetSaveName(appAtoi(Cmd)));
+    SaveGame(appAtoi(Cmd));
+    Exec(TEXT("RestartSounds"), *GLog);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecLoadGame(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (appIsDigit(*Cmd))
+        RequestLoad(appAtoi(Cmd));
+    return 1;
+}
+
+UBOOL UGameEngine::ExecSavePersistentActors(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (!GLevel)
+        return 0;
+    GLevel->SavePersistentActors(GLevel->GetLevelInfo()->LevelMapName);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecCleanObjects(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (GLevel)
+        GLevel->CleanupDestroyed(1);
+    return 1;
+}
+
+// ---- A server's, and what the frame loop knows -------------------------------------------------------------
+
+UBOOL UGameEngine::ExecServerTravel(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (GLevel)
+        GLevel->GetLevelInfo()->eventServerTravel(FString(Cmd), 0);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecSay(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    if (GLevel)
+        GLevel->GetLevelInfo()->eventBroadcastMessage(FString(Cmd), 1, NAME_None);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecGetTickRate(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    Ar.Logf(TEXT("%f"), MeasuredTickRate);
+    return 1;
+}
+
+UBOOL UGameEngine::ExecGetMaxTickRate(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    Ar.Logf(TEXT("%f"), GetMaxTickRate());
+    return 1;
+}
+
+// The program that it would start doesn't exist here.
+UBOOL UGameEngine::ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    Ar.Logf(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), TEXT("GSPYLITE"));
+    return 1;
+}
+
+// Clients must not change what the server decides about.
+static UBOOL IsForeignSetting(const TCHAR* Cmd)
+{
+    TCHAR Name[256];
+    if (!ParseCommand(&Cmd, TEXT("SET")) || !ParseToken(Cmd, Name, 256, 1))
+        return 0;
+    const UClass* Class = FindObject<UClass>(ANY_OUTER, Name);
+    return Class && Class->IsChildOf(AActor::StaticClass()) && !Class->IsChildOf(AGameInfo::StaticClass());
+}
+
+UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UGameEngine::Exec);
+    static constexpr struct
+    {
+        const TCHAR* Name;
+        UBOOL (UGameEngine::*Run)(const TCHAR* Cmd, FOutputDevice& Ar);
+        UBOOL IsForServer;
+    } Commands[] = {
+        {TEXT("OPEN"), &UGameEngine::ExecOpen, 0},
+        {TEXT("START"), &UGameEngine::ExecStart, 0},
+        {TEXT("SERVERTRAVEL"), &UGameEngine::ExecServerTravel, 1},
+        {TEXT("SAY"), &UGameEngine::ExecSay, 1},
+        {TEXT("DISCONNECT"), &UGameEngine::ExecDisconnect, 0},
+        {TEXT("RECONNECT"), &UGameEngine::ExecReconnect, 0},
+        {TEXT("EXIT"), &UGameEngine::ExecExit, 0},
+        {TEXT("QUIT"), &UGameEngine::ExecExit, 0},
+        {TEXT("GETCURRENTTICKRATE"), &UGameEngine::ExecGetTickRate, 0},
+        {TEXT("GETMAXTICKRATE"), &UGameEngine::ExecGetMaxTickRate, 0},
+        {TEXT("GSPYLITE"), &UGameEngine::ExecListGames, 0},
+        {TEXT("OBJCLEAN"), &UGameEngine::ExecCleanObjects, 0},
+        {TEXT("SAVEGAME"), &UGameEngine::ExecSaveGame, 0},
+        {TEXT("LOADGAME"), &UGameEngine::ExecLoadGame, 0},
+        {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
+        {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
+    };
+    // The words for servers are passed over elsewhere: what follows them counts.
+    const TCHAR* Rest = Cmd;
+    for (const auto& [Name, Run, IsForServer] : Commands)
+        if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))
+        {
+            if (!IsForServer || (GIsServer && !GIsClient))
+                return (this->*Run)(Text, Ar);
+            Rest = Text;
+        }
+
+    if (GLevel && GLevel->Exec(Cmd, Ar))
+        return 1;
+    const ALevelInfo* Info = GLevel ? GLevel->GetLevelInfo() : nullptr;
+    if (Info && Info->Game && Info->Game->ScriptConsoleExec(Cmd, Ar, nullptr))
+        return 1;
+    if (Info && Info->NetMode == NET_Client && IsForeignSetting(Cmd))
+        return 0;
+    return UEngine::Exec(Cmd, Ar);
+    unguard;
+}

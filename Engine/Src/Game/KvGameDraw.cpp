@@ -1,0 +1,133 @@
+// How the game engine draws a viewport's frame, and the messages about progress that it shows there.
+
+#include "Game/KvGameEngine.h"
+#include "Engine.h"
+#include "Game/KvRender.h"
+
+static FLOAT ClampUnit(FLOAT Value)
+{
+    return Clamp(Value, 0.f, 1.f);
+}
+
+void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitSize)
+{
+    guard(UGameEngine::Draw);
+    if (!GIsRunning || bInDraw || !Viewport->Actor)
+        return;
+    struct FScope
+    {
+        explicit FScope(UBOOL& InFlag) : Flag(InFlag) { Flag = 1; }
+        ~FScope() { Flag = 0; }
+        UBOOL& Flag;
+    } Scope(bInDraw);
+    FMallocTag Tag(TEXT("UGameEngine::Draw"));
+    UpdateConnectingMessage();
+
+    APlayerPawn* Player = Viewport->Actor;
+    AActor* ViewActor = Player;
+    FVector Location = Player->Location;
+    FRotator Rotation = Player->Rotation;
+    Player->eventPlayerCalcView(ViewActor, Location, Rotation);
+    checktext(ViewActor, "ViewActor");
+    checktext(Render, "Render");
+
+    const ALevelInfo* Info = ViewActor->Level;
+    if (Viewport->RenDev && Viewport->RenDev->PrecacheRequest && !Viewport->bNoPrecache && !Info->ProgressAction)
+    {
+        Viewport->RenDev->PrecacheRequest = 0;
+        if (!Info->bNoFlipPrecache)
+            Render->PrecacheViewport(Viewport);
+    }
+
+    // Inside solid nothing covers the whole screen.
+    constexpr DWORD ClearScreen = 1;
+    FCheckResult Hit;
+    const UBOOL IsInOpen = !GLevel || GLevel->Model->PointCheck(Hit, nullptr, Location, FVector(0, 0, 0), 0);
+
+    FLOAT FlashScale = 0.5f;
+    FVector FlashFog(0, 0, 0);
+    if (Client->ScreenFlashes)
+    {
+        FlashScale = ClampUnit(Player->ScreenFlashScale * 0.5f);
+        FlashFog = FVector(ClampUnit(Player->ScreenFlashFog.X), ClampUnit(Player->ScreenFlashFog.Y),
+                           ClampUnit(Player->ScreenFlashFog.Z));
+    }
+    if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0), FPlane(0, 0, 0, 0),
+                       IsInOpen ? 0 : ClearScreen, HitData, HitSize))
+    {
+        DrawFrame(Viewport, Location, Rotation);
+        Viewport->Unlock(Blit);
+        Render->FinishMasterFrame();
+    }
+    unguard;
+}
+
+void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation)
+{
+    UCanvas* Canvas = Viewport->Canvas;
+    UConsole* Console = Viewport->Console;
+    FSceneNode* Frame = Render->CreateMasterFrame(Viewport, Location, Rotation, nullptr);
+    if (Audio)
+        Audio->Update(Frame);
+
+    Render->PreRenderFrame(Frame);
+    Canvas->Renderer = Render;
+    if (Console)
+        Console->PreRender(Frame);
+    Canvas->Update(Frame);
+    if (Viewport->Actor)
+        Viewport->Actor->eventPreRender(Canvas);
+    if (Frame->X > 0 && Frame->Y > 0 && (!Console || Console->GetDrawWorld()))
+        Render->DrawWorld(Frame);
+    Viewport->RenDev->EndFlash();
+    if (Viewport->Actor)
+        Viewport->Actor->eventPostRender(Canvas);
+    if (Console)
+    {
+        Console->PostRender(Frame);
+        Console->eventPostRender(Canvas);
+    }
+    if (Audio)
+        Audio->PostRender(Frame);
+    Canvas->Renderer = nullptr;
+    Canvas->SceneNode = nullptr; // it is freed with the frame
+    Render->PostRenderFrame(Frame);
+}
+
+// ---- Progress ----------------------------------------------------------------------------------------------
+
+void UGameEngine::SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds)
+{
+    guard(UGameEngine::SetProgress);
+    constexpr FLOAT ShowMenu = -1.f;
+    UViewport* Viewport = GetFirstViewport();
+    APlayerPawn* Player = Viewport ? Viewport->Actor : nullptr;
+    if (!Player)
+        return;
+    if (Seconds == ShowMenu)
+        Player->eventShowUpgradeMenu();
+    const TCHAR* Lines[] = {Str1, Str2};
+    for (INT i = 0; i < 2; i++)
+    {
+        Player->ProgressLines[i] = Lines[i];
+        FColor& Color = Player->ProgressLineColors[i];
+        Color.R = Color.G = Color.B = 255;
+    }
+    Player->ProgressExpiry = Player->Level->LevelSeconds + Seconds;
+    unguard;
+}
+
+void UGameEngine::PaintProgress()
+{
+    guard(UGameEngine::PaintProgress);
+    UViewport* Viewport = GetFirstViewport();
+    APlayerPawn* Player = Viewport ? Viewport->Actor : nullptr;
+    if (bInDraw || !Player)
+        return;
+    const FVector SavedFog = std::exchange(Player->ScreenFlashFog, FVector(0.f, 0.1f, 0.25f));
+    const FLOAT SavedScale = std::exchange(Player->ScreenFlashScale, 0.2f);
+    Draw(Viewport);
+    Player->ScreenFlashFog = SavedFog;
+    Player->ScreenFlashScale = SavedScale;
+    unguard;
+}

@@ -1,0 +1,310 @@
+// The game engine: its start, the order of a frame's work, and its end.
+
+#include "Game/KvGameEngine.h"
+#include "Engine.h"
+#include "Game/KvRender.h"
+
+UGameEngine::UGameEngine()
+    : GLevel(nullptr)
+    , GEntry(nullptr)
+    , GPendingLevel(nullptr)
+    , LastBrowseURL(TEXT(""))
+    , ReplayViewport(nullptr)
+    , bInDraw(0)
+    , bWasPaused(1)
+{
+}
+
+void UGameEngine::StaticConstructor()
+{
+    const auto AddTexts = [&](const TCHAR* Name, TArray<FString>& Member)
+    {
+        auto* Array = new (GetClass(), Name, RF_Public)
+            UArrayProperty(CPP_PROPERTY(Member), TEXT("Settings"), PROP_Config);
+        new (Array, TEXT("StrProperty0"), RF_Public)
+            UStrProperty(E_CppProperty, 0, TEXT("Settings"), PROP_Config);
+    };
+    AddTexts(TEXT("ServerActors"), ServerActors);
+    AddTexts(TEXT("ServerPackages"), ServerPackages);
+}
+
+void UGameEngine::Serialize(FArchive& Ar)
+{
+    guard(UGameEngine::Serialize);
+    UEngine::Serialize(Ar);
+    Ar << GLevel << GEntry << reinterpret_cast<UObject*&>(GPendingLevel);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+// ---- Start -------------------------------------------------------------------------------------------------
+
+// Makes one of the class that the settings name.
+template<class T>
+static T* MakeConfigured(const TCHAR* Name)
+{
+    UClass* Class = UObject::StaticLoadClass(T::StaticClass(), nullptr, Name, nullptr, LOAD_Fatal);
+    return ConstructObject<T>(Class, UObject::GetTransientPackage(), NAME_None, 0);
+}
+
+void UGameEngine::Init()
+{
+    guard(UGameEngine::Init);
+    checktext(sizeof(*this) == size_t(GetClass()->GetPropertiesSize()),
+              "sizeof(*this)==GetClass()->GetPropertiesSize()");
+    UEngine::Init();
+    GLevel = nullptr;
+    ReplayViewport = nullptr;
+    bInDraw = 0;
+    appCleanFileCache();
+
+    if (GIsClient)
+        InitClient();
+    FURL PlayerURL;
+    PlayerURL.LoadURLConfig(TEXT("DefaultPlayer"), TEXT("User"));
+    FURL StartURL;
+    StartBrowsing(PlayerURL, StartURL);
+    if (Client)
+        OpenFirstViewport(StartURL);
+    GLog->Logf(NAME_Init, TEXT("Game engine initialized"));
+    if (INT Slot; Parse(appCmdLine(), TEXT("-LOAD="), Slot))
+        RequestLoad(Slot);
+    unguard;
+}
+
+void UGameEngine::InitClient()
+{
+    Client = MakeConfigured<UClient>(TEXT("ini:Engine.Engine.ViewportManager"));
+    Client->Init(this);
+    Render = MakeConfigured<URenderBase>(TEXT("ini:Engine.Engine.Render"));
+    Render->Init(this);
+
+    FString Error;
+    if (!LoadMap(FURL(TEXT("Entry")), nullptr, nullptr, Error))
+        GError->Logf(LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), TEXT("Entry"), *Error);
+    std::swap(GLevel, GEntry);
+}
+
+// The address with which the command line begins. A dedicated server says so first.
+static FString GetStartAddress()
+{
+    const TCHAR* Line = appCmdLine();
+    FString Address;
+    UBOOL IsGiven = ParseToken(Line, Address, 0);
+    if (IsGiven && Address == TEXT("SERVER"))
+        IsGiven = ParseToken(Line, Address, 0);
+    return IsGiven && (*Address)[0] != '-' ? Address : FURL::DefaultLocalMap;
+}
+
+void UGameEngine::StartBrowsing(const FURL& PlayerURL, FURL& StartURL)
+{
+    const FString Address = GetStartAddress();
+    StartURL = FURL(&PlayerURL, *Address, TRAVEL_Partial);
+    if (!StartURL.Valid)
+        GError->Logf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *Address);
+
+    FString Error;
+    UBOOL IsThere = Browse(StartURL, nullptr, Error);
+    if (!IsThere && !Error.Len() && Address != FURL::DefaultLocalMap)
+        IsThere = Browse(FURL(&PlayerURL, *FURL::DefaultLocalMap, TRAVEL_Partial), nullptr, Error);
+    if (!IsThere)
+        GError->Logf(LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), *Address, *Error);
+}
+
+void UGameEngine::OpenFirstViewport(const FURL& URL)
+{
+    UInput::StaticInitInput();
+    UViewport* Viewport = ReplayViewport = Client->CreateViewport(NAME_None);
+    Viewport->Console = MakeConfigured<UConsole>(TEXT("ini:Engine.Engine.Console"));
+    Viewport->Console->_Init(Viewport);
+
+    FString Error;
+    if (!GLevel->SpawnPlayActor(Viewport, ROLE_Simulated, URL, Error))
+        GError->Logf(TEXT("%s"), *Error);
+    Viewport->Input->Init(Viewport);
+    Viewport->OpenWindow(0, 0, INDEX_NONE, INDEX_NONE, INDEX_NONE, INDEX_NONE);
+    if (Viewport->RenDev)
+        GLevel->DetailChange(Viewport->RenDev->HighDetailActors);
+    InitAudio();
+    if (Audio)
+        Audio->SetViewport(Viewport);
+}
+
+// ---- A frame -----------------------------------------------------------------------------------------------
+
+// Counts the cycles of a part of the frame; the clock itself takes some.
+class FCycleCounter
+{
+public:
+    explicit FCycleCounter(INT& InTotal) : Total(InTotal), Start(ReadClock()) {}
+    ~FCycleCounter() { Total += INT(ReadClock() - Start) - ClockCycles; }
+    FCycleCounter(const FCycleCounter&) = delete;
+    FCycleCounter& operator=(const FCycleCounter&) = delete;
+
+private:
+    static constexpr INT ClockCycles = 34;
+    static DWORD ReadClock() { return DWORD(__builtin_ia32_rdtsc()); }
+    INT& Total;
+    DWORD Start;
+};
+
+UViewport* UGameEngine::GetFirstViewport() const
+{
+    return Client && Client->Viewports.Num() ? Client->Viewports(0) : nullptr;
+}
+
+void UGameEngine::Tick(FLOAT DeltaSeconds)
+{
+    guard(UGameEngine::Tick);
+    INT Cycles = 0;
+    {
+        FCycleCounter Counter(Cycles);
+        if (Client && !Client->Viewports.Num())
+        {
+            GLog->Log(TEXT("All Windows Closed"));
+            appRequestExit(0);
+            return;
+        }
+        FreeMouseWhilePaused();
+        StaticTick();
+        GCache.Tick();
+        TickLevels(DeltaSeconds);
+        if (TickSaving() || TickServerTravel(DeltaSeconds) || TickClientTravel())
+            return;
+        if (GPendingLevel)
+            TickPendingLevel(DeltaSeconds);
+        TickClient(DeltaSeconds);
+    }
+    FrameCycles = Cycles;
+    GTicks++;
+    unguard;
+}
+
+UBOOL UGameEngine::IsPausedFor(UViewport* Viewport) const
+{
+    return GLevel->GetLevelInfo()->Pauser.Len() || (Viewport->Actor && Viewport->Actor->bMenuShown) ||
+           Viewport->bShowSystemCursor;
+}
+
+// Whoever reads a menu or pauses a game in a window gets the mouse back.
+void UGameEngine::FreeMouseWhilePaused()
+{
+    if (!Client || Client->Viewports.Num() != 1 || !GLevel || Client->Viewports(0)->IsFullscreen())
+    {
+        bWasPaused = 0;
+        return;
+    }
+    UViewport* Viewport = Client->Viewports(0);
+    const UBOOL IsPaused = IsPausedFor(Viewport);
+    if (IsPaused && !bWasPaused)
+        Viewport->SetMouseCapture(0, 0, 0);
+    else if (!IsPaused && bWasPaused && Client->CaptureMouse)
+        Viewport->SetMouseCapture(1, 1, 1);
+    bWasPaused = IsPaused;
+}
+
+void UGameEngine::TickLevels(FLOAT DeltaSeconds)
+{
+    guard(TickLevel);
+    GameTickCycles = 0;
+    FCycleCounter Counter(GameTickCycles);
+    if (GLevel)
+        GLevel->Tick(LEVELTICK_All, DeltaSeconds);
+    if (GEntry && GEntry != GLevel)
+        GEntry->Tick(LEVELTICK_All, DeltaSeconds);
+    UViewport* Viewport = GetFirstViewport();
+    ULevel* Played = Viewport && Viewport->Actor ? Viewport->Actor->XLevel : nullptr;
+    if (Played && Played != GLevel && Played != GEntry)
+        Played->Tick(LEVELTICK_All, DeltaSeconds);
+    unguard;
+}
+
+UBOOL UGameEngine::TickSaving()
+{
+    guard(PlayerSaving);
+    UViewport* Viewport = GetFirstViewport();
+    if (!Viewport || !Viewport->Actor || !Viewport->Actor->bSaveRequested)
+        return 0;
+    GLog->Logf(TEXT("Saving game...(before call) Filename: %s"), *GetSaveName(0));
+    Viewport->Actor->bSaveRequested = 0;
+    SaveGame(0);
+    Exec(TEXT("RestartSounds"), *GLog);
+    Flush(1);
+    return 1;
+    unguard;
+}
+
+void UGameEngine::TickClient(FLOAT DeltaSeconds)
+{
+    guard(ClientTick);
+    ClientTickCycles = 0;
+    if (!Client)
+        return;
+    FCycleCounter Counter(ClientTickCycles);
+    if (UViewport* Viewport = GetFirstViewport(); Viewport && Viewport->Actor)
+        Viewport->Actor->eventViewFlash(DeltaSeconds);
+    Client->Tick();
+    unguard;
+}
+
+// ---- Input -------------------------------------------------------------------------------------------------
+
+enum EClickFlags : DWORD
+{
+    MOUSE_FirstHit = 8,      // the first button went down
+    MOUSE_LastRelease = 16,  // the last one came up
+};
+
+void UGameEngine::MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FLOAT DY)
+{
+    guard(UGameEngine::MouseDelta);
+    if ((ClickFlags & MOUSE_FirstHit) && Client && Client->Viewports.Num() == 1 && GLevel &&
+        !Client->Viewports(0)->IsFullscreen() && !IsPausedFor(Viewport))
+        Viewport->SetMouseCapture(1, 1, 1);
+    else if ((ClickFlags & MOUSE_LastRelease) && Client && !Client->CaptureMouse)
+        Viewport->SetMouseCapture(0, 0, 0);
+    unguard;
+}
+
+void UGameEngine::MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y)
+{
+    if (!Viewport)
+        return;
+    Viewport->MouseX = X;
+    Viewport->MouseY = Y;
+}
+
+UBOOL UGameEngine::Key(UViewport* Viewport, EInputKey Key)
+{
+    return UEngine::Key(Viewport, Key);
+}
+
+UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta)
+{
+    guard(UGameEngine::InputEvent);
+    if (Key == IK_Delete && Action == IST_Press && GLevel)
+        GLevel->bFreezeActors = !GLevel->bFreezeActors;
+    return UEngine::InputEvent(Viewport, Key, Action, Delta);
+    unguard;
+}
+
+// ---- End ---------------------------------------------------------------------------------------------------
+
+void UGameEngine::Exit()
+{
+    guard(UGameEngine::Exit);
+    UEngine::Exit();
+    if (!GLevel) // after a failed start
+        return;
+    delete std::exchange(GLevel->NetDriver, nullptr);
+    unguard;
+}
+
+void UGameEngine::Destroy()
+{
+    guard(UGameEngine::Destroy);
+    CancelPending();
+    GLevel = nullptr;
+    GLog->Logf(NAME_Exit, TEXT("Game engine shut down"));
+    UEngine::Destroy();
+    unguard;
+}

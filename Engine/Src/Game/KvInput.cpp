@@ -1,0 +1,367 @@
+// Key bindings.
+
+#include "Game/KvInput.h"
+#include "Actor/KvPawn.h"
+#include "Game/KvViewport.h"
+#include "Game/KvEngine.h"
+
+constexpr INT PrefixLength = 3; // of the keys' names in script: IK_Space is bound as Space
+constexpr FLOAT AxisRate = 20.f; // what an axis of speed 1 shows while its key is held
+
+static UEnum* FindKeys()
+{
+    return static_cast<UEnum*>(
+        UObject::StaticFindObjectChecked(UEnum::StaticClass(), AActor::StaticClass(), TEXT("EInputKey")));
+}
+
+UInput::UInput() : Viewport(nullptr), Action(IST_None), Delta(0), KeyDownTable{}
+{
+    InputKeys = FindKeys();
+}
+
+// ---- Settings ----------------------------------------------------------------------------------------------
+
+// The names of the keys come from script, so the properties can't be declared earlier.
+void UInput::StaticInitInput()
+{
+    guard(UInput::StaticInitInput);
+    UClass* Class = StaticClass();
+    FArchive Ar;
+
+    auto* Alias = new (Class, TEXT("Alias"), RF_Public) UStruct(static_cast<UStruct*>(nullptr));
+    Alias->SetPropertiesSize(sizeof(FAlias));
+    new (Alias, TEXT("Alias"), RF_Public) UNameProperty(E_CppProperty, 0, TEXT("Alias"), PROP_Config);
+    new (Alias, TEXT("Command"), RF_Public) UStrProperty(E_CppProperty, 4, TEXT("Alias"), PROP_Config);
+    Alias->Link(Ar, 0);
+
+    const auto* Defaults = static_cast<UInput*>(Class->GetDefaultObject());
+    const auto PlaceOf = [&](const void* Member)
+    { return INT(static_cast<const BYTE*>(Member) - reinterpret_cast<const BYTE*>(Defaults)); };
+    auto* Aliases = new (Class, TEXT("Aliases"), RF_Public)
+        UStructProperty(E_CppProperty, PlaceOf(Defaults->Aliases), TEXT("Aliases"), PROP_Config, Alias);
+    Aliases->ArrayDim = NumAliases;
+
+    const UEnum* Keys = FindKeys();
+    for (INT i = 0; i < IK_MAX && i < Keys->Names.Num(); i++)
+        if (const FName Key = Keys->Names(i); Key != NAME_None)
+            new (Class, *Key + PrefixLength, RF_Public)
+                UStrProperty(E_CppProperty, PlaceOf(&Defaults->Bindings[i]), TEXT("RawKeys"), PROP_Config);
+
+    Class->Link(Ar, 0);
+    Class->GetDefaultObject()->LoadConfig();
+    unguard;
+}
+
+void UInput::Serialize(FArchive& Ar)
+{
+    guard(UInput::Serialize);
+    USubsystem::Serialize(Ar);
+    Ar << InputKeys;
+    unguard;
+}
+
+// ---- Events ------------------------------------------------------------------------------------------------
+
+void UInput::Init(UViewport* InViewport)
+{
+    guard(UInput::Init);
+    Viewport = InViewport;
+    ResetInput();
+    GLog->Logf(NAME_Init, TEXT("Input system initialized for %s"), Viewport->GetName());
+    unguard;
+}
+
+INT UInput::PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta)
+{
+    if (InAction != IST_Press && InAction != IST_Release)
+        return 1;
+    check(Key >= 0 && Key < IK_MAX);
+    const BYTE IsDown = InAction == IST_Press;
+    if (KeyDownTable[Key] == IsDown)
+        return 0;
+    KeyDownTable[Key] = IsDown;
+    return 1;
+}
+
+INT UInput::Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLOAT InDelta)
+{
+    guard(UInput::Process);
+    checktext(Key >= 0 && Key < IK_MAX, "iKey>=0&&iKey<IK_MAX");
+    if (!Bindings[Key].Len())
+        return 0;
+    SetInputAction(InAction, InDelta);
+    ExecInputCommands(*Bindings[Key], Ar);
+    SetInputAction(IST_None);
+    return 1;
+    unguard;
+}
+
+void UInput::DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta)
+{
+    guard(UInput::DirectAxis);
+    check(Key >= 0 && Key < IK_MAX);
+    SetInputAction(IST_Hold, InDelta);
+    ExecInputCommands(*FString::Printf(TEXT("%s Speed=%f"), *Bindings[Key], Amount), *GLog);
+    SetInputAction(IST_None);
+    unguard;
+}
+
+// ---- The actor's input variables ---------------------------------------------------------------------------
+
+// The list of a class's input variables: their number, then the properties. Stays where it is until the item is
+// unlocked.
+class FInputVariables
+{
+public:
+    explicit FInputVariables(UClass* Class)
+    {
+        const QWORD Id = QWORD(DWORD(Class->GetIndex())) * 256 + 31;
+        auto* List = reinterpret_cast<BYTE*>(GCache.Get(Id, Item, 8));
+        if (!List)
+        {
+            TArray<UProperty*> Found;
+            for (TFieldCursor<UProperty> It(Class); It; ++It)
+                if (It->PropertyFlags & PROP_Input)
+                    Found.AddItem(*It);
+            List = GCache.Create(Id, Item, INT((Found.Num() + 1) * sizeof(UProperty*)), 8);
+            *reinterpret_cast<INT*>(List) = Found.Num();
+            appMemcpy(List + sizeof(INT), Found.GetData(), INT(Found.Num() * sizeof(UProperty*)));
+        }
+        Num = *reinterpret_cast<INT*>(List);
+        First = reinterpret_cast<UProperty**>(List + sizeof(INT));
+    }
+    ~FInputVariables() { Item->Unlock(); }
+    FInputVariables(const FInputVariables&) = delete;
+    FInputVariables& operator=(const FInputVariables&) = delete;
+
+    UProperty** begin() const { return First; }
+    UProperty** end() const { return First + Num; }
+
+private:
+    FMemCache::FCacheItem* Item;
+    INT Num;
+    UProperty** First;
+};
+
+template<class T>
+static T* PlaceIn(AActor* Actor, const UProperty* Property)
+{
+    return reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Actor) + Property->Offset);
+}
+
+static void ScaleAxes(AActor* Actor, FLOAT Factor)
+{
+    for (const UProperty* Property : FInputVariables(Actor->GetClass()))
+        if (Property->IsA(UFloatProperty::StaticClass()))
+        {
+            FLOAT& Axis = *PlaceIn<FLOAT>(Actor, Property);
+            Axis = Factor ? Axis * Factor : 0.f; // what is no number must go, too
+        }
+}
+
+void UInput::ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar)
+{
+    guard(UInput::ReadInput);
+    if (!GIsRunning || !Viewport->Actor)
+        return;
+    // A time of 0 passes when the level stands still: then nothing moves, and no speed can be told.
+    const UBOOL IsMoving = DeltaSeconds != -1.f && DeltaSeconds > 0.f;
+    if (IsMoving)
+        for (INT i = 0; i < IK_MAX; i++)
+            if (KeyDownTable[i])
+                Process(*GLog, EInputKey(i), IST_Hold, DeltaSeconds);
+    if (Viewport->Actor)
+        ScaleAxes(Viewport->Actor, IsMoving ? AxisRate / DeltaSeconds : 0.f);
+    unguard;
+}
+
+void UInput::ResetInput()
+{
+    guard(UInput::ResetInput);
+    checktext(Viewport, "Viewport");
+    appMemzero(KeyDownTable, sizeof(KeyDownTable));
+    if (AActor* Actor = Viewport->Actor)
+    {
+        for (const UProperty* Property : FInputVariables(Actor->GetClass()))
+            *PlaceIn<BYTE>(Actor, Property) = 0;
+        ScaleAxes(Actor, 0.f);
+    }
+    SetInputAction(IST_None);
+    Viewport->UpdateInput(1);
+    unguard;
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------
+
+const TCHAR* UInput::GetKeyName(EInputKey Key) const
+{
+    if (Key < 0 || Key >= IK_MAX || !InputKeys->Names.IsValidIndex(Key))
+        return TEXT("");
+    const TCHAR* KeyName = *InputKeys->Names(Key);
+    return InputKeys->Names(Key) != NAME_None && appStrlen(KeyName) > PrefixLength ? KeyName + PrefixLength : TEXT("");
+}
+
+INT UInput::FindKeyName(const TCHAR* KeyName, EInputKey& Key) const
+{
+    const FName Found(*FString::Printf(TEXT("IK_%s"), KeyName), NAMEFIND_Find);
+    const INT Number = Found == NAME_None ? INDEX_NONE : InputKeys->Names.IndexOf(Found);
+    if (Number == INDEX_NONE)
+        return 0;
+    Key = EInputKey(Number);
+    return 1;
+}
+
+template<class TProperty, class TValue>
+static TValue* FindInputVariable(AActor* Actor, const TCHAR* VariableName)
+{
+    const FName Found(VariableName, NAMEFIND_Find);
+    if (Found != NAME_None)
+        for (const UProperty* Property : FInputVariables(Actor->GetClass()))
+            if (Property->GetFName() == Found && Property->IsA(TProperty::StaticClass()))
+                return PlaceIn<TValue>(Actor, Property);
+    return nullptr;
+}
+
+BYTE* UInput::FindButtonName(AActor* Actor, const TCHAR* ButtonName) const
+{
+    checktext(Viewport, "Viewport");
+    checktext(Actor, "Actor");
+    return FindInputVariable<UByteProperty, BYTE>(Actor, ButtonName);
+}
+
+FLOAT* UInput::FindAxisName(AActor* Actor, const TCHAR* AxisName) const
+{
+    checktext(Viewport, "Viewport");
+    checktext(Actor, "Actor");
+    return FindInputVariable<UFloatProperty, FLOAT>(Actor, AxisName);
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+void UInput::ExecInputCommands(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UInput::ExecInputCommands);
+    TCHAR Line[256];
+    while (ParseLine(&Cmd, Line, 256))
+    {
+        const TCHAR* Command = Line;
+        if (Action == IST_Press || (Action == IST_Release && ParseCommand(&Command, TEXT("OnRelease"))))
+            Viewport->Exec(Command, Ar);
+        else
+            Exec(Command, Ar);
+    }
+    unguard;
+}
+
+void UInput::ExecButton(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    TCHAR Variable[256];
+    BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
+    if (!Button)
+        Ar.Log(TEXT("Bad Button command"));
+    else if (Action == IST_Press)
+        *Button = 1;
+    else if (Action == IST_Release && *Button)
+        *Button = 0;
+}
+
+void UInput::ExecPulse(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    TCHAR Variable[256];
+    BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
+    if (!Button)
+        Ar.Log(TEXT("Bad Button command"));
+    else if (Action == IST_Press)
+        *Button = 1;
+}
+
+void UInput::ExecToggle(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    TCHAR Variable[256];
+    BYTE* Button = ParseToken(Cmd, Variable, 256, 0) ? FindButtonName(Viewport->Actor, Variable) : nullptr;
+    if (!Button)
+        Ar.Log(TEXT("Bad Toggle command"));
+    else if (Action == IST_Press)
+        *Button ^= 0x80;
+}
+
+void UInput::ExecAxis(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    TCHAR Variable[256];
+    FLOAT* Axis = ParseToken(Cmd, Variable, 256, 0) ? FindAxisName(Viewport->Actor, Variable) : nullptr;
+    if (!Axis)
+    {
+        Ar.Log(TEXT("Bad Axis command"));
+        return;
+    }
+    FLOAT Speed = 1.f, SpeedBase = 0.f;
+    Parse(Cmd, TEXT("SPEED="), Speed);
+    Parse(Cmd, TEXT("SPEEDBASE="), SpeedBase);
+    if (SpeedBase > 0.f)
+        *Axis += Delta * SpeedBase * Speed;
+    else if (Action == IST_Axis)
+        *Axis += Delta * Speed * 0.01f;
+    else if (Action == IST_Hold)
+        *Axis += Delta * Speed;
+}
+
+void UInput::ExecKeyName(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    Ar.Log(GetKeyName(EInputKey(appAtoi(Cmd))));
+}
+
+void UInput::ExecKeyBinding(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    EInputKey Key;
+    if (FindKeyName(Cmd, Key) && Key < IK_MAX)
+        Ar.Log(*Bindings[Key]);
+}
+
+UBOOL UInput::ExecAlias(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    static UBOOL IsRunning = 0; // aliases don't nest
+    TCHAR Word[256];
+    if (IsRunning || !ParseToken(Cmd, Word, 256, 0))
+        return 0;
+    const FName Found(Word, NAMEFIND_Find);
+    if (Found == NAME_None)
+        return 0;
+    for (const FAlias& Alias : Aliases)
+    {
+        if (Alias.Alias != Found)
+            continue;
+        guard(ExecAlias);
+        struct FRun
+        {
+            FRun() { IsRunning = 1; }
+            ~FRun() { IsRunning = 0; }
+        } Run;
+        ExecInputCommands(*Alias.Command, Ar);
+        return 1;
+        unguard;
+    }
+    return 0;
+}
+
+UBOOL UInput::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UInput::Exec);
+    static constexpr struct
+    {
+        const TCHAR* Name;
+        void (UInput::*Run)(const TCHAR* Cmd, FOutputDevice& Ar);
+    } Commands[] = {
+        {TEXT("BUTTON"), &UInput::ExecButton},   {TEXT("PULSE"), &UInput::ExecPulse},
+        {TEXT("TOGGLE"), &UInput::ExecToggle},   {TEXT("AXIS"), &UInput::ExecAxis},
+        {TEXT("KEYNAME"), &UInput::ExecKeyName}, {TEXT("KEYBINDING"), &UInput::ExecKeyBinding},
+    };
+    const TCHAR* Rest = Cmd;
+    for (const auto& [Name, Run] : Commands)
+        if (ParseCommand(&Rest, Name))
+        {
+            (this->*Run)(Rest, Ar);
+            return 1;
+        }
+    return ExecAlias(Cmd, Ar);
+    unguard;
+}

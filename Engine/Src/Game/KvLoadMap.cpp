@@ -1,0 +1,477 @@
+// Replaces the current level by that of a map.
+//
+// Until the map's file has been verified nothing of the old level is touched. Then it goes, and from there on every
+// failure is fatal.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "Game/KvRender.h"
+
+static UBOOL IsEntry(const FURL& URL)
+{
+    const FString Name = URL.Map.Mid(URL.Map.InStr(TEXT("\\"), 1) + 1);
+    const INT Dot = Name.InStr(TEXT("."));
+    return (Dot < 0 ? Name : Name.Left(Dot)) == TEXT("Entry");
+}
+
+// Runs for every actor of the level that is left. What Run does may destroy or spawn others.
+template<class TRun>
+static void ForAllActors(ULevel* Level, TRun Run)
+{
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && !Actor->bDeleteMe)
+            Run(Actor);
+}
+
+static FString GetGameOption(const FURL& URL)
+{
+    FString Name;
+    for (const FString& Option : URL.Op)
+        Parse(*Option, TEXT("GAME="), Name);
+    return Name;
+}
+
+// ---- Leaving -----------------------------------------------------------------------------------------------
+
+// The last picture of the old level darkens.
+void UGameEngine::FadeOut(UViewport* Viewport)
+{
+    guard(LoadingScreen);
+    APlayerPawn* Player = Viewport->Actor;
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    Info->Pauser.Empty();
+    Info->ProgressAction = 0;
+    if (!Player)
+        return;
+    Player->bMenuShown = 0;
+    if (Viewport->Console && Viewport->Console->FadeTime > 0 && Viewport->Console->DrewWorld())
+    {
+        for (FTime Last = appSeconds(); Player->ScreenFlashScale > 0;)
+        {
+            Draw(Viewport);
+            const FTime Now = appSeconds();
+            Player->ScreenFlashScale -= (Now - Last).GetFloat() / Viewport->Console->FadeTime;
+            Last = Now;
+        }
+        Player->ScreenFlashScale = 0;
+        Draw(Viewport);
+        if (Audio)
+            Audio->SetViewport(Audio->GetViewport());
+    }
+    unguard;
+}
+
+UBOOL UGameEngine::VerifyMap(const FURL& URL, FString& Error)
+{
+    guard(VerifyPackages);
+    constexpr DWORD CheckFlags = LOAD_NoWarnDevice | LOAD_ThrowText | LOAD_CheckOnly;
+    BeginLoad();
+    try
+    {
+        StaticLoadObject(ULevel::StaticClass(), nullptr, TEXT("MyLevel"), *URL.Map, CheckFlags);
+        if (const FString Game = GetGameOption(URL); Game.Len())
+            StaticLoadClass(AGameInfo::StaticClass(), nullptr, *Game, nullptr, LOAD_NoWarnDevice | LOAD_ThrowText);
+        EndLoad();
+        return 1;
+    }
+    catch (const TCHAR* Text)
+    {
+        Error = Text;
+    }
+    EndLoad();
+    SetProgress(*FString::Printf(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), *Error), TEXT(""), 6.f);
+    if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
+    {
+        GLevel->GetLevelInfo()->ProgressAction = 0;
+        if (APlayerPawn* Player = Viewport->Actor)
+        {
+            Player->ScreenFlashScale = 1;
+            Player->FlashWait = Player->FlashRate = 0;
+        }
+    }
+    return 0;
+    unguard;
+}
+
+void UGameEngine::LeaveLevel(const FURL& URL)
+{
+    guard(DissociateViewports);
+    for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
+    {
+        UViewport* Viewport = Client->Viewports(i);
+        APlayerPawn* Player = std::exchange(Viewport->Actor, nullptr);
+        if (!Player)
+            continue;
+        Player->Player = nullptr;
+        Player->XLevel->DestroyActor(Player);
+    }
+    unguard;
+
+    guard(ExitLevel);
+    if (!GLevel)
+        return;
+    ResetLoaders(GLevel->GetOuter(), 0, 1);
+    delete std::exchange(GLevel->BrushTracker, nullptr);
+    delete std::exchange(GLevel->NetDriver, nullptr);
+    delete std::exchange(GLevel->DemoRecDriver, nullptr);
+    if (URL.HasOption(TEXT("push")))
+        SaveStackLevel(GLevel->GetLevelInfo()->HubStackDepth);
+    GLevel = nullptr;
+    unguard;
+}
+
+// There is no player now, so the picture has no view: a plain frame takes the map's name.
+void UGameEngine::ShowLoadingScreen(const FURL& URL)
+{
+    UViewport* Viewport = GetFirstViewport();
+    ALevelInfo* Info =
+        Cast<ALevelInfo>(StaticLoadObject(ALevelInfo::StaticClass(), nullptr, TEXT("LevelInfo0"), *URL.Map,
+                                          LOAD_NoWarnDevice | LOAD_NoLogLine));
+    if (Info && !Info->LevelMapName.Len())
+        Info->LevelMapName = URL.Map;
+    const FPlane Nothing(0, 0, 0, 0);
+    if (!Viewport || !Viewport->RenDev || !Viewport->Lock(Nothing, Nothing, Nothing, 0, nullptr, nullptr))
+        return;
+    Viewport->RenDev->EndFlash();
+    if (Viewport->Console && Viewport->Canvas)
+    {
+        FSceneNode Frame;
+        Frame.Viewport = Viewport;
+        Frame.FX = FLOAT(Frame.X = Viewport->SizeX);
+        Frame.FY = FLOAT(Frame.Y = Viewport->SizeY);
+        Viewport->RenDev->SetSceneNode(&Frame);
+        Viewport->Canvas->Update(&Frame);
+        Viewport->Console->eventDrawLevelInfo(Viewport->Canvas, Info ? Info->LevelMapName : URL.Map);
+        Viewport->Canvas->SceneNode = nullptr;
+    }
+    Viewport->Unlock(1);
+}
+
+// ---- Arriving ----------------------------------------------------------------------------------------------
+
+// Script classes of another build would read and write the wrong places.
+void UGameEngine::CheckRecords()
+{
+    guard(VerifyClasses);
+    static const struct
+    {
+        UClass* Class;
+        const TCHAR* Member;
+        INT Offset;
+    } Members[] = {
+        {AActor::StaticClass(), TEXT("Owner"), 56},
+        {AActor::StaticClass(), TEXT("TimerCounter"), 92},
+        {APlayerPawn::StaticClass(), TEXT("Player"), 1512},
+        {APlayerPawn::StaticClass(), TEXT("MaxStepHeight"), 800},
+    };
+    for (const auto& [Class, Member, Offset] : Members)
+        if (const UProperty* Property = FindField(Class, Member); !Property || Property->Offset != Offset)
+            GError->Logf(TEXT("Class %s Member %s problem: Script=%i C++=%i"), Class->GetName(), Member,
+                         Property ? Property->Offset : INDEX_NONE, Offset);
+    unguard;
+}
+
+// Actors of the map's package that its list has lost
+void UGameEngine::RemoveForgottenActors()
+{
+    guard(Cleanup);
+    Flush(0);
+    for (FObjectCursor It(AActor::StaticClass()); It; ++It)
+        if (It->IsIn(GLevel->GetOuter()))
+            It->SetFlags(RF_DropRefs);
+    for (INT i = 0; i < GLevel->Actors.Num(); i++)
+        if (GLevel->Actors(i))
+            GLevel->Actors(i)->ClearFlags(RF_DropRefs);
+    CollectGarbage(RF_Native);
+    unguard;
+}
+
+// How many portals lie between two zones; 255 where no way leads.
+static void MeasureZones(ULevel* Level)
+{
+    constexpr INT NumZones = 64;
+    const FZoneProperties* Zones = Level->Model->Zones;
+    QWORD Reach[NumZones];
+    for (INT i = 0; i < NumZones; i++)
+    {
+        Reach[i] = Zones[i].Connectivity;
+        for (INT j = 0; j < NumZones; j++)
+            Level->ZoneDist[i][j] = i == j ? 0 : 255;
+    }
+    for (INT Steps = 1; Steps < NumZones; Steps++)
+    {
+        UBOOL HasGrown = 0;
+        for (INT i = 0; i < NumZones; i++)
+        {
+            QWORD Next = 0;
+            for (INT j = 0; j < NumZones; j++)
+                if (Reach[i] >> j & 1)
+                {
+                    Next |= Zones[j].Connectivity;
+                    if (Level->ZoneDist[i][j] > Steps)
+                    {
+                        Level->ZoneDist[i][j] = BYTE(Steps);
+                        HasGrown = 1;
+                    }
+                }
+            Reach[i] = Next;
+        }
+        if (!HasGrown)
+            return;
+    }
+}
+
+static FString GetOptions(const FURL& URL)
+{
+    FString Options;
+    for (const FString& Option : URL.Op)
+        Options += FString(TEXT("?")) + Option;
+    return Options;
+}
+
+// The class of the rules: the address's, the map's, or that of the settings
+static UClass* FindGameClass(const FURL& URL, const ALevelInfo* Info)
+{
+    if (const FString Name = GetGameOption(URL); Name.Len())
+        return UObject::StaticLoadClass(AGameInfo::StaticClass(), nullptr, *Name, nullptr, LOAD_Fatal);
+    if (Info && Info->DefaultGameClass)
+        return Info->DefaultGameClass;
+    return UObject::StaticLoadClass(AGameInfo::StaticClass(), nullptr,
+                                    GIsClient ? TEXT("ini:Engine.Engine.DefaultGame")
+                                              : TEXT("ini:Engine.Engine.DefaultServerGame"),
+                                    nullptr, LOAD_Fatal);
+}
+
+void UGameEngine::StartGameInfo(const FURL& URL, const FString& Options)
+{
+    guard(InitGameInfo);
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    if (!GLevel->IsServer() || Info->Game)
+        return;
+    UClass* Class = FindGameClass(URL, Info);
+    GLog->Logf(NAME_Log, TEXT("Game class is '%s'"), Class->GetName());
+    Info->Game = static_cast<AGameInfo*>(GLevel->SpawnActor(Class));
+    checktext(Info->Game, "Info->Game!=NULL");
+    unguard;
+}
+
+static void FindBases(ULevel* Level)
+{
+    ForAllActors(Level,
+                 [Level](AActor* Actor)
+                 {
+                     if (Actor->BaseTag != NAME_None)
+                     {
+                         for (INT i = 0; i < Level->Actors.Num(); i++)
+                             if (AActor* Other = Level->Actors(i); Other && Other->Tag == Actor->BaseTag)
+                             {
+                                 Actor->SetBase(Other, 0);
+                                 return;
+                             }
+                         return;
+                     }
+                     const UBOOL Rests = Actor->IsA(ADecoration::StaticClass()) ||
+                                         Actor->IsA(AInventory::StaticClass()) || Actor->IsA(APawn::StaticClass());
+                     if (Actor->Base || !Actor->bCollideWorld || !Rests ||
+                         (Actor->Physics != PHYS_None && Actor->Physics != PHYS_Rotating))
+                         return;
+                     Actor->FindBase();
+                     if (Actor->Base == Actor->Level)
+                         Actor->SetBase(nullptr, 0);
+                 });
+}
+
+void UGameEngine::BeginPlay(const FString& Options)
+{
+    guard(BeginPlay);
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    GLevel->FirstDynamicActor = 0;
+    if (Info->bPlayStarted) // a saved game
+    {
+        GLevel->TimeSeconds = FTime(Info->LevelSeconds);
+        return;
+    }
+    GLog->Logf(TEXT("Level is %s"), GLevel->GetFullName());
+    GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(), appRound(GetMaxTickRate()));
+    GLevel->TimeSeconds = FTime(0);
+    Info->LevelSeconds = 0;
+    for (INT i = 0; i < GLevel->Actors.Num(); i++)
+        if (AActor* Actor = GLevel->Actors(i))
+            for (AActor*& Touched : Actor->Touching)
+                Touched = nullptr;
+
+    // The server decides about all but what every client has in its own copy of the map.
+    if (!GLevel->IsServer())
+        ForAllActors(GLevel,
+                     [this](AActor* Actor)
+                     {
+                         if (Actor->bStatic || Actor->bNoDelete)
+                             std::swap(Actor->Role, Actor->RemoteRole);
+                         else
+                             GLevel->DestroyActor(Actor);
+                     });
+
+    ForAllActors(GLevel, [](AActor* Actor) { Actor->InitExecution(); });
+    Info->bPlayStarted = Info->bStartingUp = 1;
+    FString Error;
+    if (Info->Game)
+        Info->Game->eventInitGame(Options, Error);
+
+    const auto ForAllStarting = [this](auto Run)
+    {
+        ForAllActors(GLevel,
+                     [&](AActor* Actor)
+                     {
+                         if (!Actor->bSkipBeginPlay)
+                             Run(Actor);
+                     });
+    };
+    ForAllStarting([](AActor* Actor) { Actor->eventPreBeginPlay(); });
+    ForAllStarting([](AActor* Actor) { Actor->eventBeginPlay(); });
+    ForAllStarting([this](AActor* Actor) { GLevel->SetActorZone(Actor, 1, 1); });
+    ForAllStarting([](AActor* Actor) { Actor->eventPostBeginPlay(); });
+    ForAllStarting([](AActor* Actor) { Actor->eventSetInitialState(); });
+    FindBases(GLevel);
+    Info->bStartingUp = 0;
+    unguard;
+}
+
+// Ticking and replication each walk a part of the list: static actors first, those that clients hear of behind the
+// others.
+void UGameEngine::SortActors()
+{
+    guard(Rearrange);
+    constexpr INT NumFixed = 2; // the level info, the builder brush
+    TArray<AActor*> Sorted;
+    for (INT i = 0; i < NumFixed; i++)
+        Sorted.AddItem(GLevel->Actors(i));
+    const auto Append = [&](auto Belongs)
+    {
+        for (INT i = NumFixed; i < GLevel->Actors.Num(); i++)
+            if (AActor* Actor = GLevel->Actors(i); Actor && Belongs(Actor))
+                Sorted.AddItem(Actor);
+        return Sorted.Num();
+    };
+    Append([](AActor* Actor) { return Actor->bStatic && !Actor->bReplicateOnChangeOnly; });
+    GLevel->FirstReplicatedActor = Sorted.Num();
+    Append([](AActor* Actor) { return Actor->bStatic && Actor->bReplicateOnChangeOnly; });
+    GLevel->FirstDynamicActor = Sorted.Num();
+    Append([](AActor* Actor) { return !Actor->bStatic; });
+
+    for (INT i = 0; i < Sorted.Num(); i++)
+    {
+        GLevel->Actors.ModifyItem(i);
+        GLevel->Actors(i) = Sorted(i);
+    }
+    GLevel->Actors.Remove(Sorted.Num(), GLevel->Actors.Num() - Sorted.Num());
+    unguard;
+}
+
+void UGameEngine::RememberURL(const FURL& URL)
+{
+    guard(RememberURL);
+    LastBrowseURL = URL;
+    if (!GIsClient)
+        return;
+    for (const TCHAR* Option : {TEXT("Name"), TEXT("Team"), TEXT("Class"), TEXT("Skin"), TEXT("Face"), TEXT("Voice"),
+                                TEXT("OverrideClass")})
+        URL.SaveURLConfig(TEXT("DefaultPlayer"), Option, TEXT("User"));
+    unguard;
+}
+
+// ---- The whole way -----------------------------------------------------------------------------------------
+
+ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
+                             FString& Error)
+{
+    guard(UGameEngine::LoadMap);
+    FMallocTag Tag(TEXT("LoadMap"));
+    Error.Empty();
+    if (GLevel)
+        GMalloc->DumpAllocs();
+    GLog->Logf(NAME_Log, TEXT("LoadMap: %s"), *URL.String());
+    const FTime Start = appSeconds(), ProcessStart = appProcessSeconds();
+    GInitRunaway();
+    const INT OldDepth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
+    const UBOOL IsEntryMap = IsEntry(URL);
+
+    if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
+        FadeOut(Viewport);
+    if (!VerifyMap(URL, Error))
+        return nullptr;
+    if (GLevel)
+        NotifyLevelChange();
+    LeaveLevel(URL);
+    ShowLoadingScreen(URL);
+
+    guard(LoadLevel);
+    GLevel = LoadObject<ULevel>(nullptr, TEXT("MyLevel"), *URL.Map, LOAD_Fatal);
+    unguard;
+    CheckRecords();
+    checktext(GLevel, "GLevel");
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    Info->HostComputerName = appComputerName();
+    if (!URL.HasOption(TEXT("load")))
+        Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
+                              : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
+                              : URL.HasOption(TEXT("peer")) ? OldDepth
+                                                            : 0;
+    if (!IsEntryMap)
+        GLevel->LoadPersistentActors(URL.Map);
+
+    if (!URL.HasOption(TEXT("load")))
+        GLevel->URL = URL;
+    Info->EngineVersionText = FString::Printf(TEXT("%i"), 433);
+    Info->MinNetVersionText = FString::Printf(TEXT("%i"), 400);
+    GLevel->Engine = this;
+    if (TravelInfo)
+        GLevel->TravelInfo = *TravelInfo;
+
+    if (!IsEntryMap)
+        RemoveForgottenActors();
+    if (Audio)
+        Audio->CleanUp();
+    GLevel->SetActorCollision(1);
+    MeasureZones(GLevel);
+    GLevel->UpdateTime(Info);
+
+    const FString Options = GetOptions(URL);
+    StartGameInfo(URL, Options);
+    if (!GIsClient || URL.HasOption(TEXT("Listen")))
+    {
+        guard(Listen);
+        if (!GLevel->Listen(Error))
+            GError->Logf(LocalizeError(TEXT("ServerListen"), TEXT("Engine")), *Error);
+        unguard;
+    }
+
+    UViewport* Viewport = GetFirstViewport();
+    Info->bHighDetailMode = !Viewport || !Viewport->RenDev || Viewport->RenDev->HighDetailActors;
+    BeginPlay(Options);
+    SortActors();
+
+    guard(ClientInit);
+    if (Client)
+    {
+        MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
+        if (!IsEntryMap)
+            GLevel->BrushTracker = GNewBrushTracker(GLevel);
+        if (Audio)
+            Audio->SetViewport(Audio->GetViewport());
+        for (INT i = 0; i < Client->Viewports.Num(); i++)
+        {
+            Client->Viewports(i)->Input->ResetInput();
+            if (Client->Viewports(i)->RenDev)
+                Client->Viewports(i)->RenDev->Flush(1);
+        }
+    }
+    unguard;
+    if (!IsEntryMap)
+        GLevel->ScreenActorsByGameState();
+    GLevel->DetailChange(Info->bHighDetailMode);
+    RememberURL(URL);
+    GLog->Logf(TEXT("Load time %s: %f seconds total, %f app"), *URL.Map, (appSeconds() - Start).GetFloat(),
+               (appProcessSeconds() - ProcessStart).GetFloat());
+    return GLevel;
+    unguard;
+}

@@ -1,0 +1,43 @@
+// Whoever controls a player pawn.
+
+#include "Engine.h"
+
+void UPlayer::Serialize(FArchive& Ar)
+{
+    guard(UPlayer::Serialize);
+    UObject::Serialize(Ar);
+    unguard;
+}
+
+void UPlayer::Destroy()
+{
+    guard(UPlayer::Destroy);
+    if (GIsRunning && Actor)
+    {
+        Actor->Player = nullptr;
+        Actor->XLevel->DestroyActor(Actor, 1);
+        Actor = nullptr;
+    }
+    UObject::Destroy();
+    unguard;
+}
+
+// Offers a command to all that belongs to the player's game, and at last to the engine.
+UBOOL UPlayer::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UPlayer::Exec);
+    if (!Actor)
+        return 0;
+    ULevel* Level = Actor->XLevel;
+    if (Level->Exec(Cmd, Ar))
+        return 1;
+    const auto Offer = [&](AActor* Object) { return Object && Object->ScriptConsoleExec(Cmd, Ar, Actor); };
+    // A command may destroy the pawn.
+    if (Offer(Actor->Level->Game) || (Actor && (Offer(Actor->HudDisplay) || Offer(Actor))))
+        return 1;
+    for (AInventory* Item = Actor ? Actor->Inventory : nullptr; Item; Item = Item->Inventory)
+        if (Offer(Item))
+            return 1;
+    return Level->Engine && Level->Engine->Exec(Cmd, Ar);
+    unguard;
+}

@@ -1,0 +1,50 @@
+// kvcc server: the configured game without a client.
+
+#include "Game/KvEngine.h"
+
+KV_IMPLEMENT_CLASS(UServerCommandlet)
+
+void UServerCommandlet::StaticConstructor()
+{
+    bLogToConsole = bServer = bLazyLoad = 1;
+    bClient = bEditor = 0;
+}
+
+INT UServerCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UServerCommandlet::Main);
+    TCHAR Language[256];
+    if (GConfig->GetString(TEXT("Engine.Engine"), TEXT("Language"), Language, 256))
+        SetLanguage(Language);
+    UClass* Class =
+        StaticLoadClass(UEngine::StaticClass(), nullptr, TEXT("ini:Engine.Engine.GameEngine"), nullptr, LOAD_Fatal);
+    UEngine* Engine = ConstructObject<UEngine>(Class, GetTransientPackage(), NAME_None, 0);
+    Engine->Init();
+
+    GIsRunning = 1;
+    FTime LastTick = appSeconds(), SecondStart = LastTick;
+    INT Ticks = 0;
+    while (GIsRunning && !GIsRequestingExit)
+    {
+        guard(UpdateWorld);
+        const FTime Now = appSeconds();
+        Engine->Tick((Now - LastTick).GetFloat());
+        LastTick = Now;
+        Ticks++;
+        if (const FLOAT Elapsed = (Now - SecondStart).GetFloat(); Elapsed > 1)
+        {
+            Engine->MeasuredTickRate = Ticks / Elapsed;
+            SecondStart = Now;
+            Ticks = 0;
+        }
+        unguard;
+
+        guard(EnforceTickRate);
+        if (const FLOAT Rate = Engine->GetMaxTickRate(); Rate > 0)
+            appSleep(Max(1 / Rate - (appSeconds() - LastTick).GetFloat(), 0.f));
+        unguard;
+    }
+    GIsRunning = 0;
+    return 0;
+    unguard;
+}

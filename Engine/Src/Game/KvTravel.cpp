@@ -1,0 +1,239 @@
+// Travel between levels: where an address leads, and what players take along.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+
+// ---- Baggage -----------------------------------------------------------------------------------------------
+
+// Values stand in a line each.
+static FString AsLine(FString Value)
+{
+    for (TCHAR& Character : Value.GetCharArray())
+        if (Character == '\r' || Character == '\n')
+            Character = ' ';
+    return Value;
+}
+
+void ExportTravel(FOutputDevice& Out, AActor* Actor)
+{
+    guard(ExportTravel);
+    checktext(Actor, "Actor");
+    GLog->Logf(TEXT("Exporting travelling actor of class %s"), Actor->GetClass()->GetPathName());
+    if (!Actor->bTravels)
+        return;
+    Out.Logf(TEXT("Class=%s Name=%s\r\n{\r\n"), Actor->GetClass()->GetPathName(), Actor->GetName());
+    BYTE* Data = reinterpret_cast<BYTE*>(Actor);
+    BYTE* Defaults = Actor->GetClass()->Defaults.GetData();
+    for (TFieldCursor<UProperty> It(Actor->GetClass()); It; ++It)
+    {
+        const UObjectProperty* Reference = Cast<UObjectProperty>(*It);
+        const UBOOL IsActor = Reference && Reference->PropertyClass->IsChildOf(AActor::StaticClass());
+        for (INT i = 0; (It->PropertyFlags & PROP_Travel) && i < It->ArrayDim; i++)
+        {
+            FString Value;
+            if (!It->ExportText(i, Value, Data, Defaults, 0))
+                continue;
+            FString Line = It->GetName();
+            if (It->ArrayDim != 1)
+                Line += FString::Printf(TEXT("[%i]"), i);
+            Line += TEXT("=");
+            if (IsActor)
+            {
+                const UObject* Other = *reinterpret_cast<UObject**>(Data + It->Offset + i * It->ElementSize);
+                Line += FString(Other ? Other->GetName() : TEXT("None")) + TEXT("\r\n");
+            }
+            Out.Log(*(Line + AsLine(Value) + TEXT("\r\n")));
+        }
+    }
+    Out.Log(TEXT("}\r\n"));
+    unguard;
+}
+
+// A pawn and all that it carries
+static void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
+{
+    FStringOutputDevice Text;
+    ExportTravel(Text, Pawn);
+    for (AInventory* Item = Pawn->Inventory; Item; Item = Item->Inventory)
+        ExportTravel(Text, Item);
+    TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
+}
+
+UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
+{
+    guard(ServerTravel);
+    if (!GLevel || !GLevel->GetLevelInfo()->NextURL.Len())
+        return 0;
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    Info->NextSwitchCountdown -= DeltaSeconds;
+    if (Info->NextSwitchCountdown > 0)
+        return 0;
+
+    TMap<FString, FString> TravelInfo;
+    const FString NextURL = Info->NextURL;
+    const UBOOL IsRestart = NextURL == TEXT("?RESTART");
+    if (IsRestart || Info->bNextTravelItems)
+        TravelInfo = GLevel->TravelInfo;
+    for (INT i = 0; !IsRestart && Info->bNextTravelItems && i < GLevel->Actors.Num(); i++)
+    {
+        APlayerPawn* Pawn = Cast<APlayerPawn>(GLevel->Actors(i));
+        if (!Pawn || !Pawn->Player || !Pawn->PlayerReplicationInfo)
+            continue;
+        PackPlayer(TravelInfo, Pawn);
+        if (UViewport* Viewport = Cast<UViewport>(Pawn->Player))
+            Viewport->PendingTravelURL.Empty();
+    }
+
+    GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
+    FString Error;
+    Browse(FURL(&LastBrowseURL, *NextURL, TRAVEL_Relative), &TravelInfo, Error);
+    if (GLevel)
+        GLevel->GetLevelInfo()->NextURL.Empty();
+    return 1;
+    unguard;
+}
+
+UBOOL UGameEngine::TickClientTravel()
+{
+    guard(ClientTravel);
+    UViewport* Viewport = GetFirstViewport();
+    if (!Viewport || !Viewport->PendingTravelURL.Len())
+        return 0;
+
+    TMap<FString, FString> TravelInfo;
+    const FString NextURL = Viewport->PendingTravelURL;
+    APlayerPawn* Pawn = Viewport->Actor;
+    if (NextURL == TEXT("?RESTART"))
+        TravelInfo = GLevel->TravelInfo;
+    else if (Viewport->bPendingTravelItems && Pawn && Pawn->PlayerReplicationInfo)
+    {
+        GLog->Logf(TEXT("Export travel for: %s"), *Pawn->PlayerReplicationInfo->PlayerName);
+        PackPlayer(TravelInfo, Pawn);
+    }
+    FString Error;
+    Browse(FURL(&LastBrowseURL, *NextURL, ETravelType(Viewport->PendingTravelType)), &TravelInfo, Error);
+    Viewport->PendingTravelURL.Empty();
+    return 1;
+    unguard;
+}
+
+void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems, ETravelType TravelType)
+{
+    guard(UGameEngine::SetClientTravel);
+    checktext(Player, "Player");
+    UViewport* Viewport = CastChecked<UViewport>(Player);
+    Viewport->PendingTravelURL = NextURL;
+    Viewport->PendingTravelType = TravelType;
+    Viewport->bPendingTravelItems = bItems;
+    unguard;
+}
+
+// ---- Addresses ---------------------------------------------------------------------------------------------
+
+UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
+{
+    guard(FailedURL);
+    GLog->Log(LocalizeError(TEXT("AbortToEntry"), TEXT("Engine")));
+    if (GLevel && GLevel != GEntry)
+    {
+        delete std::exchange(GLevel->BrushTracker, nullptr);
+        ResetLoaders(GLevel->GetOuter(), 1, 0);
+    }
+    NotifyLevelChange();
+    GLevel = GEntry;
+    GLevel->GetLevelInfo()->ProgressAction = 0;
+    checktext(Client && Client->Viewports.Num(), "Client && Client->Viewports.Num()");
+    MatchViewportsToActors(Client, GLevel, URL);
+    if (Audio)
+        Audio->SetViewport(Audio->GetViewport());
+    if (URL.HasOption(TEXT("failed")) && !GPendingLevel)
+        SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), TEXT(""), 6.f);
+    return 1;
+    unguard;
+}
+
+UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FString& Error)
+{
+    guard(UGameEngine::Browse);
+    Error.Empty();
+    const TCHAR* Extension = TEXT(".kalvex");
+    if (appStrcmp(*URL.Map.Right(appStrlen(Extension)), Extension) == 0)
+    {
+        guard(InvalidLink);
+        GLog->Logf(TEXT("Link: %s"), *URL.Map);
+        FString Server;
+        if (!GConfig->GetString(TEXT("Link"), TEXT("Server"), Server, *URL.Map))
+        {
+            Error = FString::Printf(LocalizeError(TEXT("InvalidLink"), TEXT("Engine")), *URL.Map);
+            return 0;
+        }
+        URL = FURL(nullptr, *Server, TRAVEL_Absolute);
+        unguard;
+    }
+    GLog->Logf(TEXT("Browse: %s"), *URL.String());
+    if (!URL.Valid)
+    {
+        Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.String());
+        return 0;
+    }
+    if (URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry")))
+        return BrowseToEntry(URL);
+    if (URL.HasOption(TEXT("pop")))
+    {
+        guard(PopURL);
+        const INT Depth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
+        if (Depth < 1)
+            return 0;
+        const FString Portal = URL.Portal;
+        URL = FURL(&URL, *GetStackName(Depth - 1), TRAVEL_Partial);
+        URL.AddOption(TEXT("pop")); // as the address had it: LoadMap goes by it
+        URL.Portal = Portal;
+        unguard;
+    }
+    else if (URL.HasOption(TEXT("restart")))
+        URL = LastBrowseURL;
+    else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr))
+        return LoadGame(appAtoi(Slot));
+
+    if (URL.IsLocalInternal())
+    {
+        guard(LocalMapURL);
+        return LoadMap(URL, nullptr, TravelInfo, Error) != nullptr;
+        unguard;
+    }
+    if (URL.IsInternal() && GIsClient)
+    {
+        guard(NetworkURL);
+        Connect(URL);
+        return 0;
+        unguard;
+    }
+    if (URL.IsInternal())
+        Error = LocalizeError(TEXT("ServerOpen"), TEXT("Engine"));
+    else
+        appLaunchURL(*URL.String(), TEXT(""), &Error);
+    return 0;
+    unguard;
+}
+
+void UGameEngine::NotifyLevelChange()
+{
+    guard(UGameEngine::NotifyLevelChange);
+    if (UViewport* Viewport = GetFirstViewport(); Viewport && Viewport->Console)
+        Viewport->Console->eventNotifyLevelChange();
+    unguard;
+}
+
+void UGameEngine::MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL)
+{
+    guard(UGameEngine::MatchViewportsToActors);
+    for (INT i = 0; i < InClient->Viewports.Num(); i++)
+    {
+        UViewport* Viewport = InClient->Viewports(i);
+        FString Error;
+        GLog->Logf(TEXT("Spawning new actor for Viewport %s"), Viewport->GetName());
+        if (!InLevel->SpawnPlayActor(Viewport, ROLE_Simulated, URL, Error))
+            GError->Logf(TEXT("%s"), *Error);
+    }
+    unguardf((TEXT("(%s)"), *InLevel->URL.Map));
+}

@@ -1,0 +1,328 @@
+// Falling, bouncing and landing.
+
+#include "KvPhysics.h"
+
+static AZoneInfo* ZoneOf(const AActor* Actor)
+{
+    return Actor->Region.Zone;
+}
+
+// ---- Steering in the air -----------------------------------------------------------------------------------
+
+// Cuts a pawn's acceleration to what it can do in the air. Returns the horizontal speed that it may not exceed, or 0.
+static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
+{
+    constexpr FLOAT MinControl = 0.05f, MinTestedControl = 0.15f, StandingSpeed = 10;
+    FLOAT Control = Pawn->AirControl;
+    if (Control > MinTestedControl)
+    {
+        FVector Way = (Pawn->Acceleration.SafeNormal() * (Control * Pawn->AccelRate) + Pawn->Velocity) * DeltaTime;
+        Way.Z = 0;
+        FCheckResult Hit;
+        const FVector Size(Pawn->CollisionRadius, Pawn->CollisionRadius, Pawn->CollisionHeight);
+        if (!Pawn->XLevel->SingleLineCheck(Hit, Pawn, Pawn->Location + Way, Pawn->Location, TRACE_Solid, Size))
+            Control = MinControl;
+    }
+    FLOAT MaxAccel = Control * Pawn->AccelRate, MaxSpeed = 0;
+    Pawn->Acceleration.Z = 0;
+    const FLOAT Speed = Pawn->Velocity.Size2D();
+    if (Speed < StandingSpeed)
+        MaxAccel += (StandingSpeed - Speed) / DeltaTime;
+    else if (Speed >= Pawn->GroundSpeed)
+    {
+        if (Control > MinControl)
+            MaxSpeed = Speed;
+        else
+            MaxAccel = 1;
+    }
+    if (Pawn->Acceleration.SizeSquared() > Square(MaxAccel))
+        Pawn->Acceleration = Pawn->Acceleration.SafeNormal() * MaxAccel;
+    return MaxSpeed;
+}
+
+// ---- One step ----------------------------------------------------------------------------------------------
+
+// The velocity in the middle of the step
+static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT TimeTick)
+{
+    const AZoneInfo* Zone = ZoneOf(Actor);
+    const FVector Gravity = Zone->ZoneGravity, Push = Actor->Acceleration;
+    if (Zone->bLiquidZone)
+    {
+        const FLOAT Weight = 1 - Actor->Buoyancy / Max(Actor->Mass, 1.f);
+        return OldVelocity * (1 - 2 * TimeTick * Zone->ZoneFluidFriction) + (Gravity * Weight + Push) * (0.5f * TimeTick);
+    }
+    const ADecoration* Decoration = Cast<ADecoration>(Actor);
+    if (Decoration && Decoration->bLowGravity)
+        return OldVelocity + (Push + Gravity * 0.5f) * (0.5f * TimeTick);
+    const APlayerPawn* Player = Cast<APlayerPawn>(Actor);
+    if (Player && OldVelocity.Z < 0 && Player->FootRegion.Zone && Player->FootRegion.Zone->bLiquidZone)
+        return OldVelocity * (1 - TimeTick * Player->FootRegion.Zone->ZoneFluidFriction) +
+               (Gravity + Push) * (0.5f * TimeTick);
+    return OldVelocity + (Push + Gravity) * (0.5f * TimeTick);
+}
+
+// Where a jump turns into a fall the step is divided, or it would end too low. Returns the first part.
+static FLOAT FindApex(FLOAT OldSpeed, FLOAT NewSpeed, FLOAT TimeTick)
+{
+    constexpr FLOAT MinSpeed = 5, MinPart = 0.015f;
+    if ((OldSpeed > 0) == (NewSpeed > 0) || std::abs(OldSpeed) <= MinSpeed || std::abs(NewSpeed) <= MinSpeed)
+        return 0;
+    const FLOAT Part = TimeTick * std::abs(OldSpeed) / (std::abs(NewSpeed) + std::abs(OldSpeed));
+    return Part > MinPart && TimeTick - Part > MinPart ? Part : 0;
+}
+
+static FVector GetCurrent(const AActor* Actor)
+{
+    constexpr FLOAT MaxResisted = 200;
+    const FVector& Current = ZoneOf(Actor)->ZoneVelocity;
+    const UBOOL IsResisted = Actor->bResistZoneVelocity && !Actor->IsA(APlayerPawn::StaticClass()) &&
+                             Current.SizeSquared() <= Square(MaxResisted);
+    return IsResisted ? FVector(0, 0, 0) : Current;
+}
+
+// Slides along a wall, and along a second one. Returns 1 when the actor has landed, or no longer falls as before.
+static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit, INT Iterations)
+{
+    ULevel* Level = Actor->XLevel;
+    const auto IsFalling = [Actor] { return !Actor->bDeleteMe && Actor->Physics == PHYS_Falling && !Actor->bFarMoved; };
+    Actor->processHitWall(Hit.Normal, Hit.Actor);
+    if (!IsFalling())
+        return 1;
+    const FVector OldNormal = Hit.Normal;
+    FVector Delta = SlideAlong(Way, Hit);
+    if ((Delta | Way) < 0)
+        return 0;
+    Level->MoveActor(Actor, Delta, Actor->Rotation, Hit);
+    if (!IsFalling())
+        return 1;
+    if (Hit.Time == 1)
+        return 0;
+    if (Hit.Normal.Z <= MIN_FLOOR_Z)
+    {
+        Actor->processHitWall(Hit.Normal, Hit.Actor);
+        if (!IsFalling())
+            return 1;
+        AActor::TwoWallAdjust(Way.SafeNormal(), Delta, Hit.Normal, OldNormal, Hit.Time);
+        const UBOOL IsInDitch =
+            OldNormal.Z > 0 && Hit.Normal.Z > 0 && Delta.Z == 0 && (OldNormal | Hit.Normal) < 0;
+        const FVector Normal = Hit.Normal;
+        AActor* Wall = Hit.Actor;
+        Level->MoveActor(Actor, Delta, Actor->Rotation, Hit);
+        if (!IsFalling())
+            return 1;
+        if (Hit.Time == 1)
+        {
+            Hit.Normal = Normal;
+            Hit.Actor = Wall;
+        }
+        if (!IsInDitch && (Hit.Time == 1 || Hit.Normal.Z <= MIN_FLOOR_Z))
+            return 0;
+    }
+    Actor->processLanded(Hit.Normal, Hit.Actor, 0, Iterations);
+    return 1;
+}
+
+void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
+{
+    guard(AActor::physFalling);
+    constexpr FLOAT MaxStepTime = 0.1f;
+    constexpr INT MaxBounces = 2; // that give time back
+    if (Region.ZoneNumber == 0)
+    {
+        const UBOOL IsMissed =
+            IsA(AInventory::StaticClass()) || IsA(ADecoration::StaticClass()) || IsA(APawn::StaticClass());
+        if (Role == ROLE_Authority && IsMissed)
+            GLog->Logf(TEXT("%s fell out of the world!"), GetName());
+        eventFellOutOfWorld();
+        return;
+    }
+    APawn* Pawn = Cast<APawn>(this);
+    const FVector SavedAcceleration = Acceleration;
+    const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
+    FLOAT RemainingTime = DeltaTime;
+    INT NumBounces = 0;
+    UBOOL IsApexBehind = 0; // two steps in a row are never divided
+    while (RemainingTime > 0 && Iterations < MAX_STEPS)
+    {
+        Iterations++;
+        FLOAT TimeTick = RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
+        RemainingTime -= TimeTick;
+        PrevLocation = Location;
+        bFarMoved = 0;
+        FVector OldVelocity = Velocity;
+        Velocity = GetMidVelocity(this, OldVelocity, TimeTick);
+        const FLOAT Apex = IsApexBehind ? 0 : FindApex(OldVelocity.Z, Velocity.Z, TimeTick);
+        IsApexBehind = Apex > 0;
+        if (IsApexBehind)
+        {
+            RemainingTime += TimeTick - Apex;
+            TimeTick = Apex;
+            Velocity = GetMidVelocity(this, OldVelocity, TimeTick);
+        }
+        if (const FLOAT Speed = Velocity.Size2D(); MaxAirSpeed > 0 && Speed > MaxAirSpeed)
+        {
+            Velocity.X *= MaxAirSpeed / Speed;
+            Velocity.Y *= MaxAirSpeed / Speed;
+        }
+
+        const FVector Current = GetCurrent(this);
+        const FVector Way = (Velocity + Current) * TimeTick;
+        FCheckResult Hit;
+        XLevel->MoveActor(this, Way, Rotation, Hit);
+        if (bDeleteMe)
+            return;
+        if (Pawn && Physics == PHYS_Swimming)
+        {
+            RemainingTime += (1 - Hit.Time) * TimeTick;
+            Pawn->startSwimming(OldVelocity, TimeTick, RemainingTime, Iterations);
+            return;
+        }
+        const UBOOL HasHit = Hit.Time < 1;
+        if (HasHit)
+        {
+            ADecoration* Decoration = Cast<ADecoration>(this);
+            if (Decoration && Hit.Actor && Hit.Actor->IsA(APlayerPawn::StaticClass()))
+                Decoration->BounceCount = Max(Decoration->BounceCount - 1, 0);
+            if (bBounce && !(Hit.Actor && Hit.Actor->IsA(AMover::StaticClass())))
+            {
+                eventHitWall(Hit.Normal, Hit.Actor);
+                if (bDeleteMe || Physics == PHYS_None)
+                    return;
+                if (NumBounces++ < MaxBounces)
+                    RemainingTime += (1 - Hit.Time) * TimeTick;
+            }
+            else if (Hit.Normal.Z > MIN_FLOOR_Z)
+            {
+                const FLOAT FlightTime = Hit.Time * TimeTick;
+                RemainingTime += TimeTick - FlightTime;
+                if (!bFarMoved && Hit.Time > 0.1f && FlightTime > 0.003f)
+                    Velocity = (Location - PrevLocation) / FlightTime;
+                processLanded(Hit.Normal, Hit.Actor, RemainingTime, Iterations);
+                return;
+            }
+            else
+            {
+                if (Pawn && Pawn->Mount(FVector(0, 0, 1), Hit) && (bDeleteMe || Physics != PHYS_Falling))
+                    return;
+                if (FallAlongWall(this, Way, Hit, Iterations))
+                    return;
+                OldVelocity.X = (Location.X - PrevLocation.X) / TimeTick;
+                OldVelocity.Y = (Location.Y - PrevLocation.Y) / TimeTick;
+            }
+        }
+        if (bFarMoved || bBounce)
+            continue;
+        // What Location can tell is too coarse for short steps: it is asked only when something was in the way.
+        if (HasHit)
+            Velocity = (Location - PrevLocation) / TimeTick - Current;
+        if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
+            Velocity = Velocity * 2.f - OldVelocity;
+        const FLOAT MaxSpeed = ZoneOf(this)->ZoneTerminalVelocity;
+        if (Velocity.SizeSquared() > Square(MaxSpeed))
+            Velocity = Velocity.SafeNormal() * MaxSpeed;
+    }
+    Acceleration = SavedAcceleration;
+    unguard;
+}
+
+// ---- The end of a fall -------------------------------------------------------------------------------------
+
+// A crate on the edge of something tips over. Returns 1 when it goes on falling.
+static UBOOL TipOver(ADecoration* Decoration)
+{
+    const FVector Location = Decoration->Location;
+    const FLOAT Radius = Decoration->CollisionRadius, Height = Decoration->CollisionHeight;
+    FCheckResult Hit;
+    if (!Decoration->XLevel->SingleLineCheck(Hit, Decoration, Location - FVector(0, 0, Height + Radius + 8),
+                                             Location - FVector(0, 0, 0.8f * Height), TRACE_Ground))
+        return 0;
+    const FLOAT Half = Radius * 0.5f;
+    const auto IsFree = [&](FLOAT X, FLOAT Y)
+    {
+        const FVector Corner = Location + FVector(X * Half, Y * Half, 0);
+        return Decoration->XLevel->SingleLineCheck(Hit, Decoration, Corner - FVector(0, 0, 8), Corner, TRACE_Ground,
+                                                   FVector(Half, Half, Height)) != 0;
+    };
+    const INT A = IsFree(1, 1), B = IsFree(-1, 1), C = IsFree(-1, -1), D = IsFree(1, -1);
+    if (A + B + C + D <= 1 || !(A || C) || !(B || D))
+        return 0;
+    Decoration->BounceCount++;
+    const FLOAT Speed = -Decoration->Velocity.Z < 30 ? 30 : Min(-Decoration->Velocity.Z, Radius + 30);
+    Decoration->Velocity = FVector((A + D - B - C) * 2 * Speed, (A + B - C - D) * 2 * Speed, Speed);
+    return 1;
+}
+
+static UBOOL BounceAgain(ADecoration* Decoration, const FVector& Normal)
+{
+    constexpr INT MaxBounces = 5;
+    const ACarcass* Carcass = Cast<ACarcass>(Decoration);
+    if (Decoration->BounceCount < MaxBounces)
+    {
+        if (TipOver(Decoration))
+            return 1;
+        if (Carcass && Carcass->bBounceOnSlopes && Normal.Z < 0.9f && appFrand() < 0.2f)
+        {
+            Decoration->BounceCount++;
+            Decoration->Velocity = FVector(Normal.X * 120, Normal.Y * 120, 70);
+            return 1;
+        }
+    }
+    Decoration->BounceCount = 0;
+    return 0;
+}
+
+void AActor::processLanded(FVector HitNormal, AActor* HitActor, FLOAT RemainingTime, INT Iterations)
+{
+    guard(AActor::processLanded);
+    const AZoneInfo* Zone = ZoneOf(this);
+    if (!bResistZoneVelocity && Zone->bLaunchOnLanding && !Zone->ZoneVelocity.IsZero())
+    {
+        Velocity = Zone->ZoneVelocity + FVector(0, 0, 80);
+        return;
+    }
+    if (ADecoration* Decoration = Cast<ADecoration>(this); Decoration && BounceAgain(Decoration, HitNormal))
+        return;
+    eventLanded(HitNormal);
+    if (bDeleteMe)
+        return;
+    APawn* Pawn = Cast<APawn>(this);
+    if (Physics == PHYS_Falling)
+    {
+        setPhysics(Pawn ? PHYS_Walking : PHYS_None, HitActor && !HitActor->bDeleteMe ? HitActor : nullptr);
+        if (!Pawn)
+            Velocity = FVector(0, 0, 0);
+    }
+    if (!Pawn || bDeleteMe || Physics != PHYS_Walking)
+        return;
+    Acceleration = Acceleration.SafeNormal();
+    if (RemainingTime > MIN_TIME_LEFT)
+        Pawn->physWalking(RemainingTime, Iterations);
+    unguard;
+}
+
+void AActor::processHitWall(FVector HitNormal, AActor* HitActor)
+{
+    guard(AActor::processHitWall);
+    if (HitActor && HitActor->IsA(APawn::StaticClass()))
+        return;
+    APawn* Pawn = Cast<APawn>(this);
+    if (!Pawn)
+    {
+        if (IsProbing(ENGINE_HitWall))
+            eventHitWall(HitNormal, HitActor);
+        return;
+    }
+    if (Acceleration.IsZero())
+        return;
+    FVector Dir = (Pawn->Destination - Location).SafeNormal();
+    if (Physics == PHYS_Walking)
+        HitNormal.Z = Dir.Z = 0;
+    if ((Dir | HitNormal) > Pawn->MinHitWall) // it only grazes the wall
+        return;
+    if (IsProbing(ENGINE_HitWall) || Physics == PHYS_Falling)
+        eventHitWall(HitNormal, HitActor);
+    else
+        Pawn->bBlockedByWall = 1;
+    unguard;
+}

@@ -1,0 +1,176 @@
+// Pawns that cling to any surface, walls and ceilings included. Floor is its normal.
+
+#include "KvPhysics.h"
+
+constexpr FLOAT MinFallTime = 0.005f;
+
+UBOOL APawn::checkFloor(FVector Dir, FCheckResult& Hit)
+{
+    guard(APawn::checkFloor);
+    if (XLevel->SingleLineCheck(Hit, nullptr, Location - Dir * MaxStepHeight, Location, TRACE_Solid, GetCylinderExtent()))
+        return 0;
+    Floor = Hit.Normal;
+    return 1;
+    unguard;
+}
+
+// Goes on as a fall. Returns once that is done.
+static void FallOff(APawn* Pawn, const FVector& OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
+{
+    Pawn->eventFalling();
+    if (Pawn->bDeleteMe)
+        return;
+    if (Pawn->Physics == PHYS_Spider)
+        Pawn->setPhysics(PHYS_Falling);
+    if (Pawn->bDeleteMe || Pawn->Physics != PHYS_Falling)
+        return;
+    if (!Pawn->bFarMoved && RemainingTime < DeltaTime)
+    {
+        const FVector Speed = (Pawn->Location - OldLocation) / (DeltaTime - RemainingTime);
+        Pawn->Velocity = FVector(Speed.X, Speed.Y, Pawn->Velocity.Z);
+    }
+    if (RemainingTime > MinFallTime)
+        Pawn->physFalling(RemainingTime, Iterations);
+}
+
+UBOOL APawn::findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
+{
+    guard(APawn::findNewFloor);
+    FCheckResult Hit;
+    for (const FVector& Dir : {FVector(0, 0, 1), FVector(0, 1, 0), FVector(0, -1, 0), FVector(1, 0, 0), FVector(-1, 0, 0)})
+        if (checkFloor(Dir, Hit))
+            return 1;
+    FallOff(this, OldLocation, DeltaTime, RemainingTime, Iterations);
+    return 0;
+    unguard;
+}
+
+// Friction turns the speed towards where the pawn wants to go. Returns that direction.
+static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
+{
+    const FLOAT Friction = Pawn->Region.Zone->ZoneGroundFriction;
+    FVector& Velocity = Pawn->Velocity;
+    FVector AccelDir(0, 0, 0);
+    if (Pawn->Acceleration.IsZero())
+    {
+        const FVector Old = Velocity;
+        Velocity -= Velocity * (2 * DeltaTime * Friction);
+        if ((Velocity | Old) < 0)
+            Velocity = FVector(0, 0, 0);
+    }
+    else
+    {
+        AccelDir = Pawn->Acceleration.SafeNormal();
+        if (Pawn->Acceleration.SizeSquared() > Square(Pawn->AccelRate))
+            Pawn->Acceleration = AccelDir * Pawn->AccelRate;
+        Velocity -= (Velocity - AccelDir * Velocity.Size()) * (DeltaTime * Friction);
+    }
+    Velocity += Pawn->Acceleration * DeltaTime;
+    const FLOAT MaxSpeed = Pawn->GroundSpeed * Pawn->DesiredSpeed;
+    if (Velocity.SizeSquared() > Square(MaxSpeed))
+        Velocity = Velocity.SafeNormal() * MaxSpeed;
+    return AccelDir;
+}
+
+// The pawn ran into another surface, and climbs onto it unless that turns away from it. Returns 1 when the walk is over.
+static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& Delta, FCheckResult& Hit, FLOAT DeltaTime,
+                           FLOAT RemainingTime, INT Iterations)
+{
+    const UBOOL IsAhead = (MoveDir | Hit.Normal) >= 0;
+    const FLOAT Leaving = MoveDir | Pawn->Floor;
+    if (Hit.Normal.Z < 0)
+    {
+        if (IsAhead && Leaving > MIN_FLOOR_Z)
+        {
+            FallOff(Pawn, Pawn->PrevLocation, DeltaTime, RemainingTime, Iterations);
+            return 1;
+        }
+        if (!IsAhead)
+            Pawn->eventHitWall(Hit.Normal, Hit.Actor);
+    }
+    else
+    {
+        const UBOOL IsEdge =
+            (IsAhead || Leaving >= 0) && ((Hit.Normal + Pawn->Floor).SafeNormal() | MoveDir) <= 0.9f;
+        if (!IsEdge)
+            Pawn->eventHitWall(Hit.Normal, Hit.Actor);
+        Pawn->Floor = Hit.Normal;
+    }
+    if (Pawn->bDeleteMe)
+        return 1;
+    Pawn->stepUp(-Pawn->Floor, Delta.SafeNormal(), Delta * (1 - Hit.Time), Hit);
+    if (Pawn->bDeleteMe)
+        return 1;
+    if (Pawn->Physics != PHYS_Falling)
+        return Pawn->Physics != PHYS_Spider;
+    if (RemainingTime > MinFallTime)
+        Pawn->physFalling(RemainingTime, Iterations);
+    return 1;
+}
+
+void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
+{
+    guard(APawn::physSpider);
+    constexpr FLOAT MaxStepTime = 0.05f, MinCurrent = 300;
+    const FVector AccelDir = UpdateVelocity(this, DeltaTime);
+    Iterations++;
+    const FVector& Current = Region.Zone->ZoneVelocity;
+    const FVector MoveVel = Velocity + (Current.SizeSquared() > Square(MinCurrent) ? Current : FVector(0, 0, 0));
+    DesiredRotation = Rotation;
+    const auto GetDown = [this] { return Floor * -(MaxStepHeight + 4); };
+
+    FCheckResult Hit;
+    if ((Floor.IsNearlyZero() ||
+         XLevel->SingleLineCheck(Hit, nullptr, Location + GetDown(), Location, TRACE_Solid, GetCylinderExtent())) &&
+        !findNewFloor(Location, DeltaTime, DeltaTime, Iterations))
+        return;
+    DesiredRotation = Floor.Rotation();
+    DesiredRotation.Pitch -= 16384;
+    DesiredRotation.Roll = 0;
+    if (Floor == FVector(0, 0, 1))
+        DesiredRotation.Yaw = Rotation.Yaw;
+    if (Floor.Z < 0.6f && (AccelDir | Floor) > 0.9f) // it pushes itself off
+    {
+        Floor = FVector(0, 0, 0);
+        eventFalling();
+        if (!bDeleteMe)
+            setPhysics(PHYS_Falling);
+        if (!bDeleteMe)
+            physFalling(DeltaTime, Iterations);
+        return;
+    }
+
+    FVector MoveDir = MoveVel.SafeNormal();
+    MoveDir = (MoveDir - Floor * (MoveDir | Floor)).SafeNormal();
+    const FVector Vel = MoveDir * MoveVel.Size();
+    PrevLocation = Location;
+    bFarMoved = 0;
+    for (FLOAT RemainingTime = DeltaTime; RemainingTime > 0 && Iterations < MAX_STEPS;)
+    {
+        Iterations++;
+        const FLOAT TimeTick = RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
+        RemainingTime -= TimeTick;
+        const FVector Delta = Vel * TimeTick;
+        if (!Delta.IsNearlyZero())
+        {
+            XLevel->MoveActor(this, Delta, DesiredRotation, Hit);
+            if (bDeleteMe || (Hit.Time < 1 && ChangeSurface(this, MoveDir, Delta, Hit, DeltaTime, RemainingTime, Iterations)))
+                return;
+        }
+        XLevel->MoveActor(this, GetDown(), DesiredRotation, Hit);
+        if (bDeleteMe || Physics != PHYS_Spider)
+            return;
+        if (Hit.Time == 1)
+        {
+            if (!findNewFloor(PrevLocation, DeltaTime, RemainingTime, Iterations))
+                return;
+            continue;
+        }
+        Floor = Hit.Normal;
+        if (Hit.Actor != Base && !(Hit.Actor && Hit.Actor->IsA(APawn::StaticClass())))
+            SetBase(Hit.Actor, 1);
+    }
+    if (!bFarMoved)
+        Velocity = (Location - PrevLocation) / DeltaTime;
+    unguard;
+}

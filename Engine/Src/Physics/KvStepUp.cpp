@@ -1,0 +1,209 @@
+// What pawns' ways of moving have in common: speed, steps, ledges to climb, and a look at where a fall would end.
+
+#include "KvPhysics.h"
+
+FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime)
+{
+    constexpr FLOAT MinFriction = 0.5f;
+    const AZoneInfo* Zone = Actor->Region.Zone;
+    const FVector Push = Zone->ZoneGravity * (Square(DeltaTime) / (2 * Max(Zone->ZoneGroundFriction, MinFriction)));
+    const FVector Slip = Push - Normal * (Push | Normal);
+    return (Slip | Push) >= 0 ? Slip : FVector(0, 0, 0);
+}
+
+// ---- Speed -------------------------------------------------------------------------------------------------
+
+// Without acceleration friction ends a move, in slices so that it doesn't depend on the frame rate.
+static FVector Brake(const FVector& OldVelocity, FLOAT DeltaTime, FLOAT Friction)
+{
+    constexpr FLOAT Slice = 0.03f, MinSpeed = 10;
+    FVector Velocity = OldVelocity, Sum(0, 0, 0);
+    for (FLOAT Left = DeltaTime; Left > 0; Left -= Slice)
+    {
+        const FLOAT Time = Min(Left, Slice);
+        Velocity -= Velocity * (2 * Time * Friction);
+        if ((Velocity | OldVelocity) > 0)
+            Sum += Velocity * (Time / DeltaTime);
+    }
+    return (Sum | OldVelocity) < 0 || Sum.SizeSquared() < Square(MinSpeed) ? FVector(0, 0, 0) : Sum;
+}
+
+void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOAT Friction, UBOOL bFluid, UBOOL bBrake,
+                         UBOOL bBuoyant)
+{
+    guard(APawn::calcVelocity);
+    constexpr FLOAT SlowPart = 0.3f; // of speed and acceleration, for players who walk slowly
+    const UBOOL IsPlayerPawn = IsA(APlayerPawn::StaticClass()), IsSlow = IsPlayerPawn && bIsWalking;
+    const FLOAT EffFriction = Max(Friction, bFluid ? 1.f : 0.f);
+    if (bBrake && Acceleration.IsZero())
+        Velocity = Brake(Velocity, DeltaTime, EffFriction);
+    else
+    {
+        const FLOAT MaxAccel = AccelRate * (IsSlow ? SlowPart : 1);
+        if (Acceleration.SizeSquared() > Square(MaxAccel))
+            Acceleration = AccelDir * MaxAccel;
+        Velocity -= (Velocity - AccelDir * Velocity.Size()) * (DeltaTime * EffFriction);
+    }
+    Velocity = Velocity * (1 - (bFluid ? DeltaTime * Friction : 0)) + Acceleration * DeltaTime;
+    if (!IsPlayerPawn)
+        MaxSpeed *= DesiredSpeed;
+    if (bBuoyant)
+        Velocity += Region.Zone->ZoneGravity * (DeltaTime * (1 - Buoyancy / Max(Mass, 1.f)));
+
+    const FLOAT Speed = Velocity.Size(), SlowSpeed = SlowPart * MaxSpeed;
+    if (IsSlow && Speed > SlowSpeed)
+        Velocity = Velocity.SafeNormal() * Max((1 - 2 * EffFriction * DeltaTime) * Speed, SlowSpeed);
+    else if (Speed > MaxSpeed)
+        Velocity = Velocity.SafeNormal() * MaxSpeed;
+    unguard;
+}
+
+// ---- Steps -------------------------------------------------------------------------------------------------
+
+// Whoever runs straight into a crate pushes it, and is slowed down.
+static ADecoration* FindPushed(APawn* Pawn, const FVector& DesiredDir, const FCheckResult& Hit)
+{
+    ADecoration* Decoration = Cast<ADecoration>(Hit.Actor);
+    return Decoration && Decoration->bPushable && Pawn->IsA(APlayerPawn::StaticClass()) && (DesiredDir | Hit.Normal) < -0.9f
+               ? Decoration
+               : nullptr;
+}
+
+void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckResult& Hit)
+{
+    guard(APawn::stepUp);
+    constexpr FLOAT MinStepLength = 12, MaxWallZ = 0.2f;
+    if (Mount(-GravDir, Hit))
+        return;
+    const BYTE OldPhysics = Physics;
+    const auto GoesOn = [&] { return !bDeleteMe && !bFarMoved && Physics == OldPhysics; };
+    const auto Move = [&](const FVector& Way) { XLevel->MoveActor(this, Way, Rotation, Hit); };
+    Move(GravDir * -MaxStepHeight);
+    if (!GoesOn())
+        return;
+    Move(Delta);
+    if (!GoesOn())
+        return;
+    if (Hit.Time < 1)
+    {
+        if (const ADecoration* Pushed = FindPushed(this, DesiredDir, Hit))
+        {
+            const FLOAT OwnMass = Max(Mass, 1.f);
+            bFarMoved = 1; // the step leaves the speed as it is now
+            Velocity *= OwnMass / (Max(Pushed->Mass, 1.f) + OwnMass);
+            processHitWall(Hit.Normal, Hit.Actor);
+            if (bDeleteMe || Physics != OldPhysics)
+                return;
+        }
+        else if (std::abs(Hit.Normal.Z) >= MaxWallZ || Delta.SizeSquared() * Hit.Time <= Square(MinStepLength))
+        {
+            processHitWall(Hit.Normal, Hit.Actor);
+            if (!GoesOn())
+                return;
+            const FVector OldNormal = Hit.Normal;
+            FVector Slide = SlideAlong(Delta, Hit);
+            if ((Slide | Delta) >= 0)
+            {
+                Move(Slide);
+                if (!GoesOn())
+                    return;
+                if (Hit.Time < 1)
+                {
+                    processHitWall(Hit.Normal, Hit.Actor);
+                    if (!GoesOn())
+                        return;
+                    TwoWallAdjust(DesiredDir, Slide, Hit.Normal, OldNormal, Hit.Time);
+                    Move(Slide);
+                }
+            }
+        }
+        else
+        {
+            stepUp(GravDir, DesiredDir, Delta * (1 - Hit.Time), Hit); // one more step
+            if (!GoesOn())
+                return;
+        }
+        if (bDeleteMe)
+            return;
+    }
+
+    const FVector StepDown = GravDir * MaxStepHeight;
+    Move(StepDown);
+    if (bDeleteMe || Hit.Time == 1 || Hit.Normal.Z >= 0.5f)
+        return;
+    const FVector Slide = SlideAlong(StepDown, Hit);
+    if ((Slide | StepDown) >= 0)
+        Move(Slide);
+    unguard;
+}
+
+// ---- Ledges to climb ---------------------------------------------------------------------------------------
+
+// The pawn faces a wall whose top can be climbed.
+static UBOOL IsMountable(const APawn* Pawn, const FCheckResult& Hit)
+{
+    if (!(Pawn->MountHeight > 0) || Hit.Normal.Z <= -0.1f || (Pawn->Rotation.Vector() | Hit.Normal) >= 0)
+        return 0;
+    const FVector Extent = const_cast<APawn*>(Pawn)->GetCylinderExtent();
+    const FBspSurf* Surf = Hit.BspSurf(Extent.MaxVal());
+    return Surf && (Surf->PolyFlags & PF_Mountable);
+}
+
+UBOOL APawn::Mount(const FVector& Up, FCheckResult& Hit)
+{
+    guard(APawn::Mount);
+    if (Hit.Normal.Z >= MIN_FLOOR_Z || !IsMountable(this, Hit))
+        return 0;
+    const FVector Extent = GetCylinderExtent();
+    const FVector In = FVector(-Hit.Normal.X, -Hit.Normal.Y, 0).SafeNormal();
+    const FLOAT Depth = 2 * CollisionRadius;
+    FVector Top = Location + Up * MountHeight;
+    FCheckResult Edge, Unused;
+    if (XLevel->SingleLineCheck(Edge, this, Location + In * Depth, Top + In * (Depth + MountHeight * Hit.Normal.Z),
+                                TRACE_Solid, Extent))
+        return 0;
+    if (Edge.Location.Z - Location.Z < (Physics == PHYS_Falling ? 0 : MaxStepHeight))
+        return 0;
+    const FVector Dest = Edge.Location + FVector(0, 0, 2);
+    Top.Z = Dest.Z;
+    if (!XLevel->SingleLineCheck(Unused, this, Top, Location, TRACE_Solid, Extent) ||
+        !XLevel->SingleLineCheck(Unused, this, Dest, Top, TRACE_Solid, Extent))
+        return 0;
+    SetBase(Hit.Actor, 1);
+    if (!bDeleteMe)
+        eventMount(Dest - Location);
+    return 1;
+    unguard;
+}
+
+// ---- A look ahead ------------------------------------------------------------------------------------------
+
+void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent, FLOAT MaxTime)
+{
+    constexpr INT MaxSteps = 10;
+    constexpr FLOAT StepTime = 0.2f;
+    const FVector Gravity = Pawn->Region.Zone->ZoneGravity;
+    FVector Normal(0, 0, 0);
+    for (INT i = 0; i < MaxSteps && MaxTime > 0; i++)
+    {
+        const FLOAT Time = Min(MaxTime, StepTime);
+        const FVector Pull = Gravity - Normal * (Gravity | Normal);
+        const FVector Move = Velocity * Time + Pull * (0.5f * Square(Time));
+        const UBOOL IsFree = Pawn->XLevel->SingleLineCheck(Hit, Pawn, Start + Move, Start, TRACE_Ground, Extent);
+        const FLOAT Used = IsFree ? 1 : Hit.Time;
+        Start += Move * Used;
+        Velocity += Pull * (Time * Used);
+        MaxTime -= Max(Time * Used, StepTime * 0.1f); // in a corner no time passes
+        if (IsFree)
+            continue;
+        if (Hit.Normal.Z > MIN_FLOOR_Z || IsMountable(Pawn, Hit))
+        {
+            Hit.Location = Start;
+            return;
+        }
+        Normal = Hit.Normal;
+        Velocity -= Normal * (Velocity | Normal);
+    }
+    Hit.Time = 1;
+    Hit.Location = Start;
+}

@@ -1,0 +1,186 @@
+// Swimming and flying.
+
+#include "KvPhysics.h"
+
+static UBOOL IsLiquid(const FPointRegion& Region)
+{
+    return Region.Zone && Region.Zone->bLiquidZone;
+}
+
+// ---- The surface -------------------------------------------------------------------------------------------
+
+// Moves End towards Start, onto the side of the surface where the pawn is.
+void APawn::findWaterLine(FVector Start, FVector& End)
+{
+    guard(APawn::findWaterLine);
+    while ((End - Start).SizeSquared() >= 1)
+    {
+        const FVector Middle = (Start + End) * 0.5f;
+        const UBOOL IsSameSide = IsLiquid(XLevel->Model->PointRegion(Level, Middle)) == IsLiquid(Region);
+        (IsSameSide ? End : Start) = Middle;
+    }
+    unguard;
+}
+
+FLOAT APawn::Swim(FVector Delta, FCheckResult& Hit)
+{
+    guard(APawn::Swim);
+    const FVector Start = Location;
+    XLevel->MoveActor(this, Delta, Rotation, Hit);
+    if (bDeleteMe || bFarMoved || IsLiquid(Region))
+        return 0;
+    FVector End = Location;
+    findWaterLine(Start, End);
+    if (End == Location)
+        return 0;
+    const FLOAT Outside = (End - Location).Size() / Delta.Size();
+    FCheckResult Unused;
+    XLevel->MoveActor(this, End - Location, Rotation, Unused);
+    return Outside;
+    unguard;
+}
+
+// The last move has led into water: it swims from the surface on.
+void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations)
+{
+    guard(APawn::startSwimming);
+    constexpr FLOAT MaxEntrySpeed = 4000, MaxSplashSpeed = 160;
+    FVector End = Location;
+    findWaterLine(PrevLocation, End);
+    FLOAT WaterTime = 0;
+    if (const FLOAT Way = (Location - PrevLocation).Size(); End != Location && Way > 0)
+    {
+        WaterTime = TimeTick * (End - Location).Size() / Way;
+        RemainingTime += WaterTime;
+        FCheckResult Hit;
+        XLevel->MoveActor(this, End - Location, Rotation, Hit);
+        if (bDeleteMe)
+            return;
+    }
+    if (!bFarMoved && !bBounce && TimeTick > WaterTime)
+    {
+        Velocity = (Location - PrevLocation) * (2 / (TimeTick - WaterTime)) - OldVelocity;
+        if (Velocity.SizeSquared() > Square(MaxEntrySpeed))
+            Velocity = Velocity.SafeNormal() * MaxEntrySpeed;
+    }
+    if (Velocity.Z > -MaxSplashSpeed && Velocity.Z < 0)
+        Velocity.Z = -80 - 0.7f * Velocity.Size2D();
+    if (RemainingTime > MIN_TIME_LEFT)
+        physSwimming(RemainingTime, Iterations);
+    unguard;
+}
+
+// ---- Walls -------------------------------------------------------------------------------------------------
+
+// A move without ground was blocked: slides along the wall, or steps over it when it is low. MoveOn makes a further move.
+template<class TMove>
+static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove MoveOn)
+{
+    const FVector GravDir(0, 0, Pawn->Region.Zone->ZoneGravity.Z > 0 ? 1.f : -1.f);
+    const FVector DesiredDir = Way.SafeNormal();
+    const FLOAT Sinking = Pawn->Velocity.SafeNormal().Z * GravDir.Z;
+    if (std::abs(Hit.Normal.Z) < 0.2f && Sinking < 0.5f && Sinking > -0.2f)
+    {
+        const FLOAT OldZ = Pawn->Location.Z;
+        Pawn->stepUp(GravDir, DesiredDir, Way * (1 - Hit.Time), Hit);
+        Pawn->PrevLocation.Z += Pawn->Location.Z - OldZ; // the step is no speed
+        return;
+    }
+    const BYTE Physics = Pawn->Physics;
+    const auto GoesOn = [=] { return !Pawn->bDeleteMe && !Pawn->bFarMoved && Pawn->Physics == Physics; };
+    Pawn->processHitWall(Hit.Normal, Hit.Actor);
+    const FVector OldNormal = Hit.Normal;
+    FVector Delta = SlideAlong(Way, Hit);
+    if (!GoesOn() || (Delta | Way) < 0)
+        return;
+    MoveOn(Delta);
+    if (Hit.Time == 1 || !GoesOn())
+        return;
+    Pawn->processHitWall(Hit.Normal, Hit.Actor);
+    if (!GoesOn())
+        return;
+    AActor::TwoWallAdjust(DesiredDir, Delta, Hit.Normal, OldNormal, Hit.Time);
+    MoveOn(Delta);
+}
+
+static FVector GetCurrent(APawn* Pawn)
+{
+    constexpr FLOAT MinCurrent = 300;
+    const FVector& Current = Pawn->Region.Zone->ZoneVelocity;
+    return Pawn->IsA(APlayerPawn::StaticClass()) || Current.SizeSquared() > Square(MinCurrent) ? Current
+                                                                                              : FVector(0, 0, 0);
+}
+
+// ---- Movement ----------------------------------------------------------------------------------------------
+
+void APawn::physSwimming(FLOAT DeltaTime, INT Iterations)
+{
+    guard(APawn::physSwimming);
+    constexpr FLOAT CurrentRate = 25, MaxHopSpeed = 160;
+    if (!IsLiquid(HeadRegion) && Velocity.Z > 100)
+        Velocity.Z *= 1 - DeltaTime;
+    PrevLocation = Location;
+    bFarMoved = 0;
+    calcVelocity(Acceleration.SafeNormal(), DeltaTime, WaterSpeed, Region.Zone->ZoneFluidFriction, 1, 0, 1);
+    const FLOAT OldZ = Velocity.Z;
+    const FVector Way = (Velocity + GetCurrent(this) * (CurrentRate * DeltaTime)) * DeltaTime;
+    FCheckResult Hit;
+    FLOAT RemainingTime = Swim(Way, Hit) * DeltaTime;
+    if (bDeleteMe)
+        return;
+    if (Hit.Time < 1)
+        PassWall(this, Way, Hit,
+                 [&](const FVector& Delta)
+                 {
+                     const FLOAT Outside = Swim(Delta, Hit);
+                     RemainingTime = (1 - Hit.Time) * Outside * RemainingTime;
+                 });
+    if (bDeleteMe)
+        return;
+    if (!bFarMoved && RemainingTime < DeltaTime)
+    {
+        const FLOAT NewZ = Velocity.Z;
+        Velocity = (Location - PrevLocation) / (DeltaTime - RemainingTime);
+        if (NewZ != OldZ) // an event gave it another one
+            Velocity.Z = NewZ;
+    }
+    if (!IsLiquid(Region))
+    {
+        if (Physics == PHYS_Swimming)
+            setPhysics(PHYS_Falling);
+        if (Velocity.Z > 0 && Velocity.Z < MaxHopSpeed) // out of the water
+            Velocity.Z = 40 + 0.4f * Velocity.Size2D();
+    }
+    if (bDeleteMe || RemainingTime <= MIN_TIME_LEFT)
+        return;
+    if (Physics == PHYS_Falling)
+        physFalling(RemainingTime, Iterations + 1);
+    else if (Physics == PHYS_Flying)
+        physFlying(RemainingTime, Iterations + 1);
+    unguard;
+}
+
+void APawn::physFlying(FLOAT DeltaTime, INT Iterations)
+{
+    guard(APawn::physFlying);
+    if (bCollideWorld && Region.ZoneNumber == 0)
+    {
+        if (!IsA(APlayerPawn::StaticClass()))
+        {
+            GLog->Logf(TEXT("%s flew out of the world!"), GetName());
+            XLevel->DestroyActor(this);
+        }
+        return;
+    }
+    calcVelocity(Acceleration.SafeNormal(), DeltaTime, AirSpeed, Region.Zone->ZoneFluidFriction, 1, 0, 0);
+    PrevLocation = Location;
+    bFarMoved = 0;
+    const FVector Way = (Velocity + GetCurrent(this)) * DeltaTime;
+    FCheckResult Hit;
+    XLevel->MoveActor(this, Way, Rotation, Hit);
+    if (!bDeleteMe && Hit.Time < 1)
+        PassWall(this, Way, Hit, [&](const FVector& Delta) { XLevel->MoveActor(this, Delta, Rotation, Hit); });
+    if (!bDeleteMe && !bFarMoved)
+        Velocity = (Location - PrevLocation) / DeltaTime;
+    unguard;
+}

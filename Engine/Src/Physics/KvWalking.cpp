@@ -1,0 +1,499 @@
+// Walking: ledges, steps, slopes, and when the ground ends.
+
+#include "KvPhysics.h"
+
+constexpr FLOAT FloorGap = 2.1f;      // a walker is kept this far above the floor
+constexpr FLOAT MinFloorGap = 1.9f, MaxFloorGap = 2.4f;
+constexpr FLOAT SidestepSpeed = 0.8f; // at most this part of the speed along a ledge
+
+static FVector Flat(const FVector& V)
+{
+    return FVector(V.X, V.Y, 0);
+}
+
+// One frame of a walk, in several steps.
+class FWalk
+{
+public:
+    FWalk(APawn* InPawn, FLOAT InDeltaTime, INT InIterations);
+    void Run();
+
+private:
+    // Traces. Each tells whether the way is clear.
+    UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid) // for a line
+    {
+        return Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, Flags);
+    }
+    UBOOL HasRoom(const FVector& Start, const FVector& End, const FVector& Size, DWORD Flags = TRACE_Solid)
+    {
+        return Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, Flags, Size);
+    }
+    void Move(const FVector& Delta) { Pawn->XLevel->MoveActor(Pawn, Delta, Pawn->Rotation, Hit); }
+    UBOOL IsWalking() const { return !Pawn->bDeleteMe && Pawn->Physics == PHYS_Walking; }
+
+    // Parts of a step. Those that end the walk return 1.
+    UBOOL Step();
+    void MindLedge();
+    UBOOL HasGroundAhead(const FVector& Ahead);
+    void TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered, UBOOL& IsSideChecked);
+    void GiveWayOnLedge(const FVector& Probe, const FVector& StepDown);
+    void MoveOverSlope();
+    UBOOL ClimbOver();
+    UBOOL JumpOffLedge();
+    UBOOL StandsRight();
+    UBOOL SettleOnFloor();
+    UBOOL DecideAboutFloor();
+    UBOOL StartFalling();
+    void LayVelocityOnFloor();
+
+    APawn* Pawn;
+    APlayerPawn* Player; // null for others
+    FLOAT DeltaTime, RemainingTime;
+    INT Iterations;
+    FVector AccelDir, FloorNormal;
+    FVector Vel; // the speed of all steps
+    FVector GravDir, Down;
+    FVector Extent, HalfExtent;
+    UBOOL HasAskedToFall = 0; // MayFall was raised,
+    UBOOL IsWalkingOff = 0;   // and the pawn goes over the ledge
+    UBOOL IsStill = 0;        // the last step was too short to count
+
+    // Of the current step
+    FLOAT TimeTick;
+    FVector Start, Delta, DeltaDir;
+    FLOAT DeltaLen;
+    FCheckResult Hit;
+};
+
+FWalk::FWalk(APawn* InPawn, FLOAT InDeltaTime, INT InIterations)
+    : Pawn(InPawn)
+    , Player(Cast<APlayerPawn>(InPawn))
+    , DeltaTime(InDeltaTime)
+    , RemainingTime(InDeltaTime)
+    , Iterations(InIterations)
+    , AccelDir(Pawn->Acceleration.SafeNormal())
+    , FloorNormal(0, 0, 1)
+{
+    constexpr FLOAT MinCurrent = 300, CurrentRate = 25, MaxHalfExtent = 14;
+    const AZoneInfo* Zone = Pawn->Region.Zone;
+    Pawn->calcVelocity(AccelDir, DeltaTime, Pawn->GroundSpeed, Pawn->bNoGroundFriction ? 0 : Zone->ZoneGroundFriction, 0,
+                       0, 0);
+    Vel = Pawn->Velocity;
+    if (Player || Zone->ZoneVelocity.SizeSquared() > Square(MinCurrent))
+        Vel += Zone->ZoneVelocity * (CurrentRate * DeltaTime);
+
+    GravDir = FVector(0, 0, Zone->ZoneGravity.Z > 0 ? 1.f : -1.f);
+    Down = GravDir * (Pawn->MaxStepHeight + 2);
+    Extent = Pawn->GetCylinderExtent();
+    const FLOAT Half = Min(Pawn->CollisionRadius * 0.5f, MaxHalfExtent);
+    HalfExtent = FVector(Half, Half, Pawn->CollisionHeight);
+}
+
+// ---- Ledges ------------------------------------------------------------------------------------------------
+
+UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
+{
+    const FLOAT Foot = Pawn->CollisionHeight + 4;
+    const FLOAT Reach = DeltaLen + Pawn->CollisionRadius;
+    const FLOAT Depth = Max(Reach, Pawn->MaxStepHeight) + Foot;
+    if (!IsClear(Ahead, Ahead + GravDir * Depth))
+    {
+        // A slope may lie as deep as it is steep.
+        const FLOAT Distance = Depth * Hit.Time, Z = Hit.Normal.Z;
+        const UBOOL IsDeep = Distance > Foot + Pawn->MaxStepHeight &&
+                             Distance > Foot + Reach * appSqrt(Max(1 - Square(Z), 0.f)) / Z;
+        if (Z <= MIN_FLOOR_Z || !IsDeep)
+            return 1;
+    }
+    return !HasRoom(Ahead, Ahead + GravDir * (Pawn->MaxStepHeight + 4), HalfExtent);
+}
+
+// Leads the step along the ledge, or back from it.
+void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered, UBOOL& IsSideChecked)
+{
+    const FVector& Location = Pawn->Location;
+    const FLOAT FullStep = Pawn->GroundSpeed * Pawn->DesiredSpeed * TimeTick;
+    const FLOAT SideStep = Pawn->GroundSpeed * Min(Pawn->DesiredSpeed, SidestepSpeed) * TimeTick;
+    const FVector Foot = GravDir * (Pawn->CollisionHeight + 6);
+    IsSideChecked = 0;
+    if (IsClear(Location + AccelDir * DeltaLen + Probe + Foot, Location + Foot - AccelDir * (2 * Pawn->CollisionRadius)))
+    {
+        FVector Side = FVector(DeltaDir.Y, -DeltaDir.X, 0) * SideStep;
+        IsCornered = 1;
+        const UBOOL HasGround =
+            !HasRoom(Location, Location + Side, Extent) || !HasRoom(Location + Side, Location + Side + StepDown, Extent);
+        IsSideChecked = HasGround;
+        Delta = HasGround ? Side : -Side;
+        return;
+    }
+    const FVector Face = Hit.Normal;
+    if (Pawn->bRetreatFromLedges)
+    {
+        Delta = Flat(Face) * -FullStep;
+        IsCornered = 0;
+        Pawn->MoveTimer = Pawn->bStopAtLedges ? -1 : Pawn->MoveTimer - 0.25f;
+        return;
+    }
+    FVector Along = FVector(Face.Y, -Face.X, 0).SafeNormal();
+    if ((AccelDir | Along) < 0)
+        Along = -Along;
+    const FLOAT Agreement = AccelDir | Along;
+    IsCornered = Agreement < 0.5f || (Agreement < 0.7f && Pawn->bCanJump);
+    Delta = Along * (Agreement >= 0.7f ? FullStep : SideStep);
+}
+
+// The way along the ledge is blocked, or it has no ground either.
+void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
+{
+    const FVector& Location = Pawn->Location;
+    const FVector Aside = Location + Delta + Probe;
+    if (!HasRoom(Location, Aside, Extent))
+    {
+        if ((DeltaDir | Hit.Normal) < Pawn->MinHitWall)
+            Pawn->MoveTimer = -1;
+        return;
+    }
+    if (!HasRoom(Aside, Aside + StepDown, Extent))
+        return;
+    const UBOOL IsOverVoid = HasRoom(Location, Location + StepDown, HalfExtent);
+    Pawn->Acceleration = FVector(0, 0, 0);
+    Pawn->MoveTimer = -1;
+    RemainingTime = 0;
+    Delta = IsOverVoid ? DeltaDir * -(TimeTick * Pawn->GroundSpeed) : FVector(0, 0, 0);
+}
+
+void FWalk::MindLedge()
+{
+    if (Pawn->bCanFly || (Player && !Pawn->bIsWalking))
+        return;
+    const FVector Location = Pawn->Location;
+    const FVector Probe = AccelDir * (Pawn->CollisionRadius * (Pawn->bRetreatFromLedges ? 1.f : 0.5f));
+    const FVector Ahead = Location + Delta + Probe;
+    if (!IsClear(Location, Ahead) || HasGroundAhead(Ahead))
+        return;
+
+    const FVector StepDown = GravDir * (Pawn->MaxStepHeight + 6);
+    const FVector Straight = Delta;
+    UBOOL IsCornered, IsSideChecked;
+    TurnAlongLedge(Probe, StepDown, IsCornered, IsSideChecked);
+    if (Player)
+    {
+        IsCornered = 0;
+        const FVector Aside = Location + Delta + Probe;
+        if (!IsSideChecked && HasRoom(Location, Aside, Extent) && HasRoom(Aside, Aside + StepDown, HalfExtent))
+            Pawn->Acceleration = Delta = FVector(0, 0, 0);
+    }
+
+    if (Pawn->bCanJump)
+    {
+        if (!IsCornered)
+            return;
+        if (!Pawn->IsProbing(ENGINE_MayFall))
+        {
+            Delta = Straight;
+            return;
+        }
+        if (std::exchange(HasAskedToFall, 1))
+            return;
+        Pawn->eventMayFall();
+        if (!IsWalking())
+            return;
+        if (Pawn->bCanJump)
+        {
+            Delta = Straight;
+            IsWalkingOff = 1;
+            return;
+        }
+    }
+    else if (IsCornered)
+    {
+        // A gap that the next step crosses doesn't count.
+        const FVector Beyond = Location + DeltaDir * (DeltaLen + Pawn->CollisionRadius), Next = Location + Straight;
+        if (!HasRoom(Location, Beyond, Extent) ||
+            (!HasRoom(Beyond, Beyond + StepDown, Extent) && !HasRoom(Next, Next + StepDown, Extent)))
+        {
+            Delta = Straight;
+            return;
+        }
+        Pawn->MoveTimer = appFrand() < 2 * TimeTick ? -1 : Pawn->MoveTimer - 0.1f;
+    }
+    if (!IsSideChecked)
+        GiveWayOnLedge(Probe, StepDown);
+}
+
+// ---- The move ----------------------------------------------------------------------------------------------
+
+// After a slope too steep to walk on, steps lead along it until it ends.
+void FWalk::MoveOverSlope()
+{
+    constexpr FLOAT MinLook = 30, WideLook = 100;
+    if (Delta.IsNearlyZero()) // nothing is left of it at a ledge
+    {
+        Hit = FCheckResult();
+        return;
+    }
+    if (!Pawn->bHitSteepSlope)
+    {
+        Move(Delta);
+        Pawn->bHitSteepSlope = IsTooSteep(Hit);
+        return;
+    }
+    const FLOAT Length = Delta.Size();
+    const FVector Dir = Delta / Length;
+    HasRoom(Pawn->Location, Pawn->Location + Dir * Max(Length + 4, MinLook), Extent);
+    UBOOL IsStillThere = IsTooSteep(Hit);
+    if (IsStillThere)
+    {
+        const FVector Normal = Flat(Hit.Normal).SafeNormal();
+        Delta -= Normal * (Delta | Normal);
+    }
+    else if (Player)
+    {
+        const FVector Feet = Pawn->Location + FVector(0, 0, Pawn->MaxStepHeight + 4 - Pawn->CollisionHeight);
+        for (const FVector& Way : {Dir, FVector(Dir.X + Dir.Y, Dir.Y - Dir.X, Dir.Z), FVector(Dir.X - Dir.Y, Dir.X + Dir.Y, Dir.Z)})
+            if (!IsStillThere)
+            {
+                IsClear(Feet, Feet + Way.SafeNormal() * WideLook);
+                IsStillThere = IsTooSteep(Hit);
+            }
+    }
+    Pawn->bHitSteepSlope = IsStillThere;
+    Move(Delta);
+}
+
+// Something low enough to step on, or a wall to slide along.
+UBOOL FWalk::ClimbOver()
+{
+    if (Hit.Normal.Z > MIN_FLOOR_Z)
+        FloorNormal = Hit.Normal;
+    Pawn->stepUp(GravDir, Delta.SafeNormal(), Delta * (1 - Hit.Time), Hit);
+    if (Pawn->bDeleteMe || Pawn->Physics == PHYS_Projectile)
+        return 1;
+    if (Pawn->Physics != PHYS_Falling)
+        return 0;
+    RemainingTime += TimeNotUsed(Delta, Start, Pawn->Location, TimeTick);
+    Pawn->eventFalling();
+    if (Pawn->bDeleteMe)
+        return 1;
+    if (Pawn->Physics == PHYS_Flying)
+    {
+        Pawn->Velocity = FVector(0, 0, Pawn->AirSpeed);
+        Pawn->Acceleration = FVector(0, 0, Pawn->AccelRate);
+        if (RemainingTime > MIN_TIME_LEFT)
+            Pawn->physFlying(RemainingTime, Iterations);
+    }
+    else if (Pawn->Physics == PHYS_Falling && RemainingTime > MIN_TIME_LEFT)
+        Pawn->physFalling(RemainingTime, Iterations);
+    return 1;
+}
+
+// A player who runs over a ledge jumps by himself, if that carries him higher.
+UBOOL FWalk::JumpOffLedge()
+{
+    constexpr FLOAT MinGain = 10, MaxFlight = 2;
+    if (!Player || !Player->bAutoJump)
+        return 0;
+    const FVector Location = Pawn->Location, Foot(0, 0, -Pawn->CollisionHeight);
+    if (!IsClear(Location, Location + Down + Foot, TRACE_Ground))
+        return 0;
+    const FVector Behind = Location - AccelDir * (1.5f * Pawn->CollisionRadius), Below = Foot - FVector(0, 0, 4);
+    if (IsClear(Location + Below, Behind + Below, TRACE_Ground))
+        return 0;
+    const FLOAT Agreement = AccelDir | Hit.Normal, Time = Hit.Time;
+    if (!(Agreement > 0.25f))
+        return 0;
+
+    const FVector Edge = Location * (1 - Time) + Behind * Time;
+    const FVector Target = Edge + AccelDir * (1.5f * Pawn->CollisionRadius / Agreement);
+    FCheckResult Fall, Jump;
+    PredictLanding(Fall, Pawn, Target, Pawn->Velocity, Extent, MaxFlight);
+    PredictLanding(Jump, Pawn, Edge, Pawn->Velocity + FVector(0, 0, Pawn->JumpZ), Extent, MaxFlight);
+    if (!(Jump.Location.Z > Fall.Location.Z + MinGain))
+        return 0;
+    Move(Edge - Location);
+    if (!Pawn->bDeleteMe)
+        Player->eventDoJump(1.f);
+    RemainingTime += Time * TimeTick;
+    if (!Pawn->bDeleteMe)
+        Pawn->physFalling(RemainingTime, Iterations);
+    return 1;
+}
+
+// ---- The floor ---------------------------------------------------------------------------------------------
+
+// Whoever stands still on his base, at the right height, needs nothing more.
+UBOOL FWalk::StandsRight()
+{
+    constexpr FLOAT Depth = 20, MinHeight = 4.1f, MaxHeight = 4.6f;
+    const FVector Feet = Pawn->Location - FVector(0, 0, Pawn->CollisionHeight);
+    return !IsClear(Feet, Feet - FVector(0, 0, Depth)) && Hit.Actor == Pawn->Base && Depth * Hit.Time >= MinHeight &&
+           Depth * Hit.Time <= MaxHeight;
+}
+
+// Leaves in Hit what is below. Returns 1 when the move into place ended the walk.
+UBOOL FWalk::SettleOnFloor()
+{
+    const UBOOL HasFloor = !HasRoom(Pawn->Location, Pawn->Location + Down, Extent, TRACE_Ground);
+    const FLOAT Distance = (Pawn->MaxStepHeight + 2) * Hit.Time;
+    if (HasFloor && Hit.Normal.Z > MIN_FLOOR_Z)
+        FloorNormal = Hit.Normal;
+    if (!HasFloor || (Hit.Actor == Pawn->Base && Distance <= MaxFloorGap))
+    {
+        if (Distance >= MinFloorGap)
+            return 0;
+        const FVector Normal = Hit.Normal;
+        Move(FVector(0, 0, FloorGap - Distance));
+        Hit.Time = 0;
+        Hit.Normal = Normal;
+    }
+    else
+    {
+        Move(Down);
+        if (Hit.Actor != Pawn->Base && !Pawn->bDeleteMe)
+            Pawn->SetBase(Hit.Actor, 1);
+    }
+    if (Pawn->bDeleteMe)
+        return 1;
+    if (Pawn->Physics != PHYS_Swimming)
+        return 0;
+    Pawn->startSwimming(Pawn->Velocity, TimeTick, RemainingTime, Iterations);
+    return 1;
+}
+
+UBOOL FWalk::DecideAboutFloor()
+{
+    if (IsWalkingOff)
+        return StartFalling();
+    if (Hit.Time == 1 || Hit.Normal.Z < MIN_FLOOR_Z)
+    {
+        if (Pawn->bCanJump && !HasAskedToFall)
+        {
+            HasAskedToFall = 1;
+            if (Pawn->IsProbing(ENGINE_MayFall))
+                Pawn->eventMayFall();
+            if (!IsWalking())
+                return 1;
+        }
+        if (Pawn->bCanJump && !Pawn->bIsWalking)
+            return StartFalling();
+        Pawn->Velocity = Pawn->Acceleration = FVector(0, 0, 0);
+        Pawn->XLevel->FarMoveActor(Pawn, Pawn->PrevLocation);
+        Pawn->MoveTimer = -1;
+        return 1;
+    }
+    if (Hit.Normal.Z < 1 && Hit.Normal.Z * Pawn->Region.Zone->ZoneGroundFriction < MIN_GRIP)
+    {
+        const FVector Slip = SlipOf(Pawn, Hit.Normal, DeltaTime);
+        if (!Slip.IsZero())
+            Move(Slip);
+        if (!Pawn->bDeleteMe && Pawn->Physics == PHYS_Swimming)
+            Pawn->startSwimming(Pawn->Velocity, TimeTick, RemainingTime, Iterations);
+        return !IsWalking();
+    }
+    return 0;
+}
+
+UBOOL FWalk::StartFalling()
+{
+    if (Hit.Time < 1)
+        Pawn->bHitSteepSlope = 1;
+    RemainingTime = Delta.IsZero() ? 0 : RemainingTime + TimeNotUsed(Delta, Start, Pawn->Location, TimeTick);
+    Pawn->Velocity.Z = 0;
+    Pawn->eventFalling();
+    if (IsWalking())
+        Pawn->setPhysics(PHYS_Falling);
+    if (Pawn->bDeleteMe)
+        return 1;
+    if (IsWalkingOff || Pawn->Physics != PHYS_Falling)
+    {
+        Move(Vel * RemainingTime);
+        RemainingTime = 0;
+        return 0;
+    }
+    if (!Pawn->bFarMoved && RemainingTime < DeltaTime)
+        Pawn->Velocity = Flat(Pawn->Location - Pawn->PrevLocation) / (DeltaTime - RemainingTime);
+    if (RemainingTime > MIN_TIME_LEFT)
+        Pawn->physFalling(RemainingTime, Iterations);
+    return 1;
+}
+
+// ---- The whole way -----------------------------------------------------------------------------------------
+
+UBOOL FWalk::Step()
+{
+    constexpr FLOAT MaxStepTime = 0.05f, MaxStepLength = 20;
+    Iterations++;
+    const UBOOL IsLong = Player || Vel.SizeSquared() * Square(RemainingTime) > Square(MaxStepLength);
+    TimeTick = RemainingTime > MaxStepTime && IsLong ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
+    RemainingTime -= TimeTick;
+    Start = Pawn->Location;
+    Delta = Vel * TimeTick;
+    DeltaLen = Delta.Size();
+    IsStill = Delta.IsNearlyZero();
+    if (IsStill)
+    {
+        RemainingTime = 0;
+        Pawn->bHitSteepSlope = 0;
+        if (StandsRight())
+            return 0;
+    }
+    else
+    {
+        DeltaDir = Delta / DeltaLen;
+        MindLedge();
+        if (!IsWalking())
+            return 1;
+        MoveOverSlope();
+        if (Pawn->bDeleteMe || (Hit.Time < 1 && ClimbOver()))
+            return 1;
+        if (Pawn->Physics == PHYS_Swimming)
+        {
+            Pawn->startSwimming(Pawn->Velocity, TimeTick, RemainingTime, Iterations);
+            return 1;
+        }
+        if (!IsWalking() || JumpOffLedge())
+            return 1;
+    }
+    return SettleOnFloor() || DecideAboutFloor();
+}
+
+// As fast as the pawn really went, along the ground.
+void FWalk::LayVelocityOnFloor()
+{
+    FVector& Velocity = Pawn->Velocity;
+    Velocity = (Pawn->Location - Pawn->PrevLocation) / DeltaTime;
+    const FLOAT Speed = Velocity.Size();
+    if (!(Speed > 0) || !(FloorNormal.Z > 0))
+        return;
+    Velocity.Z -= (FloorNormal | Velocity) / FloorNormal.Z;
+    if (const FLOAT NewSpeed = Velocity.Size(); NewSpeed > 0)
+        Velocity *= Speed / NewSpeed;
+}
+
+void FWalk::Run()
+{
+    Pawn->PrevLocation = Pawn->Location;
+    Pawn->bFarMoved = 0;
+    while (RemainingTime > 0 && Iterations < MAX_STEPS)
+        if (Step())
+            return;
+    // Whoever begins to move may be too slow at first for Location to tell.
+    const UBOOL IsStarting = IsStill && !Pawn->Acceleration.IsZero();
+    if (!Pawn->bFarMoved && !IsStarting)
+        LayVelocityOnFloor();
+}
+
+void APawn::physWalking(FLOAT DeltaTime, INT Iterations)
+{
+    guard(APawn::physWalking);
+    if (Region.ZoneNumber == 0)
+    {
+        if (Role == ROLE_Authority)
+            GLog->Logf(TEXT("%s fell out of the world!"), GetName());
+        eventFellOutOfWorld();
+        return;
+    }
+    Acceleration.Z = 0;
+    FWalk(this, DeltaTime, Iterations).Run();
+    unguard;
+}
