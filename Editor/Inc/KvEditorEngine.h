@@ -18,5 +18,7 @@ public:
     void MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FLOAT DY) override {}
     void MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) override {}
     void Click(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) override {}
-    void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems, ETravelType TravelType) override {}
+    void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems, ETravelType TravelType) override
+    {
+    }
 };

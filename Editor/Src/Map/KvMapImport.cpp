@@ -5,9 +5,10 @@
 // What a line says besides the actor's variables
 static UBOOL IsVariable(const FString& Key)
 {
-    for (const TCHAR* Other : {TEXT("Class"), TEXT("Name"), TEXT("Operation"), TEXT("Box"), TEXT("Column"), TEXT("Outline"),
-                               TEXT("X"), TEXT("Y"), TEXT("Z"), TEXT("Floor"), TEXT("Ceiling"), TEXT("Wall"), TEXT("Flags"),
-                               TEXT("FloorFlags"), TEXT("CeilingFlags"), TEXT("WallFlags"), TEXT("Fit")})
+    for (const TCHAR* Other :
+         {TEXT("Class"), TEXT("Name"), TEXT("Operation"), TEXT("Box"), TEXT("Column"), TEXT("Outline"),
+          TEXT("X"), TEXT("Y"), TEXT("Z"), TEXT("Floor"), TEXT("Ceiling"), TEXT("Wall"), TEXT("Flags"),
+          TEXT("FloorFlags"), TEXT("CeilingFlags"), TEXT("WallFlags"), TEXT("Fit")})
         if (Key == Other)
             return 0;
     return 1;
@@ -94,8 +95,8 @@ static void MakeActor(ULevel* Level, const FMapLine& Line)
     {
         if (Name.Len() && FindObject<AActor>(Level->GetOuter(), *Name))
             appThrowf(TEXT("there is a %s already"), *Name);
-        Actor = Level->SpawnActor(Class, Name.Len() ? FName(*Name) : FName(NAME_None), nullptr, nullptr, ReadPlace(Line),
-                                  FRotator(0, 0, 0), nullptr, 1);
+        Actor = Level->SpawnActor(Class, Name.Len() ? FName(*Name) : FName(NAME_None), nullptr, nullptr,
+                                  ReadPlace(Line), FRotator(0, 0, 0), nullptr, 1);
     }
     if (!Actor)
         appThrowf(TEXT("a %s can't be placed"), *ClassName);

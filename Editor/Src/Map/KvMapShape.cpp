@@ -1,5 +1,7 @@
 // Shapes that people write: boxes, columns, outlines and sheets.
 
+#include <algorithm>
+#include <numbers>
 #include "KvMapShape.h"
 
 using FOutline = TArray<FVector>; // X and Y of each corner
@@ -29,7 +31,8 @@ static UBOOL IsEar(const FOutline& Outline, INT i)
     if (GetTurn(A, B, C) <= 0)
         return 0;
     for (const FVector& P : Outline)
-        if (P != A && P != B && P != C && GetTurn(A, B, P) >= 0 && GetTurn(B, C, P) >= 0 && GetTurn(C, A, P) >= 0)
+        if (P != A && P != B && P != C && GetTurn(A, B, P) >= 0 && GetTurn(B, C, P) >= 0 &&
+            GetTurn(C, A, P) >= 0)
             return 0;
     return 1;
 }
@@ -120,7 +123,8 @@ static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Plac
 static FOutline MakeRectangle(FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
 {
     FOutline Outline;
-    for (const FVector& Corner : {FVector(X1, Y1, 0), FVector(X2, Y1, 0), FVector(X2, Y2, 0), FVector(X1, Y2, 0)})
+    for (const FVector& Corner :
+         {FVector(X1, Y1, 0), FVector(X2, Y1, 0), FVector(X2, Y2, 0), FVector(X1, Y2, 0)})
         Outline.AddItem(Corner);
     return Outline;
 }
@@ -138,7 +142,7 @@ static TArray<FPoly> MakeColumn(const TArray<FLOAT>& Numbers)
     FOutline Outline;
     for (INT i = 0; i < NumSides; i++)
     {
-        const DOUBLE Angle = (i + 0.5) * 2 * PI / NumSides;
+        const DOUBLE Angle = (i + 0.5) * 2 * std::numbers::pi / NumSides;
         Outline.AddItem(FVector(FLOAT(Numbers(0) + Numbers(2) * appCos(Angle)),
                                 FLOAT(Numbers(1) + Numbers(2) * appSin(Angle)), 0));
     }
@@ -168,7 +172,9 @@ static TArray<FPoly> MakeSheet(const TArray<FLOAT>& Box)
     const FVector A(Box(0), Box(1), Box(2)), B(Box(3), Box(4), Box(5));
     TArray<FVector> Corners;
     Corners.AddItem(A);
-    Corners.AddItem(A.Z == B.Z ? FVector(B.X, A.Y, A.Z) : A.X == B.X ? FVector(A.X, B.Y, A.Z) : FVector(B.X, A.Y, A.Z));
+    Corners.AddItem(A.Z == B.Z   ? FVector(B.X, A.Y, A.Z)
+                    : A.X == B.X ? FVector(A.X, B.Y, A.Z)
+                                 : FVector(B.X, A.Y, A.Z));
     Corners.AddItem(B);
     Corners.AddItem(A.Z == B.Z ? FVector(A.X, B.Y, A.Z) : FVector(A.X, A.Y, B.Z));
     TArray<FPoly> Polys;
@@ -220,7 +226,8 @@ static DWORD ReadFlags(const FString& Text)
             Word = Rest;
             Rest.Empty();
         }
-        const auto* Found = std::find_if(std::begin(Names), std::end(Names), [&](const auto& Name) { return Word == Name.Name; });
+        const auto* Found = std::find_if(std::begin(Names), std::end(Names),
+                                         [&](const auto& Name) { return Word == Name.Name; });
         if (Found == std::end(Names))
             appThrowf(TEXT("there is no flag %s"), *Word);
         Flags |= Found->Flag;
@@ -285,8 +292,9 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
     if (Box.Num() && Box.Num() != 6)
         appThrowf(TEXT("a box has two corners of three numbers each"));
     if (Box.Num())
-        Polys = IsSheet ? MakeSheet(Box)
-                        : Extrude(MakeRectangle(Box(0), Box(1), Box(3), Box(4)), Box(2), Box(5), PlaceUpright);
+        Polys = IsSheet
+                    ? MakeSheet(Box)
+                    : Extrude(MakeRectangle(Box(0), Box(1), Box(3), Box(4)), Box(2), Box(5), PlaceUpright);
     else if (Column.Num())
         Polys = MakeColumn(Column);
     else if (Outline.Num())
@@ -298,7 +306,8 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
         const FLOAT Up = IsRoom ? -Poly.Normal.Z : Poly.Normal.Z; // a room is seen from inside
         const TCHAR* Kind = Up > 0.5f ? TEXT("Floor") : Up < -0.5f ? TEXT("Ceiling") : TEXT("Wall");
         Poly.Texture = FindTexture(Line.Get(Kind, *Texture));
-        Poly.PolyFlags = ReadFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), *Flags)) | (IsSheet ? PF_NotSolid : 0);
+        Poly.PolyFlags = ReadFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), *Flags)) |
+                         (IsSheet ? DWORD(PF_NotSolid) : 0);
         Poly.ItemName = FName(Kind);
         LayTexture(Poly, Line.Get(TEXT("Fit")) == TEXT("True"));
     }

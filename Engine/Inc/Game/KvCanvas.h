@@ -20,12 +20,13 @@ public:
     virtual void Update(FSceneNode* Frame); // a new frame begins
 
     // Pictures: a part of the texture over a rectangle of the screen, the whole texture, or the texture repeated
-    virtual void DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL,
+    virtual void DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL,
+                          FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
+    virtual void DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize,
                           FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
-    virtual void DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize, FSpanBuffer* Span,
-                          FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
-    virtual void DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT Scale, FLOAT OrgX, FLOAT OrgY,
-                             FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
+    virtual void DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT Scale, FLOAT OrgX,
+                             FLOAT OrgY, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog,
+                             DWORD PolyFlags);
 
     // Texts, wrapped at the clip region
     template<class... T>
@@ -50,10 +51,12 @@ private:
     FPlane GetColor() const;
     DWORD GetTileFlags() const;
     UFont* GetLocalFont(UFont* InFont) const;
-    void WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter, const TCHAR* Text, INT MaxChars);
+    void WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter, const TCHAR* Text,
+                      INT MaxChars);
     FLine FindLine(const UFont* InFont, const TCHAR* Text, INT Start) const;
-    INT DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count, UBOOL bClip, UBOOL bHotKey);
-    void DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y, UBOOL bClip,
-                       const FPlane& Color, DWORD PolyFlags);
+    INT DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count, UBOOL bClip,
+                   UBOOL bHotKey);
+    void DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y,
+                       UBOOL bClip, const FPlane& Color, DWORD PolyFlags);
     void RenderActor(AActor* Actor, UBOOL bWireFrame, UBOOL bClearZ);
 };

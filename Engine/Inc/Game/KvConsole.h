@@ -17,10 +17,19 @@ public:
     // Around the world's drawing: the first makes room for the border, the second gives the whole view back.
     virtual void PreRender(FSceneNode* Frame);
     virtual void PostRender(FSceneNode* Frame);
-    virtual INT GetDrawWorld() { return !bHideWorld; }
+    virtual INT GetDrawWorld()
+    {
+        return !bHideWorld;
+    }
 
-    INT IsTimeDemo() const { return bTimeDemoRunning; }
-    INT DrewWorld() const { return bWorldDrawn; }
+    INT IsTimeDemo() const
+    {
+        return bTimeDemoRunning;
+    }
+    INT DrewWorld() const
+    {
+        return bWorldDrawn;
+    }
 
     using UObject::Serialize;
     void Serialize(const TCHAR* Data, EName Event) override;

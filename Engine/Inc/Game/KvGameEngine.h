@@ -41,7 +41,8 @@ public:
     void MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FLOAT DY) override;
     void MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) override;
     void Click(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y) override {}
-    void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems, ETravelType TravelType) override;
+    void SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL bItems,
+                         ETravelType TravelType) override;
     INT ChallengeResponse(INT Challenge) override;
     FLOAT GetMaxTickRate() override;
     void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;

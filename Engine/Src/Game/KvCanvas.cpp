@@ -1,5 +1,6 @@
 // Pictures, actors and views on the canvas.
 
+#include "KvNativeFunction.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
 
@@ -39,8 +40,12 @@ FPlane UCanvas::GetColor() const
 
 DWORD UCanvas::GetTileFlags() const
 {
-    return PF_TwoSided | (DrawStyle == STYLE_Add ? PF_Translucent : DrawStyle == STYLE_Multiply ? PF_Modulated : 0) |
-           (bNoSmoothing ? PF_NoSmooth : 0);
+    DWORD Flags = PF_TwoSided;
+    if (DrawStyle == STYLE_Add)
+        Flags |= PF_Translucent;
+    else if (DrawStyle == STYLE_Multiply)
+        Flags |= PF_Modulated;
+    return bNoSmoothing ? Flags | PF_NoSmooth : Flags;
 }
 
 // ---- Pictures ----------------------------------------------------------------------------------------------
@@ -63,8 +68,8 @@ static void Cut(FLOAT& Place, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, F
     }
 }
 
-void UCanvas::DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL,
-                       FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags)
+void UCanvas::DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL,
+                       FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags)
 {
     guard(UCanvas::DrawTile);
     checktext(Texture, "Texture");
@@ -80,28 +85,28 @@ void UCanvas::DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, 
     Texture->Lock(Info, Viewport->CurrentTime, -1, Viewport->RenDev);
     const FLOAT ScaleU = Info.USize * Info.UScale / Texture->USize;
     const FLOAT ScaleV = Info.VSize * Info.VScale / Texture->VSize;
-    Viewport->RenDev->DrawTile(SceneNode, Info, X, Y, XL, YL, U * ScaleU, V * ScaleV, UL * ScaleU, VL * ScaleV, Span, Z,
-                               Color, Fog, PolyFlags | (Named->PolyFlags & PF_Masked));
+    Viewport->RenDev->DrawTile(SceneNode, Info, X, Y, XL, YL, U * ScaleU, V * ScaleV, UL * ScaleU,
+                               VL * ScaleV, Span, Z, Color, Fog, PolyFlags | (Named->PolyFlags & PF_Masked));
     Texture->Unlock(Info);
     unguard;
 }
 
-void UCanvas::DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize, FSpanBuffer* Span,
-                       FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags)
+void UCanvas::DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize,
+                       FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags)
 {
-    DrawTile(Texture, ScreenX, ScreenY, XSize, YSize, 0, 0, FLOAT(Texture->USize), FLOAT(Texture->VSize), Span, Z, Color,
-             Fog, PolyFlags);
+    DrawTile(Texture, ScreenX, ScreenY, XSize, YSize, 0, 0, FLOAT(Texture->USize), FLOAT(Texture->VSize),
+             Span, Z, Color, Fog, PolyFlags);
 }
 
-void UCanvas::DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT Scale, FLOAT OrgX, FLOAT OrgY,
-                          FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags)
+void UCanvas::DrawPattern(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT Scale, FLOAT OrgX,
+                          FLOAT OrgY, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags)
 {
-    DrawTile(Texture, X, Y, XL, YL, (X - OrgX) * Scale + Texture->USize, (Y - OrgY) * Scale + Texture->VSize, XL * Scale,
-             YL * Scale, Span, Z, Color, Fog, PolyFlags);
+    DrawTile(Texture, X, Y, XL, YL, (X - OrgX) * Scale + Texture->USize, (Y - OrgY) * Scale + Texture->VSize,
+             XL * Scale, YL * Scale, Span, Z, Color, Fog, PolyFlags);
 }
 
 KV_FUNCTION(void, UCanvas, DrawTile,
-            (FFrame& Stack, UTexture* Tex, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL))
+            (FFrame & Stack, UTexture* Tex, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL))
 {
     if (!Tex)
     {
@@ -109,14 +114,14 @@ KV_FUNCTION(void, UCanvas, DrawTile,
         return;
     }
     if (DrawStyle != STYLE_None)
-        DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(), FPlane(0, 0, 0, 0),
-                 GetTileFlags());
+        DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(),
+                 FPlane(0, 0, 0, 0), GetTileFlags());
     PenX += XL + SpacingX;
     LineHeight = Max(LineHeight, YL);
 }
 
 KV_FUNCTION(void, UCanvas, DrawTileClipped,
-            (FFrame& Stack, UTexture* Tex, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL))
+            (FFrame & Stack, UTexture* Tex, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL))
 {
     if (!Tex)
     {
@@ -128,8 +133,8 @@ KV_FUNCTION(void, UCanvas, DrawTileClipped,
     Cut(PenX, XL, U, UL, ClipWidth);
     Cut(PenY, YL, V, VL, ClipHeight);
     if (DrawStyle != STYLE_None)
-        DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(), FPlane(0, 0, 0, 0),
-                 GetTileFlags());
+        DrawTile(Tex, OriginX + PenX, OriginY + PenY, XL, YL, U, V, UL, VL, nullptr, Depth, GetColor(),
+                 FPlane(0, 0, 0, 0), GetTileFlags());
     PenX += XL + SpacingX;
     LineHeight = Max(LineHeight, YL);
 }
@@ -142,7 +147,7 @@ void UCanvas::RenderActor(AActor* InActor, UBOOL bWireFrame, UBOOL bClearZ)
     APlayerPawn* Viewer = Viewport->Actor;
     const INT SavedMap = Viewer->RendMap;
     if (bWireFrame)
-        Viewer->RendMap = REN_Wire;
+        Viewer->RendMap = VIEW_Wire;
     InActor->bHidden = 0;
     if (bClearZ)
         Viewport->RenDev->ClearDepth(SceneNode);
@@ -151,7 +156,7 @@ void UCanvas::RenderActor(AActor* InActor, UBOOL bWireFrame, UBOOL bClearZ)
     Viewer->RendMap = SavedMap;
 }
 
-KV_FUNCTION(void, UCanvas, DrawActor, (FFrame& Stack, AActor* A, UBOOL WireFrame, UBOOL ClearZ))
+KV_FUNCTION(void, UCanvas, DrawActor, (FFrame & Stack, AActor* A, UBOOL WireFrame, UBOOL ClearZ))
 {
     if (!A)
         Stack.Log(TEXT("DrawActor: No actor"));
@@ -161,7 +166,7 @@ KV_FUNCTION(void, UCanvas, DrawActor, (FFrame& Stack, AActor* A, UBOOL WireFrame
 
 // The view stays at the origin until the frame ends.
 KV_FUNCTION(void, UCanvas, DrawClippedActor,
-            (FFrame& Stack, AActor* A, UBOOL WireFrame, INT X, INT Y, INT XB, INT YB, UBOOL ClearZ))
+            (FFrame & Stack, AActor* A, UBOOL WireFrame, INT X, INT Y, INT XB, INT YB, UBOOL ClearZ))
 {
     if (!A)
     {

@@ -1,5 +1,6 @@
 // Texts on the canvas.
 
+#include "KvNativeFunction.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
 
@@ -65,8 +66,8 @@ UCanvas::FLine UCanvas::FindLine(const UFont* InFont, const TCHAR* Text, INT Sta
 }
 
 // Style 0 only measures. The pen ends below the text.
-void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter, const TCHAR* Text,
-                           INT MaxChars)
+void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter,
+                           const TCHAR* Text, INT MaxChars)
 {
     guard(UCanvas::WrappedPrint);
     XL = YL = 0;
@@ -97,8 +98,8 @@ void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, 
         Line.Count = Min(Line.Count, Allowed);
         const FLOAT Top = OriginY + PenY;
         if (Style != STYLE_None && SceneNode && Top < SceneNode->Y && Top + Line.Height > 0)
-            DrawString(PolyFlags, InFont, appTrunc(bCenter ? PenX - Line.Width / 2 : PenX), appTrunc(PenY), Text, Line.Count,
-                       0, 0);
+            DrawString(PolyFlags, InFont, appTrunc(bCenter ? PenX - Line.Width / 2 : PenX), appTrunc(PenY),
+                       Text, Line.Count, 0, 0);
         PenX = Left;
         PenY += Line.Height;
         YL += Line.Height;
@@ -171,8 +172,8 @@ private:
 
 // Draws the first Count characters, and returns how far they reach. A hot key's letter is marked with & before it and
 // drawn with a line below.
-INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count, UBOOL bClip,
-                        UBOOL bHotKey)
+INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count,
+                        UBOOL bClip, UBOOL bHotKey)
 {
     guard(UCanvas::DrawString);
     if (!*Text || !SceneNode)
@@ -238,8 +239,8 @@ static void Cut(INT& Place, INT& Texel, INT& Length, INT End)
     Length = Min(Length, End - Place);
 }
 
-void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y, UBOOL bClip,
-                            const FPlane& Color, DWORD PolyFlags)
+void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y,
+                            UBOOL bClip, const FPlane& Color, DWORD PolyFlags)
 {
     INT U = Character.StartU, V = Character.StartV, Height = Character.VSize;
     if (bClip)
@@ -254,8 +255,9 @@ void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character,
     Cut(X, U, Width, SceneNode->X);
     Cut(Y, V, Height, SceneNode->Y);
     if (Width > 0 && Height > 0)
-        Viewport->RenDev->DrawTile(SceneNode, Page, FLOAT(X), FLOAT(Y), FLOAT(Width), FLOAT(Height), FLOAT(U), FLOAT(V),
-                                   FLOAT(Width), FLOAT(Height), nullptr, Depth, Color, FPlane(0, 0, 0, 0), PolyFlags);
+        Viewport->RenDev->DrawTile(SceneNode, Page, FLOAT(X), FLOAT(Y), FLOAT(Width), FLOAT(Height), FLOAT(U),
+                                   FLOAT(V), FLOAT(Width), FLOAT(Height), nullptr, Depth, Color,
+                                   FPlane(0, 0, 0, 0), PolyFlags);
 }
 
 // ---- Natives -----------------------------------------------------------------------------------------------
@@ -272,7 +274,7 @@ KV_FUNCTION(void, UCanvas, StrLen, (const FString& Text, FLOAT& XL, FLOAT& YL))
     YL = FLOAT(Height);
 }
 
-KV_FUNCTION(void, UCanvas, TextSize, (FFrame& Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
+KV_FUNCTION(void, UCanvas, TextSize, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
 {
     if (!Font)
     {
@@ -293,7 +295,8 @@ KV_FUNCTION(void, UCanvas, TextSize, (FFrame& Stack, const FString& Text, FLOAT&
 }
 
 KV_FUNCTION(void, UCanvas, DrawText,
-            (FFrame& Stack, const FString& Text, std::optional<UBOOL> CR, std::optional<INT> MaxChars, std::optional<INT> Ignored))
+            (FFrame & Stack, const FString& Text, std::optional<UBOOL> CR, std::optional<INT> MaxChars,
+             std::optional<INT> Ignored))
 {
     if (!Font)
     {
@@ -313,7 +316,8 @@ KV_FUNCTION(void, UCanvas, DrawText,
     }
 }
 
-KV_FUNCTION(void, UCanvas, DrawTextClipped, (FFrame& Stack, const FString& Text, std::optional<UBOOL> bCheckHotKey))
+KV_FUNCTION(void, UCanvas, DrawTextClipped,
+            (FFrame & Stack, const FString& Text, std::optional<UBOOL> bCheckHotKey))
 {
     if (!Font)
     {

@@ -1,5 +1,6 @@
 // The console.
 
+#include "KvNativeFunction.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
 
@@ -9,7 +10,7 @@ void UConsole::_Init(UViewport* InViewport)
     checktext(sizeof(UConsole) == size_t(StaticClass()->GetPropertiesSize()),
               "sizeof(UConsole)==UConsole::StaticClass()->GetPropertiesSize()");
     Viewport = InViewport;
-    NewestLine = ARRAY_COUNT(Lines) - 1;
+    NewestLine = INT(std::size(Lines)) - 1;
     ViewBorder = 1;
     InitExecution();
     Log(LocalizeGeneral(TEXT("Engine"), TEXT("Core")));

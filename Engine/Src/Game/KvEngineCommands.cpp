@@ -8,8 +8,8 @@ void UEngine::Serialize(FArchive& Ar)
 {
     guard(UEngine::Serialize);
     USubsystem::Serialize(Ar);
-    Ar << CylinderPrimitive << OrientedCylinderPrimitive << AlignedOvalCylinderPrimitive << OrientedOvalCylinderPrimitive
-       << BoxPrimitive << Client << Render << Audio;
+    Ar << CylinderPrimitive << OrientedCylinderPrimitive << AlignedOvalCylinderPrimitive
+       << OrientedOvalCylinderPrimitive << BoxPrimitive << Client << Render << Audio;
     unguard;
 }
 
@@ -46,8 +46,9 @@ static void CrackURL(const TCHAR* Cmd, FOutputDevice& Ar)
 UBOOL UEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     guard(UEngine::Exec);
-    if ((GSys && GSys->Exec(Cmd, Ar)) || StaticExec(Cmd, Ar) || GCache.Exec(Cmd, Ar) || (GExec && GExec->Exec(Cmd, Ar)) ||
-        (Client && Client->Exec(Cmd, Ar)) || (Render && Render->Exec(Cmd, Ar)) || (Audio && Audio->Exec(Cmd, Ar)))
+    if ((GSys && GSys->Exec(Cmd, Ar)) || StaticExec(Cmd, Ar) || GCache.Exec(Cmd, Ar) ||
+        (GExec && GExec->Exec(Cmd, Ar)) || (Client && Client->Exec(Cmd, Ar)) ||
+        (Render && Render->Exec(Cmd, Ar)) || (Audio && Audio->Exec(Cmd, Ar)))
         return 1;
     if (ParseCommand(&Cmd, TEXT("FLUSH")))
     {
@@ -81,7 +82,8 @@ static EInputKey TranslateAnswer(const UViewport* Viewport, EInputKey Key)
     if (!Display || !Display->CurrentMenu)
         return Key;
     for (const UClass* Class = Display->CurrentMenu->GetClass(); Class; Class = Class->GetSuperClass())
-        if (!appStricmp(Class->GetName(), TEXT("KalvexQuitMenu")) || !appStricmp(Class->GetName(), TEXT("KalvexYesNoMenu")))
+        if (!appStricmp(Class->GetName(), TEXT("KalvexQuitMenu")) ||
+            !appStricmp(Class->GetName(), TEXT("KalvexYesNoMenu")))
         {
             const TCHAR Letter = appToUpper(TCHAR(Key));
             return Letter == GetAnswer(TEXT("Yes")) ? IK_Y : Letter == GetAnswer(TEXT("No")) ? IK_N : Key;

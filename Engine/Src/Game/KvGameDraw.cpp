@@ -32,7 +32,8 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     checktext(Render, "Render");
 
     const ALevelInfo* Info = ViewActor->Level;
-    if (Viewport->RenDev && Viewport->RenDev->PrecacheRequest && !Viewport->bNoPrecache && !Info->ProgressAction)
+    if (Viewport->RenDev && Viewport->RenDev->PrecacheRequest && !Viewport->bNoPrecache &&
+        !Info->ProgressAction)
     {
         Viewport->RenDev->PrecacheRequest = 0;
         if (!Info->bNoFlipPrecache)
@@ -52,8 +53,8 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
         FlashFog = FVector(ClampUnit(Player->ScreenFlashFog.X), ClampUnit(Player->ScreenFlashFog.Y),
                            ClampUnit(Player->ScreenFlashFog.Z));
     }
-    if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0), FPlane(0, 0, 0, 0),
-                       IsInOpen ? 0 : ClearScreen, HitData, HitSize))
+    if (Viewport->Lock(FPlane(FlashScale, FlashScale, FlashScale, FlashScale), FPlane(FlashFog, 0),
+                       FPlane(0, 0, 0, 0), IsInOpen ? 0 : ClearScreen, HitData, HitSize))
     {
         DrawFrame(Viewport, Location, Rotation);
         Viewport->Unlock(Blit);

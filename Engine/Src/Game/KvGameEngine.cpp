@@ -3,6 +3,7 @@
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
+#include "Net/KvNetDriver.h"
 
 UGameEngine::UGameEngine()
     : GLevel(nullptr)
@@ -248,19 +249,13 @@ void UGameEngine::TickClient(FLOAT DeltaSeconds)
 
 // ---- Input -------------------------------------------------------------------------------------------------
 
-enum EClickFlags : DWORD
-{
-    MOUSE_FirstHit = 8,      // the first button went down
-    MOUSE_LastRelease = 16,  // the last one came up
-};
-
 void UGameEngine::MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FLOAT DY)
 {
     guard(UGameEngine::MouseDelta);
-    if ((ClickFlags & MOUSE_FirstHit) && Client && Client->Viewports.Num() == 1 && GLevel &&
+    if ((ClickFlags & CLICK_FirstHit) && Client && Client->Viewports.Num() == 1 && GLevel &&
         !Client->Viewports(0)->IsFullscreen() && !IsPausedFor(Viewport))
         Viewport->SetMouseCapture(1, 1, 1);
-    else if ((ClickFlags & MOUSE_LastRelease) && Client && !Client->CaptureMouse)
+    else if ((ClickFlags & CLICK_LastRelease) && Client && !Client->CaptureMouse)
         Viewport->SetMouseCapture(0, 0, 0);
     unguard;
 }

@@ -5,7 +5,7 @@
 #include "Game/KvViewport.h"
 #include "Game/KvEngine.h"
 
-constexpr INT PrefixLength = 3; // of the keys' names in script: IK_Space is bound as Space
+constexpr INT PrefixLength = 3;  // of the keys' names in script: IK_Space is bound as Space
 constexpr FLOAT AxisRate = 20.f; // what an axis of speed 1 shows while its key is held
 
 static UEnum* FindKeys()
@@ -198,7 +198,8 @@ const TCHAR* UInput::GetKeyName(EInputKey Key) const
     if (Key < 0 || Key >= IK_MAX || !InputKeys->Names.IsValidIndex(Key))
         return TEXT("");
     const TCHAR* KeyName = *InputKeys->Names(Key);
-    return InputKeys->Names(Key) != NAME_None && appStrlen(KeyName) > PrefixLength ? KeyName + PrefixLength : TEXT("");
+    return InputKeys->Names(Key) != NAME_None && appStrlen(KeyName) > PrefixLength ? KeyName + PrefixLength
+                                                                                   : TEXT("");
 }
 
 INT UInput::FindKeyName(const TCHAR* KeyName, EInputKey& Key) const

@@ -6,6 +6,7 @@
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
+#include "Net/KvNetDriver.h"
 
 static UBOOL IsEntry(const FURL& URL)
 {
@@ -70,7 +71,8 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, FString& Error)
     {
         StaticLoadObject(ULevel::StaticClass(), nullptr, TEXT("MyLevel"), *URL.Map, CheckFlags);
         if (const FString Game = GetGameOption(URL); Game.Len())
-            StaticLoadClass(AGameInfo::StaticClass(), nullptr, *Game, nullptr, LOAD_NoWarnDevice | LOAD_ThrowText);
+            StaticLoadClass(AGameInfo::StaticClass(), nullptr, *Game, nullptr,
+                            LOAD_NoWarnDevice | LOAD_ThrowText);
         EndLoad();
         return 1;
     }
@@ -271,7 +273,8 @@ static void FindBases(ULevel* Level)
                          return;
                      }
                      const UBOOL Rests = Actor->IsA(ADecoration::StaticClass()) ||
-                                         Actor->IsA(AInventory::StaticClass()) || Actor->IsA(APawn::StaticClass());
+                                         Actor->IsA(AInventory::StaticClass()) ||
+                                         Actor->IsA(APawn::StaticClass());
                      if (Actor->Base || !Actor->bCollideWorld || !Rests ||
                          (Actor->Physics != PHYS_None && Actor->Physics != PHYS_Rotating))
                          return;
@@ -292,7 +295,8 @@ void UGameEngine::BeginPlay(const FString& Options)
         return;
     }
     GLog->Logf(TEXT("Level is %s"), GLevel->GetFullName());
-    GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(), appRound(GetMaxTickRate()));
+    GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
+               appRound(GetMaxTickRate()));
     GLevel->TimeSeconds = FTime(0);
     Info->LevelSeconds = 0;
     for (INT i = 0; i < GLevel->Actors.Num(); i++)
@@ -373,16 +377,16 @@ void UGameEngine::RememberURL(const FURL& URL)
     LastBrowseURL = URL;
     if (!GIsClient)
         return;
-    for (const TCHAR* Option : {TEXT("Name"), TEXT("Team"), TEXT("Class"), TEXT("Skin"), TEXT("Face"), TEXT("Voice"),
-                                TEXT("OverrideClass")})
+    for (const TCHAR* Option : {TEXT("Name"), TEXT("Team"), TEXT("Class"), TEXT("Skin"), TEXT("Face"),
+                                TEXT("Voice"), TEXT("OverrideClass")})
         URL.SaveURLConfig(TEXT("DefaultPlayer"), Option, TEXT("User"));
     unguard;
 }
 
 // ---- The whole way -----------------------------------------------------------------------------------------
 
-ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
-                             FString& Error)
+ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
+                             const TMap<FString, FString>* TravelInfo, FString& Error)
 {
     guard(UGameEngine::LoadMap);
     FMallocTag Tag(TEXT("LoadMap"));

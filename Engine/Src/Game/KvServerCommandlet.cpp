@@ -16,8 +16,8 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
     TCHAR Language[256];
     if (GConfig->GetString(TEXT("Engine.Engine"), TEXT("Language"), Language, 256))
         SetLanguage(Language);
-    UClass* Class =
-        StaticLoadClass(UEngine::StaticClass(), nullptr, TEXT("ini:Engine.Engine.GameEngine"), nullptr, LOAD_Fatal);
+    UClass* Class = StaticLoadClass(UEngine::StaticClass(), nullptr, TEXT("ini:Engine.Engine.GameEngine"),
+                                    nullptr, LOAD_Fatal);
     UEngine* Engine = ConstructObject<UEngine>(Class, GetTransientPackage(), NAME_None, 0);
     Engine->Init();
 

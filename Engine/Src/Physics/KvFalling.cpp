@@ -16,11 +16,13 @@ static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
     FLOAT Control = Pawn->AirControl;
     if (Control > MinTestedControl)
     {
-        FVector Way = (Pawn->Acceleration.SafeNormal() * (Control * Pawn->AccelRate) + Pawn->Velocity) * DeltaTime;
+        FVector Way =
+            (Pawn->Acceleration.SafeNormal() * (Control * Pawn->AccelRate) + Pawn->Velocity) * DeltaTime;
         Way.Z = 0;
         FCheckResult Hit;
         const FVector Size(Pawn->CollisionRadius, Pawn->CollisionRadius, Pawn->CollisionHeight);
-        if (!Pawn->XLevel->SingleLineCheck(Hit, Pawn, Pawn->Location + Way, Pawn->Location, TRACE_Solid, Size))
+        if (!Pawn->XLevel->SingleLineCheck(Hit, Pawn, Pawn->Location + Way, Pawn->Location, TRACE_Solid,
+                                           Size))
             Control = MinControl;
     }
     FLOAT MaxAccel = Control * Pawn->AccelRate, MaxSpeed = 0;
@@ -50,7 +52,8 @@ static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT T
     if (Zone->bLiquidZone)
     {
         const FLOAT Weight = 1 - Actor->Buoyancy / Max(Actor->Mass, 1.f);
-        return OldVelocity * (1 - 2 * TimeTick * Zone->ZoneFluidFriction) + (Gravity * Weight + Push) * (0.5f * TimeTick);
+        return OldVelocity * (1 - 2 * TimeTick * Zone->ZoneFluidFriction) +
+               (Gravity * Weight + Push) * (0.5f * TimeTick);
     }
     const ADecoration* Decoration = Cast<ADecoration>(Actor);
     if (Decoration && Decoration->bLowGravity)
@@ -85,7 +88,8 @@ static FVector GetCurrent(const AActor* Actor)
 static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit, INT Iterations)
 {
     ULevel* Level = Actor->XLevel;
-    const auto IsFalling = [Actor] { return !Actor->bDeleteMe && Actor->Physics == PHYS_Falling && !Actor->bFarMoved; };
+    const auto IsFalling = [Actor]
+    { return !Actor->bDeleteMe && Actor->Physics == PHYS_Falling && !Actor->bFarMoved; };
     Actor->processHitWall(Hit.Normal, Hit.Actor);
     if (!IsFalling())
         return 1;
@@ -241,8 +245,8 @@ static UBOOL TipOver(ADecoration* Decoration)
     const auto IsFree = [&](FLOAT X, FLOAT Y)
     {
         const FVector Corner = Location + FVector(X * Half, Y * Half, 0);
-        return Decoration->XLevel->SingleLineCheck(Hit, Decoration, Corner - FVector(0, 0, 8), Corner, TRACE_Ground,
-                                                   FVector(Half, Half, Height)) != 0;
+        return Decoration->XLevel->SingleLineCheck(Hit, Decoration, Corner - FVector(0, 0, 8), Corner,
+                                                   TRACE_Ground, FVector(Half, Half, Height)) != 0;
     };
     const INT A = IsFree(1, 1), B = IsFree(-1, 1), C = IsFree(-1, -1), D = IsFree(1, -1);
     if (A + B + C + D <= 1 || !(A || C) || !(B || D))

@@ -1,5 +1,6 @@
 // Actors' movement: which step runs, how they turn, and what they stand on.
 
+#include "KvNativeFunction.h"
 #include "KvPhysics.h"
 
 // ---- The mode ----------------------------------------------------------------------------------------------
@@ -41,7 +42,8 @@ void AActor::FindBase()
 {
     guard(AActor::findBase);
     FCheckResult Hit;
-    XLevel->SingleLineCheck(Hit, this, Location - FVector(0, 0, 8), Location, TRACE_Ground, GetCylinderExtent());
+    XLevel->SingleLineCheck(Hit, this, Location - FVector(0, 0, 8), Location, TRACE_Ground,
+                            GetCylinderExtent());
     if (Hit.Actor != Base)
         SetBase(Hit.Actor, 1);
     unguard;
@@ -136,7 +138,8 @@ void APawn::StepSmooth()
         MeshStepOffset = Max(MeshStepOffset - Amount, 0.f);
 
     const FLOAT Climbed = Location.Z - PrevLocation.Z;
-    if (const FLOAT Height = std::abs(Climbed); Height > StepSmoothHeight - 1 && Height < StepSmoothHeight + 1)
+    if (const FLOAT Height = std::abs(Climbed);
+        Height > StepSmoothHeight - 1 && Height < StepSmoothHeight + 1)
         MeshStepOffset = Climbed < 0 ? StepSmoothHeight - Amount : Amount - StepSmoothHeight;
 }
 
@@ -257,9 +260,11 @@ void APawn::physicsRotation(FLOAT DeltaTime, FVector OldVelocity)
     }
     FRotator NewRotation = Rotation;
     if (DesiredRotation.Yaw != Rotation.Yaw)
-        NewRotation.Yaw = fixedTurn(Rotation.Yaw, DesiredRotation.Yaw, appRound(RotationRate.Yaw * DeltaTime));
+        NewRotation.Yaw =
+            fixedTurn(Rotation.Yaw, DesiredRotation.Yaw, appRound(RotationRate.Yaw * DeltaTime));
     if (DesiredRotation.Pitch != Rotation.Pitch)
-        NewRotation.Pitch = fixedTurn(Rotation.Pitch, DesiredRotation.Pitch, appRound(RotationRate.Pitch * DeltaTime));
+        NewRotation.Pitch =
+            fixedTurn(Rotation.Pitch, DesiredRotation.Pitch, appRound(RotationRate.Pitch * DeltaTime));
     NewRotation.Roll = RotationRate.Roll > 0 ? GetRoll(this, NewRotation, OldVelocity, DeltaTime) : 0;
     FCheckResult Hit;
     if (NewRotation != Rotation)

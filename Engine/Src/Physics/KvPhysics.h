@@ -6,11 +6,11 @@
 
 #include "Engine.h"
 
-constexpr INT MAX_STEPS = 8;             // of an actor in a frame, whatever its ways of moving
-constexpr FLOAT MIN_FLOOR_Z = 0.7f;      // of the normal of ground that one can stand on
-constexpr FLOAT MIN_SLOPE_Z = 0.01f;     // and of ground that is only too steep for that
-constexpr FLOAT MIN_GRIP = 3.3f;         // normal Z * friction: below that one slides
-constexpr FLOAT MIN_TIME_LEFT = 0.01f;   // worth a step of another kind
+constexpr INT MAX_STEPS = 8;           // of an actor in a frame, whatever its ways of moving
+constexpr FLOAT MIN_FLOOR_Z = 0.7f;    // of the normal of ground that one can stand on
+constexpr FLOAT MIN_SLOPE_Z = 0.01f;   // and of ground that is only too steep for that
+constexpr FLOAT MIN_GRIP = 3.3f;       // normal Z * friction: below that one slides
+constexpr FLOAT MIN_TIME_LEFT = 0.01f; // worth a step of another kind
 constexpr DWORD TRACE_Solid = TRACE_Movers | TRACE_Level;
 constexpr DWORD TRACE_Ground = TRACE_Solid | TRACE_Blocking;
 
@@ -46,4 +46,5 @@ inline FLOAT TimeNotUsed(const FVector& Delta, const FVector& Start, const FVect
 FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
 // Sees where a fall or a jump ends. Hit gets the place.
-void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent, FLOAT MaxTime);
+void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
+                    FLOAT MaxTime);

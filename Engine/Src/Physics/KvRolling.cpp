@@ -62,8 +62,8 @@ static UBOOL IsRolling(const AActor* Actor)
 }
 
 // Slides along what a rolling thing has run into. What bounces stays where it is, and gets its time back.
-static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit, FLOAT TimeTick, FLOAT& RemainingTime,
-                          INT& NumBounces)
+static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit, FLOAT TimeTick,
+                          FLOAT& RemainingTime, INT& NumBounces)
 {
     const auto GoesOn = [=] { return IsRolling(Actor) && !Actor->bFarMoved; };
     Actor->eventHitWall(Hit.Normal, Hit.Actor);
@@ -105,7 +105,8 @@ void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
     for (FLOAT RemainingTime = DeltaTime; RemainingTime > 0 && Iterations < MAX_STEPS;)
     {
         Iterations++;
-        const FLOAT TimeTick = RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
+        const FLOAT TimeTick =
+            RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
         RemainingTime -= TimeTick;
         const FVector Delta = Vel * TimeTick, Start = Location;
         FCheckResult Hit;
@@ -201,7 +202,8 @@ void AActor::physTrailer(FLOAT DeltaTime)
         if (bTrailerSameRotation)
             NewRotation = Owner->Rotation;
         else
-            NewRotation = Owner->Velocity.IsNearlyZero() ? FRotator(16384, 0, 0) : (-Owner->Velocity).Rotation();
+            NewRotation =
+                Owner->Velocity.IsNearlyZero() ? FRotator(16384, 0, 0) : (-Owner->Velocity).Rotation();
     }
     FCheckResult Hit;
     if (!bCollideWorld && !bBlockActors)

@@ -7,7 +7,8 @@ constexpr FLOAT MinFallTime = 0.005f;
 UBOOL APawn::checkFloor(FVector Dir, FCheckResult& Hit)
 {
     guard(APawn::checkFloor);
-    if (XLevel->SingleLineCheck(Hit, nullptr, Location - Dir * MaxStepHeight, Location, TRACE_Solid, GetCylinderExtent()))
+    if (XLevel->SingleLineCheck(Hit, nullptr, Location - Dir * MaxStepHeight, Location, TRACE_Solid,
+                                GetCylinderExtent()))
         return 0;
     Floor = Hit.Normal;
     return 1;
@@ -15,7 +16,8 @@ UBOOL APawn::checkFloor(FVector Dir, FCheckResult& Hit)
 }
 
 // Goes on as a fall. Returns once that is done.
-static void FallOff(APawn* Pawn, const FVector& OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
+static void FallOff(APawn* Pawn, const FVector& OldLocation, FLOAT DeltaTime, FLOAT RemainingTime,
+                    INT Iterations)
 {
     Pawn->eventFalling();
     if (Pawn->bDeleteMe)
@@ -37,7 +39,8 @@ UBOOL APawn::findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingT
 {
     guard(APawn::findNewFloor);
     FCheckResult Hit;
-    for (const FVector& Dir : {FVector(0, 0, 1), FVector(0, 1, 0), FVector(0, -1, 0), FVector(1, 0, 0), FVector(-1, 0, 0)})
+    for (const FVector& Dir :
+         {FVector(0, 0, 1), FVector(0, 1, 0), FVector(0, -1, 0), FVector(1, 0, 0), FVector(-1, 0, 0)})
         if (checkFloor(Dir, Hit))
             return 1;
     FallOff(this, OldLocation, DeltaTime, RemainingTime, Iterations);
@@ -73,8 +76,8 @@ static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
 }
 
 // The pawn ran into another surface, and climbs onto it unless that turns away from it. Returns 1 when the walk is over.
-static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& Delta, FCheckResult& Hit, FLOAT DeltaTime,
-                           FLOAT RemainingTime, INT Iterations)
+static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& Delta, FCheckResult& Hit,
+                           FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
 {
     const UBOOL IsAhead = (MoveDir | Hit.Normal) >= 0;
     const FLOAT Leaving = MoveDir | Pawn->Floor;
@@ -115,13 +118,14 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     const FVector AccelDir = UpdateVelocity(this, DeltaTime);
     Iterations++;
     const FVector& Current = Region.Zone->ZoneVelocity;
-    const FVector MoveVel = Velocity + (Current.SizeSquared() > Square(MinCurrent) ? Current : FVector(0, 0, 0));
+    const FVector MoveVel =
+        Velocity + (Current.SizeSquared() > Square(MinCurrent) ? Current : FVector(0, 0, 0));
     DesiredRotation = Rotation;
     const auto GetDown = [this] { return Floor * -(MaxStepHeight + 4); };
 
     FCheckResult Hit;
-    if ((Floor.IsNearlyZero() ||
-         XLevel->SingleLineCheck(Hit, nullptr, Location + GetDown(), Location, TRACE_Solid, GetCylinderExtent())) &&
+    if ((Floor.IsNearlyZero() || XLevel->SingleLineCheck(Hit, nullptr, Location + GetDown(), Location,
+                                                         TRACE_Solid, GetCylinderExtent())) &&
         !findNewFloor(Location, DeltaTime, DeltaTime, Iterations))
         return;
     DesiredRotation = Floor.Rotation();
@@ -148,13 +152,15 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     for (FLOAT RemainingTime = DeltaTime; RemainingTime > 0 && Iterations < MAX_STEPS;)
     {
         Iterations++;
-        const FLOAT TimeTick = RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
+        const FLOAT TimeTick =
+            RemainingTime > MaxStepTime ? Min(RemainingTime * 0.5f, MaxStepTime) : RemainingTime;
         RemainingTime -= TimeTick;
         const FVector Delta = Vel * TimeTick;
         if (!Delta.IsNearlyZero())
         {
             XLevel->MoveActor(this, Delta, DesiredRotation, Hit);
-            if (bDeleteMe || (Hit.Time < 1 && ChangeSurface(this, MoveDir, Delta, Hit, DeltaTime, RemainingTime, Iterations)))
+            if (bDeleteMe || (Hit.Time < 1 &&
+                              ChangeSurface(this, MoveDir, Delta, Hit, DeltaTime, RemainingTime, Iterations)))
                 return;
         }
         XLevel->MoveActor(this, GetDown(), DesiredRotation, Hit);

@@ -6,7 +6,8 @@ FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime)
 {
     constexpr FLOAT MinFriction = 0.5f;
     const AZoneInfo* Zone = Actor->Region.Zone;
-    const FVector Push = Zone->ZoneGravity * (Square(DeltaTime) / (2 * Max(Zone->ZoneGroundFriction, MinFriction)));
+    const FVector Push =
+        Zone->ZoneGravity * (Square(DeltaTime) / (2 * Max(Zone->ZoneGroundFriction, MinFriction)));
     const FVector Slip = Push - Normal * (Push | Normal);
     return (Slip | Push) >= 0 ? Slip : FVector(0, 0, 0);
 }
@@ -28,8 +29,8 @@ static FVector Brake(const FVector& OldVelocity, FLOAT DeltaTime, FLOAT Friction
     return (Sum | OldVelocity) < 0 || Sum.SizeSquared() < Square(MinSpeed) ? FVector(0, 0, 0) : Sum;
 }
 
-void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOAT Friction, UBOOL bFluid, UBOOL bBrake,
-                         UBOOL bBuoyant)
+void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOAT Friction, UBOOL bFluid,
+                         UBOOL bBrake, UBOOL bBuoyant)
 {
     guard(APawn::calcVelocity);
     constexpr FLOAT SlowPart = 0.3f; // of speed and acceleration, for players who walk slowly
@@ -64,7 +65,8 @@ void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOA
 static ADecoration* FindPushed(APawn* Pawn, const FVector& DesiredDir, const FCheckResult& Hit)
 {
     ADecoration* Decoration = Cast<ADecoration>(Hit.Actor);
-    return Decoration && Decoration->bPushable && Pawn->IsA(APlayerPawn::StaticClass()) && (DesiredDir | Hit.Normal) < -0.9f
+    return Decoration && Decoration->bPushable && Pawn->IsA(APlayerPawn::StaticClass()) &&
+                   (DesiredDir | Hit.Normal) < -0.9f
                ? Decoration
                : nullptr;
 }
@@ -95,7 +97,8 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
             if (bDeleteMe || Physics != OldPhysics)
                 return;
         }
-        else if (std::abs(Hit.Normal.Z) >= MaxWallZ || Delta.SizeSquared() * Hit.Time <= Square(MinStepLength))
+        else if (std::abs(Hit.Normal.Z) >= MaxWallZ ||
+                 Delta.SizeSquared() * Hit.Time <= Square(MinStepLength))
         {
             processHitWall(Hit.Normal, Hit.Actor);
             if (!GoesOn())
@@ -159,8 +162,8 @@ UBOOL APawn::Mount(const FVector& Up, FCheckResult& Hit)
     const FLOAT Depth = 2 * CollisionRadius;
     FVector Top = Location + Up * MountHeight;
     FCheckResult Edge, Unused;
-    if (XLevel->SingleLineCheck(Edge, this, Location + In * Depth, Top + In * (Depth + MountHeight * Hit.Normal.Z),
-                                TRACE_Solid, Extent))
+    if (XLevel->SingleLineCheck(Edge, this, Location + In * Depth,
+                                Top + In * (Depth + MountHeight * Hit.Normal.Z), TRACE_Solid, Extent))
         return 0;
     if (Edge.Location.Z - Location.Z < (Physics == PHYS_Falling ? 0 : MaxStepHeight))
         return 0;
@@ -178,7 +181,8 @@ UBOOL APawn::Mount(const FVector& Up, FCheckResult& Hit)
 
 // ---- A look ahead ------------------------------------------------------------------------------------------
 
-void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent, FLOAT MaxTime)
+void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
+                    FLOAT MaxTime)
 {
     constexpr INT MaxSteps = 10;
     constexpr FLOAT StepTime = 0.2f;
@@ -189,7 +193,8 @@ void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Veloc
         const FLOAT Time = Min(MaxTime, StepTime);
         const FVector Pull = Gravity - Normal * (Gravity | Normal);
         const FVector Move = Velocity * Time + Pull * (0.5f * Square(Time));
-        const UBOOL IsFree = Pawn->XLevel->SingleLineCheck(Hit, Pawn, Start + Move, Start, TRACE_Ground, Extent);
+        const UBOOL IsFree =
+            Pawn->XLevel->SingleLineCheck(Hit, Pawn, Start + Move, Start, TRACE_Ground, Extent);
         const FLOAT Used = IsFree ? 1 : Hit.Time;
         Start += Move * Used;
         Velocity += Pull * (Time * Used);

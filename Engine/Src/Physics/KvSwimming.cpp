@@ -107,8 +107,9 @@ static FVector GetCurrent(APawn* Pawn)
 {
     constexpr FLOAT MinCurrent = 300;
     const FVector& Current = Pawn->Region.Zone->ZoneVelocity;
-    return Pawn->IsA(APlayerPawn::StaticClass()) || Current.SizeSquared() > Square(MinCurrent) ? Current
-                                                                                              : FVector(0, 0, 0);
+    return Pawn->IsA(APlayerPawn::StaticClass()) || Current.SizeSquared() > Square(MinCurrent)
+               ? Current
+               : FVector(0, 0, 0);
 }
 
 // ---- Movement ----------------------------------------------------------------------------------------------
@@ -179,7 +180,8 @@ void APawn::physFlying(FLOAT DeltaTime, INT Iterations)
     FCheckResult Hit;
     XLevel->MoveActor(this, Way, Rotation, Hit);
     if (!bDeleteMe && Hit.Time < 1)
-        PassWall(this, Way, Hit, [&](const FVector& Delta) { XLevel->MoveActor(this, Delta, Rotation, Hit); });
+        PassWall(this, Way, Hit,
+                 [&](const FVector& Delta) { XLevel->MoveActor(this, Delta, Rotation, Hit); });
     if (!bDeleteMe && !bFarMoved)
         Velocity = (Location - PrevLocation) / DeltaTime;
     unguard;

@@ -2,7 +2,7 @@
 
 #include "KvPhysics.h"
 
-constexpr FLOAT FloorGap = 2.1f;      // a walker is kept this far above the floor
+constexpr FLOAT FloorGap = 2.1f; // a walker is kept this far above the floor
 constexpr FLOAT MinFloorGap = 1.9f, MaxFloorGap = 2.4f;
 constexpr FLOAT SidestepSpeed = 0.8f; // at most this part of the speed along a ledge
 
@@ -35,7 +35,8 @@ private:
     UBOOL Step();
     void MindLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
-    void TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered, UBOOL& IsSideChecked);
+    void TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
+                        UBOOL& IsSideChecked);
     void GiveWayOnLedge(const FVector& Probe, const FVector& StepDown);
     void MoveOverSlope();
     UBOOL ClimbOver();
@@ -76,8 +77,8 @@ FWalk::FWalk(APawn* InPawn, FLOAT InDeltaTime, INT InIterations)
 {
     constexpr FLOAT MinCurrent = 300, CurrentRate = 25, MaxHalfExtent = 14;
     const AZoneInfo* Zone = Pawn->Region.Zone;
-    Pawn->calcVelocity(AccelDir, DeltaTime, Pawn->GroundSpeed, Pawn->bNoGroundFriction ? 0 : Zone->ZoneGroundFriction, 0,
-                       0, 0);
+    Pawn->calcVelocity(AccelDir, DeltaTime, Pawn->GroundSpeed,
+                       Pawn->bNoGroundFriction ? 0 : Zone->ZoneGroundFriction, 0, 0, 0);
     Vel = Pawn->Velocity;
     if (Player || Zone->ZoneVelocity.SizeSquared() > Square(MinCurrent))
         Vel += Zone->ZoneVelocity * (CurrentRate * DeltaTime);
@@ -109,19 +110,21 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
 }
 
 // Leads the step along the ledge, or back from it.
-void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered, UBOOL& IsSideChecked)
+void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
+                           UBOOL& IsSideChecked)
 {
     const FVector& Location = Pawn->Location;
     const FLOAT FullStep = Pawn->GroundSpeed * Pawn->DesiredSpeed * TimeTick;
     const FLOAT SideStep = Pawn->GroundSpeed * Min(Pawn->DesiredSpeed, SidestepSpeed) * TimeTick;
     const FVector Foot = GravDir * (Pawn->CollisionHeight + 6);
     IsSideChecked = 0;
-    if (IsClear(Location + AccelDir * DeltaLen + Probe + Foot, Location + Foot - AccelDir * (2 * Pawn->CollisionRadius)))
+    if (IsClear(Location + AccelDir * DeltaLen + Probe + Foot,
+                Location + Foot - AccelDir * (2 * Pawn->CollisionRadius)))
     {
         FVector Side = FVector(DeltaDir.Y, -DeltaDir.X, 0) * SideStep;
         IsCornered = 1;
-        const UBOOL HasGround =
-            !HasRoom(Location, Location + Side, Extent) || !HasRoom(Location + Side, Location + Side + StepDown, Extent);
+        const UBOOL HasGround = !HasRoom(Location, Location + Side, Extent) ||
+                                !HasRoom(Location + Side, Location + Side + StepDown, Extent);
         IsSideChecked = HasGround;
         Delta = HasGround ? Side : -Side;
         return;
@@ -180,7 +183,8 @@ void FWalk::MindLedge()
     {
         IsCornered = 0;
         const FVector Aside = Location + Delta + Probe;
-        if (!IsSideChecked && HasRoom(Location, Aside, Extent) && HasRoom(Aside, Aside + StepDown, HalfExtent))
+        if (!IsSideChecked && HasRoom(Location, Aside, Extent) &&
+            HasRoom(Aside, Aside + StepDown, HalfExtent))
             Pawn->Acceleration = Delta = FVector(0, 0, 0);
     }
 
@@ -208,7 +212,8 @@ void FWalk::MindLedge()
     else if (IsCornered)
     {
         // A gap that the next step crosses doesn't count.
-        const FVector Beyond = Location + DeltaDir * (DeltaLen + Pawn->CollisionRadius), Next = Location + Straight;
+        const FVector Beyond = Location + DeltaDir * (DeltaLen + Pawn->CollisionRadius),
+                      Next = Location + Straight;
         if (!HasRoom(Location, Beyond, Extent) ||
             (!HasRoom(Beyond, Beyond + StepDown, Extent) && !HasRoom(Next, Next + StepDown, Extent)))
         {
@@ -250,7 +255,8 @@ void FWalk::MoveOverSlope()
     else if (Player)
     {
         const FVector Feet = Pawn->Location + FVector(0, 0, Pawn->MaxStepHeight + 4 - Pawn->CollisionHeight);
-        for (const FVector& Way : {Dir, FVector(Dir.X + Dir.Y, Dir.Y - Dir.X, Dir.Z), FVector(Dir.X - Dir.Y, Dir.X + Dir.Y, Dir.Z)})
+        for (const FVector& Way : {Dir, FVector(Dir.X + Dir.Y, Dir.Y - Dir.X, Dir.Z),
+                                   FVector(Dir.X - Dir.Y, Dir.X + Dir.Y, Dir.Z)})
             if (!IsStillThere)
             {
                 IsClear(Feet, Feet + Way.SafeNormal() * WideLook);
@@ -296,7 +302,8 @@ UBOOL FWalk::JumpOffLedge()
     const FVector Location = Pawn->Location, Foot(0, 0, -Pawn->CollisionHeight);
     if (!IsClear(Location, Location + Down + Foot, TRACE_Ground))
         return 0;
-    const FVector Behind = Location - AccelDir * (1.5f * Pawn->CollisionRadius), Below = Foot - FVector(0, 0, 4);
+    const FVector Behind = Location - AccelDir * (1.5f * Pawn->CollisionRadius),
+                  Below = Foot - FVector(0, 0, 4);
     if (IsClear(Location + Below, Behind + Below, TRACE_Ground))
         return 0;
     const FLOAT Agreement = AccelDir | Hit.Normal, Time = Hit.Time;
@@ -326,8 +333,8 @@ UBOOL FWalk::StandsRight()
 {
     constexpr FLOAT Depth = 20, MinHeight = 4.1f, MaxHeight = 4.6f;
     const FVector Feet = Pawn->Location - FVector(0, 0, Pawn->CollisionHeight);
-    return !IsClear(Feet, Feet - FVector(0, 0, Depth)) && Hit.Actor == Pawn->Base && Depth * Hit.Time >= MinHeight &&
-           Depth * Hit.Time <= MaxHeight;
+    return !IsClear(Feet, Feet - FVector(0, 0, Depth)) && Hit.Actor == Pawn->Base &&
+           Depth * Hit.Time >= MinHeight && Depth * Hit.Time <= MaxHeight;
 }
 
 // Leaves in Hit what is below. Returns 1 when the move into place ended the walk.
