@@ -1,5 +1,5 @@
 #pragma once
-// What native classes declare to script: their member tables as data.
+// The member tables of native classes as data, and how they declare to script.
 
 #include "KvClass.h"
 

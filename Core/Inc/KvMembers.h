@@ -73,6 +73,6 @@
 #include "KvMembersEnd.h"
 #undef KV_MEMBERS
 
-// What KV_FUNCTION writes
+// The bodies of natives: KV_FUNCTION specialises it.
 template<auto Exec, class TResult, class... T>
 TResult NativeBody(T... Parms);

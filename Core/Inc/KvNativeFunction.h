@@ -9,7 +9,7 @@
 //
 // The class's member table declares it to script, and types that differ from the declaration stop the build:
 // KvDeclaredType.h has the list. A parameter that the caller left out is empty, or zero where the type can't be empty.
-// What goes out is given back when the function returns; an object that the caller's variable doesn't take is a fatal
+// Out parameters are given back when the function returns; an object that the caller's variable doesn't take is a fatal
 // script error.
 //
 // Iterators take the frame, and give each object out at once:

@@ -115,26 +115,13 @@ using FNativeFunc = void (*)(UObject* Context, FFrame& Stack, void* Result);
 //         KV_OBJECT_CLASS(UCounter, UObject, CLASS_Transient)
 //     public:
 //         INT Count;
-//         FStringNoInit Label; // reflected: the constructor keeps what the class defaults hold
-//
-//         void StaticConstructor(); // optional: declares the properties
-//         void execBump(FFrame& Stack, void* Result); // script calls it: KvScript.h
-//         INT eventBumped(INT Times);                 // calls script
 //     };
 //
 //     KV_IMPLEMENT_CLASS(UCounter)
-//     KV_IMPLEMENT_NATIVE(UCounter, INDEX_NONE, Bump)
 //
-//     INT UCounter::eventBumped(INT Times)
-//     {
-//         struct
-//         {
-//             INT Times;
-//             INT ReturnValue;
-//         } Parms{Times, 0};
-//         ProcessEvent(FindFunctionChecked(TEXT("Bumped")), &Parms);
-//         return Parms.ReturnValue;
-//     }
+// Members that script shares stand in a table, with the functions that script calls and those that it answers:
+// KvMembers.h. There strings and arrays are FStringNoInit and TArrayNoInit, whose constructors keep what the class
+// defaults hold.
 //
 // An object is made with new(Outer, Name, Flags) UCounter, or by class with StaticConstructObject. A default
 // constructor may touch only members that aren't properties: the memory already holds the defaults.
@@ -405,7 +392,7 @@ public:
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
     template<auto Exec, class TResult, class... T>
-    TResult NativeBody(T... Parms); // what KV_FUNCTION writes
+    TResult NativeBody(T... Parms); // KV_FUNCTION specialises it
 
     // The object table: a free slot is null, and its number waits on the stack of free slots. Objects of one
     // name and outer stand in the same chain of the hash, the newest first.

@@ -1,4 +1,4 @@
-// What class Object declares: the types, constants and functions that every script knows.
+// The table of class Object: types, constants and functions that every script knows.
 
 #include "KvClassTable.h"
 #include "Core.h"

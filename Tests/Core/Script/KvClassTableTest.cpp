@@ -170,7 +170,7 @@ TEST_F(FClassTableTest, EventsReachScript)
     EXPECT_EQ(Field<INT>(Object, TEXT("Count")), 5);
 }
 
-// What stops the build when a table is wrong
+// The checks that stop the build when a table is wrong
 static_assert(IsDeclaredAs<UBOOL(UPackage*, FVector&)>("bool(Package P, out vector V)"));
 static_assert(IsDeclaredAs<void(FFrame&, std::optional<EGlow>)>("void(optional EGlow Glow)"));
 static_assert(IsDeclaredAs<UObject*(const TArray<FVector>&)>("Object(array<vector> Path)"));
