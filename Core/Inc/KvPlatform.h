@@ -29,6 +29,7 @@ CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller frees i
 // Directories and names
 CORE_API const TCHAR* appBaseDir();
 CORE_API const TCHAR* appUserDir();
+CORE_API FString appStartPath(const TCHAR* Path); // as the user means it: from the folder where he started the program
 CORE_API const TCHAR* appComputerName();
 CORE_API const TCHAR* appUserName();
 CORE_API const TCHAR* appPackage();

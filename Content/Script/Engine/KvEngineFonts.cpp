@@ -81,12 +81,12 @@ static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Pale
 
     Page.Texture = new (Package, *Name, RF_Public) UTexture;
     Page.Texture->Palette = Palette;
-    Page.Texture->PolyFlags = UTexture::MaskedFlag;
+    Page.Texture->PolyFlags = PF_Masked;
     Page.Texture->Init(PageWidth, 1 << appCeilLogTwo(V + Outlines.Height));
     for (INT i = 0; i < PageCharacters; i++)
         if (const FFontCharacter& Place = Page.Characters(i); Outlines.Load(FirstCharacter + i))
-            Outlines.Draw(&Page.Texture->Mips(0).DataArray(Place.StartV * PageWidth + Place.StartU), PageWidth,
-                          Place.USize);
+            Outlines.Draw(&Page.Texture->Mips(0).DataArray(Place.StartV * PageWidth + Place.StartU),
+                          PageWidth, Place.USize);
     return Page;
 }
 
@@ -109,7 +109,7 @@ void MakeEngineFonts(UPackage* Package)
         UFont* Font = new (Package, Name, RF_Public | RF_KeepUnref) UFont;
         Font->CharactersPerPage = PageCharacters;
         for (INT i = 0; i < PageCount; i++)
-            Font->Pages.AddItem(MakePage(Package, FString::Printf(TEXT("%sPage%i"), Name, i), Palette, Outlines,
-                                         i * PageCharacters));
+            Font->Pages.AddItem(MakePage(Package, FString::Printf(TEXT("%sPage%i"), Name, i), Palette,
+                                         Outlines, i * PageCharacters));
     }
 }

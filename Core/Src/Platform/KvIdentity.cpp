@@ -33,6 +33,18 @@ const TCHAR* appBaseDir()
     return Result;
 }
 
+// The core leaves this folder when it starts.
+static const std::filesystem::path StartFolder = []
+{
+    std::error_code Error;
+    return std::filesystem::current_path(Error);
+}();
+
+FString appStartPath(const TCHAR* Path)
+{
+    return *Path == '\\' ? FString(Path) : appFromHostPath(StartFolder.string()) * Path;
+}
+
 // Empty while there is no such place: callers then use the current directory.
 const TCHAR* appUserDir()
 {

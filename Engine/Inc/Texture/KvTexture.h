@@ -112,8 +112,6 @@ public:
 #define KV_MEMBERS "Members/KvTextureMembers.h"
 #include "KvMembers.h"
 
-    static constexpr DWORD MaskedFlag = 2; // of PolyFlags: the palette's entry 0 is clear
-
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
 

@@ -1,6 +1,7 @@
 // A texture's smaller levels, and what its colours have in common.
 
 #include "Texture/KvTexture.h"
+#include "World/KvPoly.h"
 
 void UTexture::SetAverageColor()
 {
@@ -20,7 +21,7 @@ void UTexture::SetAverageColor()
 // The colours of one level, as they were before the palette took them, serve the next one: so errors don't add up.
 void UTexture::FilterMips()
 {
-    const INT FirstEntry = (PolyFlags & MaskedFlag) != 0; // entry 0 of a masked texture is clear
+    const INT FirstEntry = (PolyFlags & PF_Masked) != 0; // entry 0 of a masked texture is clear
     TArray<FColor> SourceColors, Colors;
     for (INT Level = 1; Level < Mips.Num(); Level++)
     {

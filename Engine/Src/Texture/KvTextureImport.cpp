@@ -1,7 +1,10 @@
 // Textures from the files of paint programs.
 
 #include "KvPictureFile.h"
+
+#include "Game/KvViewport.h"
 #include "Texture/KvTexture.h"
+#include "World/KvPoly.h"
 
 #include <bit>
 
@@ -96,9 +99,9 @@ UObject* UEngineTextureFactory::FactoryCreateBinary(UClass* Class, UObject* InPa
     }
     UTexture* Texture = MakeTexture(Picture, Class, InParent, Name, Flags);
     LinkFrame(Texture);
-    Texture->PolyFlags &= ~UTexture::MaskedFlag;
+    Texture->PolyFlags &= ~PF_Masked;
     if (IsMasked(Texture))
-        Texture->PolyFlags |= UTexture::MaskedFlag;
+        Texture->PolyFlags |= PF_Masked;
     else if (ParseParam(appCmdLine(), TEXT("COMPRESSDXT"))) // blocks have no clear texels
         Texture->bHasCompressed = Texture->Compress(TEXFMT_DXT1, 1);
     return Texture;
@@ -142,6 +145,22 @@ UBOOL UTexture::LoadFromBMP(FString Filename)
             Out[3] = 255;
         }
     }
+    bContentChanged = 1;
+    return 1;
+    unguard;
+}
+
+// The middle of a wider screen, from its top row on
+UBOOL UTexture::LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize)
+{
+    guard(UTexture::LoadFromSnap);
+    Format = TEXFMT_BGRA8;
+    Init(INT(InUSize), INT(InVSize));
+    const INT Columns = Min(USize, Viewport->SizeX), Rows = Min(VSize, Viewport->SizeY);
+    const BYTE* Screen = Viewport->ScreenPointer;
+    for (INT V = 0; Screen && V < Rows; V++)
+        appMemcpy(&Mips(0).DataArray(V * USize * 4),
+                  Screen + (V * Viewport->SizeX + (Viewport->SizeX - Columns) / 2) * 4, Columns * 4);
     bContentChanged = 1;
     return 1;
     unguard;

@@ -1,12 +1,17 @@
 // How render devices get textures, and how these change with time.
 
-#include "Texture/KvTexture.h"
+#include "Game/KvClient.h"
+#include "Game/KvRender.h"
 
 // ---- Detail ------------------------------------------------------------------------------------------------
 
 INT UTexture::GetDetail() const
 {
-    return 0;
+    if (!__Client)
+        return 0;
+    return DetailSet == DETAILSET_Texture ? __Client->TextureDetail
+           : DetailSet == DETAILSET_Skin  ? __Client->SkinDetail
+                                          : DETAIL_High;
 }
 
 INT UTexture::DefaultLOD() const
@@ -20,13 +25,14 @@ void UTexture::Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenD
 {
     guard(UTexture::Lock);
     static constexpr INT CoarsestLOD = 3;
-    const UBOOL IsCompressed = 0;
+    const UBOOL IsCompressed = RenDev && RenDev->bTakesDXT1 && bHasCompressed &&
+                               CompressedFormat == TEXFMT_DXT1 && CompressedMips.Num() != 0;
     if (!IsCompressed && Mips.Num() == 0)
         Init(USize, VSize);
     TArray<FMipmap>& Levels = IsCompressed ? CompressedMips : Mips;
 
     if (LOD == INDEX_NONE)
-        LOD = GetDetail();
+        LOD = Max(GetDetail(), RenDev ? INT(RenDev->LowestLOD) : 0);
     check(LOD >= 0);
     LOD = Min(LOD, Min(Levels.Num() - 1, CoarsestLOD));
 
@@ -44,7 +50,7 @@ void UTexture::Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenD
     Info.LOD = LOD;
     Info.Palette = GetColors();
 
-    const UBOOL IsLoaded = !bGenerated;
+    const UBOOL IsLoaded = !bGenerated && !(RenDev && RenDev->bLoadsTextures);
     for (INT i = 0; i < Info.NumMips; i++)
     {
         FMipmap& Mip = Levels(LOD + i);

@@ -1,0 +1,97 @@
+// kvcc pkg import sound PACKAGE FOLDER [compress] [lipsync]: makes a package of all sounds in a folder.
+
+#include <algorithm>
+
+#include "Sound/KvSound.h"
+
+class KV_EXPORT KV_RECORD UPkgCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UPkgCommandlet, UCommandlet, CLASS_Transient)
+public:
+    void StaticConstructor()
+    {
+        HelpSummary = TEXT("Makes a package of sounds: import sound PACKAGE FOLDER [compress] [lipsync]");
+        bServer = bClient = bEditor = 1; // what is meant for any program is saved
+    }
+    INT Main(const TCHAR* Parms) override;
+};
+KV_IMPLEMENT_CLASS(UPkgCommandlet)
+
+// A file's name without folder and extension
+static FString GetBaseName(const FString& Path)
+{
+    const FString Name = Path.Mid(Path.InStr(TEXT("\\"), 1) + 1);
+    return Name.InStr(TEXT(".")) == INDEX_NONE ? Name : Name.Left(Name.InStr(TEXT("."), 1));
+}
+
+// In the order of their names, whatever that of the file system is
+static TArray<FString> FindSounds(const FString& Folder)
+{
+    TArray<FString> Files;
+    for (const TCHAR* Pattern : {TEXT("*.wav"), TEXT("*.ogg")})
+        Files += GFileManager->FindFiles(*(Folder * Pattern), 1, 0);
+    std::sort(Files.begin(), Files.end());
+    return Files;
+}
+
+// The names that the sounds will have
+static TArray<FString> NameSounds(const TArray<FString>& Files)
+{
+    TArray<FString> Names;
+    for (const FString& File : Files)
+    {
+        const FString Name = GetBaseName(File);
+        if (Name.Len() >= NAME_SIZE || Name.InStr(TEXT(".")) != INDEX_NONE)
+            appThrowf(TEXT("%s can't be the name of a sound"), *Name);
+        if (Names.IndexOf(Name) != INDEX_NONE)
+            appThrowf(TEXT("There are two sounds named %s"), *Name);
+        Names.AddItem(Name);
+    }
+    return Names;
+}
+
+static void ImportSounds(UPackage* Package, const FString& Folder, const FString& Options)
+{
+    const TArray<FString> Files = FindSounds(Folder), Names = NameSounds(Files);
+    if (!Files.Num())
+        appThrowf(TEXT("There are no sounds in %s"), *Folder);
+    for (INT i = 0; i < Files.Num(); i++)
+        if (!UFactory::StaticImportObject(USound::StaticClass(), Package, *Names(i), RF_Public | RF_KeepUnref,
+                                          *(Folder * Files(i)), nullptr, nullptr, *Options))
+            appThrowf(TEXT("%s was not imported"), *Files(i));
+}
+
+INT UPkgCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UPkgCommandlet::Main);
+    const FString Task = ParseToken(Parms, 0), Kind = ParseToken(Parms, 0);
+    const FString Target = ParseToken(Parms, 0), Folder = ParseToken(Parms, 0);
+    FString Options;
+    UBOOL IsKnown = Task == TEXT("import") && Kind == TEXT("sound") && Folder;
+    for (FString Word = ParseToken(Parms, 0); Word; Word = ParseToken(Parms, 0))
+        if (Word == TEXT("compress"))
+            Options += TEXT("Compress=compress ");
+        else if (Word == TEXT("lipsync"))
+            Options += TEXT("Lipsync=lipsync ");
+        else
+            IsKnown = 0;
+    if (!IsKnown)
+    {
+        GWarn->Log(TEXT("usage:  kvcc pkg import sound PACKAGE FOLDER [compress] [lipsync]"));
+        return 1;
+    }
+
+    const FString Filename = appStartPath(*Target) + TEXT(".kvax");
+    UPackage* Package = CreatePackage(nullptr, *GetBaseName(Target + TEXT(".")));
+    try
+    {
+        ImportSounds(Package, appStartPath(*Folder), Options);
+    }
+    catch (const TCHAR* Error)
+    {
+        GWarn->Log(Error);
+        return 1;
+    }
+    return !SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn);
+    unguard;
+}

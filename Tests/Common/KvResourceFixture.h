@@ -1,0 +1,51 @@
+#pragma once
+// Textures, fonts and sounds with the Engine's own package, and a scratch folder for the packages that tests save.
+
+#include "Engine.h"
+#include "KvPackageFixture.h"
+
+class FResourceTest : public FPackageTest
+{
+protected:
+    FResourceTest()
+    {
+        for (const char* Name : {"Core.kv", "Engine.kv"})
+            std::filesystem::copy_file(std::filesystem::path(TREE) / "System" / Name, Scratch / Name,
+                                       std::filesystem::copy_options::overwrite_existing);
+        UObject::LoadPackage(nullptr, TEXT("Engine"));
+        MakeEventNames();
+        Log.Lines.clear();
+    }
+
+    static std::string Text(const TArray<BYTE>& Bytes) { return {Bytes.begin(), Bytes.end()}; }
+};
+
+// Little-endian fields of a file
+struct FFileBytes : std::string
+{
+    using std::string::string;
+    FFileBytes& Number(uint64_t Value, int ByteCount)
+    {
+        for (int i = 0; i < ByteCount; i++)
+            push_back(char(Value >> (8 * i)));
+        return *this;
+    }
+};
+
+// Calls Function with the file cut at every length, and with -1, 0 and 0x7FFFFFFF in each of the fields.
+template<class T>
+void ForEachDamage(const std::string& File, std::initializer_list<std::pair<size_t, int>> Fields,
+                   T&& Function)
+{
+    const size_t Step = File.size() / 200 + 1;
+    for (size_t Size = 0; Size < File.size(); Size += Size < 200 ? 1 : Step)
+        Function(File.substr(0, Size));
+    for (const auto& [Place, ByteCount] : Fields)
+        for (const uint32_t Value : {0xFFFFFFFFu, 0u, 0x7FFFFFFFu})
+        {
+            std::string Damaged = File;
+            for (int i = 0; i < ByteCount; i++)
+                Damaged[Place + i] = char(Value >> (8 * i));
+            Function(Damaged);
+        }
+}

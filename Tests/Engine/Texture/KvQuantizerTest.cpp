@@ -1,0 +1,67 @@
+#include "Texture/KvQuantizer.h"
+
+#include "KvCoreTest.h"
+
+using testing::ElementsAre;
+
+class FQuantizerTest : public FCoreTest
+{
+protected:
+    INT Quantize(const std::vector<DWORD>& Pixels, INT Width, INT MaxColors, UBOOL Transparent = 0,
+                 UBOOL Mips = 0)
+    {
+        Indices.assign(Pixels.size() * 2, 0xEE);
+        return HeckbertQuantize(Pixels.data(), Indices.data(), Palette, QUANTIZE_RGB32, MaxColors, Width,
+                                INT(Pixels.size()) / Width, Transparent, 0xFF00FF, Mips);
+    }
+    std::vector<BYTE> Indices;
+    _WORD Palette[256] = {};
+};
+
+TEST_F(FQuantizerTest, EveryColourKeepsItsOwnEntryWhileThereIsRoom)
+{
+    std::vector<DWORD> Pixels;
+    for (DWORD i = 0; i < 32; i++)
+        Pixels.push_back((i % 10) * 0x080810 | 0x7 | (i & 1) << 16); // the low bits don't count
+    EXPECT_EQ(Quantize(Pixels, 8, 256), 10);
+    for (size_t i = 0; i < Pixels.size(); i++)
+        EXPECT_EQ(Palette[Indices[i]],
+                  (Pixels[i] >> 8 & 0xF800) | (Pixels[i] >> 5 & 0x7E0) | (Pixels[i] >> 3 & 0x1F));
+}
+
+TEST_F(FQuantizerTest, FewEntriesTakeTheMeanOfTheirColours)
+{
+    // Green counts most: the two greens part first, and the others share an entry.
+    const std::vector<DWORD> Pixels = {0x000000, 0x080000, 0x080000, 0x080000,
+                                       0x00FC00, 0x00FC00, 0x00FC00, 0x00FC00};
+    EXPECT_EQ(Quantize(Pixels, 4, 2), 2);
+    EXPECT_THAT(Indices, ElementsAre(0, 0, 0, 0, 1, 1, 1, 1, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE));
+    EXPECT_EQ(Palette[0], 0); // 3/4 of a step of red, cut
+    EXPECT_EQ(Palette[1], 0x07E0);
+}
+
+TEST_F(FQuantizerTest, AnEntryIsKeptForClearPixels)
+{
+    const std::vector<DWORD> Pixels = {0xFF00FF, 0x0000F8, 0xFF00FF, 0xF80000};
+    EXPECT_EQ(Quantize(Pixels, 2, 1, 1), 0);
+    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // magenta is counted as a colour, too
+    EXPECT_EQ(Indices[0], 0);
+    EXPECT_EQ(Indices[2], 0);
+    EXPECT_EQ(Palette[Indices[1]], 0x001F);
+    EXPECT_EQ(Palette[Indices[3]], 0xF800);
+}
+
+TEST_F(FQuantizerTest, SmallerLevelsMixColoursOrTakeTheNearest)
+{
+    // 4 x 4: blocks of black, of white, and two of both. The full palette has no grey.
+    const DWORD K = 0, W = 0xF8FCF8;
+    const std::vector<DWORD> Pixels = {K, K, W, W, K, K, W, W, K, W, K, W, W, K, K, W};
+    EXPECT_EQ(Quantize(Pixels, 4, 3, 0, 1), 3);
+    EXPECT_EQ(Palette[2], 0x7BEF);
+    const BYTE Black = Indices[0], White = Indices[2];
+    EXPECT_THAT(std::vector(Indices.begin() + 16, Indices.begin() + 22),
+                ElementsAre(Black, White, 2, 2, 2, 0xEE));
+
+    EXPECT_EQ(Quantize(Pixels, 4, 2, 0, 1), 2);
+    EXPECT_THAT(std::vector(Indices.begin() + 16, Indices.begin() + 22), ElementsAre(0, 1, 0, 0, 0, 0xEE));
+}

@@ -1,0 +1,150 @@
+// Textures from BMP and PCX files.
+
+#include "KvResourceFixture.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+
+class FTextureImportTest : public FResourceTest
+{
+protected:
+    // 64 x 64 texels of 16 colours, each line another mix
+    static constexpr INT Side = 64, ColorCount = 16;
+    static INT TexelAt(INT U, INT V) { return (U * 5 + V * 3 + U * V) % ColorCount; }
+    static FColor ColorAt(INT Index) { return FColor(BYTE(Index * 16), BYTE(255 - Index), BYTE(Index), 255); }
+
+    static FFileBytes MakeBmp(INT HeaderBytes)
+    {
+        FFileBytes File("BM");
+        const INT DataOffset = 14 + HeaderBytes + ColorCount * 4;
+        File.Number(DataOffset + Side * Side, 4).Number(0, 4).Number(DataOffset, 4);
+        File.Number(HeaderBytes, 4).Number(Side, 4).Number(Side, 4).Number(1, 2).Number(8, 2);
+        File.Number(0, 16).Number(ColorCount, 4).Number(0, 4);
+        File.resize(14 + HeaderBytes);
+        for (INT i = 0; i < ColorCount; i++)
+            File.Number(ColorAt(i).TrueColor(), 4);
+        for (INT V = Side - 1; V >= 0; V--)
+            for (INT U = 0; U < Side; U++)
+                File.push_back(char(TexelAt(U, V)));
+        return File;
+    }
+
+    // Lines are as long as LineBytes says; what lies behind the picture is of colour 9.
+    static FFileBytes MakePcx(INT LineBytes)
+    {
+        FFileBytes File;
+        File.Number(0x08010510, 4).Number(0, 4).Number(Side - 1, 2).Number(Side - 1, 2);
+        File[0] = 10;
+        File[3] = 8;
+        File.resize(65);
+        File.Number(1, 1).Number(LineBytes, 2);
+        File.resize(128);
+        for (INT V = 0; V < Side; V++)
+            for (INT U = 0; U < LineBytes; U++)
+                File.append({char(0xC1), char(U < Side ? TexelAt(U, V) : 9)});
+        for (INT i = 0; i < 256; i++)
+        {
+            const FColor Color = i < ColorCount ? ColorAt(i) : FColor(0, 0, 0);
+            File.append({char(Color.R), char(Color.G), char(Color.B)});
+        }
+        return File;
+    }
+
+    UTexture* Import(const std::string& File, const TCHAR* Name = TEXT("Picture"),
+                     UObject* Outer = nullptr) const
+    {
+        WriteFile("Picture.bmp", File);
+        return static_cast<UTexture*>(
+            UFactory::StaticImportObject(UTexture::StaticClass(), Outer ? Outer : Package, Name,
+                                         RF_Public | RF_KeepUnref, TEXT("Picture.bmp")));
+    }
+};
+
+TEST_F(FTextureImportTest, OnePictureComesTheSameFromEachKindOfFile)
+{
+    for (const FFileBytes& File : {MakeBmp(40), MakeBmp(124), MakePcx(Side), MakePcx(Side + 6)})
+    {
+        UTexture* Texture = Import(File);
+        ASSERT_TRUE(Texture);
+        INT WrongTexels = 0, WrongColors = 0;
+        for (INT V = 0; V < Side; V++)
+            for (INT U = 0; U < Side; U++)
+                WrongTexels += Texture->Mips(0).DataArray(V * Side + U) != TexelAt(U, V);
+        for (INT i = 0; i < 256; i++)
+            WrongColors +=
+                Texture->Palette->Colors(i) != (i < ColorCount ? ColorAt(i) : FColor(0, 0, 0, 255));
+        EXPECT_EQ(WrongTexels, 0);
+        EXPECT_EQ(WrongColors, 0);
+        EXPECT_FALSE(Texture->PolyFlags & PF_Masked);
+    }
+}
+
+TEST_F(FTextureImportTest, NumberedFramesAreLinkedInAnyOrder)
+{
+    InProcess(
+        [&]
+        {
+            UPackage* Water = NewPackage(TEXT("Water"));
+            for (const TCHAR* Name :
+                 {TEXT("Water_A01"), TEXT("Water_A02"), TEXT("Water_A00"), TEXT("Water_A2")})
+                Import(MakeBmp(40), Name, Water);
+            EXPECT_TRUE(Save(Water));
+        });
+    InProcess(
+        []
+        {
+            UTexture* First = LoadObject<UTexture>(nullptr, TEXT("Water.Water_A00"));
+            std::vector<std::string> Shown = {appToUtf8(First->GetName())};
+            for (INT i = 1; i < 4; i++)
+                Shown.push_back(appToUtf8(First->Get(First->GetLastUpdateTime() + 1.)->GetName()));
+            EXPECT_THAT(Shown, ElementsAre("Water_A00", "Water_A01", "Water_A02", "Water_A00"));
+        });
+}
+
+TEST_F(FTextureImportTest, MagentaIsClearWhereItIsUsed)
+{
+    FFileBytes File = MakeBmp(40);
+    File.replace(54, 3, "\xFF\0\xFF", 3);
+    EXPECT_TRUE(Import(File)->PolyFlags & PF_Masked);
+    for (size_t i = 54 + ColorCount * 4; i < File.size(); i++)
+        File[i] = char(File[i] ? File[i] : 1);
+    EXPECT_FALSE(Import(File)->PolyFlags & PF_Masked);
+}
+
+TEST_F(FTextureImportTest, TrueColourRowsArePadded)
+{
+    FFileBytes File("BM");
+    File.Number(0, 8).Number(54, 4).Number(40, 4).Number(2, 4).Number(2, 4).Number(1, 2).Number(24, 2).Number(
+        0, 24);
+    File += "abcdef__ghijkl__";
+    UTexture* Texture = Import(File);
+    EXPECT_EQ(Texture->Format, TEXFMT_BGRA8);
+    EXPECT_EQ(Text(Texture->Mips(0).DataArray), "ghi\xFFjkl\xFF"
+                                                "abc\xFF"
+                                                "def\xFF");
+
+    // Into an existing texture the same picture comes with room to spare.
+    EXPECT_TRUE(Texture->LoadFromBMP(TEXT("Picture.bmp")));
+    EXPECT_EQ(Texture->USize, 4);
+    EXPECT_EQ(Text(Texture->Mips(0).DataArray).substr(0, 20), std::string("ghi\xFFjkl\xFF\0\0\0\0\0\0\0\0"
+                                                                          "abc\xFF",
+                                                                          20));
+    EXPECT_FALSE(Texture->LoadFromBMP(TEXT("None.bmp")));
+}
+
+TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
+{
+    INT Silent = 0, Loaded = 0;
+    const auto Try = [&](const std::string& File)
+    {
+        Warn.Lines.clear();
+        const UTexture* Texture = Import(File);
+        Loaded += Texture != nullptr;
+        Silent += !Texture && Warn.Lines.size() < 2; // its own message, and that nothing was imported
+    };
+    ForEachDamage(MakeBmp(40),
+                  {{2, 4}, {10, 4}, {14, 4}, {18, 4}, {22, 4}, {26, 2}, {28, 2}, {30, 4}, {46, 4}}, Try);
+    ForEachDamage(MakePcx(70), {{3, 1}, {4, 2}, {6, 2}, {8, 2}, {10, 2}, {65, 1}, {66, 2}}, Try);
+    EXPECT_EQ(Silent, 0);
+    EXPECT_GT(Loaded, 0); // not every field matters
+}
