@@ -24,12 +24,16 @@ void FViewDrawer::Draw()
     guard(FViewDrawer::Draw);
     Renderer.Lights.SeeLevel(Level);
     Visibility.Walk([this](const FSeenPolygon& Seen) { SeePolygon(Seen); });
+    for (const FHole& Hole : Holes)
+        DrawHole(Hole);
     DrawLate();
     unguard;
 }
 
 void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
 {
+    if (AddToHole(Seen))
+        return;
     const FBspSurf& Surf = Model.Surfs(Model.Nodes(Seen.iNode).iSurf);
     if (Surf.PolyFlags & (PF_Translucent | PF_Modulated))
     {

@@ -1,5 +1,7 @@
 #include "KvVisibility.h"
+#include <algorithm>
 #include "Actor/KvZoneInfo.h"
+#include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
 #include "World/KvBrushTracker.h"
 
@@ -15,11 +17,21 @@ FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
 
     // Whoever looks from outside the world sees all of it.
     const FViewRect Whole{0.f, 0.f, Frame.FX, Frame.FY};
-    EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
-    SeenZones = EyeZone ? QWORD(1) << EyeZone : ~QWORD(0);
-    for (FViewRect& Rect : ZoneRects)
-        Rect = EyeZone ? FViewRect() : Whole;
-    ZoneRects[EyeZone] = Whole;
+    const INT EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
+    if (EyeZone)
+        Enter(EyeZone, Whole);
+    else
+    {
+        SeenZones = ~QWORD(0);
+        std::fill_n(ZoneRects, MAX_ZONES, Whole);
+    }
+}
+
+void FVisibility::Enter(INT iZone, const FViewRect& Rect)
+{
+    std::fill_n(ZoneRects, MAX_ZONES, FViewRect());
+    ZoneRects[iZone] = Rect;
+    SeenZones = QWORD(1) << iZone;
 }
 
 UBOOL FVisibility::IsInView(const FBox& Box) const
@@ -63,6 +75,7 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
     const DWORD PolyFlags = Model.Surfs(Node.iSurf).PolyFlags;
     FSeenPolygon Seen;
     Seen.iNode = iNode;
+    Seen.Warp = nullptr;
     Seen.Side = Node.Plane.PlaneDot(Frame.Coords.Origin) > 0.f;
     const INT Near = Node.iZone[Seen.Side], Far = Node.iZone[!Seen.Side];
     const UBOOL bFaces = Seen.Side || (PolyFlags & (PF_TwoSided | PF_Portal));
@@ -77,6 +90,13 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
         return;
     if (PolyFlags & PF_Portal)
     {
+        AWarpZoneInfo* Zone = Cast<AWarpZoneInfo>(Model.Zones[Far].ZoneActor);
+        if (Zone && Zone->OtherZone && Frame.NumOuter < MaxOuter && !Frame.Viewport->HitTesting)
+        {
+            Seen.Warp = Zone;
+            Draw(Context, Seen);
+            return;
+        }
         ZoneRects[Far] = ZoneRects[Far] | Rect;
         SeenZones |= QWORD(1) << Far;
     }

@@ -30,7 +30,8 @@ struct FSeenPolygon
     static constexpr INT MaxPoints = FPoly::MAX_VERTICES;
 
     INT iNode;
-    INT Side; // of its plane on which the eye is: 1 is the front
+    INT Side;            // of its plane on which the eye is: 1 is the front
+    AWarpZoneInfo* Warp; // the zone elsewhere that this portal leads to; it isn't drawn itself
     INT NumPoints;
     FVector Points[MaxPoints];
 };
@@ -41,9 +42,15 @@ struct FSeenPolygon
 class KV_EXPORT FVisibility
 {
 public:
+    static constexpr INT MaxOuter = 2; // views through others
+
     FVisibility(const FSceneNode& InFrame, ULevel& InLevel);
 
-    // Calls Draw(const FSeenPolygon&) for each polygon in view that faces the eye or is two-sided.
+    // For views through mirrors and the like: only a part of the frame is seen, and it begins in another zone.
+    void Enter(INT iZone, const FViewRect& Rect);
+
+    // Calls Draw(const FSeenPolygon&) for each polygon in view that faces the eye or is two-sided, and for portals into warp
+    // zones, unless views are nested too deeply already.
     template<class T>
     void Walk(const T& Draw)
     {
@@ -59,13 +66,12 @@ public:
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
     QWORD GetSeenZones() const { return SeenZones; }
     UBOOL IsInView(const FBox& Box) const;
-    INT GetEyeZone() const { return EyeZone; }
+    FViewRect GetRect(const FSeenPolygon& Seen) const;
 
 private:
     using FDraw = void (*)(const void* Context, const FSeenPolygon& Seen);
     void WalkNode(INT iNode, FDraw Draw, const void* Context);
     void VisitPolygon(INT iNode, FDraw Draw, const void* Context);
-    FViewRect GetRect(const FSeenPolygon& Seen) const;
 
     const FSceneNode& Frame;
     UModel& Model;
@@ -73,5 +79,4 @@ private:
     FPlane Sides[5]; // of what is in view, facing inwards
     QWORD SeenZones;
     FViewRect ZoneRects[MAX_ZONES];
-    INT EyeZone;
 };

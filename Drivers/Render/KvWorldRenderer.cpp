@@ -1,6 +1,7 @@
 #include "KvViewDrawer.h"
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
 #include "World/KvBrushTracker.h"
@@ -95,7 +96,13 @@ void UWorldRenderer::DrawWorld(FSceneNode* Frame)
     else if (ViewMode == VIEW_Zones || ViewMode == VIEW_TextureUse || ViewMode == VIEW_BspCuts)
         DrawPlainWorld(Frame, Level);
     else
+    {
+        Sky = nullptr;
+        for (AActor* Actor : Level->Actors)
+            if (!Sky)
+                Sky = Cast<ASkyZoneInfo>(Actor);
         FViewDrawer(*this, *Frame, *Level).Draw();
+    }
     unguard;
 }
 

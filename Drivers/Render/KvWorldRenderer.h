@@ -50,5 +50,6 @@ private:
     FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
     std::unordered_map<UTexture*, FTextureInfo> Textures; // those that this frame has locked
     FLightMaps Lights;
+    ASkyZoneInfo* Sky = nullptr;                     // of the level that is drawn
     std::vector<std::unique_ptr<FSceneNode>> Frames; // master frames, the innermost last
 };

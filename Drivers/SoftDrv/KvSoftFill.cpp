@@ -140,16 +140,19 @@ struct FLevelChoice
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
     {
-        alignas(16) FLOAT Values[4];
-        _mm_store_ps(Values, Base);
-        const FLOAT W = Values[0];
-        const FLOAT UAcross = P.PerX[1] * W - Values[1] * P.PerX[0],
-                    VAcross = P.PerX[2] * W - Values[2] * P.PerX[0];
+        // In views through holes the squares of these would be too small for numbers.
+        const __m128 Unscale = _mm_set1_ps(P.Unscale);
+        alignas(16) FLOAT Here[4], PerX[4], PerY[4];
+        _mm_store_ps(Here, _mm_mul_ps(Base, Unscale));
+        _mm_store_ps(PerX, _mm_mul_ps(_mm_load_ps(P.PerX), Unscale));
+        _mm_store_ps(PerY, _mm_mul_ps(_mm_load_ps(P.PerY), Unscale));
+        const FLOAT UAcross = PerX[1] * Here[0] - Here[1] * PerX[0],
+                    VAcross = PerX[2] * Here[0] - Here[2] * PerX[0];
         Across = UAcross * UAcross + VAcross * VAcross;
-        U = P.PerY[1] * W - Values[1] * P.PerY[0];
-        V = P.PerY[2] * W - Values[2] * P.PerY[0];
-        UPerX = P.PerY[1] * P.PerX[0] - P.PerX[1] * P.PerY[0];
-        VPerX = P.PerY[2] * P.PerX[0] - P.PerX[2] * P.PerY[0];
+        U = PerY[1] * Here[0] - Here[1] * PerY[0];
+        V = PerY[2] * Here[0] - Here[2] * PerY[0];
+        UPerX = PerY[1] * PerX[0] - PerX[1] * PerY[0];
+        VPerX = PerY[2] * PerX[0] - PerX[2] * PerY[0];
     }
 
     INT Choose(FLOAT W, FLOAT X, INT NumLevels) const
@@ -162,6 +165,12 @@ struct FLevelChoice
         return Clamp(((Step - One) - 2 * (Depth - One) + (1 << 23)) >> 24, 0, NumLevels - 1);
     }
 };
+
+static void StoreDepth(FLOAT* Depth, __m128i Mask, __m128 W)
+{
+    __m128i* Target = (__m128i*)Depth;
+    _mm_store_si128(Target, Select(Mask, _mm_castps_si128(W), _mm_load_si128(Target)));
+}
 
 template<EPictureBlend Blend, bool bLightMap, bool bHitIds>
 static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Left, INT Right)
@@ -211,6 +220,12 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
         if (!_mm_movemask_epi8(_mm_or_si128(Mask[0], Mask[1])))
             continue;
 
+        if constexpr (Blend == BLEND_Depth)
+        {
+            for (INT i = 0; i < 2; i++)
+                StoreDepth(Depth + 4 * i, Mask[i], W[i]);
+            continue;
+        }
         if constexpr (Blend == BLEND_Hole)
         {
             for (INT i = 0; i < 2; i++)
@@ -226,7 +241,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
         // The level of the nearest column that is inside: beyond an outline, a plane may leave the picture's space.
         const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.X;
         const FTexels::FLevel& Level = Texture.GetLevel(
-            NumLevels > 1 ? LevelChoice.Choose(W0 + P.PerX[0] * InsideX, InsideX, NumLevels) : 0);
+            NumLevels > 1 ? LevelChoice.Choose((W0 + P.PerX[0] * InsideX) * P.Unscale, InsideX, NumLevels)
+                          : 0);
 
         for (INT i = 0; i < 2; i++)
         {
@@ -272,9 +288,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
             }
             _mm_store_si128(Pixels, Select(Mask[i], Source, _mm_load_si128(Pixels)));
             if constexpr (bHitIds || Blend <= BLEND_Masked)
-                _mm_store_si128(
-                    (__m128i*)(Depth + 4 * i),
-                    Select(Mask[i], _mm_castps_si128(W[i]), _mm_load_si128((const __m128i*)(Depth + 4 * i))));
+                StoreDepth(Depth + 4 * i, Mask[i], W[i]);
         }
     }
 }
@@ -299,6 +313,7 @@ static FRowFiller ChooseFiller(const FPictureState& State, bool bHitIds)
     case BLEND_Masked: return ChooseFiller<BLEND_Masked>(bLightMap, bHitIds);
     case BLEND_Translucent: return ChooseFiller<BLEND_Translucent>(bLightMap, bHitIds);
     case BLEND_Modulated: return ChooseFiller<BLEND_Modulated>(bLightMap, bHitIds);
+    case BLEND_Depth: return FillRow<BLEND_Depth, false, false>;
     case BLEND_Hole: return FillRow<BLEND_Hole, false, false>;
     default: return ChooseFiller<BLEND_None>(bLightMap, bHitIds);
     }

@@ -13,6 +13,7 @@ enum EPictureBlend : BYTE
     BLEND_Masked,      // texels whose alpha is below one half are left out
     BLEND_Translucent, // added: black is clear
     BLEND_Modulated,   // multiplied: white is clear
+    BLEND_Depth,       // leaves the picture as it is, but hides what is drawn behind it later
     BLEND_Hole,        // opens the picture where the polygon is seen, for a view that is drawn later
 };
 
@@ -98,8 +99,9 @@ public:
     struct alignas(16) FPrimitive
     {
         FLOAT Start[8], PerX[8],
-            PerY[8]; // 1/Z, U/Z, V/Z, -, then the light's U/Z and V/Z, or blue, green, red
-        FLOAT X, Y;  // where Start holds
+            PerY[8];   // 1/Z, U/Z, V/Z, -, then the light's U/Z and V/Z, or blue, green, red
+        FLOAT X, Y;    // where Start holds
+        FLOAT Unscale; // undoes the view's depth scale
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;
         INT Left, Right; // no row goes beyond

@@ -149,6 +149,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     P.State = &State;
     P.X = X[0];
     P.Y = Y[0];
+    P.Unscale = 1.f / View.DepthScale;
     P.Left = FirstColumn;
     P.Right = EndColumn;
 
@@ -209,6 +210,7 @@ void FSoftPicture::SetUpTile(FPiece& Piece, const FDraw& Draw) const
     P.State = &Draw.State;
     P.X = FLOAT(Left) + 0.5f;
     P.Y = FLOAT(Top) + 0.5f;
+    P.Unscale = 1.f / View.DepthScale;
     P.Left = Max(Left, View.Left);
     P.Right = Min(Right, View.Right);
     const INT TopRow = Max(Top, View.Top), EndRow = Min(Bottom, View.Bottom);

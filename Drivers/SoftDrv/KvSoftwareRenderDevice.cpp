@@ -163,6 +163,7 @@ FPictureState USoftwareRenderDevice::GetState(FTextureInfo& Info, DWORD PolyFlag
     FPictureState State;
     State.Texture = &Shared->Textures.Get(Info, (PolyFlags & PF_Masked) != 0);
     State.Blend = PolyFlags & PF_Hole          ? BLEND_Hole
+                  : PolyFlags & PF_Invisible   ? BLEND_Depth
                   : PolyFlags & PF_Translucent ? BLEND_Translucent
                   : PolyFlags & PF_Modulated   ? BLEND_Modulated
                   : PolyFlags & PF_Masked      ? BLEND_Masked

@@ -163,7 +163,7 @@ public:
                       BYTE* HitData, INT* HitSize) = 0;
     virtual void Unlock(UBOOL Blit) = 0;
 
-    // Drawing
+    // Drawing. An invisible polygon leaves the picture as it is, but hides what is drawn behind it later.
     virtual void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,
                                 const FLitPoint* Points, INT NumPoints,
                                 DWORD PolyFlags) = 0; // without LightMap: full bright

@@ -1,0 +1,113 @@
+// Views through the sky, mirrors and warp zones. Their polygons open holes in the picture, and behind them the level is
+// drawn once more, from elsewhere.
+
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
+#include "Level/KvLevel.h"
+
+UBOOL FViewDrawer::AddToHole(const FSeenPolygon& Seen)
+{
+    if (Frame.NumOuter >= FVisibility::MaxOuter || Frame.Viewport->HitTesting)
+        return 0;
+    const FBspNode& Node = Model.Nodes(Seen.iNode);
+    const DWORD PolyFlags = Model.Surfs(Node.iSurf).PolyFlags;
+    FHole New{};
+    New.Warp = Seen.Warp;
+    if (Seen.Warp)
+        New.Kind = FHole::HOLE_WarpZone;
+    else if ((PolyFlags & PF_FakeBackdrop) && Renderer.Sky &&
+             (Frame.Viewport->Actor->ShowFlags & SHOW_Backdrop))
+        New.Kind = FHole::HOLE_Sky;
+    else if (PolyFlags & PF_Mirror)
+    {
+        New.Kind = FHole::HOLE_Mirror;
+        New.Plane = Seen.Side ? Node.Plane : Node.Plane.Flip();
+        New.iZone = Node.iZone[Seen.Side];
+    }
+    else
+        return 0;
+
+    FHole* Found = nullptr;
+    for (FHole& Hole : Holes)
+        if (Hole.Kind == New.Kind && Hole.Warp == New.Warp && Hole.iZone == New.iZone &&
+            (Hole.Kind != FHole::HOLE_Mirror || Hole.Plane == New.Plane))
+            Found = &Hole;
+    if (!Found)
+        Found = &Holes.emplace_back(std::move(New));
+    Found->Rect = Found->Rect | Visibility.GetRect(Seen);
+    Found->Polygons.push_back(Seen);
+    return 1;
+}
+
+// From where the level is seen in a hole
+void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const
+{
+    const auto CutAt = [&Inner](const FPlane& Plane)
+    {
+        Inner.bCut = 1;
+        Inner.CutPlane =
+            FPlane(Plane.TransformVectorBy(Inner.Coords), Plane.W - (Plane | Inner.Coords.Origin));
+    };
+    if (Hole.Kind == FHole::HOLE_Sky)
+    {
+        Inner.Coords.Origin = Renderer.Sky->Location;
+        Inner.bCut = 0;
+        iZone = Renderer.Sky->Region.ZoneNumber;
+    }
+    else if (Hole.Kind == FHole::HOLE_Mirror)
+    {
+        Inner.Coords = Inner.Coords.MirrorByPlane(Hole.Plane);
+        Inner.bMirrored = !Inner.bMirrored;
+        CutAt(Hole.Plane);
+        iZone = Hole.iZone;
+    }
+    else
+    {
+        // What goes in at one frame comes out at the other, half a turn round.
+        const FCoords &In = Hole.Warp->WarpFrame, &Out = Hole.Warp->OtherZone->WarpFrame;
+        const auto Turn = [&](const FVector& V)
+        { return Out.ZAxis * (V | In.ZAxis) - Out.XAxis * (V | In.XAxis) - Out.YAxis * (V | In.YAxis); };
+        FCoords& Coords = Inner.Coords;
+        Coords = FCoords(Out.Origin + Turn(Coords.Origin - In.Origin), Turn(Coords.XAxis), Turn(Coords.YAxis),
+                         Turn(Coords.ZAxis));
+        CutAt(FPlane(Out.Origin, Out.XAxis));
+        iZone = Model.PointRegion(Level.GetLevelInfo(), Out.Origin + Out.XAxis).ZoneNumber;
+    }
+}
+
+void FViewDrawer::DrawHole(const FHole& Hole)
+{
+    guard(FViewDrawer::DrawHole);
+    static constexpr FLOAT HoleDepthScale =
+        1.f / (1 << 20); // all of it lies behind what stands around the hole
+    const auto DrawPolygons = [&](DWORD PolyFlags)
+    {
+        for (const FSeenPolygon& Seen : Hole.Polygons)
+        {
+            FLitPoint Points[FSeenPolygon::MaxPoints];
+            for (INT i = 0; i < Seen.NumPoints; i++)
+                Points[i] = {Seen.Points[i], 0.f, 0.f, 0.f, 0.f};
+            Device.DrawLitPolygon(&Frame, Renderer.White.Info, nullptr, Points, Seen.NumPoints,
+                                  PolyFlags | PF_TwoSided);
+        }
+    };
+    DrawPolygons(PF_Hole);
+
+    FSceneNode Inner = Frame;
+    Inner.Outer = &Frame;
+    Inner.NumOuter++;
+    Inner.DepthScale *= HoleDepthScale;
+    INT iZone = 0;
+    PlaceView(Hole, Inner, iZone);
+    Inner.Uncoords = Inner.Coords.Transpose();
+    Inner.ComputeRenderSize();
+    FViewDrawer Drawer(Renderer, Inner, Level);
+    if (iZone)
+        Drawer.Enter(iZone, Hole.Rect);
+    Drawer.Draw();
+    Device.SetSceneNode(&Frame);
+    DrawPolygons(PF_Invisible); // else the next view would cover this one
+    unguard;
+}
