@@ -1,6 +1,7 @@
 // What texts can name.
 
 #include <algorithm>
+#include "KvAssembler.h"
 #include "KvTypes.h"
 
 const FOperator* FindOperator(const FToken& Token)
@@ -72,58 +73,27 @@ void FSymbols::AddField(UStruct* Owner, UField* Field)
 
 // ---- Properties --------------------------------------------------------------------------------------------
 
-template<class T>
-static T* NewProperty(UField* Owner, FName Name)
+static FPropertyType GetPropertyType(const FType& Type)
 {
-    return new (Owner, Name, RF_Public) T;
-}
-
-static UProperty* MakeProperty(UField* Owner, FName Name, const FType& Type)
-{
-    if (Type.IsArray)
-    {
-        UArrayProperty* Array = NewProperty<UArrayProperty>(Owner, Name);
-        Array->Inner = MakeProperty(Array, Name, Type.GetElement());
-        return Array;
-    }
-    switch (Type.Kind)
-    {
-    case TYPE_Int: return NewProperty<UIntProperty>(Owner, Name);
-    case TYPE_Float: return NewProperty<UFloatProperty>(Owner, Name);
-    case TYPE_Bool: return NewProperty<UBoolProperty>(Owner, Name);
-    case TYPE_Name: return NewProperty<UNameProperty>(Owner, Name);
-    case TYPE_String: return NewProperty<UStrProperty>(Owner, Name);
-    case TYPE_Byte:
-    {
-        UByteProperty* Byte = NewProperty<UByteProperty>(Owner, Name);
-        Byte->Enum = static_cast<UEnum*>(Type.Of);
-        return Byte;
-    }
-    case TYPE_Struct:
-    {
-        UStructProperty* Struct = NewProperty<UStructProperty>(Owner, Name);
-        Struct->Struct = Type.GetStruct();
-        return Struct;
-    }
-    default: break;
-    }
-    UObjectProperty* Object;
-    if (Type.IsClass())
-    {
-        UClassProperty* Class = NewProperty<UClassProperty>(Owner, Name);
-        Class->MetaClass = Type.Meta;
-        Object = Class;
-    }
-    else
-        Object = NewProperty<UObjectProperty>(Owner, Name);
-    Object->PropertyClass = static_cast<UClass*>(Type.Of);
-    return Object;
+    static UClass* const Classes[] = {
+        nullptr, // TYPE_None
+        UByteProperty::StaticClass(),
+        UIntProperty::StaticClass(),
+        UFloatProperty::StaticClass(),
+        UBoolProperty::StaticClass(),
+        UNameProperty::StaticClass(),
+        UStrProperty::StaticClass(),
+        UObjectProperty::StaticClass(),
+        UStructProperty::StaticClass(),
+    };
+    return {Type.IsClass() ? UClassProperty::StaticClass() : Classes[Type.Kind],
+            Type.IsClass() ? Type.Meta : Type.Of, Type.IsArray};
 }
 
 UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, INT Dim, DWORD Flags,
                                  FName Category)
 {
-    UProperty* Property = MakeProperty(Owner, Name, Type);
+    UProperty* Property = MakeProperty(Owner, Name, GetPropertyType(Type));
     Property->ArrayDim = Dim;
     Property->PropertyFlags |= Flags;
     Property->Category = Category;

@@ -172,6 +172,17 @@ CORE_API FCode Stop();
 // edit, export and native. The owner is linked by whoever adds the last one.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
+// The class of a property, and the enumeration, struct or class that its values refer to
+struct FPropertyType
+{
+    UClass* Class;
+    UField* Of = nullptr;
+    UBOOL IsArray = 0; // a dynamic array of such values
+};
+
+// The property alone: it belongs to no list yet.
+CORE_API UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type);
+
 // With its properties: "int Low, int High"
 CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, const TCHAR* Properties,
                                 UStruct* Super = nullptr);

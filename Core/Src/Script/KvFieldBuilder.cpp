@@ -94,11 +94,26 @@ static void Append(UStruct* Owner, UField* Field)
 }
 
 // That of an array's elements has no name of its own.
-template<class T>
-static T* NewProperty(UField* Owner, const FString& Name)
+UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type)
 {
-    const FString Inner = FString::Printf(TEXT("%s0"), T::StaticClass()->GetName());
-    return new (Owner, FName(Name ? *Name : *Inner), RF_Public) T;
+    UClass* Class = Type.IsArray ? UArrayProperty::StaticClass() : Type.Class;
+    if (Name == NAME_None)
+        Name = *FString::Printf(TEXT("%s0"), Class->GetName());
+    UObject* Property = UObject::StaticConstructObject(Class, Owner, Name, RF_Public);
+    if (UArrayProperty* Array = Cast<UArrayProperty>(Property))
+        Array->Inner = MakeProperty(Array, NAME_None, {Type.Class, Type.Of});
+    else if (UByteProperty* Byte = Cast<UByteProperty>(Property))
+        Byte->Enum = static_cast<UEnum*>(Type.Of);
+    else if (UStructProperty* Struct = Cast<UStructProperty>(Property))
+        Struct->Struct = static_cast<UStruct*>(Type.Of);
+    else if (UClassProperty* Reference = Cast<UClassProperty>(Property))
+    {
+        Reference->PropertyClass = UClass::StaticClass();
+        Reference->MetaClass = static_cast<UClass*>(Type.Of);
+    }
+    else if (UObjectProperty* Reference = Cast<UObjectProperty>(Property))
+        Reference->PropertyClass = static_cast<UClass*>(Type.Of);
+    return static_cast<UProperty*>(Property);
 }
 
 static UClass* FindClass(const FString& Name)
@@ -126,48 +141,33 @@ static FTypeName TakeType(FDeclaration& Text)
     return Type;
 }
 
-static UProperty* MakeProperty(UField* Owner, const FTypeName& Type, const FString& Name)
+static FPropertyType FindType(const FTypeName& Type)
 {
-    if (Type.Name == TEXT("byte"))
-        return NewProperty<UByteProperty>(Owner, Name);
-    if (Type.Name == TEXT("int"))
-        return NewProperty<UIntProperty>(Owner, Name);
-    if (Type.Name == TEXT("bool"))
-        return NewProperty<UBoolProperty>(Owner, Name);
-    if (Type.Name == TEXT("float"))
-        return NewProperty<UFloatProperty>(Owner, Name);
-    if (Type.Name == TEXT("name"))
-        return NewProperty<UNameProperty>(Owner, Name);
-    if (Type.Name == TEXT("string"))
-        return NewProperty<UStrProperty>(Owner, Name);
-    if (Type.Name == TEXT("class"))
+    const struct
     {
-        UClassProperty* Result = NewProperty<UClassProperty>(Owner, Name);
-        Result->PropertyClass = UClass::StaticClass();
-        Result->MetaClass = Type.Parameter ? FindClass(Type.Parameter) : UObject::StaticClass();
-        return Result;
-    }
+        const TCHAR* Word;
+        UClass* Class;
+    } Plain[] = {
+        {TEXT("byte"), UByteProperty::StaticClass()}, {TEXT("int"), UIntProperty::StaticClass()},
+        {TEXT("bool"), UBoolProperty::StaticClass()}, {TEXT("float"), UFloatProperty::StaticClass()},
+        {TEXT("name"), UNameProperty::StaticClass()}, {TEXT("string"), UStrProperty::StaticClass()},
+    };
+    for (const auto& [Word, Class] : Plain)
+        if (Type.Name == Word)
+            return {Class};
+    if (Type.Name == TEXT("class"))
+        return {UClassProperty::StaticClass(),
+                Type.Parameter ? FindClass(Type.Parameter) : UObject::StaticClass()};
     if (Type.Name == TEXT("array"))
     {
-        UArrayProperty* Result = NewProperty<UArrayProperty>(Owner, Name);
-        Result->Inner = MakeProperty(Result, {Type.Parameter, {}}, {});
-        return Result;
+        const FPropertyType Element = FindType({Type.Parameter, {}});
+        return {Element.Class, Element.Of, 1};
     }
     if (UObject* Struct = UObject::StaticFindObject(UStruct::StaticClass(), ANY_OUTER, *Type.Name, 1))
-    {
-        UStructProperty* Result = NewProperty<UStructProperty>(Owner, Name);
-        Result->Struct = static_cast<UStruct*>(Struct);
-        return Result;
-    }
+        return {UStructProperty::StaticClass(), static_cast<UStruct*>(Struct)};
     if (UEnum* Enum = FindObject<UEnum>(ANY_OUTER, *Type.Name))
-    {
-        UByteProperty* Result = NewProperty<UByteProperty>(Owner, Name);
-        Result->Enum = Enum;
-        return Result;
-    }
-    UObjectProperty* Result = NewProperty<UObjectProperty>(Owner, Name);
-    Result->PropertyClass = FindClass(Type.Name);
-    return Result;
+        return {UByteProperty::StaticClass(), Enum};
+    return {UObjectProperty::StaticClass(), FindClass(Type.Name)};
 }
 
 static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
@@ -180,7 +180,7 @@ static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
             Text.Expect(TEXT(")"));
         }
     const FTypeName Type = TakeType(Text);
-    UProperty* Property = MakeProperty(Owner, Type, Text.Take());
+    UProperty* Property = MakeProperty(Owner, *Text.Take(), FindType(Type));
     Property->PropertyFlags |= Flags;
     Property->Category = *Category;
     if (Text.Accept(TEXT("[")))
@@ -335,7 +335,7 @@ FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : 
     Text.Expect(TEXT(")"));
     if (ReturnType.Name == TEXT("void"))
         return;
-    UProperty* Result = MakeProperty(Function, ReturnType, TEXT("ReturnValue"));
+    UProperty* Result = MakeProperty(Function, TEXT("ReturnValue"), FindType(ReturnType));
     Result->PropertyFlags |= PROP_Parm | PROP_ReturnParm;
     Append(Function, Result);
     unguardf((TEXT("(%s, %s)"), Owner->GetFullName(), Declaration));
