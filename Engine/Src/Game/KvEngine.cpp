@@ -15,7 +15,7 @@ void UEngine::StaticConstructor()
     new (GetClass(), TEXT("CacheSizeMegs"), RF_Public)
         UIntProperty(CPP_PROPERTY(CacheSizeMegs), TEXT("Settings"), PROP_Config);
     new (GetClass(), TEXT("UseSound"), RF_Public)
-        UBoolProperty(E_CppProperty, offsetof(UEngine, CacheSizeMegs) + 4, TEXT("Settings"), PROP_Config);
+        UBoolProperty(E_CppProperty, INT(reinterpret_cast<BYTE*>(&CacheSizeMegs + 1) - reinterpret_cast<BYTE*>(this)), TEXT("Settings"), PROP_Config);
     MeasuredTickRate = 0;
     unguard;
 }

@@ -1,0 +1,73 @@
+#include "KvHostedFixture.h"
+#include "Net/KvURL.h"
+
+class FURLTest : public FHostedTest
+{
+protected:
+    FURLTest()
+    {
+        WriteFile("Test.ini", "[URL]\nProtocol=vt\nMap=Entry.kvnr\nMapExt=kvnr\nSaveExt=kvsa\nPort=7777\n");
+        StartConfig();
+        FURL::StaticInit();
+    }
+
+    // Protocol, host, port, map, options and portal, divided by blanks
+    static std::string Describe(const FURL& URL)
+    {
+        if (!URL.Valid)
+            return "invalid";
+        FString Text = FString::Printf(TEXT("%s [%s:%i] %s"), *URL.Protocol, *URL.Host, URL.Port, *URL.Map);
+        for (const FString& Option : URL.Op)
+            Text += FString(TEXT(" ?")) + Option;
+        return appToUtf8(*(Text + TEXT(" #") + URL.Portal));
+    }
+};
+
+TEST_F(FURLTest, AddressesAreRead)
+{
+    static constexpr struct
+    {
+        const TCHAR* Text;
+        const char* Expected;
+    } Cases[] = {
+        {TEXT("127.0.0.1:7777/Room?Name=Ann#Gate"), "vt [127.0.0.1:7777] Room ?Name=Ann #Gate"},
+        {TEXT("  Room"), "vt [:7777] Room #"},
+        {TEXT("Room/Gate"), "vt [:7777] Room #Gate"},
+        {TEXT("Room/Gate/Cellar"), "invalid"},
+        {TEXT("Room.kvnr"), "vt [:7777] Room.kvnr #"},
+        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // no extension of a map
+        {TEXT("www.host.net"), "vt [www.host.net:7777] Entry.kvnr #"},
+        {TEXT("vt://www.host.net:80/Room"), "vt [www.host.net:80] Room #"},
+        {TEXT("http://www.host.net"), "http [www.host.net:7777]  #"},
+        {TEXT("/Room"), "invalid"},
+        {TEXT("Room?a b"), "invalid"},
+        {TEXT("Room?A=1?B?A=2#X#Y"), "vt [:7777] Room ?A=2 ?B #Y"},
+        {TEXT("\\home\\a.b\\Save\\Game1.kvsa"), "vt [:7777] \\home\\a.b\\Save\\Game1.kvsa #"},
+        {TEXT("..\\Maps\\Room.kvnr?load"), "vt [:7777] ..\\Maps\\Room.kvnr ?load #"},
+        {TEXT("C:\\Room.x"), "vt [:7777] C:\\Room.x #"},
+        {TEXT(""), "invalid"},
+    };
+    for (const auto& [Text, Expected] : Cases)
+        EXPECT_EQ(Describe(FURL(nullptr, Text, TRAVEL_Absolute)), Expected) << appToUtf8(Text);
+}
+
+TEST_F(FURLTest, JourneysKeepWhatTheirKindSays)
+{
+    FURL Base(nullptr, TEXT("10.0.0.1:99/Hall?Name=Ann?Team=2?push#East"), TRAVEL_Absolute);
+    EXPECT_EQ(Describe(FURL(&Base, TEXT("?Team=3"), TRAVEL_Relative)),
+              "vt [10.0.0.1:99] Hall ?Name=Ann ?Team=3 #East");
+    EXPECT_EQ(Describe(FURL(&Base, TEXT("Cellar"), TRAVEL_Partial)), "vt [:7777] Cellar ?Name=Ann ?Team=2 #");
+    EXPECT_EQ(Describe(FURL(&Base, TEXT("Cellar?Team=3"), TRAVEL_Absolute)),
+              "vt [:7777] Cellar ?Team=3 ?Name=Ann #");
+    EXPECT_EQ(Describe(FURL(&Base, TEXT(""), TRAVEL_Partial)), "vt [:7777] Entry.kvnr ?Name=Ann ?Team=2 #");
+}
+
+TEST_F(FURLTest, TextLeadsBackToTheSameAddress)
+{
+    for (const TCHAR* Text : {TEXT("Room?A=1#Gate"), TEXT("10.0.0.1/Room"), TEXT("10.0.0.1:80/Room")})
+    {
+        const FURL URL(nullptr, Text, TRAVEL_Absolute);
+        EXPECT_EQ(appToUtf8(*URL.String()), appToUtf8(Text));
+        EXPECT_EQ(Describe(FURL(nullptr, *URL.String(1), TRAVEL_Absolute)), Describe(URL));
+    }
+}
