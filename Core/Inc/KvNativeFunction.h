@@ -160,7 +160,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
 // The body is a specialisation of the class's own template, which makes it a member without a declaration of its own.
 #define KV_NATIVE_BODY(Form, Type, TClass, Name, Parms)                                                      \
     template<>                                                                                               \
-    Type TClass::NativeBody<&TClass::exec##Name> Parms;                                                      \
+    inline Type TClass::NativeBody<&TClass::exec##Name> Parms;                                               \
     void TClass::exec##Name(FFrame& Stack, void* Result)                                                     \
     {                                                                                                        \
         RunNative<ENativeForm::Form>(                                                                        \
@@ -168,7 +168,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
             static_cast<Type(TClass::*) Parms>(&TClass::NativeBody<&TClass::exec##Name>));                   \
     }                                                                                                        \
     template<>                                                                                               \
-    Type TClass::NativeBody<&TClass::exec##Name> Parms
+    inline Type TClass::NativeBody<&TClass::exec##Name> Parms
 #define KV_CHECK_NATIVE(Type, TClass, Name, Parms)                                                           \
     static_assert(IsDeclaredAs<Type Parms>(TClass::Declared_##Name),                                         \
                   "The member table of " #TClass " declares " #Name " otherwise");

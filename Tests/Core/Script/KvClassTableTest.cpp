@@ -170,6 +170,24 @@ TEST_F(FClassTableTest, EventsReachScript)
     EXPECT_EQ(Field<INT>(Object, TEXT("Count")), 5);
 }
 
+TEST_F(FClassTableTest, FunctionsAnswerForThoseBelow)
+{
+    UClass* Base = DeclareClass(Package, TEXT("Base"), UObject::StaticClass());
+    UClass* Heir = DeclareClass(Package, TEXT("Heir"), Base);
+    FFunctionBuilder(Base, TEXT("void Timer()")).Finish(Stop());
+    EXPECT_EQ(Heir->ProbeMask, Base->ProbeMask);
+    EXPECT_TRUE(Heir->ProbeMask);
+
+    // Sent over the network like the function that they override, whichever comes first
+    UClass* Last = DeclareClass(Package, TEXT("Last"), Heir);
+    FFunctionBuilder(Base, TEXT("void Tell()")).Finish();
+    const UFunction* Early = FFunctionBuilder(Heir, TEXT("void Tell()")).Finish();
+    DeclareReplication(Base, Bool(1), {TEXT("Tell")}, 1);
+    const UFunction* Late = FFunctionBuilder(Last, TEXT("void Tell()")).Finish();
+    EXPECT_EQ(Early->FunctionFlags, FUNC_Net | FUNC_Reliable);
+    EXPECT_EQ(Late->FunctionFlags, FUNC_Net | FUNC_Reliable);
+}
+
 // The checks that stop the build when a table is wrong
 static_assert(IsDeclaredAs<UBOOL(UPackage*, FVector&)>("bool(Package P, out vector V)"));
 static_assert(IsDeclaredAs<void(FFrame&, std::optional<EGlow>)>("void(optional EGlow Glow)"));

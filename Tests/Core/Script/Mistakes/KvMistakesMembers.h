@@ -1,0 +1,6 @@
+// Right, unless the compiler is told otherwise
+
+KV_AT(OFFSET, INT, Count, "")
+KV_BIT(44, BIT, bReady, "")
+KV_NATIVE(3200, Find, "int(string Text)")
+KV_EVENT(Told, void(EVENT_PARM), "void(int Times)")
