@@ -1,0 +1,222 @@
+#include "KvALAudio.h"
+
+#include <AL/alc.h>
+
+TCHAR GPackage[64] = TEXT("ALAudio");
+
+KV_IMPLEMENT_CLASS(UALAudioSubsystem)
+
+// ---- Life --------------------------------------------------------------------------------------------------
+
+void UALAudioSubsystem::StaticConstructor()
+{
+    new (GetClass(), TEXT("UseEAX"), RF_Public) UBoolProperty(CPP_PROPERTY(UseEAX), TEXT("Audio"), PROP_Config);
+    new (GetClass(), TEXT("SoundVolume"), RF_Public)
+        UFloatProperty(CPP_PROPERTY(SoundVolume), TEXT("Audio"), PROP_Config);
+    new (GetClass(), TEXT("MusicVolume"), RF_Public)
+        UFloatProperty(CPP_PROPERTY(MusicVolume), TEXT("Audio"), PROP_Config);
+    SoundVolume = MusicVolume = 1;
+}
+
+// Without a sound card there is no device.
+UBOOL UALAudioSubsystem::Init()
+{
+    guard(UALAudioSubsystem::Init);
+    Device = alcOpenDevice(nullptr);
+    Context = Device ? alcCreateContext(Device, nullptr) : nullptr;
+    if (!Context || !alcMakeContextCurrent(Context))
+    {
+        Close();
+        return 0;
+    }
+    GLog->Logf(NAME_Init, TEXT("Sound: %s"), *appFromUtf8(alcGetString(Device, ALC_DEVICE_SPECIFIER)));
+    alDistanceModel(AL_LINEAR_DISTANCE_CLAMPED);
+    if (UseEAX)
+        Echo.Init(Device);
+    LastUpdate = appSeconds();
+    USound::Audio = this;
+    return 1;
+    unguard;
+}
+
+void UALAudioSubsystem::Close()
+{
+    alcMakeContextCurrent(nullptr);
+    if (Context)
+        alcDestroyContext(std::exchange(Context, nullptr));
+    if (Device)
+        alcCloseDevice(std::exchange(Device, nullptr));
+}
+
+// At exit, some sounds outlive the device.
+void UALAudioSubsystem::Destroy()
+{
+    guard(UALAudioSubsystem::Destroy);
+    if (Device)
+    {
+        EndVoices([](const FVoice*) { return 1; });
+        for (FObjectCursor It(USound::StaticClass()); It; ++It)
+            FreeBuffer(static_cast<USound*>(*It));
+        Echo.Exit();
+        Close();
+        USound::Audio = nullptr;
+    }
+    UAudioSubsystem::Destroy();
+    unguard;
+}
+
+UBOOL UALAudioSubsystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UALAudioSubsystem::Exec);
+    if (!ParseCommand(&Cmd, TEXT("RestartSounds")))
+        return 0;
+    for (FVoice* Voice : Voices)
+        Voice->Feed();
+    return 1;
+    unguard;
+}
+
+// The engine also calls this when a level's end is near: no frame will move the sounds of its actors for a while.
+void UALAudioSubsystem::SetViewport(UViewport* InViewport)
+{
+    guard(UALAudioSubsystem::SetViewport);
+    if (InViewport != Viewport)
+        EndSounds();
+    EndVoices([](const FVoice* Voice) { return Voice->Kind == VOICE_Ambient; });
+    Viewport = InViewport;
+    unguard;
+}
+
+void UALAudioSubsystem::CleanUp()
+{
+    guard(UALAudioSubsystem::CleanUp);
+    EndSounds();
+    Echo.SetZone(nullptr);
+    unguard;
+}
+
+// ---- Voices ------------------------------------------------------------------------------------------------
+
+void UALAudioSubsystem::EndSounds()
+{
+    EndVoices([](const FVoice* Voice) { return Voice->Kind != VOICE_Music; });
+}
+
+// From slot 8 on, an actor's slots have the numbers of the next actor's: the actor tells them apart.
+FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot)
+{
+    for (FVoice* Voice : Voices)
+        if (Voice->Kind == Kind && Voice->Actor == Actor && Voice->Slot == Slot && !Voice->IsEnding())
+            return Voice;
+    return nullptr;
+}
+
+// Null if the sound can't be played.
+FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
+{
+    FVoice* Voice = new FVoice(Parms);
+    if (Voice->Open(Echo.GetSlot()))
+        return Voices(Voices.AddItem(Voice));
+    delete Voice;
+    return nullptr;
+}
+
+// ---- Sounds ------------------------------------------------------------------------------------------------
+
+static constexpr INT KeepPlaying = 1; // of an Id: what plays in the slot goes on
+
+void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius,
+                                  FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)
+{
+    guard(UALAudioSubsystem::PlaySound);
+    const INT Slot = Id & ~KeepPlaying;
+    const FVoice* Playing = FindVoice(VOICE_Sound, Actor, Slot);
+    if (!Sound || !Viewport || (Playing && !Playing->IsOver() && (Id & KeepPlaying)))
+        return;
+    EndVoices([&](const FVoice* Voice) { return Voice == Playing; });
+    AddVoice({VOICE_Sound, Actor, Slot, Sound, Location, (Flags & SOUND_Own) != 0, Volume, Radius, Pitch});
+    unguard;
+}
+
+void UALAudioSubsystem::StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT Unused)
+{
+    guard(UALAudioSubsystem::StopSound);
+    if (FVoice* Voice = FindVoice(VOICE_Sound, Actor, Id & ~KeepPlaying))
+        Voice->FadeOut(FadeTime);
+    unguard;
+}
+
+UBOOL UALAudioSubsystem::ModifySound(AActor* Actor, INT Id, FLOAT Seconds, INT What, FLOAT Value)
+{
+    guard(UALAudioSubsystem::ModifySound);
+    FVoice* Voice = FindVoice(VOICE_Sound, Actor, Id & ~KeepPlaying);
+    return Voice && Voice->Modify(What, Value, Seconds);
+    unguard;
+}
+
+void UALAudioSubsystem::ForgetSound(USound* Sound, INT Instance)
+{
+    guard(UALAudioSubsystem::ForgetSound);
+    EndVoices([&](const FVoice* Voice)
+              { return Voice->Sound == Sound && (Instance == INDEX_NONE || Voice->Slot == Instance); });
+    if (Instance == INDEX_NONE)
+        FreeBuffer(Sound);
+    unguard;
+}
+
+void UALAudioSubsystem::ActorDestroyed(AActor* Actor)
+{
+    guard(UALAudioSubsystem::ActorDestroyed);
+    if (Actor)
+        EndVoices([&](const FVoice* Voice) { return Voice->Actor == Actor; });
+    unguard;
+}
+
+// ---- Music -------------------------------------------------------------------------------------------------
+
+// Script, and with it a server, names the song: it stays in its folder.
+static UBOOL IsPlainName(const FString& Song)
+{
+    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/"), TEXT(":")})
+        if (Song.InStr(Separator) != INDEX_NONE)
+            return 0;
+    return Song.Len() > 0;
+}
+
+INT UALAudioSubsystem::PlayMusic(FString Song, FLOAT FadeTime)
+{
+    guard(UALAudioSubsystem::PlayMusic);
+    FVoiceParms Parms;
+    Parms.Kind = VOICE_Music;
+    Parms.Slot = LastSong + 1;
+    Parms.IsAtListener = 1;
+    FVoice* Voice = new FVoice(Parms);
+    const FString Filename = FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song);
+    if (!IsPlainName(Song) || !Voice->OpenSong(*Filename))
+    {
+        GLog->Logf(NAME_Warning, TEXT("The song %s can't be played"), *Song);
+        delete Voice;
+        return 0;
+    }
+    Voice->FadeIn(FadeTime);
+    Voices.AddItem(Voice);
+    return ++LastSong;
+    unguard;
+}
+
+void UALAudioSubsystem::StopMusic(INT Handle, FLOAT FadeTime)
+{
+    guard(UALAudioSubsystem::StopMusic);
+    if (FVoice* Voice = FindVoice(VOICE_Music, nullptr, Handle))
+        Voice->FadeOut(FadeTime);
+    unguard;
+}
+
+void UALAudioSubsystem::StopAllMusic(FLOAT FadeTime)
+{
+    guard(UALAudioSubsystem::StopAllMusic);
+    for (FVoice* Voice : Voices)
+        if (Voice->Kind == VOICE_Music && !Voice->IsEnding())
+            Voice->FadeOut(FadeTime);
+    unguard;
+}

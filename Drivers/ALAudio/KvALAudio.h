@@ -1,0 +1,73 @@
+#pragma once
+// The audio device on OpenAL.
+
+#include "KvEcho.h"
+#include "KvVoice.h"
+
+struct ALCdevice_struct;
+struct ALCcontext_struct;
+
+class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
+{
+    KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
+public:
+    // Settings
+    UBOOL UseEAX;                   // echo
+    FLOAT SoundVolume, MusicVolume; // 0 to 1
+
+    void StaticConstructor();
+    void Destroy() override;
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override; // "RestartSounds"
+
+    UBOOL Init() override;
+    void SetViewport(UViewport* InViewport) override;
+    UViewport* GetViewport() override { return Viewport; }
+    void Update(FSceneNode* Frame) override;
+    void PostRender(FSceneNode* Frame) override {}
+    void CleanUp() override;
+
+    void PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius, FLOAT Pitch,
+                   INT Flags, INT Unused1, INT Unused2) override;
+    void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT Unused) override;
+    UBOOL ModifySound(AActor* Actor, INT Id, FLOAT Seconds, INT What, FLOAT Value) override;
+    void ForgetSound(USound* Sound, INT Instance) override;
+    void ActorDestroyed(AActor* Actor) override;
+
+    INT PlayMusic(FString Song, FLOAT FadeTime) override;
+    void StopMusic(INT Handle, FLOAT FadeTime) override;
+    void StopAllMusic(FLOAT FadeTime) override;
+
+private:
+    void Close();
+    template<class T>
+    void EndVoices(T&& IsMeant);
+    void EndSounds(); // all but music
+    FVoice* FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot);
+    FVoice* AddVoice(const FVoiceParms& Parms);
+
+    void UpdateListener(const FSceneNode* Frame);
+    void UpdateAmbient(ULevel* Level);
+    void UpdateSurroundings(ULevel* Level, FVoice* Voice);
+    const AActor* GetListener() const;
+
+    ALCdevice_struct* Device = nullptr;
+    ALCcontext_struct* Context = nullptr;
+    UViewport* Viewport = nullptr;
+    FEcho Echo;
+    TArray<FVoice*> Voices; // owned
+    FVector Ears{0, 0, 0};  // where the listener's head is
+    FTime LastUpdate;
+    INT LastSong = 0;   // the newest song's handle
+    INT NextTraced = 0; // whose walls are looked at next
+};
+
+template<class T>
+void UALAudioSubsystem::EndVoices(T&& IsMeant)
+{
+    for (INT i = Voices.Num() - 1; i >= 0; i--)
+        if (IsMeant(Voices(i)))
+        {
+            delete Voices(i);
+            Voices.Remove(i);
+        }
+}

@@ -1,0 +1,114 @@
+// What every frame changes: where the listener is, which actors hum, and what stands between.
+
+#include <AL/alc.h>
+
+#include "KvALAudio.h"
+
+static constexpr INT TracesPerFrame = 4; // lines to the listener
+
+const AActor* UALAudioSubsystem::GetListener() const
+{
+    const APlayerPawn* Player = Viewport ? Viewport->Actor : nullptr;
+    return Player && Player->ViewTarget ? Player->ViewTarget : Player;
+}
+
+void UALAudioSubsystem::UpdateListener(const FSceneNode* Frame)
+{
+    Ears = Frame->Coords.Origin;
+    const FOpenALVector Ahead(Frame->Coords.ZAxis), Up(-Frame->Coords.YAxis);
+    ALfloat Orientation[6];
+    std::copy(std::begin(Ahead.Values), std::end(Ahead.Values), Orientation);
+    std::copy(std::begin(Up.Values), std::end(Up.Values), Orientation + 3);
+    alListenerfv(AL_POSITION, FOpenALVector(Ears).Values);
+    alListenerfv(AL_ORIENTATION, Orientation);
+    const AActor* Listener = GetListener();
+    Echo.SetZone(Listener ? Listener->Region.Zone : nullptr);
+}
+
+// ---- Ambient sounds ----------------------------------------------------------------------------------------
+
+static FLOAT GetReach(const AActor* Actor)
+{
+    return 25.f * (Actor->SoundRadius + 1);
+}
+
+// Whether an actor's ambient sound can be heard here, walls and zones left aside
+static UBOOL IsNear(const AActor* Actor, const FVector& Ears)
+{
+    const FLOAT Reach = GetReach(Actor);
+    return Actor->AmbientSound && (Actor->Location - Ears).SizeSquared() < Reach * Reach;
+}
+
+void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
+{
+    const AActor* Listener = GetListener();
+    Voice->SetSurroundings(
+        Level->IsAudibleAt(Voice->Actor->Location, Ears, Voice->Actor, Voice->Actor->SoundOcclusion),
+        Listener ? Level->CalculateRadiusMultiplier(Voice->Actor->Region.ZoneNumber, Listener->Region.ZoneNumber) : 1);
+}
+
+// Script may change an actor's sound at any time.
+static void Follow(FVoice* Voice, const AActor* Actor)
+{
+    Voice->Modify(0, Actor->SoundVolume / 255.f, 0);
+    Voice->Modify(1, Actor->SoundPitch / 64.f, 0);
+    Voice->Modify(2, GetReach(Actor), 0);
+}
+
+void UALAudioSubsystem::UpdateAmbient(ULevel* Level)
+{
+    guard(UALAudioSubsystem::UpdateAmbient);
+    EndVoices(
+        [&](const FVoice* Voice)
+        {
+            return Voice->Kind == VOICE_Ambient &&
+                   (!IsNear(Voice->Actor, Ears) || Voice->Actor->AmbientSound != Voice->Sound);
+        });
+    INT TracesLeft = TracesPerFrame;
+    for (AActor* Actor : Level->Actors)
+    {
+        if (!Actor || !Actor->AmbientSound || Actor->bDeleteMe || !IsNear(Actor, Ears))
+            continue;
+        FVoice* Voice = FindVoice(VOICE_Ambient, Actor, 0);
+        if (!Voice && TracesLeft-- > 0)
+        {
+            Voice = AddVoice({VOICE_Ambient, Actor, 0, Actor->AmbientSound});
+            if (Voice)
+                UpdateSurroundings(Level, Voice);
+        }
+        if (Voice)
+            Follow(Voice, Actor);
+    }
+    for (INT i = 0; i < Voices.Num() && TracesLeft > 0; i++)
+    {
+        NextTraced = (NextTraced + 1) % Voices.Num();
+        if (FVoice* Voice = Voices(NextTraced); Voice->Kind == VOICE_Ambient)
+        {
+            UpdateSurroundings(Level, Voice);
+            TracesLeft--;
+        }
+    }
+    unguard;
+}
+
+// ---- The frame ---------------------------------------------------------------------------------------------
+
+void UALAudioSubsystem::Update(FSceneNode* Frame)
+{
+    guard(UALAudioSubsystem::Update);
+    if (!Viewport || Frame->Viewport != Viewport)
+        return;
+    const FTime Now = appSeconds();
+    const FLOAT DeltaSeconds = Max((Now - LastUpdate).GetFloat(), 0.f);
+    LastUpdate = Now;
+
+    alcSuspendContext(Context); // all changes are heard at once
+    UpdateListener(Frame);
+    if (Viewport->Actor && Viewport->Actor->XLevel)
+        UpdateAmbient(Viewport->Actor->XLevel);
+    for (FVoice* Voice : Voices)
+        Voice->Update(DeltaSeconds, Voice->Kind == VOICE_Music ? MusicVolume : SoundVolume);
+    alcProcessContext(Context);
+    EndVoices([](const FVoice* Voice) { return Voice->IsOver(); });
+    unguard;
+}

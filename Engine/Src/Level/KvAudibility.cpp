@@ -1,0 +1,29 @@
+// How far sounds come through walls and zones.
+
+#include "Level/KvLevel.h"
+#include "World/KvModel.h"
+
+UBOOL ULevel::IsAudibleAt(FVector Source, FVector Listener, AActor* SourceActor, ESoundOcclusion Occlusion)
+{
+    guard(ULevel::IsAudibleAt);
+    switch (Occlusion)
+    {
+    case OCCLUDE_Default:
+    case OCCLUDE_World: return Model->FastLineCheck(Source, Listener);
+    case OCCLUDE_WorldAndMovers:
+    {
+        FCheckResult Hit;
+        return SingleLineCheck(Hit, SourceActor, Source, Listener, TRACE_Movers | TRACE_Level);
+    }
+    default: return 1;
+    }
+    unguard;
+}
+
+FLOAT ULevel::CalculateRadiusMultiplier(INT ZoneA, INT ZoneB)
+{
+    guard(AActor::CalculateRadiusMultiplier);
+    const INT Steps = ZoneDist[ZoneA][ZoneB];
+    return FLOAT(appPow(0.85, Steps * Steps));
+    unguard;
+}

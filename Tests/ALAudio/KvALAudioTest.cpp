@@ -1,0 +1,226 @@
+// The audio device as the engine drives it. OpenAL writes what is heard to a file.
+
+#include "../Engine/Sound/KvWaveFile.h"
+#include "KvStream.h"
+#include "KvVorbisFile.h"
+#include "Sound/KvWave.h"
+
+using testing::AllOf;
+using testing::Each;
+using testing::Gt;
+using testing::Lt;
+
+// The listener looks along +X from the origin.
+class FALAudioTest : public FResourceTest
+{
+protected:
+    static constexpr INT Rate = 22050; // of what is heard
+
+    FALAudioTest()
+    {
+        std::filesystem::create_directory("System");
+        std::filesystem::current_path("System"); // music is in a folder beside it
+        WriteFile("alsoft.conf", "[general]\nchannels=stereo\nfrequency=22050\nsample-type=int16\n[wave]\nfile=" +
+                                     (Scratch / "heard.wav").string() + "\n");
+        setenv("ALSOFT_CONF", (Scratch / "alsoft.conf").c_str(), 1);
+        setenv("ALSOFT_DRIVERS", "wave", 1);
+        GFileStream = FFileStream::Init(4);
+        FFileStream::StartThread();
+
+        Level = new (Package) ULevel;
+        Player = AddActor<APlayerPawn>();
+        Player->Region.Zone = AddActor<AZoneInfo>();
+        Viewport->Actor = Player;
+        Frame.Viewport = Viewport;
+        Frame.Coords = FCoords(FVector(0, 0, 0), FVector(0, 1, 0), FVector(0, 0, -1), FVector(1, 0, 0));
+    }
+    ~FALAudioTest() override { FFileStream::Destroy(); }
+
+    template<class T>
+    T* AddActor()
+    {
+        T* Actor = new (Package) T;
+        Actor->XLevel = Level;
+        Level->Actors.AddItem(Actor);
+        return Actor;
+    }
+    USound* AddSound(FLOAT Seconds, const TCHAR* Options = TEXT(""))
+    {
+        std::vector<INT> Samples(INT(Seconds * Rate));
+        for (size_t i = 0; i < Samples.size(); i++)
+            Samples[i] = INT(12000 * std::sin(0.2 * DOUBLE(i)));
+        WriteFile("System/Tone.wav", MakeWave(Samples, Rate));
+        return static_cast<USound*>(UFactory::StaticImportObject(USound::StaticClass(), Package, NAME_None, RF_Public,
+                                                                 TEXT("Tone.wav"), nullptr, nullptr, Options));
+    }
+
+    UAudioSubsystem* Start(UBOOL UseEcho = 0)
+    {
+        UClass* Class = UObject::StaticLoadClass(UAudioSubsystem::StaticClass(), nullptr,
+                                                 TEXT("ALAudio.ALAudioSubsystem"), nullptr, LOAD_AllowCodeOnly);
+        Audio = static_cast<UAudioSubsystem*>(UObject::StaticConstructObject(Class));
+        Field<UBOOL>(Audio, TEXT("UseEAX")) = UseEcho;
+        if (Audio->Init())
+            Audio->SetViewport(Viewport);
+        return Audio;
+    }
+    void Play(FLOAT Seconds)
+    {
+        for (const FTime End = appSeconds() + Seconds; appSeconds() < End; appSleep(0.02f))
+            Audio->Update(&Frame);
+    }
+
+    // How loud it was on the left and on the right, in tenths of a second
+    struct FHeard
+    {
+        std::vector<INT> Left, Right;
+    };
+    FHeard Stop()
+    {
+        delete Audio;
+        TArray<BYTE> File = ToArray(ReadFile("heard.wav"));
+        FWaveModInfo Info;
+        EXPECT_TRUE(Info.ReadWaveInfo(File));
+        FHeard Heard;
+        const auto* Samples = reinterpret_cast<SWORD*>(Info.SampleStart);
+        for (DWORD First = 0; First + Rate / 10 <= Info.SampleBytes / 4; First += Rate / 10)
+        {
+            INT Loudest[2] = {};
+            for (INT i = 0; i < Rate / 10 * 2; i++)
+                Loudest[i & 1] = Max(Loudest[i & 1], std::abs(Samples[First * 2 + i]));
+            Heard.Left.push_back(Loudest[0]);
+            Heard.Right.push_back(Loudest[1]);
+        }
+        return Heard;
+    }
+    static INT CountLoud(const std::vector<INT>& Tenths)
+    {
+        return INT(std::count_if(Tenths.begin(), Tenths.end(), [](INT Loudest) { return Loudest > 300; }));
+    }
+
+    ULevel* Level;
+    APlayerPawn* Player;
+    UAudioSubsystem* Audio;
+    FSceneNode Frame;
+    // The device asks it for its actor, and nothing else.
+    alignas(UViewport) BYTE ViewportMemory[sizeof(UViewport)] = {};
+    UViewport* Viewport = reinterpret_cast<UViewport*>(ViewportMemory);
+};
+
+TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
+{
+    AActor* Lamp = AddActor<ALight>();
+    Lamp->Location = FVector(0, 400, 0);
+    USound* Sound = AddSound(2);
+    Start();
+    Audio->PlaySound(Lamp, 2, Sound, Lamp->Location, 1, 800, 1, 0, 0, 0);
+    Play(0.6f);
+    Audio->ActorDestroyed(Lamp);
+    Play(0.6f);
+    const FHeard Heard = Stop();
+    EXPECT_EQ(CountLoud(Heard.Left), 0);
+    EXPECT_THAT(CountLoud(Heard.Right), AllOf(Gt(3), Lt(15)));
+    EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000, 1000); // half-way to the radius
+}
+
+TEST_F(FALAudioTest, EachSlotPlaysOneSound)
+{
+    AActor* Lamp = AddActor<ALight>();
+    AActor* Other = AddActor<ALight>();
+    USound* Sound = AddSound(0.2f);
+    Lamp->Location = FVector(0, 10, 0);
+    Other->Location = FVector(0, -10, 0);
+    Start();
+    const auto PlayAt = [&](AActor* Actor, INT Id, USound* What)
+    { Audio->PlaySound(Actor, Id, What, Actor->Location, 1, 800, 1, 0, 0, 0); };
+    USound* Long = AddSound(5);
+    PlayAt(Lamp, 16, Long);
+    PlayAt(Other, 16, Long); // the same number, of another actor
+    Play(0.1f);
+    PlayAt(Lamp, 16 | 1, Sound); // gives way
+    EXPECT_TRUE(Audio->ModifySound(Lamp, 16, 0, 0, 0.1f));
+    EXPECT_FALSE(Audio->ModifySound(Lamp, 18, 0, 0, 0.1f));
+    Play(0.5f);
+    PlayAt(Lamp, 16, Sound); // takes the place
+    Audio->StopSound(Other, 16, 0, 0);
+    Play(0.7f);
+    const FHeard Heard = Stop();
+    EXPECT_THAT(CountLoud(Heard.Left), AllOf(Gt(4), Lt(20)));
+    EXPECT_THAT(CountLoud(Heard.Right), AllOf(Gt(6), Lt(25)));
+    EXPECT_THAT(std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }),
+                AllOf(Gt(1), Lt(12))); // while it was as loud as it began, and the last one
+}
+
+TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
+{
+    AActor* Torch = AddActor<ALight>();
+    Torch->AmbientSound = AddSound(2, TEXT("Compress=compress")); // streamed
+    ASSERT_TRUE(Torch->AmbientSound->Flags & SOUND_Compressed);
+    Torch->SoundOcclusion = OCCLUDE_None;
+    Torch->SoundRadius = 39; // heard up to 1000 units
+    Torch->SoundVolume = 255;
+    Torch->SoundPitch = 64;
+    Torch->Location = FVector(0, 1001, 0);
+    Start();
+    Play(0.4f);
+    Torch->Location = FVector(0, -100, 0);
+    Play(0.6f);
+    Audio->CleanUp(); // the actors are gone
+    Audio->SetViewport(nullptr);
+    Play(0.3f);
+    const FHeard Heard = Stop();
+    EXPECT_EQ(CountLoud(Heard.Right), 0);
+    EXPECT_THAT(CountLoud(Heard.Left), AllOf(Gt(3), Lt(15)));
+    EXPECT_EQ(Torch->AmbientSound->StreamHandles.Num(), 0);
+}
+
+TEST_F(FALAudioTest, SongsGoOnWithoutFramesAndThroughLevels)
+{
+    WriteFile("Music/Song.ogg", EncodeTone());
+    WriteFile("Secret.ogg", EncodeTone());
+    Start();
+    EXPECT_EQ(Audio->PlayMusic(TEXT("..\\Secret"), 0), 0);
+    EXPECT_EQ(Audio->PlayMusic(TEXT("None"), 0), 0);
+    const INT Song = Audio->PlayMusic(TEXT("Song"), 0);
+    EXPECT_GT(Song, 0);
+    Play(0.8f);
+    appSleep(3);
+    Audio->CleanUp();
+    Play(0.4f);
+    Audio->StopMusic(Song, 0.2f);
+    Play(0.8f);
+    const FHeard Heard = Stop();
+    EXPECT_THAT(CountLoud(Heard.Left), AllOf(Gt(38), Lt(60)));
+    EXPECT_EQ(CountLoud(Heard.Left), CountLoud(Heard.Right));
+    EXPECT_LT(Heard.Left.back(), 300);
+}
+
+TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
+{
+    USound* Click = AddSound(0.05f);
+    UI3DL2Listener* Cave = new (Package) UI3DL2Listener;
+    Cave->Density = Cave->Diffusion = Cave->Gain = Cave->GainHF = Cave->LateReverbGain = 1;
+    Cave->DecayTime = 3;
+    Cave->DecayHFRatio = Cave->AirAbsorptionGainHF = 1;
+    Start(1);
+    for (const UBOOL IsCave : {0, 1})
+    {
+        Player->Region.Zone->bReverbZone = IsCave;
+        Player->Region.Zone->ReverbListener = Cave;
+        Audio->PlaySound(nullptr, 0, Click, FVector(0, 0, 0), 1, 800, 1, SOUND_Own, 0, 0);
+        Play(0.8f);
+    }
+    const FHeard Heard = Stop();
+    const auto Click2 = std::find_if(Heard.Left.begin() + 6, Heard.Left.end(), [](INT Loudest) { return Loudest > 3000; });
+    ASSERT_NE(Click2, Heard.Left.end());
+    EXPECT_LE(CountLoud({Heard.Left.begin(), Click2}), 2);
+    EXPECT_GE(CountLoud({Click2, Heard.Left.end()}), 4);
+}
+
+TEST_F(FALAudioTest, WithoutASoundCardThereIsNoDevice)
+{
+    setenv("ALSOFT_DRIVERS", "none", 1);
+    EXPECT_FALSE(Start()->Init());
+    EXPECT_FALSE(USound::Audio);
+    delete Audio;
+}
