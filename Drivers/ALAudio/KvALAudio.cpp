@@ -1,6 +1,8 @@
 #include "KvALAudio.h"
 
 #include <AL/alc.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 TCHAR GPackage[64] = TEXT("ALAudio");
 
@@ -10,7 +12,8 @@ KV_IMPLEMENT_CLASS(UALAudioSubsystem)
 
 void UALAudioSubsystem::StaticConstructor()
 {
-    new (GetClass(), TEXT("UseEAX"), RF_Public) UBoolProperty(CPP_PROPERTY(UseEAX), TEXT("Audio"), PROP_Config);
+    new (GetClass(), TEXT("UseEAX"), RF_Public)
+        UBoolProperty(CPP_PROPERTY(UseEAX), TEXT("Audio"), PROP_Config);
     new (GetClass(), TEXT("SoundVolume"), RF_Public)
         UFloatProperty(CPP_PROPERTY(SoundVolume), TEXT("Audio"), PROP_Config);
     new (GetClass(), TEXT("MusicVolume"), RF_Public)
@@ -18,11 +21,22 @@ void UALAudioSubsystem::StaticConstructor()
     SoundVolume = MusicVolume = 1;
 }
 
-// Without a sound card there is no device.
+// Without a sound card there is no device, and the libraries would tell the terminal so at length.
+static ALCdevice* OpenDevice()
+{
+    const INT Terminal = dup(STDERR_FILENO), Nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    dup2(Nowhere, STDERR_FILENO);
+    ALCdevice* Device = alcOpenDevice(nullptr);
+    dup2(Terminal, STDERR_FILENO);
+    close(Terminal);
+    close(Nowhere);
+    return Device;
+}
+
 UBOOL UALAudioSubsystem::Init()
 {
     guard(UALAudioSubsystem::Init);
-    Device = alcOpenDevice(nullptr);
+    Device = OpenDevice();
     Context = Device ? alcCreateContext(Device, nullptr) : nullptr;
     if (!Context || !alcMakeContextCurrent(Context))
     {
@@ -125,8 +139,8 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 
 static constexpr INT KeepPlaying = 1; // of an Id: what plays in the slot goes on
 
-void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius,
-                                  FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)
+void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume,
+                                  FLOAT Radius, FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)
 {
     guard(UALAudioSubsystem::PlaySound);
     const INT Slot = Id & ~KeepPlaying;

@@ -26,8 +26,8 @@ public:
     void PostRender(FSceneNode* Frame) override {}
     void CleanUp() override;
 
-    void PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius, FLOAT Pitch,
-                   INT Flags, INT Unused1, INT Unused2) override;
+    void PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume, FLOAT Radius,
+                   FLOAT Pitch, INT Flags, INT Unused1, INT Unused2) override;
     void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT Unused) override;
     UBOOL ModifySound(AActor* Actor, INT Id, FLOAT Seconds, INT What, FLOAT Value) override;
     void ForgetSound(USound* Sound, INT Instance) override;

@@ -44,7 +44,9 @@ void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
     const AActor* Listener = GetListener();
     Voice->SetSurroundings(
         Level->IsAudibleAt(Voice->Actor->Location, Ears, Voice->Actor, Voice->Actor->SoundOcclusion),
-        Listener ? Level->CalculateRadiusMultiplier(Voice->Actor->Region.ZoneNumber, Listener->Region.ZoneNumber) : 1);
+        Listener
+            ? Level->CalculateRadiusMultiplier(Voice->Actor->Region.ZoneNumber, Listener->Region.ZoneNumber)
+            : 1);
 }
 
 // Script may change an actor's sound at any time.

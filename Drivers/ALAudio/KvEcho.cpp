@@ -4,10 +4,10 @@
 #include <AL/efx.h>
 
 // The extension's functions are asked for by name.
-#define EFX_FUNCTIONS(Row)                                                                                             \
-    Row(LPALGENEFFECTS, alGenEffects) Row(LPALDELETEEFFECTS, alDeleteEffects) Row(LPALEFFECTI, alEffecti)              \
-        Row(LPALEFFECTF, alEffectf) Row(LPALGENAUXILIARYEFFECTSLOTS, alGenAuxiliaryEffectSlots)                        \
-            Row(LPALDELETEAUXILIARYEFFECTSLOTS, alDeleteAuxiliaryEffectSlots)                                          \
+#define EFX_FUNCTIONS(Row)                                                                                   \
+    Row(LPALGENEFFECTS, alGenEffects) Row(LPALDELETEEFFECTS, alDeleteEffects) Row(LPALEFFECTI, alEffecti)    \
+        Row(LPALEFFECTF, alEffectf) Row(LPALGENAUXILIARYEFFECTSLOTS, alGenAuxiliaryEffectSlots)              \
+            Row(LPALDELETEAUXILIARYEFFECTSLOTS, alDeleteAuxiliaryEffectSlots)                                \
                 Row(LPALAUXILIARYEFFECTSLOTI, alAuxiliaryEffectSloti)
 #define EFX_ROW(Type, Name) static Type Name;
 EFX_FUNCTIONS(EFX_ROW)

@@ -35,8 +35,8 @@ UBOOL FSoundStream::OpenSong(const TCHAR* Filename)
     guard(FSoundStream::OpenSong);
     Chunk.Add(ChunkBytes);
     auto* Decoder = static_cast<OggVorbis_File*>(appMalloc(sizeof(OggVorbis_File), TEXT("Song")));
-    const INT Index =
-        GFileStream->CreateStream(Filename, ChunkBytes, 1, Chunk.GetData(), FILESTREAM_VorbisLooping, Decoder);
+    const INT Index = GFileStream->CreateStream(Filename, ChunkBytes, 1, Chunk.GetData(),
+                                                FILESTREAM_VorbisLooping, Decoder);
     if (Index == INDEX_NONE)
     {
         appFree(Decoder);

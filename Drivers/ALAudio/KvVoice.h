@@ -53,7 +53,7 @@ public:
     void FadeIn(FLOAT Seconds);
     void FadeOut(FLOAT Seconds); // and ends then
     UBOOL IsEnding() const { return Ending; }
-    UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds); // see UAudioSubsystem::ModifySound
+    UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);        // see UAudioSubsystem::ModifySound
     void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // what walls and zones take away
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
