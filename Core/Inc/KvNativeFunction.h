@@ -147,8 +147,12 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     if constexpr (std::is_void_v<TResult>)
         (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
     else
-        *static_cast<TResult*>(Result) =
+    {
+        TResult Value =
             (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
+        if (Result) // a package may declare the function without
+            *static_cast<TResult*>(Result) = std::move(Value);
+    }
     (static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Finish(), ...);
 }
 template<ENativeForm Form, class TClass, class TResult, class... T>

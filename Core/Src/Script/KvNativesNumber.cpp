@@ -43,10 +43,13 @@ KV_FORMULA(FLOAT, UObject, Square, (FLOAT A), (A * A))
 KV_FORMULA(FLOAT, UObject, FMin, (FLOAT A, FLOAT B), A > B ? B : A)
 KV_FORMULA(FLOAT, UObject, FMax, (FLOAT A, FLOAT B), A >= B ? A : B)
 // NaN becomes the lower bound.
-KV_FORMULA(FLOAT, UObject, FClamp, (FLOAT Value, FLOAT A, FLOAT B), !(Value >= A) ? A : !(Value >= B) ? Value : B)
+KV_FORMULA(FLOAT, UObject, FClamp, (FLOAT Value, FLOAT A, FLOAT B),
+           !(Value >= A)   ? A
+           : !(Value >= B) ? Value
+                           : B)
 
 KV_FORMULA(FLOAT, UObject, Lerp, (FLOAT Alpha, FLOAT A, FLOAT B), A + (B - A) * Alpha)
 KV_FORMULA(FLOAT, UObject, Smerp, (FLOAT Alpha, FLOAT A, FLOAT B),
-            A + (3.f * Alpha * Alpha - 2.f * Alpha * Alpha * Alpha) * (B - A))
+           A + (3.f * Alpha * Alpha - 2.f * Alpha * Alpha * Alpha) * (B - A))
 KV_FORMULA(FLOAT, UObject, FRand, (), appFrand())
 KV_FORMULA(FLOAT, UObject, RandRange, (FLOAT Min, FLOAT Max), appRandRange(Min, Max))

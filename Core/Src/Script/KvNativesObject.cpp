@@ -37,16 +37,12 @@ void UObject::execNew(FFrame& Stack, void* Result)
     Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
-void UObject::execDynamicLoadObject(FFrame& Stack, void* Result)
+KV_FUNCTION(UObject*, UObject, DynamicLoadObject,
+            (const FString& ObjectName, UClass* ObjectClass, UBOOL MayFail))
 {
-    const FString ObjectName = Stack.Parm<FString>();
-    UClass* ObjectClass = Stack.Parm<UClass*>();
-    const UBOOL MayFail = Stack.Parm<UBOOL>();
-    Stack.FinishParms();
     FMallocTag Tag(TEXT("DynamicLoadObject"));
-    *static_cast<UObject**>(Result) =
-        StaticLoadObject(ObjectClass, nullptr, *ObjectName, nullptr,
-                         LOAD_NoWarnDevice | (MayFail ? LOAD_NoLogLine : LOAD_None));
+    return StaticLoadObject(ObjectClass, nullptr, *ObjectName, nullptr,
+                            LOAD_NoWarnDevice | (MayFail ? LOAD_NoLogLine : LOAD_None));
 }
 
 // ---- Tests -------------------------------------------------------------------------------------------------
@@ -56,14 +52,12 @@ KV_FORMULA(UBOOL, UObject, NotEqual_ObjectObject, (const UObject* A, const UObje
 KV_FORMULA(UBOOL, UObject, ClassIsChildOf, (const UClass* Test, const UClass* Parent),
            Test && Test->IsChildOf(Parent))
 
-void UObject::execIsA(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, UObject, IsA, (FName ClassName))
 {
-    const FName ClassName = Stack.Parm<FName>();
-    Stack.FinishParms();
     const UClass* It = Class;
     while (It && It->GetFName() != ClassName)
         It = It->GetSuperClass();
-    *static_cast<UBOOL*>(Result) = It != nullptr;
+    return It != nullptr;
 }
 
 static FName GetEnumName(const UEnum* Enum, INT Index)
@@ -80,10 +74,8 @@ static UProperty* FindPublicProperty(const UObject* Object, const FString& Name)
     return Property && (Property->GetFlags() & RF_Public) ? Property : nullptr;
 }
 
-void UObject::execGetPropertyText(FFrame& Stack, void* Result)
+KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
 {
-    const FString PropName = Stack.Parm<FString>();
-    Stack.FinishParms();
     FString Text;
     if (const UProperty* Property = FindPublicProperty(this, PropName))
     {
@@ -91,14 +83,11 @@ void UObject::execGetPropertyText(FFrame& Stack, void* Result)
         BYTE* Data = reinterpret_cast<BYTE*>(this);
         Property->ExportText(0, Text, Data, Data, PORT_Localized);
     }
-    *static_cast<FString*>(Result) = Text;
+    return Text;
 }
 
-void UObject::execSetPropertyText(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, SetPropertyText, (const FString& PropName, const FString& PropValue))
 {
-    const FString PropName = Stack.Parm<FString>();
-    const FString PropValue = Stack.Parm<FString>();
-    Stack.FinishParms();
     const UProperty* Property = FindPublicProperty(this, PropName);
     if (Property && !(Property->PropertyFlags & PROP_Const))
         Property->ImportText(*PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset, PORT_Localized);
@@ -106,21 +95,18 @@ void UObject::execSetPropertyText(FFrame& Stack, void* Result)
 
 // ---- Settings ----------------------------------------------------------------------------------------------
 
-void UObject::execSaveConfig(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, SaveConfig, ())
 {
-    Stack.FinishParms();
     SaveConfig();
 }
 
-void UObject::execStaticSaveConfig(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, StaticSaveConfig, ())
 {
-    Stack.FinishParms();
     Class->GetDefaultObject()->SaveConfig();
 }
 
-void UObject::execResetConfig(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, ResetConfig, ())
 {
-    Stack.FinishParms();
     ResetConfig(Class);
 }
 

@@ -25,15 +25,8 @@ KV_FORMULA(FString, UObject, Caps, (const FString& S), S.Caps())
 KV_FORMULA(FString, UObject, Chr, (INT Code), FString::Chr(TCHAR(Code)))
 KV_FORMULA(INT, UObject, Asc, (const FString& S), **S)
 
-void UObject::execMid(FFrame& Stack, void* Result)
-{
-    const FTextParm S(Stack);
-    const INT Start = Stack.Parm<INT>();
-    const INT Count = Stack.Parm<INT>(65535);
-    Stack.FinishParms();
-    *static_cast<FString*>(Result) = (*S).Mid(Start, Count);
-}
-
+KV_FORMULA(FString, UObject, Mid, (const FString& S, INT Start, std::optional<INT> Count),
+           S.Mid(Start, Count.value_or(65535)))
 KV_FORMULA(FString, UObject, Localize, (const FString& Section, const FString& Key, const FString& Package),
            Localize(*Section, *Key, *Package))
 
@@ -44,17 +37,12 @@ KV_FORMULA(UBOOL, UObject, NotEqual_NameName, (FName A, FName B), A != B)
 
 // ---- The log -----------------------------------------------------------------------------------------------
 
-void UObject::execLog(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, Log, (const FString& S, std::optional<FName> Tag))
 {
-    const FString S = Stack.Parm<FString>();
-    const FName Tag = Stack.Parm<FName>(NAME_ScriptLog);
-    Stack.FinishParms();
-    GLog->Log(EName(Tag.GetIndex()), S);
+    GLog->Log(EName(Tag.value_or(NAME_ScriptLog).GetIndex()), S);
 }
 
-void UObject::execWarn(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, Warn, (FFrame & Stack, const FString& S))
 {
-    const FString S = Stack.Parm<FString>();
-    Stack.FinishParms();
     Stack.Log(S);
 }

@@ -1,6 +1,7 @@
 // States: changing them, and choosing where an object's state code goes on.
 
 #include "KvEvaluate.h"
+#include "KvNativeFunction.h"
 
 // ---- Changing state ----------------------------------------------------------------------------------------
 
@@ -72,14 +73,11 @@ EGotoState UObject::GotoState(FName StateName)
 }
 
 // State code can go round without a jump, so its ways back count as jumps.
-void UObject::execGotoState(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, GotoState, (FFrame & Stack, std::optional<FName> NewState, FName Label))
 {
     CountJump(Stack, Stack.Code);
     const FName OldState = GetCurrentState(this);
-    const FName State = Stack.Parm<FName>(OldState);
-    const FName Label = Stack.Parm<FName>();
-    Stack.FinishParms();
-
+    const FName State = NewState.value_or(OldState);
     if (State != OldState)
     {
         const EGotoState Outcome = GotoState(State);
@@ -178,9 +176,8 @@ static QWORD GetProbeBit(FName Event)
 
 static constexpr const TCHAR* NotProbeFunction = TEXT("Enable: '%s' is not a probe function");
 
-void UObject::execEnable(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, Enable, (FFrame & Stack, FName Event))
 {
-    const FName Event = Stack.Parm<FName>();
     const QWORD Bit = GetProbeBit(Event);
     if (Bit && StateFrame)
     {
@@ -189,13 +186,10 @@ void UObject::execEnable(FFrame& Stack, void* Result)
     }
     else
         Stack.Logf(NotProbeFunction, *Event);
-    Stack.FinishParms();
 }
 
-void UObject::execDisable(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UObject, Disable, (FFrame & Stack, FName Event))
 {
-    const FName Event = Stack.Parm<FName>();
-    Stack.FinishParms();
     const QWORD Bit = GetProbeBit(Event);
     if (Bit && StateFrame)
         StateFrame->ProbeMask &= ~Bit;
@@ -205,18 +199,15 @@ void UObject::execDisable(FFrame& Stack, void* Result)
 
 // ---- Questions ---------------------------------------------------------------------------------------------
 
-void UObject::execIsInState(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, UObject, IsInState, (FName StateName))
 {
-    const FName StateName = Stack.Parm<FName>();
-    Stack.FinishParms();
     const UState* State = StateFrame ? StateFrame->StateNode : nullptr;
     while (State && State->GetFName() != StateName)
         State = State->GetSuperState();
-    *static_cast<UBOOL*>(Result) = State != nullptr;
+    return State != nullptr;
 }
 
-void UObject::execGetStateName(FFrame& Stack, void* Result)
+KV_FUNCTION(FName, UObject, GetStateName, ())
 {
-    Stack.FinishParms();
-    *static_cast<FName*>(Result) = StateFrame ? StateFrame->StateNode->GetFName() : FName(NAME_None);
+    return StateFrame ? StateFrame->StateNode->GetFName() : FName(NAME_None);
 }
