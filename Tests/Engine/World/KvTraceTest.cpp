@@ -14,9 +14,8 @@ TEST_F(FWorldTest, AModelWithoutNodesIsAllOpenOrAllSolid)
         EXPECT_EQ(Model->FastLineCheck(FVector(1.f), FVector(9.f)), IsOpen);
         const auto Stop = Trace(Model, FVector(1.f), FVector(9.f));
         EXPECT_EQ(!Stop, IsOpen);
-        if (Stop)
-            EXPECT_TRUE(Stop->Time == 0 && Stop->Location == FVector(1.f) &&
-                        Stop->Normal == FVector(0, 0, 1));
+        EXPECT_TRUE(!Stop ||
+                    (Stop->Time == 0 && Stop->Location == FVector(1.f) && Stop->Normal == FVector(0, 0, 1)));
         EXPECT_EQ(ZoneAt(Model, FVector(0.f)), 0);
     }
 }
