@@ -98,7 +98,10 @@ UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type)
 {
     UClass* Class = Type.IsArray ? UArrayProperty::StaticClass() : Type.Class;
     if (Name == NAME_None)
+    {
+        Class->ConditionalRegister(); // until then it has no name
         Name = *FString::Printf(TEXT("%s0"), Class->GetName());
+    }
     UObject* Property = UObject::StaticConstructObject(Class, Owner, Name, RF_Public);
     if (UArrayProperty* Array = Cast<UArrayProperty>(Property))
         Array->Inner = MakeProperty(Array, NAME_None, {Type.Class, Type.Of});

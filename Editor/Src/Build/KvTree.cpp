@@ -16,9 +16,11 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
 // ---- Planes ------------------------------------------------------------------------------------------------
 
 // Solid walls come first, so that the others cut nothing; but portals may come early, as their bias says.
-INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls) const
+INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
 {
     constexpr INT MaxCandidates = 32;
+    constexpr INT DeepTree = 200; // where keeping it even begins to matter more than any cut
+    const INT Balance = Depth < DeepTree ? Clamp(Options.Balance, 0, 100) : 100;
     INT NumOf[3] = {};
     for (const FWall& Wall : Walls)
         NumOf[Wall.Kind]++;
@@ -51,7 +53,7 @@ INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls) const
         }
         if (IsEarlyPortal && !(Parts[0] && Parts[1]))
             continue;
-        DOUBLE Score = (100 - Options.Balance) * Cuts + Options.Balance * std::abs(Parts[0] - Parts[1]);
+        DOUBLE Score = (100 - Balance) * Cuts + Balance * std::abs(Parts[0] - Parts[1]);
         if (IsEarlyPortal)
             Score *= (100 - Options.PortalBias) / 100.0;
         if (Score < BestScore)
@@ -67,7 +69,7 @@ INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls) const
 
 INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth)
 {
-    const INT Chosen = ChoosePlane(Walls);
+    const INT Chosen = ChoosePlane(Walls, Depth);
     std::vector<FWall> OnPlane, Sides[2];
     for (FWall& Wall : Walls)
     {

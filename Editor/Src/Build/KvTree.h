@@ -41,7 +41,7 @@ public:
 
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth);
-    INT ChoosePlane(const std::vector<FWall>& Walls) const;
+    INT ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const;
     void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside);
     void SeparateZones();
     void CutWallsAtZones(INT iNode);

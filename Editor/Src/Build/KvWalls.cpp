@@ -161,7 +161,13 @@ void FBrushSpace::AddBrush(INT iBrush)
         Face.Plane = Planes.Add(Face.Shape);
         Faces.push_back(std::move(Face));
     }
+    const size_t OldNum = Bodies.size();
     AddBodies(iBrush, iFirstFace, IsSemisolid);
+
+    // Without an inside, faces can part nothing. Added ones still show.
+    if (Bodies.size() == OldNum && Brush.Operation != BRUSH_Subtract)
+        for (size_t i = iFirstFace; i < Faces.size(); i++)
+            Faces[i].Kind = WALL_NotSolid;
 }
 
 void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
