@@ -1,8 +1,9 @@
 // The level without textures and light: plain colours that tell zones, textures or nodes apart, and lines.
 
-#include "KvWorldRenderer.h"
+#include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
 #include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
 
 // Colours for numbers: neighbours differ well, and each number keeps its own.
@@ -54,4 +55,64 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
     unguard;
 }
 
-void UWorldRenderer::DrawWireWorld(FSceneNode* Frame, ULevel* Level) {}
+// ---- Outlines ----------------------------------------------------------------------------------------------
+
+// The level's first brush is the one that is being edited.
+static FPlane GetBrushColor(const ULevel& Level, const ABrush* Brush)
+{
+    if (Level.Actors.IsValidIndex(1) && Level.Actors(1) == Brush)
+        return FPlane(1.f, 0.35f, 0.3f, 0.f);
+    const FPlane Color = !Brush->bStatic                           ? FPlane(0.9f, 0.4f, 0.9f, 0.f)
+                         : Brush->PolyFlags & PF_NotSolid          ? FPlane(0.3f, 0.75f, 0.35f, 0.f)
+                         : Brush->PolyFlags & PF_Semisolid         ? FPlane(0.95f, 0.65f, 0.7f, 0.f)
+                         : Brush->BrushOperation == BRUSH_Subtract ? FPlane(0.85f, 0.7f, 0.35f, 0.f)
+                                                                   : FPlane(0.4f, 0.55f, 0.95f, 0.f);
+    return Brush->bSelected ? Color : Color * 0.7f;
+}
+
+void FViewDrawer::DrawOutlines()
+{
+    guard(FViewDrawer::DrawOutlines);
+    const DWORD ShowFlags = Frame.Viewport->Actor->ShowFlags;
+    UBOOL bAnyBrush = 0;
+    for (INT i = 0; i < Level.Actors.Num(); i++)
+    {
+        const ABrush* Brush = Cast<ABrush>(Level.Actors(i));
+        const DWORD Needed = i == 1 ? DWORD(SHOW_Brush) : Brush && !Brush->bStatic ? DWORD(SHOW_Movers) : 0;
+        if (!Brush || Brush->bDeleteMe || Brush->bHiddenInEditor || !Brush->Brush || !Brush->Brush->Polys ||
+            (ShowFlags & Needed) != Needed)
+            continue;
+        bAnyBrush |= i != 1;
+        DrawBrush(Brush, GetBrushColor(Level, Brush));
+    }
+    if (!bAnyBrush)
+        DrawNodes();
+    if (ShowFlags & SHOW_Actors)
+    {
+        Visibility.SeeAll();
+        Renderer.Lights.SeeLevel(Level);
+        DrawActors();
+        DrawLate();
+    }
+    unguard;
+}
+
+void FViewDrawer::DrawBrush(const ABrush* Brush, const FPlane& Color)
+{
+    const UBOOL bHitTesting = Frame.Viewport->HitTesting;
+    if (bHitTesting)
+        Frame.Viewport->PushHit(HActor(const_cast<ABrush*>(Brush)), sizeof(HActor));
+    const FCoords ToWorld = Brush->ToWorld();
+    for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+        DrawOutline(Poly.NumVertices, Color, [&](INT i) { return Poly.Vertex[i].TransformPointBy(ToWorld); });
+    if (bHitTesting)
+        Frame.Viewport->PopHit(0);
+}
+
+// What a level without its brushes still has
+void FViewDrawer::DrawNodes()
+{
+    for (const FBspNode& Node : Model.Nodes)
+        DrawOutline(Node.NumVertices, FPlane(0.6f, 0.6f, 0.6f, 0.f),
+                    [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); });
+}

@@ -24,6 +24,8 @@ void FViewDrawer::Draw()
     guard(FViewDrawer::Draw);
     Renderer.Lights.SeeLevel(Level);
     Visibility.Walk([this](const FSeenPolygon& Seen) { SeePolygon(Seen); });
+    if (Frame.Viewport->Actor->ShowFlags & SHOW_Actors)
+        DrawActors();
     for (const FHole& Hole : Holes)
         DrawHole(Hole);
     DrawLate();
@@ -40,10 +42,19 @@ void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
         FLOAT Distance = 0.f;
         for (INT i = 0; i < Seen.NumPoints; i++)
             Distance += Seen.Points[i].Z;
-        Late.push_back({Distance / FLOAT(Seen.NumPoints), Seen});
+        DrawLater(Distance / FLOAT(Seen.NumPoints), [this, Seen] { DrawSurface(Seen); });
         return;
     }
     DrawSurface(Seen);
+}
+
+// A click hits what is nearest, whatever it lets through.
+void FViewDrawer::DrawLater(FLOAT Distance, const std::function<void()>& Draw)
+{
+    if (Frame.Viewport->HitTesting)
+        Draw();
+    else
+        Late.push_back({Distance, Draw});
 }
 
 void FViewDrawer::DrawLate()
@@ -51,7 +62,7 @@ void FViewDrawer::DrawLate()
     std::stable_sort(Late.begin(), Late.end(),
                      [](const FLate& A, const FLate& B) { return A.Distance > B.Distance; });
     for (const FLate& Thing : Late)
-        DrawSurface(Thing.Polygon);
+        Thing.Draw();
 }
 
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
@@ -136,17 +147,6 @@ static void CutAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
         }
     }
     Points = std::move(Kept);
-}
-
-static DWORD GetStyleFlags(const AActor* Actor)
-{
-    switch (Actor->Style)
-    {
-    case STYLE_Masked: return PF_Masked;
-    case STYLE_Add: return PF_Translucent;
-    case STYLE_Multiply: return PF_Modulated;
-    default: return 0;
-    }
 }
 
 void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)

@@ -2,6 +2,10 @@
 // Draws one view of a level: the world, its actors, and other views through mirrors, warp zones and the sky.
 
 #include "KvWorldRenderer.h"
+#include <functional>
+
+// The polygon flags of an actor's Style
+DWORD GetStyleFlags(const AActor* Actor);
 
 class FViewDrawer
 {
@@ -9,6 +13,8 @@ public:
     FViewDrawer(UWorldRenderer& InRenderer, FSceneNode& InFrame, ULevel& InLevel);
     void Enter(INT iZone, const FViewRect& Rect) { Visibility.Enter(iZone, Rect); }
     void Draw();
+    void DrawAlone(AActor* Actor); // whether it is in view or not
+    void DrawOutlines();           // the level as lines: brushes and actors
 
 private:
     // Surfaces (KvSurfaces.cpp)
@@ -35,12 +41,30 @@ private:
     void DrawHole(const FHole& Hole);
     void PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const;
 
-    // What is drawn last, as it lets through what is behind
+    // Lines (KvPlainView.cpp)
+    void DrawBrush(const ABrush* Brush, const FPlane& Color);
+    void DrawNodes();
+    template<class T>
+    void DrawOutline(INT NumPoints, const FPlane& Color, const T& GetPoint)
+    {
+        for (INT i = 0; i < NumPoints; i++)
+            Device.Draw3DLine(&Frame, Color, 0, GetPoint(i), GetPoint((i + 1) % NumPoints));
+    }
+
+    // Actors (KvActors.cpp)
+    void DrawActors();
+    UBOOL IsSeen(AActor* Actor) const;
+    void DrawActor(AActor* Actor);
+    void DrawSprite(AActor* Actor);
+    FVector GetLightOn(AActor* Actor); // where the actor's shape plays no part
+
+    // What lets through what is behind it is drawn last, the farthest first.
     struct FLate
     {
         FLOAT Distance;
-        FSeenPolygon Polygon;
+        std::function<void()> Draw;
     };
+    void DrawLater(FLOAT Distance, const std::function<void()>& Draw);
     void DrawLate();
 
     UWorldRenderer& Renderer;
@@ -49,6 +73,7 @@ private:
     UModel& Model;
     URenderDevice& Device;
     FVisibility Visibility;
+    std::vector<FLitBy> LitBy; // the actor that is being drawn
     std::vector<FHole> Holes;
     std::vector<FLate> Late;
 };

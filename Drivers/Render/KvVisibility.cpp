@@ -16,15 +16,17 @@ FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
     Sides[4] = FPlane(Eye, Frame.Coords.ZAxis);
 
     // Whoever looks from outside the world sees all of it.
-    const FViewRect Whole{0.f, 0.f, Frame.FX, Frame.FY};
     const INT EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
     if (EyeZone)
-        Enter(EyeZone, Whole);
+        Enter(EyeZone, {0.f, 0.f, Frame.FX, Frame.FY});
     else
-    {
-        SeenZones = ~QWORD(0);
-        std::fill_n(ZoneRects, MAX_ZONES, Whole);
-    }
+        SeeAll();
+}
+
+void FVisibility::SeeAll()
+{
+    SeenZones = ~QWORD(0);
+    std::fill_n(ZoneRects, MAX_ZONES, FViewRect{0.f, 0.f, Frame.FX, Frame.FY});
 }
 
 void FVisibility::Enter(INT iZone, const FViewRect& Rect)
@@ -36,6 +38,8 @@ void FVisibility::Enter(INT iZone, const FViewRect& Rect)
 
 UBOOL FVisibility::IsInView(const FBox& Box) const
 {
+    if (Frame.Viewport->IsOrtho())
+        return 1;
     for (const FPlane& Side : Sides)
     {
         const FVector Innermost(Side.X > 0.f ? Box.Max.X : Box.Min.X, Side.Y > 0.f ? Box.Max.Y : Box.Min.Y,

@@ -48,6 +48,7 @@ public:
 
     // For views through mirrors and the like: only a part of the frame is seen, and it begins in another zone.
     void Enter(INT iZone, const FViewRect& Rect);
+    void SeeAll(); // whatever stands between
 
     // Calls Draw(const FSeenPolygon&) for each polygon in view that faces the eye or is two-sided, and for portals into warp
     // zones, unless views are nested too deeply already.

@@ -92,7 +92,7 @@ void UWorldRenderer::DrawWorld(FSceneNode* Frame)
         return;
     const INT ViewMode = Frame->Viewport->Actor->RendMap;
     if (Frame->Viewport->IsWire())
-        DrawWireWorld(Frame, Level);
+        FViewDrawer(*this, *Frame, *Level).DrawOutlines();
     else if (ViewMode == VIEW_Zones || ViewMode == VIEW_TextureUse || ViewMode == VIEW_BspCuts)
         DrawPlainWorld(Frame, Level);
     else
@@ -106,5 +106,12 @@ void UWorldRenderer::DrawWorld(FSceneNode* Frame)
     unguard;
 }
 
-void UWorldRenderer::DrawActor(FSceneNode* Frame, AActor* Actor) {}
+void UWorldRenderer::DrawActor(FSceneNode* Frame, AActor* Actor)
+{
+    guard(UWorldRenderer::DrawActor);
+    if (Frame->Level)
+        FViewDrawer(*this, *Frame, *Frame->Level).DrawAlone(Actor);
+    unguard;
+}
+
 void UWorldRenderer::PrecacheViewport(UViewport* Viewport) {}

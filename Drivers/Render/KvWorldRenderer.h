@@ -39,9 +39,7 @@ public:
     void PrecacheViewport(UViewport* Viewport) override;
 
 private:
-    // Plain colours (KvPlainView.cpp)
-    void DrawPlainWorld(FSceneNode* Frame, ULevel* Level);
-    void DrawWireWorld(FSceneNode* Frame, ULevel* Level);
+    void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // KvPlainView.cpp
 
     // For FViewDrawer
     friend class FViewDrawer;

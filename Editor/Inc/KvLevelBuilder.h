@@ -5,13 +5,6 @@
 
 #define EDITOR_API KV_EXPORT
 
-// What a brush does to the space that it holds: ABrush::BrushOperation
-enum EBrushOperation : BYTE
-{
-    BRUSH_Add = 1,
-    BRUSH_Subtract = 2,
-};
-
 // A brush as the builder takes it. Its polygons may enclose any shape; one that doesn't close, like a sheet, holds no
 // space.
 struct FBuildBrush

@@ -3,6 +3,13 @@
 
 #include "Actor/KvActor.h"
 
+// What a brush does to the space that it holds: ABrush::BrushOperation
+enum EBrushOperation : BYTE
+{
+    BRUSH_Add = 1,
+    BRUSH_Subtract = 2,
+};
+
 // A shape that adds to or cuts from the world. The first one of a level is the editor's builder brush.
 class ENGINE_API KV_RECORD ABrush : public AActor
 {

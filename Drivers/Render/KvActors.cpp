@@ -1,0 +1,141 @@
+// Actors: which ones are seen, and those that are pictures facing the eye.
+
+#include "Actor/KvBrush.h"
+#include "Actor/KvPawn.h"
+#include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
+#include "Level/KvLevel.h"
+
+DWORD GetStyleFlags(const AActor* Actor)
+{
+    switch (Actor->Style)
+    {
+    case STYLE_Masked: return PF_Masked;
+    case STYLE_Add: return PF_Translucent;
+    case STYLE_Multiply: return PF_Modulated;
+    default: return 0;
+    }
+}
+
+// ---- Which ones --------------------------------------------------------------------------------------------
+
+static UTexture* GetSprite(const AActor* Actor)
+{
+    return Actor->Sprite ? Actor->Sprite : Actor->Texture;
+}
+
+static FBox GetBox(AActor* Actor)
+{
+    if (Actor->DrawType != DT_Sprite)
+        return FBox(Actor->GetRenderBoundingBox(0));
+    const UTexture* Sprite = GetSprite(Actor);
+    const FLOAT Size =
+        Sprite ? FLOAT(Max(Sprite->USize, Sprite->VSize)) * Sprite->Scale * Actor->DrawScale : 0.f;
+    const FVector Middle = Actor->Location + Actor->PrePivot;
+    return FBox(Middle - FVector(Size), Middle + FVector(Size));
+}
+
+UBOOL FViewDrawer::IsSeen(AActor* Actor) const
+{
+    APlayerPawn* Player = Frame.Viewport->Actor;
+    if (!Actor || Actor->bDeleteMe || Actor->DrawType == DT_None || Actor->DrawType == DT_Brush)
+        return 0;
+    if (GIsEditor ? Actor->bHiddenInEditor : Actor->bHidden)
+        return 0;
+    if (Actor->bOnlyOwnerSee && (Player->bBehindView || !Actor->IsOwnedBy(Player)))
+        return 0;
+    // Nobody sees himself, but in mirrors.
+    const AActor* Eye = Player->ViewTarget ? Player->ViewTarget : Player;
+    if (Actor == Eye && !Player->bBehindView && !Frame.NumOuter)
+        return 0;
+    return Visibility.IsZoneSeen(Actor->Region.ZoneNumber) && Visibility.IsInView(GetBox(Actor));
+}
+
+// To draw an actor may run script, which destroys actors and spawns others.
+void FViewDrawer::DrawActors()
+{
+    guard(FViewDrawer::DrawActors);
+    for (INT i = 0; i < Level.Actors.Num(); i++)
+        if (IsSeen(Level.Actors(i)))
+            DrawActor(Level.Actors(i));
+    unguard;
+}
+
+void FViewDrawer::DrawAlone(AActor* Actor)
+{
+    Renderer.Lights.SeeLevel(Level);
+    DrawActor(Actor);
+    DrawLate();
+}
+
+void FViewDrawer::DrawActor(AActor* Actor)
+{
+    guard(FViewDrawer::DrawActor);
+    const UBOOL bHitTesting = Frame.Viewport->HitTesting;
+    if (bHitTesting)
+        Frame.Viewport->PushHit(HActor(Actor->GetHitActor()), sizeof(HActor));
+    if (Actor->DrawType == DT_Sprite)
+        DrawSprite(Actor);
+    if (bHitTesting)
+        Frame.Viewport->PopHit(0);
+    unguard;
+}
+
+// ---- Light -------------------------------------------------------------------------------------------------
+
+FVector FViewDrawer::GetLightOn(AActor* Actor)
+{
+    if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
+        return FVector(Actor->ScaleGlow);
+    const FVector Middle = Actor->Location + Actor->PrePivot;
+    Renderer.Lights.FindLights(Middle, LitBy);
+    FVector Light =
+        Renderer.Lights.GetAmbient(Actor->Region.ZoneNumber) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
+    for (const FLitBy& By : LitBy)
+        Light += By.Color * GetLightShare(By.Actor, Middle, (By.Actor->Location - Middle).SafeNormal());
+    return Light * Actor->ScaleGlow;
+}
+
+// ---- Sprites -----------------------------------------------------------------------------------------------
+
+void FViewDrawer::DrawSprite(AActor* Actor)
+{
+    guard(FViewDrawer::DrawSprite);
+    UTexture* Sprite = GetSprite(Actor);
+    if (!Sprite)
+        return;
+    FTextureInfo& Texture = Renderer.LockTexture(Sprite, Frame);
+    const FVector Middle = (Actor->Location + Actor->PrePivot).TransformPointBy(Frame.Coords);
+    const FLOAT USize = FLOAT(Texture.USize) * Texture.UScale, VSize = FLOAT(Texture.VSize) * Texture.VScale;
+    const FLOAT Width = USize * Actor->DrawScale, Height = VSize * Actor->DrawScale;
+    const DWORD PolyFlags = GetStyleFlags(Actor) | (Sprite->PolyFlags & PF_Masked) | PF_TwoSided;
+    if (Frame.Viewport->IsOrtho())
+    {
+        const FLOAT X = Middle.X / Frame.Zoom + Frame.FX2, Y = Middle.Y / Frame.Zoom + Frame.FY2;
+        const FLOAT XL = Width / Frame.Zoom, YL = Height / Frame.Zoom;
+        Device.DrawTile(&Frame, Texture, X - XL / 2, Y - YL / 2, XL, YL, 0, 0, USize, VSize, nullptr, 1.f,
+                        FPlane(1.f), FPlane(0.f), PolyFlags);
+        return;
+    }
+
+    const FPlane Light(GetLightOn(Actor));
+    const auto Draw = [=, this, &Texture]
+    {
+        FTransTexture Corners[4], *Pointers[4];
+        for (INT i = 0; i < 4; i++)
+        {
+            const FLOAT Right = i == 1 || i == 2 ? 1.f : 0.f, Down = i >= 2 ? 1.f : 0.f;
+            // Half a texel inside, else the opposite edge shines through.
+            Corners[i] = {Middle + FVector((Right - 0.5f) * Width, (Down - 0.5f) * Height, 0.f),
+                          (0.5f + Right * FLOAT(Texture.USize - 1)) * Texture.UScale,
+                          (0.5f + Down * FLOAT(Texture.VSize - 1)) * Texture.VScale, Light};
+            Pointers[i] = &Corners[i];
+        }
+        Device.DrawGouraudPolygon(&Frame, Texture, Pointers, 4, PolyFlags, nullptr);
+    };
+    if (PolyFlags & (PF_Translucent | PF_Modulated))
+        DrawLater(Middle.Z, Draw);
+    else
+        Draw();
+    unguard;
+}
