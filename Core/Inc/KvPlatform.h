@@ -48,12 +48,13 @@ enum EMessageBox
 {
     MESSAGEBOX_Note,
     MESSAGEBOX_Error,
-    MESSAGEBOX_YesNo
+    MESSAGEBOX_YesNo,
+    MESSAGEBOX_OkCancel
 };
 class CORE_API FDesktop
 {
 public:
-    virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind); // 0 only for "no"
+    virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind); // 0 for "no" and "cancel"
     virtual void ClipboardCopy(const TCHAR* Text);
     virtual FString ClipboardPaste();
     virtual void Quit() {} // ends the message loop; called on any thread

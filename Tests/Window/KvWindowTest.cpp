@@ -2,9 +2,12 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QTest>
 #include <QTimer>
 
+#include <future>
 #include <gmock/gmock.h>
 
 #include "KvScratchFolder.h"
@@ -199,5 +202,70 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
             {
                 EXPECT_STREQ(appToAnsi(Text), "No name");
             }
+        });
+}
+
+namespace
+{
+struct FNotedExec : FExec
+{
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override
+    {
+        Commands.push_back(appToUtf8(Cmd));
+        return 1;
+    }
+    std::vector<std::string> Commands;
+};
+} // namespace
+
+TEST_F(FWindowTest, TheLogWindowShowsAllLinesAndRunsWhatIsTyped)
+{
+    Run(
+        []
+        {
+            GLog->Log(TEXT("Before it opened"));
+            FNotedExec Engine;
+            WLog Log(GProgramLog.Filename, NAME_None);
+            Log.OpenWindow(0);
+            Log.SetExec(&Engine);
+            GLog->Log(NAME_Title, TEXT("Playing"));
+            GLog->Log(TEXT("While it was hidden"));
+            Log.Show(1);
+            GLog->Log(NAME_Warning, TEXT("While it is shown"));
+            PumpMessages();
+            EXPECT_EQ(Log.GetText(), TEXT("Playing"));
+            const QString Lines = QApplication::activeWindow()->findChild<QPlainTextEdit*>()->toPlainText();
+            EXPECT_THAT(Lines.toStdString(),
+                        testing::ContainsRegex("\nLog: Before it opened\nLog: While it was hidden\n"
+                                               "Warning: While it is shown$"));
+
+            QWidget* Typed = QApplication::activeWindow()->findChild<QLineEdit*>();
+            QTest::keyClicks(Typed, "stat fps");
+            QTest::keyClick(Typed, Qt::Key_Return);
+            Log.OnCopyData(TEXT("Harbour.kvnr?Name=Ann -LOAD=3"));
+            EXPECT_THAT(Engine.Commands, ElementsAre("stat fps", "OPEN Harbour.kvnr?Name=Ann"));
+        });
+}
+
+TEST_F(FWindowTest, ASecondStartHandsOverToTheFirst)
+{
+    Run(
+        []
+        {
+            EXPECT_EQ(HandOverTo(TEXT("Game"), TEXT("nobody")), HANDOVER_Nobody);
+            std::vector<std::string> Texts;
+            const auto Note = [&](const TCHAR* Text) { Texts.push_back(appToUtf8(Text)); };
+            EXPECT_TRUE(StartListening(TEXT("Game"), Note));
+            for (const TCHAR* Text : {TEXT("Harbour LOG=\"a b\""), TEXT("")})
+            {
+                auto Second = std::async(std::launch::async, [=] { return HandOverTo(TEXT("Game"), Text); });
+                while (Second.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+                    PumpMessages();
+                EXPECT_EQ(Second.get(), HANDOVER_Taken);
+            }
+            PumpMessages();
+            EXPECT_THAT(Texts, ElementsAre("Harbour LOG=\"a b\"", ""));
+            StopListening();
+            EXPECT_EQ(HandOverTo(TEXT("Game"), TEXT("nobody")), HANDOVER_Nobody);
         });
 }

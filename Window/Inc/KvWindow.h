@@ -48,6 +48,10 @@ WINDOW_API void InitWindowing();
 
 // Whether there is a screen. Without one, windows exist unseen.
 WINDOW_API UBOOL HasScreen();
+WINDOW_API FWindowRect GetScreenRect();
+
+// Whether the user works with one of this program's windows
+WINDOW_API UBOOL IsInForeground();
 
 // Handles all events and commands that wait, then throws on what a handler threw. Every loop of a program calls
 // this, and none may leave its events to the toolkit, which can't carry errors.

@@ -2,5 +2,7 @@
 // Everything that programs with windows use.
 
 #include "KvDialog.h"
+#include "KvInstance.h"
 #include "KvKeys.h"
+#include "KvLogWindow.h"
 #include "KvPaint.h"

@@ -20,19 +20,23 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
 {
     if (!HasScreen())
         return FDesktop::MessageBox(Text, Caption, Kind);
-    const UBOOL IsQuestion = Kind == MESSAGEBOX_YesNo;
-    QMessageBox Box(IsQuestion                 ? QMessageBox::Question
-                    : Kind == MESSAGEBOX_Error ? QMessageBox::Critical
-                                               : QMessageBox::Information,
-                    ToNativeText(Caption), ToNativeText(Text),
-                    IsQuestion ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok,
+    struct FKind
+    {
+        QMessageBox::Icon Icon;
+        QMessageBox::StandardButtons Buttons;
+    };
+    static const FKind Kinds[] = {{QMessageBox::Information, QMessageBox::Ok},
+                                  {QMessageBox::Critical, QMessageBox::Ok},
+                                  {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
+                                  {QMessageBox::Question, QMessageBox::Ok | QMessageBox::Cancel}};
+    QMessageBox Box(Kinds[Kind].Icon, ToNativeText(Caption), ToNativeText(Text), Kinds[Kind].Buttons,
                     QApplication::activeWindow());
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     Box.setWindowModality(Qt::ApplicationModal);
     Box.show();
     PumpMessagesUntil([&] { return !Box.isVisible(); });
-    return !IsQuestion || Box.result() == QMessageBox::Yes;
+    return Box.result() == QMessageBox::Ok || Box.result() == QMessageBox::Yes;
 }
 
 void InitWindowing()

@@ -2,6 +2,8 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QScreen>
+#include <QThread>
 #include <clocale>
 #include <exception>
 #include "KvNative.h"
@@ -57,24 +59,35 @@ UBOOL FNative::Route(WWindow& Window, INT Value, const FHandler& Handler)
     return Message.bTaken;
 }
 
-UBOOL FNative::Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler)
+void FNative::KeepErrors(const std::function<void()>& Handler)
 {
     // After a fatal error nobody can rely on the program's objects any more.
-    WWindow* Window = Find(Widget);
-    if (!Window || KeptError || GIsCriticalError)
-        return 0;
-    const FWindowHandle Handle = Window->hWnd;
-    UBOOL Taken = 1;
+    if (KeptError || GIsCriticalError)
+        return;
     try
     {
-        guard(DispatchMessage);
-        Taken = Route(*Window, 0, Handler);
-        unguardf((TEXT("%08X %i"), Handle, Event));
+        Handler();
     }
     catch (...)
     {
         KeptError = std::current_exception();
     }
+}
+
+UBOOL FNative::Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler)
+{
+    WWindow* Window = Find(Widget);
+    if (!Window)
+        return 0;
+    const FWindowHandle Handle = Window->hWnd;
+    UBOOL Taken = 0;
+    KeepErrors(
+        [&]
+        {
+            guard(DispatchMessage);
+            Taken = Route(*Window, 0, Handler);
+            unguardf((TEXT("%08X %i"), Handle, Event));
+        });
     return Taken;
 }
 
@@ -158,6 +171,13 @@ void PumpMessagesUntil(const std::function<UBOOL()>& IsDone)
 
 // Start
 
+// What the toolkit has to say is for those who read logs. Its own threads can't write there.
+static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QString& Text)
+{
+    if (!qApp || QThread::currentThread() == qApp->thread())
+        GLog->Log(FromNativeText(Text));
+}
+
 void StartToolkit()
 {
     if (QCoreApplication::instance())
@@ -166,6 +186,7 @@ void StartToolkit()
     static std::string Args[] = {appToUtf8(appPackage()), "-platform", "xcb;offscreen"};
     static char* ArgList[] = {Args[0].data(), Args[1].data(), Args[2].data(), nullptr};
     static int ArgCount = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ? 1 : 3;
+    qInstallMessageHandler(LogToolkitMessage);
     new QApplication(ArgCount, ArgList); // stays: static objects may use it until the process has ended
     setlocale(LC_NUMERIC, "C");          // which it changed
     QApplication::setQuitOnLastWindowClosed(false);
@@ -173,5 +194,18 @@ void StartToolkit()
 
 UBOOL HasScreen()
 {
+    StartToolkit();
     return QGuiApplication::platformName() != "offscreen" || qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
+}
+
+FWindowRect GetScreenRect()
+{
+    StartToolkit();
+    const QRect Rect = QGuiApplication::primaryScreen()->geometry();
+    return {Rect.x(), Rect.y(), Rect.width(), Rect.height()};
+}
+
+UBOOL IsInForeground()
+{
+    return QGuiApplication::applicationState() == Qt::ApplicationActive;
 }

@@ -28,8 +28,11 @@ struct FNative
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static WWindow* Find(const QWidget* Widget);
 
-    // Calls a handler of the object behind a native window, if there still is one. An error must not pass through
-    // the toolkit: the pump throws it on, and until then no other handler runs. Returns whether the event was taken.
+    // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
+    static void KeepErrors(const std::function<void()>& Handler);
+
+    // Calls a handler of the object behind a native window, if there still is one, and keeps its error. Returns
+    // whether the event was taken.
     using FHandler = std::function<void(WWindow& Window)>;
     static UBOOL Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler);
 

@@ -1,18 +1,6 @@
-// What waits for the headers of engine, renderer and key bindings. To be replaced by KvClient.cpp and KvViewport.cpp.
+// What waits for key bindings and canvas. To be replaced by KvViewport.cpp.
 
 #include "Engine.h"
-
-UClient::UClient() {}
-void UClient::StaticConstructor() {}
-void UClient::Destroy() {}
-void UClient::Serialize(FArchive& Ar) {}
-void UClient::PostEditChange() {}
-void UClient::Init(UEngine*) {}
-void UClient::Flush(UBOOL) {}
-UBOOL UClient::Exec(const TCHAR*, FOutputDevice&)
-{
-    return 0;
-}
 
 UViewport::UViewport() {}
 void UViewport::Destroy() {}

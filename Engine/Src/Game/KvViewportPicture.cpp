@@ -1,0 +1,97 @@
+// Screenshots and thumbnails.
+
+#include <bit>
+#include "Engine.h"
+
+// ---- Bitmap files ------------------------------------------------------------------------------------------
+
+// Writes a picture of 24 bits a pixel. GetPixel gives a place's three bytes, blue first.
+template<class T>
+static UBOOL SaveBitmap(const TCHAR* FileName, INT SizeX, INT SizeY, T GetPixel)
+{
+    FArchive* Writer = GFileManager->CreateFileWriter(FileName);
+    if (!Writer)
+        return 0;
+    constexpr INT HeaderSize = 14, InfoSize = 40;
+    const INT RowSize = Align(SizeX * 3, 4), ImageSize = RowSize * SizeY;
+    FArchive& Ar = *Writer;
+    const auto Write = [&](auto... Values) { (Ar << ... << Values); };
+    Write(BYTE('B'), BYTE('M'), HeaderSize + InfoSize + ImageSize, 0, HeaderSize + InfoSize);
+    Write(InfoSize, SizeX, SizeY, _WORD(1), _WORD(24), 0, ImageSize, 0, 0, 0, 0);
+
+    TArray<BYTE> Row;
+    Row.AddZeroed(RowSize);
+    for (INT Y = SizeY - 1; Y >= 0; Y--)
+    {
+        for (INT X = 0; X < SizeX; X++)
+            appMemcpy(&Row(X * 3), GetPixel(X, Y), 3);
+        Ar.Serialize(Row.GetData(), RowSize);
+    }
+    const UBOOL Written = Ar.Close();
+    delete Writer;
+    return Written;
+}
+
+// ---- Screenshots -------------------------------------------------------------------------------------------
+
+// The pixels of the last frame
+static TArray<FColor> ReadFrame(UViewport* Viewport)
+{
+    TArray<FColor> Pixels;
+    Pixels.AddZeroed(Viewport->SizeX * Viewport->SizeY);
+    if (Viewport->RenDev && Pixels.Num())
+        Viewport->RenDev->ReadPixels(Pixels.GetData());
+    return Pixels;
+}
+
+UBOOL UViewport::ScreenShot(const TCHAR* FileName)
+{
+    guard(UViewport::ScreenShot);
+    const TArray<FColor> Pixels = ReadFrame(this);
+    return SaveBitmap(FileName, SizeX, SizeY, [&](INT X, INT Y) { return &Pixels(Y * SizeX + X); });
+    unguard;
+}
+
+// ---- Thumbnails --------------------------------------------------------------------------------------------
+
+// Each pixel is the average of a square of the frame's.
+UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
+{
+    guard(UViewport::MakeThumbnail);
+    const auto Fits = [&](INT New, INT Old) { return New > 0 && New <= Old / Factor; };
+    if (Factor < 1 || !Fits(NewX, SizeX) || !Fits(NewY, SizeY))
+        return 0;
+    const FMallocTag Tag(TEXT("Snap"));
+    const TArray<FColor> Pixels = ReadFrame(this);
+    Thumbnail.Empty(NewX * NewY);
+    for (INT Y = 0; Y < NewY; Y++)
+        for (INT X = 0; X < NewX; X++)
+        {
+            DWORD Sums[4] = {};
+            for (INT i = 0; i < Factor * Factor; i++)
+            {
+                const FColor& Pixel = Pixels((Y * Factor + i / Factor) * SizeX + X * Factor + i % Factor);
+                for (INT Byte = 0; Byte < 4; Byte++)
+                    Sums[Byte] += (&Pixel.R)[Byte];
+            }
+            for (DWORD& Sum : Sums)
+                Sum /= Factor * Factor;
+            Thumbnail.AddItem(FColor(Sums[0], Sums[1], Sums[2], Sums[3]));
+        }
+    ThumbnailX = NewX;
+    ThumbnailY = NewY;
+    return 1;
+    unguard;
+}
+
+// Sides that are powers of two leave room at the right and below, filled with the first pixel.
+UBOOL UViewport::SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo)
+{
+    guard(UViewport::SaveThumbnail);
+    const INT FileX = bPowerOfTwo ? 1 << std::bit_width(DWORD(ThumbnailX)) : ThumbnailX;
+    const INT FileY = bPowerOfTwo ? 1 << std::bit_width(DWORD(ThumbnailY)) : ThumbnailY;
+    return SaveBitmap(FileName, FileX, FileY,
+                      [&](INT X, INT Y)
+                      { return &Thumbnail(X < ThumbnailX && Y < ThumbnailY ? Y * ThumbnailX + X : 0); });
+    unguard;
+}

@@ -1,0 +1,132 @@
+// The place is an abstract socket: it leaves no file behind, and goes with its process.
+
+#include <QSocketNotifier>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+#include <memory>
+#include "KvInstance.h"
+#include "KvNative.h"
+
+static constexpr INT MaxText = 0x8000; // characters
+static constexpr INT SecondsToWait = 30;
+
+class FSocket
+{
+public:
+    explicit FSocket(INT InFile) : File(InFile) {}
+    ~FSocket()
+    {
+        if (File >= 0)
+            close(File);
+    }
+    FSocket(const FSocket&) = delete;
+    FSocket& operator=(const FSocket&) = delete;
+
+    explicit operator bool() const { return File >= 0; }
+
+    // Whether the program at the other end is this user's, too
+    UBOOL IsOwn() const
+    {
+        ucred Peer = {};
+        socklen_t Size = sizeof(Peer);
+        return getsockopt(File, SOL_SOCKET, SO_PEERCRED, &Peer, &Size) == 0 && Peer.uid == getuid();
+    }
+    void SetPatience(INT Seconds) const
+    {
+        const timeval Time = {Seconds, 0};
+        setsockopt(File, SOL_SOCKET, SO_RCVTIMEO, &Time, sizeof(Time));
+        setsockopt(File, SOL_SOCKET, SO_SNDTIMEO, &Time, sizeof(Time));
+    }
+
+    const INT File;
+};
+
+static FSocket MakeSocket(INT Flags = 0)
+{
+    return FSocket(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | Flags, 0));
+}
+
+// Programs of the same user with another home folder don't meet.
+struct FProgramPlace
+{
+    explicit FProgramPlace(const TCHAR* Program)
+    {
+        const size_t Folder = std::hash<std::u16string>()(appUserDir());
+        const INT Length = std::snprintf(Address.sun_path + 1, sizeof(Address.sun_path) - 1,
+                                         "Kalvex-%s-%u-%zx", appToUtf8(Program).c_str(), getuid(), Folder);
+        Size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + Length);
+    }
+    const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&Address); }
+
+    sockaddr_un Address = {AF_UNIX, {}};
+    socklen_t Size;
+};
+
+EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text)
+{
+    const FSocket Socket = MakeSocket();
+    const FProgramPlace Place(Program);
+    Socket.SetPatience(SecondsToWait);
+    if (connect(Socket.File, Place.Get(), Place.Size) != 0 || !Socket.IsOwn())
+        return HANDOVER_Nobody;
+    BYTE Answer;
+    const size_t Size = Min(appStrlen(Text), MaxText) * sizeof(TCHAR);
+    return send(Socket.File, Text, Size, MSG_NOSIGNAL) == ssize_t(Size) &&
+                   recv(Socket.File, &Answer, sizeof(Answer), 0) == sizeof(Answer)
+               ? HANDOVER_Taken
+               : HANDOVER_NoAnswer;
+}
+
+// The running copy
+
+struct FListener
+{
+    FListener(const TCHAR* Program, std::function<void(const TCHAR*)> InOnText)
+        : Socket(MakeSocket(SOCK_NONBLOCK))
+        , OnText(std::move(InOnText))
+    {
+        const FProgramPlace Place(Program);
+        if (bind(Socket.File, Place.Get(), Place.Size) != 0 || listen(Socket.File, 8) != 0)
+            return;
+        Notifier = std::make_unique<QSocketNotifier>(Socket.File, QSocketNotifier::Read);
+        QObject::connect(Notifier.get(), &QSocketNotifier::activated, [this] { Take(); });
+    }
+    void Take()
+    {
+        const FSocket Caller(accept4(Socket.File, nullptr, nullptr, SOCK_CLOEXEC));
+        if (!Caller || !Caller.IsOwn())
+            return;
+        Caller.SetPatience(1); // the text is there already, or somebody is playing tricks
+        std::u16string Text(MaxText, 0);
+        const ssize_t Size = recv(Caller.File, Text.data(), Text.size() * sizeof(TCHAR), 0);
+        const BYTE Answer = 1;
+        if (Size < 0 || send(Caller.File, &Answer, sizeof(Answer), MSG_NOSIGNAL) != sizeof(Answer))
+            return;
+        Text.resize(Size / sizeof(TCHAR));
+        const auto Handler = OnText; // which may end this listener
+        FNative::KeepErrors([&] { Handler(Text.c_str()); });
+    }
+
+    const FSocket Socket;
+    const std::function<void(const TCHAR*)> OnText;
+    std::unique_ptr<QSocketNotifier> Notifier;
+};
+static FListener* Listener = nullptr;
+
+UBOOL StartListening(const TCHAR* Program, std::function<void(const TCHAR* Text)> OnText)
+{
+    guard(StartListening);
+    StopListening();
+    Listener = new FListener(Program, std::move(OnText));
+    if (Listener->Notifier)
+        return 1;
+    StopListening();
+    return 0;
+    unguard;
+}
+
+void StopListening()
+{
+    delete std::exchange(Listener, nullptr);
+}

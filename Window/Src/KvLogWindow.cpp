@@ -1,0 +1,153 @@
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QVBoxLayout>
+#include "KvLogWindow.h"
+#include "KvNative.h"
+
+WLog* GLogWindow = nullptr;
+
+// Commands to itself
+enum ELogCommand : INT
+{
+    LOG_ShowLines,
+    LOG_ExecTyped,
+};
+
+class FNativeLog : public FNativeWindow
+{
+public:
+    FNativeLog(QWidget* Parent, DWORD Style) : FNativeWindow(Parent, Style)
+    {
+        constexpr INT MaxLines = 5000;
+        QVBoxLayout* Layout = new QVBoxLayout(this);
+        Layout->setContentsMargins({});
+        Layout->setSpacing(0);
+        Layout->addWidget(Lines = new QPlainTextEdit);
+        Layout->addWidget(Typed = new QLineEdit);
+        Lines->setReadOnly(true);
+        Lines->setMaximumBlockCount(MaxLines);
+        Lines->setFocusPolicy(Qt::ClickFocus);
+        setFocusProxy(Typed);
+        QObject::connect(
+            Typed, &QLineEdit::returnPressed, this,
+            [this] { FNative::Dispatch(this, 0, [](WWindow& Window) { Window.OnCommand(LOG_ExecTyped); }); });
+    }
+
+    QPlainTextEdit* Lines;
+    QLineEdit* Typed;
+};
+
+static FNativeLog* GetNative(WLog& Log)
+{
+    return static_cast<FNativeLog*>(FNative::Get(Log));
+}
+
+WLog::WLog(const TCHAR* InLogFilename, FName InPersistentName, WWindow* InOwnerWindow)
+    : WWindow(InPersistentName, InOwnerWindow)
+    , LogFilename(InLogFilename)
+{
+}
+
+void* WLog::CreateNative(void* Parent, DWORD Style)
+{
+    return new FNativeLog(static_cast<QWidget*>(Parent), Style);
+}
+
+void WLog::OpenWindow(UBOOL bShow)
+{
+    guard(WLog::OpenWindow);
+    PerformCreateWindowEx(appPackage(), 0, WINDOW_AnyPlace, WINDOW_AnyPlace, 640, 400);
+    LoadPlace();
+    ReadLogFile();
+    GLogHook = this;
+    Show(bShow);
+    unguard;
+}
+
+void WLog::OnDestroy()
+{
+    SavePlace();
+    if (GLogHook == this)
+        GLogHook = nullptr;
+    if (GLogWindow == this)
+        GLogWindow = nullptr;
+}
+
+// Lines
+
+// What was logged before the window opened
+void WLog::ReadLogFile()
+{
+    if (FArchive* Reader = GFileManager->CreateFileReader(*LogFilename))
+    {
+        std::string Text(Reader->TotalSize(), 0);
+        Reader->Serialize(Text.data(), INT(Text.size()));
+        delete Reader;
+        std::erase(Text, '\r');
+        Waiting.assign(Text.begin(), Text.end());
+    }
+}
+
+// A hidden window costs little: its lines wait, the latest of them.
+void WLog::Serialize(const TCHAR* Text, EName Event)
+{
+    constexpr size_t MaxWaiting = 0x20000;
+    if (Event == NAME_Title)
+        return SetText(Text);
+    Waiting.append(FName::SafeString(Event)).append(TEXT(": ")).append(Text).append(TEXT("\n"));
+    if (Waiting.size() > MaxWaiting)
+        Waiting.erase(0, Waiting.find(TCHAR('\n'), MaxWaiting / 2) + 1);
+    if (bShow && !std::exchange(bPosted, 1))
+        PostCommand(hWnd, LOG_ShowLines);
+}
+
+void WLog::OnShowWindow(UBOOL Show)
+{
+    if (Show)
+        ShowLines();
+}
+
+void WLog::ShowLines()
+{
+    bPosted = 0;
+    if (Waiting.empty())
+        return;
+    Waiting.pop_back(); // the window ends its lines itself
+    GetNative(*this)->Lines->appendPlainText(QString::fromUtf16(Waiting.data(), Waiting.size()));
+    Waiting.clear();
+}
+
+// Commands
+
+void WLog::OnCommand(INT Command)
+{
+    if (Command == LOG_ShowLines)
+        ShowLines();
+    else if (Command == LOG_ExecTyped)
+        ExecTyped();
+}
+
+void WLog::ExecTyped()
+{
+    guard(WLog::ExecTyped);
+    const FString Typed = FromNativeText(GetNative(*this)->Typed->text());
+    GetNative(*this)->Typed->clear();
+    if (!Typed || !Exec)
+        return;
+    Logf(TEXT("> %s"), *Typed);
+    if (!Exec->Exec(*Typed, *this))
+        Logf(NAME_ExecWarning, LocalizeError("UnknownCommand", TEXT("Window")), *Typed);
+    unguard;
+}
+
+void WLog::OnCopyData(const TCHAR* Text)
+{
+    guard(WLog::OnCopyData);
+    FString Address;
+    if (Exec && ParseToken(Text, Address, 0) && Address.Left(1) != TEXT("-"))
+        Exec->Exec(*(FString(TEXT("OPEN ")) + Address), *GLog);
+    else if (GExec)
+        GExec->Exec(TEXT("TakeFocus"), *GLog);
+    unguard;
+}
