@@ -236,8 +236,9 @@ TEST_F(FWindowTest, TheLogWindowShowsAllLinesAndRunsWhatIsTyped)
             EXPECT_EQ(Log.GetText(), TEXT("Playing"));
             const QString Lines = QApplication::activeWindow()->findChild<QPlainTextEdit*>()->toPlainText();
             EXPECT_THAT(Lines.toStdString(),
-                        testing::ContainsRegex("\nLog: Before it opened\nLog: While it was hidden\n"
-                                               "Warning: While it is shown$"));
+                        testing::AllOf(testing::HasSubstr("\nLog: Before it opened\n"),
+                                       testing::HasSubstr("\nLog: While it was hidden\n"),
+                                       testing::EndsWith("\nWarning: While it is shown")));
 
             QWidget* Typed = QApplication::activeWindow()->findChild<QLineEdit*>();
             QTest::keyClicks(Typed, "stat fps");

@@ -6,3 +6,4 @@
 #include "KvKeys.h"
 #include "KvLogWindow.h"
 #include "KvPaint.h"
+#include "KvProperties.h"

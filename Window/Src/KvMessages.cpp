@@ -151,6 +151,8 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags)
 void FNative::Discard(QWidget* Widget)
 {
     Widget->hide();
+    if (FNativeWindow* Window = dynamic_cast<FNativeWindow*>(Widget))
+        Window->Detach();
     if (PumpDepth || FWindowMessage::Current)
         Widget->deleteLater(); // it may be the one whose handler is running
     else

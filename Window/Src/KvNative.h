@@ -52,6 +52,7 @@ public:
     FNativeWindow(QWidget* Parent, DWORD Style);
 
     void SetMouseCapture(UBOOL Capture);
+    virtual void Detach() {} // the window's object may go now, before this one
 
 protected:
     bool event(QEvent* Event) override;
