@@ -1,0 +1,121 @@
+#include "KvWindowsClient.h"
+
+// What the engine gets with the mouse has the values of the windows' flags.
+static_assert(INT(MOUSE_Left) == CLICK_Left && INT(MOUSE_Right) == CLICK_Right &&
+              INT(MOUSE_Middle) == CLICK_Middle);
+static_assert(INT(MOUSE_Shift) == CLICK_Shift && INT(MOUSE_Ctrl) == CLICK_Ctrl);
+static_assert(INT(IK_LeftMouse) == CLICK_Left && INT(IK_RightMouse) == CLICK_Right &&
+              INT(IK_MiddleMouse) == CLICK_Middle);
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+void WViewportWindow::OnPaint()
+{
+    FPainter Painter(*this);
+    if (Viewport->ScreenPointer)
+        Painter.DrawPixels(GetClientRect(), Viewport->ScreenPointer, Viewport->SizeX, Viewport->SizeY);
+    else
+        Painter.Fill(GetClientRect(), 0);
+}
+
+void WViewportWindow::OnSize(DWORD Flags, INT NewX, INT NewY)
+{
+    Viewport->FitToWindow();
+}
+
+void WViewportWindow::OnClose()
+{
+    delete Viewport; // which takes this window along
+}
+
+void WViewportWindow::OnSetFocus()
+{
+    Viewport->HoldMouse();
+}
+
+void WViewportWindow::OnKillFocus()
+{
+    for (const EInputKey Button : {IK_LeftMouse, IK_RightMouse, IK_MiddleMouse})
+        if (ButtonsDown & Button)
+            LetGo(Button);
+}
+
+// ---- Keys --------------------------------------------------------------------------------------------------
+
+// What nobody uses goes on to the window around this one.
+void WViewportWindow::OnKeyDown(INT Key)
+{
+    if (!Viewport->InputEvent(Key, IST_Press))
+        CallDefaultProc();
+}
+
+void WViewportWindow::OnKeyUp(INT Key)
+{
+    if (!Viewport->InputEvent(Key, IST_Release))
+        CallDefaultProc();
+}
+
+void WViewportWindow::OnChar(TCHAR Character)
+{
+    if (Character < 256)
+        Viewport->GetEngine()->Key(Viewport, EInputKey(Character));
+}
+
+// ---- Mouse -------------------------------------------------------------------------------------------------
+
+void WViewportWindow::Press(EInputKey Button)
+{
+    SetFocus();
+    if (!std::exchange(ButtonsDown, ButtonsDown | Button))
+    {
+        Travel = 0;
+        Viewport->SetDrag(1);
+    }
+    Viewport->InputEvent(Button, IST_Press);
+}
+
+void WViewportWindow::LetGo(EInputKey Button)
+{
+    ButtonsDown &= ~Button;
+    if (!ButtonsDown)
+        Viewport->SetDrag(0);
+    Viewport->InputEvent(Button, IST_Release);
+}
+
+void WViewportWindow::Release(EInputKey Button, DWORD Flags, INT X, INT Y)
+{
+    constexpr INT ClickTravel = 4; // a hand is never quite still
+    if (!(ButtonsDown & Button))
+        return;
+    LetGo(Button);
+    if (Travel < ClickTravel)
+        Viewport->GetEngine()->Click(Viewport, Flags | Button, FLOAT(X), FLOAT(Y));
+}
+
+void WViewportWindow::OnMouseMove(DWORD Flags, INT X, INT Y)
+{
+    const FWindowRect Rect = GetClientRect();
+    Viewport->GetEngine()->MousePosition(Viewport, Flags, FLOAT(X) * Viewport->SizeX / Max(Rect.XL, 1),
+                                         FLOAT(Y) * Viewport->SizeY / Max(Rect.YL, 1));
+}
+
+// Up and to the right are positive.
+void WViewportWindow::OnMouseTravel(INT X, INT Y)
+{
+    Travel += std::abs(X) + std::abs(Y);
+    if (X)
+        Viewport->InputEvent(IK_MouseX, IST_Axis, FLOAT(X));
+    if (Y)
+        Viewport->InputEvent(IK_MouseY, IST_Axis, FLOAT(-Y));
+    Viewport->GetEngine()->MouseDelta(Viewport, ButtonsDown, FLOAT(X), FLOAT(-Y));
+}
+
+void WViewportWindow::OnMouseWheel(INT Steps)
+{
+    const EInputKey Key = Steps > 0 ? IK_WheelUp : IK_WheelDown;
+    for (INT i = 0; i < std::abs(Steps); i++)
+    {
+        Viewport->InputEvent(Key, IST_Press);
+        Viewport->InputEvent(Key, IST_Release);
+    }
+}

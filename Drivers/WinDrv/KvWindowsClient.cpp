@@ -1,0 +1,78 @@
+#include "KvWindowsClient.h"
+#include <thread>
+
+TCHAR GPackage[64] = TEXT("WinDrv");
+
+KV_IMPLEMENT_CLASS(UWindowsClient)
+
+void UWindowsClient::StaticConstructor()
+{
+    guard(UWindowsClient::StaticConstructor);
+    const TCHAR* Display = TEXT("Display");
+    new (GetClass(), TEXT("StartupFullscreen"), RF_Public)
+        UBoolProperty(CPP_PROPERTY(StartupFullscreen), Display, PROP_Config);
+    new (GetClass(), TEXT("UseJoystick"), RF_Public)
+        UBoolProperty(CPP_PROPERTY(UseJoystick), Display, PROP_Config);
+    new (GetClass(), TEXT("FrameRate"), RF_Public)
+        UIntProperty(CPP_PROPERTY(FrameRate), Display, PROP_Config);
+    unguard;
+}
+
+void UWindowsClient::Init(UEngine* InEngine)
+{
+    guard(UWindowsClient::Init);
+    UClient::Init(InEngine);
+    InitWindowing();
+    PostEditChange(); // the settings may hold anything
+    unguard;
+}
+
+UViewport* UWindowsClient::CreateViewport(FName Name)
+{
+    guard(UWindowsClient::CreateViewport);
+    return new (this, Name) UWindowsViewport;
+    unguard;
+}
+
+void UWindowsClient::SetCurrentViewport(UViewport* Viewport)
+{
+    guard(UWindowsClient::SetCurrentViewport);
+    if (WWindow* Window = Viewport ? WWindow::Find(Viewport->GetWindowHandle()) : nullptr)
+        Window->SetFocus();
+    unguard;
+}
+
+void UWindowsClient::Tick()
+{
+    guard(UWindowsClient::Tick);
+    for (UViewport* Viewport : TArray<UViewport*>(Viewports)) // a frame's script may close some
+        if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
+            Viewport->RequestRepaint(1);
+    WaitForFrame();
+    unguard;
+}
+
+// Frames come at fixed times, so that one that took long is made up for. After a real delay they start anew.
+void UWindowsClient::WaitForFrame()
+{
+    using namespace std::chrono;
+    if (FrameRate <= 0)
+        return;
+    const auto FrameTime = duration_cast<steady_clock::duration>(duration<DOUBLE>(1.0 / FrameRate));
+    const auto Now = steady_clock::now();
+    NextFrame = std::max(NextFrame + FrameTime, Now - FrameTime);
+    std::this_thread::sleep_until(NextFrame);
+}
+
+UBOOL UWindowsClient::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UWindowsClient::Exec);
+    if (UClient::Exec(Cmd, Ar))
+        return 1;
+    if (!ParseCommand(&Cmd, TEXT("TOGGLEFULLSCREEN")))
+        return 0;
+    if (Viewports.Num())
+        static_cast<UWindowsViewport*>(Viewports(0))->ToggleFullscreen();
+    return 1;
+    unguard;
+}

@@ -1,0 +1,113 @@
+#pragma once
+// Viewports in windows of the desktop.
+
+#include <chrono>
+#include "Engine.h"
+#include "KvJoystick.h"
+#include "Window.h"
+
+class UWindowsViewport;
+
+// Draws all viewports each tick, then waits for the next frame's time.
+class KV_EXPORT KV_RECORD UWindowsClient : public UClient
+{
+    KV_OBJECT_CLASS(UWindowsClient, UClient, CLASS_Transient | CLASS_Config)
+public:
+    // Settings
+    UBOOL StartupFullscreen;
+    UBOOL UseJoystick;
+    INT FrameRate; // frames a second; 0: as many as can be
+
+    FJoystick Joystick;
+
+    void StaticConstructor();
+
+    void Init(UEngine* InEngine) override;
+    void Tick() override;
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
+    UViewport* CreateViewport(FName Name) override;
+    void SetCurrentViewport(UViewport* Viewport) override;
+
+private:
+    void WaitForFrame();
+
+    std::chrono::steady_clock::time_point NextFrame;
+};
+
+// The window behind a viewport: hands what the player does on to the engine.
+class WViewportWindow : public WWindow
+{
+    KV_WINDOW_CLASS(WViewportWindow, "WinDrv")
+public:
+    explicit WViewportWindow(UWindowsViewport* InViewport) : Viewport(InViewport) {}
+
+    // The window
+    void OnPaint() override;
+    void OnSize(DWORD Flags, INT NewX, INT NewY) override;
+    void OnClose() override;
+    void OnSetFocus() override;
+    void OnKillFocus() override;
+
+    // Keys
+    void OnKeyDown(INT Key) override;
+    void OnKeyUp(INT Key) override;
+    void OnChar(TCHAR Character) override;
+
+    // Mouse
+    void OnMouseMove(DWORD Flags, INT X, INT Y) override;
+    void OnMouseTravel(INT X, INT Y) override;
+    void OnMouseWheel(INT Steps) override;
+    void OnLeftButtonDown(DWORD, INT, INT) override { Press(IK_LeftMouse); }
+    void OnRightButtonDown(DWORD, INT, INT) override { Press(IK_RightMouse); }
+    void OnMiddleButtonDown(DWORD, INT, INT) override { Press(IK_MiddleMouse); }
+    void OnLeftButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_LeftMouse, Flags, X, Y); }
+    void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_RightMouse, Flags, X, Y); }
+    void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_MiddleMouse, Flags, X, Y); }
+
+private:
+    void Press(EInputKey Button);
+    void Release(EInputKey Button, DWORD Flags, INT X, INT Y);
+    void LetGo(EInputKey Button);
+
+    UWindowsViewport* const Viewport;
+    DWORD ButtonsDown = 0; // the numbers of the buttons are bits, too
+    INT Travel = 0;        // how far the mouse went since the first of them
+};
+
+class KV_EXPORT KV_RECORD UWindowsViewport : public UViewport
+{
+    KV_OBJECT_CLASS(UWindowsViewport, UViewport, CLASS_Transient)
+public:
+    UWindowsViewport();
+
+    // Frames
+    void Unlock(UBOOL Blit) override;
+    void RequestRepaint(UBOOL Blit) override;
+
+    // The window
+    void OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX, INT NewY, INT OpenX, INT OpenY) override;
+    void CloseWindow() override;
+    DWORD GetWindowHandle() override { return Window ? Window->hWnd : 0; }
+    UBOOL IsFullscreen() override { return Window && Window->IsFullscreen(); }
+    void TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
+                         UBOOL Fullscreen) override;
+    void ToggleFullscreen();
+    void FitToWindow(); // gives the frame the window's size, except in full screen
+
+    // Input
+    void ReadInput(FLOAT DeltaSeconds) override;
+    void UpdateInput(UBOOL Reset) override;
+    void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;
+    void HoldMouse(); // if it is the game's
+    UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
+
+    UWindowsClient* GetClient() const { return static_cast<UWindowsClient*>(GetOuterUClient()); }
+    UEngine* GetEngine() const { return GetClient()->Engine; }
+
+private:
+    void ChangeResolution(INT NewX, INT NewY);
+
+    WViewportWindow* Window;
+    UBOOL bCapture;     // the mouse is the game's while the window has the focus
+    FLOAT FrameSeconds; // of the frame whose input is read
+};

@@ -1,0 +1,177 @@
+#include "KvWindowsClient.h"
+
+KV_IMPLEMENT_CLASS(UWindowsViewport)
+
+UWindowsViewport::UWindowsViewport()
+{
+    SizeX = GetClient()->WindowedViewportX;
+    SizeY = GetClient()->WindowedViewportY;
+    ColorBytes = 4; // frames always have 32 bits a pixel
+}
+
+// ---- Frames ------------------------------------------------------------------------------------------------
+
+void UWindowsViewport::Unlock(UBOOL Blit)
+{
+    guard(UWindowsViewport::Unlock);
+    UViewport::Unlock(Blit);
+    if (Blit && Window)
+        Window->UpdateWindow();
+    unguard;
+}
+
+void UWindowsViewport::RequestRepaint(UBOOL Blit)
+{
+    guard(UWindowsViewport::RequestRepaint);
+    if (RenDev && Actor)
+        GetEngine()->Draw(this, Blit);
+    unguard;
+}
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX, INT NewY, INT OpenX,
+                                  INT OpenY)
+{
+    guard(UWindowsViewport::OpenWindow);
+    const UBOOL Fullscreen = GetClient()->StartupFullscreen && !ParentWindow && !GIsEditor;
+    NewX = NewX == INDEX_NONE ? SizeX : NewX;
+    NewY = NewY == INDEX_NONE ? SizeY : NewY;
+    if (!Window)
+    {
+        Window = new WViewportWindow(this);
+        Window->PerformCreateWindowEx(
+            LocalizeGeneral("Product", TEXT("Core")), WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
+            OpenX == INDEX_NONE ? WINDOW_AnyPlace : OpenX, OpenY == INDEX_NONE ? WINDOW_AnyPlace : OpenY,
+            NewX, NewY, ParentWindow);
+    }
+    else
+        Window->MoveWindow(OpenX, OpenY, NewX, NewY);
+
+    if (!RenDev)
+        TryRenderDevice(TEXT("ini:Engine.Engine.GameRenderDevice"), NewX, NewY, INDEX_NONE, Fullscreen);
+    if (!RenDev)
+        TryRenderDevice(TEXT("SoftDrv.SoftwareRenderDevice"), NewX, NewY, INDEX_NONE, Fullscreen);
+    if (!RenDev && !GIsEditor)
+        GError->Log(NAME_FriendlyError, LocalizeError("NoRenderDevice", TEXT("WinDrv")));
+
+    if (Temporary)
+        return;
+    if (Fullscreen && !IsFullscreen())
+        ToggleFullscreen();
+    Window->Show(1);
+    Window->BringWindowToTop();
+    Window->SetFocus();
+    unguard;
+}
+
+void UWindowsViewport::CloseWindow()
+{
+    guard(UWindowsViewport::CloseWindow);
+    delete std::exchange(Window, nullptr);
+    unguard;
+}
+
+void UWindowsViewport::ToggleFullscreen()
+{
+    guard(UWindowsViewport::ToggleFullscreen);
+    if (!Window)
+        return;
+    Window->SetFullscreen(!Window->IsFullscreen());
+    if (Window->IsFullscreen())
+        ChangeResolution(GetClient()->FullscreenViewportX, GetClient()->FullscreenViewportY);
+    else
+        FitToWindow();
+    unguard;
+}
+
+void UWindowsViewport::FitToWindow()
+{
+    if (!Window || IsFullscreen())
+        return;
+    const FWindowRect Rect = Window->GetClientRect();
+    ChangeResolution(Rect.XL, Rect.YL);
+}
+
+// ---- The render device -------------------------------------------------------------------------------------
+
+void UWindowsViewport::TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
+                                       UBOOL Fullscreen)
+{
+    guard(UWindowsViewport::TryRenderDevice);
+    ScreenPointer = nullptr;
+    if (RenDev)
+        RenDev->Exit();
+    delete std::exchange(RenDev, nullptr);
+
+    UClass* Class = StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName);
+    if (!Class)
+        return;
+    SizeX = Max(NewX == INDEX_NONE ? SizeX : NewX, 1);
+    SizeY = Max(NewY == INDEX_NONE ? SizeY : NewY, 1);
+    RenDev = ConstructObject<URenderDevice>(Class);
+    if (RenDev->Init(this, SizeX, SizeY, ColorBytes, Fullscreen))
+        return;
+    GLog->Logf(NAME_Warning, TEXT("%s can't start"), ClassName);
+    delete std::exchange(RenDev, nullptr);
+    unguard;
+}
+
+void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
+{
+    guard(UWindowsViewport::ChangeResolution);
+    NewX = Max(NewX, 1);
+    NewY = Max(NewY, 1);
+    if (!RenDev || (NewX == SizeX && NewY == SizeY) ||
+        !RenDev->ChangeResolution(NewX, NewY, ColorBytes, IsFullscreen()))
+        return;
+    SizeX = NewX;
+    SizeY = NewY;
+    ScreenPointer = nullptr; // the old frame is gone
+    RequestRepaint(1);
+    unguard;
+}
+
+// ---- Input -------------------------------------------------------------------------------------------------
+
+UBOOL UWindowsViewport::InputEvent(INT Key, EInputAction Action, FLOAT Delta)
+{
+    return GetEngine()->InputEvent(this, EInputKey(Key), Action, Delta);
+}
+
+void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly)
+{
+    guard(UWindowsViewport::SetMouseCapture);
+    bCapture = Capture;
+    HoldMouse();
+    unguard;
+}
+
+void UWindowsViewport::HoldMouse()
+{
+    if (Window)
+        Window->SetMouseCapture(bCapture && Window->HasFocus());
+}
+
+void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
+{
+    guard(UWindowsViewport::ReadInput);
+    FrameSeconds = DeltaSeconds;
+    UViewport::ReadInput(DeltaSeconds);
+    unguard;
+}
+
+// Keys and mouse tell of themselves. A joystick's axis counts like a key that is held for a part of the frame.
+void UWindowsViewport::UpdateInput(UBOOL Reset)
+{
+    guard(UWindowsViewport::UpdateInput);
+    if (!GetClient()->UseJoystick)
+        return;
+    FJoystick& Joystick = GetClient()->Joystick;
+    Joystick.Poll([this](INT Button, UBOOL Down)
+                  { InputEvent(IK_Joy1 + Button, Down ? IST_Press : IST_Release); });
+    for (INT Axis = 0; Axis < FJoystick::NumAxes && !Reset; Axis++)
+        if (const FLOAT Value = Joystick.GetAxis(Axis); Value != 0.f)
+            Input->DirectAxis(EInputKey(IK_JoyAxis1 + Axis), Value, FrameSeconds);
+    unguard;
+}

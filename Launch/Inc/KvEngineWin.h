@@ -1,0 +1,26 @@
+#pragma once
+// Starting and running the engine: shared by all programs that show it in windows.
+
+#include "Engine.h"
+#include "KvProgram.h"
+#include "Window.h"
+
+// Makes the engine that the settings name, and starts it. Null: there is nothing to run, as the command line asked for
+// one thing that is done. Calling FinishEngine ends it, before the core ends.
+UEngine* InitEngine();
+void FinishEngine(UEngine* Engine);
+
+// Runs frames until the program is to end.
+void MainLoop(UEngine* Engine);
+
+// A picture in the middle of the screen while the program is busy. Without a file it is the last one again.
+void ShowSplash(const TCHAR* Filename);
+void HideSplash();
+UBOOL IsSplashShown();
+
+// Console commands that open windows. The engine gets the others.
+class FExecHook : public FExec, public FNotifyHook
+{
+public:
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override;
+};

@@ -1,0 +1,146 @@
+// The game.
+
+#include "KvEngineWin.h"
+
+TCHAR GPackage[64] = TEXT("Launch");
+
+// ---- The running game --------------------------------------------------------------------------------------
+
+// A second start tells the running game where the player wants to go, unless it must be a game of its own.
+static UBOOL IsNewGame(const TCHAR* CommandLine)
+{
+    for (const TCHAR* Word : {TEXT("Server"), TEXT("NewWindow"), TEXT("changevideo"), TEXT("TestRenDev")})
+        if (appStrfind(CommandLine, Word))
+            return 1;
+    return 0;
+}
+
+static void BecomeRunningGame()
+{
+    StartListening(appPackage(),
+                   [](const TCHAR* Text)
+                   {
+                       if (GLogWindow)
+                           GLogWindow->OnCopyData(Text);
+                   });
+}
+
+// ---- Start -------------------------------------------------------------------------------------------------
+
+static void TakeRole()
+{
+    GIsServer = 1;
+    GIsClient = !ParseParam(appCmdLine(), TEXT("SERVER"));
+    GIsEditor = 0;
+    GIsScriptable = 1;
+    GLazyLoad = !GIsClient || ParseParam(appCmdLine(), TEXT("LAZY"));
+}
+
+static const TCHAR* const EngineSection = TEXT("Engine.Engine");
+
+static void CountRun()
+{
+    const INT RunCount = appAtoi(GConfig->GetStr(EngineSection, TEXT("RunCount")));
+    GConfig->SetString(EngineSection, TEXT("RunCount"), *FString::Printf(TEXT("%i"), RunCount + 1));
+}
+
+// Pictures of those who made the game, each for the time that the settings name
+static void ShowLogos()
+{
+    struct FLogo
+    {
+        const TCHAR *Localized, *Default, *WaitTime;
+    };
+    static constexpr FLogo Logos[] = {
+        {TEXT("..\\Help\\NorvikLogo%s.bmp"), TEXT("..\\Help\\NorvikLogo1.bmp"), TEXT("NorvikSplashWaitTime")},
+        {TEXT("..\\Help\\TelmarLegal%s.bmp"), TEXT("..\\Help\\TelmarLegal.bmp"),
+         TEXT("TelmarSplashWaitTime")}};
+
+    const TCHAR* Cmd = appCmdLine();
+    for (const TCHAR* Switch : {TEXT("SAVESLOT="), TEXT("NOFRONTEND"), TEXT("LOG"), TEXT("server")})
+        if (ParseParam(Cmd, Switch))
+            return;
+    if (appStrfind(Cmd, TEXT("TestRenDev")))
+        return;
+    const FString Language = GConfig->GetStr(EngineSection, TEXT("Language"));
+    for (const FLogo& Logo : Logos)
+    {
+        const FString Name = FString::Printf(Logo.Localized, *Language);
+        ShowSplash(GFileManager->FileSize(*Name) < 0 ? Logo.Default : *Name);
+        appSleep(appAtof(GConfig->GetStr(EngineSection, Logo.WaitTime)));
+        HideSplash();
+    }
+}
+
+static void OpenLogWindow()
+{
+    GLogWindow = new WLog(GProgramLog.Filename, FName(TEXT("GameLog"), NAMEFIND_AddNative));
+    GLogWindow->OpenWindow(ParseParam(appCmdLine(), TEXT("LOG")));
+    GLogWindow->Log(NAME_Title, LocalizeGeneral("Start", GPackage));
+}
+
+// ---- The game ----------------------------------------------------------------------------------------------
+
+static void RunMacro(UEngine* Engine)
+{
+    FString File;
+    if (Parse(appCmdLine(), TEXT("EXEC="), File) && Engine->Client && Engine->Client->Viewports.Num())
+        Engine->Client->Viewports(0)->Exec(*(FString(TEXT("exec ")) + File),
+                                           GLogWindow ? *static_cast<FOutputDevice*>(GLogWindow) : *GNull);
+}
+
+static void Play()
+{
+    UEngine* Engine = InitEngine();
+    if (!Engine)
+        return;
+    GLogWindow->Log(NAME_Title, LocalizeGeneral("Run", GPackage));
+    HideSplash();
+    RunMacro(Engine);
+    if (!GIsRequestingExit)
+        MainLoop(Engine);
+    FinishEngine(Engine);
+}
+
+static INT Run()
+{
+    appStrcpy(GPackage, appPackage());
+    TakeRole();
+    if (GIsClient && !HasScreen())
+    {
+        appMessageBox(LocalizeError("NoScreen", GPackage), appPackage());
+        return 1;
+    }
+    CountRun();
+    ShowLogos();
+    InitWindowing();
+    OpenLogWindow();
+    if (GIsClient)
+        BecomeRunningGame();
+    for (const TCHAR* Name : {TEXT("Engine") DLLEXT, TEXT("VTMenu.kv"), TEXT("Veltharn.kv")})
+        GLog->Logf(TEXT("Looking for file: %s %d"), Name, GFileManager->FileSize(Name));
+
+    Play();
+
+    GMalloc->DumpAllocs();
+    GFileManager->Delete(*(FString(appUserDir()) + TEXT("Running.ini")));
+    StopListening();
+    GLogWindow->Log(NAME_Title, LocalizeGeneral("Exit", GPackage));
+    delete GLogWindow;
+    return 0;
+}
+
+int main(int ArgCount, char** Args)
+{
+    const std::u16string CommandLine = GetCommandLine(ArgCount, Args);
+    if (!IsNewGame(CommandLine.c_str()))
+    {
+        const EHandOver Answer = HandOverTo(appPackage(), GetCommandLine(ArgCount - 1, Args + 1).c_str());
+        if (Answer == HANDOVER_NoAnswer)
+            std::fputs("The game is running already, but doesn't answer\n", stderr);
+        if (Answer != HANDOVER_Nobody)
+            return Answer == HANDOVER_NoAnswer;
+    }
+    GIsClient = 1;
+    return RunProgram({.CommandLine = CommandLine, .Main = Run});
+}

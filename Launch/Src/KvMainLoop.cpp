@@ -1,0 +1,46 @@
+#include "KvEngineWin.h"
+
+static void UpdateWorld(UEngine* Engine, FTime& LastTime)
+{
+    guard(UpdateWorld);
+    const FTime Now = appSeconds();
+    const FLOAT DeltaTime = (Now - LastTime).GetFloat();
+    Engine->MeasuredTickRate = 1.f / DeltaTime;
+    Engine->Tick(DeltaTime);
+    if (GWindowManager)
+        CastChecked<USubsystem>(GWindowManager)->Tick(DeltaTime);
+    LastTime = Now;
+    unguard;
+}
+
+static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
+{
+    guard(EnforceTickRate);
+    const FLOAT MaxTickRate = Engine->GetMaxTickRate();
+    if (MaxTickRate > 0)
+        appSleep(Max(1.f / MaxTickRate - (appSeconds() - FrameStart).GetFloat(), 0.f));
+    unguard;
+}
+
+void MainLoop(UEngine* Engine)
+{
+    guard(MainLoop);
+    check(Engine);
+    if (GLogWindow)
+        GLogWindow->SetExec(Engine);
+    GIsRunning = 1;
+    for (FTime LastTime = appSeconds(); GIsRunning && !GIsRequestingExit;)
+    {
+        UpdateWorld(Engine, LastTime);
+        EnforceTickRate(Engine, LastTime);
+        PumpMessages();
+        constexpr FLOAT BackgroundNap = 0.01f;
+        if (GIsEditor && !IsInForeground())
+            appSleep(BackgroundNap); // the program that the user works with needs the processor more
+    }
+    GIsRunning = 0;
+    if (GLogWindow)
+        GLogWindow->SetExec(nullptr);
+    GExec = nullptr;
+    unguard;
+}

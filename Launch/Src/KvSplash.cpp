@@ -1,0 +1,52 @@
+#include "KvEngineWin.h"
+
+class WSplash : public WWindow
+{
+    KV_WINDOW_CLASS(WSplash, "Window")
+public:
+    explicit WSplash(const CBitmap& InBitmap) : Bitmap(InBitmap)
+    {
+        const INT Width = Bitmap.GetWidth(), Height = Bitmap.GetHeight();
+        const FWindowRect Screen = GetScreenRect();
+        PerformCreateWindowEx(TEXT(""), WS_Popup | WS_Opaque | WS_Visible, Screen.X + (Screen.XL - Width) / 2,
+                              Screen.Y + (Screen.YL - Height) / 2, Width, Height);
+    }
+    void OnPaint() override
+    {
+        FPainter(*this).DrawBitmap(GetClientRect(), Bitmap);
+        bPainted = 1;
+    }
+
+    const CBitmap Bitmap;
+    UBOOL bPainted = 0;
+};
+
+static CBitmap SplashBitmap;
+static WSplash* Splash = nullptr;
+
+// Nobody serves the window while the program is busy, so it is painted before that. It then stays on the screen.
+void ShowSplash(const TCHAR* Filename)
+{
+    guard(ShowSplash);
+    if (Filename)
+        checktext(SplashBitmap.LoadFile(Filename), "Bitmap.LoadFile(Filename)");
+    HideSplash();
+    Splash = new WSplash(SplashBitmap);
+    constexpr FLOAT Patience = 1.f, Step = 0.005f; // the desktop may take its time to show it
+    for (FLOAT Waited = 0; !Splash->bPainted && Waited < Patience; Waited += Step)
+    {
+        PumpMessages();
+        appSleep(Step);
+    }
+    unguard;
+}
+
+void HideSplash()
+{
+    delete std::exchange(Splash, nullptr);
+}
+
+UBOOL IsSplashShown()
+{
+    return Splash != nullptr;
+}

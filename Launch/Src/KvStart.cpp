@@ -1,0 +1,96 @@
+// Starting the engine.
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include "Game/KvGameEngine.h"
+#include "KvEngineWin.h"
+
+// Tools find the running program by a lock on a file of the user's folder. It is held until the process ends.
+static void MarkAsRunning()
+{
+    const std::string Name = appToHostPath(*(FString(appUserDir()) * TEXT("KalvexIsRunning")));
+    const INT File = open(Name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (File >= 0)
+        flock(File, LOCK_SH | LOCK_NB);
+}
+
+static void RaiseFirstRun()
+{
+    constexpr INT CurrentRun = 433;
+    INT FirstRun = 0;
+    GConfig->GetInt(TEXT("FirstRun"), TEXT("FirstRun"), FirstRun);
+    GConfig->SetInt(TEXT("FirstRun"), TEXT("FirstRun"), Max(FirstRun, CurrentRun));
+}
+
+// The game's data may lie on a disc, which the user has to insert.
+static void FindData()
+{
+    const TCHAR* Sample = TEXT("Textures\\Palettes.kvtx");
+    const FString CdPath = GConfig->GetStr(TEXT("Engine.Engine"), TEXT("CdPath"));
+    if (!CdPath || GIsEditor || GFileManager->FileSize(*(FString(TEXT("..")) * Sample)) > 0)
+        return;
+    while (GFileManager->FileSize(*(CdPath * Sample)) <= 0)
+        if (!GDesktop->MessageBox(LocalizeGeneral("InsertCdText", TEXT("Window")),
+                                  LocalizeGeneral("InsertCdTitle", TEXT("Window")), MESSAGEBOX_OkCancel))
+        {
+            GIsCriticalError = 1;
+            std::_Exit(0);
+        }
+}
+
+static void ShowStartupSplash()
+{
+    const TCHAR* Cmd = appCmdLine();
+    if (!GIsEditor && !ParseParam(Cmd, TEXT("LOG")) && !ParseParam(Cmd, TEXT("server")) &&
+        !appStrfind(Cmd, TEXT("TestRenDev")))
+        ShowSplash(TEXT("..\\Help\\splashint.bmp"));
+}
+
+static UEngine* MakeEngine()
+{
+    UClass* Class =
+        GIsEditor ? UObject::StaticLoadClass(UEngine::StaticClass(), nullptr,
+                                             TEXT("ini:Engine.Engine.EditorEngine"), nullptr, LOAD_Fatal)
+                  : UObject::StaticLoadClass(UGameEngine::StaticClass(), nullptr,
+                                             TEXT("ini:Engine.Engine.GameEngine"), nullptr, LOAD_Fatal);
+    UEngine* Engine = ConstructObject<UEngine>(Class);
+    Engine->Init();
+    return Engine;
+}
+
+UEngine* InitEngine()
+{
+    guard(InitEngine);
+    const FMallocTag Tag(TEXT("InitEngine"));
+    const FTime StartTime = appSeconds(), StartProcessTime = appProcessSeconds();
+    static FExecHook ExecHook;
+    GExec = &ExecHook;
+    MarkAsRunning();
+
+    FString Command;
+    if (Parse(appCmdLine(), TEXT("consolecommand="), Command))
+    {
+        GLog->Logf(TEXT("Executing console command %s"), *Command);
+        GExec->Exec(*Command, *GLog);
+        return nullptr;
+    }
+
+    ShowStartupSplash();
+    delete GFileManager->CreateFileWriter(*(FString(appUserDir()) + TEXT("Running.ini")), 0, GNull);
+    RaiseFirstRun();
+    FindData();
+    UEngine* Engine = MakeEngine();
+    GLog->Logf(TEXT("Startup time: %f seconds total, %f app"), (appSeconds() - StartTime).GetDouble(),
+               (appProcessSeconds() - StartProcessTime).GetDouble());
+    return Engine;
+    unguard;
+}
+
+void FinishEngine(UEngine* Engine)
+{
+    guard(FinishEngine);
+    if (Engine->Audio)
+        Engine->Audio->SetViewport(nullptr);
+    Engine->Exit();
+    unguard;
+}
