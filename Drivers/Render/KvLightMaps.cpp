@@ -81,23 +81,29 @@ void FLightMaps::EndFrame()
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
 
+FLightGrid::FLightGrid(const FCoords& ToGrid)
+    : Origin(ToGrid.Origin)
+    , UAxis(ToGrid.XAxis / ToGrid.XAxis.SizeSquared())
+    , VAxis(ToGrid.YAxis / ToGrid.YAxis.SizeSquared())
+    , Normal(ToGrid.ZAxis.SafeNormal())
+{
+}
+
 // Lights that move throw no shadows, but none shines through a wall either: the place on the surface that is nearest to it
 // must see it.
-void FLightMaps::AddDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& Grid)
+void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
+                                   const FLightGrid& Grid)
 {
     Reaching.clear();
     const UBOOL bSpecial = (Model->Surfs(iSurf).PolyFlags & PF_SpecialLit) != 0;
-    const FCoords ToWorld = Grid.Inverse();
     for (const FLitBy& Light : DynamicLights)
     {
         if (Light.Actor->bSpecialLit != bSpecial)
             continue;
-        FVector Place = Light.Actor->Location.TransformPointBy(Grid);
-        Place.X = Clamp(Place.X, 0.f, FLOAT(Index.IndexU - 1));
-        Place.Y = Clamp(Place.Y, 0.f, FLOAT(Index.IndexV - 1));
-        Place.Z = 0.f;
-        const FVector Normal = Grid.ZAxis.SafeNormal(), Nearest = Place.TransformPointBy(ToWorld) + Normal;
-        if (GetLightShare(Light.Actor, Nearest, Normal) > 0.f &&
+        const FVector Place = Light.Actor->Location.TransformPointBy(ToGrid);
+        const FVector Nearest = Grid.GetPlace(Clamp(Place.X, 0.f, FLOAT(Index.IndexU - 1)),
+                                              Clamp(Place.Y, 0.f, FLOAT(Index.IndexV - 1)));
+        if (GetLightShare(Light.Actor, Nearest, Grid.Normal) > 0.f &&
             Model->FastLineCheck(Light.Actor->Location, Nearest))
             Reaching.push_back(Light);
     }
@@ -110,8 +116,9 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FLightMapIndex* Index = Model->GetLightMapIndex(iSurf);
     if (!Index || (Surf.PolyFlags & PF_Unlit) || (UBitmap::__Client && UBitmap::__Client->NoLighting))
         return nullptr;
-    const FCoords Grid = Model->GetLightGrid(iSurf);
-    AddDynamicLights(iSurf, *Index, Grid);
+    const FCoords ToGrid = Model->GetLightGrid(iSurf);
+    const FLightGrid Grid(ToGrid);
+    FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
     // What the light follows from, in the order in which it is added up
     Inputs.clear();
@@ -142,7 +149,7 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     unguard;
 }
 
-void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FCoords& Grid)
+void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightGrid& Grid)
 {
     AActor* Light;
     for (INT i = 0; const BYTE* Shares = Model->GetLight(Index, i, Light); i++)
@@ -153,16 +160,12 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FCoords
                 Sums[j] += Color * FLOAT(Shares[j]);
     }
 
-    const FCoords ToWorld = Grid.Inverse();
-    const FVector Normal = Grid.ZAxis.SafeNormal();
     for (const FLitBy& Dynamic : Reaching)
         for (INT V = 0; V < Index.IndexV; V++)
             for (INT U = 0; U < Index.IndexU; U++)
-            {
-                const FVector Place = FVector(FLOAT(U), FLOAT(V), 0.f).TransformPointBy(ToWorld) + Normal;
                 Sums[size_t(V) * Index.IndexU + U] +=
-                    Dynamic.Color * GetLightShare(Dynamic.Actor, Place, Normal);
-            }
+                    Dynamic.Color *
+                    GetLightShare(Dynamic.Actor, Grid.GetPlace(FLOAT(U), FLOAT(V)), Grid.Normal);
 
     Map.Texels.resize(Sums.size());
     const auto Channel = [](FLOAT F)

@@ -18,6 +18,16 @@ struct FLitBy
     FLOAT Radius;
 };
 
+// A surface's grid of lit points in the world
+struct FLightGrid
+{
+    explicit FLightGrid(const FCoords& ToGrid);
+    // A little before the surface, which would be in the way
+    FVector GetPlace(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
+
+    FVector Origin, UAxis, VAxis, Normal;
+};
+
 // Adds up what reaches surfaces and actors. A surface's light map is kept until one of its lights changes.
 class FLightMaps
 {
@@ -43,8 +53,9 @@ private:
         DWORD LastFrame = 0;
     };
     FVector GetColor(AActor* Light);
-    void AddDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& Grid);
-    void Fill(FLightMap& Map, const FLightMapIndex& Index, const FCoords& Grid);
+    void FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
+                           const FLightGrid& Grid);
+    void Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightGrid& Grid);
 
     ULevel* Level = nullptr;
     UModel* Model = nullptr;

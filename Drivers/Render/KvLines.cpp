@@ -6,7 +6,7 @@ void UWorldRenderer::DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, c
                              const FCoords& Coords)
 {
     guard(UWorldRenderer::DrawBox);
-    const FCoords ToWorld = Coords.Inverse();
+    const FCoords ToWorld = Coords.Transpose();
     const auto Corner = [&](INT i)
     {
         return FVector(Box.GetExtrema(i & 1).X, Box.GetExtrema(i >> 1 & 1).Y, Box.GetExtrema(i >> 2).Z)
@@ -24,7 +24,7 @@ void UWorldRenderer::DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFla
 {
     guard(UWorldRenderer::DrawCylinder);
     static constexpr INT NumSides = 16;
-    const FCoords ToWorld = Coords.Inverse();
+    const FCoords ToWorld = Coords.Transpose();
     const FLOAT RadiusY = SecondRadius >= 0.f ? SecondRadius : Radius;
     const auto Point = [&](INT i, FLOAT Z)
     {

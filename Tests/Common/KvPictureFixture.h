@@ -15,7 +15,6 @@ public:
     UViewport* CreateViewport(FName) override { return nullptr; }
     void SetCurrentViewport(UViewport*) override {}
 };
-KV_IMPLEMENT_CLASS(UTestClient)
 
 class UTestViewport : public UViewport
 {
@@ -29,7 +28,6 @@ public:
     void UpdateInput(UBOOL) override {}
     void SetMouseCapture(UBOOL, UBOOL, UBOOL) override {}
 };
-KV_IMPLEMENT_CLASS(UTestViewport)
 
 class FPictureTest : public FWorldTest
 {
@@ -73,9 +71,35 @@ protected:
         Viewport->RenDev->Unlock(1);
         Renderer->FinishMasterFrame();
     }
+    // The proxies under a pixel, the outermost first
+    template<class T>
+    TArray<T*> Click(const FVector& From, const FRotator& To, INT X, INT Y)
+    {
+        static BYTE HitData[1024];
+        INT HitSize = sizeof(HitData);
+        Viewport->HitX = X;
+        Viewport->HitY = Y;
+        Viewport->HitXL = Viewport->HitYL = 1;
+        Look(From, To, HitData, &HitSize);
+        TArray<T*> Result;
+        for (INT Place = 0; Place < HitSize; Place += Result.Last()->Size)
+            Result.AddItem(reinterpret_cast<T*>(HitData + Place));
+        return Result;
+    }
     DWORD At(INT X, INT Y) const
     {
         return reinterpret_cast<const DWORD*>(Viewport->ScreenPointer)[Y * Viewport->SizeX + X] & 0xFFFFFF;
+    }
+
+    UTexture* PlainTexture(DWORD Color)
+    {
+        UTexture* Texture = new (Package) UTexture;
+        Texture->Palette = new (Package) UPalette;
+        Texture->Palette->Colors.Add(UPalette::ColorCount);
+        for (FColor& Entry : Texture->Palette->Colors)
+            Entry = FColor(BYTE(Color >> 16), BYTE(Color >> 8), BYTE(Color), 255);
+        Texture->Init(8, 8);
+        return Texture;
     }
 
     ULevel* Level;

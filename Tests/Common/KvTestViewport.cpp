@@ -1,0 +1,4 @@
+#include "KvPictureFixture.h"
+
+KV_IMPLEMENT_CLASS(UTestClient)
+KV_IMPLEMENT_CLASS(UTestViewport)

@@ -1,0 +1,163 @@
+#include "KvPictureFixture.h"
+
+// A room of 1,024 by 1,024 by 256. Each wall has a texture in a colour of its own, so a pixel tells what is seen there.
+class FWorldViewTest : public FPictureTest
+{
+protected:
+    static constexpr DWORD East = 0x800000, West = 0x008000, South = 0x000080, North = 0x808000,
+                           Floor = 0x800080, Ceiling = 0x008080;
+
+    static DWORD ColorOf(const FVector& Normal)
+    {
+        return Normal.X < -0.5f   ? East
+               : Normal.X > 0.5f  ? West
+               : Normal.Y < -0.5f ? South
+               : Normal.Y > 0.5f  ? North
+               : Normal.Z > 0.5f  ? Floor
+                                  : Ceiling;
+    }
+    // Adds a brush whose faces are coloured by the side to which they look from inside.
+    TArray<FPoly>& Paint(DWORD PolyFlags = 0)
+    {
+        TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
+        for (FPoly& Poly : Polys)
+        {
+            const UBOOL bCut = Brushes(Brushes.Num() - 1).Operation == BRUSH_Subtract;
+            Poly.Texture = PlainTexture(ColorOf(bCut ? -Poly.Normal : Poly.Normal));
+            Poly.PolyFlags |= PolyFlags;
+        }
+        return Polys;
+    }
+    void BuildWorld() { BuildModel(Level->Model, Brushes); }
+};
+
+// What is clicked is what a line from the eye through that pixel meets.
+TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
+{
+    CutRoom();
+    Add(MakeBox(FVector(-32, -32, 0), FVector(32, 32, 256)));
+    Add(Prism({FVector(128, -64, 0), FVector(384, -64, 0), FVector(384, -64, 128)}, FVector(0, 128, 0)));
+    Cut(MakeBox(FVector(512, -64, 0), FVector(576, 64, 128)))
+        .Cut(MakeBox(FVector(576, -400, 0), FVector(1024, 400, 256)));
+    Add(Prism({FVector(544, -64, 0), FVector(544, 64, 0), FVector(544, 64, 128), FVector(544, -64, 128)},
+              FVector(0.f)),
+        PF_NotSolid | PF_Portal | PF_Invisible);
+    BuildWorld();
+
+    struct
+    {
+        FVector Place;
+        FRotator Rotation;
+    } Views[] = {{{400, 400, 160}, {-3000, -28000, 0}},
+                 {{-200, 30, 60}, {0, 300, 0}},
+                 {{900, 10, 100}, {-500, 32768, 0}}};
+    DWORD Random = 1;
+    INT NumWrong = 0;
+    for (const auto& View : Views)
+        for (INT i = 0; i < 333; i++)
+        {
+            Random = Random * 1664525 + 1013904223;
+            const INT X = Random >> 8 & 63, Y = (Random >> 16 & 0xFFFF) % 48;
+            const TArray<HBspSurf*> Hits = Click<HBspSurf>(View.Place, View.Rotation, X, Y);
+            const FVector Ray = FVector((X + 0.5f - 32) / 32, (Y + 0.5f - 24) / 32, 1.f)
+                                    .TransformVectorBy((GMath.ViewCoords / View.Rotation).Transpose());
+            const auto Met = Trace(Level->Model, View.Place, View.Place + Ray * 3000);
+            ASSERT_TRUE(Met);
+            ASSERT_EQ(Hits.Num(), 1);
+            NumWrong += Hits(0)->iSurf != Level->Model->Nodes(Met->Item).iSurf;
+        }
+    EXPECT_LE(NumWrong, 5); // where two surfaces meet within a pixel
+}
+
+TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
+{
+    CutRoom();
+    TArray<FPoly>& Polys = Paint();
+    for (FPoly& Poly : Polys)
+        if (ColorOf(-Poly.Normal) == South)
+            Poly.Texture = nullptr;
+    BuildWorld();
+    Look(FVector(0, 0, 64), FRotator(0, 0, 0));
+    EXPECT_EQ(At(32, 24), East);
+    Look(FVector(0, 0, 64), FRotator(0, 16384, 0));
+    EXPECT_EQ(At(32, 24), 0x808080u);
+}
+
+TEST_F(FWorldViewTest, MirrorsShowWhatIsBehindTheEye)
+{
+    CutRoom();
+    for (FPoly& Poly : Paint())
+        if (ColorOf(-Poly.Normal) == East)
+            Poly.PolyFlags |= PF_Mirror;
+    Add(MakeBox(FVector(-300, 100, 0), FVector(-200, 200, 200)));
+    static constexpr DWORD Box = 0x123456;
+    for (FPoly& Poly : Paint())
+        Poly.Texture = PlainTexture(Box);
+    BuildWorld();
+    Look(FVector(300, 0, 64), FRotator(0, 0, 0));
+    EXPECT_EQ(At(32, 24), West);
+    // The box stands behind the eye, to its right.
+    EXPECT_EQ(At(37, 24), Box);
+    EXPECT_EQ(At(27, 24), West);
+}
+
+TEST_F(FWorldViewTest, TheSkyIsSeenFromItsOwnPlace)
+{
+    CutRoom();
+    for (FPoly& Poly : Paint())
+        if (ColorOf(-Poly.Normal) == Ceiling)
+            Poly.PolyFlags |= PF_FakeBackdrop;
+    Cut(MakeBox(FVector(3000, -500, 0), FVector(4000, 500, 500)));
+    static constexpr DWORD Clouds = 0x123456;
+    for (FPoly& Poly : Paint())
+        Poly.Texture = PlainTexture(Clouds);
+    BuildWorld();
+    ASkyZoneInfo* Sky = new (Package) ASkyZoneInfo;
+    Sky->Location = FVector(3500, 0, 100);
+    Sky->Region = Level->Model->PointRegion(LevelInfo, Sky->Location);
+    Level->Actors.AddItem(Sky);
+    Look(FVector(0, 0, 64), FRotator(4000, 0, 0));
+    EXPECT_EQ(At(32, 40), East);
+    EXPECT_EQ(At(32, 10), Clouds);
+    Viewport->Actor->ShowFlags &= ~SHOW_Backdrop;
+    Look(FVector(0, 0, 64), FRotator(4000, 0, 0));
+    EXPECT_EQ(At(32, 10), Ceiling);
+}
+
+TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
+{
+    CutRoom();
+    for (FPoly& Poly : Paint())
+        Poly.Texture = PlainTexture(0x808080);
+    Add(MakeBox(FVector(0, -512, 0), FVector(32, 512, 256))); // a wall through the whole room
+    Paint();
+    BuildWorld();
+    const auto NewLight = [&](const FVector& Place, UBOOL bStatic)
+    {
+        ALight* Light = new (Package) ALight;
+        Light->XLevel = Level;
+        Light->Location = Place;
+        Light->bStatic = bStatic;
+        Light->LightType = LT_Steady;
+        Light->LightBrightness = 200;
+        Light->LightSaturation = 255;
+        Light->LightRadius = 16;
+        Level->Actors.AddItem(Light);
+        return Light;
+    };
+    ALight* Lamp = NewLight(FVector(480, 0, 100), 1);
+    BuildLights(Level);
+    const auto East = [&]
+    {
+        Look(FVector(200, 0, 100), FRotator(0, 0, 0));
+        return At(32, 24) & 255;
+    };
+    const DWORD Lit = East();
+    EXPECT_GT(Lit, 0x40u);
+    Lamp->LightBrightness = 0;
+    EXPECT_EQ(East(), 0u);
+    ALight* Moving = NewLight(FVector(480, 0, 100), 0);
+    EXPECT_NEAR(East(), Lit, 3);
+    Moving->Location = FVector(-40, 0, 100); // near enough, but beyond the wall
+    EXPECT_EQ(East(), 0u);
+}
