@@ -52,8 +52,10 @@ static FSamples ReadWave(const FBytes& File)
     const FChunk Format = FindChunk(File, "fmt "), Data = FindChunk(File, "data");
     if (Format.Size < 16 || !Data.Body)
         return {};
-    const uint32_t Channels = ReadNumber(Format.Body + 2, 2), Bits = ReadNumber(Format.Body + 14, 2);
-    if (ReadNumber(Format.Body, 2) != 1 || !Channels || (Bits != 8 && Bits != 16))
+    const uint32_t Kind = ReadNumber(Format.Body, 2), Channels = ReadNumber(Format.Body + 2, 2);
+    const uint32_t Bits = ReadNumber(Format.Body + 14, 2);
+    if ((Kind != 1 && Kind != 0xFFFE) || !Channels ||
+        (Bits != 8 && Bits != 16)) // plain, or in the longer form
         return {};
 
     const uint32_t SampleBytes = Bits / 8;

@@ -21,5 +21,7 @@ class ENGINE_API KV_RECORD ULevelSummary : public UObject
 public:
 #define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
 #include "KvMembers.h"
+
+    void PostLoad() override; // takes the texts in the user's language
 };
 static_assert(sizeof(ULevelSummary) == 96);

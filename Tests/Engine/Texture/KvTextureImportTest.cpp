@@ -132,6 +132,26 @@ TEST_F(FTextureImportTest, TrueColourRowsArePadded)
     EXPECT_FALSE(Texture->LoadFromBMP(TEXT("None.bmp")));
 }
 
+TEST_F(FTextureImportTest, TheMiddleOfTheScreenBecomesAPicture)
+{
+    constexpr INT Width = 640, Height = 40;
+    std::vector<DWORD> Screen(Width * Height);
+    for (INT i = 0; i < Width * Height; i++)
+        Screen[i] = i;
+    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // only asked for its screen
+    UViewport* Viewport = reinterpret_cast<UViewport*>(Memory);
+    Viewport->SizeX = Width;
+    Viewport->SizeY = Height;
+    Viewport->ScreenPointer = reinterpret_cast<BYTE*>(Screen.data());
+
+    UTexture* Texture = new (Package) UTexture;
+    EXPECT_TRUE(Texture->LoadFromSnap(Viewport, 128, 64));
+    const auto* Texels = reinterpret_cast<const DWORD*>(Texture->Mips(0).DataArray.GetData());
+    EXPECT_EQ(Texels[0], 256u);
+    EXPECT_EQ(Texels[39 * 128 + 127], 39u * Width + 383);
+    EXPECT_EQ(Texels[40 * 128], 0u);
+}
+
 TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
 {
     INT Silent = 0, Loaded = 0;

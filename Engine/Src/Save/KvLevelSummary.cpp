@@ -1,0 +1,17 @@
+#include "Save/KvSaveInfo.h"
+
+// A map's localisation file is named after its package.
+void ULevelSummary::PostLoad()
+{
+    guard(ULevelSummary::PostLoad);
+    UObject::PostLoad();
+    const auto Take = [&](FString& Text, const TCHAR* Key)
+    {
+        FString Local;
+        if (FindLocalized(Local, TEXT("LevelInfo0"), Key, GetOuter()->GetName()) && Local)
+            Text = Local;
+    };
+    Take(Title, TEXT("Title"));
+    Take(IdealPlayerCount, TEXT("IdealPlayerCount"));
+    unguard;
+}
