@@ -189,6 +189,7 @@ public:
 
     void PostLoad() override;
     void Destroy() override;
+    void Serialize(FArchive& Ar) override;
     void PostEditChange() override;
     void Tick(FLOAT DeltaSeconds) override;
 

@@ -13,7 +13,8 @@ UBOOL USound::CalcLipSyncData()
     FWaveModInfo Info;
     if (!Info.ReadWaveInfo(Data))
         return 0;
-    const INT Count = appTrunc(GetDuration() / FLipSyncData::fAmpSampleInterval);
+    const INT Count =
+        Clamp(appTrunc(GetDuration() / FLipSyncData::fAmpSampleInterval), 0, INT(Info.SampleBytes));
     LipSyncData = FLipSyncData(this);
     LipSyncData.Add(Count + 1);
     FLOAT Time = 0;

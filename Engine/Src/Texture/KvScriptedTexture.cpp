@@ -12,6 +12,7 @@ void UScriptedTexture::PostLoad()
     guard(UScriptedTexture::PostLoad);
     UTexture::PostLoad();
     FreeBaseImage();
+    const UBOOL IsNewBase = std::exchange(LastBaseTexture, BaseTexture) != BaseTexture;
     if (!BaseTexture)
         return;
     BaseTexture->ConditionalPostLoad(); // gives it a palette
@@ -26,15 +27,25 @@ void UScriptedTexture::PostLoad()
     FTextureInfo Info;
     BaseTexture->Lock(Info, CurrentTime, 0, nullptr);
     BaseTexture->Unlock(Info);
-    if (BaseTexture != LastBaseTexture)
+    if (IsNewBase)
         Palette = BaseTexture->Palette;
-    LastBaseTexture = BaseTexture;
 
     BaseImage = static_cast<BYTE*>(appMalloc(USize * VSize, TEXT("BaseImage")));
     BYTE* Out = BaseImage;
     for (INT V = 0; V < VSize; V++)
         for (INT U = 0; U < USize; U++)
             *Out++ = Info.Mips[0]->DataPtr[(V >> DV) * Info.USize + (U >> DU)];
+    unguard;
+}
+
+// The collector keeps the textures whose colours are mapped: another one could take their address.
+void UScriptedTexture::Serialize(FArchive& Ar)
+{
+    guard(UScriptedTexture::Serialize);
+    UTexture::Serialize(Ar);
+    if (!Ar.IsLoading() && !Ar.IsSaving())
+        for (auto& Pair : PaletteMaps)
+            Ar << Pair.Key;
     unguard;
 }
 

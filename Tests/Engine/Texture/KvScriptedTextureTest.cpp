@@ -86,6 +86,26 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
     EXPECT_THAT(Draw(-1e30f, 2e30f, std::nanf(""), 1e30f), testing::SizeIs(5)); // whatever it is
 }
 
+// Their colours are mapped once, and a texture that took the address of one would get the wrong ones.
+TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
+{
+    InProcess(
+        [&]
+        {
+            Drawn->AddToRoot();
+            for (const UBOOL IsDrawn : {0, 1})
+            {
+                Base = new (Package, TEXT("Tile")) UTexture;
+                Base->Init(4, 4);
+                Base->PostLoad();
+                if (IsDrawn)
+                    DrawTile(0, 0, 4, 4, 0, 0, 4, 4);
+                UObject::CollectGarbage(0);
+                EXPECT_EQ(FindObject<UTexture>(Package, TEXT("Tile")) != nullptr, IsDrawn);
+            }
+        });
+}
+
 // ---- Drawn by script ---------------------------------------------------------------------------------------
 
 class FPaintedTextureTest : public FScriptedTextureTest
