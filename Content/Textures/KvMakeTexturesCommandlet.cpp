@@ -1,0 +1,107 @@
+// kvcc maketextures: makes the game's textures.
+
+#include "Engine.h"
+#include "KvPictures.h"
+#include "Texture/KvQuantizer.h"
+
+class KV_EXPORT KV_RECORD UMakeTexturesCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UMakeTexturesCommandlet, UCommandlet, CLASS_Transient)
+public:
+    void StaticConstructor()
+    {
+        HelpSummary = TEXT("Makes the game's textures");
+        bServer = bClient = bEditor = 1; // what is meant for any program is saved
+        bShowErrorCount = 1;
+    }
+    INT Main(const TCHAR* Parms) override;
+};
+KV_IMPLEMENT_CLASS(UMakeTexturesCommandlet)
+
+static BYTE ToByte(FLOAT Value)
+{
+    return BYTE(appRound(std::clamp(Value, 0.f, 1.f) * 255));
+}
+
+// The quantiser works with 16 bits a colour: it only decides which texels share an entry, whose colour is their mean.
+static void SetTexels(UTexture* Texture, const TArray<FColor>& Texels)
+{
+    BYTE* Indices = Texture->Mips(0).DataArray.GetData();
+    _WORD Words[UPalette::ColorCount] = {};
+    constexpr DWORD Magenta = 0xFF00FF; // the same in either order of red and blue
+    const UBOOL IsMasked = Texels.IndexOf(FColor(255, 0, 255, 255)) != INDEX_NONE;
+    HeckbertQuantize(Texels.GetData(), Indices, Words, QUANTIZE_RGB32, UPalette::ColorCount, Texture->USize,
+                     Texture->VSize, IsMasked, Magenta, 0);
+    if (IsMasked)
+        Texture->PolyFlags |= PF_Masked;
+
+    struct FSum
+    {
+        INT R = 0, G = 0, B = 0, Count = 0;
+    } Sums[UPalette::ColorCount];
+    for (INT i = 0; i < Texels.Num(); i++)
+    {
+        FSum& Sum = Sums[Indices[i]];
+        Sum.R += Texels(i).R;
+        Sum.G += Texels(i).G;
+        Sum.B += Texels(i).B;
+        Sum.Count++;
+    }
+    UPalette* Palette = new (Texture->GetOuter(), *FString::Printf(TEXT("%sPalette"), Texture->GetName()),
+                             RF_Public) UPalette;
+    for (const FSum& Sum : Sums)
+    {
+        const INT Count = Max(Sum.Count, 1);
+        Palette->Colors.AddItem(FColor(BYTE(Sum.R / Count), BYTE(Sum.G / Count), BYTE(Sum.B / Count), 255));
+    }
+    Texture->Palette = Palette;
+}
+
+static UTexture* MakeTexture(UPackage* Package, const FPictureRecipe& Recipe, INT Frame)
+{
+    const FString Name = Frame ? FString::Printf(TEXT("%s_%i"), Recipe.Name, Frame) : FString(Recipe.Name);
+    UTexture* Texture = new (Package, *Name, RF_Public) UTexture;
+    Texture->Format = TEXFMT_Palette8;
+    Texture->Init(Recipe.Size, Recipe.Size);
+    Texture->PostLoad();
+    TArray<FColor> Texels;
+    for (INT V = 0; V < Recipe.Size; V++)
+        for (INT U = 0; U < Recipe.Size; U++)
+        {
+            const FShade Shade = Recipe.GetShade((U + 0.5f) / Recipe.Size, (V + 0.5f) / Recipe.Size, Frame);
+            Texels.AddItem(FColor(ToByte(Shade.R), ToByte(Shade.G), ToByte(Shade.B), 255));
+        }
+    SetTexels(Texture, Texels);
+    Texture->CreateMips(1, 1);
+    return Texture;
+}
+
+INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UMakeTexturesCommandlet::Main);
+    constexpr FLOAT WaterRate = 8;
+    UPackage* Package = CreatePackage(nullptr, TEXT("VTextures"));
+    for (const FPictureRecipe* Recipe = Pictures; Recipe->Name; Recipe++)
+    {
+        UTexture *First = nullptr, *Last = nullptr;
+        for (INT Frame = 0; Frame < Recipe->NumFrames; Frame++)
+        {
+            UTexture* Texture = MakeTexture(Package, *Recipe, Frame);
+            (Last ? Last->NextFrame : First) = Texture;
+            Last = Texture;
+        }
+        if (Recipe->NumFrames > 1)
+        {
+            Last->NextFrame = First;
+            First->MinFrameRate = First->MaxFrameRate = WaterRate;
+        }
+    }
+
+    auto* Clock = new (Package, TEXT("Clock"), RF_Public) UScriptedTexture;
+    Clock->BaseTexture = FindObject<UTexture>(Package, TEXT("ClockFace"));
+    Clock->Format = TEXFMT_Palette8;
+    Clock->Palette = Clock->BaseTexture->Palette;
+    Clock->Init(Clock->BaseTexture->USize, Clock->BaseTexture->VSize);
+    return !SavePackage(Package, nullptr, RF_Public, TEXT("..\\Textures\\VTextures.kvtx"), GWarn);
+    unguard;
+}

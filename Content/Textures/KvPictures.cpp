@@ -1,0 +1,169 @@
+// The game's pictures, texel by texel. U points to the right, V down, both from 0 to 1.
+
+#include "KvPictures.h"
+
+// ---- Walls -------------------------------------------------------------------------------------------------
+
+static FShade Bricks(FLOAT U, FLOAT V, INT)
+{
+    INT Number;
+    const FLOAT Wobble = 0.012f * (Noise(U, V, 8, 9, 3) - 0.5f);
+    const FLOAT Joint = Step(FindBlock(U + Wobble, V + Wobble, 8, 4, 0.5f, 2, Number), 0.09f);
+    const FLOAT Grain = Noise(U, V, 8, 1);
+    const FShade Stone = Ramp(0.25f + 0.5f * Grain + 0.3f * (Hash(Number, 3, 7) - 0.5f),
+                              {0x3D3A36, 0x6A6258, 0x8F8473, 0xB0A48E});
+    const FShade Wall = Mix(FShade::Hex(0x2C2A28) * (0.8f + 0.5f * Grain), Stone, Joint);
+    const FLOAT Moss = Step(Noise(U, V, 4, 31) - 0.58f, 0.12f);
+    return Mix(Wall, FShade::Hex(0x47502F) * (0.6f + 0.8f * Grain), Moss * 0.55f);
+}
+
+static FShade Slabs(FLOAT U, FLOAT V, INT)
+{
+    INT Number;
+    const FLOAT Wobble = 0.01f * (Noise(U, V, 8, 19, 3) - 0.5f);
+    const FLOAT Joint = Step(FindBlock(U + Wobble, V + Wobble, 3, 3, 0.37f, 1, Number), 0.045f);
+    const FShade Stone = Ramp(0.2f + 0.5f * Noise(U, V, 8, 2) + 0.35f * (Hash(Number, 5, 11) - 0.5f),
+                              {0x35332F, 0x5A554B, 0x7C7466, 0x99907E});
+    return Mix(FShade::Hex(0x211F1D), Stone, Joint);
+}
+
+static FShade Stone(FLOAT U, FLOAT V, INT)
+{
+    INT Number;
+    const FLOAT Joint = Step(FindBlock(U, V, 4, 1, 0, 9, Number), 0.05f);
+    return Mix(FShade::Hex(0x35322E), Ramp(0.2f + 0.65f * Noise(U, V, 8, 5), {0x4B4842, 0x7A7367, 0xA39A88}),
+               0.35f + 0.65f * Joint);
+}
+
+static FShade Planks(FLOAT U, FLOAT V, INT)
+{
+    const INT Plank = INT(U * 6);
+    const FLOAT Across = U * 6 - Plank, Joint = Step(std::min(Across, 1 - Across), 0.05f);
+    const FLOAT Grain = Noise(U, V * 0.125f + Hash(Plank, 1, 3), 16, 8);
+    const FShade Wood =
+        Ramp(0.15f + 0.6f * Grain + 0.3f * (Hash(Plank, 2, 5) - 0.5f), {0x2B1F16, 0x54402B, 0x7D6242});
+    return Mix(FShade::Hex(0x14100C), Wood, 0.2f + 0.8f * Joint);
+}
+
+static FShade Earth(FLOAT U, FLOAT V, INT)
+{
+    return Ramp(0.6f * Noise(U, V, 8, 60) + 0.4f * Noise(U, V, 16, 61),
+                {0x1F1A15, 0x40362A, 0x6B5B45, 0x85765E});
+}
+
+static FShade Iron(FLOAT U, FLOAT V, INT)
+{
+    const auto FromMiddle = [](FLOAT Place) { return std::abs(Place - std::floor(Place) - 0.5f); };
+    const FLOAT Bar = std::max(Step(0.22f - FromMiddle(U * 4), 0.08f), Step(0.1f - FromMiddle(V * 2), 0.05f));
+    return Mix(FShade::Hex(0x0A0A0C), Ramp(0.2f + 0.6f * Noise(U, V, 8, 70), {0x2D2F33, 0x565A60, 0x8A6A50}),
+               Bar);
+}
+
+static FShade Glass(FLOAT, FLOAT V, INT)
+{
+    return FShade::Hex(0x2B3550) * (0.6f + 0.6f * V);
+}
+
+static FShade Sky(FLOAT U, FLOAT V, INT)
+{
+    return Ramp(Noise(U, V, 4, 50, 6) * 1.5f - 0.25f, {0x141A2C, 0x2B3550, 0x59627A, 0x9A9AA2});
+}
+
+// Two layers that drift apart and meet again after a round
+static FShade Water(FLOAT U, FLOAT V, INT Frame)
+{
+    const FLOAT Shift = FLOAT(Frame) / WATER_FRAMES;
+    const FLOAT Waves = 0.5f * (Noise(U + Shift, V, 4, 40, 4) + Noise(U, V + Shift, 4, 44, 4));
+    return Ramp(1 - std::abs(Waves - 0.5f) * 5, {0x10242A, 0x1D3D44, 0x3F6F73});
+}
+
+// ---- Things ------------------------------------------------------------------------------------------------
+
+static FShade Crate(FLOAT U, FLOAT V, INT)
+{
+    constexpr FLOAT Frame = 0.14f;
+    const FLOAT Edge = std::min(std::min(U, 1 - U), std::min(V, 1 - V));
+    const FLOAT Across = U * 5 - std::floor(U * 5);
+    const UBOOL IsFrame = Edge < Frame;
+    const FLOAT Joint =
+        IsFrame ? Step(std::min(Edge, Frame - Edge), 0.02f) : Step(std::min(Across, 1 - Across), 0.08f);
+    return Ramp(0.2f + 0.6f * Noise(U, V * 0.25f, 8, 12), {0x3A2A1A, 0x7A5C38, 0xA3814F}) *
+           ((IsFrame ? 1.15f : 0.85f) * (0.3f + 0.7f * Joint));
+}
+
+static FShade Fur(FLOAT U, FLOAT V, INT)
+{
+    return Ramp(0.1f + 0.9f * Noise(U, V * 0.5f, 16, 80), {0x1A1512, 0x4A3A2E, 0x7D6650});
+}
+
+static FShade Cloth(FLOAT U, FLOAT V, INT)
+{
+    return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x2A1A18, 0x6D3A30, 0x9D6A50});
+}
+
+static FShade Clock(FLOAT, FLOAT, INT)
+{
+    return FShade::Hex(0x0A1410);
+}
+
+// An L, as the gate's rune wants it drawn
+static FShade SignPicture(FLOAT U, FLOAT V, INT)
+{
+    const auto FromLine = [&](FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
+    {
+        const FLOAT X = X2 - X1, Y = Y2 - Y1;
+        const FLOAT Along = std::clamp(((U - X1) * X + (V - Y1) * Y) / (X * X + Y * Y), 0.f, 1.f);
+        return std::hypot(U - X1 - Along * X, V - Y1 - Along * Y);
+    };
+    const FLOAT Distance = std::min(FromLine(0.25f, 0.2f, 0.25f, 0.8f), FromLine(0.25f, 0.8f, 0.75f, 0.8f));
+    return Mix(FShade::Hex(0x7AFFC0), FShade::Hex(0x35322E), Step(Distance - 0.03f, 0.04f));
+}
+
+// ---- Effects: black is clear where they add, white where they multiply -------------------------------------
+
+static FLOAT FromMiddle(FLOAT U, FLOAT V)
+{
+    return std::hypot(U - 0.5f, V - 0.5f) * 2;
+}
+
+static FShade Glow(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Light = std::max(1 - FromMiddle(U, V), 0.f);
+    return Mix(FShade::Hex(0xFF7020), FShade::Hex(0xFFF0C0), Light) * (Light * Light);
+}
+
+static FShade Scorch(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Burn = Step(0.9f - FromMiddle(U, V) - 0.5f * Noise(U, V, 8, 90), 0.6f);
+    return Mix(FShade::Hex(0xFFFFFF), FShade::Hex(0x1C1612), Burn);
+}
+
+// Shows health; magenta is clear.
+static FShade Heart(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT X = (U - 0.5f) * 2.6f, Y = (0.55f - V) * 2.6f;
+    const FLOAT Inside = X * X + Y * Y - 1;
+    const UBOOL IsHeart = Inside * Inside * Inside - X * X * Y * Y * Y < 0;
+    return IsHeart ? Ramp(0.3f + V, {0xE05040, 0xA02020, 0x601010}) : FShade::Hex(0xFF00FF);
+}
+
+const FPictureRecipe Pictures[] = {
+    {TEXT("Bricks"), 256, Bricks},
+    {TEXT("Slabs"), 256, Slabs},
+    {TEXT("Stone"), 256, Stone},
+    {TEXT("Planks"), 256, Planks},
+    {TEXT("Earth"), 256, Earth},
+    {TEXT("Iron"), 64, Iron},
+    {TEXT("Glass"), 64, Glass},
+    {TEXT("Sky"), 256, Sky},
+    {TEXT("Water"), 128, Water, WATER_FRAMES},
+    {TEXT("Crate"), 64, Crate},
+    {TEXT("Fur"), 64, Fur},
+    {TEXT("Cloth"), 64, Cloth},
+    {TEXT("SignPicture"), 64, SignPicture},
+    {TEXT("Glow"), 64, Glow},
+    {TEXT("Scorch"), 64, Scorch},
+    {TEXT("Heart"), 32, Heart},
+    {TEXT("ClockFace"), 64, Clock},
+    {nullptr},
+};
