@@ -9,7 +9,7 @@ class KV_EXPORT KV_RECORD UMakeMapCommandlet : public UCommandlet
 public:
     void StaticConstructor()
     {
-        HelpSummary = TEXT("Makes a map of its text: kvcc makemap TEXT MAP [PACKAGE ...]");
+        HelpSummary = TEXT("Makes a map of its text: kvcc makemap FILE [PACKAGE ...]");
         bServer = bClient = bEditor = 1; // what is meant for any program is saved
         bShowErrorCount = 1;
     }
@@ -20,9 +20,9 @@ KV_IMPLEMENT_CLASS(UMakeMapCommandlet)
 INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeMapCommandlet::Main);
-    const FString TextFile = ParseToken(Parms, 0), MapFile = ParseToken(Parms, 0);
+    const FString TextFile = ParseToken(Parms, 0);
     FString Text, Name;
-    if (!MapFile.Len() || !appLoadFileToString(Text, *TextFile))
+    if (!appLoadFileToString(Text, *TextFile))
     {
         GWarn->Logf(TEXT("%s can't be read"), *TextFile);
         return 1;
@@ -33,14 +33,15 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 
     UEngine* Engine = new (GetTransientPackage()) UEditorEngine;
     Engine->Init();
-    const FString File = MapFile.Mid(MapFile.InStr(TEXT("\\"), 1) + 1);
-    UPackage* Package = CreatePackage(nullptr, *File.Left(File.InStr(TEXT("."), 1)));
+    const INT Folder = Max(TextFile.InStr(TEXT("\\"), 1), TextFile.InStr(TEXT("/"), 1));
+    const FString File = TextFile.Mid(Folder + 1), MapName = File.Left(File.InStr(TEXT("."), 1));
+    UPackage* Package = CreatePackage(nullptr, *MapName);
     TArray<FMapMistake> Mistakes;
     ULevel* Level = ImportMap(Package, Text, Mistakes);
     for (const FMapMistake& Mistake : Mistakes)
         GWarn->Logf(TEXT("%s:%i:%i: %s"), *TextFile, Mistake.Line, Mistake.Column, *Mistake.Text);
     if (Mistakes.Num())
         return 1;
-    return !SavePackage(Package, Level, 0, *MapFile, GWarn);
+    return !SavePackage(Package, Level, 0, *FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName), GWarn);
     unguard;
 }
