@@ -60,3 +60,21 @@ void appUnwindf(const TCHAR* Format, const T&... Args)
 {
     appUnwindText(Format, FFormatPack<T...>(Args...));
 }
+
+// Gives a variable another value for the life of a scope.
+template<class T>
+class TScopedValue
+{
+public:
+    TScopedValue(T& InVariable, T NewValue) : Variable(InVariable), OldValue(InVariable)
+    {
+        Variable = NewValue;
+    }
+    ~TScopedValue() { Variable = OldValue; }
+    TScopedValue(const TScopedValue&) = delete;
+    TScopedValue& operator=(const TScopedValue&) = delete;
+
+private:
+    T& Variable;
+    T OldValue;
+};

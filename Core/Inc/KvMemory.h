@@ -138,6 +138,19 @@ private:
     FMemStack::FTaggedMemory* SavedChunk = nullptr;
 };
 
+// What is allocated on a memory stack during the life of a scope is freed at its end.
+class FMemScope
+{
+public:
+    explicit FMemScope(FMemStack& Mem) : Mark(Mem) {}
+    ~FMemScope() { Mark.Pop(); }
+    FMemScope(const FMemScope&) = delete;
+    FMemScope& operator=(const FMemScope&) = delete;
+
+private:
+    FMemMark Mark;
+};
+
 // Memory-stack allocation in place of the heap: new(GMem, 16) BYTE[Size].
 inline void* operator new(size_t Size, FMemStack& Mem, INT Align = 8)
 {

@@ -12,24 +12,6 @@
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
-// Gives a variable another value for the life of a scope.
-template<class T>
-class TScopedValue
-{
-public:
-    TScopedValue(T& InVariable, T NewValue) : Variable(InVariable), OldValue(InVariable)
-    {
-        Variable = NewValue;
-    }
-    ~TScopedValue() { Variable = OldValue; }
-    TScopedValue(const TScopedValue&) = delete;
-    TScopedValue& operator=(const TScopedValue&) = delete;
-
-private:
-    T& Variable;
-    T OldValue;
-};
-
 // ---- Where values go ---------------------------------------------------------------------------------------
 
 // Copies one value, or all elements of a static array.

@@ -96,7 +96,9 @@ public:
     }
     void SetOwner(AActor* NewOwner);
     void SetBase(AActor* NewBase, UBOOL bNotifyActor);
+    UBOOL AddRider(); // counts one more actor that is based on this one
     void FindBase();
+    UBOOL StandsOnThings() const; // it looks for a base when it appears
 
     // Collision
     UBOOL IsBlockedBy(AActor* Other);

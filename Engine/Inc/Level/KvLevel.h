@@ -62,6 +62,7 @@ public:
     INT RelevancyPass;
     BYTE ZoneDist[64][64]; // zones between two zones; 255: no way
     UBOOL bFreezeActors;
+    FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
     // Statistics of the last tick
     DWORD NetTickCycles, NetDiffCycles, ActorTickCycles, AudioTickCycles, FindPathCycles, MoveCycles;
@@ -79,6 +80,7 @@ public:
     void Serialize(FArchive& Ar) override;
 
     // What classes override; this order is that of the virtual table
+    using UObject::Modify;
     virtual void Modify(UBOOL DoTransArrays);
     virtual void SetActorCollision(UBOOL bCollision);
     virtual void Tick(ELevelTick TickType, FLOAT DeltaSeconds);
@@ -119,6 +121,12 @@ public:
     virtual UBOOL CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator TestRotation,
                                     UBOOL bTouchEvents);
 
+    // From a map to a game: measures the zones' distances, raises the first events of all actors (unless a saved game has
+    // had them), and sorts the list so that ticks skip what is static. Collision must be on.
+    void MeasureZones();
+    void BeginPlay(const TCHAR* Options, FString& Error);
+    void ArrangeActors();
+
     // Collision queries. The single ones give 1 when nothing is there; lists lie on Mem.
     virtual UBOOL SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
                                    ALevelInfo* Level, UBOOL bCheckActors);
@@ -132,7 +140,7 @@ public:
 
     // Statistics, settings, demos, time
     virtual void InitStats();
-    virtual void GetStats(TCHAR* Result);
+    virtual void GetStats(TCHAR* Result); // room for 256 characters
     virtual void DetailChange(UBOOL NewDetail);
     virtual INT TickDemoRecord(FLOAT DeltaSeconds);
     virtual INT TickDemoPlayback(FLOAT DeltaSeconds);
@@ -143,6 +151,11 @@ public:
     virtual UBOOL IsAudibleAt(FVector Source, FVector Listener, AActor* SourceActor,
                               ESoundOcclusion Occlusion);
     virtual FLOAT CalculateRadiusMultiplier(INT ZoneA, INT ZoneB);
+
+    // Every colliding actor stands in the hash once, also after events that moved it. Whoever changes its place, size
+    // or shape takes it out before and puts it back after, with no event in between.
+    void AddToHash(AActor* Actor);
+    void RemoveFromHash(AActor* Actor);
 
     // Its parts
     ALevelInfo* GetLevelInfo();
@@ -160,6 +173,8 @@ public:
     void ScreenActorsByGameState();
     void SavePersistentActors(const FString& MapName);
     void LoadPersistentActors(const FString& MapName);
+
+    FPointRegion GetEverywhere(); // the region of no place
 
     // What its net driver asks
     EAcceptConnection NotifyAcceptingConnection() override;

@@ -52,4 +52,6 @@ public:
     virtual void TickFlush();
     virtual void TickDispatch(FLOAT DeltaTime);
     virtual void NotifyActorDestroyed(AActor* Actor);
+
+    UBOOL IsJoining() const; // a client whose server hasn't let it in yet
 };

@@ -2,6 +2,7 @@
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
+#include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Path/KvReachSpec.h"
@@ -31,6 +32,12 @@ FRotator AActor::GetViewRotation() const
 UBOOL AActor::IsInZone(const AZoneInfo* Zone) const
 {
     return Region.Zone == Level || Region.Zone == Zone;
+}
+
+UBOOL AActor::StandsOnThings() const
+{
+    return bCollideWorld && (Physics == PHYS_None || Physics == PHYS_Rotating) &&
+           (IsA(ADecoration::StaticClass()) || IsA(AInventory::StaticClass()) || IsA(APawn::StaticClass()));
 }
 
 FLOAT AActor::LifeFraction() const

@@ -57,16 +57,27 @@ UBOOL AActor::IsBasedOn(const AActor* Other) const
     return 0;
 }
 
+// The level info carries everybody and counts nobody. The count is a byte: an actor that is full takes no more riders.
+UBOOL AActor::AddRider()
+{
+    if (this == Level)
+        return 1;
+    if (BasedCount == 255)
+        return 0;
+    BasedCount++;
+    return 1;
+}
+
 void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 {
     guard(AActor::SetBase);
     if (NewBase == Base || (NewBase && (NewBase->IsBasedOn(this) || !IsAlive(NewBase) || !IsAlive(this))))
         return;
+    if (NewBase && !NewBase->AddRider())
+        return;
     AActor* OldBase = std::exchange(Base, NewBase);
     if (OldBase && OldBase != Level)
         OldBase->BasedCount--;
-    if (NewBase && NewBase != Level)
-        NewBase->BasedCount++;
 
     if (OldBase && OldBase != Level)
         OldBase->eventDetach(this);

@@ -30,11 +30,7 @@ KV_UNWRITTEN(void, AMover::PreNetReceive, ())
 KV_UNWRITTEN(void, AMover::PostNetReceive, ())
 
 // Life and collision
-KV_UNWRITTEN(INT, AActor::Tick, (FLOAT, ELevelTick))
 KV_UNWRITTEN(FCoords, AActor::GetRenderBoundingBox, (INT))
-KV_UNWRITTEN(UPrimitive*, AActor::GetPrimitive, ())
-KV_UNWRITTEN(FVector, AActor::GetCylinderExtent, ())
-KV_UNWRITTEN(UBOOL, AActor::IsOverlapping, (AActor*))
 KV_UNWRITTEN(void, AActor::SerializePersistence, (FArchive&))
 
 // Movement
@@ -64,12 +60,6 @@ KV_UNWRITTEN(void, AActor::CheckNoiseHearing, (FLOAT))
 KV_UNWRITTEN(UBOOL, AActor::TestCanSeeMe, (APlayerPawn*))
 KV_UNWRITTEN(void, AActor::CheckHearSound, (APawn*, INT, USound*, FVector, FLOAT, UBOOL, UBOOL))
 
-KV_UNWRITTEN(void, AActor::ProcessState, (FLOAT))
-KV_UNWRITTEN(void, AActor::InitExecution, ())
-KV_UNWRITTEN(FBox, AActor::GetVisibilityBox, () const)
-KV_UNWRITTEN(void, AActor::SetCollision, (UBOOL, UBOOL, UBOOL))
-KV_UNWRITTEN(void, AActor::SetCollisionSize, (FLOAT, FLOAT))
-KV_UNWRITTEN(UPrimitive*, ABrush::GetPrimitive, ())
 KV_UNWRITTEN(void, ABrush::CopyPosRotScaleFrom, (ABrush*))
 KV_UNWRITTEN(void, AMover::PostEditChange, ())
 KV_UNWRITTEN(void, AMover::PostEditMove, ())

@@ -3,17 +3,6 @@
 #include <algorithm>
 #include "Engine.h"
 
-// Lists of hits on the frame's memory stack live as long as this.
-class FFrameMemory
-{
-public:
-    FFrameMemory() : Mark(GMem) {}
-    ~FFrameMemory() { Mark.Pop(); }
-
-private:
-    FMemMark Mark;
-};
-
 // ---- Points ------------------------------------------------------------------------------------------------
 
 FCheckResult* ULevel::MultiPointCheck(FMemStack& Mem, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
@@ -37,7 +26,7 @@ UBOOL ULevel::SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Exte
                                ALevelInfo* LevelInfo, UBOOL bCheckActors)
 {
     guard(ULevel::SinglePointCheck);
-    const FFrameMemory Memory;
+    const FMemScope Memory(GMem);
     const FCheckResult* Nearest =
         MultiPointCheck(GMem, Location, Extent, ExtraNodeFlags, LevelInfo, bCheckActors);
     if (!Nearest)
@@ -139,7 +128,7 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
                               const FVector& Start, DWORD TraceFlags, FVector Extent, BYTE NodeFlags)
 {
     guard(ULevel::Trace);
-    const FFrameMemory Memory;
+    const FMemScope Memory(GMem);
     const UBOOL bCheckActors =
         (TraceFlags & (TRACE_Blocking | TRACE_Movers | TRACE_Level | TRACE_Others)) != 0;
     ALevelInfo* LevelInfo = TraceFlags & TRACE_Level ? GetLevelInfo() : nullptr;

@@ -1,0 +1,31 @@
+#pragma once
+// Named sequences of animation.
+
+#include "KvEngineTypes.h"
+
+// A script function to call while a sequence plays. Its time is a part of the sequence, from 0 to 1.
+struct ENGINE_API FMeshAnimNotify
+{
+    FLOAT Time;
+    FName Function;
+
+    friend FArchive& operator<<(FArchive& Ar, FMeshAnimNotify& Notify)
+    {
+        return Ar << Notify.Time << Notify.Function;
+    }
+};
+
+struct ENGINE_API FMeshAnimSeq
+{
+    FName Name;
+    FName Group;
+    INT StartFrame;
+    INT NumFrames;
+    FLOAT Rate = 30; // frames a second
+    TArray<FMeshAnimNotify> Notifies;
+
+    friend FArchive& operator<<(FArchive& Ar, FMeshAnimSeq& Seq)
+    {
+        return Ar << Seq.Name << Seq.Group << Seq.StartFrame << Seq.NumFrames << Seq.Notifies << Seq.Rate;
+    }
+};

@@ -1,0 +1,82 @@
+// An actor's size, and what it runs into.
+
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "Mesh/KvDecal.h"
+#include "Texture/KvTexture.h"
+#include "World/KvModel.h"
+
+void AActor::SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL NewBlockPlayers)
+{
+    guard(AActor::SetCollision);
+    XLevel->RemoveFromHash(this);
+    bCollideActors = NewCollideActors;
+    bBlockActors = NewBlockActors;
+    bBlockPlayers = NewBlockPlayers;
+    XLevel->AddToHash(this);
+    unguard;
+}
+
+void AActor::SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight)
+{
+    guard(AActor::SetCollisionSize);
+    XLevel->RemoveFromHash(this);
+    CollisionRadius = NewRadius;
+    CollisionHeight = NewHeight;
+    XLevel->AddToHash(this);
+    unguard;
+}
+
+// Whether the other one's shape holds any part of the box around this one. Touches begin by the same test.
+UBOOL AActor::IsOverlapping(AActor* Other)
+{
+    if (IsBrush() || Other->IsBrush() || Other == Level)
+        return 0;
+    FCheckResult Hit;
+    return !Other->GetPrimitive()->PointCheck(Hit, Other, Location, GetCylinderExtent(), 0);
+}
+
+FBox AActor::GetVisibilityBox() const
+{
+    const FVector Size(VisibilityRadius + 1, VisibilityRadius + 1, VisibilityHeight + 1);
+    return FBox(Location - Size, Location + Size);
+}
+
+// ---- The texture that a line meets -------------------------------------------------------------------------
+
+// Whether a place on a surface lies inside a decal's outline: on the same side of all edges
+static UBOOL IsOnDecal(const FDecal& Decal, const FVector& Place, const FVector& Normal)
+{
+    INT Inside = 0;
+    for (INT i = 0; i < 4; i++)
+    {
+        const FVector& Corner = Decal.Vertices[i];
+        const FVector Side = (Decal.Vertices[(i + 1) % 4] - Corner) ^ Normal;
+        Inside += ((Place - Corner) | Side) > 0;
+    }
+    return Inside == 0 || Inside == 4;
+}
+
+void AActor::execTraceTexture(FFrame& Stack, void* Result)
+{
+    const FVector End = Stack.Parm<FVector>();
+    const FVector Start = Stack.Parm<FVector>();
+    TParmRef<INT> Flags = Stack.ParmRef<INT>();
+    const UBOOL bDecals = Stack.Parm<UBOOL>();
+    Stack.FinishParms();
+
+    FCheckResult Hit;
+    XLevel->SingleLineCheck(Hit, this, End, Start, TRACE_Level);
+    const FBspSurf* Surf = Hit.Actor ? Hit.BspSurf(0) : nullptr;
+    UTexture* Texture = nullptr;
+    if (Surf)
+    {
+        Texture = Surf->Texture;
+        *Flags = INT(Surf->PolyFlags | (Texture ? Texture->PolyFlags : 0));
+        if (bDecals)
+            for (const FDecal& Decal : Surf->Decals)
+                if (Decal.Actor && Decal.Actor->Texture && IsOnDecal(Decal, Hit.Location, Hit.Normal))
+                    Texture = Decal.Actor->Texture;
+    }
+    *static_cast<UTexture**>(Result) = Texture;
+}

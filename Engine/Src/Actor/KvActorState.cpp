@@ -1,0 +1,73 @@
+// Actors' state code, and what it can wait for.
+
+#include "Actor/KvActor.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+
+void AActor::InitExecution()
+{
+    guard(AActor::InitExecution);
+    Super::InitExecution();
+    checktext(GetStateFrame(), "GetStateFrame()");
+    checktext(GetStateFrame()->Object == this, "GetStateFrame()->Object==this");
+    checktext(GetLevel(), "GetLevel()!=NULL");
+    checktext(GetLevel()->Actors(0), "GetLevel()->Actors(0)!=NULL");
+    checktext(GetLevel()->Actors(0) == Level, "GetLevel()->Actors(0)==Level");
+    checktext(Level, "Level!=NULL");
+    unguard;
+}
+
+// Code that keeps changing states gets its time anew in the next tick.
+constexpr INT MAX_STATE_CHANGES = 4;
+
+void AActor::ProcessState(FLOAT DeltaSeconds)
+{
+    FStateFrame* Frame = GetStateFrame();
+    if (!Frame || !Frame->Code || IsPendingKill() ||
+        (Role < ROLE_Authority && !(Frame->StateNode->StateFlags & STATE_Simulated)))
+        return;
+
+    UState* OldState = Frame->StateNode;
+    guard(AActor::ProcessState);
+    const FScriptEntry Entry;
+    if (Frame->LatentAction)
+        GNatives[Frame->LatentAction](this, *Frame, &DeltaSeconds);
+    for (INT Changes = 0; Changes <= MAX_STATE_CHANGES && !bDeleteMe && Frame->Code && !Frame->LatentAction;)
+    {
+        OldState = Frame->StateNode;
+        Frame->RunStatement();
+        Changes += Frame->StateNode != OldState;
+    }
+    unguardf((TEXT("Object %s, Old State %s, New State %s"), GetFullName(), OldState->GetFullName(),
+              Frame->StateNode->GetFullName()));
+}
+
+// ---- Waiting -----------------------------------------------------------------------------------------------
+
+void AActor::execSleep(FFrame& Stack, void* Result)
+{
+    SleepTime = Stack.Parm<FLOAT>();
+    Stack.FinishParms();
+    GetStateFrame()->LatentAction = NATIVE_PollSleep;
+}
+
+// Ends on the tick that comes closest.
+void AActor::execPollSleep(FFrame& Stack, void* Result)
+{
+    const FLOAT DeltaSeconds = *static_cast<FLOAT*>(Result);
+    SleepTime -= DeltaSeconds;
+    if (SleepTime < DeltaSeconds * 0.5f)
+        GetStateFrame()->LatentAction = 0;
+}
+
+void AActor::execFinishInterpolation(FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    GetStateFrame()->LatentAction = NATIVE_PollFinishInterpolation;
+}
+
+void AActor::execPollFinishInterpolation(FFrame& Stack, void* Result)
+{
+    if (!bKeyInterpolating)
+        GetStateFrame()->LatentAction = 0;
+}

@@ -1,0 +1,294 @@
+// The level as an object: making, storing, its parts and its statistics.
+
+#include "Level/KvLevel.h"
+
+#include "Actor/KvBrush.h"
+#include "Actor/KvInfo.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvEngine.h"
+#include "Net/KvNetDriver.h"
+#include "World/KvBrushTracker.h"
+#include "World/KvCollisionHash.h"
+#include "World/KvModel.h"
+
+// ---- ULevelBase --------------------------------------------------------------------------------------------
+
+ULevelBase::ULevelBase(UEngine* InEngine, const FURL& InURL) : Actors(this), Engine(InEngine), URL(InURL) {}
+
+void ULevelBase::Destroy()
+{
+    guard(ULevelBase::Destroy);
+    delete std::exchange(NetDriver, nullptr);
+    delete std::exchange(DemoRecDriver, nullptr);
+    Super::Destroy();
+    unguard;
+}
+
+// The list as packages hold it: its length twice, then the actors.
+static void SerializeActors(FArchive& Ar, TTransArray<AActor*>& Actors)
+{
+    Actors.CountBytes(Ar);
+    INT Num = Actors.Num(), Max = Num;
+    Ar << Num << Max;
+    if (Ar.IsLoading())
+    {
+        Actors.Empty();
+        if (!Ar.CheckCount(Num))
+            return;
+        Actors.AddZeroed(Num);
+    }
+    for (AActor*& Actor : Actors)
+        Ar << Actor;
+}
+
+void ULevelBase::Serialize(FArchive& Ar)
+{
+    guard(ULevelBase::Serialize);
+    Super::Serialize(Ar);
+    if (Ar.IsTrans())
+        Ar << Actors;
+    else
+        SerializeActors(Ar, Actors);
+    Ar << URL;
+    if (!Ar.IsLoading() && !Ar.IsSaving())
+        Ar << NetDriver << DemoRecDriver;
+    unguard;
+}
+
+void ULevelBase::NotifyProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds)
+{
+    guard(ULevelBase::NotifyProgress);
+    Engine->SetProgress(Str1, Str2, Seconds);
+    unguard;
+}
+
+// ---- ULevel ------------------------------------------------------------------------------------------------
+
+ULevel::ULevel(UEngine* InEngine, UBOOL RootOutside) : ULevelBase(InEngine)
+{
+    guard(ULevel::ULevel);
+    SetFlags(RF_Undoable);
+    TickMark = 1;
+    Model = new (GetOuter()) UModel(nullptr, RootOutside);
+    Model->SetFlags(RF_Undoable);
+
+    SpawnActor(ALevelInfo::StaticClass());
+    check(GetLevelInfo());
+    ABrush* Builder = SpawnBrush();
+    checktext(Builder == Actors(1), "Temp==Actors(1)");
+    Builder->Brush = new (GetOuter(), TEXT("Brush")) UModel(Builder, 1);
+    for (UObject* Object : {static_cast<UObject*>(Builder), static_cast<UObject*>(Builder->Brush)})
+        Object->SetFlags(RF_Undoable | RF_SkipClient | RF_SkipServer);
+    unguard;
+}
+
+void ULevel::Destroy()
+{
+    guard(ULevel::Destroy);
+    SetActorCollision(0);
+    delete std::exchange(BrushTracker, nullptr);
+    Super::Destroy();
+    unguard;
+}
+
+// Older packages have no map of what players bring along, but its keys and values; the oldest have nothing.
+static void SerializeTravelInfo(FArchive& Ar, TMap<FString, FString>& TravelInfo)
+{
+    if (Ar.Ver() > 62)
+        Ar << TravelInfo;
+    else if (Ar.Ver() > 60)
+    {
+        TArray<FString> Keys, Values;
+        Ar << Keys << Values;
+        for (INT i = 0; i < Min(Keys.Num(), Values.Num()); i++)
+            TravelInfo.Set(*Keys(i), *Values(i));
+    }
+}
+
+// Levels begin at time 0, whatever time it was when they were saved.
+void ULevel::Serialize(FArchive& Ar)
+{
+    guard(ULevel::Serialize);
+    Super::Serialize(Ar);
+    FLOAT Seconds = TimeSeconds.GetFloat();
+    Ar << Model << ReachSpecs << Seconds << FirstDeleted;
+    for (UObject*& Text : TextBlocks)
+        Ar << Text;
+    SerializeTravelInfo(Ar, TravelInfo);
+    if (Model && !Ar.IsTrans())
+        Ar.Preload(Model);
+    if (BrushTracker)
+        BrushTracker->CountBytes(Ar);
+    unguard;
+}
+
+// Takes actors out of rings, on which every walk would go on forever. The tag is a scratch value here.
+static void CutRings(const TArray<AActor*>& Actors, AActor* AActor::*Next)
+{
+    INT Walk = 0;
+    for (AActor* Actor : Actors)
+        if (Actor)
+            Actor->CollisionTag = 0;
+    for (AActor* Start : Actors)
+    {
+        AActor* Last = nullptr;
+        Walk++;
+        for (AActor* Actor = Start; Actor && !Actor->CollisionTag; Actor = Actor->*Next)
+        {
+            Actor->CollisionTag = Walk;
+            Last = Actor;
+        }
+        if (Last && Last->*Next && (Last->*Next)->CollisionTag == Walk)
+            Last->*Next = nullptr;
+    }
+    for (AActor* Actor : Actors)
+        if (Actor)
+            Actor->CollisionTag = 0;
+}
+
+void ULevel::PostLoad()
+{
+    guard(ULevel::PostLoad);
+    Super::PostLoad();
+    TickMark = 1;
+    for (FObjectCursor It(AActor::StaticClass()); It; ++It)
+        if (It->GetOuter() == GetOuter())
+            static_cast<AActor*>(*It)->XLevel = this;
+
+    CutRings(Actors, &AActor::Owner);
+    CutRings(Actors, &AActor::Base);
+    for (AActor* Actor : Actors)
+        if (Actor)
+            Actor->BasedCount = 0;
+    for (AActor* Actor : Actors)
+        if (Actor && Actor->Base && !Actor->Base->AddRider())
+            Actor->Base = nullptr;
+    unguard;
+}
+
+void ULevel::Modify(UBOOL DoTransArrays)
+{
+    guard(ULevel::Modify);
+    UObject::Modify();
+    Model->Modify(0);
+    unguard;
+}
+
+void ULevel::ShrinkLevel()
+{
+    guard(ULevel::Shrink);
+    Model->ShrinkModel();
+    ReachSpecs.Shrink();
+    unguard;
+}
+
+// ---- The hash ----------------------------------------------------------------------------------------------
+
+void ULevel::SetActorCollision(UBOOL bCollision)
+{
+    guard(ULevel::SetActorCollision);
+    if (bCollision && !Hash)
+    {
+        Hash = GNewCollisionHash();
+        for (AActor* Actor : Actors)
+            if (Actor)
+                AddToHash(Actor);
+    }
+    else if (!bCollision)
+        delete std::exchange(Hash, nullptr);
+    unguard;
+}
+
+void ULevel::AddToHash(AActor* Actor)
+{
+    if (Hash && Actor->bCollideActors)
+        Hash->AddActor(Actor);
+}
+
+void ULevel::RemoveFromHash(AActor* Actor)
+{
+    if (Hash && Actor->bCollideActors)
+        Hash->RemoveActor(Actor, 0);
+}
+
+// ---- Its parts ---------------------------------------------------------------------------------------------
+
+ALevelInfo* ULevel::GetLevelInfo()
+{
+    checktext(Actors.Num() && Actors(0), "Actors(0)");
+    checktext(Actors(0)->IsA(ALevelInfo::StaticClass()), "Actors(0)->IsA(ALevelInfo::StaticClass())");
+    return static_cast<ALevelInfo*>(Actors(0));
+}
+
+FPointRegion ULevel::GetEverywhere()
+{
+    return FPointRegion(GetLevelInfo());
+}
+
+ABrush* ULevel::Brush()
+{
+    checktext(Actors.Num() >= 2, "Actors.Num()>=2");
+    checktext(Actors(1), "Actors(1)!=NULL");
+    checktext(Actors(1)->Brush, "Actors(1)->Brush!=NULL");
+    return static_cast<ABrush*>(Actors(1));
+}
+
+INT ULevel::GetActorIndex(AActor* Actor)
+{
+    const INT Index = Actors.IndexOf(Actor);
+    if (Index == INDEX_NONE)
+        GError->Logf(TEXT("Actor not found: %s"), Actor->GetFullName());
+    return Index;
+}
+
+AZoneInfo* ULevel::GetZoneActor(INT iZone)
+{
+    AZoneInfo* Zone = Model->Zones[iZone].ZoneActor;
+    return Zone ? Zone : GetLevelInfo();
+}
+
+// A client of a server and the player of a demo are shown what happens elsewhere.
+UBOOL ULevel::IsServer()
+{
+    return !(NetDriver && NetDriver->ServerConnection) && !(DemoRecDriver && DemoRecDriver->ServerConnection);
+}
+
+// ---- Statistics, settings, time ----------------------------------------------------------------------------
+
+void ULevel::InitStats()
+{
+    guard(ULevel::InitStats);
+    NetTickCycles = NetDiffCycles = ActorTickCycles = AudioTickCycles = FindPathCycles = MoveCycles = 0;
+    NumMoves = NumReps = NumPV = NumRPC = 0;
+    GetRelevantCycles = SeePlayerCycles = SpawningCycles = MiscCycles = 0;
+    GScriptCycles = GScriptEntryTag = 0;
+    unguard;
+}
+
+void ULevel::GetStats(TCHAR* Result)
+{
+    guard(ULevel::GetStats);
+    const auto ToMs = [](DWORD Cycles) { return Cycles * GSecondsPerCycle * 1000; };
+    appSprintf(Result, 256,
+               TEXT("Script=%05.1f Actor=%04.1f Path=%04.1f See=%04.1f Spawn=%04.1f Audio=%04.1f Un=%04.1f ")
+                   TEXT("Move=%04.1f (%i) Net=%04.1f"),
+               ToMs(GScriptCycles), ToMs(ActorTickCycles), ToMs(FindPathCycles), ToMs(SeePlayerCycles),
+               ToMs(SpawningCycles), ToMs(AudioTickCycles), ToMs(MiscCycles), ToMs(MoveCycles), NumMoves,
+               ToMs(NetTickCycles));
+    unguard;
+}
+
+void ULevel::DetailChange(UBOOL NewDetail)
+{
+    guard(ULevel::DetailChange);
+    GetLevelInfo()->bHighDetailMode = NewDetail;
+    if (GetLevelInfo()->Game)
+        GetLevelInfo()->Game->eventDetailChange();
+    unguard;
+}
+
+void ULevel::UpdateTime(ALevelInfo* Info)
+{
+    appSystemTime(Info->Year, Info->Month, Info->DayOfWeek, Info->Day, Info->Hour, Info->Minute, Info->Second,
+                  Info->Millisecond);
+}

@@ -1,0 +1,287 @@
+// How actors enter a level and leave it.
+
+#include "Actor/KvBrush.h"
+#include "Actor/KvDecoration.h"
+#include "Actor/KvInventory.h"
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvEngine.h"
+#include "Game/KvViewport.h"
+#include "Level/KvLevel.h"
+#include "Net/KvNetDriver.h"
+#include "Sound/KvAudio.h"
+#include "World/KvCollisionHash.h"
+
+// ---- Spawning ----------------------------------------------------------------------------------------------
+
+static UBOOL CanSpawn(UClass* Class)
+{
+    const auto Refuse = [](const auto&... Text)
+    {
+        GLog->Logf(NAME_Warning, Text...);
+        return 0;
+    };
+    if (!Class)
+        return Refuse(TEXT("SpawnActor failed because no class was specified"));
+    if (Class->ClassFlags & CLASS_Abstract)
+        return Refuse(TEXT("SpawnActor failed because class %s is abstract"), Class->GetName());
+    if (!Class->IsChildOf(AActor::StaticClass()))
+        return Refuse(TEXT("SpawnActor failed because %s is not an actor class"), Class->GetName());
+    const AActor* Default = Class->GetDefaultActor();
+    if (!GIsEditor && (Default->bStatic || Default->bNoDelete))
+        return Refuse(TEXT("SpawnActor failed because class %s has bStatic or bNoDelete"), Class->GetName());
+    return 1;
+}
+
+// A template may live in a level: its relations to others stay its own.
+static void ForgetRelations(AActor* Actor)
+{
+    Actor->bDeleteMe = Actor->bDestroying = 0;
+    Actor->Owner = Actor->Base = Actor->Deleted = Actor->PendingTouch = nullptr;
+    Actor->AnimChannel1 = Actor->AnimChannel2 = nullptr;
+    Actor->AnimChannels.Empty();
+    Actor->BasedCount = 0;
+    Actor->OwnedHelperObject = nullptr;
+    Actor->Brush = nullptr;
+    std::fill(std::begin(Actor->Touching), std::end(Actor->Touching), nullptr);
+}
+
+// Lets the level's spawn notifiers see the new actor. Each may put another one in its place. What a notifier spawns is
+// not shown to any.
+static AActor* NotifySpawned(ALevelInfo* Info, AActor* Actor)
+{
+    static UBOOL IsNotifying = 0;
+    if (IsNotifying || !Info->bPlayStarted)
+        return Actor;
+    const TScopedValue<UBOOL> Scope(IsNotifying, 1);
+    for (ASpawnNotify* Notify = Info->SpawnNotify; Notify && Actor; Notify = Notify->Next)
+        if (!Notify->bDeleteMe && Notify->ActorClass && Actor->IsA(Notify->ActorClass))
+            Actor = Notify->eventSpawnNotification(Actor);
+    return Actor;
+}
+
+AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Instigator, FVector Location,
+                           FRotator Rotation, AActor* Template, UBOOL bNoFit, UBOOL bSwapRoles)
+{
+    guard(ULevel::SpawnActor);
+    if (!CanSpawn(Class))
+        return nullptr;
+    if (!Template)
+        Template = Class->GetDefaultActor();
+    const UBOOL IsFitted =
+        Template->bCollideWorld || (Template->bFitOnSpawn && GetLevelInfo()->NetMode != NET_Client);
+    if (!bNoFit && IsFitted && !FindSpot(Template->GetCylinderExtent(), Location, 0, 1))
+    {
+        GLog->Logf(NAME_Warning, TEXT("SpawnActor failed because %s will not fit in location"),
+                   Class->GetName());
+        return nullptr;
+    }
+
+    // An object with a taken name would replace the other one.
+    if (Name != NAME_None && StaticFindObject(nullptr, GetOuter(), *Name))
+        Name = NAME_None;
+    AActor* Actor =
+        static_cast<AActor*>(StaticConstructObject(Class, GetOuter(), Name, RF_Undoable, Template));
+    ForgetRelations(Actor);
+    Actors.AddItem(Actor);
+    Actor->Tag = Class->GetFName();
+    Actor->Level = GetLevelInfo();
+    Actor->XLevel = this;
+    Actor->bTickMark = !TickMark; // a tick that is running still reaches it
+    Actor->Region = GetEverywhere();
+    if (APawn* Pawn = Cast<APawn>(Actor))
+        Pawn->FootRegion = Pawn->HeadRegion = GetEverywhere();
+    Actor->Location = Actor->PrevLocation = Location;
+    Actor->Rotation = Rotation;
+    checktext(Actor->Role == ROLE_Authority, "Actor->Role==ROLE_Authority");
+    if (bSwapRoles)
+        std::swap(Actor->Role, Actor->RemoteRole);
+    AddToHash(Actor);
+
+    Actor->SetOwner(Owner);
+    Actor->Instigator = Instigator;
+    Actor->InitExecution();
+    Actor->Spawned();
+    Actor->eventSpawned();
+    Actor->eventPreBeginPlay();
+    Actor->eventBeginPlay();
+    if (Actor->bDeleteMe)
+        return nullptr;
+    SetActorZone(Actor, Actors(0) == Actor, 1);
+    Actor->eventPostBeginPlay();
+
+    if (!bNoFit && !Actor->bDeleteMe && CheckEncroachment(Actor, Actor->Location, Actor->Rotation, 0))
+        DestroyActor(Actor);
+    if (Actor->bDeleteMe)
+        return nullptr;
+    Actor->eventSetInitialState();
+    if (!Actor->bDeleteMe && !Actor->Base && Actor->StandsOnThings())
+        Actor->FindBase();
+    if (bInTick && !Actor->bDeleteMe)
+        NewlySpawned.AddItem(Actor);
+    if (!Actor->bDeleteMe)
+        Actor = NotifySpawned(GetLevelInfo(), Actor);
+    return Actor && !Actor->bDeleteMe ? Actor : nullptr;
+    unguardf((TEXT("(%s)"), Class ? Class->GetName() : TEXT("None")));
+}
+
+ABrush* ULevel::SpawnBrush()
+{
+    guard(ULevel::SpawnBrush);
+    AActor* Result = SpawnActor(ABrush::StaticClass());
+    check(Result);
+    return static_cast<ABrush*>(Result);
+    unguard;
+}
+
+// ---- Destroying --------------------------------------------------------------------------------------------
+
+// Whoever plays a pawn keeps it: a viewport would look through the eyes of a freed actor.
+static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
+{
+    if (Actor->bStatic || Actor->bNoDelete)
+        return 0;
+    if (Actor->Role != ROLE_Authority && !bForce && !Actor->bNetTemp)
+        return 0;
+    const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
+    return !Pawn || !Pawn->Player || !Pawn->Player->IsA(UViewport::StaticClass());
+}
+
+static void EndState(AActor* Actor)
+{
+    const FStateFrame* Frame = Actor->GetStateFrame();
+    if (Frame && Frame->StateNode != Actor->GetClass() && Actor->IsProbing(NAME_EndState) &&
+        !(Actor->GetFlags() & RF_EndingState))
+        Actor->eventEndState();
+}
+
+// Ends what others have with the actor.
+static void Disown(TTransArray<AActor*>& Actors, AActor* Actor)
+{
+    for (INT i = 0; i < Actors.Num(); i++)
+    {
+        AActor* Other = Actors(i);
+        if (!Other || Other == Actor)
+            continue;
+        if (Other->AnimChannel1 == Actor)
+            Other->AnimChannel1 = nullptr;
+        if (Other->AnimChannel2 == Actor)
+            Other->AnimChannel2 = nullptr;
+        if (Other->Owner == Actor)
+            Other->SetOwner(nullptr);
+        if (Other->IsTouching(Actor))
+            Actor->EndTouch(Other, 1);
+    }
+}
+
+// From here on the actor gets no new relations (bDestroying), so each event leaves it a little more alone.
+UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
+{
+    guard(ULevel::DestroyActor);
+    check(Actor);
+    check(Actor->IsValid());
+    if (!GIsEditor && (Actor->bStatic || Actor->bNoDelete))
+        return 0;
+    if (Actor->bDeleteMe || Actor->bDestroying)
+        return 1;
+    if (!GIsEditor && !CanDestroy(Actor, bForce))
+        return 0;
+
+    Actors.ModifyItem(GetActorIndex(Actor));
+    Actor->Modify();
+    Actor->bDestroying = 1;
+    EndState(Actor);
+    Actor->SetBase(nullptr, 1);
+    for (INT i = 0; i < Actors.Num() && Actor->BasedCount; i++)
+        if (Actors(i) && Actors(i)->Base == Actor)
+            Actors(i)->SetBase(nullptr, 1);
+    RemoveFromHash(Actor);
+    Actor->eventDestroyed();
+
+    while (Actor->AnimChannels.Num())
+        if (AActor* Channel = Actor->AnimChannels.Pop())
+            DestroyActor(Channel, 1);
+    Disown(Actors, Actor);
+    if (Actor->Owner)
+    {
+        Actor->Owner->AnimChannels.RemoveItem(Actor);
+        Actor->Owner->eventLostChild(Actor);
+    }
+
+    RemoveFromHash(Actor); // an event may have put it back
+    if (Hash)
+        Hash->CheckActorNotReferenced(Actor);
+    Actors(GetActorIndex(Actor)) = nullptr;
+    Actor->bDeleteMe = 1;
+    if (NetDriver)
+        NetDriver->NotifyActorDestroyed(Actor);
+    if (DemoRecDriver && !DemoRecDriver->ServerConnection)
+        DemoRecDriver->NotifyActorDestroyed(Actor);
+    if (Engine && Engine->Audio)
+        Engine->Audio->ActorDestroyed(Actor);
+    Actor->ConditionalDestroy();
+    if (GIsEditor)
+        CleanupDestroyed(1);
+    else
+        Actor->Deleted = std::exchange(FirstDeleted, Actor);
+    return 1;
+    unguardf((TEXT("(%s)"), Actor ? Actor->GetFullName() : TEXT("None")));
+}
+
+// ---- Afterwards --------------------------------------------------------------------------------------------
+
+void ULevel::CompactActors()
+{
+    guard(ULevel::CompactActors);
+    INT Free = FirstDynamicActor;
+    for (INT i = FirstDynamicActor; i < Actors.Num(); i++)
+    {
+        AActor* Actor = Actors(i);
+        if (Actor && Actor->bDeleteMe)
+            GLog->Logf(TEXT("Undeleted %s"), Actor->GetFullName());
+        else if (Actor && Free++ != i)
+        {
+            Actors.ModifyItem(Free - 1);
+            Actors(Free - 1) = Actor;
+        }
+    }
+    if (Free < Actors.Num())
+        Actors.Remove(Free, Actors.Num() - Free);
+    unguard;
+}
+
+// Clears the references to dead actors in everything that lives, and frees them, many at a time. Whoever holds one until
+// then reads sound memory: script that runs, above all. The editor frees none, as undoing brings them back.
+void ULevel::CleanupDestroyed(UBOOL bForce)
+{
+    guard(ULevel::CleanupDestroyed);
+    if (!GIsEditor)
+    {
+        if (bInTick || GScriptEntryTag)
+            return;
+        if (!bForce)
+            CompactActors();
+        INT Count = 0;
+        for (const AActor* Actor = FirstDeleted; Actor; Actor = Actor->Deleted)
+            Count++;
+        if (!Count || (Count < 128 && !bForce))
+            return;
+    }
+
+    guard(CleanupRefs);
+    for (FObjectCursor It(UObject::StaticClass()); It; ++It)
+        if (!It->IsPendingKill())
+            It->GetClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(*It));
+    unguard;
+
+    guard(FinishDestroyedActors);
+    while (FirstDeleted && !GIsEditor)
+    {
+        AActor* Actor = FirstDeleted;
+        checktext(Actor->bDeleteMe, "ActorToKill->bDeleteMe");
+        FirstDeleted = Actor->Deleted;
+        delete Actor;
+    }
+    unguard;
+    unguard;
+}

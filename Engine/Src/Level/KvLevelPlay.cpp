@@ -1,0 +1,140 @@
+// A map that has been built or loaded comes to life.
+
+#include "Actor/KvDecoration.h"
+#include "Actor/KvInfo.h"
+#include "Actor/KvInventory.h"
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "World/KvModel.h"
+
+// How many zones one has to cross between two of them
+void ULevel::MeasureZones()
+{
+    guard(ULevel::MeasureZones);
+    QWORD Reached[MAX_ZONES];
+    for (INT i = 0; i < MAX_ZONES; i++)
+    {
+        Reached[i] = Model->Zones[i].Connectivity;
+        for (INT k = 0; k < MAX_ZONES; k++)
+            ZoneDist[i][k] = i == k ? 0 : 255;
+    }
+    for (INT Distance = 1; Distance < MAX_ZONES; Distance++)
+        for (INT i = 0; i < MAX_ZONES; i++)
+        {
+            QWORD Next = 0;
+            for (INT k = 0; k < MAX_ZONES; k++)
+                if (Reached[i] >> k & 1)
+                {
+                    ZoneDist[i][k] = Min(ZoneDist[i][k], BYTE(Distance));
+                    Next |= Model->Zones[k].Connectivity;
+                }
+            Reached[i] = Next;
+        }
+    unguard;
+}
+
+// On a client the server has the authority, and brings all actors but those that belong to the map.
+static void HandOverToServer(ULevel* Level)
+{
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i))
+        {
+            if (Actor->bStatic || Actor->bNoDelete)
+                std::swap(Actor->Role, Actor->RemoteRole);
+            else
+                Level->DestroyActor(Actor);
+        }
+}
+
+// Each event reaches all actors before the next one. They may spawn and destroy others.
+template<class T>
+static void ForEachActor(ULevel* Level, T Action)
+{
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && !Actor->bSkipBeginPlay)
+            Action(Actor);
+}
+
+static AActor* FindTagged(const ULevel* Level, FName Tag)
+{
+    for (AActor* Actor : Level->Actors)
+        if (Actor && Actor->Tag == Tag)
+            return Actor;
+    return nullptr;
+}
+
+// What is named as an actor's base carries it; else things stand on what is below them.
+static void FindFirstBase(ULevel* Level, AActor* Actor)
+{
+    if (Actor->BaseTag != NAME_None)
+    {
+        if (AActor* Base = FindTagged(Level, Actor->BaseTag))
+            Actor->SetBase(Base, 0);
+    }
+    else if (Actor->StandsOnThings() && !Actor->Base)
+    {
+        Actor->FindBase();
+        if (Actor->Base == Level->GetLevelInfo())
+            Actor->SetBase(nullptr, 0);
+    }
+}
+
+void ULevel::BeginPlay(const TCHAR* Options, FString& Error)
+{
+    guard(BeginPlay);
+    ALevelInfo* Info = GetLevelInfo();
+    FirstDynamicActor = 0;
+    if (Info->bPlayStarted)
+    {
+        TimeSeconds = FTime(Info->LevelSeconds);
+        return;
+    }
+    TimeSeconds = FTime(0);
+    Info->LevelSeconds = 0;
+    for (AActor* Actor : Actors)
+        if (Actor)
+            std::fill(std::begin(Actor->Touching), std::end(Actor->Touching), nullptr);
+    if (!IsServer())
+        HandOverToServer(this);
+    for (AActor* Actor : Actors)
+        if (Actor)
+            Actor->InitExecution();
+
+    Info->bPlayStarted = Info->bStartingUp = 1;
+    if (Info->Game)
+        Info->Game->eventInitGame(FString(Options), Error);
+    ForEachActor(this, [](AActor* Actor) { Actor->eventPreBeginPlay(); });
+    ForEachActor(this, [](AActor* Actor) { Actor->eventBeginPlay(); });
+    ForEachActor(this, [&](AActor* Actor) { SetActorZone(Actor, 1, 1); });
+    ForEachActor(this, [](AActor* Actor) { Actor->eventPostBeginPlay(); });
+    ForEachActor(this, [](AActor* Actor) { Actor->eventSetInitialState(); });
+    ForEachActor(this, [&](AActor* Actor) { FindFirstBase(this, Actor); });
+    Info->bStartingUp = 0;
+    unguard;
+}
+
+// The level info and the builder brush stay in front. Ticks begin behind the static actors, and a server's search for
+// what has changed behind those that never tell.
+void ULevel::ArrangeActors()
+{
+    guard(Rearrange);
+    const auto RankOf = [](const AActor* Actor) {
+        return !Actor->bStatic ? 2 : Actor->bReplicateOnChangeOnly ? 1 : 0;
+    };
+    TArray<AActor*> Sorted;
+    for (INT i = 0; i < Min(Actors.Num(), 2); i++)
+        Sorted.AddItem(Actors(i));
+    for (INT Rank = 0; Rank < 3; Rank++)
+    {
+        if (Rank == 1)
+            FirstReplicatedActor = Sorted.Num();
+        if (Rank == 2)
+            FirstDynamicActor = Sorted.Num();
+        for (INT i = 2; i < Actors.Num(); i++)
+            if (Actors(i) && RankOf(Actors(i)) == Rank)
+                Sorted.AddItem(Actors(i));
+    }
+    Actors = Sorted;
+    unguard;
+}

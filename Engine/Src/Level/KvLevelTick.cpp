@@ -1,0 +1,133 @@
+// A level's part of a frame.
+
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvEngine.h"
+#include "Game/KvViewport.h"
+#include "Level/KvLevel.h"
+#include "Net/KvNetDriver.h"
+#include "World/KvCollisionHash.h"
+
+// Long frames slow the game down instead of making steps that nothing can follow.
+constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
+constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
+
+// What the last tick cost, as the level info shows it
+static void KeepStatistics(ALevelInfo* Info, DWORD ActorTickCycles, FLOAT DeltaSeconds)
+{
+    const FLOAT ActorSeconds = ActorTickCycles * GSecondsPerCycle;
+    Info->AvgActorTickMs = 0.95f * Info->AvgActorTickMs + 0.05f * ActorSeconds * 1000;
+    const FLOAT Tenths = ActorSeconds * 10 / DeltaSeconds;
+    Info->ActorTickHistogram[Tenths < 7 ? appRound(Tenths) : 7]++;
+}
+
+// Lists are walked by index, as everything may change meanwhile. Actors that appear during the tick have theirs, too.
+static void TickActors(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
+{
+    guard(TickAllActors);
+    TArray<AActor*>& New = Level->NewlySpawned;
+    New.Empty();
+    for (INT i = Level->FirstDynamicActor; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i))
+            Actor->Tick(DeltaSeconds, TickType);
+    for (INT i = 0; i < New.Num(); i++)
+        if (!New(i)->bDeleteMe)
+            New(i)->Tick(DeltaSeconds, TickType);
+    New.Empty();
+    unguard;
+}
+
+static void ClearInput(APlayerPawn* Pawn)
+{
+    for (TFieldCursor<UFloatProperty> It(Pawn->GetClass()); It; ++It)
+        if (It->PropertyFlags & PROP_Input)
+            for (INT i = 0; i < It->ArrayDim; i++)
+                reinterpret_cast<FLOAT*>(reinterpret_cast<BYTE*>(Pawn) + It->Offset)[i] = 0;
+}
+
+// Players may still open menus.
+static void TickPaused(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
+{
+    guard(AbsorbedPaused);
+    for (INT i = Level->FirstDynamicActor; i < Level->Actors.Num(); i++)
+    {
+        AActor* Actor = Level->Actors(i);
+        if (!Actor)
+            continue;
+        if (APlayerPawn* Pawn = Actor->GetPlayerPawn())
+        {
+            if (UViewport* Viewport = Cast<UViewport>(Pawn->Player))
+                Viewport->ReadInput(DeltaSeconds);
+            Pawn->eventPlayerInput(DeltaSeconds);
+            ClearInput(Pawn);
+        }
+        else if (Actor->bTickWhenPaused)
+            Actor->Tick(DeltaSeconds, TickType);
+    }
+    unguard;
+}
+
+void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
+{
+    guard(ULevel::Tick);
+    ALevelInfo* Info = GetLevelInfo();
+    KeepStatistics(Info, ActorTickCycles, DeltaSeconds);
+    InitStats();
+    FMemMark Mark(GMem), EngineMark(GEngineMem);
+    GInitRunaway();
+    bInTick = 1;
+
+    guard(UpdatePreNet);
+    if (NetDriver)
+        NetDriver->TickDispatch(DeltaSeconds);
+    if (NetDriver && NetDriver->ServerConnection)
+        TickNetClient(DeltaSeconds);
+    unguard;
+    guard(UpdatePreDemoRec);
+    if (DemoRecDriver)
+        DemoRecDriver->TickDispatch(DeltaSeconds);
+    if (DemoRecDriver && DemoRecDriver->ServerConnection)
+        TickDemoPlayback(DeltaSeconds);
+    unguard;
+    guard(UpdateCollision);
+    if (Hash)
+        Hash->Tick();
+    unguard;
+
+    DeltaSeconds = Clamp(DeltaSeconds, MIN_FRAME_SECONDS, MAX_FRAME_SECONDS) * Info->TimeDilation;
+    TimeSeconds = TimeSeconds + FTime(DeltaSeconds);
+    Info->LevelSeconds = TimeSeconds.GetFloat();
+    guard(UpdateTime);
+    UpdateTime(Info);
+    unguard;
+    if (Info->bViewportsOnly)
+        TickType = LEVELTICK_ViewportsOnly;
+
+    const DWORD Start = DWORD(__builtin_ia32_rdtsc());
+    const UBOOL IsJoining = NetDriver && NetDriver->IsJoining();
+    if (Info->Pauser != TEXT(""))
+        TickPaused(this, TickType, DeltaSeconds);
+    else if (TickType != LEVELTICK_TimeOnly && !IsJoining)
+        TickActors(this, TickType, DeltaSeconds);
+    ActorTickCycles += DWORD(__builtin_ia32_rdtsc()) - Start - CYCLES_TO_MEASURE;
+
+    guard(UpdateNetServer);
+    if (NetDriver && !NetDriver->ServerConnection)
+        TickNetServer(DeltaSeconds);
+    if (NetDriver)
+        NetDriver->TickFlush();
+    unguard;
+    guard(UpdatePostDemoRec);
+    if (DemoRecDriver && !DemoRecDriver->ServerConnection)
+        TickDemoRecord(DeltaSeconds);
+    if (DemoRecDriver)
+        DemoRecDriver->TickFlush();
+    unguard;
+
+    TickMark = !TickMark;
+    bInTick = 0;
+    EngineMark.Pop();
+    Mark.Pop();
+    CleanupDestroyed(0);
+    unguardf((TEXT("(NetMode=%i)"), Actors.Num() && Actors(0) ? GetLevelInfo()->NetMode : 0));
+}

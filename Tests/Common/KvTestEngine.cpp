@@ -1,0 +1,3 @@
+#include "KvTestEngine.h"
+
+KV_IMPLEMENT_CLASS(UTestEngine)
