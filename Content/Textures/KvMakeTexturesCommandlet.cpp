@@ -80,6 +80,7 @@ INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeTexturesCommandlet::Main);
     constexpr FLOAT WaterRate = 8;
+    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal); // only then are textures stored with their variables
     UPackage* Package = CreatePackage(nullptr, TEXT("VTextures"));
     for (const FPictureRecipe* Recipe = Pictures; Recipe->Name; Recipe++)
     {

@@ -44,7 +44,8 @@ static void SetVariable(AActor* Actor, const FMapValue& Value)
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
     BYTE* Place = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
-    const TCHAR* End = Property->ImportText(*WithNames(Property, Value.Value), Place, PORT_Delimited);
+    const FString Text = WithNames(Property, Value.Value);
+    const TCHAR* End = Property->ImportText(*Text, Place, PORT_Delimited);
     if (!End || *End)
         appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
 }
