@@ -165,5 +165,5 @@ const FPictureRecipe Pictures[] = {
     {TEXT("Scorch"), 64, Scorch},
     {TEXT("Heart"), 32, Heart},
     {TEXT("ClockFace"), 64, Clock},
-    {nullptr},
+    {nullptr, 0, nullptr},
 };
