@@ -295,17 +295,20 @@ void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
 
 // ---- Functions ---------------------------------------------------------------------------------------------
 
-static UFunction* FindOverridden(UState* Owner, FName Name)
+static UFunction* FindFunction(const UState* Base, FName Name)
 {
-    UState* Base = Owner->GetSuperState();
-    if (!Base && !Owner->IsA(UClass::StaticClass()))
-        Base = Cast<UState>(Owner->GetOuter());
-    if (!Base)
-        return nullptr;
-    for (UField* Field = Base->VfHash[Name.GetIndex() & 0xFF]; Field; Field = Field->HashNext)
+    for (UField* Field = Base ? Base->VfHash[Name.GetIndex() & 0xFF] : nullptr; Field;
+         Field = Field->HashNext)
         if (Field->GetFName() == Name)
             return Cast<UFunction>(Field);
-    return FindOverridden(Base, Name);
+    return nullptr;
+}
+
+// A state's function takes the place of one of the state that it expands, else of one of its class.
+static UFunction* FindOverridden(const UState* Owner, FName Name)
+{
+    UFunction* Function = FindFunction(Owner->GetSuperState(), Name);
+    return Function ? Function : FindFunction(Cast<UState>(Owner->GetOuter()), Name);
 }
 
 FFunctionBuilder::FFunctionBuilder(UState* InOwner, const TCHAR* Declaration) : Owner(InOwner)
