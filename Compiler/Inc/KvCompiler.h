@@ -14,7 +14,6 @@ struct FClassSource
 struct FCompilerMessage
 {
     FString File;
-    FString Class; // empty where the text doesn't tell
     INT Line;
     INT Column;
     FString Text;

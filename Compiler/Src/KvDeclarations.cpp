@@ -105,7 +105,6 @@ void FDeclarationReader::ReadHeader()
         else
             Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
     Class.Name = &TakeWord(TEXT("the class's name"));
-    Class.Text->Class = Class.Name->Name;
     Expect(NAME_Expands);
     Class.Super = &TakeWord(TEXT("the super class"));
     Expect(";");

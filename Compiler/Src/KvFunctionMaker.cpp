@@ -38,7 +38,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
         if (Number >= PROBE_First && Number <= PROBE_Last)
             State->IgnoreMask &= ~(QWORD(1) << (Number - PROBE_First));
         else
-            Text.Note(*Event, FString::Printf(TEXT("%s can't be ignored"), *Event->Name));
+            Text.Note(*Event, TEXT("%s can't be ignored"), *Event->Name);
     }
     Symbols.AddField(Class.Class, State);
     Declaration.State = State;
@@ -146,12 +146,10 @@ void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDec
         List += Parm->PropertyFlags & PROP_OutParm ? TEXT("out ") : TEXT("");
         List += FType(Parm).Describe();
     }
-    Class.Text->Note(
-        *Declaration.Name,
-        FString::Printf(TEXT("%s declares %s%s %s(%s)"), Other->GetOuter()->GetName(),
-                        Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
-                        Other->ReturnProperty ? *FType(Other->ReturnProperty).Describe() : TEXT("void"),
-                        Other->GetName(), *List));
+    const FType OldResult(Other->ReturnProperty);
+    Class.Text->Note(*Declaration.Name, TEXT("%s declares %s%s %s(%s)"), Other->GetOuter()->GetName(),
+                     Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
+                     OldResult.Kind ? *OldResult.Describe() : TEXT("void"), Other->GetName(), *List);
 }
 
 // ---- Code --------------------------------------------------------------------------------------------------

@@ -10,8 +10,7 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
         if (!Class.Name)
             continue;
         if (Declarations.Find(Class.Name->Name))
-            Class.Text->Note(*Class.Name,
-                             FString::Printf(TEXT("there are two texts of class %s"), *Class.Name->Name));
+            Class.Text->Note(*Class.Name, TEXT("there are two texts of class %s"), *Class.Name->Name);
         else
             Declarations.Set(Class.Name->Name, &Class);
     }
@@ -85,8 +84,8 @@ void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Na
     if (Native->GetFlags() & RF_Transient)
         Text.Fail(*Class.Name, TEXT("native code keeps %s out of its package"), Native->GetName());
     if (Native->GetSuperClass() != Super)
-        Text.Note(*Class.Super, FString::Printf(TEXT("native code derives the class from %s"),
-                                                Native->GetSuperClass()->GetName()));
+        Text.Note(*Class.Super, TEXT("native code derives the class from %s"),
+                  Native->GetSuperClass()->GetName());
     if (Class.ClassFlags || Class.Config != NAME_None)
         Text.Note(Text.Tokens(0), TEXT("the class is native: only its C++ declaration has such words"));
 }
@@ -137,7 +136,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
                 UEnum* Enum = new (Class.Class, Declaration.Name->Name, RF_Public) UEnum(nullptr);
                 for (const FToken* Value : Declaration.Values)
                     if (Enum->Names.AddUnique(Value->Name) != Enum->Names.Num() - 1)
-                        Text.Note(*Value, FString::Printf(TEXT("there is a %s already"), *Value->Name));
+                        Text.Note(*Value, TEXT("there is a %s already"), *Value->Name);
                 Symbols.AddField(Class.Class, Enum);
             });
     for (FStructDeclaration& Declaration : Class.Structs)

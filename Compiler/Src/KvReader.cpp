@@ -6,10 +6,9 @@
 
 // ---- Messages ----------------------------------------------------------------------------------------------
 
-void FMessages::Add(const FString& File, FName Class, INT Line, INT Column, const FString& Text,
-                    UBOOL IsWarning)
+void FMessages::Add(const FString& File, INT Line, INT Column, const FString& Text, UBOOL IsWarning)
 {
-    All.AddItem({File, Class == NAME_None ? FString() : FString(*Class), Line, Column, Text, IsWarning});
+    All.AddItem({File, Line, Column, Text, IsWarning});
     ErrorCount += !IsWarning;
 }
 
@@ -167,7 +166,7 @@ void FReader::ExpectEnd()
     const FToken& Before = Text.Tokens(Max(At - 1, 0));
     if (Now().Line == Before.Line)
         Expect(";");
-    Text.Note(Now(), FString::Printf(TEXT("';' is missing before %s"), *Text.Describe(Now())));
+    Text.Note(Now(), TEXT("';' is missing before %s"), *Text.Describe(Now()));
 }
 
 // All words of a declaration, but for those of a function's body

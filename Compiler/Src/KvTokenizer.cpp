@@ -392,7 +392,7 @@ FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages
 
 void FTokenizedText::Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const
 {
-    Messages.Add(File, Class, Line, Column, Message, IsWarning);
+    Messages.Add(File, Line, Column, Message, IsWarning);
 }
 
 FString FTokenizedText::Describe(const FToken& Token) const

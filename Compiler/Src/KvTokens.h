@@ -77,8 +77,7 @@ struct FMistake
 class FMessages
 {
 public:
-    void Add(const FString& File, FName Class, INT Line, INT Column, const FString& Text,
-             UBOOL IsWarning = 0);
+    void Add(const FString& File, INT Line, INT Column, const FString& Text, UBOOL IsWarning = 0);
     void AddLost(FName Name) { Lost.Set(Name, 1); }
     UBOOL IsLost(FName Name) const { return Lost.Find(Name) != nullptr; }
 
@@ -118,11 +117,15 @@ public:
 
     // Mistakes
     void Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning = 0) const;
-    void Note(const FToken& Place, const FString& Message) const { Note(Place.Line, Place.Column, Message); }
+    template<class... T>
+    void Note(const FToken& Place, const TCHAR* Format, const T&... Args) const
+    {
+        Note(Place.Line, Place.Column, FString::Printf(Format, Args...));
+    }
     template<class... T>
     [[noreturn]] void Fail(const FToken& Place, const TCHAR* Format, const T&... Args) const
     {
-        Note(Place, FString::Printf(Format, Args...));
+        Note(Place, Format, Args...);
         throw FMistake();
     }
     // Silent where the unknown name belongs to a declaration that failed
@@ -136,8 +139,7 @@ public:
 
     FString File;
     FString Text;
-    FName Class = NAME_None; // for the messages
-    TArray<FToken> Tokens;   // the last one is TOKEN_End
+    TArray<FToken> Tokens; // the last one is TOKEN_End
     TArray<FDefaultLine> Defaults;
     INT DefaultsStart; // in the text: the editor keeps what stands before them
     FMessages& Messages;
