@@ -65,4 +65,3 @@ KV_UNWRITTEN(UBOOL, APawn::CanMoveTo, (AActor*, AActor*))
 KV_UNWRITTEN(void, APawn::clearPath, (ANavigationPoint*))
 KV_UNWRITTEN(void, APawn::clearPaths, ())
 
-KV_UNWRITTEN(void, APlayerPawn::SetPlayer, (UPlayer*))

@@ -1,0 +1,201 @@
+// How a player gets a pawn, and the things that he brought along from another level.
+
+#include "Engine.h"
+
+// ---- Baggage -----------------------------------------------------------------------------------------------
+
+// One thing of a traveller: its name in the old level, what it is here, and the lines with its variables
+struct FTraveller
+{
+    AActor* Actor;
+    FString Name;
+    TArray<FString> Lines;
+};
+
+static FString TakeLine(const TCHAR*& Text)
+{
+    const TCHAR* Start = Text;
+    while (*Text && *Text != '\r' && *Text != '\n')
+        Text++;
+    const FString Line(INT(Text - Start), Start);
+    if (*Text == '\r')
+        Text++;
+    if (*Text == '\n')
+        Text++;
+    return Line;
+}
+
+static AActor* SpawnTraveller(ULevel* Level, APlayerPawn* Pawn, const FString& ClassName)
+{
+    GLog->Logf(NAME_Log, TEXT("Incoming travelling actor of class %s"), *ClassName);
+    UClass* Class = UObject::StaticLoadClass(AActor::StaticClass(), nullptr, *ClassName, nullptr,
+                                             LOAD_NoWarnDevice | LOAD_AllowCodeOnly);
+    if (!Class)
+    {
+        GLog->Logf(NAME_Log, TEXT("SpawnPlayActor: Cannot accept travelling class '%s'"), *ClassName);
+        return nullptr;
+    }
+    if (Class->IsChildOf(APlayerPawn::StaticClass()))
+        return Pawn;
+    AActor* Actor =
+        Level->SpawnActor(Class, NAME_None, Pawn, nullptr, Pawn->Location, Pawn->Rotation, nullptr, 1);
+    if (Actor)
+        GLog->Log(NAME_Log, TEXT("SpawnPlayActor: Spawned travelling actor"));
+    else
+        GLog->Logf(NAME_Log, TEXT("SpawnPlayActor: Failed to spawn travelling class '%s'"), *ClassName);
+    return Actor;
+}
+
+static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* Text)
+{
+    TArray<FTraveller> Travellers;
+    while (*Text)
+    {
+        const FString Header = TakeLine(Text);
+        FTraveller Traveller;
+        FString ClassName;
+        if (!Parse(*Header, TEXT("CLASS="), ClassName) || !Parse(*Header, TEXT("NAME="), Traveller.Name))
+            continue;
+        Traveller.Actor = SpawnTraveller(Level, Pawn, ClassName);
+        TakeLine(Text); // the opening brace
+        while (*Text)
+        {
+            const FString Line = TakeLine(Text);
+            if (Line == TEXT("}"))
+                break;
+            Traveller.Lines.AddItem(Line);
+        }
+        if (Traveller.Actor)
+            Travellers.AddItem(Traveller);
+    }
+    return Travellers;
+}
+
+// "Name=Value" or "Name[2]=Value". A reference to another actor has a second line, which is passed over here.
+static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTraveller>& Travellers)
+{
+    const TCHAR* Place = *Line;
+    while (*Place == ' ' || *Place == '\t')
+        Place++;
+    const TCHAR* Start = Place;
+    while (appIsAlnum(*Place) || *Place == '_')
+        Place++;
+    const FString Name(INT(Place - Start), Start);
+    INT Index = 0;
+    if (*Place == '[')
+    {
+        Index = appAtoi(++Place);
+        while (appIsDigit(*Place))
+            Place++;
+        if (*Place++ != ']')
+            return;
+    }
+    if (!Name.Len() || *Place++ != '=')
+        return;
+    const UProperty* Property = FindField(Actor->GetClass(), *Name);
+    if (!Property || !(Property->PropertyFlags & PROP_Travel) || Index < 0 || Index >= Property->ArrayDim)
+        return;
+    BYTE* Value = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
+    const UObjectProperty* Reference = Cast<UObjectProperty>(Property);
+    if (!Reference || !Reference->PropertyClass->IsChildOf(AActor::StaticClass()))
+    {
+        Property->ImportText(Place, Value, 0);
+        return;
+    }
+    for (const FTraveller& Other : Travellers)
+        if (Other.Name == Place && Other.Actor->IsA(Reference->PropertyClass))
+        {
+            *reinterpret_cast<AActor**>(Value) = Other.Actor;
+            return;
+        }
+}
+
+// The text of the player, found by his name. Alone, whoever travelled is he, though he may have another name by now.
+static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, const FURL& URL)
+{
+    const FString Name = URL.GetOption(TEXT("NAME="), *FURL::DefaultName);
+    const FString* First = nullptr;
+    for (const auto& Pair : Level->TravelInfo)
+    {
+        if (Pair.Key == Name)
+            return &Pair.Value;
+        if (!First)
+            First = &Pair.Value;
+    }
+    return Info->NetMode == NET_Alone ? First : nullptr;
+}
+
+// ---- The pawn ----------------------------------------------------------------------------------------------
+
+static UClass* FindPlayerClass(const FURL& URL)
+{
+    for (const TCHAR* Name :
+         {URL.GetOption(TEXT("CLASS="), TEXT("")), TEXT("usr:DefaultPlayer.Class"), TEXT("ini:URL.Class")})
+        if (*Name)
+            if (UClass* Class = UObject::StaticLoadClass(APlayerPawn::StaticClass(), nullptr, Name, nullptr,
+                                                         LOAD_NoWarnDevice | LOAD_NoLogLine))
+                return Class;
+    return nullptr;
+}
+
+void APlayerPawn::SetPlayer(UPlayer* InPlayer)
+{
+    guard(APlayerPawn::SetPlayer);
+    checktext(InPlayer, "InPlayer!=NULL");
+    if (InPlayer->Actor)
+        InPlayer->Actor->Player = nullptr;
+    Player = InPlayer;
+    InPlayer->Actor = this;
+    eventPossess();
+    GLog->Logf(NAME_Log, TEXT("Possessed PlayerPawn: %s"), GetFullName());
+    unguard;
+}
+
+APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, FString& Error)
+{
+    guard(ULevel::SpawnPlayActor);
+    constexpr INT PlayersView = SHOW_Actors | SHOW_Backdrop | SHOW_Realtime | SHOW_RealtimeAlways;
+    Error.Empty();
+    UClass* PlayerClass = FindPlayerClass(InURL);
+    if (!PlayerClass)
+        GError->Logf(TEXT("%s"), LocalizeError(TEXT("LoadPlayerClass"), TEXT("Engine")));
+    FString Options;
+    for (const FString& Option : InURL.Op)
+        Options += FString(TEXT("?")) + Option;
+
+    ALevelInfo* Info = GetLevelInfo();
+    APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, Options, Error, PlayerClass);
+    if (!Pawn || Pawn->bDeleteMe)
+    {
+        GLog->Logf(NAME_Warning, TEXT("Login failed: %s"), *Error);
+        return nullptr;
+    }
+    Pawn->SetPlayer(Player);
+    Pawn->Role = ROLE_Authority;
+    Pawn->RemoteRole = RemoteRole;
+    Pawn->ShowFlags = PlayersView;
+    Pawn->RendMap = VIEW_Lit;
+    if (ParseParam(appCmdLine(), TEXT("alladmin")) || !NetDriver)
+        Pawn->bAdmin = 1;
+    Pawn->eventTravelPreAccept();
+
+    TArray<FTraveller> Travellers;
+    if (const FString* Baggage = FindBaggage(this, Info, InURL))
+        Travellers = Unpack(this, Pawn, **Baggage);
+    for (const FTraveller& Traveller : Travellers)
+        for (const FString& Line : Traveller.Lines)
+            SetVariable(Traveller.Actor, Line, Travellers);
+    const auto ForAll = [&](auto Run)
+    {
+        for (INT i = Travellers.Num() - 1; i >= 0; i--)
+            if (!Travellers(i).Actor->bDeleteMe)
+                Run(Travellers(i).Actor);
+    };
+    ForAll([](AActor* Actor) { Actor->eventTravelPreAccept(); });
+    Info->Game->eventAcceptInventory(Pawn);
+    ForAll([](AActor* Actor) { Actor->eventTravelPostAccept(); });
+    Pawn->eventTravelPostAccept();
+    Info->Game->eventPostLogin(Pawn);
+    return Pawn->bDeleteMe ? nullptr : Pawn;
+    unguard;
+}
