@@ -10,6 +10,7 @@
 #include "FFileManagerWindows.h"
 #include "KvCompiler.h"
 #include "KvCoreTest.h"
+#include "KvField.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvTestEngine.h"
@@ -34,32 +35,24 @@ protected:
         Log.Lines.clear();
     }
 
-    // Compiles classes, each a text of its own. Returns the last one.
+    // Compiles classes, each a text that begins with "class NAME". Returns the last one.
     UClass* MakeClasses(std::initializer_list<const TCHAR*> Texts)
     {
         TArray<FClassSource> Sources;
+        FString Name;
         for (const TCHAR* Text : Texts)
-            Sources.AddItem({FString::Printf(TEXT("Text %i"), Sources.Num()), Text});
-        for (const FCompilerMessage& Message : CompileClasses(Package, Sources))
-            ADD_FAILURE() << appToUtf8(*Message.File) << ":" << Message.Line << ": "
-                          << appToUtf8(*Message.Text);
-        UClass* Result = nullptr;
-        for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-            if (It->GetOuter() == Package)
-                Result = static_cast<UClass*>(*It);
-        return Result;
+        {
+            Name = FString(Text).Mid(appStrlen(TEXT("class ")));
+            Name = Name.Left(Name.InStr(TEXT(" ")));
+            Sources.AddItem({Name, Text});
+        }
+        for (const FCompilerMessage& Message : CompileClasses(Package, Sources, {&Package, 1}))
+            if (!Message.IsWarning)
+                throw std::runtime_error(appToUtf8(
+                    *FString::Printf(TEXT("%s:%i: %s"), *Message.File, Message.Line, *Message.Text)));
+        return FindObject<UClass>(Package, *Name);
     }
     UClass* MakeClass(const TCHAR* Text) { return MakeClasses({Text}); }
-
-    // A variable that only script knows
-    template<class T>
-    static T& Field(UObject* Object, const TCHAR* Name)
-    {
-        for (TFieldCursor<UProperty> It(Object->GetClass()); It; ++It)
-            if (It->GetFName() == FName(Name))
-                return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Object) + It->Offset);
-        throw std::runtime_error("no variable " + appToUtf8(Name));
-    }
 
     FTestLog Log;
     FTestWarn Warn;

@@ -102,7 +102,11 @@ public:
 
     // Collision
     UBOOL IsBlockedBy(AActor* Other);
-    UBOOL IsOverlapping(AActor* Other);
+    UBOOL IsOverlapping(AActor* Other)
+    {
+        return IsOverlappingAt(Location, Other);
+    }
+    UBOOL IsOverlappingAt(const FVector& Place, AActor* Other); // if this one stood there
     FVector GetCylinderExtent();
     FBox GetVisibilityBox() const;
     void SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL NewBlockPlayers);

@@ -90,8 +90,6 @@ private:
     void CheckRecords();
     void RemoveForgottenActors();
     void StartGameInfo(const FURL& URL, const FString& Options);
-    void BeginPlay(const FString& Options);
-    void SortActors();
     void MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL);
     void RememberURL(const FURL& URL);
 

@@ -15,6 +15,19 @@ enum ETraceFlags : DWORD
     TRACE_Others = 0x10, // actors that don't block it
 };
 
+// Adds the processor cycles of a scope to a statistic.
+class FCycleCounter
+{
+public:
+    explicit FCycleCounter(INT& InTotal) : Total(InTotal) { Total -= INT(__builtin_ia32_rdtsc()); }
+    ~FCycleCounter() { Total += INT(__builtin_ia32_rdtsc()) - CYCLES_TO_MEASURE; }
+    FCycleCounter(const FCycleCounter&) = delete;
+    FCycleCounter& operator=(const FCycleCounter&) = delete;
+
+private:
+    INT& Total;
+};
+
 // A list of actors, and the drivers that bring it to other machines.
 class ENGINE_API KV_RECORD ULevelBase : public UObject, public FNetworkNotify
 {
@@ -65,11 +78,9 @@ public:
     FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
     // Statistics of the last tick
-    DWORD NetTickCycles, NetDiffCycles, ActorTickCycles, AudioTickCycles, FindPathCycles, MoveCycles;
-    INT NumMoves, NumReps, NumPV;
-    DWORD GetRelevantCycles;
-    INT NumRPC;
-    DWORD SeePlayerCycles, SpawningCycles, MiscCycles;
+    INT NetTickCycles, NetDiffCycles, ActorTickCycles, AudioTickCycles, FindPathCycles, MoveCycles;
+    INT NumMoves, NumReps, NumPV, GetRelevantCycles, NumRPC;
+    INT SeePlayerCycles, SpawningCycles, MiscCycles;
 
     ULevel() {}
     ULevel(UEngine* InEngine, UBOOL RootOutside); // a new map
@@ -124,7 +135,7 @@ public:
     // From a map to a game: measures the zones' distances, raises the first events of all actors (unless a saved game has
     // had them), and sorts the list so that ticks skip what is static. Collision must be on.
     void MeasureZones();
-    void BeginPlay(const TCHAR* Options, FString& Error);
+    void BeginPlay(const FString& Options);
     void ArrangeActors();
 
     // Collision queries. The single ones give 1 when nothing is there; lists lie on Mem.
@@ -156,6 +167,7 @@ public:
     // or shape takes it out before and puts it back after, with no event in between.
     void AddToHash(AActor* Actor);
     void RemoveFromHash(AActor* Actor);
+    void PlaceActor(AActor* Actor, const FVector& Location, const FRotator& Rotation);
 
     // Its parts
     ALevelInfo* GetLevelInfo();

@@ -28,12 +28,12 @@ void AActor::SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight)
 }
 
 // Whether the other one's shape holds any part of the box around this one. Touches begin by the same test.
-UBOOL AActor::IsOverlapping(AActor* Other)
+UBOOL AActor::IsOverlappingAt(const FVector& Place, AActor* Other)
 {
     if (IsBrush() || Other->IsBrush() || Other == Level)
         return 0;
     FCheckResult Hit;
-    return !Other->GetPrimitive()->PointCheck(Hit, Other, Location, GetCylinderExtent(), 0);
+    return !Other->GetPrimitive()->PointCheck(Hit, Other, Place, GetCylinderExtent(), 0);
 }
 
 FBox AActor::GetVisibilityBox() const

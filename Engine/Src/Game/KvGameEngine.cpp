@@ -132,22 +132,6 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
 
 // ---- A frame -----------------------------------------------------------------------------------------------
 
-// Counts the cycles of a part of the frame; the clock itself takes some.
-class FCycleCounter
-{
-public:
-    explicit FCycleCounter(INT& InTotal) : Total(InTotal), Start(ReadClock()) {}
-    ~FCycleCounter() { Total += INT(ReadClock() - Start) - ClockCycles; }
-    FCycleCounter(const FCycleCounter&) = delete;
-    FCycleCounter& operator=(const FCycleCounter&) = delete;
-
-private:
-    static constexpr INT ClockCycles = 34;
-    static DWORD ReadClock() { return DWORD(__builtin_ia32_rdtsc()); }
-    INT& Total;
-    DWORD Start;
-};
-
 UViewport* UGameEngine::GetFirstViewport() const
 {
     return Client && Client->Viewports.Num() ? Client->Viewports(0) : nullptr;

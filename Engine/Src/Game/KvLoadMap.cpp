@@ -15,15 +15,6 @@ static UBOOL IsEntry(const FURL& URL)
     return (Dot < 0 ? Name : Name.Left(Dot)) == TEXT("Entry");
 }
 
-// Runs for every actor of the level that is left. What Run does may destroy or spawn others.
-template<class TRun>
-static void ForAllActors(ULevel* Level, TRun Run)
-{
-    for (INT i = 0; i < Level->Actors.Num(); i++)
-        if (AActor* Actor = Level->Actors(i); Actor && !Actor->bDeleteMe)
-            Run(Actor);
-}
-
 static FString GetGameOption(const FURL& URL)
 {
     FString Name;
@@ -188,41 +179,6 @@ void UGameEngine::RemoveForgottenActors()
     unguard;
 }
 
-// How many portals lie between two zones; 255 where no way leads.
-static void MeasureZones(ULevel* Level)
-{
-    constexpr INT NumZones = 64;
-    const FZoneProperties* Zones = Level->Model->Zones;
-    QWORD Reach[NumZones];
-    for (INT i = 0; i < NumZones; i++)
-    {
-        Reach[i] = Zones[i].Connectivity;
-        for (INT j = 0; j < NumZones; j++)
-            Level->ZoneDist[i][j] = i == j ? 0 : 255;
-    }
-    for (INT Steps = 1; Steps < NumZones; Steps++)
-    {
-        UBOOL HasGrown = 0;
-        for (INT i = 0; i < NumZones; i++)
-        {
-            QWORD Next = 0;
-            for (INT j = 0; j < NumZones; j++)
-                if (Reach[i] >> j & 1)
-                {
-                    Next |= Zones[j].Connectivity;
-                    if (Level->ZoneDist[i][j] > Steps)
-                    {
-                        Level->ZoneDist[i][j] = BYTE(Steps);
-                        HasGrown = 1;
-                    }
-                }
-            Reach[i] = Next;
-        }
-        if (!HasGrown)
-            return;
-    }
-}
-
 static FString GetOptions(const FURL& URL)
 {
     FString Options;
@@ -254,120 +210,6 @@ void UGameEngine::StartGameInfo(const FURL& URL, const FString& Options)
     GLog->Logf(NAME_Log, TEXT("Game class is '%s'"), Class->GetName());
     Info->Game = static_cast<AGameInfo*>(GLevel->SpawnActor(Class));
     checktext(Info->Game, "Info->Game!=NULL");
-    unguard;
-}
-
-static void FindBases(ULevel* Level)
-{
-    ForAllActors(Level,
-                 [Level](AActor* Actor)
-                 {
-                     if (Actor->BaseTag != NAME_None)
-                     {
-                         for (INT i = 0; i < Level->Actors.Num(); i++)
-                             if (AActor* Other = Level->Actors(i); Other && Other->Tag == Actor->BaseTag)
-                             {
-                                 Actor->SetBase(Other, 0);
-                                 return;
-                             }
-                         return;
-                     }
-                     const UBOOL Rests = Actor->IsA(ADecoration::StaticClass()) ||
-                                         Actor->IsA(AInventory::StaticClass()) ||
-                                         Actor->IsA(APawn::StaticClass());
-                     if (Actor->Base || !Actor->bCollideWorld || !Rests ||
-                         (Actor->Physics != PHYS_None && Actor->Physics != PHYS_Rotating))
-                         return;
-                     Actor->FindBase();
-                     if (Actor->Base == Actor->Level)
-                         Actor->SetBase(nullptr, 0);
-                 });
-}
-
-void UGameEngine::BeginPlay(const FString& Options)
-{
-    guard(BeginPlay);
-    ALevelInfo* Info = GLevel->GetLevelInfo();
-    GLevel->FirstDynamicActor = 0;
-    if (Info->bPlayStarted) // a saved game
-    {
-        GLevel->TimeSeconds = FTime(Info->LevelSeconds);
-        return;
-    }
-    GLog->Logf(TEXT("Level is %s"), GLevel->GetFullName());
-    GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
-               appRound(GetMaxTickRate()));
-    GLevel->TimeSeconds = FTime(0);
-    Info->LevelSeconds = 0;
-    for (INT i = 0; i < GLevel->Actors.Num(); i++)
-        if (AActor* Actor = GLevel->Actors(i))
-            for (AActor*& Touched : Actor->Touching)
-                Touched = nullptr;
-
-    // The server decides about all but what every client has in its own copy of the map.
-    if (!GLevel->IsServer())
-        ForAllActors(GLevel,
-                     [this](AActor* Actor)
-                     {
-                         if (Actor->bStatic || Actor->bNoDelete)
-                             std::swap(Actor->Role, Actor->RemoteRole);
-                         else
-                             GLevel->DestroyActor(Actor);
-                     });
-
-    ForAllActors(GLevel, [](AActor* Actor) { Actor->InitExecution(); });
-    Info->bPlayStarted = Info->bStartingUp = 1;
-    FString Error;
-    if (Info->Game)
-        Info->Game->eventInitGame(Options, Error);
-
-    const auto ForAllStarting = [this](auto Run)
-    {
-        ForAllActors(GLevel,
-                     [&](AActor* Actor)
-                     {
-                         if (!Actor->bSkipBeginPlay)
-                             Run(Actor);
-                     });
-    };
-    ForAllStarting([](AActor* Actor) { Actor->eventPreBeginPlay(); });
-    ForAllStarting([](AActor* Actor) { Actor->eventBeginPlay(); });
-    ForAllStarting([this](AActor* Actor) { GLevel->SetActorZone(Actor, 1, 1); });
-    ForAllStarting([](AActor* Actor) { Actor->eventPostBeginPlay(); });
-    ForAllStarting([](AActor* Actor) { Actor->eventSetInitialState(); });
-    FindBases(GLevel);
-    Info->bStartingUp = 0;
-    unguard;
-}
-
-// Ticking and replication each walk a part of the list: static actors first, those that clients hear of behind the
-// others.
-void UGameEngine::SortActors()
-{
-    guard(Rearrange);
-    constexpr INT NumFixed = 2; // the level info, the builder brush
-    TArray<AActor*> Sorted;
-    for (INT i = 0; i < NumFixed; i++)
-        Sorted.AddItem(GLevel->Actors(i));
-    const auto Append = [&](auto Belongs)
-    {
-        for (INT i = NumFixed; i < GLevel->Actors.Num(); i++)
-            if (AActor* Actor = GLevel->Actors(i); Actor && Belongs(Actor))
-                Sorted.AddItem(Actor);
-        return Sorted.Num();
-    };
-    Append([](AActor* Actor) { return Actor->bStatic && !Actor->bReplicateOnChangeOnly; });
-    GLevel->FirstReplicatedActor = Sorted.Num();
-    Append([](AActor* Actor) { return Actor->bStatic && Actor->bReplicateOnChangeOnly; });
-    GLevel->FirstDynamicActor = Sorted.Num();
-    Append([](AActor* Actor) { return !Actor->bStatic; });
-
-    for (INT i = 0; i < Sorted.Num(); i++)
-    {
-        GLevel->Actors.ModifyItem(i);
-        GLevel->Actors(i) = Sorted(i);
-    }
-    GLevel->Actors.Remove(Sorted.Num(), GLevel->Actors.Num() - Sorted.Num());
     unguard;
 }
 
@@ -436,7 +278,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     if (Audio)
         Audio->CleanUp();
     GLevel->SetActorCollision(1);
-    MeasureZones(GLevel);
+    GLevel->MeasureZones();
     GLevel->UpdateTime(Info);
 
     const FString Options = GetOptions(URL);
@@ -451,8 +293,14 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
 
     UViewport* Viewport = GetFirstViewport();
     Info->bHighDetailMode = !Viewport || !Viewport->RenDev || Viewport->RenDev->HighDetailActors;
-    BeginPlay(Options);
-    SortActors();
+    if (!Info->bPlayStarted)
+    {
+        GLog->Logf(TEXT("Level is %s"), GLevel->GetFullName());
+        GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
+                   appRound(GetMaxTickRate()));
+    }
+    GLevel->BeginPlay(Options);
+    GLevel->ArrangeActors();
 
     guard(ClientInit);
     if (Client)

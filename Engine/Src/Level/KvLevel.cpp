@@ -268,7 +268,7 @@ void ULevel::InitStats()
 void ULevel::GetStats(TCHAR* Result)
 {
     guard(ULevel::GetStats);
-    const auto ToMs = [](DWORD Cycles) { return Cycles * GSecondsPerCycle * 1000; };
+    const auto ToMs = [](INT Cycles) { return DWORD(Cycles) * GSecondsPerCycle * 1000; };
     appSprintf(Result, 256,
                TEXT("Script=%05.1f Actor=%04.1f Path=%04.1f See=%04.1f Spawn=%04.1f Audio=%04.1f Un=%04.1f ")
                    TEXT("Move=%04.1f (%i) Net=%04.1f"),

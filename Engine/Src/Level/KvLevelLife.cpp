@@ -11,6 +11,7 @@
 #include "Net/KvNetDriver.h"
 #include "Sound/KvAudio.h"
 #include "World/KvCollisionHash.h"
+#include "World/KvModel.h"
 
 // ---- Spawning ----------------------------------------------------------------------------------------------
 
@@ -174,6 +175,29 @@ static void Disown(TTransArray<AActor*>& Actors, AActor* Actor)
     }
 }
 
+// Whoever is in a zone without zone info is in that of the level.
+static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
+{
+    for (FZoneProperties& Properties : Level->Model->Zones)
+        if (Properties.ZoneActor == Zone)
+            Properties.ZoneActor = nullptr;
+    const auto Leave = [&](FPointRegion& Region)
+    {
+        if (Region.Zone == Zone)
+            Region.Zone = Level->GetLevelInfo();
+    };
+    for (AActor* Actor : Level->Actors)
+    {
+        if (Actor)
+            Leave(Actor->Region);
+        if (APawn* Pawn = Cast<APawn>(Actor))
+        {
+            Leave(Pawn->FootRegion);
+            Leave(Pawn->HeadRegion);
+        }
+    }
+}
+
 // From here on the actor gets no new relations (bDestroying), so each event leaves it a little more alone.
 UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
 {
@@ -213,6 +237,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         Hash->CheckActorNotReferenced(Actor);
     Actors(GetActorIndex(Actor)) = nullptr;
     Actor->bDeleteMe = 1;
+    if (AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
+        RemoveZone(this, Zone);
     if (NetDriver)
         NetDriver->NotifyActorDestroyed(Actor);
     if (DemoRecDriver && !DemoRecDriver->ServerConnection)

@@ -80,7 +80,7 @@ static void FindFirstBase(ULevel* Level, AActor* Actor)
     }
 }
 
-void ULevel::BeginPlay(const TCHAR* Options, FString& Error)
+void ULevel::BeginPlay(const FString& Options)
 {
     guard(BeginPlay);
     ALevelInfo* Info = GetLevelInfo();
@@ -102,8 +102,9 @@ void ULevel::BeginPlay(const TCHAR* Options, FString& Error)
             Actor->InitExecution();
 
     Info->bPlayStarted = Info->bStartingUp = 1;
+    FString Error;
     if (Info->Game)
-        Info->Game->eventInitGame(FString(Options), Error);
+        Info->Game->eventInitGame(Options, Error);
     ForEachActor(this, [](AActor* Actor) { Actor->eventPreBeginPlay(); });
     ForEachActor(this, [](AActor* Actor) { Actor->eventBeginPlay(); });
     ForEachActor(this, [&](AActor* Actor) { SetActorZone(Actor, 1, 1); });

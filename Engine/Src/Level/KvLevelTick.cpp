@@ -13,9 +13,9 @@ constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
 constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
 
 // What the last tick cost, as the level info shows it
-static void KeepStatistics(ALevelInfo* Info, DWORD ActorTickCycles, FLOAT DeltaSeconds)
+static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
 {
-    const FLOAT ActorSeconds = ActorTickCycles * GSecondsPerCycle;
+    const FLOAT ActorSeconds = DWORD(ActorTickCycles) * GSecondsPerCycle;
     Info->AvgActorTickMs = 0.95f * Info->AvgActorTickMs + 0.05f * ActorSeconds * 1000;
     const FLOAT Tenths = ActorSeconds * 10 / DeltaSeconds;
     Info->ActorTickHistogram[Tenths < 7 ? appRound(Tenths) : 7]++;
@@ -25,6 +25,7 @@ static void KeepStatistics(ALevelInfo* Info, DWORD ActorTickCycles, FLOAT DeltaS
 static void TickActors(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(TickAllActors);
+    const FCycleCounter Cycles(Level->ActorTickCycles);
     TArray<AActor*>& New = Level->NewlySpawned;
     New.Empty();
     for (INT i = Level->FirstDynamicActor; i < Level->Actors.Num(); i++)
@@ -49,6 +50,7 @@ static void ClearInput(APlayerPawn* Pawn)
 static void TickPaused(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(AbsorbedPaused);
+    const FCycleCounter Cycles(Level->ActorTickCycles);
     for (INT i = Level->FirstDynamicActor; i < Level->Actors.Num(); i++)
     {
         AActor* Actor = Level->Actors(i);
@@ -103,13 +105,10 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
     if (Info->bViewportsOnly)
         TickType = LEVELTICK_ViewportsOnly;
 
-    const DWORD Start = DWORD(__builtin_ia32_rdtsc());
-    const UBOOL IsJoining = NetDriver && NetDriver->IsJoining();
     if (Info->Pauser != TEXT(""))
         TickPaused(this, TickType, DeltaSeconds);
-    else if (TickType != LEVELTICK_TimeOnly && !IsJoining)
+    else if (TickType != LEVELTICK_TimeOnly && !(NetDriver && NetDriver->IsJoining()))
         TickActors(this, TickType, DeltaSeconds);
-    ActorTickCycles += DWORD(__builtin_ia32_rdtsc()) - Start - CYCLES_TO_MEASURE;
 
     guard(UpdateNetServer);
     if (NetDriver && !NetDriver->ServerConnection)

@@ -19,15 +19,6 @@ KV_UNWRITTEN(void, ULevel::NotifyReceivedText, (UNetConnection*, const TCHAR*))
 KV_UNWRITTEN(UBOOL, ULevel::NotifySendingFile, (UNetConnection*, FGuid))
 KV_UNWRITTEN(void, ULevel::NotifyReceivedFile, (UNetConnection*, INT, const TCHAR*, UBOOL))
 
-// Movement
-KV_UNWRITTEN(UBOOL, ULevel::MoveActor, (AActor*, FVector, FRotator, FCheckResult&, UBOOL, UBOOL, UBOOL, UBOOL))
-KV_UNWRITTEN(UBOOL, ULevel::FarMoveActor, (AActor*, FVector, UBOOL, UBOOL))
-KV_UNWRITTEN(UBOOL, ULevel::DropToFloor, (AActor*))
-KV_UNWRITTEN(void, ULevel::SetActorZone, (AActor*, UBOOL, UBOOL))
-KV_UNWRITTEN(UBOOL, ULevel::FindSpot, (FVector, FVector&, UBOOL, UBOOL))
-KV_UNWRITTEN(void, ULevel::AdjustSpot, (FVector&, FVector, FLOAT, FCheckResult&))
-KV_UNWRITTEN(UBOOL, ULevel::CheckEncroachment, (AActor*, FVector, FRotator, UBOOL))
-
 // Sight, sound and saved games
 KV_UNWRITTEN(UBOOL, ULevel::IsAudibleAt, (FVector, FVector, AActor*, ESoundOcclusion))
 KV_UNWRITTEN(FLOAT, ULevel::CalculateRadiusMultiplier, (INT, INT))

@@ -1,0 +1,258 @@
+// How actors move: along a line until something stops them, carrying what stands on them.
+//
+// Events may destroy the actor that moves, or move it elsewhere: there it stays, and the old move ends (FPlaceWatch).
+
+#include "Actor/KvBrush.h"
+#include "Actor/KvDecoration.h"
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "World/KvPrimitive.h"
+
+constexpr FLOAT SMALL_MOVE = 0.0001f;
+constexpr FLOAT WALL_DISTANCE = 2;       // that actors keep from what stops them
+constexpr FLOAT EARLY_HIT = 0.001f;      // the part of a line by which shapes report hits too soon
+constexpr FLOAT PASSED_DISTANCE = 0.01f; // below it, rounding decides whether something was reached
+
+class FPlaceWatch
+{
+public:
+    explicit FPlaceWatch(const AActor* InActor) : Actor(InActor), Place(InActor->Location) {}
+    UBOOL IsStillThere() const { return !Actor->bDeleteMe && Actor->Location == Place; }
+
+private:
+    const AActor* Actor;
+    const FVector Place;
+};
+
+static UBOOL CanMove(const AActor* Actor)
+{
+    return !Actor->bDeleteMe && (GIsEditor || (!Actor->bStatic && Actor->bMayMove));
+}
+
+// ---- The sweep ---------------------------------------------------------------------------------------------
+
+// A move's way, made a little longer to find the walls that the actor must not come too close to
+struct FSweep
+{
+    FVector Delta;
+    FLOAT Length;
+    FLOAT Extra;
+    FCheckResult* Hits = nullptr; // what is on the way, the nearest first
+
+    FSweep(AActor* Actor, const FVector& InDelta)
+        : Delta(InDelta)
+        , Length(InDelta.Size())
+        , Extra(Length > 0 && !Actor->IsMovingBrush() ? WALL_DISTANCE : 0)
+    {
+    }
+    void Run(ULevel* Level, AActor* Actor);
+
+    // A hit's time as a part of the move itself
+    FLOAT GetMoveTime(FLOAT Time) const { return Extra ? (Time * (Length + Extra) - Extra) / Length : Time; }
+    FLOAT GetDistance(const FCheckResult& Hit) const { return (Hit.Time + EARLY_HIT) * (Length + Extra); }
+};
+
+void FSweep::Run(ULevel* Level, AActor* Actor)
+{
+    constexpr BYTE MaxCollisionKind = 3;
+    if (Delta.IsZero() || !(Actor->bCollideActors || Actor->bCollideWorld))
+        return;
+    if (const AMover* Mover = Cast<AMover>(Actor); Mover && Mover->MoverCollisionKind > MaxCollisionKind)
+        return;
+    const FBox Box = Actor->GetPrimitive()->GetCollisionBoundingBox(Actor, 1);
+    FVector Extent = (Box.Max - Box.Min) * 0.5f;
+    if (Actor->IsMovingBrush())
+        Extent -= FVector(0.51f);
+    const FVector Start = (Box.Min + Box.Max) * 0.5f;
+    const FVector End = Start + Delta * (1 + Extra / Length);
+    Hits = Level->MultiLineCheck(GMem, End, Start, Extent, Actor->bCollideActors,
+                                 Actor->bCollideWorld ? Level->GetLevelInfo() : nullptr, 0);
+}
+
+// ---- Carrying ----------------------------------------------------------------------------------------------
+
+// How far a turn carries what stands Arm away
+static FVector GetSwing(const FVector& Arm, INT Yaw)
+{
+    const FLOAT Sin = GMath.SinTab(Yaw), Cos = GMath.CosTab(Yaw);
+    return FVector(Arm.X * Cos - Arm.Y * Sin - Arm.X, Arm.X * Sin + Arm.Y * Cos - Arm.Y, 0);
+}
+
+static void CarryRiders(ULevel* Level, AActor* Actor, const FVector& Delta, const FRotator& NewRotation)
+{
+    const FPlaceWatch Watch(Actor);
+    const INT YawChange = NewRotation.Yaw - Actor->Rotation.Yaw;
+    const INT Swing = (NewRotation.Yaw & 0xFFFC) - (Actor->Rotation.Yaw & 0xFFFC);
+    for (INT i = 0; i < Level->Actors.Num() && Actor->BasedCount && Watch.IsStillThere(); i++)
+    {
+        AActor* Rider = Level->Actors(i);
+        if (!Rider || Rider->Base != Actor)
+            continue;
+        FVector RiderDelta = Delta;
+        if (NewRotation != Actor->Rotation)
+            RiderDelta += GetSwing(Rider->Location - Actor->Location, Swing);
+        FCheckResult Hit;
+        Level->MoveActor(Rider, RiderDelta, Rider->Rotation + FRotator(0, YawChange, 0), Hit, 0, 0, 1, 0);
+        if (APawn* Pawn = Cast<APawn>(Rider))
+            Pawn->ViewRotation.Yaw += YawChange;
+    }
+}
+
+// ---- Events of a move --------------------------------------------------------------------------------------
+
+static void Bump(AActor* Actor, AActor* Other)
+{
+    if (!Other || Other == Actor->Level || Actor->IsBasedOn(Other))
+        return;
+    Other->eventBump(Actor);
+    Actor->eventBump(Other);
+}
+
+// What overlaps the actor now, and what it passed through
+static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
+{
+    const FPlaceWatch Watch(Actor);
+    for (const FCheckResult* Hit = Sweep.Hits; Hit && Watch.IsStillThere(); Hit = Hit->Next)
+    {
+        AActor* Other = Hit->Actor;
+        if (Other == Actor->Level || Other->bDeleteMe || Other->IsBasedOn(Actor) ||
+            (bPassBases && Actor->IsBasedOn(Other)) || Actor->IsBlockedBy(Other))
+            continue;
+        if (Sweep.GetDistance(*Hit) + PASSED_DISTANCE < Moved || Actor->IsOverlapping(Other))
+            Actor->BeginTouch(Other);
+    }
+}
+
+static void EndTouches(AActor* Actor)
+{
+    for (AActor*& Touched : Actor->Touching)
+        if (Touched && !Actor->IsOverlapping(Touched))
+            Actor->EndTouch(Touched, 0);
+}
+
+// ---- Moving ------------------------------------------------------------------------------------------------
+
+UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
+                        UBOOL bTestOnly, UBOOL bPassPawns, UBOOL bPassBases, UBOOL bNoStop)
+{
+    guard(ULevel::MoveActor);
+    checktext(Actor, "Actor!=NULL");
+    Hit = FCheckResult();
+    if (!CanMove(Actor))
+        return 0;
+    const UBOOL IsSmall =
+        std::abs(Delta.X) < SMALL_MOVE && std::abs(Delta.Y) < SMALL_MOVE && std::abs(Delta.Z) < SMALL_MOVE;
+    if (IsSmall && NewRotation == Actor->Rotation)
+        return 1;
+    if (IsSmall && !Actor->BasedCount && !Actor->IsMovingBrush())
+    {
+        if (Actor->CollisionShape == COLLIDE_Cylinder)
+            Actor->Rotation = NewRotation; // a turn changes nothing about an upright cylinder
+        else
+            PlaceActor(Actor, Actor->Location, NewRotation);
+        return 1;
+    }
+
+    NumMoves++;
+    const FCycleCounter Cycles(MoveCycles);
+    const FMemScope Memory(GMem);
+    FSweep Sweep(Actor, IsSmall ? FVector(0, 0, 0) : Delta);
+    Sweep.Run(this, Actor);
+
+    UBOOL IsExamined = 0;
+    if (Actor->bCollideWorld || Actor->bBlockActors || Actor->bBlockPlayers)
+        for (const FCheckResult* Next = Sweep.Hits; Next && !Hit.Actor; Next = Next->Next)
+        {
+            AActor* Other = Next->Actor;
+            if (bPassPawns && !Other->bStatic &&
+                (Other->IsA(APawn::StaticClass()) || Other->IsA(ADecoration::StaticClass())))
+                continue;
+            if ((bPassBases && Actor->IsBasedOn(Other)) || Other->IsBasedOn(Actor))
+                continue;
+            IsExamined = 1;
+            if (Actor->IsBlockedBy(Other))
+                Hit = *Next;
+        }
+    if (Hit.Time < 1 && !bNoStop)
+    {
+        Hit.Time = Sweep.GetMoveTime(Hit.Time);
+        if (Hit.Time <= SMALL_MOVE)
+        {
+            Hit.Time = 0;
+            return 0;
+        }
+        Delta *= Hit.Time;
+    }
+
+    const FPlaceWatch Start(Actor);
+    if (Actor->BasedCount && !bTestOnly)
+        CarryRiders(this, Actor, Delta, NewRotation);
+    if (!bTestOnly && !bNoStop && Start.IsStillThere() && !Actor->IsA(APawn::StaticClass()) &&
+        CheckEncroachment(Actor, Actor->Location + Delta, NewRotation, 0))
+        return 0;
+    if (!Start.IsStillThere())
+        return !Actor->bDeleteMe;
+
+    PlaceActor(Actor, Actor->Location + Delta, NewRotation);
+    if (!bTestOnly)
+    {
+        const FPlaceWatch End(Actor);
+        Bump(Actor, Hit.Actor);
+        if (End.IsStillThere() && (IsExamined || !Actor->bBlockActors || !Actor->bBlockPlayers))
+            BeginTouches(Actor, Sweep, Delta.Size(), bPassBases);
+        if (End.IsStillThere())
+            EndTouches(Actor);
+    }
+    SetActorZone(Actor, bTestOnly);
+    return Hit.Time > 0;
+    unguard;
+}
+
+void ULevel::PlaceActor(AActor* Actor, const FVector& Location, const FRotator& Rotation)
+{
+    RemoveFromHash(Actor);
+    Actor->Location = Location;
+    Actor->Rotation = Rotation;
+    AddToHash(Actor);
+}
+
+UBOOL ULevel::FarMoveActor(AActor* Actor, FVector DestLocation, UBOOL bTestOnly, UBOOL bNoChecks)
+{
+    guard(ULevel::FarMoveActor);
+    checktext(Actor, "Actor!=NULL");
+    if (!CanMove(Actor))
+        return 0;
+    const FPlaceWatch Start(Actor);
+    const UBOOL IsClient = GetLevelInfo()->NetMode == NET_Client;
+    if (!bNoChecks && (Actor->bCollideWorld || (Actor->bFitOnSpawn && !IsClient)) &&
+        !FindSpot(Actor->GetCylinderExtent(), DestLocation, 0, 0))
+        return 0;
+    if (!bNoChecks && !bTestOnly && CheckEncroachment(Actor, DestLocation, Actor->Rotation, 1))
+        return 0;
+    if (!bTestOnly && !IsClient)
+    {
+        for (INT i = 0; i < Actors.Num() && Actor->BasedCount; i++)
+            if (Actors(i) && Actors(i)->Base == Actor)
+                Actors(i)->SetBase(nullptr, 1);
+        Actor->bFarMoved = 1;
+    }
+    if (!Start.IsStillThere())
+        return 0;
+
+    PlaceActor(Actor, DestLocation, Actor->Rotation);
+    Actor->PrevLocation = DestLocation;
+    SetActorZone(Actor, bTestOnly);
+    return 1;
+    unguard;
+}
+
+UBOOL ULevel::DropToFloor(AActor* Actor)
+{
+    guard(ULevel::DropToFloor);
+    check(Actor);
+    FCheckResult Hit;
+    MoveActor(Actor, FVector(0, 0, -1000), Actor->Rotation, Hit);
+    return Hit.Time < 1;
+    unguard;
+}

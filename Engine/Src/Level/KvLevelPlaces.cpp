@@ -1,0 +1,216 @@
+// Where actors may be, and in which zone they are.
+
+#include "Actor/KvBrush.h"
+#include "Actor/KvInfo.h"
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "World/KvCollisionHash.h"
+#include "World/KvModel.h"
+
+// ---- Free spots --------------------------------------------------------------------------------------------
+
+void ULevel::AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FCheckResult& Hit)
+{
+    guard(ULevel::AdjustSpot);
+    SingleLineCheck(Hit, nullptr, TraceDest, Adjusted, TRACE_Movers | TRACE_Level);
+    if (Hit.Time < 1)
+        Adjusted += Hit.Normal * ((1.05f - Hit.Time) * TraceLen);
+    unguard;
+}
+
+// Pushes the place away from walls that are too near: those ahead of its sides first, then those at its corners.
+UBOOL ULevel::FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UBOOL bTryInPlace)
+{
+    guard(ULevel::FindSpot);
+    FCheckResult Hit;
+    const auto IsFree = [&](const FVector& Place)
+    { return SinglePointCheck(Hit, Place, Extent, 0, GetLevelInfo(), bCheckActors); };
+    if (Extent.IsZero())
+        return IsFree(Location);
+    if (bTryInPlace && IsFree(Location))
+        return 1;
+
+    FVector Adjusted = Location;
+    for (INT Axis = 0; Axis < 3; Axis++)
+        for (const INT Sign : {-1, 1})
+        {
+            const FLOAT Length = Extent.Component(Axis);
+            FVector Dest = Adjusted;
+            Dest.Component(Axis) += Sign * Length;
+            AdjustSpot(Adjusted, Dest, Length, Hit);
+        }
+    if (IsFree(Adjusted))
+    {
+        Location = Adjusted;
+        return 1;
+    }
+
+    for (const INT X : {-1, 1})
+        for (const INT Y : {-1, 1})
+            for (const INT Z : {-1, 1})
+                AdjustSpot(Adjusted, Adjusted + Extent * FVector(X, Y, Z), Extent.Size() + 2, Hit);
+    if ((Adjusted - Location).SizeSquared() > 1.5f * Extent.SizeSquared() || !IsFree(Adjusted))
+        return 0;
+    Location = Adjusted;
+    return 1;
+    unguard;
+}
+
+// ---- Encroachment ------------------------------------------------------------------------------------------
+
+static UBOOL IsInTheWay(AActor* Actor, const FVector& TestLocation, const FRotator& TestRotation,
+                        AActor* Other)
+{
+    const TScopedValue<FVector> Location(Actor->Location, TestLocation);
+    const TScopedValue<FRotator> Rotation(Actor->Rotation, TestRotation);
+    FCheckResult Hit;
+    return !Actor->GetPrimitive()->PointCheck(Hit, Actor, Other->Location, Other->GetCylinderExtent(), 0);
+}
+
+static void Turn(FLOAT& U, FLOAT& V, INT Angle)
+{
+    const FLOAT Sin = GMath.SinTab(Angle), Cos = GMath.CosTab(Angle), OldU = U;
+    U = Cos * U - Sin * V;
+    V = Cos * V + Sin * OldU;
+}
+
+// How a moving brush pushes what it meets: with its own move, and well away from where it turns to.
+static FVector GetPush(const AActor* Brush, const FVector& TestLocation, const FRotator& TestRotation,
+                       const AActor* Other)
+{
+    constexpr FLOAT TurnFactor = 10;
+    const FRotator Change = TestRotation - Brush->Rotation;
+    const FVector Arm = Other->Location - Brush->Location;
+    FVector Turned = Arm;
+    Turn(Turned.Y, Turned.Z, -Change.Roll);
+    Turn(Turned.X, Turned.Z, Change.Pitch);
+    Turn(Turned.X, Turned.Y, Change.Yaw);
+    return TestLocation - Brush->Location + (Turned - Arm) * TurnFactor;
+}
+
+// Gets an actor out of the way of a moving brush, which stands outside the hash meanwhile. Where that fails, the actor
+// goes back.
+static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation, const FRotator& TestRotation,
+                      AActor* Other)
+{
+    const FVector Push = GetPush(Brush, TestLocation, TestRotation, Other);
+    Level->RemoveFromHash(Brush);
+    Other->moveSmooth(Push);
+    const UBOOL IsAway =
+        Brush->bDeleteMe || Other->bDeleteMe || !IsInTheWay(Brush, TestLocation, TestRotation, Other);
+    if (!IsAway)
+    {
+        const FVector Place = Brush->Location;
+        Brush->Location = TestLocation;
+        Other->moveSmooth(-Push);
+        if (Brush->Location == TestLocation)
+            Brush->Location = Place;
+    }
+    Level->AddToHash(Brush);
+    return IsAway;
+}
+
+UBOOL ULevel::CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator TestRotation,
+                                UBOOL bTouchEvents)
+{
+    guard(ULevel::CheckEncroachment);
+    check(Actor);
+    const UBOOL IsBrush = Actor->IsMovingBrush();
+    if (!Hash || (!IsBrush && !Actor->bCollideActors && !Actor->bBlockActors && !Actor->bBlockPlayers))
+        return 0;
+    const FMemScope Memory(GMem);
+    const FVector Start = Actor->Location;
+    const auto IsStillThere = [&] { return !Actor->bDeleteMe && Actor->Location == Start; };
+    const FCheckResult* Hits = Hash->ActorEncroachmentCheck(GMem, Actor, TestLocation, TestRotation, 0);
+    const auto ForEachHit = [&](auto Action)
+    {
+        for (const FCheckResult* Hit = Hits; Hit && IsStillThere(); Hit = Hit->Next)
+            if (AActor* Other = Hit->Actor; Other != Actor && Other != Actor->Level && !Other->bDeleteMe)
+                if (Action(Other))
+                    return 1;
+        return 0;
+    };
+
+    const auto IsStoppedBy = [&](AActor* Other)
+    {
+        if (!Actor->IsBlockedBy(Other))
+            return UBOOL(0);
+        if (IsBrush && !Other->IsMovingBrush() && PushAway(this, Actor, TestLocation, TestRotation, Other))
+            return UBOOL(0);
+        return Actor->eventEncroachingOn(Other);
+    };
+    if (ForEachHit(IsStoppedBy))
+        return 1;
+
+    if (bTouchEvents)
+        for (AActor*& Touched : Actor->Touching)
+            if (Touched && IsStillThere() && !Actor->IsOverlappingAt(TestLocation, Touched))
+                Actor->EndTouch(Touched, 0);
+    ForEachHit(
+        [&](AActor* Other)
+        {
+            if (Actor->IsBlockedBy(Other))
+                Other->eventEncroachedBy(Actor);
+            else if (bTouchEvents)
+                Actor->BeginTouch(Other);
+            return 0;
+        });
+    return Actor->bDeleteMe;
+    unguard;
+}
+
+// ---- Zones -------------------------------------------------------------------------------------------------
+
+void ULevel::SetActorZone(AActor* Actor, UBOOL bTestOnly, UBOOL bResetRegion)
+{
+    guard(ULevel::SetActorZone);
+    check(Actor);
+    if (Actor->bDeleteMe)
+        return;
+    ALevelInfo* Info = GetLevelInfo();
+    APawn* Pawn = Cast<APawn>(Actor);
+    if (bResetRegion || Actor == Info)
+    {
+        Actor->Region = GetEverywhere();
+        if (Pawn)
+            Pawn->FootRegion = Pawn->HeadRegion = GetEverywhere();
+    }
+    if (Actor == Info)
+        return;
+
+    const FVector Place = Actor->Location;
+    const auto IsStillThere = [&] { return !Actor->bDeleteMe && Actor->Location == Place; };
+    const FPointRegion Region = Model->PointRegion(Info, Place);
+    const UBOOL IsNewZone = Region.Zone != Actor->Region.Zone;
+    if (IsNewZone && !bTestOnly)
+    {
+        if (Actor->Region.Zone)
+            Actor->Region.Zone->eventActorLeaving(Actor);
+        Actor->eventZoneChange(Region.Zone);
+        if (!IsStillThere())
+            return;
+    }
+    Actor->Region = Region;
+    if (IsNewZone && !bTestOnly)
+        Region.Zone->eventActorEntered(Actor);
+    if (!Pawn)
+        return;
+
+    const auto Update = [&](FPointRegion& Part, FLOAT Height, auto Event)
+    {
+        if (!IsStillThere())
+            return;
+        const FPointRegion NewRegion = Model->PointRegion(Info, Place + FVector(0, 0, Height));
+        if (NewRegion.Zone != Part.Zone && !bTestOnly)
+            Event(NewRegion.Zone);
+        if (IsStillThere())
+            Part = NewRegion;
+    };
+    Update(Pawn->FootRegion, -Pawn->CollisionHeight,
+           [&](AZoneInfo* Zone) { Pawn->eventFootZoneChange(Zone); });
+    Update(Pawn->HeadRegion, Pawn->EyeHeight, [&](AZoneInfo* Zone) { Pawn->eventHeadZoneChange(Zone); });
+    if (Info->NetMode != NET_Client && Pawn->PlayerReplicationInfo)
+        Pawn->PlayerReplicationInfo->PlayerZone = Pawn->Region.Zone;
+    unguard;
+}

@@ -1,0 +1,137 @@
+#pragma once
+// A small level that runs.
+//
+//     FTestLevel Level(Engine, {TEXT("##########"),
+//                               TEXT("#A..24..B#"),
+//                               TEXT("#..~~....#"),
+//                               TEXT("##########")});
+//     APawn* Pawn = Level.Spawn<APawn>('A');
+//     Level.Run(2.f, 1 / 60.f); // seconds, frame time
+//
+// A character is 64 x 64 units of floor under a ceiling at 256. Lines run along X from the origin, one behind the other
+// along Y. # is solid, . floor, 1 to 9 floor raised by 8 units each, ~ a pool 128 deep with water up to -16; letters name
+// places on the floor. Without a plan the level is open.
+
+#include <map>
+#include <string>
+
+#include "KvLevelBuilder.h"
+
+class FTestLevel
+{
+public:
+    // Prepare may add brushes and actors before the level is built.
+    explicit FTestLevel(UEngine* Engine, std::vector<std::u16string> InPlan = {},
+                        const std::function<void(FTestLevel&)>& Prepare = {})
+        : Plan(std::move(InPlan))
+    {
+        GIsEditor = 1; // static actors can't be spawned otherwise
+        static INT Count = 0;
+        UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("TestMap%i"), Count++));
+        Level = new (Package, TEXT("MyLevel")) ULevel(Engine, Plan.empty());
+        Level->AddToRoot();
+        for (INT Row = 0; Row < INT(Plan.size()); Row++)
+            CutRow(Row);
+        if (Prepare)
+            Prepare(*this);
+        if (!Plan.empty())
+            BuildLevel(Level);
+        GIsEditor = 0;
+        Level->SetActorCollision(1);
+        Level->MeasureZones();
+        Level->BeginPlay(TEXT(""));
+        Level->ArrangeActors();
+    }
+
+    ULevel* operator->() { return Level; }
+    ULevel* Get() { return Level; }
+
+    // Brushes, while the level is prepared
+    ABrush* Cut(const FVector& Min, const FVector& Max)
+    {
+        return AddBrush(MakeBox(Min, Max), BRUSH_Subtract);
+    }
+    ABrush* Fill(const FVector& Min, const FVector& Max) { return AddBrush(MakeBox(Min, Max), BRUSH_Add); }
+    ABrush* AddBrush(const TArray<FPoly>& Polys, BYTE Operation, DWORD PolyFlags = 0)
+    {
+        ABrush* Brush = Level->SpawnBrush();
+        Brush->Brush = new (Level->GetOuter()) UModel(Brush, 1);
+        for (const FPoly& Poly : Polys)
+            Brush->Brush->Polys->PolyArray.AddItem(Poly);
+        Brush->Brush->BuildBound();
+        Brush->BrushOperation = Operation;
+        Brush->PolyFlags = PolyFlags;
+        return Brush;
+    }
+
+    // Actors. One at a letter of the plan stands on the floor there.
+    template<class T = AActor>
+    T* Spawn(const FVector& Place, UClass* Class = T::StaticClass())
+    {
+        return static_cast<T*>(Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Place));
+    }
+    template<class T = AActor>
+    T* Spawn(char16_t Letter, UClass* Class = T::StaticClass())
+    {
+        FVector Place = GetPlace(Letter);
+        Place.Z += Class->GetDefaultActor()->CollisionHeight + 2.5f;
+        return Spawn<T>(Place, Class);
+    }
+    FVector GetPlace(char16_t Letter) const
+    {
+        for (size_t Row = 0; Row < Plan.size(); Row++)
+            if (const size_t Column = Plan[Row].find(Letter); Column != Plan[Row].npos)
+                return FVector((Column + 0.5f) * Cell, (Row + 0.5f) * Cell, 0);
+        throw std::runtime_error("no such place");
+    }
+
+    void Run(FLOAT Seconds, FLOAT FrameTime)
+    {
+        for (INT i = appRound(Seconds / FrameTime); i > 0; i--)
+            Level->Tick(LEVELTICK_All, FrameTime);
+    }
+
+private:
+    static constexpr FLOAT Cell = 64, Ceiling = 256, PoolDepth = 128, WaterLevel = -16;
+
+    // Letters stand on plain floor.
+    static char16_t GetKind(char16_t Character)
+    {
+        return Character >= 'A' && Character <= 'Z' ? char16_t('.') : Character;
+    }
+    static FLOAT GetFloor(char16_t Kind)
+    {
+        return Kind == '~' ? -PoolDepth : Kind >= '1' && Kind <= '9' ? (Kind - '0') * 8.f : 0.f;
+    }
+
+    // Each run of equal characters is a box cut out of the solid.
+    void CutRow(INT Row)
+    {
+        const std::u16string& Line = Plan[Row];
+        for (size_t Begin = 0, End; Begin < Line.size(); Begin = End)
+        {
+            const char16_t Kind = GetKind(Line[Begin]);
+            for (End = Begin + 1; End < Line.size() && GetKind(Line[End]) == Kind;)
+                End++;
+            if (Kind == '#')
+                continue;
+            const FVector Min(Begin * Cell, Row * Cell, GetFloor(Kind)),
+                Max(End * Cell, (Row + 1) * Cell, Ceiling);
+            Cut(Min, Max);
+            if (Kind == '~')
+                FillPool(Min, Max);
+        }
+    }
+    void FillPool(const FVector& Min, const FVector& Max)
+    {
+        TArray<FVector> Surface;
+        for (const FVector& Corner : {FVector(Min.X, Min.Y, WaterLevel), FVector(Max.X, Min.Y, WaterLevel),
+                                      FVector(Max.X, Max.Y, WaterLevel), FVector(Min.X, Max.Y, WaterLevel)})
+            Surface.AddItem(Corner);
+        AddBrush(MakePrism(Surface, FVector(0, 0, 0)), BRUSH_Add, PF_NotSolid | PF_Portal);
+        Spawn<AZoneInfo>((Min + FVector(Max.X, Max.Y, WaterLevel)) * 0.5f)->bLiquidZone = 1;
+    }
+
+    const std::vector<std::u16string> Plan;
+    ULevel* Level;
+};
