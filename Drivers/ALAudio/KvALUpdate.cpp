@@ -1,4 +1,4 @@
-// What every frame changes: where the listener is, which actors hum, and what stands between.
+// Changes of every frame: the listener's place, the actors that hum, the walls between them.
 
 #include <AL/alc.h>
 
@@ -32,7 +32,7 @@ static FLOAT GetReach(const AActor* Actor)
     return 25.f * (Actor->SoundRadius + 1);
 }
 
-// Whether an actor's ambient sound can be heard here, walls and zones left aside
+// Walls and zones are left aside here.
 static UBOOL IsNear(const AActor* Actor, const FVector& Ears)
 {
     const FLOAT Reach = GetReach(Actor);
@@ -101,7 +101,7 @@ void UALAudioSubsystem::Update(FSceneNode* Frame)
     if (!Viewport || Frame->Viewport != Viewport)
         return;
     const FTime Now = appSeconds();
-    const FLOAT DeltaSeconds = Max((Now - LastUpdate).GetFloat(), 0.f);
+    const FLOAT DeltaSeconds = Clamp((Now - LastUpdate).GetFloat(), 0.f, 0.25f); // loading ends no fading
     LastUpdate = Now;
 
     alcSuspendContext(Context); // all changes are heard at once

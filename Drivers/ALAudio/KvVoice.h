@@ -25,7 +25,7 @@ enum EVoiceKind
     VOICE_Music
 };
 
-// What plays, and where
+// A sound, its place and how it begins
 struct FVoiceParms
 {
     EVoiceKind Kind = VOICE_Sound;

@@ -1,33 +1,10 @@
 #pragma once
-// A viewport without a window, and the pictures that renderer and device make of a level.
+// The pictures that renderer and device make of a level.
 
 #include "KvSoftwareRenderDevice.h"
+#include "KvTestViewport.h"
 #include "KvWorldFixture.h"
 #include "KvWorldRenderer.h"
-
-class UTestClient : public UClient
-{
-    KV_OBJECT_CLASS(UTestClient, UClient, CLASS_Transient)
-public:
-    void Init(UEngine*) override {}
-    void Tick() override {}
-    UBOOL Exec(const TCHAR*, FOutputDevice&) override { return 0; }
-    UViewport* CreateViewport(FName) override { return nullptr; }
-    void SetCurrentViewport(UViewport*) override {}
-};
-
-class UTestViewport : public UViewport
-{
-    KV_OBJECT_CLASS(UTestViewport, UViewport, CLASS_Transient)
-public:
-    UBOOL IsFullscreen() override { return 0; }
-    DWORD GetWindowHandle() override { return 0; }
-    void RequestRepaint(UBOOL) override {}
-    void OpenWindow(DWORD, UBOOL, INT, INT, INT, INT) override {}
-    void CloseWindow() override {}
-    void UpdateInput(UBOOL) override {}
-    void SetMouseCapture(UBOOL, UBOOL, UBOOL) override {}
-};
 
 class FPictureTest : public FWorldTest
 {

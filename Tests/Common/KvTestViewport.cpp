@@ -1,4 +1,4 @@
-#include "KvPictureFixture.h"
+#include "KvTestViewport.h"
 
 KV_IMPLEMENT_CLASS(UTestClient)
 KV_IMPLEMENT_CLASS(UTestViewport)

@@ -69,7 +69,7 @@ struct ENGINE_API FTextureInfo
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
-// Which of the client's settings limits a texture's detail
+// The client's setting that limits a texture's detail
 enum EDetailSet : BYTE
 {
     DETAILSET_None,

@@ -1,6 +1,7 @@
 // Textures that script draws into.
 
 #include "Actor/KvActor.h"
+#include "KvNativeFunction.h"
 #include "Texture/KvFont.h"
 
 #include <optional>
@@ -189,62 +190,46 @@ void UScriptedTexture::DrawString(FFrame& Stack, FLOAT X, FLOAT Y, const FString
     }
 }
 
-void UScriptedTexture::execDrawText(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UScriptedTexture, DrawText,
+            (FFrame & Stack, FLOAT X, FLOAT Y, const FString& Text, UFont* Font))
 {
-    const FLOAT X = Stack.Parm<FLOAT>(), Y = Stack.Parm<FLOAT>();
-    const FString Text = Stack.Parm<FString>();
-    const UFont* Font = Stack.Parm<UFont*>();
-    Stack.FinishParms();
     if (Font)
         DrawString(Stack, X, Y, Text, Font, 0, 0);
     else
         Stack.Log(TEXT("DrawText: No font"));
 }
 
-void UScriptedTexture::execDrawColoredText(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UScriptedTexture, DrawColoredText,
+            (FFrame & Stack, FLOAT X, FLOAT Y, const FString& Text, UFont* Font, FColor FontColor))
 {
-    const FLOAT X = Stack.Parm<FLOAT>(), Y = Stack.Parm<FLOAT>();
-    const FString Text = Stack.Parm<FString>();
-    const UFont* Font = Stack.Parm<UFont*>();
-    const FColor FontColor = Stack.Parm<FColor>();
-    Stack.FinishParms();
     if (Font)
         DrawString(Stack, X, Y, Text, Font, 1, Palette->BestMatch(FontColor, 0));
     else
         Stack.Log(TEXT("DrawText: No font"));
 }
 
-void UScriptedTexture::execTextSize(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UScriptedTexture, TextSize,
+            (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL, UFont* Font))
 {
-    const FString Text = Stack.Parm<FString>();
-    TParmRef<FLOAT> XL = Stack.ParmRef<FLOAT>(), YL = Stack.ParmRef<FLOAT>();
-    const UFont* Font = Stack.Parm<UFont*>();
-    Stack.FinishParms();
     if (!Font)
     {
         Stack.Log(TEXT("TextSize: No font"));
         return;
     }
-    INT Width = 0, Height = 0, Page;
+    XL = YL = 0;
+    INT Page;
     for (const TCHAR* Place = *Text; *Place; Place++)
         if (const FFontCharacter* Character = Font->GetCharacter(*Place, Page))
         {
-            Width += Character->USize;
-            Height = Max(Height, Character->VSize);
+            XL += Character->USize;
+            YL = Max(YL, FLOAT(Character->VSize));
         }
-    *XL = FLOAT(Width);
-    *YL = FLOAT(Height);
 }
 
-void UScriptedTexture::execDrawTile(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UScriptedTexture, DrawTile,
+            (FFrame & Stack, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL,
+             UTexture* Tex, UBOOL bMasked))
 {
-    const FLOAT X = Stack.Parm<FLOAT>(), Y = Stack.Parm<FLOAT>();
-    const FLOAT XL = Stack.Parm<FLOAT>(), YL = Stack.Parm<FLOAT>();
-    const FLOAT U = Stack.Parm<FLOAT>(), V = Stack.Parm<FLOAT>();
-    const FLOAT UL = Stack.Parm<FLOAT>(), VL = Stack.Parm<FLOAT>();
-    UTexture* Tex = Stack.Parm<UTexture*>();
-    const UBOOL bMasked = Stack.Parm<UBOOL>();
-    Stack.FinishParms();
     if (!Tex)
     {
         Stack.Log(TEXT("DrawTile: Missing Texture"));
@@ -257,10 +242,8 @@ void UScriptedTexture::execDrawTile(FFrame& Stack, void* Result)
     DrawTile(X, Y, XL, YL, U, V, UL, VL, Tex, Lock.Info, bMasked, 0, 0);
 }
 
-void UScriptedTexture::execReplaceTexture(FFrame& Stack, void* Result)
+KV_FUNCTION(void, UScriptedTexture, ReplaceTexture, (FFrame & Stack, UTexture* Tex))
 {
-    UTexture* Tex = Stack.Parm<UTexture*>();
-    Stack.FinishParms();
     if (!Tex)
         Stack.Log(TEXT("ReplaceTexture: Missing Texture"));
     else if (Tex->USize != USize || Tex->VSize != VSize)

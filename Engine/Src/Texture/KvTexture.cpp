@@ -101,7 +101,7 @@ void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
     unguard;
 }
 
-// Whether each level is half as large as the one before, from the texture's own size on
+// Each level must be half as large as the one before, from the texture's own size on.
 UBOOL UTexture::HasSoundLevels() const
 {
     const auto IsSide = [](INT Size, INT Bits)

@@ -48,7 +48,7 @@ protected:
         EXPECT_TRUE(Save(Things));
     }
 
-    // What the game does with them
+    // As the game does
     static void Use()
     {
         FTextureInfo Info;
@@ -105,7 +105,7 @@ protected:
     std::string Original;
 
 private:
-    // Whether the process can go on: after a fatal error it can't.
+    // False after a fatal error: the process can't go on.
     static bool TryPackage()
     {
         try

@@ -63,7 +63,6 @@ TEST_F(FTextureTest, PalettesAreSearchedAndShared)
     EXPECT_EQ(Elsewhere->ReplaceWithExisting(), Elsewhere);
 }
 
-// What a fresh process finds in the package
 TEST_F(FTextureTest, TexturesAreSavedAndLoaded)
 {
     InProcess(

@@ -1,0 +1,213 @@
+// Sounds and music that script plays. The actor that makes a sound finds out who hears it, and tells each hearer by an
+// event; the hearer's own machine plays it.
+
+#include "KvNativeFunction.h"
+#include "Engine.h"
+#include "Net/KvNetDriver.h"
+
+static UAudioSubsystem* GetAudio(const AActor* Actor)
+{
+    return Actor->XLevel && Actor->XLevel->Engine ? Actor->XLevel->Engine->Audio : nullptr;
+}
+
+// The number by which the device knows a sound of an actor. Its lowest bit keeps what plays in the slot already.
+static INT GetSoundId(const AActor* Actor, BYTE Slot, UBOOL bNoReplace = 0)
+{
+    return Actor->GetIndex() * 16 + Slot * 2 + (bNoReplace != 0);
+}
+
+// ---- Who hears it ------------------------------------------------------------------------------------------
+
+// A sound as script asked for it
+struct FSoundCall
+{
+    AActor* Maker;
+    USound* Sound;
+    BYTE Slot;
+    FLOAT Volume;
+    UBOOL bNoReplace;
+    FLOAT Radius, Pitch;
+    UBOOL bOwnSound, bExtraFlag;
+
+    FSoundCall(AActor* InMaker, USound* InSound, std::optional<BYTE> InSlot, std::optional<FLOAT> InVolume,
+               std::optional<UBOOL> InNoReplace, std::optional<FLOAT> InRadius, std::optional<FLOAT> InPitch,
+               std::optional<UBOOL> InOwnSound, std::optional<UBOOL> InExtraFlag)
+        : Maker(InMaker)
+        , Sound(InSound)
+        , Slot(InSlot.value_or(1))
+        , Volume(InVolume.value_or(InMaker->DefaultSoundVolume))
+        , bNoReplace(InNoReplace.value_or(0))
+        , Radius(InRadius.value_or(InMaker->DefaultSoundRadius))
+        , Pitch(InPitch.value_or(InMaker->DefaultSoundPitch / 64))
+        , bOwnSound(InOwnSound.value_or(0))
+        , bExtraFlag(InExtraFlag.value_or(0))
+    {
+    }
+
+    void RecordDemo() const
+    {
+        const UNetDriver* Demo = Maker->XLevel->DemoRecDriver;
+        if (Demo && !Demo->ServerConnection)
+            Maker->eventDemoPlaySound(Sound, Slot, Volume, bNoReplace, Radius, Pitch, bOwnSound, bExtraFlag);
+    }
+    void TellHearer(APawn* Hearer) const
+    {
+        const FLOAT Reach = Radius ? Radius : 1600;
+        Maker->CheckHearSound(Hearer, GetSoundId(Maker, Slot, bNoReplace), Sound,
+                              FVector(Volume * 100, Reach, Pitch * 100), Reach * Reach, bOwnSound,
+                              bExtraFlag);
+    }
+    // Those who sit at this machine
+    void TellViewports() const
+    {
+        const UEngine* Engine = Maker->XLevel->Engine;
+        if (Engine && Engine->Client)
+            for (INT i = 0; i < Engine->Client->Viewports.Num(); i++)
+                if (APlayerPawn* Player = Engine->Client->Viewports(i)->Actor;
+                    Player && Player->XLevel == Maker->XLevel)
+                    TellHearer(Player);
+    }
+    void TellPlayers(const AActor* LeftOut) const
+    {
+        for (APawn *Pawn = Maker->Level->FirstPawn, *Next; Pawn; Pawn = Next)
+        {
+            Next = Pawn->PawnNext; // the event may take the pawn out of the list
+            if (Pawn->bIsPlayer && Pawn != LeftOut)
+                TellHearer(Pawn);
+        }
+    }
+};
+
+// Functions that also run on clients are heard where they run.
+static UBOOL IsSimulated(const FFrame& Stack)
+{
+    const UFunction* Function = Cast<UFunction>(Stack.Node);
+    return Function && (Function->FunctionFlags & FUNC_Simulated);
+}
+
+// A player at another machine, who hears his own sounds there
+static const AActor* GetRemotePlayer(const AActor* Actor)
+{
+    for (const AActor* Candidate : {Actor, static_cast<const AActor*>(Actor->Owner)})
+        if (const APlayerPawn* Player = Cast<APlayerPawn>(Candidate);
+            Player && Player->Player && !Player->Player->IsA(UViewport::StaticClass()))
+            return Player;
+    return nullptr;
+}
+
+void AActor::CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,
+                            UBOOL bOwnSound, UBOOL bExtraFlag)
+{
+    guard(AActor::CheckHearSound);
+    static constexpr FLOAT Heard = 1 / 1.3f, BehindWalls = 0.6f, VolumeBehindWalls = 0.35f;
+    const APlayerPawn* Player = Cast<APlayerPawn>(Hearer);
+    const FVector Ears = (Player && Player->ViewTarget ? Player->ViewTarget : Hearer)->Location;
+    const FLOAT Distance = (Ears - Location).SizeSquared();
+    FLOAT Limit = RadiusSquared * Heard;
+    if (Distance >= Limit)
+        return;
+    if (!XLevel->Model->FastLineCheck(Ears, Location))
+    {
+        Parameters.X *= VolumeBehindWalls;
+        if (Hearer != Instigator)
+            Limit *= BehindWalls;
+        if (Distance > Limit)
+            return;
+    }
+    Hearer->eventClientHearSound(this, Id, Sound, Location, Parameters, bOwnSound, bExtraFlag);
+    unguard;
+}
+
+// ---- Sounds ------------------------------------------------------------------------------------------------
+
+#define SOUND_PARMS                                                                                          \
+    USound *Sound, std::optional<BYTE> Slot, std::optional<FLOAT> Volume, std::optional<UBOOL> bNoReplace,   \
+        std::optional<FLOAT> Radius, std::optional<FLOAT> Pitch, std::optional<UBOOL> bOwnSound,             \
+        std::optional<UBOOL> bExtraFlag
+#define SOUND_CALL FSoundCall(this, Sound, Slot, Volume, bNoReplace, Radius, Pitch, bOwnSound, bExtraFlag)
+
+KV_FUNCTION(void, AActor, PlaySound, (FFrame & Stack, SOUND_PARMS))
+{
+    if (!Sound)
+        return;
+    const FSoundCall Call = SOUND_CALL;
+    if (Level->NetMode != NET_Client)
+        Call.RecordDemo();
+    if (Level->NetMode == NET_Client || IsSimulated(Stack))
+        Call.TellViewports();
+    else
+        Call.TellPlayers(nullptr);
+}
+
+KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
+{
+    if (!Sound)
+        return;
+    const FSoundCall Call = SOUND_CALL;
+    Call.RecordDemo();
+    if (Level->NetMode == NET_Client || IsSimulated(Stack))
+        Call.TellViewports();
+    else
+        Call.TellPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
+}
+
+KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
+{
+    if (Sound)
+        SOUND_CALL.TellViewports();
+}
+
+KV_FUNCTION(void, APawn, ClientHearSound,
+            (AActor * Maker, INT Id, USound* Sound, FVector SoundLocation, FVector Parameters,
+             UBOOL bOwnSound, UBOOL bExtraFlag))
+{
+    const APlayerPawn* Player = Cast<APlayerPawn>(this);
+    const UViewport* Viewport = Player ? Cast<UViewport>(Player->Player) : nullptr;
+    UAudioSubsystem* Audio = GetAudio(this);
+    if (!Sound || !Viewport || !Audio) // a client may lack the sound
+        return;
+    if (Maker && Maker->bDeleteMe)
+        Maker = nullptr;
+    const UBOOL IsOwn = bOwnSound || (Maker && Maker->IsOwnedBy(Viewport->Actor));
+    const INT Flags = Sound->Flags | (IsOwn ? SOUND_Own : 0) | (bExtraFlag ? SOUND_ExtraFlag : 0);
+    Audio->PlaySound(Maker, Id, Sound, SoundLocation, Parameters.X * 0.01f,
+                     Parameters.Y ? Parameters.Y : GAudioDefaultRadius, Parameters.Z * 0.01f, Flags, 0, 0);
+}
+
+KV_FUNCTION(UBOOL, AActor, ModifySound, (BYTE What, FLOAT Value, FLOAT Seconds, std::optional<BYTE> Slot))
+{
+    UAudioSubsystem* Audio = GetAudio(this);
+    return Audio && Audio->ModifySound(this, GetSoundId(this, Slot.value_or(1)), Seconds, What, Value);
+}
+
+KV_FUNCTION(void, AActor, StopSound,
+            (std::optional<FLOAT> FadeTime, std::optional<BYTE> Slot, std::optional<INT> Unused))
+{
+    if (UAudioSubsystem* Audio = GetAudio(this))
+        Audio->StopSound(this, GetSoundId(this, Slot.value_or(1)), FadeTime.value_or(0), Unused.value_or(0));
+}
+
+KV_FUNCTION(FLOAT, AActor, GetSoundDuration, (USound * Sound))
+{
+    return Sound ? Sound->GetDuration() : 0;
+}
+
+// ---- Music -------------------------------------------------------------------------------------------------
+
+KV_FUNCTION(INT, AActor, PlayMusic, (FString Song, std::optional<FLOAT> FadeTime))
+{
+    UAudioSubsystem* Audio = GetAudio(this);
+    return Audio ? Audio->PlayMusic(Song, FadeTime.value_or(0)) : 0;
+}
+
+KV_FUNCTION(void, AActor, StopMusic, (INT Handle, FLOAT FadeTime))
+{
+    if (UAudioSubsystem* Audio = GetAudio(this))
+        Audio->StopMusic(Handle, FadeTime);
+}
+
+KV_FUNCTION(void, AActor, StopAllMusic, (FLOAT FadeTime))
+{
+    if (UAudioSubsystem* Audio = GetAudio(this))
+        Audio->StopAllMusic(FadeTime);
+}

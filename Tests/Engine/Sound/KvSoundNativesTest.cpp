@@ -1,0 +1,139 @@
+// Sounds and music of script, on their way to the audio device.
+
+#include "KvEngineTest.h"
+#include "KvTestViewport.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Notes what it is told.
+class UTestAudio : public UAudioSubsystem
+{
+    KV_OBJECT_CLASS(UTestAudio, UAudioSubsystem, CLASS_Transient)
+public:
+    UBOOL Exec(const TCHAR*, FOutputDevice&) override { return 0; }
+    UBOOL Init() override { return 1; }
+    void SetViewport(UViewport*) override {}
+    UViewport* GetViewport() override { return nullptr; }
+    void Update(FSceneNode*) override {}
+    void PostRender(FSceneNode*) override {}
+    void ForgetSound(USound*, INT) override {}
+    void ActorDestroyed(AActor*) override {}
+    void PlaySound(AActor* Actor, INT Id, USound*, FVector, FLOAT Volume, FLOAT Radius, FLOAT Pitch,
+                   INT Flags, INT, INT) override
+    {
+        Note(TEXT("play %i %.2f %.0f %.2f %x"), Id - Actor->GetIndex() * 16, Volume, Radius, Pitch, Flags);
+    }
+    void StopSound(AActor* Actor, INT Id, FLOAT FadeTime, INT) override
+    {
+        Note(TEXT("stop %i %.1f"), Id - Actor->GetIndex() * 16, FadeTime);
+    }
+    UBOOL ModifySound(AActor* Actor, INT Id, FLOAT Seconds, INT What, FLOAT Value) override
+    {
+        Note(TEXT("modify %i %i %.1f %.1f"), Id - Actor->GetIndex() * 16, What, Value, Seconds);
+        return 1;
+    }
+    INT PlayMusic(FString Song, FLOAT FadeTime) override
+    {
+        Note(TEXT("song %s %.1f"), *Song, FadeTime);
+        return 7;
+    }
+    void StopMusic(INT Handle, FLOAT FadeTime) override { Note(TEXT("end %i %.1f"), Handle, FadeTime); }
+    void StopAllMusic(FLOAT FadeTime) override { Note(TEXT("end all %.1f"), FadeTime); }
+
+    template<class... T>
+    void Note(const TCHAR* Format, const T&... Args)
+    {
+        Notes.push_back(appToUtf8(*FString::Printf(Format, Args...)));
+    }
+    std::vector<std::string> Notes;
+};
+KV_IMPLEMENT_CLASS(UTestAudio)
+
+class FSoundNativesTest : public FEngineTest
+{
+protected:
+    FSoundNativesTest()
+    {
+        UClass* Class = MakeClass(TEXT(R"(class Bell expands Actor;
+            Sound Tone;
+            void Ring() { PlaySound(Tone); }
+            void RingTwice() { PlaySound(Tone, 5, 0.5, true, 0, 2, true, true); PlayOwnedSound(Tone, 200); }
+            void Change() { ModifySound(1, 0.5, 2, 5); StopSound(3, 5); StopSound(); }
+            void Sing() { StopMusic(PlayMusic("Song", 2), 1); StopAllMusic(4); }
+            )"));
+        Level = new (Package) ULevel;
+        Level->Engine = Engine;
+        Level->Model = new (Package) UModel(nullptr, 1);
+        LevelInfo = Add<ALevelInfo>();
+        LevelInfo->bPlayStarted = 1;
+        UTestClient* Client = new (Package) UTestClient;
+        Engine->Client = Client;
+        Engine->Audio = Audio = new (Package) UTestAudio;
+
+        Player = Add<APlayerPawn>();
+        Player->bIsPlayer = 1;
+        Player->Player = new (Client) UTestViewport;
+        Player->Player->Actor = Player;
+        LevelInfo->FirstPawn = Player;
+
+        Bell = Add<AActor>(Class);
+        Bell->DefaultSoundVolume = 1;
+        Bell->DefaultSoundRadius = 800;
+        Bell->DefaultSoundPitch = 64;
+        Field<USound*>(Bell, TEXT("Tone")) = new (Package) USound;
+    }
+
+    template<class T>
+    T* Add(UClass* Class = T::StaticClass())
+    {
+        T* Actor = static_cast<T*>(UObject::StaticConstructObject(Class, Package));
+        Actor->XLevel = Level;
+        Actor->Level = LevelInfo ? LevelInfo : Cast<ALevelInfo>(Actor);
+        Level->Actors.AddItem(Actor);
+        return Actor;
+    }
+    std::vector<std::string> Run(const TCHAR* Function)
+    {
+        Audio->Notes.clear();
+        Bell->ProcessEvent(Bell->FindFunctionChecked(Function), nullptr);
+        return Audio->Notes;
+    }
+
+    ULevel* Level;
+    ALevelInfo* LevelInfo = nullptr;
+    APlayerPawn* Player;
+    AActor* Bell;
+    UTestAudio* Audio;
+};
+
+TEST_F(FSoundNativesTest, PlayersHearWhatIsNear)
+{
+    Bell->Location = FVector(700, 0, 0);
+    EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 0"));
+    EXPECT_THAT(Run(TEXT("RingTwice")), ElementsAre("play 11 0.50 1600 2.00 12", "play 400 1.00 800 1.00 0"));
+    Bell->Owner = Player; // his own
+    EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 1.00 800 1.00 10"));
+    Bell->Location = FVector(702, 0, 0); // more than the radius through the root of 1.3
+    EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());
+    Player->ViewTarget = Bell;
+    EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
+
+    Level->Model = new (Package) UModel(nullptr, 0); // solid all over
+    EXPECT_THAT(Run(TEXT("Ring")), ElementsAre("play 2 0.35 800 1.00 10"));
+    Player->ViewTarget = nullptr;
+    Bell->Location = FVector(600, 0, 0);
+    EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());
+    Bell->Instigator = Player;
+    EXPECT_THAT(Run(TEXT("Ring")).size(), 1u);
+}
+
+TEST_F(FSoundNativesTest, SoundsAndSongsAreChanged)
+{
+    EXPECT_THAT(Run(TEXT("Change")), ElementsAre("modify 10 1 0.5 2.0", "stop 10 3.0", "stop 2 0.0"));
+    EXPECT_THAT(Run(TEXT("Sing")), ElementsAre("song Song 2.0", "end 7 1.0", "end all 4.0"));
+    Engine->Audio = nullptr;
+    EXPECT_THAT(Run(TEXT("Change")), IsEmpty());
+    EXPECT_THAT(Run(TEXT("Sing")), IsEmpty());
+    EXPECT_THAT(Run(TEXT("Ring")), IsEmpty());
+}
