@@ -68,7 +68,10 @@ public:
     template<class T = AActor>
     T* Spawn(const FVector& Place, UClass* Class = T::StaticClass())
     {
-        return static_cast<T*>(Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Place));
+        AActor* Actor = Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Place);
+        if (!Actor)
+            throw std::runtime_error("can't spawn " + appToUtf8(Class->GetName()));
+        return static_cast<T*>(Actor);
     }
     template<class T = AActor>
     T* Spawn(char16_t Letter, UClass* Class = T::StaticClass())

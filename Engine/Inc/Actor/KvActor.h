@@ -133,6 +133,7 @@ public:
     // Animation
     INT PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
                  FName BoneName);
+    AActor* FindAnimChannel(FName BoneName); // that animates a bone
     AActor* CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
                               UBOOL bKept);
 

@@ -54,7 +54,10 @@ public:
     virtual void SetWorldRaytraceKey();
     virtual void SetBrushRaytraceKey();
 
+    void MoveToKey(FLOAT& DeltaTime); // one move of physMovingBrush
+
 private:
     void PlaceAtKey(INT Key);
+    UBOOL Fall(FLOAT DeltaTime, INT Key);
 };
 static_assert(sizeof(AMover) == 1320);

@@ -41,6 +41,7 @@ public:
     // Where a viewer at Location looks, at a stop or Offset stops away from it
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
+    AActor* FindLookActor(INT Position);
 };
 static_assert(sizeof(AInterpolationPoint) == 1368);
 
@@ -53,5 +54,16 @@ public:
 #include "KvMembers.h"
 
     void performPhysics(FLOAT DeltaSeconds) override;
+
+private:
+    UBOOL IsRiding(const AActor* Rider) const;
+    FLOAT GetDesiredSpeed(FLOAT OldSpeed) const;
+    FLOAT GetRateFactor(FLOAT Speed) const;
+    FCoords GetTargetFrame(struct FRideStep& Step);
+    FCoords GetPauseFrame() const;
+    void SmoothRotation(FCoords& Frame, FLOAT Span);
+    UBOOL RideSegment(FRideStep& Step);
+    void KeepSpeed(AActor* Rider, FLOAT Speed, const FVector& StepStart, const FVector& OldVelocity,
+                   FLOAT DeltaSeconds);
 };
 static_assert(sizeof(AInterpolationManager) == 796);

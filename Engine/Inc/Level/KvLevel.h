@@ -197,4 +197,8 @@ public:
     UBOOL NotifySendingFile(UNetConnection* Connection, FGuid Guid) override;
     void NotifyReceivedFile(UNetConnection* Connection, INT PackageIndex, const TCHAR* Error,
                             UBOOL Skipped) override;
+
+private:
+    void RecordDemo(const FString& Name, FOutputDevice& Ar);
+    void PlayDemo(const FURL& DemoURL, FOutputDevice& Ar); // makes the engine's pending level
 };

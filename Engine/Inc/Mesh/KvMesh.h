@@ -8,6 +8,11 @@ class ENGINE_API KV_RECORD UMesh : public UBoxPrim
 {
     KV_OBJECT_CLASS(UMesh, UBoxPrim, 0)
 public:
+    virtual FCoords GetRenderBoundingBox(const AActor* Owner, INT Exact) { return FCoords(0.f); }
+
+    // How far the skeleton has walked since the last call, and what a wall kept it from
+    virtual FVector GetRootMovement(AActor* Owner) { return FVector(0, 0, 0); }
+    virtual void AdjustRootMovement(AActor* Owner, const FVector& Delta) {}
     virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const; // in the world
 };
 

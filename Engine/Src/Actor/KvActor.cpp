@@ -3,6 +3,8 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
+#include "Mesh/KvMesh.h"
+#include "World/KvModel.h"
 
 void AActor::ProcessEvent(UFunction* Function, void* Parms, void* Result)
 {
@@ -40,10 +42,36 @@ void AActor::PostLoad()
     Super::PostLoad();
     if (GetClass()->ClassFlags & CLASS_Localized)
         LoadLocalized();
+    if (Brush)
+        Brush->SetFlags(RF_Undoable);
+    if (Brush && Brush->Polys)
+        Brush->Polys->SetFlags(RF_Undoable);
+    if (CollisionShape == COLLIDE_Mesh && (Brush || Mesh))
+        GetPrimitive()->ValidateActor(this);
     unguard;
 }
 
-void AActor::Spawned() {}
+void AActor::Spawned()
+{
+    if (CollisionShape == COLLIDE_Mesh)
+        GetPrimitive()->ValidateActor(this);
+}
+
+// What a map's file of persistent actors keeps of an actor
+void AActor::SerializePersistence(FArchive& Ar)
+{
+    guard(AActor::SerializePersistence);
+    SetFlags(RF_SerializeRouted);
+    BYTE* Data = reinterpret_cast<BYTE*>(this);
+    UClass* Class = GetClass();
+    Ar.Preload(Class);
+    if (Ar.IsTrans() || (!Ar.IsLoading() && !Ar.IsSaving()))
+        Class->SerializeBin(Ar, Data);
+    else
+        Class->SerializeTaggedPersistentProperties(Ar, Data, Class);
+    Ar.CountBytes(Class->GetPropertiesSize(), Class->GetPropertiesSize());
+    unguard;
+}
 
 void AActor::PostEditChange()
 {
@@ -66,4 +94,16 @@ void AZoneInfo::PostEditChange()
 UTexture* AActor::GetSkin(INT Index)
 {
     return Index >= 0 && Index < INT(std::size(MultiSkins)) ? MultiSkins[Index] : nullptr;
+}
+
+// A corner and the three edges that meet there
+FCoords AActor::GetRenderBoundingBox(INT Flags)
+{
+    guard(AActor::GetRenderBoundingBox);
+    if (Mesh)
+        return Mesh->GetRenderBoundingBox(this, Flags);
+    if (!Brush)
+        return FCoords(0.f);
+    return Brush->GetRenderBoundingBox(this, Flags).GetCoords();
+    unguard;
 }

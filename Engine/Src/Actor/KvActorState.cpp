@@ -60,6 +60,26 @@ void AActor::execPollSleep(FFrame& Stack, void* Result)
         GetStateFrame()->LatentAction = 0;
 }
 
+// With a bone's name the channel that animates it waits, and not the caller.
+void AActor::execFinishAnim(FFrame& Stack, void* Result)
+{
+    const FName BoneName = Stack.Parm<FName>();
+    Stack.FinishParms();
+    AActor* Target = BoneName == NAME_None ? this : FindAnimChannel(BoneName);
+    if (!Target || (Target == this && BoneName != NAME_None))
+        return;
+    if (Target->bAnimLooping)
+        Target->bAnimLooping = Target->bAnimDone = 0;
+    if (Target->IsAnimating() && Target->AnimPosition < Target->AnimEndPosition && Target->GetStateFrame())
+        Target->GetStateFrame()->LatentAction = NATIVE_PollFinishAnim;
+}
+
+void AActor::execPollFinishAnim(FFrame& Stack, void* Result)
+{
+    if (bAnimDone)
+        GetStateFrame()->LatentAction = 0;
+}
+
 void AActor::execFinishInterpolation(FFrame& Stack, void* Result)
 {
     Stack.FinishParms();

@@ -6,6 +6,7 @@
 #include "Game/KvViewport.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvAnimSeq.h"
+#include "Mesh/KvMesh.h"
 #include "Net/KvNetDriver.h"
 #include "World/KvPrimitive.h"
 
@@ -309,6 +310,29 @@ static void TickPawn(APawn* Pawn, FLOAT DeltaSeconds, ELevelTick TickType)
     }
 }
 
+// ---- Walking by animation ----------------------------------------------------------------------------------
+
+static void MoveByRoot(AActor* Actor)
+{
+    if (!Actor->bRootMotion || Actor->Role != ROLE_Authority || !Actor->Mesh)
+        return;
+    UMesh* Mesh = Actor->Mesh;
+    FVector Rest = Mesh->GetRootMovement(Actor);
+    if (Rest.IsZero())
+        return;
+    FCheckResult Hit;
+    Actor->XLevel->MoveActor(Actor, Rest, Actor->Rotation, Hit);
+    Rest *= 1 - Hit.Time;
+    if (Hit.Time < 1 && !Actor->bDeleteMe)
+    {
+        const FVector Slide = Rest - Hit.Normal * (Rest | Hit.Normal);
+        Actor->XLevel->MoveActor(Actor, Slide, Actor->Rotation, Hit);
+        Rest -= Slide * Hit.Time;
+    }
+    if (!Actor->bDeleteMe)
+        Mesh->AdjustRootMovement(Actor, Rest);
+}
+
 // ---- The tick ----------------------------------------------------------------------------------------------
 
 // In a frozen level players may still open menus.
@@ -366,6 +390,8 @@ INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
         return 1;
     if (Pawn && !bDeleteMe)
         TickPawn(Pawn, DeltaSeconds, TickType);
+    if (!bDeleteMe)
+        MoveByRoot(this);
     return 1;
     unguard;
 }

@@ -1,6 +1,7 @@
 // Brushes: their place in the world.
 
 #include "Actor/KvBrush.h"
+#include "World/KvModel.h"
 
 void ABrush::PostLoad()
 {
@@ -53,5 +54,20 @@ void ABrush::InitPosRotScale()
     BrushScale = OuterScale = GMath.UnitScale;
     Location = PrePivot = FVector(0, 0, 0);
     Rotation = FRotator(0, 0, 0);
+    unguard;
+}
+
+void ABrush::CopyPosRotScaleFrom(ABrush* Other)
+{
+    guard(ABrush::CopyPosRotScaleFrom);
+    check(Brush);
+    check(Other);
+    check(Other->Brush);
+    Location = Other->Location;
+    Rotation = Other->Rotation;
+    PrePivot = Other->PrePivot;
+    BrushScale = Other->BrushScale;
+    OuterScale = Other->OuterScale;
+    Brush->BuildBound();
     unguard;
 }

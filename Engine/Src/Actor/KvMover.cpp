@@ -1,6 +1,13 @@
-// Movers: their keys, while a level is edited, loaded and lit.
+// Movers: their keys while a level is edited, loaded and lit, and their way from key to key.
 
 #include "Actor/KvBrush.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "World/KvBrushTracker.h"
+#include "World/KvModel.h"
+
+constexpr BYTE LAST_KEY = 7;
+constexpr BYTE NO_RAYTRACE_KEY = 255;
 
 void AMover::Spawned()
 {
@@ -18,5 +25,205 @@ void AMover::PostLoad()
     Super::PostLoad();
     SavedPos = FVector(-12345.f);
     SavedRot = FRotator(123, 456, 789);
+    if (Brush && Brush->Polys)
+        for (INT i = 0; i < Brush->Polys->PolyArray.Num(); i++)
+            Brush->Polys->PolyArray(i).iLink = i;
+    unguard;
+}
+
+// ---- Editing -----------------------------------------------------------------------------------------------
+
+// The editor shows one key. Moving the mover moves that key, and the first one moves them all.
+void AMover::PostEditMove()
+{
+    guard(AMover::PostEditMove);
+    TargetKey = Min(TargetKey, LAST_KEY);
+    if (TargetKey == 0)
+    {
+        KeyBase = Location - MoveFromPos;
+        KeyBaseRot = Rotation - MoveFromRot;
+    }
+    else
+    {
+        MoveFromPos = KeyOffsets[TargetKey] = Location - (KeyBase + KeyOffsets[0]);
+        MoveFromRot = KeyTurns[TargetKey] = Rotation - KeyTurns[0] - KeyBaseRot;
+    }
+    Location = KeyBase + KeyOffsets[TargetKey];
+    unguard;
+}
+
+void AMover::PostEditChange()
+{
+    guard(AMover::PostEditChange);
+    Super::PostEditChange();
+    TargetKey = Min(TargetKey, LAST_KEY);
+    KeyBase = Location - MoveFromPos; // by the key that was shown until now
+    KeyBaseRot = Rotation - MoveFromRot;
+    MoveFromPos = KeyOffsets[TargetKey];
+    MoveFromRot = KeyTurns[TargetKey];
+    Location = KeyBase + MoveFromPos;
+    Rotation = KeyBaseRot + MoveFromRot;
+    PostEditMove();
+    unguard;
+}
+
+// ---- Lighting ----------------------------------------------------------------------------------------------
+
+void AMover::PlaceAtKey(INT Key)
+{
+    XLevel->PlaceActor(this, KeyBase + KeyOffsets[Key], KeyBaseRot + KeyTurns[Key]);
+}
+
+static void UpdateTracker(AMover* Mover)
+{
+    if (Mover->XLevel->BrushTracker)
+        Mover->XLevel->BrushTracker->Update(Mover);
+}
+
+void AMover::SetWorldRaytraceKey()
+{
+    guard(AMover::SetWorldRaytraceKey);
+    if (WorldRaytraceKey == NO_RAYTRACE_KEY)
+    {
+        if (XLevel->BrushTracker)
+            XLevel->BrushTracker->Flush(this);
+        return;
+    }
+    WorldRaytraceKey = Min(WorldRaytraceKey, LAST_KEY);
+    PlaceAtKey(WorldRaytraceKey);
+    UpdateTracker(this);
+    unguard;
+}
+
+void AMover::SetBrushRaytraceKey()
+{
+    guard(AMover::SetBrushRaytraceKey);
+    BrushRaytraceKey = Min(BrushRaytraceKey, LAST_KEY);
+    PlaceAtKey(BrushRaytraceKey);
+    UpdateTracker(this);
+    unguard;
+}
+
+void AMover::PreRaytrace()
+{
+    SavedPos = FVector(0, 0, 0);
+    SavedRot = FRotator(0, 0, 0);
+}
+
+void AMover::PostRaytrace()
+{
+    guard(AMover::PostRaytrace);
+    PlaceAtKey(Min(TargetKey, LAST_KEY));
+    SavedPos = FVector(0, 0, 0);
+    SavedRot = FRotator(0, 0, 0);
+    UpdateTracker(this);
+    unguard;
+}
+
+// ---- Moving ------------------------------------------------------------------------------------------------
+
+static FLOAT GetPart(FLOAT Part, FLOAT Default)
+{
+    return Part > 0 && Part < 1 ? Part : Default;
+}
+
+// Arrives early, then dips away from the key a few times, half as far each time.
+static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
+{
+    const INT Count = Max<INT>(Mover->BounceCount, 1);
+    const FLOAT Arrival = GetPart((Mover->MoveDuration - Mover->BounceTime) / Mover->MoveDuration, 0.75f);
+    if (Alpha <= Arrival)
+        return Alpha / Arrival;
+    const FLOAT Step = (1 - Arrival) / (2 * Count);
+    FLOAT Depth = GetPart(Mover->BounceHeight, 0.1f);
+    for (INT i = 0; i < Count; i++, Depth *= 0.5f)
+    {
+        const FLOAT Distance = std::abs(Alpha - (Arrival + (2 * i + 1) * Step));
+        if (Distance <= Step)
+            return 1 - Depth + Depth * Distance / Step;
+    }
+    return 1;
+}
+
+// The part of the way that is done after a part of the time. Only the last keys bounce.
+static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
+{
+    const UBOOL IsAtEnd = Mover->StartKey < Mover->TargetKey   ? Mover->TargetKey == Mover->KeyCount - 1
+                          : Mover->StartKey > Mover->TargetKey ? Mover->TargetKey == 0
+                                                               : 1;
+    if (Mover->GlideKind == GLIDE_Smooth)
+        return 3 * Alpha * Alpha - 2 * Alpha * Alpha * Alpha;
+    return Mover->GlideKind == GLIDE_Bounce && IsAtEnd ? GetBounce(Mover, Alpha) : Alpha;
+}
+
+// A mover that collides with the world falls, and takes its keys along.
+UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
+{
+    if (!bCollideWorld || !Region.Zone || Region.Zone->ZoneGravity.IsZero())
+        return 0;
+    const FVector Gravity = Region.Zone->ZoneGravity;
+    const FVector Delta =
+        Gravity * (DeltaTime * ((Gravity | Velocity) / (Gravity | Gravity)) + 0.5f * DeltaTime * DeltaTime);
+    Velocity += Gravity * DeltaTime;
+
+    const FVector Start = Location;
+    FCheckResult Hit;
+    XLevel->MoveActor(this, Delta, Rotation, Hit);
+    if (bDeleteMe)
+        return 0;
+    if (Hit.Time <= 0)
+    {
+        FindBase();
+        return 0;
+    }
+    KeyOffsets[Key] += Location - Start;
+    MoveFromPos += Location - Start;
+    return 1;
+}
+
+// Uses up to all of the time; what is left after a key belongs to the move that script begins there.
+void AMover::MoveToKey(FLOAT& DeltaTime)
+{
+    const INT Key = Min(TargetKey, LAST_KEY);
+    const UBOOL HasFallen = Fall(DeltaTime, Key);
+    if (bDeleteMe)
+        return;
+    FLOAT NewAlpha = MoveAlpha + DeltaTime * MoveRate;
+    if (NewAlpha <= 1 || MoveAlpha >= 1)
+        DeltaTime = 0;
+    else
+        DeltaTime *= (NewAlpha - 1) / (NewAlpha - MoveAlpha);
+    NewAlpha = Min(NewAlpha, 1.f);
+
+    const FLOAT Glide = GetGlide(this, NewAlpha);
+    const FVector Place = MoveFromPos + (KeyBase + KeyOffsets[Key] - MoveFromPos) * Glide;
+    FCheckResult Hit;
+    if (XLevel->MoveActor(this, Place - Location,
+                          MoveFromRot + (KeyTurns[Key] + KeyBaseRot - MoveFromRot) * Glide, Hit))
+        MoveAlpha = Hit.Time < 1 ? MoveAlpha + (NewAlpha - MoveAlpha) * Hit.Time : NewAlpha;
+    else
+        DeltaTime = 0;
+    if (HasFallen || bDeleteMe)
+        return;
+    if (Hit.Time < 1)
+    {
+        bKeyInterpolating = 0;
+        BlockedLocation = Hit.Location;
+        BlockedNormal = Hit.Normal;
+    }
+    else if (MoveAlpha >= 1)
+    {
+        bKeyInterpolating = 0;
+        eventKeyFrameReached();
+    }
+}
+
+void AActor::physMovingBrush(FLOAT DeltaTime)
+{
+    guard(physMovingBrush);
+    constexpr INT MaxMoves = 64; // however fast it goes
+    if (AMover* Mover = Cast<AMover>(this))
+        for (INT i = 0; i < MaxMoves && bKeyInterpolating && DeltaTime > 0 && !bDeleteMe; i++)
+            Mover->MoveToKey(DeltaTime);
     unguard;
 }

@@ -10,6 +10,7 @@
 #include "Level/KvLevel.h"
 #include "Net/KvNetDriver.h"
 #include "Sound/KvAudio.h"
+#include "World/KvBrushTracker.h"
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 
@@ -239,6 +240,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->bDeleteMe = 1;
     if (AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
         RemoveZone(this, Zone);
+    if (BrushTracker && Actor->IsMovingBrush())
+        BrushTracker->Flush(Actor);
     if (NetDriver)
         NetDriver->NotifyActorDestroyed(Actor);
     if (DemoRecDriver && !DemoRecDriver->ServerConnection)

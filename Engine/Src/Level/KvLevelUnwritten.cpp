@@ -28,8 +28,5 @@ KV_UNWRITTEN(void, ULevel::ScreenActorsByGameState, ())
 KV_UNWRITTEN(void, ULevel::SavePersistentActors, (const FString&))
 KV_UNWRITTEN(void, ULevel::LoadPersistentActors, (const FString&))
 
-// Editor, demos, players
-KV_UNWRITTEN(void, ULevel::ReconcileActors, ())
-KV_UNWRITTEN(void, ULevel::RememberActors, ())
-KV_UNWRITTEN(UBOOL, ULevel::Exec, (const TCHAR*, FOutputDevice&))
-KV_UNWRITTEN(void, ULevel::SpawnViewActor, (UViewport*))
+// Demos
+KV_UNWRITTEN(void, ULevel::PlayDemo, (const FURL&, FOutputDevice&))

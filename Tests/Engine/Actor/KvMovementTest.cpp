@@ -1,4 +1,4 @@
-// Actors move through a level, at any frame rate.
+// Actors move through a level, the same at any frame rate.
 
 #include "KvEngineTest.h"
 #include "KvMathTest.h"
@@ -8,21 +8,111 @@ constexpr FLOAT Rates[] = {10, 60, 200};
 
 class FMovementTest : public FEngineTest
 {
+protected:
+    // A pawn that always walks along X
+    UClass* MakeWalker()
+    {
+        return MakeClass(TEXT("class Walker expands Pawn;\n"
+                              "void Tick(float DeltaTime) { Acceleration = vect(2000, 0, 0); }\n"
+                              "auto state Walking { Begin: SetPhysics(1); }\n"
+                              "default\n{\n    CollisionRadius=18\n    CollisionHeight=39\n}\n"));
+    }
 };
 
 TEST_F(FMovementTest, APawnClimbsStepsDropsOffAndStopsAtAWall)
 {
-    UClass* Class = MakeClass(TEXT("class Walker expands Pawn;\n"
-                                   "void Tick(float DeltaTime) { Acceleration = vect(2000, 0, 0); }\n"
-                                   "auto state Walking { Begin: SetPhysics(1); }\n"
-                                   "default\n{\n    CollisionRadius=18\n    CollisionHeight=39\n}\n"));
+    UClass* Walker = MakeWalker();
     for (const FLOAT Rate : Rates)
     {
         FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A..24..B#"), TEXT("##########")});
-        APawn* Pawn = Level.Spawn<APawn>('A', Class);
+        APawn* Pawn = Level.Spawn<APawn>('A', Walker);
         Level.Run(1, 1 / Rate);
         EXPECT_NEAR(Pawn->Location.Z, 73.5f, 0.01f) << Rate;
         Level.Run(2, 1 / Rate);
         EXPECT_THAT(Pawn->Location, IsNear(FVector(555.5f, 96, 41.5f))) << Rate;
+    }
+}
+
+TEST_F(FMovementTest, ThingsFallAtTheSpeedOfTheLevel)
+{
+    UClass* Crate = MakeClass(TEXT("class Crate expands Decoration;\n"
+                                   "auto state Falls { Begin: SetPhysics(2); }\n"));
+    const struct
+    {
+        FLOAT Height, Dilation, Seconds, Fall;
+    } Falls[] = {{600, 1, 1, 475}, {11000, 1, 1, 475}, {11000, 0.1f, 10, 475}, {600, 0, 1, 0}};
+    for (const auto& [Height, Dilation, Seconds, Fall] : Falls)
+        for (const FLOAT Rate : Rates)
+        {
+            FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")},
+                             [](FTestLevel& Room)
+                             { Room.Cut(FVector(64, 64, 0), FVector(128, 128, 12000)); });
+            Level->GetLevelInfo()->TimeDilation = Dilation;
+            AActor* Actor = Level.Spawn(FVector(96, 96, Height), Crate);
+            Actor->setPhysics(PHYS_Falling);
+            Level.Run(Seconds, 1 / Rate);
+            EXPECT_NEAR(Actor->Location.Z, Height - Fall, 0.005f * Fall)
+                << Height << " " << Dilation << " " << Rate;
+        }
+}
+
+TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
+{
+    UClass* Walker = MakeWalker();
+    MakeClass(TEXT("class Plate expands Trigger;\n"
+                   "int NumTouches, NumUnTouches;\n"
+                   "void Touch(Actor Other) { NumTouches++; }\n"
+                   "void UnTouch(Actor Other) { NumUnTouches++; }\n"));
+    UClass* Plates[] = {MakeClass(TEXT("class RoundPlate expands Plate;\n"
+                                       "default\n{\n    CollisionRadius=40\n    CollisionHeight=40\n}\n")),
+                        MakeClass(TEXT("class LongPlate expands Plate;\n"
+                                       "default\n{\n    CollisionShape=COLLIDE_Box\n    CollisionRadius=30\n"
+                                       "    CollisionRadiusY=200\n    CollisionHeight=40\n}\n"))};
+    for (UClass* Plate : Plates)
+        for (const FLOAT Rate : Rates)
+        {
+            AActor* Trigger = nullptr;
+            FTestLevel Level(Engine, {TEXT("##########"), TEXT("#A.....B.#"), TEXT("##########")},
+                             [&](FTestLevel& Room) { Trigger = Room.Spawn(FVector(300, 96, 40), Plate); });
+            APawn* Pawn = Level.Spawn<APawn>('A', Walker);
+            Level.Run(0.7f, 1 / Rate);
+            EXPECT_TRUE(Trigger->IsTouching(Pawn) && Pawn->IsTouching(Trigger));
+            Level.Run(1.3f, 1 / Rate);
+            EXPECT_EQ(Field<INT>(Trigger, TEXT("NumTouches")), 1) << appToUtf8(Plate->GetName()) << Rate;
+            EXPECT_EQ(Field<INT>(Trigger, TEXT("NumUnTouches")), 1) << appToUtf8(Plate->GetName()) << Rate;
+        }
+}
+
+TEST_F(FMovementTest, ARideTakesItsTime)
+{
+    UClass* Stop = MakeClass(TEXT("class Stop expands InterpolationPoint;\n"
+                                  "int NumEnds;\n"
+                                  "void InterpolateEnd(InterpolationManager M, bool bForward)\n"
+                                  "{ NumEnds++; M.Target = none; }\n"));
+    for (const FLOAT Tangent : {100, 0})
+    {
+        const auto Prepare = [&](FTestLevel& Level)
+        {
+            AInterpolationPoint* From = Level.Spawn<AInterpolationPoint>(FVector(0, 0, 0), Stop);
+            AInterpolationPoint* To = Level.Spawn<AInterpolationPoint>(FVector(300, 0, 0), Stop);
+            From->Tag = To->Tag = TEXT("Way");
+            To->PointNumber = 1;
+            From->OutTangent = FVector(Tangent, 0, 0);
+            To->InTangent = FVector(-Tangent, 0, 0);
+        };
+        FTestLevel Level(Engine, {}, Prepare);
+        AActor* Camera = Level.Spawn<APawn>(FVector(0, 0, 0));
+        AInterpolationManager* Manager = Level.Spawn<AInterpolationManager>(FVector(0, 0, 0));
+        Manager->SetOwner(Camera);
+        Manager->Target = static_cast<AInterpolationPoint*>(Level->Actors(3));
+        Manager->Rate = 0.5f;
+        Camera->bKeyInterpolating = 1;
+        Level.Run(1, 0.05f);
+        EXPECT_NEAR(Camera->Location.X, 150, 0.1f);
+        Level.Run(1, 0.05f);
+        EXPECT_NEAR(Camera->Location.X, 300, 0.1f);
+        Level.Run(1, 0.05f);
+        EXPECT_EQ(Field<INT>(Level->Actors(3), TEXT("NumEnds")), 1);
+        EXPECT_FALSE(Camera->bKeyInterpolating);
     }
 }

@@ -1,0 +1,343 @@
+// Rides along chains of interpolation points: cameras, lifts, things that fly by.
+
+#include "Actor/KvKeypoint.h"
+#include "Level/KvLevel.h"
+#include "World/KvPrimitive.h"
+
+constexpr INT MAX_STOPS = 8;
+
+static FCoords GetFrame(const FRotator& Rotation, const FVector& Place)
+{
+    FCoords Frame = GMath.UnitCoords / Rotation;
+    Frame.Origin = Place;
+    return Frame;
+}
+
+// Axes that were mixed from others, made a proper system again
+static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Place)
+{
+    Forward.Normalize();
+    Up.Normalize();
+    FVector Side = Up ^ Forward;
+    Side.Normalize();
+    Up = Forward ^ Side;
+    Up.Normalize();
+    return FCoords(Place, Forward, Side, Up);
+}
+
+// ---- Points ------------------------------------------------------------------------------------------------
+
+// What the rider looks at; null when nothing is named, or nothing has that name.
+AActor* AInterpolationPoint::FindLookActor(INT Position)
+{
+    const FName Tag = LookTags[Position];
+    if (Tag == NAME_None)
+        return nullptr;
+    AActor*& Found = LookActors[Position];
+    if (Found && !Found->bDeleteMe && Found->Tag == Tag)
+        return Found;
+    Found = nullptr;
+    for (AActor* Actor : XLevel->Actors)
+        if (Actor && Actor->Tag == Tag)
+            return Found = Actor;
+    return nullptr;
+}
+
+FRotator AInterpolationPoint::GetDesiredRotationAtPause(INT Position, FVector Location)
+{
+    guard(AInterpolationPoint::GetDesiredRotationAtPause);
+    const AActor* Look = FindLookActor(Clamp(Position, 0, MAX_STOPS - 1));
+    return Look ? (Look->Location - Location).Rotation() : Rotation;
+    unguard;
+}
+
+FRotator AInterpolationPoint::GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location)
+{
+    guard(AInterpolationPoint::GetDesiredRotationAtPosition);
+    const auto HasStop = [](const AInterpolationPoint* Point, INT Stop)
+    { return Stop < MAX_STOPS && Point->PauseTimes[Stop] > 0; };
+
+    Position = Clamp(Position, 0, MAX_STOPS - 1);
+    if (Offset < 0 && Position > 0)
+        return GetDesiredRotationAtPosition(Offset + 1, Position - 1, Location);
+    if (Offset < 0 && !bStartOfRun && Prev && !Prev->bEndOfRun)
+    {
+        INT LastStop = 0;
+        while (HasStop(Prev, LastStop + 1))
+            LastStop++;
+        return Prev->GetDesiredRotationAtPosition(Offset + 1, LastStop, Location);
+    }
+    for (; Offset > 0 && HasStop(this, Position + 1); Offset--)
+        Position++;
+    if (Offset > 0 && !bEndOfRun && Next && !Next->bStartOfRun)
+        return Next->GetDesiredRotationAtPosition(Offset - 1, 0, Location);
+    return GetDesiredRotationAtPause(Position, Location);
+    unguard;
+}
+
+// A cubic curve with the tangents of both ends
+FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector PrevOutTangent, FLOAT Alpha,
+                                                     INT Position)
+{
+    guard(AInterpolationPoint::GetInterpolatedPosition);
+    if (bStartOfRun)
+        return GetFrame(Rotation, Location);
+    const auto GetPlace = [&](FLOAT A)
+    {
+        const FLOAT B = 1 - A;
+        return PrevFrame.Origin * (B * B * B) + (PrevFrame.Origin + PrevOutTangent) * (3 * B * B * A) +
+               (Location + InTangent) * (3 * B * A * A) + Location * (A * A * A);
+    };
+    const FVector Place = GetPlace(Alpha);
+    Position = Clamp(Position, 0, MAX_STOPS - 1);
+
+    if (bFaceMotion)
+    {
+        const FLOAT Before = Alpha - 0.001f;
+        return GetFrame(Before > 0 ? (Place - GetPlace(Before)).Rotation()
+                        : Prev     ? Prev->Rotation
+                                   : Rotation,
+                        Place);
+    }
+    if (bSmoothRotation)
+    {
+        FRotator Looks[4];
+        for (INT i = 0; i < 4; i++)
+            Looks[i] = GetDesiredRotationAtPosition(i - 2, Position, Place);
+        const FLOAT T = Alpha, T2 = T * T, T3 = T2 * T;
+        return GetFrame(Looks[1] * (2 * T3 - 3 * T2 + 1) + Looks[2] * (3 * T2 - 2 * T3) +
+                            (Looks[2] - Looks[0]) * ((T3 - 2 * T2 + T) * 0.5f) +
+                            (Looks[3] - Looks[1]) * ((T3 - T2) * 0.5f),
+                        Place);
+    }
+    if (LookTags[Position] == NAME_None)
+    {
+        const FCoords Frame = GetFrame(Rotation, Place);
+        const FLOAT T = bEaseRotation ? std::sqrt(Alpha) : Alpha;
+        return GetFrame(Frame.XAxis * T + PrevFrame.XAxis * (1 - Alpha),
+                        Frame.ZAxis * T + PrevFrame.ZAxis * (1 - Alpha), Place);
+    }
+    if (const AActor* Look = FindLookActor(Position))
+        return GetFrame((Look->Location - Place).Rotation(), Place);
+    PrevFrame.Origin = Place;
+    return PrevFrame;
+    unguard;
+}
+
+// ---- The ride ----------------------------------------------------------------------------------------------
+
+// One step of a ride: a frame's time may lead through several segments.
+struct FRideStep
+{
+    AActor* Rider;
+    FLOAT Remaining; // seconds
+    FLOAT Speed = 0; // desired; 0: whatever the rate gives
+
+    // In the current segment
+    FVector Start{0.f};
+    FLOAT OldAlpha = 0, NewAlpha = 0, Factor = 1;
+
+    FLOAT GetSpan() const; // seconds spent in it
+};
+
+FLOAT FRideStep::GetSpan() const
+{
+    const FLOAT Inside = (Clamp(NewAlpha, 0.f, 1.f) - OldAlpha) / (NewAlpha - OldAlpha);
+    return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining; // a number also where nothing moves
+}
+
+// Script may take the rider away, or end the ride, in every event.
+UBOOL AInterpolationManager::IsRiding(const AActor* Rider) const
+{
+    return !bDeleteMe && Owner == Rider && !Rider->bDeleteMe;
+}
+
+FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
+{
+    if (Owner->InterpolateSpeed != 0)
+        return Owner->InterpolateSpeed;
+    if (!Target->Next)
+        return OldSpeed;
+    const FLOAT NextSpeed = Target->Next->PointSpeed;
+    if (NextSpeed <= 0)
+        return Max(Target->PointSpeed, 0.f);
+    const FLOAT Base = Target->PointSpeed > 0 ? Target->PointSpeed : Owner->Velocity.Size();
+    return NextSpeed * Alpha + Base * (1 - Alpha);
+}
+
+// How much faster than its rate the ride goes here
+FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
+{
+    if (Speed > 0)
+        return Target->NominalSpeed > 0 ? Speed / Target->NominalSpeed : 1;
+    const FLOAT In = Target->InTangent.Size(), Out = Target->OutTangent.Size();
+    return In > 0 && Out > 0 ? (In / Out - 1) * Alpha + 1 : 1;
+}
+
+FCoords AInterpolationManager::GetTargetFrame(FRideStep& Step)
+{
+    const AInterpolationPoint* Prev = Target->Prev;
+    const FCoords PrevFrame =
+        Prev ? GetFrame(Prev->Rotation, Prev->Location) : GetFrame(Target->Rotation, Step.Start);
+    const FVector Tangent = Prev ? Prev->OutTangent : FVector(0, 0, 0);
+    FCoords Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
+
+    if (Target->bConstantSpeed && Step.Speed > 0 && Alpha < 1 && !Target->bStartOfRun)
+    {
+        constexpr FLOAT Tolerance = 0.05f;
+        const FLOAT Span = Step.GetSpan(), Speed = (Frame.Origin - Step.Start).Size() / Span;
+        if (Speed > 0 && std::abs(Speed - Step.Speed) > Tolerance * Step.Speed)
+        {
+            Step.NewAlpha = Step.OldAlpha + Span * Rate * Step.Factor * Step.Speed / Speed;
+            Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
+            Frame = Target->GetInterpolatedPosition(PrevFrame, Tangent, Alpha, Position);
+        }
+    }
+    if (const FVector Way = Frame.Origin - Owner->Location; Target->bFaceMotion && !Way.IsNearlyZero())
+        Frame = GetFrame(Way.Rotation(), Frame.Origin);
+    return Frame;
+}
+
+// Waiting at a stop, the rider may still turn.
+FCoords AInterpolationManager::GetPauseFrame() const
+{
+    if (const AActor* Look = Target->FindLookActor(Clamp(Position, 0, MAX_STOPS - 1)))
+        return GetFrame((Look->Location - Owner->Location).Rotation(), Owner->Location);
+    return GetFrame(Owner->Rotation, Owner->Location);
+}
+
+// Lets the view follow its target with a lag.
+void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Span)
+{
+    const FCoords Old = GetFrame(Owner->Rotation, Owner->Location);
+    const FLOAT Lag = Target->Prev ? Target->Prev->RotationLag : 1;
+    FVector XRate = (Frame.XAxis - LastXAxis) / Span, ZRate = (Frame.ZAxis - LastZAxis) / Span;
+    LastXAxis = Frame.XAxis;
+    LastZAxis = Frame.ZAxis;
+    if (Lag > 0)
+    {
+        const FVector XCatchUp = (Frame.XAxis - Old.XAxis) / Lag, ZCatchUp = (Frame.ZAxis - Old.ZAxis) / Lag;
+        if ((XRate | XCatchUp) <= 0)
+            XRate = XCatchUp;
+        if ((ZRate | ZCatchUp) <= 0)
+            ZRate = ZCatchUp;
+        const FLOAT Blend = Min(Span / Lag, 1.f);
+        XAxisRate = XRate * Blend + XAxisRate * (1 - Blend);
+        ZAxisRate = ZRate * Blend + ZAxisRate * (1 - Blend);
+        Frame = GetFrame(Old.XAxis + XAxisRate * Span, Old.ZAxis + ZAxisRate * Span, Frame.Origin);
+    }
+    XAxisRate = (Frame.XAxis - Old.XAxis) / Span;
+    ZAxisRate = (Frame.ZAxis - Old.ZAxis) / Span;
+}
+
+// Moves the rider inside one segment, or lets it wait. Answers whether the segment is over.
+UBOOL AInterpolationManager::RideSegment(FRideStep& Step)
+{
+    Step.Start = Step.Rider->Location;
+    Step.OldAlpha = Alpha;
+    const UBOOL IsPausing = PauseTime > 0;
+    UBOOL IsOver = 0;
+    FCoords Frame;
+    FLOAT Span = Step.Remaining;
+    if (IsPausing)
+    {
+        Step.Speed = Step.NewAlpha = Alpha = 0;
+        PauseTimeLeft -= Step.Remaining;
+        if (PauseTimeLeft < 0)
+        {
+            PauseTimeLeft = Step.Remaining = 0;
+            IsOver = 1;
+        }
+        eventUpdateCamera((PauseTime - PauseTimeLeft) / PauseTime);
+        if (!IsRiding(Step.Rider) || !Target)
+            return IsOver;
+        Frame = GetPauseFrame();
+    }
+    else
+    {
+        Step.Speed = GetDesiredSpeed(Step.Speed);
+        Step.Factor = GetRateFactor(Step.Speed);
+        Step.NewAlpha = Alpha + Step.Factor * Rate * Step.Remaining;
+        Alpha = Clamp(Step.NewAlpha, 0.f, 1.f);
+        eventUpdateCamera(Step.OldAlpha);
+        if (!IsRiding(Step.Rider) || !Target)
+            return 0;
+        Frame = GetTargetFrame(Step);
+        Span = Step.GetSpan();
+    }
+    if (!Target->bSmoothRotation)
+        SmoothRotation(Frame, Span);
+    FCheckResult Hit;
+    XLevel->MoveActor(Step.Rider, Frame.Origin - Step.Rider->Location,
+                      Step.Rider->bKeepRotation ? Step.Rider->Rotation : Frame.OrthoRotation(), Hit);
+
+    const FLOAT Beyond = Rate > 0 ? Step.NewAlpha - 1 : -Step.NewAlpha;
+    if (Beyond > 0)
+    {
+        Alpha = Rate > 0 ? 0 : 1;
+        Step.Remaining *= Beyond / std::abs(Step.NewAlpha - Step.OldAlpha);
+        return 1;
+    }
+    if (!IsOver)
+        Step.Remaining = 0;
+    return IsOver;
+}
+
+void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
+{
+    guard(AInterpolationManager::performPhysics);
+    if (!Owner || Owner->bDeleteMe)
+    {
+        XLevel->DestroyActor(this);
+        return;
+    }
+    if (!(DeltaSeconds > 0))
+        return;
+    constexpr INT MaxSegments = 64; // however fast it goes
+    AActor* Rider = Owner;
+    FVector StepStart = Rider->Location;
+    const FVector OldVelocity = Rider->Velocity;
+    FRideStep Step{Rider, DeltaSeconds};
+    for (INT i = 0; i < MaxSegments && Rate != 0 && Rider->bKeyInterpolating && Step.Remaining > 0; i++)
+    {
+        if (!Target)
+        {
+            eventFinishedInterpolation(nullptr);
+            break;
+        }
+        const UBOOL IsOver = RideSegment(Step);
+        if (IsRiding(Rider) && IsOver && Target)
+            Target->eventInterpolateEnd(this, Rate > 0);
+        if (!IsRiding(Rider))
+            return;
+        if (!IsOver)
+            continue;
+        if (bResetStart)
+        {
+            bResetStart = 0;
+            StepStart = Step.Start = Rider->Location;
+        }
+        Rider->Velocity = (Rider->Location - Step.Start) / DeltaSeconds;
+        if (Step.Speed <= Rider->Velocity.Size())
+            Step.Remaining = 0;
+    }
+    if (!Rider->bDeleteMe)
+        KeepSpeed(Rider, Step.Speed, StepStart, OldVelocity, DeltaSeconds);
+    unguard;
+}
+
+// A rider that got too far goes back a little.
+void AInterpolationManager::KeepSpeed(AActor* Rider, FLOAT Speed, const FVector& StepStart,
+                                      const FVector& OldVelocity, FLOAT DeltaSeconds)
+{
+    constexpr FLOAT Tolerance = 1.05f;
+    FVector Way = Rider->Location - StepStart;
+    if (Speed > 0 && Way.Size() > Tolerance * Speed * DeltaSeconds)
+    {
+        Way *= Speed * DeltaSeconds / Way.Size();
+        FCheckResult Hit;
+        XLevel->MoveActor(Rider, StepStart + Way - Rider->Location, Rider->Rotation, Hit);
+    }
+    Rider->Velocity = Way / DeltaSeconds;
+    Rider->Acceleration = (Rider->Velocity - OldVelocity) / DeltaSeconds;
+}

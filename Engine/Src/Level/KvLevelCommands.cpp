@@ -1,0 +1,59 @@
+// Console commands of a level: recording and playing demos.
+
+#include "Level/KvLevel.h"
+#include "Net/KvNetDriver.h"
+
+static constexpr const TCHAR* DEMO_EXTENSION = TEXT(".dem");
+
+void ULevel::RecordDemo(const FString& Name, FOutputDevice& Ar)
+{
+    FURL DemoURL;
+    DemoURL.Map = Name;
+    if (Name.Right(4) != DEMO_EXTENSION)
+        DemoURL.Map += DEMO_EXTENSION;
+    GLog->Logf(TEXT("Attempting to record demo %s"), *DemoURL.Map);
+    UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
+                                    TEXT("ini:Engine.Engine.DemoRecordingDevice"), nullptr, LOAD_Fatal);
+    delete std::exchange(DemoRecDriver, nullptr);
+    DemoRecDriver = static_cast<UNetDriver*>(StaticConstructObject(Class, GetTransientPackage()));
+    FString Error;
+    if (DemoRecDriver->InitListen(this, DemoURL, Error))
+        Ar.Logf(TEXT("Demo recording started to %s"), *DemoURL.Map);
+    else
+    {
+        Ar.Logf(TEXT("Demo recording failed: %s"), *Error);
+        delete std::exchange(DemoRecDriver, nullptr);
+    }
+}
+
+// A name with or without the file's ending
+static FURL GetDemoURL(const FString& Name)
+{
+    const INT Ending = Name.Caps().InStr(TEXT(".DEM"));
+    FURL Result(nullptr, *(Ending < 0 ? Name : Name.Left(Ending) + Name.Mid(Ending + 4)), TRAVEL_Absolute);
+    Result.Map += DEMO_EXTENSION;
+    return Result;
+}
+
+UBOOL ULevel::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(ULevel::Exec);
+    if ((NetDriver && NetDriver->Exec(Cmd, Ar)) || (DemoRecDriver && DemoRecDriver->Exec(Cmd, Ar)))
+        return 1;
+    const UBOOL IsRecording = ParseCommand(&Cmd, TEXT("DEMOREC"));
+    if (!IsRecording && !ParseCommand(&Cmd, TEXT("DEMOPLAY")))
+        return 0;
+    FString Name;
+    if (!ParseToken(Cmd, Name, 0))
+        Ar.Log(TEXT("You must specify a filename"));
+    else if (IsRecording)
+        RecordDemo(Name, Ar);
+    else
+    {
+        const FURL DemoURL = GetDemoURL(Name);
+        GLog->Logf(TEXT("Attempting to play demo %s"), *DemoURL.Map);
+        PlayDemo(DemoURL, Ar);
+    }
+    return 1;
+    unguard;
+}

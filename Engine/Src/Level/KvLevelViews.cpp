@@ -1,0 +1,113 @@
+// The editor's views: each viewport looks through a camera actor, which stays behind when levels change.
+
+#include "Actor/KvPawn.h"
+#include "Game/KvClient.h"
+#include "Game/KvEngine.h"
+#include "Game/KvViewport.h"
+#include "Level/KvLevel.h"
+
+static void TakeCamera(UViewport* Viewport, APlayerPawn* Camera)
+{
+    Viewport->Actor = Camera;
+    Camera->Player = Viewport;
+}
+
+// The viewport's own camera, if it has one that nobody uses
+static ACamera* FindCamera(const ULevel* Level, const UViewport* Viewport)
+{
+    for (AActor* Actor : Level->Actors)
+        if (ACamera* Camera = Cast<ACamera>(Actor);
+            Camera && !Camera->Player && appStricmp(*Camera->Tag, Viewport->GetName()) == 0)
+            return Camera;
+    return nullptr;
+}
+
+void ULevel::SpawnViewActor(UViewport* Viewport)
+{
+    guard(ULevel::SpawnViewActor);
+    check(Engine->Client);
+    checktext(!Viewport->Actor, "Viewport->Actor==NULL");
+    ACamera* Camera = FindCamera(this, Viewport);
+    if (!Camera)
+    {
+        Camera = static_cast<ACamera*>(SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr,
+                                                  FVector(-500, -300, 300), FRotator(0, 0, 0), nullptr, 1));
+        checktext(Camera, "Viewport->Actor");
+        Camera->Tag = Viewport->GetFName();
+    }
+    Camera->SetFlags(RF_SkipClient | RF_SkipServer);
+    Camera->ClearFlags(RF_Undoable);
+    Camera->ShowFlags = 0x449;
+    Camera->RendMap = 5;
+    Camera->bAdmin = 1;
+    TakeCamera(Viewport, Camera);
+    SetActorZone(Camera, 0, 1);
+    unguard;
+}
+
+void ULevel::RememberActors()
+{
+    guard(ULevel::RememberActors);
+    if (!Engine->Client)
+        return;
+    for (UViewport* Viewport : Engine->Client->Viewports)
+        if (const APlayerPawn* Camera = std::exchange(Viewport->Actor, nullptr))
+        {
+            Viewport->SavedZoom = Camera->ViewZoom;
+            Viewport->SavedFov = Camera->ViewFov;
+            Viewport->SavedShowFlags = Camera->ShowFlags;
+            Viewport->SavedRendMap = Camera->RendMap;
+            Viewport->SavedMisc1 = Camera->ViewMisc1;
+            Viewport->SavedMisc2 = Camera->ViewMisc2;
+        }
+    unguard;
+}
+
+static void RestoreView(ACamera* Camera, const UViewport* Viewport)
+{
+    Camera->ClearFlags(RF_Undoable);
+    Camera->ViewZoom = Viewport->SavedZoom;
+    Camera->ViewFov = Viewport->SavedFov;
+    Camera->ShowFlags = Viewport->SavedShowFlags;
+    Camera->RendMap = Viewport->SavedRendMap;
+    Camera->ViewMisc1 = Viewport->SavedMisc1;
+    Camera->ViewMisc2 = Viewport->SavedMisc2;
+}
+
+void ULevel::ReconcileActors()
+{
+    guard(ULevel::ReconcileActors);
+    check(GIsEditor);
+    for (AActor* Actor : Actors)
+        if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor))
+            Pawn->Player = nullptr;
+    const TArray<UViewport*> Viewports = Engine->Client ? Engine->Client->Viewports : TArray<UViewport*>();
+
+    guard(MatchIdentical);
+    for (UViewport* Viewport : Viewports)
+    {
+        checktext(!Viewport->Actor, "Viewport->Actor==NULL");
+        if (ACamera* Camera = FindCamera(this, Viewport))
+        {
+            GLog->Logf(TEXT("Matched Viewport %s"), Viewport->GetName());
+            TakeCamera(Viewport, Camera);
+        }
+    }
+    unguard;
+    guard(MatchEditorOther);
+    for (UViewport* Viewport : Viewports)
+        if (!Viewport->Actor)
+            SpawnViewActor(Viewport);
+    unguard;
+    guard(KillViews);
+    for (INT i = 0; i < Actors.Num(); i++)
+        if (ACamera* Camera = Cast<ACamera>(Actors(i)))
+        {
+            if (const UViewport* Viewport = Cast<UViewport>(Camera->Player))
+                RestoreView(Camera, Viewport);
+            else
+                DestroyActor(Camera);
+        }
+    unguard;
+    unguard;
+}
