@@ -92,7 +92,8 @@ private:
         if (Actor->CollisionTag == CollisionTag)
             return;
         Actor->CollisionTag = CollisionTag;
-        Visit(Actor);
+        if (Actor->bCollideActors && !Actor->bDeleteMe) // else it went without saying so
+            Visit(Actor);
     }
 
     FCollisionLink* Buckets[NumBuckets] = {};

@@ -94,9 +94,15 @@ TEST_F(FHashTest, ActorsThatGoLeaveNothingBehind)
     AActor* Doomed = Add(Old);
     Doomed->bDeleteMe = 1;
     Hash->RemoveActor(Doomed, 0);
-    EXPECT_THAT(Around(Old, 100), ElementsAre(Doomed));
-    Hash->CheckActorNotReferenced(Doomed);
-    Hash->AddActor(Doomed);
+    AActor* Passive = Add(Old);
+    Passive->bCollideActors = 0;
+    EXPECT_THAT(Around(Old, 100), IsEmpty());
+    for (AActor* Actor : {Doomed, Passive})
+    {
+        Hash->CheckActorNotReferenced(Actor);
+        Actor->bCollideActors = 1;
+        Actor->bDeleteMe = 0;
+    }
 
     for (const FVector& Place : {Old, New})
         EXPECT_THAT(Around(Place, 3000), IsEmpty());
