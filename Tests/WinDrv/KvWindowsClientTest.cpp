@@ -1,0 +1,155 @@
+// Viewports in windows: frames that are shown, and what the player does.
+
+#include <QApplication>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+#include "Engine.h"
+#include "Game/KvInput.h"
+#include "KvProgram.h"
+#include "KvScratchFolder.h"
+#include "Window.h"
+
+// Draws a red line across the frame, and notes what the player does.
+class UTestEngine : public UEngine
+{
+    KV_OBJECT_CLASS(UTestEngine, UEngine, CLASS_Transient)
+public:
+    void Tick(FLOAT DeltaSeconds) override { Client->Tick(); }
+    void Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitSize) override
+    {
+        const FPlane Zero(0, 0, 0, 0), Half(0.5f, 0.5f, 0.5f, 0.5f);
+        Viewport->Lock(Half, Zero, Zero, LOCKR_ClearScreen, HitData, HitSize);
+        const FLOAT Y = Viewport->SizeY / 2;
+        FSceneNode Frame;
+        Frame.Viewport = Viewport;
+        Viewport->RenDev->Draw2DLine(&Frame, FPlane(1, 0, 0, 1), 0, FVector(0, Y, 1),
+                                     FVector(Viewport->SizeX, Y, 1));
+        Viewport->Unlock(Blit);
+    }
+    UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta) override
+    {
+        constexpr const char* Actions[] = {"", "press", "hold", "release", "axis"};
+        Notes.push_back(std::string(Actions[Action]) + " " + std::to_string(Key));
+        return 1;
+    }
+    UBOOL Key(UViewport* Viewport, EInputKey Key) override
+    {
+        Notes.push_back(std::string("type ") + char(Key));
+        return 1;
+    }
+    void MouseDelta(UViewport*, DWORD ClickFlags, FLOAT, FLOAT) override
+    {
+        if (ClickFlags & CLICK_FirstHit)
+            Client->Viewports(0)->SetMouseCapture(1, 1, 1);
+    }
+    void MousePosition(UViewport*, DWORD, FLOAT X, FLOAT Y) override { Mouse = {INT(X), INT(Y)}; }
+    void Click(UViewport*, DWORD ClickFlags, FLOAT, FLOAT) override { Notes.push_back("click"); }
+    void SetClientTravel(UPlayer*, const TCHAR*, UBOOL, ETravelType) override {}
+
+    std::vector<std::string> Notes;
+    std::pair<INT, INT> Mouse;
+};
+KV_IMPLEMENT_CLASS(UTestEngine)
+
+using testing::ElementsAre;
+
+namespace
+{
+class FWindowsClientTest : public testing::Test, protected FScratchFolder
+{
+protected:
+    FWindowsClientTest()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    }
+    template<class T>
+    void Run(T Action)
+    {
+        const auto Main = [&]
+        {
+            Start();
+            Action();
+            GIsRunning = 0;
+            return 0;
+        };
+        GIsClient = 1;
+        EXPECT_EQ(RunProgram({.CommandLine = TEXT("test"), .Main = Main}), 0);
+    }
+    void Start()
+    {
+        Engine = new (UObject::GetTransientPackage()) UTestEngine;
+        Engine->AddToRoot();
+        UClass* Class = UObject::StaticLoadClass(
+            UClient::StaticClass(), nullptr, TEXT("ini:Engine.Engine.ViewportManager"), nullptr, LOAD_Fatal);
+        Engine->Client = ConstructObject<UClient>(Class);
+        Engine->Client->Init(Engine);
+        Viewport = Engine->Client->CreateViewport(NAME_None);
+        Viewport->Actor = new (UObject::GetTransientPackage()) APlayerPawn;
+        Viewport->Actor->ShowFlags = SHOW_RealtimeAlways;
+        Viewport->OpenWindow(0, 0, 200, 100, INDEX_NONE, INDEX_NONE);
+        GIsRunning = 1;
+        Engine->Tick(0);
+        PumpMessages();
+        Widget = QApplication::activeWindow();
+        Engine->Notes.clear();
+    }
+
+    UTestEngine* Engine;
+    UViewport* Viewport;
+    QWidget* Widget;
+};
+} // namespace
+
+TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
+{
+    Run(
+        [this]
+        {
+            for (const QSize Size : {QSize(200, 100), QSize(320, 240)})
+            {
+                Widget->resize(Size);
+                Engine->Tick(0);
+                EXPECT_EQ(QSize(Viewport->SizeX, Viewport->SizeY), Size);
+                const QImage Shown = Widget->grab().toImage();
+                EXPECT_EQ(Shown.size(), Size);
+                EXPECT_EQ(Shown.pixelColor(Size.width() / 2, Size.height() / 2), QColor(Qt::red));
+                EXPECT_EQ(Shown.pixelColor(Size.width() / 2, 10), QColor(Qt::black));
+            }
+            Viewport->Actor = nullptr; // there is no level that could destroy it
+        Widget->close();
+            PumpMessages();
+            EXPECT_EQ(Engine->Client->Viewports.Num(), 0);
+            EXPECT_TRUE(QApplication::allWidgets().isEmpty());
+        });
+}
+
+TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
+{
+    Run(
+        [this]
+        {
+            QTest::keyClick(Widget, Qt::Key_W);
+            EXPECT_THAT(Engine->Notes, ElementsAre("press 87", "type w", "release 87"));
+
+            Engine->Notes.clear();
+            QTest::mouseMove(Widget, QPoint(150, 25));
+            EXPECT_EQ(Engine->Mouse, std::pair(150, 25));
+            QTest::mouseClick(Widget, Qt::RightButton);
+            EXPECT_THAT(Engine->Notes, ElementsAre("press 2", "release 2", "click"));
+
+            // Whoever loses the focus holds nothing any more, nor the mouse.
+            Engine->Notes.clear();
+            QTest::keyPress(Widget, Qt::Key_Shift);
+            QTest::mousePress(Widget, Qt::LeftButton);
+            EXPECT_EQ(QWidget::mouseGrabber(), Widget);
+            QWidget Other;
+            Other.show();
+            Other.activateWindow();
+            PumpMessages();
+            EXPECT_THAT(Engine->Notes, ElementsAre("press 16", "press 1", "release 16", "release 1"));
+            EXPECT_EQ(QWidget::mouseGrabber(), nullptr);
+        });
+}
