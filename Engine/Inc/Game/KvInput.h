@@ -7,7 +7,7 @@
 // script reads each frame.
 class ENGINE_API KV_RECORD UInput : public USubsystem
 {
-    KV_OBJECT_CLASS(UInput, USubsystem, 0)
+    KV_OBJECT_CLASS(UInput, USubsystem, CLASS_Config)
 public:
     static constexpr INT NumAliases = 40;
     static const TCHAR* StaticConfigName() { return TEXT("User"); }
