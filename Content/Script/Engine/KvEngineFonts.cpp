@@ -82,6 +82,7 @@ static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Pale
     Page.Texture = new (Package, *Name, RF_Public) UTexture;
     Page.Texture->Palette = Palette;
     Page.Texture->PolyFlags = PF_Masked;
+    Page.Texture->Scale = 1; // the class has its defaults only once this package is complete
     Page.Texture->Init(PageWidth, 1 << appCeilLogTwo(V + Outlines.Height));
     for (INT i = 0; i < PageCharacters; i++)
         if (const FFontCharacter& Place = Page.Characters(i); Outlines.Load(FirstCharacter + i))
