@@ -76,6 +76,17 @@ static UTexture* MakeTexture(UPackage* Package, const FPictureRecipe& Recipe, IN
     return Texture;
 }
 
+// The L of SignPicture as a stroke: Y points down, and each axis takes the whole extent.
+static void MakeGateSign(UPackage* Package)
+{
+    constexpr INT NumSteps = 25;
+    auto* Sign = new (Package, TEXT("GateSign"), RF_Public) UGesture;
+    for (INT i = 0; i <= NumSteps; i++)
+        Sign->Points.AddItem(FVector(0, FLOAT(i) / NumSteps, 0));
+    for (INT i = 1; i <= NumSteps; i++)
+        Sign->Points.AddItem(FVector(FLOAT(i) / NumSteps, 1, 0));
+}
+
 INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeTexturesCommandlet::Main);
@@ -103,6 +114,7 @@ INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
     Clock->Format = TEXFMT_Palette8;
     Clock->Palette = Clock->BaseTexture->Palette;
     Clock->Init(Clock->BaseTexture->USize, Clock->BaseTexture->VSize);
+    MakeGateSign(Package);
     return !SavePackage(Package, nullptr, RF_Public, TEXT("..\\Textures\\VTextures.kvtx"), GWarn);
     unguard;
 }

@@ -16,7 +16,7 @@
     }
 
 // The same for natives, wherever KvDeclareClass.h is included behind this header: they pass over their parameters.
-inline void PassOver(FFrame& Stack, UClass* Class, const TCHAR* Name)
+inline void PassOver(FFrame& Stack, UClass* Class, const TCHAR* Name, UBOOL& IsNoted)
 {
     const UFunction* Function = FindObject<UFunction>(Class, Name);
     TArray<BYTE> Block;
@@ -25,12 +25,14 @@ inline void PassOver(FFrame& Stack, UClass* Class, const TCHAR* Name)
     Stack.FinishParms();
     for (const UProperty* Parm : Function->Parms)
         Parm->DestroyValue(Block.GetData() + Parm->Offset);
-    GLog->Logf(TEXT("%s.%s isn't written yet"), Class->GetName(), Name);
+    if (!std::exchange(IsNoted, 1))
+        GLog->Logf(TEXT("%s.%s isn't written yet"), Class->GetName(), Name);
 }
 
 #define KV_REGISTER_NATIVE(TClass, Name)                                                                     \
     __attribute__((weak)) void TClass::exec##Name(FFrame& Stack, void*)                                      \
     {                                                                                                        \
-        PassOver(Stack, TClass::StaticClass(), TEXT(#Name));                                                 \
+        static UBOOL IsNoted = 0;                                                                            \
+        PassOver(Stack, TClass::StaticClass(), TEXT(#Name), IsNoted);                                        \
     }                                                                                                        \
     KV_IMPLEMENT_NATIVE(TClass, TClass::NATIVE_##Name, Name)

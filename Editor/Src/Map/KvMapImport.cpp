@@ -147,6 +147,7 @@ ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& M
         }
     }
     BuildLevel(Level);
+    BuildLights(Level);
     return Level;
     unguard;
 }
