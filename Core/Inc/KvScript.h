@@ -64,9 +64,9 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction; the root class's natives are registered by their list. Number is INDEX_NONE:
-// the exported variable is what the script function binds to. Only natives that state code waits for need a
-// number, one that no module uses.
+// Registers TClass::execFunction, for classes without a member table (KvMembers.h). Number is INDEX_NONE: the
+// exported variable is what the script function binds to. Only natives that state code waits for need a number,
+// one that no module uses.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
@@ -166,7 +166,7 @@ extern CORE_API BYTE* GPropAddr;
 // One activation of script code. Text written to a frame is a script warning that names the position; under
 // the event Critical it is a fatal error.
 //
-// A native reads its parameters in the order of their declaration and then finishes the list:
+// KV_FUNCTION (KvNativeFunction.h) reads parameters as this does, in the order of their declaration:
 //
 //     void UCounter::execAdd(FFrame& Stack, void* Result)
 //     {
@@ -349,12 +349,12 @@ TParmRef<T> FFrame::ParmRef(T Default)
 // A native lets it wait by the number of another one, which script can't call. ProcessState of the object's class
 // calls that with the time that went by, until it ends the wait:
 //
-//     void UClock::execSleep(FFrame& Stack, void* Result)
+//     KV_FUNCTION(void, UClock, Sleep, (FLOAT Seconds)) // KV_LATENT(256, Sleep, "void(float Seconds)")
 //     {
-//         TimeLeft = Stack.Parm<FLOAT>();
-//         Stack.FinishParms();
-//         GetStateFrame()->LatentAction = PollSleep;
+//         TimeLeft = Seconds;
+//         GetStateFrame()->LatentAction = NATIVE_PollSleep; // KV_POLL(384, PollSleep)
 //     }
+//
 //     void UClock::execPollSleep(FFrame& Stack, void* Result)
 //     {
 //         TimeLeft -= *static_cast<FLOAT*>(Result);
@@ -400,7 +400,7 @@ constexpr INT PROBE_Last = NAME_All;
 //
 //     for (FIteratorLoop Loop(Stack); AActor* Next = FindNext();)
 //     {
-//         *Out = Next;
+//         Out = Next;
 //         if (!Loop.RunBody())
 //             return; // the script left the loop
 //     }

@@ -146,13 +146,15 @@ void ExportNativeClass(UClass* Class)
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
-// A class that adds nothing to its super class is shared like that one.
+// A class that adds nothing to its super class is shared like that one, but for tools and subsystems: no package holds
+// objects of those.
 static UBOOL IsShared(const UClass* Class)
 {
     if (const FClassTable* Table = FClassTable::Find(Class))
         return !HasRow(*Table, FClassRow::Unshared);
     const UClass* Super = Class->GetSuperClass();
-    return Super && Class->NativeSize == Super->NativeSize && IsShared(Super);
+    return Super && !(Super->ClassFlags & CLASS_Transient) && Class->NativeSize == Super->NativeSize &&
+           IsShared(Super);
 }
 
 // A package's shared classes, each behind its super class; otherwise by name, as nothing else orders them alike in every

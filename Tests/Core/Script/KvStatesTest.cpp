@@ -1,6 +1,8 @@
 // States and their code, run the way the game's actors run it.
 
 #include "KvPackageFixture.h"
+#include "KvClassTable.h"
+#include "KvNativeFunction.h"
 #include "KvTestClass.h"
 
 using namespace KvCode;
@@ -11,11 +13,12 @@ class KV_EXPORT KV_RECORD USleeper : public UObject
 {
     KV_OBJECT_CLASS(USleeper, UObject, 0)
 public:
-    FLOAT TimeLeft;
+#define KV_MEMBERS "KvSleeperMembers.h"
+#include "KvMembers.h"
 
     void StaticConstructor()
     {
-        new (GetClass(), TEXT("TimeLeft"), RF_Public) UFloatProperty(CPP_PROPERTY(TimeLeft), TEXT(""), 0);
+        DeclareMembers(StaticClass());
     }
     void ProcessState(FLOAT DeltaSeconds) override
     {
@@ -26,23 +29,24 @@ public:
         while (Frame.Code && !Frame.LatentAction)
             Frame.RunStatement();
     }
-    void execSleep(FFrame& Stack, void* Result)
-    {
-        TimeLeft = Stack.Parm<FLOAT>();
-        Stack.FinishParms();
-        GetStateFrame()->LatentAction = PollSleep;
-    }
-    void execPollSleep(FFrame& Stack, void* Result)
-    {
-        TimeLeft -= *static_cast<FLOAT*>(Result);
-        if (TimeLeft <= 0)
-            GetStateFrame()->LatentAction = 0;
-    }
-    static constexpr INT Sleep = 256, PollSleep = 384;
 };
 KV_IMPLEMENT_CLASS(USleeper)
-KV_IMPLEMENT_NATIVE(USleeper, USleeper::Sleep, Sleep)
-KV_IMPLEMENT_NATIVE(USleeper, USleeper::PollSleep, PollSleep)
+
+#define KV_CLASS USleeper
+#define KV_MEMBERS "KvSleeperMembers.h"
+#include "KvDeclareClass.h"
+
+KV_FUNCTION(void, USleeper, Sleep, (FLOAT Seconds))
+{
+    TimeLeft = Seconds;
+    GetStateFrame()->LatentAction = NATIVE_PollSleep;
+}
+void USleeper::execPollSleep(FFrame& Stack, void* Result)
+{
+    TimeLeft -= *static_cast<FLOAT*>(Result);
+    if (TimeLeft <= 0)
+        GetStateFrame()->LatentAction = 0;
+}
 
 class FStatesTest : public FPackageTest, protected FTestClass
 {
@@ -183,7 +187,7 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
     EXPECT_EQ(Goto(Nothing(), Turn), "turn ");
     EXPECT_EQ(Goto(Nothing(), Nothing()), "begin ");
 
-    FinishState(AddState(TEXT("Nap")), Label(FName(NAME_Begin)) + Native(USleeper::Sleep, {Float(9)}) +
+    FinishState(AddState(TEXT("Nap")), Label(FName(NAME_Begin)) + Native(USleeper::NATIVE_Sleep, {Float(9)}) +
                                            Write(TEXT("never ")) + Stop());
     EXPECT_EQ(Goto(Name(TEXT("Nap")), Nothing()), "-Run +Nap ");
     EXPECT_EQ(Goto(Name(TEXT("Run")), Nothing()), "-Nap +Run begin ");
@@ -228,8 +232,8 @@ TEST_F(FTravelTest, AStatementMayLeaveItsState)
         AddState(TEXT("B")),
         Code(TEXT("b "), Let(Count, Native(NATIVE_Add_IntInt, {LeaveFor(TEXT("ToC"), TEXT("C")), One}))));
     FinishState(AddState(TEXT("C")),
-                Code(TEXT("c "),
-                     Native(USleeper::Sleep, {Convert(EX_IntToFloat, LeaveFor(TEXT("ToD"), TEXT("D")))})));
+                Code(TEXT("c "), Native(USleeper::NATIVE_Sleep,
+                                        {Convert(EX_IntToFloat, LeaveFor(TEXT("ToD"), TEXT("D")))})));
     FinishState(AddState(TEXT("D")), Code(TEXT("d "), Call(TEXT("Missing"), {})));
     FFunctionBuilder(Class, TEXT("void Missing()")).Finish(Native(NATIVE_GotoState, {Name(TEXT("E"))}));
     AddState(TEXT("E"));
@@ -318,7 +322,7 @@ TEST_F(FStatesTest, AWaitOutlivesTheProgram)
     {
         MakeClass();
         FinishState(AddState(TEXT("Tired")), Label(FName(NAME_Begin)) + Write(TEXT("sleeps ")) +
-                                                 Native(USleeper::Sleep, {Float(2.5f)}) +
+                                                 Native(USleeper::NATIVE_Sleep, {Float(2.5f)}) +
                                                  Write(TEXT("woke ")) + Stop());
         UObject* Traveller = NewTraveller();
         Do(Traveller, GotoState(TEXT("Tired")));
