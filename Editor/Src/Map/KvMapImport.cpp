@@ -117,6 +117,7 @@ static void MakeActor(ULevel* Level, const FMapLine& Line)
     {
         Brush->BrushOperation = Line.Get(TEXT("Operation")) == TEXT("Subtract") ? BRUSH_Subtract : BRUSH_Add;
         GiveShape(Brush, Polys, Line.Find(TEXT("Location")) != nullptr);
+        Brush->PostEditMove();
     }
 }
 
