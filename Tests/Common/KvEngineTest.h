@@ -28,16 +28,16 @@ protected:
                 FConfigCacheIni::Factory, 1);
         UObject::LoadPackage(nullptr, TEXT("Core"), LOAD_Fatal);
         UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-        Package = UObject::CreatePackage(nullptr, TEXT("TestClasses"));
-        Package->AddToRoot();
         Engine = new (UObject::GetTransientPackage()) UTestEngine;
         Engine->Init();
         Log.Lines.clear();
     }
 
-    // Compiles classes, each a text that begins with "class NAME". Returns the last one.
+    // Compiles classes, each a text that begins with "class NAME", into a new Package. Returns the last one.
     UClass* MakeClasses(std::initializer_list<const TCHAR*> Texts)
     {
+        Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("TestClasses%i"), NumPackages++));
+        Package->AddToRoot();
         TArray<FClassSource> Sources;
         FString Name;
         for (const TCHAR* Text : Texts)
@@ -56,6 +56,7 @@ protected:
 
     FTestLog Log;
     FTestWarn Warn;
-    UPackage* Package;
+    UPackage* Package = nullptr;
+    INT NumPackages = 0;
     UTestEngine* Engine;
 };

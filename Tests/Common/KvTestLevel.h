@@ -64,6 +64,18 @@ public:
         return Brush;
     }
 
+    // A box that moves, also only while the level is prepared
+    AMover* AddMover(const FVector& Place, const FVector& HalfSize, UClass* Class = AMover::StaticClass())
+    {
+        AMover* Mover = Spawn<AMover>(Place, Class);
+        Mover->Brush = new (Level->GetOuter()) UModel(Mover, 1);
+        for (const FPoly& Poly : MakeBox(-HalfSize, HalfSize))
+            Mover->Brush->Polys->PolyArray.AddItem(Poly);
+        Mover->Location = Place; // its new brush stood at the origin
+        BuildMover(Mover);
+        return Mover;
+    }
+
     // Actors. One at a letter of the plan stands on the floor there.
     template<class T = AActor>
     T* Spawn(const FVector& Place, UClass* Class = T::StaticClass())

@@ -89,21 +89,48 @@ static FVector GetPush(const AActor* Brush, const FVector& TestLocation, const F
     return TestLocation - Brush->Location + (Turned - Arm) * TurnFactor;
 }
 
+// A brush that is pushing, inside the pushes that led to it. Whoever is pushed may carry brushes, which push others: none
+// of them pushes twice, as it would be forever where they stand on each other.
+class FPush
+{
+public:
+    explicit FPush(const AActor* InBrush) : Brush(InBrush), Outer(std::exchange(Innermost, this)) {}
+    ~FPush() { Innermost = Outer; }
+    FPush(const FPush&) = delete;
+    FPush& operator=(const FPush&) = delete;
+
+    static UBOOL IsPushing(const AActor* Brush)
+    {
+        for (const FPush* Push = Innermost; Push; Push = Push->Outer)
+            if (Push->Brush == Brush)
+                return 1;
+        return 0;
+    }
+
+private:
+    static inline const FPush* Innermost = nullptr;
+    const AActor* Brush;
+    const FPush* Outer;
+};
+
 // Gets an actor out of the way of a moving brush, which stands outside the hash meanwhile. Where that fails, the actor
 // goes back.
 static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation, const FRotator& TestRotation,
                       AActor* Other)
 {
-    const FVector Push = GetPush(Brush, TestLocation, TestRotation, Other);
+    if (FPush::IsPushing(Brush))
+        return 0;
+    const FPush Push(Brush);
+    const FVector Delta = GetPush(Brush, TestLocation, TestRotation, Other);
     Level->RemoveFromHash(Brush);
-    Other->moveSmooth(Push);
+    Other->moveSmooth(Delta);
     const UBOOL IsAway =
         Brush->bDeleteMe || Other->bDeleteMe || !IsInTheWay(Brush, TestLocation, TestRotation, Other);
     if (!IsAway)
     {
         const FVector Place = Brush->Location;
         Brush->Location = TestLocation;
-        Other->moveSmooth(-Push);
+        Other->moveSmooth(-Delta);
         if (Brush->Location == TestLocation)
             Brush->Location = Place;
     }

@@ -58,3 +58,72 @@ TEST_F(FActorLifeTest, EventsComeOnceAndInTheirOrder)
     EXPECT_THAT(Tick(), ElementsAre("Timer", "GainedChild", "EndState", "Destroyed", "LostChild", "Chick"));
     EXPECT_THAT(Tick(), ElementsAre());
 }
+
+TEST_F(FActorLifeTest, RefusalsAreTold)
+{
+    UClass* Fixed = MakeClass(TEXT("class Fixed expands Actor;\ndefault\n{\n    bNoDelete=True\n}\n"));
+    UClass* Solid = MakeClass(TEXT("class Solid expands Actor;\ndefault\n{\n    bCollideWorld=True\n}\n"));
+    FTestLevel Level(Engine, {TEXT("###"), TEXT("#A#"), TEXT("###")});
+    Log.Lines.clear();
+    const auto Spawn = [&](UClass* Class) { return Level->SpawnActor(Class); };
+    EXPECT_FALSE(Spawn(nullptr) || Spawn(UObject::StaticClass()) || Spawn(UTexture::StaticClass()) ||
+                 Spawn(Fixed) || Spawn(Solid));
+    EXPECT_THAT(Log.Of(NAME_Warning),
+                ElementsAre("SpawnActor failed because no class was specified",
+                            "SpawnActor failed because class Object is abstract",
+                            "SpawnActor failed because Texture is not an actor class",
+                            "SpawnActor failed because class Fixed has bStatic or bNoDelete",
+                            "SpawnActor failed because Solid will not fit in location"));
+
+    EXPECT_FALSE(Level->DestroyActor(Level->GetLevelInfo()));
+    AActor* Actor = Level.Spawn('A', Solid);
+    Actor->Role = ROLE_Simulated;
+    EXPECT_FALSE(Level->DestroyActor(Actor));
+    EXPECT_TRUE(Level->DestroyActor(Actor, 1));
+    EXPECT_TRUE(Level->DestroyActor(Actor));
+}
+
+// Whoever still refers to a destroyed actor finds it sound until its memory is needed, and None from then on.
+TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
+{
+    FTestLevel Level(Engine), Other(Engine);
+    AActor* Friend = Level.Spawn(FVector(0, 0, 0));
+    AActor* Stranger = Other.Spawn(FVector(0, 0, 0));
+    for (INT i = 0; i < 127; i++)
+        Level->DestroyActor(Level.Spawn(FVector(0, 0, 0)));
+    AActor* Last = Level.Spawn(FVector(0, 0, 0));
+    Friend->PendingTouch = Stranger->PendingTouch = Last;
+    Friend->SetOwner(Last);
+    Last->SetOwner(Friend); // no ring
+    EXPECT_FALSE(Last->Owner);
+    Level.Run(0.02f, 0.02f);
+    EXPECT_TRUE(Level->FirstDeleted);
+    Level->DestroyActor(Last);
+    EXPECT_FALSE(Friend->Owner);
+    EXPECT_EQ(Friend->PendingTouch, Last);
+    Level.Run(0.02f, 0.02f);
+    EXPECT_FALSE(Level->FirstDeleted || Friend->PendingTouch || Stranger->PendingTouch);
+}
+
+// Bases can't go round in rings, and carry what stands on them.
+TEST_F(FActorLifeTest, BasesCarryTheirRiders)
+{
+    UClass* Raft = MakeClass(TEXT("class Raft expands Decoration;\n"
+                                  "void Attach(Actor Other) { Log(\"Attach\"); }\n"
+                                  "void Detach(Actor Other) { Log(\"Detach\"); }\n"
+                                  "void BaseChange() { Log(\"BaseChange\"); }\n"));
+    FTestLevel Level(Engine);
+    AActor* Base = Level.Spawn(FVector(0, 0, 0), Raft);
+    AActor* Rider = Level.Spawn(FVector(100, 0, 50), Raft);
+    TakeWords();
+    Rider->SetBase(Base, 1);
+    Base->SetBase(Rider, 1);
+    EXPECT_THAT(TakeWords(), ElementsAre("Attach", "BaseChange"));
+    FCheckResult Hit;
+    Level->MoveActor(Base, FVector(10, 0, 0), FRotator(0, 16384, 0), Hit);
+    EXPECT_LT((Rider->Location - FVector(10, 100, 50)).Size(), 0.1f);
+    EXPECT_EQ(Rider->Rotation.Yaw, 16384);
+    Level->DestroyActor(Base);
+    EXPECT_THAT(TakeWords(), ElementsAre("Detach", "BaseChange"));
+    EXPECT_FALSE(Rider->Base);
+}

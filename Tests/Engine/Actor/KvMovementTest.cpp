@@ -116,3 +116,38 @@ TEST_F(FMovementTest, ARideTakesItsTime)
         EXPECT_FALSE(Camera->bKeyInterpolating);
     }
 }
+
+TEST_F(FMovementTest, ALiftCarriesWhoeverStandsOnIt)
+{
+    UClass* Class = MakeClass(TEXT("class Platform expands Mover;\n"
+                                   "int NumArrivals;\n"
+                                   "void KeyFrameReached() { NumArrivals++; }\n"));
+    for (const FLOAT Rate : Rates)
+    {
+        AMover* Lift = nullptr;
+        FTestLevel Level(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                         [&](FTestLevel& Room)
+                         {
+                             Lift = Room.AddMover(FVector(160, 128, 8), FVector(40, 40, 8), Class);
+                             Lift->KeyOffsets[1] = FVector(0, 0, 100);
+                             Lift->KeyTurns[1] = FRotator(0, 16384, 0);
+                         });
+        APawn* Pawn = Level.Spawn<APawn>(FVector(180, 128, 60));
+        Pawn->setPhysics(PHYS_Falling);
+        Level.Run(0.5f, 1 / Rate);
+        EXPECT_EQ(Pawn->Base, Lift);
+        const FVector Start = Pawn->Location;
+
+        Lift->setPhysics(PHYS_MovingBrush);
+        Lift->TargetKey = 1;
+        Lift->MoveFromPos = Lift->Location;
+        Lift->MoveRate = 2;
+        Lift->bKeyInterpolating = 1;
+        Level.Run(0.25f, 1 / Rate);
+        EXPECT_NEAR(Lift->Location.Z, 58, 21 / Rate * 10);
+        Level.Run(0.5f, 1 / Rate);
+        EXPECT_THAT(Lift->Location, IsNear(FVector(160, 128, 108)));
+        EXPECT_LT((Pawn->Location - FVector(160, 148, Start.Z + 100)).Size(), 1) << Rate;
+        EXPECT_EQ(Field<INT>(Lift, TEXT("NumArrivals")), 1);
+    }
+}

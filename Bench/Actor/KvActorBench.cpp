@@ -1,0 +1,202 @@
+// A level's tick: a hall of pillars with two hundred walking pawns, alone and among eight hundred other actors. Beside it as many characters
+// of a physics library in the same hall.
+
+#include <memory>
+#include <benchmark/benchmark.h>
+#include <btBulletDynamicsCommon.h>
+#include <BulletCollision/CollisionDispatch/btGhostObject.h>
+#include <BulletDynamics/Character/btKinematicCharacterController.h>
+#include "KvProgram.h"
+#include "KvTestEngine.h"
+#include "KvTestLevel.h"
+
+constexpr INT NumPawns = 200;
+constexpr FLOAT HallSize = 4096, FrameTime = 1 / 60.f;
+constexpr FLOAT Radius = 18, HalfHeight = 39;
+
+// ---- The hall ----------------------------------------------------------------------------------------------
+
+struct FPillar
+{
+    FVector Min, Max;
+};
+
+static std::vector<FPillar> MakePillars()
+{
+    appSRand(1);
+    std::vector<FPillar> Pillars;
+    for (INT i = 0; i < 900; i++)
+    {
+        const FVector Place(260 * (i % 30) - 3900 + appFrand(0, 100),
+                            260 * (i / 30) - 3900 + appFrand(0, 100), 0);
+        const FLOAT Height = i % 3 ? 400 : appFrand(8, 20); // some are steps
+        Pillars.push_back({Place, Place + FVector(64, 64, Height)});
+    }
+    return Pillars;
+}
+
+static std::vector<FVector> MakePlaces(const std::vector<FPillar>& Pillars, INT Count)
+{
+    std::vector<FVector> Places;
+    while (INT(Places.size()) < Count)
+    {
+        const FVector Place(appFrand(-3800, 3800), appFrand(-3800, 3800), HalfHeight + 2.5f);
+        const auto IsNear = [&](const FPillar& Pillar)
+        {
+            return Place.X > Pillar.Min.X - 2 * Radius && Place.X < Pillar.Max.X + 2 * Radius &&
+                   Place.Y > Pillar.Min.Y - 2 * Radius && Place.Y < Pillar.Max.Y + 2 * Radius;
+        };
+        if (std::none_of(Pillars.begin(), Pillars.end(), IsNear))
+            Places.push_back(Place);
+    }
+    return Places;
+}
+
+// Where a character wants to go in a frame; it turns every second.
+static FVector GetDirection(INT Character, INT Frame)
+{
+    const INT Yaw = Character * 12345 + Frame / 60 * 20000;
+    return FVector(GMath.CosTab(Yaw), GMath.SinTab(Yaw), 0);
+}
+
+// ---- The level ---------------------------------------------------------------------------------------------
+
+static void TickLevel(benchmark::State& State)
+{
+    const std::vector<FPillar> Pillars = MakePillars();
+    UEngine* Engine = new (UObject::GetTransientPackage()) UTestEngine;
+    Engine->Init();
+    FTestLevel Level(Engine, {TEXT("#")},
+                     [&](FTestLevel& Hall)
+                     {
+                         Hall.Cut(FVector(-HallSize, -HallSize, 0), FVector(HallSize, HallSize, 512));
+                         for (const FPillar& Pillar : Pillars)
+                             Hall.Fill(Pillar.Min, Pillar.Max);
+                     });
+    UClass* Thing = ADecoration::StaticClass();
+    for (const FVector& Place : MakePlaces(Pillars, INT(State.range(0))))
+        Level.Spawn(Place, Thing);
+    std::vector<APawn*> Pawns;
+    for (const FVector& Place : MakePlaces(Pillars, NumPawns))
+    {
+        APawn* Pawn = Level.Spawn<APawn>(Place);
+        Pawn->SetCollisionSize(Radius, HalfHeight);
+        Pawn->setPhysics(PHYS_Walking);
+        Pawns.push_back(Pawn);
+    }
+
+    INT Frame = 0;
+    INT NumMoves = 0;
+    for (auto _ : State)
+    {
+        for (INT i = 0; i < NumPawns; i++)
+            Pawns[i]->Acceleration = GetDirection(i, Frame) * 2000;
+        Frame++;
+        Level->Tick(LEVELTICK_All, FrameTime);
+        NumMoves += Level->NumMoves;
+    }
+    State.counters["Nodes"] = Level->Model->Nodes.Num();
+    State.counters["Moves"] = double(NumMoves) / Frame;
+    Engine->ConditionalDestroy();
+}
+BENCHMARK(TickLevel)->Arg(0)->Arg(800)->Unit(benchmark::kMicrosecond);
+
+// ---- The same in Bullet ------------------------------------------------------------------------------------
+
+static btVector3 ToBullet(const FVector& V)
+{
+    return btVector3(V.X, V.Y, V.Z);
+}
+
+class FBulletHall
+{
+public:
+    FBulletHall()
+    {
+        World.getPairCache()->setInternalGhostPairCallback(&GhostCallback);
+        const std::vector<FPillar> Pillars = MakePillars();
+        for (const FPillar& Pillar : Pillars)
+            AddBox(Pillar.Min, Pillar.Max);
+        AddBox(FVector(-HallSize, -HallSize, -64), FVector(HallSize, HallSize, 0));
+        for (const FLOAT Side : {-HallSize - 64, HallSize})
+        {
+            AddBox(FVector(Side, -HallSize, 0), FVector(Side + 64, HallSize, 512));
+            AddBox(FVector(-HallSize, Side, 0), FVector(HallSize, Side + 64, 512));
+        }
+        for (const FVector& Place : MakePlaces(Pillars, NumPawns))
+            AddCharacter(Place);
+    }
+    ~FBulletHall()
+    {
+        for (const auto& Object : Objects)
+            World.removeCollisionObject(Object.get());
+    }
+
+    void Tick(INT Frame)
+    {
+        World.performDiscreteCollisionDetection();
+        for (INT i = 0; i < INT(Characters.size()); i++)
+        {
+            Characters[i]->setWalkDirection(ToBullet(GetDirection(i, Frame) * (320 * FrameTime)));
+            Characters[i]->updateAction(&World, FrameTime);
+        }
+    }
+
+private:
+    void AddBox(const FVector& Min, const FVector& Max)
+    {
+        Shapes.push_back(std::make_unique<btBoxShape>(ToBullet((Max - Min) * 0.5f)));
+        Objects.push_back(std::make_unique<btCollisionObject>());
+        Objects.back()->setCollisionShape(Shapes.back().get());
+        Objects.back()->setWorldTransform(
+            btTransform(btQuaternion::getIdentity(), ToBullet((Min + Max) * 0.5f)));
+        World.addCollisionObject(Objects.back().get(), btBroadphaseProxy::StaticFilter,
+                                 btBroadphaseProxy::AllFilter ^ btBroadphaseProxy::StaticFilter);
+    }
+    void AddCharacter(const FVector& Place)
+    {
+        auto Shape = std::make_unique<btBoxShape>(btVector3(Radius, Radius, HalfHeight));
+        auto Ghost = std::make_unique<btPairCachingGhostObject>();
+        Ghost->setCollisionShape(Shape.get());
+        Ghost->setCollisionFlags(btCollisionObject::CF_CHARACTER_OBJECT);
+        Ghost->setWorldTransform(btTransform(btQuaternion::getIdentity(), ToBullet(Place)));
+        Characters.push_back(std::make_unique<btKinematicCharacterController>(Ghost.get(), Shape.get(), 25.f,
+                                                                              btVector3(0, 0, 1)));
+        Characters.back()->setGravity(btVector3(0, 0, -950));
+        World.addCollisionObject(Ghost.get(), btBroadphaseProxy::CharacterFilter,
+                                 btBroadphaseProxy::StaticFilter | btBroadphaseProxy::CharacterFilter);
+        Shapes.push_back(std::move(Shape));
+        Objects.push_back(std::move(Ghost));
+    }
+
+    btDefaultCollisionConfiguration Configuration;
+    btCollisionDispatcher Dispatcher{&Configuration};
+    btDbvtBroadphase Broadphase;
+    btGhostPairCallback GhostCallback;
+    std::vector<std::unique_ptr<btConvexShape>> Shapes;
+    std::vector<std::unique_ptr<btCollisionObject>> Objects;
+    std::vector<std::unique_ptr<btKinematicCharacterController>> Characters;
+    btCollisionWorld World{&Dispatcher, &Broadphase, &Configuration};
+};
+
+static void MoveCharactersBullet(benchmark::State& State)
+{
+    FBulletHall Hall;
+    INT Frame = 0;
+    for (auto _ : State)
+        Hall.Tick(Frame++);
+}
+BENCHMARK(MoveCharactersBullet)->Unit(benchmark::kMicrosecond);
+
+int main(int ArgCount, char** Args)
+{
+    GIsClient = GIsServer = GIsScriptable = 1;
+    return RunProgram({.CommandLine = TEXT("bench"),
+                       .Main = [&]
+                       {
+                           UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+                           benchmark::Initialize(&ArgCount, Args);
+                           benchmark::RunSpecifiedBenchmarks();
+                           return 0;
+                       }});
+}
