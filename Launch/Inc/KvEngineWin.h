@@ -23,4 +23,10 @@ class FExecHook : public FExec, public FNotifyHook
 {
 public:
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar) override;
+    void NotifyDestroy(void* Src) override;
+
+private:
+    void ShowPreferences();
+
+    WConfigProperties* Preferences = nullptr;
 };

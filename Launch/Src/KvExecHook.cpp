@@ -41,13 +41,101 @@ static void RefuseService(const TCHAR* Cmd, FOutputDevice& Ar)
     Ar.Log(LocalizeError("UrlFailed", TEXT("Core"))); // it has ceased
 }
 
+// ---- Actors ------------------------------------------------------------------------------------------------
+
+// The nearest to the player, in his level; without a player the first of all levels
+static AActor* FindNearest(UClass* Class, const AActor* Player)
+{
+    AActor* Best = nullptr;
+    FLOAT BestDistance = 999999.f;
+    for (FObjectCursor It(Class); It; ++It)
+    {
+        AActor* Actor = static_cast<AActor*>(*It);
+        if (Actor->bDeleteMe || (Player && Actor->XLevel != Player->XLevel))
+            continue;
+        const FLOAT Distance = Player ? (Actor->Location - Player->Location).Size() : 0.f;
+        if (Distance < BestDistance)
+        {
+            Best = Actor;
+            BestDistance = Distance;
+        }
+    }
+    return Best;
+}
+
+static AActor* FindByName(FName Name)
+{
+    for (FObjectCursor It(AActor::StaticClass()); It; ++It)
+        if (AActor* Actor = static_cast<AActor*>(*It); Actor->GetFName() == Name && !Actor->bDeleteMe)
+            return Actor;
+    return nullptr;
+}
+
+static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    const UEngine* Engine = FindEngine();
+    const UClient* Client = Engine ? Engine->Client : nullptr;
+    const AActor* Player = Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
+    UClass* Class = nullptr;
+    FName Name = NAME_None;
+    AActor* Actor = nullptr;
+    if (ParseObject(Cmd, TEXT("Class="), Class, ANY_OUTER))
+        Actor = Class->IsChildOf(AActor::StaticClass()) ? FindNearest(Class, Player) : nullptr;
+    else if (Parse(Cmd, TEXT("Name="), Name))
+        Actor = FindByName(Name);
+    if (!Actor)
+    {
+        Ar.Log(TEXT("Bad or missing class or name"));
+        return;
+    }
+    const WWindow* View = FindFirstView();
+    WObjectProperties* Window =
+        new WObjectProperties(FName(TEXT("EditActor"), NAMEFIND_AddNative), 0, TEXT(""), nullptr, 1);
+    Window->OpenWindow(View ? View->hWnd : 0);
+    UObject* Object = Actor;
+    Window->Root.SetObjects(&Object, 1);
+    Window->Show(1);
+}
+
+// ---- Preferences -------------------------------------------------------------------------------------------
+
+void FExecHook::ShowPreferences()
+{
+    if (!Preferences)
+    {
+        Preferences = new WConfigProperties(FName(TEXT("Preferences"), NAMEFIND_AddNative),
+                                            LocalizeGeneral("AdvancedOptionsTitle", TEXT("Window")));
+        Preferences->SetNotifyHook(this);
+        Preferences->OpenWindow(GLogWindow ? GLogWindow->hWnd : 0);
+    }
+    Preferences->Show(1);
+    Preferences->SetFocus();
+}
+
+void FExecHook::NotifyDestroy(void* Src)
+{
+    if (Src == Preferences)
+        Preferences = nullptr;
+}
+
+// ---- The commands ------------------------------------------------------------------------------------------
+
 UBOOL FExecHook::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     guard(FExecHook::Exec);
-    static constexpr FCommand Commands[] = {
-        {TEXT("ShowLog"), ShowLog}, {TEXT("TakeFocus"), TakeFocus}, {TEXT("HideLog"), HideLog}};
+    static constexpr FCommand Commands[] = {{TEXT("ShowLog"), ShowLog},
+                                            {TEXT("TakeFocus"), TakeFocus},
+                                            {TEXT("EditActor"), EditActor},
+                                            {TEXT("HideLog"), HideLog}};
     static constexpr FCommand ClientCommands[] = {{TEXT("MPLAYER"), RefuseService},
                                                   {TEXT("HEAT"), RefuseService}};
-    return RunCommand(Commands, Cmd, Ar) || (GIsClient && RunCommand(ClientCommands, Cmd, Ar));
+    if (RunCommand(Commands, Cmd, Ar))
+        return 1;
+    if (GIsClient)
+        return RunCommand(ClientCommands, Cmd, Ar);
+    if (!ParseCommand(&Cmd, TEXT("Preferences")))
+        return 0;
+    ShowPreferences();
+    return 1;
     unguard;
 }

@@ -1,6 +1,7 @@
 // The game.
 
 #include "KvEngineWin.h"
+#include "TMallocLog.h"
 
 TCHAR GPackage[64] = TEXT("Launch");
 
@@ -142,5 +143,8 @@ int main(int ArgCount, char** Args)
             return Answer == HANDOVER_NoAnswer;
     }
     GIsClient = 1;
-    return RunProgram({.CommandLine = CommandLine, .Main = Run});
+    FMalloc* Malloc = &GProgramMalloc;
+    if (ParseParam(CommandLine.c_str(), TEXT("MEMSTAT")))
+        Malloc = new TMallocLog;
+    return RunProgram({.CommandLine = CommandLine, .Malloc = Malloc, .Main = Run});
 }

@@ -114,6 +114,7 @@ public:
 
     void OpenWindow(FWindowHandle ParentWindow);
     void OpenChildWindow(INT ControlId); // in the place of one of its owner's controls
+    void ShowTitle();                    // or what it shows, where it has none
     void ForceRefresh();                 // reads everything anew
     void RefreshSoon();                  // for the rows themselves, which it deletes
     void ResizeList();                   // shows rows that were added

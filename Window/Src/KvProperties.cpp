@@ -184,6 +184,12 @@ void WProperties::OnDestroy()
         SavePlace();
 }
 
+void WProperties::ShowTitle()
+{
+    const TArray<UObject*>& Objects = GetRoot()->GetObjects();
+    SetText(Title.Len() || !Objects.Num() ? *Title : Objects(0)->GetName());
+}
+
 void WProperties::ForceRefresh()
 {
     if (hWnd)

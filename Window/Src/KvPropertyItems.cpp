@@ -167,6 +167,7 @@ void FObjectsItem::SetObjects(UObject** Objects, INT Count)
     _Objects.Empty();
     for (INT i = 0; i < Count; i++)
         _Objects.AddItem(Objects[i]);
+    Window->ShowTitle();
     Window->ForceRefresh();
     unguard;
 }

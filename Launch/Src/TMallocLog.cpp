@@ -1,0 +1,165 @@
+#include <algorithm>
+#include "TMallocLog.h"
+
+// ---- Tags --------------------------------------------------------------------------------------------------
+
+const TCHAR* TMallocLog::GetName(const TCHAR* Text)
+{
+    return Names.insert(Text).first->c_str();
+}
+
+TMallocLog::FTag* TMallocLog::GetChild(FTag* Parent, const TCHAR* Name)
+{
+    for (const auto& Child : Parent->Children)
+        if (Child->Name == Name)
+            return Child.get();
+    Parent->Children.push_back(std::make_unique<FTag>(Name, Parent));
+    return Parent->Children.back().get();
+}
+
+void TMallocLog::SetTag(const TCHAR* Tag)
+{
+    const FCycleCharge Charge(GStat.MallocLogCycles, ChargedScopes);
+    const std::lock_guard Guard(Lock);
+    if (!Tag)
+    {
+        if (Current->Entries)
+            Current->Entries--;
+        else if (Current->Parent)
+            Current = Current->Parent;
+        return;
+    }
+    const TCHAR* Name = GetName(Tag);
+    if (Name == Current->Name)
+        Current->Entries++;
+    else
+        Current = GetChild(Current, Name);
+}
+
+// ---- Allocations -------------------------------------------------------------------------------------------
+
+void* TMallocLog::Malloc(DWORD Size, const TCHAR* Tag)
+{
+    void* Ptr = FMallocWindows::Malloc(Size, Tag);
+    const FCycleCharge Charge(GStat.MallocLogCycles, ChargedScopes);
+    const std::lock_guard Guard(Lock);
+    Records[Ptr] = {INT(Size), Current, Tag && *Tag ? GetName(Tag) : None};
+    return Ptr;
+}
+
+void* TMallocLog::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
+{
+    if (!Ptr)
+        return NewSize ? Malloc(NewSize, Tag) : nullptr;
+    if (!NewSize)
+    {
+        Free(Ptr);
+        return nullptr;
+    }
+    // Another thread may get the old place at once, so its record goes first.
+    std::unique_lock Guard(Lock);
+    auto Record = Records.extract(Ptr);
+    Guard.unlock();
+    void* NewPtr = FMallocWindows::Realloc(Ptr, NewSize, Tag);
+    Guard.lock();
+    if (Record)
+    {
+        Record.key() = NewPtr;
+        Record.mapped().Size = INT(NewSize);
+        Records.insert(std::move(Record));
+    }
+    return NewPtr;
+}
+
+void TMallocLog::Free(void* Ptr)
+{
+    if (!Ptr)
+        return;
+    {
+        const FCycleCharge Charge(GStat.MallocLogCycles, ChargedScopes);
+        const std::lock_guard Guard(Lock);
+        Records.erase(Ptr);
+    }
+    FMallocWindows::Free(Ptr);
+}
+
+// ---- The report --------------------------------------------------------------------------------------------
+
+static constexpr INT MinReported = 8192; // bytes; smaller branches are put together
+
+void TMallocLog::FTag::Add(INT InCount, INT InSize, INT InMemSize)
+{
+    Count += InCount;
+    Size += InSize;
+    MemSize += InMemSize;
+}
+
+void TMallocLog::Clear(FTag& Tag)
+{
+    Tag.Count = Tag.Size = Tag.MemSize = 0;
+    for (const auto& Child : Tag.Children)
+        Clear(*Child);
+}
+
+void TMallocLog::Sum(FTag& Tag)
+{
+    for (const auto& Child : Tag.Children)
+    {
+        Sum(*Child);
+        Tag.Add(Child->Count, Child->Size, Child->MemSize);
+    }
+}
+
+void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
+{
+    constexpr DOUBLE Megabyte = 1024 * 1024;
+    GLog->Logf(TEXT("%s %6.3f MB alloc, %6.3f MB wasted, %5i allocs:  %s"),
+               *FString(TEXT("++++++++")).Left(Depth), Tag.MemSize / Megabyte,
+               (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
+}
+
+// What has no name of its own counts under that of the tag, and isn't worth a line if it is nearly all of it.
+void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
+{
+    ReportLine(Tag, Name, Depth);
+    std::vector<const FTag*> Children;
+    for (const auto& Child : Tag.Children)
+        Children.push_back(Child.get());
+    std::stable_sort(Children.begin(), Children.end(),
+                     [](const FTag* A, const FTag* B) { return A->Size > B->Size; });
+    if (!Children.empty() && Children[0]->Name == None &&
+        (Children.size() == 1 || Children[1]->MemSize < MinReported))
+        Children.erase(Children.begin());
+
+    FTag Misc{None, nullptr};
+    for (const FTag* Child : Children)
+        if (Child->MemSize >= MinReported)
+            Report(*Child, Child->Name == None ? Name : Child->Name, Depth + 1);
+        else
+            Misc.Add(Child->Count, Child->Size, Child->MemSize);
+    if (Misc.MemSize >= MinReported)
+        ReportLine(Misc, TEXT("Misc"), Depth + 1);
+}
+
+void TMallocLog::DumpAllocs()
+{
+    guard(TMallocLog::DumpAllocs);
+    if (FName::GetInitialized())
+    {
+        FTag Overhead{None, nullptr};
+        {
+            const std::lock_guard Guard(Lock);
+            Clear(Root);
+            for (const auto& [Ptr, Record] : Records)
+                GetChild(Record.Tag, Record.Name == Record.Tag->Name ? None : Record.Name)
+                    ->Add(1, Record.Size, MemSize(Ptr));
+            Sum(Root);
+            const INT RecordSize = INT(Records.size() * sizeof(*Records.begin()));
+            Overhead.Add(1, RecordSize, RecordSize);
+        }
+        Report(Overhead, TEXT("Overhead"), 0);
+        Report(Root, TEXT("Total"), 0);
+    }
+    FMallocWindows::DumpAllocs();
+    unguard;
+}
