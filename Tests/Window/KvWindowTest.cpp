@@ -11,34 +11,10 @@
 #include <future>
 #include <gmock/gmock.h>
 
-#include "KvScratchFolder.h"
-#include "KvProgram.h"
-#include "Window.h"
+#include "KvWindowFixture.h"
 
 namespace
 {
-class FWindowTest : public testing::Test, protected FScratchFolder
-{
-protected:
-    FWindowTest()
-    {
-        setenv("HOME", Scratch.c_str(), 1);
-        setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    }
-    // Runs inside the started core, which a process can start once.
-    template<class T>
-    void Run(T Action)
-    {
-        const auto Main = [&]
-        {
-            InitWindowing();
-            Action();
-            return 0;
-        };
-        EXPECT_EQ(RunProgram({.CommandLine = TEXT("test"), .Main = Main}), 0);
-    }
-};
-
 // Notes what happens to it
 class WNoted : public WWindow
 {

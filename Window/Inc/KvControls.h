@@ -2,7 +2,7 @@
 // What stands in windows and dialogs. Controls report only what the user does, never what the program sets.
 
 #include "KvDelegate.h"
-#include "KvWindow.h"
+#include "KvPaint.h"
 
 // Further bits of a control's style
 enum EControlStyle : DWORD
@@ -35,6 +35,8 @@ class WINDOW_API WLabel : public WControl
 public:
     using WControl::WControl;
 
+    void SetBitmap(const CBitmap& Bitmap); // in place of the text
+
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
@@ -60,9 +62,26 @@ public:
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
+    static void ReportClicks(void* Native);
 
 private:
     void Report();
+};
+
+// A button whose picture fills it, with the caption on top
+class WINDOW_API WBitmapButton : public WButton
+{
+    KV_WINDOW_CLASS(WBitmapButton, "Window")
+public:
+    WBitmapButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate = {}, DWORD InTextColor = 0xFFFFFF);
+
+    void SetBitmap(const CBitmap& InBitmap);
+
+    CBitmap Bitmap;
+    const DWORD TextColor;
+
+protected:
+    void* CreateNative(void* Parent, DWORD Style) override;
 };
 
 enum ECheckState : INT

@@ -9,6 +9,7 @@ enum EDialogItem : BYTE
     ITEM_Label,
     ITEM_GroupBox,
     ITEM_Button,
+    ITEM_BitmapButton,
     ITEM_CheckBox,
     ITEM_Edit,
     ITEM_ListBox,
@@ -67,6 +68,9 @@ public:
     void OnDestroy() override;
     void OnKeyDown(INT Key) override;
     void OnClose() override { EndDialogFalse(); }
+
+    UBOOL HasEnded() const { return bEnded; }
+    void FocusFirstControl(); // the first that can be used
 
 protected:
     void OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent);

@@ -11,16 +11,16 @@
 #include "KvControls.h"
 #include "KvNative.h"
 
-// Calls a control's delegate whenever the user causes a signal.
+// Calls a control's delegate whenever the user causes a signal. The control may be deleted meanwhile, so a copy is called.
 template<class TWidget, class TSender, class... TArgs, class TControl>
 static void Connect(TWidget* Widget, void (TSender::*Signal)(TArgs...), FDelegate TControl::*Delegate)
 {
-    QObject::connect(Widget, Signal, Widget,
-                     [=] {
-                         FNative::Dispatch(Widget, 0,
-                                           [=](WWindow& Window)
-                                           { (static_cast<TControl&>(Window).*Delegate)(); });
-                     });
+    const auto Call = [=](WWindow& Window)
+    {
+        const FDelegate Handler = static_cast<TControl&>(Window).*Delegate;
+        Handler();
+    };
+    QObject::connect(Widget, Signal, Widget, [=] { FNative::Dispatch(Widget, 0, Call); });
 }
 
 // The widget, without telling anybody of the changes that are made while the result lives
@@ -116,8 +116,13 @@ void* WButton::CreateNative(void* Parent, DWORD Style)
 {
     QPushButton* Button = new QPushButton(AsParent(Parent));
     Button->setDefault(Style & CONTROL_Default);
-    Connect(Button, &QPushButton::clicked, &WButton::ClickDelegate);
+    ReportClicks(Button);
     return Button;
+}
+
+void WButton::ReportClicks(void* Native)
+{
+    Connect(static_cast<QAbstractButton*>(Native), &QAbstractButton::clicked, &WButton::ClickDelegate);
 }
 
 WCheckBox::WCheckBox(WWindow* InOwner, INT InId, FDelegate InClickDelegate)

@@ -61,8 +61,8 @@ static WControl* MakeControl(WDialog* Dialog, INT Id)
 WControl* WDialog::OpenItem(const FDialogItem& Item)
 {
     static constexpr WControl* (*Makers[])(WDialog*, INT) = {
-        MakeControl<WLabel>, MakeControl<WGroupBox>, MakeControl<WButton>,  MakeControl<WCheckBox>,
-        MakeControl<WEdit>,  MakeControl<WListBox>,  MakeControl<WTrackBar>};
+        MakeControl<WLabel>,    MakeControl<WGroupBox>, MakeControl<WButton>,  MakeControl<WBitmapButton>,
+        MakeControl<WCheckBox>, MakeControl<WEdit>,     MakeControl<WListBox>, MakeControl<WTrackBar>};
 
     WControl* Control = Item.Id ? GetControl(Item.Id) : nullptr;
     if (!Control)
@@ -123,6 +123,16 @@ void WDialog::EndDialog(INT InResult)
 {
     Result = InResult;
     bEnded = 1;
+}
+
+void WDialog::FocusFirstControl()
+{
+    for (WControl* Control : ItemControls)
+    {
+        QWidget* Widget = FNative::Get(*Control);
+        if (Widget && Widget->isEnabled() && !Widget->isHidden() && Widget->focusPolicy() & Qt::TabFocus)
+            return Widget->setFocus();
+    }
 }
 
 // Enter presses the button that has the focus, else the default one; Escape the one that cancels.

@@ -2,6 +2,7 @@
 // Between the window classes and the toolkit.
 
 #include <map>
+#include <QColor>
 #include <QString>
 #include <QWidget>
 #include "KvPaint.h"
@@ -20,6 +21,11 @@ inline FString FromNativeText(const QString& Text)
 }
 
 INT GetKeyNumber(const QKeyEvent& Event); // 0 for keys that have none
+
+inline QColor ToNativeColor(DWORD Color)
+{
+    return QColor(Color & 0xFF, Color >> 8 & 0xFF, Color >> 16 & 0xFF);
+}
 
 struct FNative
 {

@@ -38,11 +38,6 @@ static QRect ToNativeRect(const FWindowRect& Rect)
     return QRect(Rect.X, Rect.Y, Rect.XL, Rect.YL);
 }
 
-static QColor ToNativeColor(DWORD Color)
-{
-    return QColor(Color & 0xFF, Color >> 8 & 0xFF, Color >> 16 & 0xFF);
-}
-
 static QPainter* AsPainter(void* Painter)
 {
     return static_cast<QPainter*>(Painter);

@@ -1,0 +1,181 @@
+#include <QPalette>
+#include "KvFrontEnd.h"
+#include "KvKeys.h"
+#include "KvNative.h"
+
+// ---- Templates ---------------------------------------------------------------------------------------------
+
+// The frame: a line that tells what to do, the page, and two buttons below it
+static constexpr INT FrameTemplate = 160;
+static constexpr INT FrameXL = 360, FrameYL = 242;
+static constexpr INT PageY = 34, PageXL = FrameXL, PageYL = 176;
+static constexpr FDialogItem FrameItems[] = {
+    {ITEM_Label, 3022, 20, 8, 320, 24, TEXT(""), CONTROL_Centred},
+    {ITEM_BitmapButton, ID_Ok, 190, 216, 70, 18},
+    {ITEM_BitmapButton, ID_Cancel, 270, 216, 70, 18},
+};
+
+static constexpr FDialogItem MainMenuItems[] = {
+    {ITEM_BitmapButton, 3021, 110, 40, 140, 24, TEXT(""), 0, TEXT("IDC_NewGame")},
+    {ITEM_BitmapButton, 3020, 110, 76, 140, 24, TEXT(""), 0, TEXT("IDC_LoadGame")},
+    {ITEM_BitmapButton, 3019, 110, 112, 140, 24, TEXT(""), 0, TEXT("IDC_Options")},
+};
+static constexpr FDialogItem SlotItems[] = {
+    {ITEM_BitmapButton, 3001, 20, 8, 100, 74},   {ITEM_BitmapButton, 3002, 130, 8, 100, 74},
+    {ITEM_BitmapButton, 3003, 240, 8, 100, 74},  {ITEM_BitmapButton, 3004, 20, 92, 100, 74},
+    {ITEM_BitmapButton, 3005, 130, 92, 100, 74}, {ITEM_BitmapButton, 3006, 240, 92, 100, 74},
+};
+static constexpr FDialogItem OptionsItems[] = {
+    {ITEM_BitmapButton, 3024, 110, 40, 140, 24, TEXT(""), 0, TEXT("IDC_VideoConfig")},
+    {ITEM_BitmapButton, 3025, 110, 76, 140, 24, TEXT(""), 0, TEXT("IDC_SoundConfig")},
+    {ITEM_BitmapButton, 3023, 110, 112, 140, 24, TEXT(""), 0, TEXT("IDC_JoystickConfig")},
+};
+static constexpr FDialogItem VideoItems[] = {
+    {ITEM_Label, 1024, 80, 0, 200, 46},
+    {ITEM_CheckBox, 1122, 40, 60, 140, 14, TEXT(""), CONTROL_Radio, TEXT("IDC_Hardware")},
+    {ITEM_CheckBox, 1124, 40, 80, 140, 14, TEXT(""), CONTROL_Radio, TEXT("IDC_Software")},
+    {ITEM_CheckBox, 1121, 40, 110, 140, 14, TEXT(""), 0, TEXT("IDC_Windowed")},
+    {ITEM_Label, 1128, 200, 58, 120, 12, TEXT(""), 0, TEXT("IDC_Resolution")},
+    {ITEM_ListBox, 1126, 200, 74, 120, 80},
+};
+static constexpr FDialogItem SoundItems[] = {
+    {ITEM_Label, 1024, 80, 0, 200, 46},
+    {ITEM_CheckBox, 1111, 40, 54, 280, 14, TEXT(""), 0, TEXT("IDC_SoundOff")},
+    {ITEM_CheckBox, 1113, 40, 70, 280, 14, TEXT(""), 0, TEXT("IDC_EAXOff")},
+    {ITEM_Label, 1133, 40, 90, 280, 12},
+    {ITEM_Label, 1136, 40, 104, 40, 14},
+    {ITEM_TrackBar, 1128, 84, 102, 190, 18},
+    {ITEM_Label, 1137, 280, 104, 50, 14},
+    {ITEM_Label, 1134, 40, 126, 280, 12},
+    {ITEM_Label, 1135, 40, 140, 40, 14},
+    {ITEM_TrackBar, 1129, 84, 138, 190, 18},
+    {ITEM_Label, 1138, 280, 140, 50, 14},
+};
+
+static constexpr FDialogTemplate Dialogs[] = {
+    {FrameTemplate, TEXT("IDDIALOG_FrontEnd"), TEXT(""), FrameXL, FrameYL, FrameItems},
+    {162, TEXT("IDDIALOG_FrontEndPageMainMenu"), TEXT(""), PageXL, PageYL, MainMenuItems},
+    {163, TEXT("IDDIALOG_FrontEndPageNewGame"), TEXT(""), PageXL, PageYL, SlotItems},
+    {165, TEXT("IDDIALOG_FrontEndPageConfig"), TEXT(""), PageXL, PageYL, OptionsItems},
+    {161, TEXT("IDDIALOG_FrontEndPageConfigVideo"), TEXT(""), PageXL, PageYL, VideoItems},
+    {159, TEXT("IDDIALOG_FrontEndPageConfigSound"), TEXT(""), PageXL, PageYL, SoundItems},
+};
+static constexpr FWindowTables Tables = {Dialogs};
+const FWindowTables* hInstanceWindow = &Tables;
+
+// ---- Pages -------------------------------------------------------------------------------------------------
+
+WFrontEndPage::WFrontEndPage(FName InPersistentName, INT InTemplateId, WFrontEndDialog* InFrontEnd)
+    : WDialog(InPersistentName, InTemplateId, InFrontEnd)
+    , FrontEnd(InFrontEnd)
+{
+}
+
+const TCHAR* WFrontEndPage::GetOkText()
+{
+    return LocalizeGeneral("Ok", TEXT("Window"));
+}
+
+const TCHAR* WFrontEndPage::GetBackText()
+{
+    return LocalizeGeneral("Back", TEXT("Window"));
+}
+
+void WFrontEndPage::OnKeyDown(INT Key)
+{
+    if (Key == WK_Escape)
+        FrontEnd->OnBack();
+    else
+        WDialog::OnKeyDown(Key);
+}
+
+void WFrontEndPage::OnClose()
+{
+    FrontEnd->EndDialogFalse();
+}
+
+// ---- The dialog --------------------------------------------------------------------------------------------
+
+WFrontEndDialog::WFrontEndDialog(FName InPersistentName, WWindow* InOwnerWindow)
+    : WDialog(InPersistentName, FrameTemplate, InOwnerWindow)
+    , OkButton(this, ID_Ok, FDelegate(this, &WFrontEndDialog::OnOk))
+    , BackButton(this, ID_Cancel, FDelegate(this, &WFrontEndDialog::OnBack))
+{
+}
+
+// The pictures are dark.
+void WFrontEndDialog::OnInitDialog()
+{
+    QWidget* Widget = FNative::Get(*this);
+    QPalette Palette = Widget->palette();
+    Palette.setColor(QPalette::WindowText, Qt::white);
+    Widget->setPalette(Palette);
+    Widget->setFixedSize(Widget->size());
+    if (!Pages.empty())
+        OpenPage();
+}
+
+void WFrontEndDialog::OnPaint()
+{
+    FPainter Painter(*this);
+    Painter.Fill(GetClientRect(), PaintValue);
+    if (!bPaint)
+        Painter.DrawBitmap(GetClientRect(), Background);
+}
+
+void WFrontEndDialog::Advance(WFrontEndPage* Page)
+{
+    guard(WFrontEndDialog::Advance);
+    if (!Pages.empty())
+        Pages.back()->Show(0);
+    Pages.emplace_back(Page);
+    if (hWnd)
+        OpenPage();
+    unguard;
+}
+
+void WFrontEndDialog::OpenPage()
+{
+    WFrontEndPage& Page = *Pages.back();
+    Page.OpenDialog(hInstanceWindow, WS_Child, hWnd);
+    const FWindowRect Frame = GetClientRect(), Rect = Page.GetClientRect();
+    Page.MoveWindow(0, Frame.YL * PageY / FrameYL, Rect.XL, Rect.YL);
+    Page.Show(1);
+    RefreshPage();
+}
+
+void WFrontEndDialog::RefreshPage()
+{
+    guard(WFrontEndDialog::RefreshPage);
+    WFrontEndPage& Page = *Pages.back();
+    const TCHAR* OkText = Page.GetOkText();
+    OkButton.SetText(OkText ? OkText : TEXT(""));
+    OkButton.Show(OkText != nullptr);
+    BackButton.SetText(Page.GetBackText());
+    BackButton.Show(Pages.size() > 1);
+    Page.OnPageActivated();
+    Page.FocusFirstControl();
+    InvalidateWindow();
+    unguard;
+}
+
+void WFrontEndDialog::OnOk()
+{
+    const WFrontEndPage* Page = Pages.back().get();
+    Pages.back()->OnOk();
+    if (!HasEnded() && Pages.back().get() == Page)
+        OnBack();
+}
+
+// A page may be left from inside its own handlers: the pump deletes it.
+void WFrontEndDialog::OnBack()
+{
+    if (Pages.size() < 2)
+        return EndDialogFalse();
+    WFrontEndPage* Page = Pages.back().release();
+    Pages.pop_back();
+    Page->bDeleteWhenGone = 1;
+    Page->MaybeDestroy();
+    Pages.back()->Show(1);
+    RefreshPage();
+}
