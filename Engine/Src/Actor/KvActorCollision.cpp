@@ -1,6 +1,7 @@
 // An actor's size, and what it runs into.
 
 #include "Actor/KvZoneInfo.h"
+#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvDecal.h"
 #include "Texture/KvTexture.h"
@@ -57,14 +58,8 @@ static UBOOL IsOnDecal(const FDecal& Decal, const FVector& Place, const FVector&
     return Inside == 0 || Inside == 4;
 }
 
-void AActor::execTraceTexture(FFrame& Stack, void* Result)
+KV_FUNCTION(UTexture*, AActor, TraceTexture, (FVector End, FVector Start, INT& Flags, UBOOL bDecals))
 {
-    const FVector End = Stack.Parm<FVector>();
-    const FVector Start = Stack.Parm<FVector>();
-    TParmRef<INT> Flags = Stack.ParmRef<INT>();
-    const UBOOL bDecals = Stack.Parm<UBOOL>();
-    Stack.FinishParms();
-
     FCheckResult Hit;
     XLevel->SingleLineCheck(Hit, this, End, Start, TRACE_Level);
     const FBspSurf* Surf = Hit.Actor ? Hit.BspSurf(0) : nullptr;
@@ -72,11 +67,11 @@ void AActor::execTraceTexture(FFrame& Stack, void* Result)
     if (Surf)
     {
         Texture = Surf->Texture;
-        *Flags = INT(Surf->PolyFlags | (Texture ? Texture->PolyFlags : 0));
+        Flags = INT(Surf->PolyFlags | (Texture ? Texture->PolyFlags : 0));
         if (bDecals)
             for (const FDecal& Decal : Surf->Decals)
                 if (Decal.Actor && Decal.Actor->Texture && IsOnDecal(Decal, Hit.Location, Hit.Normal))
                     Texture = Decal.Actor->Texture;
     }
-    *static_cast<UTexture**>(Result) = Texture;
+    return Texture;
 }

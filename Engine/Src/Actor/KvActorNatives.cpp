@@ -2,50 +2,43 @@
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
+#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 #include "World/KvCollisionHash.h"
 #include "World/KvModel.h"
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
-void AActor::execSpawn(FFrame& Stack, void* Result)
+KV_FUNCTION(AActor*, AActor, Spawn,
+            (UClass * SpawnClass, AActor* SpawnOwner, FName SpawnTag, std::optional<FVector> SpawnLocation,
+             std::optional<FRotator> SpawnRotation))
 {
-    UClass* SpawnClass = Stack.Parm<UClass*>();
-    AActor* SpawnOwner = Stack.Parm<AActor*>();
-    const FName SpawnTag = Stack.Parm<FName>();
-    const FVector SpawnLocation = Stack.Parm<FVector>(Location);
-    const FRotator SpawnRotation = Stack.Parm<FRotator>(Rotation);
-    Stack.FinishParms();
-
     AActor* Spawned = nullptr;
     if (SpawnClass)
-        Spawned =
-            XLevel->SpawnActor(SpawnClass, NAME_None, SpawnOwner, Instigator, SpawnLocation, SpawnRotation);
+        Spawned = XLevel->SpawnActor(SpawnClass, NAME_None, SpawnOwner, Instigator,
+                                     SpawnLocation.value_or(Location), SpawnRotation.value_or(Rotation));
     if (Spawned)
         Spawned->Tag = SpawnTag;
-    *static_cast<AActor**>(Result) = Spawned;
+    return Spawned;
 }
 
-void AActor::execDestroy(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, Destroy, ())
 {
-    Stack.FinishParms();
-    *static_cast<UBOOL*>(Result) = XLevel->DestroyActor(this);
+    return XLevel->DestroyActor(this);
 }
 
-void AActor::execSetTimer(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, SetTimer, (FLOAT NewInterval, UBOOL bLoop))
 {
-    TimerInterval = Stack.Parm<FLOAT>();
-    bLoopTimer = Stack.Parm<UBOOL>();
-    Stack.FinishParms();
+    TimerInterval = NewInterval;
+    bLoopTimer = bLoop;
     TimerCounter = 0;
 }
 
-void AActor::execSaveGameExists(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, SaveGameExists, ())
 {
-    Stack.FinishParms();
     constexpr INT QuickSlot = 9;
     const FString File = FString::Printf(TEXT("%s\\Save%i.kvsa"), *GSys->SavePath, QuickSlot);
-    *static_cast<UBOOL*>(Result) = GFileManager->FileSize(*File) > 0;
+    return GFileManager->FileSize(*File) > 0;
 }
 
 // ---- Searches ----------------------------------------------------------------------------------------------
@@ -88,43 +81,25 @@ static void IterateHits(FFrame& Stack, const FCheckResult* Hits, UClass* BaseCla
     Out = nullptr;
 }
 
-static UClass* ReadBaseClass(FFrame& Stack)
+KV_FUNCTION(void, AActor, AllActors,
+            (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out, FName MatchTag))
 {
-    UClass* Class = Stack.Parm<UClass*>();
-    return Class ? Class : AActor::StaticClass();
-}
-
-void AActor::execAllActors(FFrame& Stack, void* Result)
-{
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    const FName MatchTag = Stack.Parm<FName>();
-    Stack.FinishParms();
     IterateActors(Stack, XLevel, BaseClass, Out,
                   [&](AActor* Actor) { return MatchTag == NAME_None || Actor->Tag == MatchTag; });
 }
 
-void AActor::execChildActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, ChildActors, (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    Stack.FinishParms();
     IterateActors(Stack, XLevel, BaseClass, Out, [&](AActor* Actor) { return Actor->IsOwnedBy(this); });
 }
 
-void AActor::execBasedActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, BasedActors, (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    Stack.FinishParms();
     IterateActors(Stack, XLevel, BaseClass, Out, [&](AActor* Actor) { return Actor->Base == this; });
 }
 
-void AActor::execTouchingActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, TouchingActors, (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    Stack.FinishParms();
     FIteratorLoop Loop(Stack);
     for (AActor*& Touched : Touching)
         if (Touched && Touched->IsA(BaseClass))
@@ -136,19 +111,13 @@ void AActor::execTouchingActors(FFrame& Stack, void* Result)
     Out = nullptr;
 }
 
-void AActor::execTraceActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, TraceActors,
+            (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out, TParmRef<FVector>& HitLoc,
+             TParmRef<FVector>& HitNorm, FVector End, std::optional<FVector> Start, FVector Extent))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    TParmRef<FVector> HitLoc = Stack.ParmRef<FVector>();
-    TParmRef<FVector> HitNorm = Stack.ParmRef<FVector>();
-    const FVector End = Stack.Parm<FVector>();
-    const FVector Start = Stack.Parm<FVector>(Location);
-    const FVector Extent = Stack.Parm<FVector>();
-    Stack.FinishParms();
-
     const FMemScope Memory(GMem);
-    IterateHits(Stack, XLevel->MultiLineCheck(GMem, End, Start, Extent, 1, Level, 0), BaseClass, Out,
+    IterateHits(Stack, XLevel->MultiLineCheck(GMem, End, Start.value_or(Location), Extent, 1, Level, 0),
+                BaseClass, Out,
                 [&](const FCheckResult& Hit)
                 {
                     *HitLoc = Hit.Location;
@@ -157,84 +126,70 @@ void AActor::execTraceActors(FFrame& Stack, void* Result)
                 });
 }
 
-void AActor::execRadiusActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, RadiusActors,
+            (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out, FLOAT Radius,
+             std::optional<FVector> Loc))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    const FLOAT Radius = Stack.Parm<FLOAT>();
-    const FVector Loc = Stack.Parm<FVector>(Location);
-    Stack.FinishParms();
+    const FVector Center = Loc.value_or(Location);
     IterateActors(Stack, XLevel, BaseClass, Out,
                   [&](AActor* Actor)
                   {
                       const FLOAT Reach = Radius + Actor->CollisionRadius;
-                      return (Actor->Location - Loc).SizeSquared() < Reach * Reach;
+                      return (Actor->Location - Center).SizeSquared() < Reach * Reach;
                   });
 }
 
-void AActor::execVisibleActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, VisibleActors,
+            (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out, FLOAT Radius,
+             std::optional<FVector> Loc))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    const FLOAT Radius = Stack.Parm<FLOAT>();
-    const FVector Loc = Stack.Parm<FVector>(Location);
-    Stack.FinishParms();
+    const FVector Center = Loc.value_or(Location);
     IterateActors(Stack, XLevel, BaseClass, Out,
                   [&](AActor* Actor)
                   {
                       return !Actor->bHidden &&
-                             (Radius == 0 || (Actor->Location - Loc).SizeSquared() < Radius * Radius) &&
-                             XLevel->Model->FastLineCheck(Actor->Location, Loc);
+                             (Radius == 0 || (Actor->Location - Center).SizeSquared() < Radius * Radius) &&
+                             XLevel->Model->FastLineCheck(Actor->Location, Center);
                   });
 }
 
-void AActor::execVisibleCollidingActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, VisibleCollidingActors,
+            (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out, FLOAT Radius,
+             std::optional<FVector> Loc, UBOOL bIgnoreHidden))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    const FLOAT Radius = Stack.Parm<FLOAT>();
-    const FVector Loc = Stack.Parm<FVector>(Location);
-    const UBOOL bIgnoreHidden = Stack.Parm<UBOOL>();
-    Stack.FinishParms();
-
+    const FVector Center = Loc.value_or(Location);
     const FMemScope Memory(GMem);
     const FCheckResult* Hits =
-        XLevel->Hash ? XLevel->Hash->ActorRadiusCheck(GMem, Loc, Radius ? Radius : 1000, 0) : nullptr;
+        XLevel->Hash ? XLevel->Hash->ActorRadiusCheck(GMem, Center, Radius ? Radius : 1000, 0) : nullptr;
     IterateHits(Stack, Hits, BaseClass, Out,
-                [&](const FCheckResult& Hit) {
+                [&](const FCheckResult& Hit)
+                {
                     return !(bIgnoreHidden && Hit.Actor->bHidden) &&
-                           XLevel->Model->FastLineCheck(Hit.Actor->Location, Loc);
+                           XLevel->Model->FastLineCheck(Hit.Actor->Location, Center);
                 });
 }
 
-void AZoneInfo::execZoneActors(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AZoneInfo, ZoneActors, (FFrame & Stack, UClass* BaseClass, TParmRef<AActor*>& Out))
 {
-    UClass* BaseClass = ReadBaseClass(Stack);
-    TParmRef<AActor*> Out = Stack.ParmRef<AActor*>();
-    Stack.FinishParms();
     IterateActors(Stack, XLevel, BaseClass, Out, [&](AActor* Actor) { return Actor->IsInZone(this); });
 }
 
 // ---- Warp zones --------------------------------------------------------------------------------------------
 
 // Brings a place, a speed and a direction into another frame.
-static void ChangeFrame(FFrame& Stack, const FCoords& Frame)
+static void ChangeFrame(const FCoords& Frame, FVector& Loc, FVector& Vel, FRotator& R)
 {
-    TParmRef<FVector> Loc = Stack.ParmRef<FVector>();
-    TParmRef<FVector> Vel = Stack.ParmRef<FVector>();
-    TParmRef<FRotator> R = Stack.ParmRef<FRotator>();
-    Stack.FinishParms();
-    *Loc = (*Loc).TransformPointBy(Frame);
-    *Vel = (*Vel).TransformVectorBy(Frame);
-    *R = (GMath.UnitCoords / *R * Frame).OrthoRotation();
+    Loc = Loc.TransformPointBy(Frame);
+    Vel = Vel.TransformVectorBy(Frame);
+    R = (GMath.UnitCoords / R * Frame).OrthoRotation();
 }
 
-void AWarpZoneInfo::execUnWarp(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AWarpZoneInfo, UnWarp, (FVector & Loc, FVector& Vel, FRotator& R))
 {
-    ChangeFrame(Stack, WarpFrame);
+    ChangeFrame(WarpFrame, Loc, Vel, R);
 }
 
-void AWarpZoneInfo::execWarp(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AWarpZoneInfo, Warp, (FVector & Loc, FVector& Vel, FRotator& R))
 {
-    ChangeFrame(Stack, WarpFrame.Transpose());
+    ChangeFrame(WarpFrame.Transpose(), Loc, Vel, R);
 }

@@ -2,6 +2,7 @@
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
+#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 
 void AActor::InitExecution()
@@ -44,10 +45,9 @@ void AActor::ProcessState(FLOAT DeltaSeconds)
 
 // ---- Waiting -----------------------------------------------------------------------------------------------
 
-void AActor::execSleep(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, Sleep, (FLOAT Seconds))
 {
-    SleepTime = Stack.Parm<FLOAT>();
-    Stack.FinishParms();
+    SleepTime = Seconds;
     GetStateFrame()->LatentAction = NATIVE_PollSleep;
 }
 
@@ -61,10 +61,8 @@ void AActor::execPollSleep(FFrame& Stack, void* Result)
 }
 
 // With a bone's name the channel that animates it waits, and not the caller.
-void AActor::execFinishAnim(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, FinishAnim, (FName BoneName))
 {
-    const FName BoneName = Stack.Parm<FName>();
-    Stack.FinishParms();
     AActor* Target = BoneName == NAME_None ? this : FindAnimChannel(BoneName);
     if (!Target || (Target == this && BoneName != NAME_None))
         return;
@@ -80,9 +78,8 @@ void AActor::execPollFinishAnim(FFrame& Stack, void* Result)
         GetStateFrame()->LatentAction = 0;
 }
 
-void AActor::execFinishInterpolation(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, FinishInterpolation, ())
 {
-    Stack.FinishParms();
     GetStateFrame()->LatentAction = NATIVE_PollFinishInterpolation;
 }
 

@@ -1,71 +1,59 @@
 // Natives that move, turn and measure actors, and look along lines.
 
 #include "Actor/KvActor.h"
+#include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvMesh.h"
 #include "World/KvModel.h"
 
 // ---- Movement ----------------------------------------------------------------------------------------------
 
-void AActor::execMove(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, Move, (FVector Delta))
 {
-    const FVector Delta = Stack.Parm<FVector>();
-    Stack.FinishParms();
     FCheckResult Hit;
-    *static_cast<UBOOL*>(Result) = XLevel->MoveActor(this, Delta, Rotation, Hit);
+    return XLevel->MoveActor(this, Delta, Rotation, Hit);
 }
 
-void AActor::execSetLocation(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, SetLocation, (FVector NewLocation))
 {
-    const FVector NewLocation = Stack.Parm<FVector>();
-    Stack.FinishParms();
-    *static_cast<UBOOL*>(Result) = XLevel->FarMoveActor(this, NewLocation);
+    return XLevel->FarMoveActor(this, NewLocation);
 }
 
-void AActor::execSetRotation(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, SetRotation, (FRotator NewRotation))
 {
-    const FRotator NewRotation = Stack.Parm<FRotator>();
-    Stack.FinishParms();
     FCheckResult Hit;
-    *static_cast<UBOOL*>(Result) = XLevel->MoveActor(this, FVector(0, 0, 0), NewRotation, Hit);
+    return XLevel->MoveActor(this, FVector(0, 0, 0), NewRotation, Hit);
 }
 
 // ---- Relations and collision -------------------------------------------------------------------------------
 
-void AActor::execSetOwner(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, SetOwner, (AActor * NewOwner))
 {
-    AActor* NewOwner = Stack.Parm<AActor*>();
-    Stack.FinishParms();
     SetOwner(NewOwner);
 }
 
-void AActor::execSetBase(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, SetBase, (AActor * NewBase))
 {
-    AActor* NewBase = Stack.Parm<AActor*>();
-    Stack.FinishParms();
     SetBase(NewBase, 1);
 }
 
-void AActor::execSetCollision(FFrame& Stack, void* Result)
+KV_FUNCTION(void, AActor, SetCollision,
+            (std::optional<UBOOL> NewCollideActors, std::optional<UBOOL> NewBlockActors,
+             std::optional<UBOOL> NewBlockPlayers))
 {
-    const UBOOL NewCollideActors = Stack.Parm<UBOOL>(bCollideActors);
-    const UBOOL NewBlockActors = Stack.Parm<UBOOL>(bBlockActors);
-    const UBOOL NewBlockPlayers = Stack.Parm<UBOOL>(bBlockPlayers);
-    Stack.FinishParms();
-    SetCollision(NewCollideActors, NewBlockActors, NewBlockPlayers);
+    SetCollision(NewCollideActors.value_or(UBOOL(bCollideActors)),
+                 NewBlockActors.value_or(UBOOL(bBlockActors)),
+                 NewBlockPlayers.value_or(UBOOL(bBlockPlayers)));
 }
 
-void AActor::execSetCollisionSize(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, SetCollisionSize,
+            (FLOAT NewRadius, FLOAT NewHeight, std::optional<FLOAT> NewRadiusY))
 {
-    const FLOAT NewRadius = Stack.Parm<FLOAT>();
-    const FLOAT NewHeight = Stack.Parm<FLOAT>();
-    const FLOAT NewRadiusY = Stack.Parm<FLOAT>(CollisionRadiusY);
-    Stack.FinishParms();
     XLevel->RemoveFromHash(this);
-    CollisionRadiusY = NewRadiusY;
+    CollisionRadiusY = NewRadiusY.value_or(CollisionRadiusY);
     XLevel->AddToHash(this);
     SetCollisionSize(NewRadius, NewHeight);
-    *static_cast<UBOOL*>(Result) = 1;
+    return 1;
 }
 
 // ---- Measures ----------------------------------------------------------------------------------------------
@@ -77,45 +65,34 @@ static UPrimitive* GetVisualPrimitive(AActor* Actor)
     return Actor->Brush ? Actor->Brush : Actor->GetPrimitive();
 }
 
-void AActor::execGetWorldCollisionBox(FFrame& Stack, void* Result)
+KV_FUNCTION(FBox, AActor, GetWorldCollisionBox, (UBOOL bVisualPrimitive))
 {
-    const UBOOL bVisualPrimitive = Stack.Parm<UBOOL>();
-    Stack.FinishParms();
     UPrimitive* Primitive = bVisualPrimitive ? GetVisualPrimitive(this) : GetPrimitive();
-    *static_cast<FBox*>(Result) = Primitive->GetCollisionBoundingBox(this, 1);
+    return Primitive->GetCollisionBoundingBox(this, 1);
 }
 
-void AActor::execGetRenderExtent(FFrame& Stack, void* Result)
+KV_FUNCTION(FVector, AActor, GetRenderExtent, ())
 {
-    Stack.FinishParms();
     const FBox Box = GetVisualPrimitive(this)->GetCollisionBoundingBox(this, 0);
-    *static_cast<FVector*>(Result) = Box.Max - Box.Min;
+    return Box.Max - Box.Min;
 }
 
 // ---- Lines -------------------------------------------------------------------------------------------------
 
-void AActor::execTrace(FFrame& Stack, void* Result)
+KV_FUNCTION(AActor*, AActor, Trace,
+            (FVector & HitLocation, FVector& HitNormal, FVector TraceEnd, std::optional<FVector> TraceStart,
+             std::optional<UBOOL> bTraceActors, FVector Extent))
 {
-    TParmRef<FVector> HitLocation = Stack.ParmRef<FVector>();
-    TParmRef<FVector> HitNormal = Stack.ParmRef<FVector>();
-    const FVector TraceEnd = Stack.Parm<FVector>();
-    const FVector TraceStart = Stack.Parm<FVector>(Location);
-    const UBOOL bTraceActors = Stack.Parm<UBOOL>(bCollideActors);
-    const FVector Extent = Stack.Parm<FVector>();
-    Stack.FinishParms();
-
-    const DWORD Flags = TRACE_Movers | TRACE_Level | (bTraceActors ? TRACE_Blocking | TRACE_Others : 0);
+    const DWORD Flags = TRACE_Movers | TRACE_Level |
+                        (bTraceActors.value_or(UBOOL(bCollideActors)) ? TRACE_Blocking | TRACE_Others : 0);
     FCheckResult Hit;
-    XLevel->SingleLineCheck(Hit, this, TraceEnd, TraceStart, Flags, Extent);
-    *HitLocation = Hit.Location;
-    *HitNormal = Hit.Normal;
-    *static_cast<AActor**>(Result) = Hit.Actor;
+    XLevel->SingleLineCheck(Hit, this, TraceEnd, TraceStart.value_or(Location), Flags, Extent);
+    HitLocation = Hit.Location;
+    HitNormal = Hit.Normal;
+    return Hit.Actor;
 }
 
-void AActor::execFastTrace(FFrame& Stack, void* Result)
+KV_FUNCTION(UBOOL, AActor, FastTrace, (FVector TraceEnd, std::optional<FVector> TraceStart))
 {
-    const FVector TraceEnd = Stack.Parm<FVector>();
-    const FVector TraceStart = Stack.Parm<FVector>(Location);
-    Stack.FinishParms();
-    *static_cast<UBOOL*>(Result) = XLevel->Model->FastLineCheck(TraceEnd, TraceStart);
+    return XLevel->Model->FastLineCheck(TraceEnd, TraceStart.value_or(Location));
 }
