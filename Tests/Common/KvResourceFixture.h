@@ -27,7 +27,7 @@ struct FFileBytes : std::string
     FFileBytes& Number(uint64_t Value, int ByteCount)
     {
         for (int i = 0; i < ByteCount; i++)
-            push_back(char(Value >> (8 * i)));
+            push_back(i < 8 ? char(Value >> (8 * i)) : 0);
         return *this;
     }
 };
