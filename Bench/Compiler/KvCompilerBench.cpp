@@ -53,7 +53,7 @@ static void Compiling(benchmark::State& State)
     for (auto _ : State)
     {
         UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("Copies%i"), Run++));
-        if (HasErrors(CompileClasses(Package, Sources, {&Package, 1})))
+        if (HasErrors(CompileClasses(Package, Sources)))
         {
             State.SkipWithError("the texts have mistakes");
             break;

@@ -21,12 +21,12 @@ struct FCompilerMessage
 };
 
 // Makes the classes in the package, beside the native ones that it has. Texts may use all classes in memory, and those of
-// the packages that lie beside the code modules. Made are all packages of this run: their files are out of date, and so
-// are those built on them.
+// the packages that lie beside the code modules. The files of other packages that are made in the same run are out of
+// date, as is this one's own, and so are those built on them.
 //
 // The messages are sorted by place. With anything worse than a warning among them, the classes are of no use: the package
 // may not be saved.
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
-                                        std::span<UPackage* const> Made);
+                                        std::span<UPackage* const> OthersMade = {});
 
 UBOOL HasErrors(const TArray<FCompilerMessage>& Messages);

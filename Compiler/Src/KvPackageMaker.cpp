@@ -231,7 +231,7 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 // ---- All of them -------------------------------------------------------------------------------------------
 
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
-                                        std::span<UPackage* const> Made)
+                                        std::span<UPackage* const> OthersMade)
 {
     FMoreWords::Find();
     FMessages Messages;
@@ -243,6 +243,6 @@ TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSo
         Classes.AddItem(FClassDeclaration(Texts.emplace_back(Source, Messages, &Spelling)));
         ReadDeclarations(Classes.Last());
     }
-    FPackageMaker(Package, Messages, Made).Make(Classes);
+    FPackageMaker(Package, Messages, OthersMade).Make(Classes);
     return Messages.TakeSorted();
 }

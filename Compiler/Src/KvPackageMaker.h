@@ -8,10 +8,10 @@
 class FPackageMaker
 {
 public:
-    FPackageMaker(UPackage* InPackage, FMessages& InMessages, std::span<UPackage* const> Made)
+    FPackageMaker(UPackage* InPackage, FMessages& InMessages, std::span<UPackage* const> OthersMade)
         : Package(InPackage)
         , Messages(InMessages)
-        , Symbols(InPackage, Made)
+        , Symbols(InPackage, OthersMade)
     {
     }
     void Make(TArray<FClassDeclaration>& Classes);

@@ -21,9 +21,9 @@ const FOperator* FindOperator(const FToken& Token)
 
 // ---- Knowing -----------------------------------------------------------------------------------------------
 
-FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> Made)
+FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade)
     : Package(InPackage)
-    , UsablePackages(Made)
+    , UsablePackages(InPackage, OthersMade)
 {
     KnowAll();
 }

@@ -119,7 +119,7 @@ struct FEnumValue
 class FSymbols
 {
 public:
-    FSymbols(UPackage* InPackage, std::span<UPackage* const> Made);
+    FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade);
 
     // Additions. A field is appended to its owner's list.
     void AddField(UStruct* Owner, UField* Field);

@@ -2,9 +2,10 @@
 
 #include "KvUsablePackages.h"
 
-FUsablePackages::FUsablePackages(std::span<UPackage* const> Made)
+FUsablePackages::FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade)
 {
-    for (const UPackage* Package : Made)
+    Known.Set(Made->GetFName(), BuiltOnMade);
+    for (const UPackage* Package : OthersMade)
         Known.Set(Package->GetFName(), BuiltOnMade);
 }
 

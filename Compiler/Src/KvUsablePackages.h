@@ -8,7 +8,7 @@
 class FUsablePackages
 {
 public:
-    explicit FUsablePackages(std::span<UPackage* const> Made);
+    FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade);
 
     UBOOL Contains(FName Package); // and it has a file
 

@@ -48,7 +48,7 @@ protected:
             Sources.AddItem({FString::Printf(TEXT("%i"), Sources.Num()), appFromUtf8(Text)});
         UPackage* Made = UObject::CreatePackage(nullptr, Package);
         std::string Result;
-        for (const FCompilerMessage& Message : CompileClasses(Made, Sources, {&Made, 1}))
+        for (const FCompilerMessage& Message : CompileClasses(Made, Sources))
             Result +=
                 appToUtf8(*FString::Printf(TEXT("%i:%i: %s\n"), Message.Line, Message.Column, *Message.Text));
         return Result;
