@@ -1,0 +1,110 @@
+// What the canvas draws, and where the console leaves room for the world.
+
+#include "Game/KvCanvas.h"
+#include "Game/KvConsole.h"
+#include "Game/KvRender.h"
+#include "KvGameFixture.h"
+#include "Texture/KvFont.h"
+
+namespace
+{
+struct FArea
+{
+    INT Left, Top, Right, Bottom; // without the last two
+    bool operator==(const FArea&) const = default;
+};
+std::ostream& operator<<(std::ostream& Out, const FArea& Area)
+{
+    return Out << Area.Left << "," << Area.Top << " to " << Area.Right << "," << Area.Bottom;
+}
+
+class FCanvasTest : public FGameTest
+{
+protected:
+    // What isn't black
+    FArea FindPicture()
+    {
+        TArray<FColor> Pixels;
+        Pixels.AddZeroed(Viewport->SizeX * Viewport->SizeY);
+        Viewport->RenDev->ReadPixels(Pixels.GetData());
+        FArea Area = {Viewport->SizeX, Viewport->SizeY, 0, 0};
+        for (INT Y = 0; Y < Viewport->SizeY; Y++)
+            for (INT X = 0; X < Viewport->SizeX; X++)
+                if (const FColor& Color = Pixels(Y * Viewport->SizeX + X); Color.R + Color.G + Color.B > 0)
+                    Area = {Min(Area.Left, X), Min(Area.Top, Y), Max(Area.Right, X + 1),
+                            Max(Area.Bottom, Y + 1)};
+        return Area;
+    }
+    // A frame with nothing but what Draw draws
+    template<class T>
+    FArea Show(T Draw)
+    {
+        const FPlane Black(0, 0, 0, 0), Half(0.5f, 0.5f, 0.5f, 0.5f);
+        Viewport->Lock(Half, Black, Black, LOCKR_ClearScreen);
+        FSceneNode Frame;
+        Frame.Viewport = Viewport;
+        Frame.X = Viewport->SizeX;
+        Frame.Y = Viewport->SizeY;
+        UCanvas* Canvas = Viewport->Canvas;
+        Canvas->Update(&Frame);
+        Draw(Canvas);
+        Viewport->Unlock(0);
+        Canvas->SceneNode = nullptr;
+        return FindPicture();
+    }
+};
+} // namespace
+
+TEST_F(FCanvasTest, TheBorderLeavesTheWorldLessRoom)
+{
+    Play(u"Entry",
+         [&]
+         {
+             Viewport->CloseWindow();
+             Viewport->OpenWindow(0, 0, 640, 480, INDEX_NONE, INDEX_NONE);
+             Viewport->Console->ViewBorder = 2;
+             Game->Draw(Viewport);
+             EXPECT_EQ(FindPicture(), (FArea{32, 24, 608, 456}));
+         });
+}
+
+TEST_F(FCanvasTest, TextsStandWhereTheyAreMeasured)
+{
+    Play(u"Entry",
+         [&]
+         {
+             for (UFont* Font : {Viewport->Canvas->PresetFont1, Viewport->Canvas->PresetFont2,
+                                 Viewport->Canvas->PresetFont3, Viewport->Canvas->PresetFont4})
+             {
+                 ASSERT_TRUE(Font);
+                 INT Width = 0, Height = 0, WrappedWidth = 0, WrappedHeight = 0;
+                 const FArea Line = Show(
+                     [&](UCanvas* Canvas)
+                     {
+                         Canvas->SetClip(100, 50, 400, 300);
+                         Canvas->WrappedStrLen(Font, Width, Height, TEXT("HHHH HHHH"));
+                         Canvas->PenX = Canvas->PenY = 0;
+                         Canvas->WrappedPrintText(Font, 0, TEXT("HHHH HHHH"));
+                     });
+                 EXPECT_GE(Line.Left, 100);
+                 EXPECT_GE(Line.Top, 50);
+                 EXPECT_LE(Line.Right, 100 + Width);
+                 EXPECT_GT(Line.Right, 100 + Width - 8);
+                 EXPECT_LE(Line.Bottom, 50 + Height);
+
+                 // Half the room: the second word moves to a line of its own.
+                 const FArea Lines = Show(
+                     [&](UCanvas* Canvas)
+                     {
+                         Canvas->SetClip(100, 50, Width * 2 / 3, 300);
+                         Canvas->WrappedStrLen(Font, WrappedWidth, WrappedHeight, TEXT("HHHH HHHH"));
+                         Canvas->PenX = Canvas->PenY = 0;
+                         Canvas->WrappedPrintText(Font, 0, TEXT("HHHH HHHH"));
+                     });
+                 EXPECT_EQ(WrappedHeight, 2 * Height);
+                 EXPECT_EQ(Lines.Left, Line.Left);
+                 EXPECT_LE(Lines.Right, 100 + Width * 2 / 3);
+                 EXPECT_EQ(Lines.Bottom - Line.Bottom, Height);
+             }
+         });
+}

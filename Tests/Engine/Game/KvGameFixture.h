@@ -1,0 +1,51 @@
+#pragma once
+// Runs the game in this process, unseen.
+//
+//     TEST_F(FGameTest, ...) { Play(TEXT("Entry"), [&] { Game->Tick(1 / 60.f); ... }); }
+
+#include "Game/KvGameEngine.h"
+#include "KvCompiler.h"
+#include "KvEngineWin.h"
+#include "KvScratchFolder.h"
+
+class FGameTest : public testing::Test, protected FScratchFolder
+{
+protected:
+    FGameTest()
+    {
+        setenv("HOME", Scratch.c_str(), 1);
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    }
+
+    // A server has no client, so no viewport.
+    template<class T>
+    void Play(const std::u16string& Address, T Action, UBOOL IsServer = 0)
+    {
+        GIsClient = !IsServer;
+        GIsServer = GIsScriptable = 1;
+        const auto Main = [&]
+        {
+            if (!IsServer)
+                InitWindowing();
+            Game = CastChecked<UGameEngine>(InitEngine());
+            HideSplash();
+            Viewport = IsServer ? nullptr : Game->Client->Viewports(0);
+            GIsRunning = 1;
+            Action();
+            GIsRunning = 0;
+            FinishEngine(Game);
+            return 0;
+        };
+        EXPECT_EQ(RunProgram({.CommandLine = u"test " + Address + u" LOG=test.log", .Main = Main}), 0)
+            << ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename)));
+    }
+    void Tick(INT Count = 1)
+    {
+        while (Count-- > 0)
+            Game->Tick(1 / 60.f);
+    }
+    FString GetMap() const { return Game->GLevel->URL.Map; }
+
+    UGameEngine* Game;
+    UViewport* Viewport;
+};

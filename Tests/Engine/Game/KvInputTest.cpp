@@ -1,0 +1,37 @@
+// Keys and the mouse move the player's axes, the same at any frame rate.
+
+#include "Game/KvInput.h"
+#include "KvGameFixture.h"
+
+TEST_F(FGameTest, AxesShowSpeeds)
+{
+    Play(u"Entry",
+         [&]
+         {
+             UInput* Input = Viewport->Input;
+             Input->Bindings[IK_W] = TEXT("Axis aForward Speed=1.0");
+             Input->Bindings[IK_MouseX] = TEXT("Axis aTurn Speed=2.0");
+             Input->ResetInput();
+             const FLOAT& Forward = Viewport->Actor->aForward;
+             const FLOAT& Turn = Viewport->Actor->aTurn;
+
+             EXPECT_TRUE(Input->PreProcess(IK_W, IST_Press));
+             EXPECT_FALSE(Input->PreProcess(IK_W, IST_Press)); // repeated by the keyboard
+             for (const FLOAT Rate : {30.f, 200.f})
+             {
+                 Input->ReadInput(-1, *GLog);
+                 Input->ReadInput(1 / Rate, *GLog);
+                 EXPECT_NEAR(Forward, 20, 0.001f) << Rate;
+             }
+             Input->PreProcess(IK_W, IST_Release);
+             Input->ReadInput(-1, *GLog);
+             Input->Process(*GLog, IK_MouseX, IST_Axis, 50);
+             Input->ReadInput(0.1f, *GLog);
+             EXPECT_NEAR(Turn, 200, 0.01f);
+             EXPECT_EQ(Forward, 0);
+
+             Input->Process(*GLog, IK_MouseX, IST_Axis, 50);
+             Input->ReadInput(0, *GLog); // the level stands still
+             EXPECT_EQ(Turn, 0);
+         });
+}

@@ -1,0 +1,64 @@
+// Players travel between maps.
+
+#include "KvGameFixture.h"
+
+static INT CountObjects()
+{
+    INT Count = 0;
+    for (FObjectCursor It(UObject::StaticClass()); It; ++It)
+        Count++;
+    return Count;
+}
+
+TEST_F(FGameTest, PlayersGoToAnotherMapAndBack)
+{
+    Play(u"Entry?Name=Ann",
+         [&]
+         {
+             INT NumObjects = 0;
+             for (INT i = 0; i < 6; i++)
+             {
+                 for (const TCHAR* Address : {TEXT("open Cellar"), TEXT("open Entry?entry")})
+                 {
+                     Viewport->Exec(Address);
+                     Tick(2);
+                     ASSERT_TRUE(Viewport->Actor);
+                     EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
+                     EXPECT_EQ(Viewport->Actor->PlayerReplicationInfo->PlayerName, TEXT("Ann"));
+                     EXPECT_EQ(Game->GLevel == Game->GEntry, Address[5] == 'E');
+                 }
+                 if (i == 2)
+                     NumObjects = CountObjects();
+             }
+             EXPECT_NEAR(CountObjects(), NumObjects, 20); // nothing stays behind
+         });
+}
+
+TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
+{
+    Play(u"Entry",
+         [&]
+         {
+             const FString Maps = FString(appBaseDir()) + TEXT("..\\Maps\\");
+             const std::filesystem::path Cellar = appToHostPath(*(Maps + TEXT("Cellar.kvnr")));
+             std::ifstream File(Cellar, std::ios::binary);
+             std::string Damaged(std::istreambuf_iterator<char>(File), {});
+             ASSERT_GT(Damaged.size(), 1000u);
+             std::fill(Damaged.begin() + 64, Damaged.begin() + 400, char(0xee));
+             WriteFile("Damaged.kvnr", Damaged);
+
+             ULevel* Level = Game->GLevel;
+             APlayerPawn* Pawn = Viewport->Actor;
+             const FString DamagedMap = appFromHostPath((Scratch / "Damaged.kvnr").c_str());
+             for (const FString& Address :
+                  {FString(TEXT("Nowhere")), DamagedMap, FString(TEXT("Cellar?Game=VGame.NoSuchGame"))})
+             {
+                 Viewport->Exec(*(FString(TEXT("open ")) + Address));
+                 Tick(2);
+                 EXPECT_EQ(Game->GLevel, Level);
+                 EXPECT_EQ(Viewport->Actor, Pawn);
+                 EXPECT_NE(Pawn->ProgressLines[0], TEXT("")) << appToUtf8(*Address);
+                 Pawn->ProgressLines[0].Empty();
+             }
+         });
+}
