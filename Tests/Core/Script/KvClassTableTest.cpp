@@ -145,6 +145,18 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
     EXPECT_EQ(Count(TEXT("Lines")), 2);
     EXPECT_EQ(Object->Lines.Num(), 3);
     EXPECT_THAT(Fatal([&] { Count(TEXT("Numbers")); }), testing::HasSubstr("where another array belongs"));
+
+    INT Packages = 0;
+    for (FObjectCursor It(UPackage::StaticClass()); It; ++It)
+        Packages++;
+    const auto CountPackages = [&](const TCHAR* Found)
+    {
+        Do(Object, ForEach(Native(UEveryRow::NATIVE_AllPackages, {Of(Found)}),
+                           Native(NATIVE_AddAdd_Int, {Of(TEXT("Count"))})));
+    };
+    CountPackages(TEXT("Found"));
+    EXPECT_EQ(Field<INT>(Object, TEXT("Count")), Packages);
+    EXPECT_THAT(Fatal([&] { CountPackages(TEXT("Other")); }), testing::HasSubstr("where Class belongs"));
 }
 
 TEST_F(FClassTableTest, EventsReachScript)
