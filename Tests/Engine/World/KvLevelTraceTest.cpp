@@ -41,3 +41,33 @@ TEST_F(FLevelTest, APointCheckTellsWhatIsNearest)
     EXPECT_EQ(Check(FVector(-300, 0, 65), FVector(10.f)), Crate);
     EXPECT_EQ(Check(FVector(-300, 200, 5), FVector(10.f)), LevelInfo);
 }
+
+TEST_F(FLevelTest, ATraceStopsAtWhatItsFlagsName)
+{
+    AActor* Tracer = Add(FVector(-480, 200, 100), 20);
+    AActor* Owner = Tracer->Owner = Add(FVector(-400, 200, 100), 20);
+    AActor* Ghost = Add(FVector(-300, 200, 100), 20);
+    AActor* Blocker = Add(FVector(-200, 200, 100), 20);
+    Tracer->bBlockActors = Blocker->bBlockActors = Owner->bBlockActors = 1;
+    AMover* Door = AddDoor(FVector(-100, 200, 100), FVector(48, 8, 64));
+    const struct
+    {
+        DWORD Flags;
+        AActor *ForTracer, *ForNobody;
+    } Cases[] = {
+        {TRACE_Level, LevelInfo, LevelInfo},
+        {TRACE_Movers | TRACE_Level, Door, Door},
+        {TRACE_Blocking | TRACE_Movers, Blocker, Door},
+        {TRACE_Others, Ghost, Tracer},
+        {TRACE_ZoneInfos, nullptr, nullptr},
+    };
+    for (const auto& Case : Cases)
+        for (AActor* Source : {Tracer, static_cast<AActor*>(nullptr)})
+        {
+            FCheckResult Hit;
+            const UBOOL IsClear = Level->SingleLineCheck(Hit, Source, FVector(500, 200, 100),
+                                                         FVector(-510, 200, 100), Case.Flags);
+            EXPECT_EQ(Hit.Actor, Source ? Case.ForTracer : Case.ForNobody) << Case.Flags;
+            EXPECT_EQ(IsClear, !Hit.Actor);
+        }
+}
