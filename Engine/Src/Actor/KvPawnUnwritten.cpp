@@ -26,10 +26,6 @@ KV_UNWRITTEN(UBOOL, APawn::moveToward, (const FVector&))
 KV_UNWRITTEN(UBOOL, APawn::rotateToward, (const FVector&))
 KV_UNWRITTEN(void, APawn::setMoveTimer, (FLOAT))
 KV_UNWRITTEN(UBOOL, APawn::PickWallAdjust, ())
-KV_UNWRITTEN(DWORD, APawn::LineOfSightTo, (AActor*, UBOOL))
-KV_UNWRITTEN(UBOOL, APawn::CanHear, (FVector, FLOAT, APawn*))
-KV_UNWRITTEN(void, APawn::CheckEnemyVisible, ())
-KV_UNWRITTEN(void, APawn::ShowSelf, ())
 
 // Ways
 KV_UNWRITTEN(INT, APawn::actorReachable, (AActor*, UBOOL))

@@ -20,11 +20,6 @@ KV_UNWRITTEN(UBOOL, ULevel::NotifySendingFile, (UNetConnection*, FGuid))
 KV_UNWRITTEN(void, ULevel::NotifyReceivedFile, (UNetConnection*, INT, const TCHAR*, UBOOL))
 
 // Sight, sound and saved games
-KV_UNWRITTEN(UBOOL, ULevel::IsAudibleAt, (FVector, FVector, AActor*, ESoundOcclusion))
-KV_UNWRITTEN(FLOAT, ULevel::CalculateRadiusMultiplier, (INT, INT))
-KV_UNWRITTEN(void, ULevel::TraceVisible, (FVector&, FCheckResult&, AActor*, FVector, DWORD, INT))
-KV_UNWRITTEN(void, ULevel::TraceVisibleObjects, (UClass*, FVector&, FCheckResult&, AActor*, FVector, DWORD, INT))
-KV_UNWRITTEN(void, ULevel::ScreenActorsByGameState, ())
 KV_UNWRITTEN(void, ULevel::SavePersistentActors, (const FString&))
 KV_UNWRITTEN(void, ULevel::LoadPersistentActors, (const FString&))
 

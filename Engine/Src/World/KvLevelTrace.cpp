@@ -124,24 +124,127 @@ static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD Trac
             (SourceActor && SourceActor->IsBlockedBy(Hit.Actor) ? TRACE_Blocking : TRACE_Others)) != 0;
 }
 
+// The first hit along a line at which a trace stops, with all behind it; null without one.
+static const FCheckResult* FindStop(ULevel* Level, FMemStack& Mem, AActor* SourceActor, const FVector& End,
+                                    const FVector& Start, DWORD TraceFlags, const FVector& Extent,
+                                    BYTE NodeFlags)
+{
+    const UBOOL bCheckActors =
+        (TraceFlags & (TRACE_Blocking | TRACE_Movers | TRACE_Level | TRACE_Others)) != 0;
+    ALevelInfo* LevelInfo = TraceFlags & TRACE_Level ? Level->GetLevelInfo() : nullptr;
+    const FCheckResult* Result =
+        Level->MultiLineCheck(Mem, End, Start, Extent, bCheckActors, LevelInfo, NodeFlags);
+    while (Result && !StopsTrace(*Result, SourceActor, TraceFlags))
+        Result = Result->Next;
+    return Result;
+}
+
+static void SetNoHit(FCheckResult& Hit)
+{
+    Hit.Time = 1.f;
+    Hit.Actor = nullptr;
+}
+
 UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVector& End,
                               const FVector& Start, DWORD TraceFlags, FVector Extent, BYTE NodeFlags)
 {
     guard(ULevel::Trace);
     const FMemScope Memory(GMem);
-    const UBOOL bCheckActors =
-        (TraceFlags & (TRACE_Blocking | TRACE_Movers | TRACE_Level | TRACE_Others)) != 0;
-    ALevelInfo* LevelInfo = TraceFlags & TRACE_Level ? GetLevelInfo() : nullptr;
-    for (const FCheckResult* Result =
-             MultiLineCheck(GMem, End, Start, Extent, bCheckActors, LevelInfo, NodeFlags);
-         Result; Result = Result->Next)
-        if (StopsTrace(*Result, SourceActor, TraceFlags))
-        {
-            Hit = *Result;
-            return 0;
-        }
-    Hit.Time = 1.f;
-    Hit.Actor = nullptr;
+    if (const FCheckResult* Stop =
+            FindStop(this, GMem, SourceActor, End, Start, TraceFlags, Extent, NodeFlags))
+    {
+        Hit = *Stop;
+        return 0;
+    }
+    SetNoHit(Hit);
     return 1;
+    unguard;
+}
+
+// ---- What is seen along a line -----------------------------------------------------------------------------
+
+enum EHitAnswer
+{
+    HIT_Pass,
+    HIT_PassAll, // and all others of this step
+    HIT_Take,
+};
+
+static UBOOL IsOwnerOf(const AActor* Actor, const AActor* Source)
+{
+    for (const AActor* Owner = Source; Owner; Owner = Owner->Owner)
+        if (Owner == Actor)
+            return 1;
+    return 0;
+}
+
+// Goes on behind each hit until Judge takes one.
+template<class T>
+static void TraceOn(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
+                    const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL bRound, T Judge)
+{
+    constexpr FLOAT Step = 16.f;
+    const FVector End = Start + Dir * FLOAT(Dist);
+    SetNoHit(Hit);
+    for (FVector Place = Start; !Dir.IsZero();)
+    {
+        const FLOAT Way = (Place - Start).Size();
+        const FMemScope Memory(GMem);
+        const FCheckResult* First =
+            (bRound ? appRound(Way) : Way) >= Dist
+                ? nullptr
+                : FindStop(Level, GMem, SourceActor, End, Place, TraceFlags, FVector(0, 0, 0), 0);
+        if (!First)
+            return;
+        for (const FCheckResult* Result = First; Result; Result = Result->Next)
+        {
+            const EHitAnswer Answer = IsOwnerOf(Result->Actor, SourceActor) ? HIT_Pass : Judge(*Result);
+            if (Answer == HIT_Take)
+            {
+                Hit = *Result;
+                Hit.Next = nullptr;
+                return;
+            }
+            if (Answer == HIT_PassAll)
+                break;
+        }
+        Place = First->Location + Dir * Step;
+    }
+}
+
+void ULevel::TraceVisible(FVector& Dir, FCheckResult& Hit, AActor* SourceActor, FVector Start,
+                          DWORD TraceFlags, INT Dist)
+{
+    guard(ULevel::TraceVisible);
+    checktext(SourceActor, "SourceActor");
+    APlayerPawn* Player = Cast<APlayerPawn>(SourceActor);
+    const auto Judge = [&](const FCheckResult& Result)
+    {
+        INT Zone = Result.Actor->Region.ZoneNumber;
+        if (Result.Actor->IsA(ALevelInfo::StaticClass()))
+        {
+            if (!Result.Item)
+                return HIT_PassAll;
+            const auto& Nodes = Result.Actor->XLevel->Model->Nodes;
+            Zone = Nodes.IsValidIndex(Result.Item) ? Nodes(Result.Item).iZone[1] : 0;
+        }
+        return !Player || Player->IsZoneVisible(Zone) ? HIT_Take : HIT_Pass;
+    };
+    TraceOn(this, Dir, Hit, SourceActor, Start, TraceFlags, Dist, 1, Judge);
+    unguard;
+}
+
+void ULevel::TraceVisibleObjects(UClass* Class, FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
+                                 FVector Start, DWORD TraceFlags, INT Dist)
+{
+    guard(ULevel::TraceVisibleObjects);
+    APlayerPawn* Player = Cast<APlayerPawn>(SourceActor);
+    const auto Judge = [&](const FCheckResult& Result)
+    {
+        return Result.Actor->IsA(Class) && (!Player || Player->IsZoneVisible(Result.Actor->Region.ZoneNumber))
+                   ? HIT_Take
+                   : HIT_Pass;
+    };
+    TraceOn(this, Dir, Hit, SourceActor, Start, TraceFlags, Dist, 0, Judge);
     unguard;
 }

@@ -1,0 +1,72 @@
+// Actors that belong to certain states of the game: their group names them, as in "Hall,GSTATE001,GSTATE002".
+
+#include <optional>
+#include "Engine.h"
+
+static APlayerPawn* FindPlayer(const ULevel* Level)
+{
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (APlayerPawn* Pawn = Cast<APlayerPawn>(Level->Actors(i)); Pawn && Pawn->bIsPlayer)
+            return Pawn;
+    return nullptr;
+}
+
+// Whether an actor is there in a state. Empty: its group names no state, so it always is.
+static std::optional<UBOOL> FindMatch(AActor* Actor, const APlayerPawn* Player, const FString& State)
+{
+    const FString Valid = Player->ValidGameStates.Caps();
+    if (Actor->ExcludedGameStates.Len() && Actor->ExcludedGameStates.Caps().InStr(State) != INDEX_NONE)
+        return 0;
+    std::optional<UBOOL> Match;
+    FString Text = FString(*Actor->GroupName).Caps();
+    for (INT Start; (Start = Text.InStr(TEXT("GSTATE"))) != INDEX_NONE;)
+    {
+        Match = 0;
+        if (GIsEditor)
+            Actor->bHiddenInGameState = 0;
+        Text = Text.Mid(Start);
+        const INT Comma = Text.InStr(TEXT(","));
+        const FString Token = Comma == INDEX_NONE ? Text : Text.Left(Comma);
+        if (Token.Len() != Player->GameStateTokenLength || Valid.InStr(Token) == INDEX_NONE)
+            GLog->Logf(NAME_Error,
+                       TEXT("*** GameState ERROR Actor: %s has an invalid GameState Token: %s!!!"),
+                       Actor->GetName(), *Token);
+        else if (Token == State)
+            return 1;
+        Text = Text.Mid(Token.Len());
+    }
+    return Match;
+}
+
+void ULevel::ScreenActorsByGameState()
+{
+    guard(ULevel::ScreenActorsByGameState);
+    const APlayerPawn* Player = FindPlayer(this);
+    const FString State = Player ? Player->CurrentGameState.Caps() : FString();
+    if (State == TEXT("NONE"))
+        return;
+    if (!Player)
+    {
+        GLog->Log(TEXT("**** Can't find a valid player!!!! "));
+        return;
+    }
+    if (Player->ValidGameStates.Caps().InStr(State) == INDEX_NONE)
+    {
+        GLog->Log(
+            TEXT("**** Caution: The player pawn has an Invalid CurrentGameState for this package Load."));
+        return;
+    }
+    for (INT i = 0; i < Actors.Num(); i++)
+    {
+        AActor* Actor = Actors(i);
+        if (!Actor || Actor->bDeleteMe)
+            continue;
+        const std::optional<UBOOL> Match = FindMatch(Actor, Player, State);
+        if (!Match)
+            continue;
+        Actor->bGameStateMatch = *Match;
+        if (!GIsEditor)
+            Actor->eventOnResolveGameState();
+    }
+    unguard;
+}

@@ -1,0 +1,100 @@
+// What pawns hear.
+
+#include "Engine.h"
+#include "KvNativeFunction.h"
+
+UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
+{
+    guard(APawn::CanHear);
+    const FLOAT Distance2 = (Location - NoiseLoc).SizeSquared(), Loudness2 = Loudness * Loudness;
+    const AGameInfo* Game = XLevel->GetLevelInfo()->Game;
+    if (bIsPlayer && Other->bIsPlayer && Game && Game->bTeamGame && PlayerReplicationInfo &&
+        Other->PlayerReplicationInfo && PlayerReplicationInfo->Team == Other->PlayerReplicationInfo->Team)
+        return Distance2 <= Loudness2 * 16000000 && XLevel->Model->FastLineCheck(NoiseLoc, Location);
+
+    if (Distance2 > Loudness2 * 4000000)
+        return 0;
+    if (Distance2 == 0)
+        return 1;
+    const FLOAT Nearness = 1200000 / Distance2;
+    Stimulus = Min(Nearness, 2.f) * Loudness + Min(Nearness, 0.5f) * Alertness;
+    return Stimulus >= HearingThreshold && XLevel->Model->FastLineCheck(NoiseLoc, Location);
+    unguard;
+}
+
+// ---- Noises that were heard already ------------------------------------------------------------------------
+
+// A pawn remembers two noises that it made, so that a burst of them counts once.
+struct FNoise
+{
+    FVector& Spot;
+    FLOAT &Time, &Loudness;
+
+    UBOOL IsNear(const FVector& Place) const { return (Spot - Place).SizeSquared() < 50 * 50; }
+    UBOOL Covers(const FVector& Place, FLOAT Now, FLOAT NewLoudness) const
+    {
+        return Time > Now - 0.2f && IsNear(Place) && Loudness >= 0.9f * NewLoudness;
+    }
+    UBOOL IsOver(FLOAT Now) const { return Time < Now - 0.18f; }
+    void Set(const FVector& Place, FLOAT Now, FLOAT NewLoudness) const
+    {
+        Spot = Place;
+        Time = Now;
+        Loudness = NewLoudness;
+    }
+};
+
+// Returns 0 for a noise that adds nothing to the last ones.
+static UBOOL RememberNoise(APawn* Maker, const FVector& Place, FLOAT Now, FLOAT Loudness)
+{
+    const FNoise First = {Maker->Noise1Spot, Maker->Noise1Time, Maker->Noise1Loudness},
+                 Second = {Maker->Noise2Spot, Maker->Noise2Time, Maker->Noise2Loudness};
+    if (First.Covers(Place, Now, Loudness) || Second.Covers(Place, Now, Loudness))
+        return 0;
+    if (First.IsOver(Now))
+        First.Set(Place, Now, Loudness);
+    else if (Second.IsOver(Now))
+        Second.Set(Place, Now, Loudness);
+    else if ((First.IsNear(Place) && Loudness >= First.Loudness) || Loudness >= Second.Loudness)
+        First.Set(Place, Now, Loudness);
+    return 1;
+}
+
+// ---- Who is told -------------------------------------------------------------------------------------------
+
+// Monsters that don't fight a player are heard by their own kind only, players by everybody but players.
+static UBOOL Listens(const APawn* Pawn, const AActor* Source, const APawn* Maker)
+{
+    if (Pawn == Maker || Pawn->bDeleteMe || !Pawn->IsProbing(ENGINE_HearNoise))
+        return 0;
+    if (!Maker->bIsPlayer && (!Maker->Enemy || !Maker->Enemy->bIsPlayer))
+        return Pawn->IsA(Source->GetClass()) || Source->IsA(Pawn->GetClass());
+    return !Pawn->IsA(APlayerPawn::StaticClass());
+}
+
+void AActor::CheckNoiseHearing(FLOAT Loudness)
+{
+    guard(AActor::CheckNoiseHearing);
+    APawn* Maker = Instigator;
+    if (!Maker)
+        return;
+    const FCycleCounter Cycles(XLevel->SeePlayerCycles);
+    if (!RememberNoise(Maker, Location, XLevel->TimeSeconds.GetFloat(), Loudness))
+        return;
+    for (APawn* Pawn = XLevel->GetLevelInfo()->FirstPawn; Pawn && !bDeleteMe; Pawn = Pawn->PawnNext)
+        if (Listens(Pawn, this, Maker) && Pawn->CanHear(Location, Loudness, Maker))
+            Pawn->eventHearNoise(Loudness, this);
+    unguard;
+}
+
+KV_FUNCTION(void, AActor, MakeNoise, (FLOAT Loudness))
+{
+    if (XLevel->GetLevelInfo()->NetMode != NET_Client)
+        CheckNoiseHearing(Loudness);
+}
+
+KV_FUNCTION(void, APawn, StopWaiting, ())
+{
+    if (GetStateFrame() && GetStateFrame()->LatentAction == NATIVE_PollSleep)
+        SleepTime = -1;
+}

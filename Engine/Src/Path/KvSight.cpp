@@ -1,0 +1,290 @@
+// Whom pawns see, and the level's list of pawns.
+
+#include "Engine.h"
+#include "KvNativeFunction.h"
+
+static FLOAT Square(FLOAT Value)
+{
+    return Value * Value;
+}
+
+static UBOOL IsClear(const AActor* Actor, const FVector& From, const FVector& To)
+{
+    return Actor->XLevel->Model->FastLineCheck(From, To);
+}
+
+// ---- Lines of sight ----------------------------------------------------------------------------------------
+
+// The square of the distance at which a target is just seen by whoever looks at it.
+static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
+{
+    if (const APawn* Pawn = Cast<APawn>(Target))
+    {
+        const FLOAT Share = Min((Pawn->Visibility + 16) * 0.015f, 1.f);
+        return Viewer->bIsPlayer ? Min(Square(Share * 5000), 25000000.f)
+                                 : Min(Square(Share * 4000), 16000000.f);
+    }
+    return Viewer->bIsPlayer ? 16000000.f : 9000000.f;
+}
+
+// The same for one who may look elsewhere.
+static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
+{
+    const APawn* Pawn = Cast<APawn>(Target);
+    if (!Pawn)
+        return Square(Viewer->SightRadius);
+    const FLOAT Share = Min(Pawn->Visibility / 128.f, 1.f);
+    return Min(Square(Share * Viewer->SightRadius), Viewer->bIsPlayer ? 16000000.f : 12000000.f);
+}
+
+// What lies beside the line of view counts as farther away. False: it is out of view or out of reach.
+static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FLOAT& Distance2)
+{
+    if (Distance2 > Range2)
+        return 0;
+    const FVector Delta = Target->Location - Viewer->Location;
+    const FLOAT Side = (Delta.SafeNormal() | Viewer->Rotation.Vector()) - Viewer->PeripheralVision;
+    const FLOAT Attention = Side * (Side > 0 ? 0.8f : 0.17f) + 0.2f;
+    Viewer->Stimulus = Attention;
+    if (Attention <= 0)
+        return 0;
+    const FLOAT Height = std::abs(Delta.Z) / Max(1 + Viewer->VerticalSightFactor, 1.f);
+    Distance2 = (Square(Height) + Distance2) / Square(Attention);
+    if (Distance2 > Range2)
+        return 0;
+    Viewer->Stimulus = 1;
+    return 1;
+}
+
+// The two edges of a target that show beside what stands before it. From one look to the next a glance takes turns.
+static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Target, UBOOL bGlance)
+{
+    const FLOAT R = Target->CollisionRadius;
+    const FVector Points[] = {Target->Location + FVector(-R, R, 0), Target->Location + FVector(R, R, 0),
+                              Target->Location + FVector(-R, -R, 0), Target->Location + FVector(R, -R, 0)};
+    INT Farthest = 0, Nearest = 0;
+    for (INT i = 1; i < 4; i++)
+    {
+        if (Points[i].SizeSquared() > Points[Farthest].SizeSquared())
+            Farthest = i;
+        if (Points[i].SizeSquared() < Points[Nearest].SizeSquared())
+            Nearest = i;
+    }
+    UBOOL bSkip = Viewer->bSightCheckParity;
+    for (INT i = 0; i < 4; i++)
+    {
+        if (i == Farthest || i == Nearest)
+            continue;
+        if (bSkip && bGlance)
+        {
+            bSkip = 0;
+            continue;
+        }
+        bSkip = 1;
+        if (IsClear(Viewer, Points[i], Eye))
+            return 1;
+    }
+    return 0;
+}
+
+DWORD APawn::LineOfSightTo(AActor* Other, UBOOL bShowSelf)
+{
+    guard(APawn::LineOfSightTo);
+    constexpr FLOAT Far2 = 1000 * 1000, Near2 = 500 * 500;
+    if (!Other)
+        return 0;
+    const UBOOL IsEnemy = Other == Enemy, IsPawn = Other->IsA(APawn::StaticClass());
+    if (IsEnemy)
+        bShowSelf = 0;
+    else if (bShowSelf)
+        bSightCheckParity = !bSightCheckParity;
+
+    FLOAT Distance2 = (Other->Location - Location).SizeSquared();
+    const FLOAT Range2 = bShowSelf ? GetRange2(this, Other) : GetPlainRange2(this, Other);
+    if (bShowSelf ? !NoticesInView(this, Other, Range2, Distance2) : Distance2 > Range2)
+        return 0;
+
+    const FVector Eye = Location + FVector(0, 0, BaseEyeHeight);
+    if (IsEnemy)
+    {
+        if (IsClear(this, Other->Location, Eye) || IsClear(this, Other->Location, Location))
+        {
+            LastSeeingPos = Location;
+            LastSeenPos = Other->Location;
+            return 1;
+        }
+        if (Distance2 > Far2)
+            return 0;
+    }
+    else if (Distance2 > Far2)
+    {
+        if (IsPawn && !bSightCheckParity && Distance2 > Range2 / 2)
+            return 0;
+        if (!bIsPlayer && appFrand() < 0.5f)
+            return 0;
+        return IsClear(this, Other->Location, Eye);
+    }
+
+    const FVector Head = Other->Location + FVector(0, 0, 0.8f * Other->CollisionHeight);
+    if (!(bShowSelf && bSightCheckParity) && IsClear(this, Head, Eye))
+        return 1;
+    return IsPawn && Distance2 <= Near2 && SeesSides(this, Eye, Other, bShowSelf);
+    unguard;
+}
+
+KV_FUNCTION(UBOOL, APawn, LineOfSightTo, (AActor * Other))
+{
+    return LineOfSightTo(Other, 0) != 0;
+}
+
+KV_FUNCTION(UBOOL, APawn, CanSee, (AActor * Other))
+{
+    return LineOfSightTo(Other, 1) != 0;
+}
+
+// ---- Notices that ticks give -------------------------------------------------------------------------------
+
+void APawn::CheckEnemyVisible()
+{
+    guard(APawn::CheckEnemyVisible);
+    const FCycleCounter Cycles(XLevel->SeePlayerCycles);
+    if (!Enemy)
+        return;
+    checktext(Enemy->IsValid(), "Enemy->IsValid()");
+    if (LineOfSightTo(Enemy, 0))
+        LastSeenTime = XLevel->TimeSeconds.GetFloat();
+    else
+        eventEnemyNotVisible();
+    unguard;
+}
+
+void APawn::ShowSelf()
+{
+    guard(APawn::ShowSelf);
+    const FCycleCounter Cycles(XLevel->SeePlayerCycles);
+    for (APawn* Pawn = XLevel->GetLevelInfo()->FirstPawn; Pawn && !bDeleteMe; Pawn = Pawn->PawnNext)
+        if (Pawn != this && !Pawn->bDeleteMe && Pawn->SightCountdown < 0 &&
+            Pawn->IsProbing(ENGINE_SeePlayer) && Pawn->LineOfSightTo(this, 1))
+            Pawn->eventSeePlayer(this);
+    unguard;
+}
+
+// ---- What players see --------------------------------------------------------------------------------------
+
+static UBOOL IsSeenBy(AActor* Actor, APawn* Viewer)
+{
+    if (!Viewer)
+        return 0;
+    if (const APlayerPawn* Player = Cast<APlayerPawn>(Viewer); Player && Player->ViewTarget == Actor)
+        return 1;
+    const FVector Delta = Actor->Location - Viewer->Location;
+    if (Delta.SizeSquared() >= (Actor->CollisionRadius + 3.6f) * 100000)
+        return 0;
+    if (!Viewer->bBehindView && Square(Delta | Viewer->ViewRotation.Vector()) <
+                                    0.25f * Delta.SizeSquared()) // more than 60 degrees aside
+        return 0;
+    return Viewer->LineOfSightTo(Actor, 0) != 0;
+}
+
+UBOOL AActor::TestCanSeeMe(APlayerPawn* Viewer)
+{
+    guard(AActor::TestCanSeeMe);
+    return IsSeenBy(this, Viewer);
+    unguard;
+}
+
+KV_FUNCTION(UBOOL, AActor, PlayerCanSeeMe, ())
+{
+    guard(AActor::PlayerCanSeeMe);
+    ALevelInfo* Info = XLevel->GetLevelInfo();
+    const UBOOL IsLocal = Info->NetMode == NET_Alone ||
+                          (Info->NetMode == NET_Client && (bClientDemoRecording || Role == ROLE_Authority));
+    if (IsLocal)
+    {
+        const UClient* Client = XLevel->Engine->Client;
+        for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
+            if (TestCanSeeMe(Client->Viewports(i)->Actor))
+                return 1;
+        return 0;
+    }
+    for (APawn* Pawn = Info->FirstPawn; Pawn; Pawn = Pawn->PawnNext)
+        if (IsSeenBy(this, Pawn))
+            return 1;
+    return 0;
+    unguard;
+}
+
+// ---- Targets -----------------------------------------------------------------------------------------------
+
+static UBOOL AreTeammates(const APawn* A, const APawn* B)
+{
+    const AGameInfo* Game = A->XLevel->GetLevelInfo()->Game;
+    return Game && Game->bTeamGame && A->PlayerReplicationInfo && B->PlayerReplicationInfo &&
+           A->PlayerReplicationInfo->Team == B->PlayerReplicationInfo->Team;
+}
+
+// Whether a target lies nearer to the line of fire than the best one so far. Then it becomes the best.
+static UBOOL IsBetterTarget(APawn* Pawn, AActor* Target, FLOAT& BestAim, FLOAT& BestDist,
+                            const FVector& FireDir, const FVector& ProjStart)
+{
+    constexpr FLOAT Range = 2000;
+    const FVector Delta = Target->Location - ProjStart;
+    const FLOAT Ahead = Delta | FireDir, Distance2 = Delta.SizeSquared();
+    if (Ahead <= 0 || Distance2 >= Square(Range))
+        return 0;
+    const FLOAT Distance = appSqrt(Distance2);
+    if (Ahead / Distance <= BestAim || !Pawn->LineOfSightTo(Target, 0))
+        return 0;
+    BestAim = Ahead / Distance;
+    BestDist = Distance;
+    return 1;
+}
+
+KV_FUNCTION(APawn*, APawn, PickTarget, (FLOAT & BestAim, FLOAT& BestDist, FVector FireDir, FVector ProjStart))
+{
+    APawn* Best = nullptr;
+    for (APawn* Pawn = XLevel->GetLevelInfo()->FirstPawn; Pawn; Pawn = Pawn->PawnNext)
+        if (Pawn != this && Pawn->Health > 0 && Pawn->bProjTarget && !AreTeammates(this, Pawn) &&
+            IsBetterTarget(this, Pawn, BestAim, BestDist, FireDir, ProjStart))
+            Best = Pawn;
+    return Best;
+}
+
+KV_FUNCTION(AActor*, APawn, PickAnyTarget,
+            (FLOAT & BestAim, FLOAT& BestDist, FVector FireDir, FVector ProjStart))
+{
+    AActor* Best = nullptr;
+    for (INT i = 0; i < XLevel->Actors.Num(); i++)
+        if (AActor* Actor = XLevel->Actors(i);
+            Actor && Actor->bProjTarget && !Actor->IsA(APawn::StaticClass()) &&
+            IsBetterTarget(this, Actor, BestAim, BestDist, FireDir, ProjStart))
+            Best = Actor;
+    return Best;
+}
+
+// ---- The list of pawns -------------------------------------------------------------------------------------
+
+// The link that leads to a pawn, or the last one if it isn't in the list
+static APawn*& FindLink(APawn* Pawn)
+{
+    APawn** Link = &Pawn->XLevel->GetLevelInfo()->FirstPawn;
+    while (*Link && *Link != Pawn)
+        Link = &(*Link)->PawnNext;
+    return *Link;
+}
+
+KV_FUNCTION(void, APawn, AddPawn, ())
+{
+    if (FindLink(this) == this)
+        return;
+    APawn*& First = XLevel->GetLevelInfo()->FirstPawn;
+    PawnNext = First;
+    First = this;
+}
+
+// It keeps its own link: whoever walks the list may stand on it.
+KV_FUNCTION(void, APawn, RemovePawn, ())
+{
+    if (APawn*& Link = FindLink(this); Link == this)
+        Link = PawnNext;
+}
