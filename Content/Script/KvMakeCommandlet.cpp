@@ -83,6 +83,8 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
     TArray<UPackage*> Packages;
     for (FString Folder; ParseToken(Parms, Folder, 0);)
     {
+        while (Folder.Right(1) == TEXT("\\"))
+            Folder = Folder.LeftChop(1);
         Folders.AddItem(Folder);
         Packages.AddItem(CreatePackage(nullptr, appGetFilePart(*Folder)));
     }

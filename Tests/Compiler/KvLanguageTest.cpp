@@ -37,3 +37,16 @@ TEST_F(FLanguageTest, EveryFormOfTheLanguageRuns)
             EXPECT_EQ(Log.Text, ReadText("Machine.txt"));
         });
 }
+
+// It needs classes of other packages.
+TEST_F(FLanguageTest, TheExampleInTheDocumentationCompiles)
+{
+    RunInCore(
+        []
+        {
+            const std::string Page = ReadText("../../../Content/Script/README.md"), Fence = "```\n";
+            const size_t First = Page.find(Fence) + Fence.size();
+            EXPECT_EQ(Compile(TEXT("Example"), {Page.substr(First, Page.find(Fence, First) - First)}), "");
+            EXPECT_TRUE(FindObject<UClass>(nullptr, TEXT("Example.Lantern")));
+        });
+}
