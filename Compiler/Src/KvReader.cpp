@@ -61,8 +61,7 @@ FName FSpelling::GetName(const TCHAR* Word)
     if (Settled.Find(Name))
         return Name;
     Settled.Set(Name, 1);
-    if (!(Name.GetFlags() & RF_Native))
-        appStrcpy(Name.GetEntry()->Name, appStrlen(Word) + 1, Word);
+    Name.Respell(Word);
     return Name;
 }
 

@@ -54,6 +54,7 @@ public:
     bool operator==(const FName& Other) const { return Entry == Other.Entry; }
     bool operator==(EName Number) const { return *this == FName(Number); }
     UBOOL IsValid() const;
+    void Respell(const TCHAR* Text) const; // in other letter case; the names of native code keep theirs
 
     // The table
     static void StaticInit();

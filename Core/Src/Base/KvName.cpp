@@ -125,6 +125,13 @@ FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
         GrowHash();
 }
 
+void FName::Respell(const TCHAR* Text) const
+{
+    FNameEntry& Known = *GetEntry();
+    if (!(Known.Flags & RF_NativeName) && appStricmp(Known.Name, Text) == 0)
+        appStrcpy(Known.Name, appStrlen(Known.Name) + 1, Text);
+}
+
 FName FName::FromEntry(FNameEntry* Entry)
 {
     FName Result(NAME_None);

@@ -71,6 +71,7 @@ void UObject::Register()
     const TCHAR* InName = GetText(Name);
     Outer = CreatePackage(nullptr, GetText(Outer));
     Name = FName(InName);
+    Name.Respell(InName);
     _LinkerIndex = INDEX_NONE;
     if (!Outer)
         GError->Logf(TEXT("Autoregistered object %s is unpackaged"), GetFullName());

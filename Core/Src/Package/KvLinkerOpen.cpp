@@ -100,12 +100,17 @@ void ULinkerLoad::ReadTables()
 {
     guard(LoadNames);
     FNameEntry Entry;
+    const UPackage* Package = Cast<UPackage>(LinkerRoot);
+    const UBOOL HasModule = Package && Package->DllHandle;
     ReadTable(*this, NameMap, Summary.NameCount, Summary.NameOffset, 5,
               [&](FName& Name)
               {
                   *this << Entry;
                   // Names that are meant for other programs don't exist here.
                   Name = Entry.Flags & ContextMask ? FName(Entry.Name) : FName(NAME_None);
+                  // Native functions are found by names that respect letter case.
+                  if (HasModule)
+                      Name.Respell(Entry.Name);
               });
     unguard;
 
