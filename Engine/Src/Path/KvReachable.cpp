@@ -1,0 +1,342 @@
+// Can a pawn get there on its own? It tries, step by step.
+
+#include "KvNativeFunction.h"
+#include "KvTrial.h"
+#include "Path/KvNavigationPoint.h"
+
+constexpr INT MAX_PASSES = 101;
+constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8; // of a step, and of the one that ends at the place
+
+// Ways may lead through water and air in turns: each change of element is a search of its own.
+class FElement
+{
+public:
+    FElement() { Depth++; }
+    ~FElement() { Depth--; }
+    FElement(const FElement&) = delete;
+    FElement& operator=(const FElement&) = delete;
+    UBOOL IsTooDeep() const { return Depth > 16; }
+
+private:
+    static inline INT Depth = 0;
+};
+
+static UBOOL IsInMarkedZone(const APawn* Pawn, AActor* Goal)
+{
+    const AWarpZoneMarker* Marker = Cast<AWarpZoneMarker>(Goal);
+    return Marker && Pawn->Region.Zone == Marker->MarkedZone;
+}
+
+static FVector GetStep(const FVector& Direction, FLOAT Step, FLOAT& MinMove)
+{
+    const UBOOL IsLast = Direction.SizeSquared() < Step * Step;
+    MinMove = IsLast ? MIN_LAST_STEP : MIN_STEP;
+    return IsLast ? Direction : Direction.SafeNormal() * Step;
+}
+
+// ---- Walking -----------------------------------------------------------------------------------------------
+
+// Near the place, but above or below it: on a slope the last steps make the difference.
+static UBOOL IsNearOnSlope(const APawn* Pawn, FLOAT Height, FLOAT MaxZ, FLOAT FloorZ, const AActor* Goal)
+{
+    if (FloorZ <= 0.7f || FloorZ >= 0.95f)
+        return 0;
+    const FLOAT Slope = appSqrt(1 / (FloorZ * FloorZ) - 1), Radius = Pawn->CollisionRadius,
+                GoalRadius = Goal ? Goal->CollisionRadius : 46;
+    return (Height < 0 && -Height < Radius * Slope + MaxZ) ||
+           (Radius < GoalRadius && Height < (GoalRadius + 15 - Radius) * Slope + MaxZ);
+}
+
+INT APawn::walkReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
+{
+    guard(APawn::walkReachable);
+    const FElement Element;
+    if (Element.IsTooDeep())
+        return 0;
+    const FTrial Trial(this);
+    ReachFlags |= REACH_Walk;
+    const FLOAT MaxZ = Goal ? Max(CollisionHeight, Goal->CollisionHeight) : CollisionHeight;
+    FLOAT Step = GIsEditor ? 16 : Max(CollisionRadius, bCanJump ? 128.f : 0.f);
+    FCheckResult Hit(1.f);
+    Hit.Normal = FVector(0, 0, 0);
+    const auto Continue = [&](INT Flags)
+    {
+        if (Flags)
+            return Flags;
+        return IsInMarkedZone(this, Goal) ? ReachFlags : 0;
+    };
+
+    for (INT Pass = 0, Result = TRIAL_Moved; Pass < MAX_PASSES && Result == TRIAL_Moved; Pass++)
+    {
+        FVector Direction = Dest - Location;
+        const FLOAT Height = Direction.Z;
+        Direction.Z = 0;
+        const FLOAT Distance2 = Direction.SizeSquared();
+        if (Height > MaxZ && 0.8f * (Height - MaxZ) * (Height - MaxZ) > Distance2)
+            break;
+        if (Distance2 <= Threshold * Threshold)
+        {
+            if (std::abs(Height) < MaxZ || IsNearOnSlope(this, Height, MaxZ, Hit.Normal.Z, Goal))
+                return ReachFlags;
+            break;
+        }
+
+        FLOAT MinMove;
+        const FVector Delta = GetStep(Direction, Step, MinMove);
+        Result = walkMove(Delta, Hit, Goal, MinMove, 0);
+        if (Result == TRIAL_AtGoal)
+            return ReachFlags;
+        if (Result != TRIAL_Moved)
+        {
+            if (Region.ZoneNumber == 0)
+                break;
+            if (bCanFly)
+                return Continue(flyReachable(Dest, Threshold, ReachFlags, Goal));
+            if (bCanJump)
+            {
+                ReachFlags |= REACH_Jump;
+                const FVector Jump = Direction.SafeNormal() * GroundSpeed;
+                FVector Landing;
+                Result = Result == TRIAL_NoFloor ? INT(FindBestJump(Dest, Jump, Landing, 1))
+                                                 : FindJumpUp(Dest, Jump, Landing, 1);
+            }
+            else if (Result == TRIAL_NoFloor && Step > MaxStepHeight)
+            {
+                Step = MaxStepHeight;
+                Result = TRIAL_Moved;
+            }
+        }
+        if (!Admits(FootRegion.Zone, this))
+            break;
+        if (Region.Zone->bLiquidZone)
+            return Continue(
+                bCanSwim && Admits(Region.Zone, this) ? swimReachable(Dest, Threshold, ReachFlags, Goal) : 0);
+    }
+    return Continue(0);
+    unguard;
+}
+
+// ---- Flying and swimming -----------------------------------------------------------------------------------
+
+static UBOOL IsThere(const APawn* Pawn, const FVector& Direction, FLOAT Threshold)
+{
+    return Direction.SizeSquared() <= Threshold * Threshold && std::abs(Direction.Z) <= Pawn->CollisionHeight;
+}
+
+INT APawn::flyReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
+{
+    guard(APawn::flyReachable);
+    const FElement Element;
+    if (Element.IsTooDeep())
+        return 0;
+    const FTrial Trial(this);
+    ReachFlags |= REACH_Fly;
+    const FLOAT Step = Max(CollisionRadius, 200.f);
+    for (INT Pass = 0; Pass < MAX_PASSES; Pass++)
+    {
+        const FVector Direction = Dest - Location;
+        if (IsThere(this, Direction, Threshold))
+            return ReachFlags;
+        FLOAT MinMove;
+        const FVector Delta = GetStep(Direction, Step, MinMove);
+        const INT Result = flyMove(Delta, Goal, MinMove, 0);
+        if (Result == TRIAL_AtGoal)
+            return ReachFlags;
+        if (Result == TRIAL_Blocked)
+            break;
+        if (Region.Zone->bLiquidZone)
+        {
+            if (bCanSwim && Admits(Region.Zone, this))
+                if (const INT Flags = swimReachable(Dest, Threshold, ReachFlags, Goal))
+                    return Flags;
+            break;
+        }
+    }
+    return IsInMarkedZone(this, Goal) ? ReachFlags : 0;
+    unguard;
+}
+
+INT APawn::swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
+{
+    guard(APawn::swimReachable);
+    const FElement Element;
+    if (Element.IsTooDeep())
+        return 0;
+    const FTrial Trial(this);
+    ReachFlags |= REACH_Swim;
+    const FLOAT Step = Max(CollisionRadius, 200.f);
+    for (INT Pass = 0; Pass < MAX_PASSES; Pass++)
+    {
+        const FVector Direction = Dest - Location;
+        if (IsThere(this, Direction, Threshold))
+            return ReachFlags;
+        FLOAT MinMove;
+        const FVector Delta = GetStep(Direction, Step, MinMove);
+        const INT Result = swimMove(Delta, Goal, MinMove, 0);
+        if (Result == TRIAL_AtGoal)
+            return ReachFlags;
+        if (Region.Zone->bLiquidZone)
+        {
+            if (Result == TRIAL_Blocked || !Admits(Region.Zone, this))
+                break;
+            continue;
+        }
+
+        // At the surface: on through the air, or up onto the bank
+        if (bCanFly)
+        {
+            if (const INT Flags = flyReachable(Dest, Threshold, ReachFlags, Goal))
+                return Flags;
+        }
+        else if (bCanWalk && Dest.Z < Location.Z + MaxStepHeight + 50)
+        {
+            FCheckResult Hit(1.f);
+            TryMove(this, FVector(0, 0, Max(CollisionHeight + MaxStepHeight, Dest.Z - Location.Z)), Hit);
+            if (Hit.Time == 1 && flyReachable(Dest, Threshold, ReachFlags, Goal))
+                return REACH_Walk;
+        }
+        break;
+    }
+    return IsInMarkedZone(this, Goal) ? ReachFlags : 0;
+    unguard;
+}
+
+INT APawn::jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
+{
+    guard(APawn::jumpReachable);
+    const FTrial Trial(this);
+    const FVector Start = Location;
+    FVector Landing;
+    jumpLanding(Velocity, Landing, 1);
+    return Landing == Start ? 0 : walkReachable(Dest, Threshold, ReachFlags | REACH_Jump, Goal);
+    unguard;
+}
+
+// ---- Places and actors -------------------------------------------------------------------------------------
+
+INT APawn::Reachable(FVector Dest, FLOAT Threshold, AActor* Goal)
+{
+    guard(AActor::Reachable);
+    if (Region.Zone->bLiquidZone)
+        return swimReachable(Dest, Threshold, 0, Goal);
+    if (Physics == PHYS_Walking || Physics == PHYS_Swimming)
+        return walkReachable(Dest, Threshold, 0, Goal);
+    return Physics == PHYS_Flying ? flyReachable(Dest, Threshold, 0, Goal) : 0;
+    unguard;
+}
+
+// The place where the pawn would stand, if it fits there at all
+static FVector FitAt(APawn* Pawn, const FVector& Dest)
+{
+    const FTrial Trial(Pawn);
+    return Pawn->XLevel->FarMoveActor(Pawn, Dest, 1, 0) ? Pawn->Location : Dest;
+}
+
+INT APawn::pointReachable(FVector Dest, UBOOL bKnowVisible)
+{
+    guard(AActor::pointReachable);
+    if (!GIsEditor && (Dest - Location).Size2D() > REACH_Range)
+        return 0;
+    const FPointRegion Place = XLevel->Model->PointRegion(Level, Dest);
+    if (!Region.Zone->bLiquidZone && !bCanSwim && Place.Zone->bLiquidZone)
+        return 0;
+    if (!FootRegion.Zone->bExclusiveZone && !Admits(Place.Zone, this))
+        return 0;
+    if (!bKnowVisible && !XLevel->Model->FastLineCheck(Dest, GetEye(this)))
+        return 0;
+    return Reachable(FitAt(this, Dest), 15, nullptr);
+    unguard;
+}
+
+INT APawn::actorReachable(AActor* Other, UBOOL bKnowVisible)
+{
+    guard(AActor::actorReachable);
+    if (!Other)
+        return 0;
+    const FLOAT Distance2 = (Other->Location - Location).SizeSquared();
+    const APawn* Pawn = Cast<APawn>(Other);
+    if (Pawn ? !Admits(Pawn->FootRegion.Zone, this)
+             : !GIsEditor && (Distance2 > REACH_Range * REACH_Range || !Admits(Other->Region.Zone, this)))
+        return 0;
+    if (Other->Region.Zone->bLiquidZone && !bCanSwim)
+        return 0;
+    FCheckResult Hit(1.f);
+    if (!bKnowVisible &&
+        !XLevel->SingleLineCheck(Hit, this, Other->Location, GetEye(this), TRACE_Movers | TRACE_Level) &&
+        Hit.Actor != Other)
+        return 0;
+
+    if (Pawn)
+    {
+        FLOAT Threshold = Other->CollisionRadius + CollisionRadius + Min(1.5f * CollisionRadius, MeleeRange);
+        if (Distance2 <= Threshold * Threshold)
+            return REACH_Walk;
+        if (Distance2 > REACH_Range * REACH_Range)
+            Threshold = Max(Threshold, FLOAT(appSqrt(Distance2)) - REACH_Range);
+        return Reachable(FitAt(this, Other->Location), Threshold, Other);
+    }
+    const UBOOL IsTouched = Other->IsA(AInventory::StaticClass()) || Other->IsA(ATrigger::StaticClass());
+    const FLOAT Threshold = IsTouched ? Other->CollisionRadius + CollisionRadius - 2 : 15;
+    const UBOOL IsBumped = Other->bBlockActors || Other->IsA(AWarpZoneMarker::StaticClass());
+    return Reachable(FitAt(this, Other->Location), Threshold, IsBumped ? Other : nullptr);
+    unguard;
+}
+
+// ---- Natives -----------------------------------------------------------------------------------------------
+
+static UBOOL StandsOn(const APawn* Pawn, const AActor* Point)
+{
+    constexpr FLOAT Radius = 48;
+    const FVector Delta = Point->Location - Pawn->Location;
+    return std::abs(Delta.Z) < Pawn->CollisionHeight && Delta.Size2D() < Radius;
+}
+
+// From a point of the network its edges tell. -1: the pawn stands on none.
+static INT AskNetwork(APawn* Pawn, ANavigationPoint* Target)
+{
+    INT Answer = INDEX_NONE;
+    const auto Ask = [&](ANavigationPoint* Point)
+    {
+        if (!Point || !StandsOn(Pawn, Point))
+            return 0;
+        Answer = Point == Target || Pawn->CanMoveTo(Point, Target);
+        return Answer;
+    };
+    if (Ask(Cast<ANavigationPoint>(Pawn->MoveTarget)))
+        return 1;
+    for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;
+         Point = Point->NextNavPoint)
+        if (Ask(Point))
+            return 1;
+    return Answer;
+}
+
+KV_FUNCTION(UBOOL, APawn, actorReachable, (AActor * Other))
+{
+    constexpr FLOAT NetworkRadius = 18;
+    if (!Other)
+        return 0;
+    const FCycleCounter Cycles(XLevel->FindPathCycles);
+    const AInventory* Item = Cast<AInventory>(Other);
+    ANavigationPoint* Point = Cast<ANavigationPoint>(Item && Item->MarkerSpot ? Item->MarkerSpot : Other);
+    if (Point && XLevel->ReachSpecs.Num() && CollisionRadius <= NetworkRadius)
+    {
+        const INT Answer = AskNetwork(this, Point);
+        if (Answer > 0 || (Answer == 0 && Physics != PHYS_Flying))
+            return Answer;
+    }
+    return actorReachable(Other, 0) != 0;
+}
+
+KV_FUNCTION(UBOOL, APawn, pointReachable, (FVector Point))
+{
+    const FCycleCounter Cycles(XLevel->FindPathCycles);
+    return pointReachable(Point, 0) != 0;
+}
+
+KV_FUNCTION(FVector, APawn, EAdjustJump, ())
+{
+    FVector Jump = Velocity;
+    SuggestJumpVelocity(Destination, Jump);
+    return Jump;
+}

@@ -1,0 +1,205 @@
+// Single steps and jumps that pawns try.
+
+#include "KvTrial.h"
+
+static UBOOL HasMoved(const APawn* Pawn, const FVector& Start, FLOAT MinMove)
+{
+    return (Pawn->Location - Start).SizeSquared() >= MinMove * MinMove;
+}
+
+static void PutAt(APawn* Pawn, const FVector& Place)
+{
+    Pawn->XLevel->FarMoveActor(Pawn, Place, 1, 1);
+}
+
+// ---- Steps -------------------------------------------------------------------------------------------------
+
+INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
+{
+    guard(APawn::walkMove);
+    constexpr FLOAT MinFloorZ = 0.7f;
+    Delta.Z = 0;
+    const FVector Down(0, 0, Region.Zone->ZoneGravity.Z > 0 ? 1 : -1), Start = Location;
+    if (TryMove(this, Delta, Hit, Goal))
+        return TRIAL_AtGoal;
+    if (Hit.Time < 1)
+    {
+        Delta *= 1 - Hit.Time;
+        TryMove(this, Down * -MaxStepHeight, Hit);
+        if (TryMove(this, Delta, Hit, Goal) || TryMove(this, Down * MaxStepHeight, Hit, Goal))
+            return TRIAL_AtGoal;
+        if (Hit.Time < 1 && Hit.Normal.Z < MinFloorZ)
+        {
+            PutAt(this, Start);
+            return TRIAL_Blocked;
+        }
+    }
+
+    const FVector Spot = Location;
+    TryMove(this, Down * (MaxStepHeight + 2), Hit);
+    if (Hit.Time == 1 || Hit.Normal.Z < MinFloorZ)
+    {
+        PutAt(this, Hit.Time == 1 && !bAdjust ? Spot : Start);
+        return TRIAL_NoFloor;
+    }
+    if (HasMoved(this, Start, MinMove))
+        return TRIAL_Moved;
+    if (bAdjust)
+        PutAt(this, Start);
+    return TRIAL_Blocked;
+    unguard;
+}
+
+// The rest of a move that was blocked, over what is in the way
+static INT FinishOver(APawn* Pawn, const FVector& Start, const FVector& Delta, FCheckResult& Hit,
+                      AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
+{
+    if (Hit.Time < 1)
+    {
+        const FVector Rest = Delta * (1 - Hit.Time);
+        TryMove(Pawn, FVector(0, 0, Pawn->MaxStepHeight), Hit);
+        if (TryMove(Pawn, Rest, Hit, Goal))
+            return TRIAL_AtGoal;
+    }
+    if (HasMoved(Pawn, Start, MinMove))
+        return TRIAL_Moved;
+    if (bAdjust)
+        PutAt(Pawn, Start);
+    return TRIAL_Blocked;
+}
+
+INT APawn::flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
+{
+    guard(APawn::flyMove);
+    const FVector Start = Location;
+    FCheckResult Hit(1.f);
+    if (TryMove(this, Delta, Hit, Goal))
+        return TRIAL_AtGoal;
+    return FinishOver(this, Start, Delta, Hit, Goal, MinMove, bAdjust);
+    unguard;
+}
+
+INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
+{
+    guard(APawn::swimMove);
+    const FVector Start = Location;
+    FCheckResult Hit(1.f);
+    if (TryMove(this, Delta, Hit, Goal))
+        return TRIAL_AtGoal;
+    if (!Region.Zone->bLiquidZone)
+    {
+        FVector Surface = Location;
+        findWaterLine(Start, Surface);
+        if (!(Surface == Location))
+            TryMove(this, Surface - Location, Hit);
+        return TRIAL_Blocked;
+    }
+    return FinishOver(this, Start, Delta, Hit, Goal, MinMove, bAdjust);
+    unguard;
+}
+
+// ---- Jumps -------------------------------------------------------------------------------------------------
+
+// A tenth of a second of a fall. Returns 1 when it ends there.
+static UBOOL FallOn(APawn* Pawn, const FVector& Delta)
+{
+    constexpr FLOAT MinFloorZ = 0.7f;
+    FCheckResult Hit(1.f);
+    TryMove(Pawn, Delta, Hit);
+    if (Pawn->Region.Zone->bLiquidZone)
+        return 1;
+    if (Hit.Time == 1)
+        return 0;
+    if (Hit.Normal.Z > MinFloorZ)
+        return 1;
+    const FVector Normal = Hit.Normal;
+    FVector Slide = (Delta - Normal * (Delta | Normal)) * (1 - Hit.Time);
+    if ((Slide | Delta) < 0)
+        return 0;
+    TryMove(Pawn, Slide, Hit);
+    if (Hit.Time == 1)
+        return 0;
+    if (Hit.Normal.Z > MinFloorZ)
+        return 1;
+    AActor::TwoWallAdjust(Delta.SafeNormal(), Slide, Hit.Normal, Normal, Hit.Time);
+    TryMove(Pawn, Slide, Hit);
+    return Hit.Time < 1 && Hit.Normal.Z > MinFloorZ;
+}
+
+void APawn::jumpLanding(FVector JumpVelocity, FVector& Landing, UBOOL bStayAtLanding)
+{
+    guard(APawn::jumpLanding);
+    constexpr INT MaxSteps = 36;
+    constexpr FLOAT StepTime = 0.1f, MaxSpeedSquared = 2500000;
+    const FVector Start = Location;
+    for (INT i = 1;; i++)
+    {
+        const AZoneInfo* Zone = Region.Zone;
+        JumpVelocity = JumpVelocity * (1 - StepTime * Zone->ZoneFluidFriction) + Zone->ZoneGravity * StepTime;
+        if (FallOn(this, (JumpVelocity + Zone->ZoneVelocity) * StepTime))
+            break;
+        if (Region.ZoneNumber == 0 || i == MaxSteps || JumpVelocity.SizeSquared() > MaxSpeedSquared)
+        {
+            PutAt(this, Start);
+            break;
+        }
+    }
+    Landing = Location;
+    if (!bStayAtLanding && !(Location == Start))
+        PutAt(this, Start);
+    unguard;
+}
+
+void APawn::SuggestJumpVelocity(FVector Dest, FVector& Velocity)
+{
+    guard(APawn::SuggestJumpVelocity);
+    constexpr INT MaxSteps = 1000;
+    constexpr FLOAT StepTime = 0.05f;
+    const FLOAT Gravity = Region.Zone->ZoneGravity.Z < 0 ? Region.Zone->ZoneGravity.Z : -100;
+    FVector Way = Dest - Location;
+    FLOAT Time = 0, Height = 0, Rise = Velocity.Z;
+    for (INT i = 0; i < MaxSteps && (Height > Way.Z || Rise > 0); i++)
+    {
+        Rise += Gravity * StepTime;
+        Time += StepTime;
+        Height += Rise * StepTime;
+    }
+    if (std::abs(Rise) > 1)
+        Time -= (Height - Way.Z) / Rise;
+
+    Way.Z = 0;
+    const FLOAT Distance = Way.Size();
+    const FVector Level = Way.SafeNormal() * (Time > 0 ? Min(Distance / Time, GroundSpeed) : GroundSpeed);
+    Velocity.X = Level.X;
+    Velocity.Y = Level.Y;
+    unguard;
+}
+
+// It must bring the pawn nearer.
+UBOOL APawn::FindBestJump(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding)
+{
+    guard(APawn::FindBestJump);
+    const FVector Start = Location;
+    Velocity.Z = JumpZ;
+    SuggestJumpVelocity(Dest, Velocity);
+    jumpLanding(Velocity, Landing, 1);
+    const UBOOL IsGood = Admits(FootRegion.Zone, this) && (bCanSwim || !Region.Zone->bLiquidZone) &&
+                         (Dest - Start).Size() - (Dest - Landing).Size() > 8;
+    if (!bStayAtLanding)
+        PutAt(this, Start);
+    return IsGood;
+    unguard;
+}
+
+INT APawn::FindJumpUp(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding)
+{
+    guard(APawn::FindJumpUp);
+    constexpr FLOAT JumpHeight = 48;
+    const FLOAT OldStepHeight = MaxStepHeight;
+    MaxStepHeight = JumpHeight;
+    FCheckResult Hit(1.f);
+    const INT Result = walkMove(Velocity.SafeNormal() * OldStepHeight, Hit, nullptr, 4.1f, 1);
+    MaxStepHeight = OldStepHeight;
+    return Result == TRIAL_AtGoal ? INT(TRIAL_Moved) : Result;
+    unguard;
+}
