@@ -41,3 +41,7 @@ EDITOR_API void BuildLights(ULevel* Level);
 // What a convex outline sweeps over on its way along Depth. Without any depth: the outline alone, as a sheet.
 EDITOR_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
 EDITOR_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
+
+// Joins the level's navigation points by edges that pawns can walk, through doors, over lifts and teleporters, and gives
+// each item a point of its own. Edges that were there before go.
+EDITOR_API void LinkPoints(ULevel* Level);

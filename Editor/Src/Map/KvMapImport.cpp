@@ -149,6 +149,7 @@ ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& M
     }
     BuildLevel(Level);
     BuildLights(Level);
+    LinkPoints(Level);
     return Level;
     unguard;
 }

@@ -2,7 +2,8 @@
 
 #include "Path/KvReachSpec.h"
 
-#include "Actor/KvActor.h"
+#include "Actor/KvPawn.h"
+#include "Level/KvLevel.h"
 
 void FReachSpec::Init()
 {
@@ -52,5 +53,47 @@ FArchive& operator<<(FArchive& Ar, FReachSpec& Spec)
     guardtext("FReachSpec<<");
     return Ar << Spec.Distance << Spec.Start << Spec.End << Spec.CollisionRadius << Spec.CollisionHeight
               << Spec.ReachFlags << Spec.bPruned;
+    unguard;
+}
+
+// ---- Measuring ---------------------------------------------------------------------------------------------
+
+static INT TryWay(const FVector& Start, const FVector& Destination, APawn* Scout)
+{
+    return Scout->XLevel->FarMoveActor(Scout, Start) ? Scout->pointReachable(Destination, 0) : 0;
+}
+
+// Tries the size of most pawns, then whether there is room for a taller one.
+UBOOL FReachSpec::findBestReachable(FVector& StartPlace, FVector& Destination, APawn* Scout)
+{
+    guard(FReachSpec::findBestReachable);
+    constexpr FLOAT Radius = 18, Height = 39, TallHeight = 43;
+    Scout->SetCollisionSize(Radius, Height);
+    const INT Flags = TryWay(StartPlace, Destination, Scout);
+    if (!Flags)
+        return 0;
+    Scout->SetCollisionSize(Radius, TallHeight);
+    const INT TallFlags = TryWay(StartPlace, Destination, Scout);
+    ReachFlags = TallFlags ? TallFlags : Flags;
+    CollisionRadius = appRound(Radius);
+    CollisionHeight = appRound(TallFlags ? TallHeight : Height);
+    Distance = appRound((End->Location - Start->Location).Size());
+    if (ReachFlags & REACH_Swim)
+        Distance *= 2;
+    return 1;
+    unguard;
+}
+
+UBOOL FReachSpec::defineFor(AActor* Begin, AActor* Dest, APawn* Scout)
+{
+    guard(FReachSpec::defineFor);
+    Start = Begin;
+    End = Dest;
+    Scout->Physics = PHYS_Walking;
+    Scout->bCanWalk = Scout->bCanJump = Scout->bCanSwim = 1;
+    Scout->bCanFly = 0;
+    Scout->JumpZ = Scout->GroundSpeed = 320;
+    Scout->MaxStepHeight = 25;
+    return findBestReachable(Begin->Location, Dest->Location, Scout);
     unguard;
 }

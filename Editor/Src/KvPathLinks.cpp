@@ -1,0 +1,119 @@
+// Edges between the points of a level, as far as pawns can walk them.
+
+#include <algorithm>
+#include "KvLevelBuilder.h"
+#include "Path/KvPathBuilder.h"
+
+template<class T>
+static TArray<T*> FindActors(ULevel* Level)
+{
+    TArray<T*> Found;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (T* Actor = Cast<T>(Level->Actors(i)); Actor && !Actor->bDeleteMe)
+            Found.AddItem(Actor);
+    return Found;
+}
+
+// Without a point of its own nobody would fetch an item.
+static void MarkItems(ULevel* Level)
+{
+    for (AInventory* Item : FindActors<AInventory>(Level))
+    {
+        AActor* Spot = Level->SpawnActor(AInventorySpot::StaticClass(), NAME_None, nullptr, nullptr,
+                                         Item->Location, FRotator(0, 0, 0), nullptr, 1);
+        if (!Spot)
+            continue;
+        static_cast<AInventorySpot*>(Spot)->SpotItem = Item;
+        Item->MarkerSpot = static_cast<AInventorySpot*>(Spot);
+    }
+}
+
+// Measured with doors and lifts out of the way: closed doors would part the network.
+static TArray<FReachSpec> MeasureWays(ULevel* Level, const TArray<ANavigationPoint*>& Points)
+{
+    constexpr FLOAT Range2 = 800 * 800;
+    FPathBuilder Builder;
+    Builder.getScout(Level);
+    TArray<FReachSpec> Ways;
+    for (ANavigationPoint* Start : Points)
+        for (ANavigationPoint* End : Points)
+        {
+            FReachSpec Way = {};
+            if (Start != End && (End->Location - Start->Location).SizeSquared() <= Range2 &&
+                Way.defineFor(Start, End, Builder.GetScoutPawn()))
+                Ways.AddItem(Way);
+        }
+    Builder.ReleaseScout();
+    std::stable_sort(Ways.begin(), Ways.end(),
+                     [](const FReachSpec& A, const FReachSpec& B) { return A.Distance < B.Distance; });
+    return Ways;
+}
+
+static UBOOL HasMoverBetween(ULevel* Level, const FReachSpec& Way)
+{
+    FCheckResult Hit(1.f);
+    return !Level->SingleLineCheck(Hit, nullptr, Way.End->Location, Way.Start->Location, TRACE_Movers);
+}
+
+static void AddSpecialWay(ULevel* Level, ANavigationPoint* Start, ANavigationPoint* End)
+{
+    AddReachSpec(Level, {.Distance = appRound((End->Location - Start->Location).Size()),
+                         .Start = Start,
+                         .End = End,
+                         .CollisionRadius = 18,
+                         .CollisionHeight = 39,
+                         .ReachFlags = REACH_Special,
+                         .bPruned = 0});
+}
+
+static void AddLiftsAndTeleporters(ULevel* Level)
+{
+    for (ALiftCenter* Center : FindActors<ALiftCenter>(Level))
+        for (ALiftExit* Exit : FindActors<ALiftExit>(Level))
+            if (Center->LiftTag != NAME_None && Center->LiftTag == Exit->LiftTag)
+            {
+                AddSpecialWay(Level, Center, Exit);
+                AddSpecialWay(Level, Exit, Center);
+            }
+    const TArray<ATeleporter*> Teleporters = FindActors<ATeleporter>(Level);
+    for (ATeleporter* Start : Teleporters)
+        for (ATeleporter* End : Teleporters)
+            if (Start != End && Start->URL.Len() && Start->URL == *End->Tag)
+                AddSpecialWay(Level, Start, End);
+}
+
+void LinkPoints(ULevel* Level)
+{
+    guard(LinkPoints);
+    const UBOOL bWasEditor = std::exchange(GIsEditor, 1), bHadCollision = Level->Hash != nullptr;
+    FPathBuilder().undefinePaths(Level);
+    MarkItems(Level);
+    if (!bHadCollision)
+        Level->SetActorCollision(1);
+
+    const TArray<AMover*> Movers = FindActors<AMover>(Level);
+    TArray<UBOOL> Collided;
+    for (AMover* Mover : Movers)
+    {
+        Collided.AddItem(Mover->bCollideActors);
+        Mover->SetCollision(0, Mover->bBlockActors, Mover->bBlockPlayers);
+    }
+    TArray<FReachSpec> Ways = MeasureWays(Level, FindActors<ANavigationPoint>(Level));
+    for (INT i = 0; i < Movers.Num(); i++)
+        Movers(i)->SetCollision(Collided(i), Movers(i)->bBlockActors, Movers(i)->bBlockPlayers);
+
+    AddLiftsAndTeleporters(Level);
+    for (FReachSpec& Way : Ways)
+    {
+        if (HasMoverBetween(Level, Way))
+            Way.ReachFlags |= REACH_Door;
+        AddReachSpec(Level, Way);
+    }
+    ListNavigationPoints(Level);
+
+    if (!bHadCollision)
+        Level->SetActorCollision(0);
+    Level->CleanupDestroyed(1);
+    GIsEditor = bWasEditor;
+    unguard;
+}

@@ -1,0 +1,236 @@
+// Ways to items, to a point by chance, and to a point by its name.
+
+#include "KvPathList.h"
+#include "KvTrial.h"
+
+// ---- Items -------------------------------------------------------------------------------------------------
+
+void APawn::ReverseRouteFor(ANavigationPoint* Node)
+{
+    ANavigationPoint* Next = nullptr;
+    while (Node)
+    {
+        ANavigationPoint* Previous = std::exchange(Node->RouteLink, Next);
+        Next = Node;
+        Node = Previous;
+    }
+}
+
+// What the item at a point is worth to a pawn, for the way that it takes. It must beat the best one so far.
+static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
+{
+    constexpr FLOAT WaitingTime = 5;
+    const AInventorySpot* Spot = Cast<AInventorySpot>(Point);
+    AInventory* Item = Spot ? Spot->SpotItem : nullptr;
+    if (!Item || Item->bDeleteMe ||
+        !(Item->IsProbing(ENGINE_Touch) || (bPredictRespawns && Item->SleepTime < WaitingTime)))
+        return 0;
+    const FLOAT Way = FLOAT(Max(Point->RouteWeight, 1));
+    if (Item->DesireabilityLimit / Way <= BestWeight)
+        return 0;
+    const FLOAT Weight = Item->eventBotDesireability(Pawn) / Way;
+    if (Weight <= BestWeight)
+        return 0;
+    BestWeight = Weight;
+    return 1;
+}
+
+FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFlags, FLOAT BestWeight,
+                                    UBOOL bPredictRespawns)
+{
+    guard(APawn::breadthPathToInventory);
+    constexpr INT FirstLook = 250, NextLook = 50;
+    ANavigationPoint *First = CastChecked<ANavigationPoint>(Start), *BestPoint = nullptr;
+    const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
+    FOpenList Open(First);
+    INT NumTaken = 0;
+    First->RouteLink = First->FirstHop = nullptr;
+    for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
+    {
+        if (Current->bRouteEnd)
+        {
+            Current->FirstHop = Current;
+            Current->RouteLink = nullptr;
+        }
+        if (IsWorthIt(this, Current, bPredictRespawns, BestWeight))
+        {
+            BestPath = Current->FirstHop;
+            BestPoint = Current;
+        }
+        const auto Reach = [&](const FReachSpec& Spec)
+        {
+            ANavigationPoint* Point = Cast<ANavigationPoint>(Spec.End);
+            if (!Point || !Spec.supports(Radius, Height, MoveFlags))
+                return 0;
+            const INT Weight = Current->RouteWeight + Max(Spec.Distance + Point->SearchCost, 1);
+            if (Weight >= Point->RouteWeight)
+                return 0;
+            Point->RouteLink = Current;
+            Point->FirstHop = Current->FirstHop;
+            return UBOOL(!Open.Insert(Current, Point, Weight));
+        };
+        if (ForEdges(XLevel, Current->OutPaths, Reach))
+            return 0;
+        Open.AdvanceMiddle();
+        if (++NumTaken > FirstLook)
+        {
+            if (BestWeight > 0)
+                break;
+            NumTaken = FirstLook - NextLook;
+        }
+    }
+    ReverseRouteFor(BestPoint);
+    return BestWeight;
+    unguard;
+}
+
+FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, FLOAT MinWeight,
+                                         UBOOL bPredictRespawns)
+{
+    guard(APawn::findPathTowardBestInventory);
+    constexpr FLOAT FirstStep = 0.00005f; // worth little, but more than standing beside the network
+    BestPath = nullptr;
+    if (!HasPaths(XLevel))
+        return 0;
+    const FTrial Trial(this);
+    FSortedPathList StartList, Unused;
+    UBOOL bStartFound = 0, bDestFound = 1;
+    StartList.FindVisiblePaths(this, FVector(0, 0, 0), Unused, bClearPaths, bStartFound, bDestFound);
+    if (!StartList.Count || (!bStartFound && !StartList.findEndPoint(this, bStartFound)))
+        return 0;
+    ANavigationPoint* Anchor = StartList.Points[0];
+    if (!bStartFound)
+    {
+        BestPath = Anchor;
+        return FirstStep;
+    }
+    StartList.expandAnchor(this);
+    Anchor->RouteWeight = Max(10, StartList.Distances[0]);
+    AActor* Point = nullptr;
+    const FLOAT Weight = breadthPathToInventory(Anchor, Point, calcMoveFlags(), MinWeight, bPredictRespawns);
+    if (Weight <= MinWeight)
+        return 0;
+    BestPath = Point;
+    SetRouteCache(static_cast<ANavigationPoint*>(Point));
+    return Weight;
+    unguard;
+}
+
+// ---- By chance ---------------------------------------------------------------------------------------------
+
+INT APawn::TraverseFrom(AActor* Start, INT MoveFlags)
+{
+    guard(APawn::TraverseFrom);
+    ANavigationPoint* First = CastChecked<ANavigationPoint>(Start);
+    const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
+    First->bRouteEnd = 1;
+    TArray<ANavigationPoint*> Marked;
+    Marked.AddItem(First);
+    for (INT i = 0; i < Marked.Num(); i++)
+        ForEdges(XLevel, Marked(i)->OutPaths,
+                 [&](const FReachSpec& Spec)
+                 {
+                     ANavigationPoint* End = Cast<ANavigationPoint>(Spec.End);
+                     if (End && !End->bRouteEnd && (!End->bPlayersOnly || bIsPlayer) &&
+                         Spec.supports(Radius, Height, MoveFlags))
+                     {
+                         End->bRouteEnd = 1;
+                         Marked.AddItem(End);
+                     }
+                     return 0;
+                 });
+    return Marked.Num();
+    unguard;
+}
+
+UBOOL APawn::findRandomDest(AActor*& BestPath)
+{
+    guard(APawn::findRandomDest);
+    constexpr FLOAT Range2 = 500 * 500;
+    constexpr INT MaxStarts = 4;
+    if (!HasPaths(XLevel))
+        return 0;
+    ANavigationPoint* List = XLevel->GetLevelInfo()->NavigationPointList;
+    FSortedPathList Starts;
+    for (ANavigationPoint* Point = List; Point && Starts.Count < MaxStarts; Point = Point->NextNavPoint)
+        if (const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
+            Distance2 < Range2 && XLevel->Model->FastLineCheck(Point->Location, GetEye(this)))
+            Starts.InsertSorted(Point, appRound(appSqrt(Distance2)));
+
+    INT Sum = 0;
+    for (INT i = 0; i < Starts.Count; i++)
+        if (!Starts.Points[i]->bRouteEnd && actorReachable(Starts.Points[i], 1))
+            Sum += TraverseFrom(Starts.Points[i], calcMoveFlags());
+    if (!Sum)
+        return 0;
+    BestPath = nullptr;
+    for (ANavigationPoint* Point = List; Point; Point = Point->NextNavPoint)
+        if (Point->bRouteEnd)
+        {
+            BestPath = Point;
+            if (Sum * appFrand() <= 1)
+                break;
+            Sum--;
+        }
+    return BestPath != nullptr;
+    unguard;
+}
+
+// ---- By name -----------------------------------------------------------------------------------------------
+
+// Goes from point to point as their lists have them, and back where there is nothing new. The answer is the first step.
+UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
+{
+    guard(APawn::findPath);
+    constexpr INT MaxPoints = 100;
+    BestPath = nullptr;
+    ANavigationPoint* First = Cast<ANavigationPoint>(Start);
+    if (!First)
+        return 0;
+    struct
+    {
+        ANavigationPoint* Point;
+        INT Next;
+        UBOOL bAgain; // each list is read twice
+    } Stack[MaxPoints] = {{First, 0, 0}};
+    ANavigationPoint* Visited[MaxPoints] = {First};
+    INT NumVisited = 1;
+    const auto IsNew = [&](AActor* Actor)
+    {
+        for (INT i = 0; i < NumVisited; i++)
+            if (Visited[i] == Actor)
+                return 0;
+        return UBOOL(Actor && Actor->IsA(ANavigationPoint::StaticClass()));
+    };
+
+    for (INT Depth = 0; Depth >= 0;)
+    {
+        auto& Top = Stack[Depth];
+        const INT Edge = Top.Next < PATH_LIST_SIZE ? Top.Point->OutPaths[Top.Next++] : INDEX_NONE;
+        if (!XLevel->ReachSpecs.IsValidIndex(Edge))
+        {
+            if (std::exchange(Top.bAgain, 1))
+                Depth--;
+            Top.Next = 0;
+            continue;
+        }
+        const FReachSpec& Spec = XLevel->ReachSpecs(Edge);
+        GLog->Logf(NAME_DevPath, TEXT("startname is %s"), Spec.Start ? Spec.Start->GetName() : TEXT("None"));
+        GLog->Logf(NAME_DevPath, TEXT("endname is %s"), Spec.End ? Spec.End->GetName() : TEXT("None"));
+        AActor* Found = IsNew(Spec.Start) ? Spec.Start : IsNew(Spec.End) ? Spec.End : nullptr;
+        if (!Found)
+            continue;
+        if (NumVisited == MaxPoints)
+            return 0;
+        ANavigationPoint* Point = Visited[NumVisited++] = static_cast<ANavigationPoint*>(Found);
+        if (Point->GetFName() == Name)
+        {
+            BestPath = Depth > 0 ? Stack[1].Point : Point;
+            return 0;
+        }
+        if (Point->GetClass() == First->GetClass())
+            Stack[++Depth] = {Point, 0, 0};
+    }
+    return 0;
+    unguard;
+}

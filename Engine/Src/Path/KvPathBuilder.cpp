@@ -1,0 +1,373 @@
+// Building the path network: passes that set points, and the edges between them.
+
+#include "Path/KvPathBuilder.h"
+#include "KvPathList.h"
+
+static UBOOL IsNamed(const AActor* Actor, const TCHAR* ClassName)
+{
+    return appStricmp(Actor->GetClass()->GetName(), ClassName) == 0;
+}
+
+TArray<ANavigationPoint*> FPathBuilder::GetPoints() const
+{
+    TArray<ANavigationPoint*> Points;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (ANavigationPoint* Point = Cast<ANavigationPoint>(Level->Actors(i)); Point && !Point->bDeleteMe)
+            Points.AddItem(Point);
+    return Points;
+}
+
+UBOOL FPathBuilder::ValidNode(const ANavigationPoint* Node, const AActor* Other) const
+{
+    return Other && Other != Node && !Other->bDeleteMe && Other->IsA(ANavigationPoint::StaticClass()) &&
+           !Other->IsA(ALiftCenter::StaticClass());
+}
+
+// ---- Edges -------------------------------------------------------------------------------------------------
+
+static void ClearEdges(ANavigationPoint* Point)
+{
+    for (auto* List : {&Point->OutPaths, &Point->InPaths, &Point->PrunedOutPaths})
+        std::fill(std::begin(*List), std::end(*List), INDEX_NONE);
+}
+
+// The longest ones come first.
+static void InsertEdge(ULevel* Level, INT (&List)[PATH_LIST_SIZE], INT Edge)
+{
+    const INT Distance = Level->ReachSpecs(Edge).Distance;
+    INT Position = 0;
+    while (List[Position] != INDEX_NONE && Level->ReachSpecs(List[Position]).Distance > Distance)
+        Position++;
+    for (INT i = PATH_LIST_SIZE - 1; i > Position; i--)
+        List[i] = List[i - 1];
+    List[Position] = Edge;
+}
+
+UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec)
+{
+    ANavigationPoint *Start = CastChecked<ANavigationPoint>(Spec.Start),
+                     *End = CastChecked<ANavigationPoint>(Spec.End);
+    if (Start->OutPaths[PATH_LIST_SIZE - 1] != INDEX_NONE || End->InPaths[PATH_LIST_SIZE - 1] != INDEX_NONE)
+        return 0;
+    const INT Edge = Level->ReachSpecs.AddItem(Spec);
+    InsertEdge(Level, Start->OutPaths, Edge);
+    InsertEdge(Level, End->InPaths, Edge);
+    return 1;
+}
+
+void ListNavigationPoints(ULevel* Level)
+{
+    ANavigationPoint** Link = &Level->GetLevelInfo()->NavigationPointList;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+    {
+        ANavigationPoint* Point = Cast<ANavigationPoint>(Level->Actors(i));
+        if (Point && !Point->bDeleteMe &&
+            (Point->OutPaths[0] != INDEX_NONE || Point->InPaths[0] != INDEX_NONE))
+        {
+            *Link = Point;
+            Link = &Point->NextNavPoint;
+        }
+    }
+    *Link = nullptr;
+}
+
+void FPathBuilder::undefinePaths(ULevel* InLevel)
+{
+    guard(FPathBuilder::undefinePaths);
+    Level = InLevel;
+    GLog->Logf(NAME_DevPath, TEXT("Remove %d old reachspecs"), Level->ReachSpecs.Num());
+    Level->ReachSpecs.Empty();
+    Level->GetLevelInfo()->NavigationPointList = nullptr;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+    {
+        GWarn->StatusUpdatef(i, Level->Actors.Num(), TEXT("Undefining Paths"));
+        ANavigationPoint* Point = Cast<ANavigationPoint>(Level->Actors(i));
+        if (!Point || Point->bDeleteMe)
+            continue;
+        if (Point->IsA(AWarpZoneMarker::StaticClass()) || Point->IsA(ATriggerMarker::StaticClass()) ||
+            Point->IsA(AInventorySpot::StaticClass()) || Point->IsA(AButtonMarker::StaticClass()))
+        {
+            if (const AInventorySpot* Spot = Cast<AInventorySpot>(Point); Spot && Spot->SpotItem)
+                Spot->SpotItem->MarkerSpot = nullptr;
+            Level->DestroyActor(Point);
+            continue;
+        }
+        Point->NextNavPoint = Point->OpenNext = Point->OpenPrev = Point->FirstHop = Point->RouteLink =
+            nullptr;
+        ClearEdges(Point);
+        std::fill(std::begin(Point->VisNoReachPaths), std::end(Point->VisNoReachPaths), nullptr);
+    }
+    unguard;
+}
+
+static void Join(ULevel* Level, ANavigationPoint* A, ANavigationPoint* B)
+{
+    for (const auto& [Start, End] : {std::pair(A, B), std::pair(B, A)})
+        AddReachSpec(Level, {.Distance = 500,
+                             .Start = Start,
+                             .End = End,
+                             .CollisionRadius = 60,
+                             .CollisionHeight = 60,
+                             .ReachFlags = REACH_Special,
+                             .bPruned = 0});
+}
+
+void FPathBuilder::definePaths(ULevel* InLevel)
+{
+    guard(FPathBuilder::definePaths);
+    Level = InLevel;
+    const TArray<ANavigationPoint*> Points = GetPoints();
+    for (ANavigationPoint* Point : Points)
+    {
+        if (IsNamed(Point, TEXT("PlayerStart")))
+            continue;
+        GLog->Logf(NAME_DevPath, TEXT("actor 1 is %s"), Point->GetClass()->GetName());
+        if (IsNamed(Point, TEXT("baseStation")))
+            continue;
+        struct
+        {
+            ANavigationPoint* Point;
+            FLOAT Distance;
+        } First = {nullptr, 3e8f}, Second = First;
+        for (ANavigationPoint* Other : Points)
+        {
+            if (Other == Point || IsNamed(Other, TEXT("PlayerStart")))
+                continue;
+            GLog->Logf(NAME_DevPath, TEXT("actor 2 is %s"), Other->GetClass()->GetName());
+            if (Other->GetClass() != Point->GetClass() && !IsNamed(Other, TEXT("baseStation")))
+                continue;
+            GLog->Logf(NAME_DevPath, TEXT("actor2 is %s"), Other->GetClass()->GetName());
+            const FLOAT Distance = (Other->Location - Point->Location).Size();
+            if (Distance < First.Distance)
+            {
+                Second = First;
+                First = {Other, Distance};
+            }
+            else if (Distance < Second.Distance)
+                Second = {Other, Distance};
+        }
+        if (!First.Point || First.Point->OutPaths[2] != INDEX_NONE || Point->OutPaths[1] != INDEX_NONE)
+            continue;
+        Join(Level, Point, First.Point);
+        if (Second.Point)
+        {
+            GLog->Logf(NAME_DevPath, TEXT("second closest point from %s is %s"), Point->GetName(),
+                       Second.Point->GetName());
+            Join(Level, Point, Second.Point);
+        }
+    }
+    ListNavigationPoints(Level);
+    unguard;
+}
+
+// ---- Whole builds ------------------------------------------------------------------------------------------
+
+INT FPathBuilder::buildPaths(ULevel* InLevel, INT Mode)
+{
+    guard(FPathBuilder::buildPaths);
+    const FTime StartTime = appSeconds();
+    Level = InLevel;
+    for (ANavigationPoint* Point : GetPoints())
+        if (Point->bAutoBuilt && Point->IsA(APathNode::StaticClass()))
+            Level->DestroyActor(Point);
+    undefinePaths(Level);
+    definePaths(Level);
+
+    getScout(Level);
+    Scout->JumpZ = -1;
+    Scout->GroundSpeed = 320;
+    Scout->MaxStepHeight = 24;
+    const INT Count = createPaths(Mode);
+    ReleaseScout();
+    undefinePaths(Level);
+    definePaths(Level);
+    GLog->Logf(TEXT("Total paths build time %f seconds"), (appSeconds() - StartTime).GetFloat());
+    return Count;
+    unguard;
+}
+
+INT FPathBuilder::createPaths(INT)
+{
+    guard(FPathBuilder::createPaths);
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        Point->RouteWeight = 1;
+        Point->bRouteEnd = 0;
+    }
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        if (Point->bDeleteMe ||
+            !(Point->IsA(AInventorySpot::StaticClass()) || Point->IsA(APlayerStart::StaticClass())))
+            continue;
+        GLog->Logf(NAME_DevPath, TEXT("----------------------Starting From %s"), Point->GetName());
+        if (Point->bRouteEnd)
+            GLog->Logf(NAME_DevPath, TEXT("%s already visited!"), Point->GetName());
+        else
+            testPathsFrom(Point->Location);
+    }
+    MergePoints();
+    FillGaps();
+
+    INT Count = 0;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (APawn* Pawn = Cast<APawn>(Level->Actors(i)))
+            Pawn->SetCollision(1, 1, 1);
+    for (const ANavigationPoint* Point : GetPoints())
+        Count += Point->bAutoBuilt;
+    return Count;
+    unguard;
+}
+
+// ---- Points that are too near ------------------------------------------------------------------------------
+
+static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Place)
+{
+    return !Point->bDirectional || ((Place - Point->Location) | Point->Rotation.Vector()) > 0;
+}
+
+UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
+{
+    constexpr FLOAT Around2 = 800 * 800;
+    const FVector Middle = (Point->Location + Other->Location) * 0.5f;
+    const auto Reaches = [&](const FVector& From, const FVector& To)
+    { return IsClear(From, To) && TestReach(From, To); };
+
+    // Whatever is reached from one must be reached from what is left of them.
+    UBOOL bMove = 1;
+    for (const ANavigationPoint* Third : GetPoints())
+    {
+        if (!ValidNode(Point, Third) || Third == Other ||
+            (Third->Location - Point->Location).SizeSquared() >= Around2 ||
+            (Third->Location - Other->Location).SizeSquared() >= Around2 ||
+            !Reaches(Point->Location, Third->Location))
+            continue;
+        if (Other->bAutoBuilt && bMove && Reaches(Middle, Third->Location))
+            continue;
+        bMove = 0;
+        if (!Reaches(Other->Location, Third->Location))
+            return 0;
+    }
+
+    ANavigationPoint *Gone = Other->bAutoBuilt ? Other : Point, *Left = Other->bAutoBuilt ? Point : Other;
+    GLog->Logf(NAME_DevPath, TEXT("remove %s"), Gone->GetName());
+    Level->DestroyActor(Gone);
+    if (bMove)
+    {
+        Left->Location = Middle;
+        GLog->Logf(NAME_DevPath, TEXT("Move %s to %f %f"), Left->GetName(), Middle.X, Middle.Y);
+    }
+    return Gone == Point;
+}
+
+void FPathBuilder::MergePoints()
+{
+    constexpr FLOAT Near2 = 128 * 128;
+    Scout->SetCollisionSize(18, 39);
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        if (Point->bDeleteMe || !Point->bAutoBuilt)
+            continue;
+        for (ANavigationPoint* Other : GetPoints())
+        {
+            if (!ValidNode(Point, Other) || (Other->Location - Point->Location).SizeSquared() >= Near2 ||
+                !IsAhead(Point, Other->Location) || !IsClear(Point->Location, Other->Location))
+                continue;
+            GLog->Logf(NAME_DevPath, TEXT("Found potential merge pair %s and %s"), Point->GetName(),
+                       Other->GetName());
+            if (TestReach(Point->Location, Other->Location) && MergeWith(Point, Other))
+                break;
+        }
+    }
+}
+
+// ---- Points that are too far apart -------------------------------------------------------------------------
+
+UBOOL FPathBuilder::ReachesFrom(AActor* From, const FVector& Dest)
+{
+    Level->FarMoveActor(Scout, From->Location);
+    Scout->Physics = PHYS_Walking;
+    return Scout->pointReachable(Dest, 0) != 0;
+}
+
+UBOOL FPathBuilder::HasPointBetween(ANavigationPoint* From, ANavigationPoint* To)
+{
+    const FLOAT Distance = (To->Location - From->Location).Size();
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        const FLOAT Way1 = (Point->Location - From->Location).Size(),
+                    Way2 = (To->Location - Point->Location).Size();
+        if (!ValidNode(From, Point) || Point == To || Way1 >= Distance || Way2 >= Distance ||
+            !IsAhead(Point, To->Location) || !IsClear(From->Location, Point->Location) ||
+            !IsClear(To->Location, Point->Location))
+            continue;
+        GLog->Logf(NAME_DevPath, TEXT("Try %s Total %f versus %f + %f"), Point->GetName(), Distance, Way1,
+                   Way2);
+        if (Way1 + Way2 < 1.3f * Distance && ReachesFrom(From, Point->Location) &&
+            ReachesFrom(Point, To->Location))
+        {
+            GLog->Logf(NAME_DevPath, TEXT("Found %s as intermediate"), Point->GetName());
+            return 1;
+        }
+    }
+    return 0;
+}
+
+void FPathBuilder::FillGaps()
+{
+    constexpr FLOAT Far2 = 600 * 600;
+    for (INT i = 0; i < Level->Actors.Num(); i++) // new points get their turn, too
+    {
+        ANavigationPoint* From = Cast<ANavigationPoint>(Level->Actors(i));
+        if (!ValidNode(nullptr, From))
+            continue;
+        for (INT j = 0; j < Level->Actors.Num(); j++)
+        {
+            ANavigationPoint* To = Cast<ANavigationPoint>(Level->Actors(j));
+            if (!ValidNode(From, To) || (To->Location - From->Location).SizeSquared() <= Far2 ||
+                !IsAhead(From, To->Location) || !IsClear(From->Location, To->Location))
+                continue;
+            GLog->Logf(NAME_DevPath, TEXT("Found potential distant pair %s (%f, %f) and %s (%f, %f)"),
+                       From->GetName(), From->Location.X, From->Location.Y, To->GetName(), To->Location.X,
+                       To->Location.Y);
+            if (ReachesFrom(From, To->Location) && !HasPointBetween(From, To) &&
+                Level->FarMoveActor(Scout, (From->Location + To->Location) * 0.5f))
+                newPath(Scout->Location);
+        }
+    }
+}
+
+// ---- Path nodes --------------------------------------------------------------------------------------------
+
+template<class T>
+static INT ForPathNodes(ULevel* Level, T Action)
+{
+    INT Count = 0;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (APathNode* Node = Cast<APathNode>(Level->Actors(i)); Node && !Node->bDeleteMe)
+        {
+            Action(Node);
+            Count++;
+        }
+    return Count;
+}
+
+INT FPathBuilder::removePaths(ULevel* InLevel)
+{
+    guard(FPathBuilder::removePaths);
+    return ForPathNodes(InLevel, [&](APathNode* Node) { InLevel->DestroyActor(Node); });
+    unguard;
+}
+
+INT FPathBuilder::showPaths(ULevel* InLevel)
+{
+    guard(FPathBuilder::showPaths);
+    return ForPathNodes(InLevel, [](APathNode* Node) { Node->DrawType = DT_Sprite; });
+    unguard;
+}
+
+INT FPathBuilder::hidePaths(ULevel* InLevel)
+{
+    guard(FPathBuilder::hidePaths);
+    return ForPathNodes(InLevel, [](APathNode* Node) { Node->DrawType = DT_None; });
+    unguard;
+}

@@ -1,0 +1,215 @@
+// Where routes begin and end: points near a pawn, and near its goal.
+
+#include "KvPathList.h"
+#include "KvTrial.h"
+
+constexpr FLOAT NEAR_POINT = 48; // who is as near as that stands on a point
+
+static INT RootOf(INT Square)
+{
+    return appRound(appSqrt(FLOAT(Square)));
+}
+
+static UBOOL IsClear(const APawn* Pawn, const FVector& From, const FVector& To)
+{
+    return Pawn->XLevel->Model->FastLineCheck(From, To);
+}
+
+// ---- The list ----------------------------------------------------------------------------------------------
+
+void FSortedPathList::SetOnly(ANavigationPoint* Point, INT Distance)
+{
+    Points[0] = Point;
+    Distances[0] = Distance;
+    Count = 1;
+}
+
+void FSortedPathList::InsertSorted(ANavigationPoint* Point, INT Distance)
+{
+    INT Index = 0;
+    if (Count > 8)
+    {
+        const INT Half = Count / 2, Quarter = Count / 4;
+        if (Distance > Distances[Half])
+            Index = Half;
+        if (Count > 16 && Distance > Distances[Index + Quarter])
+            Index += Quarter;
+    }
+    while (Index < Count && Distances[Index] < Distance)
+        Index++;
+    if (Index == MaxPoints)
+        return;
+    Count = Min(Count + 1, MaxPoints);
+    for (INT i = Count - 1; i > Index; i--)
+    {
+        Points[i] = Points[i - 1];
+        Distances[i] = Distances[i - 1];
+    }
+    Points[Index] = Point;
+    Distances[Index] = Distance;
+}
+
+void FSortedPathList::RemoveAt(INT Index)
+{
+    for (INT i = Index + 1; i < Count; i++)
+    {
+        Points[i - 1] = Points[i];
+        Distances[i - 1] = Distances[i];
+    }
+    Count--;
+}
+
+// ---- Candidates --------------------------------------------------------------------------------------------
+
+static ANavigationPoint* FindAnchor(const APawn* Pawn)
+{
+    ANavigationPoint* Point = Cast<ANavigationPoint>(Pawn->MoveTarget);
+    if (!Point)
+        return nullptr;
+    const FVector Delta = Point->Location - Pawn->Location;
+    const FLOAT Share = Pawn->bIsPlayer && Point->IsA(AInventorySpot::StaticClass()) ? 2.f : 1.f;
+    return std::abs(Delta.Z) < Pawn->CollisionHeight &&
+                   Delta.X * Delta.X + Delta.Y * Delta.Y <
+                       Share * Pawn->CollisionRadius * Pawn->CollisionRadius
+               ? Point
+               : nullptr;
+}
+
+void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList,
+                                       UBOOL bClearPaths, UBOOL& bStartFound, UBOOL& bDestFound)
+{
+    guard(FSortedPathList::FindVisiblePaths);
+    constexpr FLOAT Range2 = REACH_Range * REACH_Range;
+    if (ANavigationPoint* Anchor = FindAnchor(Pawn))
+    {
+        bStartFound = 1;
+        SetOnly(Anchor, 0);
+    }
+    const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Place)
+    {
+        const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
+        if (Distance2 < Range2) // as large numbers don't fit an integer
+            List.InsertSorted(Point, appRound(Distance2));
+    };
+    for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;
+         Point = Point->NextNavPoint)
+    {
+        if (bClearPaths)
+            Pawn->clearPath(Point);
+        if (!bStartFound)
+            Add(*this, Point, Pawn->Location);
+        if (!bDestFound)
+            Add(DestList, Point, Dest);
+    }
+    unguard;
+}
+
+UBOOL FSortedPathList::findEndPoint(APawn* Pawn, UBOOL& bOnTop)
+{
+    guard(FSortedPathList::findEndPoint);
+    for (; Count; RemoveAt(0))
+    {
+        ANavigationPoint* Point = Points[0];
+        if (!IsClear(Pawn, Point->Location, GetEye(Pawn)) || !Pawn->pointReachable(Point->Location, 1))
+            continue;
+        Distances[0] = RootOf(Distances[0]);
+        if (Distances[0] < Max(NEAR_POINT, FLOAT(appRound(Pawn->CollisionRadius))) &&
+            std::abs(Point->Location.Z - Pawn->Location.Z) < Pawn->CollisionHeight)
+            bOnTop = 1;
+        else
+        {
+            Point->bRouteEnd = 1;
+            Point->EndPointDistance = Distances[0];
+        }
+        return 1;
+    }
+    return 0;
+    unguard;
+}
+
+// ---- From the anchor ---------------------------------------------------------------------------------------
+
+UBOOL FSortedPathList::checkAnchorPath(APawn* Pawn, const FVector& Dest)
+{
+    guard(FSortedPathList::checkAnchorPath);
+    const FVector Anchor = Points[0]->Location, Start = Pawn->Location;
+    if ((Dest - Anchor).SizeSquared() < REACH_Range * REACH_Range && IsClear(Pawn, Dest, Anchor) &&
+        Pawn->XLevel->FarMoveActor(Pawn, Anchor, 1, 0))
+    {
+        if (Pawn->pointReachable(Dest, 0))
+            return 1;
+        Pawn->XLevel->FarMoveActor(Pawn, Start, 1, 1);
+    }
+    Count = 1;
+    return 0;
+    unguard;
+}
+
+// A door in the way is no hindrance for those who can open it.
+static UBOOL IsOpen(APawn* Pawn, const AActor* From, const AActor* To)
+{
+    FCheckResult Hit(1.f);
+    if (Pawn->XLevel->SingleLineCheck(Hit, Pawn, To->Location, From->Location, TRACE_Movers | TRACE_Level))
+        return 1;
+    const AMover* Door = Cast<AMover>(Hit.Actor);
+    return !Door || (Pawn->bCanOpenDoors && (Pawn->bIsPlayer || !Door->bPlayersOnlyDoor));
+}
+
+void FSortedPathList::expandAnchor(APawn* Pawn)
+{
+    guard(FSortedPathList::expandAnchor);
+    constexpr INT AnchorCost = 1000000;
+    ANavigationPoint* Anchor = Points[0];
+    Anchor->SearchCost = AnchorCost;
+    const auto Mark = [&](const FReachSpec& Spec)
+    {
+        ANavigationPoint* End = Cast<ANavigationPoint>(Spec.End);
+        if (End && Supports(Spec, Pawn) && IsOpen(Pawn, Anchor, End))
+        {
+            End->bRouteEnd = 1;
+            End->EndPointDistance = Spec.Distance;
+        }
+        return 0;
+    };
+    ForEdges(Pawn->XLevel, Anchor->OutPaths, Mark);
+    unguard;
+}
+
+UBOOL APawn::CanMoveTo(AActor* Start, AActor* End)
+{
+    guard(APawn::CanMoveTo);
+    const ANavigationPoint* Point = Cast<ANavigationPoint>(Start);
+    const auto Leads = [&](const FReachSpec& Spec)
+    { return Spec.End == End && Supports(Spec, this) && IsOpen(this, Start, End); };
+    return Point && End &&
+           (ForEdges(XLevel, Point->OutPaths, Leads) || ForEdges(XLevel, Point->PrunedOutPaths, Leads));
+    unguard;
+}
+
+void FSortedPathList::findAltEndPoint(APawn* Pawn, AActor*& BestPath)
+{
+    guard(FSortedPathList::findAltEndPoint);
+    constexpr FLOAT MaxHeight = 120;
+    const INT Best = Points[0]->RouteWeight + Distances[0];
+    const FVector Way = BestPath->Location - Pawn->Location;
+    FSortedPathList Better;
+    for (INT i = 1; i < Count; i++)
+    {
+        const INT Weight = Points[i]->RouteWeight + RootOf(Distances[i]);
+        const FVector Delta = Points[i]->Location - Pawn->Location;
+        if (Weight >= Best || std::abs(Delta.Z) >= MaxHeight)
+            continue;
+        if ((Delta | Way) < 0 || Weight < Max(appRound(Best * 0.85f), Best - 150))
+            Better.InsertSorted(Points[i], Weight);
+    }
+    for (INT i = 0; i < Better.Count; i++)
+    {
+        ANavigationPoint* Point = Better.Points[i];
+        if (IsClear(Pawn, Point->Location, GetEye(Pawn)) && Pawn->pointReachable(Point->Location, 1))
+        {
+            BestPath = Point;
+            return;
+        }
+    }
+    unguard;
+}

@@ -1,0 +1,75 @@
+#pragma once
+// Points of the path network near a place.
+
+#include "Engine.h"
+#include "Path/KvNavigationPoint.h"
+
+constexpr INT PATH_LIST_SIZE = 16; // edges of a point in each direction
+constexpr INT NO_ROUTE = 10000000; // the weight of a point that a search hasn't come to
+
+// The nearest 32 points, sorted by a distance, or by its square until it is needed.
+class FSortedPathList
+{
+public:
+    static constexpr INT MaxPoints = 32;
+    ANavigationPoint* Points[MaxPoints];
+    INT Distances[MaxPoints];
+    INT Count = 0;
+
+    void SetOnly(ANavigationPoint* Point, INT Distance);
+    void InsertSorted(ANavigationPoint* Point, INT Distance);
+    void RemoveAt(INT Index);
+
+    // Fills this list with points near the pawn, and the other one with points near a place, unless they are found already.
+    // A pawn that stands on the point to which it went starts there.
+    void FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList, UBOOL bClearPaths,
+                          UBOOL& bStartFound, UBOOL& bDestFound);
+    UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // the nearest one to which the pawn can move
+
+    // With the point on which the pawn stands as the first one
+    UBOOL checkAnchorPath(APawn* Pawn,
+                          const FVector& Dest); // whether a place can be reached right from there
+    void expandAnchor(APawn* Pawn);             // its neighbours end routes
+
+    // Another point near the pawn may make the way shorter than the one that the search found.
+    void findAltEndPoint(APawn* Pawn, AActor*& BestPath);
+};
+
+// Walks the numbers of a point's edges: ForEdges(Level, Point->OutPaths, [](const FReachSpec& Spec) { ... }). The visitor
+// returns 1 to stop; the result tells whether it did.
+template<class T>
+UBOOL ForEdges(ULevel* Level, const INT (&List)[PATH_LIST_SIZE], T Visit)
+{
+    for (INT i = 0; i < PATH_LIST_SIZE && List[i] != INDEX_NONE; i++)
+        if (Level->ReachSpecs.IsValidIndex(List[i]) && Visit(Level->ReachSpecs(List[i])))
+            return 1;
+    return 0;
+}
+
+inline UBOOL Supports(const FReachSpec& Spec, const APawn* Pawn)
+{
+    return Spec.supports(appRound(Pawn->CollisionRadius), appRound(Pawn->CollisionHeight),
+                         Pawn->calcMoveFlags());
+}
+
+// Whether there is a network to search
+inline UBOOL HasPaths(ULevel* Level)
+{
+    return Level->GetLevelInfo()->NavigationPointList && Level->ReachSpecs.Num();
+}
+
+// The points that a search has yet to take, the lightest first. They are linked through themselves. A pointer into the
+// middle keeps the way to a new place short.
+class FOpenList
+{
+public:
+    explicit FOpenList(ANavigationPoint* Start) : Middle(Start) {}
+
+    // Puts a point that was reached from Current in its place, or moves it there. Returns 0 if the way is too long.
+    UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
+    void AdvanceMiddle(); // a point was taken
+
+private:
+    ANavigationPoint* Middle;
+    INT Balance = 1, NumSteps = 0;
+};

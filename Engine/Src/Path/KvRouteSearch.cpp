@@ -1,0 +1,236 @@
+// Routes to a goal. The search runs backwards, from the goal to the points near the pawn.
+
+#include "KvPathList.h"
+#include "KvTrial.h"
+
+// ---- The marks that searches leave -------------------------------------------------------------------------
+
+void APawn::clearPath(ANavigationPoint* Point)
+{
+    Point->RouteWeight = NO_ROUTE;
+    Point->OpenNext = Point->OpenPrev = nullptr;
+    Point->bRouteEnd = 0;
+    Point->SearchCost = Point->bScriptedCost ? Point->eventSpecialCost(this) : Point->BaseCost;
+}
+
+void APawn::clearPaths()
+{
+    guard(APawn::clearPaths);
+    for (ANavigationPoint* Point = XLevel->GetLevelInfo()->NavigationPointList; Point;
+         Point = Point->NextNavPoint)
+        clearPath(Point);
+    unguard;
+}
+
+void APawn::SetRouteCache(ANavigationPoint* First)
+{
+    for (AActor*& Entry : RouteCache)
+    {
+        Entry = First;
+        First = First ? First->RouteLink : nullptr;
+    }
+}
+
+// ---- Open points -------------------------------------------------------------------------------------------
+
+UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight)
+{
+    constexpr INT MaxSteps = 500;
+    if (Point->OpenPrev)
+    {
+        if (Middle == Point)
+        {
+            if (Point->OpenPrev->RouteWeight > Weight)
+                Middle = Point->OpenPrev;
+        }
+        else if (Point->RouteWeight > Middle->RouteWeight && Weight < Middle->RouteWeight)
+            Balance--;
+        Point->OpenPrev->OpenNext = Point->OpenNext;
+        if (Point->OpenNext)
+            Point->OpenNext->OpenPrev = Point->OpenPrev;
+    }
+    else
+        Balance += Weight <= Middle->RouteWeight ? -1 : 1;
+    Point->RouteWeight = Weight;
+
+    ANavigationPoint* Previous = Middle->RouteWeight < Weight ? Middle : Current;
+    INT Steps = 0;
+    for (; Previous->OpenNext && Previous->OpenNext->RouteWeight < Weight; Previous = Previous->OpenNext)
+        if (++Steps > MaxSteps)
+            return 0;
+    Point->OpenPrev = Previous;
+    Point->OpenNext = Previous->OpenNext;
+    Previous->OpenNext = Point;
+    if (Point->OpenNext)
+        Point->OpenNext->OpenPrev = Point;
+    return 1;
+}
+
+void FOpenList::AdvanceMiddle()
+{
+    Balance++;
+    for (const INT Target = appRound(Balance * 0.5f); NumSteps < Target; NumSteps++)
+        if (Middle->OpenNext)
+            Middle = Middle->OpenNext;
+}
+
+// ---- The search --------------------------------------------------------------------------------------------
+
+// A step costs something, whatever script says: else there would be no end.
+static INT GetStepCost(const FReachSpec& Spec, const ANavigationPoint* Point)
+{
+    return Max(Spec.Distance + Point->SearchCost, 1);
+}
+
+UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath, INT MoveFlags)
+{
+    guard(APawn::breadthPathFrom);
+    constexpr INT MaxPoints = 1000, MaxSinglePoints = 4;
+    ANavigationPoint* First = CastChecked<ANavigationPoint>(Start);
+    const INT Radius = appRound(CollisionRadius), Height = appRound(CollisionHeight);
+    FOpenList Open(First);
+    INT NumTaken = 0;
+    for (ANavigationPoint* Current = First; Current; Current = Current->OpenNext)
+    {
+        if (Current->bRouteEnd)
+        {
+            First->RouteLink = nullptr;
+            BestPath = Current;
+            return 1;
+        }
+        if (!Current->bPlayersOnly || bIsPlayer || Current == First)
+        {
+            const auto Reach = [&](const FReachSpec& Spec)
+            {
+                ANavigationPoint* Point = Cast<ANavigationPoint>(Spec.Start);
+                if (!Point || !Spec.supports(Radius, Height, MoveFlags))
+                    return 0;
+                const INT Weight = Current->RouteWeight + GetStepCost(Spec, Point) +
+                                   (Point->bRouteEnd ? Point->EndPointDistance : 0);
+                if (Weight >= Point->RouteWeight)
+                    return 0;
+                Point->RouteLink = Current;
+                return UBOOL(!Open.Insert(Current, Point, Weight));
+            };
+            if (ForEdges(XLevel, Current->InPaths, Reach))
+            {
+                GLog->Logf(TEXT("Breadth path list overflow from %s"), Start->GetName());
+                return 0;
+            }
+            Open.AdvanceMiddle();
+        }
+        NumTaken++;
+        if (bSinglePath && NumTaken > MaxSinglePoints)
+            return 0;
+        if (NumTaken > MaxPoints)
+        {
+            GLog->Logf(NAME_DevPath, TEXT("1000 navigation nodes searched from %s!"), Start->GetName());
+            return 0;
+        }
+    }
+    return 0;
+    unguard;
+}
+
+// ---- Goals -------------------------------------------------------------------------------------------------
+
+// What a goal is to a search: an actor or a place.
+struct FRouteGoal
+{
+    AActor* Actor;
+    FVector Place;
+
+    ANavigationPoint* GetPoint() const { return Cast<ANavigationPoint>(Actor); }
+    UBOOL IsReachable(APawn* Pawn) const
+    {
+        return (Actor ? Pawn->actorReachable(Actor, 1) : Pawn->pointReachable(Place, 1)) != 0;
+    }
+};
+
+// The nearest point from which the pawn would reach its goal becomes the first one of the list.
+static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList& List)
+{
+    for (INT i = 0; i < List.Count; i++)
+    {
+        ANavigationPoint* Point = List.Points[i];
+        if (Pawn->XLevel->Model->FastLineCheck(Goal.Place, Point->Location) &&
+            Pawn->XLevel->FarMoveActor(Pawn, Point->Location, 1, 0) && Goal.IsReachable(Pawn))
+        {
+            List.Points[0] = Point;
+            List.Distances[0] = appRound(appSqrt(FLOAT(List.Distances[i])));
+            return 1;
+        }
+    }
+    return 0;
+}
+
+static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, AActor*& BestPath,
+                       UBOOL bClearPaths)
+{
+    BestPath = nullptr;
+    if (!HasPaths(Pawn->XLevel))
+        return 0;
+    const FTrial Trial(Pawn);
+    FSortedPathList StartList, DestList;
+    UBOOL bStartFound = 0, bDestFound = 0;
+    if (ANavigationPoint* Point = Goal.GetPoint())
+    {
+        DestList.SetOnly(Point, 0);
+        bDestFound = 1;
+    }
+    StartList.FindVisiblePaths(Pawn, Goal.Place, DestList, bClearPaths, bStartFound, bDestFound);
+    if (!StartList.Count || !DestList.Count)
+        return 0;
+    if (!bStartFound && !StartList.findEndPoint(Pawn, bStartFound))
+        return 0;
+
+    if (bStartFound)
+    {
+        ANavigationPoint* Anchor = StartList.Points[0];
+        if ((Goal.GetPoint() && Pawn->CanMoveTo(Anchor, Goal.Actor)) ||
+            StartList.checkAnchorPath(Pawn, Goal.Place))
+        {
+            BestPath = Goal.GetPoint() ? Goal.Actor : Anchor;
+            return 1;
+        }
+        StartList.expandAnchor(Pawn);
+    }
+    if (!bDestFound && !FindLastPoint(Pawn, Goal, DestList) && !(Goal.Actor && Pawn->bRouteToNearestNode))
+        return 0;
+
+    DestList.Points[0]->RouteWeight = DestList.Distances[0];
+    if (!Pawn->breadthPathFrom(DestList.Points[0], BestPath, bSinglePath, Pawn->calcMoveFlags()))
+        return 0;
+    Trial.PutBack();
+    if (!bStartFound && !bSinglePath)
+        StartList.findAltEndPoint(Pawn, BestPath);
+    Pawn->SetRouteCache(static_cast<ANavigationPoint*>(BestPath));
+    return 1;
+}
+
+UBOOL APawn::findPathToward(AActor* Goal, UBOOL bSinglePath, AActor*& BestPath, UBOOL bClearPaths)
+{
+    guard(APawn::findPathToward);
+    BestPath = nullptr;
+    if (!Goal || !HasPaths(XLevel))
+        return 0;
+    if (APawn* Faller = Cast<APawn>(Goal);
+        Faller && Faller->Physics == PHYS_Falling && Physics != PHYS_Flying)
+    {
+        FVector Landing = Faller->Location;
+        {
+            const FTrial Trial(Faller);
+            Faller->jumpLanding(Faller->Velocity, Landing, 0);
+        }
+        return findPathTo(Landing, bSinglePath, BestPath, bClearPaths);
+    }
+    return FindRoute(this, {Goal, Goal->Location}, bSinglePath, BestPath, bClearPaths);
+    unguard;
+}
+
+UBOOL APawn::findPathTo(FVector Point, UBOOL bSinglePath, AActor*& BestPath, UBOOL bClearPaths)
+{
+    guard(APawn::findPathTo);
+    return FindRoute(this, {nullptr, Point}, bSinglePath, BestPath, bClearPaths);
+    unguard;
+}

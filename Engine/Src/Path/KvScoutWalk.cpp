@@ -1,0 +1,356 @@
+// The scout: it walks along the walls of a level, and sets points where it loses sight of the last one.
+
+#include "KvTrial.h"
+#include "Path/KvPathBuilder.h"
+
+constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12, MIN_FLOOR_Z = 0.7f;
+constexpr FLOAT SAME_PLACE2 = 1000; // squared: a point that near serves instead of a new one
+
+// ---- The scout ---------------------------------------------------------------------------------------------
+
+void FPathBuilder::getScout(ULevel* InLevel)
+{
+    guard(FPathBuilder::getScout);
+    Level = InLevel;
+    Scout = nullptr;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AScout* Found = Cast<AScout>(Level->Actors(i)); Found && !Found->bDeleteMe)
+            Scout = Found;
+    if (!Scout) // the origin may lie in rock
+        Scout = static_cast<APawn*>(Level->SpawnActor(AScout::StaticClass(), NAME_None, nullptr, nullptr,
+                                                      FVector(0, 0, 0), FRotator(0, 0, 0), nullptr, 1));
+    Scout->SetCollision(1, 1, 1);
+    Scout->bCollideWorld = 1;
+    Level->SetActorZone(Scout, 1, 1);
+    unguard;
+}
+
+void FPathBuilder::ReleaseScout()
+{
+    if (Scout)
+        Level->DestroyActor(std::exchange(Scout, nullptr));
+}
+
+UBOOL FPathBuilder::IsClear(const FVector& From, const FVector& To) const
+{
+    return Level->Model->FastLineCheck(From, To);
+}
+
+INT FPathBuilder::TestReach(FVector Start, FVector Dest)
+{
+    guard(FPathBuilder::TestReach);
+    const FVector Old = Scout->Location;
+    Level->FarMoveActor(Scout, Start);
+    Scout->Physics = PHYS_Walking;
+    const INT Result = Scout->pointReachable(Dest, 0);
+    Level->FarMoveActor(Scout, Old, 0, 1);
+    return Result;
+    unguard;
+}
+
+UBOOL FPathBuilder::HasFloor() const
+{
+    FCheckResult Hit(1.f);
+    const FVector Depth(0, 0, Scout->MaxStepHeight + Scout->CollisionHeight + 4);
+    return !Level->SingleLineCheck(Hit, Scout, Scout->Location - Depth, Scout->Location,
+                                   TRACE_Movers | TRACE_Level, FVector(16, 16, 1));
+}
+
+INT FPathBuilder::TestWalk(FVector Delta, FCheckResult Hit, FLOAT Threshold, UBOOL bAdjust)
+{
+    guard(FPathBuilder::TestWalk);
+    const FVector Old = Scout->Location;
+    const INT Result = Scout->walkMove(Delta, Hit, nullptr, Threshold, bAdjust);
+    if (Result != TRIAL_Moved || HasFloor())
+        return Result;
+    Level->FarMoveActor(Scout, Old, 0, 1);
+    return TRIAL_NoFloor;
+    unguard;
+}
+
+void FPathBuilder::FindBlockingNormal(FVector& Dir)
+{
+    guard(FPathBuilder::FindBlockingNormal);
+    const FVector Extent = Scout->GetCylinderExtent(), Place = Scout->Location, Ahead = Place - Dir * STEP,
+                  Down(0, 0, -Scout->MaxStepHeight);
+    FCheckResult Hit(1.f);
+    const auto Hits = [&](const FVector& Start, const FVector& End)
+    { return !Level->SingleLineCheck(Hit, Scout, End, Start, TRACE_Movers | TRACE_Level, Extent); };
+    if (Hits(Place, Ahead) || (!Hits(Ahead, Ahead + Down) && Hits(Ahead + Down, Place + Down)))
+        Dir = Hit.Normal;
+    unguard;
+}
+
+// ---- Where a walk begins -----------------------------------------------------------------------------------
+
+UBOOL FPathBuilder::findScoutStart(FVector Start)
+{
+    guard(FPathBuilder::findScoutStart);
+    constexpr INT MaxDrops = 50;
+    if (!Level->FarMoveActor(Scout, Start))
+    {
+        GLog->Log(NAME_DevPath, TEXT("Scout didn't fit"));
+        return 0;
+    }
+    const FVector Drop(0, 0, -50);
+    FCheckResult Hit(1.f);
+    Hit.Normal = FVector(0, 0, 0);
+    for (INT i = 0; i < MaxDrops; i++)
+    {
+        if (Hit.Normal.Z >= MIN_FLOOR_Z)
+            return 1;
+        TryMove(Scout, Drop, Hit);
+        if (Hit.Time == 1 || Hit.Normal.Z >= MIN_FLOOR_Z)
+            continue;
+        const FVector Normal = Hit.Normal;
+        FVector Slide = (Drop - Normal * (Drop | Normal)) * (1 - Hit.Time);
+        if ((Slide | Drop) < 0)
+            continue;
+        TryMove(Scout, Slide, Hit);
+        if (Hit.Time < 1 && Hit.Normal.Z < MIN_FLOOR_Z)
+        {
+            AActor::TwoWallAdjust(Drop.SafeNormal(), Slide, Hit.Normal, Normal, Hit.Time);
+            TryMove(Scout, Slide, Hit);
+        }
+    }
+    GLog->Log(NAME_DevPath, TEXT("No valid start found"));
+    return 0;
+    unguard;
+}
+
+void FPathBuilder::testPathsFrom(FVector Start)
+{
+    guard(FPathBuilder::testPathsFrom);
+    if (!findScoutStart(Start) || std::abs(Scout->Location.Z - Start.Z) > Scout->CollisionHeight)
+        if (!findScoutStart(Start + FVector(0, 0, 20)))
+            return;
+    Scout->SetCollisionSize(18, 39);
+    Pass2From(Start, FVector(1, 0, 0), 1);
+    unguard;
+}
+
+// ---- The walk ----------------------------------------------------------------------------------------------
+
+struct FPathBuilder::FWalk
+{
+    FVector Dir;
+    FLOAT Sign;                         // the side on which it holds the wall
+    ANavigationPoint* Anchor = nullptr; // the last point that reaches the scout
+    INT NumLoops = 0;                   // times in a row that it came by an old anchor
+    INT NumStuck = 0;                   // steps within a small circle
+    INT NumSteps = 0;                   // since the last anchor
+    INT NumTurns = 0;                   // steps aside in a row
+    INT NumLost = 0;                    // steps since the last new point or anchor that wasn't one before
+
+    FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }
+    void SetAnchor(ANavigationPoint* Point)
+    {
+        Anchor = Point;
+        Point->Velocity = Dir;
+        Point->bRouteEnd = 1;
+    }
+    void End() { NumStuck = 5000; }
+};
+
+ANavigationPoint* FPathBuilder::newPath(FVector Location)
+{
+    guard(FPathBuilder::newPath);
+    constexpr FLOAT MinHeight = 48;
+    Location.Z += Max(MinHeight - Scout->CollisionHeight, 0.f);
+    ANavigationPoint* Point = Cast<ANavigationPoint>(Level->SpawnActor(
+        APathNode::StaticClass(), NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1));
+    if (!Point)
+    {
+        GLog->Log(TEXT("Failed to add path!"));
+        return nullptr;
+    }
+    GLog->Logf(NAME_DevPath, TEXT("Added new path %s at %f %f"), Point->GetName(), Location.X, Location.Y);
+    Point->bAutoBuilt = 1;
+    std::fill(std::begin(Point->InPaths), std::end(Point->InPaths), INDEX_NONE);
+    std::fill(std::begin(Point->OutPaths), std::end(Point->OutPaths), INDEX_NONE);
+    return Point;
+    unguard;
+}
+
+// A new point where the scout was before it lost its anchor, unless there is one
+void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest)
+{
+    constexpr INT MaxUses = 10;
+    ANavigationPoint* Point = newPath(Last);
+    if (!Point)
+    {
+        Walk.End();
+        return;
+    }
+    const auto IsSame = [&](const ANavigationPoint* Other)
+    { return Other && Other != Point && (Other->Location - Point->Location).SizeSquared() < SAME_PLACE2; };
+    ANavigationPoint* Old = IsSame(Walk.Anchor) ? Walk.Anchor : IsSame(Nearest) ? Nearest : nullptr;
+    for (ANavigationPoint* Other : GetPoints())
+        if (!Old && IsSame(Other) && IsClear(Other->Location, Point->Location))
+            Old = Other;
+    if (Old)
+    {
+        Level->DestroyActor(Point);
+        Point = Old;
+    }
+    else
+        Walk.NumLost = 0;
+    Walk.SetAnchor(Point);
+    if (++Point->RouteWeight > MaxUses)
+        Walk.End();
+    GLog->Logf(NAME_DevPath, TEXT("---------------------- ADD Anchor %s at %f %f"), Point->GetName(),
+               Point->Location.X, Point->Location.Y);
+}
+
+// The anchor doesn't reach the scout any more: another point may, or one between them.
+void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
+{
+    constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
+    const FVector Place = Scout->Location;
+    ANavigationPoint *Old = Walk.Anchor, *Best = nullptr;
+    FLOAT BestDistance2 = Range2, Limit2 = Range2;
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
+        if (Distance2 >= Limit2)
+            continue;
+        if (TestReach(Point->Location, Place))
+        {
+            if (Distance2 < BestDistance2)
+            {
+                Best = Point;
+                BestDistance2 = Distance2;
+            }
+            if (TestReach(Old->Location, Point->Location) && TestReach(Last, Point->Location))
+            {
+                GLog->Logf(NAME_DevPath, TEXT("---------------------- New Anchor %s"), Point->GetName());
+                Walk.NumLoops =
+                    Point->bRouteEnd && (Walk.Dir | Point->Velocity) > 0.9 ? Walk.NumLoops + 1 : 0;
+                if (!Point->bRouteEnd)
+                    Walk.NumLost = 0;
+                Walk.SetAnchor(Point);
+                Limit2 = Distance2;
+            }
+        }
+        Level->FarMoveActor(Scout, Place);
+    }
+    if (Walk.Anchor != Old)
+        return;
+    GLog->Log(NAME_DevPath, TEXT("didn't find new anchor"));
+    if (BestDistance2 >= Beside2)
+    {
+        PlaceAnchor(Walk, Last, Best);
+        return;
+    }
+
+    // The nearest point may move, if it keeps what it reaches.
+    GLog->Logf(NAME_DevPath, TEXT("Check closest path %s"), Best->GetName());
+    const FVector Middle = (Last + Best->Location) * 0.5f;
+    UBOOL bFromMiddle = 1, bFromLast = 1;
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        if (!(bFromMiddle || bFromLast))
+            break;
+        if (!ValidNode(Best, Point) || (Point->Location - Best->Location).SizeSquared() >= Around2 ||
+            !ReachesFrom(Best, Point->Location))
+            continue;
+        bFromLast = bFromLast && TestReach(Last, Point->Location);
+        bFromMiddle = bFromMiddle && TestReach(Middle, Point->Location);
+    }
+    if (bFromMiddle || bFromLast)
+    {
+        Best->Location = bFromMiddle ? Middle : Last;
+        Walk.Anchor = Best;
+    }
+    else if (BestDistance2 >= SAME_PLACE2)
+        PlaceAnchor(Walk, Last, Best);
+}
+
+void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
+{
+    guard(FPathBuilder::Pass2From);
+    constexpr INT MaxStuck = 1000, MaxSteps = 200, MaxTurns = 100, MaxLost = 5000;
+    constexpr FLOAT FirstRange2 = 800 * 800, Circle2 = 200 * 200;
+    GLog->Logf(NAME_DevPath, TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius,
+               Scout->CollisionHeight);
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        Point->RouteWeight = 1;
+        Point->bRouteEnd = 0;
+    }
+    const FCheckResult Hit(1.f);
+    for (INT i = 0; i < MaxLost && TestWalk(Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved; i++)
+    {
+    }
+    FVector Normal = -Dir;
+    FindBlockingNormal(Normal);
+    FWalk Walk = {.Dir = FVector(Normal.Y, -Normal.X, 0), .Sign = Sign};
+
+    const FVector Start = Scout->Location;
+    FLOAT Limit2 = FirstRange2;
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        const FLOAT Distance2 = (Point->Location - Start).SizeSquared();
+        if (Distance2 >= Limit2)
+            continue;
+        if (TestReach(Point->Location, Start))
+        {
+            GLog->Logf(NAME_DevPath, TEXT("----------------------Anchor %s"), Point->GetName());
+            Walk.SetAnchor(Point);
+            Limit2 = Distance2;
+        }
+        Level->FarMoveActor(Scout, Start);
+    }
+
+    for (FVector Center = Start; Walk.NumLoops < 2 && Walk.NumStuck < MaxStuck;)
+    {
+        Walk.NumStuck++;
+        if ((Scout->Location - Center).SizeSquared() > Circle2)
+        {
+            Walk.NumStuck = 0;
+            Center = Scout->Location;
+        }
+        if (++Walk.NumSteps > MaxSteps)
+        {
+            GLog->Log(NAME_DevPath, TEXT("Total steps out of bounds"));
+            Walk.End();
+        }
+        if (++Walk.NumLost > MaxLost) // two anchors may take turns for ever
+            Walk.End();
+
+        const FVector Last = Scout->Location;
+        const UBOOL bAside = TestWalk(Walk.GetSide() * STEP, Hit, MIN_ASIDE, 0) == TRIAL_Moved;
+        const UBOOL bForward = !bAside && TestWalk(Walk.Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved;
+        if (Walk.Anchor && HasFloor())
+        {
+            const FVector Place = Scout->Location;
+            const ANavigationPoint* Old = Walk.Anchor;
+            if (!TestReach(Old->Location, Place))
+                Reanchor(Walk, Last);
+            if (Walk.Anchor != Old)
+                Walk.NumSteps = 0;
+            Level->FarMoveActor(Scout, Place);
+        }
+
+        if (bAside)
+        {
+            if (!Walk.Anchor && !Walk.NumTurns)
+                Walk.Anchor = newPath(Last);
+            if (++Walk.NumTurns > MaxTurns)
+                Walk.End();
+            if (Walk.NumTurns < 3)
+                Walk.Dir = Walk.GetSide();
+        }
+        else if (bForward)
+            Walk.NumTurns = 0;
+        else
+        {
+            Walk.NumTurns = 4;
+            Normal = -Walk.Dir;
+            FindBlockingNormal(Normal);
+            Walk.Dir = FVector(-Normal.Y, Normal.X, 0) * Sign;
+        }
+    }
+    GLog->Logf(NAME_DevPath, TEXT("Num steps %d"), Walk.NumStuck);
+    unguard;
+}

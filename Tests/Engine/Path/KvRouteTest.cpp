@@ -1,0 +1,156 @@
+// The network of points, and routes through it.
+
+#include <queue>
+#include "KvEngineTest.h"
+#include "KvTestLevel.h"
+#include "Path/KvPathBuilder.h"
+
+using FRouteTest = FEngineTest;
+
+static TArray<ANavigationPoint*> GetPoints(ULevel* Level)
+{
+    TArray<ANavigationPoint*> Points;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (ANavigationPoint* Point = Cast<ANavigationPoint>(Level->Actors(i)))
+            Points.AddItem(Point);
+    return Points;
+}
+
+// The cheapest way from a start to the goal, over all edges
+static INT GetCost(ULevel* Level, ANavigationPoint* Start, const ANavigationPoint* Goal)
+{
+    std::map<ANavigationPoint*, INT> Costs = {{Start, 0}};
+    std::priority_queue<std::pair<INT, ANavigationPoint*>> Open;
+    for (Open.push({0, Start}); !Open.empty();)
+    {
+        const auto [Cost, Point] = Open.top();
+        Open.pop();
+        if (Point == Goal)
+            return -Cost;
+        for (const INT Edge : Point->OutPaths)
+            if (Edge != INDEX_NONE)
+            {
+                auto* End = static_cast<ANavigationPoint*>(Level->ReachSpecs(Edge).End);
+                const INT Next = -Cost + Level->ReachSpecs(Edge).Distance;
+                if (!Costs.count(End) || Next < Costs[End])
+                {
+                    Costs[End] = Next;
+                    Open.push({-Next, End});
+                }
+            }
+    }
+    return INDEX_NONE;
+}
+
+TEST_F(FRouteTest, RoutesCostWhatTheShortestWayDoes)
+{
+    constexpr INT NumPoints = 400;
+    FTestLevel Level(Engine);
+    APawn* Pawn = Level.Spawn<APawn>(FVector(0, 0, 0));
+    Pawn->bCanWalk = 1;
+    appSRand(7);
+    GIsEditor = 1;
+    for (INT i = 0; i < NumPoints; i++)
+        Level.Spawn<APathNode>(FVector(appFrand() * 20000, appFrand() * 20000, 0));
+    GIsEditor = 0;
+    const TArray<ANavigationPoint*> Points = GetPoints(Level.Get());
+    for (ANavigationPoint* Point : Points)
+        for (auto* List : {&Point->OutPaths, &Point->InPaths, &Point->PrunedOutPaths})
+            std::fill(std::begin(*List), std::end(*List), INDEX_NONE);
+    for (INT i = 0; i < NumPoints; i++)
+        for (INT j = 0; j < 4; j++)
+            AddReachSpec(Level.Get(),
+                         {.Distance = 1 + INT(appFrand() * 1000),
+                          .Start = Points(i),
+                          .End = Points(j ? INT(appFrand() * (NumPoints - 1)) : (i + 1) % NumPoints),
+                          .CollisionRadius = 100,
+                          .CollisionHeight = 100,
+                          .ReachFlags = REACH_Walk,
+                          .bPruned = 0});
+    ListNavigationPoints(Level.Get());
+
+    for (INT i = 0; i < 100; i++)
+    {
+        ANavigationPoint *Start = Points(i), *Goal = Points(NumPoints - 1 - i);
+        Pawn->clearPaths();
+        Start->bRouteEnd = 1;
+        Start->EndPointDistance = 0;
+        Goal->RouteWeight = 0;
+        AActor* Found = nullptr;
+        ASSERT_TRUE(Pawn->breadthPathFrom(Goal, Found, 0, REACH_Walk));
+        EXPECT_EQ(Found, Start);
+        EXPECT_EQ(Start->RouteWeight, GetCost(Level.Get(), Start, Goal));
+        Pawn->SetRouteCache(Start);
+        const ANavigationPoint* Step = Start;
+        for (const AActor* Cached : Pawn->RouteCache)
+        {
+            EXPECT_EQ(Cached, Step);
+            Step = Step ? Step->RouteLink : nullptr;
+        }
+    }
+}
+
+TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
+{
+    APlayerStart* Start = nullptr;
+    FTestLevel Level(Engine,
+                     {TEXT("######"), TEXT("#....#"), TEXT("#....#"), TEXT("#.#A.#"), TEXT("######")});
+    GIsEditor = 1;
+    Start = Level.Spawn<APlayerStart>('A');
+    EXPECT_GT(FPathBuilder().buildPaths(Level.Get()), 0);
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    EXPECT_GT(Level->ReachSpecs.Num(), 0);
+    EXPECT_NE(Start->OutPaths[0], INDEX_NONE);
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++)
+    {
+        const FReachSpec& Spec = Level->ReachSpecs(i);
+        const auto Has = [&](const INT(&List)[16])
+        { return std::count(std::begin(List), std::end(List), i); };
+        EXPECT_EQ(Has(static_cast<ANavigationPoint*>(Spec.Start)->OutPaths), 1);
+        EXPECT_EQ(Has(static_cast<ANavigationPoint*>(Spec.End)->InPaths), 1);
+    }
+}
+
+TEST_F(FRouteTest, APawnGoesRoundTheCorner)
+{
+    UClass* Hunter = MakeClass(TEXT(R"(class Hunter expands Pawn;
+Actor Prey;
+auto state Hunting
+{
+Begin:
+    SetPhysics(1);
+Again:
+    Sleep(0);
+    if (actorReachable(Prey))
+        MoveToward(Prey);
+    else
+        MoveToward(FindPathToward(Prey));
+    goto Again;
+}
+default
+{
+    bCanWalk=true
+    MaxStepHeight=25
+    CollisionRadius=18
+    CollisionHeight=39
+}
+)"));
+    FTestLevel Level(
+        Engine,
+        {TEXT("##########"), TEXT("#A.....C.#"), TEXT("#######..#"), TEXT("#B.....D.#"), TEXT("##########")},
+        [](FTestLevel& Room)
+        {
+            for (const char16_t Letter : {'A', 'C', 'D', 'B'})
+                Room.Spawn<APathNode>(Letter);
+        });
+    GIsEditor = 1;
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    APawn *Pawn = Level.Spawn<APawn>('A', Hunter), *Prey = Level.Spawn<APawn>('B');
+    Prey->SetCollision(0, 0, 0);
+    const UProperty* Property = FindObject<UProperty>(Hunter, TEXT("Prey"));
+    *reinterpret_cast<AActor**>(reinterpret_cast<BYTE*>(Pawn) + Property->Offset) = Prey;
+    Level.Run(6, 1 / 30.f);
+    EXPECT_LT((Pawn->Location - Prey->Location).Size2D(), 80);
+}
