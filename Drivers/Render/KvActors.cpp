@@ -76,6 +76,8 @@ void FViewDrawer::DrawActor(AActor* Actor)
         Frame.Viewport->PushHit(HActor(Actor->GetHitActor()), sizeof(HActor));
     if (Actor->DrawType == DT_Sprite)
         DrawSprite(Actor);
+    else if (Actor->DrawType == DT_Mesh && Actor->Mesh)
+        DrawMesh(Actor);
     if (bHitTesting)
         Frame.Viewport->PopHit(0);
     unguard;
@@ -83,14 +85,18 @@ void FViewDrawer::DrawActor(AActor* Actor)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
+FVector FViewDrawer::GetAmbientOn(const AActor* Actor) const
+{
+    return Renderer.Lights.GetAmbient(Actor->Region.ZoneNumber) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
+}
+
 FVector FViewDrawer::GetLightOn(AActor* Actor)
 {
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
         return FVector(Actor->ScaleGlow);
     const FVector Middle = Actor->Location + Actor->PrePivot;
     Renderer.Lights.FindLights(Middle, LitBy);
-    FVector Light =
-        Renderer.Lights.GetAmbient(Actor->Region.ZoneNumber) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
+    FVector Light = GetAmbientOn(Actor);
     for (const FLitBy& By : LitBy)
         Light += By.Color * GetLightShare(By.Actor, Middle, (By.Actor->Location - Middle).SafeNormal());
     return Light * Actor->ScaleGlow;

@@ -2,6 +2,7 @@
 // Draws one view of a level: the world, its actors, and other views through mirrors, warp zones and the sky.
 
 #include "KvWorldRenderer.h"
+#include "Mesh/KvMesh.h"
 #include <functional>
 
 // The polygon flags of an actor's Style
@@ -57,6 +58,15 @@ private:
     void DrawActor(AActor* Actor);
     void DrawSprite(AActor* Actor);
     FVector GetLightOn(AActor* Actor); // where the actor's shape plays no part
+    FVector GetAmbientOn(const AActor* Actor) const;
+
+    // Meshes (KvMeshView.cpp)
+    void DrawMesh(AActor* Actor);
+    void DrawWeaponOf(APawn* Pawn);
+    void DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs);
+    void PlaceMesh(AActor* Actor, const FCoords& Coords);
+    void LightMesh(AActor* Actor);
+    void DrawTriangles(const AActor* Actor, UTexture* Skin, DWORD PolyFlags);
 
     // What lets through what is behind it is drawn last, the farthest first.
     struct FLate
@@ -74,6 +84,15 @@ private:
     URenderDevice& Device;
     FVisibility Visibility;
     std::vector<FLitBy> LitBy; // the actor that is being drawn
+
+    // The mesh that is being drawn, in view space
+    struct FMeshPoint
+    {
+        FVector Place, Normal, Light;
+    };
+    std::vector<FMeshPoint> Points;
+    std::vector<FMeshTriangle> Triangles; // those that face the eye
+    std::vector<FTransTexture> Corners;
     std::vector<FHole> Holes;
     std::vector<FLate> Late;
 };

@@ -17,6 +17,7 @@
 #include "Mesh/KvMesh.h"
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
+#include "Mesh/KvSkeletalMesh.h"
 #include "Mesh/KvWind.h"
 #include "Path/KvNavigationPoint.h"
 #include "Texture/KvFont.h"

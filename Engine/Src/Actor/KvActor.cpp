@@ -32,6 +32,7 @@ void AActor::Destroy()
     for (AActor* Channel : AnimChannels)
         if (Channel)
             Channel->ConditionalDestroy();
+    ForgetPoses(this);
     Super::Destroy();
     unguard;
 }

@@ -29,9 +29,5 @@ KV_UNWRITTEN(void, AActor::PostNetReceive, ())
 KV_UNWRITTEN(void, AMover::PreNetReceive, ())
 KV_UNWRITTEN(void, AMover::PostNetReceive, ())
 
-// Animation, noise and sight
-KV_UNWRITTEN(const FMeshAnimSeq*, AActor::GetAnim, (FName))
-KV_UNWRITTEN(INT, AActor::PlayAnim, (FName, UBOOL, FLOAT, FLOAT, FLOAT, EAnimType, FName))
-KV_UNWRITTEN(AActor*, AActor::CreateAnimChannel, (UClass*, EAnimType, FName, UBOOL, UBOOL))
+// Noise
 KV_UNWRITTEN(void, AActor::CheckHearSound, (APawn*, INT, USound*, FVector, FLOAT, UBOOL, UBOOL))
-KV_UNWRITTEN(AActor*, AActor::FindAnimChannel, (FName))

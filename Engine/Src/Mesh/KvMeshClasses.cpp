@@ -1,15 +1,12 @@
 // The classes of this folder, and what they declare to script.
 
 #include "Mesh/KvDecal.h"
-#include "Mesh/KvMesh.h"
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 #include "Mesh/KvWind.h"
 #include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(ADecal)
-KV_IMPLEMENT_CLASS(UMesh)
-KV_IMPLEMENT_CLASS(UAnimation)
 KV_IMPLEMENT_CLASS(AParticleFX)
 KV_IMPLEMENT_CLASS(UParticleList)
 KV_IMPLEMENT_CLASS(AWind)

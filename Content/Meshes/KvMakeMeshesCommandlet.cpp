@@ -1,0 +1,133 @@
+// kvcc makemeshes: makes the game's meshes.
+
+#include "KvWalker.h"
+
+class KV_EXPORT KV_RECORD UMakeMeshesCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UMakeMeshesCommandlet, UCommandlet, CLASS_Transient)
+public:
+    void StaticConstructor()
+    {
+        HelpSummary = TEXT("Makes the game's meshes");
+        bServer = bClient = bEditor = 1; // what is meant for any program is saved
+        bShowErrorCount = 1;
+    }
+    INT Main(const TCHAR* Parms) override;
+};
+KV_IMPLEMENT_CLASS(UMakeMeshesCommandlet)
+
+static UTexture* LoadTexture(const TCHAR* Name)
+{
+    return CastChecked<UTexture>(UObject::StaticLoadObject(
+        UTexture::StaticClass(), nullptr, *FString::Printf(TEXT("VTextures.%s"), Name), nullptr, LOAD_Fatal));
+}
+
+// Outlines of things that turn: distance from the axis and height
+using FOutline = std::vector<FVector>;
+
+static FVector At(FLOAT Distance, FLOAT Height)
+{
+    return FVector(Distance, 0, Height);
+}
+
+static void MakeTurned(UPackage* Package, const TCHAR* Name, const TCHAR* Texture, const FOutline& Outline,
+                       INT Sides)
+{
+    FShape Shape;
+    Shape.SetMaterial(LoadTexture(Texture));
+    Shape.Turn(Outline, Sides);
+    MakeMesh(Shape, Package, Name);
+}
+
+static FOutline MakeBall(FLOAT Radius, INT Rings)
+{
+    FOutline Outline;
+    for (INT i = 0; i <= Rings; i++)
+    {
+        const INT Angle = 32768 * i / Rings;
+        Outline.push_back(At(i % Rings ? Radius * GMath.SinTab(Angle) : 0.f, -Radius * GMath.CosTab(Angle)));
+    }
+    return Outline;
+}
+
+static void MakeCrate(UPackage* Package)
+{
+    FShape Shape;
+    Shape.SetMaterial(LoadTexture(TEXT("Crate")));
+    Shape.Box(FVector(-24, -24, -24), FVector(24, 24, 24));
+    MakeMesh(Shape, Package, TEXT("Crate"));
+}
+
+// A ball with dents, which the way it rolls shows
+static void MakeBoulder(UPackage* Package)
+{
+    FShape Shape;
+    Shape.SetMaterial(LoadTexture(TEXT("Stone")));
+    Shape.Turn(MakeBall(30, 7), 12);
+    for (INT i = 0; i < INT(Shape.Points.size()); i++)
+        Shape.Points[i] *= 1 - FLOAT(i * 37 % 11) * 0.012f;
+    MakeMesh(Shape, Package, TEXT("Boulder"));
+}
+
+// A staff with a glowing tip, held at the origin and pointing along X
+static void MakeRod(UPackage* Package)
+{
+    FShape Shape;
+    Shape.SetMaterial(LoadTexture(TEXT("Iron")));
+    Shape.Turn({At(0, -8), At(1.1f, -7), At(0.8f, 0), At(0.7f, 18), At(1.6f, 20), At(0, 21)}, 6);
+    Shape.SetMaterial(LoadTexture(TEXT("Water")), PF_Unlit);
+    Shape.Turn({At(0, 20), At(1.5f, 22), At(0, 25)}, 6);
+    for (FVector& Point : Shape.Points)
+        Point = FVector(Point.Z, Point.Y, -Point.X);
+    MakeMesh(Shape, Package, TEXT("Rod"));
+}
+
+// A low body on six legs, which step in two groups of three
+static void MakeCrawler(UPackage* Package)
+{
+    FShape Shape;
+    Shape.SetMaterial(LoadTexture(TEXT("Fur")));
+    Shape.Turn({At(0, -3), At(5, -2.5f), At(7, 0), At(5, 3), At(0, 5)}, 10);
+    for (FVector& Point : Shape.Points)
+        Point.X *= 1.3f;
+    Shape.Box(FVector(7, -2.5f, -1.5f), FVector(12, 2.5f, 2));
+    const size_t FirstLeg = Shape.Points.size();
+    for (const FLOAT X : {-5.f, 0.f, 5.f})
+        for (const FLOAT Side : {-1.f, 1.f})
+            Shape.Box(FVector(X - 0.7f, Min(4 * Side, 9 * Side), -6),
+                      FVector(X + 0.7f, Max(4 * Side, 9 * Side), -1));
+
+    std::vector<FVector>& Points = Shape.Points;
+    const auto Move = [&Points, FirstLeg](FLOAT Time, const FVector& Point)
+    {
+        const size_t iPoint = size_t(std::find(Points.begin(), Points.end(), Point) - Points.begin());
+        if (iPoint < FirstLeg || Point.Z > -2)
+            return Point;
+        const size_t iLeg = (iPoint - FirstLeg) / 8;
+        const INT Angle = INT(Time * 65536) + ((iLeg / 2 + iLeg) % 2 ? 32768 : 0);
+        return Point + FVector(2.5f * GMath.CosTab(Angle), 0, Max(1.5f * GMath.SinTab(Angle), 0.f));
+    };
+    MakeLodMesh(Shape, Package, TEXT("Crawler"),
+                {{TEXT("Stand"), 1, 10, [](FLOAT, const FVector& Point) { return Point; }},
+                 {TEXT("Walk"), 8, 16, Move}});
+}
+
+INT UMakeMeshesCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UMakeMeshesCommandlet::Main);
+    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+    UPackage* Package = CreatePackage(nullptr, TEXT("VMeshes"));
+    MakeCrate(Package);
+    MakeBoulder(Package);
+    MakeRod(Package);
+    MakeCrawler(Package);
+    MakeTurned(Package, TEXT("Ember"), TEXT("Water"), MakeBall(7, 4), 6);
+    MakeTurned(Package, TEXT("Spark"), TEXT("Water"), MakeBall(3, 4), 6);
+    MakeTurned(
+        Package, TEXT("Tonic"), TEXT("Glass"),
+        {At(0, -10), At(6, -10), At(7, -5), At(6, 0), At(2, 4), At(2, 8), At(3, 9), At(3, 10), At(0, 10)},
+        10);
+    MakeWalker(Package, LoadTexture(TEXT("Cloth")));
+    return !SavePackage(Package, nullptr, RF_Public, TEXT("VMeshes.kv"), GWarn);
+    unguard;
+}

@@ -1,0 +1,207 @@
+// Actors with meshes: posed, lit, and simpler the smaller they appear.
+
+#include "Actor/KvInventory.h"
+#include "Actor/KvPawn.h"
+#include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
+#include "Mesh/KvSkeletalMesh.h"
+
+// ---- Places ------------------------------------------------------------------------------------------------
+
+// How many vertices an actor is worth: all from a certain size on.
+static INT GetDetail(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor* Actor, FLOAT Distance)
+{
+    constexpr FLOAT FullDetailPixels = 50;
+    const FLOAT Radius = Mesh.BoundingSphere.W * Mesh.Scale.MaxVal() * std::abs(Actor->DrawScale);
+    const FLOAT Pixels = Radius * Frame.Proj.Z / Max(Distance, 1.f);
+    const FLOAT Part = Clamp(Pixels * Actor->LodBias / FullDetailPixels, 0.f, 1.f);
+    return Max(appRound(FLOAT(Mesh.FrameVerts) * Part), Mesh.LodMinVerts);
+}
+
+static void FollowStandIns(const ULodMesh& Mesh, FMeshTriangle& Triangle, INT Count)
+{
+    for (_WORD& iVertex : Triangle.iVertex)
+        while (iVertex >= Count)
+        {
+            const _WORD StandIn =
+                Mesh.LodIndicesA.IsValidIndex(iVertex) ? Mesh.LodIndicesA(iVertex) : _WORD(0);
+            iVertex = StandIn < iVertex ? StandIn : _WORD(0);
+        }
+}
+
+// The mesh's points with their normals, and the triangles that face the eye
+void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
+{
+    guard(FViewDrawer::PlaceMesh);
+    UMesh* Mesh = Actor->Mesh;
+    ULodMesh* LodMesh = Cast<ULodMesh>(Mesh);
+    const USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Mesh);
+    Triangles.clear();
+    Points.assign(Mesh->FrameVerts, {FVector(0.f), FVector(0.f), FVector(0.f)});
+    if (Points.empty())
+        return;
+    INT Count = Mesh->FrameVerts;
+    if (LodMesh)
+    {
+        Count = GetDetail(Frame, *LodMesh, Actor, Actor->Location.TransformPointBy(Coords).Size());
+        LodMesh->GetFrame(&Points[0].Place, sizeof(FMeshPoint), Coords, Actor, Count);
+        Count += Skeleton ? 0 : LodMesh->SpecialVerts;
+    }
+    else
+        Mesh->GetFrame(&Points[0].Place, sizeof(FMeshPoint), Coords, Actor);
+    if (Actor->bDeleteMe || Count <= 0)
+        return;
+
+    // Faces look outward in the mesh. A skeletal mesh stands in the world with Y turned round.
+    const FVector Scale = Mesh->Scale * Actor->DrawScale;
+    const FLOAT Handedness = (Coords.XAxis | (Coords.YAxis ^ Coords.ZAxis)) * Scale.X * Scale.Y * Scale.Z;
+    const FLOAT Outward = (Handedness < 0) == !Skeleton ? -1.f : 1.f;
+    for (INT i = 0; i < Mesh->GetNumTris(); i++)
+    {
+        FMeshTriangle Triangle = Mesh->GetTriangle(i);
+        if (LodMesh)
+            FollowStandIns(*LodMesh, Triangle, Count);
+        FMeshPoint* Corner[3];
+        for (INT k = 0; k < 3; k++)
+            Corner[k] = &Points[Triangle.iVertex[k]];
+        const FVector& Place = Corner[0]->Place;
+        const FVector Normal = ((Corner[1]->Place - Place) ^ (Corner[2]->Place - Place)) * Outward;
+        if (Normal.IsZero())
+            continue;
+        for (FMeshPoint* Point : Corner)
+            Point->Normal += Normal;
+        if ((Normal | Place) < 0.f || (Triangle.PolyFlags & PF_TwoSided) || Frame.Viewport->IsWire())
+            Triangles.push_back(Triangle);
+    }
+
+    const FLOAT Fat = (FLOAT(Actor->Fatness) - 128.f) / 16.f;
+    for (FMeshPoint& Point : Points)
+    {
+        Point.Normal = Point.Normal.SafeNormal();
+        Point.Place += Point.Normal * Fat;
+    }
+    unguard;
+}
+
+// ---- Light -------------------------------------------------------------------------------------------------
+
+// Each light is measured once, in the actor's middle; how much of it a point gets depends on where that faces.
+void FViewDrawer::LightMesh(AActor* Actor)
+{
+    if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
+    {
+        for (FMeshPoint& Point : Points)
+            Point.Light = FVector(Actor->ScaleGlow);
+        return;
+    }
+    const FVector Middle = Actor->Location + Actor->PrePivot, Ambient = GetAmbientOn(Actor);
+    for (FMeshPoint& Point : Points)
+        Point.Light = Ambient * Actor->ScaleGlow;
+    Renderer.Lights.FindLights(Middle, LitBy);
+    for (const FLitBy& By : LitBy)
+    {
+        const FVector Way = (By.Actor->Location - Middle).SafeNormal();
+        const FVector Color = By.Color * (GetLightShare(By.Actor, Middle, Way) * Actor->ScaleGlow);
+        const FVector Side = Way.TransformVectorBy(Frame.Coords);
+        for (FMeshPoint& Point : Points)
+            Point.Light += Color * Max(0.45f + 0.55f * (Point.Normal | Side), 0.f);
+    }
+}
+
+// ---- Drawing -----------------------------------------------------------------------------------------------
+
+// All triangles with one texture
+void FViewDrawer::DrawTriangles(const AActor* Actor, UTexture* Skin, DWORD PolyFlags)
+{
+    if (Corners.empty())
+        return;
+    FTextureInfo& Texture = Renderer.LockTexture(Skin, Frame);
+    const FLOAT USize = FLOAT(Texture.USize) * Texture.UScale, VSize = FLOAT(Texture.VSize) * Texture.VScale;
+    for (FTransTexture& Corner : Corners)
+    {
+        Corner.U *= USize;
+        Corner.V *= VSize;
+    }
+    const FLOAT Distance = Corners[0].Point.Z;
+    const DWORD Flags =
+        PolyFlags | (Skin ? Skin->PolyFlags & PF_Masked : 0) | PF_TwoSided; // the others are left out
+    const auto Draw = [this, &Texture, Flags, List = std::exchange(Corners, {})]
+    {
+        std::vector<FTransTexture*> Pointers;
+        for (const FTransTexture& Corner : List)
+            Pointers.push_back(const_cast<FTransTexture*>(&Corner));
+        Device.DrawGouraudPolygonList(&Frame, Texture, Pointers.data(), INT(Pointers.size()), 0, 3, Flags,
+                                      nullptr);
+    };
+    if (Flags & (PF_Translucent | PF_Modulated))
+        DrawLater(Distance, Draw);
+    else
+        Draw();
+}
+
+void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs)
+{
+    guard(FViewDrawer::DrawMeshAt);
+    PlaceMesh(Actor, Coords);
+    if (Triangles.empty())
+        return;
+    if (Frame.Viewport->IsWire())
+    {
+        for (const FMeshTriangle& Triangle : Triangles)
+            for (INT i = 0; i < 3; i++)
+                Device.Draw3DLine(&Frame, FPlane(0.55f, 0.6f, 0.7f, 0.f), LINE_ViewSpace,
+                                  Points[Triangle.iVertex[i]].Place,
+                                  Points[Triangle.iVertex[(i + 1) % 3]].Place);
+        return;
+    }
+    LightMesh(LitAs);
+
+    const DWORD Style = GetStyleFlags(Actor);
+    Corners.clear();
+    for (size_t i = 0; i < Triangles.size(); i++)
+    {
+        const FMeshTriangle& Triangle = Triangles[i];
+        for (INT k = 0; k < 3; k++)
+        {
+            const FMeshPoint& Point = Points[Triangle.iVertex[k]];
+            const FMeshTexCoord& TexCoord = Triangle.TexCoords[k];
+            FTransTexture& Corner = Corners.emplace_back();
+            Corner.Point = Point.Place;
+            Corner.U = FLOAT(TexCoord.U) / 256.f;
+            Corner.V = FLOAT(TexCoord.V) / 256.f;
+            if (Actor->bMeshEnviroMap)
+            {
+                Corner.U = 0.5f + 0.5f * Point.Normal.X;
+                Corner.V = 0.5f + 0.5f * Point.Normal.Y;
+            }
+            Corner.Light = FPlane(Triangle.PolyFlags & PF_Unlit ? FVector(Actor->ScaleGlow) : Point.Light);
+        }
+        const FMeshTriangle* Next = i + 1 < Triangles.size() ? &Triangles[i + 1] : nullptr;
+        if (!Next || Next->TextureIndex != Triangle.TextureIndex || Next->PolyFlags != Triangle.PolyFlags)
+            DrawTriangles(Actor, Actor->Mesh->GetTexture(Triangle.TextureIndex, Actor),
+                          Style | Triangle.PolyFlags);
+    }
+    unguard;
+}
+
+void FViewDrawer::DrawMesh(AActor* Actor)
+{
+    DrawMeshAt(Actor, Frame.Coords, Actor);
+    if (APawn* Pawn = Actor->bDeleteMe ? nullptr : Cast<APawn>(Actor))
+        DrawWeaponOf(Pawn);
+}
+
+// The hand's frame takes the place of the weapon's own.
+void FViewDrawer::DrawWeaponOf(APawn* Pawn)
+{
+    AWeapon* Weapon = Pawn->Weapon;
+    const USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Pawn->Mesh);
+    if (!Weapon || Weapon->bDeleteMe || Weapon->bHideWeapon || !Weapon->ThirdPersonMesh || !Skeleton ||
+        Skeleton->AttachBone < 0)
+        return;
+    const TScopedValue<FVector> Place(Weapon->Location, FVector(0.f)), Pivot(Weapon->PrePivot, FVector(0.f));
+    const TScopedValue<FRotator> Turn(Weapon->Rotation, FRotator(0, 0, 0));
+    const TScopedValue<FLOAT> Scale(Weapon->DrawScale, Weapon->ThirdPersonScale);
+    const TScopedValue<UMesh*> Mesh(Weapon->Mesh, Weapon->ThirdPersonMesh);
+    DrawMeshAt(Weapon, Skeleton->AttachCoords, Pawn);
+}

@@ -1,0 +1,275 @@
+// Figures: their bones, their skin and how they move.
+
+#include "KvShapeMesh.h"
+
+// ---- Building ----------------------------------------------------------------------------------------------
+
+INT FFigure::Bone(const TCHAR* Name, INT Parent, const FVector& Place)
+{
+    Bones.push_back({Name, Parent == INDEX_NONE ? 0 : Parent, Place});
+    return INT(Bones.size()) - 1;
+}
+
+void FFigure::Hand(INT Bone, const FCoords& Offset)
+{
+    HandBone = Bone;
+    HandOffset = Offset;
+}
+
+void FFigure::Box(INT Bone, const FVector& Min, const FVector& Max)
+{
+    FShape Shape;
+    Shape.Box(Min, Max);
+    Add(Bone, Shape);
+}
+
+// Whether a point lies on a side of the box that the joint touches
+static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
+{
+    constexpr FLOAT Slack = 2.f;
+    for (INT Axis = 0; Axis < 3; Axis++)
+        for (const FVector& Corner : {Box.Min, Box.Max})
+        {
+            UBOOL bTouches = std::abs(Corner.Component(Axis)) <= Slack;
+            for (const INT Other : {(Axis + 1) % 3, (Axis + 2) % 3})
+                bTouches &= Box.Min.Component(Other) <= -Slack && Box.Max.Component(Other) >= Slack;
+            if (bTouches && Point.Component(Axis) == Corner.Component(Axis))
+                return 1;
+        }
+    return 0;
+}
+
+// A shape without textures of its own gets the figure's.
+void FFigure::Add(INT Bone, const FShape& Shape)
+{
+    const FBox Box(Shape.Points.data(), INT(Shape.Points.size()));
+    const INT FirstPoint = INT(Skin.Points.size());
+    for (const FVector& Point : Shape.Points)
+    {
+        Skin.Points.push_back(Point);
+        SkinPoints.push_back({Bone, Bone > 0 && IsAtJoint(Point, Box)});
+    }
+    if (Skin.Materials.empty())
+        Skin.SetMaterial(nullptr);
+    const INT Material = INT(Skin.Materials.size()) - 1;
+    for (FShape::FFace Face : Shape.Faces)
+    {
+        for (FShape::FCorner& Corner : Face.Corners)
+            Corner.iPoint += FirstPoint;
+        Face.Material = Material;
+        Skin.Faces.push_back(Face);
+    }
+}
+
+void FFigure::Sequence(const TCHAR* Name, INT NumFrames, FLOAT Rate,
+                       const std::function<void(FLOAT Time, FPose& Pose)>& Move)
+{
+    FSequence& Sequence = Sequences.emplace_back(FSequence{Name, Rate, {}, {}});
+    for (INT i = 0; i < NumFrames; i++)
+        Move(FLOAT(i) / NumFrames, Sequence.Frames.emplace_back(Bones.size()));
+}
+
+void FFigure::Notify(FLOAT Time, const TCHAR* Function)
+{
+    Sequences.back().Notifies.emplace_back(Time, Function);
+}
+
+// ---- Poses -------------------------------------------------------------------------------------------------
+
+static FVector PlaceIn(const FCoords& C, const FVector& P)
+{
+    return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
+}
+
+std::vector<FCoords> FFigure::PlaceBones(FPose& Pose) const
+{
+    std::vector<FCoords> Frames;
+    for (INT i = 0; i < INT(Bones.size()); i++)
+    {
+        FCoords Frame = FCoords(1.f) / Pose.Turn(i);
+        Frame.Origin = Bones[i].Place + Pose.Move(i);
+        Frames.push_back(i ? Frame / Frames[Bones[i].Parent] : Frame);
+    }
+    return Frames;
+}
+
+// At rest no bone is turned.
+FVector FFigure::GetOnParent(const FSkinPoint& Point, const FVector& Place) const
+{
+    return Bones[Point.Bone].Place + Place;
+}
+
+std::vector<FVector> FFigure::PlaceSkin(const std::vector<FCoords>& Frames) const
+{
+    std::vector<FVector> Result;
+    for (size_t i = 0; i < SkinPoints.size(); i++)
+    {
+        const FSkinPoint& Point = SkinPoints[i];
+        FVector Place = PlaceIn(Frames[Point.Bone], Skin.Points[i]);
+        if (Point.bAtJoint)
+            Place = (Place + PlaceIn(Frames[Bones[Point.Bone].Parent], GetOnParent(Point, Skin.Points[i]))) *
+                    0.5f;
+        Result.push_back(Place);
+    }
+    return Result;
+}
+
+// ---- As a mesh ---------------------------------------------------------------------------------------------
+
+// A skeletal mesh is drawn with Y turned round, so everything is stored that way.
+static FVector Mirror(const FVector& V)
+{
+    return FVector(V.X, -V.Y, V.Z);
+}
+
+static FQuat GetMirroredQuat(const FRotator& Turn)
+{
+    const FCoords Axes = FCoords(1.f) / Turn;
+    const FVector Rows[] = {Mirror(Axes.XAxis), -Mirror(Axes.YAxis), Mirror(Axes.ZAxis)};
+    const auto At = [&](INT Row, INT Column) { return Rows[Row].Component(Column); };
+    const FLOAT Sum = At(0, 0) + At(1, 1) + At(2, 2);
+    if (Sum > 0)
+    {
+        const FLOAT Size = 2 * std::sqrt(1 + Sum);
+        return FQuat((At(2, 1) - At(1, 2)) / Size, (At(0, 2) - At(2, 0)) / Size, (At(1, 0) - At(0, 1)) / Size,
+                     Size / 4);
+    }
+    INT i = 0;
+    for (const INT Other : {1, 2})
+        if (At(Other, Other) > At(i, i))
+            i = Other;
+    const INT j = (i + 1) % 3, k = (i + 2) % 3;
+    const FLOAT Size = 2 * std::sqrt(1 + At(i, i) - At(j, j) - At(k, k));
+    FLOAT Parts[3];
+    Parts[i] = Size / 4;
+    Parts[j] = (At(j, i) + At(i, j)) / Size;
+    Parts[k] = (At(k, i) + At(i, k)) / Size;
+    return FQuat(Parts[0], Parts[1], Parts[2], (At(k, j) - At(j, k)) / Size);
+}
+
+static FLOAT GetLowest(const std::vector<FVector>& Points)
+{
+    return FBox(Points.data(), INT(Points.size())).Min.Z;
+}
+
+UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::vector<FBox>& Boxes) const
+{
+    UAnimation* Set = new (Package, Name, RF_Public) UAnimation;
+    FPose Rest(Bones.size());
+    const FLOAT Floor = GetLowest(PlaceSkin(PlaceBones(Rest)));
+    for (const FBone& Bone : Bones)
+        Set->AnimBones.AddItem({FName(Bone.Name), 0, Bone.Parent});
+    for (const FSequence& Sequence : Sequences)
+    {
+        const INT NumFrames = INT(Sequence.Frames.size());
+        FMeshAnimSeq& Seq = Set->AnimSeqs(Set->AnimSeqs.AddZeroed());
+        Seq.Name = FName(Sequence.Name);
+        Seq.NumFrames = NumFrames;
+        Seq.Rate = Sequence.Rate;
+        for (const auto& [Time, Function] : Sequence.Notifies)
+            Seq.Notifies.AddItem({Time, FName(Function)});
+
+        std::vector<FPose> Frames = Sequence.Frames;
+        FBox Box(0);
+        for (FPose& Pose : Frames)
+        {
+            if (bKeepsToFloor)
+                Pose.Move(0).Z += Floor - GetLowest(PlaceSkin(PlaceBones(Pose)));
+            const std::vector<FCoords> Places = PlaceBones(Pose);
+            for (const FVector& Point : PlaceSkin(Places))
+                Box += Mirror(Point.TransformPointBy(Places[0]));
+        }
+        Boxes.push_back(Box);
+
+        // Keys lie one frame apart.
+        MotionChunk& Chunk = Set->Moves(Set->Moves.AddZeroed());
+        Chunk.Duration = FLOAT(NumFrames);
+        for (INT i = 0; i < INT(Bones.size()); i++)
+        {
+            FSkelTrack& Track = Chunk.Tracks(Chunk.Tracks.AddZeroed());
+            Track.TimeQuantum = 1;
+            Track.PosScale = 0;
+            UBOOL bMoves = 0;
+            for (FPose& Pose : Frames)
+            {
+                Track.PosScale = Max(Track.PosScale, (Bones[i].Place + Pose.Move(i)).MaxVal());
+                bMoves |= !(Pose.Move(i) == Frames[0].Move(i));
+            }
+            if (Track.PosScale == 0)
+                Track.PosScale = 1;
+            for (FPose& Pose : Frames)
+            {
+                Set->RotKeys.AddItem(FAnimVec(GetMirroredQuat(Pose.Turn(i))));
+                Set->KeyTimes.AddItem(1);
+                if (bMoves || &Pose == &Frames[0])
+                    Set->PosKeys.AddItem(FAnimVec(Mirror(Bones[i].Place + Pose.Move(i)), 1 / Track.PosScale));
+            }
+            Track.RotKeyRef = {nullptr, NumFrames};
+            Track.PosKeyRef = {nullptr, bMoves ? NumFrames : 1};
+            Track.KeyTimeRef = {nullptr, NumFrames};
+        }
+    }
+    Set->LinkTracks();
+    return Set;
+}
+
+USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
+{
+    guard(FFigure::Make);
+    USkeletalMesh* Mesh = new (Package, Name, RF_Public) USkeletalMesh;
+    FPose Rest(Bones.size());
+    FShape Body = Skin;
+    Body.Points = PlaceSkin(PlaceBones(Rest));
+    const FDetailOrder Order = OrderByDetail(Body.Points, Body.Faces);
+    Mesh->FrameVerts = INT(Body.Points.size());
+    SetFaces(Mesh, Body, Order, 1);
+
+    std::vector<FBox> Boxes;
+    Mesh->DefaultAnim = MakeAnimation(Package, *FString::Printf(TEXT("%sAnim"), Name), Boxes);
+    for (const FBox& Box : Boxes)
+        Mesh->BoundingBoxes.AddItem(Box);
+    for (FVector& Point : Body.Points)
+        Point = Mirror(Point);
+    Mesh->BoundingBox = FBox(Body.Points.data(), Mesh->FrameVerts);
+    Mesh->BoundingSphere = FSphere(Body.Points.data(), Mesh->FrameVerts);
+    Mesh->SetScale(FVector(1.f));
+
+    for (INT iBone = 0; iBone < INT(Bones.size()); iBone++)
+    {
+        FSkelBone& Bone = Mesh->Bones(Mesh->Bones.AddZeroed());
+        Bone.Name = FName(Bones[iBone].Name);
+        Bone.Place = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Place));
+        Bone.ParentIndex = Bones[iBone].Parent;
+        // Each branch is complete before the next begins.
+        for (INT i = iBone; i > 0; i = Bones[i].Parent)
+            Mesh->Bones(Bones[i].Parent).NumDescendants++;
+        checktext(Bones[iBone].Parent + Mesh->Bones(Bones[iBone].Parent).NumDescendants == iBone,
+                  "A bone doesn't follow its parent's branch");
+
+        FSkelInfluenceRange Range{_WORD(Mesh->Influences.Num()), 0, {}};
+        const auto Influence = [&](INT iVertex, INT Weight, const FVector& Place)
+        {
+            Mesh->Influences.AddItem({_WORD(iVertex), _WORD(Weight)});
+            Mesh->InfluencePoints.AddItem(Mirror(Place));
+            Range.NumInfluences++;
+        };
+        constexpr INT Half = FSkelInfluence::FullWeight / 2;
+        for (INT i = 0; i < Mesh->FrameVerts; i++)
+        {
+            const FSkinPoint& Point = SkinPoints[Order.Points[i]];
+            const FVector& Place = Skin.Points[Order.Points[i]];
+            if (Point.Bone == iBone)
+                Influence(i, Point.bAtJoint ? Half : FSkelInfluence::FullWeight, Place);
+            else if (Point.bAtJoint && Bones[Point.Bone].Parent == iBone)
+                Influence(i, FSkelInfluence::FullWeight - Half, GetOnParent(Point, Place));
+        }
+        Mesh->BoneInfluenceRanges.AddItem(Range);
+    }
+
+    // The mesh gives back the hand's Z axis turned round.
+    Mesh->AttachBone = HandBone;
+    Mesh->AttachOffset = FCoords(Mirror(HandOffset.Origin), Mirror(HandOffset.XAxis),
+                                 Mirror(HandOffset.YAxis), -Mirror(HandOffset.ZAxis));
+    return Mesh;
+    unguard;
+}

@@ -1,0 +1,279 @@
+// How actors play animations: on the whole mesh, or in channels of their own for some of its bones.
+
+#include "Actor/KvActor.h"
+#include "KvNativeFunction.h"
+#include "Level/KvLevel.h"
+#include "Mesh/KvSkeletalMesh.h"
+
+static USkeletalMesh* GetSkeleton(const AActor* Actor)
+{
+    return Cast<USkeletalMesh>(Actor->Mesh);
+}
+
+const FMeshAnimSeq* AActor::GetAnim(FName Sequence)
+{
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    if (!Skeleton)
+        return Mesh->GetAnimSeq(Sequence);
+    const UAnimation* Set = LinkedSkelAnim ? LinkedSkelAnim : Skeleton->DefaultAnim;
+    return Set ? Set->GetAnimSeq(Sequence) : nullptr;
+}
+
+// ---- Channels ----------------------------------------------------------------------------------------------
+
+// Calls Stop for the channels of some bones, the last first. Each may destroy its channel and run any script.
+template<class T>
+static void StopChannels(AActor* Actor, const USkeletalMesh* Skeleton, INT Root, const T& Stop)
+{
+    for (INT i = Actor->AnimChannels.Num() - 1; i >= 0; i = Min(i, Actor->AnimChannels.Num()) - 1)
+    {
+        AActor* Channel = Actor->AnimChannels(i);
+        if (!Channel || Channel->bDeleteMe)
+            Actor->AnimChannels.Remove(i);
+        else if (!Channel->bChannelKept && (!Skeleton || Skeleton->IsInSubtree(Channel->ChannelBone, Root)))
+            Stop(Channel);
+    }
+}
+
+static void DestroyChannel(AActor* Channel)
+{
+    AActor* Owner = Channel->Owner;
+    Channel->XLevel->DestroyActor(Channel);
+    if (Owner)
+        Owner->AnimChannels.RemoveItem(Channel);
+}
+
+static void SilenceChannel(AActor* Channel)
+{
+    if (Channel->bChannelTemporary)
+        DestroyChannel(Channel);
+    else
+        Channel->AnimSequence = NAME_None;
+}
+
+AActor* AActor::FindAnimChannel(FName BoneName)
+{
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    const INT Bone = Skeleton ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
+    if (Bone != INDEX_NONE)
+        for (AActor* Channel : AnimChannels)
+            if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone)
+                return Channel;
+    return nullptr;
+}
+
+AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
+                                  UBOOL bKept)
+{
+    guard(AActor::CreateAnimChannel);
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    const INT Bone = Skeleton && BoneName != NAME_None ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
+    if (Bone < 0 || Bone > 255) // ChannelBone is a byte
+        return nullptr;
+    for (AActor* Channel : AnimChannels)
+        if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone &&
+            UBOOL(Channel->bChannelTemporary) == !!bTemporary && UBOOL(Channel->bChannelKept) == !!bKept)
+            return Channel;
+
+    AActor* Channel =
+        XLevel->SpawnActor(ChannelClass, NAME_None, this, nullptr, Location, Rotation, nullptr, 1, 0);
+    if (!Channel)
+        return nullptr;
+    Channel->Mesh = Mesh;
+    Channel->LinkedSkelAnim = LinkedSkelAnim;
+    Channel->ChannelBone = BYTE(Bone);
+    Channel->bChannelTemporary = !!bTemporary;
+    Channel->bChannelKept = !!bKept;
+    if (Type == ANIM_First)
+    {
+        AnimChannels.Insert(0);
+        AnimChannels(0) = Channel;
+        return Channel;
+    }
+    StopChannels(this, Skeleton, Bone, DestroyChannel);
+    AnimChannels.AddItem(Channel);
+    return Channel;
+    unguard;
+}
+
+// ---- Playing -----------------------------------------------------------------------------------------------
+
+// The actor's last step in a sequence that moves it. The next sequence begins at its own first place.
+static UBOOL FinishRootMotion(AActor* Actor)
+{
+    if (Actor->bRootMotion && Actor->Role == ROLE_Authority)
+        if (const FVector Way = Actor->Mesh->GetRootMovement(Actor); !Way.IsZero())
+            Actor->moveSmooth(Way);
+    return !Actor->bDeleteMe;
+}
+
+// Clients hear of an animation by these four numbers. A negative end means that it loops.
+static void SetSimAnim(AActor* Actor, const FPlane& New, UBOOL bMustChange)
+{
+    const FPlane Old = std::exchange(Actor->SimAnim, New);
+    if (bMustChange && Old == New)
+        Actor->SimAnim.W += 1;
+}
+
+INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
+                     FName BoneName)
+{
+    guard(AActor::PlayAnim);
+    if (!Mesh)
+    {
+        GLog->Logf(TEXT("PlayAnim: No mesh in Object '%s' for Sequence '%s'"), GetName(), *Sequence);
+        return 0;
+    }
+    if (!FinishRootMotion(this))
+        return 0;
+    static const FName MoveName(TEXT("Move"));
+    bRootMotion = BoneName == MoveName;
+    if (bRootMotion)
+        BoneName = NAME_None;
+
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    if (Skeleton && BoneName != NAME_None)
+    {
+        if (Sequence == NAME_None)
+        {
+            const INT Bone = Skeleton->BoneIndex(BoneName);
+            if (Bone >= 0)
+                StopChannels(this, Skeleton, Bone, SilenceChannel);
+            return Bone >= 0;
+        }
+        StaticLoadObject(UClass::StaticClass(), nullptr, TEXT("Engine.AnimChannel"), nullptr,
+                         LOAD_NoWarnDevice);
+        if (AActor* Channel = CreateAnimChannel(AAnimChannel::StaticClass(), Type, BoneName, 1, 0))
+            return Channel->PlayAnim(Sequence, bLoop, Rate, TweenTime, MinRate, ANIM_Whole, NAME_None);
+    }
+    if (Type == ANIM_Whole)
+        StopChannels(this, nullptr, 0, SilenceChannel);
+
+    const FMeshAnimSeq* Seq = GetAnim(Sequence);
+    if (!Seq && Sequence != NAME_None)
+    {
+        GLog->Logf(TEXT("PlayAnim: Sequence '%s' not found in Mesh '%s'"), *Sequence, Mesh->GetName());
+        return 0;
+    }
+    AnimEndPosition = 0;
+    if (Seq)
+    {
+        const FLOAT CyclesPerRate = Seq->Rate / Seq->NumFrames;
+        const UBOOL bGoesOn = Sequence == AnimSequence && bLoop && bAnimLooping && IsAnimating();
+        AnimEndPosition = 1 - 1.f / Seq->NumFrames;
+        AnimSpeed = Rate * CyclesPerRate;
+        AnimMinRate = MinRate * CyclesPerRate;
+        bAnimDone = 0;
+        if (bGoesOn)
+        {
+            SetSimAnim(this, FPlane(SimAnim.X, AnimSpeed * 5000, SimAnim.Z, AnimEndPosition * -10000), 1);
+            return 1;
+        }
+        bAnimNotify = Seq->Notifies.Num() != 0;
+    }
+    bAnimLooping = Seq && bLoop;
+
+    AnimSequence = Sequence;
+    bAnimDone = 0;
+    AnimPosition = 0;
+    InstantTween = 0;
+    if (AnimEndPosition == 0)
+    {
+        AnimMinRate = 0;
+        AnimSpeed = 0;
+        bAnimNotify = 0;
+    }
+    if (TweenTime > 0)
+        TweenSpeed = 1 / TweenTime;
+    else
+        TweenSpeed = TweenTime == 0 ? 0.f : 2.f;
+    if (TweenTime == 0)
+        InstantTween = 1;
+    SetSimAnim(this,
+               FPlane(AnimPosition * 10000, Min(AnimSpeed * 5000, 32767.f), TweenSpeed * 1000,
+                      AnimEndPosition * (bAnimLooping ? -10000 : 10000)),
+               !bLoop);
+    if (bRootMotion)
+        Mesh->AnimCycleMovement(this); // notes where the root sets out from
+    return 1;
+    unguard;
+}
+
+KV_FUNCTION(void, AActor, PlayAnim,
+            (FName Sequence, std::optional<FLOAT> Rate, std::optional<FLOAT> TweenTime, BYTE Type,
+             FName BoneName))
+{
+    PlayAnim(Sequence, 0, Rate.value_or(1.f), TweenTime.value_or(-1.f), 0.f, EAnimType(Type), BoneName);
+}
+
+KV_FUNCTION(void, AActor, LoopAnim,
+            (FName Sequence, std::optional<FLOAT> Rate, std::optional<FLOAT> TweenTime, FLOAT MinRate,
+             BYTE Type, FName BoneName))
+{
+    PlayAnim(Sequence, 1, Rate.value_or(1.f), TweenTime.value_or(-1.f), MinRate, EAnimType(Type), BoneName);
+}
+
+KV_FUNCTION(void, AActor, TweenAnim, (FName Sequence, FLOAT Time))
+{
+    PlayAnim(Sequence, 0, 0.f, Time, 0.f, ANIM_Whole, NAME_None);
+}
+
+KV_FUNCTION(void, AActor, LinkSkelAnim, (UAnimation * Anim))
+{
+    LinkedSkelAnim = Anim;
+}
+
+KV_FUNCTION(AActor*, AActor, CreateAnimChannel,
+            (UClass * ChannelClass, BYTE Type, FName BoneName, UBOOL bTemporary, UBOOL bKept))
+{
+    return CreateAnimChannel(ChannelClass, EAnimType(Type), BoneName, bTemporary, bKept);
+}
+
+// ---- Questions ---------------------------------------------------------------------------------------------
+
+KV_FUNCTION(UBOOL, AActor, IsAnimating, (FName BoneName))
+{
+    const AActor* Target = BoneName == NAME_None ? this : FindAnimChannel(BoneName);
+    return Target && Target->IsAnimating();
+}
+
+KV_FUNCTION(FName, AActor, GetAnimGroup, (FFrame & Stack, FName Sequence))
+{
+    const FMeshAnimSeq* Seq = Mesh ? GetAnim(Sequence) : nullptr;
+    if (!Mesh)
+        Stack.Log(TEXT("GetAnimGroup: No mesh"));
+    else if (!Seq)
+        Stack.Logf(TEXT("GetAnimGroup: Sequence '%s' not found in Mesh '%s'"), *Sequence, Mesh->GetName());
+    return Seq ? Seq->Group : FName(NAME_None);
+}
+
+KV_FUNCTION(UBOOL, AActor, HasAnim, (FFrame & Stack, FName Sequence))
+{
+    if (!Mesh)
+        Stack.Log(TEXT("HasAnim: No mesh"));
+    return Mesh && GetAnim(Sequence);
+}
+
+KV_FUNCTION(INT, AActor, BoneNumber, (FName BoneName))
+{
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    return Skeleton ? Skeleton->BoneIndex(BoneName) : 0;
+}
+
+KV_FUNCTION(FName, AActor, BoneName, (INT BoneNumber))
+{
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    return Skeleton ? Skeleton->BoneName(BoneNumber) : FName(NAME_None);
+}
+
+KV_FUNCTION(FVector, AActor, BonePos, (FName BoneName))
+{
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    return Skeleton ? Skeleton->GetBoneCoords(this, Skeleton->BoneIndex(BoneName)).Origin : Location;
+}
+
+KV_FUNCTION(FRotator, AActor, BoneRot, (FName BoneName))
+{
+    const USkeletalMesh* Skeleton = GetSkeleton(this);
+    return Skeleton ? Skeleton->GetBoneCoords(this, Skeleton->BoneIndex(BoneName)).OrthoRotation() : Rotation;
+}

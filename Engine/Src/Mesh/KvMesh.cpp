@@ -1,0 +1,314 @@
+// Vertex meshes: how they are stored, placed and animated.
+
+#include "Mesh/KvMesh.h"
+#include <algorithm>
+#include "KvMeshPose.h"
+#include "Texture/KvTexture.h"
+
+FArchive& operator<<(FArchive& Ar, FMeshTriangle& Triangle)
+{
+    for (_WORD& iVertex : Triangle.iVertex)
+        Ar << iVertex;
+    for (FMeshTexCoord& TexCoord : Triangle.TexCoords)
+        Ar << TexCoord;
+    return Ar << Triangle.PolyFlags << Triangle.TextureIndex;
+}
+
+// ---- Life --------------------------------------------------------------------------------------------------
+
+UMesh::UMesh()
+    : FrameVerts(0)
+    , AnimFrames(0)
+    , FlagsMask(~DWORD(0))
+    , FlagsSet(0)
+    , Scale(1.f)
+    , Origin(0.f)
+    , OriginRotation(0, 0, 0)
+    , ToolValue0(0)
+    , ToolValue1(0)
+{
+}
+
+UMesh::UMesh(INT NumPolys, INT NumVerts, INT NumFrames) : UMesh()
+{
+    guard(UMesh::UMesh);
+    FrameVerts = NumVerts;
+    AnimFrames = NumFrames;
+    Tris.AddZeroed(NumPolys);
+    Verts.AddZeroed(NumVerts * NumFrames);
+    VertConnects.AddZeroed(NumVerts);
+    BoundingBoxes.AddZeroed(NumFrames);
+    BoundingSpheres.AddZeroed(NumFrames);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UMesh::Serialize(FArchive& Ar)
+{
+    guard(UMesh::Serialize);
+    constexpr INT VerOfDroppedValue = 65;
+    Super::Serialize(Ar);
+    Ar << Verts << Tris;
+    if (Ar.IsLoading() && Tris.Num())
+        checktext(Tris(0).iVertex[0] < Verts.Num(), "Tris(0).iVertex[0]<Verts.Num()");
+    Ar << AnimSeqs << VertConnects << BoundingBox << BoundingSphere << VertLinks << Textures << BoundingBoxes
+       << BoundingSpheres;
+    Ar << FrameVerts << AnimFrames << FlagsMask << FlagsSet << Scale << Origin << OriginRotation << ToolValue0
+       << ToolValue1;
+    DWORD Dropped;
+    if (Ar.Ver() == VerOfDroppedValue)
+        Ar << Dropped;
+    if (Ar.Ver() > VerOfDroppedValue)
+        Ar << TextureValues;
+
+    if (!Ar.IsLoading())
+        return;
+    RequireSound(FrameVerts >= 0 && FrameVerts <= 0xFFFF && AnimFrames >= 0, this, TEXT("its frames"));
+    for (const FMeshAnimSeq& Seq : AnimSeqs)
+        RequireSound(Seq.NumFrames >= 1 && Seq.StartFrame >= 0 &&
+                         Seq.StartFrame <= AnimFrames - Seq.NumFrames,
+                     this, TEXT("a sequence"));
+    if (Tris.Num())
+        CheckTriangles();
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+void UMesh::CheckTriangles()
+{
+    for (const FMeshTriangle& Triangle : Tris)
+        for (const _WORD iVertex : Triangle.iVertex)
+            if (iVertex >= FrameVerts || Triangle.TextureIndex < 0)
+            {
+                Tris.Empty(); // whoever goes on with the mesh sees nothing
+                RequireSound(0, this, TEXT("a triangle"));
+            }
+}
+
+void UMesh::LoadVerts()
+{
+    Verts.Load();
+    RequireSound(Verts.Num() >= SQWORD(FrameVerts) * Max(AnimFrames, 1), this, TEXT("its vertices"));
+}
+
+INT UMesh::GetBytes() const
+{
+    return 4 * (5 * Tris.Num() + 4 * BoundingSpheres.Num() + 8 * AnimSeqs.Num() + 2 * VertConnects.Num() +
+                7 * BoundingBoxes.Num() + TextureValues.Num() + Textures.Num() + VertLinks.Num() +
+                Verts.Num()) +
+           INT(sizeof(UMesh));
+}
+
+INT UMesh::MemFootprint()
+{
+    return GetBytes();
+}
+
+// ---- Parts -------------------------------------------------------------------------------------------------
+
+FMeshAnimSeq* UMesh::GetAnimSeq(FName Name)
+{
+    return FindSequence(AnimSeqs, Name);
+}
+const FMeshAnimSeq* UMesh::GetAnimSeq(FName Name) const
+{
+    return FindSequence(AnimSeqs, Name);
+}
+
+INT UMesh::GetNumTris() const
+{
+    return Tris.Num();
+}
+
+void UMesh::GetTriVerts(INT Index, INT Out[3]) const
+{
+    std::copy_n(Tris(Index).iVertex, 3, Out);
+}
+
+FMeshTriangle UMesh::GetTriangle(INT Index) const
+{
+    return Tris(Index);
+}
+
+// An actor's skin replaces the first texture, and each of its further skins one slot.
+UTexture* UMesh::GetTexture(INT Index, AActor* Owner)
+{
+    UTexture* Own = Textures.IsValidIndex(Index) ? Textures(Index) : nullptr;
+    if (UTexture* Skin = Owner ? Owner->GetSkin(Index) : nullptr)
+        return Skin;
+    if (Index != 0 && Own)
+        return Own;
+    return Owner && Owner->Skin ? Owner->Skin : Own;
+}
+
+void UMesh::SetScale(FVector NewScale)
+{
+    Scale = NewScale;
+}
+
+// ---- Where it stands ---------------------------------------------------------------------------------------
+
+static FBox PlaceBox(const UMesh& Mesh, const FBox& Box, const AActor* Owner)
+{
+    const FVector Scale = Mesh.Scale * Owner->DrawScale;
+    FBox Result(0);
+    return Result += FBox((Box.Min - Mesh.Origin) * Scale, (Box.Min - Mesh.Origin) * Scale) +
+                     (Box.Max - Mesh.Origin) * Scale;
+}
+
+static FCoords GetPivot(const UMesh& Mesh, const AActor* Owner)
+{
+    FCoords Pivot = GMath.UnitCoords / Mesh.OriginRotation / Owner->Rotation;
+    Pivot.Origin = Owner->Location + Owner->PrePivot;
+    return Pivot;
+}
+
+FBox UMesh::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const
+{
+    guard(UMesh::GetCollisionBoundingBox);
+    const FBox Box = PlaceBox(*this, BoundingBox, Owner);
+    return bExact ? FBox(Box, GetPivot(*this, Owner)) : Box;
+    unguard;
+}
+
+FVector UMesh::GetCollisionExtent(const AActor* Owner) const
+{
+    const FBox Box = GetCollisionBoundingBox(Owner, 0);
+    return FVector(Max(-Box.Min.X, Box.Max.X), Max(-Box.Min.Y, Box.Max.Y), Max(-Box.Min.Z, Box.Max.Z));
+}
+
+FCoords UMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
+{
+    guard(UMesh::GetRenderBoundingBox);
+    const AActor* Animator = GetAnimator(Owner);
+    const FMeshAnimSeq* Seq = GetAnimSeq(Animator->AnimSequence);
+    FBox Box = BoundingBox;
+    if (Seq && Animator->AnimPosition >= 0 && BoundingBoxes.Num() >= AnimFrames)
+    {
+        const INT iFrame = appRound((Animator->AnimPosition + 1) * Seq->NumFrames - 0.5f);
+        Box = BoundingBoxes(Seq->StartFrame + iFrame % Seq->NumFrames) +
+              BoundingBoxes(Seq->StartFrame + (iFrame + 1) % Seq->NumFrames);
+    }
+    return PlaceBox(*this, Box, Owner) << GetPivot(*this, Owner);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+FCoords UMesh::GetBoneCoords(AActor* Owner, INT Bone) const
+{
+    FCoords Coords(-Origin);
+    Coords /= FScale(Scale * Owner->DrawScale, 0.f, SHEER_None);
+    Coords /= OriginRotation;
+    Coords /= Owner->Rotation;
+    Coords.Origin += Owner->PrePivot + Owner->Location;
+    return Coords;
+}
+
+// ---- Frames ------------------------------------------------------------------------------------------------
+
+// The pose that an actor was last seen in. A tween sets out from it.
+struct FVertexPose
+{
+    const UMesh* Mesh;
+    INT Count;
+    FLOAT LastPosition = 0.f;
+    FName LastSequence = NAME_None;
+    INT NumKept = 0; // points that were drawn
+    FLOAT Progress = 1.f;
+
+    FVector* GetPoints() { return reinterpret_cast<FVector*>(this + 1); }
+};
+
+void ForgetPoses(const AActor* Actor)
+{
+    constexpr DWORD ActorBits = 0xFFFFFF00;
+    GCache.Flush(DWORD(Actor->GetIndex()) << 8, ActorBits);
+}
+
+// Carries points from the mesh to where GetFrame's caller wants them. Built without a division: scales may be 0.
+static FCoords GetWay(const UMesh& Mesh, const FCoords& Coords, const AActor* Owner)
+{
+    const FCoords C = Coords * (Owner->Location + Owner->PrePivot) * Owner->Rotation * Mesh.OriginRotation;
+    const FVector Scale = Mesh.Scale * Owner->DrawScale;
+    FCoords Way(FVector(0.f).TransformPointBy(C), FVector(C.XAxis.X, C.YAxis.X, C.ZAxis.X) * Scale.X,
+                FVector(C.XAxis.Y, C.YAxis.Y, C.ZAxis.Y) * Scale.Y,
+                FVector(C.XAxis.Z, C.YAxis.Z, C.ZAxis.Z) * Scale.Z);
+    Way.Origin -= Way.XAxis * Mesh.Origin.X + Way.YAxis * Mesh.Origin.Y + Way.ZAxis * Mesh.Origin.Z;
+    return Way;
+}
+
+void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Owner, INT& Count,
+                       UBOOL bMayGrow)
+{
+    LoadVerts();
+    const AActor* Animator = GetAnimator(Owner);
+    TPoseItem<FVertexPose, POSE_Vertices> Pose(Owner, this);
+    const UBOOL bKnown = Pose.FindOrMake(this, FrameVerts, sizeof(FVector));
+    FVector* Points = Pose->GetPoints();
+    const FMeshAnimSeq* Seq = GetAnimSeq(Animator->AnimSequence);
+    const FMeshPackedVert* Start = Verts.GetData() + (Seq ? Seq->StartFrame * FrameVerts : 0);
+
+    if (Animator->AnimPosition < 0 && bKnown)
+    {
+        // Each step goes the same part of what is left as the position does.
+        FLOAT Alpha = 1 - Animator->AnimPosition / Pose->LastPosition;
+        if (Pose->LastSequence != Animator->AnimSequence)
+            Pose->Progress = 0;
+        if (Pose->LastSequence != Animator->AnimSequence || !(Alpha >= 0 && Alpha <= 1))
+        {
+            Pose->LastSequence = Animator->AnimSequence;
+            Alpha = 0;
+        }
+        Pose->Progress += (1 - Pose->Progress) * Alpha;
+        const INT Wanted = Count;
+        Count = Min(Count, Pose->NumKept);
+        if (bMayGrow && Pose->Progress > 0.97f)
+        {
+            Alpha = 0;
+            for (; Count < Wanted; Count++)
+                Points[Count] = Start[Count].Vector();
+        }
+        if (Alpha > 0)
+            for (INT i = 0; i < Count; i++)
+                Points[i] += (Start[i].Vector() - Points[i]) * Alpha;
+        Pose->LastPosition = Animator->AnimPosition;
+    }
+    else
+    {
+        const FMeshPackedVert* Next = Start;
+        FLOAT Alpha = 0;
+        if (Seq)
+        {
+            const FLOAT Place = Max(Animator->AnimPosition, 0.f) * Seq->NumFrames;
+            const INT iFrame = appRound(Place - 0.5f);
+            Alpha = Place - iFrame;
+            Next = Start + (iFrame + 1) % Seq->NumFrames * FrameVerts;
+            Start += iFrame % Seq->NumFrames * FrameVerts;
+        }
+        for (INT i = 0; i < Count; i++)
+        {
+            Points[i] = Start[i].Vector();
+            if (Alpha > 0)
+                Points[i] += (Next[i].Vector() - Points[i]) * Alpha;
+        }
+    }
+    Pose->NumKept = Count;
+
+    const FCoords Way = GetWay(*this, Coords, Owner);
+    for (INT i = 0; i < Count; i++)
+        GetPointAt(Out, Size, i) =
+            Way.Origin + Way.XAxis * Points[i].X + Way.YAxis * Points[i].Y + Way.ZAxis * Points[i].Z;
+}
+
+void UMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)
+{
+    guard(UMesh::GetFrame);
+    const UBOOL bNewTriangles = Tris.SavedPos > 0;
+    Tris.Load();
+    if (bNewTriangles)
+        CheckTriangles();
+    VertConnects.Load();
+    VertLinks.Load();
+    INT Count = FrameVerts;
+    WriteFrame(OutVerts, Size, Coords, Owner, Count, 0);
+    unguardf((TEXT("(%s)"), GetFullName()));
+}
+
+KV_IMPLEMENT_CLASS(UMesh)

@@ -1,0 +1,234 @@
+// Poses of skeletons: sequences, tweens and channels, and the way that the root goes.
+
+#include "KvSkelHeader.h"
+
+// ---- Tweens ------------------------------------------------------------------------------------------------
+
+// How much of the last pose remains. Over a whole tween these parts multiply to nothing, in steps of any size.
+static FLOAT GetRemains(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
+{
+    const FLOAT Left = bBegins ? 1.f : 1.f - LastTween;
+    return Actor->TweenSpeed != 0 && Left > 0 ? Clamp((1 - Actor->InstantTween) / Left, 0.f, 1.f) : 0.f;
+}
+
+static UBOOL HasBegunAnew(const AActor* Actor, FName LastSequence, FLOAT LastPosition)
+{
+    return Actor->AnimSequence != LastSequence ||
+           (Actor->AnimPosition < LastPosition && !Actor->bAnimLooping);
+}
+
+static FPlace Blend(const FPlace& Place, const FPlace& Old, FLOAT Remains)
+{
+    return FPlace(SlerpQuat(Place.Orientation, Old.Orientation, Remains),
+                  Place.Position * (1 - Remains) + Old.Position * Remains);
+}
+
+// ---- The root ----------------------------------------------------------------------------------------------
+
+static FQuat Multiply(const FQuat& A, const FQuat& B)
+{
+    return FQuat(A.W * B.X + A.X * B.W + A.Y * B.Z - A.Z * B.Y, A.W * B.Y - A.X * B.Z + A.Y * B.W + A.Z * B.X,
+                 A.W * B.Z + A.X * B.Y - A.Y * B.X + A.Z * B.W,
+                 A.W * B.W - A.X * B.X - A.Y * B.Y - A.Z * B.Z);
+}
+
+// A mesh's root may be any bone of the set: those above it carry it.
+static FPlace GetRootPlace(const UAnimation& Set, const MotionChunk& Chunk, INT Link, FLOAT Time)
+{
+    FPlace Place = Chunk.Tracks(Link).GetPlace(Time, Chunk.Duration);
+    while (Link)
+    {
+        Link = Set.AnimBones(Link).ParentIndex;
+        const FPlace Above = Chunk.Tracks(Link).GetPlace(Time, Chunk.Duration);
+        Place.Position = (FCoords(Place.Position) / FCoords(Above)).Origin;
+        Place.Orientation = Multiply(Place.Orientation, Above.Orientation);
+    }
+    return Place;
+}
+
+static FVector GetCycle(const FSkelTrack& Track)
+{
+    return Track.GetPosition(Track.KeyTimeRef.Num() - 1) - Track.GetPosition(0);
+}
+
+// The root keeps its place in the mesh, and the actor goes its way. What a wall kept it from is made up for, but never
+// faster than the sequence itself moves.
+void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set,
+                                   const MotionChunk& Chunk, FPlace& Place) const
+{
+    const INT Link = Entry.GetLinks()[0];
+    const FVector Now = Place.Position;
+    if (HasBegunAnew(Owner, Entry.RootSequence, Entry.RootPosition))
+    {
+        // What a new entry hasn't seen, the actor has walked already or never will.
+        Entry.RootPlace = Entry.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
+        Entry.RootRest = FVector(0.f);
+        Entry.RootPosition = 0.f;
+    }
+    if (Owner->bRootMotion)
+    {
+        Entry.RootWay += Now - Entry.RootPlace;
+        FLOAT Part = Owner->AnimPosition - Entry.RootPosition;
+        if (Part < 0)
+            Part += 1; // it has looped
+        const FVector Cycle = GetCycle(Chunk.Tracks(Link));
+        for (INT i = 0; i < 3; i++)
+        {
+            const FLOAT Limit = std::abs(Cycle.Component(i)) * Part;
+            const FLOAT Step = Clamp(Entry.RootRest.Component(i), -Limit, Limit);
+            Entry.RootWay.Component(i) += Step;
+            Entry.RootRest.Component(i) -= Step;
+        }
+        Place.Position = Bones(0).Place.Position;
+    }
+    Entry.RootPlace = Now;
+}
+
+FVector USkeletalMesh::GetRootMovement(AActor* Owner)
+{
+    ApplyAnim(Owner, nullptr, 1);
+    const FSkelPose Pose(Owner, this);
+    if (!Pose)
+        return FVector(0.f);
+    const FVector Way = std::exchange(Pose->RootWay, FVector(0.f));
+    const FCoords& Coords = Pose->MeshCoords;
+    return Coords.XAxis * Way.X + Coords.YAxis * Way.Y + Coords.ZAxis * Way.Z;
+}
+
+void USkeletalMesh::AdjustRootMovement(AActor* Owner, const FVector& Delta)
+{
+    const FSkelPose Pose(Owner, this);
+    if (!Pose || Delta.IsZero())
+        return;
+    const auto Along = [&](const FVector& Axis)
+    { return Axis.IsZero() ? 0.f : (Delta | Axis) / Axis.SizeSquared(); };
+    Pose->RootRest +=
+        FVector(Along(Pose->MeshCoords.XAxis), Along(Pose->MeshCoords.YAxis), Along(Pose->MeshCoords.ZAxis));
+}
+
+FVector USkeletalMesh::AnimCycleMovement(AActor* Owner)
+{
+    ApplyAnim(Owner, nullptr, 1);
+    const FSkelPose Pose(Owner, this);
+    const MotionChunk* Chunk =
+        Owner->LinkedSkelAnim ? Owner->LinkedSkelAnim->GetMovement(Owner->AnimSequence) : nullptr;
+    if (!Pose || !Chunk || !Bones.Num() || Pose->LinkedAnim != Owner->LinkedSkelAnim ||
+        !Chunk->Tracks.IsValidIndex(Pose->GetLinks()[0]))
+        return FVector(0.f);
+    return GetCycle(Chunk->Tracks(Pose->GetLinks()[0]));
+}
+
+// ---- Poses -------------------------------------------------------------------------------------------------
+
+void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set,
+                              const MotionChunk& Chunk, UBOOL bPart) const
+{
+    guard(SkLinkup);
+    INT* Links = Entry.GetLinks();
+    for (INT i = 0; i < Bones.Num(); i++)
+    {
+        Links[i] = INDEX_NONE;
+        if (bPart && !IsInSubtree(i, Owner->ChannelBone))
+            continue;
+        for (INT j = 0; j < Chunk.Tracks.Num() && Links[i] == INDEX_NONE; j++)
+            if (Set.AnimBones(j).Name == Bones(i).Name)
+                Links[i] = j;
+        if (Links[i] == INDEX_NONE)
+            GLog->Logf(TEXT("Warning: missing bone/animation link for %s  index %i"), *Bones(i).Name,
+                       Bones(i).Name.GetIndex());
+    }
+    Entry.LinkedAnim = &Set;
+    unguard;
+}
+
+// Target gets what was computed, too. A part of the skeleton leaves the other bones as they are.
+void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
+                                UBOOL RootOnly) const
+{
+    const UAnimation* Set = Owner->LinkedSkelAnim;
+    const MotionChunk* Chunk = Set ? Set->GetMovement(Owner->AnimSequence) : nullptr;
+    FPlace* Places = Entry.GetPlaces();
+    const INT NumBones = RootOnly ? Min(Bones.Num(), 1) : Bones.Num();
+    if (!Chunk)
+    {
+        for (INT i = 0; i < NumBones; i++)
+            Target.GetPlaces()[i] = Places[i] = Bones(i).Place;
+        if (!RootOnly)
+            Entry.LinkedAnim = nullptr;
+        return;
+    }
+    if (!Chunk->Tracks.Num())
+        return;
+    if (Set != Entry.LinkedAnim)
+        LinkBones(Owner, Entry, *Set, *Chunk, bPart);
+
+    const FLOAT Time = Chunk->Duration * Min(Owner->AnimPosition, 1.f);
+    const auto GetRest = [&](FName Sequence, FLOAT Position, FLOAT Tween)
+    {
+        const UBOOL bBegins = HasBegunAnew(Owner, Sequence, Position) || Owner->InstantTween < Tween;
+        return Entry.bValid ? GetRemains(Owner, bBegins, Tween) : 0.f;
+    };
+    // The root is computed more often than the others, and keeps its own account.
+    const FLOAT RootRemains = GetRest(Entry.RootSequence, Entry.RootPosition, Entry.RootTween);
+    const FLOAT Remains = GetRest(Entry.LastSequence, Entry.LastPosition, Entry.LastTween);
+    for (INT i = 0; i < NumBones; i++)
+    {
+        const INT Link = Entry.GetLinks()[i];
+        const UBOOL bLinked = Chunk->Tracks.IsValidIndex(Link);
+        if (!bLinked && bPart)
+            continue;
+        FPlace Place = !bLinked ? Bones(i).Place
+                       : i      ? Chunk->Tracks(Link).GetPlace(Time, Chunk->Duration)
+                                : GetRootPlace(*Set, *Chunk, Link, Time);
+        if (!i && bLinked)
+            TakeRootMotion(Owner, Entry, *Set, *Chunk, Place);
+        if (const FLOAT Old = i ? Remains : RootRemains)
+            Place = Blend(Place, Places[i], Old);
+        Target.GetPlaces()[i] = Places[i] = Place;
+    }
+    Entry.RootSequence = Owner->AnimSequence;
+    Entry.RootPosition = Owner->AnimPosition;
+    Entry.RootTween = Owner->InstantTween;
+}
+
+// Header belongs to the actor whose channel this one is: it gets the places of the channel's bones.
+void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const
+{
+    guard(USkeletalMesh::ApplyAnim);
+    FSkelPose Pose(Owner, this);
+    if (!Pose.FindOrMake(this, Bones.Num(), CFSkelHeader::BoneSize))
+        for (INT i = 0; i < Bones.Num(); i++)
+        {
+            Pose->GetLinks()[i] = INDEX_NONE;
+            // A channel's first tween sets out from what its owner shows.
+            Pose->GetPlaces()[i] = Header ? Header->GetPlaces()[i] : Bones(i).Place;
+            Pose->bValid = Header != nullptr;
+        }
+    CFSkelHeader& Entry = *Pose;
+    Entry.MeshCoords = GetMeshCoords(Owner);
+    if (!Owner->LinkedSkelAnim)
+        Owner->LinkedSkelAnim = DefaultAnim;
+
+    const UBOOL bPart = Owner->ChannelBone && Owner->Physics != PHYS_Trailer;
+    if ((bPart || Header) &&
+        (!Owner->LinkedSkelAnim || !Owner->LinkedSkelAnim->GetAnimSeq(Owner->AnimSequence)))
+        return; // it moves nothing
+    const UBOOL bHasChannels = Owner->AnimChannels.Num() != 0;
+    const UBOOL bKnown = Entry.bValid && Entry.LastSequence == Owner->AnimSequence &&
+                         Entry.LastPosition == Owner->AnimPosition &&
+                         Entry.LastTween == Owner->InstantTween && Entry.LinkedAnim == Owner->LinkedSkelAnim;
+    if (!bKnown || bPart || Header || (!RootOnly && (bHasChannels || Entry.bHadChannels)))
+        ComputePose(Owner, Entry, Header ? *Header : Entry, bPart, RootOnly);
+    if (RootOnly)
+        return;
+
+    Entry.bValid = 1;
+    Entry.bHadChannels = bHasChannels;
+    Entry.LastSequence = Owner->AnimSequence;
+    Entry.LastPosition = Owner->AnimPosition;
+    Entry.LastTween = Owner->InstantTween;
+    for (AActor* Channel : Owner->AnimChannels)
+        if (Channel && !Channel->bDeleteMe && Channel != Owner)
+            ApplyAnim(Channel, &Entry, 0);
+    unguard;
+}
