@@ -96,7 +96,7 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
     for (UPackage* Package : Packages)
     {
         const FString Filename = FString::Printf(TEXT("%s%s.kv"), appBaseDir(), Package->GetName());
-        IsGood = IsGood && SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn);
+        IsGood = IsGood && SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn, nullptr, 1);
     }
     return !IsGood;
     unguard;

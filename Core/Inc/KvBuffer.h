@@ -1,5 +1,5 @@
 #pragma once
-// Streams over byte arrays, and an output device that collects text.
+// Streams over byte arrays, which count as undo records unless a class says otherwise, and an output device that collects text.
 
 #include "KvOutput.h"
 #include "KvString.h"

@@ -305,6 +305,8 @@ public:
     void (*ClassConstructor)(void*);
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;
+    DWORD LoadedLayout;        // checksum of the members, once the class came from a package
+    TArray<BYTE> KeptDefaults; // the values of Defaults while a super class is loaded again
 
     explicit UClass(UClass* InSuperClass);
     UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InSuperClass, UClass* InWithinClass,
@@ -322,7 +324,10 @@ public:
     void Link(FArchive& Ar, UBOOL Props) override;
     const TCHAR* GetNameCPP() override;
 
-    void LinkReplication(); // part of Link: makes the two lists of what is replicated
+    void LinkReplication();          // part of Link: makes the two lists of what is replicated
+    void LoadDefaults(FArchive& Ar); // on top of the super class's
+    void KeepSubclassDefaults();     // before the class gives way to one that is loaded again
+    void FinishReload();             // once that one has its members
     void AddDependency(UClass* InClass, UBOOL InDeep);
     DWORD GetClassCRC();
     UObject* GetDefaultObject()

@@ -15,13 +15,14 @@ public:
     INT SavedPos = 0; // above 0 while the data waits in the archive, below 0 once it is loaded
 };
 
-// Registered by its address: it must not move while it is attached.
+// Its archive knows it by its address, so it must not be moved as plain memory. TArray respects that.
 template<class T>
 class TLazyArray : public FLazyLoader, public TArray<T>
 {
 public:
     explicit TLazyArray(INT Count = 0) : TArray<T>(Count) {}
     TLazyArray(const TLazyArray& Other) : FLazyLoader(), TArray<T>(Other) { AttachAs(Other); }
+    TLazyArray(TLazyArray&& Other) : FLazyLoader(), TArray<T>(std::move(Other)) { TakePlace(Other); }
     TLazyArray& operator=(const TLazyArray& Other)
     {
         if (this != &Other)
@@ -29,6 +30,16 @@ public:
             Detach();
             TArray<T>::operator=(Other);
             AttachAs(Other);
+        }
+        return *this;
+    }
+    TLazyArray& operator=(TLazyArray&& Other)
+    {
+        if (this != &Other)
+        {
+            Detach();
+            TArray<T>::operator=(std::move(Other));
+            TakePlace(Other);
         }
         return *this;
     }
@@ -66,7 +77,9 @@ public:
     friend FArchive& operator<<(FArchive& Ar, TLazyArray& Array)
     {
         guardtext("TLazyArray<<");
-        if (Ar.IsLoading())
+        if (Ar.IsTrans())
+            Array.SerializeValue(Ar);
+        else if (Ar.IsLoading())
             Array.LoadFrom(Ar);
         else if (Ar.IsSaving())
             Array.SaveTo(Ar);
@@ -79,6 +92,16 @@ public:
 private:
     // Data begins with the position behind it, so that it can be skipped; old packages know only the count.
     static constexpr INT LastVerWithoutEnd = 61;
+
+    // An undo record holds the elements, not their place in a file. Restored ones must not be unloaded.
+    void SerializeValue(FArchive& Ar)
+    {
+        if (Ar.IsLoading())
+            Detach();
+        else
+            Load();
+        Ar << static_cast<TArray<T>&>(*this);
+    }
 
     void LoadFrom(FArchive& Ar)
     {
@@ -135,6 +158,11 @@ private:
             return;
         Other.SavedAr->AttachLazyLoader(this);
         SavedPos = Other.SavedPos;
+    }
+    void TakePlace(TLazyArray& Other)
+    {
+        AttachAs(Other);
+        Other.Detach();
     }
     void Detach()
     {

@@ -42,6 +42,10 @@ struct CORE_API FKalvexfileSummary
     friend CORE_API FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary);
 };
 
+// The GUID that a package has if it was made from its content. Another one in the file's summary then tells of damage.
+constexpr INT PACKAGE_GUID_OFFSET = 36;
+CORE_API FGuid appGetContentGuid(const TCHAR* Filename);
+
 // An object of another package that a file refers to. Object references in files are numbers: 0 for none,
 // k for export k-1, -k for import k-1.
 struct CORE_API FObjectImport
@@ -176,6 +180,8 @@ private:
     void ReadSummary();
     void ReadTables();
     void CheckTables();
+    void CheckMembers();
+    UBOOL HasSameMembers(INT iClass, UClass* Class);
     void HashExports();
     void LetGo();
 

@@ -358,9 +358,10 @@ public:
         SafeLoadErrorText(LoadFlags, Error, Format, FFormatPack<T...>(Args...));
     }
 
-    // Saving
+    // Saving. A package that is built, not edited, has a GUID made from its content: so has everybody's who builds it.
     static UBOOL SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
-                             FOutputDevice* Error = GError, ULinkerLoad* Conform = nullptr);
+                             FOutputDevice* Error = GError, ULinkerLoad* Conform = nullptr,
+                             UBOOL HasContentGuid = 0);
 
     // Settings: the config properties, in the section of the class. StaticConfigName tells the file: System or User.
     void LoadConfig(UBOOL Propagate = 0, UClass* Class = nullptr, const TCHAR* Filename = nullptr);

@@ -41,6 +41,7 @@ public:
     void CountBytes(FArchive& Ar, INT ElementSize) const;
 
 protected:
+    INT GetGrownMax(INT Count, INT ElementSize) const;
     void Grow(INT Count, INT ElementSize);
     void CheckRange(INT Index, INT Count) const
     {
@@ -54,10 +55,14 @@ protected:
     INT ArrayMax;
 };
 
-// Owns its elements. They are moved with plain memory moves, so no element may point into itself.
+// Owns its elements. They are moved with plain memory moves, so no element may point into itself. Those that others know
+// by their address, as packages know lazy arrays, are moved one by one: their destructors may fail, which tells them
+// apart, also as members.
 template<class T>
 class TArray : public FArray
 {
+    static constexpr bool MovesAsMemory = std::is_nothrow_destructible_v<T>;
+
 public:
     using Element = T;
 
@@ -114,12 +119,13 @@ public:
     // Adding. Elements of class type are constructed on zeroed memory; others are not initialised.
     INT Add(INT Count = 1)
     {
-        INT Index = FArray::Add(Count, sizeof(T));
+        INT Index = Extend(Count);
         ConstructElements(Index, Count);
         return Index;
     }
     INT AddZeroed(INT Count = 1)
     {
+        MakeRoom(Count);
         INT Index = FArray::AddZeroed(Count, sizeof(T));
         if constexpr (!std::is_trivially_default_constructible_v<T>)
             ConstructElements(Index, Count);
@@ -129,7 +135,7 @@ public:
     {
         if (&Item >= GetData() && &Item < GetData() + ArrayNum) [[unlikely]]
             return AddItem(T(Item));
-        INT Index = FArray::Add(1, sizeof(T));
+        INT Index = Extend(1);
         new (static_cast<void*>(GetData() + Index)) T(Item);
         return Index;
     }
@@ -140,7 +146,7 @@ public:
             T Copy(std::move(Item));
             return AddItem(std::move(Copy));
         }
-        INT Index = FArray::Add(1, sizeof(T));
+        INT Index = Extend(1);
         new (static_cast<void*>(GetData() + Index)) T(std::move(Item));
         return Index;
     }
@@ -151,7 +157,14 @@ public:
     }
     void Insert(INT Index, INT Count = 1)
     {
-        FArray::Insert(Index, Count, sizeof(T));
+        if constexpr (MovesAsMemory)
+            FArray::Insert(Index, Count, sizeof(T));
+        else
+        {
+            CheckRange(Index, 0);
+            for (INT i = Extend(Count); i-- > Index;)
+                MoveElement(i, i + Count);
+        }
         ConstructElements(Index, Count);
     }
     TArray& operator+=(const TArray& Other)
@@ -174,7 +187,14 @@ public:
     {
         CheckRange(Index, Count);
         DestroyElements(Index, Count);
-        FArray::Remove(Index, Count, sizeof(T));
+        if constexpr (MovesAsMemory)
+            FArray::Remove(Index, Count, sizeof(T));
+        else
+        {
+            for (INT i = Index + Count; i < ArrayNum; i++)
+                MoveElement(i, i - Count);
+            ArrayNum -= Count;
+        }
     }
     INT RemoveItem(const T& Item)
     {
@@ -197,7 +217,13 @@ public:
         DestroyElements(0, ArrayNum);
         FArray::Empty(sizeof(T), Slack);
     }
-    void Shrink() { FArray::Shrink(sizeof(T)); }
+    void Shrink()
+    {
+        if constexpr (MovesAsMemory)
+            FArray::Shrink(sizeof(T));
+        else if (ArrayMax != ArrayNum)
+            MoveAll(ArrayNum);
+    }
     void CountBytes(FArchive& Ar) const { FArray::CountBytes(Ar, sizeof(T)); }
 
 protected:
@@ -217,7 +243,7 @@ protected:
             ArrayMax = Count;
             Realloc(sizeof(T), TEXT(""));
         }
-        INT Index = FArray::Add(Count, sizeof(T));
+        INT Index = Extend(Count);
         const T* Source = Other.GetData();
         if constexpr (std::is_trivially_copyable_v<T>)
             std::memcpy(static_cast<void*>(GetData() + Index), Source, size_t(Count) * sizeof(T));
@@ -225,6 +251,32 @@ protected:
             for (INT i = 0; i < Count; i++)
                 new (static_cast<void*>(GetData() + Index + i)) T(Source[i]);
     }
+
+    // Room for more elements, which are not constructed
+    INT Extend(INT Count)
+    {
+        MakeRoom(Count);
+        return FArray::Add(Count, sizeof(T));
+    }
+    void MakeRoom(INT Count)
+    {
+        if constexpr (!MovesAsMemory)
+            if (Count > ArrayMax - ArrayNum)
+                MoveAll(GetGrownMax(Count, sizeof(T)));
+    }
+    void MoveAll(INT NewMax)
+    {
+        TArray Old(std::move(*this));
+        FArray::Empty(sizeof(T), NewMax);
+        for (; ArrayNum < Old.ArrayNum; ArrayNum++)
+            new (static_cast<void*>(GetData() + ArrayNum)) T(std::move(Old(ArrayNum)));
+    }
+    void MoveElement(INT From, INT To)
+    {
+        new (static_cast<void*>(GetData() + To)) T(std::move((*this)(From)));
+        (*this)(From).~T();
+    }
+
     void ConstructElements(INT Index, INT Count)
     {
         if constexpr (!std::is_trivially_default_constructible_v<T>)
@@ -260,8 +312,6 @@ public:
     }
 };
 
-// An archive that is loading keeps the array's buffer in place unless the count is very large: lazily loaded
-// arrays among the elements are known by their address.
 template<class T>
 FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {

@@ -6,7 +6,11 @@
 class FNumberingWriter : public FByteArrayWriter
 {
 public:
-    explicit FNumberingWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes) { ArIsPersistent = 1; }
+    explicit FNumberingWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes)
+    {
+        ArIsPersistent = 1;
+        ArIsTrans = 0;
+    }
     using FArchive::operator<<;
     FArchive& operator<<(UObject*& Object) override { return WriteIndex(MapObject(Object)); }
     FArchive& operator<<(FName& Name) override { return WriteIndex(MapName(&Name)); }

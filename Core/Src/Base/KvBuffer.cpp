@@ -22,7 +22,7 @@ void FBufferReader::Seek(INT InPos)
 
 FByteArrayWriter::FByteArrayWriter(TArray<BYTE>& Bytes) : Bytes(Bytes)
 {
-    ArIsSaving = 1;
+    ArIsSaving = ArIsTrans = 1;
 }
 
 void FByteArrayWriter::Serialize(void* V, INT Num)

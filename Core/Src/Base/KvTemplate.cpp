@@ -17,12 +17,18 @@ void FArray::Realloc(INT ElementSize, const TCHAR* Tag)
     unguardf((TEXT("%i*%i"), ArrayMax, ElementSize));
 }
 
-void FArray::Grow(INT Count, INT ElementSize)
+// The capacity for Count more elements leaves room for others.
+INT FArray::GetGrownMax(INT Count, INT ElementSize) const
 {
     const SQWORD NewNum = SQWORD(ArrayNum) + Count;
     const SQWORD NewMax = NewNum + 3 * NewNum / 8 + 32;
     CheckSize(NewMax, ElementSize);
-    const INT OldMax = std::exchange(ArrayMax, INT(NewMax));
+    return INT(NewMax);
+}
+
+void FArray::Grow(INT Count, INT ElementSize)
+{
+    const INT OldMax = std::exchange(ArrayMax, GetGrownMax(Count, ElementSize));
     try
     {
         Realloc(ElementSize, TEXT(""));

@@ -129,16 +129,18 @@ static INT GetSharedSize(const UClass* InClass, const UObject* Template)
     return Shared ? Shared->PropertiesSize : 0;
 }
 
-// The part of a class that comes from native code: a script class that takes its place keeps it.
-class FNativeClassPart
+// The part of a class that outlives it, for the one that takes its place: what native code gave to it, and the layout
+// of its objects.
+class FLastingClassPart
 {
 public:
-    explicit FNativeClassPart(const UClass* Class)
+    explicit FLastingClassPart(const UClass* Class)
         : Within(Class->ClassWithin)
         , Flags(Class->ClassFlags & CLASS_Abstract)
         , NativeSize(Class->NativeSize)
         , Constructor(Class->ClassConstructor)
         , StaticConstructor(Class->ClassStaticConstructor)
+        , LoadedLayout(Class->LoadedLayout)
     {
     }
     void Restore(UClass* Class) const
@@ -148,6 +150,7 @@ public:
         Class->NativeSize = NativeSize;
         Class->ClassConstructor = Constructor;
         Class->ClassStaticConstructor = StaticConstructor;
+        Class->LoadedLayout = LoadedLayout;
     }
 
 private:
@@ -156,6 +159,7 @@ private:
     INT NativeSize;
     void (*Constructor)(void*);
     void (UObject::*StaticConstructor)();
+    DWORD LoadedLayout;
 };
 
 UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName InName, DWORD InFlags,
@@ -181,7 +185,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
 
     // An object of this name gives up its memory and its slot.
     INT OldIndex = INDEX_NONE;
-    std::optional<FNativeClassPart> OldClass;
+    std::optional<FLastingClassPart> OldClass;
     UObject* Obj = FindByName(InClass, InOuter, InName);
     if (Obj)
     {
@@ -193,7 +197,10 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
         InFlags |= Obj->ObjectFlags & RF_KeepOnReplace;
         OldIndex = Obj->Index;
         if (InClass == UClass::StaticClass())
+        {
             OldClass.emplace(static_cast<UClass*>(Obj));
+            static_cast<UClass*>(Obj)->KeepSubclassDefaults();
+        }
         Obj->~UObject();
         checktext(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex,
                   "GObjAvailable.Num() && GObjAvailable.Last()==Index");

@@ -87,14 +87,19 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        if (!Ar.CheckCount(Num))
+        // References take no bytes in archives that have no form for them: they come back as that many Nones.
+        const UBOOL IsCountAlone = Ar.AtEnd() && (Inner->IsA(UObjectProperty::StaticClass()) ||
+                                                  Inner->IsA(UNameProperty::StaticClass()));
+        if (!IsCountAlone && !Ar.CheckCount(Num))
             return;
-        if (SQWORD(Num) * Inner->ElementSize > MAX_ARRAY_SIZE)
+        if (Num < 0 || SQWORD(Num) * Inner->ElementSize > MAX_ARRAY_SIZE)
         {
             Ar.SetError();
             return;
         }
         Array.AddZeroed(Num, Inner->ElementSize);
+        if (IsCountAlone)
+            return;
     }
     SerializeElements(Inner, Ar, Array.GetData(), Num);
     unguardf((TEXT("(%s)"), GetFullName()));

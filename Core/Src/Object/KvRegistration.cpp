@@ -178,6 +178,7 @@ UClass::UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InS
     , NativeSize(InSize)
     , ClassConstructor(InClassConstructor)
     , ClassStaticConstructor(InClassStaticConstructor)
+    , LoadedLayout(0)
 {
     PutText(ClassConfigName, InConfigName);
 }
@@ -193,6 +194,7 @@ UClass::UClass(EStaticConstructor, DWORD InSize, DWORD InClassFlags, FGuid InGui
     , NativeSize(InSize)
     , ClassConstructor(InClassConstructor)
     , ClassStaticConstructor(InClassStaticConstructor)
+    , LoadedLayout(0)
 {
     PutText(ClassConfigName, InConfigName);
 }

@@ -138,21 +138,18 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Reads the defaults on top of the super class's.
-static void LoadDefaults(UClass* Class, FArchive& Ar)
+void UClass::LoadDefaults(FArchive& Ar)
 {
-    UClass* Super = Class->GetSuperClass();
-    checktext(Class->GetPropertiesSize() >= INT(sizeof(UObject)), "GetPropertiesSize()>=sizeof(UObject)");
-    checktext(!Super || !(Super->GetFlags() & RF_NeedLoad),
+    checktext(GetPropertiesSize() >= INT(sizeof(UObject)), "GetPropertiesSize()>=sizeof(UObject)");
+    checktext(!GetSuperClass() || !(GetSuperClass()->GetFlags() & RF_NeedLoad),
               "!GetSuperClass() || !(GetSuperClass()->GetFlags()&RF_NeedLoad)");
-    Class->Defaults.Empty();
-    Class->Defaults.Add(Class->GetPropertiesSize());
-    UObject* Default = Class->GetDefaultObject();
-    Default->InitClassDefaultObject(Class);
-    Class->SerializeTaggedProperties(Ar, Class->Defaults.GetData(), Super);
-    Default->LoadConfig();
-    Default->LoadLocalized();
-    Class->UniqueNameCounter = 0;
+    Defaults.Empty();
+    Defaults.Add(GetPropertiesSize());
+    GetDefaultObject()->InitClassDefaultObject(this);
+    SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
+    GetDefaultObject()->LoadConfig();
+    GetDefaultObject()->LoadLocalized();
+    UniqueNameCounter = 0;
 }
 
 // An abstract native class may have only the constructor of its super class. That would leave an object of it, or of
@@ -191,9 +188,10 @@ void UClass::Serialize(FArchive& Ar)
     {
         if (!HasNativeConstructor(this))
             ClassFlags |= CLASS_Abstract;
-        LoadDefaults(this, Ar);
+        LoadDefaults(Ar);
         if (!KnowsWithin)
             ClassWithin = UObject::StaticClass();
+        FinishReload();
         return;
     }
     checktext(Defaults.Num() == GetPropertiesSize(), "Defaults.Num()==GetPropertiesSize()");

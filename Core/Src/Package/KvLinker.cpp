@@ -1,5 +1,6 @@
 // The parts of package files, and the common base of their reader and writer.
 
+#include <memory>
 #include "Core.h"
 
 // ---- The parts of a file -----------------------------------------------------------------------------------
@@ -58,6 +59,28 @@ FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary)
         Ar << Generation;
     return Ar;
     unguard;
+}
+
+FGuid appGetContentGuid(const TCHAR* Filename)
+{
+    const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename, 0, GNull));
+    FMD5Context Context;
+    appMD5Init(&Context);
+    const INT Size = File ? File->TotalSize() : 0;
+    BYTE Bytes[16384];
+    for (INT Pos = 0; Pos < Size; Pos += sizeof(Bytes))
+    {
+        const INT Count = Min(Size - Pos, INT(sizeof(Bytes)));
+        File->Serialize(Bytes, Count);
+        if (Pos == 0)
+            appMemzero(Bytes + PACKAGE_GUID_OFFSET, sizeof(FGuid));
+        appMD5Update(&Context, Bytes, Count);
+    }
+    BYTE Digest[16];
+    appMD5Final(Digest, &Context);
+    DWORD Words[4];
+    appMD5Decode(Words, Digest, sizeof(Digest));
+    return {Words[0], Words[1], Words[2], Words[3]};
 }
 
 static void ReadPlainName(FArchive& Ar, FNameEntry& Entry)

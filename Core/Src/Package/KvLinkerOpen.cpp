@@ -49,6 +49,7 @@ void ULinkerLoad::Open()
     ReadTables();
     CheckTables();
     HashExports();
+    CheckMembers();
     GObjLoaders.AddItem(this);
     if (!(LoadFlags & LOAD_SkipVerify))
         Verify();
@@ -193,6 +194,40 @@ void ULinkerLoad::CheckTables()
     if (!ChainsEnd(ImportMap.Num(), ImportOuter) || !ChainsEnd(ExportMap.Num(), ExportOuter) ||
         !ChainsEnd(ExportMap.Num(), ExportSuper))
         appThrowf(TEXT("Objects lie in or derive from themselves"));
+}
+
+// Whether a class of the file declares what the one in memory does.
+UBOOL ULinkerLoad::HasSameMembers(INT iClass, UClass* Class)
+{
+    INT Count = 0;
+    for (UField* Field = Class->Children; Field; Field = Field->Next)
+        Count += Field->IsA(UProperty::StaticClass());
+    for (INT i = 0; i < ExportMap.Num(); i++)
+    {
+        if (ExportMap(i).PackageIndex != iClass + 1)
+            continue;
+        const UClass* Type = FindObject<UClass>(nullptr, *(TEXT("Core.") + FString(*GetExportClassName(i))));
+        if (!Type || !Type->IsChildOf(UProperty::StaticClass()))
+            continue;
+        const UProperty* Member = FindObject<UProperty>(Class, *ExportMap(i).ObjectName);
+        if (!Member || Member->GetClass() != Type)
+            return 0;
+        Count--;
+    }
+    return Count == 0;
+}
+
+// A class can't be loaded again with other members while there are objects of it.
+void ULinkerLoad::CheckMembers()
+{
+    for (INT i = 0; i < ExportMap.Num(); i++)
+    {
+        if (ExportMap(i).ClassIndex || ExportMap(i).PackageIndex)
+            continue;
+        UClass* Class = FindObject<UClass>(LinkerRoot, *ExportMap(i).ObjectName);
+        if (Class && Class->LoadedLayout && FObjectCursor(Class) && !HasSameMembers(i, Class))
+            appThrowf(TEXT("%s has objects, and other members in the file"), Class->GetFullName());
+    }
 }
 
 void ULinkerLoad::HashExports()

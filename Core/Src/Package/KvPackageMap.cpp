@@ -33,7 +33,7 @@ FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
     return Ar << Info.Package << Info.Linker;
 }
 
-// A package whose reader was closed and opened again starts anew, in its old place.
+// A package whose reader was closed and opened again starts anew, in its old place. The other end's file is the same.
 INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 {
     if (Linker->Summary.PackageFlags & PKG_NotMapped)
@@ -43,7 +43,11 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
     if (Known == List.end())
         List.AddItem(FPackageInfo(Linker));
     else if (!Known->Linker)
+    {
+        const INT RemoteGeneration = Known->RemoteGeneration;
         *Known = FPackageInfo(Linker);
+        Known->RemoteGeneration = RemoteGeneration;
+    }
     else
         return Result;
 

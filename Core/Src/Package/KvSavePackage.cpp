@@ -1,6 +1,7 @@
 // Saving: choosing what goes into a package file, and writing it.
 
 #include <algorithm>
+#include <memory>
 #include "Core.h"
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
@@ -396,6 +397,19 @@ static void SaveFile(ULinkerSave& Linker, const TCHAR* Filename, const FOldFile&
     unguard;
 }
 
+static void WriteContentGuid(const TCHAR* Filename)
+{
+    FGuid Guid = appGetContentGuid(Filename);
+    const std::unique_ptr<FArchive> File(GFileManager->CreateFileWriter(Filename, FILEWRITE_Append, GNull));
+    if (File)
+    {
+        File->Seek(PACKAGE_GUID_OFFSET);
+        *File << Guid;
+    }
+    if (!File || !File->Close())
+        appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
+}
+
 // Closing a file that isn't wanted any more may fail.
 static void Discard(ULinkerSave* Linker)
 {
@@ -419,7 +433,7 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
 
 // The file is written beside the old one, which stays until the new one is complete.
 UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
-                           FOutputDevice* Error, ULinkerLoad* Conform)
+                           FOutputDevice* Error, ULinkerLoad* Conform, UBOOL HasContentGuid)
 {
     guard(UObject::SavePackage);
     check(InOuter);
@@ -440,6 +454,8 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         TagExports(InOuter, Base, TopLevelFlags);
         Linker = new (GObjTransientPkg) ULinkerSave(InOuter, *NewFile);
         SaveFile(*Linker, Filename, Old);
+        if (HasContentGuid && !Conform)
+            WriteContentGuid(*NewFile);
         Saved = 1;
         Discard(Linker);
     }

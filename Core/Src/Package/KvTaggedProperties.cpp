@@ -250,6 +250,9 @@ private:
 
 static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
 {
+    // A reference takes no bytes in archives that have no form for it.
+    if (!Tag.Size && Tag.Type != NAME_BoolProperty)
+        return;
     const INT Start = Ar.Tell();
     FValueReader Reader(Ar, Start + Tag.Size);
     Tag.SerializeTaggedProperty(Reader, Property, Value);

@@ -124,17 +124,46 @@ TEST_F(FLazyArrayTest, KeepsItsDataWhereverItGoes)
         Load(Package, Lazy); // a second time
         EXPECT_EQ(Package.Loaders.Num(), 3);
 
-        // Saved before it was loaded, and read by an archive that keeps no lazy arrays
+        // Recorded before it was loaded, and restored: its own elements must not give way to those of the file.
         const TArray<BYTE> Bytes = ToBytes(Lazy);
         FBufferReader Reader(Bytes);
-        TLazyArray<INT> Other;
+        TLazyArray<INT> Other(Lazy);
         Reader << Other;
+        EXPECT_EQ(Other.Unload(), 0);
         EXPECT_THAT(ItemsOf(Other), ElementsAre(1, 2, 3));
 
         Copy.Load();
         EXPECT_THAT(ItemsOf(Copy), ElementsAre(1, 2, 3));
         Assigned.Load();
         EXPECT_THAT(ItemsOf(Assigned), ElementsAre(1, 2, 3));
+    }
+    EXPECT_EQ(Package.Loaders.Num(), 0);
+}
+
+struct FLevel
+{
+    INT Size;
+    TLazyArray<INT> Data;
+};
+
+TEST_F(FLazyArrayTest, MovesWithTheArrayThatItIsIn)
+{
+    GLazyLoad = 1;
+    FTestPackage Package;
+    Save(Package);
+    {
+        TArray<FLevel> Levels(1);
+        Load(Package, Levels(0).Data);
+        const FLevel* Old = &Levels(0);
+        Levels.Add(100);
+        ASSERT_NE(Old, &Levels(0));
+        Levels.Insert(0, 2);
+        Levels.Remove(1);
+        Levels.Shrink();
+        ASSERT_EQ(Package.Loaders.Num(), 1);
+        EXPECT_EQ(Package.Loaders(0), &Levels(1).Data);
+        Levels(1).Data.Load();
+        EXPECT_THAT(ItemsOf(Levels(1).Data), ElementsAre(1, 2, 3));
     }
     EXPECT_EQ(Package.Loaders.Num(), 0);
 }

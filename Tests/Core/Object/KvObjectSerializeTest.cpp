@@ -119,7 +119,7 @@ template<class TBase>
 class TRecord final : public TBase
 {
 public:
-    explicit TRecord(TArray<BYTE>& Bytes) : TBase(Bytes) { this->ArIsTrans = 1; }
+    explicit TRecord(TArray<BYTE>& Bytes) : TBase(Bytes) {}
     using FArchive::operator<<;
     FArchive& operator<<(UObject*& Object) override
     {

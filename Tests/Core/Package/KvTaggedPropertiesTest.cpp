@@ -204,7 +204,7 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
 class FTextNameWriter final : public FByteArrayWriter
 {
 public:
-    using FByteArrayWriter::FByteArrayWriter;
+    explicit FTextNameWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes) { ArIsTrans = 0; }
     using FArchive::operator<<;
     FArchive& operator<<(FName& Name) override
     {

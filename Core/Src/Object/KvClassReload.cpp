@@ -1,0 +1,140 @@
+// A class that is loaded again, maybe with other members: script classes below it are laid out anew, and keep the
+// values of their defaults. Objects can't follow.
+
+#include <algorithm>
+#include "Core.h"
+
+// ---- Defaults in between -----------------------------------------------------------------------------------
+
+// Values in memory. Objects and names keep their numbers while a class is replaced.
+class FDefaultsWriter final : public FByteArrayWriter
+{
+public:
+    explicit FDefaultsWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes) { ArIsTrans = 0; }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override { return WriteIndex(MapObject(Object)); }
+    FArchive& operator<<(FName& Name) override { return WriteIndex(MapName(&Name)); }
+    INT MapObject(UObject* Object) override { return Object ? Object->GetIndex() + 1 : 0; }
+    INT MapName(FName* Name) override { return Name->GetIndex(); }
+
+private:
+    FArchive& WriteIndex(INT Index) { return *this << AR_INDEX(Index); }
+};
+
+class FDefaultsReader final : public FBufferReader
+{
+public:
+    explicit FDefaultsReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes) { ArIsTrans = 0; }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override
+    {
+        const INT Index = ReadIndex();
+        Object = Index ? UObject::GetIndexedObject(Index - 1) : nullptr;
+        return *this;
+    }
+    FArchive& operator<<(FName& Name) override
+    {
+        Name = FName::FromEntry(FName::GetEntry(ReadIndex()));
+        return *this;
+    }
+
+private:
+    INT ReadIndex()
+    {
+        INT Index = 0;
+        *this << AR_INDEX(Index);
+        return Index;
+    }
+};
+
+// ---- Classes -----------------------------------------------------------------------------------------------
+
+// Classes that are about to be loaded themselves, or have a super class that is, come later.
+static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
+{
+    for (; Class && Class != Super; Class = Class->GetSuperClass())
+        if (Class->GetFlags() & RF_NeedLoad)
+            return 0;
+    return Class == Super;
+}
+
+static TArray<UClass*> FindScriptSubclasses(UClass* Super)
+{
+    const auto SuperCount = [](const UClass* Class)
+    {
+        INT Count = 0;
+        while ((Class = Class->GetSuperClass()))
+            Count++;
+        return Count;
+    };
+    TArray<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        UClass* Class = static_cast<UClass*>(*It);
+        if (Class != Super && !(Class->GetFlags() & RF_Native) && IsLoadedBelow(Class, Super))
+            Classes.AddItem(Class);
+    }
+    std::ranges::sort(Classes, {}, SuperCount);
+    return Classes;
+}
+
+void UClass::KeepSubclassDefaults()
+{
+    if (!LoadedLayout)
+        return;
+    const TArray<UClass*> Classes = FindScriptSubclasses(this);
+    for (UClass* Class : Classes)
+    {
+        if (!Class->Defaults.Num()) // kept already
+            continue;
+        FDefaultsWriter Writer(Class->KeptDefaults);
+        Class->SerializeTaggedProperties(Writer, Class->Defaults.GetData(), Class->GetSuperClass());
+    }
+    for (UClass* Class : Classes)
+    {
+        if (Class->Defaults.Num())
+            ExitProperties(Class->Defaults.GetData(), Class);
+        Class->Defaults.Empty();
+    }
+}
+
+static DWORD GetLayout(UClass* Class)
+{
+    DWORD Layout = Class->GetPropertiesSize();
+    for (TFieldCursor<UProperty> It(Class); It; ++It)
+    {
+        const INT Member[] = {It->GetFName().GetIndex(), It->Offset, It->GetSize(), It->GetID()};
+        Layout = appMemCrc(Member, sizeof(Member), Layout);
+    }
+    return Layout ? Layout : 1;
+}
+
+// Code may still refer to members that the class has lost. They have no place any more.
+static void UnlinkLostMembers(UClass* Class)
+{
+    TArray<UObject*> Members;
+    for (UField* Field = Class->Children; Field; Field = Field->Next)
+        Members.AddItem(Field);
+    for (FObjectCursor It(UProperty::StaticClass()); It; ++It)
+        if (It->GetOuter() == Class && Members.IndexOf(*It) == INDEX_NONE)
+            static_cast<UProperty*>(*It)->ElementSize = 0;
+}
+
+void UClass::FinishReload()
+{
+    const DWORD OldLayout = std::exchange(LoadedLayout, GetLayout(this));
+    if (!OldLayout)
+        return;
+    if (OldLayout != LoadedLayout && FObjectCursor(this))
+        GError->Logf(TEXT("%s was loaded again with other members than its objects have"), GetFullName());
+    UnlinkLostMembers(this);
+    for (UClass* Class : FindScriptSubclasses(this))
+    {
+        FArchive Ar;
+        Class->Link(Ar, 1);
+        const TArray<BYTE> Values = std::move(Class->KeptDefaults);
+        FDefaultsReader Reader(Values);
+        Class->LoadDefaults(Reader);
+        Class->LoadedLayout = GetLayout(Class);
+    }
+}
