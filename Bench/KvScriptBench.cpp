@@ -35,10 +35,15 @@ struct FWorker
                        In(F(TEXT("Other")), F(TEXT("Score"))),
                        Native(NATIVE_Add_IntInt, {In(F(TEXT("Other")), F(TEXT("Score"))), F(TEXT("i"))}));
                });
-        Repeat(TEXT("Append"),
+        Repeat(TEXT("Join"),
                [](const FFunctionBuilder& F) {
                    return Let(F(TEXT("Line")),
                               Native(NATIVE_Concat_StringString, {F(TEXT("Text")), Str(TEXT("again"))}));
+               });
+        Repeat(TEXT("Append"),
+               [](const FFunctionBuilder& F) {
+                   return Let(F(TEXT("Line")),
+                              Native(NATIVE_Concat_StringString, {F(TEXT("Line")), Str(TEXT("ab"))}));
                });
         for (const TCHAR* Name : {TEXT("Resting"), TEXT("Hunting")})
         {
@@ -100,8 +105,9 @@ static void Script(benchmark::State& State, const TCHAR* Work)
 BENCHMARK_CAPTURE(Script, Count, TEXT("Count"));
 BENCHMARK_CAPTURE(Script, Call, TEXT("Call"));
 BENCHMARK_CAPTURE(Script, Field, TEXT("Field"));
-BENCHMARK_CAPTURE(Script, Append, TEXT("Append"));
-BENCHMARK_CAPTURE(Script, State, TEXT("State")); // twice each turn
+BENCHMARK_CAPTURE(Script, Join, TEXT("Join"));
+BENCHMARK_CAPTURE(Script, Append, TEXT("Append")); // to a text of 20,000 characters in the end
+BENCHMARK_CAPTURE(Script, State, TEXT("State"));   // twice each turn
 
 static void ScriptEvent(benchmark::State& State)
 {
@@ -132,18 +138,22 @@ static lua_State* GetLua()
             local Worker = {}
             Worker.__index = Worker
             function Worker:Add(A, B) return A + B end
-            function Worker:Count(N) local i = 0; while i < N do i = i + 1 end end
+            function Worker:Count(N) for i = 1, N do end end
             function Worker:Call(N)
-                local i, Total = 0, 0
-                while i < N do Total = self:Add(Total, i); i = i + 1 end
+                local Total = 0
+                for i = 1, N do Total = self:Add(Total, i) end
             end
             function Worker:Field(N)
-                local i = 0
-                while i < N do self.Other.Score = self.Other.Score + i; i = i + 1 end
+                local Other = self.Other
+                for i = 1, N do Other.Score = Other.Score + i end
+            end
+            function Worker:Join(N)
+                local Text, Line = self.Text, ""
+                for i = 1, N do Line = Text .. "again" end
             end
             function Worker:Append(N)
-                local i, Line = 0, ""
-                while i < N do Line = self.Text .. "again"; i = i + 1 end
+                local Line = ""
+                for i = 1, N do Line = Line .. "ab" end
             end
             local function Bump(self) self.Score = self.Score + 1 end
             local States = {Resting = {BeginState = Bump, EndState = Bump},
@@ -155,8 +165,7 @@ static lua_State* GetLua()
                 States[Name].BeginState(self)
             end
             function Worker:Switch(N)
-                local i = 0
-                while i < N do self:GotoState("Hunting"); self:GotoState("Resting"); i = i + 1 end
+                for i = 1, N do self:GotoState("Hunting"); self:GotoState("Resting") end
             end
             Object = setmetatable({Score = 0, Text = "The quick brown fox jumps over the lazy dog, "}, Worker)
             Object.Other = setmetatable({Score = 0}, Worker)
@@ -182,6 +191,7 @@ static void Lua(benchmark::State& State, const char* Work)
 BENCHMARK_CAPTURE(Lua, Count, "Count");
 BENCHMARK_CAPTURE(Lua, Call, "Call");
 BENCHMARK_CAPTURE(Lua, Field, "Field");
+BENCHMARK_CAPTURE(Lua, Join, "Join");
 BENCHMARK_CAPTURE(Lua, Append, "Append");
 BENCHMARK_CAPTURE(Lua, State, "Switch");
 

@@ -215,6 +215,6 @@ static INT Run(const ANSICHAR* Program)
 
 int main(int ArgCount, char** Args)
 {
-    GIsClient = GIsServer = 1;
+    GIsClient = GIsServer = GIsTool = 1;
     return RunProgram({.CommandLine = GetCommandLine(ArgCount, Args), .Main = [&] { return Run(Args[0]); }});
 }

@@ -337,7 +337,7 @@ public:
     }
     class AActor* GetDefaultActor()
     {
-        check(Defaults.Num());
+        checkthat(Defaults.Num());
         return reinterpret_cast<AActor*>(Defaults.GetData());
     }
     UClass* GetSuperClass() const { return static_cast<UClass*>(SuperField); }
@@ -416,6 +416,6 @@ inline UState* UFunction::GetOuterUState() const
 template<class T>
 T* ConstructObject(UClass* Class, UObject* Outer, FName Name, DWORD Flags)
 {
-    check(Class->IsChildOf(T::StaticClass()));
+    checkthat(Class->IsChildOf(T::StaticClass()));
     return static_cast<T*>(UObject::StaticConstructObject(Class, Outer, Name, Flags));
 }

@@ -7,8 +7,10 @@ struct FGuid;
 
 CORE_API UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename,
                                   FFileManager* FileManager = GFileManager);
+// Text without a mark is UTF-8 if it can be, else each byte is a character.
 CORE_API UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
+CORE_API UBOOL appFileExists(const TCHAR* Filename); // also one that can't be read
 
 // Saving replaces a file only when all was written; until then the old one stays as it is.
 CORE_API UBOOL appSaveArrayToFile(const TArray<BYTE>& Array, const TCHAR* Filename,
@@ -17,7 +19,7 @@ CORE_API UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename,
                                    FFileManager* FileManager = GFileManager);
 
 // The name, beside Filename, of a file that is to take its place once it is complete. Other processes use
-// other names.
+// other names; files of those that were killed are deleted.
 CORE_API FString appReplacementName(const TCHAR* Filename);
 // Puts such a file in its place, or deletes it when the old one may not be written to.
 CORE_API UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile,

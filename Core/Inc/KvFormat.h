@@ -2,7 +2,8 @@
 // One formatter for all text. It knows each argument's type, never writes past the destination, and
 // prints a verb that it doesn't know or has no argument for as it stands: localised texts are formats too.
 //
-// Verbs: %s %c %i %d %u %x %X %p %f %g %e, %% for a percent sign, with flags, width and precision.
+// Verbs: %s %c %i %d %u %x %X %p %f %g %e, %% for a percent sign, with flags, width and precision,
+// which may be an argument: %.*s.
 
 #include "KvTypes.h"
 

@@ -6,6 +6,7 @@
 
 class UDebugger;
 class URenderDevice;
+class USubsystem;
 class USystem;
 class FFileStream;
 
@@ -14,6 +15,7 @@ extern CORE_API UBOOL GIsEditor;     // inside the level editor
 extern CORE_API UBOOL GIsClient;     // renders and takes input
 extern CORE_API UBOOL GIsServer;     // runs the level authority
 extern CORE_API UBOOL GIsScriptable; // script events may run
+extern CORE_API UBOOL GIsTool;       // plays no game, and leaves save slots alone
 extern CORE_API UBOOL GIsRunning;    // the frame loop is running
 extern CORE_API UBOOL GIsStarted;    // texts can be localised; until then a fatal error is a start-up error
 extern CORE_API UBOOL GIsGuarded;    // inside the outer guard: fatal errors throw
@@ -43,7 +45,7 @@ extern CORE_API TCHAR GYes[64], GNo[64], GTrue[64], GFalse[64], GNone[64];
 // Objects
 extern CORE_API USystem* GSys;
 extern CORE_API FFileStream* GFileStream;
-extern CORE_API UObject* GWindowManager;
+extern CORE_API USubsystem* GWindowManager;
 extern CORE_API UDebugger* GDebugger;
 extern CORE_API URenderDevice* GRenderDevice;
 
@@ -70,6 +72,8 @@ CORE_API const TCHAR* appCmdLine();
 // Save slots
 CORE_API const TCHAR* appSaveSlotDir();
 CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
+CORE_API UBOOL appOwnsSaveSlot();   // the first program in a slot does; others change nothing there
+CORE_API void appReleaseSaveSlot(); // for the next program that this one starts
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();
 

@@ -30,7 +30,8 @@
     }                                                                                                        \
     }
 
-#define check(Expression) checktext(Expression, #Expression)
+// Qt's headers have functions named "check", which a macro of that name would break.
+#define checkthat(Expression) checktext(Expression, #Expression)
 // Reports a text of its own, whatever the expression looks like.
 #define checktext(Expression, Text) checkfile(Expression, Text, __FILE__)
 #define checkfile(Expression, Text, File)                                                                    \

@@ -484,7 +484,7 @@ class CORE_API FObjectCursor
 public:
     explicit FObjectCursor(UClass* InClass = UObject::StaticClass()) : Class(InClass)
     {
-        check(Class);
+        checkthat(Class);
         ++*this;
     }
     void operator++()

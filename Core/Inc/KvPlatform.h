@@ -15,6 +15,8 @@ CORE_API FString appFromHostPath(const std::string& Path);
 // unchanged.
 CORE_API std::string appToUtf8(const TCHAR* Text);
 CORE_API std::u16string appToUtf16(const std::string& Text); // works before the allocator does
+// Reads the character that begins at Text, of at most Left bytes. Returns its length, 0 if it is none.
+CORE_API INT appReadUtf8(const ANSICHAR* Text, size_t Left, DWORD& Code);
 inline FString appFromUtf8(const std::string& Text)
 {
     return appToUtf16(Text).c_str();
@@ -25,6 +27,11 @@ CORE_API ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API TCHAR* winToUNICODE(TCHAR* Dest, const ANSICHAR* Text, INT Count);
 CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller frees it
+
+// Files that several programs use. Only one can hold a folder's lock; its end gives the lock back, too.
+CORE_API void* appLockFolder(const TCHAR* Path);
+CORE_API void appUnlockFolder(void* Lock);
+CORE_API UBOOL appSyncFile(const TCHAR* Path); // waits until the disk has it; folders, too
 
 // Directories and names
 CORE_API const TCHAR* appBaseDir();

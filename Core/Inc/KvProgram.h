@@ -23,8 +23,8 @@ extern FOutputDeviceErrorWindows GProgramError;
 extern FFeedbackContextWindows GProgramWarn;
 extern FFileManagerWindows GProgramFileManager;
 
-// The command line in the core's form, the program's name included: "/" marks a switch there, so paths get
-// "\", and a value with blanks is put in quotes.
+// The command line in the core's form, the program's name included. Files get their full path, as they are named from
+// the current folder; addresses stay as typed, in quotes, so that nothing in them counts as a switch.
 std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args);
 
 struct FProgram

@@ -58,7 +58,7 @@ FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Locat
 void UWorldRenderer::FinishMasterFrame()
 {
     guard(UWorldRenderer::FinishMasterFrame);
-    check(!Frames.empty());
+    checkthat(!Frames.empty());
     Frames.pop_back();
     if (Frames.empty())
         Lights.EndFrame();

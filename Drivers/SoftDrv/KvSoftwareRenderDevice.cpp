@@ -88,7 +88,7 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
                                  DWORD RenderLockFlags, BYTE* InHitData, INT* InHitSize)
 {
     guard(USoftwareRenderDevice::Lock);
-    check(!bLocked);
+    checkthat(!bLocked);
     bLocked = 1;
     GRenderDevice = this;
     FlashScale = InFlashScale;
@@ -113,7 +113,7 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
 void USoftwareRenderDevice::Unlock(UBOOL Blit)
 {
     guard(USoftwareRenderDevice::Unlock);
-    check(bLocked);
+    checkthat(bLocked);
     bLocked = 0;
     if (HitData)
         WriteHit();
@@ -266,7 +266,7 @@ void USoftwareRenderDevice::PushHit(const BYTE* Data, INT Size)
 
 void USoftwareRenderDevice::PopHit(INT Size, UBOOL bForce)
 {
-    check(OpenProxy != INDEX_NONE && Proxies[OpenProxy].Size == Size);
+    checkthat(OpenProxy != INDEX_NONE && Proxies[OpenProxy].Size == Size);
     if (bForce)
         ForcedProxy = OpenProxy;
     OpenProxy = Proxies[OpenProxy].Parent;

@@ -16,6 +16,7 @@
 #include <sys/resource.h>
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
@@ -171,7 +172,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
         Ctrl('E');
         Ctrl('S');
     }
-    EXPECT_EQ(Saved(), TemplateFile(4, {0, 0, 1, 0, 1, 1, 190.0f / 90, 1}, Padded({1, 3, 9})));
+    EXPECT_EQ(Saved(), TemplateFile(4, {0, 0, 90.0f / 190, 0, 90.0f / 190, 1, 1, 1}, Padded({1, 2, 8, 9})));
 
     GestureTestFrame Frame;
     Show(Frame);
@@ -179,7 +180,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
     for (int Level : {Qt::Key_F6, Qt::Key_F7, Qt::Key_F8})
     {
         Key(Level);
-        DrawStroke({{10, 10}, {100, 10}, {100, 200}});
+        DrawStroke({{10, 10}, {100, 10}, {100, 200}, {200, 200}});
         Ctrl('L');
     }
     // Without a template nothing is expected.
@@ -188,15 +189,18 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
     EXPECT_THAT(
         Messages,
         ElementsAre(
-            "Gesture Results: Drawn:\t 139\nExpected: 139\nErrors: 0\tCorrectSpots: 3\tPercentage: 100.00 %",
-            "Gesture Results: Drawn:\t 139\nExpected: 13931\nErrors: 2\tCorrectSpots: 1\tPercentage: 33.33 %",
-            "Gesture Results: Drawn:\t 139\nExpected: 1393139\nErrors: 4\tCorrectSpots: 0\tPercentage: 0.00 "
+            "Gesture Results: Drawn:\t 1289\nExpected: 1289\nErrors: 0\tCorrectSpots: 4\tPercentage: 100.00 "
+            "%",
+            "Gesture Results: Drawn:\t 1289\nExpected: 1289821\nErrors: 3\tCorrectSpots: 1\tPercentage: "
+            "25.00 %",
+            "Gesture Results: Drawn:\t 1289\nExpected: 1289821289\nErrors: 6\tCorrectSpots: 0\tPercentage: "
+            "0.00 "
             "%",
             "Gesture Results: Drawn:\t 1\nExpected: \nErrors: 1\tCorrectSpots: 0\tPercentage: 0.00 %"));
 }
 
-// An axis on which all lines start at the same place is scaled by their ends; a flat one is 0.
-TEST_F(GestureWindows, StraightGesturesAreScaledByTheirEnds)
+// An axis on which all points agree is 0.
+TEST_F(GestureWindows, StraightGesturesFillTheOtherAxis)
 {
     const struct
     {
@@ -204,7 +208,7 @@ TEST_F(GestureWindows, StraightGesturesAreScaledByTheirEnds)
         std::string File;
     } Cases[] = {
         {{{50, 100}, {150, 100}}, TemplateFile(2, {0, 0, 1, 0}, Padded({1, 3}))},
-        {{{200, 250}, {200, 150}, {200, 50}}, TemplateFile(3, {0, 1, 0, 0, 0, -1}, Padded({7, 1}))},
+        {{{200, 250}, {200, 150}, {200, 50}}, TemplateFile(3, {0, 1, 0, 0.5, 0, 0}, Padded({7, 4, 1}))},
         {{{250, 20}, {50, 220}}, TemplateFile(2, {1, 0, 0, 1}, Padded({3, 7}))},
     };
     GestureDrawFrame Frame;
@@ -270,13 +274,9 @@ TEST_F(GestureWindows, ForeignFilesAreNeitherUsedNorOverwritten)
     ASSERT_TRUE(File.open(QIODevice::WriteOnly) && File.write("Not a gesture") > 0);
     File.close();
     Ctrl('O');
-    EXPECT_FALSE(IsBlack(50, 50));
-    DrawChain({{10, 10}, {100, 100}});
-    FileName.clear();
-    FilesAsked = 0;
+    EXPECT_TRUE(IsBlack(50, 50));
+    EXPECT_THAT(std::exchange(Messages, {}), ElementsAre(EndsWith("notes.txt is no gesture template.")));
     Ctrl('S');
-    EXPECT_EQ(FilesAsked, 1);
-    FileName = Foreign;
     EXPECT_EQ(Saved(), "Not a gesture");
     Draw.close();
 

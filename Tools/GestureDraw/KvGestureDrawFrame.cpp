@@ -136,13 +136,12 @@ void GestureDrawFrame::Open()
     const QString Path = AskForFile(QFileDialog::AcceptOpen);
     if (Path.isEmpty())
         return;
-    New();
-
     const std::string File = ReadTemplate(Path);
     std::string_view Rest = File;
     const std::optional<GesturePointList> Points = ReadGesturePoints(Rest);
     if (!Points)
-        return;
+        return ShowMessage(QMessageBox::Warning, "Error", Path + " is no gesture template.");
+    New();
     FilePath = Path;
     Lines = GestureLines(*Points);
     DrawingChanged();
@@ -176,24 +175,16 @@ void GestureDrawFrame::Save()
                     "The gesture could not be saved to " + FilePath + ".\n" + File.errorString());
 }
 
-// The range of the lines' starts scales the drawing; their ends count only where all starts agree.
-static GestureExtent ExtentOfLines(const std::vector<GestureLine>& Lines, int GestureLine::*Start,
-                                   int GestureLine::*End)
-{
-    GestureExtent Extent;
-    for (const GestureLine& Line : Lines)
-        Extent.Add(Line.*Start);
-    if (!Extent.IsFlat())
-        return Extent;
-    for (const GestureLine& Line : Lines)
-        Extent.Add(Line.*End);
-    return Extent;
-}
-
 GesturePointList GestureDrawFrame::BuildPoints() const
 {
-    const GestureExtent Width = ExtentOfLines(Lines, &GestureLine::X1, &GestureLine::X2);
-    const GestureExtent Height = ExtentOfLines(Lines, &GestureLine::Y1, &GestureLine::Y2);
+    GestureExtent Width, Height;
+    for (const GestureLine& Line : Lines)
+    {
+        Width.Add(Line.X1);
+        Width.Add(Line.X2);
+        Height.Add(Line.Y1);
+        Height.Add(Line.Y2);
+    }
 
     GesturePointList Points;
     Points.Add({Width.Normalise(Lines[0].X1), Height.Normalise(Lines[0].Y1)});

@@ -68,7 +68,7 @@ WControl::~WControl()
 
 void WControl::OpenWindow(const TCHAR* Text, DWORD Style)
 {
-    check(OwnerWindow);
+    checkthat(OwnerWindow);
     PerformCreateWindowEx(Text, Style | WS_Child, 0, 0, 0, 0, OwnerWindow->hWnd);
     EnableWindow(!(Style & CONTROL_Disabled));
     Show(!(Style & CONTROL_Hidden));

@@ -136,9 +136,9 @@ void FMemCache::ReportNoRoom(QWORD Id, INT CreateSize, INT Alignment, INT Safety
 BYTE* FMemCache::Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad)
 {
     guard(FMemCache::Create);
-    check(Initialized);
-    check(CreateSize > 0);
-    check(Id != 0);
+    checkthat(Initialized);
+    checkthat(CreateSize > 0);
+    checkthat(Id != 0);
     CreateCount++;
     const FCycleCounter Counter(CreateCycles);
 
@@ -273,7 +273,7 @@ FMemCache::FCacheItem* FMemCache::CreateNewFreeSpace(BYTE* Start, FCacheItem* Pr
         Next->Data = Start;
         return Next;
     }
-    check(UnusedItems != NULL);
+    checkthat(UnusedItems != NULL);
     FCacheItem* Item = UnusedItems;
     UnusedItems = Item->LinearNext;
     *Item = {};
@@ -342,8 +342,8 @@ void FMemCache::Status(TCHAR (&Result)[1024])
 void FMemCache::CheckState()
 {
     guard(FMemCache::CheckState);
-    check(Initialized == 1);
-    check(CacheItems != NULL);
+    checkthat(Initialized == 1);
+    checkthat(CacheItems != NULL);
 
     // Every place of the block belongs to one item, and every item with an id to one hash chain.
     INT ItemCount = 0, UsedItemCount = 0;
@@ -352,17 +352,17 @@ void FMemCache::CheckState()
     UBOOL WasFree = 0;
     for (FCacheItem* Item = CacheItems; Item != EndItem; Item = Item->LinearNext)
     {
-        check(Item->Data == ExpectedPointer);
-        check(Item->LinearNext);
-        check(Item->LinearNext->LinearPrev == Item);
+        checkthat(Item->Data == ExpectedPointer);
+        checkthat(Item->LinearNext);
+        checkthat(Item->LinearNext->LinearPrev == Item);
         if (Item != CacheItems)
         {
-            check(Item->LinearPrev);
-            check(Item->LinearPrev->LinearNext == Item);
+            checkthat(Item->LinearPrev);
+            checkthat(Item->LinearPrev->LinearNext == Item);
             WasFree = Item->LinearPrev->IsFreeIn(Item->Segment);
         }
         if (Item->Id == 0)
-            check(!WasFree);
+            checkthat(!WasFree);
         else
         {
             INT HashedCount = 0;
@@ -375,7 +375,7 @@ void FMemCache::CheckState()
         ExpectedPointer += Item->GetSize();
         ItemCount++;
     }
-    check(ExpectedPointer == CacheMemory + MemTotal);
+    checkthat(ExpectedPointer == CacheMemory + MemTotal);
     for (FCacheItem* Item = UnusedItems; Item; Item = Item->LinearNext)
         ItemCount++;
     checktext(ItemCount + 1 == ItemsTotal, "ItemCount+1==ItemsTotal");
@@ -386,12 +386,12 @@ void FMemCache::CheckState()
     for (INT i = 0; i < BucketCount; i++)
         for (FCacheItem* Item = HashBuckets[i]; Item; Item = Item->HashNext)
         {
-            check(GHash(Item->Id) == i);
+            checkthat(GHash(Item->Id) == i);
             for (FCacheItem* Other = Item->HashNext; Other; Other = Other->HashNext)
-                check(Other->Id != Item->Id);
+                checkthat(Other->Id != Item->Id);
             HashCount++;
         }
     unguard;
-    check(HashCount == UsedItemCount);
+    checkthat(HashCount == UsedItemCount);
     unguard;
 }

@@ -1,5 +1,9 @@
 // Loading and saving whole files.
 
+#include <cerrno>
+#include <csignal>
+#include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 #include "Core.h"
 
@@ -19,6 +23,22 @@ UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename, FFileManag
     return Success;
 }
 
+// Whether the bytes are UTF-8 text that no other reading would give.
+static UBOOL HasUtf8(const TArray<BYTE>& Bytes)
+{
+    const ANSICHAR* Text = reinterpret_cast<const ANSICHAR*>(Bytes.GetData());
+    UBOOL HasLong = 0;
+    for (INT i = 0, Length = 0; i < Bytes.Num(); i += Length)
+    {
+        DWORD Code;
+        Length = appReadUtf8(Text + i, Bytes.Num() - i, Code);
+        if (!Length || !Code)
+            return 0;
+        HasLong |= Length > 1;
+    }
+    return HasLong;
+}
+
 UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* FileManager)
 {
     TArray<BYTE> Bytes;
@@ -28,8 +48,15 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
     const INT Mark = Size >= 2 && Size % 2 == 0 ? Bytes(0) << 8 | Bytes(1) : 0;
     const UBOOL LowFirst = Mark == 0xFFFE;
     const UBOOL Wide = LowFirst || Mark == 0xFEFF;
-    const INT Length = Wide ? Size / 2 - 1 : Size;
+    if (!Wide && HasUtf8(Bytes))
+    {
+        Result = appFromUtf8(std::string(Bytes.begin(), Bytes.end()));
+        if ((*Result)[0] == 0xFEFF) // a mark that some editors write
+            Result = Result.Mid(1);
+        return 1;
+    }
 
+    const INT Length = Wide ? Size / 2 - 1 : Size;
     Result.Empty();
     if (Length == 0)
         return 1;
@@ -44,27 +71,54 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
     return 1;
 }
 
+UBOOL appFileExists(const TCHAR* Filename)
+{
+    return GFileManager->FileSize(Filename) >= 0 || GFileManager->GetGlobalTime(Filename) != 0;
+}
+
 // Saving
+
+// The file that a symbolic link leads to: it is replaced, not the link.
+static FString FollowLink(const TCHAR* Filename)
+{
+    const std::string Path = appToHostPath(Filename);
+    std::error_code Error;
+    if (!std::filesystem::is_symlink(Path, Error))
+        return Filename;
+    const std::filesystem::path Target = std::filesystem::canonical(Path, Error);
+    return Error ? FString(Filename) : appFromHostPath(Target.string());
+}
+
+static void DeleteLeftovers(const FString& Filename)
+{
+    const FString Folder = FString(INT(appGetFilePart(*Filename) - *Filename), *Filename);
+    for (const FString& Name : GFileManager->FindFiles(*(Filename + TEXT(".*.tmp")), 1, 0))
+    {
+        const INT Process = appAtoi(*(Folder + Name) + Filename.Len() + 1);
+        if (Process > 0 && kill(Process, 0) != 0 && errno == ESRCH)
+            GFileManager->Delete(*(Folder + Name));
+    }
+}
 
 FString appReplacementName(const TCHAR* Filename)
 {
-    return FString(Filename) + *FString::Printf(TEXT(".%i.tmp"), getpid());
+    const FString Target = FollowLink(Filename);
+    DeleteLeftovers(Target);
+    return Target + *FString::Printf(TEXT(".%i.tmp"), getpid());
 }
 
-static UBOOL UpdateModTime(const TCHAR* Filename, FFileManager* FileManager)
-{
-    FArchive* Writer = FileManager->CreateFileWriter(Filename, FILEWRITE_Append, GNull);
-    delete Writer;
-    return Writer != nullptr;
-}
-
-// Renaming would replace even a file that may not be written to, so the old one is opened first. One that
-// can't be read has no size, but it has a time.
+// Renaming would replace even a file that may not be written to. The new file takes over the old one's mode.
 UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile, FFileManager* FileManager)
 {
-    const UBOOL IsNew = FileManager->FileSize(Filename) < 0 && !FileManager->GetGlobalTime(Filename);
-    const UBOOL Replaced =
-        (IsNew || UpdateModTime(Filename, FileManager)) && FileManager->Move(Filename, NewFile);
+    const FString Target = FollowLink(Filename);
+    const std::string OldPath = appToHostPath(*Target);
+    struct stat Old;
+    const UBOOL IsNew = stat(OldPath.c_str(), &Old) != 0;
+    const UBOOL MayReplace =
+        IsNew || ((Old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) && access(OldPath.c_str(), W_OK) == 0);
+    if (MayReplace && !IsNew)
+        chmod(appToHostPath(NewFile).c_str(), Old.st_mode & 07777);
+    const UBOOL Replaced = MayReplace && FileManager->Move(*Target, NewFile);
     if (!Replaced)
         FileManager->Delete(NewFile);
     return Replaced;
@@ -92,14 +146,16 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
         return 0;
     const TCHAR* Text = *String;
     TArray<BYTE> Bytes;
-    if (appIsPureAnsi(Text))
+    const UBOOL IsNarrow = appIsPureAnsi(Text);
+    if (IsNarrow)
     {
         Bytes.Add(Length);
         for (INT i = 0; i < Length; i++)
             Bytes(i) = BYTE(Text[i]);
     }
-    else
+    if (!IsNarrow || HasUtf8(Bytes)) // which would be read as other text
     {
+        Bytes.Empty();
         Bytes.Add(2 * Length + 2);
         Bytes(0) = 0xFF;
         Bytes(1) = 0xFE;
@@ -110,7 +166,9 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
 
 UBOOL appUpdateFileModTime(const TCHAR* Filename)
 {
-    return UpdateModTime(Filename, GFileManager);
+    const FArchive* Writer = GFileManager->CreateFileWriter(Filename, FILEWRITE_Append, GNull);
+    delete Writer;
+    return Writer != nullptr;
 }
 
 void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256])

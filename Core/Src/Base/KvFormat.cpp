@@ -48,6 +48,7 @@ struct FFormatField
     UBOOL Left = 0, Plus = 0, Blank = 0, Alternate = 0, Zero = 0;
     INT Width = 0;
     INT Precision = INDEX_NONE;
+    UBOOL TakesPrecision = 0; // from the argument before its own
     TCHAR Verb = 0;
 };
 
@@ -82,7 +83,11 @@ static FFormatField ReadField(const TCHAR*& P)
     if (*P == '.')
     {
         P++;
-        Field.Precision = ReadNumber(P);
+        Field.TakesPrecision = *P == '*';
+        if (Field.TakesPrecision)
+            P++;
+        else
+            Field.Precision = ReadNumber(P);
     }
     while (*P == 'l' || *P == 'h')
         P++; // the argument knows its own size
@@ -236,8 +241,11 @@ INT appGetVarArgs(TCHAR* Dest, INT Size, const TCHAR* Format, const FFormatArgs&
             continue;
         }
         FFormatField Field = ReadField(P);
-        if (Next < Args.Count && PutArgument(Out, Field, Args.Args[Next]))
-            Next++;
+        INT Own = Next;
+        if (Field.TakesPrecision && Next < Args.Count && Args.Args[Next].Kind == FFormatArg::Integer)
+            Field.Precision = Max(INT(Args.Args[Own++].IntValue), INDEX_NONE);
+        if (Own == Next + Field.TakesPrecision && Own < Args.Count && PutArgument(Out, Field, Args.Args[Own]))
+            Next = Own + 1;
         else
             Out.Put(Start, INT(P - Start));
     }

@@ -4,7 +4,7 @@
 
 TCHAR GPackage[64] = TEXT("Core");
 
-UBOOL GIsEditor = 0, GIsClient = 0, GIsServer = 0, GIsScriptable = 0;
+UBOOL GIsEditor = 0, GIsClient = 0, GIsServer = 0, GIsScriptable = 0, GIsTool = 0;
 UBOOL GIsRunning = 0, GIsStarted = 0, GIsGuarded = 0, GLazyLoad = 0;
 UBOOL GIsSlowTask = 0, GIsRequestingExit = 0, GIsCriticalError = 0, GIsStrict = 0;
 TCHAR GErrorHist[4096];
@@ -27,7 +27,7 @@ FExec* GExec = nullptr;
 FTransactionBase* GUndo = nullptr;
 USystem* GSys = nullptr;
 FFileStream* GFileStream = nullptr;
-UObject* GWindowManager = nullptr;
+USubsystem* GWindowManager = nullptr;
 UDebugger* GDebugger = nullptr;
 URenderDevice* GRenderDevice = nullptr;
 FTime GTempTime;

@@ -45,8 +45,9 @@ static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
 // whether it was replaced.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
-    if (!Force && GFileManager->FileSize(*Filename) >= 0 &&
-        GFileManager->GetGlobalTime(DefaultName) <= GFileManager->GetGlobalTime(*Filename))
+    const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
+    if (IsUnreadable || (!Force && appFileExists(*Filename) &&
+                         GFileManager->GetGlobalTime(DefaultName) <= GFileManager->GetGlobalTime(*Filename)))
         return 0;
     FString Text;
     if (!appLoadFileToString(Text, DefaultName))
@@ -223,7 +224,8 @@ void appInit(const TCHAR* Package, const TCHAR* CmdLine, FMalloc* Malloc, FOutpu
 
     ChooseSaveSlot();
     FindMapPath();
-    LoadPersistentActorCache();
+    if (!GIsTool && !GIsEditor)
+        LoadPersistentActorCache();
     SaveSlotSettings();
     unguard;
 }

@@ -176,7 +176,7 @@ void FName::StaticInit()
 void FName::StaticExit()
 {
     guard(FName::StaticExit);
-    check(Initialized);
+    checkthat(Initialized);
     for (INT i = NAME_HardcodedCount; i < Names.Num(); i++)
         if (Names(i))
             appFree(Names(i));
@@ -204,7 +204,7 @@ void FName::DeleteEntry(INT Index)
 {
     guard(FName::DeleteEntry);
     FNameEntry* NameEntry = Names(Index);
-    check(NameEntry);
+    checkthat(NameEntry);
     checktext(!(NameEntry->Flags & RF_NativeName), "!(NameEntry->Flags & RF_Native)");
 
     FNameEntry** Link = &Bucket(NameEntry->Name);

@@ -12,6 +12,8 @@ const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find)
         if (!InsideWord && appStrnicmp(Text, Find, Length) == 0)
             return Text;
         InsideWord = appIsAlnum(*Text);
+        if (const TCHAR* End = *Text == '"' ? appStrchr(Text + 1, '"') : nullptr)
+            Text = End; // what is quoted is a value, such as an address with options of its own
     }
     return nullptr;
 }

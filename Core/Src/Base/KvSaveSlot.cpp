@@ -1,6 +1,7 @@
 // Save slots. A slot's directory keeps the persistent actors of a saved game; its sub-directory "cache" holds
 // the copy that the levels of the running game read and write.
 
+#include "KvFileChanges.h"
 #include "Core.h"
 
 static constexpr const TCHAR* ActorFiles = TEXT("*_pa.*");
@@ -15,6 +16,36 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
     GSys->SaveSlotPath = GSys->SavePath * FString::Printf(TEXT("Slot%d"), Slot);
     return appSaveSlotDir();
 }
+
+// ---- Whose slot it is --------------------------------------------------------------------------------------
+
+// The folder that this program has locked, or has found locked by another
+static struct
+{
+    void* Lock = nullptr;
+    FString Folder;
+} GLockedSlot;
+
+UBOOL appOwnsSaveSlot()
+{
+    if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
+        return 1;
+    appReleaseSaveSlot();
+    GLockedSlot.Folder = appSaveSlotDir();
+    GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);
+    return GLockedSlot.Lock != nullptr;
+}
+
+void appReleaseSaveSlot()
+{
+    appUnlockFolder(std::exchange(GLockedSlot.Lock, nullptr));
+    GLockedSlot.Folder = FString();
+}
+
+// ---- Persistent actors -------------------------------------------------------------------------------------
+
+// Whether the cache holds all levels of the slot. If not, those that it lacks were never seen by the game.
+static UBOOL GIsCacheWhole = 0;
 
 // The files of a directory that hold anything; the others are never touched.
 static TArray<FString> FindFilledFiles(const FString& Directory, const TCHAR* Wildcard)
@@ -37,38 +68,36 @@ static UBOOL CopyFile(const FString& Dest, const FString& Src)
 void LoadPersistentActorCache()
 {
     guard(LoadPersistentActorCache);
+    if (!appOwnsSaveSlot())
+        return;
     const FString Slot = appSaveSlotDir();
     const FString Cache = Slot * TEXT("cache");
+    FFileChanges::Finish(Slot);
+    GIsCacheWhole = 1;
     for (const FString& Name : FindFilledFiles(Cache, TEXT("*.*")))
         GFileManager->Delete(*(Cache * Name), 0, 1);
     for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
-        CopyFile(Cache * Name, Slot * Name);
+        GIsCacheWhole &= CopyFile(Cache * Name, Slot * Name);
     unguard;
 }
 
-// The slot's old files stay until all new ones have arrived under temporary names.
+// The slot is always one whole save, the old or the new.
 void SavePersistentActorCache()
 {
     guard(SavePersistentActorCache);
+    if (!appOwnsSaveSlot())
+        return;
     const FString Slot = appSaveSlotDir();
     const FString Cache = Slot * TEXT("cache");
     const TArray<FString> Names = FindFilledFiles(Cache, ActorFiles);
-    const auto TemporaryName = [&](INT i) { return Slot * FString::Printf(TEXT("Incoming%i.tmp"), i); };
-
-    INT Copied = 0;
-    while (Copied < Names.Num() && CopyFile(TemporaryName(Copied), Cache * Names(Copied)))
-        Copied++;
-    if (Copied < Names.Num())
-    {
-        for (INT i = 0; i <= Copied; i++)
-            GFileManager->Delete(*TemporaryName(i));
-        return;
-    }
-
-    for (INT i = 0; i < Names.Num(); i++)
-        GFileManager->Move(*(Slot * Names(i)), *TemporaryName(i), 1, 1);
-    for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
-        if (Names.IndexOf(Name) == INDEX_NONE)
-            GFileManager->Delete(*(Slot * Name), 0, 1);
+    FFileChanges Changes(Slot);
+    for (const FString& Name : Names)
+        if (!CopyFile(Changes.Replace(Name), Cache * Name))
+            return;
+    if (GIsCacheWhole)
+        for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
+            if (Names.IndexOf(Name) == INDEX_NONE)
+                Changes.Delete(Name);
+    Changes.Commit();
     unguard;
 }

@@ -51,6 +51,7 @@ static void Relaunch(const TCHAR* Parms, FOutputDevice& Ar)
 {
     GLog->Logf(TEXT("Relaunch: %s"), Parms);
     GConfig->Flush(0);
+    appReleaseSaveSlot();
     const FString Program = appExecutable();
     GLog->Logf(TEXT("GetModuleFileName returned %s"), *Program);
     if (appCreateProc(*(FString(TEXT("\"")) + Program + TEXT("\"")), *(FString(Parms) + TEXT(" -NewWindow"))))

@@ -45,7 +45,7 @@ void FConfigFile::Read(const TCHAR* Filename)
     FString Text;
     if (!appLoadFileToString(Text, Filename))
     {
-        NoSave = GFileManager->FileSize(Filename) >= 0; // what can't be read must not be replaced
+        NoSave = appFileExists(Filename); // one that can't be read must not be replaced
         return;
     }
     FConfigSection* Section = nullptr;

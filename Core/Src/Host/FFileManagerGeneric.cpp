@@ -88,7 +88,7 @@ UBOOL FFileManagerGeneric::SetGlobalTime(const TCHAR* Filename)
 UBOOL FFileManagerGeneric::MakeDirectory(const TCHAR* Path, UBOOL Tree)
 {
     guard(FFileManagerGeneric::MakeDirectory);
-    check(Tree);
+    checkthat(Tree);
     UBOOL Made = 0;
     for (const TCHAR* End = appStrchr(Path, '\\'); End && *End;)
     {
@@ -108,7 +108,7 @@ UBOOL FFileManagerGeneric::MakeDirectory(const TCHAR* Path, UBOOL Tree)
 UBOOL FFileManagerGeneric::DeleteDirectory(const TCHAR* Path, UBOOL RequireExists, UBOOL Tree)
 {
     guard(FFileManagerGeneric::DeleteDirectory);
-    check(Tree);
+    checkthat(Tree);
     if (!*Path)
         return 0;
     const FString Folder(Path);

@@ -96,7 +96,7 @@ INT FMallocWindows::MemSize(void* Ptr)
 void FMallocWindows::Init()
 {
     guard(FMallocWindows::Init);
-    check(!MemInit);
+    checkthat(!MemInit);
     MemInit = 1;
     GPageSize = DWORD(sysconf(_SC_PAGESIZE));
     checktext(!(GPageSize & (GPageSize - 1)), "!(GPageSize&(GPageSize-1))");

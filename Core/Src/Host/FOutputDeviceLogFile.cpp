@@ -55,6 +55,8 @@ void FOutputDeviceLogFile::Open()
     if (!Filename[0])
         ChooseFilename();
     const DWORD Append = Opened ? DWORD(FILEWRITE_Append) : 0;
+    if (!Opened)
+        GFileManager->Delete(Filename); // another run of the program may still write to it
     LogAr =
         GFileManager->CreateFileWriter(Filename, FILEWRITE_AllowRead | FILEWRITE_Unbuffered | Append, GNull);
     if (!LogAr)

@@ -1,7 +1,9 @@
 #include "KvProgram.h"
 #include <fcntl.h>
+#include <strings.h>
 #include <unistd.h>
 #include <algorithm>
+#include <filesystem>
 
 FProgramMalloc GProgramMalloc;
 FOutputDeviceLogFile GProgramLog;
@@ -9,30 +11,70 @@ FOutputDeviceErrorWindows GProgramError;
 FFeedbackContextWindows GProgramWarn;
 FFileManagerWindows GProgramFileManager;
 
-// Parsing ends a value at a blank, a tab or a comma, unless it stands in quotes.
-static std::u16string GetArgument(const ANSICHAR* Arg)
+// ---- The command line --------------------------------------------------------------------------------------
+
+static std::string ToInside(std::string Path)
 {
-    std::u16string Text = appToUtf16(Arg);
-    const UBOOL IsAddress = Text.find(TEXT("://")) != Text.npos;
-    if (!IsAddress)
-        std::replace(Text.begin(), Text.end(), TCHAR('/'), TCHAR('\\'));
-    const size_t Break = Text.find_first_of(IsAddress ? TEXT(" ") : TEXT(" \t,"));
-    const UBOOL IsQuoted = Text.find('"') != Text.npos;
-    if (IsQuoted || (Break == Text.npos && !Text.empty()))
-        return Text;
-    const size_t Equals = Text.find('=');
-    const UBOOL IsSetting = !IsAddress && Equals < Text.find_first_of(TEXT("\\ \t,"));
-    Text.insert(IsSetting ? Equals + 1 : 0, 1, '"');
-    return Text + TCHAR('"');
+    std::ranges::replace(Path, '/', '\\');
+    return Path;
+}
+
+// The user names files from the folder where he stands; the core works in its own.
+static std::string GetFile(const std::string& Name)
+{
+    std::error_code Error;
+    return ToInside(std::filesystem::absolute(Name, Error).lexically_normal().string());
+}
+
+// Anything else may be an address or a word.
+static UBOOL IsFile(const std::string& Arg)
+{
+    std::error_code Error;
+    const std::filesystem::path Folder = std::filesystem::path(Arg).parent_path();
+    if (Arg.find("://") != Arg.npos || Arg.find_first_of("/.") == Arg.npos)
+        return 0;
+    return Arg[0] == '/' || std::filesystem::exists(Arg, Error) ||
+           (!Folder.empty() && std::filesystem::exists(Folder, Error));
+}
+
+static std::string GetValue(const std::string& Key, const std::string& Value)
+{
+    const auto Is = [&](const ANSICHAR* Name)
+    { return strcasecmp(Key.c_str() + (Key[0] == '-'), Name) == 0; };
+    if (Is("LOG")) // a name in the user's folder
+        return ToInside(Value);
+    const UBOOL NamesFile = Is("INI") || Is("USERINI") || Is("ABSLOG") || Is("CDPATH") || Is("EXEC");
+    return NamesFile && !Value.empty() ? GetFile(Value) : Value;
+}
+
+// Reading ends a value at a blank, a tab or a comma, and takes what follows a "/" for a switch, unless it is quoted.
+static std::string Quote(const std::string& Value)
+{
+    return Value.find_first_of(" \t,/?") == Value.npos ? Value : '"' + Value + '"';
+}
+
+static std::string GetArgument(const std::string& Arg)
+{
+    if (Arg.empty())
+        return "\"\"";
+    if (Arg.find('"') != Arg.npos)
+        return Arg;
+    const size_t Equals = Arg.find('=');
+    const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t");
+    if (IsSetting)
+        return Arg.substr(0, Equals + 1) + Quote(GetValue(Arg.substr(0, Equals), Arg.substr(Equals + 1)));
+    return Quote(IsFile(Arg) ? GetFile(Arg) : Arg);
 }
 
 std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args)
 {
     std::u16string Result;
     for (INT i = 0; i < ArgCount; i++)
-        Result += (i ? TEXT(" ") : TEXT("")) + GetArgument(Args[i]);
+        Result += (i ? TEXT(" ") : TEXT("")) + appToUtf16(GetArgument(Args[i]));
     return Result;
 }
+
+// ---- Running -----------------------------------------------------------------------------------------------
 
 // Where a standard stream is closed, the next file to be opened would take its place, and get what is printed.
 static void FillStandardStreams()

@@ -166,7 +166,7 @@ static void LinkNativeSubclasses(UClass* Replaced)
 void UClass::PostLoad()
 {
     guard(UClass::PostLoad);
-    check(ClassWithin);
+    checkthat(ClassWithin);
     UState::PostLoad();
     if (GetSuperClass())
         GetSuperClass()->ConditionalPostLoad();

@@ -117,7 +117,7 @@ static void UnlinkLostMembers(UClass* Class)
         Members.AddItem(Field);
     for (FObjectCursor It(UProperty::StaticClass()); It; ++It)
         if (It->GetOuter() == Class && Members.IndexOf(*It) == INDEX_NONE)
-            static_cast<UProperty*>(*It)->ElementSize = 0;
+            static_cast<UProperty*>(*It)->ValueKind = VALUE_None;
 }
 
 void UClass::FinishReload()

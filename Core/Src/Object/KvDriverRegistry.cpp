@@ -94,7 +94,7 @@ void UObject::GetRegistryObjects(TArray<FRegistryObjectInfo>& Results, UClass* C
                                  UBOOL ForceRefresh)
 {
     guard(UObject::GetDriverClasses);
-    check(Class);
+    checkthat(Class);
     checktext(Class != UClass::StaticClass() || MetaClass, "Class!=UClass::StaticClass() || MetaClass");
     CacheDrivers(ForceRefresh);
     const FString MetaName = MetaClass ? MetaClass->GetPathName() : TEXT("");

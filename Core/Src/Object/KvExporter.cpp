@@ -39,7 +39,7 @@ static UBOOL Writes(const UExporter* Exporter, const TCHAR* FileType)
 UExporter* UExporter::FindExporter(UObject* Object, const TCHAR* FileType)
 {
     guard(UExporter::FindExporter);
-    check(Object);
+    checkthat(Object);
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
     {
         UClass* Class = static_cast<UClass*>(*It);
@@ -85,7 +85,7 @@ private:
 void UExporter::ExportToArchive(UObject* Object, UExporter* Exporter, FArchive& Ar, const TCHAR* FileType)
 {
     guard(UExporter::ExportToArchive);
-    check(Object);
+    checkthat(Object);
     const FExporterChoice Choice(Object, Exporter, FileType);
     if (!Choice)
         return;
@@ -98,7 +98,7 @@ void UExporter::ExportToOutputDevice(UObject* Object, UExporter* Exporter, FOutp
                                      const TCHAR* FileType, INT Indent)
 {
     guard(UExporter::ExportToOutputDevice);
-    check(Object);
+    checkthat(Object);
     const FExporterChoice Choice(Object, Exporter, FileType);
     if (!Choice)
         return;
@@ -139,7 +139,7 @@ UBOOL UExporter::ExportToFile(UObject* Object, UExporter* Exporter, const TCHAR*
                               UBOOL NoReplaceIdentical, UBOOL Prompt)
 {
     guard(UExporter::ExportToFile);
-    check(Object);
+    checkthat(Object);
     const TCHAR* FileType = appFExt(Filename);
     const FExporterChoice Choice(Object, Exporter, FileType);
     if (!Choice)

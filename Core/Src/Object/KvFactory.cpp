@@ -163,11 +163,11 @@ UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Nam
                                       const TCHAR* Parms, FFeedbackContext* Warn)
 {
     guard(UFactory::StaticImportObject);
-    check(Class);
+    checkthat(Class);
     TArray<UFactory*> Factories;
     if (InFactory)
     {
-        check(InFactory->SupportedClass->IsChildOf(Class));
+        checkthat(InFactory->SupportedClass->IsChildOf(Class));
         Factories.AddItem(InFactory);
     }
     else
@@ -178,7 +178,7 @@ UObject* UFactory::StaticImportObject(UClass* Class, UObject* InOuter, FName Nam
     for (INT i = 0; i < Factories.Num() && !Result; i++)
         Result = CreateWith(Factories(i), Import);
     if (Result)
-        check(Result->IsA(Class));
+        checkthat(Result->IsA(Class));
 
     if (!InFactory)
         for (UFactory* Factory : Factories)

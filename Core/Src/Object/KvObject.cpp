@@ -145,7 +145,7 @@ UBOOL UObject::IsValid() const
 FName UObject::MakeUniqueObjectName(UObject* Outer, UClass* Class)
 {
     guard(UObject::MakeUniqueObjectName);
-    check(Class);
+    checkthat(Class);
 
     TCHAR Candidate[NAME_SIZE];
     appStrcpy(Candidate, ClassNameText(Class));

@@ -153,7 +153,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
         if (It->IsA(UArrayProperty::StaticClass()) || It->IsA(UMapProperty::StaticClass()))
         {
             TMultiMap<FString, FString>* Sec = GConfig->GetSectionPrivate(*Section, 1, 0, *File);
-            check(Sec);
+            checkthat(Sec);
             BYTE* Data = reinterpret_cast<BYTE*>(this) + It->Offset;
             if (const UArrayProperty* Array = Cast<UArrayProperty>(*It))
                 SaveArray(Array, *reinterpret_cast<FArray*>(Data), *Sec);

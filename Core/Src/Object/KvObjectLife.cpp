@@ -10,14 +10,14 @@ UObject::UObject() {}
 
 UObject::UObject(const UObject& Src) : FUnknown()
 {
-    check(&Src);
+    checkthat(&Src);
     if (Src.Class != Class)
         GError->Logf(TEXT("Attempt to copy-construct %s from %s"), GetFullName(), Src.GetFullName());
 }
 
 UObject& UObject::operator=(const UObject& Src)
 {
-    check(&Src);
+    checkthat(&Src);
     if (Src.Class != Class)
         GError->Logf(TEXT("Attempt to assign %s from %s"), GetFullName(), Src.GetFullName());
     return *this;
@@ -166,9 +166,9 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
                                        UObject* InTemplate, FOutputDevice* Error, UObject* Ptr)
 {
     guard(UObject::StaticAllocateObject);
-    check(Error);
-    check(!InClass || InClass->ClassWithin);
-    check(!InClass || InClass->ClassConstructor);
+    checkthat(Error);
+    checkthat(!InClass || InClass->ClassWithin);
+    checkthat(!InClass || InClass->ClassConstructor);
     if (!MayAllocate(InClass, InOuter, InName, Error))
         return nullptr;
 
@@ -226,7 +226,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
     InitProperties(reinterpret_cast<BYTE*>(Obj), InClass->GetPropertiesSize(), InClass,
                    reinterpret_cast<BYTE*>(InTemplate), InTemplate ? GetSharedSize(InClass, InTemplate) : 0);
     Obj->AddObject(OldIndex);
-    check(Obj->IsValid());
+    checkthat(Obj->IsValid());
 
     if (InClass->ClassFlags & CLASS_PerObjectConfig)
     {
@@ -243,7 +243,7 @@ UObject* UObject::StaticConstructObject(UClass* InClass, UObject* InOuter, FName
                                         UObject* InTemplate, FOutputDevice* Error)
 {
     guard(UObject::StaticConstructObject);
-    check(Error);
+    checkthat(Error);
     if (InOuter == ANY_OUTER)
         InOuter = GObjTransientPkg;
     UObject* Result = StaticAllocateObject(InClass, InOuter, InName, InFlags, InTemplate, Error);
@@ -305,7 +305,7 @@ UObject::~UObject() noexcept(false)
     guard(UObject::~UObject);
     if (Index != INDEX_NONE && GObjInitialized && !GIsCriticalError)
     {
-        check(IsValid());
+        checkthat(IsValid());
         ConditionalDestroy();
         UnhashObject(_LinkerIndex);
         GObjObjects(Index) = nullptr;

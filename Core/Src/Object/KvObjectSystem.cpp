@@ -46,7 +46,7 @@ void UObject::StaticExit()
     guard(UObject::StaticExit);
     checktext(GObjLoaded.Num() == 0, "GObjLoaded.Num()==0");
     checktext(GObjRegistrants.Num() == 0, "GObjRegistrants.Num()==0");
-    check(!GAutoRegister);
+    checkthat(!GAutoRegister);
 
     // Nothing is reached, so the last purge takes everything.
     GObjTransientPkg->RemoveFromRoot();

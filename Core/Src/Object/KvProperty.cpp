@@ -65,15 +65,15 @@ UStructProperty::UStructProperty(ECppProperty, INT InOffset, const TCHAR* InCate
 
 void UArrayProperty::AddCppProperty(UProperty* Property)
 {
-    check(!Inner);
-    check(Property);
+    checkthat(!Inner);
+    checkthat(Property);
     Inner = Property;
 }
 
 void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 {
-    check(!Inner);
-    check(Property);
+    checkthat(!Inner);
+    checkthat(Property);
     checktext(InCount > 0, "InCount>0");
     Count = InCount;
     Inner = Property;
@@ -121,7 +121,7 @@ void UClassProperty::Serialize(FArchive& Ar)
 {
     UObjectProperty::Serialize(Ar);
     Ar << MetaClass;
-    check(MetaClass);
+    checkthat(MetaClass);
 }
 
 void UFixedArrayProperty::Serialize(FArchive& Ar)

@@ -14,7 +14,7 @@ UObject::UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const
     , ObjectFlags(InFlags | RF_Native)
     , Class(InClass)
 {
-    check(!GObjNoRegister);
+    checkthat(!GObjNoRegister);
     PutText(Name, InName);
     PutText(Outer, InPackageName);
     if (GObjInitialized && InClass == StaticClass())
@@ -59,7 +59,7 @@ void UObject::ProcessRegistrants()
     for (INT i = 0; i < GObjRegistrants.Num(); i++)
         GObjRegistrants(i)->ConditionalRegister();
     GObjRegistrants.Empty();
-    check(!GAutoRegister);
+    checkthat(!GAutoRegister);
     GObjRegisterCount = 1;
     unguard;
 }
@@ -67,7 +67,7 @@ void UObject::ProcessRegistrants()
 void UObject::Register()
 {
     guard(UObject::Register);
-    check(GObjInitialized);
+    checkthat(GObjInitialized);
     const TCHAR* InName = GetText(Name);
     Outer = CreatePackage(nullptr, GetText(Outer));
     Name = FName(InName);

@@ -85,7 +85,7 @@ FGuid appGetContentGuid(const TCHAR* Filename)
 
 static void ReadPlainName(FArchive& Ar, FNameEntry& Entry)
 {
-    check(Ar.IsLoading());
+    checkthat(Ar.IsLoading());
     for (TCHAR& Character : Entry.Name)
     {
         BYTE Byte = 0;
@@ -169,8 +169,8 @@ ULinker::ULinker(UObject* InRoot, const TCHAR* InFilename)
     , ContextMask((GIsEditor ? DWORD(RF_LoadEditor) : 0) | (GIsClient ? DWORD(RF_LoadClient) : 0) |
                   (GIsServer ? DWORD(RF_LoadServer) : 0))
 {
-    check(LinkerRoot);
-    check(InFilename);
+    checkthat(LinkerRoot);
+    checkthat(InFilename);
 }
 
 // The archive here only walks references or counts memory: linkers are never stored.

@@ -247,8 +247,8 @@ FArchive& ULinkerLoad::operator<<(FName& Name)
 void ULinkerLoad::Preload(UObject* Object)
 {
     guard(ULinkerLoad::Preload);
-    check(IsValid());
-    check(Object);
+    checkthat(IsValid());
+    checkthat(Object);
     if (Object->GetLinker() != this)
     {
         if (Object->GetLinker())

@@ -206,7 +206,7 @@ UBOOL ULinkerLoad::HasSameMembers(INT iClass, UClass* Class)
     {
         if (ExportMap(i).PackageIndex != iClass + 1)
             continue;
-        const UClass* Type = FindObject<UClass>(nullptr, *(TEXT("Core.") + FString(*GetExportClassName(i))));
+        const UClass* Type = FindObject<UClass>(nullptr, *(FString(TEXT("Core.")) + *GetExportClassName(i)));
         if (!Type || !Type->IsChildOf(UProperty::StaticClass()))
             continue;
         const UProperty* Member = FindObject<UProperty>(Class, *ExportMap(i).ObjectName);

@@ -88,7 +88,7 @@ ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, 
                                        UPackageMap* Sandbox, FGuid* CompatibleGuid)
 {
     guard(UObject::GetPackageLinker);
-    check(GObjBeginLoadCount);
+    checkthat(GObjBeginLoadCount);
     ULinkerLoad* Result = InOuter ? FindLoader(InOuter) : nullptr;
     try
     {
@@ -155,8 +155,8 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
                                    const TCHAR* Filename, DWORD LoadFlags, UPackageMap* Sandbox)
 {
     guard(UObject::StaticLoadObject);
-    check(ObjectClass);
-    check(InName);
+    checkthat(ObjectClass);
+    checkthat(InName);
     FString Name = InName, Error;
     BeginLoad();
     try
@@ -212,7 +212,7 @@ UClass* UObject::StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHA
                                  const TCHAR* Filename, DWORD LoadFlags, UPackageMap* Sandbox)
 {
     guard(UObject::StaticLoadClass);
-    check(BaseClass);
+    checkthat(BaseClass);
     try
     {
         UClass* Class = static_cast<UClass*>(StaticLoadObject(UClass::StaticClass(), InOuter, InName,
@@ -233,7 +233,7 @@ UClass* UObject::StaticLoadClass(UClass* BaseClass, UObject* InOuter, const TCHA
 UObject* UObject::LoadPackage(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags)
 {
     guard(UObject::LoadPackage);
-    check(InOuter || Filename);
+    checkthat(InOuter || Filename);
     FString Error;
     BeginLoad();
     try
@@ -264,9 +264,9 @@ void UObject::BeginLoad()
     if (++GObjBeginLoadCount != 1)
         return;
     checktext(GObjLoaded.Num() == 0, "GObjLoaded.Num()==0");
-    check(!GAutoRegister);
+    checkthat(!GAutoRegister);
     for (INT i = 0; i < GObjLoaders.Num(); i++)
-        check(GetLoader(i)->Success);
+        checkthat(GetLoader(i)->Success);
     unguard;
 }
 

@@ -92,7 +92,7 @@ void UClass::Bind()
         UClass** ClassPtr = static_cast<UClass**>(GetOuterUPackage()->GetDllExport(ExportName, 0));
         if (ClassPtr)
         {
-            check(*ClassPtr);
+            checkthat(*ClassPtr);
             checktext(*ClassPtr == this, "*ClassPtr==this");
             ClassConstructor = (*ClassPtr)->ClassConstructor;
         }
@@ -104,7 +104,7 @@ void UClass::Bind()
         GetSuperClass()->Bind();
         ClassConstructor = GetSuperClass()->ClassConstructor;
     }
-    check(GIsEditor || ClassConstructor);
+    checkthat(GIsEditor || ClassConstructor);
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 

@@ -43,7 +43,7 @@ static UBOOL EnterPackages(UObject*& InPackage, const TCHAR*& InName, UBOOL Make
 UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing, UBOOL ThrowOnMissing)
 {
     guard(UObject::ResolveName);
-    check(InName);
+    checkthat(InName);
     if (!IsSetting(InName))
         return EnterPackages(InPackage, InName, MakeMissing);
 

@@ -436,8 +436,8 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
                            FOutputDevice* Error, ULinkerLoad* Conform, UBOOL HasContentGuid)
 {
     guard(UObject::SavePackage);
-    check(InOuter);
-    check(Filename);
+    checkthat(InOuter);
+    checkthat(Filename);
     const QWORD StartCycles = __builtin_ia32_rdtsc();
     if (UPackage* Package = Cast<UPackage>(InOuter))
         Package->PackageFlags |= PKG_Downloadable;

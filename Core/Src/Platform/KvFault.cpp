@@ -39,8 +39,8 @@ void appInstallFaultHandler()
     stack_t Stack = {};
     Stack.ss_sp = mmap(nullptr, StackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     Stack.ss_size = StackSize;
-    check(Stack.ss_sp != MAP_FAILED);
-    check(sigaltstack(&Stack, nullptr) == 0);
+    checkthat(Stack.ss_sp != MAP_FAILED);
+    checkthat(sigaltstack(&Stack, nullptr) == 0);
 
     struct sigaction Action = {};
     Action.sa_handler = ThrowFault;

@@ -117,7 +117,7 @@ const TCHAR* appPackage()
 FGuid appCreateGuid()
 {
     FGuid Result;
-    check(getrandom(&Result, sizeof(Result), 0) == sizeof(Result));
+    checkthat(getrandom(&Result, sizeof(Result), 0) == sizeof(Result));
     return Result;
 }
 

@@ -20,7 +20,7 @@ static const TCHAR* GetPlainName(const TCHAR* Name)
 
 void* appGetDllHandle(const TCHAR* Filename)
 {
-    check(Filename);
+    checkthat(Filename);
     const TCHAR* Name = GetPlainName(Filename);
     if (!Name)
         return nullptr;
@@ -40,15 +40,15 @@ void* appGetDllHandle(const TCHAR* Filename)
 
 void appFreeDllHandle(void* DllHandle)
 {
-    check(DllHandle);
+    checkthat(DllHandle);
     dlclose(DllHandle);
 }
 
 // A handle also finds what the modules below export, which would bind one package to another's code.
 void* appGetDllExport(void* DllHandle, const TCHAR* ProcName)
 {
-    check(DllHandle);
-    check(ProcName);
+    checkthat(DllHandle);
+    checkthat(ProcName);
     void* Symbol = dlsym(DllHandle, appToUtf8(ProcName).c_str());
     link_map* Module;
     Dl_info Owner;

@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <atomic>
 #include <thread>
 #include <vector>
 #include "Core.h"
@@ -74,35 +75,58 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     return IsRunning ? Process : 0;
 }
 
-// For programs whose end interests nobody
+// A started program, as its starter knows it. A thread of its own waits for its end, else the system would keep it.
+struct FChild
+{
+    explicit FChild(pid_t Process)
+    {
+        std::thread(
+            [this, Process]
+            {
+                INT Status = 0;
+                if (TEMP_FAILURE_RETRY(waitpid(Process, &Status, 0)) == Process)
+                    ReturnCode = WIFEXITED(Status) ? SBYTE(WEXITSTATUS(Status)) : -WTERMSIG(Status);
+                HasEnded = 1;
+            })
+            .detach();
+    }
+
+    INT ReturnCode = -1; // the system keeps one byte of it
+    std::atomic<UBOOL> HasEnded = 0;
+};
+
+// Nobody gives a child back: its starter may ask at any time.
+static FChild* StartChild(const std::vector<std::string>& Arguments, pid_t& Process)
+{
+    Process = StartProgram(Arguments);
+    return Process ? new FChild(Process) : nullptr;
+}
+
 static UBOOL StartDetached(const std::vector<std::string>& Arguments)
 {
-    const pid_t Process = StartProgram(Arguments);
-    if (Process)
-        std::thread([Process] { waitpid(Process, nullptr, 0); }).detach();
-    return Process != 0;
+    pid_t Process;
+    return StartChild(Arguments, Process) != nullptr;
 }
 
 void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
 {
     GLog->Logf(TEXT("CreateProc %s %s"), URL, Parms);
-    const pid_t Process = StartProgram(SplitCommandLine(FString::Printf(TEXT("%s %s"), URL, Parms)));
-    if (Process && RealTime)
+    pid_t Process;
+    FChild* Child = StartChild(SplitCommandLine(FString::Printf(TEXT("%s %s"), URL, Parms)), Process);
+    if (Child && RealTime)
     {
         const sched_param Lowest = {1};
         sched_setscheduler(Process, SCHED_RR, &Lowest); // needs a privilege that most users lack
     }
-    return reinterpret_cast<void*>(Process);
+    return Child;
 }
 
-// The ended process stays known to the system, so that asking again gives the same answer.
 UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode)
 {
-    siginfo_t Info = {};
-    if (waitid(P_PID, id_t(reinterpret_cast<uintptr_t>(Process)), &Info, WEXITED | WNOHANG | WNOWAIT) != 0 ||
-        !Info.si_pid)
+    const FChild* Child = static_cast<FChild*>(Process);
+    if (!Child || !Child->HasEnded)
         return 0;
-    *ReturnCode = Info.si_code == CLD_EXITED ? Info.si_status : -Info.si_status;
+    *ReturnCode = Child->ReturnCode;
     return 1;
 }
 

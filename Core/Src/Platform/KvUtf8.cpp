@@ -30,8 +30,7 @@ std::string appToUtf8(const TCHAR* Text)
     return Result;
 }
 
-// Reads the character that begins at Text, of at most Left bytes. Returns its length, 0 if it is none.
-static INT ReadUtf8(const ANSICHAR* Text, size_t Left, DWORD& Code)
+INT appReadUtf8(const ANSICHAR* Text, size_t Left, DWORD& Code)
 {
     static constexpr struct
     {
@@ -64,7 +63,7 @@ std::u16string appToUtf16(const std::string& Text)
     for (size_t i = 0; i < Text.size();)
     {
         DWORD Code;
-        const INT Length = ReadUtf8(&Text[i], Text.size() - i, Code);
+        const INT Length = appReadUtf8(&Text[i], Text.size() - i, Code);
         if (!Length)
             Result += TCHAR(StrayByte + BYTE(Text[i]));
         else if (Code < 0x10000)

@@ -54,7 +54,7 @@ void FCode::Store(UStruct* Struct) const
     {
         if (Mark.Kind != FMark::StateLabel)
             continue;
-        check(State);
+        checkthat(State);
         if (State->LabelTableOffset == NO_LABELS)
         {
             while ((Whole.Length() + 1) & 3)
@@ -76,7 +76,7 @@ void FCode::Store(UStruct* Struct) const
         if (Use.Kind != FMark::OffsetOf)
             continue;
         const INT* Target = Places.Find(Use.Label);
-        check(Target && *Target < 0xFFFF);
+        checkthat(Target && *Target < 0xFFFF);
         const _WORD Offset = _WORD(*Target);
         std::memcpy(&Whole.Bytes(Use.Place), &Offset, sizeof(Offset));
     }

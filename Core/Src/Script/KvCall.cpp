@@ -281,10 +281,19 @@ void UObject::execEndFunctionParms(FFrame& Stack, void* Result)
     Stack.Code--;
 }
 
+// A package may declare a native without the value that it returns.
+static void __attribute__((noinline)) RunForNobody(UObject* Object, FFrame& Stack, UFunction* Function)
+{
+    alignas(8) BYTE Nobody[1024] = {};
+    Function->Func(Object, Stack, Nobody);
+}
+
 static void RunNativeCode(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (!Function->Func) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s has no native code"), Function->GetFullName());
+    if (!Result && (Function->FunctionFlags & FUNC_Native))
+        return RunForNobody(Object, Stack, Function);
     Function->Func(Object, Stack, Result);
 }
 
@@ -360,9 +369,10 @@ static void CheckParameters(FFrame& Stack, UFunction* Function)
             First = Declaration;
     UBOOL IsSame = First->Parms.Num() == Function->Parms.Num() && First->ParmsSize == Function->ParmsSize;
     for (INT i = 0; IsSame && i < First->Parms.Num(); i++)
-        IsSame = FEvaluator::IsSameType(First->Parms(i), Function->Parms(i));
+        IsSame = First->Parms(i)->Offset == Function->Parms(i)->Offset &&
+                 FEvaluator::IsSameType(First->Parms(i), Function->Parms(i));
     if (IsSame && First->ReturnProperty)
-        IsSame = Function->ReturnProperty &&
+        IsSame = Function->ReturnProperty && First->ReturnValueOffset == Function->ReturnValueOffset &&
                  FEvaluator::IsSameType(First->ReturnProperty, Function->ReturnProperty);
     if (!IsSame)
         Stack.Logf(NAME_Critical, TEXT("%s takes other parameters than %s"), Function->GetName(),

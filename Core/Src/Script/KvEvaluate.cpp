@@ -5,28 +5,34 @@
 
 // ---- Types -------------------------------------------------------------------------------------------------
 
-UBOOL FEvaluator::IsSameType(const UProperty* A, const UProperty* B)
+// Whether values of two properties, or single elements of static arrays, are of one type
+static UBOOL IsSameElement(const UProperty* A, const UProperty* B)
 {
-    if (A == B)
-        return 1;
-    if (A->ValueKind != B->ValueKind || A->ArrayDim != B->ArrayDim || A->ElementSize != B->ElementSize)
+    constexpr INT Kind = ~VALUE_StaticArray;
+    if ((A->ValueKind & Kind) != (B->ValueKind & Kind) || A->ElementSize != B->ElementSize)
         return 0;
-    switch (A->ValueKind & ~VALUE_StaticArray)
+    switch (A->ValueKind & Kind)
     {
     case VALUE_Struct:
         return static_cast<const UStructProperty*>(A)->Struct ==
                static_cast<const UStructProperty*>(B)->Struct;
     case VALUE_Array:
-        return IsSameType(static_cast<const UArrayProperty*>(A)->Inner,
-                          static_cast<const UArrayProperty*>(B)->Inner);
+        return FEvaluator::IsSameType(static_cast<const UArrayProperty*>(A)->Inner,
+                                      static_cast<const UArrayProperty*>(B)->Inner);
     case VALUE_Other:
     {
         const UFixedArrayProperty* First = Cast<UFixedArrayProperty>(A);
         const UFixedArrayProperty* Second = Cast<UFixedArrayProperty>(B);
-        return First && Second && First->Count == Second->Count && IsSameType(First->Inner, Second->Inner);
+        return First && Second && First->Count == Second->Count &&
+               FEvaluator::IsSameType(First->Inner, Second->Inner);
     }
     default: return 1;
     }
+}
+
+UBOOL FEvaluator::IsSameType(const UProperty* A, const UProperty* B)
+{
+    return A == B || (A->ArrayDim == B->ArrayDim && IsSameElement(A, B));
 }
 
 static UBOOL Fits(const FValueType& Place, const FValueType& Value)
@@ -37,7 +43,8 @@ static UBOOL Fits(const FValueType& Place, const FValueType& Value)
         return 1;
     if (Place.Kind == VALUE_Plain || !Place.Property || !Value.Property)
         return Place.Size == Value.Size;
-    return FEvaluator::IsSameType(Place.Property, Value.Property);
+    return Place.Kind & VALUE_StaticArray ? FEvaluator::IsSameType(Place.Property, Value.Property)
+                                          : IsSameElement(Place.Property, Value.Property);
 }
 
 static const TCHAR* Describe(const FValueType& Type)
@@ -232,7 +239,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
             if (const BYTE* Place = FindNamed(Stack.Code, Stack, Context))
             {
                 UProperty* Property = Peek<UProperty*>(Stack.Code + 1);
-                if (Property->ValueKind != VALUE_Bit)
+                if (Property->ValueKind != VALUE_Bit && HasPlace(Property))
                 {
                     Stack.Code += NAMED_Length;
                     GProperty = Property;

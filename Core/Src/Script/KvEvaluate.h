@@ -92,6 +92,12 @@ inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
     return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
 }
 
+// One that was never linked has none: packages may come from anywhere.
+inline UBOOL HasPlace(const UProperty* Property)
+{
+    return Property->ValueKind != VALUE_None;
+}
+
 // Members that native code relies on, such as an object's class, can't be written. No compiler does it, but packages
 // may come from anywhere.
 inline UBOOL IsReadOnly(const UProperty* Property)
@@ -103,7 +109,7 @@ inline UBOOL IsReadOnly(const UProperty* Property)
 constexpr INT NAMED_Length = 1 + sizeof(UProperty*); // of a token that names a variable, and its operand
 
 // The variable that a token names, if it is the function's or the object's and belongs there. Otherwise null:
-// FEvaluator::Locate knows the other tokens, and tells what is wrong.
+// FEvaluator::Locate knows the other tokens, and tells what is wrong. Callers that take any type ask HasPlace, too.
 KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     const UProperty* Property = Peek<UProperty*>(Code + 1);

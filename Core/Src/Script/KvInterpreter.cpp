@@ -269,6 +269,8 @@ static KV_INLINE BYTE* FindVariable(BYTE*& Code, FFrame& Stack, const UProperty*
     if (!Place || IsReadOnly(Peek<UProperty*>(At + 1 + (IsMember ? NAMED_Length : 0))))
         return nullptr;
     Property = Peek<UProperty*>(At + 1);
+    if (!HasPlace(Property)) [[unlikely]]
+        return nullptr;
     Code = At + (IsMember ? MEMBER_Length : NAMED_Length);
     return Place;
 }

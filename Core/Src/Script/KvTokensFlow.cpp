@@ -41,7 +41,7 @@ void FEvaluator::LetBool(FFrame& Stack)
     const UBOOL Value = Number(Stack);
     if (!Variable.Address)
         return;
-    check(BoolProperty->IsA(UBoolProperty::StaticClass()));
+    checkthat(BoolProperty->IsA(UBoolProperty::StaticClass()));
     Variable.PutBit(Value);
 }
 

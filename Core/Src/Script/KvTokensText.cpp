@@ -17,6 +17,9 @@ public:
     void ReadWideConstant(FFrame& Stack);
     void Store(FString& Text) const;
 
+    // For "Line = Line $ ...": where possible the old text stays in its variable, and Store appends to it.
+    void KeepFirst(FFrame& Stack, const FString& Variable);
+
 private:
     // Room for more characters, to be filled at once
     TCHAR* Add(INT Count)
@@ -29,6 +32,7 @@ private:
     void Grow(INT Count);
     void Append(const FString& Piece) { std::memcpy(Add(Piece.Len()), *Piece, Piece.Len() * sizeof(TCHAR)); }
 
+    const BYTE* Kept = nullptr; // the token that names the variable
     TCHAR Short[512];
     TArray<TCHAR> Long; // takes over when the text gets longer
     TCHAR* Text = Short;
@@ -46,8 +50,62 @@ void FTextBuilder::Grow(INT Count)
     Room = Long.Num();
 }
 
+// Behind an expression that changes no text, or null. It may read the text that is being built.
+static const BYTE* PassQuiet(const BYTE* Code)
+{
+    switch (const BYTE Token = *Code++)
+    {
+    case EX_LocalVariable:
+    case EX_InstanceVariable:
+    case EX_IntConst:
+    case EX_FloatConst:
+    case EX_NameConst: return Code + 4;
+    case EX_IntConstByte:
+    case EX_ByteConst: return Code + 1;
+    case EX_IntZero:
+    case EX_IntOne: return Code;
+    case EX_StringConst: return Code + std::strlen(reinterpret_cast<const ANSICHAR*>(Code)) + 1;
+    case EX_ArrayElement: Code = PassQuiet(Code); return Code ? PassQuiet(Code) : nullptr;
+    case NATIVE_Concat_StringString:
+    case NATIVE_At_StringString:
+    case NATIVE_Chr:
+    case NATIVE_Left:
+    case NATIVE_Right:
+    case NATIVE_Mid:
+    case NATIVE_Caps:
+    case NATIVE_Add_IntInt:
+    case NATIVE_Subtract_IntInt:
+        while (Code && *Code != EX_EndFunctionParms)
+            Code = PassQuiet(Code);
+        return Code && Code[1] != EX_DebugInfo ? Code + 1 : nullptr;
+    default: return Token >= EX_ByteToString && Token <= EX_NameToString ? PassQuiet(Code) : nullptr;
+    }
+}
+
+void FTextBuilder::KeepFirst(FFrame& Stack, const FString& Variable)
+{
+    if (FReplacedTokens::HasAny())
+        return;
+    const BYTE* First = Stack.Code;
+    while (*First == NATIVE_Concat_StringString || *First == NATIVE_At_StringString)
+        First++;
+    if (FindNamed(First, Stack, Stack.Object) != reinterpret_cast<const BYTE*>(&Variable) ||
+        Peek<UProperty*>(First + 1)->ValueKind != VALUE_String)
+        return;
+    const BYTE* Rest = Stack.Code;
+    while (Rest && *Rest != EX_EndFunctionParms)
+        Rest = PassQuiet(Rest);
+    if (Rest)
+        Kept = First;
+}
+
 void FTextBuilder::Read(FFrame& Stack)
 {
+    if (Stack.Code == Kept)
+    {
+        Stack.Code += NAMED_Length;
+        return;
+    }
     const BYTE Token = *Stack.Code;
     if (!FReplacedTokens::HasAny())
         switch (Token)
@@ -100,29 +158,31 @@ void FTextBuilder::ReadWideConstant(FFrame& Stack)
 // Keeps the memory of the old text where it suffices.
 void FTextBuilder::Store(FString& Result) const
 {
-    if (Length == 0)
+    const INT Start = Kept ? Result.Len() : 0, End = Start + Length;
+    if (End == 0)
         return Result.Empty();
     TArray<TCHAR>& Characters = Result.GetCharArray();
-    const INT Missing = Length + 1 - Characters.Num();
+    const INT Missing = End + 1 - Characters.Num();
     if (Missing > 0)
         Characters.Add(Missing);
     else if (Missing < 0)
-        Characters.Remove(Length + 1, -Missing);
-    std::memcpy(Characters.GetData(), Text, Length * sizeof(TCHAR));
-    Characters(Length) = 0;
+        Characters.Remove(End + 1, -Missing);
+    std::memcpy(Characters.GetData() + Start, Text, Length * sizeof(TCHAR));
+    Characters(End) = 0;
 }
 
-#define KV_TEXT_TOKEN(Name, Read)                                                                            \
+#define KV_TEXT_TOKEN(Name, ...)                                                                             \
     void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
     {                                                                                                        \
+        FString& Place = *static_cast<FString*>(Result);                                                     \
         FTextBuilder Text;                                                                                   \
-        Text.Read;                                                                                           \
-        Text.Store(*static_cast<FString*>(Result));                                                          \
+        __VA_ARGS__;                                                                                         \
+        Text.Store(Place);                                                                                   \
     }
-KV_TEXT_TOKEN(StringConst, ReadConstant(Stack))
-KV_TEXT_TOKEN(UnicodeStringConst, ReadWideConstant(Stack))
-KV_TEXT_TOKEN(Concat_StringString, ReadJoin(Stack, 0))
-KV_TEXT_TOKEN(At_StringString, ReadJoin(Stack, 1))
+KV_TEXT_TOKEN(StringConst, Text.ReadConstant(Stack))
+KV_TEXT_TOKEN(UnicodeStringConst, Text.ReadWideConstant(Stack))
+KV_TEXT_TOKEN(Concat_StringString, Text.KeepFirst(Stack, Place), Text.ReadJoin(Stack, 0))
+KV_TEXT_TOKEN(At_StringString, Text.KeepFirst(Stack, Place), Text.ReadJoin(Stack, 1))
 
 void UObject::execEatString(FFrame& Stack, void* Result)
 {

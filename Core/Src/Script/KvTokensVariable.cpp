@@ -103,7 +103,7 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
         Owner = Token == EX_DefaultVariable ? Context->GetClass()->GetDefaultObject() : Context;
         IsOwner = HasProperty(Context, Property);
     }
-    if (!Owner || !IsOwner) [[unlikely]]
+    if (!Owner || !IsOwner || !HasPlace(Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
     if (Variable.IsWritten && IsReadOnly(Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
@@ -223,7 +223,7 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
 // Whether a value of some type has the member.
 static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
 {
-    if (Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct)
+    if ((Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct) || !HasPlace(Member))
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)

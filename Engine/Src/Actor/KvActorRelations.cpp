@@ -146,7 +146,7 @@ UBOOL AActor::IsTouching(const AActor* Other) const
 void AActor::BeginTouch(AActor* Other)
 {
     guard(AActor::BeginTouch);
-    check(Other);
+    checkthat(Other);
     checktext(Other != this, "Actor!=Other");
     if (IsAlive(this) && IsAlive(Other) && TouchTo(Other))
         Other->TouchTo(this);

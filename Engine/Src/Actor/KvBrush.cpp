@@ -50,7 +50,7 @@ FLOAT ABrush::BuildCoords(FModelCoords* Coords, FModelCoords* Uncoords)
 void ABrush::InitPosRotScale()
 {
     guard(ABrush::InitPosRotScale);
-    check(Brush);
+    checkthat(Brush);
     BrushScale = OuterScale = GMath.UnitScale;
     Location = PrePivot = FVector(0, 0, 0);
     Rotation = FRotator(0, 0, 0);

@@ -75,7 +75,7 @@ INT UInput::PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta)
 {
     if (InAction != IST_Press && InAction != IST_Release)
         return 1;
-    check(Key >= 0 && Key < IK_MAX);
+    checkthat(Key >= 0 && Key < IK_MAX);
     const BYTE IsDown = InAction == IST_Press;
     if (KeyDownTable[Key] == IsDown)
         return 0;
@@ -99,7 +99,7 @@ INT UInput::Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLO
 void UInput::DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta)
 {
     guard(UInput::DirectAxis);
-    check(Key >= 0 && Key < IK_MAX);
+    checkthat(Key >= 0 && Key < IK_MAX);
     SetInputAction(IST_Hold, InDelta);
     ExecInputCommands(*FString::Printf(TEXT("%s Speed=%f"), *Bindings[Key], Amount), *GLog);
     SetInputAction(IST_None);

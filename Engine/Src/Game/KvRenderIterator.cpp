@@ -6,7 +6,7 @@ KV_IMPLEMENT_CLASS(URenderIterator)
 URenderIterator::URenderIterator()
 {
     guard(URenderIterator::URenderIterator);
-    check(sizeof(URenderIterator) == URenderIterator::StaticClass()->GetPropertiesSize());
+    checkthat(sizeof(URenderIterator) == URenderIterator::StaticClass()->GetPropertiesSize());
     checktext(GetOuter()->IsA(AActor::StaticClass()), "GetOuter()->IsA( AActor::StaticClass() )");
     Index = 0;
     Observer = nullptr;

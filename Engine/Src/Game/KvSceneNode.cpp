@@ -9,7 +9,7 @@ KV_IMPLEMENT_CLASS(URenderBase)
 void FSceneNode::ComputeRenderCoords(FVector& Location, FRotator& Rotation)
 {
     guard(UViewport::ComputeRenderCoords);
-    check(Viewport->Actor);
+    checkthat(Viewport->Actor);
     switch (Viewport->Actor->RendMap)
     {
     case VIEW_Top: Coords = FCoords(Location); break;

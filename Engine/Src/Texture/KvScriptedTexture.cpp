@@ -79,7 +79,7 @@ void UScriptedTexture::Tick(FLOAT DeltaSeconds)
     CurrentTime = appSeconds().GetFloat();
     UTexture::Tick(DeltaSeconds);
     BYTE* DestBitmap = Mips.Num() ? Mips(0).DataArray.GetData() : nullptr;
-    check(DestBitmap);
+    checkthat(DestBitmap);
     if (BaseImage)
         appMemcpy(DestBitmap, BaseImage, USize * VSize);
     if (RenderActor)

@@ -33,7 +33,7 @@ void UTexture::Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenD
 
     if (LOD == INDEX_NONE)
         LOD = Max(GetDetail(), RenDev ? INT(RenDev->LowestLOD) : 0);
-    check(LOD >= 0);
+    checkthat(LOD >= 0);
     LOD = Min(LOD, Min(Levels.Num() - 1, CoarsestLOD));
 
     const FMipmap& First = Levels(LOD);
@@ -77,7 +77,7 @@ void FTextureInfo::Load()
     for (INT i = 0; i < NumMips; i++)
     {
         FMipmap* Mip = static_cast<FMipmap*>(Mips[i]);
-        check(Mip);
+        checkthat(Mip);
         Mip->DataPtr = Mip->Load(Format);
     }
     unguard;
@@ -91,7 +91,7 @@ void FTextureInfo::Unload()
     for (INT i = 0; i < NumMips; i++)
     {
         FMipmap* Mip = static_cast<FMipmap*>(Mips[i]);
-        check(Mip);
+        checkthat(Mip);
         if (Mip->DataArray.Unload())
             Mip->DataPtr = nullptr;
     }

@@ -174,7 +174,7 @@ void FCollisionHash::AddLink(AActor* Actor, FCollisionLink*& Head, INT CellKey)
 void FCollisionHash::AddActor(AActor* Actor)
 {
     guard(FCollisionHash::AddActor);
-    check(Actor->bCollideActors);
+    checkthat(Actor->bCollideActors);
     if (Actor->bDeleteMe)
         return;
     CheckActorNotReferenced(Actor);
@@ -201,7 +201,7 @@ void FCollisionHash::AddActor(AActor* Actor)
 void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
 {
     guard(FCollisionHash::RemoveActor);
-    check(Actor->bCollideActors);
+    checkthat(Actor->bCollideActors);
     if (Actor->bDeleteMe)
         return;
     if (!(Actor->Location == Actor->HashLocation))

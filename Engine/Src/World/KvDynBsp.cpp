@@ -168,7 +168,7 @@ FMovingBrushTracker::FMover& FMovingBrushTracker::GetMover(AMover* Actor)
 void FMovingBrushTracker::SetupActorBrush(AMover* Actor, FMover& Mover)
 {
     guard(FMovingBrushTracker::SetupActorBrush);
-    check(Actor);
+    checkthat(Actor);
     checktext(Actor->IsMovingBrush(), "Actor->IsMovingBrush()");
     TArray<FPoly>& Polys = Actor->Brush->Polys->PolyArray;
     Mover.Brush = Actor->Brush;

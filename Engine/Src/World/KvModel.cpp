@@ -348,7 +348,7 @@ void UModel::ShrinkModel()
 void UModel::Transform(ABrush* Owner)
 {
     guard(UModel::Transform);
-    check(Owner);
+    checkthat(Owner);
     FModelCoords Coords;
     const FLOAT Orientation = Owner->BuildCoords(&Coords, nullptr);
     for (INT i = 0; i < Polys->PolyArray.Num(); i++)

@@ -15,6 +15,15 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
         {std::string("\xFE\xFF\x26\x3A\0\x41", 6), u"\u263A\u0041", false},
         {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // an odd size is 8-bit text
         {std::string("a\0b", 3), std::u16string(u"a\0b", 3), true},
+        {"Gr\xC3\xB6\xC3\x9F"
+         "e",
+         u"Gr\u00F6\u00DF"
+         u"e",
+         false}, // as Linux editors write it
+        {"\xEF\xBB\xBF"
+         "a\xE2\x98\xBA",
+         u"a\u263A", false},
+        {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true}, // in bytes it would be another text
         {"\xFF\xFE", u"", false},
         {"", u"", false},
     };
@@ -49,4 +58,20 @@ TEST_F(FFilesTest, TemporaryNamesAreFree)
     EXPECT_EQ(appToUtf8(Name), "..\\System\\0002.tmp");
     appCreateTempFilename(*FString(TEXT("Long")).RightPad(255), Name);
     EXPECT_EQ(appToUtf8(Name), "");
+}
+
+TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
+{
+    WriteFile("Home/Settings", "old");
+    std::filesystem::permissions(Scratch / "Home/Settings", std::filesystem::perms(0600));
+    std::filesystem::create_symlink("../Home/Settings", Scratch / "System/Settings");
+    WriteFile("Home/Settings.4194305.tmp", "of a killed save"); // no process has such a number
+    WriteFile("Home/Settings." + std::to_string(getppid()) + ".tmp", "of a running one");
+
+    EXPECT_TRUE(appSaveStringToFile(TEXT("new"), TEXT("Settings")));
+    EXPECT_EQ(ReadFile("Home/Settings"), "new");
+    EXPECT_TRUE(std::filesystem::is_symlink(Scratch / "System/Settings"));
+    EXPECT_EQ(std::filesystem::status(Scratch / "Home/Settings").permissions(), std::filesystem::perms(0600));
+    EXPECT_FALSE(Exists("Home/Settings.4194305.tmp"));
+    EXPECT_TRUE(Exists("Home/Settings." + std::to_string(getppid()) + ".tmp"));
 }

@@ -15,10 +15,11 @@ TEST_F(FFormatTest, PrintsEachArgumentByItsType)
         {FString::Printf(TEXT("%f %1.1f %06.2f %g"), 1.5f, 0.25, -1.0, 1e10),
          TEXT("1.500000 0.2 -01.00 1e+10")},
         {FString::Printf(TEXT("%c%c%%"), 'a', TCHAR(0x263A)), TEXT("a\u263A%")},
+        {FString::Printf(TEXT("%.*s|%.*f"), 2, TEXT("abc"), 1, 0.25), TEXT("ab|0.2")},
         // Localised texts are formats too: nothing in them may do harm.
         {FString::Printf(TEXT("%s %i %n %")), TEXT("%s %i %n %")},
         {FString::Printf(TEXT("%s %i"), 5, TEXT("five")), TEXT("%s 5")},
-        {FString::Printf(TEXT("100%")), TEXT("100%")},
+        {FString::Printf(TEXT("100% %.*s"), TEXT("x")), TEXT("100% %.*s")},
     };
     for (const auto& [Text, Expected] : Cases)
         EXPECT_EQ(Text, Expected);

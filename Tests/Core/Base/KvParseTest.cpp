@@ -94,6 +94,8 @@ TEST_F(FParseTest, FindsSwitches)
     EXPECT_FALSE(ParseParam(TEXT("LOG"), TEXT("LOG")));
     EXPECT_FALSE(ParseParam(TEXT("-nolog x.log"), TEXT("log")));
     EXPECT_FALSE(ParseParam(TEXT(""), TEXT("log")));
+    EXPECT_FALSE(ParseParam(TEXT("\"vt://host/Server\" -log"), TEXT("server")));
+    EXPECT_TRUE(ParseParam(TEXT("\"vt://host/Server\" -log"), TEXT("log")));
 }
 
 TEST_F(FParseTest, MatchesCommandWords)

@@ -1,6 +1,9 @@
 // A program between the core's start and its end, and its end when something goes wrong.
 
 #include <csignal>
+#include <map>
+#include <set>
+#include <sys/wait.h>
 #include <unistd.h>
 #include <gmock/gmock.h>
 #include "KvProgram.h"
@@ -135,37 +138,111 @@ TEST_F(FHostTest, EndsAtTheUsersSecondBreak)
     EXPECT_THAT(ReadFile(User / "CoreHostTests.log"), testing::EndsWith("Critical: Aborted!\r\n"));
 }
 
-TEST_F(FHostTest, KeepsTheSlotsActorsUntilTheNewOnesAreThere)
+// ---- Save slots --------------------------------------------------------------------------------------------
+
+class FSaveSlotTest : public FHostTest
 {
-    const std::filesystem::path Slot = User / "Save";
+protected:
+    // The levels that a folder holds, with their content
+    std::map<std::string, std::string> Levels(const std::filesystem::path& Folder) const
+    {
+        std::map<std::string, std::string> Result;
+        for (const auto& Entry : std::filesystem::directory_iterator(Scratch / Folder))
+            if (Entry.is_regular_file())
+                Result[Entry.path().filename()] = ReadFile(Entry.path());
+        return Result;
+    }
+    using FLevels = std::map<std::string, std::string>;
+
+    const std::filesystem::path Slot = User / "Save", Cache = Slot / "cache";
+};
+
+TEST_F(FSaveSlotTest, TheCacheIsACopyOfTheSlotUntilItIsSaved)
+{
+    WriteFile(Slot / "Town_pa.kvsa", "old");
+    WriteFile(Slot / "Gone_pa.kvsa", "old");
+    WriteFile(Slot / "Empty_pa.kvsa", "");
+    WriteFile(Slot / "Save.kvsa", "game");
+    WriteFile(Cache / "Left_pa.kvsa", "over");
     Run(
         [&]
         {
-            const auto Prepare = [&]
-            {
-                WriteFile(Slot / "Town_pa.kvsa", "old");
-                WriteFile(Slot / "Gone_pa.kvsa", "old");
-                WriteFile(Slot / "cache/Town_pa.kvsa", "new");
-                WriteFile(Slot / "cache/Cave_pa.kvsa", "new");
-                WriteFile(Slot / "cache/Empty_pa.kvsa", "");
-            };
-            Prepare();
-            std::filesystem::create_directories(Scratch / Slot /
-                                                "Incoming1.tmp"); // in the way of the second copy
+            EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "old"}, {"Gone_pa.kvsa", "old"}}));
+            WriteFile(Cache / "Town_pa.kvsa", "new");
+            WriteFile(Cache / "Cave_pa.kvsa", "new");
+            std::filesystem::remove(Scratch / Cache / "Gone_pa.kvsa");
             SavePersistentActorCache();
-            EXPECT_EQ(ReadFile(Slot / "Town_pa.kvsa"), "old");
-            EXPECT_EQ(ReadFile(Slot / "Gone_pa.kvsa"), "old");
-            EXPECT_FALSE(Exists(Slot / "Cave_pa.kvsa"));
-            EXPECT_FALSE(Exists(Slot / "Incoming0.tmp"));
-
-            std::filesystem::remove(Scratch / Slot / "Incoming1.tmp");
-            SavePersistentActorCache();
-            EXPECT_EQ(ReadFile(Slot / "Town_pa.kvsa"), "new");
-            EXPECT_EQ(ReadFile(Slot / "Cave_pa.kvsa"), "new");
-            EXPECT_FALSE(Exists(Slot / "Gone_pa.kvsa"));
-            EXPECT_FALSE(Exists(Slot / "Empty_pa.kvsa"));
+            EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "new"},
+                                             {"Cave_pa.kvsa", "new"},
+                                             {"Empty_pa.kvsa", ""},
+                                             {"Save.kvsa", "game"}}));
         });
 }
+
+TEST_F(FSaveSlotTest, LevelsThatDidNotFitIntoTheCacheStay)
+{
+    WriteFile(Slot / "Town_pa.kvsa", "old");
+    WriteFile(Slot / "Cave_pa.kvsa", "old");
+    std::filesystem::create_directories(Scratch / Cache / "Cave_pa.kvsa"); // in the way of the copy
+    Run(
+        [&]
+        {
+            WriteFile(Cache / "Town_pa.kvsa", "new");
+            SavePersistentActorCache();
+            EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "new"}, {"Cave_pa.kvsa", "old"}}));
+        });
+}
+
+TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
+{
+    WriteFile(Slot / "Town_pa.kvsa", "old");
+    WriteFile(Cache / "Town_pa.kvsa", "being played");
+    void* First = appLockFolder(*FString((Scratch / Slot).u16string().c_str()));
+    ASSERT_TRUE(First);
+    Run(
+        [&]
+        {
+            SavePersistentActorCache();
+            EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
+            EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
+            appUnlockFolder(First);
+            EXPECT_TRUE(appOwnsSaveSlot());
+        });
+}
+
+// Each save writes its number into all levels.
+TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
+{
+    Run(
+        [&]
+        {
+            for (INT Kill = 1; Kill <= 8; Kill++)
+            {
+                const pid_t Game = fork();
+                if (!Game)
+                    for (INT Save = Kill * 1000;; Save++)
+                    {
+                        for (INT Level = 0; Level < 6; Level++)
+                            WriteFile(Cache / (std::to_string((Save + Level) % 9) + "_pa.kvsa"),
+                                      std::to_string(Save));
+                        std::filesystem::remove(Scratch / Cache /
+                                                (std::to_string((Save + 8) % 9) + "_pa.kvsa"));
+                        SavePersistentActorCache();
+                    }
+                appSleep(0.05f + 0.013f * FLOAT(Kill));
+                kill(Game, SIGKILL);
+                waitpid(Game, nullptr, 0);
+                LoadPersistentActorCache();
+                const FLevels Whole = Levels(Slot);
+                std::set<std::string> Saves;
+                for (const auto& [Name, Save] : Whole)
+                    Saves.insert(Save);
+                EXPECT_LE(Saves.size(), 1u) << testing::PrintToString(Whole);
+            }
+        });
+}
+
+// ---- Services ----------------------------------------------------------------------------------------------
 
 TEST_F(FHostTest, WritesItsLogInPlainLines)
 {
@@ -303,10 +380,39 @@ TEST_F(FHostTest, RelaunchesItself)
         });
 }
 
-TEST(CommandLine, TakesTheFormThatTheCoreReads)
+class FCommandLineTest : public testing::Test, protected FScratchFolder
 {
-    const ANSICHAR* Args[] = {
-        "/opt/My=1 Game/Game", "LOG=a b", "/maps/x", "kalvex://h/M?N=a b", "-x=1,2", "", "E=\"q r\""};
-    EXPECT_EQ(appToUtf8(GetCommandLine(INT(std::size(Args)), const_cast<ANSICHAR**>(Args)).c_str()),
-              R"("\opt\My=1 Game\Game" LOG="a b" \maps\x "kalvex://h/M?N=a b" -x="1,2" "" E="q r")");
+};
+
+TEST_F(FCommandLineTest, FilesGetTheirPathsAndAddressesStay)
+{
+    std::filesystem::current_path(Scratch);
+    WriteFile("Maps/Entry.kvnr", "");
+    std::string Here = Scratch;
+    std::ranges::replace(Here, '/', '\\');
+    const struct
+    {
+        const ANSICHAR* Arg;
+        std::string Result;
+    } Cases[] = {
+        {"/opt/My=1 Game/Game", R"("\opt\My=1 Game\Game")"},
+        {"LOG=a/b c", R"(LOG="a\b c")"},
+        {"-ini=My.ini", "-ini=" + Here + "\\My.ini"},
+        {"/maps/x", R"(\maps\x)"},
+        {"Maps/Entry.kvnr", Here + "\\Maps\\Entry.kvnr"},
+        {"Maps/New.kvnr", Here + "\\Maps\\New.kvnr"},
+        {"Maps", "Maps"},
+        {"Entry.kvnr?Game=A.B?List=x,y?LOG=x.log", R"("Entry.kvnr?Game=A.B?List=x,y?LOG=x.log")"},
+        {"192.168.0.5/Entry", R"("192.168.0.5/Entry")"},
+        {"vt://host/Server", R"("vt://host/Server")"},
+        {"consolecommand=OPEN vt://host/Map", R"(consolecommand="OPEN vt://host/Map")"},
+        {"-x=1,2", R"(-x="1,2")"},
+        {"", R"("")"},
+        {"E=\"q r\"", R"(E="q r")"},
+    };
+    for (const auto& Case : Cases)
+    {
+        ANSICHAR* Arg = const_cast<ANSICHAR*>(Case.Arg);
+        EXPECT_EQ(appToUtf8(GetCommandLine(1, &Arg).c_str()), Case.Result) << Case.Arg;
+    }
 }

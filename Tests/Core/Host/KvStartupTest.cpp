@@ -57,19 +57,14 @@ protected:
 
 TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
 {
-    WriteFile(User / "Save/Slot3/Town_pa.kvsa", "actors");
-    WriteFile(User / "Save/Slot3/Cave_pa.kvsa", "");
-    WriteFile(User / "Save/Slot3/Save.kvsa", "game");
-    WriteFile(User / "Save/Slot3/cache/Old_pa.kvsa", "left over");
+    WriteFile(User / "Save/Slot3/cache/Town_pa.kvsa", "being played");
 
     const FProgramResult First = Start({"SAVESLOT=3"});
     EXPECT_EQ(First.ExitCode, 0) << First.Errors;
     EXPECT_EQ(First.Errors, "");
     EXPECT_THAT(First.Output, testing::HasSubstr("kvcc"));
     EXPECT_EQ(ReadFile(User / "User.ini"), ReadFile("Game/System/DefUser.ini"));
-    EXPECT_EQ(ReadFile(User / "Save/Slot3/cache/Town_pa.kvsa"), "actors");
-    for (const char* Name : {"Cave_pa.kvsa", "Save.kvsa", "Old_pa.kvsa"})
-        EXPECT_FALSE(Exists(User / "Save/Slot3/cache" / Name)) << Name;
+    EXPECT_EQ(ReadFile(User / "Save/Slot3/cache/Town_pa.kvsa"), "being played") << "by another program";
     const auto Paths = GetPaths(User / "kvcc.ini");
     ASSERT_EQ(Paths.size(), 6u);
     EXPECT_EQ(Paths[5], Inside(User / "Save/Slot3/*.kvsa"));

@@ -119,6 +119,8 @@ TEST_F(FPackageMapTest, PackagesMayRefuseAndReadersMayClose)
 
     const INT Number = Map->ObjectToIndex(Pawn), HeroNumber = Map->ObjectToIndex(Hero);
     const FName Ammo(TEXT("Ammo"));
+    FPackageInfo* Info = std::ranges::find(Map->List, Pawn->GetOuter(), &FPackageInfo::Package);
+    Info->RemoteGeneration = 7;
     UObject::ResetLoaders(Pawn->GetOuter(), 0, 0);
     EXPECT_FALSE(Map->IndexToObject(Number, 1));
     EXPECT_EQ(Map->ObjectToIndex(Pawn), -1);
@@ -132,6 +134,7 @@ TEST_F(FPackageMapTest, PackagesMayRefuseAndReadersMayClose)
     UObject::EndLoad();
     Map->AddLinker(Hero->GetLinker());
     Map->AddLinker(Reopened);
+    EXPECT_EQ(Info->RemoteGeneration, 7) << "the other end's file is still the same";
     Other->CopyLinkers(Map);
     EXPECT_EQ(Other->List.Num(), 3);
     Map->Compute();

@@ -140,3 +140,19 @@ TEST_F(FSaveTest, TheOldFileStaysUntilTheNewOneCanTakeItsPlace)
     EXPECT_FALSE(Save(World, TEXT("Nowhere\\World.kv")));
     EXPECT_THAT(Log.Of(NAME_Warning), Contains("OpenFailed"));
 }
+
+TEST_F(FSaveTest, EqualContentMayHaveEqualGuids)
+{
+    UPackage* World = NewPackage(TEXT("World"));
+    NewProbe(World, TEXT("A"));
+    const auto SaveBuilt = [&]
+    {
+        EXPECT_TRUE(UObject::SavePackage(World, nullptr, RF_KeepUnref, TEXT("World.kv"), GError, nullptr, 1));
+        return ReadFile("World.kv");
+    };
+    const std::string First = SaveBuilt();
+    EXPECT_EQ(First, SaveBuilt());
+    EXPECT_EQ(Open(TEXT("World"), TEXT("World.kv"))->Summary.Guid, appGetContentGuid(TEXT("World.kv")));
+    NewProbe(World, TEXT("B"));
+    EXPECT_NE(First.substr(PACKAGE_GUID_OFFSET, 16), SaveBuilt().substr(PACKAGE_GUID_OFFSET, 16));
+}

@@ -260,6 +260,32 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
     }
 }
 
+// The archive of such a file has no form for references.
+TEST_F(FValuesTest, ReferencesThatAreNotStoredComeBackAsNone)
+{
+    UStruct* Struct = NewStruct(TEXT("Struct"));
+    Add<UObjectProperty>(Struct, TEXT("Friend"))->PropertyClass = UObject::StaticClass();
+    UArrayProperty* Friends = AddArray<UObjectProperty>(Struct, TEXT("Friends"));
+    static_cast<UObjectProperty*>(Friends->Inner)->PropertyClass = UObject::StaticClass();
+    Add<UIntProperty>(Struct, TEXT("Number"));
+    Linked(Struct);
+    FBlock Saved(Struct), Loaded(Struct);
+    Saved.At<UObject*>(TEXT("Friend")) = Package;
+    for (INT i = 0; i < 3; i++)
+        Saved.At<TArray<UObject*>>(TEXT("Friends")).AddItem(Package);
+    Saved.At<INT>(TEXT("Number")) = 7;
+    TArray<BYTE> Bytes;
+    FTextNameWriter Writer(Bytes);
+    Struct->SerializeTaggedPersistentProperties(Writer, Saved.Data.GetData(), nullptr);
+    FTextNameReader Reader(Bytes);
+    Struct->SerializeTaggedPersistentProperties(Reader, Loaded.Data.GetData(), nullptr);
+    EXPECT_EQ(Loaded.At<UObject*>(TEXT("Friend")), nullptr);
+    EXPECT_THAT(ItemsOf(Loaded.At<TArray<UObject*>>(TEXT("Friends"))),
+                ElementsAre(nullptr, nullptr, nullptr));
+    EXPECT_EQ(Loaded.At<INT>(TEXT("Number")), 7);
+    EXPECT_THAT(Log.Of(NAME_Warning), IsEmpty());
+}
+
 TEST_F(FValuesTest, OfABooleanArrayOnlyTheFirstElementIsStored)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));

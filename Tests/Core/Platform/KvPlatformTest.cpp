@@ -1,6 +1,7 @@
 // Other programs, code modules and names, as the system sees them.
 
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include "KvCoreTest.h"
 #include "KvScratchFolder.h"
 
@@ -27,15 +28,16 @@ protected:
 
 TEST_F(FPlatformTest, StartsProgramsWithTheirArguments)
 {
-    WriteProgram("My Tool", "exit 7");
+    WriteProgram("My Tool", "exit 249");
     const FString Tool = FString(TEXT("\"")) + Inside("My Tool") + TEXT("\"");
     void* Process = appCreateProc(*Tool, TEXT("-a  \"b c\" $(exit) ..\\d -=\"e;f\""));
     ASSERT_TRUE(Process);
     INT Code = 0;
     while (!appGetProcReturnCode(Process, &Code))
         appSleep(0.01f);
-    EXPECT_EQ(Code, 7);
+    EXPECT_EQ(Code, -7);
     EXPECT_TRUE(appGetProcReturnCode(Process, &Code));
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "the system still keeps it";
     EXPECT_EQ(ReadFile("Args"), "-a\nb c\n$(exit)\n../d\n-=e;f\n");
     EXPECT_FALSE(appCreateProc(TEXT("no-such-program"), TEXT("")));
 }

@@ -172,6 +172,28 @@ TEST_F(FScriptErrorTest, EventsWithOtherParameters)
     } Parms = {};
     EXPECT_THAT(Fatal([&] { Run(New(Child), TEXT("Take"), Parms); }),
                 testing::EndsWith("Take takes other parameters than Function TestPackage.Victim.Take"));
+
+    UClass* Mixed = DeclareClass(Package, TEXT("Mixed"), Class);
+    UFunction* Function = FFunctionBuilder(Mixed, TEXT("int Take(string Text, int Value)")).Finish();
+    std::swap(FindField(Function, TEXT("Value"))->Offset, Function->ReturnProperty->Offset);
+    EXPECT_THAT(Fatal([&] { Run(New(Mixed), TEXT("Take"), Parms); }),
+                testing::HasSubstr("takes other parameters"));
+}
+
+// A property outside the list of its class's fields has no place. Such a class isn't what a compiler makes.
+TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
+{
+    UIntProperty* Lost = new (Class, TEXT("Lost"), RF_Public) UIntProperty;
+    for (const FCode& Code : {Let(Var(Lost), Int(7)), Let(Of(TEXT("X")), Var(Lost))})
+        EXPECT_THAT(Fatal([&] { Do(Victim, Code); }), testing::EndsWith("Victim.Lost doesn't belong here"));
+}
+
+// Their value goes nowhere.
+TEST_F(FScriptErrorTest, NativesDeclaredWithoutTheirValue)
+{
+    UClass* Root = UObject::StaticClass();
+    DeclareNative(Root, INDEX_NONE, TEXT("GetPropertyText"), TEXT("void(string PropName)"));
+    EXPECT_EQ(Fatal([&] { Do(Victim, Call(TEXT("GetPropertyText"), {Str(TEXT("X"))})); }), "(none)");
 }
 
 // Each call stands at the bottom of a deep expression.

@@ -14,7 +14,8 @@ protected:
         Class = DeclareClass(Package, TEXT("Holder"), UObject::StaticClass(),
                              {TEXT("Object Other"), TEXT("int X"), TEXT("vector Spot"), TEXT("string Text"),
                               TEXT("int Fixed[4]"), TEXT("array<int> Grown"), TEXT("array<Item> Items"),
-                              TEXT("Item Best"), TEXT("bool bA"), TEXT("bool bB"), TEXT("bool bC")});
+                              TEXT("Item Best"), TEXT("Item Two[2]"), TEXT("bool bA"), TEXT("bool bB"),
+                              TEXT("bool bC")});
         Holder = New(Class);
     }
     UObject* Holder;
@@ -171,4 +172,46 @@ TEST_F(FVariableTest, ClassDefaults)
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(Class), Of(TEXT("X")))), 42);
     EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), InDefaults(Object(nullptr), Of(TEXT("X")))), 0);
     EXPECT_THAT(TakeWarnings(), ElementsAre("Accessed null class context"));
+}
+
+TEST_F(FVariableTest, StructsInStaticArrays)
+{
+    UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
+    UProperty *Cost = FindField(Item, TEXT("Cost")), *Label = FindField(Item, TEXT("Label"));
+    FFunctionBuilder Echo(Class, TEXT("Item Echo(Item Given)"));
+    Echo.Finish(Return(Echo(TEXT("Given"))));
+    const FCode First = Element(Of(TEXT("Two")), Int(0)), Second = Element(Of(TEXT("Two")), Int(1));
+    Do(Holder, Let(Member(Of(TEXT("Best")), Label), Str(TEXT("Sword"))) +
+                   Let(Member(Of(TEXT("Best")), Cost), Int(3)) + Let(Second, Of(TEXT("Best"))) +
+                   Let(First, Call(TEXT("Echo"), {Second})));
+    EXPECT_EQ(ValueOf<INT>(Holder, TEXT("int"), Member(First, Cost)), 3);
+    EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Second, Label)), TEXT("Sword"));
+}
+
+// A text that grows stays in place, unless something else on the way needs or changes it.
+TEST_F(FVariableTest, AppendedTexts)
+{
+    const FCode Text = Of(TEXT("Text"));
+    const auto Join = [](const FCode& A, const FCode& B) {
+        return Native(NATIVE_Concat_StringString, {A, B});
+    };
+    FFunctionBuilder Change(Class, TEXT("string Change()"));
+    Change.Finish(Let(Text, Str(TEXT("lost"))) + Return(Str(TEXT("!"))));
+    const struct
+    {
+        FCode Value;
+        const TCHAR* Result;
+    } Cases[] = {
+        {Join(Text, Str(TEXT("b"))), TEXT("ab")},
+        {Join(Join(Text, Str(TEXT("b"))), Text), TEXT("aba")},
+        {Native(NATIVE_At_StringString, {Text, Convert(EX_IntToString, Of(TEXT("X")))}), TEXT("a 0")},
+        {Join(Str(TEXT("b")), Text), TEXT("ba")},
+        {Join(Text, Call(TEXT("Change"), {})), TEXT("a!")},
+    };
+    for (const auto& Case : Cases)
+    {
+        Field<FString>(Holder, TEXT("Text")) = TEXT("a");
+        Do(Holder, Let(Text, Case.Value));
+        EXPECT_EQ(Field<FString>(Holder, TEXT("Text")), Case.Result);
+    }
 }

@@ -1,0 +1,84 @@
+#include "KvFileChanges.h"
+#include "Core.h"
+
+static constexpr const TCHAR* ListName = TEXT("Changes.lst");
+static constexpr const TCHAR* NewFiles = TEXT("Change*.tmp");
+
+FFileChanges::FFileChanges(const FString& InFolder) : Folder(InFolder)
+{
+    Finish(Folder);
+    for (const FString& Leftover : GFileManager->FindFiles(*(Folder * NewFiles), 1, 0))
+        GFileManager->Delete(*(Folder * Leftover));
+}
+
+FFileChanges::~FFileChanges()
+{
+    for (const FChange& Change : Changes)
+        if (Change.NewFile)
+            GFileManager->Delete(*(Folder * Change.NewFile));
+}
+
+// The names are new each time, so that a list which another program still reads never means later files.
+FString FFileChanges::Replace(const FString& Name)
+{
+    const FString NewFile = FString::Printf(TEXT("Change%s.tmp"), *appCreateGuid().String());
+    Changes.AddItem({NewFile, Name});
+    return Folder * NewFile;
+}
+
+void FFileChanges::Delete(const FString& Name)
+{
+    Changes.AddItem({FString(), Name});
+}
+
+UBOOL FFileChanges::Commit()
+{
+    guard(FFileChanges::Commit);
+    if (!Changes.Num())
+        return 1;
+    FString List;
+    for (const FChange& Change : Changes)
+    {
+        if (Change.NewFile && !appSyncFile(*(Folder * Change.NewFile)))
+            return 0;
+        List += Change.NewFile + TEXT("=") + Change.Name + TEXT("\r\n");
+    }
+    const FString NewList = Replace(ListName);
+    if (!appSaveStringToFile(List, *NewList) || !appSyncFile(*NewList) ||
+        !GFileManager->Move(*(Folder * ListName), *NewList, 1, 1))
+        return 0;
+    appSyncFile(*Folder);
+    Changes.Empty();
+    Finish(Folder);
+    return 1;
+    unguard;
+}
+
+// The list may come from anywhere, as saved games are passed on: it means files of this folder alone.
+static UBOOL IsPlainName(const FString& Name)
+{
+    return Name && appGetFilePart(*Name) == *Name && Name != TEXT("..") && Name != TEXT(".");
+}
+
+// Steps may have been done already. The list stays until all are.
+void FFileChanges::Finish(const FString& Folder)
+{
+    guard(FFileChanges::Finish);
+    FString List;
+    if (!appLoadFileToString(List, *(Folder * ListName)))
+        return;
+    const TCHAR* Lines = *List;
+    for (FString Line, NewFile, Name; ParseLine(&Lines, Line, 1);)
+    {
+        if (!Line.Split(TEXT("="), &NewFile, &Name) || !IsPlainName(Name))
+            continue;
+        if (!NewFile)
+            GFileManager->Delete(*(Folder * Name), 0, 1);
+        else if (IsPlainName(NewFile) && appFileExists(*(Folder * NewFile)) &&
+                 !GFileManager->Move(*(Folder * Name), *(Folder * NewFile), 1, 1))
+            return;
+    }
+    appSyncFile(*Folder);
+    GFileManager->Delete(*(Folder * ListName));
+    unguard;
+}

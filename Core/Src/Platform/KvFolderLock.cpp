@@ -1,0 +1,35 @@
+// Files and folders that several programs use.
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+#include "Core.h"
+
+// The lock goes with its handle, also when the program is killed. A file system that knows no locks lets everybody in.
+void* appLockFolder(const TCHAR* Path)
+{
+    const INT Handle = open(appToHostPath(Path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (Handle < 0)
+        return nullptr;
+    if (flock(Handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+    {
+        close(Handle);
+        return nullptr;
+    }
+    return reinterpret_cast<void*>(Handle + 1);
+}
+
+void appUnlockFolder(void* Lock)
+{
+    if (Lock)
+        close(INT(reinterpret_cast<uintptr_t>(Lock)) - 1);
+}
+
+UBOOL appSyncFile(const TCHAR* Path)
+{
+    const INT Handle = open(appToHostPath(Path).c_str(), O_RDONLY | O_CLOEXEC);
+    const UBOOL Synced = Handle >= 0 && fsync(Handle) == 0;
+    close(Handle);
+    return Synced;
+}
