@@ -56,9 +56,31 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
     return Sources;
 }
 
+// A native class whose super class is in the package is left out on purpose only: packages know no members of it, so its
+// objects lose their values. Fields and packages have forms of their own in files.
+static UBOOL HasAllClasses(const UPackage* Package)
+{
+    UBOOL HasAll = 1;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        const UClass* Class = static_cast<UClass*>(*It);
+        const UClass* Super = Class->GetSuperClass();
+        const UBOOL IsLeftOut = Class->GetOuter() == Package && (Class->GetFlags() & RF_Transient) && Super &&
+                                !(Super->GetFlags() & RF_Transient);
+        if (!IsLeftOut || FClassTable::Find(Class) || (Class->ClassFlags & CLASS_Transient) ||
+            Class == UField::StaticClass() || Class == UPackage::StaticClass())
+            continue;
+        GWarn->Logf(TEXT("%s has members, but no table declares them"), Class->GetFullName());
+        HasAll = 0;
+    }
+    return HasAll;
+}
+
 static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackage*>& All)
 {
     DeclareNativeClasses(Package);
+    if (!HasAllClasses(Package))
+        return 0;
     for (const auto& [Name, Add] : Contents)
         if (Package->GetFName() == FName(Name))
             Add(Package);

@@ -1,8 +1,10 @@
 // A program between the core's start and its end, and its end when something goes wrong.
 
 #include <csignal>
+#include <fcntl.h>
 #include <map>
 #include <set>
+#include <sys/file.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <gmock/gmock.h>
@@ -197,15 +199,15 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
 {
     WriteFile(Slot / "Town_pa.kvsa", "old");
     WriteFile(Cache / "Town_pa.kvsa", "being played");
-    void* First = appLockFolder(*FString((Scratch / Slot).u16string().c_str()));
-    ASSERT_TRUE(First);
+    const int First = open((Scratch / Slot).c_str(), O_RDONLY);
+    ASSERT_EQ(flock(First, LOCK_EX), 0);
     Run(
         [&]
         {
             SavePersistentActorCache();
             EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
             EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
-            appUnlockFolder(First);
+            close(First);
             EXPECT_TRUE(appOwnsSaveSlot());
         });
 }

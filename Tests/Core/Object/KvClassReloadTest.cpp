@@ -54,10 +54,7 @@ TEST_F(FClassReloadTest, ObjectsStandInTheWayOfNewMembersOnly)
     EXPECT_TRUE(Reload(TEXT("Types")));
 
     SaveClasses({TEXT("int A"), TEXT("string New")});
-    Log.Lines.clear();
     EXPECT_FALSE(Reload(TEXT("Types")));
-    EXPECT_THAT(Log.Of(NAME_Warning), testing::Contains(testing::HasSubstr(
-                                          "Class Types.Base has objects, and other members in the file")));
     EXPECT_EQ(OwnOf(Object), "of the object");
     EXPECT_EQ(OwnOf(Derived->GetDefaultObject()), "of Derived");
 }

@@ -14,6 +14,12 @@ static void Hear(UObject* Context, FFrame& Stack, void* Result)
     Heard.push_back(A * 100 + B * 10 + C);
 }
 
+static void Collect(UObject* Context, FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    UObject::StaticExec(TEXT("OBJ GARBAGE"), *GNull);
+}
+
 // An object that lets the network have its functions
 class URemote : public UObject
 {
@@ -38,13 +44,14 @@ protected:
     FCallTest()
     {
         GRegisterNative(HearNumber, &Hear);
+        GRegisterNative(CollectNumber, &Collect);
         Class = DeclareClass(Package, TEXT("Caller"), URemote::StaticClass(),
                              {TEXT("int X"), TEXT("int Y"), TEXT("Caller Other")});
         Caller = New(Class);
         Heard.clear();
     }
 
-    static constexpr INT HearNumber = 3000;
+    static constexpr INT HearNumber = 3000, CollectNumber = 3001;
     UObject* Caller;
 };
 
@@ -246,4 +253,20 @@ TEST_F(FCallTest, NativesMayReturnLargeStructs)
     UObject* Object = New(Holder);
     Do(Object, Let(Var(FindField(Holder, TEXT("Value"))), Native(WideNumber, {})));
     EXPECT_EQ((&Field<INT>(Object, TEXT("Value")))[99], 7);
+}
+
+// The function drops the object that its value is for.
+TEST_F(FCallTest, TheCollectorWaitsForRunningScript)
+{
+    Caller->AddToRoot();
+    UObject* Other = New(Class);
+    const INT Index = Other->GetIndex();
+    Field<UObject*>(Caller, TEXT("Other")) = Other;
+    FFunctionBuilder Drop(Class, TEXT("int Drop()"));
+    Drop.Finish(Let(Of(TEXT("Other")), Object(nullptr)) + Native(CollectNumber, {}) + Return(Int(7)));
+    Do(Caller, Let(In(Of(TEXT("Other")), Of(TEXT("X"))), Call(TEXT("Drop"), {})));
+    ASSERT_EQ(UObject::GetIndexedObject(Index), Other);
+    EXPECT_EQ(Field<INT>(Other, TEXT("X")), 7);
+    UObject::StaticTick();
+    EXPECT_NE(UObject::GetIndexedObject(Index), Other);
 }
