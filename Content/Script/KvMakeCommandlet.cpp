@@ -56,30 +56,37 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
     return Sources;
 }
 
-// A native class whose super class is in the package is left out on purpose only: packages know no members of it, so its
-// objects lose their values. Fields and packages have forms of their own in files.
-static UBOOL HasAllClasses(const UPackage* Package)
+// A native class may stay out of the package of its super class. Then it must declare its members from the start: those
+// that only a package could tell of have no values in files.
+static UBOOL KnowsItsMembers(const UClass* Class)
 {
-    UBOOL HasAll = 1;
+    const FClassTable* Table = FClassTable::Find(Class);
+    const UBOOL IsLeftOut = (Class->GetFlags() & RF_Transient) && !(Class->ClassFlags & CLASS_Transient);
+    if (!IsLeftOut || !Table || Class->Children)
+        return 1;
+    for (const FClassRow* Row = Table->Rows; Row->Kind != FClassRow::End; Row++)
+        if (!Row->IsHidden && (Row->Kind == FClassRow::Member || Row->Kind == FClassRow::Flags))
+        {
+            GWarn->Logf(TEXT("%s is neither in its package nor declares its members from the start"),
+                        Class->GetFullName());
+            return 0;
+        }
+    return 1;
+}
+
+static UBOOL KnowsAllMembers(const UPackage* Package)
+{
+    UBOOL KnowsAll = 1;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-    {
-        const UClass* Class = static_cast<UClass*>(*It);
-        const UClass* Super = Class->GetSuperClass();
-        const UBOOL IsLeftOut = Class->GetOuter() == Package && (Class->GetFlags() & RF_Transient) && Super &&
-                                !(Super->GetFlags() & RF_Transient);
-        if (!IsLeftOut || FClassTable::Find(Class) || (Class->ClassFlags & CLASS_Transient) ||
-            Class == UField::StaticClass() || Class == UPackage::StaticClass())
-            continue;
-        GWarn->Logf(TEXT("%s has members, but no table declares them"), Class->GetFullName());
-        HasAll = 0;
-    }
-    return HasAll;
+        if (It->GetOuter() == Package)
+            KnowsAll &= KnowsItsMembers(static_cast<UClass*>(*It));
+    return KnowsAll;
 }
 
 static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackage*>& All)
 {
     DeclareNativeClasses(Package);
-    if (!HasAllClasses(Package))
+    if (!KnowsAllMembers(Package))
         return 0;
     for (const auto& [Name, Add] : Contents)
         if (Package->GetFName() == FName(Name))

@@ -54,7 +54,7 @@ public:
     // Makes the code a struct's script. A state's labels go into a table behind it.
     void Store(UStruct* Struct) const;
 
-    // What is known of the value, for whoever takes it as an operand
+    // The value's type, for an operator that takes it as an operand
     const UProperty* Variable = nullptr; // that the code names
     INT ValueSize = 0;
     INT Depth = 0; // of the pieces inside each other
@@ -119,7 +119,7 @@ CORE_API FCode Member(const FCode& Struct, const UProperty* Property);
 CORE_API FCode Element(const FCode& Array, const FCode& Index);
 CORE_API FCode Count(const FCode& Array);
 
-// What belongs to another object, or to the defaults of a class
+// A member of another object, or of the defaults of a class
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 

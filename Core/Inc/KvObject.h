@@ -103,7 +103,7 @@ enum ENativeConstructor
 // As the outer of a look-up: any outer.
 #define ANY_OUTER reinterpret_cast<UObject*>(-1)
 
-// What runs a script token or a native function. KvScript.h makes one from an exec member.
+// Runs a script token or a native function. KvScript.h makes one from an exec member.
 using FNativeFunc = void (*)(UObject* Context, FFrame& Stack, void* Result);
 
 // ---- Declaring a class -------------------------------------------------------------------------------------

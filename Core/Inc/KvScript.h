@@ -140,7 +140,7 @@ private:
     FMemMark Mark;               // where their records begin
 };
 
-// What a parameter holds when its caller leaves it out.
+// The value of a parameter that its caller leaves out.
 template<class T>
 T GetEmptyValue()
 {

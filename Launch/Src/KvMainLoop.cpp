@@ -25,7 +25,7 @@ static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
 void MainLoop(UEngine* Engine)
 {
     guard(MainLoop);
-    check(Engine);
+    checkthat(Engine);
     if (GLogWindow)
         GLogWindow->SetExec(Engine);
     GIsRunning = 1;

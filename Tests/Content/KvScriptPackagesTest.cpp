@@ -111,11 +111,11 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
             {
                 ASSERT_TRUE(Package);
                 const FString File = appFromHostPath((Scratch / Name).string());
-                ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File));
+                ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File, GError, nullptr, 1));
             }
         });
     for (const std::string& Name : FindPackages())
-        EXPECT_TRUE(ReadPackage(Scratch / Name) == ReadPackage(System / Name)) << Name;
+        EXPECT_TRUE(ReadFile(Scratch / Name) == ReadFile(System / Name)) << Name;
 }
 
 // Neither the folder of the texts, their line ends nor the user's settings shape a package.
@@ -145,10 +145,7 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     const FProgramResult Result = Run(Command);
     EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     for (const std::string& Name : FindPackages())
-    {
-        EXPECT_TRUE(ReadPackage(Scratch / "Game/System" / Name) == ReadPackage(System / Name)) << Name;
-        EXPECT_NE(ReadFile(Scratch / "Game/System" / Name), ReadFile(System / Name)) << Name;
-    }
+        EXPECT_TRUE(ReadFile(Scratch / "Game/System" / Name) == ReadFile(System / Name)) << Name;
 }
 
 // The lines of a default block, without comments and those that name an object which the build doesn't make

@@ -170,7 +170,7 @@ void WProperties::OpenChildWindow(INT ControlId)
 {
     guard(WProperties::OpenChildWindow);
     WControl* Place = OwnerWindow->GetControl(ControlId);
-    check(Place);
+    checkthat(Place);
     const FWindowRect Rect = Place->GetWindowRect();
     Place->Show(0);
     PerformCreateWindowEx(*Title, WS_Child | WS_Visible, Rect.X, Rect.Y, Rect.XL, Rect.YL, OwnerWindow->hWnd);

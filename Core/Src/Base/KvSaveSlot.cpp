@@ -31,6 +31,8 @@ UBOOL appOwnsSaveSlot()
     if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
         return 1;
     appReleaseSaveSlot();
+    if (GIsRequestingExit) // the next program may be about to take it
+        return 0;
     GLockedSlot.Folder = appSaveSlotDir();
     GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);
     return GLockedSlot.Lock != nullptr;

@@ -1,4 +1,5 @@
 #include "FOutputDeviceLogFile.h"
+#include <filesystem>
 
 FOutputDeviceLogFile::~FOutputDeviceLogFile()
 {
@@ -49,6 +50,15 @@ void FOutputDeviceLogFile::ChooseFilename()
     appStrcat(Filename, TEXT(".log"));
 }
 
+// Another run of the program may still write to the file. The name may also be that of a device, which stays.
+static void DeleteOldFile(const TCHAR* Filename)
+{
+    const std::string Path = appToHostPath(Filename);
+    std::error_code Error;
+    if (std::filesystem::symlink_status(Path, Error).type() == std::filesystem::file_type::regular)
+        std::filesystem::remove(Path, Error);
+}
+
 void FOutputDeviceLogFile::Open()
 {
     Dead = 1; // also for lines that come while the file is being opened
@@ -56,7 +66,7 @@ void FOutputDeviceLogFile::Open()
         ChooseFilename();
     const DWORD Append = Opened ? DWORD(FILEWRITE_Append) : 0;
     if (!Opened)
-        GFileManager->Delete(Filename); // another run of the program may still write to it
+        DeleteOldFile(Filename);
     LogAr =
         GFileManager->CreateFileWriter(Filename, FILEWRITE_AllowRead | FILEWRITE_Unbuffered | Append, GNull);
     if (!LogAr)

@@ -42,6 +42,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
         GWarn->Logf(TEXT("%s:%i:%i: %s"), *TextFile, Mistake.Line, Mistake.Column, *Mistake.Text);
     if (Mistakes.Num())
         return 1;
-    return !SavePackage(Package, Level, 0, *FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName), GWarn);
+    const FString MapFile = FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName);
+    return !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
     unguard;
 }

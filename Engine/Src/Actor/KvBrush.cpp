@@ -60,9 +60,9 @@ void ABrush::InitPosRotScale()
 void ABrush::CopyPosRotScaleFrom(ABrush* Other)
 {
     guard(ABrush::CopyPosRotScaleFrom);
-    check(Brush);
-    check(Other);
-    check(Other->Brush);
+    checkthat(Brush);
+    checkthat(Other);
+    checkthat(Other->Brush);
     Location = Other->Location;
     Rotation = Other->Rotation;
     PrePivot = Other->PrePivot;

@@ -76,7 +76,7 @@ UClient* UViewport::GetOuterUClient() const
 void UViewport::ReadInput(FLOAT DeltaSeconds)
 {
     guard(UViewport::ReadInput);
-    check(Input);
+    checkthat(Input);
     if (DeltaSeconds != -1.f)
         UpdateInput(0);
     Input->ReadInput(DeltaSeconds, *GLog);
@@ -125,7 +125,7 @@ UBOOL UViewport::Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DW
                       BYTE* HitData, INT* HitSize)
 {
     guard(UViewport::Lock);
-    check(RenDev);
+    checkthat(RenDev);
     CurrentTime = appSeconds();
     HitTesting = HitData != nullptr;
     LockFlags = RenderLockFlags;
@@ -140,7 +140,7 @@ UBOOL UViewport::Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DW
 void UViewport::Unlock(UBOOL Blit)
 {
     guard(UViewport::Unlock);
-    check(RenDev);
+    checkthat(RenDev);
     checktext(HitSizes.Num() == 0, "HitSizes.Num()==0");
     RenDev->Unlock(Blit);
     if (Blit)

@@ -217,7 +217,7 @@ static const std::pair<const TCHAR*, FViewportCommand> Commands[] = {
 UBOOL UViewport::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     guard(UViewport::Exec);
-    check(Actor);
+    checkthat(Actor);
     if ((Input && Input->Exec(Cmd, Ar)) || (RenDev && RenDev->Exec(Cmd, Ar)))
         return 1;
     for (const auto& [Name, Run] : Commands)

@@ -73,7 +73,7 @@ ULevel::ULevel(UEngine* InEngine, UBOOL RootOutside) : ULevelBase(InEngine)
     Model->SetFlags(RF_Undoable);
 
     SpawnActor(ALevelInfo::StaticClass());
-    check(GetLevelInfo());
+    checkthat(GetLevelInfo());
     ABrush* Builder = SpawnBrush();
     checktext(Builder == Actors(1), "Temp==Actors(1)");
     Builder->Brush = new (GetOuter(), TEXT("Brush")) UModel(Builder, 1);

@@ -131,7 +131,7 @@ ABrush* ULevel::SpawnBrush()
 {
     guard(ULevel::SpawnBrush);
     AActor* Result = SpawnActor(ABrush::StaticClass());
-    check(Result);
+    checkthat(Result);
     return static_cast<ABrush*>(Result);
     unguard;
 }
@@ -203,8 +203,8 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
 UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
 {
     guard(ULevel::DestroyActor);
-    check(Actor);
-    check(Actor->IsValid());
+    checkthat(Actor);
+    checkthat(Actor->IsValid());
     if (!GIsEditor && (Actor->bStatic || Actor->bNoDelete))
         return 0;
     if (Actor->bDeleteMe || Actor->bDestroying)

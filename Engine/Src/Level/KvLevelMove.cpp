@@ -250,7 +250,7 @@ UBOOL ULevel::FarMoveActor(AActor* Actor, FVector DestLocation, UBOOL bTestOnly,
 UBOOL ULevel::DropToFloor(AActor* Actor)
 {
     guard(ULevel::DropToFloor);
-    check(Actor);
+    checkthat(Actor);
     FCheckResult Hit;
     MoveActor(Actor, FVector(0, 0, -1000), Actor->Rotation, Hit);
     return Hit.Time < 1;

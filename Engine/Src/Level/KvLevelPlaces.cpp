@@ -142,7 +142,7 @@ UBOOL ULevel::CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator Te
                                 UBOOL bTouchEvents)
 {
     guard(ULevel::CheckEncroachment);
-    check(Actor);
+    checkthat(Actor);
     const UBOOL IsBrush = Actor->IsMovingBrush();
     if (!Hash || (!IsBrush && !Actor->bCollideActors && !Actor->bBlockActors && !Actor->bBlockPlayers))
         return 0;
@@ -192,7 +192,7 @@ UBOOL ULevel::CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator Te
 void ULevel::SetActorZone(AActor* Actor, UBOOL bTestOnly, UBOOL bResetRegion)
 {
     guard(ULevel::SetActorZone);
-    check(Actor);
+    checkthat(Actor);
     if (Actor->bDeleteMe)
         return;
     ALevelInfo* Info = GetLevelInfo();

@@ -25,7 +25,7 @@ static ACamera* FindCamera(const ULevel* Level, const UViewport* Viewport)
 void ULevel::SpawnViewActor(UViewport* Viewport)
 {
     guard(ULevel::SpawnViewActor);
-    check(Engine->Client);
+    checkthat(Engine->Client);
     checktext(!Viewport->Actor, "Viewport->Actor==NULL");
     ACamera* Camera = FindCamera(this, Viewport);
     if (!Camera)
@@ -77,7 +77,7 @@ static void RestoreView(ACamera* Camera, const UViewport* Viewport)
 void ULevel::ReconcileActors()
 {
     guard(ULevel::ReconcileActors);
-    check(GIsEditor);
+    checkthat(GIsEditor);
     for (AActor* Actor : Actors)
         if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor))
             Pawn->Player = nullptr;

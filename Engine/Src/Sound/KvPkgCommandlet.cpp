@@ -92,6 +92,6 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
         GWarn->Log(Error);
         return 1;
     }
-    return !SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn);
+    return !SavePackage(Package, nullptr, RF_KeepUnref, *Filename, GWarn, nullptr, 1);
     unguard;
 }

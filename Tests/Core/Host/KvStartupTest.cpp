@@ -131,6 +131,7 @@ TEST_F(FStartupTest, RunsWithoutTextsOnAFullDisk)
 {
     std::filesystem::remove(Scratch / "Game/System/Core.int");
     EXPECT_EQ(Run({"timeout", "60", Scratch / "Game/kvcc", "ABSLOG=/dev/full"}).ExitCode, 0);
+    EXPECT_TRUE(std::filesystem::is_character_file("/dev/full"));
 }
 
 TEST_F(FStartupTest, PrintsIntoNoFileWhenItsOutputIsClosed)
