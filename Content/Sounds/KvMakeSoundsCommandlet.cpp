@@ -137,6 +137,6 @@ INT UMakeSoundsCommandlet::Main(const TCHAR* Parms)
     Stone->LateReverbDelay = 0.02f;
     Stone->AirAbsorptionGainHF = 0.994f;
     Stone->bDecayHFLimit = 1;
-    return !SavePackage(Package, nullptr, RF_Public, TEXT("..\\Sounds\\VSounds.kvax"), GWarn);
+    return !SavePackage(Package, nullptr, RF_Public, TEXT("..\\Sounds\\VSounds.kvax"), GWarn, nullptr, 1);
     unguard;
 }

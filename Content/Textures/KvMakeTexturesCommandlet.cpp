@@ -115,6 +115,6 @@ INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
     Clock->Palette = Clock->BaseTexture->Palette;
     Clock->Init(Clock->BaseTexture->USize, Clock->BaseTexture->VSize);
     MakeGateSign(Package);
-    return !SavePackage(Package, nullptr, RF_Public, TEXT("..\\Textures\\VTextures.kvtx"), GWarn);
+    return !SavePackage(Package, nullptr, RF_Public, TEXT("..\\Textures\\VTextures.kvtx"), GWarn, nullptr, 1);
     unguard;
 }
