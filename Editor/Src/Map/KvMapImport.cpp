@@ -59,6 +59,9 @@ static FVector ReadPlace(const FMapLine& Line)
 // The polygons are the brush's own. A mover's lie around its middle.
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
+    const FVector Place = Brush->Location;
+    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1); // resets the brush
+    Brush->Location = Place;
     if (!Brush->bStatic && !HasPlace)
     {
         FBox Box(0);
@@ -74,8 +77,6 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
                 Poly.Vertex[i] -= Middle;
         }
     }
-    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
-    Brush->Brush = Model;
     for (INT i = 0; i < Polys.Num(); i++)
     {
         Polys(i).iLink = i;
