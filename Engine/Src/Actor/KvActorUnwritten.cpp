@@ -23,7 +23,6 @@ KV_UNWRITTEN(INT*, AGameReplicationInfo::GetOptimizedRepList, (BYTE*, void*, INT
 KV_UNWRITTEN(INT*, APlayerReplicationInfo::GetOptimizedRepList, (BYTE*, void*, INT*, UPackageMap*, INT))
 KV_UNWRITTEN(FLOAT, AActor::UpdateFrequency, (AActor*, FVector&, FVector&))
 KV_UNWRITTEN(FLOAT, AActor::GetNetPriority, (AActor*, FLOAT, FLOAT))
-KV_UNWRITTEN(FLOAT, APawn::GetNetPriority, (AActor*, FLOAT, FLOAT))
 KV_UNWRITTEN(void, AActor::PreNetReceive, ())
 KV_UNWRITTEN(void, AActor::PostNetReceive, ())
 KV_UNWRITTEN(void, AMover::PreNetReceive, ())

@@ -1,6 +1,7 @@
 // The level as an object: making, storing, its parts and its statistics.
 
 #include "Level/KvLevel.h"
+#include "Path/KvPathBuilder.h"
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
@@ -163,6 +164,7 @@ void ULevel::PostLoad()
     for (AActor* Actor : Actors)
         if (Actor && Actor->Base && !Actor->Base->AddRider())
             Actor->Base = nullptr;
+    CheckPaths(this);
     unguard;
 }
 

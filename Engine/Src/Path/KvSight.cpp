@@ -288,3 +288,23 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
     if (APawn*& Link = FindLink(this); Link == this)
         Link = PawnNext;
 }
+
+// ---- Importance to other machines --------------------------------------------------------------------------
+
+// Players who walk are sent the more urgently the farther they are from where the other machine has them.
+FLOAT APawn::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
+{
+    guard(APawn::GetNetPriority);
+    const APawn* Other = Cast<APawn>(Sent);
+    FLOAT Priority = Time;
+    if (bIsPlayer && Other && !Other->bNetOwner && Other->Weapon == Weapon && Other->bHidden == bHidden &&
+        Physics == PHYS_Walking)
+    {
+        const FLOAT Half = 0.5f * Lag;
+        const FVector There = Other->Location + Other->Velocity * (Time + Half),
+                      Here = Location + Velocity * Half;
+        Priority = 0.5f * Time + (GroundSpeed > 0 ? 2 * (Here - There).Size() / GroundSpeed : 0);
+    }
+    return Priority * NetPriority;
+    unguard;
+}

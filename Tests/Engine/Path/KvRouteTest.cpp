@@ -154,3 +154,26 @@ default
     Level.Run(6, 1 / 30.f);
     EXPECT_LT((Pawn->Location - Prey->Location).Size2D(), 80);
 }
+
+TEST_F(FRouteTest, ADamagedNetworkIsNone)
+{
+    FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},
+                     [](FTestLevel& Room)
+                     {
+                         Room.Spawn<APathNode>('A');
+                         Room.Spawn<APathNode>('B');
+                     });
+    ANavigationPoint*& First = Level->GetLevelInfo()->NavigationPointList;
+    const auto Damage = [&](auto Change)
+    {
+        LinkPoints(Level.Get());
+        Level->PostLoad();
+        EXPECT_TRUE(First && Level->ReachSpecs.Num());
+        Change();
+        Level->PostLoad();
+        EXPECT_FALSE(First || Level->ReachSpecs.Num());
+    };
+    Damage([&] { First->OutPaths[1] = 7; });
+    Damage([&] { Level->ReachSpecs(0).End = Level->GetLevelInfo(); });
+    Damage([&] { First->NextNavPoint->NextNavPoint = First; });
+}
