@@ -109,7 +109,7 @@ static void MakeCrawler(UPackage* Package)
     };
     MakeLodMesh(Shape, Package, TEXT("Crawler"),
                 {{TEXT("Stand"), 1, 10, [](FLOAT, const FVector& Point) { return Point; }},
-                 {TEXT("Walk"), 8, 16, Move}});
+                 {TEXT("Walk"), 8, 8, Move}});
 }
 
 INT UMakeMeshesCommandlet::Main(const TCHAR* Parms)

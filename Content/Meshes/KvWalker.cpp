@@ -96,7 +96,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, UTexture* Skin)
                     });
 
     // A cycle of two steps leads 100 units far. A foot is on the ground for a little less than half of it.
-    Walker.Sequence(TEXT("Walk"), 20, 20.f,
+    Walker.Sequence(TEXT("Walk"), 28, 28.f,
                     [=](FLOAT Time, FPose& Pose)
                     {
                         constexpr FLOAT Cycle = 100, Ground = 0.42f, Reach = Cycle * Ground / 2;

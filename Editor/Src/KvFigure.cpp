@@ -179,7 +179,8 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
             for (const FVector& Point : PlaceSkin(Places))
                 Box += Mirror(Point.TransformPointBy(Places[0]));
         }
-        Boxes.push_back(Box);
+        constexpr FLOAT Slack = 2.f; // between the frames
+        Boxes.push_back(Box.ExpandBy(Slack));
 
         // Keys lie one frame apart.
         MotionChunk& Chunk = Set->Moves(Set->Moves.AddZeroed());

@@ -123,9 +123,12 @@ static void TickAnimation(AActor* Actor, FLOAT DeltaSeconds, UBOOL IsSimulatedPa
     for (INT Step = 0; Step < MAX_ANIM_STEPS && Seconds > 0 && Actor->IsAnimating() && !Actor->bDeleteMe;
          Step++)
     {
-        TickTween(Actor, Seconds, 1);
-        if (Actor->AnimSpeed != 0 && !Actor->bDeleteMe)
-            TickSequence(Actor, Seconds, IsSimulatedPawn);
+        // The first step's tween took the whole frame; only one that has just begun still has time to come.
+        if (!Step || Actor->InstantTween == 0)
+            TickTween(Actor, Seconds, 1);
+        if (Actor->AnimSpeed == 0 || Actor->bDeleteMe)
+            return;
+        TickSequence(Actor, Seconds, IsSimulatedPawn);
     }
 }
 

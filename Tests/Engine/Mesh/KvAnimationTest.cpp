@@ -1,0 +1,151 @@
+// Actors that play animations, as their meshes show it.
+
+#include "KvMeshFixture.h"
+
+// At 45 degrees the lower arm's far corners lie where they should, wherever the actor stands.
+TEST_F(FMeshTest, TheSkinFollowsTheBones)
+{
+    Actor->PlayAnim(TEXT("Bend"), 0, 1, 0, 0, ANIM_Whole, NAME_None);
+    Actor->AnimPosition = 0.5f;
+    Actor->DrawScale = 2;
+    Actor->Rotation.Yaw = 16384;
+    Actor->Location = FVector(100, 0, 50);
+    const std::vector<FVector> Points = GetPoints(Arm, Actor);
+    const FLOAT Far = 19 * std::sqrt(0.5f), Near = 13 * std::sqrt(0.5f);
+    EXPECT_LT(GetDistance(Points, FVector(100 - 2 * Near, 2 * (20 + Far), 50 + 6)), 0.05f);
+    EXPECT_LT(GetDistance(Points, FVector(100 - 2 * Far, 2 * (20 + Near), 50 - 6)), 0.05f);
+    EXPECT_NEAR(GetBend(Actor), 90 + 45, 0.1f);
+
+    // What the hand holds points the way the hand does, and isn't mirrored.
+    const FVector Ahead = FVector(1, 0, 0).TransformPointBy(Arm->AttachCoords) -
+                          FVector(0, 0, 0).TransformPointBy(Arm->AttachCoords);
+    const FVector Up = FVector(0, 0, 1).TransformVectorBy(Arm->AttachCoords);
+    EXPECT_LT((Ahead - FVector(-std::sqrt(0.5f), std::sqrt(0.5f), 0)).Size(), 0.01f);
+    EXPECT_LT((Up - FVector(0, 0, 1)).Size(), 0.01f);
+}
+
+// A tween is half done after half of its time, however many pictures show it.
+TEST_F(FMeshTest, TweensTakeTheirTimeAtAnyRate)
+{
+    for (const INT Rate : {10, 30, 200})
+    {
+        Actor->PlayAnim(TEXT("Rest"), 0, 1, 0, 0, ANIM_Whole, NAME_None);
+        GetPoints(Arm, Actor);
+        Actor->PlayAnim(TEXT("Bent"), 0, 0, 1, 0, ANIM_Whole, NAME_None);
+        for (INT i = 0; i < Rate / 2; i++)
+        {
+            Level.Run(1.f / Rate, 1.f / Rate);
+            GetPoints(Arm, Actor);
+            GetPoints(Arm, Actor);
+        }
+        EXPECT_NEAR(GetBend(Actor), 45, 1) << Rate;
+        Level.Run(0.7f, 0.1f);
+        EXPECT_NEAR(GetBend(Actor), 90, 0.1f) << Rate;
+    }
+}
+
+TEST_F(FMeshTest, LungesLeadAsFarAsTheyAreDrawn)
+{
+    for (const INT Rate : {7, 30, 200})
+    {
+        Level->FarMoveActor(Actor, FVector(0, 0, 0));
+        for (const TCHAR* Name : {TEXT("Lunge"), TEXT("Dodge"), TEXT("Rest")})
+        {
+            Actor->PlayAnim(Name, 0, 1, 0, 0, ANIM_Whole,
+                            FName(Name) == FName(TEXT("Rest")) ? FName(NAME_None) : FName(TEXT("Move")));
+            Level.Run(1, 1.f / Rate);
+        }
+        EXPECT_LT((Actor->Location - FVector(80, 60, 0)).Size(), 0.1f) << Rate;
+    }
+}
+
+// The channel's bones move on their own, and are the actor's again when it has ended.
+TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
+{
+    Actor->PlayAnim(TEXT("Rest"), 1, 1, 0, 0, ANIM_Whole, NAME_None);
+    Actor->PlayAnim(TEXT("Bend"), 0, 1, 0, 0, ANIM_Last, TEXT("Lower"));
+    ASSERT_EQ(Actor->AnimChannels.Num(), 1);
+    AActor* Channel = Actor->AnimChannels(0);
+    EXPECT_EQ(Actor->AnimSequence, FName(TEXT("Rest")));
+    Level.Run(0.25f, 0.05f);
+    GetPoints(Arm, Actor);
+    EXPECT_NEAR(GetBend(Actor), 45, 1);
+
+    Level.Run(0.5f, 0.05f);
+    GetPoints(Arm, Actor);
+    EXPECT_TRUE(Channel->bDeleteMe);
+    EXPECT_EQ(Actor->AnimChannels.Num(), 0);
+    EXPECT_NEAR(GetBend(Actor), 0, 0.1f);
+
+    // Another one for the same or a lower bone takes its place, unless it is to come first.
+    for (const auto& [Type, Bone, Count] : {std::tuple(ANIM_Last, TEXT("Hand"), 1),
+                                            {ANIM_Last, TEXT("Lower"), 1},
+                                            {ANIM_First, TEXT("Hand"), 2}})
+    {
+        Actor->PlayAnim(TEXT("Bend"), 1, 1, 0, 0, Type, Bone);
+        EXPECT_EQ(Actor->AnimChannels.Num(), Count);
+    }
+    EXPECT_EQ(Actor->AnimChannels(0)->ChannelBone, 2);
+    Actor->PlayAnim(TEXT("Rest"), 0, 1, 0, 0, ANIM_Whole, NAME_None);
+    EXPECT_EQ(Actor->AnimChannels.Num(), 0);
+}
+
+// Object numbers are used again, and what is kept for them is not.
+TEST_F(FMeshTest, NobodyBeginsInTheDeadOnesPose)
+{
+    UClass* Class = Actor->GetClass();
+    for (INT Round = 0; Round < 2; Round++)
+    {
+        std::vector<AActor*> Actors;
+        for (INT i = 0; i < 50; i++)
+        {
+            Actors.push_back(MakeActor(Class));
+            Actors.back()->PlayAnim(Round ? TEXT("Rest") : TEXT("Bent"), 0, 1, 0.5f, 0, ANIM_Whole,
+                                    NAME_None);
+            EXPECT_NEAR(GetBend(Actors.back()), Round ? 0 : 90, 0.1f);
+        }
+        for (AActor* Each : Actors)
+            Level->DestroyActor(Each);
+        Level->CleanupDestroyed(1);
+    }
+}
+
+TEST_F(FMeshTest, ClientsAreToldOfEachAnimation)
+{
+    const auto Play = [this](const TCHAR* Name, UBOOL bLoop, FLOAT Rate = 1)
+    {
+        EXPECT_TRUE(Actor->PlayAnim(Name, bLoop, Rate, -1, 0, ANIM_Whole, NAME_None));
+        return Actor->SimAnim;
+    };
+    EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8750));
+    EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751)); // again
+    EXPECT_EQ(Play(TEXT("Bend"), 1, 100), FPlane(0, 32767, 2000, -8750));
+    Actor->AnimPosition = 0.3f;
+    EXPECT_EQ(Play(TEXT("Bend"), 1, 0.5f), FPlane(0, 5000, 2000, -8750));
+    EXPECT_EQ(Actor->AnimPosition, 0.3f); // goes on
+    Play(TEXT("None"), 0);
+    EXPECT_FALSE(Actor->IsAnimating());
+    EXPECT_FALSE(Actor->PlayAnim(TEXT("Dance"), 0, 1, -1, 0, ANIM_Whole, NAME_None));
+}
+
+// The game's own figure, from which all who go on two legs are made
+TEST_F(FMeshTest, SolesStayOnTheFloor)
+{
+    Actor->Mesh = Cast<UMesh>(UObject::StaticLoadObject(USkeletalMesh::StaticClass(), nullptr,
+                                                        TEXT("VMeshes.Walker"), nullptr, LOAD_Fatal));
+    Actor->bAlignMeshToFloor = Actor->bCollideWorld = 1;
+    Actor->Physics = PHYS_Walking;
+    Actor->CollisionHeight = 39;
+    for (const TCHAR* Name : {TEXT("Stand"), TEXT("Walk"), TEXT("Strike"), TEXT("Die")})
+    {
+        ASSERT_TRUE(Actor->PlayAnim(Name, 0, 1, 0, 0, ANIM_Whole, NAME_None));
+        for (; Actor->AnimPosition < Actor->AnimEndPosition; Actor->AnimPosition += 0.013f)
+        {
+            const std::vector<FVector> Points = GetPoints(Actor->Mesh, Actor);
+            const FBox Box(Points.data(), INT(Points.size()));
+            EXPECT_NEAR(Box.Min.Z, -41.5f, 0.5f) << appToUtf8(Name) << " " << Actor->AnimPosition;
+            const FBox Seen(Actor->Mesh->GetRenderBoundingBox(Actor, 0));
+            EXPECT_TRUE(Seen.Min.X <= Box.Min.X + 0.1f && Seen.Max.Z >= Box.Max.Z - 0.1f);
+        }
+    }
+}
