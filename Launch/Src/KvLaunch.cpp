@@ -66,9 +66,12 @@ static void ShowLogos()
     const FString Language = GConfig->GetStr(EngineSection, TEXT("Language"));
     for (const FLogo& Logo : Logos)
     {
+        const FLOAT WaitTime = appAtof(GConfig->GetStr(EngineSection, Logo.WaitTime));
+        if (WaitTime <= 0)
+            continue;
         const FString Name = FString::Printf(Logo.Localized, *Language);
         ShowSplash(GFileManager->FileSize(*Name) < 0 ? Logo.Default : *Name);
-        appSleep(appAtof(GConfig->GetStr(EngineSection, Logo.WaitTime)));
+        appSleep(WaitTime);
         HideSplash();
     }
 }

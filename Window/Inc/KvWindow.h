@@ -158,8 +158,8 @@ public:
     UBOOL HasFocus();
     void SetNotifyHook(FNotifyHook* Hook) { NotifyHook = Hook; }
 
-    // Hides the mouse and reports how far it goes, without end; or lets it free. A window that loses the focus
-    // loses the mouse, too.
+    // Hides the mouse, if it is in the window, and reports how far it goes, without end; or lets it free. A window
+    // that loses the focus loses the mouse, too.
     void SetMouseCapture(UBOOL Capture);
 
     // Keeps a free-standing window's place from run to run, in its section of a settings file.

@@ -190,12 +190,14 @@ void FNativeWindow::HandleTravel(QPoint Place)
 
 void FNativeWindow::SetMouseCapture(UBOOL Capture)
 {
-    if (Capture == bCaptured)
+    // Whoever drags the window by its border needs the mouse.
+    const QPoint Place = mapFromGlobal(QCursor::pos());
+    if (Capture == bCaptured || (Capture && !rect().contains(Place)))
         return;
     bCaptured = Capture;
     bCentring = 0;
     if (!Capture)
         return releaseMouse();
-    MousePlace = mapFromGlobal(QCursor::pos());
+    MousePlace = Place;
     grabMouse(Qt::BlankCursor);
 }

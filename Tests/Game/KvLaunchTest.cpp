@@ -1,0 +1,39 @@
+// The game as its user starts it.
+
+#include <gmock/gmock.h>
+
+#include "KvProgramTest.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+class FGameTest : public FProgramTest
+{
+protected:
+    FGameTest() { setenv("HOME", Scratch.c_str(), 1); }
+
+    std::string ReadUserFile(const char* Name) const
+    {
+        return ReadFile("Documents/Veltharn Saga/" + std::string(Name));
+    }
+};
+
+TEST_F(FGameTest, PlaysUnseenUntilACommandEndsIt)
+{
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    WriteFile("macro.txt", "RMODE 6\nTHUMBNAIL\nexit\n");
+    const FProgramResult Result = Run({PROGRAM, "-NOSOUND", "EXEC=" + (Scratch / "macro.txt").string()});
+    EXPECT_EQ(Result.ExitCode, 0) << ReadUserFile("Game.log");
+    EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("Init: Game engine initialized"));
+    EXPECT_THAT(ReadUserFile("Game.ini"), HasSubstr("RunCount=1"));
+    EXPECT_EQ(ReadUserFile("Running.ini"), "(no file)");
+}
+
+TEST_F(FGameTest, SaysThatADisplayIsMissing)
+{
+    unsetenv("QT_QPA_PLATFORM");
+    unsetenv("DISPLAY");
+    const FProgramResult Result = Run({PROGRAM});
+    EXPECT_EQ(Result.ExitCode, 1);
+    EXPECT_THAT(Result.Errors, HasSubstr("needs a graphical desktop"));
+}
