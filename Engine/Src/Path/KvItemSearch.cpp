@@ -59,8 +59,8 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
         }
         const auto Reach = [&](const FReachSpec& Spec)
         {
-            ANavigationPoint* Point = Cast<ANavigationPoint>(Spec.End);
-            if (!Point || !Spec.supports(Radius, Height, MoveFlags))
+            ANavigationPoint* Point = EndOf(Spec);
+            if (!Spec.supports(Radius, Height, MoveFlags))
                 return 0;
             const INT Weight = Current->RouteWeight + Max(Spec.Distance + Point->SearchCost, 1);
             if (Weight >= Point->RouteWeight)
@@ -130,8 +130,8 @@ INT APawn::TraverseFrom(AActor* Start, INT MoveFlags)
         ForEdges(XLevel, Marked(i)->OutPaths,
                  [&](const FReachSpec& Spec)
                  {
-                     ANavigationPoint* End = Cast<ANavigationPoint>(Spec.End);
-                     if (End && !End->bRouteEnd && (!End->bPlayersOnly || bIsPlayer) &&
+                     ANavigationPoint* End = EndOf(Spec);
+                     if (!End->bRouteEnd && (!End->bPlayersOnly || bIsPlayer) &&
                          Spec.supports(Radius, Height, MoveFlags))
                      {
                          End->bRouteEnd = 1;

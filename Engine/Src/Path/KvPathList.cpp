@@ -163,8 +163,8 @@ void FSortedPathList::expandAnchor(APawn* Pawn)
     Anchor->SearchCost = AnchorCost;
     const auto Mark = [&](const FReachSpec& Spec)
     {
-        ANavigationPoint* End = Cast<ANavigationPoint>(Spec.End);
-        if (End && Supports(Spec, Pawn) && IsOpen(Pawn, Anchor, End))
+        ANavigationPoint* End = EndOf(Spec);
+        if (Supports(Spec, Pawn) && IsOpen(Pawn, Anchor, End))
         {
             End->bRouteEnd = 1;
             End->EndPointDistance = Spec.Distance;

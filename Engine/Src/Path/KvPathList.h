@@ -35,6 +35,16 @@ public:
     void findAltEndPoint(APawn* Pawn, AActor*& BestPath);
 };
 
+// Both ends of an edge are points: levels are checked for it when they are loaded.
+inline ANavigationPoint* StartOf(const FReachSpec& Spec)
+{
+    return static_cast<ANavigationPoint*>(Spec.Start);
+}
+inline ANavigationPoint* EndOf(const FReachSpec& Spec)
+{
+    return static_cast<ANavigationPoint*>(Spec.End);
+}
+
 // Walks the numbers of a point's edges: ForEdges(Level, Point->OutPaths, [](const FReachSpec& Spec) { ... }). The visitor
 // returns 1 to stop; the result tells whether it did.
 template<class T>

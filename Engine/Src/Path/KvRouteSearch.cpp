@@ -102,8 +102,8 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
         {
             const auto Reach = [&](const FReachSpec& Spec)
             {
-                ANavigationPoint* Point = Cast<ANavigationPoint>(Spec.Start);
-                if (!Point || !Spec.supports(Radius, Height, MoveFlags))
+                ANavigationPoint* Point = StartOf(Spec);
+                if (!Spec.supports(Radius, Height, MoveFlags))
                     return 0;
                 const INT Weight = Current->RouteWeight + GetStepCost(Spec, Point) +
                                    (Point->bRouteEnd ? Point->EndPointDistance : 0);

@@ -1,0 +1,174 @@
+// Routes through a network of five thousand points, beside a graph library's, and what two hundred pawns see, ask and
+// reach.
+
+#include <benchmark/benchmark.h>
+#include <boost/graph/adjacency_list.hpp>
+#include <boost/graph/astar_search.hpp>
+#include "KvProgram.h"
+#include "KvTestEngine.h"
+#include "KvTestLevel.h"
+#include "Path/KvPathBuilder.h"
+
+constexpr INT NumPoints = 5000, NumEdges = 4, NumPawns = 200;
+
+using FGraph = boost::adjacency_list<boost::vecS, boost::vecS, boost::directedS, boost::no_property,
+                                     boost::property<boost::edge_weight_t, INT>>;
+
+// The same random network for both. Each point leads to the next one and to three others near it.
+class FNetwork
+{
+public:
+    explicit FNetwork(ULevel* Level) : Graph(NumPoints)
+    {
+        appSRand(5);
+        GIsEditor = 1;
+        for (INT i = 0; i < NumPoints; i++)
+        {
+            const FVector Place(100.f * (i % 70), 100.f * (i / 70), 0);
+            Points.push_back(static_cast<ANavigationPoint*>(
+                Level->SpawnActor(APathNode::StaticClass(), NAME_None, nullptr, nullptr, Place)));
+        }
+        GIsEditor = 0;
+        FPathBuilder().undefinePaths(Level);
+        for (INT i = 0; i < NumPoints; i++)
+            for (INT j = 0; j < NumEdges; j++)
+                Add(Level, i, (i + (j ? 1 + INT(appFrand() * 140) : 1)) % NumPoints,
+                    50 + INT(appFrand() * 300));
+        ListNavigationPoints(Level);
+    }
+
+    std::vector<ANavigationPoint*> Points;
+    FGraph Graph; // turned round, as the engine searches from the goal
+
+private:
+    void Add(ULevel* Level, INT Start, INT End, INT Distance)
+    {
+        if (AddReachSpec(Level, {.Distance = Distance,
+                                 .Start = Points[Start],
+                                 .End = Points[End],
+                                 .CollisionRadius = 100,
+                                 .CollisionHeight = 100,
+                                 .ReachFlags = REACH_Walk,
+                                 .bPruned = 0}))
+            boost::add_edge(End, Start, Distance, Graph);
+    }
+};
+
+// There is one at a time.
+class FBenchEngine
+{
+public:
+    FBenchEngine() { Engine->Init(); }
+    ~FBenchEngine() { Engine->ConditionalDestroy(); }
+    operator UEngine*() { return Engine; }
+
+private:
+    UEngine* Engine = new (UObject::GetTransientPackage()) UTestEngine;
+};
+
+// The goal lies some hundred points away, as searches end after a thousand.
+static std::pair<INT, INT> PickWay(INT Turn)
+{
+    const INT Goal = Turn * 7919 % NumPoints;
+    return {(Goal + NumPoints - 700) % NumPoints, Goal};
+}
+
+static void FindRoute(benchmark::State& State)
+{
+    FBenchEngine Engine;
+    FTestLevel Level(Engine);
+    const FNetwork Network(Level.Get());
+    APawn* Pawn = Level.Spawn<APawn>(FVector(0, 0, 500));
+    INT Turn = 0;
+    for (auto _ : State)
+    {
+        const auto [Start, Goal] = PickWay(Turn++);
+        State.PauseTiming(); // the graph library's marks are new each time, too, but lie in one block
+        Pawn->clearPaths();
+        Network.Points[Start]->bRouteEnd = 1;
+        Network.Points[Start]->EndPointDistance = 0;
+        Network.Points[Goal]->RouteWeight = 0;
+        State.ResumeTiming();
+        AActor* Found;
+        benchmark::DoNotOptimize(Pawn->breadthPathFrom(Network.Points[Goal], Found, 0, REACH_Walk));
+    }
+}
+BENCHMARK(FindRoute)->Unit(benchmark::kMicrosecond);
+
+static void FindRoutePlain(benchmark::State& State)
+{
+    struct FFound
+    {
+    };
+    struct FStop : boost::default_astar_visitor
+    {
+        explicit FStop(INT InGoal) : Goal(InGoal) {}
+        void examine_vertex(INT Point, const FGraph&) const
+        {
+            if (Point == Goal)
+                throw FFound();
+        }
+        INT Goal;
+    };
+    FBenchEngine Engine;
+    FTestLevel Level(Engine);
+    const FNetwork Network(Level.Get());
+    std::vector<INT> Previous(NumPoints), Costs(NumPoints);
+    INT Turn = 0;
+    for (auto _ : State)
+    {
+        const auto [Start, Goal] = PickWay(Turn++);
+        try
+        {
+            boost::astar_search(
+                Network.Graph, Goal, [](INT) { return 0; },
+                boost::predecessor_map(Previous.data()).distance_map(Costs.data()).visitor(FStop(Start)));
+        }
+        catch (FFound)
+        {
+        }
+        benchmark::DoNotOptimize(Costs.data());
+    }
+}
+BENCHMARK(FindRoutePlain)->Unit(benchmark::kMicrosecond);
+
+// A frame's share of what they do once a second, and all look out for one player.
+static void ThinkForAFrame(benchmark::State& State)
+{
+    std::vector<std::u16string> Plan(40, std::u16string(40, u'.'));
+    for (INT i = 0; i < 40; i++)
+        Plan[0][i] = Plan[39][i] = Plan[i][0] = Plan[i][39] = u'#';
+    for (INT i = 0; i < 300; i++)
+        Plan[2 + i * 7 % 36][2 + i * 5 % 36] = u'#';
+    FBenchEngine Engine;
+    FTestLevel Level(Engine, Plan,
+                     [](FTestLevel& Hall)
+                     {
+                         for (INT i = 0; i < 100; i++)
+                             Hall.Spawn<APathNode>(FVector(160 + i % 10 * 230, 160 + i / 10 * 230, 41));
+                     });
+    LinkPoints(Level.Get());
+    std::vector<APawn*> Pawns;
+    for (INT i = 0; INT(Pawns.size()) < NumPawns && i < 10000; i++)
+        if (AActor* Pawn = Level->SpawnActor(APawn::StaticClass(), NAME_None, nullptr, nullptr,
+                                             FVector(appFrand(100, 2400), appFrand(100, 2400), 60)))
+        {
+            Pawns.push_back(static_cast<APawn*>(Pawn));
+            Pawns.back()->Physics = PHYS_Walking;
+        }
+    APawn* Player = Pawns[0];
+    INT Turn = 0;
+    for (auto _ : State)
+    {
+        for (APawn* Pawn : Pawns)
+            benchmark::DoNotOptimize(Pawn->LineOfSightTo(Player, 1));
+        for (INT i = 0; i < NumPawns / 60 + 1; i++)
+        {
+            APawn* Pawn = Pawns[Turn++ % Pawns.size()];
+            AActor* Path;
+            benchmark::DoNotOptimize(Pawn->findPathToward(Player, 0, Path, 1));
+            benchmark::DoNotOptimize(Pawn->pointReachable(Player->Location, 1));
+        }
+    }
+}
+BENCHMARK(ThinkForAFrame)->Unit(benchmark::kMicrosecond);
