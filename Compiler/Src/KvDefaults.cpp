@@ -75,38 +75,46 @@ static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
     return !appIsAlnum(*Text);
 }
 
+// The whole text must make a value.
+static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Place)
+{
+    const FType Type(Property);
+    const UBOOL HasNumber = Type.Kind == TYPE_Float || Type.Kind == TYPE_Int || Type.Kind == TYPE_Byte;
+    if (HasNumber && !Type.IsArray && !IsNumber(Text, Type))
+        return 0;
+    FImportLog Log;
+    const TCHAR* End = Property->ImportText(Text, Place, PORT_Delimited);
+    if (!End || *End || Log.HasComplained)
+        return 0;
+    // A class that the variable doesn't take became None.
+    return !Type.IsClass() || Type.IsArray || *reinterpret_cast<UObject**>(Place) ||
+           FString(Text) == TEXT("None");
+}
+
 void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line)
 {
-    const FTokenizedText& Text = *Class.Text;
-    const auto Fail = [&](const FString& Message)
+    const auto Fail = [&]<class... T>(const TCHAR* Format, const T&... Args)
     {
-        Text.Note(Line.Line, Line.Column, Message);
+        Class.Text->Note(Line.Line, Line.Column, FString::Printf(Format, Args...));
         throw FMistake();
     };
     const UProperty* Property = Symbols.FindVariable(Class.Class, Line.Name);
     if (!Property && Messages.IsLost(Line.Name))
         return;
     if (!Property)
-        Fail(FString::Printf(TEXT("there is no %s"), *Line.Name));
+        Fail(TEXT("there is no %s"), *Line.Name);
+    if (Property->PropertyFlags & PROP_Native)
+        Fail(TEXT("only native code sets %s"), *Line.Name);
     const FType Type(Property);
     if (Line.Index >= Type.Dim || (Line.Index == INDEX_NONE && Type.Dim > 1))
-        Fail(FString::Printf(TEXT("%s has the elements 0 to %i"), *Line.Name, Type.Dim - 1));
-
+        Fail(TEXT("%s has the elements 0 to %i"), *Line.Name, Type.Dim - 1);
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large
 
-    const FString Value = FindReferences(Class, Line);
-    const UBOOL IsWrongNumber =
-        !Type.IsArray && (Type.Kind == TYPE_Float || Type.Kind == TYPE_Int || Type.Kind == TYPE_Byte) &&
-        !IsNumber(*Value, Type);
     BYTE* Place =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
-    FImportLog Log;
-    const TCHAR* End = IsWrongNumber ? nullptr : Property->ImportText(*Value, Place, PORT_Delimited);
-    const UBOOL IsRefused = Type.IsClass() && Type.IsSingle() && !*reinterpret_cast<UObject**>(Place) &&
-                            appStrnicmp(*Value, TEXT("None"), 4) != 0;
-    if (!End || IsRefused || Log.HasComplained || *End)
-        Fail(FString::Printf(TEXT("%s can't be %s"), *Line.Name, *Line.Value.Left(200)));
+    if (!ImportValue(Property, *FindReferences(Class, Line), Place))
+        Fail(TEXT("%s can't be %s"), *Line.Name, *Line.Value.Left(200));
 }
 
 // Loads the objects that a value names: Sound'VSounds.Step'. One that nobody has made yet becomes None.
@@ -124,6 +132,8 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
         const TCHAR* Word = c;
         while (Word > Copied && (appIsAlnum(Word[-1]) || Word[-1] == '_'))
             Word--;
+        if (Word == c)
+            continue;
         UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
         if (!Kind || !Symbols.FindObject(Kind, FString(INT(End - c) - 1, c + 1)))
         {

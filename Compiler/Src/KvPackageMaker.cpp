@@ -58,29 +58,33 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
         Messages.AddLost(Class.Name->Name);
         Text.FailUnknown(*Class.Super, TEXT("there is no class %s"), *Class.Super->Name);
     }
-    UClass* Native = FindObject<UClass>(Package, *Class.Name->Name);
-    if (Native && !Native->NativeSize)
-        Text.Fail(*Class.Name, TEXT("there is a class %s already"), Native->GetName());
-    Class.IsNative = Native != nullptr;
-    if (Native)
-        CheckNative(Class, Native, Super);
+    Class.Class = FindObject<UClass>(Package, *Class.Name->Name);
+    Class.IsNative = Class.Class != nullptr;
+    if (Class.IsNative)
+        CheckNative(Class, Super);
     else
-    {
-        Native = DeclareClass(Package, *Class.Name->Name, Super);
-        Native->ClassFlags |= Class.ClassFlags;
-        if (Class.Config != NAME_None)
-            Native->ClassConfigName = Class.Config;
-        UObject::ExitProperties(Native->Defaults.GetData(), Super);
-        Native->Defaults.Empty(); // they are made when the variables are known
-        Symbols.AddClass(Native);
-    }
-    Class.Class = Native;
+        Class.Class = DeclareNew(Class, Super);
     Order.AddItem(&Class);
 }
 
-void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Native, const UClass* Super)
+UClass* FPackageMaker::DeclareNew(const FClassDeclaration& Declaration, UClass* Super)
+{
+    UClass* Class = DeclareClass(Package, *Declaration.Name->Name, Super);
+    Class->ClassFlags |= Declaration.ClassFlags;
+    if (Declaration.Config != NAME_None)
+        Class->ClassConfigName = Declaration.Config;
+    UObject::ExitProperties(Class->Defaults.GetData(), Super);
+    Class->Defaults.Empty(); // they are made when the variables are known
+    Symbols.AddClass(Class);
+    return Class;
+}
+
+void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Super)
 {
     const FTokenizedText& Text = *Class.Text;
+    const UClass* Native = Class.Class;
+    if (!Native->NativeSize)
+        Text.Fail(*Class.Name, TEXT("there is a class %s already"), Native->GetName());
     if (Native->GetFlags() & RF_Transient)
         Text.Fail(*Class.Name, TEXT("native code keeps %s out of its package"), Native->GetName());
     if (Native->GetSuperClass() != Super)
@@ -135,8 +139,11 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
                 CheckNew(*Declaration.Name, UEnum::StaticClass());
                 UEnum* Enum = new (Class.Class, Declaration.Name->Name, RF_Public) UEnum(nullptr);
                 for (const FToken* Value : Declaration.Values)
-                    if (Enum->Names.AddUnique(Value->Name) != Enum->Names.Num() - 1)
+                {
+                    if (Enum->Names.IndexOf(Value->Name) != INDEX_NONE)
                         Text.Note(*Value, TEXT("there is a %s already"), *Value->Name);
+                    Enum->Names.AddItem(Value->Name);
+                }
                 Symbols.AddField(Class.Class, Enum);
             });
     for (FStructDeclaration& Declaration : Class.Structs)

@@ -38,7 +38,8 @@ private:
 
     // Classes and types
     void MakeClass(FClassDeclaration& Class);
-    static void CheckNative(const FClassDeclaration& Class, const UClass* Native, const UClass* Super);
+    UClass* DeclareNew(const FClassDeclaration& Declaration, UClass* Super);
+    static void CheckNative(const FClassDeclaration& Class, const UClass* Super);
     void MakeTypes(FClassDeclaration& Class);
     void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Place);
     FType GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name);
