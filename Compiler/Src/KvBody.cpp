@@ -374,9 +374,11 @@ FCode FStatementReader::Goto()
 {
     if (Context.Function)
         Text.Fail(Text.Tokens(At - 1), TEXT("goto stands in the code of a state"));
-    const FName Name = TakeWord(TEXT("a label")).Name;
+    const FToken& Label = TakeWord(TEXT("a label"));
+    if (!Context.Symbols.HasLabel(Context.State, Label.Name))
+        Text.Fail(Label, TEXT("there is no label %s"), *Label.Name);
     ExpectEnd();
-    return GotoLabel(KvCode::Name(Name));
+    return GotoLabel(KvCode::Name(Label.Name));
 }
 
 FCode CompileBody(const FCodeContext& Context, INT First, INT Last)

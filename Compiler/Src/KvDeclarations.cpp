@@ -358,6 +358,8 @@ void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
         Depth += Is("{") - Is("}");
         if (!Depth)
             break;
+        if (IsWord() && Is(":", 1))
+            State.Labels.AddItem(Now().Name);
     }
     State.Code.Last = At;
 }

@@ -66,6 +66,7 @@ struct FStateDeclaration
     TArray<const FToken*> Ignores;
     TArray<FFunctionDeclaration> Functions;
     FRange Code;
+    TArray<FName> Labels;    // in the code
     UState* State = nullptr; // made from it
     FProgress Progress;
 };

@@ -41,6 +41,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
             Text.Note(*Event, TEXT("%s can't be ignored"), *Event->Name);
     }
     Symbols.AddField(Class.Class, State);
+    Symbols.AddLabels(State, Declaration.Labels);
     Declaration.State = State;
 }
 

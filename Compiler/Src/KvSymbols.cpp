@@ -276,6 +276,30 @@ const FEnumValue* FSymbols::FindEnumValue(FName Name, const UClass* From) const
     return &(*Values)(0);
 }
 
+static UBOOL HasLabelInTable(const UState* State, FName Label)
+{
+    if (State->LabelTableOffset == NO_LABELS)
+        return 0;
+    FLabelEntry Entry;
+    for (INT Place = State->LabelTableOffset;; Place += sizeof(Entry))
+    {
+        appMemcpy(&Entry, &State->Script(Place), sizeof(Entry));
+        if (Entry.Name == Label || Entry.Name == NAME_None)
+            return Entry.Name == Label;
+    }
+}
+
+UBOOL FSymbols::HasLabel(const UState* State, FName Label) const
+{
+    for (; State; State = State->GetSuperState())
+    {
+        const TArray<FName>* Labels = StateLabels.Find(State);
+        if (Labels ? Labels->IndexOf(Label) != INDEX_NONE : HasLabelInTable(State, Label))
+            return 1;
+    }
+    return 0;
+}
+
 UObject* FSymbols::FindObject(UClass* Class, const FString& Name)
 {
     if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))

@@ -161,6 +161,10 @@ public:
         return static_cast<UConst*>(FindField(Of, Name, FIELD_Const));
     }
 
+    // Places that the code of a state can go to, in the states that it expands, too
+    void AddLabels(UState* State, const TArray<FName>& Labels) { StateLabels.Set(State, Labels); }
+    UBOOL HasLabel(const UState* State, FName Label) const;
+
     // The function that one of a class or a state would override
     UFunction* FindOverridden(UState* Owner, FName Name) const;
 
@@ -209,7 +213,8 @@ private:
     TMap<FFieldKey, UField*> Fields;
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;
-    TMap<UStruct*, UField**> Ends; // of the lists that grow
+    TMap<UStruct*, UField**> Ends;                  // of the lists that grow
+    TMap<const UState*, TArray<FName>> StateLabels; // of those whose code isn't made yet
     TMap<UClass*, TArray<UClass*>> Used;
     TArray<UClass*>* UsedNow = nullptr;
     TArray<FOperatorFunction> OperatorFunctions[std::size(Operators)][FORM_Max];

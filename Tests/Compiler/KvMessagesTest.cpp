@@ -132,6 +132,9 @@ TEST_F(FMessagesTest, Declarations)
          "is static"},
         {"state A expands B {} state B expands A {} state C { int X; }",
          "2:7: the state expands itself\n2:57: variables belong to the class, not to a state"},
+        {"state Working { Begin: goto Last; goto Lost; } state Idle expands Working { Last: goto Begin; goto "
+         "Lost; }",
+         "2:29: there is no label Last\n2:40: there is no label Lost\n2:100: there is no label Lost"},
         {"reliable if (Y) X, Missing, TimeLeft; int X, Y;",
          "2:14: a bool is needed, not an int\n2:20: there is no Missing\n2:29: TimeLeft belongs to class "
          "Lab, and so does its rule"},
