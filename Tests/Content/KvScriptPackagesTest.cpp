@@ -126,6 +126,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     for (const auto& File : std::filesystem::directory_iterator(System))
         if (File.path().extension() != ".kv")
             std::filesystem::copy(File, Scratch / "Game/System");
+    for (const char* Folder : {"Textures", "Sounds"}) // which the texts refer to
+        std::filesystem::create_directory_symlink(System.parent_path() / Folder, Scratch / "Game" / Folder);
     for (const char* Settings : {"Default.ini", "DefUser.ini"})
         std::ofstream(Scratch / "Game/System" / Settings, std::ios::app)
             << "\n[Core.System]\nSuppress=STROKELENGTH\n[Engine.GameInfo]\nGamePassword=secret\n";
@@ -136,14 +138,12 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     EXPECT_THAT(Early.Errors,
                 testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
 
-    std::vector<std::string> Command = {Program, "make"};
     for (const std::string Name : {"Core", "Engine", "VGame", "Samples"})
     {
         CopyTexts(Name);
-        Command.push_back((Scratch / Name).string());
+        const FProgramResult Result = Run({Program, "make", (Scratch / Name).string()});
+        EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     }
-    const FProgramResult Result = Run(Command);
-    EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     for (const std::string& Name : FindPackages())
         EXPECT_TRUE(ReadFile(Scratch / "Game/System" / Name) == ReadFile(System / Name)) << Name;
 }
