@@ -10,6 +10,8 @@
 
 namespace
 {
+constexpr const char* ScriptPackages[] = {"Core.kv", "Engine.kv", "VGame.kv", "Samples.kv"};
+
 class FScriptPackagesTest : public FProgramTest
 {
 protected:
@@ -26,15 +28,6 @@ protected:
                                              return 0;
                                          }});
         EXPECT_EQ(ExitCode, 0);
-    }
-
-    std::vector<std::string> FindPackages() const
-    {
-        std::vector<std::string> Names;
-        for (const auto& File : std::filesystem::directory_iterator(System))
-            if (File.path().extension() == ".kv")
-                Names.push_back(File.path().filename());
-        return Names;
     }
 
     // Into the scratch folder, with the other kind of line ends
@@ -105,7 +98,7 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
         [&]
         {
             std::map<std::string, UObject*> Packages;
-            for (const std::string& Name : FindPackages())
+            for (const std::string Name : ScriptPackages)
                 Packages[Name] = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
             for (const auto& [Name, Package] : Packages)
             {
@@ -114,7 +107,7 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
                 ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File, GError, nullptr, 1));
             }
         });
-    for (const std::string& Name : FindPackages())
+    for (const std::string Name : ScriptPackages)
         EXPECT_TRUE(ReadFile(Scratch / Name) == ReadFile(System / Name)) << Name;
 }
 
@@ -126,7 +119,9 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     for (const auto& File : std::filesystem::directory_iterator(System))
         if (File.path().extension() != ".kv")
             std::filesystem::copy(File, Scratch / "Game/System");
-    for (const char* Folder : {"Textures", "Sounds"}) // which the texts refer to
+    std::filesystem::copy(System / "VMeshes.kv",
+                          Scratch / "Game/System"); // the texts refer to it, and to these
+    for (const char* Folder : {"Textures", "Sounds"})
         std::filesystem::create_directory_symlink(System.parent_path() / Folder, Scratch / "Game" / Folder);
     for (const char* Settings : {"Default.ini", "DefUser.ini"})
         std::ofstream(Scratch / "Game/System" / Settings, std::ios::app)
@@ -144,7 +139,7 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
         const FProgramResult Result = Run({Program, "make", (Scratch / Name).string()});
         EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
     }
-    for (const std::string& Name : FindPackages())
+    for (const std::string Name : ScriptPackages)
         EXPECT_TRUE(ReadFile(Scratch / "Game/System" / Name) == ReadFile(System / Name)) << Name;
 }
 
@@ -206,6 +201,23 @@ TEST_F(FScriptPackagesTest, TheEditorFindsTextsAndDefaults)
                         EXPECT_EQ(Class->ScriptText->Text.Mid(Field->TextPos, Word.Len()), Word);
                 }
             }
+        });
+}
+
+// As the editor does when they were compiled anew
+TEST_F(FScriptPackagesTest, PackagesAreLoadedAgain)
+{
+    GIsEditor = 1;
+    RunInCore(
+        []
+        {
+            for (INT i = 0; i < 3; i++)
+                for (const TCHAR* Name : {TEXT("Engine"), TEXT("VGame")})
+                {
+                    UObject* Package = UObject::LoadPackage(nullptr, Name);
+                    ASSERT_TRUE(Package);
+                    UObject::ResetLoaders(Package, 0, 1);
+                }
         });
 }
 

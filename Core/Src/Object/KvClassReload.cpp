@@ -1,5 +1,5 @@
-// A class that is loaded again, maybe with other members: script classes below it are laid out anew, and keep the
-// values of their defaults. Objects can't follow.
+// A class that is loaded again, maybe with other members: classes below it that packages brought are laid out anew, and
+// keep the values of their defaults. Objects can't follow.
 
 #include <algorithm>
 #include "Core.h"
@@ -58,7 +58,8 @@ static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
     return Class == Super;
 }
 
-static TArray<UClass*> FindScriptSubclasses(UClass* Super)
+// Those that exist in native code alone are linked again when the class is complete.
+static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
 {
     const auto SuperCount = [](const UClass* Class)
     {
@@ -71,7 +72,8 @@ static TArray<UClass*> FindScriptSubclasses(UClass* Super)
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
     {
         UClass* Class = static_cast<UClass*>(*It);
-        if (Class != Super && !(Class->GetFlags() & RF_Native) && IsLoadedBelow(Class, Super))
+        const UBOOL IsNativeAlone = (Class->GetFlags() & RF_Native) && !Class->LoadedLayout;
+        if (Class != Super && !IsNativeAlone && IsLoadedBelow(Class, Super))
             Classes.AddItem(Class);
     }
     std::ranges::sort(Classes, {}, SuperCount);
@@ -82,7 +84,7 @@ void UClass::KeepSubclassDefaults()
 {
     if (!LoadedLayout)
         return;
-    const TArray<UClass*> Classes = FindScriptSubclasses(this);
+    const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {
         if (!Class->Defaults.Num()) // kept already
@@ -128,7 +130,7 @@ void UClass::FinishReload()
     if (OldLayout != LoadedLayout && FObjectCursor(this))
         GError->Logf(TEXT("%s was loaded again with other members than its objects have"), GetFullName());
     UnlinkLostMembers(this);
-    for (UClass* Class : FindScriptSubclasses(this))
+    for (UClass* Class : FindSubclassesFromPackages(this))
     {
         FArchive Ar;
         Class->Link(Ar, 1);
