@@ -128,6 +128,6 @@ INT UMakeMeshesCommandlet::Main(const TCHAR* Parms)
         {At(0, -10), At(6, -10), At(7, -5), At(6, 0), At(2, 4), At(2, 8), At(3, 9), At(3, 10), At(0, 10)},
         10);
     MakeWalker(Package, LoadTexture(TEXT("Cloth")));
-    return !SavePackage(Package, nullptr, RF_Public, TEXT("VMeshes.kv"), GWarn);
+    return !SavePackage(Package, nullptr, RF_Public, TEXT("VMeshes.kv"), GWarn, nullptr, 1);
     unguard;
 }

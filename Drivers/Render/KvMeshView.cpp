@@ -104,7 +104,7 @@ void FViewDrawer::LightMesh(AActor* Actor)
         const FVector Color = By.Color * (GetLightShare(By.Actor, Middle, Way) * Actor->ScaleGlow);
         const FVector Side = Way.TransformVectorBy(Frame.Coords);
         for (FMeshPoint& Point : Points)
-            Point.Light += Color * Max(0.45f + 0.55f * (Point.Normal | Side), 0.f);
+            Point.Light += Color * Max(0.5f + 0.5f * (Point.Normal | Side), 0.f);
     }
 }
 
