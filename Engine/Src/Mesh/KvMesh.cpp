@@ -175,6 +175,14 @@ FVector UMesh::GetCollisionExtent(const AActor* Owner) const
     return FVector(Max(-Box.Min.X, Box.Max.X), Max(-Box.Min.Y, Box.Max.Y), Max(-Box.Min.Z, Box.Max.Z));
 }
 
+// Counted in frames. Script may set any position; far beyond the end a sequence has begun again.
+static FLOAT GetFramePlace(const AActor* Animator, const FMeshAnimSeq& Seq)
+{
+    constexpr FLOAT MaxRounds = 1000;
+    const FLOAT Position = Animator->AnimPosition;
+    return Position > 0 && Position < MaxRounds ? Position * FLOAT(Seq.NumFrames) : 0.f;
+}
+
 FCoords UMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
 {
     guard(UMesh::GetRenderBoundingBox);
@@ -183,7 +191,7 @@ FCoords UMesh::GetRenderBoundingBox(const AActor* Owner, INT Exact)
     FBox Box = BoundingBox;
     if (Seq && Animator->AnimPosition >= 0 && BoundingBoxes.Num() >= AnimFrames)
     {
-        const INT iFrame = appRound((Animator->AnimPosition + 1) * Seq->NumFrames - 0.5f);
+        const INT iFrame = appRound(GetFramePlace(Animator, *Seq) + FLOAT(Seq->NumFrames) - 0.5f);
         Box = BoundingBoxes(Seq->StartFrame + iFrame % Seq->NumFrames) +
               BoundingBoxes(Seq->StartFrame + (iFrame + 1) % Seq->NumFrames);
     }
@@ -276,7 +284,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
         FLOAT Alpha = 0;
         if (Seq)
         {
-            const FLOAT Place = Max(Animator->AnimPosition, 0.f) * Seq->NumFrames;
+            const FLOAT Place = GetFramePlace(Animator, *Seq);
             const INT iFrame = appRound(Place - 0.5f);
             Alpha = Place - iFrame;
             Next = Start + (iFrame + 1) % Seq->NumFrames * FrameVerts;

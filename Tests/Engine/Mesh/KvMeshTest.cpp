@@ -42,6 +42,8 @@ TEST_F(FMeshTest, VertexMeshesGoFromFrameToFrame)
     EXPECT_FLOAT_EQ(GetHeight(0.25f), 4);
     EXPECT_FLOAT_EQ(GetHeight(0.375f), 6);
     EXPECT_FLOAT_EQ(GetHeight(0.875f), 6);
+    EXPECT_FLOAT_EQ(GetHeight(2.25f), 4);
+    EXPECT_FLOAT_EQ(GetHeight(1e30f), 0);
 
     // A tween goes the same part of its way as the position.
     GetHeight(0.5f);
