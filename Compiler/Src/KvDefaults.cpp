@@ -135,7 +135,13 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
         if (Word == c)
             continue;
         UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
-        if (!Kind || !Symbols.FindObject(Kind, FString(INT(End - c) - 1, c + 1)))
+        if (!Kind)
+        {
+            Class.Text->Note(Line.Line, Line.Column,
+                             FString::Printf(TEXT("there is no class %s"), *FString(INT(c - Word), Word)));
+            throw FMistake();
+        }
+        if (!Symbols.FindObject(Kind, FString(INT(End - c) - 1, c + 1)))
         {
             Class.Text->Note(Line.Line, Line.Column,
                              FString::Printf(TEXT("there is no %s yet"), *FString(INT(End + 1 - Word), Word)),

@@ -151,14 +151,14 @@ TEST_F(FMessagesTest, Declarations)
         // Defaults
         {"int X[2]; float Y; byte B; string S; Device D; class<Device> C; struct P { int A; } P "
          "Q;\ndefault\n{\n"
-         "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Sound'Some.Sound'\n"
-         "C=Class'Lab'\nQ=(A=1)\nQ=(Z=1)\nZ=1\nX(0) = 2\nName=Foo\n}\nint Z;",
+         "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Device'Some.Thing'\n"
+         "C=Class'Lab'\nQ=(A=1)\nQ=(Z=1)\nZ=1\nX(0) = 2\nName=Foo\nD=Devise'Some.Thing'\n}\nint Z;",
          "6:1: X has the elements 0 to 1\n7:1: X has the elements 0 to 1\n8:1: Y can't be abc\n9:1: Y can't "
          "be 1.5x\n"
-         "10:1: B can't be 300\n12:1: there is no Sound'Some.Sound' yet\n13:1: C can't be Class'Lab'\n"
+         "10:1: B can't be 300\n12:1: there is no Device'Some.Thing' yet\n13:1: C can't be Class'Lab'\n"
          "15:1: Q can't be (Z=1)\n16:1: there is no Z\n17:1: a default looks like Name=Value or "
          "Name(2)=Value\n"
-         "18:1: only native code sets Name\n20:1: the defaults stand last"},
+         "18:1: only native code sets Name\n19:1: there is no class Devise\n21:1: the defaults stand last"},
     };
     RunInCore(
         [&]
