@@ -23,6 +23,7 @@ protected:
     T* Add(const FVector& Location, FLOAT Radius = 0)
     {
         T* Actor = new (Package) T;
+        Actor->XLevel = Level;
         Actor->Location = Location;
         Actor->CollisionRadius = Actor->CollisionHeight = Radius;
         Level->Actors.AddItem(Actor);
@@ -33,13 +34,12 @@ protected:
     // A door around its place, turned by a quarter
     AMover* AddDoor(const FVector& Location, const FVector& Extent)
     {
-        AMover* Door = new (Package) AMover;
+        AMover* Door = Add<AMover>(Location);
         UModel* Model = new (Package) UModel(Door, 1);
         Model->Polys->PolyArray += MakeBox(-Extent, Extent);
         BuildMover(Door);
-        Door->Location = Location;
-        Door->Rotation = FRotator(0, 16384, 0);
-        Level->Actors.AddItem(Door);
+        Door->KeyBase = Door->Location = Location;
+        Door->KeyBaseRot = Door->Rotation = FRotator(0, 16384, 0);
         Hash(Door);
         return Door;
     }

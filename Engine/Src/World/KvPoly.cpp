@@ -394,7 +394,8 @@ void UPolys::Serialize(FArchive& Ar)
         if (!Ar.CheckCount(Num, 4 * sizeof(FVector)))
             appThrowf(TEXT("%s is damaged"), GetFullName());
         PolyArray.Empty(Num);
-        PolyArray.AddZeroed(Num);
+        if (Num)
+            PolyArray.AddZeroed(Num);
     }
     for (FPoly& Poly : PolyArray)
         Ar << Poly;
