@@ -198,7 +198,9 @@ TEST_F(FScriptPackagesTest, TheEditorFindsTextsAndDefaults)
                 {
                     const FString Word(Field->GetName());
                     if (Field->Line)
+                    {
                         EXPECT_EQ(Class->ScriptText->Text.Mid(Field->TextPos, Word.Len()), Word);
+                    }
                 }
             }
         });
