@@ -54,7 +54,7 @@ void UMesh::Serialize(FArchive& Ar)
        << BoundingSpheres;
     Ar << FrameVerts << AnimFrames << FlagsMask << FlagsSet << Scale << Origin << OriginRotation << ToolValue0
        << ToolValue1;
-    DWORD Dropped;
+    DWORD Dropped = 0;
     if (Ar.Ver() == VerOfDroppedValue)
         Ar << Dropped;
     if (Ar.Ver() > VerOfDroppedValue)

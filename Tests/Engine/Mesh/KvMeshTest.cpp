@@ -122,6 +122,11 @@ static UObject* FromStored(UObject* Like, TArray<BYTE>& Bytes, INT Version = PAC
     return Object;
 }
 
+static bool AreSame(const TArray<BYTE>& A, const TArray<BYTE>& B)
+{
+    return std::equal(A.begin(), A.end(), B.begin(), B.end());
+}
+
 TEST_F(FMeshTest, WhatIsStoredComesBack)
 {
     FShape Shape;
@@ -129,13 +134,131 @@ TEST_F(FMeshTest, WhatIsStoredComesBack)
     for (UObject* Object : {static_cast<UObject*>(MakeMesh(Shape, Package, TEXT("Box"))),
                             static_cast<UObject*>(MakeSlider(Package)), static_cast<UObject*>(Arm),
                             static_cast<UObject*>(Arm->DefaultAnim)})
-        for (const INT Version : {61, 66, PACKAGE_FILE_VERSION})
+        for (const INT Version : {61, 65, 66, PACKAGE_FILE_VERSION})
         {
             TArray<BYTE> Bytes = ToStored(Object, Version);
-            const TArray<BYTE> Again = ToStored(FromStored(Object, Bytes, Version), Version);
-            EXPECT_TRUE(std::equal(Bytes.begin(), Bytes.end(), Again.begin(), Again.end()))
+            EXPECT_TRUE(AreSame(ToStored(FromStored(Object, Bytes, Version), Version), Bytes))
                 << appToUtf8(Object->GetName()) << " " << Version;
         }
+}
+
+// Writes the fields of a file by hand.
+class FFields
+{
+public:
+    explicit FFields(INT InVersion) : Writer(Bytes, InVersion), Version(InVersion) { Put(FName(NAME_None)); }
+
+    template<class... T>
+    FFields& Put(T... Values)
+    {
+        ((Writer << Values), ...);
+        return *this;
+    }
+    FFields& Count(INT Num)
+    {
+        Writer << AR_INDEX(Num);
+        return *this;
+    }
+    // An array that may stay in its file
+    template<class... T>
+    FFields& Lazy(INT Num, T... Values)
+    {
+        const INT Start = Bytes.Num();
+        if (Version > 61)
+            Put(INT(0));
+        Count(Num).Put(Values...);
+        const INT End = Bytes.Num();
+        if (Version > 61)
+            std::memcpy(&Bytes(Start), &End, sizeof(INT));
+        return *this;
+    }
+    FFields& Sphere(FLOAT Radius)
+    {
+        Put(0.f, 0.f, 0.f);
+        return Version > 61 ? Put(Radius) : *this;
+    }
+
+    TArray<BYTE> Bytes;
+
+private:
+    TNumberArchive<FByteArrayWriter> Writer;
+    const INT Version;
+};
+
+// One bone, one vertex and one face; each number tells where it belongs.
+static TArray<BYTE> WriteSkeletalMesh(INT Version)
+{
+    using W = _WORD;
+    const FVector Low(-1, -2, -3), High(1, 2, 3);
+    FFields File(Version);
+    File.Put(Low, High, BYTE(1)).Sphere(4); // as a shape that collides
+    File.Lazy(1, DWORD(1023)).Lazy(0).Count(1).Put(FName(TEXT("Walk")), FName(TEXT("Group")), INT(0), INT(1));
+    File.Count(1).Put(0.5f, FName(TEXT("Step"))).Put(15.f).Lazy(1, INT(5), INT(6));
+    File.Put(Low, High, BYTE(1)).Sphere(4).Lazy(1, INT(7)).Count(1).Put(static_cast<UObject*>(nullptr));
+    File.Count(1).Put(Low, High, BYTE(1)).Count(1).Sphere(4);
+    File.Put(INT(1), INT(1), DWORD(8), DWORD(9), High, Low, INT(10), INT(11), INT(12), INT(13), INT(14));
+    if (Version == 65)
+        File.Put(INT(0));
+    if (Version > 65)
+        File.Count(1).Put(INT(15));
+
+    File.Count(1).Put(W(0)).Count(1).Put(W(16)).Count(1).Put(W(0), W(0), W(0), W(0)).Count(1).Put(W(17));
+    File.Count(1).Put(W(0), BYTE(18), BYTE(19)).Count(1).Put(DWORD(20), INT(0)).Count(0);
+    File.Put(INT(21), INT(0), 22.f, 23.f, 24.f, INT(1), 25.f, 26.f).Count(0).Put(INT(27));
+
+    File.Count(1).Put(W(28), W(29), INT(30), 31.f).Count(1).Put(High);
+    File.Count(1).Put(FName(TEXT("Root")), DWORD(32), 0.f, 0.f, 0.f, 1.f, High, 33.f, 34.f, 34.f, 35.f);
+    File.Put(INT(0), INT(0))
+        .Count(1)
+        .Put(W(0), W(1), W(36), W(37))
+        .Count(1)
+        .Put(W(0), W(65535))
+        .Count(1)
+        .Put(Low);
+    File.Put(INT(38), static_cast<UObject*>(nullptr), INT(0), High, High, High, High);
+    return File.Bytes;
+}
+
+static TArray<BYTE> WriteAnimation(INT Version)
+{
+    FFields File(Version);
+    File.Count(1).Put(FName(TEXT("Root")), INT(1), INT(0));
+    File.Count(1).Put(INT(2), INT(3), INT(4), 8.f, INT(5), INT(6)).Count(1).Put(INT(7)).Count(1);
+    File.Put(INT(8)).Count(2).Count(1).Count(2).Put(9.f, 0.5f);
+    File.Count(1).Put(FName(TEXT("Walk")), FName(NAME_None), INT(0), INT(2)).Count(0).Put(15.f);
+    File.Count(2).Put(SWORD(0), SWORD(0), SWORD(0), SWORD(0), SWORD(0), SWORD(32767));
+    File.Count(1).Put(SWORD(32767), SWORD(0), SWORD(-32767)).Count(2).Put(BYTE(1), BYTE(4));
+    return File.Bytes;
+}
+
+TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
+{
+    for (const INT Version : {61, 65, 66, PACKAGE_FILE_VERSION})
+    {
+        TArray<BYTE> Bytes = WriteSkeletalMesh(Version);
+        USkeletalMesh* Mesh = CastChecked<USkeletalMesh>(FromStored(Arm, Bytes, Version));
+        EXPECT_TRUE(AreSame(ToStored(Mesh, Version), Bytes)) << Version;
+        EXPECT_EQ(std::tuple(Mesh->AnimSeqs(0).Rate, Mesh->VertConnects(0).iFirst, Mesh->VertLinks(0),
+                             Mesh->FlagsSet, Mesh->OriginRotation.Roll, Mesh->ToolValue1),
+                  std::tuple(15.f, 6, 7, 9u, 12, 14));
+        EXPECT_EQ(std::tuple(Mesh->LodIndicesB(0), Mesh->LodIndicesC(0), Mesh->Wedges(0).TexCoord.V,
+                             Mesh->LodVerts, Mesh->LodSetting4, Mesh->LodSetting1, Mesh->LodSetting2,
+                             Mesh->LodSetting3),
+                  std::tuple(16, 17, 19, 21, 23.f, 24.f, 25.f, 26.f));
+        EXPECT_EQ(
+            std::tuple(Mesh->Bones(0).Length, Mesh->Bones(0).ZSize, Mesh->SkelToolValue, Mesh->AttachBone),
+            std::tuple(33.f, 35.f, 38, 0));
+        EXPECT_EQ(Mesh->MeanBox.Max, FVector(1, 2, 3));
+
+        Bytes = WriteAnimation(Version);
+        UAnimation* Set = CastChecked<UAnimation>(FromStored(Arm->DefaultAnim, Bytes, Version));
+        const MotionChunk& Chunk = *Set->GetMovement(TEXT("Walk"));
+        const FPlace Place =
+            Chunk.Tracks(0).GetPlace(1, Chunk.Duration); // half-way to the key at 2: a quarter turn
+        EXPECT_NEAR(Place.Orientation.Z, std::sqrt(0.5f), 0.001f);
+        EXPECT_NEAR(Place.Position.Z, -9, 0.001f);
+        EXPECT_TRUE(AreSame(ToStored(Set, Version), Bytes)) << Version;
+    }
 }
 
 // Wrong numbers end in a message, or in a mesh that can be drawn.
