@@ -111,7 +111,8 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
         EXPECT_TRUE(ReadFile(Scratch / Name) == ReadFile(System / Name)) << Name;
 }
 
-// Neither the folder of the texts, their line ends nor the user's settings shape a package.
+// Two people who build the same source can play together. Neither the folder of the texts, their line ends nor the user's
+// settings shape a package.
 TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
 {
     std::filesystem::create_directories(Scratch / "Game/System");
@@ -133,14 +134,28 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     EXPECT_THAT(Early.Errors,
                 testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
 
-    for (const std::string Name : {"Core", "Engine", "VGame", "Samples"})
+    for (const char* Folder : {"Textures", "Sounds"})
+        std::filesystem::create_directory(Scratch / "Game" / Folder);
+    const auto Make = [&](const std::vector<std::string>& Tool, const std::string& File)
+    {
+        std::vector<std::string> Command = Tool;
+        Command.insert(Command.begin(), Program);
+        const FProgramResult Result = Run(Command);
+        EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
+        EXPECT_TRUE(ReadFile(Scratch / "Game" / File) == ReadFile(System / ".." / File)) << File;
+    };
+    const auto MakeScript = [&](const std::string& Name)
     {
         CopyTexts(Name);
-        const FProgramResult Result = Run({Program, "make", (Scratch / Name).string()});
-        EXPECT_EQ(Result.ExitCode, 0) << Result.Errors;
-    }
-    for (const std::string Name : ScriptPackages)
-        EXPECT_TRUE(ReadFile(Scratch / "Game/System" / Name) == ReadFile(System / Name)) << Name;
+        Make({"make", (Scratch / Name).string()}, "System/" + Name + ".kv");
+    };
+    MakeScript("Core");
+    MakeScript("Engine");
+    Make({"maketextures"}, "Textures/VTextures.kvtx");
+    Make({"makesounds"}, "Sounds/VSounds.kvax");
+    Make({"makemeshes"}, "System/VMeshes.kv");
+    MakeScript("VGame");
+    MakeScript("Samples");
 }
 
 // The lines of a default block, without comments and those that name an object which the build doesn't make
