@@ -1,4 +1,5 @@
-// Compiles many copies of the game's classes at once: the time must grow with the lines, hardly more.
+// Script packages: compiling many copies of the game's classes at once, where the time must grow with the lines, hardly
+// more, and loading the engine's, beside the plain reading of its file.
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
@@ -65,6 +66,26 @@ static void Compiling(benchmark::State& State)
     State.SetItemsProcessed(State.iterations() * LineCount);
 }
 BENCHMARK(Compiling)->Arg(5)->Arg(50)->Unit(benchmark::kMillisecond);
+
+static void LoadingEngine(benchmark::State& State)
+{
+    for (auto _ : State)
+    {
+        State.PauseTiming();
+        UObject::ResetLoaders(UObject::CreatePackage(nullptr, TEXT("Engine")), 0, 1);
+        State.ResumeTiming();
+        UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+    }
+}
+BENCHMARK(LoadingEngine)->Unit(benchmark::kMillisecond);
+
+static void ReadingEngine(benchmark::State& State)
+{
+    TArray<BYTE> Bytes;
+    for (auto _ : State)
+        appLoadFileToArray(Bytes, *(FString(appBaseDir()) + TEXT("Engine.kv")));
+}
+BENCHMARK(ReadingEngine)->Unit(benchmark::kMillisecond);
 
 int main(int ArgCount, char** Args)
 {

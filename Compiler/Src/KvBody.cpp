@@ -1,5 +1,6 @@
 // Statements.
 
+#include <algorithm>
 #include "KvBody.h"
 
 using namespace KvCode;
@@ -179,6 +180,9 @@ FCode FStatementReader::Change()
         Text.Fail(Place, TEXT("this does nothing"));
     if (Value.Called && (Value.Called->FunctionFlags & FUNC_Iterator))
         Text.Fail(Place, TEXT("%s stands behind foreach"), Value.Called->GetName());
+    const auto IsForEach = [](const FLoop& Loop) { return Loop.Kind == FLoop::Iterator; };
+    if (Value.Called && (Value.Called->FunctionFlags & FUNC_Latent) && std::ranges::any_of(Loops, IsForEach))
+        Text.Fail(Place, TEXT("%s waits, and foreach doesn't"), Value.Called->GetName());
     return Value.Code;
 }
 

@@ -82,6 +82,8 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Pla
     const UBOOL HasNumber = Type.Kind == TYPE_Float || Type.Kind == TYPE_Int || Type.Kind == TYPE_Byte;
     if (HasNumber && !Type.IsArray && !IsNumber(Text, Type))
         return 0;
+    if (Type.Kind == TYPE_Name && !Type.IsArray && appStrlen(Text) >= NAME_SIZE)
+        return 0;
     FImportLog Log;
     const TCHAR* End = Property->ImportText(Text, Place, PORT_Delimited);
     if (!End || *End || Log.HasComplained)

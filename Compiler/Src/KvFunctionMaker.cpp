@@ -4,6 +4,13 @@
 
 // ---- States ------------------------------------------------------------------------------------------------
 
+// Its place in the masks of a state; 0 for all that are no probe events
+static QWORD GetProbeBit(FName Event)
+{
+    const INT Number = Event.GetIndex();
+    return Number >= PROBE_First && Number <= PROBE_Last ? QWORD(1) << (Number - PROBE_First) : 0;
+}
+
 void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration)
 {
     const FTokenizedText& Text = *Class.Text;
@@ -32,13 +39,14 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
     State->Line = Declaration.Name->Line;
     State->TextPos = Declaration.Name->Start;
+    // What the expanded state ignores can be handled here again.
+    for (const FFunctionDeclaration& Function : Declaration.Functions)
+        State->IgnoreMask |= GetProbeBit(Function.Name->Name);
     for (const FToken* Event : Declaration.Ignores)
     {
-        const INT Number = Event->Name.GetIndex();
-        if (Number >= PROBE_First && Number <= PROBE_Last)
-            State->IgnoreMask &= ~(QWORD(1) << (Number - PROBE_First));
-        else
+        if (!GetProbeBit(Event->Name))
             Text.Note(*Event, TEXT("%s can't be ignored"), *Event->Name);
+        State->IgnoreMask &= ~GetProbeBit(Event->Name);
     }
     Symbols.AddField(Class.Class, State);
     Symbols.AddLabels(State, Declaration.Labels);
@@ -85,7 +93,11 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     AddParameters(Class, Declaration, Function);
     LinkNew(Class, Function, Name);
     if (UFunction* Overridden = Function->GetSuperFunction())
+    {
+        if (Overridden->iNative)
+            Class.Text->Note(Name, TEXT("scripts call %s by its number: it can't be overridden"), *Name.Name);
         CheckSame(Class, Declaration, Overridden);
+    }
     if (!IsEvent)
         Symbols.AddField(Owner, Function);
     Declaration.Function = Function;
@@ -196,9 +208,8 @@ void FPackageMaker::MakeBody(FClassDeclaration& Class, UState* State, FFunctionD
     Function->Bind();
 
     // An empty event is never raised.
-    const INT Event = Function->GetFName().GetIndex();
-    if (Code.Length() && Event >= PROBE_First && Event <= PROBE_Last)
-        (State ? State : Class.Class)->ProbeMask |= QWORD(1) << (Event - PROBE_First);
+    if (Code.Length())
+        (State ? State : Class.Class)->ProbeMask |= GetProbeBit(Function->GetFName());
 }
 
 void FPackageMaker::MakeStateCode(FClassDeclaration& Class, FStateDeclaration& Declaration)
@@ -257,14 +268,14 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
 // What supers hand down is complete only when all code is known.
 void FPackageMaker::Inherit(UClass* Class)
 {
-    constexpr DWORD NetFlags = FUNC_Net | FUNC_Reliable;
+    constexpr DWORD InheritedFlags = FUNC_Net | FUNC_Reliable | FUNC_Exec;
     const auto InheritFlags = [](UState* Owner)
     {
         if (Owner->GetSuperState())
             Owner->ProbeMask |= Owner->GetSuperState()->ProbeMask;
         for (TFieldCursor<UFunction> It(Owner); It && It->GetOuter() == Owner; ++It)
             if (const UFunction* Overridden = It->GetSuperFunction())
-                It->FunctionFlags |= Overridden->FunctionFlags & NetFlags;
+                It->FunctionFlags |= Overridden->FunctionFlags & InheritedFlags;
     };
     InheritFlags(Class);
     for (TFieldCursor<UState> It(Class); It && It->GetOuter() == Class; ++It)

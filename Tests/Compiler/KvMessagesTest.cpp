@@ -139,6 +139,10 @@ TEST_F(FMessagesTest, Declarations)
          "2:14: a bool is needed, not an int\n2:20: there is no Missing\n2:29: TimeLeft belongs to class "
          "Lab, and so does its rule"},
         {"int F() { return 1; } float SumTo(int Max) { return 1; }", "2:29: Lab declares int SumTo(int)"},
+        {"void Sleep(float Seconds) {}", "2:6: scripts call Sleep by its number: it can't be overridden"},
+        {"int X; state S { Begin: foreach Upto(3, X) Sleep(1); }", "2:44: Sleep waits, and foreach doesn't"},
+        {"bool X[2]; array<bool> Y; void F() { local bool Z[2]; }",
+         "2:6: such an array can't be saved: take array<bool>"},
         {"void F() { if (true) {", "2:10: this '{' is never closed"},
         {"int X /* never", "2:7: this comment has no end\n2:15: ';' is missing before the end of the text"},
 

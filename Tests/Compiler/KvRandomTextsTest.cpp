@@ -18,10 +18,11 @@ static std::vector<std::string> Split(const std::string& Text)
     return Parts;
 }
 
+// Some stay as they are.
 static std::string Change(const std::string& Text, std::mt19937& Random)
 {
     std::vector<std::string> Parts = Split(Text);
-    for (INT Count = 1 + INT(Random() % 4); Count; Count--)
+    for (INT Count = INT(Random() % 4); Count; Count--)
     {
         const size_t Place = Random() % Parts.size(), Other = Random() % Parts.size();
         const size_t Length = std::min<size_t>(1 + Random() % 12, Parts.size() - Place);
