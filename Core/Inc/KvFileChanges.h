@@ -31,3 +31,6 @@ private:
     const FString Folder;
     TArray<FChange> Changes;
 };
+
+// Lets the persistent actors of the running game take the place of those in the save slot.
+CORE_API UBOOL AddPersistentActorCache(FFileChanges& Changes);

@@ -83,23 +83,29 @@ void LoadPersistentActorCache()
     unguard;
 }
 
+UBOOL AddPersistentActorCache(FFileChanges& Changes)
+{
+    const FString Slot = appSaveSlotDir();
+    const FString Cache = Slot * TEXT("cache");
+    const TArray<FString> Names = FindFilledFiles(Cache, ActorFiles);
+    for (const FString& Name : Names)
+        if (!CopyFile(Changes.Replace(Name), Cache * Name))
+            return 0;
+    if (GIsCacheWhole)
+        for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
+            if (Names.IndexOf(Name) == INDEX_NONE)
+                Changes.Delete(Name);
+    return 1;
+}
+
 // The slot is always one whole save, the old or the new.
 void SavePersistentActorCache()
 {
     guard(SavePersistentActorCache);
     if (!appOwnsSaveSlot())
         return;
-    const FString Slot = appSaveSlotDir();
-    const FString Cache = Slot * TEXT("cache");
-    const TArray<FString> Names = FindFilledFiles(Cache, ActorFiles);
-    FFileChanges Changes(Slot);
-    for (const FString& Name : Names)
-        if (!CopyFile(Changes.Replace(Name), Cache * Name))
-            return;
-    if (GIsCacheWhole)
-        for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
-            if (Names.IndexOf(Name) == INDEX_NONE)
-                Changes.Delete(Name);
-    Changes.Commit();
+    FFileChanges Changes(appSaveSlotDir());
+    if (AddPersistentActorCache(Changes))
+        Changes.Commit();
     unguard;
 }

@@ -85,7 +85,8 @@ private:
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, FString& Error);
     void FadeOut(UViewport* Viewport);
-    void LeaveLevel(const FURL& URL);
+    UBOOL LeaveLevel(const FURL& URL, FString& Error); // 0: it couldn't be put on the stack
+    void StayInLevel(const TMap<FString, FString>* TravelInfo, const FString& Error);
     void ShowLoadingScreen(const FURL& URL);
     void CheckRecords();
     void RemoveForgottenActors();
@@ -96,7 +97,7 @@ private:
     // Saved games and the stack of levels (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
     void RequestLoad(INT Slot); // it is loaded in a later tick
-    void SaveStackLevel(INT Depth);
+    UBOOL SaveStackLevel(INT Depth);
     static FString GetSaveName(INT Slot);
     static FString GetStackName(INT Depth);
 

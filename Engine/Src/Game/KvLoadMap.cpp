@@ -7,12 +7,19 @@
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
 #include "Net/KvNetDriver.h"
+#include "World/KvBrushTracker.h"
+#include "../Save/KvSaveGame.h"
 
 static UBOOL IsEntry(const FURL& URL)
 {
     const FString Name = URL.Map.Mid(URL.Map.InStr(TEXT("\\"), 1) + 1);
     const INT Dot = Name.InStr(TEXT("."));
     return (Dot < 0 ? Name : Name.Left(Dot)) == TEXT("Entry");
+}
+
+static UBOOL IsSaved(const FURL& URL)
+{
+    return URL.HasOption(TEXT("load")) || URL.HasOption(TEXT("pop"));
 }
 
 static FString GetGameOption(const FURL& URL)
@@ -60,6 +67,8 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, FString& Error)
     BeginLoad();
     try
     {
+        if (IsSaved(URL))
+            CheckSavedLevel(*URL.Map);
         StaticLoadObject(ULevel::StaticClass(), nullptr, TEXT("MyLevel"), *URL.Map, CheckFlags);
         if (const FString Game = GetGameOption(URL); Game.Len())
             StaticLoadClass(AGameInfo::StaticClass(), nullptr, *Game, nullptr,
@@ -86,7 +95,7 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, FString& Error)
     unguard;
 }
 
-void UGameEngine::LeaveLevel(const FURL& URL)
+UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
 {
     guard(DissociateViewports);
     for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
@@ -102,15 +111,30 @@ void UGameEngine::LeaveLevel(const FURL& URL)
 
     guard(ExitLevel);
     if (!GLevel)
-        return;
+        return 1;
     ResetLoaders(GLevel->GetOuter(), 0, 1);
     delete std::exchange(GLevel->BrushTracker, nullptr);
+    if (URL.HasOption(TEXT("push")) && !SaveStackLevel(GLevel->GetLevelInfo()->HubStackDepth))
+    {
+        Error = LocalizeError(TEXT("SaveFailed"), TEXT("Engine"));
+        return 0;
+    }
     delete std::exchange(GLevel->NetDriver, nullptr);
     delete std::exchange(GLevel->DemoRecDriver, nullptr);
-    if (URL.HasOption(TEXT("push")))
-        SaveStackLevel(GLevel->GetLevelInfo()->HubStackDepth);
     GLevel = nullptr;
+    return 1;
     unguard;
+}
+
+// The players come back with what they carried.
+void UGameEngine::StayInLevel(const TMap<FString, FString>* TravelInfo, const FString& Error)
+{
+    if (TravelInfo)
+        GLevel->TravelInfo = *TravelInfo;
+    GLevel->BrushTracker = GNewBrushTracker(GLevel);
+    if (Client)
+        MatchViewportsToActors(Client, GLevel, LastBrowseURL);
+    SetProgress(*Error, TEXT(""), 6.f);
 }
 
 // There is no player now, so the picture has no view: a plain frame takes the map's name.
@@ -247,7 +271,11 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         return nullptr;
     if (GLevel)
         NotifyLevelChange();
-    LeaveLevel(URL);
+    if (!LeaveLevel(URL, Error))
+    {
+        StayInLevel(TravelInfo, Error);
+        return nullptr;
+    }
     ShowLoadingScreen(URL);
 
     guard(LoadLevel);
@@ -256,6 +284,8 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     CheckRecords();
     checktext(GLevel, "GLevel");
     ALevelInfo* Info = GLevel->GetLevelInfo();
+    if (IsSaved(URL))
+        WakeSavedLevel(GLevel);
     Info->HostComputerName = appComputerName();
     if (!URL.HasOption(TEXT("load")))
         Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1

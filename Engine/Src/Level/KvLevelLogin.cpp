@@ -164,6 +164,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
         Options += FString(TEXT("?")) + Option;
 
     ALevelInfo* Info = GetLevelInfo();
+    const INT NumOldActors = Actors.Num();
     APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, Options, Error, PlayerClass);
     if (!Pawn || Pawn->bDeleteMe)
     {
@@ -180,7 +181,8 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
     Pawn->eventTravelPreAccept();
 
     TArray<FTraveller> Travellers;
-    if (const FString* Baggage = FindBaggage(this, Info, InURL))
+    const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors; // with all that it has
+    if (const FString* Baggage = bWasSaved ? nullptr : FindBaggage(this, Info, InURL))
         Travellers = Unpack(this, Pawn, **Baggage);
     for (const FTraveller& Traveller : Travellers)
         for (const FString& Line : Traveller.Lines)

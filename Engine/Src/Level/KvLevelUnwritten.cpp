@@ -20,8 +20,6 @@ KV_UNWRITTEN(UBOOL, ULevel::NotifySendingFile, (UNetConnection*, FGuid))
 KV_UNWRITTEN(void, ULevel::NotifyReceivedFile, (UNetConnection*, INT, const TCHAR*, UBOOL))
 
 // Sight, sound and saved games
-KV_UNWRITTEN(void, ULevel::SavePersistentActors, (const FString&))
-KV_UNWRITTEN(void, ULevel::LoadPersistentActors, (const FString&))
 
 // Demos
 KV_UNWRITTEN(void, ULevel::PlayDemo, (const FURL&, FOutputDevice&))

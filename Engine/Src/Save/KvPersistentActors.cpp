@@ -1,0 +1,247 @@
+// Actors that stay as the player leaves them: each map has a file of them in the cache of the save slot.
+
+#include "Engine.h"
+#include "KvBuffer.h"
+#include "KvFile.h"
+#include "Level/KvLevel.h"
+#include "Net/KvURL.h"
+
+static constexpr const TCHAR *FileId = TEXT("PA0"), *EndToken = TEXT("EOF");
+constexpr INT MAX_NAME_BYTES = 512;
+
+// ---- Where it is -------------------------------------------------------------------------------------------
+
+struct FMapNames
+{
+    FString MapFile; // without its folder
+    FString MapPath;
+    FString ActorPath; // the file of its actors
+
+    explicit FMapNames(const FString& MapName)
+        : MapFile(MapName.Mid(Max(MapName.InStr(TEXT("\\"), 1), MapName.InStr(TEXT("/"), 1)) + 1))
+    {
+        if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
+            MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;
+        MapPath = GSys->MapPath * MapFile;
+        const FString BaseName = MapFile.Left(Max(MapFile.InStr(FURL::DefaultMapExt) - 1, 0));
+        ActorPath =
+            FString(appSaveSlotDir()) * TEXT("cache") * (BaseName + TEXT("_pa.") + FURL::DefaultSaveExt);
+    }
+};
+
+static TArray<AActor*> FindPersistent(ULevel* Level)
+{
+    TArray<AActor*> Found;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && Actor->bPersistent && !Actor->bDeleteMe)
+            Found.AddItem(Actor);
+    return Found;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------------
+
+// UTF-16 with its end, and its length in bytes before it
+static void WriteText(FArchive& Ar, FString Text)
+{
+    INT Size = (Text.Len() + 1) * INT(sizeof(TCHAR));
+    Ar << Size;
+    Ar.Serialize(const_cast<TCHAR*>(*Text), Size);
+}
+
+static void WriteActor(FArchive& Ar, AActor* Actor)
+{
+    WriteText(Ar, Actor->GetName());
+    INT Size = 0;
+    const INT SizePlace = Ar.Tell();
+    Ar << Size;
+    Actor->SerializePersistence(Ar);
+    const INT End = Ar.Tell();
+    Size = End - SizePlace - INT(sizeof(Size));
+    Ar.Seek(SizePlace);
+    Ar << Size;
+    Ar.Seek(End);
+}
+
+// Bytes that become the file: a writer that is no record of an undo step.
+class FActorWriter : public FByteArrayWriter
+{
+public:
+    explicit FActorWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes)
+    {
+        ArIsSaving = ArIsPersistent = 1;
+        ArIsTrans = 0;
+    }
+};
+class FActorReader : public FBufferReader
+{
+public:
+    explicit FActorReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes)
+    {
+        ArIsLoading = ArIsPersistent = 1;
+        ArIsTrans = 0;
+    }
+};
+
+void ULevel::SavePersistentActors(const FString& MapName)
+{
+    guard(ULevel::SavePersistentActors);
+    ALevelInfo* Info = GetLevelInfo();
+    if (GIsEditor || Info->NetMode == NET_Client || !appOwnsSaveSlot())
+        return;
+    const TArray<AActor*> Persistent = FindPersistent(this);
+    if (!Persistent.Num() && !Info->bHadPersistentActors) // when the last one is gone, the file says so
+        return;
+    const FMapNames Names(MapName);
+    GLog->Logf(TEXT("*** Starting to Save Persistent Actors for map %s"), *Names.MapFile);
+    TArray<BYTE> Bytes;
+    FActorWriter Ar(Bytes);
+    Ar.Serialize(const_cast<TCHAR*>(FileId), 8);
+    WriteText(Ar, Names.MapFile);
+    INT Size = GFileManager->FileSize(*Names.MapPath), Count = Persistent.Num();
+    SQWORD Time = GFileManager->GetGlobalTime(*Names.MapPath);
+    Ar << Size;
+    Ar.Serialize(&Time, sizeof(Time));
+    Ar << Count;
+    for (AActor* Actor : Persistent)
+        WriteActor(Ar, Actor);
+    WriteText(Ar, EndToken);
+
+    GFileManager->MakeDirectory(*(FString(appSaveSlotDir()) * TEXT("cache")), 1);
+    if (appSaveArrayToFile(Bytes, *Names.ActorPath))
+        GLog->Logf(TEXT("*** Finished Saving Persistent Actors for map %s"), *Names.MapFile);
+    else
+        GLog->Logf(TEXT("*** Could not Save Persistent Actor file %s, CreateFileWriter had an error!!!!."),
+                   *Names.ActorPath);
+    unguard;
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------------
+
+// Reads what a file holds, and never past its end. After a mistake everything is empty.
+class FActorFile
+{
+public:
+    explicit FActorFile(const TArray<BYTE>& InBytes) : Bytes(InBytes) {}
+
+    template<class T>
+    T Read()
+    {
+        T Value = {};
+        if (const BYTE* Place = Skip(sizeof(T)))
+            appMemcpy(&Value, Place, sizeof(T));
+        return Value;
+    }
+    FString ReadText()
+    {
+        const INT Size = Read<INT>();
+        const BYTE* Place = Size >= 2 && Size <= MAX_NAME_BYTES && Size % 2 == 0 ? Skip(Size) : nullptr;
+        TCHAR Text[MAX_NAME_BYTES / 2] = {};
+        if (!Place || Place[Size - 1] || Place[Size - 2])
+        {
+            bGood = 0;
+            return FString();
+        }
+        appMemcpy(Text, Place, Size);
+        return Text;
+    }
+    const BYTE* Skip(INT Size)
+    {
+        if (!bGood || Size < 0 || Size > Bytes.Num() - Pos)
+        {
+            bGood = 0;
+            return nullptr;
+        }
+        Pos += Size;
+        return Bytes.GetData() + Pos - Size;
+    }
+    UBOOL IsGood() const { return bGood; }
+    UBOOL IsAtEnd() const { return bGood && Pos == Bytes.Num(); }
+
+private:
+    const TArray<BYTE>& Bytes;
+    INT Pos = 0;
+    UBOOL bGood = 1;
+};
+
+struct FActorRecord
+{
+    FString Name;
+    TArray<BYTE> Properties;
+};
+
+// Reads the whole file before anything in the level changes. Returns what is wrong with it, or null.
+static const TCHAR* ReadRecords(const TArray<BYTE>& Bytes, const FMapNames& Names,
+                                TArray<FActorRecord>& Records)
+{
+    FActorFile File(Bytes);
+    File.Skip(8);
+    if (!(File.ReadText() == Names.MapFile))
+        return TEXT("FinalMapName != Saved map name!");
+    if (File.Read<INT>() != GFileManager->FileSize(*Names.MapPath))
+        return TEXT("Loading map FileSize that this PA file is for!");
+    if (File.Read<SQWORD>() != GFileManager->GetGlobalTime(*Names.MapPath))
+        return TEXT("Saving map FileTime that this PA file is for!");
+    for (INT Count = File.Read<INT>(); Count > 0 && File.IsGood(); Count--)
+    {
+        FActorRecord& Record = Records(Records.Add());
+        Record.Name = File.ReadText();
+        const INT Size = File.Read<INT>();
+        if (const BYTE* Place = File.Skip(Size))
+        {
+            Record.Properties.Add(Size);
+            appMemcpy(Record.Properties.GetData(), Place, Size);
+        }
+    }
+    if (!File.IsGood())
+        return TEXT("Loading tagged properties!");
+    return File.ReadText() == EndToken && File.IsAtEnd() ? nullptr : TEXT("Loading EOF token!");
+}
+
+void ULevel::LoadPersistentActors(const FString& MapName)
+{
+    guard(ULevel::LoadPersistentActors);
+    ALevelInfo* Info = GetLevelInfo();
+    TArray<AActor*> Persistent = FindPersistent(this);
+    if (Persistent.Num())
+        Info->bHadPersistentActors = 1;
+    if (GIsEditor || Info->NetMode == NET_Client)
+        return;
+    const FMapNames Names(MapName);
+    TArray<BYTE> Bytes;
+    if (!appFileExists(*Names.ActorPath) || !appLoadFileToArray(Bytes, *Names.ActorPath) || !Bytes.Num())
+    {
+        GLog->Logf(TEXT("*** Could not load Persistent Actor file %s (file is probably missing)."),
+                   *Names.ActorPath);
+        return;
+    }
+    GLog->Logf(TEXT("*** Starting to Load Persistent Actors for map %s"), *Names.MapFile);
+    if (!Persistent.Num())
+        return;
+    TArray<FActorRecord> Records;
+    if (const TCHAR* Mistake = ReadRecords(Bytes, Names, Records))
+    {
+        GLog->Logf(NAME_Error, TEXT("ULevelBase::LoadPersistentActors ERROR: %s"), Mistake);
+        return;
+    }
+
+    for (const FActorRecord& Record : Records)
+    {
+        INT i = 0;
+        while (i < Persistent.Num() && !(Record.Name == Persistent(i)->GetName()))
+            i++;
+        if (i == Persistent.Num())
+        {
+            GLog->Logf(TEXT("*** Actor is NOT in level %s but is in pa file %s! \n. "), *Names.MapFile,
+                       *Names.ActorPath);
+            continue;
+        }
+        FActorReader Ar(Record.Properties);
+        Persistent(i)->SerializePersistence(Ar);
+        Persistent(i)->bSkipBeginPlay = 0;
+        Persistent.Remove(i);
+    }
+    for (AActor* Actor : Persistent) // gone when the map was left
+        DestroyActor(Actor);
+    GLog->Logf(TEXT("*** Finished Loading Persistent Actors for map %s"), *Names.MapFile);
+    unguard;
+}

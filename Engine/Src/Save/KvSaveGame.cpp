@@ -1,0 +1,207 @@
+// Saved games, and the stack of levels that players come back to.
+//
+// A save is a set of files in the slot's folder that change together: the level's package, the levels below it on the
+// stack, and what the persistent actors of all others are like. Whatever goes wrong, the set is the old or the new one.
+
+#include <memory>
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "KvFileChanges.h"
+#include "KvLinker.h"
+#include "KvSaveGame.h"
+#include "World/KvBrushTracker.h"
+
+constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // their numbers are a digit each
+
+static FString GetFileName(const TCHAR* Kind, INT Number, INT Depth = INDEX_NONE)
+{
+    return Depth == INDEX_NONE ? FString::Printf(TEXT("%s%i.kvsa"), Kind, Number)
+                               : FString::Printf(TEXT("%s%i%i.kvsa"), Kind, Number, Depth);
+}
+
+FString UGameEngine::GetSaveName(INT Slot)
+{
+    return FString(appSaveSlotDir()) * GetFileName(TEXT("Save"), Slot);
+}
+
+FString UGameEngine::GetStackName(INT Depth)
+{
+    return FString(appSaveSlotDir()) * GetFileName(TEXT("Game"), Depth);
+}
+
+static UBOOL IsFilled(const FString& Folder, const FString& Name)
+{
+    return GFileManager->FileSize(*(Folder * Name)) > 0;
+}
+
+// Copies the stack's files from one name to another. What lies deeper under the new name goes.
+template<class TFrom, class TTo>
+static UBOOL CopyStack(FFileChanges& Changes, const FString& Folder, INT Depth, TFrom From, TTo To)
+{
+    for (INT i = 0; i < Depth; i++)
+        if (!GFileManager->Copy(*Changes.Replace(To(i)), *(Folder * From(i)), 1, 1, 0, nullptr))
+            return 0;
+    for (INT i = Depth; i < MAX_DEPTH && IsFilled(Folder, To(i)); i++)
+        Changes.Delete(To(i));
+    return 1;
+}
+
+// ---- Saving ------------------------------------------------------------------------------------------------
+
+static void MakeSlot()
+{
+    GFileManager->MakeDirectory(*GSys->SavePath, 0);
+    GFileManager->MakeDirectory(appSaveSlotDir(), 0);
+}
+
+// The tracker's nodes stand for movers where they are now: they don't belong into a file.
+class FSavingLevel
+{
+public:
+    explicit FSavingLevel(ULevel* InLevel) : Level(InLevel)
+    {
+        delete std::exchange(Level->BrushTracker, nullptr);
+        Level->CleanupDestroyed(1);
+    }
+    ~FSavingLevel()
+    {
+        for (INT i = 0; i < Level->Actors.Num(); i++)
+            if (AMover* Mover = Cast<AMover>(Level->Actors(i)))
+                Mover->SavedPos = FVector(-1, -1, -1);
+        Level->BrushTracker = GNewBrushTracker(Level);
+    }
+    FSavingLevel(const FSavingLevel&) = delete;
+    FSavingLevel& operator=(const FSavingLevel&) = delete;
+
+private:
+    ULevel* Level;
+};
+
+// Why the game can't be saved now; null if it can.
+static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALevelInfo* Info, INT Slot)
+{
+    if (!Level || Level == Entry)
+        return TEXT("SaveNoLevel");
+    if (Info->NetMode == NET_Client)
+        return TEXT("SaveClient");
+    if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
+        return TEXT("SaveNumber");
+    return appOwnsSaveSlot() ? nullptr : TEXT("SlotInUse");
+}
+
+static UBOOL WriteSave(ULevel* Level, INT Slot)
+{
+    const FString Folder = appSaveSlotDir();
+    FFileChanges Changes(Folder);
+    return UObject::SavePackage(Level->GetOuter(), Level, 0, *Changes.Replace(GetFileName(TEXT("Save"), Slot)),
+                                GLog, nullptr, 1) &&
+           CopyStack(
+               Changes, Folder, Level->GetLevelInfo()->HubStackDepth,
+               [](INT Depth) { return GetFileName(TEXT("Game"), Depth); },
+               [&](INT Depth) { return GetFileName(TEXT("Save"), Slot, Depth); }) &&
+           AddPersistentActorCache(Changes) && Changes.Commit();
+}
+
+void UGameEngine::SaveGame(INT Slot)
+{
+    guard(UGameEngine::SaveGame);
+    if (GLevel)
+        MakeSlot();
+    ALevelInfo* Info = GLevel ? GLevel->GetLevelInfo() : nullptr;
+    if (const TCHAR* Obstacle = FindObstacle(GLevel, GEntry, Info, Slot))
+    {
+        SetProgress(LocalizeError(Obstacle, TEXT("Engine")), TEXT(""), 6.f);
+        return;
+    }
+    GLog->Logf(NAME_Log, TEXT("Saving game... filename: %s"), *GetSaveName(Slot));
+    Info->ProgressAction = 2;
+    PaintProgress();
+    GWarn->BeginSlowTask(LocalizeProgress(TEXT("Saving"), TEXT("Engine")), 1, 0);
+    UBOOL bSaved;
+    {
+        const FSavingLevel Saving(GLevel);
+        bSaved = WriteSave(GLevel, Slot);
+    }
+    GWarn->EndSlowTask();
+    Info->ProgressAction = 0;
+    GCache.Flush();
+    if (!bSaved)
+        SetProgress(LocalizeError(TEXT("SaveFailed"), TEXT("Engine")), TEXT(""), 6.f);
+    unguard;
+}
+
+// ---- Loading -----------------------------------------------------------------------------------------------
+
+// The level that is played hands over to the saved one in the next tick.
+void UGameEngine::RequestLoad(INT Slot)
+{
+    if (GLevel)
+        GLevel->GetLevelInfo()->eventServerTravel(FString::Printf(TEXT("?load=%i"), Slot), 0);
+}
+
+UBOOL UGameEngine::LoadGame(INT Slot)
+{
+    guard(LoadGame);
+    const FMallocTag Tag(TEXT("LoadGame"));
+    const FString Folder = appSaveSlotDir();
+    if (appOwnsSaveSlot())
+        FFileChanges::Finish(Folder);
+    FString Error;
+    if (!LoadMap(FURL(&LastBrowseURL, *(GetSaveName(Slot) + TEXT("?load")), TRAVEL_Partial), nullptr, nullptr,
+                 Error))
+        return 0;
+    if (appOwnsSaveSlot())
+    {
+        FFileChanges Changes(Folder);
+        if (CopyStack(
+                Changes, Folder, GLevel->GetLevelInfo()->HubStackDepth,
+                [&](INT Depth) { return GetFileName(TEXT("Save"), Slot, Depth); },
+                [](INT Depth) { return GetFileName(TEXT("Game"), Depth); }))
+            Changes.Commit();
+        LoadPersistentActorCache();
+    }
+    LastBrowseURL = GLevel->URL;
+    return 1;
+    unguard;
+}
+
+// Damage would show only when the old level is gone. So it is looked for first.
+void CheckSavedLevel(const TCHAR* Filename)
+{
+    FGuid Guid = {};
+    if (const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename, 0, GNull)); File)
+    {
+        if (File->TotalSize() < PACKAGE_GUID_OFFSET + INT(sizeof(FGuid)))
+            appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
+        File->Seek(PACKAGE_GUID_OFFSET);
+        *File << Guid;
+    }
+    else
+        appThrowf(LocalizeError(TEXT("FileNotFound"), TEXT("Core")), Filename);
+    if (!(Guid == appGetContentGuid(Filename)))
+        appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
+}
+
+// What was shown while the level was saved isn't there any more.
+void WakeSavedLevel(ULevel* Level)
+{
+    ALevelInfo* Info = Level->GetLevelInfo();
+    Info->Pauser.Empty();
+    Info->ProgressAction = 0;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (APlayerPawn* Player = Cast<APlayerPawn>(Level->Actors(i)))
+            Player->bMenuShown = 0;
+}
+
+// ---- The stack ---------------------------------------------------------------------------------------------
+
+UBOOL UGameEngine::SaveStackLevel(INT Depth)
+{
+    guard(SaveStackLevel);
+    if (Depth >= MAX_DEPTH || !appOwnsSaveSlot())
+        return 0;
+    MakeSlot();
+    GLevel->CleanupDestroyed(1);
+    return SavePackage(GLevel->GetOuter(), GLevel, 0, *GetStackName(Depth), GLog, nullptr, 1);
+    unguard;
+}

@@ -1,0 +1,96 @@
+// Saved games and levels that players come back to.
+
+#include "KvGameFixture.h"
+
+class FSaveTest : public FGameTest
+{
+protected:
+    template<class T = AActor>
+    T* Find(const TCHAR* Name)
+    {
+        for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
+            if (AActor* Actor = Game->GLevel->Actors(i);
+                Actor && !Actor->bDeleteMe && appStricmp(Actor->GetName(), Name) == 0)
+                return Cast<T>(Actor);
+        return nullptr;
+    }
+    INT CountItems()
+    {
+        INT Count = 0;
+        for (const AInventory* Item = Viewport->Actor->Inventory; Item; Item = Item->Inventory)
+            Count++;
+        return Count;
+    }
+    void Travel(const TCHAR* URL)
+    {
+        Game->GLevel->GetLevelInfo()->eventServerTravel(URL, 1);
+        for (INT i = 0; i < 20; i++)
+            Game->Tick(0.01f);
+    }
+};
+
+TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const FVector Place(200, 100, 60);
+             APlayerPawn* Hero = Viewport->Actor;
+             Hero->Health = 55;
+             Game->GLevel->FarMoveActor(Hero, Place);
+             Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
+             const INT NumItems = CountItems();
+             Game->SaveGame(3);
+             for (INT i = 0; i < 2; i++) // also from the level that was loaded
+             {
+                 Viewport->Actor->Health = 7;
+                 Game->GLevel->DestroyActor(Find(TEXT("Prowler2")));
+                 Viewport->Exec(TEXT("LOADGAME 3"));
+                 for (INT j = 0; j < 20; j++)
+                     Game->Tick(0.01f);
+                 Hero = Viewport->Actor;
+                 ASSERT_TRUE(Hero);
+                 EXPECT_EQ(Hero->Health, 55);
+                 EXPECT_LT((Hero->Location - Place).Size2D(), 2);
+                 EXPECT_FALSE(Find(TEXT("Prowler1")));
+                 EXPECT_TRUE(Find(TEXT("Prowler2")));
+                 EXPECT_EQ(CountItems(), NumItems);
+                 EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
+             }
+
+             // A damaged save is refused, and the game goes on.
+             const std::string File = appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Save3.kvsa")));
+             std::filesystem::resize_file(File, std::filesystem::file_size(File) - 100);
+             ULevel* Level = Game->GLevel;
+             Viewport->Exec(TEXT("LOADGAME 3"));
+             for (INT j = 0; j < 20; j++)
+                 Game->Tick(0.01f);
+             EXPECT_EQ(Game->GLevel, Level);
+             EXPECT_EQ(Viewport->Actor, Hero);
+         });
+}
+
+TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const INT NumItems = CountItems();
+             const struct
+             {
+                 const TCHAR *Victim, *There, *Back;
+             } Ways[] = {{TEXT("Prowler1"), TEXT("Cellar?push"), TEXT("?pop")},
+                         {TEXT("Prowler2"), TEXT("Cellar"), TEXT("Wyldmoor")}};
+             for (const auto& [Victim, There, Back] : Ways)
+             {
+                 Game->GLevel->DestroyActor(Find(Victim));
+                 Travel(There);
+                 EXPECT_EQ(GetMap(), TEXT("Cellar"));
+                 EXPECT_EQ(CountItems(), NumItems);
+                 Travel(Back);
+                 EXPECT_TRUE(Find(TEXT("Lift")));
+                 EXPECT_FALSE(Find(Victim)) << appToUtf8(Back);
+                 EXPECT_EQ(CountItems(), NumItems);
+             }
+         });
+}
