@@ -10,7 +10,6 @@ KV_UNWRITTEN(void, ULevel::TickNetServer, (FLOAT))
 KV_UNWRITTEN(INT, ULevel::ServerTickClient, (UNetConnection*, FLOAT))
 KV_UNWRITTEN(INT, ULevel::TickDemoRecord, (FLOAT))
 KV_UNWRITTEN(INT, ULevel::TickDemoPlayback, (FLOAT))
-KV_UNWRITTEN(UBOOL, ULevel::Listen, (FString&))
 KV_UNWRITTEN(void, ULevel::WelcomePlayer, (UNetConnection*, const TCHAR*))
 KV_UNWRITTEN(EAcceptConnection, ULevel::NotifyAcceptingConnection, ())
 KV_UNWRITTEN(void, ULevel::NotifyAcceptedConnection, (UNetConnection*))
@@ -19,7 +18,12 @@ KV_UNWRITTEN(void, ULevel::NotifyReceivedText, (UNetConnection*, const TCHAR*))
 KV_UNWRITTEN(UBOOL, ULevel::NotifySendingFile, (UNetConnection*, FGuid))
 KV_UNWRITTEN(void, ULevel::NotifyReceivedFile, (UNetConnection*, INT, const TCHAR*, UBOOL))
 
-// Sight, sound and saved games
-
 // Demos
 KV_UNWRITTEN(void, ULevel::PlayDemo, (const FURL&, FOutputDevice&))
+
+// A server runs, though nobody can reach it.
+__attribute__((weak)) UBOOL ULevel::Listen(FString&)
+{
+    GLog->Log(TEXT("ULevel::Listen isn't written yet"));
+    return 1;
+}

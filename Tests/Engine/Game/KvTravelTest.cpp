@@ -62,3 +62,22 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
              }
          });
 }
+TEST_F(FGameTest, AServerTravelsInTheNextTick)
+{
+    const auto Act = [&]
+    {
+        UPackage* Package = UObject::CreatePackage(nullptr, TEXT("TestClasses"));
+        TArray<FClassSource> Sources;
+        Sources.AddItem(
+            {TEXT("Guide"), TEXT("class Guide expands Info;\n"
+                                 "void Tick(float DeltaTime) { ConsoleCommand(\"open Cellar\"); }\n")});
+        CompileClasses(Package, Sources, {&Package, 1});
+        ULevel* Level = Game->GLevel;
+        ASSERT_TRUE(Level->SpawnActor(FindObject<UClass>(Package, TEXT("Guide"))));
+        Tick();
+        EXPECT_EQ(Game->GLevel, Level);
+        Tick();
+        EXPECT_EQ(GetMap(), TEXT("Cellar"));
+    };
+    Play(u"Entry -SERVER", Act, 1);
+}
