@@ -224,22 +224,25 @@ TEST_F(FSaveSlotTest, AKillLeavesOneWholeSave)
                 if (!Game)
                     for (INT Save = Kill * 1000;; Save++)
                     {
+                        // Each save has other levels than the one before.
+                        for (const auto& [Name, Content] : Levels(Cache))
+                            std::filesystem::remove(Scratch / Cache / Name);
                         for (INT Level = 0; Level < 6; Level++)
                             WriteFile(Cache / (std::to_string((Save + Level) % 9) + "_pa.kvsa"),
                                       std::to_string(Save));
-                        std::filesystem::remove(Scratch / Cache /
-                                                (std::to_string((Save + 8) % 9) + "_pa.kvsa"));
                         SavePersistentActorCache();
                     }
                 appSleep(0.05f + 0.013f * FLOAT(Kill));
                 kill(Game, SIGKILL);
                 waitpid(Game, nullptr, 0);
                 LoadPersistentActorCache();
-                const FLevels Whole = Levels(Slot);
+                FLevels Whole = Levels(Slot);
+                std::erase_if(Whole, [](const auto& File) { return !File.first.ends_with("_pa.kvsa"); });
                 std::set<std::string> Saves;
                 for (const auto& [Name, Save] : Whole)
                     Saves.insert(Save);
                 EXPECT_LE(Saves.size(), 1u) << testing::PrintToString(Whole);
+                EXPECT_TRUE(Whole.empty() || Whole.size() == 6) << testing::PrintToString(Whole);
             }
         });
 }
