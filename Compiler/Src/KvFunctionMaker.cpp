@@ -22,6 +22,9 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     const FProgress::FGuard Making(Declaration.Progress);
     if (FindObject<UState>(Class.Class, *Name))
         Text.Fail(*Declaration.Name, TEXT("there is a state %s already"), *Name);
+    for (const FStateDeclaration& Other : Class.States)
+        if (&Other < &Declaration && (Other.StateFlags & Declaration.StateFlags & STATE_Auto))
+            Text.Fail(*Declaration.Name, TEXT("objects begin in state %s already"), *Other.Name->Name);
 
     UState* Super = Symbols.FindState(Class.Class->GetSuperClass(), Name);
     if (Declaration.Super)

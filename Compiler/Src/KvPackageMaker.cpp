@@ -47,7 +47,10 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
         return;
     const FTokenizedText& Text = *Class.Text;
     if (Class.Progress.IsBegun())
+    {
+        Messages.AddLost(Class.Name->Name);
         Text.Fail(*Class.Super, TEXT("the class is its own super class"));
+    }
     const FProgress::FGuard Making(Class.Progress);
     if (FClassDeclaration** Super = Declarations.Find(Class.Super->Name))
         Guarded([&] { MakeClass(**Super); });

@@ -139,6 +139,7 @@ TEST_F(FMessagesTest, Declarations)
          "2:14: a bool is needed, not an int\n2:20: there is no Missing\n2:29: TimeLeft belongs to class "
          "Lab, and so does its rule"},
         {"int F() { return 1; } float SumTo(int Max) { return 1; }", "2:29: Lab declares int SumTo(int)"},
+        {"auto state A {} state B {} auto state C {}", "2:39: objects begin in state A already"},
         {"void Sleep(float Seconds) {}", "2:6: scripts call Sleep by its number: it can't be overridden"},
         {"int X; state S { Begin: foreach Upto(3, X) Sleep(1); }", "2:44: Sleep waits, and foreach doesn't"},
         {"bool X[2]; array<bool> Y; void F() { local bool Z[2]; }",
@@ -178,6 +179,8 @@ TEST_F(FMessagesTest, Declarations)
                 "class Test expands Lab; int " + Name + "; string F() { return \"" + String + "\"; }";
             EXPECT_EQ(CompileAlone(Names),
                       "1:29: a name may have 127 characters\n1:179: a text may have 1023 characters\n");
+            EXPECT_EQ(Compile(TEXT("Ring"), {"class First expands Last;", "class Last expands First;"}),
+                      "1:21: the class is its own super class\n");
             EXPECT_EQ(CompileAlone("class Test expands Lab;" + std::string(262144, ' ')),
                       "1:1: a text may have 262144 characters\n");
         });
