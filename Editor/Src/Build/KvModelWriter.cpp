@@ -42,6 +42,8 @@ public:
 
     void Write()
     {
+        if (Tree.Nodes.empty())
+            return; // all open or all solid
         // The nodes of the tree keep their numbers; further walls on their planes follow.
         Nodes.Add(INT(Tree.Nodes.size()));
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)

@@ -88,7 +88,7 @@ static void SerializeZones(FArchive& Ar, FZoneProperties (&Zones)[MAX_ZONES], IN
 {
     if (Ar.IsLoading() && (NumZones < 0 || NumZones > MAX_ZONES))
         appThrowf(TEXT("A model has %i zones"), std::exchange(NumZones, 0));
-    for (INT i = 0; i < NumZones; i++)
+    for (INT i = 0; i < Min(NumZones, MAX_ZONES); i++)
         Ar << Zones[i];
 }
 
