@@ -3,7 +3,7 @@
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "Game/KvViewport.h"
+#include "Game/KvPlayer.h"
 #include "Level/KvLevel.h"
 #include "Mesh/KvAnimSeq.h"
 #include "Mesh/KvMesh.h"
@@ -140,15 +140,14 @@ constexpr INT SHOW_PlayerCtrl = 0x800;
 // Keys and axes, then the script that turns them into wishes
 static void ReadInput(APlayerPawn* Pawn, FLOAT DeltaSeconds)
 {
-    if (UViewport* Viewport = Cast<UViewport>(Pawn->Player))
-        Viewport->ReadInput(DeltaSeconds);
+    Pawn->Player->ReadInput(DeltaSeconds);
     Pawn->eventPlayerInput(DeltaSeconds);
 }
 
 static void FinishInput(APlayerPawn* Pawn)
 {
-    if (UViewport* Viewport = Cast<UViewport>(Pawn->Player))
-        Viewport->ReadInput(-1);
+    if (Pawn->Player) // script may have handed the pawn over
+        Pawn->Player->ReadInput(-1);
 }
 
 // Whoever watches another pawn sees what that one sees.

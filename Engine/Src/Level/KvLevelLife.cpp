@@ -6,7 +6,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
-#include "Game/KvViewport.h"
+#include "Game/KvPlayer.h"
 #include "Level/KvLevel.h"
 #include "Net/KvNetDriver.h"
 #include "Sound/KvAudio.h"
@@ -138,7 +138,6 @@ ABrush* ULevel::SpawnBrush()
 
 // ---- Destroying --------------------------------------------------------------------------------------------
 
-// Whoever plays a pawn keeps it: a viewport would look through the eyes of a freed actor.
 static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
 {
     if (Actor->bStatic || Actor->bNoDelete)
@@ -146,7 +145,7 @@ static UBOOL CanDestroy(AActor* Actor, UBOOL bForce)
     if (Actor->Role != ROLE_Authority && !bForce && !Actor->bNetTemp)
         return 0;
     const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
-    return !Pawn || !Pawn->Player || !Pawn->Player->IsA(UViewport::StaticClass());
+    return !Pawn || !Pawn->Player || Pawn->Player->LetsPawnGo();
 }
 
 static void EndState(AActor* Actor)

@@ -3,7 +3,7 @@
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
-#include "Game/KvViewport.h"
+#include "Game/KvPlayer.h"
 #include "Level/KvLevel.h"
 #include "Net/KvNetDriver.h"
 #include "World/KvCollisionHash.h"
@@ -58,8 +58,7 @@ static void TickPaused(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
             continue;
         if (APlayerPawn* Pawn = Actor->GetPlayerPawn())
         {
-            if (UViewport* Viewport = Cast<UViewport>(Pawn->Player))
-                Viewport->ReadInput(DeltaSeconds);
+            Pawn->Player->ReadInput(DeltaSeconds);
             Pawn->eventPlayerInput(DeltaSeconds);
             ClearInput(Pawn);
         }
@@ -96,7 +95,8 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
         Hash->Tick();
     unguard;
 
-    DeltaSeconds = Clamp(DeltaSeconds, MIN_FRAME_SECONDS, MAX_FRAME_SECONDS) * Info->TimeDilation;
+    const FLOAT Dilation = Info->TimeDilation > 0 ? Info->TimeDilation : 0; // time never runs backwards
+    DeltaSeconds = Clamp(DeltaSeconds, MIN_FRAME_SECONDS, MAX_FRAME_SECONDS) * Dilation;
     TimeSeconds = TimeSeconds + FTime(DeltaSeconds);
     Info->LevelSeconds = TimeSeconds.GetFloat();
     guard(UpdateTime);
