@@ -148,7 +148,8 @@ public:
 
 private:
     UBOOL TouchTo(AActor* Other);
-    AActor** FindTouchSlot(AActor* Other);
+    AActor** FindTouchSlot();
+    void MakeTouchSlot(AActor* Other);
 };
 static_assert(sizeof(AActor) == 684);
 

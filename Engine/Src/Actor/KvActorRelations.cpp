@@ -90,35 +90,42 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching ----------------------------------------------------------------------------------------------
 
-// A place for Other among the four, which may cost another actor its own; null when all of them matter more.
-AActor** AActor::FindTouchSlot(AActor* Other)
+// Ends the touches that matter less than one with Other, all that don't move or else the first one. Who has gone through
+// a crowd must not stay touched forever, so both sides hear of it.
+void AActor::MakeTouchSlot(AActor* Other)
+{
+    UBOOL HasEnded = 0;
+    for (AActor*& Slot : Touching)
+    {
+        checktext(!Slot || Slot->IsValid(), "Actor->Touching[i]->IsValid()");
+        if (Slot && Slot->Physics == PHYS_None)
+        {
+            EndTouch(Slot, 0);
+            HasEnded = 1;
+        }
+    }
+    const auto EndFirst = [&](auto Matters)
+    {
+        for (AActor*& Slot : Touching)
+            if (!HasEnded && Slot && !Matters(Slot))
+            {
+                EndTouch(Slot, 0);
+                HasEnded = 1;
+            }
+    };
+    if (Other->IsA(APawn::StaticClass()))
+        EndFirst([](const AActor* Actor) { return Actor->IsA(APawn::StaticClass()); });
+    if (Other->IsPlayer())
+        EndFirst([](const AActor* Actor) { return Actor->IsPlayer(); });
+}
+
+AActor** AActor::FindTouchSlot()
 {
     AActor** Free = nullptr;
     for (AActor*& Slot : Touching)
         if (!Slot)
             Free = &Slot;
-    if (Free)
-        return Free;
-
-    for (AActor*& Slot : Touching)
-    {
-        checktext(!Slot || Slot->IsValid(), "Actor->Touching[i]->IsValid()");
-        if (Slot && Slot->Physics == PHYS_None)
-            EndTouch(Slot, 0);
-        if (!Slot)
-            Free = &Slot;
-    }
-    if (Free || !Other->IsA(APawn::StaticClass()))
-        return Free;
-
-    for (AActor*& Slot : Touching)
-        if (!Slot->IsA(APawn::StaticClass()))
-            return &Slot;
-    if (Other->IsPlayer())
-        for (AActor*& Slot : Touching)
-            if (!Slot->IsPlayer())
-                return &Slot;
-    return nullptr;
+    return Free;
 }
 
 // False when the touch is over already.
@@ -127,9 +134,11 @@ UBOOL AActor::TouchTo(AActor* Other)
     guard(TouchTo);
     if (IsTouching(Other))
         return 1;
-    AActor** Slot = FindTouchSlot(Other);
+    if (!FindTouchSlot())
+        MakeTouchSlot(Other);
     if (!IsAlive(this) || !IsAlive(Other))
         return 0;
+    AActor** Slot = FindTouchSlot();
     if (!Slot || IsTouching(Other))
         return 1;
     *Slot = Other;
