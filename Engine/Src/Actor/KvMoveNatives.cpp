@@ -3,7 +3,7 @@
 #include "Actor/KvActor.h"
 #include "KvNativeFunction.h"
 #include "Level/KvLevel.h"
-#include "Mesh/KvMesh.h"
+#include "Mesh/KvSkeletalMesh.h"
 #include "World/KvModel.h"
 
 // ---- Movement ----------------------------------------------------------------------------------------------
@@ -73,7 +73,9 @@ KV_FUNCTION(FBox, AActor, GetWorldCollisionBox, (UBOOL bVisualPrimitive))
 
 KV_FUNCTION(FVector, AActor, GetRenderExtent, ())
 {
-    const FBox Box = GetVisualPrimitive(this)->GetCollisionBoundingBox(this, 0);
+    const USkeletalMesh* Skeletal = Cast<USkeletalMesh>(Mesh);
+    const FBox Box =
+        Skeletal ? Skeletal->MeanBox : GetVisualPrimitive(this)->GetCollisionBoundingBox(this, 0);
     return Box.Max - Box.Min;
 }
 
