@@ -2,6 +2,7 @@
 
 #include "Core.h"
 #include "KvCoreNet.h"
+#include "KvServerScript.h"
 
 // Deeper nests of groups, and longer lines of super classes, don't exist.
 static constexpr INT MaxChain = 256;
@@ -80,7 +81,8 @@ void ULinkerLoad::ReadSummary()
     unguard;
 
     if (UPackage* Package = Cast<UPackage>(LinkerRoot))
-        Package->PackageFlags = Summary.PackageFlags;
+        Package->PackageFlags =
+            (Summary.PackageFlags & ~PKG_Downloaded) | (appIsDownloaded(*Filename) ? PKG_Downloaded : 0);
 }
 
 // Every entry takes at least MinSize bytes of the file.

@@ -1,6 +1,7 @@
 // Natives on objects and classes: creation, tests, properties by name, settings, loading.
 
 #include "KvNativeFunction.h"
+#include "KvServerScript.h"
 
 // ---- Creation ----------------------------------------------------------------------------------------------
 
@@ -95,19 +96,22 @@ KV_FUNCTION(void, UObject, SetPropertyText, (const FString& PropName, const FStr
 
 // ---- Settings ----------------------------------------------------------------------------------------------
 
-KV_FUNCTION(void, UObject, SaveConfig, ())
+KV_FUNCTION(void, UObject, SaveConfig, (FFrame & Stack))
 {
-    SaveConfig();
+    if (!appRefuseServerScript(Stack, TEXT("SaveConfig")))
+        SaveConfig();
 }
 
-KV_FUNCTION(void, UObject, StaticSaveConfig, ())
+KV_FUNCTION(void, UObject, StaticSaveConfig, (FFrame & Stack))
 {
-    Class->GetDefaultObject()->SaveConfig();
+    if (!appRefuseServerScript(Stack, TEXT("StaticSaveConfig")))
+        Class->GetDefaultObject()->SaveConfig();
 }
 
-KV_FUNCTION(void, UObject, ResetConfig, ())
+KV_FUNCTION(void, UObject, ResetConfig, (FFrame & Stack))
 {
-    ResetConfig(Class);
+    if (!appRefuseServerScript(Stack, TEXT("ResetConfig")))
+        ResetConfig(Class);
 }
 
 KV_FORMULA(FString, UObject, GetLanguage, (), UObject::GetLanguage())

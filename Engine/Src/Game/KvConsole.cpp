@@ -1,6 +1,7 @@
 // The console.
 
 #include "KvNativeFunction.h"
+#include "KvServerScript.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
 
@@ -72,14 +73,10 @@ void UConsole::PostRender(FSceneNode* Frame)
 
 // ---- Natives -----------------------------------------------------------------------------------------------
 
-KV_FUNCTION(INT, UConsole, ConsoleCommand, (const FString& Command))
+KV_FUNCTION(void, UConsole, SaveTimeDemo, (FFrame & Stack, const FString& S))
 {
-    return Viewport->Exec(*Command, *this);
-}
-
-KV_FUNCTION(void, UConsole, SaveTimeDemo, (const FString& S))
-{
-    appSaveStringToFile(S, TEXT("fps.txt"));
+    if (!appRefuseServerScript(Stack, TEXT("SaveTimeDemo")))
+        appSaveStringToFile(S, TEXT("fps.txt"));
 }
 
 KV_FUNCTION(UFont*, UConsole, CreateNativeFont, (const FString& FontName, INT Height))

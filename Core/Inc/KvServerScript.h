@@ -1,0 +1,14 @@
+#pragma once
+// Script that came from a server. Whoever joins a game runs the server's packages, so their code reaches no files,
+// programs, settings or clipboard.
+
+#include "KvScript.h"
+
+constexpr DWORD PKG_Downloaded = 0x4000; // the package's file lay in the download cache; never stored
+
+// Whether a package file lies in the download cache
+CORE_API UBOOL appIsDownloaded(const TCHAR* PackageFile);
+
+// For natives that only installed script may call: when the code that calls, or any caller of it, came from a server,
+// this warns and answers 1.
+CORE_API UBOOL appRefuseServerScript(FFrame& Stack, const TCHAR* Native);
