@@ -1,15 +1,19 @@
 // The classes of this folder, and what they declare to script.
 
+#include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvGesture.h"
+#include "Save/KvGestureFactory.h"
 #include "Save/KvSaveInfo.h"
 #include "Save/KvStatLog.h"
 #include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UGesture)
+KV_IMPLEMENT_CLASS(UGestureFactory)
 KV_IMPLEMENT_CLASS(UGameSaveInfo)
 KV_IMPLEMENT_CLASS(ULevelSummary)
 KV_IMPLEMENT_CLASS(AStatLog)
 KV_IMPLEMENT_CLASS(AStatLogFile)
+KV_IMPLEMENT_CLASS(UCheckSumCommandlet)
 
 #define KV_CLASS UGesture
 #define KV_MEMBERS "Members/KvGestureMembers.h"

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "KvCommandlet.h"
+#include "KvEngineTypes.h"
+
+// Tells the checksum that statistics logs have of a package.
+class ENGINE_API KV_RECORD UCheckSumCommandlet : public UCommandlet
+{
+    KV_OBJECT_CLASS(UCheckSumCommandlet, UCommandlet, CLASS_Transient)
+public:
+    INT Main(const TCHAR* Parms) override;
+};
+static_assert(sizeof(UCheckSumCommandlet) == 476);

@@ -1,0 +1,58 @@
+// Natives that only compute something, or tell what the program runs on.
+
+#include "Engine.h"
+#include "KvNativeFunction.h"
+#include "Net/KvNetDriver.h"
+
+// ---- Colours: each channel wraps, and the alpha stays the first one's ------------------------------------------
+
+static FColor Scale(const FColor& Color, FLOAT Factor)
+{
+    const auto Channel = [&](BYTE Value) { return BYTE(appTrunc(Value * Factor)); };
+    return FColor(Channel(Color.R), Channel(Color.G), Channel(Color.B), Color.A);
+}
+
+KV_FORMULA(FColor, AActor, Multiply_ColorFloat, (FColor C, FLOAT F), Scale(C, F))
+KV_FORMULA(FColor, AActor, Multiply_FloatColor, (FLOAT F, FColor C), Scale(C, F))
+KV_FORMULA(FColor, AActor, Add_ColorColor, (FColor A, FColor B),
+           FColor(BYTE(A.R + B.R), BYTE(A.G + B.G), BYTE(A.B + B.B), A.A))
+KV_FORMULA(FColor, AActor, Subtract_ColorColor, (FColor A, FColor B),
+           FColor(BYTE(A.R - B.R), BYTE(A.G - B.G), BYTE(A.B - B.B), A.A))
+
+// ---- Platform ----------------------------------------------------------------------------------------------
+
+KV_FUNCTION(UBOOL, AActor, IsOSVer2kOrXP, ())
+{
+    return ::IsOSVer2kOrXP();
+}
+
+KV_FUNCTION(UBOOL, AActor, IsSoftwareRendering, ())
+{
+    FString Device;
+    return GConfig->GetString(TEXT("Engine.Engine"), TEXT("GameRenderDevice"), Device) &&
+           Device == TEXT("SoftDrv.SoftwareRenderDevice");
+}
+
+// ---- Game --------------------------------------------------------------------------------------------------
+
+KV_FUNCTION(FString, AGameInfo, GetNetworkNumber, ())
+{
+    return XLevel->NetDriver ? XLevel->NetDriver->LowLevelGetNetworkNumber() : FString();
+}
+
+// Names may hold further signs: each step searches what the one before left.
+KV_FUNCTION(FString, AGameInfo, ParseKillMessage,
+            (const FString& KillerName, const FString& VictimName, const FString& WeaponName,
+             const FString& DeathMessage))
+{
+    FString Text = DeathMessage, Before, After;
+    const auto Fill = [&](const TCHAR* Sign, const FString& Name)
+    {
+        if (Text.Split(Sign, &Before, &After))
+            Text = Before + Name + After;
+    };
+    Fill(TEXT("%k"), KillerName);
+    Fill(TEXT("%o"), VictimName);
+    Fill(TEXT("%w"), WeaponName);
+    return Text;
+}

@@ -1,0 +1,182 @@
+// Natives that list what is installed: classes, skins and maps, and what lies in the download cache.
+
+#include "Engine.h"
+#include "KvDriverRegistry.h"
+#include "KvNativeFunction.h"
+#include "KvServerScript.h"
+
+// What follows the last of any of the separators
+static FString GetBareName(const FString& Path)
+{
+    INT Start = Path.Len();
+    while (Start > 0 && !appStrchr(TEXT("/\\:"), (*Path)[Start - 1]))
+        Start--;
+    return Path.Mid(Start);
+}
+
+// ---- Announced classes and skins ---------------------------------------------------------------------------
+
+static FRegistryObjectInfo GetAnnouncedClass(const FString& ClassName, INT Num)
+{
+    TArray<FRegistryObjectInfo> Found;
+    UObject::GetRegistryObjects(
+        Found, UClass::StaticClass(),
+        static_cast<UClass*>(UObject::StaticFindObjectChecked(UClass::StaticClass(), ANY_OUTER, *ClassName)),
+        0);
+    return Found.IsValidIndex(Num) ? Found(Num) : FRegistryObjectInfo();
+}
+
+KV_FUNCTION(FString, AActor, GetNextInt, (const FString& ClassName, INT Num))
+{
+    return GetAnnouncedClass(ClassName, Num).Name;
+}
+
+KV_FUNCTION(void, AActor, GetNextIntDesc,
+            (const FString& ClassName, INT Num, FString& Entry, FString& Description))
+{
+    const FRegistryObjectInfo Info = GetAnnouncedClass(ClassName, Num);
+    Entry = Info.Name;
+    Description = Info.Description;
+}
+
+// An unknown skin leads to the last one. There is none before the first, but the first follows the last.
+KV_FUNCTION(void, AActor, GetNextSkin,
+            (const FString& Prefix, const FString& CurrentSkin, INT Dir, FString& SkinName,
+             FString& SkinDesc))
+{
+    TArray<FRegistryObjectInfo> Textures, Skins;
+    UObject::GetRegistryObjects(Textures, UTexture::StaticClass(), nullptr, 0);
+    INT Current = INDEX_NONE;
+    for (const FRegistryObjectInfo& Texture : Textures)
+        if (appStrnicmp(*Texture.Name, *Prefix, Prefix.Len()) == 0)
+        {
+            const INT Index = Skins.AddItem(Texture);
+            if (Current == INDEX_NONE && Texture.Name == CurrentSkin)
+                Current = Index;
+        }
+    INT Chosen = Skins.Num() - 1;
+    if (Current != INDEX_NONE)
+        Chosen = Dir == -1 ? Current - 1 : Dir == 0 ? Current : (Current + 1) % Skins.Num();
+    const FRegistryObjectInfo Skin = Skins.IsValidIndex(Chosen) ? Skins(Chosen) : FRegistryObjectInfo();
+    SkinName = Skin.Name;
+    SkinDesc = Skin.Description;
+}
+
+// ---- Maps --------------------------------------------------------------------------------------------------
+
+static TArray<FString> FindMaps(const FString& Prefix)
+{
+    const FString Pattern = FString(TEXT("*.")) + FURL::DefaultMapExt;
+    TArray<FString> Maps;
+    const auto Add = [&](const FString& Root)
+    {
+        for (const FString& Path : GSys->Paths)
+        {
+            const INT Start = Path.InStr(Pattern);
+            if (Start < 0)
+                continue;
+            for (const FString& File :
+                 GFileManager->FindFiles(*(Root + Path.Left(Start) + Prefix + Pattern), 1, 0))
+                Maps.AddUnique(GetBareName(File));
+        }
+    };
+    Add(FString());
+    if (GCdPath[0])
+        Add(FString(GCdPath) + TEXT("System\\"));
+    return Maps;
+}
+
+KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& MapName, INT Dir))
+{
+    const TArray<FString> Maps = FindMaps(Prefix);
+    if (!Maps.Num())
+        return FString();
+    for (INT i = 0; i < Maps.Num(); i++)
+        if (appStrcmp(*Maps(i), *MapName) == 0)
+        {
+            const SQWORD Next = SQWORD(i) + Dir;
+            return Maps(Next < 0 ? Maps.Num() - 1 : Next >= Maps.Num() ? 0 : INT(Next));
+        }
+    return Maps(0);
+}
+
+// ---- Download cache ----------------------------------------------------------------------------------------
+
+// The index of the cache: what file each package was, by its GUID. Downloads write to it, so nobody keeps it in memory.
+class FCacheIndex
+{
+public:
+    FCacheIndex() { GConfig->Flush(1, *File); }
+    ~FCacheIndex() { GConfig->Flush(1, *File); }
+    FCacheIndex(const FCacheIndex&) = delete;
+    FCacheIndex& operator=(const FCacheIndex&) = delete;
+
+    const TMultiMap<FString, FString>* GetFiles() const
+    {
+        return GConfig->GetSectionPrivate(TEXT("Cache"), 0, 1, *File);
+    }
+    FString GetName(const FString& Guid) const
+    {
+        TCHAR Name[256];
+        return FString(GConfig->GetString(TEXT("Cache"), *Guid, Name, 256, *File) ? Name : TEXT(""));
+    }
+    void Forget(const FString& Guid) { GConfig->SetString(TEXT("Cache"), *Guid, TEXT(""), *File); }
+
+private:
+    const FString File = GSys->CachePath * TEXT("cache.ini");
+};
+
+KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (INT Num, FString& GUID, FString& Filename))
+{
+    GUID.Empty();
+    Filename.Empty();
+    const FCacheIndex Index;
+    if (const TMultiMap<FString, FString>* Files = Index.GetFiles())
+        for (const auto& Pair : *Files)
+            if (Pair.Value && Num-- == 0)
+            {
+                GUID = Pair.Key;
+                Filename = Pair.Value;
+                return 1;
+            }
+    return 0;
+}
+
+// The folder where packages with this extension are looked for
+static UBOOL FindFolder(const FString& Extension, FString& Folder)
+{
+    for (const FString& Path : GSys->Paths)
+        if (Path.Right(Extension.Len()) == Extension)
+        {
+            Folder = Path.Left(Path.Len() - GetBareName(Path).Len());
+            return 1;
+        }
+    return 0;
+}
+
+KV_FUNCTION(UBOOL, AActor, MoveCacheEntry,
+            (FFrame & Stack, const FString& GUID, std::optional<FString> NewFilename))
+{
+    if (appRefuseServerScript(Stack, TEXT("MoveCacheEntry")))
+        return 0;
+    FCacheIndex Index;
+    const FString OldName = Index.GetName(GUID);
+    if (!OldName)
+        return 0;
+    const FString Name = GetBareName(NewFilename && *NewFilename ? *NewFilename : OldName);
+    const INT Dot = Name.InStr(TEXT("."), 1);
+    if (Dot < 0)
+    {
+        GLog->Logf(TEXT("MoveCacheEntry: No extension: %s"), *Name);
+        return 0;
+    }
+    FString Folder;
+    if (!FindFolder(Name.Mid(Dot), Folder))
+        return 0;
+    const FString Source = GSys->CachePath * GetBareName(GUID) + GSys->CacheExt, Target = Folder + Name;
+    GLog->Logf(TEXT("MoveCacheEntry: %s -> %s"), *Source, *Target);
+    if (appFileExists(*Target) || !GFileManager->Move(*Target, *Source, 0))
+        return 0;
+    Index.Forget(GUID);
+    return 1;
+}

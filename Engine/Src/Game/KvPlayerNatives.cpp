@@ -1,0 +1,83 @@
+// Natives that support the player's menus: his address and settings, his keys, and what lies under the mouse.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "KvNativeFunction.h"
+#include "KvServerScript.h"
+
+static UGameEngine* GetGameEngine(const AActor* Actor)
+{
+    return CastChecked<UGameEngine>(Actor->XLevel->Engine);
+}
+
+// ---- Address -----------------------------------------------------------------------------------------------
+
+KV_FUNCTION(void, APlayerPawn, UpdateURL,
+            (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
+{
+    if (bSaveDefault && appRefuseServerScript(Stack, TEXT("UpdateURL")))
+        return;
+    FURL& URL = GetGameEngine(this)->LastBrowseURL;
+    URL.AddOption(*(NewOption + TEXT("=") + NewValue));
+    if (bSaveDefault)
+        URL.SaveURLConfig(TEXT("DefaultPlayer"), *NewOption, TEXT("User"));
+}
+
+KV_FUNCTION(FString, APlayerPawn, GetDefaultURL, (const FString& Option))
+{
+    FURL URL;
+    URL.Op.Empty();
+    URL.LoadURLConfig(TEXT("DefaultPlayer"), TEXT("User"));
+    return URL.GetOption(*(Option + TEXT("=")), TEXT(""));
+}
+
+KV_FUNCTION(FString, AActor, GetURLMap, ())
+{
+    return GetGameEngine(this)->LastBrowseURL.Map;
+}
+
+KV_FUNCTION(ALevelInfo*, APlayerPawn, GetEntryLevel, ())
+{
+    checkthat(XLevel);
+    const UGameEngine* Engine = GetGameEngine(this);
+    checkthat(Engine->GEntry);
+    return Engine->GEntry->GetLevelInfo();
+}
+
+// A skin may be used if every client has it: when the server's list names its package.
+KV_FUNCTION(UBOOL, APawn, CheckValidSkinPackage, (const FString& SkinPackage, const FString& MeshName))
+{
+    const UGameEngine* Defaults = static_cast<UGameEngine*>(UGameEngine::StaticClass()->GetDefaultObject());
+    for (const FString& Name : Defaults->ServerPackages)
+        if (Name == SkinPackage)
+            return 1;
+    return 0;
+}
+
+// ---- Keys and mouse ----------------------------------------------------------------------------------------
+
+KV_FUNCTION(void, APlayerPawn, ResetKeyboard, (FFrame & Stack))
+{
+    const UViewport* Viewport = Cast<UViewport>(Player);
+    if (Viewport && Viewport->Input && !appRefuseServerScript(Stack, TEXT("ResetKeyboard")))
+        ResetConfig(Viewport->Input->GetClass());
+}
+
+KV_FUNCTION(FVector, APlayerPawn, ScreenToWorld, (FVector ScreenPos))
+{
+    const UClient* Client = XLevel->Engine->Client;
+    if (!Client || !Client->Viewports.Num())
+        return FVector(0, 0, 0);
+    const UViewport* Viewport = Client->Viewports(0);
+    const FLOAT Width = Viewport->SizeX, Height = Viewport->SizeY;
+    constexpr FLOAT HalfDegree = 0.008726646f;
+    const FLOAT Scale = ScreenPos.Z * appTan(ViewFov * HalfDegree) / Width;
+    const FVector View((2 * ScreenPos.X - Width) * Scale, (2 * ScreenPos.Y - Height) * Scale, ScreenPos.Z);
+
+    AActor* ViewActor = this;
+    FVector CameraLocation = Location;
+    FRotator CameraRotation = Rotation;
+    eventPlayerCalcView(ViewActor, CameraLocation, CameraRotation);
+    const FCoords Camera = GMath.UnitCoords / CameraRotation;
+    return CameraLocation + FVector(View | Camera.XAxis, View | Camera.YAxis, View | Camera.ZAxis);
+}

@@ -1,0 +1,119 @@
+// Natives that keep things in files, and make textures from pictures.
+
+#include <memory>
+#include "Engine.h"
+#include "KvBuffer.h"
+#include "KvFactory.h"
+#include "KvFile.h"
+#include "KvNativeFunction.h"
+#include "KvServerScript.h"
+
+// ---- What a save slot shows --------------------------------------------------------------------------------
+
+static FString GetSlotFile(const FString& FileName)
+{
+    FString Name = FileName;
+    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/")})
+        Name = Name.Mid(Name.InStr(Separator, 1) + 1);
+    return FString(appSaveSlotDir()) * Name;
+}
+
+struct FSlotInfo
+{
+    INT Numbers[4] = {};
+    FString Text;
+
+    friend FArchive& operator<<(FArchive& Ar, FSlotInfo& Info)
+    {
+        for (INT& Number : Info.Numbers)
+            Ar << Number;
+        return Ar << Info.Text;
+    }
+};
+
+KV_FUNCTION(UBOOL, AActor, SaveGameSaveInfo, (FFrame & Stack, const FString& FileName, UGameSaveInfo* Info))
+{
+    if (appRefuseServerScript(Stack, TEXT("SaveGameSaveInfo")) || !Info || !appOwnsSaveSlot())
+        return 0;
+    FSlotInfo Stored = {{Info->SaveInfo1, Info->SaveInfo2, Info->SaveInfo3, Info->SaveInfo4},
+                        Info->SaveInfoText};
+    TArray<BYTE> Bytes;
+    FByteArrayWriter Writer(Bytes);
+    Writer << Stored;
+    return appSaveArrayToFile(Bytes, *GetSlotFile(FileName));
+}
+
+KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& FileName, UGameSaveInfo* Info))
+{
+    TArray<BYTE> Bytes;
+    if (appRefuseServerScript(Stack, TEXT("LoadGameSaveInfo")) || !Info ||
+        !appLoadFileToArray(Bytes, *GetSlotFile(FileName)))
+        return 0;
+    FBufferReader Reader(Bytes);
+    FSlotInfo Stored;
+    Reader << Stored;
+    if (Reader.IsError())
+        return 0;
+    Info->SaveInfo1 = Stored.Numbers[0];
+    Info->SaveInfo2 = Stored.Numbers[1];
+    Info->SaveInfo3 = Stored.Numbers[2];
+    Info->SaveInfo4 = Stored.Numbers[3];
+    Info->SaveInfoText = Stored.Text;
+    return 1;
+}
+
+// ---- Objects -----------------------------------------------------------------------------------------------
+
+// State code can't go on from a file: it may stand elsewhere by then. So objects that have some store their values alone.
+static UBOOL SerializeObject(FArchive* File, UObject* Object)
+{
+    const std::unique_ptr<FArchive> Ar(File);
+    if (!Ar)
+        return 0;
+    if (Object->GetStateFrame())
+        Object->GetClass()->SerializeTaggedProperties(*Ar, reinterpret_cast<BYTE*>(Object),
+                                                      Object->GetClass());
+    else
+        Object->Serialize(*Ar);
+    return Ar->Close();
+}
+
+KV_FUNCTION(UBOOL, AActor, SaveObjectAsFile, (FFrame & Stack, const FString& FileName, UObject* Obj))
+{
+    if (appRefuseServerScript(Stack, TEXT("SaveObjectAsFile")) || !Obj)
+        return 0;
+    const FString NewFile = appReplacementName(*FileName);
+    if (SerializeObject(GFileManager->CreateFileWriter(*NewFile), Obj))
+        return appReplaceFile(*FileName, *NewFile);
+    GFileManager->Delete(*NewFile);
+    return 0;
+}
+
+KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& FileName, UObject* Obj))
+{
+    return !appRefuseServerScript(Stack, TEXT("LoadObjectAsFile")) && Obj &&
+           SerializeObject(GFileManager->CreateFileReader(*FileName), Obj);
+}
+
+// ---- Textures ----------------------------------------------------------------------------------------------
+
+// Both kinds are transient: no saved game could bring them back.
+KV_FUNCTION(UTexture*, AActor, CreateTextureFromScreenShot, (UViewport * Viewport))
+{
+    if (!Viewport)
+        return nullptr;
+    Viewport->Exec(TEXT("snap 8"), *GLog);
+    UTexture* Texture = new (GetTransientPackage(), NAME_None, RF_Transient) UTexture;
+    Texture->LoadFromSnap(Viewport, 128, 64);
+    return Texture;
+}
+
+KV_FUNCTION(UTexture*, AActor, CreateTextureFromBMP,
+            (FFrame & Stack, const FString& Name, const FString& FileName))
+{
+    if (appRefuseServerScript(Stack, TEXT("CreateTextureFromBMP")))
+        return nullptr;
+    UPackage* Package = CreatePackage(nullptr, TEXT("SavePics"));
+    return Cast<UTexture>(UFactory::StaticImportObject(UTexture::StaticClass(), Package, FName(*Name),
+                                                       RF_Public | RF_KeepUnref | RF_Transient, *FileName));
+}

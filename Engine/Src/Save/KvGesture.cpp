@@ -1,0 +1,149 @@
+// How well a stroke of the mouse matches a template. Only the plane of X and Y counts.
+
+#include "KvNativeFunction.h"
+#include "Save/KvGesture.h"
+#include "Save/KvGestureFactory.h"
+
+constexpr INT MaxPoints = 1024, StepsPerLine = 8, MaxSamples = StepsPerLine * MaxPoints - (StepsPerLine - 1);
+
+struct FSign
+{
+    struct FDot
+    {
+        FLOAT X, Y;
+    };
+    FDot Dots[MaxSamples];
+    INT Count = 0;
+
+    void Add(FLOAT X, FLOAT Y) { Dots[Count++] = {X, Y}; }
+
+    // Farther away than 1 doesn't matter.
+    FLOAT GetDistance(const FDot& From) const
+    {
+        FLOAT Nearest = 1;
+        for (INT i = 0; i < Count; i++)
+        {
+            const FLOAT X = Dots[i].X - From.X, Y = Dots[i].Y - From.Y, Square = X * X + Y * Y;
+            if (Square < Nearest)
+                Nearest = Square;
+        }
+        return appSqrt(Nearest);
+    }
+};
+
+static void SampleTemplate(const TArray<FVector>& Points, FSign& Samples)
+{
+    const INT Count = Min(Points.Num(), MaxPoints);
+    for (INT i = 0; i + 1 < Count; i++)
+        for (INT Step = 0; Step < StepsPerLine; Step++)
+        {
+            const FLOAT Part = FLOAT(Step) / StepsPerLine;
+            const FVector &From = Points(i), &To = Points(i + 1);
+            Samples.Add(From.X + (To.X - From.X) * Part, From.Y + (To.Y - From.Y) * Part);
+        }
+    if (Count)
+        Samples.Add(Points(Count - 1).X, Points(Count - 1).Y);
+}
+
+// A hand that rests draws the same point again and again. A Z of -1 marks points that don't count.
+static void ReadStroke(const TArray<FVector>& Drawn, FSign& Stroke)
+{
+    constexpr FLOAT Same = 0.001f;
+    const auto IsKnown = [&](const FVector& Point)
+    {
+        for (INT i = 0; i < Stroke.Count; i++)
+            if (std::abs(Point.X - Stroke.Dots[i].X) < Same && std::abs(Point.Y - Stroke.Dots[i].Y) < Same)
+                return 1;
+        return 0;
+    };
+    for (INT i = 0; i < Min(Drawn.Num(), MaxPoints); i++)
+        if (Drawn(i).Z != -1 && !IsKnown(Drawn(i)))
+            Stroke.Add(Drawn(i).X, Drawn(i).Y);
+}
+
+// What the template shows and the stroke lacks counts more than what the stroke has beside it.
+static FLOAT GetScore(const FSign& Stroke, const FSign& Samples, FLOAT Tolerance)
+{
+    constexpr INT FewPoints = 10, FewPointsCost = 500;
+    INT Penalty = 0, Weight = 0;
+    for (INT i = 0; i < Samples.Count; i++)
+    {
+        const FLOAT Distance = Stroke.GetDistance(Samples.Dots[i]);
+        const UBOOL IsMissed = Distance > Tolerance;
+        const INT Cost = IsMissed ? INT(Min(Distance / (5 * Tolerance) + 1, 2.f)) : 0;
+        Penalty += Cost;
+        Weight += IsMissed ? Cost : 2;
+    }
+    for (INT i = 0; i < Stroke.Count; i++)
+        if (const FLOAT Distance = Samples.GetDistance(Stroke.Dots[i]); Distance > Tolerance)
+        {
+            const INT Cost = INT(Min(Distance / Tolerance, 3.f));
+            Penalty += Cost;
+            Weight += Cost;
+        }
+    if (Stroke.Count < FewPoints)
+    {
+        Penalty += FewPointsCost;
+        Weight += FewPointsCost;
+    }
+    return Weight ? Clamp(1 - FLOAT(Penalty) / Weight, 0.f, 1.f) : 0;
+}
+
+KV_FUNCTION(FLOAT, UGesture, CompareGesture, (const TArray<FVector>& Drawn, FLOAT Tolerance))
+{
+    FSign Stroke, Samples;
+    ReadStroke(Drawn, Stroke);
+    SampleTemplate(Points, Samples);
+    return GetScore(Stroke, Samples, Max(Tolerance, 0.f));
+}
+
+KV_FUNCTION(FLOAT, UGesture, CompareGesturePoint, (FVector P, FLOAT Ignored))
+{
+    FSign Samples;
+    SampleTemplate(Points, Samples);
+    return Samples.GetDistance({P.X, P.Y});
+}
+
+// ---- Import ------------------------------------------------------------------------------------------------
+
+void UGestureFactory::StaticConstructor()
+{
+    SupportedClass = UGesture::StaticClass();
+    Formats.AddItem(TEXT("vtg;Gesture templates"));
+    bCreateNew = 0;
+}
+
+// The file: "VTGF", a 16-bit count, X and Y of each point, and 32 16-bit cells, of which the unused ones are 0.
+UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
+                                              UObject* Context, const TCHAR* Type, const BYTE*& Buffer,
+                                              const BYTE* BufferEnd, FFeedbackContext* Warn)
+{
+    guard(UGestureFactory::FactoryCreateBinary);
+    constexpr INT NumCells = 32;
+    _WORD Count = 0;
+    const INT Size = INT(BufferEnd - Buffer), HeaderSize = 4 + sizeof(Count);
+    if (Size >= HeaderSize)
+        std::memcpy(&Count, Buffer + 4, sizeof(Count));
+    if (Size < HeaderSize + Count * 8 + NumCells * 2 || std::memcmp(Buffer, "VTGF", 4) != 0)
+    {
+        Warn->Logf(TEXT("%s is no gesture template"), *Name);
+        return nullptr;
+    }
+    UGesture* Gesture =
+        CastChecked<UGesture>(UObject::StaticConstructObject(Class, InParent, Name, Flags, nullptr, GError));
+    const BYTE* Place = Buffer + HeaderSize;
+    for (INT i = 0; i < Count; i++, Place += 8)
+    {
+        FLOAT Point[2];
+        std::memcpy(Point, Place, sizeof(Point));
+        for (FLOAT& Value : Point)
+            if (!std::isfinite(Value)) // the quotient of an axis without extent
+                Value = Value > 0 ? 1.f : 0.f;
+        Gesture->Points.AddItem(FVector(Point[0], Point[1], 0));
+    }
+    for (INT i = 0; i < NumCells; i++, Place += 2)
+        if (const INT Cell = Place[0] | Place[1] << 8)
+            Gesture->Cells.AddItem(Cell);
+    return Gesture;
+    unguard;
+}

@@ -1,0 +1,263 @@
+// Statistics logs, and the programs that work on them.
+
+#include <memory>
+#include "Actor/KvInfo.h"
+#include "Engine.h"
+#include "KvChecksum.h"
+#include "KvNativeFunction.h"
+#include "KvServerScript.h"
+#include "Save/KvCheckSumCommandlet.h"
+#include "Save/KvStatLog.h"
+
+// The programs that read the logs know these two. They are part of the format, no protection.
+static constexpr BYTE ScrambleByte = 0x5A;
+static constexpr ANSICHAR ChecksumEnd[] = "KvStatLogCheck01";
+static_assert(sizeof(ChecksumEnd) == 16 + 1);
+
+// ---- Checksums ---------------------------------------------------------------------------------------------
+
+static void AddText(FMD5Context& Context, const FString& Text)
+{
+    appMD5Update(&Context, reinterpret_cast<const BYTE*>(*Text), Text.Len() * INT(sizeof(TCHAR)));
+}
+
+static FString FinishChecksum(FMD5Context& Context)
+{
+    BYTE Digest[16];
+    appMD5Final(Digest, &Context);
+    FString Text;
+    for (const BYTE Byte : Digest)
+        Text += FString::Printf(TEXT("%02x"), Byte);
+    return Text;
+}
+
+static FString GetChecksum(const FString& First, const FString& Second)
+{
+    FMD5Context Context;
+    appMD5Init(&Context);
+    AddText(Context, First);
+    AddText(Context, Second);
+    return FinishChecksum(Context);
+}
+
+static FString GetPackageChecksum(const FString& FileName, INT Size)
+{
+    FString Name = FileName.Caps();
+    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/")})
+        Name = Name.Mid(Name.InStr(Separator, 1) + 1);
+    return GetChecksum(Name, FString::Printf(TEXT("%i"), Size));
+}
+
+KV_FUNCTION(void, AStatLog, GetPlayerChecksum, (APlayerPawn * P, FString& Checksum))
+{
+    Checksum = P && P->StatsSecret && P->PlayerReplicationInfo
+                   ? GetChecksum(P->PlayerReplicationInfo->PlayerName, P->StatsSecret)
+                   : FString(TEXT("NoChecksum"));
+}
+
+// ---- Batchers ----------------------------------------------------------------------------------------------
+
+// Script may change an object's variables, so what is started stands in the settings: those of the log's class, or of one
+// above it.
+static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
+{
+    FString Value;
+    for (const UClass* Class = Log->GetClass(); Class; Class = Class->GetSuperClass())
+        if (GConfig->GetString(Class->GetPathName(), Key, Value))
+            break;
+    return Value;
+}
+
+static void* StartBatcher(const AStatLog* Log, const TCHAR* ProgramKey, const FString& Args, UBOOL RealTime)
+{
+    const FString Program = GetSetting(Log, ProgramKey);
+    return Program ? appCreateProc(*Program, *Args, RealTime) : nullptr;
+}
+
+static FString GetLocalParam(const AStatLog* Log)
+{
+    return Log->Level->Game ? FString(Log->Level->Game->LocalBatcherParam) : FString();
+}
+
+KV_FUNCTION(void, AStatLog, ExecuteLocalLogBatcher, (FFrame & Stack))
+{
+    if (!appRefuseServerScript(Stack, TEXT("ExecuteLocalLogBatcher")))
+        StartBatcher(this, TEXT("LocalBatcherProgram"), GetLocalParam(this), Level->NetMode != NET_Dedicated);
+}
+
+KV_FUNCTION(void, AStatLog, ExecuteSilentLogBatcher, (FFrame & Stack))
+{
+    if (!appRefuseServerScript(Stack, TEXT("ExecuteSilentLogBatcher")))
+        StartBatcher(this, TEXT("LocalBatcherProgram"), FString(TEXT("-b false ")) + GetLocalParam(this),
+                     Level->NetMode != NET_Dedicated);
+}
+
+KV_FUNCTION(void, AStatLog, BatchLocal, (FFrame & Stack))
+{
+    if (!appRefuseServerScript(Stack, TEXT("BatchLocal")))
+        StartBatcher(this, TEXT("LocalBatcherProgram"), GetSetting(this, TEXT("LocalBatcherArgs")), 1);
+}
+
+KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FString& URL))
+{
+    if (!appRefuseServerScript(Stack, TEXT("BrowseRelativeLocalURL")))
+        appLaunchDocument(*(GFileManager->GetDefaultDirectory() * URL));
+}
+
+// The answer of a batcher is known when the next one starts.
+KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
+{
+    static void* Batcher = nullptr;
+    if (appRefuseServerScript(Stack, TEXT("ExecuteWorldLogBatcher")))
+        return;
+    checktext(Level->Game, "Level->Game");
+    if (Level->Game->bNoWorldBatcher)
+        return;
+    GLog->Log(TEXT("WorldStats: ExecuteWorldLogBatcher"));
+    INT ReturnCode = 0;
+    if (Batcher && appGetProcReturnCode(Batcher, &ReturnCode))
+    {
+        bWorldBatchError = ReturnCode < 0;
+        if (bWorldBatchError)
+            GLog->Logf(TEXT("WorldStats: Previous batcher failed with return code %d."), ReturnCode);
+    }
+    else if (Batcher)
+        GLog->Log(TEXT("WorldStats: Old batcher was still running or handle was invalid."));
+
+    Batcher = StartBatcher(this, TEXT("WorldBatcherProgram"), GetSetting(this, TEXT("WorldBatcherArgs")),
+                           Level->NetMode != NET_Dedicated);
+    if (!Batcher)
+    {
+        GLog->Log(TEXT("WorldStats: Failed to launch batcher."));
+        bWorldBatchError = 1;
+    }
+    GLog->Logf(TEXT("bWorldBatchError is %d"), INT(bWorldBatchError));
+    static_cast<AStatLog*>(GetClass()->GetDefaultObject())->bWorldBatchError = bWorldBatchError;
+    SaveConfig();
+}
+
+// ---- What is played ----------------------------------------------------------------------------------------
+
+static void LogPackageFile(AStatLog* Log, const FString& FileName)
+{
+    const INT Size = GFileManager->FileSize(*FileName);
+    if (Size != INDEX_NONE)
+        Log->eventLogGameSpecial2(TEXT("CodePackageChecksum"), FileName, GetPackageChecksum(FileName, Size));
+}
+
+KV_FUNCTION(void, AStatLog, InitialCheck, (AGameInfo * Game))
+{
+    if (Game)
+        eventLogGameSpecial(TEXT("GameClass"), Game->GetClass()->GetFullName());
+    TArray<UPackage*> Packages; // events may load more
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        Packages.AddUnique(CastChecked<UPackage>(It->GetOuter()));
+    for (const UPackage* Package : Packages)
+        for (const TCHAR* Extension : {TEXT(".kv"), DLLEXT})
+            LogPackageFile(this, FString(Package->GetName()) + Extension);
+}
+
+KV_FUNCTION(void, AStatLog, LogMutator, (AMutator * M))
+{
+    if (M)
+        eventLogGameSpecial(TEXT("GameMutator"), M->GetClass()->GetFullName());
+}
+
+KV_FUNCTION(FString, AStatLog, GetGMTRef, ())
+{
+    return appGetGMTRef();
+}
+
+KV_FUNCTION(FString, AStatLog, GetMapFileName, ())
+{
+    return XLevel->URL.Map;
+}
+
+// ---- The log file ------------------------------------------------------------------------------------------
+
+// Logs lie in one folder, whatever the names say.
+static FString GetLogPath(const FString& FileName)
+{
+    FString Name = FileName;
+    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/")})
+        Name = Name.Mid(Name.InStr(Separator, 1) + 1);
+    return FString(TEXT("..\\Logs")) * Name;
+}
+
+static void CloseLogFile(AStatLogFile* Log)
+{
+    delete static_cast<FMD5Context*>(std::exchange(Log->ChecksumContext, nullptr));
+    const std::unique_ptr<FArchive> File(std::exchange(Log->LogArchive, nullptr));
+    if (File && File->Close())
+        GFileManager->Move(*GetLogPath(Log->FinalLogFileName), *GetLogPath(Log->TempLogFileName), 1, 1, 1);
+}
+
+KV_FUNCTION(void, AStatLogFile, OpenLog, (FFrame & Stack))
+{
+    if (appRefuseServerScript(Stack, TEXT("OpenLog")))
+        return;
+    CloseLogFile(this);
+    GFileManager->MakeDirectory(TEXT("..\\Logs"), 0);
+    LogArchive = GFileManager->CreateFileWriter(*GetLogPath(TempLogFileName), FILEWRITE_EvenIfReadOnly);
+    if (bChecksumLog)
+    {
+        auto* Context = new FMD5Context;
+        appMD5Init(Context);
+        ChecksumContext = Context;
+    }
+}
+
+KV_FUNCTION(void, AStatLogFile, CloseLog, (FFrame & Stack))
+{
+    if (!appRefuseServerScript(Stack, TEXT("CloseLog")))
+        CloseLogFile(this);
+}
+
+KV_FUNCTION(void, AStatLogFile, FileFlush, ())
+{
+    if (LogArchive)
+        LogArchive->Flush();
+}
+
+KV_FUNCTION(void, AStatLogFile, FileLog, (const FString& Line))
+{
+    if (!LogArchive)
+        return;
+    FString Text = Line + TEXT("\r\n");
+    BYTE* Bytes = reinterpret_cast<BYTE*>(&Text.GetCharArray()(0));
+    const INT Size = Text.Len() * INT(sizeof(TCHAR));
+    if (bChecksumLog)
+        for (INT i = 0; i < Size; i++)
+            Bytes[i] ^= ScrambleByte;
+    LogArchive->Serialize(Bytes, Size);
+}
+
+KV_FUNCTION(void, AStatLogFile, Watermark, (const FString& Line))
+{
+    if (ChecksumContext)
+        AddText(*static_cast<FMD5Context*>(ChecksumContext), Line + TEXT("\r\n"));
+}
+
+// The checksum is finished then: further watermarks need a new log.
+KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
+{
+    if (!ChecksumContext)
+        return;
+    FMD5Context& Context = *static_cast<FMD5Context*>(ChecksumContext);
+    appMD5Update(&Context, reinterpret_cast<const BYTE*>(ChecksumEnd), 16);
+    Checksum += FinishChecksum(Context);
+}
+
+// ---- The command -------------------------------------------------------------------------------------------
+
+INT UCheckSumCommandlet::Main(const TCHAR* Parms)
+{
+    guard(UCheckSumCommandlet::Main);
+    const INT Size = GFileManager->FileSize(Parms);
+    if (Size < 0)
+        GError->Logf(TEXT("Could not open file: %s"), Parms);
+    GWarn->Logf(TEXT("Package %s has checksum %s"), Parms, *GetPackageChecksum(Parms, Size));
+    GIsRequestingExit = 1;
+    return 0;
+    unguard;
+}

@@ -1,0 +1,158 @@
+// What script asks of the program around its level, and what a server's script may not ask.
+
+#include "KvEngineTest.h"
+#include "KvServerScript.h"
+#include "KvTestLevel.h"
+
+using testing::HasSubstr;
+
+class FServicesTest : public FEngineTest
+{
+protected:
+    // Runs a function without parameters, and returns what it left in Answer.
+    std::string Run(const TCHAR* Function)
+    {
+        *GetAnswer() = TEXT("");
+        Clerk->ProcessEvent(Clerk->FindFunctionChecked(Function), nullptr);
+        return appToUtf8(**GetAnswer());
+    }
+    FString* GetAnswer()
+    {
+        const UProperty* Answer = FindObject<UProperty>(Clerk->GetClass(), TEXT("Answer"));
+        return reinterpret_cast<FString*>(reinterpret_cast<BYTE*>(Clerk) + Answer->Offset);
+    }
+    void Start(const TCHAR* Text)
+    {
+        UClass* Class = MakeClass(Text);
+        Level = std::make_unique<FTestLevel>(Engine);
+        Clerk = Level->Spawn<AActor>(FVector(0, 0, 0), Class);
+    }
+
+    std::unique_ptr<FTestLevel> Level;
+    AActor* Clerk;
+};
+
+TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer;
+        config int Kept;
+        void Ask() { Answer = ConsoleCommand("get Clerk Kept"); }
+        void Tell() { ConsoleCommand("set Clerk Kept 7"); }
+        void Join() { Answer = ConsoleCommand("open nowhere"); }
+        void Where() { Answer = Level.GetAddressURL(); }
+        void Stop() { Error("lost"); }
+        )"));
+    Run(TEXT("Tell"));
+    EXPECT_EQ(Run(TEXT("Ask")), "7");
+    (*Level)->URL.Host = TEXT("");
+    (*Level)->URL.Port = 7777;
+    EXPECT_EQ(Run(TEXT("Where")), ":7777");
+
+    Package->PackageFlags |= PKG_Downloaded;
+    Log.Lines.clear();
+    EXPECT_EQ(Run(TEXT("Ask")), "");
+    ASSERT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
+    EXPECT_THAT(Log.Of(NAME_ScriptWarning)[0], HasSubstr("ConsoleCommand"));
+    Run(TEXT("Join")); // open to all
+    EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
+
+    Run(TEXT("Stop"));
+    EXPECT_THAT(Log.Of(NAME_ScriptWarning).back(), HasSubstr("lost"));
+    EXPECT_TRUE(Clerk->bDeleteMe);
+}
+
+TEST_F(FServicesTest, KillTextsAndColoursAreFilledIn)
+{
+    Start(TEXT(R"(class Clerk expands GameInfo;
+        string Answer;
+        void Kill() { Answer = ParseKillMessage("Ann", "Bob", "rod", "%o fell to %k's %w, %k"); }
+        void Fall() { Answer = ParseKillMessage("Ann", "Bob", "rod", "%o fell"); }
+        void Mix()
+        {
+            local Color A, B;
+            A.R = 200; A.G = 10; A.A = 255;
+            B.R = 100; B.G = 10; B.A = 7;
+            B = A + B;
+            A = A * 2.0;
+            Answer = B.R @ B.G @ B.B @ B.A @ A.R;
+        }
+        )"));
+    EXPECT_EQ(Run(TEXT("Kill")), "Bob fell to Ann's rod, %k");
+    EXPECT_EQ(Run(TEXT("Fall")), "Bob fell");
+    EXPECT_EQ(Run(TEXT("Mix")), "44 20 0 255 144");
+}
+
+TEST_F(FServicesTest, FilesOfScriptComeBackWholeOrNotAtAll)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer;
+        GameSaveInfo Info;
+        GameSaveInfo Make(int Number, string Text)
+        {
+            Info = new(none) class'GameSaveInfo';
+            Info.SaveInfo1 = Number; Info.SaveInfo4 = -Number; Info.SaveInfoText = Text;
+            return Info;
+        }
+        void Save() { Answer = string(SaveGameSaveInfo("..\\Info.dat", Make(7, "Hall"))); }
+        void Load()
+        {
+            Make(1, "old");
+            Answer = LoadGameSaveInfo("Info.dat", Info) @ Info.SaveInfo1 @ Info.SaveInfo4 @ Info.SaveInfoText;
+        }
+        void Keep()
+        {
+            Answer = string(SaveObjectAsFile("Object.dat", Make(9, "Tower")));
+            Make(1, "old");
+            Answer = Answer @ LoadObjectAsFile("Object.dat", Info) @ Info.SaveInfo1 @ Info.SaveInfoText;
+        }
+        void Nothing() { Answer = SaveObjectAsFile("None.dat", none) @ LoadGameSaveInfo("None.dat", Info); }
+        )"));
+    GFileManager->MakeDirectory(appSaveSlotDir(), 1);
+    ASSERT_EQ(Run(TEXT("Save")), "True");
+    EXPECT_EQ(Run(TEXT("Load")), "True 7 -7 Hall");
+    EXPECT_EQ(Run(TEXT("Keep")), "True True 9 Tower");
+    EXPECT_EQ(Run(TEXT("Nothing")), "False False");
+
+    const FString File = FString(appSaveSlotDir()) * TEXT("Info.dat");
+    TArray<BYTE> Bytes;
+    ASSERT_TRUE(appLoadFileToArray(Bytes, *File));
+    EXPECT_EQ(Bytes.Num(), 16 + 1 + 5);
+    Bytes.Remove(Bytes.Num() - 2, 2);
+    appSaveArrayToFile(Bytes, *File);
+    EXPECT_EQ(Run(TEXT("Load")), "False 1 -1 old");
+
+    Package->PackageFlags |= PKG_Downloaded;
+    EXPECT_EQ(Run(TEXT("Save")), "False");
+    EXPECT_EQ(Run(TEXT("Keep")), "False False 1 old");
+}
+
+TEST_F(FServicesTest, MapsFollowEachOtherAndCachedFilesMoveToTheirPlace)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer;
+        string Guid, File;
+        void Next() { Answer = GetMapName("", "Bay.kvm", 1) @ GetMapName("", "Bay.kvm", -1) @ GetMapName("", "x", 1); }
+        void Cached() { Answer = GetCacheEntry(0, Guid, File) @ Guid @ File; }
+        void Take() { Answer = string(MoveCacheEntry("AB")); }
+        void Skin() { Answer = GetNextInt("Console", -1) $ "."; }
+        )"));
+    FURL::DefaultMapExt = TEXT("kvm");
+    GSys->Paths.Empty();
+    GSys->Paths.AddItem(appFromUtf8((Scratch / "*.kvm").string()));
+    GSys->CachePath = appFromUtf8((Scratch / "Cache").string());
+    GSys->CacheExt = TEXT(".kvx");
+    for (const char* Name : {"Arch.kvm", "Bay.kvm", "Cache/AB.kvx"})
+        WriteFile(Name, Name);
+    WriteFile("Cache/cache.ini", "[Cache]\nCD=\nAB=Deep/Cliff.kvm\n");
+
+    EXPECT_EQ(Run(TEXT("Next")), "Arch.kvm Arch.kvm Arch.kvm");
+    EXPECT_EQ(Run(TEXT("Cached")), "True AB Deep/Cliff.kvm");
+    WriteFile("Cliff.kvm", "mine");
+    EXPECT_EQ(Run(TEXT("Take")), "False"); // that file stays
+    std::filesystem::remove(Scratch / "Cliff.kvm");
+    EXPECT_EQ(Run(TEXT("Take")), "True");
+    EXPECT_EQ(ReadFile("Cliff.kvm"), "Cache/AB.kvx");
+    EXPECT_EQ(Run(TEXT("Cached")), "False  ");
+    EXPECT_EQ(Run(TEXT("Skin")), ".");
+}
