@@ -5,6 +5,7 @@
 #include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
+#include "Mesh/KvParticleFX.h"
 
 DWORD GetStyleFlags(const AActor* Actor)
 {
@@ -78,6 +79,13 @@ void FViewDrawer::DrawActor(AActor* Actor)
         DrawSprite(Actor);
     else if (Actor->DrawType == DT_Mesh && Actor->Mesh)
         DrawMesh(Actor);
+    else if (AParticleFX* System = Cast<AParticleFX>(Actor))
+    {
+        if (Frame.Viewport->IsOrtho())
+            DrawSprite(Actor); // which can be clicked
+        else
+            DrawParticles(System);
+    }
     if (bHitTesting)
         Frame.Viewport->PopHit(0);
     unguard;

@@ -59,6 +59,7 @@ private:
     void DrawSprite(AActor* Actor);
     FVector GetLightOn(AActor* Actor); // where the actor's shape plays no part
     FVector GetAmbientOn(const AActor* Actor) const;
+    void DrawParticles(AParticleFX* System); // KvParticles.cpp
 
     // Meshes (KvMeshView.cpp)
     void DrawMesh(AActor* Actor);

@@ -3,12 +3,43 @@
 
 #include "Actor/KvActor.h"
 
-// Moves particles.
+// Moves particles within a sphere. Winds of all loaded levels blow.
 class ENGINE_API KV_RECORD AWind : public AActor
 {
     KV_OBJECT_CLASS(AWind, AActor, 0)
 public:
 #define KV_MEMBERS "Members/KvWindMembers.h"
 #include "KvMembers.h"
+
+    enum EWindShape : BYTE
+    {
+        WIND_Radial,
+        WIND_Directional,
+        WIND_Gusts, // and whatever is higher
+    };
+
+    AWind();
+    void Destroy() override;
+    INT Tick(FLOAT DeltaSeconds, ELevelTick TickType) override;
+
+    FLOAT Radius() const
+    {
+        return FLOAT(RadiusRoot) * FLOAT(RadiusRoot);
+    }
+    FLOAT InnerRadiusFrac() const
+    {
+        return FLOAT(InnerRadius) / 256.f;
+    }
+    FLOAT FlucFraction() const
+    {
+        return FLOAT(Fluctuation) / 255.f;
+    }
+    FLOAT FlucPeriod() const
+    {
+        return FLOAT(Max<INT>(FlucPeriodCode, 1)) / 64.f;
+    }
+
+    FVector GetWind(const FVector& Point) const;
+    static FVector GetTotalWind(ULevel* Level, const FVector& Point);
 };
 static_assert(sizeof(AWind) == 724);

@@ -4,7 +4,6 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 #include "Mesh/KvWind.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(ADecal)
 KV_IMPLEMENT_CLASS(AParticleFX)

@@ -1,0 +1,64 @@
+// Particle systems: squares that face the eye.
+
+#include "Game/KvClient.h"
+#include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
+#include "Mesh/KvParticleFX.h"
+#include "Mesh/KvParticleList.h"
+
+// The highest detail index that is drawn. Only what is a few pixels large gets less than all.
+static INT GetHighestDetail(const FSceneNode& Frame, const AParticleFX* System, FLOAT Distance)
+{
+    constexpr FLOAT FullDetailPixels = 16;
+    const FBox& Bounds = System->ParticleList->Bounds;
+    const FLOAT Pixels = 0.5f * (Bounds.Max - Bounds.Min).Size() * Frame.Proj.Z / Max(Distance, 1.f);
+    return appRound(System->Lod(0.25f * Pixels / FullDetailPixels) * AParticleFX::ParticleLOD * 9);
+}
+
+void FViewDrawer::DrawParticles(AParticleFX* System)
+{
+    guard(FViewDrawer::DrawParticles);
+    if (!System->Update(0) || !System->ParticleList->Num())
+        return;
+    const FBox& Bounds = System->ParticleList->Bounds;
+    const FVector Middle = ((Bounds.Min + Bounds.Max) * 0.5f).TransformPointBy(Frame.Coords);
+    const INT HighestDetail = GetHighestDetail(Frame, System, Middle.Size());
+    FTextureInfo& Texture = Renderer.LockTexture(System->Texture, Frame);
+    const DWORD PolyFlags =
+        GetStyleFlags(System) | (System->Texture ? System->Texture->PolyFlags & PF_Masked : 0) | PF_TwoSided;
+    const FVector Glow = System->bUnlit ? FVector(System->ScaleGlow) : GetLightOn(System);
+
+    std::vector<FTransTexture> Square;
+    for (const UParticle* P = System->ParticleList->First(); P; P = System->ParticleList->Next())
+    {
+        if (P->DetailIndex > HighestDetail || P->Alpha <= 0 || P->Width <= 0 || P->Height <= 0)
+            continue;
+        const FVector Place = P->Location.TransformPointBy(Frame.Coords);
+        const FLOAT Sin = GMath.SinFloat(P->Angle), Cos = GMath.CosFloat(P->Angle);
+        const FVector Right = FVector(Cos, Sin, 0) * (0.5f * P->Width),
+                      Down = FVector(-Sin, Cos, 0) * (0.5f * P->Height);
+        // What adds light fades with it. Other styles show a particle as long as it has any opacity.
+        const FPlane Light(FVector(P->Color) * Glow *
+                           (PolyFlags & PF_Translucent ? Min(P->Alpha, 1.f) : 1.f));
+        for (const auto& [X, Y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})
+            // Half a texel inside, else the opposite edge shines through.
+            Square.push_back({Place + Right * FLOAT(X) + Down * FLOAT(Y),
+                              (X < 0 ? 0.5f : FLOAT(Texture.USize) - 0.5f) * Texture.UScale,
+                              (Y < 0 ? 0.5f : FLOAT(Texture.VSize) - 0.5f) * Texture.VScale, Light});
+    }
+    if (Square.empty())
+        return;
+    const auto Draw = [this, &Texture, PolyFlags, Corners = std::move(Square)]
+    {
+        std::vector<FTransTexture*> Pointers;
+        for (const FTransTexture& Corner : Corners)
+            Pointers.push_back(const_cast<FTransTexture*>(&Corner));
+        Device.DrawGouraudPolygonList(&Frame, Texture, Pointers.data(), INT(Pointers.size()), 0, 3, PolyFlags,
+                                      nullptr);
+    };
+    if (PolyFlags & (PF_Translucent | PF_Modulated))
+        DrawLater(Middle.Z, Draw);
+    else
+        Draw();
+    unguard;
+}

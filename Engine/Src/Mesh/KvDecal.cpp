@@ -1,0 +1,245 @@
+// How marks get onto surfaces.
+
+#include "KvNativeFunction.h"
+#include "Engine.h"
+
+// ---- Places on surfaces ------------------------------------------------------------------------------------
+
+static FPlane GetPlane(const UModel* Model, const FBspSurf& Surf)
+{
+    return FPlane(Model->Points(Surf.iBase), Model->Vectors(Surf.iNormal));
+}
+
+// Where a line that isn't parallel to a plane meets it
+static FVector Meet(const FPlane& Plane, const FVector& From, const FVector& Way)
+{
+    return From - Way * (Plane.PlaneDot(From) / (Plane | Way));
+}
+
+// The surface that a line meets, or -1
+static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
+{
+    constexpr DWORD PassedNodes = NF_Masked | NF_Unseen;
+    constexpr FLOAT Tolerance = 0.05f; // a place on the border of two nodes belongs to one of them
+    FCheckResult Hit;
+    if (Model->LineCheck(Hit, nullptr, To, From, FVector(0.f), PassedNodes) ||
+        !Model->Nodes.IsValidIndex(Hit.Item))
+        return INDEX_NONE;
+    const FPlane& Plane = Model->Nodes(Hit.Item).Plane;
+    if ((Plane | (To - From)) == 0)
+        return INDEX_NONE;
+    Hit.Location = Meet(Plane, From, To - From);
+    Hit.Primitive = Model;
+    const FBspNode* Node = Hit.BspNode(Tolerance);
+    if (!Node || !Model->Surfs.IsValidIndex(Node->iSurf) ||
+        (Model->Surfs(Node->iSurf).PolyFlags & (PF_AutoUPan | PF_AutoVPan)))
+        return INDEX_NONE;
+    return Node->iSurf;
+}
+
+// ---- Nodes -------------------------------------------------------------------------------------------------
+
+// A polygon that edges cut smaller
+struct FClippedMark
+{
+    static constexpr INT MAX_FINAL_VERTICES = 24;
+    FVector Points[MAX_FINAL_VERTICES];
+    INT NumPts = 0;
+
+    void Add(const FVector& Point)
+    {
+        checktext(NumPts < MAX_FINAL_VERTICES, "NumPts < FBspNode::MAX_FINAL_VERTICES");
+        Points[NumPts++] = Point;
+    }
+    // Keeps what lies before a plane.
+    void Cut(const FPlane& Edge)
+    {
+        const FClippedMark Old = *this;
+        NumPts = 0;
+        for (INT i = 0; i < Old.NumPts; i++)
+        {
+            const FVector &Point = Old.Points[i], &Next = Old.Points[(i + 1) % Old.NumPts];
+            const FLOAT Here = Edge.PlaneDot(Point), There = Edge.PlaneDot(Next);
+            if (Here >= 0)
+                Add(Point);
+            if ((Here > 0 && There < 0) || (Here < 0 && There > 0))
+                Add(Point + (Next - Point) * (Here / (Here - There)));
+        }
+    }
+};
+
+// Lists the nodes of its surface that a mark overlaps. To touch one at an edge isn't enough.
+static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& Decal)
+{
+    guard(CalcClippedNodes);
+    const FVector& Normal = Model->Vectors(Surf.iNormal);
+    for (const INT iNode : Surf.Nodes)
+    {
+        const FBspNode& Node = Model->Nodes(iNode);
+        const auto Corner = [&](INT i) -> const FVector&
+        { return Model->Points(Model->Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
+        FClippedMark Mark;
+        for (const FVector& Point : Decal.Vertices)
+            Mark.Add(Point);
+        for (INT i = 0; i < Node.NumVertices && Mark.NumPts; i++)
+        {
+            Mark.Cut(FPlane(Corner(i), Normal ^ (Corner(i + 1) - Corner(i))));
+            if (Mark.NumPts < 3)
+                Mark.NumPts = 0;
+        }
+        if (Node.NumVertices && Mark.NumPts)
+            Decal.Nodes.AddItem(iNode);
+    }
+    unguard;
+}
+
+// ---- Attaching ---------------------------------------------------------------------------------------------
+
+// Marks with one texture stand together, the newest first.
+INT ADecal::AddTo(INT iSurf)
+{
+    TArray<FDecal>& Decals = XLevel->Model->Surfs(iSurf).Decals;
+    INT Place = 0;
+    while (Place < Decals.Num() && !(Decals(Place).Actor && Decals(Place).Actor->Texture == Texture))
+        Place++;
+    Decals.Insert(Place);
+    Decals(Place).Actor = this;
+    SurfList.AddItem(iSurf);
+    return Place;
+}
+
+static FVector GetRandomDirection()
+{
+    FVector Way(0.f);
+    do
+    {
+        Way = FVector(2 * appFrand() - 1, 2 * appFrand() - 1, 2 * appFrand() - 1);
+    } while (Way.SizeSquared() > 1);
+    return Way.SafeNormal();
+}
+
+// Two directions in a plane, from the middle of a square to its first two corners
+static void GetDiagonals(const FVector& Normal, FVector Direction, const FVector& ToBase, FVector& First,
+                         FVector& Second)
+{
+    UBOOL bIsRandom = Direction.IsZero();
+    if (bIsRandom)
+        Direction = GetRandomDirection();
+    FVector Up = Direction - Normal * (Direction | Normal);
+    if (!bIsRandom && Up.MaxVal() < 0.0001f)
+    {
+        bIsRandom = 1;
+        Up = ToBase - Normal * (ToBase | Normal);
+    }
+    if (!Up.Normalize())
+        Normal.FindBestAxisVectors(Up, Second);
+    const FVector Side = Up ^ Normal;
+    First = bIsRandom ? Up : (Up + Side).SafeNormal();
+    Second = bIsRandom ? Side : (Up - Side).SafeNormal();
+}
+
+UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)
+{
+    guard(ADecal::Attach);
+    const UClient* Client = XLevel && XLevel->Engine ? XLevel->Engine->Client : nullptr;
+    if (!Client || !Client->Decals)
+        return nullptr;
+    if (!Texture)
+    {
+        GLog->Log(TEXT("AttachDecal: No Texture"));
+        return nullptr;
+    }
+    MultiDecalLevel = Min(MultiDecalLevel, 4);
+    UModel* Model = XLevel->Model;
+    const FVector Way = Rotation.Vector() * -TraceDistance;
+    const INT iSurf = FindSurface(Model, Location, Location + Way);
+    if (iSurf == INDEX_NONE)
+        return nullptr;
+    FBspSurf& Surf = Model->Surfs(iSurf);
+    const FPlane Plane = GetPlane(Model, Surf);
+    if ((Plane | Way) == 0)
+        return nullptr;
+
+    const FVector Middle = Meet(Plane, Location, Way);
+    FVector First, Second;
+    GetDiagonals(Plane, Direction, Model->Points(Surf.iBase) - Middle, First, Second);
+    const FLOAT Reach = DrawScale * FLOAT(Texture->USize) * std::sqrt(0.5f);
+    const FVector Corners[4] = {Middle + First * Reach, Middle + Second * Reach, Middle - First * Reach,
+                                Middle - Second * Reach};
+    FDecal& Decal = Surf.Decals(AddTo(iSurf));
+    std::copy(Corners, Corners + 4, Decal.Vertices);
+    CalcClippedNodes(Model, Surf, Decal);
+    SpreadFrom(iSurf, Corners);
+    return Surf.Texture;
+    unguard;
+}
+
+// Looks for other surfaces at points all over the square, and lays it onto those that are nearly as steep.
+void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
+{
+    constexpr FLOAT Depth = 50, LeastCosine = 0.7f;
+    UModel* Model = XLevel->Model;
+    const FVector Normal = Model->Vectors(Model->Surfs(iSurf).iNormal).SafeNormal();
+    const FVector Edge1 = Corners[1] - Corners[0], Edge2 = Corners[3] - Corners[0];
+    const INT Count = MultiDecalLevel;
+    for (INT i = 0; i < Count * Count; i++)
+    {
+        const FVector Place = Corners[0] + Edge1 * (FLOAT(i / Count + 1) / FLOAT(Count)) +
+                              Edge2 * (FLOAT(i % Count + 1) / FLOAT(Count));
+        const INT iOther = FindSurface(Model, Place + Normal * Depth, Place - Normal * Depth);
+        if (iOther == INDEX_NONE || SurfList.IndexOf(iOther) != INDEX_NONE)
+            continue;
+        FBspSurf& Other = Model->Surfs(iOther);
+        const FPlane Plane = GetPlane(Model, Other);
+        const FLOAT Cosine = Normal | Plane.SafeNormal();
+        if (std::abs(Cosine) <= LeastCosine)
+            continue;
+
+        // Folded over the edge between the two: as far along the other plane as it was along the first.
+        FDecal& Decal = Other.Decals(AddTo(iOther));
+        for (INT k = 0; k < 4; k++)
+        {
+            const FVector Along = Meet(Plane, Corners[k], Normal), Across = Meet(Plane, Corners[k], Plane);
+            const FLOAT Change = ((Corners[k] - Along).Size() - (Corners[k] - Across).Size()) / Cosine;
+            Decal.Vertices[k] = Across - (Across - Along).SafeNormal() * Change;
+        }
+        CalcClippedNodes(Model, Other, Decal);
+    }
+}
+
+void ADecal::Detach()
+{
+    guard(ADecal::Detach);
+    for (; SurfList.Num(); SurfList.Remove(SurfList.Num() - 1))
+    {
+        UModel* Model = XLevel ? XLevel->Model : nullptr;
+        if (!Model || !Model->Surfs.IsValidIndex(SurfList.Last())) // the level was built anew
+            continue;
+        TArray<FDecal>& Decals = Model->Surfs(SurfList.Last()).Decals;
+        for (INT i = 0; i < Decals.Num(); i++)
+            if (Decals(i).Actor == this)
+            {
+                Decals.Remove(i);
+                break;
+            }
+    }
+    unguard;
+}
+
+void ADecal::Destroy()
+{
+    guard(ADecal::Destroy);
+    Detach();
+    Super::Destroy();
+    unguard;
+}
+
+KV_FUNCTION(UTexture*, ADecal, AttachDecal, (FLOAT TraceDistance, std::optional<FVector> DecalDir))
+{
+    return Attach(TraceDistance, DecalDir.value_or(FVector(0.f)));
+}
+
+KV_FUNCTION(void, ADecal, DetachDecal, ())
+{
+    Detach();
+}

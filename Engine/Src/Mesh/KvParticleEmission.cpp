@@ -1,0 +1,334 @@
+// Births: how many particles are due, and what each is like.
+
+#include <vector>
+#include "Engine.h"
+
+// ---- What a particle is like -------------------------------------------------------------------------------
+
+static FLOAT Draw(const FRandRange& Range)
+{
+    return Range.Rand != 0 ? Range.Base + appFrand() * Range.Rand : Range.Base;
+}
+
+static FColor Draw(const FColorRange& Range)
+{
+    if (!Range.Rand.IntValue())
+        return Range.Base;
+    const FLOAT Part = appFrand();
+    const auto Add = [Part](BYTE Base, BYTE Rand) { return BYTE(Min(Base + appRound(Rand * Part), 255)); };
+    return FColor(Add(Range.Base.R, Range.Rand.R), Add(Range.Base.G, Range.Rand.G),
+                  Add(Range.Base.B, Range.Rand.B), Add(Range.Base.A, Range.Rand.A));
+}
+
+void AParticleFX::GetParams(FParams& Params) const
+{
+    guard(AParticleFX::GetParams);
+    Params.SpreadYaw = Draw(SpreadYaw);
+    Params.SpreadPitch = Draw(SpreadPitch);
+    Params.VolumeWidth = Draw(VolumeWidth);
+    Params.VolumeDepth = Draw(VolumeDepth);
+    Params.VolumeHeight = Draw(VolumeHeight);
+    Params.LaunchSpeed = Draw(LaunchSpeed);
+    Params.Lifetime = Draw(ParticleLifetime);
+    Params.StartAlpha = Draw(StartAlpha);
+    Params.EndAlpha = Draw(EndAlpha);
+    Params.SpinRate = Draw(ParticleSpin);
+    Params.Delay = Draw(BirthDelay);
+    Params.StartColor = Draw(StartColor);
+    Params.EndColor = Draw(EndColor);
+    const FLOAT Size = appFrand();
+    Params.Width = ParticleWidth.Base + Size * ParticleWidth.Rand;
+    Params.Height = ParticleHeight.Base + Size * ParticleHeight.Rand;
+    Params.EndSizeScale = Draw(EndSizeScale);
+    unguard;
+}
+
+// The defaults of the parent class, if that is a particle system too
+static const AParticleFX* GetParentDefaults(const AParticleFX* System)
+{
+    UClass* Parent = System->GetClass()->GetSuperClass();
+    return Parent && Parent->IsChildOf(AParticleFX::StaticClass())
+               ? static_cast<const AParticleFX*>(Parent->GetDefaultActor())
+               : nullptr;
+}
+
+static FColor Blend(const FColor& Own, const FColor& Other, FLOAT Part)
+{
+    const auto Mix = [Part](BYTE A, BYTE B)
+    { return BYTE(Min(appRound(A * (1 - Part)) + appRound(B * Part), 255)); };
+    return FColor(Mix(Own.R, Other.R), Mix(Own.G, Other.G), Mix(Own.B, Other.B), Mix(Own.A, Other.A));
+}
+
+const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
+{
+    const AParticleFX* Parent = ParentBlend > 0 ? GetParentDefaults(this) : nullptr;
+    if (!Parent || ParentBlend >= 1)
+        return Parent ? Parent : this;
+    static constexpr FRandRange AParticleFX::*Ranges[] = {
+        &AParticleFX::VolumeWidth,   &AParticleFX::VolumeHeight,   &AParticleFX::VolumeDepth,
+        &AParticleFX::SpreadYaw,     &AParticleFX::SpreadPitch,    &AParticleFX::LaunchSpeed,
+        &AParticleFX::StartAlpha,    &AParticleFX::EndAlpha,       &AParticleFX::ParticleLifetime,
+        &AParticleFX::ParticleWidth, &AParticleFX::ParticleHeight, &AParticleFX::EndSizeScale,
+        &AParticleFX::ParticleSpin,  &AParticleFX::BirthDelay};
+    appMemcpy(Buffer, this, sizeof(AParticleFX)); // its numbers alone are read, and nothing is destructed
+    AParticleFX* Blended = reinterpret_cast<AParticleFX*>(Buffer);
+    for (const auto Range : Ranges)
+    {
+        FRandRange& To = Blended->*Range;
+        const FRandRange& From = Parent->*Range;
+        To.Base += (From.Base - To.Base) * ParentBlend;
+        To.Rand += (From.Rand - To.Rand) * ParentBlend;
+    }
+    for (const auto Range : {&AParticleFX::StartColor, &AParticleFX::EndColor})
+    {
+        FColorRange& To = Blended->*Range;
+        To.Base = Blend(To.Base, (Parent->*Range).Base, ParentBlend);
+        To.Rand = Blend(To.Rand, (Parent->*Range).Rand, ParentBlend);
+    }
+    return Blended;
+}
+
+// Its size and colour, and how they change until it dies
+void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
+{
+    // What changes by so much from an age on until death
+    const auto GetRate = [&Particle](FLOAT Change, FLOAT Start)
+    { return Particle.Lifetime > Start + 0.001f ? Change / (Particle.Lifetime - Start) : 0.f; };
+
+    Particle.Width = Particle.WidthTarget = Params.Width;
+    Particle.Height = Particle.HeightTarget = Params.Height;
+    if (SizeGrowFraction > 0)
+        Particle.Width = Particle.Height = 0;
+    Particle.Delay = Max(Params.Delay, 0.f);
+    if (Particle.Delay > 0) // it grows meanwhile, and keeps its size then
+    {
+        Particle.WidthRate = std::exchange(Particle.Width, 0.f) / Particle.Delay;
+        Particle.HeightRate = std::exchange(Particle.Height, 0.f) / Particle.Delay;
+    }
+    else
+    {
+        Particle.WidthRate = GetRate((Params.EndSizeScale - 1) * Params.Width, SizeStart);
+        Particle.HeightRate = GetRate((Params.EndSizeScale - 1) * Params.Height, SizeStart);
+    }
+
+    Particle.Alpha = AlphaGrowFraction > 0 ? 0 : Params.StartAlpha;
+    Particle.AlphaTarget = Params.StartAlpha;
+    Particle.AlphaRate = GetRate(Params.EndAlpha - Params.StartAlpha, AlphaChangeStart);
+    Particle.SpinRate = Params.SpinRate;
+    const FVector Start = Params.StartColor.Plane();
+    Particle.Color = FPlane(Start);
+    if (const FColor* Colors = ColorPalette ? ColorPalette->GetColors() : nullptr)
+        Particle.Color = FPlane(Colors[0].Plane());
+    else
+        Particle.ColorRate = FPlane((Params.EndColor.Plane() - Start) * GetRate(1, ColorChangeStart));
+}
+
+// Within a cone around the system's facing
+FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
+{
+    constexpr FLOAT Degree = 0.01745329f;
+    const FLOAT Yaw = appFrand(-Params.SpreadYaw * Degree, Params.SpreadYaw * Degree),
+                Pitch = appFrand(-Params.SpreadPitch * Degree, Params.SpreadPitch * Degree);
+    const FLOAT Flat = GMath.CosFloat(Pitch);
+    return FVector(GMath.CosFloat(Yaw) * Flat, GMath.SinFloat(Yaw) * Flat, GMath.SinFloat(Pitch))
+        .TransformVectorBy(GMath.UnitCoords * Rotation);
+}
+
+// ---- Paths -------------------------------------------------------------------------------------------------
+
+// The line of a path on which a part of the emitting stretch lies, and how far along it
+static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
+{
+    const INT NumLines = System->EmitPath->Points.Num() - 1;
+    const FLOAT Place =
+        Clamp((Part * System->PathSpan + System->PathStart) * FLOAT(NumLines), 0.f, FLOAT(NumLines));
+    const INT Line = Min(appTrunc(Place), NumLines - 1);
+    Along = Place - FLOAT(Line);
+    return Line;
+}
+
+FVector AParticleFX::GetPathPlace(FLOAT Part) const
+{
+    FLOAT Along;
+    const INT Line = FindPathLine(this, Part, Along);
+    const FVector Point = EmitPath->Points(Line) * (1 - Along) + EmitPath->Points(Line + 1) * Along;
+    return FVector(0, (Point.X - 0.5f) * DrawScale, (0.5f - Point.Y) * DrawScale)
+        .TransformPointBy(GMath.UnitCoords * Location * Rotation);
+}
+
+// ---- How many ----------------------------------------------------------------------------------------------
+
+// Track is the way back to where the last ones were born.
+FLOAT AParticleFX::GetDueCount(const FVector& Track) const
+{
+    FLOAT Rate = EmitRate.Base + appFrand() * EmitRate.Rand;
+    if (ParentBlend != 0)
+        if (const AParticleFX* Parent = GetParentDefaults(this))
+            Rate += (Parent->EmitRate.Base + appFrand() * Parent->EmitRate.Rand - Rate) * ParentBlend;
+    if (Rate <= 0)
+        return 0;
+    if (EmitShape != EMIT_Path)
+        return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
+    if (!EmitPath)
+        return Track.Size() / Rate;
+    FLOAT Along; // the line in the middle stands for all
+    const INT Line = FindPathLine(this, 0.5f, Along);
+    const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
+    return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;
+}
+
+// The points of the owner's mesh, for systems that cover it
+static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
+{
+    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f)); // not all may come
+    if (!Points.empty())
+        Mesh->GetFrame(Points.data(), sizeof(FVector), GMath.UnitCoords, Owner);
+    return Points;
+}
+
+INT AParticleFX::EmitParticles(FLOAT DeltaTime)
+{
+    guard(AParticleFX::EmitParticles);
+    const FCycleCounter Counter(reinterpret_cast<INT&>(GStat.Counters[STAT_ParticleEmitCycles]));
+    UMesh* OwnerMesh = EmitShape == EMIT_Mesh && Owner ? Owner->Mesh : nullptr;
+    if (OwnerMesh ? !OwnerMesh->GetNumTris() : EmitPath && EmitPath->Points.Num() < 2)
+        return 0;
+
+    EmitTimer += DeltaTime;
+    const FVector Track = EmitLocation - Location;
+    FLOAT Due = GetDueCount(Track);
+    if (Due <= 0)
+        EmitTimer = 0;
+    else
+        Due += EmitRemainder;
+
+    // Before this step less than one was due. So all births fall into it: from its begin on, for as long as Births.
+    FLOAT Window = DeltaTime, Births = DeltaTime;
+    const INT Left = TotalParticles - EmittedCount;
+    if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(Left))
+    {
+        Births *= FLOAT(Left) / Due;
+        Due = FLOAT(Left);
+    }
+    const INT NumDue = appTrunc(Due);
+    if (NumDue <= 0)
+    {
+        if (EmitShape != EMIT_Path)
+            EmitLocation = Location;
+        return 0;
+    }
+    if (Window > MaxLifetime()) // the first ones would be dead by now
+    {
+        const FLOAT Later = Max(MaxLifetime() - Window + Births, 0.f);
+        Due *= Later / Births;
+        Births = Later;
+        Window = MaxLifetime();
+    }
+    INT Count = appTrunc(Due);
+    EmitRemainder = Due - FLOAT(Count);
+    if (MaxParticles > 0)
+    {
+        Count = Min(Count, MaxParticles);
+        for (INT i = ParticleList->Num() - MaxParticles + Count; i > 0; i--)
+            ParticleList->RemoveFirst();
+    }
+
+    std::vector<FVector> Points;
+    if (OwnerMesh && Count)
+    {
+        Points = GetMeshPoints(Owner, OwnerMesh);
+        if (bDeleteMe || !ParticleList) // to pose a mesh may run script
+            return 0;
+    }
+    static constexpr BYTE DetailOrder[] = {9, 3, 1, 7, 5, 0, 6, 2, 4, 8}; // any threshold thins them evenly
+    alignas(AParticleFX) char Buffer[sizeof(AParticleFX)];
+    const AParticleFX* Source = GetSysParams(Buffer);
+    const FCoords Facing = GMath.UnitCoords * Rotation;
+    const FVector Gravity = GetGravity(), Wind = GetWind();
+    for (INT i = 0; i < Count; i++)
+    {
+        FParams Params;
+        Source->GetParams(Params);
+        const FLOAT Part =
+            EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count); // evenly
+        FLOAT Age = Window - Part * Births;
+        if (Age >= Params.Lifetime)
+            continue;
+
+        FVector Place = Location, Direction;
+        if (!Points.empty())
+        {
+            INT Corners[3];
+            OwnerMesh->GetTriVerts(appRandRange(0, OwnerMesh->GetNumTris() - 1), Corners);
+            const FVector &A = Points[Corners[0]], &B = Points[Corners[1]], &C = Points[Corners[2]];
+            const FLOAT Along = appFrand(), Across = appFrand();
+            Place = A * (1 - Along) + (B * (1 - Across) + C * Across) * Along;
+            Direction = ((B - A) ^ (C - A)).SafeNormal();
+        }
+        else
+        {
+            if (EmitPath)
+                Place = GetPathPlace(Part);
+            Direction = GetLaunchDirection(Params);
+        }
+        FVector Offset;
+        Offset.Z = appFrand(-0.5f * Params.VolumeHeight, 0.5f * Params.VolumeHeight);
+        Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
+        Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
+        Place += Offset.TransformVectorBy(Facing);
+        if (!bLocalSpace) // else it has come along since
+            Place += Track * (1 - Part);
+
+        UParticle Particle(Place, Direction * Params.LaunchSpeed);
+        if (bInheritVelocity && Owner)
+            Particle.Velocity += Owner->Velocity;
+        Particle.Lifetime = Params.Lifetime;
+        Launch(Particle, Params, SizeChangeStart);
+        if (ParticleKind == KIND_Turned)
+            Particle.Angle = appFrand() * 6.2831855f;
+        while (Age > 0)
+        {
+            const FLOAT Step = GetStep(Age);
+            Particle.Update(Gravity, GetDamping(Step), Wind, XLevel, Step, this);
+            Age -= Step;
+        }
+        DetailCursor = (DetailCursor + 1) % INT(std::size(DetailOrder));
+        Particle.DetailIndex = DetailOrder[DetailCursor];
+        ParticleList->Add(Particle);
+    }
+    EmitTimer = 0;
+    EmitLocation = Location;
+    EmittedCount += NumDue; // also those that nobody saw
+    GStat.Counters[STAT_EmittedParticles] += Count;
+    return Count;
+    unguard;
+}
+
+// ---- Single ones -------------------------------------------------------------------------------------------
+
+bool AParticleFX::AddParticle(INT Id, const FVector& Place, const FParams* Params)
+{
+    guard(AParticleFX::AddParticle);
+    if (!Params || !ParticleList)
+        return false;
+    UParticle Particle(Place, GetLaunchDirection(*Params) * Params->LaunchSpeed);
+    Particle.Id = Id;
+    Particle.Lifetime = Params->Lifetime;
+    Launch(Particle, *Params, 0);
+    ParticleList->Add(Particle);
+    return true;
+    unguard;
+}
+
+INT AParticleFX::RecomputeDeltas(INT Id)
+{
+    UParticle* Particle = ParticleList && !ColorPalette ? ParticleList->FindParticle(Id) : nullptr;
+    const FLOAT Left = Particle ? Particle->Lifetime - Particle->Age : 0;
+    if (Left <= 0)
+        return 0;
+    Particle->ColorRate = FPlane((EndColor.Base.Plane() - Particle->Color) / Left);
+    Particle->AlphaRate = (EndAlpha.Base - Particle->Alpha) / Left;
+    Particle->WidthRate = (EndSizeScale.Base - 1) * Particle->Width / Left;
+    Particle->HeightRate = (EndSizeScale.Base - 1) * Particle->Height / Left;
+    return 1;
+}

@@ -1,0 +1,235 @@
+// The life of a particle system, and what script does to single particles.
+
+#include "KvNativeFunction.h"
+#include "Engine.h"
+
+FLOAT AParticleFX::ParticleLOD = 1;
+
+static constexpr FLOAT LongestStep = 0.06667f;
+
+// ---- Life --------------------------------------------------------------------------------------------------
+
+AParticleFX::AParticleFX()
+{
+    ParticleList = nullptr;
+    CreateParticleList();
+    TimeAlive = TimeUpdated = 0;
+}
+
+void AParticleFX::CreateParticleList()
+{
+    guard(AParticleFX::CreateParticleList);
+    checkthat(!ParticleList);
+    checkthat(DrawType == DT_Particles);
+    if (bDeleteMe)
+        return;
+    ParticleList = UParticleList::Create(this);
+    checkthat(ParticleList);
+    unguard;
+}
+
+void AParticleFX::Destroy()
+{
+    guard(AParticleFX::Destroy);
+    delete ParticleList; // which clears the member itself, unless there was none
+    Super::Destroy();
+    unguard;
+}
+
+void AParticleFX::InitExecution()
+{
+    guard(AParticleFX::InitExecution);
+    Super::InitExecution();
+    bContinuous = !TotalParticles && EmitShape != EMIT_Path;
+    if (bContinuous && (bPrewarm || (XLevel && XLevel->TimeSeconds.GetFloat() == 0)))
+        TimeAlive = Max(TimeAlive, MaxLifetime());
+    TimeUpdated = 0;
+    unguard;
+}
+
+INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
+{
+    guard(AParticleFX::Tick);
+    const UBOOL bHadTick = bTickMark == XLevel->TickMark; // as somebody's owner
+    const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
+    if (!bHadTick && bRuns && ParticleList &&
+        (ParticleList->Num() || EmitRate.Base + Max(0.f, EmitRate.Rand) > 0))
+    {
+        TimeAlive += DeltaSeconds;
+        if (!GIsEditor && TotalParticles > 0 && EmitRate.Base > 0 &&
+            TimeAlive > FLOAT(TotalParticles) / EmitRate.Base + MaxLifetime())
+            XLevel->DestroyActor(this);
+    }
+    return Super::Tick(DeltaSeconds, TickType);
+    unguard;
+}
+
+// ---- Bringing it up to date --------------------------------------------------------------------------------
+
+// What nobody saw is made up for by as much as it takes to look the same: one lifetime, and no longer than a system that
+// stands still needs to be full again.
+static FLOAT LimitCatchUp(const AParticleFX& System, FLOAT Seconds)
+{
+    if (!System.bContinuous || !(System.Location == System.LastLocation) || Seconds <= LongestStep)
+        return Seconds;
+    const FRandRange& Rate = System.EmitRate;
+    const FLOAT Lifetime = System.MaxLifetime(), Slowest = Rate.Base + Min(0.f, Rate.Rand);
+    FLOAT Full = (Rate.Base + Max(0.f, Rate.Rand)) * Lifetime;
+    if (System.MaxParticles > 0)
+        Full = Min(Full, FLOAT(System.MaxParticles));
+    Seconds = Min(Seconds, Lifetime);
+    if (Slowest > 0)
+        Seconds = Min(Seconds, Max((Full - FLOAT(System.ParticleList->Num())) / Slowest, LongestStep));
+    return Seconds;
+}
+
+bool AParticleFX::Update(FLOAT DeltaTime)
+{
+    guard(AParticleFX::Update);
+    if (!ParticleList || bDeleteMe)
+        return false;
+    if (Owner && Owner == Base && (Owner->GetFlags() & RF_Transient))
+        SetFlags(RF_Transient);
+    if (TimeUpdated == 0)
+    {
+        LastLocation = EmitLocation = Location;
+        LastRotation = Rotation;
+    }
+    if (DeltaTime == 0)
+        DeltaTime = TimeAlive - TimeUpdated;
+    TimeUpdated += DeltaTime; // time that is cut off below never comes back
+    DeltaTime = bFixedStep ? 0.1f : LimitCatchUp(*this, DeltaTime);
+    if (DeltaTime <= 0)
+        return true;
+
+    {
+        const FCycleCounter Counter(reinterpret_cast<INT&>(GStat.Counters[STAT_ParticleUpdateCycles]));
+        UpdateParticles(DeltaTime);
+    }
+    LastLocation = Location; // new particles have made no way with the system
+    LastRotation = Rotation;
+    if (TotalParticles && EmittedCount >= TotalParticles)
+    {
+        if (!ParticleList->Num() && !GIsEditor)
+        {
+            XLevel->DestroyActor(this);
+            return false;
+        }
+        if (!ParticleList->Num())
+        {
+            EmittedCount = 0;
+            EmitTimer = 0;
+        }
+    }
+    else if (bEmitting)
+        EmitParticles(DeltaTime);
+    else
+        EmitLocation = Location;
+    if (!ParticleList || bDeleteMe) // script ran to pose the owner's mesh
+        return false;
+    ParticleList->UpdateBounds();
+    return true;
+    unguard;
+}
+
+void AParticleFX::UpdateParticles(FLOAT DeltaTime)
+{
+    guard(AParticleFX::UpdateParticles);
+    if (MaxLifetime() > 0 && MaxLifetime() < DeltaTime)
+    {
+        ParticleList->Empty();
+        return;
+    }
+    for (const UParticle* Particle = ParticleList->First(); Particle; Particle = ParticleList->Next())
+        if (Particle->Lifetime > 0 && DeltaTime + Particle->Age >= Particle->Lifetime)
+            ParticleList->RemoveCurrent();
+    if (!ParticleList->Num())
+        return;
+
+    const FVector Gravity = GetGravity(), Wind = GetWind();
+    while (DeltaTime > 0)
+    {
+        const FLOAT Step = GetStep(DeltaTime), Damping = GetDamping(Step);
+        for (UParticle* Particle = ParticleList->First(); Particle; Particle = ParticleList->Next())
+            Particle->Update(Gravity, Damping, Wind, XLevel, Step, this);
+        LastLocation = Location; // particles go along with the system once, however many steps there are
+        LastRotation = Rotation;
+        DeltaTime -= Step;
+    }
+    unguard;
+}
+
+// ---- What moves all particles alike ------------------------------------------------------------------------
+
+FVector AParticleFX::GetGravity() const
+{
+    const AZoneInfo* Info = Region.Zone ? Region.Zone : Level;
+    checkthat(Info);
+    return Info->ZoneGravity * GravityScale + ExtraAcceleration;
+}
+
+FVector AParticleFX::GetWind() const
+{
+    return Drag * WindScale > 0 ? AWind::GetTotalWind(XLevel, Location) * WindScale : FVector(0.f);
+}
+
+FLOAT AParticleFX::GetStep(FLOAT Seconds) const
+{
+    return Attraction.IsZero() && BounceFactor <= 0.0001f ? Seconds : Min(Seconds, LongestStep);
+}
+
+// ---- Natives -----------------------------------------------------------------------------------------------
+
+KV_FUNCTION(INT, AParticleFX, NumParticles, ())
+{
+    return ParticleList ? ParticleList->Num() : INDEX_NONE;
+}
+
+KV_FUNCTION(void, AParticleFX, AddParticle, (INT Id, FVector Place))
+{
+    bContinuous = 0;
+    alignas(AParticleFX) char Buffer[sizeof(AParticleFX)];
+    FParams Params;
+    GetSysParams(Buffer)->GetParams(Params);
+    AddParticle(Id, Place, &Params);
+}
+
+KV_FUNCTION(UBOOL, AParticleFX, GetParticleParams, (INT Id, FParticleState& State))
+{
+    const UParticle* Particle = ParticleList ? ParticleList->FindParticle(Id) : nullptr;
+    if (!Particle)
+        return 0;
+    State.Location = Particle->Location;
+    State.Velocity = Particle->Velocity;
+    State.Lifetime = Particle->Lifetime;
+    State.Alpha = Particle->Alpha;
+    State.Color = FColor(Particle->Color);
+    State.Width = Particle->Width;
+    State.Height = Particle->Height;
+    State.Delay = Particle->Delay;
+    State.SpinRate = Particle->SpinRate;
+    return 1;
+}
+
+KV_FUNCTION(UBOOL, AParticleFX, SetParticleParams, (INT Id, FParticleState State))
+{
+    bContinuous = 0;
+    UParticle* Particle = ParticleList ? ParticleList->FindParticle(Id) : nullptr;
+    if (!Particle)
+        return 0;
+    Particle->Location = State.Location;
+    Particle->Velocity = State.Velocity;
+    Particle->Lifetime = State.Lifetime;
+    Particle->Alpha = State.Alpha;
+    Particle->Color = FPlane(State.Color.Plane());
+    Particle->Width = State.Width;
+    Particle->Height = State.Height;
+    Particle->Delay = State.Delay;
+    Particle->SpinRate = State.SpinRate;
+    return 1;
+}
+
+KV_FUNCTION(UBOOL, AParticleFX, RecomputeDeltas, (INT Id))
+{
+    return RecomputeDeltas(Id);
+}

@@ -1,0 +1,134 @@
+// One step of one particle.
+
+#include "Engine.h"
+
+static void Move(UParticle& P, const FVector& Gravity, FLOAT Damping, const FVector& Wind, ULevel* Level,
+                 FLOAT Step, const AParticleFX* System)
+{
+    P.Angle += Step * P.SpinRate;
+    if (Damping >= 1)
+    {
+        P.Location += (P.Velocity + Gravity * (Step * 0.5f)) * Step;
+        P.Velocity += Gravity * Step;
+    }
+    else
+    {
+        // The exact way of a speed that nears the drift's
+        FVector Drift = Gravity / System->Drag;
+        Drift += System->bWindPerParticle ? AWind::GetTotalWind(Level, P.Location) * System->WindScale : Wind;
+        P.Location += Drift * Step + (Drift - P.Velocity) * ((Damping - 1) / System->Drag);
+        P.Velocity = (P.Velocity - Drift) * Damping + Drift;
+    }
+
+    if (System->bLocalSpace)
+    {
+        FVector Place = P.Location - System->LastLocation;
+        if (!(System->Rotation == System->LastRotation))
+            Place = Place.TransformVectorBy(GMath.UnitCoords / System->LastRotation)
+                        .TransformVectorBy(GMath.UnitCoords * System->Rotation);
+        P.Location = System->Location + Place;
+    }
+    P.Velocity += (System->Location - P.Location) * System->Attraction * Step;
+
+    P.JitterTimer = P.JitterTimer <= Step ? 0 : P.JitterTimer - Step;
+    if (System->JitterStrength != 0 && P.JitterTimer <= 0)
+    {
+        FVector Kick;
+        Kick.Z = 2 * appFrand() - 1;
+        Kick.Y = 2 * appFrand() - 1;
+        Kick.X = 2 * appFrand() - 1;
+        Kick.Normalize();
+        P.Velocity += Kick * System->JitterStrength;
+        P.JitterTimer = System->JitterInterval;
+    }
+}
+
+// ---- Looks -------------------------------------------------------------------------------------------------
+
+static void FadeColor(UParticle& P, FLOAT Step, const AParticleFX* System)
+{
+    const UBOOL bChanges = P.Age > System->ColorChangeStart;
+    if (!System->ColorPalette)
+    {
+        if (bChanges)
+            P.Color += P.ColorRate * Step;
+        return;
+    }
+    if (const FColor* Colors = System->ColorPalette->GetColors())
+    {
+        const INT Entry = bChanges && P.Lifetime > 0 ? appTrunc(255 * P.Age / P.Lifetime) : 0;
+        P.Color = FPlane(Colors[Clamp(Entry, 0, 255)].Plane());
+    }
+}
+
+static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
+{
+    const FLOAT AlphaGrowth = System->AlphaGrowFraction * P.Lifetime;
+    if (AlphaGrowth > P.Age)
+        P.Alpha = Min(P.Alpha + Step * P.AlphaTarget / AlphaGrowth, P.AlphaTarget);
+    else if (P.Age > System->AlphaChangeStart)
+        P.Alpha += Step * P.AlphaRate;
+    if (P.Alpha < 0.001f)
+        P.Alpha = 0;
+    FadeColor(P, Step, System);
+
+    if (System->ParticleKind == AParticleFX::KIND_KeepsSize && P.Delay <= 0)
+        return;
+    const FLOAT SizeGrowth = System->SizeGrowFraction * P.Lifetime;
+    if (SizeGrowth > P.Age)
+    {
+        P.Width = Min(P.Width + Step / SizeGrowth * P.WidthTarget, P.WidthTarget);
+        P.Height = Min(P.Height + Step / SizeGrowth * P.HeightTarget, P.HeightTarget);
+    }
+    else if (P.Age > System->SizeChangeStart)
+    {
+        P.Width += Step * P.WidthRate;
+        P.Height += Step * P.HeightRate;
+    }
+}
+
+// ---- The step ----------------------------------------------------------------------------------------------
+
+// The world throws it back; anything else stops it.
+static void Bounce(UParticle& P, ULevel* Level, const AParticleFX* System)
+{
+    if (!Level || !Level->Model || Level->Model->FastLineCheck(P.Location, P.PrevLocation))
+        return;
+    FCheckResult Hit;
+    Level->SingleLineCheck(Hit, nullptr, P.Location, P.PrevLocation, TRACE_Movers | TRACE_Level);
+    if (Hit.Actor && Hit.Actor->IsA(ALevelInfo::StaticClass()))
+    {
+        P.Velocity = P.Velocity.MirrorByVector(Hit.Normal) * System->BounceFactor;
+        P.Location = Hit.Location;
+    }
+    else
+    {
+        P.Velocity = FVector(0.f);
+        P.Location = P.PrevLocation;
+    }
+}
+
+bool UParticle::Update(const FVector& Gravity, FLOAT Damping, const FVector& Wind, ULevel* Level, FLOAT Step,
+                       AParticleFX* System)
+{
+    if (Lifetime > 0 && Step + Age >= Lifetime)
+        return false;
+    if (Delay > 0)
+    {
+        Delay -= Step;
+        if (Delay <= 0)
+        {
+            Step = -Delay; // what is left of it
+            Delay = WidthRate = HeightRate = 0;
+        }
+    }
+    PrevLocation = Location;
+    if (Delay <= 0)
+        Move(*this, Gravity, Damping, Wind, Level, Step, System);
+    if (System->bAnimate)
+        Fade(*this, Step, System);
+    if (System->BounceFactor > 0)
+        Bounce(*this, Level, System);
+    Age += Step;
+    return true;
+}

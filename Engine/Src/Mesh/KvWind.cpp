@@ -1,0 +1,124 @@
+// Wind: a direction that wavers over time and whirls from place to place.
+
+#include "KvNativeFunction.h"
+#include "Engine.h"
+
+// Every wind actor that exists, in the order of construction
+static TArray<AWind*>& GetWinds()
+{
+    static TArray<AWind*> Winds;
+    return Winds;
+}
+
+AWind::AWind()
+{
+    GetWinds().AddItem(this);
+}
+
+void AWind::Destroy()
+{
+    guard(AWind::Destroy);
+    GetWinds().RemoveItem(this);
+    Super::Destroy();
+    unguard;
+}
+
+static FVector GetRandomDirection()
+{
+    FVector Way(0.f);
+    do
+    {
+        Way.X = 2 * appFrand() - 1;
+        Way.Y = 2 * appFrand() - 1;
+        Way.Z = 2 * appFrand() - 1;
+    } while (Way.SizeSquared() > 1);
+    return Way.SafeNormal();
+}
+
+INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
+{
+    guard(AWind::Tick);
+    const UBOOL bHadTick = bTickMark == XLevel->TickMark; // as somebody's owner
+    Super::Tick(DeltaSeconds, TickType);
+    if (Fluctuation && !bHadTick)
+    {
+        const FLOAT Kept = std::exp(-DeltaSeconds / FlucPeriod());
+        FlucVelocity = FlucVelocity * Kept + GetRandomDirection() * ((1 - Kept) * FlucFraction());
+        FlucOffset = FlucOffset * Kept + FlucVelocity * DeltaSeconds;
+    }
+    return 1;
+    unguard;
+}
+
+// ---- Turbulence --------------------------------------------------------------------------------------------
+
+// Numbers for the corners of a lattice, in no order
+struct FWindTable
+{
+    BYTE T[256];
+
+    FWindTable()
+    {
+        for (INT i = 0; i < 256; i++)
+            T[i] = BYTE(i);
+        for (BYTE& Entry : T)
+            std::swap(Entry, T[appRand() & 255]);
+    }
+    BYTE operator[](INT Index) const { return T[Index & 255]; }
+};
+
+// A random vector for each corner of the lattice, blended in between
+static FVector WindNoise(const FVector& Point)
+{
+    static const FWindTable Table;
+    constexpr FLOAT Spacing = 32;
+    const FVector Place = Point / Spacing;
+    const INT Cell[3] = {appRound(Place.X - 0.5f), appRound(Place.Y - 0.5f), appRound(Place.Z - 0.5f)};
+    const FVector Part = Place - FVector(FLOAT(Cell[0]), FLOAT(Cell[1]), FLOAT(Cell[2]));
+    FVector Noise(0.f);
+    for (INT Corner = 0; Corner < 8; Corner++)
+    {
+        const INT X = Corner & 1, Y = Corner >> 1 & 1, Z = Corner >> 2;
+        const BYTE Hash = Table[Table[Table[Cell[2] + Z] + Cell[1] + Y] + Cell[0] + X];
+        const FLOAT Weight =
+            (X ? Part.X : 1 - Part.X) * (Y ? Part.Y : 1 - Part.Y) * (Z ? Part.Z : 1 - Part.Z);
+        Noise += (FVector(Hash, Table[Hash], Table[Table[Hash]]) / 255.f - FVector(0.5f)) * Weight;
+    }
+    return Noise;
+}
+
+// ---- The wind at a place -----------------------------------------------------------------------------------
+
+FVector AWind::GetWind(const FVector& Point) const
+{
+    const FVector Way = Point - Location;
+    const FLOAT Reach = Radius();
+    if (WindStrength == 0 || Reach == 0 || Way.SizeSquared() > Reach * Reach)
+        return FVector(0.f);
+    if (!bNoLineCheck && XLevel && XLevel->Model && !XLevel->Model->FastLineCheck(Point, Location))
+        return FVector(0.f);
+
+    const FLOAT Distance = Way.Size();
+    FVector Wind(0.f);
+    if (WindShape == WIND_Radial && Distance > 0)
+        Wind = Way / Distance;
+    else if (WindShape <= WIND_Directional)
+        Wind = Rotation.Vector();
+    Wind += FlucOffset;
+    if (Fluctuation)
+        Wind += WindNoise(Point) * (Wind.Size() * FlucFraction());
+    return Wind * (WindStrength * Min((1 - Distance / Reach) / (1 - InnerRadiusFrac()), 1.f));
+}
+
+FVector AWind::GetTotalWind(ULevel* Level, const FVector& Point)
+{
+    FVector Total(0.f);
+    for (const AWind* Wind : GetWinds())
+        Total += Wind->GetWind(Point);
+    return Total;
+}
+
+KV_FUNCTION(FVector, AWind, GetWind, (FVector Point))
+{
+    return GetWind(Point);
+}

@@ -1,0 +1,106 @@
+#include <set>
+#include "KvEngineTest.h"
+#include "KvTestLevel.h"
+#include "KvTestViewport.h"
+
+// A room with a pit, which cuts the floor into several nodes
+class FDecalTest : public FEngineTest
+{
+protected:
+    FDecalTest()
+        : Level(Engine, {u"#"},
+                [](FTestLevel& New)
+                {
+                    New.Cut(FVector(0, 0, 0), FVector(512, 512, 256));
+                    New.Cut(FVector(200, 200, -64), FVector(300, 300, 0));
+                })
+    {
+        Engine->Client = new (UObject::GetTransientPackage()) UTestClient;
+        Engine->Client->Decals = 1;
+        Picture = new (UObject::GetTransientPackage()) UTexture;
+        Picture->Init(64, 64);
+        Picture->AddToRoot();
+    }
+
+    // Above the floor, looking away from it
+    ADecal* MakeMark(const FVector& Place, INT Spread = 0)
+    {
+        ADecal* Mark = Level.Spawn<ADecal>(Place);
+        Mark->Rotation.Pitch = 16384;
+        Mark->Texture = Picture;
+        Mark->MultiDecalLevel = Spread;
+        return Mark;
+    }
+    INT CountMarks()
+    {
+        INT Count = 0;
+        for (const FBspSurf& Surf : Level->Model->Surfs)
+            Count += Surf.Decals.Num();
+        return Count;
+    }
+    UBOOL IsInNode(const FBspNode& Node, const FVector& Place)
+    {
+        const auto Corner = [&](INT i)
+        { return Level->Model->Points(Level->Model->Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
+        INT NumLeft = 0;
+        for (INT i = 0; i < Node.NumVertices; i++)
+            NumLeft += (((Corner(i + 1) - Corner(i)) ^ (Place - Corner(i))) | Node.Plane) > 0;
+        return Node.NumVertices && (NumLeft == 0 || NumLeft == Node.NumVertices);
+    }
+
+    FTestLevel Level;
+    UTexture* Picture;
+};
+
+TEST_F(FDecalTest, AMarkListsTheNodesThatItOverlaps)
+{
+    size_t MostNodes = 0;
+    for (const FVector& Place : {FVector(190, 190, 10), FVector(310, 310, 10), FVector(60, 60, 10)})
+    {
+        ADecal* Mark = MakeMark(Place);
+        Mark->Attach(64, FVector(1, 0.3f, 0));
+        ASSERT_EQ(Mark->SurfList.Num(), 1);
+        const FBspSurf& Floor = Level->Model->Surfs(Mark->SurfList(0));
+        const FDecal& Decal = Floor.Decals(0);
+        EXPECT_NEAR((Decal.Vertices[1] - Decal.Vertices[0]).Size(), 64, 0.01f);
+        EXPECT_NEAR(Decal.Vertices[0].Z, 0, 0.01f);
+
+        std::set<INT> Expected;
+        constexpr INT Steps = 50;
+        for (INT i = 0; i < Steps * Steps; i++)
+        {
+            const FVector Point = Decal.Vertices[0] +
+                                  (Decal.Vertices[1] - Decal.Vertices[0]) * ((i / Steps + 0.5f) / Steps) +
+                                  (Decal.Vertices[3] - Decal.Vertices[0]) * ((i % Steps + 0.5f) / Steps);
+            for (const INT iNode : Floor.Nodes)
+                if (IsInNode(Level->Model->Nodes(iNode), Point))
+                    Expected.insert(iNode);
+        }
+        EXPECT_EQ(std::set<INT>(Decal.Nodes.begin(), Decal.Nodes.end()), Expected);
+        MostNodes = Max(MostNodes, Expected.size());
+        Level->DestroyActor(Mark);
+    }
+    EXPECT_GE(MostNodes, 2u);
+}
+
+TEST_F(FDecalTest, MarksGoWithoutATrace)
+{
+    INT NumSeen = 0;
+    for (INT i = 0; i < 1000; i++)
+    {
+        ADecal* Mark = MakeMark(FVector(FLOAT(i % 31 * 16 + 5), FLOAT(i % 37 * 13 + 5), 10), i % 5);
+        Mark->Attach(64, FVector(0, 0, 0));
+        NumSeen += CountMarks() > 0;
+        Level->DestroyActor(Mark);
+    }
+    EXPECT_GE(NumSeen, 900); // the others hang over the pit
+    EXPECT_EQ(CountMarks(), 0);
+
+    // The native side lets go, too, when script doesn't.
+    ADecal* Mark = MakeMark(FVector(60, 60, 10));
+    EXPECT_FALSE(Mark->Attach(5, FVector(0, 0, 0)));
+    Mark->Attach(64, FVector(0, 0, 0));
+    EXPECT_EQ(CountMarks(), 1);
+    Mark->ConditionalDestroy();
+    EXPECT_EQ(CountMarks(), 0);
+}

@@ -1,0 +1,146 @@
+#include "KvEngineTest.h"
+#include "KvTestLevel.h"
+
+class FParticleTest : public FEngineTest
+{
+protected:
+    FParticleTest() : Level(Engine) {}
+
+    AParticleFX* MakeSystem(const TCHAR* Defaults)
+    {
+        return Level.Spawn<AParticleFX>(FVector(0, 0, 100),
+                                        MakeClass(*FString::Printf(TEXT("class Jet expands ParticleFX;\n"
+                                                                        "default\n{\n%s\n}\n"),
+                                                                   Defaults)));
+    }
+    // Runs with a picture in every frame. Returns the fewest and the most particles.
+    std::pair<INT, INT> Watch(AParticleFX* System, FLOAT Seconds, FLOAT FrameTime)
+    {
+        std::pair<INT, INT> Range(MAXINT, 0);
+        for (INT i = appRound(Seconds / FrameTime); i > 0 && !System->bDeleteMe; i--)
+        {
+            Level.Run(FrameTime, FrameTime);
+            System->GetRenderBoundingBox(0);
+            if (!System->Update(0))
+                break;
+            const INT Num = System->ParticleList->Num();
+            Range = {Min(Range.first, Num), Max(Range.second, Num)};
+        }
+        return Range;
+    }
+
+    FTestLevel Level;
+};
+
+TEST_F(FParticleTest, AFountainIsAsFullAtEveryFrameRate)
+{
+    for (const FLOAT Rate : {30.f, 60.f, 200.f})
+    {
+        AParticleFX* Jet = MakeSystem(TEXT("bPrewarm=True\nEmitRate=(Base=50)\nParticleLifetime=(Base=2)\n"
+                                           "LaunchSpeed=(Base=100)\nGravityScale=1"));
+        for (const UBOOL bWasAway : {0, 1})
+        {
+            if (bWasAway)
+                Level.Run(5, 0.1f);
+            const auto [Least, Most] = Watch(Jet, 2.2f, 1 / Rate);
+            EXPECT_GE(Least, 98) << Rate << " " << bWasAway;
+            EXPECT_LE(Most, 101) << Rate << " " << bWasAway;
+        }
+        Level->DestroyActor(Jet);
+    }
+}
+
+// Whether somebody looks or not
+TEST_F(FParticleTest, ABurstEndsItself)
+{
+    const TCHAR* Burst = TEXT("TotalParticles=10\nEmitRate=(Base=5)\nParticleLifetime=(Base=1)");
+    AParticleFX* Seen = MakeSystem(Burst);
+    EXPECT_EQ(Watch(Seen, 2.5f, 1 / 30.f).second, 5);
+    EXPECT_FALSE(Seen->bDeleteMe);
+    Watch(Seen, 0.6f, 1 / 30.f);
+    EXPECT_TRUE(Seen->bDeleteMe);
+
+    AParticleFX* Unseen = MakeSystem(Burst);
+    Level.Run(2.9f, 0.1f);
+    EXPECT_FALSE(Unseen->bDeleteMe);
+    Level.Run(0.3f, 0.1f);
+    EXPECT_TRUE(Unseen->bDeleteMe);
+}
+
+// Fewer than one particle at a time, and births that wait longer than a particle lives
+TEST_F(FParticleTest, RareParticlesAppear)
+{
+    AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
+    Watch(Drip, 3.4f, 0.05f); // its clock is one lifetime ahead
+    Watch(Drip, 0.2f, 0.05f);
+    EXPECT_EQ(Drip->EmittedCount, 2);
+    Drip->EmitRate.Base = 0;
+    EXPECT_EQ(Watch(Drip, 1, 0.05f).second, 1);
+    EXPECT_EQ(Drip->EmittedCount, 2);
+    EXPECT_FALSE(appIsNan(Drip->EmitRemainder));
+}
+
+TEST_F(FParticleTest, AWalkGoesOnBehindWhatItRemoves)
+{
+    UParticleList* List = MakeSystem(TEXT("EmitRate=(Base=0)"))->ParticleList;
+    UParticle Particle;
+    for (Particle.Id = 0; Particle.Id < 4; Particle.Id++)
+        List->Add(Particle);
+    std::vector<INT> Seen;
+    for (UParticle* Each = List->First(); Each; Each = List->Next())
+    {
+        Seen.push_back(Each->Id);
+        if (Each->Id == 1)
+            List->RemoveCurrent();
+        else if (Each->Id == 2)
+            List->Remove(List->FindParticle(0));
+    }
+    EXPECT_EQ(Seen, std::vector({0, 1, 2, 3}));
+    EXPECT_EQ(List->Num(), 2);
+    EXPECT_EQ(List->First()->Id, 2);
+    EXPECT_FALSE(List->FindParticle(1));
+}
+
+TEST_F(FParticleTest, ParticlesFallDriftAndWait)
+{
+    AParticleFX* System = MakeSystem(TEXT("EmitRate=(Base=0)"));
+    const FVector Down(0, 0, -100), Still(0, 0, 0);
+    UParticle Falls;
+    EXPECT_TRUE(Falls.Update(Down, 1, Still, Level.Get(), 1, System));
+    EXPECT_EQ(Falls.Location, FVector(0, 0, -50));
+    EXPECT_EQ(Falls.Velocity, Down);
+
+    System->Drag = 2;
+    UParticle Drifts;
+    Drifts.Update(Still, System->GetDamping(1), FVector(10, 0, 0), Level.Get(), 1, System);
+    EXPECT_NEAR(Drifts.Velocity.X, 8.647f, 0.001f);
+    EXPECT_NEAR(Drifts.Location.X, 5.677f, 0.001f);
+
+    UParticle Waits;
+    Waits.Delay = 0.1f;
+    Waits.Velocity.X = 100;
+    Waits.Lifetime = 1;
+    Waits.Update(Still, 1, Still, Level.Get(), 0.25f, System);
+    EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
+    EXPECT_FALSE(Waits.Update(Still, 1, Still, Level.Get(), 0.9f, System)); // dead by then
+    EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
+}
+
+TEST_F(FParticleTest, WindFadesTowardItsEdge)
+{
+    AWind* Wind = Level.Spawn<AWind>(
+        FVector(0, 0, 0),
+        MakeClass(TEXT("class Breeze expands Wind;\ndefault\n{\n    bNoDelete=False\n}\n")));
+    Wind->WindStrength = 10;
+    Wind->RadiusRoot = 10;
+    Wind->InnerRadius = 128;
+    for (const auto& [Distance, Strength] :
+         {std::pair(0.f, 10.f), {50.f, 10.f}, {75.f, 5.f}, {100.f, 0.f}, {100.5f, 0.f}})
+        EXPECT_NEAR(AWind::GetTotalWind(Level.Get(), FVector(Distance, 0, 0)).X, Strength, 0.001f);
+    EXPECT_NEAR(Wind->GetWind(FVector(0, -30, 0)).Y, -10, 0.001f); // away from it
+    Wind->RadiusRoot = 0;
+    EXPECT_EQ(Wind->GetWind(Wind->Location), FVector(0, 0, 0));
+    Level->DestroyActor(Wind);
+    Level->CleanupDestroyed(1);
+    EXPECT_EQ(AWind::GetTotalWind(Level.Get(), FVector(0, 0, 0)), FVector(0, 0, 0));
+}
