@@ -10,6 +10,8 @@ class ENGINE_API KV_RECORD ANavigationPoint : public AActor
 public:
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
 #include "KvMembers.h"
+
+    void Spawned() override; // no edge leads here yet
 };
 static_assert(sizeof(ANavigationPoint) == 992);
 

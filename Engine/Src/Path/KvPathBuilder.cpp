@@ -31,6 +31,12 @@ static void ClearEdges(ANavigationPoint* Point)
         std::fill(std::begin(*List), std::end(*List), INDEX_NONE);
 }
 
+void ANavigationPoint::Spawned()
+{
+    Super::Spawned();
+    ClearEdges(this);
+}
+
 // The longest ones come first.
 static void InsertEdge(ULevel* Level, INT (&List)[PATH_LIST_SIZE], INT Edge)
 {

@@ -166,8 +166,6 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
     }
     GLog->Logf(NAME_DevPath, TEXT("Added new path %s at %f %f"), Point->GetName(), Location.X, Location.Y);
     Point->bAutoBuilt = 1;
-    std::fill(std::begin(Point->InPaths), std::end(Point->InPaths), INDEX_NONE);
-    std::fill(std::begin(Point->OutPaths), std::end(Point->OutPaths), INDEX_NONE);
     return Point;
     unguard;
 }

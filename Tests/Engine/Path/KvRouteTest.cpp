@@ -54,9 +54,6 @@ TEST_F(FRouteTest, RoutesCostWhatTheShortestWayDoes)
         Level.Spawn<APathNode>(FVector(appFrand() * 20000, appFrand() * 20000, 0));
     GIsEditor = 0;
     const TArray<ANavigationPoint*> Points = GetPoints(Level.Get());
-    for (ANavigationPoint* Point : Points)
-        for (auto* List : {&Point->OutPaths, &Point->InPaths, &Point->PrunedOutPaths})
-            std::fill(std::begin(*List), std::end(*List), INDEX_NONE);
     for (INT i = 0; i < NumPoints; i++)
         for (INT j = 0; j < 4; j++)
             AddReachSpec(Level.Get(),
