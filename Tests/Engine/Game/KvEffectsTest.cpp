@@ -1,0 +1,55 @@
+#include "Engine.h"
+#include "KvGameFixture.h"
+
+class FEffectsTest : public FGameTest
+{
+protected:
+    // The mean brightness in the middle of the picture
+    INT GetBrightness()
+    {
+        Tick();
+        TArray<FColor> Pixels;
+        Pixels.AddZeroed(Viewport->SizeX * Viewport->SizeY);
+        Viewport->RenDev->ReadPixels(Pixels.GetData());
+        constexpr INT Size = 16;
+        INT Sum = 0;
+        for (INT i = 0; i < Size * Size; i++)
+        {
+            const INT X = (Viewport->SizeX - Size) / 2 + i % Size,
+                      Y = (Viewport->SizeY - Size) / 2 + i / Size;
+            const FColor& Color = Pixels(Y * Viewport->SizeX + X);
+            Sum += Color.R + Color.G + Color.B;
+        }
+        return Sum / (Size * Size * 3);
+    }
+    AActor* Spawn(const TCHAR* Class, const FVector& Place, const FRotator& Rotation)
+    {
+        return Game->GLevel->SpawnActor(UObject::StaticLoadClass(AActor::StaticClass(), nullptr, Class),
+                                        NAME_None, nullptr, nullptr, Place, Rotation);
+    }
+};
+
+TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
+{
+    Play(TEXT("Wyldmoor"),
+         [this]
+         {
+             APlayerPawn* Player = Viewport->Actor;
+             Tick(10); // until he stands
+             Player->ViewRotation = FRotator(-8192, Player->ViewRotation.Yaw, 0);
+             const FVector Eye = Player->Location + FVector(0, 0, Player->EyeHeight),
+                           Way = Player->ViewRotation.Vector();
+             FCheckResult Floor;
+             ASSERT_FALSE(Game->GLevel->SingleLineCheck(Floor, Player, Eye + Way * 500, Eye, TRACE_Level));
+             const INT Plain = GetBrightness();
+             AActor* Mark =
+                 Spawn(TEXT("VGame.ScorchMark"), Floor.Location + Floor.Normal * 4, Floor.Normal.Rotation());
+             EXPECT_LT(GetBrightness(), Plain * 2 / 3);
+             Game->GLevel->DestroyActor(Mark);
+             EXPECT_NEAR(GetBrightness(), Plain, Plain / 5);
+
+             Spawn(TEXT("VGame.Flame"), Eye + Way * 50, FRotator(0, 0, 0));
+             Tick(10);
+             EXPECT_GT(GetBrightness(), Plain + 20);
+         });
+}
