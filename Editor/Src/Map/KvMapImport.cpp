@@ -83,6 +83,8 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
         Model->Polys->PolyArray.AddItem(Polys(i));
     }
     Model->BuildBound();
+    if (!Brush->bStatic)
+        BuildMover(Brush);
 }
 
 static void MakeActor(ULevel* Level, const FMapLine& Line)
