@@ -168,18 +168,29 @@ BYTE appCeilLogTwo(DWORD Arg)
     return Arg ? BYTE(std::bit_width(Arg - 1)) : 0;
 }
 
-// Random numbers: 15 bits each, whatever the C library's generator gives.
+// Random numbers of 15 bits each. Each thread has a sequence of its own, which no other library draws from: a recorded
+// game needs the same ones again.
 
 static constexpr INT RandomMax = 32767;
 
+struct FRandomState
+{
+    FRandomState() { initstate_r(1, Table, sizeof(Table), &Data); }
+
+    random_data Data = {};
+    char Table[128];
+};
+static thread_local FRandomState RandomState;
+
 void appSRand(DWORD Seed)
 {
-    std::srand(Seed);
+    srandom_r(Seed, &RandomState.Data);
 }
 INT appRand()
 {
-    static_assert(RAND_MAX == 0x7FFFFFFF);
-    return std::rand() >> 16;
+    int32_t Value;
+    random_r(&RandomState.Data, &Value);
+    return Value >> 16;
 }
 FLOAT appFrand()
 {

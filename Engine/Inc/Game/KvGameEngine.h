@@ -2,6 +2,7 @@
 // The engine of the running game.
 
 #include "Game/KvEngine.h"
+#include "Game/KvReplay.h"
 
 class UPendingLevel;
 
@@ -19,9 +20,11 @@ public:
     TArrayNoInit<FString> ServerActors;
     TArrayNoInit<FString> ServerPackages;
 
-    UViewport* ReplayViewport;
+    UViewport* ReplayViewport; // gets the recorded input
+    FReplay InputReplay;
     UBOOL bInDraw;
-    UBOOL bWasPaused; // the mouse was set free for a pause
+    UBOOL bWasPaused;                // the mouse was set free for a pause
+    TArray<FString> WaitingCommands; // given by script, which must not run meanwhile
 
     UGameEngine();
     void StaticConstructor();
@@ -66,6 +69,7 @@ private:
     // Start
     void InitClient();
     void InitEntryLevel();
+    void OpenReplay(FString& Address);
     void StartBrowsing(const FURL& PlayerURL, FURL& StartURL);
     void OpenFirstViewport(const FURL& URL);
 
@@ -74,11 +78,14 @@ private:
     UBOOL IsPausedFor(UViewport* Viewport) const;
     void FreeMouseWhilePaused();
     void TickLevels(FLOAT DeltaSeconds);
+    void RunWaitingCommands();
     UBOOL TickSaving();
     UBOOL TickServerTravel(FLOAT DeltaSeconds);
     UBOOL TickClientTravel();
     void TickPendingLevel(FLOAT DeltaSeconds);
     void TickClient(FLOAT DeltaSeconds);
+    void ReplayInput();
+    void ControlReplay(EInputKey Key);
     void DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation);
 
     // Parts of a journey
@@ -107,6 +114,7 @@ private:
     UBOOL SkipDownload();
 
     // Commands
+    UBOOL WaitForScript(const TCHAR* Command, const TCHAR* Parms);
     void Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar);
     UBOOL ExecOpen(const TCHAR* Cmd, FOutputDevice& Ar);
     UBOOL ExecStart(const TCHAR* Cmd, FOutputDevice& Ar);

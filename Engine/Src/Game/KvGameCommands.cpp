@@ -91,9 +91,18 @@ UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Saved games -------------------------------------------------------------------------------------------
 
+// Script still holds the actors that some commands free: those run once it has ended.
+UBOOL UGameEngine::WaitForScript(const TCHAR* Command, const TCHAR* Parms)
+{
+    if (!GScriptEntryTag)
+        return 0;
+    WaitingCommands.AddItem(FString(Command) + TEXT(" ") + Parms);
+    return 1;
+}
+
 UBOOL UGameEngine::ExecSaveGame(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (!appIsDigit(*Cmd))
+    if (!appIsDigit(*Cmd) || WaitForScript(TEXT("SAVEGAME"), Cmd))
         return 1;
     GLog->Logf(NAME_Log, TEXT("Saving game...(before call) Filename: %s"), *GetSaveName(appAtoi(Cmd)));
     SaveGame(appAtoi(Cmd));
@@ -118,7 +127,7 @@ UBOOL UGameEngine::ExecSavePersistentActors(const TCHAR* Cmd, FOutputDevice& Ar)
 
 UBOOL UGameEngine::ExecCleanObjects(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    if (GLevel)
+    if (GLevel && !WaitForScript(TEXT("OBJCLEAN"), Cmd))
         GLevel->CleanupDestroyed(1);
     return 1;
 }

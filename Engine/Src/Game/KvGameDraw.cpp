@@ -63,6 +63,17 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
     unguard;
 }
 
+static void DrawReplayState(const FReplay& Replay, const ULevel* Level, UCanvas* Canvas)
+{
+    constexpr FLOAT Bottom = 40;
+    Canvas->PenColor = FColor(255, 255, 255, Canvas->PenColor.A);
+    Canvas->PenX = 0;
+    Canvas->PenY = Canvas->ClipHeight - Bottom;
+    Canvas->WrappedPrintf(Canvas->PresetFont1, 0, TEXT("%s F=%d T=%.3f"),
+                          Replay.Recording() ? TEXT("Recording") : TEXT("Replaying"), Replay.GetFrameNum(),
+                          Level->TimeSeconds.GetFloat());
+}
+
 void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation)
 {
     UCanvas* Canvas = Viewport->Canvas;
@@ -90,6 +101,8 @@ void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const 
     }
     if (Audio)
         Audio->PostRender(Frame);
+    if (InputReplay.Recording() || InputReplay.Replaying())
+        DrawReplayState(InputReplay, GLevel, Canvas);
     Canvas->Renderer = nullptr;
     Canvas->SceneNode = nullptr; // it is freed with the frame
     Render->PostRenderFrame(Frame);

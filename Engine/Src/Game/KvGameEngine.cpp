@@ -96,9 +96,20 @@ static FString GetStartAddress()
     return IsGiven && (*Address)[0] != '-' ? Address : FURL::DefaultLocalMap;
 }
 
+// A replay begins where its recording began.
+void UGameEngine::OpenReplay(FString& Address)
+{
+    FString Name;
+    if (Client && Parse(appCmdLine(), TEXT("-REPLAY="), Name) && InputReplay.Replay(*Name, *GLog))
+        Address = InputReplay.GetURLStr();
+    else if (Parse(appCmdLine(), TEXT("-RECORD="), Name))
+        InputReplay.Record(*Name, *Address, *GLog);
+}
+
 void UGameEngine::StartBrowsing(const FURL& PlayerURL, FURL& StartURL)
 {
-    const FString Address = GetStartAddress();
+    FString Address = GetStartAddress();
+    OpenReplay(Address);
     StartURL = FURL(&PlayerURL, *Address, TRAVEL_Partial);
     if (!StartURL.Valid)
         GError->Logf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *Address);
@@ -149,15 +160,23 @@ void UGameEngine::Tick(FLOAT DeltaSeconds)
             appRequestExit(0);
             return;
         }
+        if (InputReplay.Paused())
+            return;
+        InputReplay.SerializeFrameTick(DeltaSeconds);
         FreeMouseWhilePaused();
         StaticTick();
         GCache.Tick();
         TickLevels(DeltaSeconds);
+        RunWaitingCommands();
         if (TickSaving() || TickServerTravel(DeltaSeconds) || TickClientTravel())
+        {
+            ReplayInput();
             return;
+        }
         if (GPendingLevel)
             TickPendingLevel(DeltaSeconds);
         TickClient(DeltaSeconds);
+        ReplayInput();
     }
     FrameCycles = Cycles;
     GTicks++;
@@ -203,6 +222,12 @@ void UGameEngine::TickLevels(FLOAT DeltaSeconds)
     unguard;
 }
 
+void UGameEngine::RunWaitingCommands()
+{
+    for (const FString& Command : std::exchange(WaitingCommands, {}))
+        Exec(*Command);
+}
+
 UBOOL UGameEngine::TickSaving()
 {
     guard(PlayerSaving);
@@ -246,15 +271,26 @@ void UGameEngine::MouseDelta(UViewport* Viewport, DWORD ClickFlags, FLOAT DX, FL
 
 void UGameEngine::MousePosition(UViewport* Viewport, DWORD ClickFlags, FLOAT X, FLOAT Y)
 {
-    if (!Viewport)
+    if (!Viewport || InputReplay.Replaying())
         return;
     Viewport->MouseX = X;
     Viewport->MouseY = Y;
+    if (InputReplay.Recording())
+    {
+        InputReplay.SerializeFrameInput(IK_MouseX, FReplay::IST_Direct, X);
+        InputReplay.SerializeFrameInput(IK_MouseY, FReplay::IST_Direct, Y);
+    }
 }
 
 UBOOL UGameEngine::Key(UViewport* Viewport, EInputKey Key)
 {
-    return UEngine::Key(Viewport, Key);
+    if (InputReplay.Replaying() && !InputReplay.InReplay())
+        return 1;
+    if (!UEngine::Key(Viewport, Key))
+        return 0;
+    if (InputReplay.Recording())
+        InputReplay.SerializeFrameInput(Key, FReplay::IST_Direct, 0);
+    return 1;
 }
 
 UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta)
@@ -262,7 +298,49 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
     guard(UGameEngine::InputEvent);
     if (Key == IK_Delete && Action == IST_Press && GLevel)
         GLevel->bFreezeActors = !GLevel->bFreezeActors;
+    if (InputReplay.Replaying() && !InputReplay.InReplay())
+    {
+        if (Action == IST_Press)
+            ControlReplay(Key);
+        return 1;
+    }
+    if (InputReplay.Recording() && Key == IK_Backslash && Action == IST_Press)
+        return InputReplay.Stop();
+    if (InputReplay.Recording())
+        InputReplay.SerializeFrameInput(Key, Action, Delta);
     return UEngine::InputEvent(Viewport, Key, Action, Delta);
+    unguard;
+}
+
+// ---- Replay ------------------------------------------------------------------------------------------------
+
+// What the user presses while a recording plays
+void UGameEngine::ControlReplay(EInputKey Key)
+{
+    if (Key == IK_Escape)
+        InputReplay.Stop();
+    else if (Key == IK_Pause)
+        InputReplay.Pause(!InputReplay.IsPauseSet(), 0);
+    else if (Key == IK_ScrollLock && InputReplay.Paused())
+        InputReplay.Pause(1, 1);
+}
+
+// Every frame has its input, also one that ends with a journey.
+void UGameEngine::ReplayInput()
+{
+    guard(ReplayInput);
+    FReplay::FInputEvent Event;
+    while (InputReplay.Replaying() && GetFirstViewport() && InputReplay.SerializeFrameInput(Event))
+    {
+        if (Event.Action != FReplay::IST_Direct)
+            InputEvent(ReplayViewport, Event.Key, Event.Action, Event.Delta);
+        else if (Event.Key == IK_MouseX)
+            ReplayViewport->MouseX = Event.Delta;
+        else if (Event.Key == IK_MouseY)
+            ReplayViewport->MouseY = Event.Delta;
+        else
+            Key(ReplayViewport, Event.Key);
+    }
     unguard;
 }
 
@@ -281,6 +359,7 @@ void UGameEngine::Exit()
 void UGameEngine::Destroy()
 {
     guard(UGameEngine::Destroy);
+    InputReplay.Stop();
     CancelPending();
     GLevel = nullptr;
     GLog->Logf(NAME_Exit, TEXT("Game engine shut down"));

@@ -156,3 +156,94 @@ TEST_F(FServicesTest, MapsFollowEachOtherAndCachedFilesMoveToTheirPlace)
     EXPECT_EQ(Run(TEXT("Cached")), "False  ");
     EXPECT_EQ(Run(TEXT("Skin")), ".");
 }
+
+// Code from the download cache is known by its file's place, whatever it says of itself.
+TEST_F(FServicesTest, PackagesOfTheDownloadCacheAreMarked)
+{
+    GSys->CachePath = appFromUtf8((Scratch / "Cache").string());
+    std::filesystem::create_directories(Scratch / "Cache");
+    UClass* Class = MakeClass(TEXT("class Clerk expands Actor; int Turns;"));
+    Class->SetFlags(RF_Public | RF_KeepUnref);
+    Package->PackageFlags |= PKG_Downloaded;
+    const FString Cached = GSys->CachePath * TEXT("Cached.kvx"),
+                  Installed = appFromUtf8((Scratch / "Installed.kv").string());
+    for (const FString& File : {Cached, Installed})
+        ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File));
+    const auto IsMarked = [](const TCHAR* Name, const FString& File)
+    {
+        const UObject* Loaded = UObject::LoadPackage(UObject::CreatePackage(nullptr, Name), *File, LOAD_None);
+        return Loaded && (static_cast<const UPackage*>(Loaded)->PackageFlags & PKG_Downloaded) != 0;
+    };
+    EXPECT_TRUE(IsMarked(TEXT("Cached"), Cached));
+    EXPECT_FALSE(IsMarked(TEXT("Installed"), Installed));
+}
+
+TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer;
+        Gesture Sign;
+        array<vector> Stroke;
+        void Line(int Count, float X)
+        {
+            local int i;
+            local vector Point;
+            local array<vector> Empty;
+            Stroke = Empty;
+            Point.X = X;
+            for (i = 0; i < Count; i++)
+            {
+                Point.Y = float(i) / (Count - 1);
+                Stroke[i] = Point;
+            }
+        }
+        string Score(float Tolerance) { return string(int(Sign.CompareGesture(Stroke, Tolerance) * 1000)); }
+        void Compare()
+        {
+            Line(30, 0);
+            Answer = Score(0.1) @ Score(-1);
+            Line(30, 1);
+            Answer = Answer @ Score(0.1);
+            Line(9, 0);
+            Answer = Answer @ Score(0.1);
+        }
+        )"));
+    auto* Sign = new (Package) UGesture;
+    for (const FLOAT Y : {0.f, 0.5f, 1.f})
+        Sign->Points.AddItem(FVector(0, Y, 0));
+    const UProperty* Property = FindObject<UProperty>(Clerk->GetClass(), TEXT("Sign"));
+    *reinterpret_cast<UObject**>(reinterpret_cast<BYTE*>(Clerk) + Property->Offset) = Sign;
+    const std::string Scores = Run(TEXT("Compare"));
+    EXPECT_THAT(Scores, testing::StartsWith("1000 "));
+    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // 1 - 500 / 534
+}
+
+TEST_F(FServicesTest, StatisticsLogsTakeTheirNameWhenTheyAreWhole)
+{
+    Start(TEXT(R"(class Clerk expands StatLogFile;
+        string Answer;
+        void Write()
+        {
+            TempLogFileName = "..\\..\\Run.tmp";
+            FinalLogFileName = "Run.log";
+            GetChecksum(Answer);
+            bChecksumLog = true;
+            OpenLog();
+            FileLog("A");
+            Watermark("A");
+            GetChecksum(Answer);
+            CloseLog();
+            FileLog("B");
+        }
+        )"));
+    std::filesystem::create_directories(Scratch / "System");
+    const FString Old = GFileManager->GetDefaultDirectory();
+    GFileManager->SetDefaultDirectory(*appFromUtf8((Scratch / "System").string()));
+    EXPECT_EQ(Run(TEXT("Write")).size(), 32u);
+    GFileManager->SetDefaultDirectory(*Old);
+    std::string Line("A\0\r\0\n\0", 6);
+    for (char& Byte : Line)
+        Byte ^= 0x5A;
+    EXPECT_EQ(ReadFile("Logs/Run.log"), Line);
+    EXPECT_FALSE(Exists("Logs/Run.tmp"));
+}

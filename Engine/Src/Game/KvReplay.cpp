@@ -1,0 +1,133 @@
+// Recordings of the player's input: a start address, then records of two bytes, key and action, and a number unless it
+// is 0. A frame begins with a record that holds its time.
+
+#include "Game/KvReplay.h"
+
+#include "Core.h"
+
+constexpr EInputKey FrameKey = EInputKey(250);
+constexpr EInputAction FrameAction = EInputAction(4);
+constexpr BYTE HasDelta = 0x80;
+
+UBOOL FReplay::OpenFile(const TCHAR* Name, UBOOL bRecord, const TCHAR* URL, FOutputDevice& Ar)
+{
+    guard(FReplay::OpenFile);
+    if (Archive)
+    {
+        Ar.Logf(bRecording ? TEXT("Already recording: %s") : TEXT("Already replaying: %s"), *FileName);
+        return 0;
+    }
+    FileName = FString(appUserDir()) + Name + TEXT(".rep");
+    Archive = bRecord ? GFileManager->CreateFileWriter(*FileName) : GFileManager->CreateFileReader(*FileName);
+    if (!Archive)
+    {
+        Ar.Logf(TEXT("Cannot %s file %s"), bRecord ? TEXT("create") : TEXT("open"), *FileName);
+        return 0;
+    }
+    bRecording = bRecord;
+    bInReplay = 0;
+    FrameNum = 0;
+    NextFrameDelta = 0;
+    URLStr = URL;
+    *Archive << URLStr;
+    if (Archive->IsError())
+    {
+        Ar.Logf(TEXT("Cannot %s file %s"), bRecord ? TEXT("create") : TEXT("open"), *FileName);
+        Stop();
+        return 0;
+    }
+    if (FInputEvent First; !bRecord)
+        SerializeFrameInput(First); // the first frame's time
+    appSRand(1);
+    return 1;
+    unguard;
+}
+
+UBOOL FReplay::Stop()
+{
+    delete std::exchange(Archive, nullptr);
+    bPaused = bInReplay = 0;
+    return 1;
+}
+
+void FReplay::Pause(UBOOL bPause, INT Steps)
+{
+    bPaused = bPause;
+    StepFrames = Steps;
+}
+
+void FReplay::WriteEvent(const FInputEvent& Event)
+{
+    BYTE Key = BYTE(Event.Key), Action = BYTE(Event.Action & ~HasDelta);
+    FLOAT Delta = Event.Delta;
+    if (Delta != 0)
+        Action |= HasDelta;
+    *Archive << Key << Action;
+    if (Delta != 0)
+        *Archive << Delta;
+}
+
+// A damaged record is the end.
+UBOOL FReplay::ReadEvent(FInputEvent& Event)
+{
+    BYTE Key = 0, Action = 0;
+    FLOAT Delta = 0;
+    *Archive << Key << Action;
+    if (Action & HasDelta)
+        *Archive << Delta;
+    Event = {EInputKey(Key), EInputAction(Action & ~HasDelta), Delta};
+    const UBOOL IsFrame = Event.Key == FrameKey && Event.Action == FrameAction;
+    return !Archive->IsError() && Key < IK_MAX && std::isfinite(Delta) && (!IsFrame || Delta >= 0);
+}
+
+UBOOL FReplay::SerializeFrameTick(FLOAT& DeltaSeconds)
+{
+    guard(FReplay::SerializeFrameTick);
+    if (Recording())
+    {
+        WriteEvent({FrameKey, FrameAction, DeltaSeconds});
+        Archive->Flush();
+        if (Archive->GetError())
+        {
+            GLog->Logf(TEXT("Recording ends: %s can't be written"), *FileName);
+            Stop();
+        }
+    }
+    else if (Replaying())
+    {
+        DeltaSeconds = NextFrameDelta;
+        if (StepFrames > 0)
+            StepFrames--;
+    }
+    FrameNum++;
+    return 1;
+    unguard;
+}
+
+UBOOL FReplay::SerializeFrameInput(FInputEvent& Event)
+{
+    guard(FReplay::SerializeFrameInput);
+    if (!Archive)
+        return 0;
+    if (bRecording)
+    {
+        WriteEvent(Event);
+        return 1;
+    }
+    if (Archive->AtEnd() || !ReadEvent(Event))
+    {
+        Stop(); // the game goes on live
+        return 0;
+    }
+    bInReplay = Event.Key != FrameKey || Event.Action != FrameAction;
+    if (!bInReplay)
+        NextFrameDelta = Event.Delta;
+    return bInReplay;
+    unguard;
+}
+
+UBOOL FReplay::SerializeFrameInput(EInputKey Key, EInputAction Action, FLOAT Delta)
+{
+    FInputEvent Event = {Key, Action, Delta};
+    return SerializeFrameInput(Event);
+}
