@@ -59,7 +59,7 @@ KV_FUNCTION(UBOOL, APawn, CheckValidSkinPackage, (const FString& SkinPackage, co
 KV_FUNCTION(void, APlayerPawn, ResetKeyboard, (FFrame & Stack))
 {
     const UViewport* Viewport = Cast<UViewport>(Player);
-    if (Viewport && Viewport->Input && !appRefuseServerScript(Stack, TEXT("ResetKeyboard")))
+    if (!appRefuseServerScript(Stack, TEXT("ResetKeyboard")) && Viewport && Viewport->Input)
         ResetConfig(Viewport->Input->GetClass());
 }
 

@@ -247,3 +247,54 @@ TEST_F(FServicesTest, StatisticsLogsTakeTheirNameWhenTheyAreWhole)
     EXPECT_EQ(ReadFile("Logs/Run.log"), Line);
     EXPECT_FALSE(Exists("Logs/Run.tmp"));
 }
+
+TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
+{
+    Start(TEXT(R"(class Clerk expands PlayerPawn;
+        string Answer;
+        void Try()
+        {
+            local StatLogFile Log;
+            local GameSaveInfo Info;
+            Info = new(none) class'GameSaveInfo';
+            Log = StatLogFile(Spawn(class'StatLogFile'));
+            Log.TempLogFileName = "Made.tmp";
+            Log.FinalLogFileName = "Made.log";
+            SaveObjectAsFile("Made.dat", Info);
+            LoadObjectAsFile("Made.dat", Info);
+            SaveGameSaveInfo("Made.dat", Info);
+            LoadGameSaveInfo("Made.dat", Info);
+            CreateTextureFromBMP("Made", "Made.bmp");
+            MoveCacheEntry("AB");
+            Log.OpenLog();
+            Log.CloseLog();
+            Log.BatchLocal();
+            Log.ExecuteLocalLogBatcher();
+            Log.ExecuteSilentLogBatcher();
+            Log.ExecuteWorldLogBatcher();
+            Log.BrowseRelativeLocalURL("Made.html");
+            SaveConfig();
+            StaticSaveConfig();
+            ResetConfig();
+            ResetKeyboard();
+            UpdateURL("Name", "Made", true);
+            CopyToClipboard("Made");
+            PasteFromClipboard("");
+            ConsoleCommand("set Clerk Answer Made");
+        }
+        )"));
+    Package->PackageFlags |= PKG_Downloaded;
+    Log.Lines.clear();
+    Run(TEXT("Try"));
+    std::vector<std::string> Refused;
+    for (const std::string& Line : Log.Of(NAME_ScriptWarning))
+        if (const size_t End = Line.find(" is not open to code from a server"); End != Line.npos)
+            Refused.push_back(Line.substr(Line.rfind(' ', End - 1) + 1, End - Line.rfind(' ', End - 1) - 1));
+    EXPECT_THAT(Refused, testing::ElementsAre("SaveObjectAsFile", "LoadObjectAsFile", "SaveGameSaveInfo",
+                                              "LoadGameSaveInfo", "CreateTextureFromBMP", "MoveCacheEntry",
+                                              "OpenLog", "CloseLog", "BatchLocal", "ExecuteLocalLogBatcher",
+                                              "ExecuteSilentLogBatcher", "ExecuteWorldLogBatcher",
+                                              "BrowseRelativeLocalURL", "SaveConfig", "StaticSaveConfig",
+                                              "ResetConfig", "ResetKeyboard", "UpdateURL", "CopyToClipboard",
+                                              "PasteFromClipboard", "ConsoleCommand"));
+}
