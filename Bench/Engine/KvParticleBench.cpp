@@ -1,0 +1,37 @@
+// One step of many particles, beside a plain copy of as many bytes.
+
+#include <benchmark/benchmark.h>
+#include "Engine.h"
+
+static constexpr INT NumParticles = 10000;
+
+static void StepParticles(benchmark::State& State)
+{
+    // What the class's script says
+    AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
+    AParticleFX* System = new (UObject::GetTransientPackage()) AParticleFX;
+    System->Level = new (UObject::GetTransientPackage()) ALevelInfo;
+    System->bAnimate = 1;
+    System->ParticleLifetime.Base = 1e6f;
+    for (INT i = 0; i < NumParticles; i++)
+    {
+        UParticle Particle(FVector(FLOAT(i), 0, 0), FVector(0, 0, 100));
+        Particle.Lifetime = 1e6f;
+        System->ParticleList->Add(Particle);
+    }
+    for (auto _ : State)
+        System->UpdateParticles(0.01f);
+}
+
+static void CopyParticles(benchmark::State& State)
+{
+    std::vector<UParticle> From(NumParticles), To(NumParticles);
+    for (auto _ : State)
+    {
+        appMemcpy(To.data(), From.data(), INT(From.size() * sizeof(UParticle)));
+        benchmark::ClobberMemory();
+    }
+}
+
+BENCHMARK(StepParticles)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CopyParticles)->Unit(benchmark::kMicrosecond);
