@@ -49,7 +49,9 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
     const AActor* Eye = Player->ViewTarget ? Player->ViewTarget : Player;
     if (Actor == Eye && !Player->bBehindView && !Frame.NumOuter)
         return 0;
-    return Visibility.IsZoneSeen(Actor->Region.ZoneNumber) && Visibility.IsInView(GetBox(Actor));
+    // A burst of particles that is asked for its box may find that it is over.
+    return Visibility.IsZoneSeen(Actor->Region.ZoneNumber) && Visibility.IsInView(GetBox(Actor)) &&
+           !Actor->bDeleteMe;
 }
 
 // To draw an actor may run script, which destroys actors and spawns others.
