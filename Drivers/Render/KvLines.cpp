@@ -25,11 +25,11 @@ void UWorldRenderer::DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFla
     guard(UWorldRenderer::DrawCylinder);
     static constexpr INT NumSides = 16;
     const FCoords ToWorld = Coords.Transpose();
-    const FLOAT RadiusY = SecondRadius >= 0.f ? SecondRadius : Radius;
+    const FLOAT RadiusX = SecondRadius >= 0.f ? SecondRadius : Radius;
     const auto Point = [&](INT i, FLOAT Z)
     {
         const INT Angle = 65536 / NumSides * i;
-        return FVector(GMath.CosTab(Angle) * Radius, GMath.SinTab(Angle) * RadiusY, Z)
+        return FVector(GMath.CosTab(Angle) * RadiusX, GMath.SinTab(Angle) * Radius, Z)
             .TransformPointBy(ToWorld);
     };
     for (INT i = 0; i < NumSides; i++)
