@@ -77,7 +77,8 @@ void FViewDrawer::DrawActor(AActor* Actor)
     const UBOOL bHitTesting = Frame.Viewport->HitTesting;
     if (bHitTesting)
         Frame.Viewport->PushHit(HActor(Actor->GetHitActor()), sizeof(HActor));
-    if (Actor->DrawType == DT_Sprite)
+    const DWORD ShowFlags = Frame.Viewport->Actor->ShowFlags;
+    if (Actor->DrawType == DT_Sprite || (ShowFlags & SHOW_ActorIcons))
         DrawSprite(Actor);
     else if (Actor->DrawType == DT_Mesh && Actor->Mesh)
         DrawMesh(Actor);
@@ -88,6 +89,9 @@ void FViewDrawer::DrawActor(AActor* Actor)
         else
             DrawParticles(System);
     }
+    if ((ShowFlags & (SHOW_ActorRadii | SHOW_Bounds)) && !Actor->bDeleteMe)
+        Actor->GetPrimitive()->DrawCollisionBounds(Actor, &Renderer, &Frame, FPlane(0.3f, 0.8f, 0.6f, 0.f),
+                                                   0);
     if (bHitTesting)
         Frame.Viewport->PopHit(0);
     unguard;
@@ -95,8 +99,11 @@ void FViewDrawer::DrawActor(AActor* Actor)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
+// What is selected in the editor glows.
 FVector FViewDrawer::GetAmbientOn(const AActor* Actor) const
 {
+    if (GIsEditor && Actor->bSelected)
+        return FVector(0.4f, 1.2f, 0.5f);
     return Renderer.Lights.GetAmbient(Actor->Region.ZoneNumber) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
 }
 

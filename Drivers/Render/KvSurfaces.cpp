@@ -24,6 +24,9 @@ void FViewDrawer::Draw()
     guard(FViewDrawer::Draw);
     Renderer.Lights.SeeLevel(Level);
     Visibility.Walk([this](const FSeenPolygon& Seen) { SeePolygon(Seen); });
+    for (INT i = 0; i < MAX_ZONES; i++)
+        if (Visibility.IsZoneSeen(i))
+            Level.ZoneDrawTimes[i] = Level.TimeSeconds;
     if (Frame.Viewport->Actor->ShowFlags & SHOW_Actors)
         DrawActors();
     for (const FHole& Hole : Holes)
@@ -116,6 +119,9 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     Device.DrawLitPolygon(&Frame, Texture, LightMap, Points, Seen.NumPoints, PolyFlags);
     if (bHitTesting)
         Frame.Viewport->PopHit(0);
+    if (GIsEditor && (Surf.PolyFlags & PF_Selected))
+        Device.DrawLitPolygon(&Frame, Renderer.Glow.Info, nullptr, Points, Seen.NumPoints,
+                              PF_Translucent | PF_TwoSided);
     if (Surf.Decals.Num())
         DrawDecals(Seen);
     unguard;
