@@ -1,6 +1,7 @@
 #pragma once
 // The pictures that renderer and device make of a level.
 
+#include "FConfigCacheIni.h"
 #include "KvSoftwareRenderDevice.h"
 #include "KvTestViewport.h"
 #include "KvWorldFixture.h"
@@ -17,7 +18,15 @@ protected:
         Level->Actors.AddItem(LevelInfo = new (Package) ALevelInfo);
         LevelInfo->XLevel = Level;
 
+        // What a viewport makes at its start
+        DeclareEnum(AActor::StaticClass(), TEXT("EInputKey"), TEXT("None"));
+        GConfig = FConfigCacheIni::Factory();
+        GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);
+        GConfig->SetString(TEXT("Engine.Engine"), TEXT("Canvas"), TEXT("Engine.Canvas"));
+        GConfig->SetString(TEXT("Engine.Engine"), TEXT("Input"), TEXT("Engine.Input"));
         UTestClient* Client = new (Package) UTestClient;
+        Client->Brightness = 0.5f; // changes nothing
+        Client->Decals = 1;
         Viewport = new (Client) UTestViewport;
         Viewport->Actor = new (Package) APlayerPawn;
         Viewport->Actor->XLevel = Level;
