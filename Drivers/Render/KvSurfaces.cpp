@@ -118,7 +118,10 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
         Frame.Viewport->PushHit(HBspSurf(Node.iSurf), sizeof(HBspSurf));
     Device.DrawLitPolygon(&Frame, Texture, LightMap, Points, Seen.NumPoints, PolyFlags);
     if (bHitTesting)
+    {
         Frame.Viewport->PopHit(0);
+        return; // what lies on the surface would hide it from the click
+    }
     if (GIsEditor && (Surf.PolyFlags & PF_Selected))
         Device.DrawLitPolygon(&Frame, Renderer.Glow.Info, nullptr, Points, Seen.NumPoints,
                               PF_Translucent | PF_TwoSided);

@@ -45,8 +45,8 @@ private:
     friend class FViewDrawer;
     FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // plain grey without one
 
-    FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080},
-        Glow{2, 0x204060};                                // the last one on what is selected
+    FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
+    FPlainTexture Glow{2, 0x204060};                      // on what is selected
     std::unordered_map<UTexture*, FTextureInfo> Textures; // those that this frame has locked
     FLightMaps Lights;
     ASkyZoneInfo* Sky = nullptr;                     // of the level that is drawn

@@ -69,6 +69,29 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
     EXPECT_LE(NumWrong, 5); // where two surfaces meet within a pixel
 }
 
+// A mark on a wall, or its selection, doesn't keep clicks from the wall.
+TEST_F(FWorldViewTest, ClicksPassThroughMarks)
+{
+    CutRoom();
+    BuildWorld();
+    const FVector Eye(0, 0, 64);
+    const INT iSurf = Click<HBspSurf>(Eye, FRotator(0, 0, 0), 32, 24)(0)->iSurf;
+    FBspSurf& Wall = Level->Model->Surfs(iSurf);
+    Wall.PolyFlags |= PF_Selected;
+    FDecal& Mark = Wall.Decals(Wall.Decals.AddZeroed());
+    Mark.Actor = new (Package) ADecal;
+    Mark.Actor->Texture = PlainTexture(0x123456);
+    Mark.Nodes = Wall.Nodes;
+    const FVector Corners[] = {{512, -50, 14}, {512, 50, 14}, {512, 50, 114}, {512, -50, 114}};
+    std::copy_n(Corners, 4, Mark.Vertices);
+    const TArray<HBspSurf*> Hits = Click<HBspSurf>(Eye, FRotator(0, 0, 0), 32, 24);
+    ASSERT_EQ(Hits.Num(), 1);
+    EXPECT_EQ(Hits(0)->iSurf, iSurf);
+    Look(Eye, FRotator(0, 0, 0));
+    EXPECT_EQ(At(32, 24), 0x123456u);
+    EXPECT_NE(At(5, 24), 0x123456u);
+}
+
 TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
 {
     CutRoom();
