@@ -126,6 +126,61 @@ TEST_F(FParticleTest, ParticlesFallDriftAndWait)
     EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
 }
 
+// Onto the triangles of its owner, and along a path, beyond whose ends nothing is born
+TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
+{
+    const TCHAR* Still = TEXT("EmitRate=(Base=100)\nParticleLifetime=(Base=1)\nParticleWidth=(Base=0)\n"
+                              "ParticleHeight=(Base=0)");
+    AActor* Owner = Level.Spawn<AActor>(FVector(500, 0, 0));
+    Owner->Mesh = Cast<UMesh>(UObject::StaticLoadObject(USkeletalMesh::StaticClass(), nullptr,
+                                                        TEXT("VMeshes.Walker"), nullptr, LOAD_Fatal));
+    AParticleFX* Shine = MakeSystem(Still);
+    Shine->EmitShape = AParticleFX::EMIT_Mesh;
+    Shine->SetOwner(Owner);
+    EXPECT_GT(Watch(Shine, 0.5f, 0.1f).second, 40);
+    const FBox Body = FBox(Owner->Mesh->GetRenderBoundingBox(Owner, 0)).ExpandBy(1);
+    EXPECT_TRUE((Body + Shine->ParticleList->Bounds).Min == Body.Min);
+    EXPECT_TRUE((Body + Shine->ParticleList->Bounds).Max == Body.Max);
+
+    AParticleFX* Sign = MakeSystem(Still);
+    Sign->EmitPath = new (Package) UGesture;
+    Sign->DrawScale = 100;
+    Sign->PathStart = 0.5f;
+    Sign->PathSpan = 3;
+    Sign->EmitPath->Points.AddItem(FVector(0.5f, 0.5f, 0));
+    EXPECT_EQ(Watch(Sign, 0.5f, 0.1f).second, 0); // a point is no path
+    Sign->EmitPath->Points.AddItem(FVector(1, 0, 0));
+    EXPECT_GT(Watch(Sign, 0.5f, 0.1f).second, 40);
+    const FBox Line = Sign->ParticleList->Bounds;
+    EXPECT_GE(Line.Min.Z, 124.9f); // half-way at least
+    EXPECT_NEAR(Line.Max.Y, 50, 0.1f);
+    EXPECT_NEAR(Line.Max.Z, 150, 0.1f);
+}
+
+TEST_F(FParticleTest, ScriptChangesSingleParticles)
+{
+    AParticleFX* System = Level.Spawn<AParticleFX>(
+        FVector(0, 0, 0), MakeClass(TEXT("class Juggler expands ParticleFX;\n"
+                                         "void Spawned()\n{\n"
+                                         "    local ParticleState S;\n"
+                                         "    AddParticle(7, vect(1, 2, 3));\n"
+                                         "    if (GetParticleParams(8, S) || !GetParticleParams(7, S))\n"
+                                         "        return;\n"
+                                         "    S.Location.X += S.Color.G;\n"
+                                         "    S.Alpha = 0.5;\n"
+                                         "    S.Lifetime = 2;\n"
+                                         "    SetParticleParams(7, S);\n"
+                                         "    RecomputeDeltas(7);\n"
+                                         "    Tag = 'Done';\n"
+                                         "}\n"
+                                         "default\n{\n    EmitRate=(Base=0)\n    EndAlpha=(Base=1)\n}\n")));
+    EXPECT_EQ(System->Tag, FName(TEXT("Done")));
+    const UParticle* Particle = System->ParticleList->FindParticle(7);
+    ASSERT_TRUE(Particle);
+    EXPECT_EQ(Particle->Location, FVector(256, 2, 3));
+    EXPECT_EQ(Particle->AlphaRate, 0.25f);
+}
+
 TEST_F(FParticleTest, WindFadesTowardItsEdge)
 {
     AWind* Wind = Level.Spawn<AWind>(
