@@ -62,7 +62,8 @@ TEST_F(FGameTest, ABadAddressLeavesThePlayerWhereHeIs)
              }
          });
 }
-TEST_F(FGameTest, AServerTravelsInTheNextTick)
+
+TEST_F(FGameTest, AServerTravelsWhenItsScriptHasRun)
 {
     const auto Act = [&]
     {
@@ -72,10 +73,7 @@ TEST_F(FGameTest, AServerTravelsInTheNextTick)
             {TEXT("Guide"), TEXT("class Guide expands Info;\n"
                                  "void Tick(float DeltaTime) { ConsoleCommand(\"open Cellar\"); }\n")});
         CompileClasses(Package, Sources, {&Package, 1});
-        ULevel* Level = Game->GLevel;
-        ASSERT_TRUE(Level->SpawnActor(FindObject<UClass>(Package, TEXT("Guide"))));
-        Tick();
-        EXPECT_EQ(Game->GLevel, Level);
+        ASSERT_TRUE(Game->GLevel->SpawnActor(FindObject<UClass>(Package, TEXT("Guide"))));
         Tick();
         EXPECT_EQ(GetMap(), TEXT("Cellar"));
     };
