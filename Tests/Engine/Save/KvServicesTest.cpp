@@ -1,6 +1,7 @@
 // What script asks of the program around its level, and what a server's script may not ask.
 
 #include "KvEngineTest.h"
+#include "KvFactory.h"
 #include "KvServerScript.h"
 #include "KvTestLevel.h"
 
@@ -216,6 +217,25 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
     EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // 1 - 500 / 534
+}
+
+TEST_F(FServicesTest, DrawnTemplatesAreImported)
+{
+    std::string File("VTGF\2\0\0\0\0\0\0\0\x80\x3F\0\0\x80\x7F\0\0\0\x3F\7\0\4\0", 26);
+    File.resize(4 + 2 + 2 * 8 + 32 * 2);
+    WriteFile("Sign.vtg", File);
+    WriteFile("Short.vtg", File.substr(0, File.size() - 1));
+    const auto Import = [&](const char* Name)
+    {
+        return Cast<UGesture>(UFactory::StaticImportObject(UGesture::StaticClass(),
+                                                           UObject::GetTransientPackage(), NAME_None, 0,
+                                                           *appFromUtf8((Scratch / Name).string())));
+    };
+    const UGesture* Sign = Import("Sign.vtg");
+    ASSERT_TRUE(Sign);
+    EXPECT_THAT(ItemsOf(Sign->Points), testing::ElementsAre(FVector(0, 1, 0), FVector(1, 0.5f, 0)));
+    EXPECT_THAT(ItemsOf(Sign->Cells), testing::ElementsAre(7, 4));
+    EXPECT_FALSE(Import("Short.vtg"));
 }
 
 TEST_F(FServicesTest, StatisticsLogsTakeTheirNameWhenTheyAreWhole)
