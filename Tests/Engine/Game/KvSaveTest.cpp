@@ -94,3 +94,27 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
              }
          });
 }
+
+// Script that saves still runs, and holds actors that saving frees.
+TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto Has = [](const TCHAR* Name)
+             { return GFileManager->FileSize(*(FString(appSaveSlotDir()) * Name)) > 0; };
+             Game->Tick(0.01f);
+             {
+                 const FScriptEntry Entry;
+                 Game->Exec(TEXT("SAVEGAME 4"));
+                 EXPECT_FALSE(Has(TEXT("Save4.kvsa")));
+             }
+             Game->Tick(0.01f);
+             EXPECT_TRUE(Has(TEXT("Save4.kvsa")));
+
+             Viewport->Exec(TEXT("QuickSave"));
+             Game->Tick(0.01f);
+             EXPECT_TRUE(Has(TEXT("Save0.kvsa")));
+             EXPECT_TRUE(Has(TEXT("Save0.bmp")));
+         });
+}
