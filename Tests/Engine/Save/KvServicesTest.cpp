@@ -238,6 +238,31 @@ TEST_F(FServicesTest, DrawnTemplatesAreImported)
     EXPECT_FALSE(Import("Short.vtg"));
 }
 
+// An actor that keeps a picture must not spoil a saved game.
+TEST_F(FServicesTest, PicturesOfFilesAreTransient)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer, File;
+        Texture Picture;
+        void Show()
+        {
+            Picture = CreateTextureFromBMP("Shown", File);
+            Answer = string(Picture.USize);
+        }
+        )"));
+    constexpr INT Size = 4;
+    std::string File("BM\x66\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\4\0\0\0\4\0\0\0\1\0\x18\0", 30);
+    File.resize(54 + Size * Size * 3, '\0');
+    WriteFile("Shown.bmp", File);
+    const UProperty* Path = FindObject<UProperty>(Clerk->GetClass(), TEXT("File"));
+    *reinterpret_cast<FString*>(reinterpret_cast<BYTE*>(Clerk) + Path->Offset) =
+        appFromUtf8((Scratch / "Shown.bmp").string());
+    EXPECT_EQ(Run(TEXT("Show")), "4");
+    const UTexture* Picture = FindObject<UTexture>(ANY_OUTER, TEXT("Shown"));
+    ASSERT_TRUE(Picture);
+    EXPECT_TRUE(Picture->GetFlags() & RF_Transient);
+}
+
 TEST_F(FServicesTest, StatisticsLogsTakeTheirNameWhenTheyAreWhole)
 {
     Start(TEXT(R"(class Clerk expands StatLogFile;
