@@ -334,7 +334,7 @@ public:
     FLentParms(void* InParms, FActivation& Callee)
         : Parms(InParms)
         , Locals(Callee.Frame.Locals)
-        , Size(Callee.Function->ParmsSize)
+        , Size(Parms ? Callee.Function->ParmsSize : 0) // without any, all are empty
     {
         Callee.KeptSize = Size;
         appMemcpy(Locals, Parms, Size);

@@ -152,9 +152,9 @@ INT AActor::moveSmooth(FVector Delta)
     if (Hit.Time == 1 || (Delta | Adjusted) < 0)
         return HasMoved;
 
-    const FVector OldNormal = Hit.Normal;
+    const FVector OldNormal = Hit.Normal, Place = Location;
     eventHitWall(Hit.Normal, Hit.Actor);
-    if (bDeleteMe || bFarMoved)
+    if (bDeleteMe || Location != Place) // bFarMoved may be left from long ago
         return HasMoved;
     XLevel->MoveActor(this, Adjusted, Rotation, Hit);
     if (Hit.Time < 1 && !bDeleteMe)

@@ -78,7 +78,8 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
     if (Mount(-GravDir, Hit))
         return;
     const BYTE OldPhysics = Physics;
-    const auto GoesOn = [&] { return !bDeleteMe && !bFarMoved && Physics == OldPhysics; };
+    const UBOOL WasFarMoved = bFarMoved; // an earlier step may have pushed a crate
+    const auto GoesOn = [&] { return !bDeleteMe && bFarMoved == WasFarMoved && Physics == OldPhysics; };
     const auto Move = [&](const FVector& Way) { XLevel->MoveActor(this, Way, Rotation, Hit); };
     Move(GravDir * -MaxStepHeight);
     if (!GoesOn())

@@ -203,6 +203,17 @@ TEST_F(FCallTest, EventsThatDontRun)
     EXPECT_EQ(ValueOf<INT>(Caller, TEXT("int"), Call(TEXT("Timer"), {})), 0);
 }
 
+// An animation calls functions by name, whatever they take.
+TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
+{
+    FFunctionBuilder Test(Class, TEXT("void Test(int A, string Text)"));
+    Test.Finish(Let(Test(TEXT("Text")), Str(TEXT("a text of its own"))) +
+                Let(Of(TEXT("X")), Test(TEXT("A"))));
+    Field<INT>(Caller, TEXT("X")) = 7;
+    Caller->ProcessEvent(Caller->FindFunction(TEXT("Test")), nullptr);
+    EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 0);
+}
+
 // The caller destroys its parameters' values as the function left them.
 TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
 {
