@@ -192,12 +192,15 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
         CheckEncroachment(Actor, Actor->Location + Delta, NewRotation, 0))
         return 0;
     if (!Start.IsStillThere())
+    {
+        Hit = FCheckResult();
         return !Actor->bDeleteMe;
+    }
 
     PlaceActor(Actor, Actor->Location + Delta, NewRotation);
+    const FPlaceWatch End(Actor);
     if (!bTestOnly)
     {
-        const FPlaceWatch End(Actor);
         Bump(Actor, Hit.Actor);
         if (End.IsStillThere() && (IsExamined || !Actor->bBlockActors || !Actor->bBlockPlayers))
             BeginTouches(Actor, Sweep, Delta.Size(), bPassBases);
@@ -205,6 +208,8 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
             EndTouches(Actor);
     }
     SetActorZone(Actor, bTestOnly);
+    if (!End.IsStillThere()) // nobody lands on what is far away now, or slides along it
+        Hit = FCheckResult();
     return Hit.Time > 0;
     unguard;
 }

@@ -83,6 +83,21 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
+// The gate lies so low that a crate touches it by the very move that ends on the floor.
+TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
+{
+    UClass* Gate = MakeClass(TEXT("class Gate expands Trigger;\n"
+                                  "void Touch(Actor Other) { Other.SetLocation(vect(300, 96, 150)); }\n"
+                                  "default\n{\n    CollisionRadius=30\n    CollisionHeight=2.5\n}\n"));
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#......#"), TEXT("########")},
+                     [&](FTestLevel& Room) { Room.Spawn(FVector(96, 96, 1), Gate); });
+    ADecoration* Crate = Level.Spawn<ADecoration>(FVector(96, 96, 120));
+    Crate->SetCollisionSize(20, 20);
+    Crate->setPhysics(PHYS_Falling);
+    Level.Run(2, 0.05f);
+    EXPECT_THAT(Crate->Location, IsNear(FVector(300, 96, 22.5f)));
+}
+
 TEST_F(FMovementTest, ARideTakesItsTime)
 {
     UClass* Stop = MakeClass(TEXT("class Stop expands InterpolationPoint;\n"
