@@ -114,4 +114,20 @@ void UWorldRenderer::DrawActor(FSceneNode* Frame, AActor* Actor)
     unguard;
 }
 
-void UWorldRenderer::PrecacheViewport(UViewport* Viewport) {}
+// Whoever comes round a corner shouldn't wait for its textures.
+void UWorldRenderer::PrecacheViewport(UViewport* Viewport)
+{
+    guard(UWorldRenderer::PrecacheViewport);
+    const ULevel* Level = Viewport->Actor->XLevel;
+    if (!Level || !Level->Model)
+        return;
+    for (const FBspSurf& Surf : Level->Model->Surfs)
+    {
+        if (!Surf.Texture || (Surf.PolyFlags & PF_Invisible))
+            continue;
+        FTextureInfo Info;
+        Surf.Texture->Lock(Info, FTime(), INDEX_NONE, Viewport->RenDev);
+        Viewport->RenDev->PrecacheTexture(Info, Surf.PolyFlags | (Surf.Texture->PolyFlags & PF_Masked));
+    }
+    unguard;
+}

@@ -156,6 +156,11 @@ void USoftwareRenderDevice::EndFlash()
                   {FlashFog.Z * 255.f, FlashFog.Y * 255.f, FlashFog.X * 255.f});
 }
 
+void USoftwareRenderDevice::PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags)
+{
+    Shared->Textures.Get(Info, (PolyFlags & PF_Masked) != 0);
+}
+
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
 FPictureState USoftwareRenderDevice::GetState(FTextureInfo& Info, DWORD PolyFlags) const

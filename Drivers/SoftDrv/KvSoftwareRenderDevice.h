@@ -24,6 +24,7 @@ public:
     void SetSceneNode(FSceneNode* Frame) override;
     void ReadPixels(FColor* Pixels) override;
     void EndFlash() override;
+    void PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags) override;
 
     // Drawing
     void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,

@@ -100,6 +100,7 @@ TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
         if (ColorOf(-Poly.Normal) == South)
             Poly.Texture = nullptr;
     BuildWorld();
+    Renderer->PrecacheViewport(Viewport);
     Look(FVector(0, 0, 64), FRotator(0, 0, 0));
     EXPECT_EQ(At(32, 24), East);
     Look(FVector(0, 0, 64), FRotator(0, 16384, 0));

@@ -1,0 +1,168 @@
+// Pictures of 1024 x 768, beside a plain copy of as many pixels.
+
+#include <benchmark/benchmark.h>
+#include <cstring>
+#include "FConfigCacheIni.h"
+#include "FFileManagerWindows.h"
+#include "KvAssembler.h"
+#include "KvLevelBuilder.h"
+#include "KvSoftPicture.h"
+#include "KvSoftwareRenderDevice.h"
+#include "KvTestViewport.h"
+#include "KvWorldRenderer.h"
+
+static constexpr INT SizeX = 1024, SizeY = 768;
+
+static void CopyPixels(benchmark::State& State)
+{
+    std::vector<DWORD> From(SizeX * SizeY, 1), To(From.size());
+    for (auto _ : State)
+    {
+        std::memcpy(To.data(), From.data(), From.size() * sizeof(DWORD));
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(CopyPixels)->Unit(benchmark::kMillisecond);
+
+// ---- The device's part -------------------------------------------------------------------------------------
+
+static FTexels MakeTexels(INT Size, INT NumLevels)
+{
+    FTexels Texels;
+    Texels.Init(Size, Size, NumLevels);
+    for (INT Level = 0; Level < NumLevels; Level++)
+        for (INT V = 0; V < Max(Size >> Level, 1); V++)
+            for (INT U = 0; U < Max(Size >> Level, 1); U++)
+                Texels.GetRow(Level, V)[U] = 0xFF000000 | DWORD(U * 7 ^ V * 5) * 0x010101;
+    Texels.Finish();
+    return Texels;
+}
+
+// 3,000 lit polygons: four layers, each of which fills the picture, the nearest first. Threads, and twice the pixels
+static void LitPolygons(benchmark::State& State)
+{
+    const INT Height = SizeY * INT(State.range(1));
+    const FTexels Texture = MakeTexels(256, 9), Light = MakeTexels(8, 1);
+    FWorkers Workers(INT(State.range(0)));
+    FSoftPicture Picture(Workers);
+    std::vector<DWORD> Pixels(size_t(SizeX) * Height);
+    const FPictureView View{.Right = SizeX,
+                            .Bottom = Height,
+                            .CenterX = SizeX / 2.f,
+                            .CenterY = Height / 2.f,
+                            .ProjZ = SizeX / 2.f};
+    for (auto _ : State)
+    {
+        Picture.Begin(SizeX, Height);
+        Picture.SetView(View);
+        for (INT i = 0; i < 3000; i++)
+        {
+            const INT Layer = i / 750, Column = i % 30, Row = i % 750 / 30;
+            FPicturePoint Corners[4];
+            for (INT j = 0; j < 4; j++)
+            {
+                const FLOAT Right = j == 1 || j == 2 ? 1.f : 0.f, Down = j >= 2 ? 1.f : 0.f;
+                const FLOAT RayX = (FLOAT(Column) + Right) / 15.f - 1.f;
+                const FLOAT RayY = ((FLOAT(Row) + Down) / 12.5f - 1.f) * FLOAT(Height) / SizeX;
+                const FLOAT Z = FLOAT(400 + 500 * Layer) / (1.f + 0.3f * RayX);
+                Corners[j] = {RayX * Z, RayY * Z, Z, RayX * Z, RayY * Z, {Right * 7, Down * 7, 0.f}};
+            }
+            Picture.DrawPolygons({.Texture = &Texture, .LightMap = &Light}, Corners, 4, 4);
+        }
+        Picture.Finish(Pixels.data());
+    }
+}
+BENCHMARK(LitPolygons)
+    ->ArgNames({"threads", "pixels"})
+    ->Args({1, 1})
+    ->Args({3, 1})
+    ->Args({3, 2})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+// ---- The renderer's part -----------------------------------------------------------------------------------
+
+// What a viewport needs at its start
+static UTestViewport* MakeViewport()
+{
+    static FFileManagerWindows Files;
+    GFileManager = &Files;
+    GSys = ConstructObject<USystem>(USystem::StaticClass());
+    MakeEventNames();
+    DeclareEnum(AActor::StaticClass(), TEXT("EInputKey"), TEXT("None"));
+    GConfig = FConfigCacheIni::Factory();
+    GConfig->Init(TEXT("Bench.ini"), TEXT("BenchUser.ini"), 0);
+    GConfig->SetString(TEXT("Engine.Engine"), TEXT("Canvas"), TEXT("Engine.Canvas"));
+    GConfig->SetString(TEXT("Engine.Engine"), TEXT("Input"), TEXT("Engine.Input"));
+    UObject* Outer = UObject::GetTransientPackage();
+    UTestViewport* Viewport = new (new (Outer) UTestClient) UTestViewport;
+    Viewport->Actor = new (Outer) APlayerPawn;
+    Viewport->Actor->ViewFov = 90;
+    Viewport->Actor->RendMap = VIEW_Lit;
+    Viewport->RenDev = new (Outer) USoftwareRenderDevice;
+    Viewport->RenDev->Init(Viewport, SizeX, SizeY, 4, 0);
+    return Viewport;
+}
+
+// A hall with pillars, and a row of rooms behind a bend: none of them is seen.
+static ULevel* MakeLevel(INT NumRooms)
+{
+    UObject* Outer = UObject::GetTransientPackage();
+    ULevel* Level = new (Outer) ULevel;
+    Level->Model = new (Outer) UModel(nullptr, 0);
+    Level->Actors.AddItem(new (Outer) ALevelInfo);
+    TArray<FBuildBrush> Brushes;
+    const auto Add = [&](const TArray<FPoly>& Polys, BYTE Operation, DWORD PolyFlags = 0) {
+        Brushes.AddItem({Polys, Operation, PolyFlags, nullptr});
+    };
+    const auto AddPillars = [&](FLOAT X, FLOAT Y)
+    {
+        for (INT i = 0; i < 16; i++)
+        {
+            const FVector Foot(X + FLOAT(i % 4) * 120 - 180, Y + FLOAT(i / 4) * 120 - 180, 0);
+            Add(MakeBox(Foot - FVector(8, 8, 0), Foot + FVector(8, 8, 256)), BRUSH_Add);
+        }
+    };
+    Add(MakeBox(FVector(-512, -512, 0), FVector(512, 512, 256)), BRUSH_Subtract);
+    AddPillars(0, 0);
+    for (INT i = 0; i < NumRooms; i++)
+    {
+        const FLOAT X = -900, Y = FLOAT(i) * 600;
+        Add(MakeBox(FVector(X - 250, Y - 250, 0), FVector(X + 250, Y + 250, 256)), BRUSH_Subtract);
+        AddPillars(X, Y);
+        const FLOAT DoorX = i ? X : -581, DoorY = i ? Y - 300 : 0;
+        const FVector Half = i ? FVector(40, 50, 0) : FVector(69, 40, 0);
+        const FVector Door(DoorX, DoorY, 0);
+        Add(MakeBox(Door - Half, Door + Half + FVector(0, 0, 128)), BRUSH_Subtract);
+        TArray<FVector> Outline;
+        for (const auto& [Side, Up] : {std::pair(-40.f, 0.f), {40.f, 0.f}, {40.f, 128.f}, {-40.f, 128.f}})
+            Outline.AddItem(Door + (i ? FVector(Side, 0, Up) : FVector(0, Side, Up)));
+        Add(MakePrism(Outline, FVector(0.f)), BRUSH_Add, PF_NotSolid | PF_Portal | PF_Invisible);
+    }
+    BuildModel(Level->Model, Brushes);
+    return Level;
+}
+
+static void FrameOfLevel(benchmark::State& State)
+{
+    static UTestViewport* Viewport = MakeViewport();
+    static UWorldRenderer* Renderer = new (UObject::GetTransientPackage()) UWorldRenderer;
+    Viewport->Actor->XLevel = MakeLevel(INT(State.range(0)));
+    for (auto _ : State)
+    {
+        Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, nullptr, nullptr);
+        FSceneNode* Frame =
+            Renderer->CreateMasterFrame(Viewport, FVector(-480, -400, 100), FRotator(0, 6000, 0), nullptr);
+        Renderer->PreRenderFrame(Frame);
+        Renderer->DrawWorld(Frame);
+        Renderer->PostRenderFrame(Frame);
+        Viewport->RenDev->Unlock(1);
+        Renderer->FinishMasterFrame();
+    }
+}
+BENCHMARK(FrameOfLevel)
+    ->ArgName("hidden rooms")
+    ->Arg(5)
+    ->Arg(50)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
