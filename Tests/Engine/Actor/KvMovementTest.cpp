@@ -83,19 +83,22 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
-// The gate lies so low that a crate touches it by the very move that ends on the floor.
+// The gate lies so low that a stone touches it by the very move that ends on the floor.
 TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
 {
     UClass* Gate = MakeClass(TEXT("class Gate expands Trigger;\n"
                                   "void Touch(Actor Other) { Other.SetLocation(vect(300, 96, 150)); }\n"
                                   "default\n{\n    CollisionRadius=30\n    CollisionHeight=2.5\n}\n"));
+    UClass* Stones =
+        MakeClass(TEXT("class Stone expands Actor;\n"
+                       "default\n{\n    bMayMove=True\n    bCollideActors=True\n"
+                       "    bCollideWorld=True\n    CollisionRadius=20\n    CollisionHeight=20\n}\n"));
     FTestLevel Level(Engine, {TEXT("########"), TEXT("#......#"), TEXT("########")},
                      [&](FTestLevel& Room) { Room.Spawn(FVector(96, 96, 1), Gate); });
-    ADecoration* Crate = Level.Spawn<ADecoration>(FVector(96, 96, 120));
-    Crate->SetCollisionSize(20, 20);
-    Crate->setPhysics(PHYS_Falling);
+    AActor* Stone = Level.Spawn(FVector(96, 96, 120), Stones);
+    Stone->setPhysics(PHYS_Falling);
     Level.Run(2, 0.05f);
-    EXPECT_THAT(Crate->Location, IsNear(FVector(300, 96, 22.5f)));
+    EXPECT_THAT(Stone->Location, IsNear(FVector(300, 96, 22.5f)));
 }
 
 TEST_F(FMovementTest, ARideTakesItsTime)
