@@ -12,13 +12,13 @@
 constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
 constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
 
-// What the last tick cost, as the level info shows it
+// What the last tick cost, as the level info shows it. A replayed file may give any frame time.
 static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
 {
     const FLOAT ActorSeconds = DWORD(ActorTickCycles) * GSecondsPerCycle;
     Info->AvgActorTickMs = 0.95f * Info->AvgActorTickMs + 0.05f * ActorSeconds * 1000;
     const FLOAT Tenths = ActorSeconds * 10 / DeltaSeconds;
-    Info->ActorTickHistogram[Tenths < 7 ? appRound(Tenths) : 7]++;
+    Info->ActorTickHistogram[Tenths < 7 ? Max(appRound(Tenths), 0) : 7]++;
 }
 
 // Lists are walked by index, as everything may change meanwhile. Actors that appear during the tick have theirs, too.
