@@ -166,7 +166,9 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
         bAnimDone = 0;
         if (bGoesOn)
         {
-            SetSimAnim(this, FPlane(SimAnim.X, AnimSpeed * 5000, SimAnim.Z, AnimEndPosition * -10000), 1);
+            SetSimAnim(this,
+                       FPlane(SimAnim.X, Min(AnimSpeed * 5000, 32767.f), SimAnim.Z, AnimEndPosition * -10000),
+                       1);
             return 1;
         }
         bAnimNotify = Seq->Notifies.Num() != 0;
@@ -193,8 +195,9 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
                FPlane(AnimPosition * 10000, Min(AnimSpeed * 5000, 32767.f), TweenSpeed * 1000,
                       AnimEndPosition * (bAnimLooping ? -10000 : 10000)),
                !bLoop);
+    // Notes where the root sets out from. The way back there isn't the actor's.
     if (bRootMotion)
-        Mesh->AnimCycleMovement(this); // notes where the root sets out from
+        Mesh->GetRootMovement(this);
     return 1;
     unguard;
 }

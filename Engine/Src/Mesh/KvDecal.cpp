@@ -149,7 +149,7 @@ UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)
         GLog->Log(TEXT("AttachDecal: No Texture"));
         return nullptr;
     }
-    MultiDecalLevel = Min(MultiDecalLevel, 4);
+    MultiDecalLevel = Clamp(MultiDecalLevel, 0, 4);
     UModel* Model = XLevel->Model;
     const FVector Way = Rotation.Vector() * -TraceDistance;
     const INT iSurf = FindSurface(Model, Location, Location + Way);

@@ -14,6 +14,8 @@ AParticleFX::AParticleFX()
     ParticleList = nullptr;
     CreateParticleList();
     TimeAlive = TimeUpdated = 0;
+    bAnimate = 1;
+    EmitDetail = 1;
 }
 
 void AParticleFX::CreateParticleList()

@@ -1,5 +1,6 @@
 // Poses of skeletons: sequences, tweens and channels, and the way that the root goes.
 
+#include <algorithm>
 #include "KvSkelHeader.h"
 
 // ---- Tweens ------------------------------------------------------------------------------------------------
@@ -212,7 +213,12 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnl
     const UBOOL bPart = Owner->ChannelBone && Owner->Physics != PHYS_Trailer;
     if ((bPart || Header) &&
         (!Owner->LinkedSkelAnim || !Owner->LinkedSkelAnim->GetAnimSeq(Owner->AnimSequence)))
-        return; // it moves nothing
+    {
+        // It moves nothing, and its next tween sets out from what its owner shows.
+        if (Header)
+            std::copy_n(Header->GetPlaces(), Bones.Num(), Entry.GetPlaces());
+        return;
+    }
     const UBOOL bHasChannels = Owner->AnimChannels.Num() != 0;
     const UBOOL bKnown = Entry.bValid && Entry.LastSequence == Owner->AnimSequence &&
                          Entry.LastPosition == Owner->AnimPosition &&

@@ -57,6 +57,16 @@ TEST_F(FMeshTest, LungesLeadAsFarAsTheyAreDrawn)
         }
         EXPECT_LT((Actor->Location - FVector(80, 60, 0)).Size(), 0.1f) << Rate;
     }
+
+    // A loop that is broken off and begun again doesn't lead back.
+    Level->FarMoveActor(Actor, FVector(0, 0, 0));
+    for (const INT Round : {1, 2})
+    {
+        Actor->PlayAnim(TEXT("Lunge"), 1, 1, 0, 0, ANIM_Whole, TEXT("Move"));
+        Level.Run(0.25f, 0.05f);
+        Actor->PlayAnim(NAME_None, 0, 1, 0, 0, ANIM_Whole, NAME_None);
+        EXPECT_GT(Actor->Location.X, 30.f * FLOAT(Round));
+    }
 }
 
 // The channel's bones move on their own, and are the actor's again when it has ended.
