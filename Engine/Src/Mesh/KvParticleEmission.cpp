@@ -191,7 +191,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     guard(AParticleFX::EmitParticles);
     const FCycleCounter Counter(reinterpret_cast<INT&>(GStat.Counters[STAT_ParticleEmitCycles]));
     UMesh* OwnerMesh = EmitShape == EMIT_Mesh && Owner ? Owner->Mesh : nullptr;
-    if (OwnerMesh ? !OwnerMesh->GetNumTris() : EmitPath && EmitPath->Points.Num() < 2)
+    if (!OwnerMesh && EmitPath && EmitPath->Points.Num() < 2)
         return 0;
 
     EmitTimer += DeltaTime;
@@ -236,8 +236,9 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     std::vector<FVector> Points;
     if (OwnerMesh && Count)
     {
+        // To pose a mesh loads its triangles, and may run script.
         Points = GetMeshPoints(Owner, OwnerMesh);
-        if (bDeleteMe || !ParticleList) // to pose a mesh may run script
+        if (bDeleteMe || !ParticleList || !OwnerMesh->GetNumTris())
             return 0;
     }
     static constexpr BYTE DetailOrder[] = {9, 3, 1, 7, 5, 0, 6, 2, 4, 8}; // any threshold thins them evenly
