@@ -14,8 +14,6 @@ AParticleFX::AParticleFX()
     ParticleList = nullptr;
     CreateParticleList();
     TimeAlive = TimeUpdated = 0;
-    bAnimate = 1;
-    EmitDetail = 1;
 }
 
 void AParticleFX::CreateParticleList()
