@@ -10,6 +10,12 @@
 UEngine* InitEngine();
 void FinishEngine(UEngine* Engine);
 
+// Other starts of the game hand their command line over to this one.
+void BecomeRunningGame();
+
+// Writes no settings any more: another run has them now.
+void LeaveSettings();
+
 // Runs frames until the program is to end.
 void MainLoop(UEngine* Engine);
 

@@ -16,16 +16,6 @@ static UBOOL IsNewGame(const TCHAR* CommandLine)
     return 0;
 }
 
-static void BecomeRunningGame()
-{
-    StartListening(appPackage(),
-                   [](const TCHAR* Text)
-                   {
-                       if (GLogWindow)
-                           GLogWindow->OnCopyData(Text);
-                   });
-}
-
 // ---- Start -------------------------------------------------------------------------------------------------
 
 static void TakeRole()
@@ -104,6 +94,7 @@ static void Play()
     if (!GIsRequestingExit)
         MainLoop(Engine);
     FinishEngine(Engine);
+    GFileManager->Delete(*(FString(appUserDir()) + TEXT("Running.ini")));
 }
 
 static INT Run()
@@ -127,7 +118,6 @@ static INT Run()
     Play();
 
     GMalloc->DumpAllocs();
-    GFileManager->Delete(*(FString(appUserDir()) + TEXT("Running.ini")));
     StopListening();
     GLogWindow->Log(NAME_Title, LocalizeGeneral("Exit", GPackage));
     delete GLogWindow;

@@ -3,7 +3,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include "Game/KvGameEngine.h"
-#include "KvEngineWin.h"
+#include "KvGameMenu.h"
 
 // Tools find the running program by a lock on a file of the user's folder. It is held until the process ends.
 static void MarkAsRunning()
@@ -12,6 +12,37 @@ static void MarkAsRunning()
     const INT File = open(Name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (File >= 0)
         flock(File, LOCK_SH | LOCK_NB);
+}
+
+void BecomeRunningGame()
+{
+    StartListening(appPackage(),
+                   [](const TCHAR* Text)
+                   {
+                       if (GLogWindow)
+                           GLogWindow->OnCopyData(Text);
+                   });
+}
+
+void LeaveSettings()
+{
+    for (const TCHAR* File : {TEXT("System.ini"), TEXT("User.ini")})
+        GConfig->Cancel(File);
+}
+
+// Returns whether the game starts in this run.
+static UBOOL ShowFrontEnd()
+{
+    guard(ConfigUI);
+    const TCHAR* Cmd = appCmdLine();
+    if (GIsEditor || !GIsClient || GDebugger || ParseParam(Cmd, TEXT("SAVESLOT=")) ||
+        ParseParam(Cmd, TEXT("NOFRONTEND")))
+        return 1;
+    HideSplash();
+    WFrontEnd FrontEnd;
+    FrontEnd.Advance(new WFrontEndPageMainMenu(&FrontEnd));
+    return FrontEnd.DoModal(hInstanceWindow) != 0;
+    unguard;
 }
 
 static void RaiseFirstRun()
@@ -74,6 +105,13 @@ UEngine* InitEngine()
         GExec->Exec(*Command, *GLog);
         return nullptr;
     }
+    if (FString Device; Parse(appCmdLine(), TEXT("testrendev="), Device))
+    {
+        TestRenderDevice(*Device);
+        return nullptr;
+    }
+    if (!ShowFrontEnd())
+        return nullptr;
 
     ShowStartupSplash();
     delete GFileManager->CreateFileWriter(*(FString(appUserDir()) + TEXT("Running.ini")), 0, GNull);

@@ -90,10 +90,13 @@ const TCHAR* appUserName()
     return Result;
 }
 
-static std::filesystem::path GetExecutable()
+// Asked once, at the start: emulators know the program by the name that it was started with, which means nothing any more
+// once the program works in another folder.
+static const std::filesystem::path& GetExecutable()
 {
-    std::error_code Error;
-    return std::filesystem::read_symlink("/proc/self/exe", Error);
+    static std::error_code Error;
+    static const std::filesystem::path Result = std::filesystem::read_symlink("/proc/self/exe", Error);
+    return Result;
 }
 
 FString appExecutable()

@@ -17,7 +17,7 @@ protected:
     }
     // Runs inside the started core, which a process can start once.
     template<class T>
-    void Run(T Action)
+    void Run(T Action, const TCHAR* CommandLine = TEXT("test"))
     {
         const auto Main = [&]
         {
@@ -25,6 +25,6 @@ protected:
             Action();
             return 0;
         };
-        EXPECT_EQ(RunProgram({.CommandLine = TEXT("test"), .Main = Main}), 0);
+        EXPECT_EQ(RunProgram({.CommandLine = CommandLine, .Main = Main}), 0);
     }
 };

@@ -1,0 +1,57 @@
+// Finding out about the display card, in a run of its own.
+
+#include "KvGameMenu.h"
+
+static FString GetMarkName()
+{
+    return FString(appUserDir()) + TEXT("Detected.ini");
+}
+
+// The settings are read again afterwards, with what the other run wrote. Its own switches come first, as the first of
+// several counts.
+void DetectRenderDevice()
+{
+    guard(DetectRenderDevice);
+    GConfig->Flush(1);
+    if (ParseParam(appCmdLine(), TEXT("nodetect")))
+        return;
+    GFileManager->Delete(*GetMarkName());
+    void* Process =
+        appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")),
+                      *(FString(TEXT("testrendev=D3DDrv.D3DRenderDevice log=Detected.log ")) + appCmdLine()));
+    constexpr FLOAT Patience = 80.f, Step = 0.1f;
+    INT ReturnCode;
+    for (FLOAT Waited = 0; Process && Waited < Patience && !appFileExists(*GetMarkName()) &&
+                           !appGetProcReturnCode(Process, &ReturnCode);
+         Waited += Step)
+        appSleep(Step);
+    unguard;
+}
+
+void TestRenderDevice(const TCHAR* ClassName)
+{
+    guard(TestRenderDevice);
+    GLog->Logf(TEXT("Detecting %s"), ClassName);
+    UClass* Class =
+        UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr, LOAD_NoWarnDevice);
+    GConfig->SetInt(ClassName, TEXT("DescFlags"), 2);
+    if (!Class) // an answer all the same, else every start would ask again
+    {
+        GConfig->SetInt(ClassName, TEXT("dwVendorId"), 0);
+        GConfig->SetInt(ClassName, TEXT("dwDeviceId"), 0);
+        GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), 0);
+    }
+    GConfig->Flush(0);
+    if (Class)
+    {
+        URenderDevice* Device = ConstructObject<URenderDevice>(Class);
+        if (Device->Init(nullptr, 0, 0, 0, 0))
+            GLog->Logf(TEXT("Successfully detected %s"), ClassName);
+        else
+            delete Device;
+        GConfig->Flush(0);
+    }
+    LeaveSettings();
+    delete GFileManager->CreateFileWriter(*GetMarkName(), 0, GNull);
+    unguard;
+}

@@ -1,0 +1,148 @@
+// The menu's dialog and its first page, and the games that it starts.
+
+#include "KvGameMenu.h"
+
+static const TCHAR* const Package = TEXT("Startup");
+
+static void Report(const TCHAR* Key)
+{
+    GDesktop->MessageBox(LocalizeError(Key, Package), LocalizeGeneral("MainMenu", Package), MESSAGEBOX_Error);
+}
+
+// ---- The dialog --------------------------------------------------------------------------------------------
+
+WFrontEnd::WFrontEnd()
+    : WFrontEndDialog(FName(TEXT("FrontEnd"), NAMEFIND_AddNative))
+    , Instructions(this, 3022)
+{
+}
+
+void WFrontEnd::OnInitDialog()
+{
+    guard(WFrontEnd::OnInitDialog);
+    ButtonPicture.LoadFile(TEXT("..\\Help\\ButtonUp.bmp"));
+    EmptySlotPicture.LoadFile(TEXT("..\\Help\\ButtonThumbUp.bmp"));
+    Background.LoadFile(TEXT("..\\Help\\Background.bmp"));
+    for (INT i = 1; i < INT(Slots.size()); i++)
+        Slots[i].Scan(i);
+    WFrontEndDialog::OnInitDialog();
+    OkButton.SetBitmap(ButtonPicture);
+    BackButton.SetBitmap(ButtonPicture);
+    BringWindowToTop();
+    unguard;
+}
+
+// ---- Starting a game ---------------------------------------------------------------------------------------
+
+// The new run reads the settings at once, and would hand its command line over to this one if it found it.
+UBOOL WFrontEnd::StartGame(const TCHAR* Game, INT Slot)
+{
+    guard(WFrontEnd::StartGame);
+    FString Line = Game;
+    if (*appCmdLine())
+        Line += FString(TEXT(" ")) + appCmdLine();
+    Line += FString::Printf(TEXT(" -SAVESLOT=%d"), Slot);
+    GConfig->Flush(0);
+    StopListening();
+    if (!appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")), *Line))
+    {
+        BecomeRunningGame();
+        return 0;
+    }
+    LeaveSettings();
+    EndDialog(0);
+    return 1;
+    unguard;
+}
+
+void WFrontEnd::StartNewGame(INT Number)
+{
+    guard(WFrontEnd::StartNewGame);
+    const TCHAR* Map = TEXT("Wyldmoor.kvnr");
+    FFrontEndSlot& Slot = Slots[Number];
+    Slot.Scan(Number); // much may have happened since the menu opened
+    if (Slot.bInUse)
+        return Report(TEXT("SlotInUse"));
+    if (Slot.bEmpty)
+    {
+        if (!StartGame(Map, Number))
+            Report(TEXT("NoStart"));
+        return;
+    }
+    if (!GDesktop->MessageBox(Localize("All", "Select_Game_0001", TEXT("VTMenu")),
+                              Localize("All", "Select_Game_0002", TEXT("VTMenu")), MESSAGEBOX_YesNo))
+        return;
+    if (!Slot.SetOldGameAside())
+        return Report(TEXT("SlotNotCleared"));
+    if (StartGame(Map, Number))
+        return Slot.DropOldGame();
+    Slot.PutOldGameBack();
+    Report(TEXT("NoStart"));
+    unguard;
+}
+
+void WFrontEnd::StartSavedGame(INT Number)
+{
+    guard(WFrontEnd::StartSavedGame);
+    FFrontEndSlot& Slot = Slots[Number];
+    Slot.Scan(Number);
+    if (Slot.bInUse)
+        Report(TEXT("SlotInUse"));
+    else if (Slot.bCanLoad && !StartGame(TEXT("-LOAD=0"), Number))
+        Report(TEXT("NoStart"));
+    unguard;
+}
+
+// ---- Pages -------------------------------------------------------------------------------------------------
+
+WFrontEndGamePage::WFrontEndGamePage(const TCHAR* Name, INT InTemplateId, WFrontEnd* InMenu)
+    : WFrontEndPage(FName(Name, NAMEFIND_AddNative), InTemplateId, InMenu)
+    , Menu(InMenu)
+    , Section(FString(TEXT("IDDIALOG_")) + Name)
+{
+}
+
+void WFrontEndGamePage::OnPageActivated()
+{
+    Menu->SetText(GetPageText(TEXT("IDC_Title")));
+    Menu->Instructions.SetText(GetPageText(TEXT("IDC_Instructions")));
+    Menu->bPaint = 0;
+    Menu->PaintValue = 0;
+}
+
+void WFrontEndGamePage::SetButtonPictures()
+{
+    for (WControl* Control : Controls)
+        static_cast<WBitmapButton*>(Control)->SetBitmap(Menu->ButtonPicture);
+}
+
+WFrontEndPageMainMenu::WFrontEndPageMainMenu(WFrontEnd* InMenu)
+    : WFrontEndGamePage(TEXT("FrontEndPageMainMenu"), 162, InMenu)
+    , NewGame(this, 3021, FDelegate(this, &WFrontEndPageMainMenu::OpenNewGame))
+    , LoadGame(this, 3020, FDelegate(this, &WFrontEndPageMainMenu::OpenLoadGame))
+    , Options(this, 3019, FDelegate(this, &WFrontEndPageMainMenu::OpenOptions))
+{
+}
+
+void WFrontEndPageMainMenu::OnInitDialog()
+{
+    SetButtonPictures();
+    INT Vendor;
+    if (!GConfig->GetInt(TEXT("D3DDrv.D3DRenderDevice"), TEXT("dwVendorId"), Vendor))
+        DetectRenderDevice();
+}
+
+void WFrontEndPageMainMenu::OpenNewGame()
+{
+    Menu->Advance(new WFrontEndPageNewGame(Menu));
+}
+
+void WFrontEndPageMainMenu::OpenLoadGame()
+{
+    Menu->Advance(new WFrontEndPageLoadGame(Menu));
+}
+
+void WFrontEndPageMainMenu::OpenOptions()
+{
+    Menu->Advance(new WFrontEndPageConfig(Menu));
+}

@@ -1,0 +1,140 @@
+// The folders that keep a game each, and the pages that show them.
+
+#include "KvFileChanges.h"
+#include "KvGameMenu.h"
+
+// ---- Folders -----------------------------------------------------------------------------------------------
+
+class FFolderLock
+{
+public:
+    explicit FFolderLock(const FString& Path) : Lock(appLockFolder(*Path)) {}
+    ~FFolderLock() { appUnlockFolder(Lock); }
+    FFolderLock(const FFolderLock&) = delete;
+    FFolderLock& operator=(const FFolderLock&) = delete;
+    explicit operator bool() const { return Lock != nullptr; }
+
+private:
+    void* const Lock;
+};
+
+static UBOOL HoldsSaves(const FString& Folder)
+{
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("Save*.kvsa")), 1, 0))
+        if (GFileManager->FileSize(*(Folder * Name)) > 0)
+            return 1;
+    return 0;
+}
+
+static void DeleteFolder(const FString& Folder)
+{
+    if (appFileExists(*Folder))
+        GFileManager->DeleteDirectory(*Folder, 0, 1);
+}
+
+// Files of size 0 stay.
+void FFrontEndSlot::Clear()
+{
+    for (const FString& Name : GFileManager->FindFiles(*(Path * TEXT("*.*")), 1, 0))
+        if (GFileManager->FileSize(*(Path * Name)) != 0)
+            GFileManager->Delete(*(Path * Name), 0, 1);
+}
+
+// ---- A new game in place of an old one ---------------------------------------------------------------------
+
+UBOOL FFrontEndSlot::SetOldGameAside()
+{
+    if (!GFileManager->Move(*GetAsidePath(), *Path, 0, 0, 0))
+        return 0;
+    if (!GFileManager->MakeDirectory(*Path, 0))
+    {
+        PutOldGameBack();
+        return 0;
+    }
+    for (const FString& Name : GFileManager->FindFiles(*(GetAsidePath() * TEXT("*.*")), 1, 0))
+        if (GFileManager->FileSize(*(GetAsidePath() * Name)) == 0)
+            delete GFileManager->CreateFileWriter(*(Path * Name), 0, GNull);
+    return 1;
+}
+
+void FFrontEndSlot::PutOldGameBack()
+{
+    DeleteFolder(Path);
+    GFileManager->Move(*Path, *GetAsidePath(), 0, 0, 0);
+}
+
+// Half a game must never come back, so its folder gets another name before the first file goes.
+void FFrontEndSlot::DropOldGame()
+{
+    DeleteFolder(GetTrashPath());
+    if (GFileManager->Move(*GetTrashPath(), *GetAsidePath(), 0, 0, 0))
+        DeleteFolder(GetTrashPath());
+}
+
+void FFrontEndSlot::FinishNewGame()
+{
+    DeleteFolder(GetTrashPath());
+    if (!appFileExists(*GetAsidePath()))
+        return;
+    GFileManager->MakeDirectory(*Path, 0);
+    const FFolderLock Lock(Path);
+    if (!Lock)
+        return; // the new game is running
+    FFileChanges::Finish(Path);
+    if (HoldsSaves(Path))
+        DropOldGame();
+    else
+        PutOldGameBack();
+}
+
+// ---- Looking at a slot -------------------------------------------------------------------------------------
+
+void FFrontEndSlot::Scan(INT Number)
+{
+    guard(FFrontEndSlot::Scan);
+    Path = GSys->SavePath * FString::Printf(TEXT("Slot%d"), Number);
+    FinishNewGame();
+    GFileManager->MakeDirectory(*Path, 0);
+    const FFolderLock Lock(Path);
+    bInUse = !Lock;
+    if (!bInUse)
+        FFileChanges::Finish(Path);
+    bEmpty = !HoldsSaves(Path);
+    bCanLoad = GFileManager->FileSize(*(Path * TEXT("Save0.kvsa"))) > 0;
+    if (bEmpty && !bInUse)
+        Clear();
+    Thumbnail.Destroy();
+    const FString Picture = Path * TEXT("Save0.bmp");
+    if (bCanLoad && GFileManager->FileSize(*Picture) > 0)
+        Thumbnail.LoadFile(*Picture);
+    unguard;
+}
+
+// ---- Pages -------------------------------------------------------------------------------------------------
+
+constexpr INT FirstSlotButton = 3001;
+
+WFrontEndSlotPage::WFrontEndSlotPage(const TCHAR* Name, WFrontEnd* InMenu)
+    : WFrontEndGamePage(Name, 163, InMenu)
+{
+}
+
+void WFrontEndSlotPage::OnInitDialog()
+{
+    for (INT i = 1; i < INT(Menu->Slots.size()); i++)
+    {
+        const FFrontEndSlot& Slot = Menu->Slots[i];
+        const UBOOL bUsed = !Slot.bEmpty;
+        WBitmapButton* Button = static_cast<WBitmapButton*>(GetControl(FirstSlotButton + i - 1));
+        Button->SetText(*FString::Printf(TEXT("%d - %s"), i,
+                                         GetPageText(bUsed ? TEXT("IDC_SlotUsed") : TEXT("IDC_SlotEmpty"))));
+        Button->SetBitmap(Slot.Thumbnail ? Slot.Thumbnail : Menu->EmptySlotPicture);
+        Button->EnableWindow(CanChoose(Slot));
+    }
+}
+
+void WFrontEndSlotPage::OnCommand(INT Command)
+{
+    if (Command == WC_Click)
+        Choose(GetCommandValue() - FirstSlotButton + 1);
+}

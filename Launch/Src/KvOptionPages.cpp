@@ -1,0 +1,246 @@
+// The pages for picture and sound. Settings take effect when a game starts.
+
+#include "KvGameMenu.h"
+
+static const TCHAR* const HardwareDevice = TEXT("D3DDrv.D3DRenderDevice");
+static const TCHAR* const SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");
+static const TCHAR* const Client = TEXT("WinDrv.WindowsClient");
+static const TCHAR* const Audio = TEXT("ALAudio.ALAudioSubsystem");
+
+static UBOOL IsTrue(const TCHAR* Section, const TCHAR* Key)
+{
+    return FString(GConfig->GetStr(Section, Key)) == TEXT("True");
+}
+
+static void SetTrue(const TCHAR* Section, const TCHAR* Key, UBOOL Value)
+{
+    GConfig->SetString(Section, Key, Value ? TEXT("True") : TEXT("False"));
+}
+
+static void ShowLogo(WLabel& Label)
+{
+    CBitmap Logo;
+    Logo.LoadFile(TEXT("..\\Help\\Logo.bmp"));
+    Label.SetBitmap(Logo);
+}
+
+// ---- Options -----------------------------------------------------------------------------------------------
+
+WFrontEndPageConfig::WFrontEndPageConfig(WFrontEnd* InMenu)
+    : WFrontEndGamePage(TEXT("FrontEndPageConfig"), 165, InMenu)
+    , Video(this, 3024, FDelegate(this, &WFrontEndPageConfig::OpenVideo))
+    , Sound(this, 3025, FDelegate(this, &WFrontEndPageConfig::OpenSound))
+    , Joystick(this, 3023, FDelegate(this, &WFrontEndPageConfig::OpenJoystick))
+{
+}
+
+void WFrontEndPageConfig::OnPageActivated()
+{
+    WFrontEndGamePage::OnPageActivated();
+    Menu->bPaint = 1;
+    Menu->PaintValue = 0x000B0309;
+}
+
+void WFrontEndPageConfig::OpenVideo()
+{
+    Menu->Advance(new WFrontEndPageConfigVideo(Menu));
+}
+
+void WFrontEndPageConfig::OpenSound()
+{
+    Menu->Advance(new WFrontEndPageConfigSound(Menu));
+}
+
+void WFrontEndPageConfig::OpenJoystick()
+{
+    const TCHAR* Program = TEXT("jstest-gtk");
+    if (!appCreateProc(Program, TEXT("")))
+        GDesktop->MessageBox(*FString::Printf(LocalizeError("NoProgram", TEXT("Startup")), Program),
+                             GetPageText(TEXT("IDC_Title")), MESSAGEBOX_Error);
+}
+
+// ---- Picture -----------------------------------------------------------------------------------------------
+
+static void CopySetting(const TCHAR* Card, const TCHAR* From, const TCHAR* To)
+{
+    FString Value;
+    if (GConfig->GetString(Card, From, Value))
+        GConfig->SetString(TEXT("optionsettings"), To, *Value);
+}
+
+UBOOL QueryCardCaps()
+{
+    guard(QueryCardCaps);
+    const FString Card = FString(GConfig->GetStr(HardwareDevice, TEXT("dwVendorId"))) + TEXT(".") +
+                         GConfig->GetStr(HardwareDevice, TEXT("dwDeviceId"));
+    INT Memory = 0;
+    GConfig->GetInt(TEXT("CARDCAP"), TEXT("VRAM"), Memory);
+    const UBOOL bEnoughMemory = Memory >= 4096;
+    FString SoftwareOnly;
+    const UBOOL bKnown = GConfig->GetString(*Card, TEXT("Softwareonly"), SoftwareOnly);
+    if (bEnoughMemory && !bKnown)
+        return 1;
+    CopySetting(*Card, TEXT("topRes"), TEXT("MaxRes"));
+    CopySetting(*Card, TEXT("shadows"), TEXT("shadowsOn"));
+    GConfig->Flush(0);
+    return bEnoughMemory && SoftwareOnly == TEXT("FALSE");
+    unguard;
+}
+
+struct FResolution
+{
+    INT X, Y;
+};
+static constexpr FResolution HardwareResolutions[] = {{640, 480}, {800, 600}, {1024, 768}, {1280, 1024}};
+static constexpr FResolution SoftwareResolution = {512, 384};
+
+WFrontEndPageConfigVideo::WFrontEndPageConfigVideo(WFrontEnd* InMenu)
+    : WFrontEndGamePage(TEXT("FrontEndPageConfigVideo"), 161, InMenu)
+    , Logo(this, 1024)
+    , Hardware(this, 1122, FDelegate(this, &WFrontEndPageConfigVideo::ChooseHardware))
+    , Software(this, 1124, FDelegate(this, &WFrontEndPageConfigVideo::ChooseSoftware))
+    , Windowed(this, 1121)
+    , Resolutions(this, 1126)
+{
+}
+
+void WFrontEndPageConfigVideo::OnInitDialog()
+{
+    guard(WFrontEndPageConfigVideo::OnInitDialog);
+    ShowLogo(Logo);
+    Device = GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice"));
+    if (QueryCardCaps())
+    {
+        Software.SetCheck(Device == SoftwareDevice);
+        Hardware.SetCheck(Device == HardwareDevice);
+    }
+    else
+    {
+        Hardware.EnableWindow(0);
+        Software.SetCheck(1);
+        Device = SoftwareDevice;
+        OnOk(); // the game can't start with any other
+    }
+    Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
+    Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));
+    FillResolutions();
+    unguard;
+}
+
+void WFrontEndPageConfigVideo::ChooseHardware()
+{
+    Device = HardwareDevice;
+    FillResolutions();
+}
+
+void WFrontEndPageConfigVideo::ChooseSoftware()
+{
+    Device = SoftwareDevice;
+    FillResolutions();
+}
+
+void WFrontEndPageConfigVideo::FillResolutions()
+{
+    std::span<const FResolution> Choice = HardwareResolutions;
+    if (Device == SoftwareDevice)
+        Choice = {&SoftwareResolution, 1};
+    else if (Device != HardwareDevice)
+        Choice = Choice.first(1);
+    Resolutions.Empty();
+    for (const FResolution& Resolution : Choice)
+        Resolutions.AddString(*FString::Printf(TEXT("%dx%d"), Resolution.X, Resolution.Y));
+
+    const UBOOL bWindowed = Windowed.IsChecked();
+    const FString X =
+        GConfig->GetStr(Client, bWindowed ? TEXT("WindowedViewportX") : TEXT("FullscreenViewportX"));
+    const FString Y =
+        GConfig->GetStr(Client, bWindowed ? TEXT("WindowedViewportY") : TEXT("FullscreenViewportY"));
+    Resolutions.SetCurrent(Max(Resolutions.FindString(*(X + TEXT("x") + Y)), 0));
+}
+
+void WFrontEndPageConfigVideo::OnOk()
+{
+    guard(WFrontEndPageConfigVideo::OnOk);
+    SetTrue(Client, TEXT("StartupFullscreen"), !Windowed.IsChecked());
+    FResolution Resolution = SoftwareResolution;
+    if (Device == HardwareDevice)
+        Resolution =
+            HardwareResolutions[Clamp(Resolutions.GetCurrent(), 0, INT(std::size(HardwareResolutions)) - 1)];
+    else if (Device != SoftwareDevice)
+        return;
+    else
+        for (const TCHAR* Key : {TEXT("FullscreenColorBits"), TEXT("WindowedColorBits")})
+            GConfig->SetString(Client, Key, TEXT("16"));
+    for (const TCHAR* Key : {TEXT("WindowedViewportX"), TEXT("FullscreenViewportX")})
+        GConfig->SetInt(Client, Key, Resolution.X);
+    for (const TCHAR* Key : {TEXT("WindowedViewportY"), TEXT("FullscreenViewportY")})
+        GConfig->SetInt(Client, Key, Resolution.Y);
+    GConfig->SetString(TEXT("Engine.Engine"), TEXT("GameRenderDevice"), *Device);
+    unguard;
+}
+
+// ---- Sound -------------------------------------------------------------------------------------------------
+
+WFrontEndPageConfigSound::WFrontEndPageConfigSound(WFrontEnd* InMenu)
+    : WFrontEndGamePage(TEXT("FrontEndPageConfigSound"), 159, InMenu)
+    , Logo(this, 1024)
+    , SoundOff(this, 1111)
+    , EaxOff(this, 1113)
+    , SoundCaption(this, 1133)
+    , MusicCaption(this, 1134)
+    , SoundVolume(this, 1128)
+    , MusicVolume(this, 1129)
+{
+    SoundVolume.ChangeDelegate = MusicVolume.ChangeDelegate =
+        FDelegate(this, &WFrontEndPageConfigSound::ShowVolumes);
+}
+
+// A stored position reads back a little below itself, and would fall by one each time.
+static INT GetVolume(const TCHAR* Key)
+{
+    FLOAT Volume = 0;
+    GConfig->GetFloat(Audio, Key, Volume);
+    return INT(Clamp(Volume, 0.f, 1.f) * 100.f + 0.001f);
+}
+
+static void SetVolume(const TCHAR* Key, INT Pos)
+{
+    GConfig->SetString(Audio, Key, *FString::Printf(TEXT("%f"), Pos / 100.0));
+}
+
+void WFrontEndPageConfigSound::OnInitDialog()
+{
+    guard(WFrontEndPageConfigSound::OnInitDialog);
+    ShowLogo(Logo);
+    SoundOff.SetCheck(!IsTrue(TEXT("Engine.GameEngine"), TEXT("UseSound")));
+    EaxOff.SetCheck(!IsTrue(Audio, TEXT("UseEAX")));
+    for (WTrackBar* Bar : {&SoundVolume, &MusicVolume})
+    {
+        Bar->SetTicFreq(1);
+        Bar->SetRange(0, 100);
+    }
+    SoundVolume.SetPos(GetVolume(TEXT("SoundVolume")));
+    MusicVolume.SetPos(GetVolume(TEXT("MusicVolume")));
+    for (INT Id : {1136, 1135})
+        GetControl(Id)->SetText(Localize("All", "Options_0005", TEXT("VTMenu")));
+    for (INT Id : {1137, 1138})
+        GetControl(Id)->SetText(Localize("All", "Options_0002", TEXT("VTMenu")));
+    ShowVolumes();
+    unguard;
+}
+
+void WFrontEndPageConfigSound::ShowVolumes()
+{
+    const auto Show = [&](WLabel& Label, const TCHAR* Key, WTrackBar& Bar)
+    { Label.SetText(*FString::Printf(TEXT("%s - %d %%"), GetPageText(Key), Bar.GetPos())); };
+    Show(SoundCaption, TEXT("IDC_SoundVolume"), SoundVolume);
+    Show(MusicCaption, TEXT("IDC_MusicVolume"), MusicVolume);
+}
+
+void WFrontEndPageConfigSound::OnOk()
+{
+    SetTrue(TEXT("Engine.GameEngine"), TEXT("UseSound"), !SoundOff.IsChecked());
+    SetTrue(Audio, TEXT("UseEAX"), !EaxOff.IsChecked());
+    SetVolume(TEXT("SoundVolume"), SoundVolume.GetPos());
+    SetVolume(TEXT("MusicVolume"), MusicVolume.GetPos());
+}

@@ -1,0 +1,307 @@
+// The game's menu. Where it starts the game, it starts this test, which then only writes down how.
+
+#include <set>
+
+#include <gmock/gmock.h>
+
+#include "KvGameMenu.h"
+#include "KvWindowFixture.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+__attribute__((constructor)) static void BeTheStartedGame(int ArgCount, char** Args)
+{
+    const char* Notes = getenv("KV_TEST_NOTES");
+    if (!Notes)
+        return;
+    const std::string Unfinished = std::string(Notes) + ".new";
+    std::filesystem::copy_file(getenv("KV_TEST_SETTINGS"), Unfinished);
+    FILE* File = fopen(Unfinished.c_str(), "a");
+    for (int i = 1; i < ArgCount; i++)
+        fprintf(File, "<%s>", Args[i]);
+    fclose(File);
+    std::filesystem::rename(Unfinished, Notes);
+    _exit(0);
+}
+
+namespace
+{
+// Answers questions, and notes what it was shown.
+class FTestDesktop : public FDesktop
+{
+public:
+    UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind) override
+    {
+        Texts += appToUtf8(Text) + "\n";
+        return Answer;
+    }
+
+    std::string Texts;
+    UBOOL Answer = 1;
+};
+
+// Acts like the user of a dialog that is being run.
+class WTestUser : public WWindow
+{
+    KV_WINDOW_CLASS(WTestUser, "Window")
+public:
+    explicit WTestUser(std::function<void()> InAct) : Act(std::move(InAct))
+    {
+        PerformCreateWindowEx(TEXT(""), WS_Popup, 0, 0, 1, 1);
+        PostCommand(hWnd, 1);
+    }
+    void OnCommand(INT Command) override { Act(); }
+
+    const std::function<void()> Act;
+};
+
+class FGameMenuTest : public FWindowTest
+{
+protected:
+    // Inside the core, with the card known
+    template<class T>
+    void RunMenu(T Action, const TCHAR* CommandLine = TEXT("test"))
+    {
+        const auto Main = [&]
+        {
+            GDesktop = &Desktop;
+            GConfig->SetInt(TEXT("D3DDrv.D3DRenderDevice"), TEXT("dwVendorId"), 0);
+            SavePath = std::filesystem::relative(appToHostPath(*GSys->SavePath), Scratch);
+            Action();
+        };
+        Run(Main, CommandLine);
+    }
+    // The last window with such a control is the current page.
+    static WControl* Find(INT Id)
+    {
+        for (INT i = WWindow::_Windows.Num() - 1; i >= 0; i--)
+            if (WControl* Control = WWindow::_Windows(i)->GetControl(Id))
+                return Control;
+        return nullptr;
+    }
+    static void Press(INT Id) { static_cast<WButton*>(Find(Id))->ClickDelegate(); }
+
+    // Runs the menu, from the main page on
+    static INT Use(std::function<void()> Act)
+    {
+        WFrontEnd Menu;
+        Menu.Advance(new WFrontEndPageMainMenu(&Menu));
+        const WTestUser User(std::move(Act));
+        return Menu.DoModal(hInstanceWindow);
+    }
+    std::string ListFiles() const
+    {
+        std::set<std::string> Names;
+        for (const auto& File : std::filesystem::recursive_directory_iterator(Scratch / SavePath))
+            if (File.is_regular_file())
+                Names.insert(std::filesystem::relative(File, Scratch / SavePath).string());
+        std::string Result;
+        for (const std::string& Name : Names)
+            Result += Name + "=" + ReadFile(SavePath / Name) + " ";
+        return Result;
+    }
+
+    FTestDesktop Desktop;
+    std::filesystem::path SavePath;
+};
+} // namespace
+
+TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
+{
+    const auto Act = [&]
+    {
+        const std::filesystem::path Settings =
+            Scratch / "Documents/Veltharn Saga" / (appToUtf8(appPackage()) + ".ini");
+        setenv("KV_TEST_SETTINGS", Settings.c_str(), 1);
+        setenv("KV_TEST_NOTES", (Scratch / "notes").c_str(), 1);
+        const auto ChooseSlot = []
+        {
+            GConfig->SetString(TEXT("ALAudio.ALAudioSubsystem"), TEXT("SoundVolume"), TEXT("0.330000"));
+            Press(3021);
+            Press(3003);
+            Find(3003)->OwnerWindow->OnClose(); // also where no game has started
+        };
+        EXPECT_EQ(Use(ChooseSlot), 0);
+        for (INT i = 0; i < 300 && !Exists("notes"); i++)
+            appSleep(0.1f);
+        EXPECT_THAT(ReadFile("notes"), HasSubstr("SoundVolume=0.330000"));
+        EXPECT_THAT(ReadFile("notes"), HasSubstr("<Wyldmoor.kvnr><LOG=a b.log><-SAVESLOT=3>"));
+
+        std::ofstream(Settings, std::ios::app) << "[Game]\r\nOwn=1\r\n";
+        GConfig->SetString(TEXT("Menu"), TEXT("Late"), TEXT("1"));
+    };
+    RunMenu(Act, TEXT("test LOG=\"a b.log\""));
+    const std::string Settings = ReadFile(std::filesystem::relative(getenv("KV_TEST_SETTINGS"), Scratch));
+    EXPECT_THAT(Settings, HasSubstr("Own=1"));
+    EXPECT_THAT(Settings, Not(HasSubstr("Late=1")));
+}
+
+TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)
+{
+    RunMenu(
+        [&]
+        {
+            WriteFile(SavePath / "Slot2/Save0.kvsa", "old");
+            WriteFile(SavePath / "Slot2/Mark", "");
+            const std::string Files = ListFiles();
+            const auto ChooseSlot = []
+            {
+                Press(3021);
+                Press(3002);
+                Find(3002)->OwnerWindow->OnClose();
+            };
+            Desktop.Answer = 0;
+            EXPECT_EQ(Use(ChooseSlot), 0);
+            EXPECT_EQ(ListFiles(), Files);
+
+            // No program starts with so long a text in its environment.
+            Desktop.Answer = 1;
+            setenv("KV_TEST_BALLAST", std::string(1 << 20, 'x').c_str(), 1);
+            EXPECT_EQ(Use(ChooseSlot), 0);
+            EXPECT_EQ(ListFiles(), Files);
+            EXPECT_THAT(Desktop.Texts, HasSubstr("can't be started"));
+
+            // As a kill leaves it: with the new game not saved yet, and when it has been
+            FFrontEndSlot Slot;
+            Slot.Scan(2);
+            EXPECT_TRUE(Slot.SetOldGameAside());
+            WriteFile(SavePath / "Slot2/Game0.kvsa", "new");
+            Slot.Scan(2);
+            EXPECT_EQ(ListFiles(), Files);
+            EXPECT_TRUE(Slot.SetOldGameAside());
+            WriteFile(SavePath / "Slot2/Save0.kvsa", "new");
+            Slot.Scan(2);
+            EXPECT_EQ(ListFiles(), "Slot2/Mark= Slot2/Save0.kvsa=new ");
+        });
+}
+
+TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
+{
+    RunMenu(
+        [&]
+        {
+            for (const char* Name :
+                 {"Slot1/Save0.kvsa", "Slot2/Save3.kvsa", "Slot3/Game0.kvsa", "Slot4/Game0.kvsa"})
+                WriteFile(SavePath / Name, "x");
+            void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4"))); // as a running game has it
+            std::string Shown;
+            const auto Look = [&]
+            {
+                for (INT Page : {3020, 3021})
+                {
+                    Press(Page);
+                    for (INT Id = 3001; Id <= 3004; Id++)
+                        Shown += appToUtf8(*Find(Id)->GetText()) + "; ";
+                    if (Page == 3021)
+                        Press(3004);
+                }
+                Find(3001)->OwnerWindow->OnClose();
+            };
+            Use(Look);
+            appUnlockFolder(Lock);
+            const std::string Texts = "1 - saved game; 2 - saved game; 3 - empty; 4 - empty; ";
+            EXPECT_EQ(Shown, Texts + Texts);
+            EXPECT_THAT(Desktop.Texts, HasSubstr("running game"));
+            EXPECT_EQ(ListFiles(), "Slot1/Save0.kvsa=x Slot2/Save3.kvsa=x Slot4/Game0.kvsa=x ");
+        });
+}
+
+TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
+{
+    struct FCase
+    {
+        INT Memory;
+        const TCHAR *SoftwareOnly, *Device, *Width; // what is known and chosen before
+        UBOOL bHardware;
+        const char* Stored;
+    };
+    const TCHAR *Hard = TEXT("D3DDrv.D3DRenderDevice"), *Soft = TEXT("SoftDrv.SoftwareRenderDevice");
+    const FCase Cases[] = {
+        {0, nullptr, Hard, TEXT("1024"), 0, "512x384 SoftDrv.SoftwareRenderDevice True"},
+        {8192, nullptr, Hard, TEXT("1024"), 1, "1024x768 D3DDrv.D3DRenderDevice False"},
+        {8192, nullptr, Hard, TEXT("1152"), 1, "640x480 D3DDrv.D3DRenderDevice False"},
+        {8192, nullptr, Soft, TEXT("1024"), 1, "512x384 SoftDrv.SoftwareRenderDevice False"},
+        {32768, TEXT("TRUE"), Hard, TEXT("1024"), 0, "512x384 SoftDrv.SoftwareRenderDevice True"},
+        {32768, TEXT("false"), Hard, TEXT("1280"), 1, "1280x1024 D3DDrv.D3DRenderDevice False"},
+        {2048, TEXT("FALSE"), Hard, TEXT("1024"), 0, "512x384 SoftDrv.SoftwareRenderDevice True"},
+    };
+    RunMenu(
+        [&]
+        {
+            const TCHAR *Client = TEXT("WinDrv.WindowsClient"), *Engine = TEXT("Engine.Engine");
+            for (const FCase& Case : Cases)
+            {
+                GConfig->EmptySection(TEXT("0.7"));
+                GConfig->EmptySection(TEXT("optionsettings"));
+                GConfig->SetInt(Hard, TEXT("dwDeviceId"), 7);
+                GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), Case.Memory);
+                if (Case.SoftwareOnly)
+                {
+                    GConfig->SetString(TEXT("0.7"), TEXT("Softwareonly"), Case.SoftwareOnly);
+                    GConfig->SetString(TEXT("0.7"), TEXT("topRes"), TEXT("800"));
+                }
+                GConfig->SetString(Engine, TEXT("GameRenderDevice"), Case.Device);
+                GConfig->SetString(Client, TEXT("StartupFullscreen"), TEXT("False"));
+                const TCHAR* Height = appAtoi(Case.Width) == 1280 ? TEXT("1024") : TEXT("768");
+                GConfig->SetString(Client, TEXT("WindowedViewportX"), Case.Width);
+                GConfig->SetString(Client, TEXT("WindowedViewportY"), Height);
+
+                WFrontEnd Menu;
+                Menu.Advance(new WFrontEndPageConfigVideo(&Menu));
+                const WTestUser User(
+                    [&]
+                    {
+                        EXPECT_EQ(static_cast<WListBox*>(Find(1126))->GetCount(),
+                                  Case.bHardware && Case.Device == Hard ? 4 : 1);
+                        Menu.OkButton.ClickDelegate();
+                    });
+                Menu.DoModal(hInstanceWindow);
+                const std::string Stored =
+                    appToUtf8(GConfig->GetStr(Client, TEXT("FullscreenViewportX"))) + "x" +
+                    appToUtf8(GConfig->GetStr(Client, TEXT("WindowedViewportY"))) + " " +
+                    appToUtf8(GConfig->GetStr(Engine, TEXT("GameRenderDevice"))) + " " +
+                    appToUtf8(GConfig->GetStr(Client, TEXT("StartupFullscreen")));
+                EXPECT_EQ(Stored, Case.Stored) << Case.Memory;
+                FString TopResolution;
+                GConfig->GetString(TEXT("optionsettings"), TEXT("MaxRes"), TopResolution);
+                EXPECT_EQ(TopResolution == TEXT("800"), Case.SoftwareOnly != nullptr);
+            }
+        });
+}
+
+TEST_F(FGameMenuTest, VolumesStayAsTheyAre)
+{
+    RunMenu(
+        [&]
+        {
+            const TCHAR *Audio = TEXT("ALAudio.ALAudioSubsystem"), *Volume = TEXT("SoundVolume");
+            WFrontEnd Menu;
+            Menu.Advance(new WFrontEndPageConfigSound(&Menu));
+            const auto Act = [&]
+            {
+                WFrontEndPageConfigSound* Page =
+                    static_cast<WFrontEndPageConfigSound*>(Find(1129)->OwnerWindow);
+                WTrackBar* Bar = static_cast<WTrackBar*>(Page->GetControl(1128));
+                const auto Read = [&](const FString& Text)
+                {
+                    GConfig->SetString(Audio, Volume, *Text);
+                    Page->OnInitDialog();
+                    return Bar->GetPos();
+                };
+                for (INT i = 0; i <= 100; i++)
+                {
+                    Bar->SetPos(i);
+                    Page->OnOk();
+                    EXPECT_EQ(Read(GConfig->GetStr(Audio, Volume)), i);
+                }
+                Read(TEXT("0.75"));
+                Page->OnOk();
+                EXPECT_EQ(FString(GConfig->GetStr(Audio, Volume)), FString(TEXT("0.750000")));
+                EXPECT_EQ(Read(TEXT("0.999")), 99);
+                Menu.OnClose();
+            };
+            const WTestUser User(Act);
+            Menu.DoModal(hInstanceWindow);
+        });
+}
