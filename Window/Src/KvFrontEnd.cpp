@@ -109,6 +109,7 @@ void WFrontEndDialog::OnInitDialog()
     QWidget* Widget = FNative::Get(*this);
     QPalette Palette = Widget->palette();
     Palette.setColor(QPalette::WindowText, Qt::white);
+    Palette.setColor(QPalette::Disabled, QPalette::WindowText, Qt::gray);
     Widget->setPalette(Palette);
     Widget->setFixedSize(Widget->size());
     if (!Pages.empty())
