@@ -16,13 +16,14 @@ void APawn::ReverseRouteFor(ANavigationPoint* Node)
     }
 }
 
-// What the item at a point is worth to a pawn, for the way that it takes. It must beat the best one so far.
+// What the item at a point is worth to a pawn, for the way that it takes. It must beat the best one so far. An item that
+// the pawn touches it would have by now.
 static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
 {
     constexpr FLOAT WaitingTime = 5;
     const AInventorySpot* Spot = Cast<AInventorySpot>(Point);
     AInventory* Item = Spot ? Spot->SpotItem : nullptr;
-    if (!Item || Item->bDeleteMe ||
+    if (!Item || Item->bDeleteMe || Pawn->IsTouching(Item) ||
         !(Item->IsProbing(ENGINE_Touch) || (bPredictRespawns && Item->SleepTime < WaitingTime)))
         return 0;
     const FLOAT Way = FLOAT(Max(Point->RouteWeight, 1));
@@ -52,9 +53,11 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             Current->FirstHop = Current;
             Current->RouteLink = nullptr;
         }
-        if (IsWorthIt(this, Current, bPredictRespawns, BestWeight))
+        // Points without a first step lie behind a door that stays shut, unless the pawn is there already.
+        ANavigationPoint* Hop = Current == First ? First : Current->FirstHop;
+        if (Hop && IsWorthIt(this, Current, bPredictRespawns, BestWeight))
         {
-            BestPath = Current->FirstHop;
+            BestPath = Hop;
             BestPoint = Current;
         }
         const auto Reach = [&](const FReachSpec& Spec)
@@ -62,7 +65,7 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             ANavigationPoint* Point = EndOf(Spec);
             if (!Spec.supports(Radius, Height, MoveFlags))
                 return 0;
-            const INT Weight = Current->RouteWeight + Max(Spec.Distance + Point->SearchCost, 1);
+            const INT Weight = Current->RouteWeight + GetStepCost(Spec, Point);
             if (Weight >= Point->RouteWeight)
                 return 0;
             Point->RouteLink = Current;

@@ -205,9 +205,9 @@ INT FPathBuilder::createPaths(INT)
         if (Point->bDeleteMe ||
             !(Point->IsA(AInventorySpot::StaticClass()) || Point->IsA(APlayerStart::StaticClass())))
             continue;
-        GLog->Logf(NAME_DevPath, TEXT("----------------------Starting From %s"), Point->GetName());
+        GLog->Logf(TEXT("----------------------Starting From %s"), Point->GetName());
         if (Point->bRouteEnd)
-            GLog->Logf(NAME_DevPath, TEXT("%s already visited!"), Point->GetName());
+            GLog->Logf(TEXT("%s already visited!"), Point->GetName());
         else
             testPathsFrom(Point->Location);
     }
@@ -247,20 +247,23 @@ UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
             (Third->Location - Other->Location).SizeSquared() >= Around2 ||
             !Reaches(Point->Location, Third->Location))
             continue;
-        if (Other->bAutoBuilt && bMove && Reaches(Middle, Third->Location))
-            continue;
-        bMove = 0;
+        if (Other->bAutoBuilt && bMove)
+        {
+            if (Reaches(Middle, Third->Location))
+                continue;
+            bMove = 0;
+        }
         if (!Reaches(Other->Location, Third->Location))
             return 0;
     }
 
     ANavigationPoint *Gone = Other->bAutoBuilt ? Other : Point, *Left = Other->bAutoBuilt ? Point : Other;
-    GLog->Logf(NAME_DevPath, TEXT("remove %s"), Gone->GetName());
+    GLog->Logf(TEXT("remove %s"), Gone->GetName());
     Level->DestroyActor(Gone);
     if (bMove)
     {
         Left->Location = Middle;
-        GLog->Logf(NAME_DevPath, TEXT("Move %s to %f %f"), Left->GetName(), Middle.X, Middle.Y);
+        GLog->Logf(TEXT("Move %s to %f %f"), Left->GetName(), Middle.X, Middle.Y);
     }
     return Gone == Point;
 }

@@ -62,6 +62,12 @@ inline UBOOL Supports(const FReachSpec& Spec, const APawn* Pawn)
                          Pawn->calcMoveFlags());
 }
 
+// A step costs something, whatever script says: else there would be no end. Nor does a huge cost wrap round to a small one.
+inline INT GetStepCost(const FReachSpec& Spec, const ANavigationPoint* Point)
+{
+    return Max(Spec.Distance + Min(Point->SearchCost, NO_ROUTE), 1);
+}
+
 // Whether there is a network to search
 inline UBOOL HasPaths(ULevel* Level)
 {

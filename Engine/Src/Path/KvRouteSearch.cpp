@@ -76,12 +76,6 @@ void FOpenList::AdvanceMiddle()
 
 // ---- The search --------------------------------------------------------------------------------------------
 
-// A step costs something, whatever script says: else there would be no end.
-static INT GetStepCost(const FReachSpec& Spec, const ANavigationPoint* Point)
-{
-    return Max(Spec.Distance + Point->SearchCost, 1);
-}
-
 UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath, INT MoveFlags)
 {
     guard(APawn::breadthPathFrom);

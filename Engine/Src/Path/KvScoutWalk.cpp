@@ -19,6 +19,7 @@ void FPathBuilder::getScout(ULevel* InLevel)
     if (!Scout) // the origin may lie in rock
         Scout = static_cast<APawn*>(Level->SpawnActor(AScout::StaticClass(), NAME_None, nullptr, nullptr,
                                                       FVector(0, 0, 0), FRotator(0, 0, 0), nullptr, 1));
+    Scout->SetCollisionSize(18, 39);
     Scout->SetCollision(1, 1, 1);
     Scout->bCollideWorld = 1;
     Level->SetActorZone(Scout, 1, 1);
@@ -164,7 +165,7 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
         GLog->Log(TEXT("Failed to add path!"));
         return nullptr;
     }
-    GLog->Logf(NAME_DevPath, TEXT("Added new path %s at %f %f"), Point->GetName(), Location.X, Location.Y);
+    GLog->Logf(TEXT("Added new path %s at %f %f"), Point->GetName(), Location.X, Location.Y);
     Point->bAutoBuilt = 1;
     return Point;
     unguard;
@@ -196,8 +197,8 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
     Walk.SetAnchor(Point);
     if (++Point->RouteWeight > MaxUses)
         Walk.End();
-    GLog->Logf(NAME_DevPath, TEXT("---------------------- ADD Anchor %s at %f %f"), Point->GetName(),
-               Point->Location.X, Point->Location.Y);
+    GLog->Logf(TEXT("---------------------- ADD Anchor %s at %f %f"), Point->GetName(), Point->Location.X,
+               Point->Location.Y);
 }
 
 // The anchor doesn't reach the scout any more: another point may, or one between them.
@@ -221,7 +222,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
             }
             if (TestReach(Old->Location, Point->Location) && TestReach(Last, Point->Location))
             {
-                GLog->Logf(NAME_DevPath, TEXT("---------------------- New Anchor %s"), Point->GetName());
+                GLog->Logf(TEXT("---------------------- New Anchor %s"), Point->GetName());
                 Walk.NumLoops =
                     Point->bRouteEnd && (Walk.Dir | Point->Velocity) > 0.9 ? Walk.NumLoops + 1 : 0;
                 if (!Point->bRouteEnd)
@@ -234,7 +235,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
     }
     if (Walk.Anchor != Old)
         return;
-    GLog->Log(NAME_DevPath, TEXT("didn't find new anchor"));
+    GLog->Log(TEXT("didn't find new anchor"));
     if (BestDistance2 >= Beside2)
     {
         PlaceAnchor(Walk, Last, Best);
@@ -242,7 +243,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
     }
 
     // The nearest point may move, if it keeps what it reaches.
-    GLog->Logf(NAME_DevPath, TEXT("Check closest path %s"), Best->GetName());
+    GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (Last + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;
     for (ANavigationPoint* Point : GetPoints())
@@ -269,8 +270,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
     guard(FPathBuilder::Pass2From);
     constexpr INT MaxStuck = 1000, MaxSteps = 200, MaxTurns = 100, MaxLost = 5000;
     constexpr FLOAT FirstRange2 = 800 * 800, Circle2 = 200 * 200;
-    GLog->Logf(NAME_DevPath, TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius,
-               Scout->CollisionHeight);
+    GLog->Logf(TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius, Scout->CollisionHeight);
     for (ANavigationPoint* Point : GetPoints())
     {
         Point->RouteWeight = 1;
@@ -293,7 +293,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
             continue;
         if (TestReach(Point->Location, Start))
         {
-            GLog->Logf(NAME_DevPath, TEXT("----------------------Anchor %s"), Point->GetName());
+            GLog->Logf(TEXT("----------------------Anchor %s"), Point->GetName());
             Walk.SetAnchor(Point);
             Limit2 = Distance2;
         }
@@ -310,7 +310,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
         }
         if (++Walk.NumSteps > MaxSteps)
         {
-            GLog->Log(NAME_DevPath, TEXT("Total steps out of bounds"));
+            GLog->Log(TEXT("Total steps out of bounds"));
             Walk.End();
         }
         if (++Walk.NumLost > MaxLost) // two anchors may take turns for ever
@@ -349,6 +349,6 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
             Walk.Dir = FVector(-Normal.Y, Normal.X, 0) * Sign;
         }
     }
-    GLog->Logf(NAME_DevPath, TEXT("Num steps %d"), Walk.NumStuck);
+    GLog->Logf(TEXT("Num steps %d"), Walk.NumStuck);
     unguard;
 }

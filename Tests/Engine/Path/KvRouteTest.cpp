@@ -152,6 +152,37 @@ default
     EXPECT_LT((Pawn->Location - Prey->Location).Size2D(), 80);
 }
 
+TEST_F(FRouteTest, ItemsAreFetchedUnlessThePawnTouchesThem)
+{
+    UClass* Snack = MakeClass(TEXT(R"(class Snack expands Inventory;
+float BotDesireability(Pawn Bot)
+{
+    return 1;
+}
+default
+{
+    bCollideActors=true
+    DesireabilityLimit=1
+}
+)"));
+    FTestLevel Level(Engine, {TEXT("########"), TEXT("#A....B#"), TEXT("########")});
+    const AInventory *Near = Level.Spawn<AInventory>('A', Snack), *Far = Level.Spawn<AInventory>('B', Snack);
+    LinkPoints(Level.Get());
+    APawn* Pawn = Level.Spawn<APawn>(Level.GetPlace('A') + FVector(100, 0, 42));
+    Pawn->SetCollisionSize(18, 39);
+    Pawn->SetCollision(1, 0, 0);
+    Pawn->Physics = PHYS_Walking;
+    Pawn->bCanWalk = Pawn->bCanJump = 1;
+    Pawn->MaxStepHeight = 25;
+    for (const auto& [Distance, Item] : {std::pair(44, Near), std::pair(5, Far)})
+    {
+        ASSERT_TRUE(Level->FarMoveActor(Pawn, Level.GetPlace('A') + FVector(Distance, 0, 42)));
+        AActor* Path = nullptr;
+        EXPECT_GT(Pawn->findPathTowardBestInventory(Path, 1, 0, 1), 0.001f);
+        EXPECT_EQ(Path, Item->MarkerSpot);
+    }
+}
+
 TEST_F(FRouteTest, ADamagedNetworkIsNone)
 {
     FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},
