@@ -27,6 +27,3 @@ KV_UNWRITTEN(void, AActor::PreNetReceive, ())
 KV_UNWRITTEN(void, AActor::PostNetReceive, ())
 KV_UNWRITTEN(void, AMover::PreNetReceive, ())
 KV_UNWRITTEN(void, AMover::PostNetReceive, ())
-
-// Noise
-KV_UNWRITTEN(void, AActor::CheckHearSound, (APawn*, INT, USound*, FVector, FLOAT, UBOOL, UBOOL))

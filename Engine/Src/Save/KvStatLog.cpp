@@ -133,7 +133,9 @@ KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
     }
     GLog->Logf(TEXT("bWorldBatchError is %d"), INT(bWorldBatchError));
     static_cast<AStatLog*>(GetClass()->GetDefaultObject())->bWorldBatchError = bWorldBatchError;
-    SaveConfig();
+    // Nothing else is saved: script may have put other programs into the object.
+    GConfig->SetBool(GetClass()->GetPathName(), TEXT("bWorldBatchError"), bWorldBatchError);
+    GConfig->Flush(0);
 }
 
 // ---- What is played ----------------------------------------------------------------------------------------

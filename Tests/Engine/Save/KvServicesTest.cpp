@@ -293,6 +293,24 @@ TEST_F(FServicesTest, StatisticsLogsTakeTheirNameWhenTheyAreWhole)
     EXPECT_FALSE(Exists("Logs/Run.tmp"));
 }
 
+TEST_F(FServicesTest, ProgramsThatScriptNamesNeverReachTheSettings)
+{
+    Start(TEXT(R"(class Clerk expands StatLogFile;
+        string Answer;
+        void Batch()
+        {
+            WorldBatcherProgram = "Made";
+            ExecuteWorldLogBatcher();
+        }
+        )"));
+    Clerk->Level->Game = Level->Spawn<AGameInfo>(FVector(0, 0, 0));
+    Run(TEXT("Batch"));
+    const FString Section = Clerk->GetClass()->GetPathName();
+    FString Value;
+    EXPECT_FALSE(GConfig->GetString(*Section, TEXT("WorldBatcherProgram"), Value));
+    EXPECT_TRUE(GConfig->GetString(*Section, TEXT("bWorldBatchError"), Value) && Value == TEXT("True"));
+}
+
 TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
 {
     Start(TEXT(R"(class Clerk expands PlayerPawn;
