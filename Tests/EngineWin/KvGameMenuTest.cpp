@@ -207,6 +207,26 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
         });
 }
 
+TEST_F(FGameMenuTest, WithoutSavedGamesTheKeyboardFindsTheWayBack)
+{
+    RunMenu(
+        []
+        {
+            WFrontEnd Menu;
+            Menu.Advance(new WFrontEndPageMainMenu(&Menu));
+            const WTestUser User(
+                [&]
+                {
+                    for (INT i = 0; i < 100 && !Find(3021)->HasFocus(); i++, appSleep(0.05f))
+                        PumpMessages();
+                    Press(3020);
+                    EXPECT_TRUE(Menu.BackButton.HasFocus());
+                    Menu.OnClose();
+                });
+            Menu.DoModal(hInstanceWindow);
+        });
+}
+
 TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
 {
     struct FCase

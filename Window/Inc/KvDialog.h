@@ -70,7 +70,7 @@ public:
     void OnClose() override { EndDialogFalse(); }
 
     UBOOL HasEnded() const { return bEnded; }
-    void FocusFirstControl(); // the first that can be used
+    UBOOL FocusFirstControl(); // the first that can be used; returns whether there is one
 
 protected:
     void OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent);

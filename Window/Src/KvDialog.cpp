@@ -125,14 +125,18 @@ void WDialog::EndDialog(INT InResult)
     bEnded = 1;
 }
 
-void WDialog::FocusFirstControl()
+UBOOL WDialog::FocusFirstControl()
 {
     for (WControl* Control : ItemControls)
     {
         QWidget* Widget = FNative::Get(*Control);
         if (Widget && Widget->isEnabled() && !Widget->isHidden() && Widget->focusPolicy() & Qt::TabFocus)
-            return Widget->setFocus();
+        {
+            Widget->setFocus();
+            return 1;
+        }
     }
+    return 0;
 }
 
 // Enter presses the button that has the focus, else the default one; Escape the one that cancels.

@@ -155,7 +155,8 @@ void WFrontEndDialog::RefreshPage()
     BackButton.SetText(Page.GetBackText());
     BackButton.Show(Pages.size() > 1);
     Page.OnPageActivated();
-    Page.FocusFirstControl();
+    if (!Page.FocusFirstControl())
+        BackButton.SetFocus();
     InvalidateWindow();
     unguard;
 }

@@ -141,8 +141,8 @@ static void ChooseSaveSlot()
         GSys->Paths(SavePattern) = GSys->SavePath * TEXT("*.kvsa");
     GFileManager->MakeDirectory(*GSys->SavePath);
 
-    INT Slot;
-    if (Parse(appCmdLine(), TEXT("SAVESLOT="), Slot))
+    INT Slot; // the menu adds the chosen one as a switch, behind a plain one that may be there already
+    if (Parse(appCmdLine(), TEXT("-SAVESLOT="), Slot) || Parse(appCmdLine(), TEXT("SAVESLOT="), Slot))
         appSetSaveSlotDir(Slot);
     else
         GSys->SaveSlotPath = GSys->SavePath;
