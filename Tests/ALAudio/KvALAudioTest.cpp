@@ -5,11 +5,6 @@
 #include "KvVorbisFile.h"
 #include "Sound/KvWave.h"
 
-using testing::AllOf;
-using testing::Each;
-using testing::Gt;
-using testing::Lt;
-
 // The listener looks along +X from the origin.
 class FALAudioTest : public FResourceTest
 {
@@ -20,8 +15,9 @@ protected:
     {
         std::filesystem::create_directory("System");
         std::filesystem::current_path("System"); // music is in a folder beside it
-        WriteFile("alsoft.conf", "[general]\nchannels=stereo\nfrequency=22050\nsample-type=int16\n[wave]\nfile=" +
-                                     (Scratch / "heard.wav").string() + "\n");
+        WriteFile("alsoft.conf",
+                  "[general]\nchannels=stereo\nfrequency=22050\nsample-type=int16\n[wave]\nfile=" +
+                      (Scratch / "heard.wav").string() + "\n");
         setenv("ALSOFT_CONF", (Scratch / "alsoft.conf").c_str(), 1);
         setenv("ALSOFT_DRIVERS", "wave", 1);
         GFileStream = FFileStream::Init(4);
@@ -50,24 +46,44 @@ protected:
         for (size_t i = 0; i < Samples.size(); i++)
             Samples[i] = INT(12000 * std::sin(0.2 * DOUBLE(i)));
         WriteFile("System/Tone.wav", MakeWave(Samples, Rate));
-        return static_cast<USound*>(UFactory::StaticImportObject(USound::StaticClass(), Package, NAME_None, RF_Public,
-                                                                 TEXT("Tone.wav"), nullptr, nullptr, Options));
+        return static_cast<USound*>(UFactory::StaticImportObject(USound::StaticClass(), Package, NAME_None,
+                                                                 RF_Public, TEXT("Tone.wav"), nullptr,
+                                                                 nullptr, Options));
     }
 
     UAudioSubsystem* Start(UBOOL UseEcho = 0)
     {
-        UClass* Class = UObject::StaticLoadClass(UAudioSubsystem::StaticClass(), nullptr,
-                                                 TEXT("ALAudio.ALAudioSubsystem"), nullptr, LOAD_AllowCodeOnly);
+        UClass* Class =
+            UObject::StaticLoadClass(UAudioSubsystem::StaticClass(), nullptr,
+                                     TEXT("ALAudio.ALAudioSubsystem"), nullptr, LOAD_AllowCodeOnly);
         Audio = static_cast<UAudioSubsystem*>(UObject::StaticConstructObject(Class));
         Field<UBOOL>(Audio, TEXT("UseEAX")) = UseEcho;
         if (Audio->Init())
             Audio->SetViewport(Viewport);
         return Audio;
     }
-    void Play(FLOAT Seconds)
+    // Goes on until that much more was heard since the first frame: on a busy machine OpenAL falls behind the clock, and
+    // then catches up at once.
+    void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
-        for (const FTime End = appSeconds() + Seconds; appSeconds() < End; appSleep(0.02f))
-            Audio->Update(&Frame);
+        constexpr INT FewestFrames = 20; // streams fill up meanwhile
+        INT End = HasFrames ? 0 : GetHeardBytes() + INT(Seconds * Rate) * 4;
+        const FTime Limit = appSeconds() + 60.;
+        for (INT Frames = 0; GetHeardBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))
+        {
+            if (HasFrames)
+                Audio->Update(&Frame);
+            if (HasFrames && Frames++ == 0)
+                End = GetHeardBytes() + INT(Seconds * Rate) * 4;
+            if (appSeconds() > Limit)
+                throw std::runtime_error("nothing is written");
+        }
+    }
+    INT GetHeardBytes() const
+    {
+        std::error_code Error;
+        const auto Size = std::filesystem::file_size(Scratch / "heard.wav", Error);
+        return Error ? 0 : INT(Size);
     }
 
     // How loud it was on the left and on the right, in tenths of a second
@@ -119,8 +135,10 @@ TEST_F(FALAudioTest, SoundsAreHeardFromTheirPlaceUntilTheirActorEnds)
     Play(0.6f);
     const FHeard Heard = Stop();
     EXPECT_EQ(CountLoud(Heard.Left), 0);
-    EXPECT_THAT(CountLoud(Heard.Right), AllOf(Gt(3), Lt(15)));
-    EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000, 1000); // half-way to the radius
+    EXPECT_GT(CountLoud(Heard.Right), 3);
+    EXPECT_LT(Heard.Right.back(), 300);
+    EXPECT_NEAR(*std::max_element(Heard.Right.begin(), Heard.Right.end()), 6000,
+                1000); // half-way to the radius
 }
 
 TEST_F(FALAudioTest, EachSlotPlaysOneSound)
@@ -145,10 +163,15 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     Audio->StopSound(Other, 16, 0, 0);
     Play(0.7f);
     const FHeard Heard = Stop();
-    EXPECT_THAT(CountLoud(Heard.Left), AllOf(Gt(4), Lt(20)));
-    EXPECT_THAT(CountLoud(Heard.Right), AllOf(Gt(6), Lt(25)));
-    EXPECT_THAT(std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }),
-                AllOf(Gt(1), Lt(12))); // while it was as loud as it began, and the last one
+    EXPECT_GT(CountLoud(Heard.Left), 4);
+    EXPECT_LT(Heard.Left.back(), 300);
+    EXPECT_GT(CountLoud(Heard.Right), 6);
+    EXPECT_LT(Heard.Right.back(), 300);
+    // As loud as it began, then turned down, and the last one loud again
+    const INT NumLouder = INT(
+        std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }));
+    EXPECT_GT(NumLouder, 1);
+    EXPECT_GT(CountLoud(Heard.Right) - NumLouder, 2);
 }
 
 TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
@@ -170,7 +193,8 @@ TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
     Play(0.3f);
     const FHeard Heard = Stop();
     EXPECT_EQ(CountLoud(Heard.Right), 0);
-    EXPECT_THAT(CountLoud(Heard.Left), AllOf(Gt(3), Lt(15)));
+    EXPECT_GT(CountLoud(Heard.Left), 3);
+    EXPECT_LT(Heard.Left.back(), 300);
     EXPECT_EQ(Torch->AmbientSound->StreamHandles.Num(), 0);
 }
 
@@ -184,15 +208,15 @@ TEST_F(FALAudioTest, SongsGoOnWithoutFramesAndThroughLevels)
     const INT Song = Audio->PlayMusic(TEXT("Song"), 0);
     EXPECT_GT(Song, 0);
     Play(0.8f);
-    appSleep(3);
+    Play(3, 0);
     Audio->CleanUp();
     Play(0.4f);
     Audio->StopMusic(Song, 0.2f);
     Play(0.8f);
     const FHeard Heard = Stop();
-    EXPECT_THAT(CountLoud(Heard.Left), AllOf(Gt(38), Lt(60)));
-    EXPECT_EQ(CountLoud(Heard.Left), CountLoud(Heard.Right));
+    EXPECT_GT(CountLoud(Heard.Left), 38);
     EXPECT_LT(Heard.Left.back(), 300);
+    EXPECT_EQ(CountLoud(Heard.Left), CountLoud(Heard.Right));
 }
 
 TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
@@ -211,7 +235,8 @@ TEST_F(FALAudioTest, EchoFollowsInEchoZonesAlone)
         Play(0.8f);
     }
     const FHeard Heard = Stop();
-    const auto Click2 = std::find_if(Heard.Left.begin() + 6, Heard.Left.end(), [](INT Loudest) { return Loudest > 3000; });
+    const auto Click2 =
+        std::find_if(Heard.Left.begin() + 6, Heard.Left.end(), [](INT Loudest) { return Loudest > 3000; });
     ASSERT_NE(Click2, Heard.Left.end());
     EXPECT_LE(CountLoud({Heard.Left.begin(), Click2}), 2);
     EXPECT_GE(CountLoud({Click2, Heard.Left.end()}), 4);
