@@ -1,4 +1,5 @@
 #include "../KvUnwritten.h"
+#include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvURL.h"
 
@@ -16,3 +17,15 @@ KV_UNWRITTEN(void, UNetDriver::TickDispatch, (FLOAT))
 KV_UNWRITTEN(void, UNetDriver::NotifyActorDestroyed, (AActor*))
 KV_UNWRITTEN(UBOOL, UNetDriver::IsJoining, () const)
 KV_UNWRITTEN(void, UNetDriver::StaticConstructor, ())
+
+KV_UNWRITTEN(void, UNetConnection::Destroy, ())
+KV_UNWRITTEN(void, UNetConnection::Serialize, (FArchive&))
+KV_UNWRITTEN(void, UNetConnection::Serialize, (const TCHAR*, EName))
+KV_UNWRITTEN(UBOOL, UNetConnection::Exec, (const TCHAR*, FOutputDevice&))
+KV_UNWRITTEN(void, UNetConnection::InitOut, ())
+KV_UNWRITTEN(void, UNetConnection::AssertValid, ())
+KV_UNWRITTEN(void, UNetConnection::SendAck, (INT, UBOOL))
+KV_UNWRITTEN(void, UNetConnection::FlushNet, ())
+KV_UNWRITTEN(void, UNetConnection::Tick, ())
+KV_UNWRITTEN(UBOOL, UNetConnection::IsNetReady, (UBOOL))
+KV_UNWRITTEN(void, UNetConnection::HandleClientPlayer, (APlayerPawn*))

@@ -1,0 +1,119 @@
+#pragma once
+// Channels: each carries texts, an actor or a file over its connection.
+
+#include "Net/KvNetConnection.h"
+
+// Delivers reliable bunches in their order, however packets are lost.
+class ENGINE_API KV_RECORD UChannel : public UObject
+{
+    KV_ABSTRACT_CLASS(UChannel, UObject, CLASS_Abstract | CLASS_Transient)
+public:
+    static UClass* ChannelClasses[MAX_CHANNEL_TYPES];
+
+    UNetConnection* Connection; // null once it is destroyed
+    UBOOL OpenAcknowledged;
+    UBOOL Closing;
+    INT ChIndex;
+    UBOOL OpenedLocally;
+    INT OpenedInPacket;
+    UBOOL UnreliableOpen; // it carries nothing reliable, and goes once its opening has arrived
+    INT ChType;           // an EChannelType
+    INT NumInRec, NumOutRec;
+    INT PeerNetVersion;
+    FInBunch* InQueue; // reliable bunches that came before one that is missing
+    FOutBunch* OutRec; // and those that aren't acknowledged yet
+    UBOOL Unusable;
+
+    void Destroy() override;
+
+    // What classes override; this order is that of the virtual table
+    virtual void Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally);
+    virtual void SetClosingFlag();
+    virtual void Close();
+    virtual FString Describe();
+    virtual void ReceivedBunch(FInBunch& Bunch) = 0;
+    virtual void ReceivedNak(INT NakPacketId);
+    virtual void Tick();
+
+    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // returns the packet's number
+    void ReceivedRawBunch(FInBunch& Bunch);
+    UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // 1: it has destroyed the channel
+    void ReceivedAcks();
+    INT MaxSendBytes();
+    UBOOL IsNetReady(UBOOL Saturate);
+    static UBOOL IsKnownChannelType(INT Type);
+    void AssertInSequenced();
+
+protected:
+    UBOOL RouteDestroy();
+};
+
+// Lines of text.
+class ENGINE_API KV_RECORD UControlChannel : public UChannel, public FOutputDevice
+{
+    KV_OBJECT_CLASS(UControlChannel, UChannel, CLASS_Transient)
+public:
+    void StaticConstructor();
+    void Destroy() override;
+    void Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally) override;
+    using UObject::Serialize;
+    void Serialize(const TCHAR* Text, EName Event) override;
+    void ReceivedBunch(FInBunch& Bunch) override;
+    FString Describe() override;
+};
+
+// How a replicated value travelled last
+struct FPropertyRetirement
+{
+    INT LastInPacket = INDEX_NONE;
+    INT LastOutPacket = INDEX_NONE;
+    UBOOL SentReliably = 0;
+};
+
+// An actor: what changed of it, and the calls of its functions.
+class ENGINE_API KV_RECORD UActorChannel : public UChannel
+{
+    KV_OBJECT_CLASS(UActorChannel, UChannel, CLASS_Transient)
+public:
+    ULevel* Level;
+    AActor* Actor;
+    UClass* ActorClass;
+    DOUBLE LastRelevantTime, LastReplicateTime;
+    UBOOL OpenResendDone;
+    INT ReplicationCount;
+    TArray<BYTE> SentImage;      // the actor as the other end has it
+    TArray<BYTE> ConditionCache; // of this pass: 2 false, 3 true, 0 not asked yet
+    TArray<INT> ResendList;
+    TArray<FPropertyRetirement> Retirements;
+
+    void StaticConstructor();
+    void Destroy() override;
+    void Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally) override;
+    void SetClosingFlag() override;
+    void Close() override;
+    FString Describe() override;
+    void ReceivedBunch(FInBunch& Bunch) override;
+    void ReceivedNak(INT NakPacketId) override;
+    void Tick() override;
+
+    void SetChannelActor(AActor* InActor);
+    void ReplicateActor();
+};
+
+// A package file that a client lacks.
+class ENGINE_API KV_RECORD UFileChannel : public UChannel
+{
+    KV_OBJECT_CLASS(UFileChannel, UChannel, CLASS_Transient)
+public:
+    UDownload* Download; // the receiving end's
+    FArchive* SendFile;  // the sending end's
+    TCHAR SourceFilename[256];
+    INT PackageIndex;
+    INT SentBytes;
+
+    void StaticConstructor();
+    void Destroy() override;
+    FString Describe() override;
+    void ReceivedBunch(FInBunch& Bunch) override;
+    void Tick() override;
+};

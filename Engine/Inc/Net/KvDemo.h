@@ -1,0 +1,49 @@
+#pragma once
+// Recordings of what a network client would get, and their playback.
+
+#include "Net/KvNetConnection.h"
+#include "Net/KvNetDriver.h"
+
+class ENGINE_API KV_RECORD UDemoRecDriver : public UNetDriver
+{
+    KV_OBJECT_CLASS(UDemoRecDriver, UNetDriver, CLASS_Transient | CLASS_Config)
+public:
+    FString DemoFilename;
+    FStringNoInit DemoSpectatorClass; // a setting; empty: Engine.Spectator
+    FArchive* FileAr;
+    UBOOL ThirdPerson; // seen through a spectator's eyes
+    UBOOL TimeBased;   // paced by the recorded time, not by its frames
+    UBOOL NoFrameCap;
+    UBOOL DemoEnded;
+    UBOOL Loop;
+    INT FrameNum;
+    FURL DemoURL;
+
+    UDemoRecDriver();
+    void StaticConstructor();
+    UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
+    void LowLevelDestroy() override;
+    FString LowLevelGetNetworkNumber() override;
+    UBOOL InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FString& Error) override;
+    UBOOL InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error) override;
+    void TickDispatch(FLOAT DeltaTime) override;
+
+    UBOOL InitBase(UBOOL InitAsClient, FNetworkNotify* InNotify, FURL& InURL, FString& Error);
+    ULevel* GetLevel();
+    void SpawnDemoRecSpectator(UNetConnection* Connection);
+};
+
+class ENGINE_API KV_RECORD UDemoRecConnection : public UNetConnection
+{
+    KV_ABSTRACT_CLASS(UDemoRecConnection, UNetConnection, CLASS_Transient | CLASS_Config)
+public:
+    UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL);
+    UDemoRecDriver* GetDriver() { return static_cast<UDemoRecDriver*>(Driver); }
+
+    FString LowLevelGetRemoteAddress() override;
+    FString LowLevelDescribe() override;
+    void LowLevelSend(void* Data, INT Count) override;
+    void FlushNet() override;
+    UBOOL IsNetReady(UBOOL Saturate) override { return 1; }
+    void HandleClientPlayer(APlayerPawn* Pawn) override;
+};

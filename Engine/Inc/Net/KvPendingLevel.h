@@ -1,0 +1,68 @@
+#pragma once
+// A level that a client is about to enter.
+
+#include "Level/KvLevel.h"
+
+class ENGINE_API KV_RECORD UPendingLevel : public ULevelBase
+{
+    KV_ABSTRACT_CLASS(UPendingLevel, ULevelBase, CLASS_Abstract | CLASS_Transient)
+public:
+    UBOOL Success; // the server has let it in: the map may be loaded
+    UBOOL JoinSent;
+    UBOOL Lone; // nobody else plays there
+    INT NeededFiles;
+    FString Error; // empty while all is well
+    FString FailCode, FailCodeURL;
+
+    UPendingLevel(UEngine* InEngine, const FURL& InURL);
+
+    // What classes override; this order is that of the virtual table
+    virtual void Tick(FLOAT DeltaTime) = 0;
+    virtual UNetDriver* GetDriver() = 0;
+    virtual void SendJoin() = 0;
+    virtual UBOOL TrySkipFile() = 0;
+};
+
+// On a server
+class ENGINE_API KV_RECORD UNetPendingLevel : public UPendingLevel
+{
+    KV_ABSTRACT_CLASS(UNetPendingLevel, UPendingLevel, CLASS_Transient)
+public:
+    UNetPendingLevel(UEngine* InEngine, const FURL& InURL);
+
+    void Tick(FLOAT DeltaTime) override;
+    UNetDriver* GetDriver() override { return NetDriver; }
+    void SendJoin() override;
+    UBOOL TrySkipFile() override;
+    void ReceiveNextFile(UNetConnection* Connection);
+
+    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Reject; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 0; }
+    ULevel* NotifyGetLevel() override { return nullptr; }
+    void NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text) override;
+    UBOOL NotifySendingFile(UNetConnection* Connection, FGuid Guid) override;
+    void NotifyReceivedFile(UNetConnection* Connection, INT PackageIndex, const TCHAR* Text,
+                            UBOOL Skipped) override;
+};
+
+// In a recording
+class ENGINE_API KV_RECORD UDemoPlayPendingLevel : public UPendingLevel
+{
+    KV_ABSTRACT_CLASS(UDemoPlayPendingLevel, UPendingLevel, CLASS_Transient)
+public:
+    UDemoPlayPendingLevel(UEngine* InEngine, const FURL& InURL);
+
+    void Tick(FLOAT DeltaTime) override;
+    UNetDriver* GetDriver() override { return DemoRecDriver; }
+    void SendJoin() override { JoinSent = 1; }
+    UBOOL TrySkipFile() override { return 0; }
+
+    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Reject; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
+    ULevel* NotifyGetLevel() override { return nullptr; }
+    void NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text) override;
+    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
+    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
+};
