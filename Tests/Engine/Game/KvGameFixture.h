@@ -36,7 +36,8 @@ protected:
             FinishEngine(Game);
             return 0;
         };
-        EXPECT_EQ(RunProgram({.CommandLine = u"test " + Address + u" LOG=test.log", .Main = Main}), 0)
+        EXPECT_EQ(
+            RunProgram({.CommandLine = u"test " + Address + u" -NOFRONTEND LOG=test.log", .Main = Main}), 0)
             << ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename)));
     }
     void Tick(INT Count = 1)
