@@ -93,7 +93,7 @@ private:
     UBOOL VerifyMap(const FURL& URL, FString& Error);
     void FadeOut(UViewport* Viewport);
     UBOOL LeaveLevel(const FURL& URL, FString& Error); // 0: it couldn't be put on the stack
-    void StayInLevel(const TMap<FString, FString>* TravelInfo, const FString& Error);
+    void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL);
     void CheckRecords();
     void RemoveForgottenActors();
@@ -135,3 +135,6 @@ private:
 
 // The things that an actor takes along, as text: empty if it doesn't travel.
 void ExportTravel(FOutputDevice& Out, AActor* Actor);
+
+// Adds a player and all that he carries.
+void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn);

@@ -262,8 +262,13 @@ void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character,
 
 // ---- Natives -----------------------------------------------------------------------------------------------
 
-KV_FUNCTION(void, UCanvas, StrLen, (const FString& Text, FLOAT& XL, FLOAT& YL))
+KV_FUNCTION(void, UCanvas, StrLen, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
 {
+    if (!GetLocalFont(Font))
+    {
+        Stack.Log(TEXT("StrLen: No font"));
+        return;
+    }
     const FLOAT SavedX = FLOAT(appTrunc(PenX)), SavedY = FLOAT(appTrunc(PenY));
     INT Width, Height;
     PenX = PenY = 0;
@@ -276,7 +281,7 @@ KV_FUNCTION(void, UCanvas, StrLen, (const FString& Text, FLOAT& XL, FLOAT& YL))
 
 KV_FUNCTION(void, UCanvas, TextSize, (FFrame & Stack, const FString& Text, FLOAT& XL, FLOAT& YL))
 {
-    if (!Font)
+    if (!GetLocalFont(Font))
     {
         Stack.Log(TEXT("TextSize: No font"));
         return;
@@ -298,7 +303,7 @@ KV_FUNCTION(void, UCanvas, DrawText,
             (FFrame & Stack, const FString& Text, std::optional<UBOOL> CR, std::optional<INT> MaxChars,
              std::optional<INT> Ignored))
 {
-    if (!Font)
+    if (!GetLocalFont(Font))
     {
         Stack.Log(TEXT("DrawText: No font"));
         return;

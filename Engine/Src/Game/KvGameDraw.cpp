@@ -80,7 +80,10 @@ void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const 
     UConsole* Console = Viewport->Console;
     FSceneNode* Frame = Render->CreateMasterFrame(Viewport, Location, Rotation, nullptr);
     if (Audio)
+    {
+        FCycleCounter Counter(GLevel->AudioTickCycles);
         Audio->Update(Frame);
+    }
 
     Render->PreRenderFrame(Frame);
     Canvas->Renderer = Render;

@@ -127,10 +127,9 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
 }
 
 // The players come back with what they carried.
-void UGameEngine::StayInLevel(const TMap<FString, FString>* TravelInfo, const FString& Error)
+void UGameEngine::StayInLevel(const TMap<FString, FString>& Carried, const FString& Error)
 {
-    if (TravelInfo)
-        GLevel->TravelInfo = *TravelInfo;
+    GLevel->TravelInfo = Carried;
     GLevel->BrushTracker = GNewBrushTracker(GLevel);
     if (Client)
         MatchViewportsToActors(Client, GLevel, LastBrowseURL);
@@ -271,9 +270,13 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         return nullptr;
     if (GLevel)
         NotifyLevelChange();
+    TMap<FString, FString> Carried; // also by those who would have left it behind
+    for (INT i = 0; Client && URL.HasOption(TEXT("push")) && i < Client->Viewports.Num(); i++)
+        if (APlayerPawn* Player = Client->Viewports(i)->Actor; Player && Player->PlayerReplicationInfo)
+            PackPlayer(Carried, Player);
     if (!LeaveLevel(URL, Error))
     {
-        StayInLevel(TravelInfo, Error);
+        StayInLevel(Carried, Error);
         return nullptr;
     }
     ShowLoadingScreen(URL);
@@ -289,8 +292,8 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     Info->HostComputerName = appComputerName();
     if (!URL.HasOption(TEXT("load")))
         Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
-                              : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
                               : URL.HasOption(TEXT("peer")) ? OldDepth
+                              : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
                                                             : 0;
     if (!IsEntryMap)
         GLevel->LoadPersistentActors(URL.Map);

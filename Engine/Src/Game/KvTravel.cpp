@@ -49,8 +49,7 @@ void ExportTravel(FOutputDevice& Out, AActor* Actor)
     unguard;
 }
 
-// A pawn and all that it carries
-static void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
+void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 {
     FStringOutputDevice Text;
     ExportTravel(Text, Pawn);
@@ -133,6 +132,7 @@ void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL b
 UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
 {
     guard(FailedURL);
+    checktext(Client && Client->Viewports.Num(), "Client && Client->Viewports.Num()");
     GLog->Log(LocalizeError(TEXT("AbortToEntry"), TEXT("Engine")));
     if (GLevel && GLevel != GEntry)
     {
@@ -142,7 +142,6 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     NotifyLevelChange();
     GLevel = GEntry;
     GLevel->GetLevelInfo()->ProgressAction = 0;
-    checktext(Client && Client->Viewports.Num(), "Client && Client->Viewports.Num()");
     MatchViewportsToActors(Client, GLevel, URL);
     if (Audio)
         Audio->SetViewport(Audio->GetViewport());
@@ -171,12 +170,13 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         unguard;
     }
     GLog->Logf(TEXT("Browse: %s"), *URL.String());
-    if (!URL.Valid)
+    const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
+    if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // servers have no entry level
     {
         Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.String());
         return 0;
     }
-    if (URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry")))
+    if (IsToEntry)
         return BrowseToEntry(URL);
     if (URL.HasOption(TEXT("pop")))
     {
@@ -191,7 +191,11 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         unguard;
     }
     else if (URL.HasOption(TEXT("restart")))
+    {
         URL = LastBrowseURL;
+        URL.Op.RemoveItem(TEXT("push")); // the levels below stay as they are
+        URL.AddOption(TEXT("peer"));
+    }
     else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr))
         return LoadGame(appAtoi(Slot));
 

@@ -93,8 +93,8 @@ static UBOOL WriteSave(ULevel* Level, INT Slot)
 {
     const FString Folder = appSaveSlotDir();
     FFileChanges Changes(Folder);
-    return UObject::SavePackage(Level->GetOuter(), Level, 0, *Changes.Replace(GetFileName(TEXT("Save"), Slot)),
-                                GLog, nullptr, 1) &&
+    return UObject::SavePackage(Level->GetOuter(), Level, 0,
+                                *Changes.Replace(GetFileName(TEXT("Save"), Slot)), GLog, nullptr, 1) &&
            CopyStack(
                Changes, Folder, Level->GetLevelInfo()->HubStackDepth,
                [](INT Depth) { return GetFileName(TEXT("Game"), Depth); },
@@ -135,8 +135,10 @@ void UGameEngine::SaveGame(INT Slot)
 // The level that is played hands over to the saved one in the next tick.
 void UGameEngine::RequestLoad(INT Slot)
 {
-    if (GLevel)
-        GLevel->GetLevelInfo()->eventServerTravel(FString::Printf(TEXT("?load=%i"), Slot), 0);
+    if (!GLevel)
+        return;
+    GLog->Logf(NAME_Log, TEXT("Loading game... filename: %s"), *GetSaveName(Slot));
+    GLevel->GetLevelInfo()->eventServerTravel(FString::Printf(TEXT("?load=%i"), Slot), 0);
 }
 
 UBOOL UGameEngine::LoadGame(INT Slot)

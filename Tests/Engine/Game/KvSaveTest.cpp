@@ -87,11 +87,23 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  Travel(There);
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  EXPECT_EQ(CountItems(), NumItems);
+                 Travel(TEXT("?RESTART")); // changes nothing on the stack
+                 EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  Travel(Back);
                  EXPECT_TRUE(Find(TEXT("Lift")));
                  EXPECT_FALSE(Find(Victim)) << appToUtf8(Back);
                  EXPECT_EQ(CountItems(), NumItems);
              }
+
+             // A level that can't be stored isn't left, and the player keeps his things.
+             const std::filesystem::path Stored =
+                 appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Game0.kvsa")));
+             std::filesystem::remove(Stored);
+             std::filesystem::create_directories(Stored / "Occupied");
+             Viewport->Exec(TEXT("open Cellar?push"));
+             Tick(2);
+             EXPECT_TRUE(Find(TEXT("Lift")));
+             EXPECT_EQ(CountItems(), NumItems);
          });
 }
 

@@ -76,6 +76,8 @@ TEST_F(FGameTest, AServerTravelsWhenItsScriptHasRun)
         ASSERT_TRUE(Game->GLevel->SpawnActor(FindObject<UClass>(Package, TEXT("Guide"))));
         Tick();
         EXPECT_EQ(GetMap(), TEXT("Cellar"));
+        Game->Exec(TEXT("DISCONNECT")); // there is no entry level to go back to
+        EXPECT_EQ(GetMap(), TEXT("Cellar"));
     };
     Play(u"Entry -SERVER", Act, 1);
 }
