@@ -87,9 +87,11 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        // References take no bytes in archives that have no form for them: they come back as that many Nones.
-        const UBOOL IsCountAlone = Ar.AtEnd() && (Inner->IsA(UObjectProperty::StaticClass()) ||
-                                                  Inner->IsA(UNameProperty::StaticClass()));
+        // References take no bytes in archives that have no form for them: they come back as that many Nones. Without
+        // any bytes to compare with, a damaged count must not become a huge array.
+        constexpr INT MostNones = 65536;
+        const UBOOL IsCountAlone =
+            Ar.AtEnd() && Num <= MostNones && Inner->IsA(UObjectProperty::StaticClass());
         if (!IsCountAlone && !Ar.CheckCount(Num))
             return;
         if (Num < 0 || SQWORD(Num) * Inner->ElementSize > MAX_ARRAY_SIZE)
