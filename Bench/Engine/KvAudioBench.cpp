@@ -14,9 +14,10 @@ struct FLoudLevel
         Level = new (Package) ULevel;
         USound* Sound = new (Package) USound;
         Sound->Data.AddZeroed(44 + 22050);
-        static constexpr BYTE Header[44] = {'R', 'I', 'F', 'F', 0, 0, 0, 0, 'W', 'A',  'V',  'E', 'f', 'm', 't',
-                                            ' ', 16,  0,   0,   0, 1, 0, 1, 0,   0x22, 0x56, 0,   0,   0x22, 0x56,
-                                            0,   0,   1,   0,   8, 0, 'd', 'a', 't', 'a', 0x22, 0x56, 0,   0};
+        static constexpr BYTE Header[44] = {'R', 'I', 'F',  'F',  0,   0,   0,    0,    'W',  'A', 'V',
+                                            'E', 'f', 'm',  't',  ' ', 16,  0,    0,    0,    1,   0,
+                                            1,   0,   0x22, 0x56, 0,   0,   0x22, 0x56, 0,    0,   1,
+                                            0,   8,   0,    'd',  'a', 't', 'a',  0x22, 0x56, 0,   0};
         appMemcpy(Sound->Data.GetData(), Header, sizeof(Header));
         for (INT i = 0; i < NumActors; i++)
         {

@@ -36,7 +36,8 @@ CORE_API UBOOL appSyncFile(const TCHAR* Path); // waits until the disk has it; f
 // Directories and names
 CORE_API const TCHAR* appBaseDir();
 CORE_API const TCHAR* appUserDir();
-CORE_API FString appStartPath(const TCHAR* Path); // as the user means it: from the folder where he started the program
+// A path as the user means it: from the folder where he started the program.
+CORE_API FString appStartPath(const TCHAR* Path);
 CORE_API const TCHAR* appComputerName();
 CORE_API const TCHAR* appUserName();
 CORE_API const TCHAR* appPackage();
@@ -61,7 +62,8 @@ enum EMessageBox
 class CORE_API FDesktop
 {
 public:
-    virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind); // 0 for "no" and "cancel"
+    // 0 for "no" and "cancel".
+    virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind);
     virtual void ClipboardCopy(const TCHAR* Text);
     virtual FString ClipboardPaste();
     virtual void Quit() {} // ends the message loop; called on any thread

@@ -32,8 +32,8 @@ void TestRenderDevice(const TCHAR* ClassName)
 {
     guard(TestRenderDevice);
     GLog->Logf(TEXT("Detecting %s"), ClassName);
-    UClass* Class =
-        UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr, LOAD_NoWarnDevice);
+    UClass* Class = UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr,
+                                             LOAD_NoWarnDevice);
     GConfig->SetInt(ClassName, TEXT("DescFlags"), 2);
     if (!Class) // an answer all the same, else every start would ask again
     {

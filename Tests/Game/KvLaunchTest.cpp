@@ -22,7 +22,8 @@ TEST_F(FGameTest, PlaysUnseenUntilACommandEndsIt)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     WriteFile("macro.txt", "RMODE 6\nTHUMBNAIL\nexit\n");
-    const FProgramResult Result = Run({PROGRAM, "-NOFRONTEND", "-NOSOUND", "EXEC=" + (Scratch / "macro.txt").string()});
+    const FProgramResult Result =
+        Run({PROGRAM, "-NOFRONTEND", "-NOSOUND", "EXEC=" + (Scratch / "macro.txt").string()});
     EXPECT_EQ(Result.ExitCode, 0) << ReadUserFile("Game.log");
     EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("Init: Game engine initialized"));
     EXPECT_THAT(ReadUserFile("Game.ini"), HasSubstr("RunCount=1"));

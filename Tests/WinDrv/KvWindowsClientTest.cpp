@@ -119,7 +119,7 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
                 EXPECT_EQ(Shown.pixelColor(Size.width() / 2, 10), QColor(Qt::black));
             }
             Viewport->Actor = nullptr; // there is no level that could destroy it
-        Widget->close();
+            Widget->close();
             PumpMessages();
             EXPECT_EQ(Engine->Client->Viewports.Num(), 0);
             EXPECT_TRUE(QApplication::allWidgets().isEmpty());

@@ -58,8 +58,8 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
                 const auto Act = [&]
                 {
                     while (!QApplication::focusWidget())
-                    PumpMessages();
-                Press(Qt::Key_Return); // the first button has the focus
+                        PumpMessages();
+                    Press(Qt::Key_Return); // the first button has the focus
                     Press(Qt::Key_Return);
                     EXPECT_EQ(Visits.Alive, 3);
                     EXPECT_EQ(Visits.Notes, "162 165 161 ");

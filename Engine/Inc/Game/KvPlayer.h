@@ -20,6 +20,9 @@ public:
     virtual void ReadInput(FLOAT DeltaSeconds) = 0; // once a tick of the level
 
     // Somebody wants to destroy the pawn. A viewport keeps it; a connection closes instead, and destroys it then.
-    virtual UBOOL LetsPawnGo() { return 0; }
+    virtual UBOOL LetsPawnGo()
+    {
+        return 0;
+    }
 };
 static_assert(sizeof(UPlayer) == 84);

@@ -14,8 +14,9 @@ void UEngine::StaticConstructor()
     guard(UEngine::StaticConstructor);
     new (GetClass(), TEXT("CacheSizeMegs"), RF_Public)
         UIntProperty(CPP_PROPERTY(CacheSizeMegs), TEXT("Settings"), PROP_Config);
-    new (GetClass(), TEXT("UseSound"), RF_Public)
-        UBoolProperty(E_CppProperty, INT(reinterpret_cast<BYTE*>(&CacheSizeMegs + 1) - reinterpret_cast<BYTE*>(this)), TEXT("Settings"), PROP_Config);
+    new (GetClass(), TEXT("UseSound"), RF_Public) UBoolProperty(
+        E_CppProperty, INT(reinterpret_cast<BYTE*>(&CacheSizeMegs + 1) - reinterpret_cast<BYTE*>(this)),
+        TEXT("Settings"), PROP_Config);
     MeasuredTickRate = 0;
     unguard;
 }

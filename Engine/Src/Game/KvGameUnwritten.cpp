@@ -12,4 +12,3 @@ KV_UNWRITTEN(void, UGameEngine::TickPendingLevel, (FLOAT))
 KV_UNWRITTEN(void, UGameEngine::Connect, (const FURL&))
 KV_UNWRITTEN(void, UGameEngine::CloseConnections, ())
 KV_UNWRITTEN(UBOOL, UGameEngine::SkipDownload, ())
-

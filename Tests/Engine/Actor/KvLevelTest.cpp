@@ -33,7 +33,8 @@ TEST_F(FLevelTest, LongFramesSlowTheGameDown)
 
 TEST_F(FLevelTest, PausedAndFrozenLevelsTickOnlyWhoAsksForIt)
 {
-    UClass* Class = MakeClass(TEXT("class Clock expands Actor;\nvoid Tick(float DeltaTime) { Log(string(Tag)); }\n"));
+    UClass* Class =
+        MakeClass(TEXT("class Clock expands Actor;\nvoid Tick(float DeltaTime) { Log(string(Tag)); }\n"));
     FTestLevel Level(Engine);
     for (const TCHAR* Tag : {TEXT("Plain"), TEXT("Paused"), TEXT("Frozen")})
     {
