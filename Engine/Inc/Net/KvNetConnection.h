@@ -18,6 +18,16 @@ enum EConnectionState : INT
     USOCK_Open,
 };
 
+// How far a client has come, as its server sees it
+enum ELoginStep : INT
+{
+    LOGIN_None,       // HELLO comes next,
+    LOGIN_Challenged, // then LOGIN,
+    LOGIN_Welcomed,   // then JOIN; until that the client compares packages
+    LOGIN_Joined,
+    LOGIN_Refused,
+};
+
 enum EChannelType : INT
 {
     CHTYPE_None,
@@ -59,6 +69,8 @@ public:
     INT UserFlagWord;
     INT Challenge;
     INT PeerReportedVersion;
+    ELoginStep LoginStep;
+    FString RequestURL; // what the client asked for
 
     // Times and the allowance
     DOUBLE RecvTime, SendTime, TickTime;
