@@ -1,0 +1,34 @@
+#include "KvAnnouncedPackage.h"
+
+#include "Core.h"
+
+UBOOL IsPackageName(const FString& Name)
+{
+    for (const TCHAR* Character = *Name; *Character; Character++)
+        if (appStrchr(TEXT("\\/:."), *Character))
+            return 0;
+    return Name.Len() > 0 && Name.Len() < NAME_SIZE;
+}
+
+FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line)
+{
+    FString Name;
+    if (!Parse(Line, TEXT("PKG="), Name) || !IsPackageName(Name))
+        return nullptr;
+    FPackageInfo& Info = Map->List(Map->List.AddItem(FPackageInfo()));
+    Info.Package = UObject::CreatePackage(nullptr, *Name);
+    Parse(Line, TEXT("GUID="), Info.Guid);
+    Parse(Line, TEXT("GEN="), Info.RemoteGeneration);
+    Parse(Line, TEXT("SIZE="), Info.FileSize);
+    Parse(Line, TEXT("FLAGS="), Info.PackageFlags);
+    Info.PackageFlags &= ~PKG_Need; // the client's own mark
+    return &Info;
+}
+
+UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name)
+{
+    for (const FPackageInfo& Info : Map->List)
+        if (Name == Info.Package->GetName())
+            return 1;
+    return 0;
+}
