@@ -33,6 +33,14 @@ public:
 };
 static_assert(sizeof(AWarpZoneInfo) == 1208);
 
+// What a level waits for: its ProgressAction
+enum EProgressAction : BYTE
+{
+    PROGRESS_None,
+    PROGRESS_Saving = 2,
+    PROGRESS_Connecting,
+};
+
 // The level's own properties, and the zone of all places that have no zone info.
 class ENGINE_API KV_RECORD ALevelInfo : public AZoneInfo
 {

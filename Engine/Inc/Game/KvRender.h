@@ -43,6 +43,7 @@ enum EShowFlags : DWORD
     SHOW_RealtimeAlways = 0x4000,
     SHOW_Bounds = 0x8000,
     SHOW_Bones = 0x10000,
+    SHOW_PlayersView = SHOW_Actors | SHOW_Backdrop | SHOW_Realtime | SHOW_RealtimeAlways,
 };
 
 // A rectangle of a frame, in pixels

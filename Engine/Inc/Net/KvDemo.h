@@ -4,6 +4,8 @@
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
+constexpr BYTE DEMO_Watched = 3; // APlayerPawn::DemoMode of whom a demo shows
+
 class ENGINE_API KV_RECORD UDemoRecDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UDemoRecDriver, UNetDriver, CLASS_Transient | CLASS_Config)
@@ -31,12 +33,18 @@ public:
     UBOOL InitBase(UBOOL InitAsClient, FNetworkNotify* InNotify, FURL& InURL, FString& Error);
     ULevel* GetLevel();
     void SpawnDemoRecSpectator(UNetConnection* Connection);
+
+private:
+    void PlayRecords();
+    void EndPlayback();
 };
 
 class ENGINE_API KV_RECORD UDemoRecConnection : public UNetConnection
 {
     KV_ABSTRACT_CLASS(UDemoRecConnection, UNetConnection, CLASS_Transient | CLASS_Config)
 public:
+    static constexpr INT PacketSize = 512;
+
     UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL);
     UDemoRecDriver* GetDriver() { return static_cast<UDemoRecDriver*>(Driver); }
 

@@ -65,4 +65,8 @@ public:
     void NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text) override;
     UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
     void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
+
+private:
+    void ReceiveWelcome(const UPackageMap* Map, const TCHAR* Text);
+    void Refuse(const FString& Reason);
 };

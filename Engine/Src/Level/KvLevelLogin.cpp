@@ -154,7 +154,6 @@ void APlayerPawn::SetPlayer(UPlayer* InPlayer)
 APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const FURL& InURL, FString& Error)
 {
     guard(ULevel::SpawnPlayActor);
-    constexpr INT PlayersView = SHOW_Actors | SHOW_Backdrop | SHOW_Realtime | SHOW_RealtimeAlways;
     Error.Empty();
     UClass* PlayerClass = FindPlayerClass(InURL);
     if (!PlayerClass)
@@ -174,7 +173,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
     Pawn->SetPlayer(Player);
     Pawn->Role = ROLE_Authority;
     Pawn->RemoteRole = RemoteRole;
-    Pawn->ShowFlags = PlayersView;
+    Pawn->ShowFlags = SHOW_PlayersView;
     Pawn->RendMap = VIEW_Lit;
     if (ParseParam(appCmdLine(), TEXT("alladmin")) || !NetDriver)
         Pawn->bAdmin = 1;

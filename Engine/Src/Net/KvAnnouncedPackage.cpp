@@ -15,8 +15,11 @@ FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line)
     FString Name;
     if (!Parse(Line, TEXT("PKG="), Name) || !IsPackageName(Name))
         return nullptr;
+    UPackage* Package = UObject::CreatePackage(nullptr, *Name);
+    if (Package == UObject::GetTransientPackage())
+        return nullptr;
     FPackageInfo& Info = Map->List(Map->List.AddItem(FPackageInfo()));
-    Info.Package = UObject::CreatePackage(nullptr, *Name);
+    Info.Package = Package;
     Parse(Line, TEXT("GUID="), Info.Guid);
     Parse(Line, TEXT("GEN="), Info.RemoteGeneration);
     Parse(Line, TEXT("SIZE="), Info.FileSize);

@@ -114,7 +114,7 @@ void UGameEngine::SaveGame(INT Slot)
         return;
     }
     GLog->Logf(NAME_Log, TEXT("Saving game... filename: %s"), *GetSaveName(Slot));
-    Info->ProgressAction = 2;
+    Info->ProgressAction = PROGRESS_Saving;
     PaintProgress();
     GWarn->BeginSlowTask(LocalizeProgress(TEXT("Saving"), TEXT("Engine")), 1, 0);
     UBOOL bSaved;
