@@ -1,5 +1,3 @@
-// The network's classes. Those that nobody has written yet are declared, and not known to the object system.
-
 #include "KvNativeFunction.h"
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -7,7 +5,20 @@
 #include "Net/KvDownload.h"
 #include "Net/KvPendingLevel.h"
 
+KV_IMPLEMENT_CLASS(UNetDriver)
 KV_IMPLEMENT_CLASS(UNetConnection)
+KV_IMPLEMENT_CLASS(UPackageMapLevel)
+KV_IMPLEMENT_CLASS(UChannel)
+KV_IMPLEMENT_CLASS(UControlChannel)
+KV_IMPLEMENT_CLASS(UActorChannel)
+KV_IMPLEMENT_CLASS(UFileChannel)
+KV_IMPLEMENT_CLASS(UDownload)
+KV_IMPLEMENT_CLASS(UChannelDownload)
+KV_IMPLEMENT_CLASS(UPendingLevel)
+KV_IMPLEMENT_CLASS(UNetPendingLevel)
+KV_IMPLEMENT_CLASS(UDemoPlayPendingLevel)
+KV_IMPLEMENT_CLASS(UDemoRecDriver)
+KV_IMPLEMENT_CLASS(UDemoRecConnection)
 
 KV_FUNCTION(FString, APlayerPawn, GetPlayerNetworkAddress, ())
 {
