@@ -17,34 +17,10 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
     return appSaveSlotDir();
 }
 
-// ---- Whose slot it is --------------------------------------------------------------------------------------
+// ---- The cache ---------------------------------------------------------------------------------------------
 
-// The folder that this program has locked, or has found locked by another
-static struct
-{
-    void* Lock = nullptr;
-    FString Folder;
-} GLockedSlot;
-
-UBOOL appOwnsSaveSlot()
-{
-    if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
-        return 1;
-    appReleaseSaveSlot();
-    if (GIsRequestingExit) // the next program may be about to take it
-        return 0;
-    GLockedSlot.Folder = appSaveSlotDir();
-    GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);
-    return GLockedSlot.Lock != nullptr;
-}
-
-void appReleaseSaveSlot()
-{
-    appUnlockFolder(std::exchange(GLockedSlot.Lock, nullptr));
-    GLockedSlot.Folder = FString();
-}
-
-// ---- Persistent actors -------------------------------------------------------------------------------------
+// The slot that the cache holds for this program; empty while it belongs to another one's game
+static FString GCachedSlot;
 
 // Whether the cache holds all levels of the slot. If not, those that it lacks were never seen by the game.
 static UBOOL GIsCacheWhole = 0;
@@ -67,19 +43,57 @@ static UBOOL CopyFile(const FString& Dest, const FString& Src)
     return Copied;
 }
 
-void LoadPersistentActorCache()
+static void LoadCache()
 {
-    guard(LoadPersistentActorCache);
-    if (!appOwnsSaveSlot())
-        return;
     const FString Slot = appSaveSlotDir();
     const FString Cache = Slot * TEXT("cache");
     FFileChanges::Finish(Slot);
+    GCachedSlot = Slot;
     GIsCacheWhole = 1;
     for (const FString& Name : FindFilledFiles(Cache, TEXT("*.*")))
         GFileManager->Delete(*(Cache * Name), 0, 1);
     for (const FString& Name : FindFilledFiles(Slot, ActorFiles))
         GIsCacheWhole &= CopyFile(Cache * Name, Slot * Name);
+}
+
+// ---- Whose slot it is --------------------------------------------------------------------------------------
+
+// The folder that this program has locked
+static struct
+{
+    void* Lock = nullptr;
+    FString Folder;
+} GLockedSlot;
+
+// A program that came second gets the slot when the first has ended. What that one played is still in the cache then.
+UBOOL appOwnsSaveSlot()
+{
+    if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
+        return 1;
+    appReleaseSaveSlot();
+    if (GIsRequestingExit) // the next program may be about to take it
+        return 0;
+    GLockedSlot.Folder = appSaveSlotDir();
+    GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);
+    if (GLockedSlot.Lock && GCachedSlot != GLockedSlot.Folder)
+        LoadCache();
+    return GLockedSlot.Lock != nullptr;
+}
+
+void appReleaseSaveSlot()
+{
+    appUnlockFolder(std::exchange(GLockedSlot.Lock, nullptr));
+    GLockedSlot.Folder = FString();
+}
+
+// ---- Persistent actors -------------------------------------------------------------------------------------
+
+void LoadPersistentActorCache()
+{
+    guard(LoadPersistentActorCache);
+    GCachedSlot = FString();
+    if (appOwnsSaveSlot() && !GCachedSlot)
+        LoadCache();
     unguard;
 }
 

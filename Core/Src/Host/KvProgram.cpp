@@ -26,12 +26,17 @@ static std::string GetFile(const std::string& Name)
     return ToInside(std::filesystem::absolute(Name, Error).lexically_normal().string());
 }
 
+static UBOOL IsAddress(const std::string& Arg)
+{
+    return Arg.find("://") != Arg.npos;
+}
+
 // Anything else may be an address or a word.
 static UBOOL IsFile(const std::string& Arg)
 {
     std::error_code Error;
     const std::filesystem::path Folder = std::filesystem::path(Arg).parent_path();
-    if (Arg.find("://") != Arg.npos || Arg.find_first_of("/.") == Arg.npos)
+    if (IsAddress(Arg) || Arg.find_first_of("/.") == Arg.npos)
         return 0;
     return Arg[0] == '/' || std::filesystem::exists(Arg, Error) ||
            (!Folder.empty() && std::filesystem::exists(Folder, Error));
@@ -53,14 +58,16 @@ static std::string Quote(const std::string& Value)
     return Value.find_first_of(" \t,/?") == Value.npos ? Value : '"' + Value + '"';
 }
 
-static std::string GetArgument(const std::string& Arg)
+static std::string GetArgument(std::string Arg)
 {
     if (Arg.empty())
         return "\"\"";
-    if (Arg.find('"') != Arg.npos)
-        return Arg;
     const size_t Equals = Arg.find('=');
     const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t");
+    if (IsAddress(Arg) && !IsSetting)
+        std::erase(Arg, '"'); // it may come from a web page, and would end the quotes around it
+    if (Arg.find('"') != Arg.npos)
+        return Arg;
     if (IsSetting)
         return Arg.substr(0, Equals + 1) + Quote(GetValue(Arg.substr(0, Equals), Arg.substr(Equals + 1)));
     return Quote(IsFile(Arg) ? GetFile(Arg) : Arg);

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
+#include "KvSmallDisk.h"
 
 namespace
 {
@@ -207,8 +208,48 @@ TEST_F(FSaveSlotTest, OnlyTheFirstProgramChangesIt)
             SavePersistentActorCache();
             EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "being played"}}));
             EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
+
+            // The other one's game is no part of this one.
             close(First);
-            EXPECT_TRUE(appOwnsSaveSlot());
+            WriteFile(Cache / "Cave_pa.kvsa", "being played");
+            SavePersistentActorCache();
+            EXPECT_EQ(Levels(Cache), (FLevels{{"Town_pa.kvsa", "old"}}));
+            EXPECT_EQ(Levels(Slot), (FLevels{{"Town_pa.kvsa", "old"}}));
+        });
+}
+
+// Wherever there is no more room, a save is whole or leaves the old one.
+TEST_F(FSaveSlotTest, AFullDiskCostsNoLevel)
+{
+    std::filesystem::create_directories(Scratch / User);
+    const FSmallDisk Disk(Scratch / Slot);
+    if (!Disk.Mounted)
+        GTEST_SKIP() << "no right to mount a small disk";
+    for (const char* Level : {"A_pa.kvsa", "B_pa.kvsa", "C_pa.kvsa"})
+        WriteFile(Slot / Level, "old");
+    Disk.Fill(1);
+    Run(
+        [&]
+        {
+            Disk.Clear();
+            EXPECT_EQ(Levels(Cache), (FLevels{{"A_pa.kvsa", "old"}}));
+            WriteFile(Cache / "A_pa.kvsa", "new");
+            SavePersistentActorCache();
+            FLevels Old = {{"A_pa.kvsa", "new"}, {"B_pa.kvsa", "old"}, {"C_pa.kvsa", "old"}};
+            EXPECT_EQ(Levels(Slot), Old);
+
+            LoadPersistentActorCache();
+            std::filesystem::remove(Scratch / Cache / "C_pa.kvsa");
+            WriteFile(Cache / "B_pa.kvsa", "newer");
+            const FLevels New = {{"A_pa.kvsa", "new"}, {"B_pa.kvsa", "newer"}};
+            for (INT FilesLeft = 0; Levels(Slot) == Old; FilesLeft++)
+            {
+                ASSERT_LT(FilesLeft, 10);
+                Disk.Fill(FilesLeft);
+                SavePersistentActorCache();
+                Disk.Clear();
+            }
+            EXPECT_EQ(Levels(Slot), New);
         });
 }
 
@@ -410,6 +451,7 @@ TEST_F(FCommandLineTest, FilesGetTheirPathsAndAddressesStay)
         {"Entry.kvnr?Game=A.B?List=x,y?LOG=x.log", R"("Entry.kvnr?Game=A.B?List=x,y?LOG=x.log")"},
         {"192.168.0.5/Entry", R"("192.168.0.5/Entry")"},
         {"vt://host/Server", R"("vt://host/Server")"},
+        {"vt://host/Map\" -SERVER", R"("vt://host/Map -SERVER")"},
         {"consolecommand=OPEN vt://host/Map", R"(consolecommand="OPEN vt://host/Map")"},
         {"-x=1,2", R"(-x="1,2")"},
         {"", R"("")"},
