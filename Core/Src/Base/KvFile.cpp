@@ -39,15 +39,20 @@ static UBOOL HasUtf8(const TArray<BYTE>& Bytes)
     return HasLong;
 }
 
+// The mark that 16-bit texts begin with; 0 without one
+static INT GetMark(const TArray<BYTE>& Bytes)
+{
+    const INT Mark = Bytes.Num() >= 2 && Bytes.Num() % 2 == 0 ? Bytes(0) << 8 | Bytes(1) : 0;
+    return Mark == 0xFFFE || Mark == 0xFEFF ? Mark : 0;
+}
+
 UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* FileManager)
 {
     TArray<BYTE> Bytes;
     if (!appLoadFileToArray(Bytes, Filename, FileManager))
         return 0;
-    const INT Size = Bytes.Num();
-    const INT Mark = Size >= 2 && Size % 2 == 0 ? Bytes(0) << 8 | Bytes(1) : 0;
-    const UBOOL LowFirst = Mark == 0xFFFE;
-    const UBOOL Wide = LowFirst || Mark == 0xFEFF;
+    const INT Mark = GetMark(Bytes);
+    const UBOOL Wide = Mark != 0, LowFirst = Mark == 0xFFFE;
     if (!Wide && HasUtf8(Bytes))
     {
         Result = appFromUtf8(std::string(Bytes.begin(), Bytes.end()));
@@ -56,7 +61,7 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
         return 1;
     }
 
-    const INT Length = Wide ? Size / 2 - 1 : Size;
+    const INT Length = Wide ? Bytes.Num() / 2 - 1 : Bytes.Num();
     Result.Empty();
     if (Length == 0)
         return 1;
@@ -153,7 +158,7 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
         for (INT i = 0; i < Length; i++)
             Bytes(i) = BYTE(Text[i]);
     }
-    if (!IsNarrow || HasUtf8(Bytes)) // which would be read as other text
+    if (!IsNarrow || HasUtf8(Bytes) || GetMark(Bytes)) // the last two would be read as other text
     {
         Bytes.Empty();
         Bytes.Add(2 * Length + 2);

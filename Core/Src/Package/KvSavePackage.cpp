@@ -441,7 +441,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
     const QWORD StartCycles = __builtin_ia32_rdtsc();
     if (UPackage* Package = Cast<UPackage>(InOuter))
         Package->PackageFlags |= PKG_Downloadable;
-    const FString NewFile = FString(INT(appGetFilePart(Filename) - Filename), Filename) + TEXT("Save.tmp");
+    const FString NewFile = appReplacementName(Filename); // other programs may save into the folder, too
     GWarn->StatusUpdatef(0, 0, LocalizeProgress("Saving", TEXT("Core")), Filename);
 
     ULinkerSave* Linker = nullptr;

@@ -24,6 +24,7 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
          "a\xE2\x98\xBA",
          u"a\u263A", false},
         {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true}, // in bytes it would be another text
+        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true}, // and these a mark
         {"\xFF\xFE", u"", false},
         {"", u"", false},
     };

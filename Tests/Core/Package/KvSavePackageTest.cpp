@@ -92,7 +92,7 @@ TEST_F(FSaveTest, OnlyWhatCanBeFoundAgainIsReferredTo)
     EXPECT_FALSE(Save(World));
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre("FailedSavePrivate"));
     EXPECT_EQ(ReadFile("World.kv"), Original);
-    EXPECT_FALSE(Exists("Save.tmp"));
+    EXPECT_EQ(GFileManager->FindFiles(TEXT("*.tmp"), 1, 0).Num(), 0);
 
     InProcess(
         [&]
@@ -135,7 +135,7 @@ TEST_F(FSaveTest, TheOldFileStaysUntilTheNewOneCanTakeItsPlace)
     EXPECT_FALSE(Save(World));
     EXPECT_THAT(Warn.Lines, ElementsAre("SaveWarning"));
     EXPECT_EQ(ReadFile("World.kv"), Original);
-    EXPECT_FALSE(Exists("Save.tmp"));
+    EXPECT_EQ(GFileManager->FindFiles(TEXT("*.tmp"), 1, 0).Num(), 0);
 
     EXPECT_FALSE(Save(World, TEXT("Nowhere\\World.kv")));
     EXPECT_THAT(Log.Of(NAME_Warning), Contains("OpenFailed"));
