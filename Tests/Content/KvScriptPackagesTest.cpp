@@ -115,15 +115,12 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
 // settings shape a package.
 TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
 {
-    std::filesystem::create_directories(Scratch / "Game/System");
+    for (const char* Folder : {"System", "Textures", "Sounds", "Maps"})
+        std::filesystem::create_directories(Scratch / "Game" / Folder);
     std::filesystem::copy(PROGRAM, Scratch / "Game");
     for (const auto& File : std::filesystem::directory_iterator(System))
         if (File.path().extension() != ".kv")
             std::filesystem::copy(File, Scratch / "Game/System");
-    std::filesystem::copy(System / "VMeshes.kv",
-                          Scratch / "Game/System"); // the texts refer to it, and to these
-    for (const char* Folder : {"Textures", "Sounds"})
-        std::filesystem::create_directory_symlink(System.parent_path() / Folder, Scratch / "Game" / Folder);
     for (const char* Settings : {"Default.ini", "DefUser.ini"})
         std::ofstream(Scratch / "Game/System" / Settings, std::ios::app)
             << "\n[Core.System]\nSuppress=STROKELENGTH\n[Engine.GameInfo]\nGamePassword=secret\n";
@@ -134,8 +131,6 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     EXPECT_THAT(Early.Errors,
                 testing::HasSubstr("tour can't be loaded: There is no file for package Samples"));
 
-    for (const char* Folder : {"Textures", "Sounds"})
-        std::filesystem::create_directory(Scratch / "Game" / Folder);
     const auto Make = [&](const std::vector<std::string>& Tool, const std::string& File)
     {
         std::vector<std::string> Command = Tool;
@@ -156,6 +151,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     Make({"makemeshes"}, "System/VMeshes.kv");
     MakeScript("VGame");
     MakeScript("Samples");
+    std::filesystem::copy(SCRIPTS "../Maps/Cellar.t3d", Scratch);
+    Make({"makemap", (Scratch / "Cellar.t3d").string(), "VTextures", "VSounds", "VGame"}, "Maps/Cellar.kvnr");
 }
 
 // The lines of a default block, without comments and those that name an object which the build doesn't make
