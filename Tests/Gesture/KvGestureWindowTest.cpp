@@ -245,10 +245,12 @@ TEST_F(GestureWindows, GestureIsTidied)
     EXPECT_TRUE(IsBlack(180, 50) && IsBlack(121, 50) && IsBlack(81, 200));
     EXPECT_FALSE(IsBlack(182, 50));
 
-    // A new drawing starts without Reflect, so the next one adds again.
+    // A new drawing keeps Reflect, but no mirrored lines that it could take off again.
     Key(Qt::Key_F8);
     Ctrl('N');
     DrawChain({{20, 50}, {80, 50}});
+    Key(Qt::Key_F8);
+    EXPECT_TRUE(IsBlack(50, 50) && !IsBlack(250, 50));
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
 

@@ -127,7 +127,7 @@ void GestureDrawFrame::New()
     Lines.clear();
     FilePath.clear();
     bDrawing = false;
-    bReflect = false;
+    ReflectedStart = ReflectedCount = 0;
     DrawingChanged();
 }
 
@@ -140,7 +140,9 @@ void GestureDrawFrame::Open()
     std::string_view Rest = File;
     const std::optional<GesturePointList> Points = ReadGesturePoints(Rest);
     if (!Points)
-        return ShowMessage(QMessageBox::Warning, "Error", Path + " is no gesture template.");
+        return ShowMessage(
+            QMessageBox::Warning, "Error",
+            Path + (QFileInfo(Path).isReadable() ? " is no gesture template." : " can't be read."));
     New();
     FilePath = Path;
     Lines = GestureLines(*Points);
