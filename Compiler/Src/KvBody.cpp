@@ -35,7 +35,7 @@ private:
     FCode Goto();
     void ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
 
-    // What break and continue leave, the innermost last
+    // Loops and switches that break and continue leave, the innermost last
     struct FLoop
     {
         enum EKind

@@ -42,7 +42,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
     State->Line = Declaration.Name->Line;
     State->TextPos = Declaration.Name->Start;
-    // What the expanded state ignores can be handled here again.
+    // Events that the expanded state ignores can be handled here again.
     for (const FFunctionDeclaration& Function : Declaration.Functions)
         State->IgnoreMask |= GetProbeBit(Function.Name->Name);
     for (const FToken* Event : Declaration.Ignores)
@@ -186,7 +186,7 @@ void FPackageMaker::MakeCode(FClassDeclaration& Class)
     MakeReplication(Class);
 }
 
-// What the machine can't hold is refused here: behind this, it would be a fatal error.
+// Code that the machine can't hold is refused here: behind this, it would be a fatal error.
 void FPackageMaker::Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner,
                           const FToken& Place)
 {
@@ -268,7 +268,7 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
     Function->RepOffset = Offset;
 }
 
-// What supers hand down is complete only when all code is known.
+// Flags and probe events of supers are complete only when all code is known.
 void FPackageMaker::Inherit(UClass* Class)
 {
     constexpr DWORD InheritedFlags = FUNC_Net | FUNC_Reliable | FUNC_Exec;

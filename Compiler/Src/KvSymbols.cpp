@@ -1,4 +1,4 @@
-// What texts can name.
+// Names in texts, and what they stand for.
 
 #include <algorithm>
 #include "KvAssembler.h"

@@ -53,7 +53,7 @@ public:
     void Run();
 
 private:
-    // What stands between the tokens
+    // Blanks and comments between the tokens
     UBOOL PassBlank();
     void PassComment();
     void Pass(INT Count); // and counts the lines

@@ -1,4 +1,4 @@
-// What the core asks of a program with windows.
+// Messages, questions and the clipboard, for programs with windows.
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>

@@ -76,7 +76,7 @@ void WLog::OnDestroy()
 
 // Lines
 
-// What was logged before the window opened
+// Lines that were logged before the window opened
 void WLog::ReadLogFile()
 {
     if (FArchive* Reader = GFileManager->CreateFileReader(*LogFilename))

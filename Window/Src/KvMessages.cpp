@@ -173,7 +173,7 @@ void PumpMessagesUntil(const std::function<UBOOL()>& IsDone)
 
 // Start
 
-// What the toolkit has to say is for those who read logs. Its own threads can't write there.
+// Messages of the toolkit go to the log, which its own threads can't write to.
 static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QString& Text)
 {
     if (!qApp || QThread::currentThread() == qApp->thread())

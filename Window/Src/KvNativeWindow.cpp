@@ -47,7 +47,7 @@ void FNativeWindow::focusInEvent(QFocusEvent* Event)
 
 void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 {
-    // What is held is let go now: its end would come to another window.
+    // Keys that are held are let go now: their end would come to another window.
     for (const auto& [Place, Key] : std::exchange(KeysDown, {}))
         FNative::Dispatch(this, Event->type(), [Key = Key](WWindow& Window) { Window.OnKeyUp(Key); });
     SetMouseCapture(0);
@@ -79,7 +79,7 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
 {
     if (Event->isAutoRepeat())
         return;
-    // What was pressed is let go, even if Shift has changed its meaning since.
+    // The key is let go that was pressed, even if Shift has changed its meaning since.
     const auto Held = KeysDown.find(Event->nativeScanCode());
     const INT Key = Held != KeysDown.end() ? Held->second : GetKeyNumber(*Event);
     if (Held != KeysDown.end())
@@ -190,7 +190,7 @@ void FNativeWindow::HandleTravel(QPoint Place)
 
 void FNativeWindow::SetMouseCapture(UBOOL Capture)
 {
-    // Whoever drags the window by its border needs the mouse.
+    // Outside, the mouse may be dragging the window by its border.
     const QPoint Place = mapFromGlobal(QCursor::pos());
     if (Capture == bCaptured || (Capture && !rect().contains(Place)))
         return;

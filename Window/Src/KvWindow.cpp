@@ -136,7 +136,7 @@ void WWindow::_CloseWindow()
         OnClose();
 }
 
-// What it shows
+// Text, place and visibility
 
 // Controls keep their text under different names.
 static const char* GetTextProperty(const QWidget& Widget)

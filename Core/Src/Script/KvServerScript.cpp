@@ -1,4 +1,4 @@
-// What script from servers may not do.
+// Natives that script from servers may not call.
 
 #include "KvServerScript.h"
 

@@ -239,7 +239,7 @@ public:
     std::vector<FWall> Walls;
 
 private:
-    // What parts of a face are
+    // Kinds of parts that a face falls into
     enum EPart : DWORD
     {
         PART_Buried = 1,

@@ -2,7 +2,7 @@
 
 #include "KvMapShape.h"
 
-// What a line says besides the actor's variables
+// The other keys of a line shape the level, or name the actor and its class.
 static UBOOL IsVariable(const FString& Key)
 {
     for (const TCHAR* Other :
