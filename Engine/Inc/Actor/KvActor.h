@@ -17,6 +17,7 @@ public:
     // What every object does. Before play begins an actor gets no events.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;
     void ProcessState(FLOAT DeltaSeconds) override;
+    UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack) override;
     void PostLoad() override;
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
@@ -142,6 +143,9 @@ public:
     UBOOL TestCanSeeMe(APlayerPawn* Viewer);
     void CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,
                         UBOOL bOwnSound, UBOOL bExtraFlag);
+
+    // Writes a call into the demo that is being recorded. The arguments are as in ProcessRemoteFunction.
+    void ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* Stack);
 
     // What the map's file of persistent actors holds
     void SerializePersistence(FArchive& Ar);

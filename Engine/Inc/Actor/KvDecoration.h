@@ -19,6 +19,8 @@ class ENGINE_API KV_RECORD ACarcass : public ADecoration
 public:
 #define KV_MEMBERS "Members/KvCarcassMembers.h"
 #include "KvMembers.h"
+
+    FLOAT UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation) override;
 };
 static_assert(sizeof(ACarcass) == 744);
 

@@ -64,6 +64,8 @@ public:
 #include "KvMembers.h"
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
+    void PreNetReceive() override;
+    void PostNetReceive() override;
 };
 static_assert(sizeof(APlayerReplicationInfo) == 780);
 

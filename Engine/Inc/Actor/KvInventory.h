@@ -20,6 +20,7 @@ public:
     {
         return bHidden == Recent->bHidden;
     }
+    FLOAT UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation) override;
     UBOOL CheckRecentChanges() override
     {
         return 1;

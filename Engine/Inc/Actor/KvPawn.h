@@ -105,6 +105,8 @@ public:
 
     INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count) override;
 
+    void PostNetReceive() override;
+
     // What a view of one's own can answer; this order is that of the virtual table
     virtual UBOOL ClearScreen()
     {

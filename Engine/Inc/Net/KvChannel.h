@@ -96,8 +96,24 @@ public:
     void ReceivedNak(INT NakPacketId) override;
     void Tick() override;
 
+    // The actor's channel, a new one if it has none. Null when the other end can't know the actor, or no channel is free.
+    static UActorChannel* Open(UNetConnection* InConnection, AActor* InActor);
     void SetChannelActor(AActor* InActor);
-    void ReplicateActor();
+    void ForgetActor(); // it is gone: whatever still comes for it is ignored
+
+    void ReplicateActor(); // sends what has changed
+    void RecordActor();    // the same into a demo, which shows a client's level as its server has it
+
+    // Whether a condition of the actor's script holds: it decides if a property or a function's call is sent
+    static UBOOL HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset);
+
+private:
+    UPlayer* GetOwningPlayer() const;
+    UBOOL IsNetOwner() const; // of the actor: the player at the other end or, on a client, the one who sits here
+    UBOOL ReceiveActor(FInBunch& Bunch);
+    FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);
+    void ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT Element);
+    UBOOL ReceiveCall(FInBunch& Bunch, UFunction* Function);
 };
 
 // A package file that a client lacks.

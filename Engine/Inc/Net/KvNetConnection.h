@@ -110,6 +110,10 @@ public:
     TArray<AActor*> SentOnceActors;
     TMap<AActor*, UActorChannel*> ActorChannelMap;
 
+    // The server's last search for what its client must hear of
+    DOUBLE LastPassTime;
+    INT PassCount;
+
     // Downloads
     UDownload* ActiveDownload;
     TArray<DownloadOffer> DownloadOffers;

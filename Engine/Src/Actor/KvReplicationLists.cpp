@@ -1,0 +1,353 @@
+// What a server tells of its actors, and how often. For the classes that have native code for it these lists take the place
+// of the conditions in their scripts, and say the same: as members are compared for every actor and every player, time and
+// again, that must be fast.
+
+#include "Engine.h"
+#include "KvCoreNet.h"
+
+// ---- Lists -------------------------------------------------------------------------------------------------
+
+// An object that the other end can't know yet counts as none. A text's letter case doesn't count.
+template<class T>
+static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
+{
+    if constexpr (std::is_pointer_v<T>)
+        return Sent != (Now && Map->CanSerializeObject(Now) ? Now : nullptr);
+    else if constexpr (std::is_base_of_v<FString, T>)
+        return appStricmp(*Now, *Sent) != 0;
+    else
+        return std::memcmp(static_cast<const void*>(&Now), static_cast<const void*>(&Sent), sizeof(T)) != 0;
+}
+
+// The number of a member among those that are replicated. INDEX_NONE: the class's script keeps it to itself.
+static INT FindNumber(UClass* Class, const TCHAR* Name)
+{
+    const UProperty* Property = FindField(Class, Name);
+    if (!Property)
+        GError->Logf(TEXT("%s has no member %s"), Class->GetFullName(), Name);
+    return Property->PropertyFlags & PROP_Replicated ? Property->RepIndex : INDEX_NONE;
+}
+
+// KV_LIST(Owner, Role, ...) adds the numbers of those members that differ from what was sent. Around it Sent is the actor as
+// the other end has it, Out the end of the list, and Map the connection's package map.
+#define KV_PARENS ()
+#define KV_RESCAN1(...) __VA_ARGS__
+#define KV_RESCAN2(...) KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(__VA_ARGS__))))
+#define KV_RESCAN(...) KV_RESCAN2(KV_RESCAN2(KV_RESCAN2(KV_RESCAN2(KV_RESCAN2(KV_RESCAN2(__VA_ARGS__))))))
+#define KV_LIST_NEXT() KV_LIST_FIRST
+#define KV_LIST_FIRST(Member, ...)                                                                           \
+    if (IsChanged(Member, Sent->Member, Map))                                                                \
+    {                                                                                                        \
+        static const INT Number = FindNumber(StaticClass(), TEXT(#Member));                                  \
+        if (Number != INDEX_NONE)                                                                            \
+            *Out++ = Number;                                                                                 \
+    }                                                                                                        \
+    __VA_OPT__(KV_LIST_NEXT KV_PARENS(__VA_ARGS__))
+#define KV_LIST(...)                                                                                         \
+    do                                                                                                       \
+    {                                                                                                        \
+        KV_RESCAN(KV_LIST_FIRST(__VA_ARGS__))                                                                \
+    } while (0)
+
+static UBOOL HasNativeList(const UClass* Class)
+{
+    return (Class->ClassFlags & CLASS_NativeReplication) != 0;
+}
+
+// ---- Actors ------------------------------------------------------------------------------------------------
+
+INT* AActor::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
+        return Out;
+    const AActor* Sent = reinterpret_cast<const AActor*>(Recent);
+    const UBOOL IsAnimatedThere = bNetOwner && bOwnerAnimates;
+
+    KV_LIST(Owner, Role, RemoteRole, bCollideActors, bCollideWorld, LightType, bHidden, bOnlyOwnerSee,
+            Texture, DrawScale, DrawType, Style);
+    if (bNetOwner)
+        KV_LIST(bNetOwner, Inventory);
+    if (bReplicateInstigator && RemoteRole > ROLE_PlainProxy)
+        KV_LIST(Instigator);
+    if (!IsAnimatedThere)
+    {
+        KV_LIST(AmbientSound);
+        if (AmbientSound)
+            KV_LIST(SoundRadius, SoundVolume, SoundPitch, SoundOcclusion);
+    }
+    if (bCollideActors || bCollideWorld)
+        KV_LIST(bProjTarget, bBlockActors, bBlockPlayers, CollisionRadius, CollisionHeight);
+    if (!bCarried && (bNetFirstUpdate || bNetSimulatedPawn || RemoteRole < ROLE_Simulated))
+    {
+        KV_LIST(Location);
+        if (DrawType == DT_Mesh || DrawType == DT_Brush || DrawType == DT_Particles)
+            KV_LIST(Rotation);
+    }
+
+    if (DrawType == DT_Mesh)
+    {
+        KV_LIST(AmbientGlow, ScaleGlow, bUnlit, Fatness, Wideness, PrePivot, Mesh, bMeshEnviroMap, Skin);
+        static const INT FirstSkin = FindNumber(StaticClass(), TEXT("MultiSkins"));
+        for (INT i = 0; i < INT(std::size(MultiSkins)) && FirstSkin != INDEX_NONE; i++)
+            if (IsChanged(MultiSkins[i], Sent->MultiSkins[i], Map))
+                *Out++ = FirstSkin + i;
+        if ((RemoteRole <= ROLE_Simulated && !IsAnimatedThere) || bNetDemoRecording)
+            KV_LIST(AnimSequence, SimAnim, AnimMinRate, bAnimNotify);
+    }
+    else if (DrawType == DT_Sprite && !bHidden && (!bOnlyOwnerSee || bNetOwner))
+        KV_LIST(Sprite);
+    else if (DrawType == DT_Brush)
+        KV_LIST(PrePivot, Brush);
+    if (LightType != LT_None)
+        KV_LIST(LightEffect, LightBrightness, LightHue, LightSaturation, bDarkLight, LightRadius,
+                LightRadiusInner, LightPeriod, LightPhase, VolumeBrightness, VolumeRadius, bSpecialLit);
+
+    if (RemoteRole == ROLE_Simulated)
+    {
+        KV_LIST(Base);
+        if (bNetFirstUpdate && !bNetSimulatedPawn)
+            KV_LIST(Physics, Acceleration, bBounce);
+        if (bNetFirstUpdate && Physics == PHYS_Rotating)
+            KV_LIST(bFixedRotationDir, bRotateToDesired, RotationRate, DesiredRotation);
+    }
+    else if (bSimulateFalling)
+        KV_LIST(Physics, Acceleration, bBounce);
+    if (bSimulateFalling || bAlwaysReplicateVelocity ||
+        (RemoteRole == ROLE_Simulated && (bNetFirstUpdate || bNetSimulatedPawn)))
+        KV_LIST(Velocity);
+    return Out;
+}
+
+INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    const AMover* Sent = reinterpret_cast<const AMover*>(Recent);
+    if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
+        KV_LIST(SimOldPos, SimOldRotPitch, SimOldRotYaw, SimOldRotRoll, SimInterpolate, RealPosition,
+                RealRotation);
+    return Out;
+}
+
+// ---- Pawns -------------------------------------------------------------------------------------------------
+
+// Other players' pawns change all the time. Most passes look at what shows at once.
+INT* APawn::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    if (!HasNativeList(StaticClass()))
+        return Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    const APawn* Sent = reinterpret_cast<const APawn*>(Recent);
+    const UBOOL IsServer = Role == ROLE_Authority;
+    if (bNetFirstUpdate || bNetOwner || Count % 5 == 0)
+    {
+        Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+        if (IsServer)
+            KV_LIST(PlayerReplicationInfo, Health);
+        if (IsServer && bNetOwner)
+            KV_LIST(bIsPlayer, carriedDecoration, MoveTarget, SelectedItem, GroundSpeed, WaterSpeed, AirSpeed,
+                    AccelRate, JumpZ, AirControl, bBehindView);
+    }
+    else if (IsServer)
+    {
+        KV_LIST(bHidden);
+        if (RemoteRole <= ROLE_Simulated)
+        {
+            KV_LIST(Location);
+            if (DrawType == DT_Mesh || DrawType == DT_Brush)
+                KV_LIST(Rotation);
+        }
+        if (DrawType == DT_Mesh && (RemoteRole <= ROLE_Simulated || bNetDemoRecording))
+            KV_LIST(AnimSequence, SimAnim, AnimMinRate, bAnimNotify);
+        else if (DrawType == DT_Sprite && !bHidden && !bOnlyOwnerSee)
+            KV_LIST(Sprite);
+        if (RemoteRole == ROLE_Simulated)
+            KV_LIST(Base, Velocity);
+        else if (bSimulateFalling)
+            KV_LIST(Physics, Acceleration, bBounce, Velocity);
+    }
+    if (IsServer)
+        KV_LIST(Weapon, bCanFly);
+    if ((bNetFirstUpdate && bNetOwner && bIsPlayer) || bNetDemoRecording)
+        KV_LIST(ViewRotation);
+    if (bNetDemoRecording)
+        KV_LIST(EyeHeight);
+    return Out;
+}
+
+INT* APlayerPawn::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    if (!HasNativeList(StaticClass()))
+        return Out;
+    const APlayerPawn* Sent = reinterpret_cast<const APlayerPawn*>(Recent);
+    if (Role != ROLE_Authority)
+    {
+        KV_LIST(Password, bReadyToPlay);
+        return Out;
+    }
+    if (bNetOwner)
+        KV_LIST(ViewTarget, ScoringType, HUDType, GameReplicationInfo, bFixedCamera, bNeverAutoSwitch,
+                bCheatsEnabled, TargetViewRotation, TargetEyeHeight, TargetWeaponViewOffset);
+    if (bNetDemoRecording)
+        KV_LIST(DemoViewPitch, DemoViewYaw);
+    return Out;
+}
+
+// ---- Infos -------------------------------------------------------------------------------------------------
+
+INT* AZoneInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    if (bNetFirstUpdate)
+        Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
+        return Out;
+    const AZoneInfo* Sent = reinterpret_cast<const AZoneInfo*>(Recent);
+    KV_LIST(ZoneGravity, ZoneVelocity, AmbientBrightness, AmbientHue, AmbientSaturation, TexUPanSpeed,
+            TexVPanSpeed, bReverbZone, FogColor, Role, RemoteRole);
+    if (!bNetOwner || !bOwnerAnimates)
+    {
+        KV_LIST(AmbientSound);
+        if (AmbientSound)
+            KV_LIST(SoundRadius, SoundVolume, SoundPitch);
+    }
+    return Out;
+}
+
+INT* ALevelInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    const ALevelInfo* Sent = reinterpret_cast<const ALevelInfo*>(Recent);
+    if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
+        KV_LIST(Pauser, TimeDilation, bNoCheating, bAllowFOV);
+    return Out;
+}
+
+INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map,
+                                                 INT Count)
+{
+    if (bNetFirstUpdate)
+        Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
+    if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
+        KV_LIST(PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType, HasFlag,
+                Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer, bAdmin,
+                TalkTexture, PlayerZone, PlayerLocation, StartTime);
+    return Out;
+}
+
+INT* AGameReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map,
+                                               INT Count)
+{
+    if (bNetFirstUpdate)
+        Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
+        return Out;
+    const AGameReplicationInfo* Sent = reinterpret_cast<const AGameReplicationInfo*>(Recent);
+    KV_LIST(RemainingMinute, bStopCountDown, GameEndedComments, NumPlayers);
+    if (bNetFirstUpdate)
+        KV_LIST(GameName, GameClass, bTeamGame, RemainingTime, ElapsedTime, ServerName, ShortName, AdminName,
+                AdminEmail, MOTDLine1, MOTDLine2, MOTDLine3, MOTDLine4);
+    return Out;
+}
+
+// ---- What pawns carry --------------------------------------------------------------------------------------
+
+INT* AInventory::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
+{
+    const AInventory* Sent = reinterpret_cast<const AInventory*>(Recent);
+    if (bReplicateOnChangeOnly && !bNetFirstUpdate)
+    {
+        KV_LIST(bHidden);
+        return Out;
+    }
+    if (!HasNativeList(StaticClass()))
+        return Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    const UBOOL IsServer = Role == ROLE_Authority;
+    if (bNetFirstUpdate || Count % 5 == 0)
+    {
+        Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+        if (bNetOwner)
+            KV_LIST(bIsAnArmor, Charge, bActivatable, bActive, PlayerViewOffset, PlayerViewMesh,
+                    PlayerViewScale);
+    }
+    else if (IsServer)
+    {
+        KV_LIST(LightType, bCollideWorld, bHidden);
+        if (bNetOwner)
+            KV_LIST(Inventory);
+        if (!bCarried && RemoteRole < ROLE_Simulated)
+        {
+            KV_LIST(Location);
+            if (DrawType == DT_Mesh || DrawType == DT_Brush)
+                KV_LIST(Rotation);
+        }
+        if (DrawType == DT_Mesh)
+        {
+            KV_LIST(bUnlit);
+            if ((RemoteRole <= ROLE_Simulated && !(bNetOwner && bOwnerAnimates)) || bNetDemoRecording)
+                KV_LIST(AnimSequence, SimAnim, AnimMinRate, bAnimNotify);
+        }
+        else if (DrawType == DT_Sprite && !bHidden && (!bOnlyOwnerSee || bNetOwner))
+            KV_LIST(Sprite);
+        if (LightType != LT_None)
+            KV_LIST(LightEffect, LightBrightness, LightHue, LightSaturation, LightRadius);
+        if (RemoteRole == ROLE_Simulated)
+            KV_LIST(Base);
+        else if (bSimulateFalling)
+            KV_LIST(Physics, Acceleration, bBounce, Velocity);
+        if (bNetOwner && Instigator && Instigator->Weapon == this)
+            KV_LIST(PlayerViewOffset, PlayerViewMesh, PlayerViewScale);
+    }
+    if (IsServer)
+    {
+        if (!bNetOwner && RemoteRole == ROLE_Simulated && AmbientSound)
+            KV_LIST(Location);
+        KV_LIST(FlashCount, bSteadyFlash3rd, ThirdPersonMesh, ThirdPersonScale);
+    }
+    return Out;
+}
+
+// What only its owner hears of a kind of item
+#define KV_ITEM_LIST(TClass, ...)                                                                            \
+    INT* TClass::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)  \
+    {                                                                                                        \
+        Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);                               \
+        const TClass* Sent = reinterpret_cast<const TClass*>(Recent);                                        \
+        const UBOOL IsDone = bReplicateOnChangeOnly && !bNetFirstUpdate;                                     \
+        if (!IsDone && HasNativeList(StaticClass()) && bNetOwner && Role == ROLE_Authority)                  \
+            KV_LIST(__VA_ARGS__);                                                                            \
+        return Out;                                                                                          \
+    }
+KV_ITEM_LIST(APickup, NumCopies)
+KV_ITEM_LIST(AAmmo, AmmoAmount)
+KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
+
+// ---- How often, and how urgent -----------------------------------------------------------------------------
+
+// Things that are sent once matter less when they were not seen at their beginning.
+FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
+{
+    constexpr FLOAT FarAway = 1000;
+    if (!bNetTemp || bNetDelayFirstSend || GetClass()->GetDefaultActor()->TimeToLive - 0.2f <= TimeToLive)
+        return NetUpdateRate;
+    const FVector Way = Location - ViewLocation;
+    return Way.SizeSquared() > FarAway * FarAway || (Way | ViewDir) < 0 ? Min(NetUpdateRate, 8.f)
+                                                                        : NetUpdateRate;
+}
+
+FLOAT AInventory::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
+{
+    const APawn* Pawn = bHidden ? Cast<APawn>(Owner) : nullptr;
+    if (!Pawn || (Pawn->Weapon == this && Pawn == Viewer))
+        return NetUpdateRate;
+    return Min(NetUpdateRate, Pawn->Weapon == this ? 10.f : 4.f);
+}
+
+FLOAT ACarcass::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
+{
+    return Physics == PHYS_None && !IsAnimating() ? Min(NetUpdateRate, 4.f) : NetUpdateRate;
+}
+
+FLOAT AActor::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
+{
+    return Time * NetPriority * (bReplicateOnChangeOnly ? Min(NetUpdateRate * 0.1f, 1.f) : 1.f);
+}
