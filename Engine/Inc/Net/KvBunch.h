@@ -35,6 +35,8 @@ public:
     using FBitWriter::operator<<;
     FArchive& operator<<(FName& Name) override;
     FArchive& operator<<(UObject*& Object) override;
+
+    static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("FOutBunch")); }
 };
 
 // One that has come.
@@ -54,4 +56,6 @@ public:
     using FBitReader::operator<<;
     FArchive& operator<<(FName& Name) override;
     FArchive& operator<<(UObject*& Object) override;
+
+    static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("FInBunch")); }
 };

@@ -38,6 +38,7 @@ public:
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // returns the packet's number
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // 1: it has destroyed the channel
+    void ReceivedAck(INT AckPacketId);
     void ReceivedAcks();
     INT MaxSendBytes();
     UBOOL IsNetReady(UBOOL Saturate);
@@ -45,7 +46,12 @@ public:
     void AssertInSequenced();
 
 protected:
+    // Begins the Destroy of every class. 1: the channel is destroyed already, with its connection.
     UBOOL RouteDestroy();
+
+private:
+    FOutBunch* Queue(const FOutBunch& Bunch, FOutBunch* Grown);
+    void QueueBunch(const FInBunch& Bunch);
 };
 
 // Lines of text.
@@ -55,7 +61,6 @@ class ENGINE_API KV_RECORD UControlChannel : public UChannel, public FOutputDevi
 public:
     void StaticConstructor();
     void Destroy() override;
-    void Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally) override;
     using UObject::Serialize;
     void Serialize(const TCHAR* Text, EName Event) override;
     void ReceivedBunch(FInBunch& Bunch) override;

@@ -55,6 +55,12 @@ public:
         TArray<BYTE> Data;
         DOUBLE DueTime;
     };
+    // A reliable bunch that came for a channel that is gone
+    struct FSkippedSequence
+    {
+        INT ChIndex, ChSequence;
+        bool operator==(const FSkippedSequence&) const = default;
+    };
     static constexpr INT NumSendTimes = 256;
 
     UNetDriver* Driver;
@@ -100,12 +106,15 @@ public:
     DOUBLE SendTimes[NumSendTimes]; // by packet
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;
+    DWORD ReceivedPackets[MAX_PACKETID / 32]; // a bit for each packet up to the last one
 
     // Channels
     UChannel* Channels[MAX_CHANNELS];
     INT OutSequence[MAX_CHANNELS]; // the last reliable bunch that was sent,
     INT InReliable[MAX_CHANNELS];  // and the last one that was delivered
     TArray<INT> PendingAcks, RepeatAcks;
+    FOutBunch* Placeholders;               // for what closed channels had sent and the other end may lack
+    TArray<FSkippedSequence> SkippedAhead; // nobody waits for these, but an earlier one is missing
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;
     TMap<AActor*, UActorChannel*> ActorChannelMap;
@@ -130,6 +139,7 @@ public:
     void Serialize(const TCHAR* Text, EName Event) override; // goes through the control channel
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
     void ReadInput(FLOAT DeltaSeconds) override {}
+    UBOOL LetsPawnGo() override;
 
     // What classes override; this order is that of the virtual table
     virtual FString LowLevelGetRemoteAddress() = 0;
@@ -151,11 +161,33 @@ public:
     void PreSend(INT SizeBits);
     void PostSend();
     void PurgeAcks();
+    void ForbidMerge(); // the next bunch stands on its own
+
+    // Reliable bunches are numbered by index, not by channel: the next channel at an index goes on where the last one
+    // ended, and must not wait for what that one took along.
+    void NoteDelivery(INT ChIndex, INT ChSequence);
+    void SkipSequence(INT ChIndex, INT ChSequence);
+    void HoldPlace(FOutBunch* Bunch); // takes it over
 
     // Channels and files
     UChannel* CreateChannel(EChannelType Type, UBOOL bOpenedLocally, INT ChIndex = INDEX_NONE);
     void SendPackageMap();
     void ReceiveFile(INT PackageIndex);
+
+private:
+    // Parts of ReceivedPacket. They return whether the rest of the packet can be read.
+    UBOOL ReceivedAck(FBitReader& Reader);
+    UBOOL ReceivedBunch(FBitReader& Reader, INT PacketId);
+    UBOOL DispatchBunch(FInBunch& Bunch);
+    UChannel* AcceptChannel(const FInBunch& Bunch);
+
+    // Parts of Tick
+    void SendDuePackets();
+    void MeasureFrame();
+    void UpdateStatistics();
+    UBOOL IsPlayerLagging();
+    void AcknowledgeAll();
+    UBOOL IsLost();
 };
 
 // Objects by their numbers, and actors by their channels.

@@ -1,15 +1,23 @@
+// Bunches: names and objects in them go through the connection's package map.
+
 #include "Net/KvBunch.h"
-#include "Net/KvNetConnection.h"
+
 #include "Net/KvChannel.h"
 
 FOutBunch::FOutBunch(UChannel* InChannel, UBOOL bInClose)
-    : FBitWriter(InChannel->Connection->MaxPacket * 8 - MAX_BUNCH_HEADER_BITS - MAX_PACKET_TRAILER_BITS -
-                 MAX_PACKET_HEADER_BITS)
+    : FBitWriter(InChannel->Connection->MaxPacket * 8 - MAX_PACKET_HEADER_BITS - MAX_BUNCH_HEADER_BITS -
+                 MAX_PACKET_TRAILER_BITS)
     , Channel(InChannel)
     , ChIndex(InChannel->ChIndex)
     , ChType(InChannel->ChType)
-    , bClose(bInClose)
+    , bClose(BYTE(bInClose))
 {
+    checktext(!Channel->Closing, "!Channel->Closing");
+    checktext(Channel->Connection->Channels[Channel->ChIndex] == Channel,
+              "Channel->Connection->Channels[Channel->ChIndex]==Channel");
+    // The last place is kept for the bunch that closes the channel.
+    if (Channel->NumOutRec >= RELIABLE_BUFFER - 1 + bClose)
+        SetOverflowed();
 }
 
 FArchive& FOutBunch::operator<<(FName& Name)

@@ -1,0 +1,317 @@
+// Channels: reliable bunches arrive in their order, however packets are lost.
+
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+UClass* UChannel::ChannelClasses[MAX_CHANNEL_TYPES];
+
+UBOOL UChannel::IsKnownChannelType(INT Type)
+{
+    return Type >= 0 && Type < MAX_CHANNEL_TYPES && ChannelClasses[Type];
+}
+
+// ---- Life --------------------------------------------------------------------------------------------------
+
+void UChannel::Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally)
+{
+    Connection = InConnection;
+    ChIndex = InChIndex;
+    OpenedLocally = InOpenedLocally;
+    OpenedInPacket = INDEX_NONE;
+    PeerNetVersion = Connection->PeerNetVersion;
+}
+
+void UChannel::SetClosingFlag()
+{
+    Closing = 1;
+}
+
+void UChannel::Close()
+{
+    guard(UChannel::Close);
+    checktext(Connection->Channels[ChIndex] == this, "Connection->Channels[ChIndex]==this");
+    if (Closing || (Connection->State != USOCK_Open && Connection->State != USOCK_Pending))
+        return;
+    FOutBunch CloseBunch(this, 1);
+    checktext(!CloseBunch.IsError(), "!CloseBunch.IsError()");
+    CloseBunch.bReliable = 1;
+    SendBunch(&CloseBunch, 0);
+    unguard;
+}
+
+// The collector may come to a channel before its connection, which needs it to say goodbye.
+UBOOL UChannel::RouteDestroy()
+{
+    checkthat(Connection);
+    if (!(Connection->GetFlags() & RF_Unreached))
+        return 0;
+    ClearFlags(RF_DestroyCalled);
+    if (Connection->ConditionalDestroy())
+        return 1;
+    SetFlags(RF_DestroyCalled);
+    return 0;
+}
+
+void UChannel::Destroy()
+{
+    guard(UChannel::Destroy);
+    checkthat(Connection);
+    checktext(Connection->Channels[ChIndex] == this, "Connection->Channels[ChIndex]==this");
+    Connection->ForbidMerge();
+    while (FOutBunch* Bunch = OutRec)
+    {
+        OutRec = Bunch->Next;
+        Connection->HoldPlace(Bunch);
+    }
+    while (FInBunch* Bunch = InQueue)
+    {
+        InQueue = Bunch->Next;
+        Connection->SkipSequence(ChIndex, Bunch->ChSequence);
+        delete Bunch;
+    }
+    checktext(Connection->OpenChannels.RemoveItem(this) == 1, "Connection->OpenChannels.RemoveItem(this)==1");
+    Connection->Channels[ChIndex] = nullptr;
+    Connection = nullptr;
+    Super::Destroy();
+    unguard;
+}
+
+FString UChannel::Describe()
+{
+    return FString(TEXT("State=")) + (Closing ? TEXT("closing") : TEXT("open"));
+}
+
+// ---- Sending -----------------------------------------------------------------------------------------------
+
+// The bunch may join the last one if that is of the same channel, stands at the packet's end, and is reliable, too, or
+// not: values that are sent again with a call would take the place of newer ones.
+static UBOOL CanMerge(const UNetConnection& Connection, const FOutBunch& Bunch)
+{
+    constexpr INT RoomForHeader = 9;
+    const FOutBunch& Last = Connection.LastOut;
+    const INT End = Connection.MergeEnd.GetNumBits();
+    return Connection.MergeAllowed && End && End == Connection.Out.GetNumBits() &&
+           Last.ChIndex == Bunch.ChIndex && Last.bReliable == Bunch.bReliable &&
+           Connection.Out.GetNumBytes() + Bunch.GetNumBytes() + RoomForHeader <= Connection.MaxPacket;
+}
+
+INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
+{
+    guard(UChannel::SendBunch);
+    checktext(!Closing, "!Closing");
+    checktext(Connection->Channels[ChIndex] == this, "Connection->Channels[ChIndex]==this");
+    checktext(!Bunch->IsError(), "!Bunch->IsError()");
+
+    const UBOOL IsOpening = OpenedLocally && OpenedInPacket == INDEX_NONE;
+    if (IsOpening)
+    {
+        Bunch->bOpen = 1;
+        UnreliableOpen = !Bunch->bReliable;
+    }
+    checkthat(!UnreliableOpen || !Bunch->bReliable);
+
+    FOutBunch& Last = Connection->LastOut;
+    FOutBunch* Queued = nullptr;
+    if (Merge && CanMerge(*Connection, *Bunch))
+    {
+        Last.SerializeBits(Bunch->GetData(), Bunch->GetNumBits());
+        Last.bOpen |= Bunch->bOpen;
+        Last.bClose |= Bunch->bClose;
+        Connection->MergeStart.Pop(Connection->Out);
+        Connection->OutBunchCount--;
+        Queued = Connection->LastReliableCopy;
+        Bunch = &Last;
+    }
+    if (Bunch->bReliable)
+        Bunch = Queue(*Bunch, Queued);
+    Bunch->ReceivedAck = 0;
+    const INT PacketId = Connection->SendRawBunch(*Bunch, 1);
+    Connection->LastReliableCopy = Bunch->bReliable ? Bunch : nullptr;
+    if (IsOpening)
+        OpenedInPacket = PacketId;
+    if (Bunch->bClose)
+        SetClosingFlag();
+    if (Bunch != &Last)
+        Last = *Bunch;
+    Connection->MergeEnd = FBitWriterMark(Connection->Out);
+    return PacketId;
+    unguard;
+}
+
+// Keeps a copy until the other end has the bunch. One that grew keeps its place and number.
+FOutBunch* UChannel::Queue(const FOutBunch& Bunch, FOutBunch* Grown)
+{
+    if (Grown)
+    {
+        FOutBunch* const Next = Grown->Next;
+        *Grown = Bunch;
+        Grown->Next = Next;
+        return Grown;
+    }
+    checktext(NumOutRec < RELIABLE_BUFFER - 1 + Bunch.bClose, "NumOutRec<RELIABLE_BUFFER-1+Bunch->bClose");
+    FOutBunch** End = &OutRec;
+    while (*End)
+        End = &(*End)->Next;
+    *End = new FOutBunch(Bunch);
+    (*End)->Next = nullptr;
+    (*End)->ChSequence = ++Connection->OutSequence[ChIndex];
+    NumOutRec++;
+    return *End;
+}
+
+INT UChannel::MaxSendBytes()
+{
+    const INT Used = Connection->Out.GetNumBits();
+    const INT Free = Connection->MaxPacket * 8 - (Used ? 0 : MAX_PACKET_HEADER_BITS) - Used -
+                     MAX_BUNCH_HEADER_BITS - MAX_PACKET_TRAILER_BITS;
+    return Max(Free / 8, 0);
+}
+
+UBOOL UChannel::IsNetReady(UBOOL Saturate)
+{
+    return NumOutRec < RELIABLE_BUFFER - 1 && Connection->IsNetReady(Saturate);
+}
+
+// ---- What became of it -------------------------------------------------------------------------------------
+
+void UChannel::ReceivedAck(INT AckPacketId)
+{
+    guard(UChannel::ReceivedAck);
+    OpenAcknowledged |= OpenedInPacket == AckPacketId;
+    for (FOutBunch* Bunch = OutRec; Bunch; Bunch = Bunch->Next)
+        if (Bunch->PacketId == AckPacketId)
+        {
+            Bunch->ReceivedAck = 1;
+            OpenAcknowledged |= Bunch->bOpen;
+        }
+    ReceivedAcks();
+    unguard;
+}
+
+// Only the oldest bunches go, so that OutRec begins with one that the other end may lack.
+void UChannel::ReceivedAcks()
+{
+    guard(UChannel::ReceivedAcks);
+    UBOOL IsClosed = UnreliableOpen && OpenAcknowledged;
+    while (OutRec && OutRec->ReceivedAck)
+    {
+        FOutBunch* Bunch = std::exchange(OutRec, OutRec->Next);
+        checktext(!OutRec || OutRec->ChSequence > Bunch->ChSequence, "Out->Next->ChSequence>Out->ChSequence");
+        IsClosed |= Bunch->bClose;
+        if (Connection->LastReliableCopy == Bunch)
+            Connection->ForbidMerge();
+        delete Bunch;
+        NumOutRec--;
+    }
+    if (!IsClosed)
+        return;
+    checktext(!OutRec, "!OutRec");
+    delete this;
+    unguard;
+}
+
+void UChannel::ReceivedNak(INT NakPacketId)
+{
+    guard(UChannel::ReceivedNak);
+    for (FOutBunch* Bunch = OutRec; Bunch; Bunch = Bunch->Next)
+    {
+        if (Bunch->PacketId != NakPacketId || Bunch->ReceivedAck)
+            continue;
+        GNull->Logf(NAME_DevNetTraffic, TEXT("      Channel %i nak; resending %i..."), ChIndex,
+                    Bunch->ChSequence);
+        Connection->SendRawBunch(*Bunch, 0);
+    }
+    unguard;
+}
+
+// Only a gap in the acknowledgements tells of a lost packet, and none come before the other end knows the connection.
+void UChannel::Tick()
+{
+    guard(UChannel::Tick);
+    constexpr DOUBLE ResendSeconds = 1;
+    if (ChIndex != 0 || OpenAcknowledged)
+        return;
+    for (FOutBunch* Bunch = OutRec; Bunch; Bunch = Bunch->Next)
+    {
+        if (Bunch->ReceivedAck || Connection->Driver->NetTime.GetDouble() - Bunch->SentTime <= ResendSeconds)
+            continue;
+        GNull->Logf(NAME_DevNetTraffic, TEXT("Channel %i ack timeout; resending %i..."), ChIndex,
+                    Bunch->ChSequence);
+        Connection->SendRawBunch(*Bunch, 0);
+    }
+    unguard;
+}
+
+// ---- Receiving ---------------------------------------------------------------------------------------------
+
+void UChannel::ReceivedRawBunch(FInBunch& Bunch)
+{
+    guard(UChannel::ReceivedRawBunch);
+    const INT& Delivered = Connection->InReliable[ChIndex];
+    if (Bunch.bReliable && Bunch.ChSequence != Delivered + 1)
+    {
+        QueueBunch(Bunch);
+        return;
+    }
+    if (ReceivedSequencedBunch(Bunch))
+        return;
+    while (InQueue && InQueue->ChSequence <= Delivered + 1)
+    {
+        const std::unique_ptr<FInBunch> Next(std::exchange(InQueue, InQueue->Next));
+        NumInRec--;
+        if (Next->ChSequence <= Delivered)
+            continue;
+        GNull->Logf(NAME_DevNetTraffic, TEXT("      Unleashing queued bunch"));
+        if (ReceivedSequencedBunch(*Next))
+            return;
+        AssertInSequenced();
+    }
+    unguard;
+}
+
+void UChannel::QueueBunch(const FInBunch& Bunch)
+{
+    GNull->Logf(NAME_DevNetTraffic, TEXT("      Queuing bunch with unreceived dependency"));
+    FInBunch** Place = &InQueue;
+    while (*Place && (*Place)->ChSequence < Bunch.ChSequence)
+        Place = &(*Place)->Next;
+    if (*Place && (*Place)->ChSequence == Bunch.ChSequence)
+        return;
+    // Nobody who follows the rules has more on the way.
+    if (NumInRec >= RELIABLE_BUFFER)
+    {
+        Connection->State = USOCK_Closed;
+        return;
+    }
+    FInBunch* Copy = new FInBunch(Bunch);
+    Copy->Next = std::exchange(*Place, Copy);
+    NumInRec++;
+    AssertInSequenced();
+}
+
+UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
+{
+    guard(UChannel::ReceivedSequencedBunch);
+    if (Bunch.bReliable)
+        Connection->NoteDelivery(ChIndex, Bunch.ChSequence);
+    // An empty one closes the channel, or holds the place of another channel's.
+    if (!Closing && Bunch.GetNumBits())
+        ReceivedBunch(Bunch);
+    if (!Bunch.bClose)
+        return 0;
+    if (InQueue)
+        GNull->Logf(TEXT("Close Anomaly %i / %i"), Bunch.ChSequence, InQueue->ChSequence);
+    GNull->Logf(NAME_DevNetTraffic, TEXT("      Channel %i got close-notify"), ChIndex);
+    for (FOutBunch* Sent = OutRec; Sent; Sent = Sent->Next) // the other end may use the index again
+        Sent->bClose = 0;
+    delete this;
+    return 1;
+    unguard;
+}
+
+void UChannel::AssertInSequenced()
+{
+    for (const FInBunch* In = InQueue; In && In->Next; In = In->Next)
+        checktext(In->Next->ChSequence > In->ChSequence, "In->Next->ChSequence>In->ChSequence");
+}

@@ -1,0 +1,199 @@
+// Connections: their life, what they say and answer, their channels and their player.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDownload.h"
+#include "Net/KvNetDriver.h"
+
+UNetConnection::UNetConnection(UNetDriver* InDriver, const FURL& InURL) : Driver(InDriver), URL(InURL), Out(0)
+{
+    guard(UNetConnection::UNetConnection);
+    ProtocolVersion = 1;
+    PeerNetVersion = ENGINE_NET_VERSION;
+    RecvTime = SendTime = TickTime = StatTime = Driver->NetTime.GetDouble();
+    StatInterval = 1;
+    ShownLag = AverageLag = BestLagSum = 9999;
+    FrameClock = appSeconds().GetDouble();
+    LastInPacketId = LastAckedPacketId = INDEX_NONE;
+
+    Parse(appCmdLine(), TEXT("PktLoss="), PktLoss);
+    Parse(appCmdLine(), TEXT("PktOrder="), PktOrder);
+    Parse(appCmdLine(), TEXT("PktDup="), PktDup);
+    Parse(appCmdLine(), TEXT("PktLag="), PktLag);
+
+    const UPlayer* Defaults = static_cast<UPlayer*>(UPlayer::StaticClass()->GetDefaultObject());
+    CurrentNetSpeed =
+        URL.HasOption(TEXT("LAN")) ? Defaults->ConfiguredLanSpeed : Defaults->ConfiguredInternetSpeed;
+    PackageMap = new (GetTransientPackage()) UPackageMapLevel(this);
+    unguard;
+}
+
+void UNetConnection::AssertValid()
+{
+    checktext(ProtocolVersion == 1,
+              "ProtocolVersion>=MIN_PROTOCOL_VERSION && ProtocolVersion<=MAX_PROTOCOL_VERSION");
+    checktext(State == USOCK_Closed || State == USOCK_Pending || State == USOCK_Open,
+              "State==USOCK_Closed || State==USOCK_Pending || State==USOCK_Open");
+}
+
+void UNetConnection::Serialize(FArchive& Ar)
+{
+    guard(UNetConnection::Serialize);
+    Super::Serialize(Ar);
+    Ar << PackageMap;
+    for (UChannel*& Channel : Channels)
+        Ar << Channel;
+    Ar << ActiveDownload;
+    unguard;
+}
+
+void UNetConnection::Destroy()
+{
+    guard(UNetConnection::Destroy);
+    GLog->Logf(NAME_NetComeGo, TEXT("Close %s %s"), GetName(), appTimestamp());
+    if (Channels[0])
+        Channels[0]->Close();
+    FlushNet();
+
+    if (Driver->ServerConnection)
+    {
+        checktext(Driver->ServerConnection == this, "Driver->ServerConnection==this");
+        Driver->ServerConnection = nullptr;
+    }
+    else
+        checktext(Driver->ClientConnections.RemoveItem(this) == 1,
+                  "Driver->ClientConnections.RemoveItem( this )==1");
+    State = USOCK_Closed;
+
+    // The collector deletes the channels that it has found itself.
+    const UBOOL IsCollected = (GetFlags() & RF_Unreached) != 0;
+    while (OpenChannels.Num())
+        if (UChannel* Channel = OpenChannels.Last(); IsCollected)
+            Channel->ConditionalDestroy();
+        else
+            delete Channel;
+    while (Placeholders)
+        delete std::exchange(Placeholders, Placeholders->Next);
+    delete std::exchange(PackageMap, nullptr);
+    delete std::exchange(ActiveDownload, nullptr);
+    Super::Destroy();
+    unguard;
+}
+
+// ---- Texts and commands ------------------------------------------------------------------------------------
+
+void UNetConnection::Serialize(const TCHAR* Text, EName Event)
+{
+    guard(UNetConnection::Serialize);
+    if (Channels[0] && !Channels[0]->Closing)
+        CastChecked<UControlChannel>(Channels[0])->Serialize(Text, Event);
+    unguard;
+}
+
+UBOOL UNetConnection::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UNetConnection::Exec);
+    if (ParseCommand(&Cmd, TEXT("GETPING")))
+        Ar.Logf(TEXT(" %i"), appRound(ShownLag * 1000));
+    else if (ParseCommand(&Cmd, TEXT("GETLOSS")))
+        Ar.Logf(TEXT(" %i"), appRound(InLossPercent));
+    else
+        return Super::Exec(Cmd, Ar);
+    return 1;
+    unguard;
+}
+
+// ---- Channels and files ------------------------------------------------------------------------------------
+
+UChannel* UNetConnection::CreateChannel(EChannelType Type, UBOOL bOpenedLocally, INT ChIndex)
+{
+    guard(UNetConnection::CreateChannel);
+    checktext(UChannel::IsKnownChannelType(Type), "UChannel::IsKnownChannelType(ChType)");
+    AssertValid();
+    if (ChIndex == INDEX_NONE)
+    {
+        ChIndex = Type == CHTYPE_Control ? 0 : 1;
+        while (ChIndex < MAX_CHANNELS && Channels[ChIndex])
+            ChIndex++;
+        if (ChIndex == MAX_CHANNELS)
+            return nullptr;
+    }
+    checktext(ChIndex < MAX_CHANNELS, "ChIndex<MAX_CHANNELS");
+    checktext(!Channels[ChIndex], "Channels[ChIndex]==NULL");
+    UChannel* Channel = ConstructObject<UChannel>(UChannel::ChannelClasses[Type], GetTransientPackage());
+    Channel->Init(this, ChIndex, bOpenedLocally);
+    Channels[ChIndex] = Channel;
+    OpenChannels.AddItem(Channel);
+    return Channel;
+    unguard;
+}
+
+void UNetConnection::SendPackageMap()
+{
+    guard(UNetConnection::SendPackageMap);
+    for (const FPackageInfo& Info : PackageMap->List)
+        Logf(TEXT("USES GUID=%s PKG=%s FLAGS=%i SIZE=%i GEN=%i FNAME=%s"), *Info.Guid.String(),
+             Info.Package->GetName(), Info.PackageFlags, Info.FileSize, Info.LocalGeneration,
+             appGetFilePart(*Info.FileName));
+    for (const FString& Name : Driver->DownloadManagers)
+    {
+        UClass* Class = StaticLoadClass(UDownload::StaticClass(), nullptr, *Name, nullptr, LOAD_NoWarnDevice);
+        const UDownload* Defaults = Class ? static_cast<UDownload*>(Class->GetDefaultObject()) : nullptr;
+        if (Defaults && Defaults->Params.Len())
+            Logf(TEXT("DLMGR CLASS=%s PARAMS=%s COMPRESSION=%d"), Class->GetPathName(), *Defaults->Params,
+                 Defaults->Compression);
+    }
+    unguard;
+}
+
+void UNetConnection::ReceiveFile(INT PackageIndex)
+{
+    guard(UNetConnection::ReceiveFile);
+    checktext(PackageMap->List.IsValidIndex(PackageIndex), "PackageMap->List.IsValidIndex(PackageIndex)");
+    if (!DownloadOffers.Num())
+        DownloadOffers.AddItem(
+            {UChannelDownload::StaticClass(), TEXT("Engine.UChannelDownload"), TEXT(""), 0});
+    const DownloadOffer Offer = DownloadOffers(0);
+    delete std::exchange(ActiveDownload, nullptr);
+    ActiveDownload = ConstructObject<UDownload>(Offer.Class, GetTransientPackage());
+    ActiveDownload->ReceiveFile(this, PackageIndex, *Offer.Params, Offer.Compression);
+    unguard;
+}
+
+// ---- The player --------------------------------------------------------------------------------------------
+
+// The pawn that the server gave to this client has arrived.
+void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
+{
+    guard(UNetConnection::HandleClientPlayer);
+    UEngine* Engine = Pawn->XLevel->Engine;
+    checktext(Engine->Client, "Pawn->XLevel->Engine->Client");
+    checktext(Engine->Client->Viewports.Num(), "Pawn->XLevel->Engine->Client->Viewports.Num()");
+    UViewport* Viewport = Engine->Client->Viewports(0);
+    Viewport->CurrentNetSpeed = CurrentNetSpeed;
+
+    Pawn->Role = ROLE_Autonomous;
+    Pawn->ShowFlags = SHOW_PlayersView;
+    Pawn->RendMap = VIEW_Lit;
+    Pawn->SetPlayer(Viewport);
+    Viewport->Input->ResetInput();
+    Pawn->Level->ClientCleared = nullptr;
+    Pawn->Level->ProgressAction = PROGRESS_None;
+    if (const UGameEngine* Game = Cast<UGameEngine>(Engine); Game && Game->GEntry)
+        Game->GEntry->GetLevelInfo()->ProgressAction = PROGRESS_None;
+
+    checktext(State == USOCK_Pending, "State==USOCK_Pending");
+    State = USOCK_Open;
+    Actor = Pawn;
+    unguard;
+}
+
+// The player is told, and his pawn goes with the connection.
+UBOOL UNetConnection::LetsPawnGo()
+{
+    if (Channels[0])
+        Channels[0]->Close();
+    State = USOCK_Closed;
+    return 0;
+}

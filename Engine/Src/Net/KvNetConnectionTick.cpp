@@ -1,0 +1,130 @@
+// What a connection does at every tick of its level: its statistics, its allowance, its end when nobody answers.
+
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDownload.h"
+#include "Net/KvNetDriver.h"
+
+// ---- Statistics --------------------------------------------------------------------------------------------
+
+void UNetConnection::MeasureFrame()
+{
+    const DOUBLE Now = appSeconds().GetDouble();
+    FrameDelta = Now - std::exchange(FrameClock, Now);
+    FrameTimeSum += FrameDelta;
+    FrameCount++;
+    if (FrameTimeSum <= 1)
+        return;
+    AverageFrameDelta = FrameTimeSum / FrameCount;
+    FrameTimeSum = 0;
+    FrameCount = 0;
+}
+
+UBOOL UNetConnection::IsPlayerLagging()
+{
+    if (InPacketsPerSec < 2)
+        return 1;
+    if (AckInternally || !ActorChannelMap.Find(Actor))
+        return 0;
+    const FLOAT Arriving = 1 - Max(InLossPercent, OutLossPercent) / 100;
+    return AverageLag > 1 || Arriving * CurrentNetSpeed < 2000;
+}
+
+void UNetConnection::UpdateStatistics()
+{
+    const DOUBLE Now = Driver->NetTime.GetDouble();
+    const FLOAT Period = Now - StatTime;
+    if (Period <= StatInterval)
+        return;
+    const auto TakeRate = [&](INT& Count) { return std::exchange(Count, 0) / Period; };
+    InBytesPerSec = TakeRate(InByteCount);
+    OutBytesPerSec = TakeRate(OutByteCount);
+    InPacketsPerSec = TakeRate(InPacketCount);
+    OutPacketsPerSec = TakeRate(OutPacketCount);
+    InBunchesPerSec = TakeRate(InBunchCount);
+    OutBunchesPerSec = TakeRate(OutBunchCount);
+    InOrderPerSec = TakeRate(InOrderCount);
+    OutOrderPerSec = TakeRate(OutOrderCount);
+    OutLossPercent = 100 * OutLossCount / Max(OutPacketsPerSec, 1.f);
+    InLossPercent = 100 * InLossCount / Max(InLossCount + InPacketsPerSec, 1.f);
+    InLossCount = OutLossCount = 0;
+    if (LagSampleCount)
+        AverageLag = LagSum / LagSampleCount;
+    ShownLag = AverageLag;
+    LagSum = LagSampleCount = 0;
+    BestLagSum = 9999;
+    HighLossTicks = Max(InLossPercent, OutLossPercent) > 20 ? HighLossTicks + 1 : 0;
+    if (Actor)
+        Actor->bLagging = IsPlayerLagging();
+    StatTime = Now;
+}
+
+// ---- The tick ----------------------------------------------------------------------------------------------
+
+// Whether the connection has no other end any more.
+UBOOL UNetConnection::IsLost()
+{
+    const FLOAT Limit =
+        State != USOCK_Pending && Actor ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout;
+    const FLOAT Silence = Driver->NetTime.GetDouble() - RecvTime;
+    if (Silence > Limit)
+    {
+        if (State != USOCK_Closed)
+            GLog->Logf(NAME_DevNet, TEXT("Connection timed out after %f seconds (%f)"), Limit, Silence);
+        return 1;
+    }
+    for (INT i = OpenChannels.Num() - 1; i >= 0; i--)
+        if (i < OpenChannels.Num())
+            OpenChannels(i)->Tick();
+    if (!Channels[0] && (OutSequence[0] || InReliable[0]))
+        return 1;
+    // The server has taken the pawn from this client's player.
+    return Driver->ServerConnection == this && Actor && Actor->Role == ROLE_Autonomous &&
+           !ActorChannelMap.Find(Actor);
+}
+
+UBOOL UNetConnection::IsNetReady(UBOOL Saturate)
+{
+    if (Saturate)
+        SendDebt = -Out.GetNumBytes();
+    return SendDebt + Out.GetNumBytes() <= 0;
+}
+
+// A recording loses nothing, and nobody answers.
+void UNetConnection::AcknowledgeAll()
+{
+    RecvTime = Driver->NetTime.GetDouble();
+    for (INT i = OpenChannels.Num() - 1; i >= 0; i--)
+    {
+        UChannel* Channel = OpenChannels(i);
+        Channel->OpenAcknowledged = 1;
+        for (FOutBunch* Bunch = Channel->OutRec; Bunch; Bunch = Bunch->Next)
+            Bunch->ReceivedAck = 1;
+        Channel->ReceivedAcks();
+    }
+}
+
+void UNetConnection::Tick()
+{
+    guard(UNetConnection::Tick);
+    AssertValid();
+    const DOUBLE Now = Driver->NetTime.GetDouble();
+    SendDuePackets();
+    MeasureFrame();
+    if (AckInternally)
+        AcknowledgeAll();
+    UpdateStatistics();
+
+    const INT Allowance = appRound(CurrentNetSpeed * (Now - TickTime));
+    TickTime = Now;
+    SendDebt = Max(SendDebt - Allowance, -2 * Allowance);
+
+    if (IsLost())
+        State = USOCK_Closed;
+    PurgeAcks();
+    if (BunchWritten || Now - SendTime > Driver->KeepAliveTime)
+        FlushNet();
+    if (ActiveDownload)
+        ActiveDownload->Tick();
+    unguard;
+}

@@ -1,0 +1,172 @@
+// Net drivers: the network's clock, the life of connections, and what every driver has in common.
+
+#include "Net/KvNetDriver.h"
+
+#include "Engine.h"
+#include "Net/KvChannel.h"
+
+UNetDriver::UNetDriver()
+{
+    guard(UNetDriver::UNetDriver);
+    RolePropertyRef = FindObject<UProperty>(AActor::StaticClass(), TEXT("Role"));
+    RemotePropertyRef = FindObject<UProperty>(AActor::StaticClass(), TEXT("RemoteRole"));
+    checkthat(RolePropertyRef && RemotePropertyRef);
+    SharedMap = ConstructObject<UPackageMap>(UPackageMap::StaticClass(), GetTransientPackage());
+    bProfileStats = ParseParam(appCmdLine(), TEXT("profilestats"));
+    unguard;
+}
+
+void UNetDriver::StaticConstructor()
+{
+    guard(UNetDriver::StaticConstructor);
+    const TCHAR* Category = TEXT("Client");
+    const auto AddFloat = [&](const TCHAR* Name, FLOAT& Member)
+    { new (GetClass(), Name, RF_Public) UFloatProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
+    const auto AddInt = [&](const TCHAR* Name, INT& Member)
+    { new (GetClass(), Name, RF_Public) UIntProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
+
+    AddFloat(TEXT("ConnectionTimeout"), ConnectionTimeout);
+    AddFloat(TEXT("InitialConnectTimeout"), InitialConnectTimeout);
+    AddFloat(TEXT("KeepAliveTime"), KeepAliveTime);
+    AddFloat(TEXT("RelevantTimeout"), RelevantTimeout);
+    AddFloat(TEXT("SpawnPrioritySeconds"), SpawnPrioritySeconds);
+    AddFloat(TEXT("ServerTravelPause"), ServerTravelPause);
+    AddInt(TEXT("MaxClientRate"), MaxClientRate);
+    AddInt(TEXT("NetServerMaxTickRate"), NetServerMaxTickRate);
+    AddInt(TEXT("LanServerMaxTickRate"), LanServerMaxTickRate);
+    new (GetClass(), TEXT("AllowDownloads"), RF_Public)
+        UBoolProperty(CPP_PROPERTY(AllowDownloads), Category, PROP_Config);
+    AddInt(TEXT("MaxDownloadSize"), MaxDownloadSize);
+    auto* Managers = new (GetClass(), TEXT("DownloadManagers"), RF_Public)
+        UArrayProperty(CPP_PROPERTY(DownloadManagers), Category, PROP_Config);
+    new (Managers, TEXT("StrProperty0"), RF_Public) UStrProperty(E_CppProperty, 0, Category, PROP_Config);
+
+    MaxClientRate = 25000;
+    unguard;
+}
+
+void UNetDriver::Destroy()
+{
+    guard(UNetDriver::Destroy);
+    guard(DestroyServerConnection);
+    delete ServerConnection;
+    unguard;
+    guard(DestroyClientConnections);
+    while (ClientConnections.Num()) // each takes itself out
+        delete ClientConnections(0);
+    unguard;
+    LowLevelDestroy();
+    delete std::exchange(SharedMap, nullptr);
+    Super::Destroy();
+    unguard;
+}
+
+void UNetDriver::Serialize(FArchive& Ar)
+{
+    guard(UNetDriver::Serialize);
+    Super::Serialize(Ar);
+    Ar << ClientConnections << ServerConnection << SharedMap << RolePropertyRef << RemotePropertyRef;
+    unguard;
+}
+
+// ---- Connecting --------------------------------------------------------------------------------------------
+
+UBOOL UNetDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FString& Error)
+{
+    NotifyTarget = InNotify;
+    return 1;
+}
+
+UBOOL UNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
+{
+    NotifyTarget = InNotify;
+    return 1;
+}
+
+UBOOL UNetDriver::IsJoining() const
+{
+    return ServerConnection && ServerConnection->State == USOCK_Pending;
+}
+
+// ---- Ticks -------------------------------------------------------------------------------------------------
+
+void UNetDriver::TickDispatch(FLOAT DeltaTime)
+{
+    guard(UNetDriver::TickDispatch);
+    SendCycles = RecvCycles = 0;
+    NetTime = NetTime + FTime(DeltaTime);
+    if (ServerConnection)
+        return;
+    for (INT i = ClientConnections.Num() - 1; i >= 0; i--)
+        if (ClientConnections(i)->State == USOCK_Closed)
+            delete ClientConnections(i);
+    unguard;
+}
+
+void UNetDriver::TickFlush()
+{
+    guard(UNetDriver::TickFlush);
+    if (ServerConnection)
+        ServerConnection->Tick();
+    for (INT i = 0; i < ClientConnections.Num(); i++)
+        ClientConnections(i)->Tick();
+    unguard;
+}
+
+// ---- Actors ------------------------------------------------------------------------------------------------
+
+// A client has nothing to tell its server; it only forgets the actor, about which more may come.
+static void ForgetActor(UNetConnection& Server, AActor* Actor)
+{
+    if (UActorChannel** Channel = Server.ActorChannelMap.Find(Actor))
+    {
+        (*Channel)->Actor = nullptr;
+        (*Channel)->Unusable = 1;
+        Server.ActorChannelMap.Remove(Actor);
+    }
+    if (Server.Actor == Actor)
+        Server.Actor = nullptr;
+}
+
+void UNetDriver::NotifyActorDestroyed(AActor* Actor)
+{
+    guard(UNetDriver::NotifyActorDestroyed);
+    if (ServerConnection)
+        ForgetActor(*ServerConnection, Actor);
+    for (INT i = ClientConnections.Num() - 1; i >= 0; i--)
+    {
+        UNetConnection* Connection = ClientConnections(i);
+        if (Actor->bNetTemp)
+            Connection->SentOnceActors.RemoveItem(Actor);
+        if (UActorChannel** Found = Connection->ActorChannelMap.Find(Actor))
+        {
+            UActorChannel* Channel = *Found;
+            checktext(Channel->OpenedLocally, "Channel->OpenedLocally");
+            Channel->Close();
+        }
+    }
+    unguard;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+static void DescribeConnection(const TCHAR* Format, UNetConnection* Connection, FOutputDevice& Ar)
+{
+    Ar.Logf(Format, *Connection->LowLevelDescribe());
+    for (UChannel* Channel : Connection->OpenChannels)
+        Ar.Logf(TEXT("      Channel %i: %s"), Channel->ChIndex, *Channel->Describe());
+}
+
+UBOOL UNetDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UNetDriver::Exec);
+    if (!ParseCommand(&Cmd, TEXT("SOCKETS")))
+        return 0;
+    Ar.Log(TEXT("Connections:"));
+    if (ServerConnection)
+        DescribeConnection(TEXT("   Server %s"), ServerConnection, Ar);
+    for (UNetConnection* Connection : ClientConnections)
+        DescribeConnection(TEXT("   Client %s"), Connection, Ar);
+    return 1;
+    unguard;
+}

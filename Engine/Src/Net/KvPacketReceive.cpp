@@ -1,0 +1,302 @@
+// Packets that come. Anybody may have sent them: whatever can't be read is left out, and changes nothing.
+
+#include <bit>
+
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+// The nearest number to another one of which only the remainder has come
+static INT Widen(DWORD Value, INT Reference, INT Modulus)
+{
+    return Reference - Modulus / 2 + ((INT(Value) - Reference + Modulus / 2) & (Modulus - 1));
+}
+
+void UNetConnection::ReceivedRawPacket(void* Data, INT Count)
+{
+    guard(UNetConnection::ReceivedRawPacket);
+    FCycleCounter Counter(Driver->RecvCycles);
+    const BYTE* Bytes = static_cast<const BYTE*>(Data);
+    if (!GNull->IsDiscarding())
+        GNull->Logf(NAME_DevNetTraffic, TEXT("%03i: Received %i"),
+                    INT(SQWORD(appSeconds().GetDouble() * 1000) % 1000), Count);
+    InPacketCount++;
+    InByteCount += Count + LowLevelOverhead;
+    if (Count < 1)
+        GNull->Logf(TEXT("Received zero-size packet"));
+    else if (!Bytes[Count - 1])
+        GNull->Logf(TEXT("Packet missing trailing 1"));
+    else
+    {
+        FBitReader Reader(Bytes, Count * 8 - 8 + std::bit_width(Bytes[Count - 1]) - 1);
+        ReceivedPacket(Reader);
+    }
+    unguard;
+}
+
+// Whether the packet is new. Late ones are, copies aren't.
+static UBOOL NotePacket(UNetConnection& Connection, INT PacketId)
+{
+    const auto GetWord = [&](INT Id) -> DWORD&
+    { return Connection.ReceivedPackets[(Id & (MAX_PACKETID - 1)) / 32]; };
+    const auto GetBit = [](INT Id) { return DWORD(1) << (Id & 31); };
+    if (PacketId > Connection.LastInPacketId)
+    {
+        Connection.InLossCount += PacketId - Connection.LastInPacketId - 1;
+        while (Connection.LastInPacketId < PacketId)
+        {
+            Connection.LastInPacketId++;
+            GetWord(Connection.LastInPacketId) &= ~GetBit(Connection.LastInPacketId);
+        }
+    }
+    else
+        Connection.InOrderCount++;
+    const UBOOL IsNew = !(GetWord(PacketId) & GetBit(PacketId));
+    GetWord(PacketId) |= GetBit(PacketId);
+    return IsNew;
+}
+
+void UNetConnection::ReceivedPacket(FBitReader& Reader)
+{
+    guard(UNetConnection::ReceivedPacket);
+    AssertValid();
+    const INT PacketId = Widen(Reader.ReadInt(MAX_PACKETID), LastInPacketId, MAX_PACKETID);
+    if (Reader.IsError())
+    {
+        GNull->Logf(TEXT("Packet too small"));
+        return;
+    }
+    RecvTime = Driver->NetTime.GetDouble();
+    const UBOOL IsNew = NotePacket(*this, PacketId);
+    SendAck(PacketId, 1);
+    while (IsNew && !Reader.AtEnd() && State != USOCK_Closed)
+        if (!(Reader.ReadBit() ? ReceivedAck(Reader) : ReceivedBunch(Reader, PacketId)))
+            return;
+    unguard;
+}
+
+// ---- Acknowledgements --------------------------------------------------------------------------------------
+
+// Runs over the open channels; the one at hand may go meanwhile.
+template<class T>
+static void ForEachChannel(const TArray<UChannel*>& Channels, T&& Visit)
+{
+    for (INT i = Channels.Num() - 1; i >= 0; i--)
+        if (i < Channels.Num())
+            Visit(Channels(i));
+}
+
+// A packet counts as lost as soon as a later one has arrived.
+UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
+{
+    const INT Start = Reader.GetPosBits() - 1;
+    const INT AckPacketId = Widen(Reader.ReadInt(MAX_PACKETID), LastAckedPacketId, MAX_PACKETID);
+    if (Reader.IsError())
+    {
+        GNull->Logf(TEXT("Bunch missing ack"));
+        return 0;
+    }
+    if (AckPacketId < 0 || AckPacketId >= NextOutPacketId)
+        return 1;
+    const FLOAT Size = (Reader.GetPosBits() - Start) / 8.f;
+    while (LastAckedPacketId < AckPacketId - 1)
+    {
+        const INT NakPacketId = ++LastAckedPacketId;
+        GNull->Logf(NAME_DevNetTraffic, TEXT("   Received virtual nak %i (%.1f)"), NakPacketId, Size);
+        ReceivedNak(NakPacketId);
+        OutLossCount++;
+    }
+    LastAckedPacketId = Max(LastAckedPacketId, AckPacketId);
+
+    if (SendTimeIds[AckPacketId % NumSendTimes] == AckPacketId)
+    {
+        LagSum += Driver->NetTime.GetDouble() - SendTimes[AckPacketId % NumSendTimes] - FrameDelta / 2;
+        LagSampleCount++;
+    }
+    GNull->Logf(NAME_DevNetTraffic, TEXT("   Received ack %i (%.1f)"), AckPacketId, Size);
+    ForEachChannel(OpenChannels, [&](UChannel* Channel) { Channel->ReceivedAck(AckPacketId); });
+    for (FOutBunch** Place = &Placeholders; *Place;)
+        if ((*Place)->PacketId == AckPacketId)
+            delete std::exchange(*Place, (*Place)->Next);
+        else
+            Place = &(*Place)->Next;
+    return 1;
+}
+
+void UNetConnection::ReceivedNak(INT NakPacketId)
+{
+    guard(UNetConnection::ReceivedNak);
+    ForEachChannel(OpenChannels,
+                   [&](UChannel* Channel)
+                   {
+                       Channel->ReceivedNak(NakPacketId);
+                       if (Channel->OpenedInPacket != NakPacketId)
+                           return;
+                       // Nothing else ends a channel whose only bunch is lost.
+                       if (Channel->UnreliableOpen && !Channel->OpenAcknowledged)
+                           delete Channel;
+                       else
+                           Channel->ReceivedAcks();
+                   });
+    for (FOutBunch* Bunch = Placeholders; Bunch; Bunch = Bunch->Next)
+        if (Bunch->PacketId == NakPacketId)
+            SendRawBunch(*Bunch, 0);
+    unguard;
+}
+
+// ---- Bunches -----------------------------------------------------------------------------------------------
+
+// Returns whether the rest of the packet can be read.
+UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
+{
+    const INT Start = Reader.GetPosBits() - 1;
+    FInBunch Bunch(this);
+    Bunch.PacketId = PacketId;
+    if (Reader.ReadBit())
+    {
+        Bunch.bOpen = Reader.ReadBit();
+        Bunch.bClose = Reader.ReadBit();
+    }
+    Bunch.bReliable = Reader.ReadBit();
+    Bunch.ChIndex = Reader.ReadInt(MAX_CHANNELS);
+    if (Bunch.bReliable)
+        Bunch.ChSequence = Widen(Reader.ReadInt(MAX_CHSEQUENCE), InReliable[Bunch.ChIndex], MAX_CHSEQUENCE);
+    if (Bunch.bReliable || Bunch.bOpen)
+        Bunch.ChType = Reader.ReadInt(MAX_CHANNEL_TYPES);
+    const INT SizeBits = Reader.ReadInt(MaxPacket * 8);
+    const INT HeaderEnd = Reader.GetPosBits();
+    if (Reader.IsError())
+    {
+        GNull->Logf(TEXT("Bunch header overflowed"));
+        return 0;
+    }
+    Bunch.SetData(Reader, SizeBits);
+    if (Reader.IsError())
+    {
+        GNull->Logf(TEXT("Bunch data overflowed (%i %i+%i/%i)"), Start, HeaderEnd, SizeBits,
+                    Reader.GetNumBits());
+        return 0;
+    }
+    const FLOAT HeaderSize = (HeaderEnd - Start) / 8.f, Size = SizeBits / 8.f;
+    if (Bunch.bReliable)
+        GNull->Logf(NAME_DevNetTraffic, TEXT("   Reliable Bunch, Channel %i Sequence %i: Size %.1f+%.1f"),
+                    Bunch.ChIndex, Bunch.ChSequence, HeaderSize, Size);
+    else
+        GNull->Logf(NAME_DevNetTraffic, TEXT("   Unreliable Bunch, Channel %i: Size %.1f+%.1f"),
+                    Bunch.ChIndex, HeaderSize, Size);
+    return DispatchBunch(Bunch);
+}
+
+// Whether an unreliable bunch belongs to the channel that is there. Others may have had its index before.
+static UBOOL IsForChannel(const FInBunch& Bunch, const UChannel* Channel)
+{
+    if (!Channel || Channel->OpenedInPacket == INDEX_NONE)
+        return Bunch.bOpen && Bunch.bClose;
+    return Channel->OpenedLocally || Bunch.PacketId >= Channel->OpenedInPacket;
+}
+
+UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
+{
+    const INT ChIndex = Bunch.ChIndex;
+    UChannel* Channel = Channels[ChIndex];
+    if (!Channel && !Channels[0] && (ChIndex != 0 || Bunch.ChType != CHTYPE_Control))
+    {
+        GNull->Logf(TEXT("Received bunch before connected"));
+        return 0;
+    }
+    if (Bunch.bReliable && Bunch.ChSequence <= InReliable[ChIndex])
+    {
+        GNull->Logf(NAME_DevNetTraffic, TEXT("      Received outdated bunch (Current Sequence %i)"),
+                    InReliable[ChIndex]);
+        return 1;
+    }
+    if (!Bunch.bReliable && !IsForChannel(Bunch, Channel))
+    {
+        GNull->Logf(NAME_DevNetTraffic,
+                    TEXT("      Received unreliable bunch before open (Current Sequence %i)"),
+                    InReliable[ChIndex]);
+        return 1;
+    }
+    if (!Channel)
+    {
+        // The first bunch of a channel opens it: this one is of a channel that has gone.
+        const UBOOL IsLate = Bunch.ChSequence == InReliable[ChIndex] + 1 && !Bunch.bOpen;
+        if (Bunch.bReliable && (IsLate || Bunch.ChType == CHTYPE_None))
+        {
+            SkipSequence(ChIndex, Bunch.ChSequence);
+            return 1;
+        }
+        if (!UChannel::IsKnownChannelType(Bunch.ChType))
+        {
+            GNull->Logf(TEXT("Connection unknown channel type (%i)"), Bunch.ChType);
+            return 0;
+        }
+        Channel = AcceptChannel(Bunch);
+        if (!Channel)
+            return 1;
+    }
+    if (Bunch.bOpen)
+    {
+        Channel->OpenAcknowledged = 1;
+        Channel->OpenedInPacket = Bunch.PacketId;
+    }
+    Channel->ReceivedRawBunch(Bunch);
+    InBunchCount++;
+    return 1;
+}
+
+// Opens this end of a channel, if the driver's owner wants it.
+UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
+{
+    const INT ChIndex = Bunch.ChIndex;
+    GNull->Logf(NAME_DevNetTraffic, TEXT("      Bunch Create %i: ChType %i"), ChIndex, Bunch.ChType);
+    UChannel* Channel = CreateChannel(EChannelType(Bunch.ChType), 0, ChIndex);
+    if (Driver->NotifyTarget->NotifyAcceptingChannel(Channel))
+        return Channel;
+    Channel->Close();
+    FlushNet();
+    delete Channel;
+    if (Bunch.bReliable)
+        SkipSequence(ChIndex, Bunch.ChSequence);
+    if (ChIndex == 0)
+    {
+        GNull->Logf(TEXT("Channel 0 create failed"));
+        State = USOCK_Closed;
+    }
+    return nullptr;
+}
+
+// ---- Sequences across channels -----------------------------------------------------------------------------
+
+void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)
+{
+    InReliable[ChIndex] = ChSequence;
+    while (SkippedAhead.Num() && SkippedAhead.RemoveItem({ChIndex, InReliable[ChIndex] + 1}))
+        InReliable[ChIndex]++;
+}
+
+void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
+{
+    if (ChSequence == InReliable[ChIndex] + 1)
+        NoteDelivery(ChIndex, ChSequence);
+    else if (ChSequence > InReliable[ChIndex])
+        SkippedAhead.AddUnique({ChIndex, ChSequence});
+    constexpr INT MaxSkipped = 4096; // more come only from somebody who makes them up
+    if (SkippedAhead.Num() > MaxSkipped)
+        State = USOCK_Closed;
+}
+
+// What a channel had sent goes on as an empty bunch of no type, so that the numbers have no gap.
+void UNetConnection::HoldPlace(FOutBunch* Bunch)
+{
+    if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)
+    {
+        delete Bunch;
+        return;
+    }
+    FBitWriterMark().Pop(*Bunch);
+    Bunch->Channel = nullptr;
+    Bunch->ChType = CHTYPE_None;
+    Bunch->bOpen = 0;
+    Bunch->Next = std::exchange(Placeholders, Bunch);
+}

@@ -1,0 +1,207 @@
+// Packets that leave: a number, then acknowledgements and bunches, then a 1 that marks the end.
+
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+void UNetConnection::InitOut()
+{
+    Out = FBitWriter(MaxPacket * 8);
+}
+
+// Makes room for a record, in a new packet if need be.
+void UNetConnection::PreSend(INT SizeBits)
+{
+    guard(UNetConnection::PreSend);
+    const auto Fits = [&] { return Out.GetNumBits() + SizeBits + MAX_PACKET_TRAILER_BITS <= MaxPacket * 8; };
+    if (!Fits())
+        FlushNet();
+    if (!Out.GetNumBits())
+    {
+        Out.WriteInt(NextOutPacketId, MAX_PACKETID);
+        checktext(Out.GetNumBits() <= MAX_PACKET_HEADER_BITS, "Out.GetNumBits()<=MAX_PACKET_HEADER_BITS");
+    }
+    if (!Fits())
+        GError->Logf(TEXT("PreSend overflowed: %i+%i>%i"), Out.GetNumBits(), SizeBits, MaxPacket * 8);
+    unguard;
+}
+
+void UNetConnection::PostSend()
+{
+    checktext(Out.GetNumBits() <= MaxPacket * 8, "Out.GetNumBits()<=MaxPacket*8");
+    if (Out.GetNumBits() + MAX_PACKET_TRAILER_BITS >= MaxPacket * 8)
+        FlushNet();
+}
+
+// ---- Acknowledgements --------------------------------------------------------------------------------------
+
+// Each goes out twice, in different packets.
+void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
+{
+    guard(UNetConnection::SendAck);
+    if (AckInternally)
+        return;
+    if (FirstTime)
+    {
+        PurgeAcks();
+        PendingAcks.AddItem(AckPacketId);
+    }
+    PreSend(1 + appCeilLogTwo(MAX_PACKETID));
+    Out.WriteBit(1);
+    Out.WriteInt(AckPacketId, MAX_PACKETID);
+    MergeAllowed = 0;
+    PostSend();
+    unguard;
+}
+
+void UNetConnection::PurgeAcks()
+{
+    const TArray<INT> Acks = std::exchange(RepeatAcks, {}); // a packet that gets full adds new ones
+    for (const INT PacketId : Acks)
+        SendAck(PacketId, 0);
+}
+
+// ---- Bunches -----------------------------------------------------------------------------------------------
+
+static FBitWriter MakeHeader(const FOutBunch& Bunch, INT MaxPacket)
+{
+    FBitWriter Header(MAX_BUNCH_HEADER_BITS);
+    Header.WriteBit(0);
+    Header.WriteBit(Bunch.bOpen || Bunch.bClose);
+    if (Bunch.bOpen || Bunch.bClose)
+    {
+        Header.WriteBit(Bunch.bOpen);
+        Header.WriteBit(Bunch.bClose);
+    }
+    Header.WriteBit(Bunch.bReliable);
+    Header.WriteInt(Bunch.ChIndex, MAX_CHANNELS);
+    if (Bunch.bReliable)
+        Header.WriteInt(Bunch.ChSequence, MAX_CHSEQUENCE);
+    if (Bunch.bReliable || Bunch.bOpen)
+        Header.WriteInt(Bunch.ChType, MAX_CHANNEL_TYPES);
+    Header.WriteInt(Bunch.GetNumBits(), MaxPacket * 8);
+    checktext(!Header.IsError(), "!Header.IsError()");
+    return Header;
+}
+
+INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
+{
+    guard(UNetConnection::SendRawBunch);
+    checktext(!Bunch.ReceivedAck, "!Bunch.ReceivedAck");
+    checktext(!Bunch.IsError(), "!Bunch.IsError()");
+    OutBunchCount++;
+    FBitWriter Header = MakeHeader(Bunch, MaxPacket);
+    PreSend(Header.GetNumBits() + Bunch.GetNumBits());
+    BunchWritten = 1;
+    MergeAllowed = Merge;
+    Bunch.PacketId = NextOutPacketId;
+    Bunch.SentTime = Driver->NetTime.GetDouble();
+    MergeStart = FBitWriterMark(Out);
+    Out.SerializeBits(Header.GetData(), Header.GetNumBits());
+    Out.SerializeBits(Bunch.GetData(), Bunch.GetNumBits());
+    PostSend();
+    return Bunch.PacketId;
+    unguard;
+}
+
+void UNetConnection::ForbidMerge()
+{
+    MergeAllowed = 0;
+    LastReliableCopy = nullptr;
+}
+
+// ---- Packets -----------------------------------------------------------------------------------------------
+
+static UBOOL Happens(INT Percent)
+{
+    return Percent && Percent > appFrand() * 100;
+}
+
+static void Send(UNetConnection& Connection, void* Data, INT Count)
+{
+    FCycleCounter Counter(Connection.Driver->SendCycles);
+    Connection.LowLevelSend(Data, Count);
+}
+
+static void Delay(UNetConnection& Connection, FBitWriter& Packet, DOUBLE DueTime)
+{
+    UNetConnection::DelayedPacket& Delayed = Connection.DelayedPackets(Connection.DelayedPackets.Add());
+    Delayed.Data.Add(Packet.GetNumBytes());
+    appMemcpy(Delayed.Data.GetData(), Packet.GetData(), Packet.GetNumBytes());
+    Delayed.DueTime = DueTime;
+}
+
+static void SendDelayed(UNetConnection& Connection, INT Index)
+{
+    TArray<BYTE> Data = std::move(Connection.DelayedPackets(Index).Data);
+    Connection.DelayedPackets.Remove(Index);
+    Send(Connection, Data.GetData(), Data.Num());
+}
+
+// Sends as a bad line would that the command line describes. Its order excludes lag, and both exclude copies.
+static void SendOverLine(UNetConnection& Connection, FBitWriter& Packet)
+{
+    const INT Loss = Connection.PktLoss;
+    if (Connection.PktOrder)
+    {
+        Delay(Connection, Packet, 0);
+        for (INT i = Connection.DelayedPackets.Num() - 1; i >= 0; i--)
+            if (appFrand() > 0.5f)
+            {
+                if (Happens(Loss))
+                    Connection.DelayedPackets.Remove(i);
+                else
+                    SendDelayed(Connection, i);
+            }
+    }
+    else if (Connection.PktLag)
+    {
+        if (!Happens(Loss))
+            Delay(Connection, Packet, appSeconds().GetDouble() + Connection.PktLag / 1000.0);
+    }
+    else
+    {
+        if (!Happens(Loss))
+            Send(Connection, Packet.GetData(), Packet.GetNumBytes());
+        if (Happens(Connection.PktDup))
+            Send(Connection, Packet.GetData(), Packet.GetNumBytes());
+    }
+}
+
+void UNetConnection::SendDuePackets()
+{
+    const DOUBLE Now = appSeconds().GetDouble();
+    for (INT i = 0; PktLag && i < DelayedPackets.Num();)
+        if (DelayedPackets(i).DueTime <= Now)
+            SendDelayed(*this, i);
+        else
+            i++;
+}
+
+void UNetConnection::FlushNet()
+{
+    guard(UNetConnection::FlushNet);
+    checktext(!Out.IsError(), "!Out.IsError()");
+    MergeEnd = FBitWriterMark();
+    BunchWritten = 0;
+    const DOUBLE Now = Driver->NetTime.GetDouble();
+    if (Out.GetNumBits() || Now - SendTime > Driver->KeepAliveTime)
+    {
+        if (!Out.GetNumBits())
+            PreSend(0);
+        Out.WriteBit(1);
+        SendOverLine(*this, Out);
+        SendTimeIds[NextOutPacketId % NumSendTimes] = NextOutPacketId;
+        SendTimes[NextOutPacketId % NumSendTimes] = Now;
+        NextOutPacketId++;
+        OutPacketCount++;
+        SendTime = Now;
+        const INT Bytes = Out.GetNumBytes() + LowLevelOverhead;
+        SendDebt += Bytes;
+        OutByteCount += Bytes;
+        InitOut();
+    }
+    RepeatAcks += PendingAcks;
+    PendingAcks.Empty();
+    unguard;
+}

@@ -1,0 +1,53 @@
+#include "KvEngineTest.h"
+#include "KvMemoryNet.h"
+
+// Stands in for a level: lets everything in and keeps the lines.
+class FLineKeeper : public FNetworkNotify
+{
+public:
+    std::vector<std::string> Lines;
+
+    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
+    ULevel* NotifyGetLevel() override { return nullptr; }
+    void NotifyReceivedText(UNetConnection*, const TCHAR* Text) override { Lines.push_back(appToUtf8(Text)); }
+    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
+    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
+    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
+};
+
+class FConnectionTest : public FEngineTest
+{
+protected:
+    FConnectionTest()
+    {
+        Server = UMemoryNetDriver::Listen(&AtServer);
+        Client = UMemoryNetDriver::Connect(&AtClient);
+    }
+    void Run(INT NumTicks)
+    {
+        constexpr FLOAT TickTime = 0.05f;
+        for (; NumTicks; NumTicks--)
+        {
+            Server->TickDispatch(TickTime);
+            Client->TickDispatch(TickTime);
+            Server->TickFlush();
+            Client->TickFlush();
+        }
+    }
+
+    FLineKeeper AtServer, AtClient;
+    UMemoryNetDriver *Server, *Client;
+};
+
+TEST_F(FConnectionTest, LinesArriveInOrder)
+{
+    Client->ServerConnection->Logf(TEXT("HELLO"));
+    Client->ServerConnection->Logf(TEXT("Zwölf \x4e09"));
+    Run(3);
+    EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三"}));
+    Server->ClientConnections(0)->Logf(TEXT("WELCOME"));
+    Run(3);
+    EXPECT_EQ(AtClient.Lines, std::vector<std::string>{"WELCOME"});
+}
