@@ -90,11 +90,12 @@ private:
 
     // Parts of a journey
     UBOOL BrowseToEntry(const FURL& URL);
-    UBOOL VerifyMap(const FURL& URL, FString& Error);
+    UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
     UBOOL LeaveLevel(const FURL& URL, FString& Error); // 0: it couldn't be put on the stack
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
-    void ShowLoadingScreen(const FURL& URL);
+    void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
+    void ActivatePending(UPendingLevel* Pending);
     void CheckRecords();
     void RemoveForgottenActors();
     void StartGameInfo(const FURL& URL, const FString& Options);
@@ -108,8 +109,10 @@ private:
     static FString GetSaveName(INT Slot);
     static FString GetStackName(INT Depth);
 
-    // Connections (Net/KvGameNetwork.cpp)
+    // Connections (KvConnecting.cpp)
     void Connect(const FURL& URL);
+    void FailPending();
+    void EnterPending();
     void CloseConnections();
     UBOOL SkipDownload();
 

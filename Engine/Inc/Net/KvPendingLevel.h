@@ -5,7 +5,7 @@
 
 class ENGINE_API KV_RECORD UPendingLevel : public ULevelBase
 {
-    KV_ABSTRACT_CLASS(UPendingLevel, ULevelBase, CLASS_Abstract | CLASS_Transient)
+    KV_ABSTRACT_CLASS(UPendingLevel, UObject, CLASS_Abstract | CLASS_Transient)
 public:
     UBOOL Success; // the server has let it in: the map may be loaded
     UBOOL JoinSent;
@@ -14,7 +14,7 @@ public:
     FString Error; // empty while all is well
     FString FailCode, FailCodeURL;
 
-    UPendingLevel(UEngine* InEngine, const FURL& InURL);
+    UPendingLevel(UEngine* InEngine, const FURL& InURL) : ULevelBase(InEngine, InURL) {}
 
     // What classes override; this order is that of the virtual table
     virtual void Tick(FLOAT DeltaTime) = 0;

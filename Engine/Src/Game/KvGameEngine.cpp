@@ -350,6 +350,7 @@ void UGameEngine::Exit()
 {
     guard(UGameEngine::Exit);
     UEngine::Exit();
+    CancelPending();
     if (!GLevel) // after a failed start
         return;
     delete std::exchange(GLevel->NetDriver, nullptr);

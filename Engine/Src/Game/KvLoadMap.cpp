@@ -6,8 +6,11 @@
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
+#include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
+#include "Net/KvPendingLevel.h"
 #include "World/KvBrushTracker.h"
+#include "../Net/KvLogin.h"
 #include "../Save/KvSaveGame.h"
 
 static UBOOL IsEntry(const FURL& URL)
@@ -60,16 +63,34 @@ void UGameEngine::FadeOut(UViewport* Viewport)
     unguard;
 }
 
-UBOOL UGameEngine::VerifyMap(const FURL& URL, FString& Error)
+// The packages that a pending level brings along, those of the other end
+static UPackageMap* GetPackages(UPendingLevel* Pending)
+{
+    return Pending ? Pending->GetDriver()->ServerConnection->PackageMap : nullptr;
+}
+
+// The package that the map is loaded into. The other end may use a file of the same name that lies in the download
+// cache: its package is open already.
+static UPackage* FindMapPackage(const FURL& URL, const UPendingLevel* Pending)
+{
+    return Pending ? FindObject<UPackage>(nullptr, *URL.Map) : nullptr;
+}
+
+UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error)
 {
     guard(VerifyPackages);
     constexpr DWORD CheckFlags = LOAD_NoWarnDevice | LOAD_ThrowText | LOAD_CheckOnly;
+    UPackage* MapPackage = FindMapPackage(URL, Pending);
     BeginLoad();
     try
     {
         if (IsSaved(URL))
             CheckSavedLevel(*URL.Map);
-        StaticLoadObject(ULevel::StaticClass(), nullptr, TEXT("MyLevel"), *URL.Map, CheckFlags);
+        if (Pending)
+            OpenPackages(GetPackages(Pending), CheckFlags);
+        if (GEntry && GEntry->GetOuter() == MapPackage) // it is still needed
+            appThrowf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.Map);
+        StaticLoadObject(ULevel::StaticClass(), MapPackage, TEXT("MyLevel"), *URL.Map, CheckFlags);
         if (const FString Game = GetGameOption(URL); Game.Len())
             StaticLoadClass(AGameInfo::StaticClass(), nullptr, *Game, nullptr,
                             LOAD_NoWarnDevice | LOAD_ThrowText);
@@ -137,11 +158,11 @@ void UGameEngine::StayInLevel(const TMap<FString, FString>& Carried, const FStri
 }
 
 // There is no player now, so the picture has no view: a plain frame takes the map's name.
-void UGameEngine::ShowLoadingScreen(const FURL& URL)
+void UGameEngine::ShowLoadingScreen(const FURL& URL, UPackage* MapPackage)
 {
     UViewport* Viewport = GetFirstViewport();
     ALevelInfo* Info =
-        Cast<ALevelInfo>(StaticLoadObject(ALevelInfo::StaticClass(), nullptr, TEXT("LevelInfo0"), *URL.Map,
+        Cast<ALevelInfo>(StaticLoadObject(ALevelInfo::StaticClass(), MapPackage, TEXT("LevelInfo0"), *URL.Map,
                                           LOAD_NoWarnDevice | LOAD_NoLogLine));
     if (Info && !Info->LevelMapName.Len())
         Info->LevelMapName = URL.Map;
@@ -184,6 +205,27 @@ void UGameEngine::CheckRecords()
         if (const UProperty* Property = FindField(Class, Member); !Property || Property->Offset != Offset)
             GError->Logf(TEXT("Class %s Member %s problem: Script=%i C++=%i"), Class->GetName(), Member,
                          Property ? Property->Offset : INDEX_NONE, Offset);
+    unguard;
+}
+
+// The new level goes on with the connection. The server hears which older packages are here.
+void UGameEngine::ActivatePending(UPendingLevel* Pending)
+{
+    guard(ActivatePending);
+    UPackageMap* Packages = GetPackages(Pending);
+    Packages->Compute();
+    for (const FPackageInfo& Info : Packages->List)
+        if (Info.LocalGeneration != Info.RemoteGeneration)
+            Pending->GetDriver()->ServerConnection->Logf(TEXT("HAVE GUID=%s GEN=%i"), *Info.Guid.String(),
+                                                         Info.LocalGeneration);
+    if (Pending->Lone) // the player plays here, by himself
+        return;
+    checktext(Pending == GPendingLevel, "Pending==GPendingLevel");
+    GLevel->NetDriver = Pending->NetDriver;
+    GLevel->DemoRecDriver = Pending->DemoRecDriver;
+    for (UNetDriver* Driver : {GLevel->NetDriver, GLevel->DemoRecDriver})
+        if (Driver)
+            Driver->NotifyTarget = GLevel;
     unguard;
 }
 
@@ -258,7 +300,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     Error.Empty();
     if (GLevel)
         GMalloc->DumpAllocs();
-    GLog->Logf(NAME_Log, TEXT("LoadMap: %s"), *URL.String());
+    GLog->Logf(NAME_Log, TEXT("LoadMap: %s"), *HidePasswords(URL.String()));
     const FTime Start = appSeconds(), ProcessStart = appProcessSeconds();
     GInitRunaway();
     const INT OldDepth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
@@ -266,7 +308,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
 
     if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
         FadeOut(Viewport);
-    if (!VerifyMap(URL, Error))
+    if (!VerifyMap(URL, Pending, Error))
         return nullptr;
     if (GLevel)
         NotifyLevelChange();
@@ -279,10 +321,17 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         StayInLevel(Carried, Error);
         return nullptr;
     }
-    ShowLoadingScreen(URL);
+    UPackage* MapPackage = FindMapPackage(URL, Pending);
+    if (Pending) // the old level's file is closed, and may be the new one's
+    {
+        BeginLoad();
+        OpenPackages(GetPackages(Pending), LOAD_Fatal);
+        EndLoad();
+    }
+    ShowLoadingScreen(URL, MapPackage);
 
     guard(LoadLevel);
-    GLevel = LoadObject<ULevel>(nullptr, TEXT("MyLevel"), *URL.Map, LOAD_Fatal);
+    GLevel = LoadObject<ULevel>(MapPackage, TEXT("MyLevel"), *URL.Map, LOAD_Fatal);
     unguard;
     CheckRecords();
     checktext(GLevel, "GLevel");
@@ -295,6 +344,9 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
                               : URL.HasOption(TEXT("peer")) ? OldDepth
                               : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
                                                             : 0;
+    if (Pending)
+        ActivatePending(Pending);
+    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // a saved game may say otherwise
     if (!IsEntryMap)
         GLevel->LoadPersistentActors(URL.Map);
 
@@ -316,9 +368,10 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
 
     const FString Options = GetOptions(URL);
     StartGameInfo(URL, Options);
-    if (!GIsClient || URL.HasOption(TEXT("Listen")))
+    if (GLevel->IsServer() && (!GIsClient || URL.HasOption(TEXT("Listen"))))
     {
         guard(Listen);
+        CancelPending();
         if (!GLevel->Listen(Error))
             GError->Logf(LocalizeError(TEXT("ServerListen"), TEXT("Engine")), *Error);
         unguard;

@@ -1,7 +1,9 @@
 // Travel between levels: where an address leads, and what players take along.
 
+#include "../Net/KvLogin.h"
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
+#include "Net/KvNetDriver.h"
 
 // ---- Baggage -----------------------------------------------------------------------------------------------
 
@@ -74,14 +76,12 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     if (IsRestart || Info->bNextTravelItems)
         TravelInfo = GLevel->TravelInfo;
     for (INT i = 0; !IsRestart && Info->bNextTravelItems && i < GLevel->Actors.Num(); i++)
-    {
-        APlayerPawn* Pawn = Cast<APlayerPawn>(GLevel->Actors(i));
-        if (!Pawn || !Pawn->Player || !Pawn->PlayerReplicationInfo)
-            continue;
-        PackPlayer(TravelInfo, Pawn);
-        if (UViewport* Viewport = Cast<UViewport>(Pawn->Player))
-            Viewport->PendingTravelURL.Empty();
-    }
+        if (APlayerPawn* Pawn = Cast<APlayerPawn>(GLevel->Actors(i));
+            Pawn && Pawn->Player && Pawn->PlayerReplicationInfo)
+            PackPlayer(TravelInfo, Pawn);
+    for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
+        if (Client->Viewports(i)->PendingTravelURL == NextURL)
+            Client->Viewports(i)->PendingTravelURL.Empty();
 
     GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
     FString Error;
@@ -98,6 +98,8 @@ UBOOL UGameEngine::TickClientTravel()
     UViewport* Viewport = GetFirstViewport();
     if (!Viewport || !Viewport->PendingTravelURL.Len())
         return 0;
+    if (GLevel && Viewport->PendingTravelURL == GLevel->GetLevelInfo()->NextURL)
+        return 0; // the others leave this machine's game first
 
     TMap<FString, FString> TravelInfo;
     const FString NextURL = Viewport->PendingTravelURL;
@@ -129,6 +131,21 @@ void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL b
 
 // ---- Addresses ---------------------------------------------------------------------------------------------
 
+// Nobody else is at the entry level. Whoever stayed there when he joined a server would stand in the way.
+static void RemovePlayers(ULevel* Level)
+{
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+    {
+        APlayerPawn* Pawn = Cast<APlayerPawn>(Level->Actors(i));
+        if (!Pawn)
+            continue;
+        if (UPlayer* Player = std::exchange(Pawn->Player, nullptr))
+            Player->Actor = nullptr;
+        Level->DestroyActor(Pawn);
+    }
+}
+
+// The old level ticks no more: its connections end now.
 UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
 {
     guard(FailedURL);
@@ -136,7 +153,10 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     GLog->Log(LocalizeError(TEXT("AbortToEntry"), TEXT("Engine")));
     if (GLevel && GLevel != GEntry)
     {
+        RemovePlayers(GLevel);
         delete std::exchange(GLevel->BrushTracker, nullptr);
+        delete std::exchange(GLevel->NetDriver, nullptr);
+        delete std::exchange(GLevel->DemoRecDriver, nullptr);
         ResetLoaders(GLevel->GetOuter(), 1, 0);
     }
     NotifyLevelChange();
@@ -169,7 +189,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         URL = FURL(nullptr, *Server, TRAVEL_Absolute);
         unguard;
     }
-    GLog->Logf(TEXT("Browse: %s"), *URL.String());
+    GLog->Logf(TEXT("Browse: %s"), *HidePasswords(URL.String()));
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
     if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // servers have no entry level
     {
@@ -231,6 +251,8 @@ void UGameEngine::NotifyLevelChange()
 void UGameEngine::MatchViewportsToActors(UClient* InClient, ULevel* InLevel, const FURL& URL)
 {
     guard(UGameEngine::MatchViewportsToActors);
+    if (InLevel == GEntry)
+        RemovePlayers(GEntry);
     for (INT i = 0; i < InClient->Viewports.Num(); i++)
     {
         UViewport* Viewport = InClient->Viewports(i);

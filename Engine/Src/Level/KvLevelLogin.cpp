@@ -1,6 +1,8 @@
 // How a player gets a pawn, and the things that he brought along from another level.
 
+#include "../Net/KvAnnouncedPackage.h"
 #include "Engine.h"
+#include "Net/KvNetConnection.h"
 
 // ---- Baggage -----------------------------------------------------------------------------------------------
 
@@ -25,11 +27,18 @@ static FString TakeLine(const TCHAR*& Text)
     return Line;
 }
 
+static UPackageMap* GetPackages(UPlayer* Player)
+{
+    UNetConnection* Connection = Cast<UNetConnection>(Player);
+    return Connection ? Connection->PackageMap : nullptr;
+}
+
 static AActor* SpawnTraveller(ULevel* Level, APlayerPawn* Pawn, const FString& ClassName)
 {
     GLog->Logf(NAME_Log, TEXT("Incoming travelling actor of class %s"), *ClassName);
-    UClass* Class = UObject::StaticLoadClass(AActor::StaticClass(), nullptr, *ClassName, nullptr,
-                                             LOAD_NoWarnDevice | LOAD_AllowCodeOnly);
+    UClass* Class =
+        UObject::StaticLoadClass(AActor::StaticClass(), nullptr, *ClassName, nullptr,
+                                 LOAD_NoWarnDevice | LOAD_AllowCodeOnly, GetPackages(Pawn->Player));
     if (!Class)
     {
         GLog->Logf(NAME_Log, TEXT("SpawnPlayActor: Cannot accept travelling class '%s'"), *ClassName);
@@ -127,14 +136,27 @@ static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, c
 
 // ---- The pawn ----------------------------------------------------------------------------------------------
 
-static UClass* FindPlayerClass(const FURL& URL)
+// A remote player may name a class of the packages that he has. Other names would make this machine read settings and
+// load files for him.
+static UBOOL MayChoose(const TCHAR* ClassName, const UPackageMap* Packages)
 {
-    for (const TCHAR* Name :
-         {URL.GetOption(TEXT("CLASS="), TEXT("")), TEXT("usr:DefaultPlayer.Class"), TEXT("ini:URL.Class")})
-        if (*Name)
-            if (UClass* Class = UObject::StaticLoadClass(APlayerPawn::StaticClass(), nullptr, Name, nullptr,
-                                                         LOAD_NoWarnDevice | LOAD_NoLogLine))
-                return Class;
+    FString Package, Name;
+    return !Packages || (FString(ClassName).Split(TEXT("."), &Package, &Name) &&
+                         IsAnnounced(Packages, Package) && IsPackageName(Name));
+}
+
+static UClass* FindPlayerClass(const FURL& URL, UPackageMap* Packages)
+{
+    const TCHAR* Chosen = URL.GetOption(TEXT("CLASS="), TEXT(""));
+    for (const TCHAR* Name : {MayChoose(Chosen, Packages) ? Chosen : TEXT(""),
+                              TEXT("usr:DefaultPlayer.Class"), TEXT("ini:URL.Class")})
+    {
+        UClass* Class = *Name ? UObject::StaticLoadClass(APlayerPawn::StaticClass(), nullptr, Name, nullptr,
+                                                         LOAD_NoWarnDevice | LOAD_NoLogLine, Packages)
+                              : nullptr;
+        if (Class && (!Packages || Packages->ObjectToIndex(Class) != INDEX_NONE))
+            return Class;
+    }
     return nullptr;
 }
 
@@ -155,9 +177,14 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
 {
     guard(ULevel::SpawnPlayActor);
     Error.Empty();
-    UClass* PlayerClass = FindPlayerClass(InURL);
+    UClass* PlayerClass = FindPlayerClass(InURL, GetPackages(Player));
     if (!PlayerClass)
-        GError->Logf(TEXT("%s"), LocalizeError(TEXT("LoadPlayerClass"), TEXT("Engine")));
+    {
+        Error = LocalizeError(TEXT("LoadPlayerClass"), TEXT("Engine"));
+        if (!GetPackages(Player))
+            GError->Logf(TEXT("%s"), *Error);
+        return nullptr;
+    }
     FString Options;
     for (const FString& Option : InURL.Op)
         Options += FString(TEXT("?")) + Option;

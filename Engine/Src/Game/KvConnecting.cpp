@@ -1,0 +1,173 @@
+// The game engine's part in connections: a client on its way to a server, and what a server's players need.
+
+#include "../Net/KvLogin.h"
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "Net/KvNetDriver.h"
+#include "Net/KvPendingLevel.h"
+
+// ---- On the way to a server --------------------------------------------------------------------------------
+
+void UGameEngine::Connect(const FURL& URL)
+{
+    CancelPending();
+    GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
+    if (GPendingLevel->NetDriver)
+        return;
+    SetProgress(TEXT("Networking Failed"), *GPendingLevel->Error, 6.f);
+    delete std::exchange(GPendingLevel, nullptr);
+}
+
+static UNetConnection* GetServer(const ULevelBase* Level)
+{
+    return Level && Level->NetDriver ? Level->NetDriver->ServerConnection : nullptr;
+}
+
+void UGameEngine::CancelPending()
+{
+    guard(UGameEngine::CancelPending);
+    CloseControlChannel(GetServer(GPendingLevel));
+    delete std::exchange(GPendingLevel, nullptr);
+    unguard;
+}
+
+void UGameEngine::CloseConnections()
+{
+    CloseControlChannel(GetServer(GLevel));
+    CloseControlChannel(GetServer(GPendingLevel));
+}
+
+UBOOL UGameEngine::SkipDownload()
+{
+    return GPendingLevel->TrySkipFile();
+}
+
+void UGameEngine::TickPendingLevel(FLOAT DeltaSeconds)
+{
+    guard(TickPending);
+    GPendingLevel->Tick(DeltaSeconds);
+    unguard;
+    if (GPendingLevel->Error.Len())
+        FailPending();
+    else if (GPendingLevel->Success && !GPendingLevel->NeededFiles && !GPendingLevel->JoinSent)
+        EnterPending();
+}
+
+void UGameEngine::FailPending()
+{
+    guard(PendingFailed);
+    const UPendingLevel& Pending = *GPendingLevel;
+    SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *Pending.Error, 4.f);
+    GLog->Logf(NAME_Log, LocalizeError(TEXT("Pending"), TEXT("Engine")), *HidePasswords(Pending.URL.String()),
+               *Pending.Error);
+    const UViewport* Viewport = GetFirstViewport();
+    if (Pending.FailCode.Len() && Viewport && Viewport->Console)
+        Viewport->Console->eventConnectFailure(Pending.FailCode, Pending.FailCodeURL);
+    unguard;
+    guard(KillPending);
+    delete std::exchange(GPendingLevel, nullptr);
+    unguard;
+}
+
+// From here on the new level has the drivers. The client's tick may bring a command that would cancel the connection: it
+// finds no pending level any more.
+void UGameEngine::EnterPending()
+{
+    guard(AttemptLoadPending);
+    const FURL URL = GPendingLevel->URL;
+    FString Error;
+    LoadMap(URL, GPendingLevel, nullptr, Error);
+    UPendingLevel* Pending = std::exchange(GPendingLevel, nullptr);
+    if (!Pending) // the player has opened the level to others
+        return;
+    if (Error.Len())
+        SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *Error, 4.f);
+    else if (!Pending->Lone)
+    {
+        for (ULevel* Level : {GLevel, GEntry})
+            Level->GetLevelInfo()->ProgressAction = PROGRESS_Connecting;
+        Client->Tick();
+        Pending->SendJoin();
+        Pending->NetDriver = Pending->DemoRecDriver = nullptr;
+    }
+    delete Pending;
+    unguard;
+}
+
+void UGameEngine::UpdateConnectingMessage()
+{
+    const UViewport* Viewport = GetFirstViewport();
+    const APlayerPawn* Player = Viewport ? Viewport->Actor : nullptr;
+    if (!GPendingLevel || !Player || Player->ProgressExpiry >= Player->Level->LevelSeconds)
+        return;
+    const FURL& URL = GPendingLevel->URL;
+    if (GPendingLevel->DemoRecDriver)
+        SetProgress(TEXT(""), *URL.Map, 60.f);
+    else
+        SetProgress(
+            LocalizeProgress(TEXT("ConnectingText"), TEXT("Engine")),
+            *FString::Printf(LocalizeProgress(TEXT("ConnectingURL"), TEXT("Engine")), *URL.Host, *URL.Map),
+            60.f);
+}
+
+// ---- For a server ------------------------------------------------------------------------------------------
+
+void UGameEngine::BuildServerMasterMap(UNetDriver* NetDriver, ULevel* InLevel)
+{
+    guard(UGameEngine::BuildServerMasterMap);
+    checktext(NetDriver, "NetDriver");
+    checktext(InLevel, "InLevel");
+    BeginLoad();
+    checktext(InLevel->GetLinker(), "InLevel->GetLinker()");
+    UPackageMap* Map = NetDriver->SharedMap;
+    Map->AddLinker(InLevel->GetLinker());
+    for (const FString& Name : ServerPackages)
+    {
+        GLog->Logf(TEXT("Server Package: %s"), *Name);
+        if (Map->AddLinker(GetPackageLinker(nullptr, *Name, LOAD_Fatal)) == INDEX_NONE)
+            GLog->Log(TEXT("   (server-side only)"));
+    }
+    const ALevelInfo* Info = InLevel->GetLevelInfo();
+    checktext(Info->Game, "InLevel->GetLevelInfo()->Game");
+    ULinkerLoad* GameLinker = Info->Game->GetClass()->GetLinker();
+    checktext(GameLinker, "InLevel->GetLevelInfo()->Game->GetClass()->GetLinker()");
+    Map->AddLinker(GameLinker);
+    Map->Compute();
+    EndLoad();
+    unguard;
+}
+
+// Tells a server that a program of this kind wants to log in, not a stranger's datagram.
+INT UGameEngine::ChallengeResponse(INT Challenge)
+{
+    DWORD Value = Challenge;
+    for (const DWORD Factor : {0x5F1D36A5, 0x3C8E94B7, 0x71A2D04D})
+    {
+        Value = (Value ^ Value >> 15) * Factor;
+        Value = (Value << 11 | Value >> 21) + 0x6B3F9E21;
+    }
+    return Value;
+}
+
+// ---- Speed -------------------------------------------------------------------------------------------------
+
+static FLOAT GetServerTickRate(const UNetDriver* Driver)
+{
+    static const UBOOL IsLan = ParseParam(appCmdLine(), TEXT("lanplay"));
+    return Clamp(IsLan ? Driver->LanServerMaxTickRate : Driver->NetServerMaxTickRate, 10, 120);
+}
+
+// Clients need no more frames than the line has room for their moves.
+FLOAT UGameEngine::GetMaxTickRate()
+{
+    constexpr INT BytesPerMove = 64;
+    const UNetDriver* Net = GLevel ? GLevel->NetDriver : nullptr;
+    const UNetDriver* Demo = GLevel ? GLevel->DemoRecDriver : nullptr;
+    if (Net && !GIsClient)
+        return GetServerTickRate(Net);
+    if (Net && Net->ServerConnection)
+        return Net->ServerConnection->CurrentNetSpeed / BytesPerMove;
+    if (Demo && !Demo->ServerConnection)
+        return GetServerTickRate(Demo);
+    return 0;
+}

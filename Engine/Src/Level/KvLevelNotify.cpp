@@ -1,0 +1,274 @@
+// What a level tells its net driver: above all, who may join.
+//
+// A client logs in with lines of text: HELLO, LOGIN and JOIN, each once and in this order. Between the last two it
+// compares its packages with the server's. Whoever is refused isn't heard any more.
+
+#include "../Net/KvLogin.h"
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+constexpr INT UNKNOWN_VERSION = 219; // of clients that don't tell
+constexpr INT MIN_NET_SPEED = 2000;  // bytes a second
+
+// ---- Connections, channels and files -----------------------------------------------------------------------
+
+EAcceptConnection ULevel::NotifyAcceptingConnection()
+{
+    guard(ULevel::NotifyAcceptingConnection);
+    checktext(NetDriver, "NetDriver");
+    if (NetDriver->ServerConnection)
+    {
+        GLog->Log(NAME_DevNet, TEXT("NotifyAcceptingConnection: Client refused"));
+        return ACCEPTC_Reject;
+    }
+    if (GetLevelInfo()->NextURL.Len()) // the next level will answer
+    {
+        GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingConnection: Server %s refused"), GetName());
+        return ACCEPTC_Ignore;
+    }
+    GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingConnection: Server %s accept"), GetName());
+    return ACCEPTC_Accept;
+    unguard;
+}
+
+void ULevel::NotifyAcceptedConnection(UNetConnection* Connection)
+{
+    guard(ULevel::NotifyAcceptedConnection);
+    checktext(NetDriver, "NetDriver!=NULL");
+    checktext(!NetDriver->ServerConnection, "NetDriver->ServerConnection==NULL");
+    GLog->Logf(NAME_NetComeGo, TEXT("Open %s %s %s"), GetName(), appTimestamp(),
+               *Connection->LowLevelGetRemoteAddress());
+    unguard;
+}
+
+UBOOL ULevel::NotifyAcceptingChannel(UChannel* Channel)
+{
+    guard(ULevel::NotifyAcceptingChannel);
+    checktext(Channel, "Channel");
+    checktext(Channel->Connection, "Channel->Connection");
+    checktext(Channel->Connection->Driver, "Channel->Connection->Driver");
+    if (Channel->Connection->Driver->ServerConnection)
+    {
+        if (Channel->ChType == CHTYPE_Actor)
+            return 1;
+        GLog->Logf(NAME_DevNet, TEXT("Client refusing unwanted channel of type %i"), Channel->ChType);
+        return 0;
+    }
+    if (Channel->ChType == CHTYPE_Control && Channel->ChIndex == 0)
+    {
+        GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingChannel Control %i server %s: Accepted"),
+                   Channel->ChIndex, GetFullName());
+        return 1;
+    }
+    if (Channel->ChType == CHTYPE_File)
+    {
+        GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingChannel File %i server %s: Accepted"), Channel->ChIndex,
+                   GetFullName());
+        return 1;
+    }
+    GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingChannel %i %i server %s: Refused"), Channel->ChType,
+               Channel->ChIndex, GetFullName());
+    return 0;
+    unguard;
+}
+
+UBOOL ULevel::NotifySendingFile(UNetConnection* Connection, FGuid)
+{
+    guard(ULevel::NotifySendingFile);
+    if (Connection->Driver->ServerConnection)
+    {
+        GLog->Log(NAME_DevNet, TEXT("Server requested file: Refused"));
+        return 0;
+    }
+    GLog->Log(NAME_DevNet, TEXT("Client requested file: Allowed"));
+    return 1;
+    unguard;
+}
+
+void ULevel::NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL)
+{
+    guard(ULevel::NotifyReceivingFile);
+    GError->Log(TEXT("Level received unexpected file"));
+    unguard;
+}
+
+// ---- What clients say --------------------------------------------------------------------------------------
+
+static void ReadHello(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
+{
+    INT MinVersion = UNKNOWN_VERSION, Version = UNKNOWN_VERSION;
+    Parse(Line, TEXT("MINVER="), MinVersion);
+    Parse(Line, TEXT("VER="), Version);
+    Client->PeerReportedVersion = Version;
+    if (Version < MIN_NET_VERSION || MinVersion > NET_VERSION)
+    {
+        Client->Logf(TEXT("UPGRADE MINVER=%i VER=%i"), MIN_NET_VERSION, NET_VERSION);
+        RefuseLogin(Client);
+        return;
+    }
+    Client->PeerNetVersion = Min(Version, NET_VERSION);
+    Client->Challenge = appCreateGuid().A;
+    Client->LoginStep = LOGIN_Challenged;
+    const AGameInfo* Game = Level->GetLevelInfo()->Game;
+    Client->Logf(TEXT("CHALLENGE VER=%i CHALLENGE=%i STATS=%i"), Client->PeerNetVersion, Client->Challenge,
+                 Game && Game->bStatLogging ? 1 : 0);
+    Client->FlushNet();
+}
+
+static void ReadNetSpeed(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
+{
+    if (const INT Rate = appAtoi(Line); Rate >= MIN_NET_SPEED)
+        Client->CurrentNetSpeed = Min(Rate, Level->NetDriver->MaxClientRate);
+    GLog->Logf(TEXT("Client netspeed is %i"), Client->CurrentNetSpeed);
+}
+
+static void ReadHave(ULevel*, UNetConnection* Client, const TCHAR* Line)
+{
+    FGuid Guid;
+    Parse(Line, TEXT("GUID="), Guid);
+    for (FPackageInfo& Info : Client->PackageMap->List)
+        if (Info.Guid == Guid)
+            Parse(Line, TEXT("GEN="), Info.RemoteGeneration);
+}
+
+static void ReadSkip(ULevel*, UNetConnection* Client, const TCHAR* Line)
+{
+    FGuid Guid;
+    Parse(Line, TEXT("GUID="), Guid);
+    TArray<FPackageInfo>& List = Client->PackageMap->List;
+    for (INT i = 0; i < List.Num(); i++)
+        if (List(i).Guid == Guid)
+        {
+            GLog->Logf(TEXT("User skipped download of '%s'"), *List(i).FileName);
+            List.Remove(i);
+            return;
+        }
+}
+
+static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
+{
+    INT Response = 0;
+    if (!Parse(Line, TEXT("RESPONSE="), Response) ||
+        Response != Level->Engine->ChallengeResponse(Client->Challenge))
+    {
+        Client->Log(TEXT("FAILURE CHALLENGE"));
+        RefuseLogin(Client);
+        return;
+    }
+    const TCHAR* Key = TEXT("URL=");
+    const TCHAR* Address = appStrfind(Line, Key);
+    Client->RequestURL = Address ? Address + appStrlen(Key) : TEXT("");
+    GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *HidePasswords(Client->RequestURL));
+
+    const INT Place = Client->RequestURL.InStr(TEXT("?"));
+    const FString Options = Place < 0 ? FString() : Client->RequestURL.Mid(Place);
+    FString Error, FailCode;
+    Level->GetLevelInfo()->Game->eventPreLogin(Options, Client->LowLevelGetRemoteAddress(), Error, FailCode);
+    if (Error.Len())
+    {
+        GLog->Logf(NAME_DevNet, TEXT("PreLogin failure: %s (%s)"), *Error, *FailCode);
+        Client->Logf(TEXT("FAILURE %s"), *Error);
+        if (FailCode.Len())
+            Client->Logf(TEXT("FAILCODE %s"), *FailCode);
+        RefuseLogin(Client);
+        return;
+    }
+    Client->LoginStep = LOGIN_Welcomed;
+    Level->WelcomePlayer(Client);
+}
+
+// A saved game has closed the map's file: whoever comes later would number its objects otherwise.
+static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
+{
+    for (const FPackageInfo& Info : Client->PackageMap->List)
+        if (!Info.Linker)
+        {
+            Error = LocalizeError(TEXT("NetListen"), TEXT("Engine"));
+            return nullptr;
+        }
+    Client->PackageMap->Compute();
+    return Level->SpawnPlayActor(Client, ROLE_Autonomous, FURL(nullptr, *Client->RequestURL, TRAVEL_Absolute),
+                                 Error);
+}
+
+static void ReadJoin(ULevel* Level, UNetConnection* Client, const TCHAR*)
+{
+    GLog->Logf(NAME_DevNet, TEXT("Join request: %s"), *HidePasswords(Client->RequestURL));
+    FString Error;
+    if (!Join(Level, Client, Error))
+    {
+        GLog->Logf(NAME_DevNet, TEXT("Join failure: %s"), *Error);
+        Client->Logf(TEXT("FAILURE %s"), *Error);
+        RefuseLogin(Client);
+        return;
+    }
+    Client->LoginStep = LOGIN_Joined;
+    Client->State = USOCK_Open;
+    const APlayerReplicationInfo* Info = Client->Actor->PlayerReplicationInfo;
+    GLog->Logf(NAME_DevNet, TEXT("Join succeeded: %s"), Info ? *Info->PlayerName : TEXT(""));
+}
+
+void ULevel::WelcomePlayer(UNetConnection* Connection, const TCHAR* Optional)
+{
+    guard(ULevel::WelcomePlayer);
+    Connection->PackageMap->Copy(Connection->Driver->SharedMap);
+    Connection->SendPackageMap();
+    FString Welcome = FString::Printf(TEXT("WELCOME LEVEL=%s LONE=%i"), GetOuter()->GetName(),
+                                      GetLevelInfo()->bLonePlayer ? 1 : 0);
+    if (*Optional)
+        Welcome += FString(TEXT(" ")) + Optional;
+    Connection->Log(*Welcome);
+    Connection->FlushNet();
+    unguard;
+}
+
+// ---- Lines -------------------------------------------------------------------------------------------------
+
+static void ReadServerLine(UEngine* Engine, const TCHAR* Text)
+{
+    GLog->Logf(NAME_DevNet, TEXT("Level client received: %s"), Text);
+    if (!ParseCommand(&Text, TEXT("FAILURE")))
+        return;
+    checktext(Engine->Client->Viewports.Num(), "Engine->Client->Viewports.Num()");
+    Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
+}
+
+void ULevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)
+{
+    guard(ULevel::NotifyReceivedText);
+    const TCHAR* Line = Text;
+    if (Connection->LoginStep == LOGIN_Refused)
+        return;
+    if (ParseCommand(&Line, TEXT("USERFLAG")))
+    {
+        Connection->UserFlagWord = appAtoi(Line);
+        return;
+    }
+    if (Connection->Driver->ServerConnection)
+    {
+        ReadServerLine(Engine, Text);
+        return;
+    }
+    GLog->Logf(NAME_DevNet, TEXT("Level server received: %s"), *HidePasswords(Text));
+
+    constexpr INT Always = INDEX_NONE;
+    static constexpr struct
+    {
+        const TCHAR* Name;
+        INT Step; // in which it is heard
+        void (*Read)(ULevel* Level, UNetConnection* Client, const TCHAR* Line);
+    } Lines[] = {
+        {TEXT("HELLO"), LOGIN_None, ReadHello},       {TEXT("NETSPEED"), Always, ReadNetSpeed},
+        {TEXT("LOGIN"), LOGIN_Challenged, ReadLogin}, {TEXT("HAVE"), LOGIN_Welcomed, ReadHave},
+        {TEXT("SKIP"), LOGIN_Welcomed, ReadSkip},     {TEXT("JOIN"), LOGIN_Welcomed, ReadJoin},
+    };
+    for (const auto& [Name, Step, Read] : Lines)
+        if (ParseCommand(&Line, Name))
+        {
+            if (Step == Always || Step == Connection->LoginStep)
+                Read(this, Connection, Line);
+            return;
+        }
+    unguard;
+}

@@ -1,0 +1,54 @@
+#include "KvLogin.h"
+#include "Net/KvChannel.h"
+
+void CloseControlChannel(UNetConnection* Connection)
+{
+    if (!Connection || !Connection->Channels[0])
+        return;
+    Connection->Channels[0]->Close();
+    Connection->FlushNet();
+}
+
+void RefuseLogin(UNetConnection* Connection)
+{
+    Connection->LoginStep = LOGIN_Refused;
+    CloseControlChannel(Connection);
+    if (Connection->PeerReportedVersion <= LAST_STAYING_VERSION)
+        Connection->State = USOCK_Closed;
+}
+
+// The pawn of a remote player goes with his connection.
+UBOOL UNetConnection::LetsPawnGo()
+{
+    if (!Channels[0] || State == USOCK_Closed)
+        return 1;
+    Channels[0]->Close();
+    return 0;
+}
+
+FString HidePasswords(const FString& Text)
+{
+    const FString Key = TEXT("PASSWORD=");
+    FString Result, Rest = Text;
+    for (INT Place; (Place = Rest.Caps().InStr(Key)) >= 0;)
+    {
+        Place += Key.Len();
+        Result += Rest.Left(Place) + TEXT("***");
+        while (Place < Rest.Len() && !appStrchr(TEXT("?# "), (*Rest)[Place]))
+            Place++;
+        Rest = Rest.Mid(Place);
+    }
+    return Result + Rest;
+}
+
+void OpenPackages(UPackageMap* Map, DWORD LoadFlags)
+{
+    guard(OpenPackages);
+    for (FPackageInfo& Info : Map->List)
+        if (!Info.Linker)
+            Info.Linker = UObject::GetPackageLinker(Info.Package, nullptr, LoadFlags | LOAD_SkipVerify,
+                                                    nullptr, &Info.Guid);
+    for (const FPackageInfo& Info : Map->List)
+        UObject::VerifyLinker(Info.Linker);
+    unguard;
+}

@@ -1,0 +1,21 @@
+#pragma once
+// What both ends of a login share.
+
+#include "Net/KvNetConnection.h"
+
+constexpr INT NET_VERSION = 433; // of this program
+constexpr INT MIN_NET_VERSION = 400;
+constexpr INT LAST_STAYING_VERSION = 420; // clients up to this one don't leave when they are refused
+
+// Tells the other end that this is over. The connection ends once it has heard.
+void CloseControlChannel(UNetConnection* Connection);
+
+// Ends a login that fails.
+void RefuseLogin(UNetConnection* Connection);
+
+// A text with addresses in it, as the log may show it
+FString HidePasswords(const FString& Text);
+
+// Opens the files of all packages in the list that have none open, each by its GUID: a downloaded one isn't found by name.
+// LoadFlags tell what a failure does; a batch of loading must be open.
+void OpenPackages(UPackageMap* Map, DWORD LoadFlags);

@@ -1,0 +1,314 @@
+// A client's login, and the packages that it lacks.
+//
+// Client and server talk in lines of text. What a server says may be wrong on purpose: nothing is loaded that isn't a
+// package by its name.
+
+#include "Engine.h"
+#include "KvAnnouncedPackage.h"
+#include "KvChecksum.h"
+#include "KvLogin.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDownload.h"
+#include "Net/KvNetDriver.h"
+#include "Net/KvPendingLevel.h"
+
+UNetPendingLevel::UNetPendingLevel(UEngine* InEngine, const FURL& InURL) : UPendingLevel(InEngine, InURL)
+{
+    guard(UNetPendingLevel::UNetPendingLevel);
+    UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
+                                    TEXT("ini:Engine.Engine.NetworkDevice"), nullptr, LOAD_Fatal);
+    NetDriver = ConstructObject<UNetDriver>(Class, GetTransientPackage());
+    if (!NetDriver->InitConnect(this, URL, Error))
+    {
+        delete std::exchange(NetDriver, nullptr);
+        return;
+    }
+    UNetConnection* Server = NetDriver->ServerConnection;
+    Server->Logf(TEXT("HELLO REVISION=0 MINVER=%i VER=%i"), MIN_NET_VERSION, NET_VERSION);
+    Server->FlushNet();
+    unguard;
+}
+
+void UNetPendingLevel::Tick(FLOAT DeltaTime)
+{
+    guard(UNetPendingLevel::Tick);
+    checktext(NetDriver, "NetDriver");
+    checktext(NetDriver->ServerConnection, "NetDriver->ServerConnection");
+    if (NetDriver->ServerConnection->State == USOCK_Closed && !Error.Len())
+    {
+        Error = LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine"));
+        return;
+    }
+    NetDriver->TickDispatch(DeltaTime);
+    NetDriver->TickFlush();
+    unguard;
+}
+
+void UNetPendingLevel::SendJoin()
+{
+    JoinSent = 1;
+    NetDriver->ServerConnection->Logf(TEXT("JOIN"));
+    NetDriver->ServerConnection->FlushNet();
+}
+
+// ---- What the server says ----------------------------------------------------------------------------------
+
+static void Fail(UPendingLevel& Level, const FString& Text)
+{
+    if (!Level.Error.Len())
+        Level.Error = Text;
+}
+
+static void ReadUpgrade(UPendingLevel& Level, UNetConnection*, const TCHAR* Line)
+{
+    INT MinVersion = 0;
+    Parse(Line, TEXT("MINVER="), MinVersion);
+    Level.Error = LocalizeError(MinVersion > NET_VERSION ? TEXT("ClientOutdated") : TEXT("ServerOutdated"),
+                                TEXT("Engine"));
+}
+
+static void ReadFailure(UPendingLevel& Level, UNetConnection*, const TCHAR*)
+{
+    Level.Error = LocalizeError(TEXT("RejectedByServer"), TEXT("Engine"));
+}
+
+static UBOOL HasKey(const FString& Option, const TCHAR* Key)
+{
+    return appStrnicmp(*Option, Key, appStrlen(Key)) == 0;
+}
+
+static void RemoveOptions(FURL& URL, const TCHAR* Key)
+{
+    for (INT i = URL.Op.Num() - 1; i >= 0; i--)
+        if (HasKey(URL.Op(i), Key))
+            URL.Op.Remove(i);
+}
+
+static void ReadFailureCode(UPendingLevel& Level, UNetConnection*, const TCHAR* Line)
+{
+    Level.FailCode = Line;
+    FURL Refused = Level.URL;
+    RemoveOptions(Refused, TEXT("PASSWORD="));
+    Level.FailCodeURL = Refused.String();
+}
+
+static void ReadUserFlag(UPendingLevel&, UNetConnection* Server, const TCHAR* Line)
+{
+    Server->UserFlagWord = appAtoi(Line);
+}
+
+// After the welcome the list has its order, by which downloads know their packages.
+static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
+{
+    if (Level.Success)
+        return;
+    FPackageInfo* Info = AddAnnouncedPackage(Server->PackageMap, Line);
+    if (!Info)
+    {
+        Fail(Level, FString::Printf(LocalizeError(TEXT("PackageName"), TEXT("Engine")), Line));
+        return;
+    }
+    Parse(Line, TEXT("FNAME="), Info->FileName);
+    Info->FileName = appGetFilePart(*Info->FileName);
+}
+
+// Only classes that are there already: a name may lead to settings and files.
+static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TCHAR* Line)
+{
+    UNetConnection::DownloadOffer Offer = {};
+    Parse(Line, TEXT("CLASS="), Offer.ClassName);
+    Parse(Line, TEXT("PARAMS="), Offer.Params);
+    ParseUBOOL(Line, TEXT("COMPRESSION="), Offer.Compression);
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (Offer.ClassName == It->GetPathName())
+            Offer.Class = static_cast<UClass*>(*It);
+    if (Offer.Class && Offer.Class->IsChildOf(UDownload::StaticClass()) &&
+        !(Offer.Class->ClassFlags & CLASS_Abstract))
+        Server->DownloadOffers.AddItem(Offer);
+}
+
+// ---- The login ---------------------------------------------------------------------------------------------
+
+static void Digest(FMD5Context& Context, const FString& Text)
+{
+    appMD5Update(&Context, reinterpret_cast<const BYTE*>(*Text), Text.Len() * sizeof(TCHAR));
+}
+
+// Tells servers that keep statistics that the player is who he was before, without telling his secret.
+static FString GetStatsOption(const UEngine* Engine)
+{
+    const UClient* Client = Engine->Client;
+    const APlayerPawn* Player = Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
+    FString Option = TEXT("Checksum=");
+    if (!Player || !Player->StatsSecret.Len())
+        return Option + TEXT("NoChecksum");
+    FMD5Context Context;
+    BYTE Result[16];
+    appMD5Init(&Context);
+    if (Player->PlayerReplicationInfo)
+        Digest(Context, Player->PlayerReplicationInfo->PlayerName);
+    Digest(Context, Player->StatsSecret);
+    appMD5Final(Result, &Context);
+    for (const BYTE Byte : Result)
+        Option += FString::Printf(TEXT("%02x"), Byte);
+    return Option;
+}
+
+static UBOOL FitsIntoPacket(UNetConnection* Connection, FString Line)
+{
+    FOutBunch Bunch(Connection->Channels[0], 0);
+    Bunch << Line;
+    return !Bunch.IsError();
+}
+
+static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
+{
+    if (!Server->Channels[0] || Server->Channels[0]->Closing)
+        return;
+    Parse(Line, TEXT("VER="), Server->PeerNetVersion);
+    Parse(Line, TEXT("CHALLENGE="), Server->Challenge);
+    INT KeepsStats = 0;
+    Parse(Line, TEXT("STATS="), KeepsStats);
+    if (KeepsStats == 1)
+        Level.URL.AddOption(*GetStatsOption(Level.Engine));
+
+    FURL Request = Level.URL;
+    Request.Host.Empty();
+    Request.Port = FURL::DefaultPort; // else it would stand in front of the map
+    RemoveOptions(Level.URL, TEXT("game="));
+    const FString Login =
+        FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),
+                        *Request.String());
+    if (!FitsIntoPacket(Server, Login))
+    {
+        Fail(Level, LocalizeError(TEXT("LoginTooLong"), TEXT("Engine")));
+        return;
+    }
+    Server->Logf(TEXT("NETSPEED %i"), Server->CurrentNetSpeed);
+    Server->Log(*Login);
+    Server->FlushNet();
+}
+
+// ---- The welcome, and downloads ----------------------------------------------------------------------------
+
+// Some packages consist of native code alone.
+static UBOOL IsHere(const FPackageInfo& Info)
+{
+    TCHAR Path[256];
+    return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) ||
+           GFileManager->FileSize(*(FString(Info.Package->GetName()) + DLLEXT)) > 0;
+}
+
+static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
+{
+    if (Level.Success || Level.Error.Len())
+        return;
+    GLog->Logf(NAME_DevNet, TEXT("Welcomed by server: %s"), Line);
+    FString Map;
+    Parse(Line, TEXT("LEVEL="), Map);
+    ParseUBOOL(Line, TEXT("LONE="), Level.Lone);
+    Parse(Line, TEXT("CHALLENGE="), Server->Challenge);
+    if (!IsAnnounced(Server->PackageMap, Map))
+    {
+        Fail(Level, FString::Printf(LocalizeError(TEXT("PackageName"), TEXT("Engine")), *Map));
+        return;
+    }
+    Level.URL.Map = Map;
+    for (FPackageInfo& Info : Server->PackageMap->List)
+    {
+        if (IsHere(Info))
+            continue;
+        Level.NeededFiles++;
+        Info.PackageFlags |= PKG_Need;
+        if (!Level.NetDriver->AllowDownloads || !(Info.PackageFlags & PKG_Downloadable))
+        {
+            Fail(Level, FString::Printf(TEXT("Downloading '%s' not allowed"), Info.Package->GetName()));
+            RefuseLogin(Server);
+            return;
+        }
+    }
+    static_cast<UNetPendingLevel&>(Level).ReceiveNextFile(Server);
+    Level.Success = 1;
+}
+
+void UNetPendingLevel::ReceiveNextFile(UNetConnection* Connection)
+{
+    guard(UNetPendingLevel::ReceiveNextFile);
+    if (Connection->State == USOCK_Closed)
+        return;
+    const TArray<FPackageInfo>& List = Connection->PackageMap->List;
+    for (INT i = 0; i < List.Num(); i++)
+        if (List(i).PackageFlags & PKG_Need)
+        {
+            Connection->ReceiveFile(i);
+            return;
+        }
+    delete std::exchange(Connection->ActiveDownload, nullptr);
+    unguard;
+}
+
+void UNetPendingLevel::NotifyReceivedFile(UNetConnection* Connection, INT PackageIndex, const TCHAR* Text,
+                                          UBOOL Skipped)
+{
+    guard(UNetPendingLevel::NotifyReceivedFile);
+    TArray<FPackageInfo>& List = Connection->PackageMap->List;
+    checktext(List.IsValidIndex(PackageIndex), "Connection->PackageMap->List.IsValidIndex(PackageIndex)");
+    FPackageInfo& Info = List(PackageIndex);
+    if (*Text && Connection->DownloadOffers.Num() < 2)
+    {
+        Fail(*this, FString::Printf(LocalizeError(TEXT("DownloadFailed"), TEXT("Engine")),
+                                    Info.Package->GetName(), Text));
+        return;
+    }
+    if (*Text)
+        Connection->DownloadOffers.Remove(0); // the next one may have it
+    else
+    {
+        checktext(Connection == NetDriver->ServerConnection, "Connection==NetDriver->ServerConnection");
+        checktext(Info.PackageFlags & PKG_Need, "Info.PackageFlags&PKG_Need");
+        Info.PackageFlags &= ~PKG_Need;
+        NeededFiles--;
+        if (Skipped)
+            List.Remove(PackageIndex);
+    }
+    ReceiveNextFile(Connection);
+    unguard;
+}
+
+UBOOL UNetPendingLevel::TrySkipFile()
+{
+    UDownload* Download = NetDriver->ServerConnection->ActiveDownload;
+    return Download && Download->TrySkipFile();
+}
+
+UBOOL UNetPendingLevel::NotifySendingFile(UNetConnection*, FGuid)
+{
+    GLog->Log(NAME_DevNet, LocalizeError(TEXT("RequestDenied"), TEXT("Engine")));
+    return 0;
+}
+
+// ---- Lines -------------------------------------------------------------------------------------------------
+
+void UNetPendingLevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)
+{
+    guard(UNetPendingLevel::NotifyReceivedText);
+    checktext(Connection == NetDriver->ServerConnection, "Connection==NetDriver->ServerConnection");
+    GLog->Logf(NAME_DevNet, TEXT("PendingLevel received: %s"), Text);
+    static constexpr struct
+    {
+        const TCHAR* Name;
+        void (*Read)(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line);
+    } Lines[] = {
+        {TEXT("UPGRADE"), ReadUpgrade},       {TEXT("FAILURE"), ReadFailure},
+        {TEXT("FAILCODE"), ReadFailureCode},  {TEXT("USES"), ReadPackage},
+        {TEXT("USERFLAG"), ReadUserFlag},     {TEXT("CHALLENGE"), ReadChallenge},
+        {TEXT("DLMGR"), ReadDownloadManager}, {TEXT("WELCOME"), ReadWelcome},
+    };
+    for (const auto& [Name, Read] : Lines)
+        if (ParseCommand(&Text, Name))
+        {
+            Read(*this, Connection, Text);
+            return;
+        }
+    unguard;
+}
