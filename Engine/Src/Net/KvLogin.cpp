@@ -17,15 +17,6 @@ void RefuseLogin(UNetConnection* Connection)
         Connection->State = USOCK_Closed;
 }
 
-// The pawn of a remote player goes with his connection.
-UBOOL UNetConnection::LetsPawnGo()
-{
-    if (!Channels[0] || State == USOCK_Closed)
-        return 1;
-    Channels[0]->Close();
-    return 0;
-}
-
 FString HidePasswords(const FString& Text)
 {
     const FString Key = TEXT("PASSWORD=");
