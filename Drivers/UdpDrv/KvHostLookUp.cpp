@@ -1,0 +1,46 @@
+#include "KvHostLookUp.h"
+
+#include <netdb.h>
+
+// The system writes to it until it has answered.
+struct FHostLookUp::FRequest
+{
+    std::string Host;
+    addrinfo Hints{};
+    gaicb Question{};
+    UBOOL IsAsked = 0;
+};
+
+FHostLookUp::FHostLookUp(const FString& Host) : Request(std::make_unique<FRequest>())
+{
+    Request->Host = appToUtf8(*Host);
+    Request->Hints.ai_family = AF_INET;
+    Request->Hints.ai_socktype = SOCK_DGRAM;
+    Request->Question.ar_name = Request->Host.c_str();
+    Request->Question.ar_request = &Request->Hints;
+    gaicb* List[] = {&Request->Question};
+    Request->IsAsked = getaddrinfo_a(GAI_NOWAIT, List, 1, nullptr) == 0;
+}
+
+UBOOL FHostLookUp::IsOver() const
+{
+    return !Request->IsAsked || gai_error(&Request->Question) != EAI_INPROGRESS;
+}
+
+UBOOL FHostLookUp::GetAddress(in_addr& Address) const
+{
+    const addrinfo* Answer = Request->Question.ar_result;
+    if (!Request->IsAsked || gai_error(&Request->Question) != 0 || !Answer)
+        return 0;
+    Address = reinterpret_cast<const sockaddr_in*>(Answer->ai_addr)->sin_addr;
+    return 1;
+}
+
+// A question that can't be taken back keeps its memory: waiting for the answer may take half a minute.
+FHostLookUp::~FHostLookUp()
+{
+    if (!IsOver() && gai_cancel(&Request->Question) == EAI_NOTCANCELED)
+        Request.release();
+    else if (Request->Question.ar_result)
+        freeaddrinfo(Request->Question.ar_result);
+}

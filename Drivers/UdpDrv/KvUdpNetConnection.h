@@ -1,0 +1,36 @@
+#pragma once
+// Connections over UDP.
+
+#include <memory>
+
+#include "KvHostLookUp.h"
+#include "KvUdpSocket.h"
+#include "Net/KvNetConnection.h"
+
+class UUdpNetDriver;
+
+class KV_EXPORT KV_RECORD UUdpNetConnection : public UNetConnection
+{
+    KV_ABSTRACT_CLASS(UUdpNetConnection, UNetConnection, CLASS_Config | CLASS_Transient)
+public:
+    // Both ends need the same value: it bounds a field of each packet.
+    static constexpr INT MaxDatagram = 512;
+
+    // To a client that has sent something
+    UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress);
+    // To the server that an address names. Until its host is found, nothing is sent; texts are repeated until they arrive.
+    UUdpNetConnection(UUdpNetDriver* InDriver, const FURL& InURL);
+
+    FString LowLevelGetRemoteAddress() override { return ToText(Address); }
+    FString LowLevelDescribe() override;
+    void LowLevelSend(void* Data, INT Count) override;
+
+    UBOOL IsFrom(const sockaddr_in& Sender) const { return !LookUp && Address == Sender; }
+    void UpdateLookUp();
+
+private:
+    void Start();
+
+    sockaddr_in Address{};
+    std::unique_ptr<FHostLookUp> LookUp; // while it runs
+};

@@ -1,0 +1,138 @@
+#include "KvUdpNetDriver.h"
+
+#include "KvCycles.h"
+
+TCHAR GPackage[64] = TEXT("UdpDrv");
+
+KV_IMPLEMENT_CLASS(UUdpNetDriver)
+
+// ---- Start -------------------------------------------------------------------------------------------------
+
+static UBOOL CheckPort(const FURL& URL, FString& Error)
+{
+    if (URL.Port >= 0 && URL.Port <= 0xFFFF)
+        return 1;
+    Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.String());
+    return 0;
+}
+
+UBOOL UUdpNetDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FString& Error)
+{
+    guard(UUdpNetDriver::InitConnect);
+    if (!UNetDriver::InitConnect(InNotify, ConnectURL, Error) || !CheckPort(ConnectURL, Error) ||
+        !Socket.Open(0, Error))
+        return 0;
+    ServerConnection = new (GetTransientPackage()) UUdpNetConnection(this, ConnectURL);
+    ServerConnection->CreateChannel(CHTYPE_Control, 1, 0);
+    return 1;
+    unguard;
+}
+
+UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
+{
+    guard(UUdpNetDriver::InitListen);
+    if (!UNetDriver::InitListen(InNotify, ListenURL, Error) || !CheckPort(ListenURL, Error) ||
+        !Socket.Open(ListenURL.Port, Error))
+        return 0;
+    IsListening = 1;
+    GLog->Logf(NAME_DevNet, TEXT("Listening at %s"), *LowLevelGetNetworkNumber());
+    return 1;
+    unguard;
+}
+
+// ---- New clients -------------------------------------------------------------------------------------------
+//
+// Late datagrams of a closed connection must not bring it back, and senders can be forged. So only the opening of a
+// control channel makes a connection, and of those that wait for a login the oldest make room.
+
+static constexpr INT MaxWaiting = 100;
+
+// Looks at the first bunch, behind the packet's number and what it acknowledges.
+static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
+{
+    FBitReader Reader(Datagram.data(), INT(Datagram.size()) * 8);
+    Reader.ReadInt(MAX_PACKETID);
+    while (Reader.ReadBit())
+        Reader.ReadInt(MAX_PACKETID);
+    const UBOOL IsControl = Reader.ReadBit();
+    const UBOOL IsOpening = IsControl && Reader.ReadBit(), IsClosing = IsControl && Reader.ReadBit();
+    const UBOOL IsReliable = Reader.ReadBit();
+    const DWORD Channel = Reader.ReadInt(MAX_CHANNELS);
+    Reader.ReadInt(MAX_CHSEQUENCE);
+    const DWORD Type = Reader.ReadInt(MAX_CHANNEL_TYPES);
+    return !Reader.IsError() && IsOpening && !IsClosing && IsReliable && Channel == 0 &&
+           Type == CHTYPE_Control;
+}
+
+// The server's packages are listed for a client once he has logged in.
+static UBOOL IsWaiting(const UNetConnection* Connection)
+{
+    return Connection->State == USOCK_Pending && !Connection->PackageMap->List.Num();
+}
+
+void UUdpNetDriver::MakeRoom()
+{
+    UNetConnection* Oldest = nullptr;
+    INT NumWaiting = 0;
+    for (UNetConnection* Connection : ClientConnections)
+        if (IsWaiting(Connection) && !NumWaiting++)
+            Oldest = Connection;
+    if (NumWaiting >= MaxWaiting)
+        delete Oldest;
+}
+
+UUdpNetConnection* UUdpNetDriver::Accept(const sockaddr_in& Sender, std::span<const BYTE> Datagram)
+{
+    if (!OpensControlChannel(Datagram) || NotifyTarget->NotifyAcceptingConnection() != ACCEPTC_Accept)
+        return nullptr;
+    MakeRoom();
+    UUdpNetConnection* Connection = new (GetTransientPackage()) UUdpNetConnection(this, Sender);
+    ClientConnections.AddItem(Connection);
+    NotifyTarget->NotifyAcceptedConnection(Connection);
+    return Connection;
+}
+
+// ---- Receiving ---------------------------------------------------------------------------------------------
+
+static constexpr INT MaxDatagramsPerTick = 10000; // else a flood stops the game
+
+UUdpNetConnection* UUdpNetDriver::FindClient(const sockaddr_in& Sender) const
+{
+    for (UNetConnection* Connection : ClientConnections)
+        if (static_cast<UUdpNetConnection*>(Connection)->IsFrom(Sender))
+            return static_cast<UUdpNetConnection*>(Connection);
+    return nullptr;
+}
+
+void UUdpNetDriver::TickDispatch(FLOAT DeltaTime)
+{
+    guard(UUdpNetDriver::TickDispatch);
+    UNetDriver::TickDispatch(DeltaTime);
+    UUdpNetConnection* const Server = static_cast<UUdpNetConnection*>(ServerConnection);
+    if (Server)
+        Server->UpdateLookUp();
+
+    const FCycleCounter Counter(RecvCycles);
+    sockaddr_in Sender;
+    BYTE Data[UUdpNetConnection::MaxDatagram];
+    for (INT i = 0; i < MaxDatagramsPerTick; i++)
+    {
+        const INT Count = Socket.Receive(Sender, Data);
+        if (Count < 0)
+            break;
+        if (Count > INT(sizeof(Data)))
+            continue;
+        UUdpNetConnection* Connection = nullptr;
+        if (IsListening)
+        {
+            Connection = FindClient(Sender);
+            if (!Connection)
+                Connection = Accept(Sender, {Data, size_t(Count)});
+        }
+        else if (ServerConnection && Server->IsFrom(Sender))
+            Connection = Server;
+        if (Connection)
+            Connection->ReceivedRawPacket(Data, Count);
+    }
+    unguard;
+}

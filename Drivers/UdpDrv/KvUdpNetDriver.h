@@ -1,0 +1,26 @@
+#pragma once
+// The network on UDP sockets.
+
+#include "KvUdpNetConnection.h"
+#include "Net/KvNetDriver.h"
+
+// A server answers all its clients from one socket.
+class KV_EXPORT KV_RECORD UUdpNetDriver : public UNetDriver
+{
+    KV_OBJECT_CLASS(UUdpNetDriver, UNetDriver, CLASS_Config | CLASS_Transient)
+public:
+    void LowLevelDestroy() override { Socket.Close(); }
+    FString LowLevelGetNetworkNumber() override { return ToText(Socket.GetLocalAddress()); }
+    UBOOL InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FString& Error) override;
+    UBOOL InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error) override;
+    void TickDispatch(FLOAT DeltaTime) override;
+
+    FUdpSocket Socket;
+
+private:
+    UUdpNetConnection* FindClient(const sockaddr_in& Sender) const;
+    UUdpNetConnection* Accept(const sockaddr_in& Sender, std::span<const BYTE> Datagram);
+    void MakeRoom();
+
+    UBOOL IsListening = 0;
+};

@@ -1,0 +1,87 @@
+#include "KvUdpSocket.h"
+
+#include <cerrno>
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+// Room for the datagrams of a download that come within one tick
+static constexpr INT ReceiveRoom = 1 << 20;
+
+static sockaddr_in MakeAddress(in_addr_t Host, INT Port)
+{
+    sockaddr_in Address{};
+    Address.sin_family = AF_INET;
+    Address.sin_port = htons(_WORD(Port));
+    Address.sin_addr.s_addr = htonl(Host);
+    return Address;
+}
+
+static const sockaddr* General(const sockaddr_in& Address)
+{
+    return reinterpret_cast<const sockaddr*>(&Address);
+}
+
+FString ToText(const sockaddr_in& Address)
+{
+    ANSICHAR Text[INET_ADDRSTRLEN];
+    inet_ntop(AF_INET, &Address.sin_addr, Text, sizeof(Text));
+    return FString::Printf(TEXT("%s:%i"), *appFromUtf8(Text), INT(ntohs(Address.sin_port)));
+}
+
+UBOOL FUdpSocket::Open(INT Port, FString& Error)
+{
+    Close();
+    Handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    if (Handle >= 0)
+    {
+        setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &ReceiveRoom, sizeof(ReceiveRoom));
+        const sockaddr_in Address = MakeAddress(INADDR_ANY, Port);
+        if (bind(Handle, General(Address), sizeof(Address)) == 0)
+            return 1;
+    }
+    Error = appGetSystemErrorMessage(errno);
+    Close();
+    return 0;
+}
+
+void FUdpSocket::Close()
+{
+    if (Handle >= 0)
+        close(std::exchange(Handle, -1));
+}
+
+void FUdpSocket::Send(const sockaddr_in& To, const void* Data, INT Count)
+{
+    sendto(Handle, Data, Count, 0, General(To), sizeof(To));
+}
+
+INT FUdpSocket::Receive(sockaddr_in& From, std::span<BYTE> Buffer)
+{
+    for (;;)
+    {
+        socklen_t Size = sizeof(From);
+        const ssize_t Count = recvfrom(Handle, Buffer.data(), Buffer.size(), MSG_TRUNC,
+                                       reinterpret_cast<sockaddr*>(&From), &Size);
+        if (Count >= 0 || errno != EINTR)
+            return INT(Count);
+    }
+}
+
+// The system names the address from which it would send; connecting sends nothing.
+sockaddr_in FUdpSocket::GetLocalAddress() const
+{
+    sockaddr_in Bound = MakeAddress(INADDR_LOOPBACK, 0), Outward = Bound;
+    socklen_t Size = sizeof(Bound);
+    getsockname(Handle, reinterpret_cast<sockaddr*>(&Bound), &Size);
+
+    const INT Probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9); // 192.0.2.1 is nobody's
+    if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
+        getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));
+    if (Probe >= 0)
+        close(Probe);
+    Bound.sin_addr = Outward.sin_addr;
+    return Bound;
+}
