@@ -1,0 +1,132 @@
+#include "KvHostedFixture.h"
+#include "Net/KvCodec.h"
+
+// What a codec makes of bytes; "refused" when it returns 0
+static std::string Run(FCodec& Codec, auto Operation, std::string_view Text,
+                       FCodecProgress* Progress = nullptr)
+{
+    TArray<BYTE> Input(INT(Text.size())), Output;
+    std::ranges::copy(Text, Input.begin());
+    FBufferReader Reader(Input);
+    FByteArrayWriter Writer(Output);
+    if (!(Codec.*Operation)(Reader, Writer, Progress))
+        return "refused";
+    return std::string(Output.begin(), Output.end());
+}
+
+template<class TCodec>
+static std::string Encode(std::string_view Text)
+{
+    TCodec Codec;
+    return Run(Codec, &FCodec::Encode, Text);
+}
+
+template<class TCodec>
+static std::string Decode(std::string_view Text)
+{
+    TCodec Codec;
+    return Run(Codec, &FCodec::Decode, Text);
+}
+
+// Text that holds zero bytes
+static std::string operator""_b(const char* Text, size_t Length)
+{
+    return std::string(Text, Length);
+}
+
+class FCodecTest : public FHostedTest
+{
+};
+
+TEST_F(FCodecTest, FormatsAreExact)
+{
+    const std::string A300(300, 'a');
+    EXPECT_EQ(Encode<FCodecRLE>("aaaabbbbb"), "aaaabbbbb\5");
+    EXPECT_EQ(Encode<FCodecRLE>(A300), "aaaaa\xFF"
+                                       "aaaaa\x2D");
+    EXPECT_EQ(Encode<FCodecRLE>("\0\0\0\0\0\0x"_b), "\0\0\0\0\0\6x"_b);
+    EXPECT_EQ(Decode<FCodecRLE>("aaaaa\2b"), "aaaaab");
+    EXPECT_EQ(Encode<FCodecMTF>("bbab\0"_b), "b\0b\1\2"_b);
+    // The order of the positions is 0 (anan...), 2, 4 (a and the end), 1, 3, 5.
+    EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
+    EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
+    // A fork, b and a with their bits, lowest first, then a a b
+    EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\1\x08\x18"_b);
+}
+
+TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
+{
+    std::string Noise(3000, 0), Page;
+    for (size_t i = 0; i < Noise.size(); i++)
+        Noise[i] = char(i * i * 2654435761u >> 13);
+    for (int i = 0; i < 12000; i++)
+        Page += "Light " + std::to_string(i / 3) + " of the castle\n";
+    const std::string Inputs[] = {"", "x", std::string(2000, 0), Noise,
+                                  Page}; // the last one takes two blocks
+    for (const INT Kind : {DOWNLOAD_Sorted, DOWNLOAD_SortedTwice})
+        for (const std::string& Input : Inputs)
+        {
+            FCodecFull Codec;
+            ASSERT_TRUE(Codec.AddDownloadCodecs(Kind));
+            const std::string Encoded = Run(Codec, &FCodec::Encode, Input);
+            EXPECT_TRUE(Run(Codec, &FCodec::Decode, Encoded) == Input) << Kind << ", " << Input.size();
+            if (Input == Page)
+                EXPECT_LT(Encoded.size(), Input.size() / 5);
+        }
+    FCodecFull Codec;
+    EXPECT_FALSE(Codec.AddDownloadCodecs(1));
+}
+
+TEST_F(FCodecTest, DamagedInputIsRefused)
+{
+    const std::string Block = "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b;
+    const auto Change = [&](int Place, char Value)
+    {
+        std::string Result = Block;
+        Result[Place] = Value;
+        return Result;
+    };
+    EXPECT_EQ(Decode<FCodecBWT>(Block), "ababa");
+    for (const std::string& Damaged :
+         {Change(0, 6), Change(0, 0), Change(3, -1), Change(4, 6), Change(7, -1), Change(8, 6), Block + "x"})
+        EXPECT_EQ(Decode<FCodecBWT>(Damaged), "refused");
+    EXPECT_EQ(Decode<FCodecRLE>("aaaaa"), "refused");
+    EXPECT_EQ(Decode<FCodecRLE>("aaaaa\1"), "refused");
+    EXPECT_EQ(Decode<FCodecHuffman>("\3\0\0"_b), "refused");
+    EXPECT_EQ(Decode<FCodecHuffman>("\xFF\xFF\xFF\xFF\0\0"_b), "refused");
+    EXPECT_EQ(Decode<FCodecHuffman>("\x30\0\0\0\1\x08\x18"_b), "refused") << "more bytes than codes";
+    EXPECT_EQ(Decode<FCodecHuffman>("\1\0\0\0"_b + std::string(500, -1)), "refused") << "a tree without end";
+}
+
+// Six bytes that stand for two thousand million
+TEST_F(FCodecTest, DecodedSizesAreBounded)
+{
+    FCodecFull Codec;
+    Codec.AddCodec(new FCodecHuffman);
+    Codec.MaxDecodedSize = 100000;
+    EXPECT_EQ(Run(Codec, &FCodec::Decode, "\x50\xC3\0\0\0\0"_b).size(), 50000u);
+    EXPECT_EQ(Run(Codec, &FCodec::Decode, "\xFF\xFF\xFF\x7F\0\0"_b), "refused");
+}
+
+TEST_F(FCodecTest, ProgressCoversTheWholeChainAndStopsIt)
+{
+    struct FUser : FCodecProgress
+    {
+        UBOOL Progress(FLOAT Fraction) override
+        {
+            EXPECT_GE(Fraction, Last);
+            Last = Fraction;
+            return Fraction < Patience;
+        }
+        FLOAT Last = 0, Patience = 2;
+    };
+    FCodecFull Codec;
+    Codec.AddDownloadCodecs(DOWNLOAD_Sorted);
+    const std::string Encoded = Run(Codec, &FCodec::Encode, "Some text");
+    FUser Patient, Impatient;
+    EXPECT_EQ(Run(Codec, &FCodec::Decode, Encoded, &Patient), "Some text");
+    EXPECT_EQ(Patient.Last, 1);
+    Impatient.Patience = 0.6f;
+    EXPECT_EQ(Run(Codec, &FCodec::Decode, Encoded, &Impatient), "refused");
+    EXPECT_LT(Impatient.Last, 0.7f);
+}
