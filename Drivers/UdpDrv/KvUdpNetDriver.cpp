@@ -64,10 +64,9 @@ static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
            Type == CHTYPE_Control;
 }
 
-// The server's packages are listed for a client once he has logged in.
 static UBOOL IsWaiting(const UNetConnection* Connection)
 {
-    return Connection->State == USOCK_Pending && !Connection->PackageMap->List.Num();
+    return Connection->LoginStep != LOGIN_Welcomed && Connection->LoginStep != LOGIN_Joined;
 }
 
 void UUdpNetDriver::MakeRoom()

@@ -121,7 +121,7 @@ private:
     UBOOL ReceiveCall(FInBunch& Bunch, UFunction* Function);
 };
 
-// A package file that a client lacks.
+// A package file that a client lacks. He opens the channel and asks; its end is the end of the file.
 class ENGINE_API KV_RECORD UFileChannel : public UChannel
 {
     KV_OBJECT_CLASS(UFileChannel, UChannel, CLASS_Transient)
@@ -131,10 +131,16 @@ public:
     TCHAR SourceFilename[256];
     INT PackageIndex;
     INT SentBytes;
+    FPackageInfo Info; // the package: a copy, as the connection's list changes
 
     void StaticConstructor();
     void Destroy() override;
     FString Describe() override;
     void ReceivedBunch(FInBunch& Bunch) override;
     void Tick() override;
+
+private:
+    UBOOL ReceivedRequest(FInBunch& Bunch); // both return 0 for what isn't granted
+    UBOOL ReceivedCommand(FInBunch& Bunch);
+    void StopSending();
 };

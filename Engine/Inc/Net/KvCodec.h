@@ -5,7 +5,7 @@
 //     Codec.AddDownloadCodecs(DOWNLOAD_Sorted);
 //     if (!Codec.Encode(File, Compressed)) ...
 
-#include "KvClass.h"
+#include "KvEngineTypes.h"
 
 // Told by decoders how far they have come, from 0 to 1; returns whether to go on.
 class ENGINE_API FCodecProgress

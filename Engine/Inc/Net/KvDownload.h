@@ -5,22 +5,26 @@
 
 class UFileChannel;
 
+constexpr DWORD PKG_Optional = 0x0002; // of a package: who joins may skip it
+
+// Receives one package. Its connection runs one at a time; who fills it ends it with Finish.
 class ENGINE_API KV_RECORD UDownload : public UObject
 {
     KV_ABSTRACT_CLASS(UDownload, UObject, CLASS_Abstract | CLASS_Transient | CLASS_Config)
 public:
     UNetConnection* Connection;
     INT PackageIndex;
-    FPackageInfo* Info;
-    FStringNoInit Params; // as the server announces them
+    FPackageInfo Info;    // a copy, as the connection's list changes
+    FStringNoInit Params; // as the server announces them; empty: it doesn't offer this way
     INT Compression;
     FArchive* TempWriter;
     TCHAR TempFilename[256];
     TCHAR Error[256]; // empty while all is well
     INT ReceivedBytes;
     UBOOL SkipRequested;
-    UBOOL Compressed;
+    UBOOL Compressed; // as FCodecFull does it, behind the kind and a name
 
+    void StaticConstructor();
     void Serialize(FArchive& Ar) override;
     void Destroy() override;
 
@@ -32,6 +36,17 @@ public:
     virtual void Tick() {}
     virtual void DownloadError(const TCHAR* Text);
     virtual void DownloadDone();
+
+    void Finish(); // also deletes it: the connection may begin the next one meanwhile
+    UBOOL HasFailed() const { return Error[0] != 0; }
+
+private:
+    UBOOL OpenFile();
+    UBOOL CloseFile();
+    UBOOL Decompress();
+    void Store();
+    void Fail(const TCHAR* Key, const TCHAR* Name = TEXT(""));
+    void ShowProgress(const FString& Title, const FString& Text) const;
 };
 
 // Through a channel of the connection itself

@@ -1,5 +1,6 @@
 // Natives that list what is installed: classes, skins and maps, and what lies in the download cache.
 
+#include "../Net/KvCacheIndex.h"
 #include "Engine.h"
 #include "KvDriverRegistry.h"
 #include "KvNativeFunction.h"
@@ -101,30 +102,6 @@ KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& 
 }
 
 // ---- Download cache ----------------------------------------------------------------------------------------
-
-// The index of the cache: what file each package was, by its GUID. Downloads write to it, so nobody keeps it in memory.
-class FCacheIndex
-{
-public:
-    FCacheIndex() { GConfig->Flush(1, *File); }
-    ~FCacheIndex() { GConfig->Flush(1, *File); }
-    FCacheIndex(const FCacheIndex&) = delete;
-    FCacheIndex& operator=(const FCacheIndex&) = delete;
-
-    const TMultiMap<FString, FString>* GetFiles() const
-    {
-        return GConfig->GetSectionPrivate(TEXT("Cache"), 0, 1, *File);
-    }
-    FString GetName(const FString& Guid) const
-    {
-        TCHAR Name[256];
-        return FString(GConfig->GetString(TEXT("Cache"), *Guid, Name, 256, *File) ? Name : TEXT(""));
-    }
-    void Forget(const FString& Guid) { GConfig->SetString(TEXT("Cache"), *Guid, TEXT(""), *File); }
-
-private:
-    const FString File = GSys->CachePath * TEXT("cache.ini");
-};
 
 KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (INT Num, FString& GUID, FString& Filename))
 {

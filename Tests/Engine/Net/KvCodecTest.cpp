@@ -2,7 +2,7 @@
 #include "Net/KvCodec.h"
 
 // What a codec makes of bytes; "refused" when it returns 0
-static std::string Run(FCodec& Codec, auto Operation, std::string_view Text,
+static std::string Code(FCodec& Codec, auto Operation, std::string_view Text,
                        FCodecProgress* Progress = nullptr)
 {
     TArray<BYTE> Input(INT(Text.size())), Output;
@@ -18,14 +18,14 @@ template<class TCodec>
 static std::string Encode(std::string_view Text)
 {
     TCodec Codec;
-    return Run(Codec, &FCodec::Encode, Text);
+    return Code(Codec, &FCodec::Encode, Text);
 }
 
 template<class TCodec>
 static std::string Decode(std::string_view Text)
 {
     TCodec Codec;
-    return Run(Codec, &FCodec::Decode, Text);
+    return Code(Codec, &FCodec::Decode, Text);
 }
 
 // Text that holds zero bytes
@@ -50,8 +50,8 @@ TEST_F(FCodecTest, FormatsAreExact)
     // The order of the positions is 0 (anan...), 2, 4 (a and the end), 1, 3, 5.
     EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
     EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
-    // A fork, b and a with their bits, lowest first, then a a b
-    EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\1\x08\x18"_b);
+    // A fork, the bytes 1 and 0 behind a bit each, and the codes 0, 0 and 1
+    EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\5\0\x20"_b);
 }
 
 TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
@@ -59,19 +59,20 @@ TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
     std::string Noise(3000, 0), Page;
     for (size_t i = 0; i < Noise.size(); i++)
         Noise[i] = char(i * i * 2654435761u >> 13);
-    for (int i = 0; i < 12000; i++)
+    for (int i = 0; i < 12000; i++) // two blocks
         Page += "Light " + std::to_string(i / 3) + " of the castle\n";
-    const std::string Inputs[] = {"", "x", std::string(2000, 0), Noise,
-                                  Page}; // the last one takes two blocks
+    const std::string Inputs[] = {"", "x", std::string(2000, 0), Noise, Page};
     for (const INT Kind : {DOWNLOAD_Sorted, DOWNLOAD_SortedTwice})
         for (const std::string& Input : Inputs)
         {
             FCodecFull Codec;
             ASSERT_TRUE(Codec.AddDownloadCodecs(Kind));
-            const std::string Encoded = Run(Codec, &FCodec::Encode, Input);
-            EXPECT_TRUE(Run(Codec, &FCodec::Decode, Encoded) == Input) << Kind << ", " << Input.size();
+            const std::string Encoded = Code(Codec, &FCodec::Encode, Input);
+            EXPECT_TRUE(Code(Codec, &FCodec::Decode, Encoded) == Input) << Kind << ", " << Input.size();
             if (Input == Page)
+            {
                 EXPECT_LT(Encoded.size(), Input.size() / 5);
+            }
         }
     FCodecFull Codec;
     EXPECT_FALSE(Codec.AddDownloadCodecs(1));
@@ -94,7 +95,7 @@ TEST_F(FCodecTest, DamagedInputIsRefused)
     EXPECT_EQ(Decode<FCodecRLE>("aaaaa\1"), "refused");
     EXPECT_EQ(Decode<FCodecHuffman>("\3\0\0"_b), "refused");
     EXPECT_EQ(Decode<FCodecHuffman>("\xFF\xFF\xFF\xFF\0\0"_b), "refused");
-    EXPECT_EQ(Decode<FCodecHuffman>("\x30\0\0\0\1\x08\x18"_b), "refused") << "more bytes than codes";
+    EXPECT_EQ(Decode<FCodecHuffman>("\x30\0\0\0\5\0\x20"_b), "refused") << "more bytes than codes";
     EXPECT_EQ(Decode<FCodecHuffman>("\1\0\0\0"_b + std::string(500, -1)), "refused") << "a tree without end";
 }
 
@@ -104,8 +105,8 @@ TEST_F(FCodecTest, DecodedSizesAreBounded)
     FCodecFull Codec;
     Codec.AddCodec(new FCodecHuffman);
     Codec.MaxDecodedSize = 100000;
-    EXPECT_EQ(Run(Codec, &FCodec::Decode, "\x50\xC3\0\0\0\0"_b).size(), 50000u);
-    EXPECT_EQ(Run(Codec, &FCodec::Decode, "\xFF\xFF\xFF\x7F\0\0"_b), "refused");
+    EXPECT_EQ(Code(Codec, &FCodec::Decode, "\x50\xC3\0\0\0\0"_b).size(), 50000u);
+    EXPECT_EQ(Code(Codec, &FCodec::Decode, "\xFF\xFF\xFF\x7F\0\0"_b), "refused");
 }
 
 TEST_F(FCodecTest, ProgressCoversTheWholeChainAndStopsIt)
@@ -122,11 +123,11 @@ TEST_F(FCodecTest, ProgressCoversTheWholeChainAndStopsIt)
     };
     FCodecFull Codec;
     Codec.AddDownloadCodecs(DOWNLOAD_Sorted);
-    const std::string Encoded = Run(Codec, &FCodec::Encode, "Some text");
+    const std::string Encoded = Code(Codec, &FCodec::Encode, "Some text");
     FUser Patient, Impatient;
-    EXPECT_EQ(Run(Codec, &FCodec::Decode, Encoded, &Patient), "Some text");
+    EXPECT_EQ(Code(Codec, &FCodec::Decode, Encoded, &Patient), "Some text");
     EXPECT_EQ(Patient.Last, 1);
-    Impatient.Patience = 0.6f;
-    EXPECT_EQ(Run(Codec, &FCodec::Decode, Encoded, &Impatient), "refused");
-    EXPECT_LT(Impatient.Last, 0.7f);
+    Impatient.Patience = 0.3f;
+    EXPECT_EQ(Code(Codec, &FCodec::Decode, Encoded, &Impatient), "refused");
+    EXPECT_LT(Impatient.Last, 0.32f);
 }

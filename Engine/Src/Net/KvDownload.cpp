@@ -1,0 +1,285 @@
+// Downloads. What has come waits in a temporary file, and enters the cache when it is whole.
+
+#include <memory>
+
+#include "Engine.h"
+#include "KvCacheIndex.h"
+#include "Net/KvChannel.h"
+#include "Net/KvCodec.h"
+#include "Net/KvDownload.h"
+#include "Net/KvNetDriver.h"
+
+static constexpr FLOAT SecondsShown = 4;
+
+// ---- Life --------------------------------------------------------------------------------------------------
+
+void UDownload::StaticConstructor()
+{
+    new (GetClass(), TEXT("Params"), RF_Public) UStrProperty(CPP_PROPERTY(Params), TEXT("Download"), 0);
+}
+
+void UDownload::Serialize(FArchive& Ar)
+{
+    guard(UDownload::Serialize);
+    UObject::Serialize(Ar);
+    Ar << Connection << Info.Package;
+    unguard;
+}
+
+void UDownload::Destroy()
+{
+    guard(UDownload::Destroy);
+    if (TempWriter)
+    {
+        CloseFile();
+        GFileManager->Delete(TempFilename);
+    }
+    if (Connection && Connection->ActiveDownload == this)
+        Connection->ActiveDownload = nullptr;
+    Connection = nullptr;
+    UObject::Destroy();
+    unguard;
+}
+
+void UDownload::Finish()
+{
+    guard(UDownload::Finish);
+    if (Connection->ActiveDownload == this)
+        Connection->ActiveDownload = nullptr;
+    DownloadDone();
+    delete this;
+    unguard;
+}
+
+// ---- Receiving ---------------------------------------------------------------------------------------------
+
+void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, const TCHAR*, INT)
+{
+    guard(UDownload::ReceiveFile);
+    Connection = InConnection;
+    PackageIndex = InPackageIndex;
+    Info = Connection->PackageMap->List(PackageIndex);
+    Info.Linker = nullptr; // it may close
+    unguard;
+}
+
+// Another program may have taken the same name.
+UBOOL UDownload::OpenFile()
+{
+    GFileManager->MakeDirectory(*GSys->CachePath, 1);
+    for (INT Tries = 0; Tries < 100 && !TempWriter; Tries++)
+    {
+        appCreateTempFilename(*(GSys->CachePath + TEXT("\\")), TempFilename);
+        TempWriter = GFileManager->CreateFileWriter(TempFilename, FILEWRITE_NoReplaceExisting);
+    }
+    return TempWriter != nullptr;
+}
+
+// Returns whether all was written.
+UBOOL UDownload::CloseFile()
+{
+    const std::unique_ptr<FArchive> File(std::exchange(TempWriter, nullptr));
+    return !File || File->Close();
+}
+
+void UDownload::ReceiveData(BYTE* Data, INT Count)
+{
+    guard(UDownload::ReceiveData);
+    if (!ReceivedBytes && !TempWriter)
+    {
+        GLog->Logf(NAME_DevNet, TEXT("Receiving package '%s'"), Info.Package->GetName());
+        OpenFile();
+    }
+    if (!TempWriter)
+        return Fail(TEXT("NetOpen"));
+    if (Count > Info.FileSize - ReceivedBytes)
+        return Fail(TEXT("NetSize"));
+    if (Count > 0)
+        TempWriter->Serialize(Data, Count);
+    if (TempWriter->IsError())
+        return Fail(TEXT("NetWrite"), TempFilename);
+    ReceivedBytes += Count;
+
+    const TCHAR* Title = Info.PackageFlags & PKG_Optional ? TEXT("ReceiveOptionalFile") : TEXT("ReceiveFile");
+    const FLOAT Percent = 100.f * FLOAT(ReceivedBytes) / FLOAT(Max(Info.FileSize, 1));
+    ShowProgress(FString::Printf(LocalizeProgress(Title, TEXT("Engine")), Info.Package->GetName()),
+                 FString::Printf(LocalizeProgress(TEXT("ReceiveSize"), TEXT("Engine")), Info.FileSize / 1024,
+                                 Percent));
+    unguard;
+}
+
+UBOOL UDownload::TrySkipFile()
+{
+    guard(UDownload::TrySkipFile);
+    if (!TempWriter || !(Info.PackageFlags & PKG_Optional))
+        return 0;
+    SkipRequested = 1;
+    return 1;
+    unguard;
+}
+
+void UDownload::ShowProgress(const FString& Title, const FString& Text) const
+{
+    Connection->Driver->NotifyTarget->NotifyProgress(*Title, *Text, SecondsShown);
+}
+
+void UDownload::DownloadError(const TCHAR* Text)
+{
+    guard(UDownload::DownloadError);
+    appStrncpy(Error, Text, INT(std::size(Error)));
+    unguard;
+}
+
+void UDownload::Fail(const TCHAR* Key, const TCHAR* Name)
+{
+    DownloadError(*FString::Printf(LocalizeError(Key, TEXT("Engine")), Name));
+}
+
+// ---- The end -----------------------------------------------------------------------------------------------
+
+static UBOOL IsPackage(const TCHAR* Filename, const FGuid& Guid)
+{
+    const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename));
+    FKalvexfileSummary Summary;
+    try
+    {
+        if (File)
+            *File << Summary;
+    }
+    catch (const TCHAR*)
+    {
+        return 0;
+    }
+    return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
+}
+
+// A compressed file begins with its kind and the name that it had.
+UBOOL UDownload::Decompress()
+{
+    const FString Packed = TempFilename;
+    UBOOL IsWhole = 0;
+    {
+        const std::unique_ptr<FArchive> In(GFileManager->CreateFileReader(*Packed));
+        if (!In || !OpenFile())
+            Fail(TEXT("NetOpen"));
+        else
+        {
+            INT Kind = 0;
+            FString Name;
+            FCodecFull Codec;
+            Codec.MaxDecodedSize = INT(Min<SQWORD>(SQWORD(Info.FileSize) * 2 + 1024, MAX_ARRAY_SIZE));
+            *In << Kind;
+            IsWhole = Codec.AddDownloadCodecs(Kind) && (*In << Name, !In->IsError()) &&
+                      Codec.Decode(*In, *TempWriter);
+            if (!CloseFile())
+                Fail(TEXT("NetWrite"), TempFilename);
+            else if (!IsWhole)
+                Fail(TEXT("NetSize"));
+        }
+    }
+    GFileManager->Delete(*Packed);
+    return !HasFailed();
+}
+
+// Moves the file into the cache. Nothing enters that isn't the package which the server announced.
+void UDownload::Store()
+{
+    const FString Guid = Info.Guid.String();
+    if (!ReceivedBytes)
+        return Fail(TEXT("NetRefused"), Info.Package->GetName());
+    if (Compressed && !Decompress())
+        return;
+    if (GFileManager->FileSize(TempFilename) != Info.FileSize || !IsPackage(TempFilename, Info.Guid))
+        return Fail(TEXT("NetSize"));
+    if (!GFileManager->Move(*(GSys->CachePath * Guid + GSys->CacheExt), TempFilename))
+        return Fail(TEXT("NetMove"));
+    FCacheIndex().SetName(Guid, Info.FileName ? appGetFilePart(*Info.FileName) : Info.Package->GetName());
+}
+
+// The server had sent all before it heard of the skip? Then it goes on as if there had been none, and so does this end.
+void UDownload::DownloadDone()
+{
+    guard(UDownload::DownloadDone);
+    if (!CloseFile())
+        Fail(TEXT("NetWrite"), TempFilename);
+    const TCHAR* Name = Info.Package->GetName();
+    const UBOOL IsSkipped = SkipRequested && ReceivedBytes < Info.FileSize;
+    if (IsSkipped)
+    {
+        GLog->Logf(TEXT("Skipped download of '%s'"), Name);
+        Error[0] = 0;
+    }
+    else if (!HasFailed())
+        Store();
+    if (TempFilename[0])
+        GFileManager->Delete(TempFilename);
+    if (!HasFailed())
+        ShowProgress(TEXT("Success"),
+                     FString::Printf(IsSkipped ? TEXT("Skipped '%s'") : TEXT("Received '%s'"), Name));
+    Connection->Driver->NotifyTarget->NotifyReceivedFile(Connection, PackageIndex, Error, IsSkipped);
+    unguard;
+}
+
+// ---- Through a channel -------------------------------------------------------------------------------------
+
+void UChannelDownload::StaticConstructor()
+{
+    Params = TEXT("Enabled");
+}
+
+void UChannelDownload::Serialize(FArchive& Ar)
+{
+    guard(UChannelDownload::Serialize);
+    UDownload::Serialize(Ar);
+    Ar << Ch;
+    unguard;
+}
+
+void UChannelDownload::Destroy()
+{
+    guard(UChannelDownload::Destroy);
+    if (Ch && Ch->Download == this)
+        Ch->Download = nullptr;
+    Ch = nullptr;
+    UDownload::Destroy();
+    unguard;
+}
+
+void UChannelDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, const TCHAR* InParams,
+                                   INT InCompression)
+{
+    guard(UChannelDownload::ReceiveFile);
+    UDownload::ReceiveFile(InConnection, InPackageIndex, InParams, InCompression);
+    Ch = static_cast<UFileChannel*>(Connection->CreateChannel(CHTYPE_File, 1));
+    if (!Ch)
+    {
+        DownloadError(LocalizeError(TEXT("ChAllocate"), TEXT("Engine")));
+        return Finish();
+    }
+    Ch->Download = this;
+    Ch->PackageIndex = PackageIndex;
+    Ch->Info = Info;
+    FOutBunch Bunch(Ch, 0);
+    Bunch << Info.Guid;
+    Bunch.bReliable = 1;
+    checktext(!Bunch.IsError(), "!Bunch.IsError()");
+    Ch->SendBunch(&Bunch, 0);
+    unguard;
+}
+
+UBOOL UChannelDownload::TrySkipFile()
+{
+    guard(UChannelDownload::TrySkipFile);
+    if (SkipRequested)
+        return 1;
+    if (!Ch || Ch->Closing || !UDownload::TrySkipFile())
+        return 0;
+    FOutBunch Bunch(Ch, 0);
+    FString Command = TEXT("SKIP");
+    Bunch << Command;
+    Bunch.bReliable = 1;
+    checktext(!Bunch.IsError(), "!Bunch.IsError()");
+    Ch->SendBunch(&Bunch, 0);
+    return 1;
+    unguard;
+}

@@ -1,0 +1,158 @@
+// File channels. The client sends the GUID of a package, and the server its file; the channel ends with the last bytes.
+
+#include <algorithm>
+
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDownload.h"
+#include "Net/KvNetDriver.h"
+
+void UFileChannel::StaticConstructor()
+{
+    ChannelClasses[CHTYPE_File] = GetClass();
+    ChType = CHTYPE_File;
+}
+
+// The end of the channel is that of the download. A closed connection begins no other one.
+void UFileChannel::Destroy()
+{
+    guard(UFileChannel::Destroy);
+    checktext(Connection, "Connection");
+    if (RouteDestroy())
+        return;
+    checktext(Connection->Channels[ChIndex] == this, "Connection->Channels[ChIndex]==this");
+    StopSending();
+    if (UDownload* Ended = std::exchange(Download, nullptr))
+    {
+        if (Connection->State == USOCK_Closed)
+            delete Ended;
+        else
+            Ended->Finish();
+    }
+    UChannel::Destroy();
+    unguard;
+}
+
+FString UFileChannel::Describe()
+{
+    const TCHAR* File = Download ? Download->TempFilename : SourceFilename;
+    return FString::Printf(TEXT("File='%s', %s=%i/%i "), File,
+                           OpenedLocally ? TEXT("Received") : TEXT("Sent"),
+                           Download ? Download->ReceivedBytes : SentBytes, Info.FileSize) +
+           UChannel::Describe();
+}
+
+void UFileChannel::ReceivedBunch(FInBunch& Bunch)
+{
+    guard(UFileChannel::ReceivedBunch);
+    checktext(!Closing, "!Closing");
+    if (OpenedLocally)
+    {
+        if (Download)
+            Download->ReceiveData(Bunch.GetData(), Bunch.GetNumBytes());
+        if (Download && Download->HasFailed())
+            Close();
+        return;
+    }
+    if (!(SendFile ? ReceivedCommand(Bunch) : ReceivedRequest(Bunch)))
+    {
+        GLog->Log(NAME_DevNet, LocalizeError(TEXT("NetInvalid"), TEXT("Engine")));
+        StopSending();
+        Close();
+    }
+    unguard;
+}
+
+// ---- The sending end ---------------------------------------------------------------------------------------
+
+// A client gets one file after the other: each takes a handle of the system.
+static UBOOL IsSending(const UNetConnection* Connection)
+{
+    for (UChannel* Channel : Connection->OpenChannels)
+        if (const UFileChannel* File = Cast<UFileChannel>(Channel); File && File->SendFile)
+            return 1;
+    return 0;
+}
+
+UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
+{
+    FGuid Guid;
+    Bunch << Guid;
+    const UNetDriver* Driver = Connection->Driver;
+    if (Bunch.IsError() || !Driver->AllowDownloads || IsSending(Connection))
+        return 0;
+    const TArray<FPackageInfo>& List = Connection->PackageMap->List;
+    for (INT i = 0; i < List.Num(); i++)
+    {
+        if (List(i).Guid != Guid || !List(i).FileName)
+            continue;
+        if (Driver->MaxDownloadSize > 0 && List(i).FileSize > Driver->MaxDownloadSize)
+            return 0;
+        if (!Driver->NotifyTarget->NotifySendingFile(Connection, Guid))
+            continue;
+        Info = List(i);
+        Info.Linker = nullptr; // it may close
+        PackageIndex = i;
+        appStrncpy(SourceFilename, *Info.FileName, INT(std::size(SourceFilename)));
+        SendFile = GFileManager->CreateFileReader(SourceFilename);
+        if (!SendFile)
+            return 0;
+        GLog->Logf(NAME_DevNet, LocalizeProgress(TEXT("NetSend"), TEXT("Engine")), SourceFilename);
+        return 1;
+    }
+    return 0;
+}
+
+// Both ends take a skipped package off their lists. Once the client has joined, everything is numbered by these.
+UBOOL UFileChannel::ReceivedCommand(FInBunch& Bunch)
+{
+    FString Command;
+    Bunch << Command;
+    if (Bunch.IsError() || Command != TEXT("SKIP") || Connection->LoginStep != LOGIN_Welcomed)
+        return 0;
+    GLog->Logf(TEXT("User skipped download of '%s'"), SourceFilename);
+    TArray<FPackageInfo>& List = Connection->PackageMap->List;
+    const auto IsSkipped = [&](const FPackageInfo& Package) { return Package.Guid == Info.Guid; };
+    if (const FPackageInfo* Found = std::ranges::find_if(List, IsSkipped); Found != List.end())
+        List.Remove(INT(Found - List.begin()));
+    StopSending();
+    Close();
+    return 1;
+}
+
+void UFileChannel::StopSending()
+{
+    delete std::exchange(SendFile, nullptr);
+}
+
+void UFileChannel::Tick()
+{
+    guard(UFileChannel::Tick);
+    UChannel::Tick();
+    Connection->BunchWritten = 1; // the packet leaves in this tick
+    static const UBOOL IsLan = ParseParam(appCmdLine(), TEXT("lanplay"));
+    while (SendFile && IsNetReady(IsLan))
+    {
+        const INT Room = MaxSendBytes(), Left = Info.FileSize - SentBytes;
+        if (!Room)
+            break;
+        TArray<BYTE> Data(Min(Room, Left));
+        SendFile->Serialize(Data.GetData(), Data.Num());
+        if (SendFile->IsError())
+        {
+            StopSending();
+            Close();
+            break;
+        }
+        FOutBunch Bunch(this, Room >= Left);
+        Bunch.Serialize(Data.GetData(), Data.Num());
+        Bunch.bReliable = 1;
+        checktext(!Bunch.IsError(), "!Bunch.IsError()");
+        SentBytes += Data.Num();
+        SendBunch(&Bunch, 0);
+        Connection->FlushNet();
+        if (Closing)
+            StopSending();
+    }
+    unguard;
+}
