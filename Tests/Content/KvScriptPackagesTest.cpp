@@ -155,6 +155,19 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     Make({"makemap", (Scratch / "Cellar.t3d").string(), "VTextures", "VSounds", "VGame"}, "Maps/Cellar.kvnr");
 }
 
+// Its objects would be loaded without their values.
+TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
+{
+    std::filesystem::create_directories(Scratch / "Game");
+    std::filesystem::copy(PROGRAM, Scratch / "Game");
+    std::filesystem::copy(System, Scratch / "Game/System");
+    std::filesystem::copy(FORGETFUL_MODULE, Scratch / "Game/System");
+    const FProgramResult Result = Run({Scratch / "Game/kvcc", "make", Scratch / "Forgetful"});
+    EXPECT_EQ(Result.ExitCode, 1);
+    EXPECT_THAT(Result.Errors, testing::HasSubstr("Forgetful.Forgetful is neither in its package nor"));
+    EXPECT_FALSE(Exists("Game/System/Forgetful.kv"));
+}
+
 // The lines of a default block, without comments and those that name an object which the build doesn't make
 static std::set<std::string> ReadDefaults(const std::filesystem::path& File)
 {

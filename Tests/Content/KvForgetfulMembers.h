@@ -1,0 +1,2 @@
+KV_AT(40, INT, Count, "")
+KV_UNSHARED()

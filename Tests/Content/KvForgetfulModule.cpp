@@ -1,0 +1,19 @@
+// A code module whose class stays out of its package, and doesn't declare its members from the start.
+
+#include "KvClassTable.h"
+#include "KvNativeFunction.h"
+
+TCHAR GPackage[64] = TEXT("Forgetful");
+
+class KV_EXPORT KV_RECORD UForgetful : public UObject
+{
+    KV_OBJECT_CLASS(UForgetful, UObject, 0)
+public:
+#define KV_MEMBERS "KvForgetfulMembers.h"
+#include "KvMembers.h"
+};
+KV_IMPLEMENT_CLASS(UForgetful)
+
+#define KV_CLASS UForgetful
+#define KV_MEMBERS "KvForgetfulMembers.h"
+#include "KvDeclareClass.h"
