@@ -52,10 +52,14 @@ static std::string GetValue(const std::string& Key, const std::string& Value)
     return NamesFile && !Value.empty() ? GetFile(Value) : Value;
 }
 
-// Reading ends a value at a blank, a tab or a comma, and takes what follows a "/" for a switch, unless it is quoted.
+// Reading ends a value at a blank, a tab or a comma, and takes words behind "/" or "-" for switches, unless it is quoted.
 static std::string Quote(const std::string& Value)
 {
-    return Value.find_first_of(" \t,/?") == Value.npos ? Value : '"' + Value + '"';
+    const auto StartsSwitch = [](ANSICHAR A, ANSICHAR B) { return A == '-' && appIsAlpha(BYTE(B)); };
+    const UBOOL IsPlain =
+        Value.find_first_of(" \t,/?\\") == Value.npos &&
+        std::adjacent_find(Value.begin() + !Value.empty(), Value.end(), StartsSwitch) == Value.end();
+    return IsPlain ? Value : '"' + Value + '"';
 }
 
 static std::string GetArgument(std::string Arg)

@@ -255,10 +255,11 @@ KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
 INT UCheckSumCommandlet::Main(const TCHAR* Parms)
 {
     guard(UCheckSumCommandlet::Main);
-    const INT Size = GFileManager->FileSize(Parms);
+    const FString File = *Parms == '"' ? ParseToken(Parms, 0) : FString(Parms);
+    const INT Size = GFileManager->FileSize(*File);
     if (Size < 0)
-        GError->Logf(TEXT("Could not open file: %s"), Parms);
-    GWarn->Logf(TEXT("Package %s has checksum %s"), Parms, *GetPackageChecksum(Parms, Size));
+        GError->Logf(TEXT("Could not open file: %s"), *File);
+    GWarn->Logf(TEXT("Package %s has checksum %s"), *File, *GetPackageChecksum(*File, Size));
     GIsRequestingExit = 1;
     return 0;
     unguard;
