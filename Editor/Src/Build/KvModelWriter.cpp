@@ -58,7 +58,11 @@ public:
         Model->LinkSurfNodes();
         Model->NumZones = Tree.NumZones;
         for (INT i = 0; i < Tree.NumZones; i++)
+        {
             Model->Zones[i].Connectivity |= Tree.Connectivity[i];
+            if (Tree.Visibility[i])
+                Model->Zones[i].Visibility = Tree.Visibility[i];
+        }
     }
 
 private:

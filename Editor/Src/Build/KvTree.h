@@ -25,6 +25,14 @@ struct FTreeNode
     UBOOL IsCorrection() const { return Walls.empty(); }
 };
 
+// An opening between two zones
+struct FDoor
+{
+    FFace Shape;
+    FExactPlane Plane;
+    INT Zone[2]; // behind it and in front
+};
+
 class FSpaceTree
 {
 public:
@@ -37,13 +45,15 @@ public:
     std::vector<FTreeNode> Nodes;
     std::vector<FTreeLeaf> Leaves;
     INT NumZones = 0;
-    QWORD Connectivity[MAX_ZONES] = {}; // the zones that portals join to each
+    QWORD Connectivity[MAX_ZONES] = {}; // the zones that portals join to each,
+    QWORD Visibility[MAX_ZONES] = {};   // and those that may be seen from it
 
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth);
     INT ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const;
     void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside);
     void SeparateZones();
+    void FindVisibleZones(const std::vector<FDoor>& Doors);
     void CutWallsAtZones(INT iNode);
 
     const FBrushSpace& Space;

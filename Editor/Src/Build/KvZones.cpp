@@ -139,7 +139,7 @@ public:
     }
 
     FLeafGroups Groups;
-    std::vector<std::pair<INT, INT>> Doors;
+    std::vector<FDoor> Doors; // between leaves, until these have their zones
 
 private:
     void JoinAcross(INT iNode)
@@ -150,19 +150,19 @@ private:
             const auto VisitBack = [&](INT iBack, const FFace& Opening)
             {
                 if (IsOpen(iBack))
-                    Join(iFront, iBack, Opening, Tree.Nodes[iNode].Walls);
+                    Join(iFront, iBack, Opening, Tree.Nodes[iNode]);
             };
             if (IsOpen(iFront))
                 ForEachLeaf(Tree, Planes, FrontPart, iNode, 0, VisitBack);
         };
         ForEachLeaf(Tree, Planes, Tree.Nodes[iNode].Section, iNode, 1, VisitFront);
     }
-    void Join(INT iFront, INT iBack, const FFace& Opening, const std::vector<FWall>& Walls)
+    void Join(INT iFront, INT iBack, const FFace& Opening, const FTreeNode& Node)
     {
         if (Opening.IsSliver())
             return;
-        if (IsCovered(Opening, Walls))
-            Doors.push_back({iFront, iBack});
+        if (IsCovered(Opening, Node.Walls))
+            Doors.push_back({Opening, Planes[Node.Plane], {iBack, iFront}});
         else
             Groups.Join(iFront, iBack);
     }
@@ -199,11 +199,14 @@ void FSpaceTree::SeparateZones()
         GLog->Logf(NAME_Warning, TEXT("%i zones are too many: the last ones share number %i"), NumFound,
                    MAX_ZONES - 1);
     NumZones = Min(NumFound + 1, MAX_ZONES);
-    for (const auto& [iFront, iBack] : Joiner.Doors)
+    for (FDoor& Door : Joiner.Doors)
     {
-        Connectivity[Leaves[iFront].Zone] |= QWORD(1) << Leaves[iBack].Zone;
-        Connectivity[Leaves[iBack].Zone] |= QWORD(1) << Leaves[iFront].Zone;
+        for (INT& Side : Door.Zone)
+            Side = Leaves[Side].Zone;
+        Connectivity[Door.Zone[0]] |= QWORD(1) << Door.Zone[1];
+        Connectivity[Door.Zone[1]] |= QWORD(1) << Door.Zone[0];
     }
+    FindVisibleZones(Joiner.Doors);
 }
 
 // A node knows one zone on each side. Behind solid walls that is always 0.

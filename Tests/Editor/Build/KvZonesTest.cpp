@@ -67,3 +67,49 @@ TEST_F(FZonesTest, TheLastZonesShareANumberWhenThereAreTooMany)
     EXPECT_EQ(Zones.size(), 63u);
     EXPECT_FALSE(Zones.contains(0));
 }
+
+// Sixteen rooms, with doorways between neighbours that aren't in line. Whatever a free line joins must be known to see each
+// other, and what lies round several corners not.
+TEST_F(FZonesTest, ZonesThatSeeEachOtherKnowIt)
+{
+    constexpr INT NumRooms = 4;
+    constexpr FLOAT Size = 256;
+    for (INT X = 0; X < NumRooms; X++)
+        for (INT Y = 0; Y < NumRooms; Y++)
+        {
+            const FVector Corner(X * Size, Y * Size, 0);
+            Cut(MakeBox(Corner + FVector(8, 8, 0), Corner + FVector(Size - 8, Size - 8, 128)));
+            const FLOAT Door = 40 + 37 * ((X + 2 * Y) % 4);
+            const auto AddDoor = [&](const FVector& Along, const FVector& Across)
+            {
+                const FVector Middle = Corner + Across * Size + Along * Door;
+                Cut(MakeBox(Middle - Across * 8, Middle + Across * 8 + Along * 48 + FVector(0, 0, 96)));
+                const FVector Low = Middle - Along * 10 - FVector(0, 0, 10), Side = Along * 68, Up(0, 0, 116);
+                Add(Prism({Low, Low + Side, Low + Side + Up, Low + Up}, FVector(0.f)),
+                    PF_NotSolid | PF_Portal | PF_Invisible);
+            };
+            if (X + 1 < NumRooms)
+                AddDoor(FVector(0, 1, 0), FVector(1, 0, 0));
+            if (Y + 1 < NumRooms)
+                AddDoor(FVector(1, 0, 0), FVector(0, 1, 0));
+        }
+    UModel* Model = Build();
+    ASSERT_EQ(Model->NumZones, NumRooms * NumRooms + 1);
+
+    const auto CanSee = [&](INT From, INT To) { return (Model->Zones[From].Visibility >> To & 1) != 0; };
+    const auto GetPlace = [] { return FVector(appFrand(9, 1015), appFrand(9, 1015), appFrand(1, 127)); };
+    INT NumClear = 0;
+    for (INT i = 0; i < 20000; i++)
+    {
+        const FVector A = GetPlace(), B = GetPlace();
+        const INT ZoneA = ZoneAt(Model, A), ZoneB = ZoneAt(Model, B);
+        if (!ZoneA || !ZoneB || ZoneA == ZoneB || !Model->FastLineCheck(A, B))
+            continue;
+        NumClear++;
+        ASSERT_TRUE(CanSee(ZoneA, ZoneB)) << A.X << " " << A.Y << " to " << B.X << " " << B.Y;
+    }
+    EXPECT_GT(NumClear, 50);
+    const INT First = ZoneAt(Model, FVector(128, 128, 64)), Last = ZoneAt(Model, FVector(900, 900, 64));
+    EXPECT_TRUE(CanSee(First, ZoneAt(Model, FVector(384, 128, 64))));
+    EXPECT_FALSE(CanSee(First, Last) || CanSee(Last, First));
+}

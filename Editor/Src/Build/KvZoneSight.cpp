@@ -1,0 +1,115 @@
+// Which zones can be seen from which: sight passes through the portals alone, one behind the other.
+
+#include <algorithm>
+#include "KvTree.h"
+
+// Sight is never cut short by rounding.
+constexpr DOUBLE Tolerance = 0.1;
+
+static UBOOL KeepInFront(FFace& Face, const FExactPlane& Plane)
+{
+    return Face.KeepBehind({-Plane.Normal, Tolerance - Plane.W});
+}
+static UBOOL KeepBehind(FFace& Face, const FExactPlane& Plane)
+{
+    return Face.KeepBehind({Plane.Normal, Plane.W + Tolerance});
+}
+
+static UBOOL IsBehind(const FFace& Face, const FExactPlane& Plane, DOUBLE Reach = SameDistance)
+{
+    return std::all_of(Face.Corners.begin(), Face.Corners.end(),
+                       [&](const FExactVector& Corner) { return Plane.Distance(Corner) < Reach; });
+}
+
+// Cuts off what no line can reach that comes through two openings: planes that touch both and have them on different sides
+// bound all lines. Edges of the first one and corners of the second give half of these planes.
+static UBOOL CutToSight(FFace& Target, const FFace& First, const FFace& Second, UBOOL IsSecondNearer)
+{
+    const size_t Num = First.Corners.size();
+    for (size_t i = 0; i < Num; i++)
+        for (const FExactVector& Corner : Second.Corners)
+        {
+            const FExactVector& Start = First.Corners[i];
+            const FExactVector Normal = (First.Corners[(i + 1) % Num] - Start) ^ (Corner - Start);
+            if (Normal.Size() < 1e-3)
+                continue;
+            FExactPlane Plane{Normal * (1 / Normal.Size()), 0};
+            Plane.W = Plane.Normal | Start;
+            for (const FExactPlane& Side : {Plane, -Plane})
+                if (IsBehind(First, Side) && IsBehind(Second, -Side) &&
+                    !(IsSecondNearer ? KeepBehind(Target, Side) : KeepInFront(Target, Side)))
+                    return 0;
+        }
+    return 1;
+}
+
+class FZoneSight
+{
+public:
+    FZoneSight(const std::vector<FDoor>& InDoors, INT InStart, QWORD InAll)
+        : Seen(QWORD(1) << InStart)
+        , Doors(InDoors)
+        , Start(InStart)
+        , All(InAll)
+    {
+        for (const FDoor& Door : Doors)
+            for (INT Side = 0; Side < 2; Side++)
+                if (Door.Zone[!Side] == Start && Door.Zone[Side] != Start)
+                    Walk(Door.Zone[Side], Door.Shape, PlaneTo(Door, Side), nullptr);
+    }
+
+    QWORD Seen;
+
+private:
+    // From one zone. Beyond these everything counts as seen.
+    static constexpr INT MaxSteps = 2000, MaxDepth = 100;
+
+    static FExactPlane PlaneTo(const FDoor& Door, INT Side) { return Side ? Door.Plane : -Door.Plane; }
+
+    // Looks on from a zone. First is the opening that leads out of the first one, Last the one that led here.
+    void Walk(INT iZone, const FFace& First, const FExactPlane& FirstPlane, const FFace* Last)
+    {
+        Seen |= QWORD(1) << iZone;
+        if (++NumSteps > MaxSteps || Depth > MaxDepth)
+            Seen = All;
+        const TScopedValue<INT> Deeper(Depth, Depth + 1);
+        for (const FDoor& Door : Doors)
+            for (INT Side = 0; Side < 2 && Seen != All; Side++)
+                if (Door.Zone[!Side] == iZone && Door.Zone[Side] != iZone && Door.Zone[Side] != Start)
+                    Enter(Door, Side, First, FirstPlane, Last);
+    }
+    void Enter(const FDoor& Door, INT Side, const FFace& First, const FExactPlane& FirstPlane,
+               const FFace* Last)
+    {
+        const FExactPlane Plane = PlaneTo(Door, Side);
+        FFace Opening = Door.Shape, Origin = First;
+        if (!KeepInFront(Opening, FirstPlane) || !KeepBehind(Origin, Plane))
+            return;
+        if (IsBehind(Opening, FirstPlane, 2 * Tolerance) || IsBehind(Origin, -Plane, 2 * Tolerance))
+            return; // both on one plane, or back through the same door
+        if (Last && (!CutToSight(Opening, Origin, *Last, 0) || !CutToSight(Opening, *Last, Origin, 1)))
+            return;
+        Walk(Door.Zone[Side], Origin, FirstPlane, &Opening);
+    }
+
+    const std::vector<FDoor>& Doors;
+    INT Start;
+    QWORD All;
+    INT NumSteps = 0, Depth = 0;
+};
+
+void FSpaceTree::FindVisibleZones(const std::vector<FDoor>& Doors)
+{
+    QWORD All = 0;
+    for (INT i = 1; i < NumZones; i++)
+        All |= QWORD(1) << i;
+    for (INT i = 1; i < NumZones; i++)
+        Visibility[i] = FZoneSight(Doors, i, All).Seen;
+    for (INT i = 1; i < NumZones; i++)
+        for (INT k = 1; k < i; k++)
+            if ((Visibility[i] >> k | Visibility[k] >> i) & 1)
+            {
+                Visibility[i] |= QWORD(1) << k;
+                Visibility[k] |= QWORD(1) << i;
+            }
+}
