@@ -12,6 +12,7 @@
 // along Y. # is solid, . floor, 1 to 9 floor raised by 8 units each, ~ a pool 128 deep with water up to -16; letters name
 // places on the floor. Without a plan the level is open.
 
+#include <functional>
 #include <map>
 #include <string>
 

@@ -5,9 +5,6 @@
 // clang-format off
 
 // Network and demos
-KV_UNWRITTEN(void, ULevel::TickNetClient, (FLOAT))
-KV_UNWRITTEN(void, ULevel::TickNetServer, (FLOAT))
-KV_UNWRITTEN(INT, ULevel::ServerTickClient, (UNetConnection*, FLOAT))
 KV_UNWRITTEN(INT, ULevel::TickDemoRecord, (FLOAT))
 KV_UNWRITTEN(INT, ULevel::TickDemoPlayback, (FLOAT))
 

@@ -1,0 +1,367 @@
+// The network's part of a level's tick: a client tells its server what its own player does, and a server tells each client
+// what matters to it, the most urgent first, for as long as the line takes more.
+
+#include <algorithm>
+#include "Engine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+// ---- A client ----------------------------------------------------------------------------------------------
+
+void ULevel::TickNetClient(FLOAT DeltaSeconds)
+{
+    guard(ULevel::TickNetClient);
+    const FCycleCounter Cycles(NetTickCycles);
+    const UNetConnection* Server = NetDriver->ServerConnection;
+    if (Server->State == USOCK_Open)
+    {
+        guard(UpdateLocalActors);
+        for (INT i = Server->OpenChannels.Num() - 1; i >= 0; i--)
+        {
+            UActorChannel* Channel = Cast<UActorChannel>(Server->OpenChannels(i));
+            if (Channel && Channel->Actor && !Channel->Closing && Channel->Actor->GetPlayerPawn())
+                Channel->ReplicateActor();
+        }
+        unguard;
+    }
+    else if (Server->State == USOCK_Closed)
+    {
+        checktext(Engine->Client && Engine->Client->Viewports.Num(), "Engine->Client->Viewports.Num()");
+        Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?failed"), 0, TRAVEL_Absolute);
+    }
+    unguard;
+}
+
+// ---- What a client sees ------------------------------------------------------------------------------------
+
+// A server's look at its actors through a client's eyes
+class FClientView
+{
+public:
+    explicit FClientView(UNetConnection* InConnection);
+    UBOOL IsRelevant(AActor* Actor) const;
+    INT GetPriority(AActor* Actor, UActorChannel* Channel) const;
+
+    UNetConnection* Connection;
+    APlayerPawn* Viewer;
+    AActor* Target; // whose view it is
+    FVector Location, Direction;
+    DOUBLE Time;
+
+private:
+    void LookAhead();
+    FLOAT GetFacing(const AActor* Actor) const;
+    UBOOL IsHeard(const AActor* Actor) const;
+    UBOOL IsInSight(const AActor* Actor) const;
+
+    const UModel* Model;
+    QWORD SeenZones; // no others can be seen from here
+};
+
+FClientView::FClientView(UNetConnection* InConnection)
+    : Connection(InConnection)
+    , Viewer(InConnection->Actor)
+    , Target(Viewer)
+    , Location(Viewer->Location)
+    , Time(InConnection->Driver->NetTime.GetDouble())
+    , Model(Viewer->XLevel->Model)
+{
+    FRotator Rotation = Viewer->Rotation;
+    Viewer->eventPlayerCalcView(Target, Location, Rotation);
+    if (!Target)
+        Target = Viewer;
+    if (Connection->PassCount & 1)
+        LookAhead();
+    Direction = Viewer->Rotation.Vector();
+
+    const INT Zone = Model->PointRegion(Viewer->Level, Location).ZoneNumber;
+    SeenZones = Zone ? Model->Zones[Zone].Visibility : ~QWORD(0);
+}
+
+// What he will see in a moment should be there by then.
+void FClientView::LookAhead()
+{
+    const FVector Speed = Viewer->Velocity + (Viewer->Base ? Viewer->Base->Velocity : FVector(0, 0, 0));
+    const FVector Way = Speed * (Connection->PassCount & 2 ? 0.4f : 0.9f);
+    FCheckResult Hit;
+    if (Viewer->XLevel->Model->LineCheck(Hit, nullptr, Location + Way, Location, FVector(0, 0, 0), 0))
+        Location += Way;
+    else
+        Location += Way * (0.99f * Hit.Time); // in front of the wall
+}
+
+UBOOL FClientView::IsHeard(const AActor* Actor) const
+{
+    const FLOAT Radius = 25.f * (Actor->SoundRadius + 1);
+    return Actor->AmbientSound && (Actor->Location - Target->Location).SizeSquared() < 0.3f * Radius * Radius;
+}
+
+// Most actors are in other rooms, and the zones know that without a line.
+UBOOL FClientView::IsInSight(const AActor* Actor) const
+{
+    const INT Zone = Actor->Region.ZoneNumber;
+    return (!Zone || SeenZones >> Zone & 1) && Model->FastLineCheck(Location, Actor->Location);
+}
+
+UBOOL FClientView::IsRelevant(AActor* Actor) const
+{
+    if (Actor->bReplicateOnChangeOnly || Actor->IsOwnedBy(Target) || Actor->IsOwnedBy(Viewer) ||
+        Actor->Instigator == Target || IsHeard(Actor))
+        return 1;
+    if (Actor->Owner && Actor->Owner->bPawnActor && static_cast<APawn*>(Actor->Owner)->Weapon == Actor)
+        return IsRelevant(Actor->Owner);
+    if ((Actor->bHidden || Actor->bOnlyOwnerSee) && !Actor->bBlockPlayers && !Actor->AmbientSound)
+        return 0;
+    return IsInSight(Actor);
+}
+
+// ---- What is due -------------------------------------------------------------------------------------------
+
+// From 1 for what he looks at to -1 for what is behind him
+FLOAT FClientView::GetFacing(const AActor* Actor) const
+{
+    if (Actor->bReplicateOnChangeOnly)
+        return 0;
+    if (Actor == Viewer->Weapon)
+        return 1;
+    if (Actor->RemoteRole < ROLE_Simulated && Actor->Physics != PHYS_None)
+        return 0;
+    const FVector Way = Actor->Location - Location;
+    const FLOAT Ahead = Way | Direction;
+    return Ahead > 0 ? Ahead / Way.Size() : Ahead < 0 ? -1 : 0;
+}
+
+INT FClientView::GetPriority(AActor* Actor, UActorChannel* Channel) const
+{
+    constexpr FLOAT MaxPriority = 2e9f;
+    constexpr INT LessForNew = 3000000;
+    AActor* Sent = Channel && Channel->SentImage.Num()
+                       ? reinterpret_cast<AActor*>(Channel->SentImage.GetData())
+                       : nullptr;
+    const FLOAT Age =
+        Channel ? FLOAT(Time - Channel->LastReplicateTime) : Connection->Driver->SpawnPrioritySeconds;
+    const FLOAT Urgency = (GetFacing(Actor) + 3) * Actor->GetNetPriority(Sent, Age, Connection->AverageLag);
+    return appRound(Clamp(Urgency * 65536, -MaxPriority, MaxPriority)) -
+           (Actor->bNetDelayFirstSend ? LessForNew : 0);
+}
+
+// An actor that a client may have to hear of
+struct FActorPriority
+{
+    INT Priority;
+    AActor* Actor;
+    UActorChannel* Channel; // null: he doesn't know it
+
+    bool operator<(const FActorPriority& Other) const { return Priority < Other.Priority; }
+};
+
+// Counts time in updates: something is due whenever its count changes. Each actor looks at a slightly later time than the
+// one before, so that not all fall due in the same tick.
+class FDueTimes
+{
+public:
+    FDueTimes(DOUBLE InLast, DOUBLE InNow) : Last(InLast), Now(InNow) {}
+    UBOOL IsDue(FLOAT Rate) const { return std::rint(Last * Rate) != std::rint(Now * Rate); }
+    void Advance()
+    {
+        Last += 0.023;
+        Now += 0.023;
+    }
+
+private:
+    DOUBLE Last, Now;
+};
+
+// All that is due for one client
+class FConsiderList
+{
+public:
+    FConsiderList(ULevel* InLevel, FClientView& InView)
+        : Level(InLevel)
+        , View(InView)
+        , Times(InView.Connection->LastPassTime, InView.Time)
+        , MaxRate(InLevel->Engine->GetMaxTickRate())
+    {
+        guard(MakeConsiderList);
+        const TArray<AActor*>& Actors = Level->Actors;
+        List = new (GMem) FActorPriority[Actors.Num()];
+        for (INT i = 0; i < Min(Actors.Num(), 2); i++)
+            if (IsOpen(Actors(i)))
+                Add(Actors(i), FindChannel(Actors(i)));
+        for (INT i = Level->FirstReplicatedActor; i < Actors.Num(); i++)
+            if (IsOpen(Actors(i)))
+                Consider(Actors(i));
+        unguard;
+    }
+
+    FActorPriority* List;
+    INT Num = 0;
+
+private:
+    UBOOL IsOpen(const AActor* Actor) const
+    {
+        return Actor && Actor->RelevancyTag != Level->RelevancyPass && Actor->RemoteRole != ROLE_None;
+    }
+    UActorChannel* FindChannel(AActor* Actor) const
+    {
+        UActorChannel** Channel = View.Connection->ActorChannelMap.Find(Actor);
+        return Channel ? *Channel : nullptr;
+    }
+    void Add(AActor* Actor, UActorChannel* Channel)
+    {
+        Actor->RelevancyTag = Level->RelevancyPass;
+        List[Num++] = {View.GetPriority(Actor, Channel), Actor, Channel};
+    }
+    void Consider(AActor* Actor)
+    {
+        if (Actor->bReplicateOnChangeOnly)
+        {
+            if (Times.IsDue(Actor->NetUpdateRate))
+                ConsiderQuiet(Actor, FindChannel(Actor));
+        }
+        else
+        {
+            // So short-lived things may be gone before anybody hears of them.
+            if (Actor->bNetDelayFirstSend &&
+                Actor->TimeToLive > Actor->GetClass()->GetDefaultActor()->TimeToLive - 0.15f)
+                return;
+            const FLOAT Rate = Actor->UpdateFrequency(View.Viewer, View.Direction, View.Location);
+            if (Rate >= MaxRate || Times.IsDue(Rate))
+                Add(Actor, FindChannel(Actor));
+        }
+        Times.Advance();
+    }
+    // One that only tells of changes, and may know that there are none
+    void ConsiderQuiet(AActor* Actor, UActorChannel* Channel)
+    {
+        if (Channel && Channel->SentImage.Num() && Actor->CheckRecentChanges() &&
+            Actor->NoVariablesToReplicate(reinterpret_cast<AActor*>(Channel->SentImage.GetData())))
+            Channel->LastRelevantTime = View.Time;
+        else
+            Add(Actor, Channel);
+    }
+
+    ULevel* Level;
+    FClientView& View;
+    FDueTimes Times;
+    FLOAT MaxRate;
+};
+
+// ---- A server ----------------------------------------------------------------------------------------------
+
+// Whether the client still has to hear of the actor; if not for long enough, its channel ends.
+static UBOOL StaysRelevant(const FClientView& View, AActor* Actor, UActorChannel* Channel, UBOOL& IsFound)
+{
+    constexpr DOUBLE SureSeconds = 0.3;
+    const DOUBLE Age = Channel ? View.Time - Channel->LastRelevantTime : 0;
+    if (Channel && Age <= SureSeconds)
+        return 1;
+    IsFound = View.IsRelevant(Actor);
+    if (IsFound || !Channel || Age < View.Connection->Driver->RelevantTimeout)
+        return IsFound || Channel;
+    Channel->Close();
+    return 0;
+}
+
+INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
+{
+    guard(ULevel::ServerTickClient);
+    checktext(Connection->State != USOCK_None, "Connection->State==USOCK_Pending || "
+                                               "Connection->State==USOCK_Open || "
+                                               "Connection->State==USOCK_Closed");
+    constexpr DOUBLE SilentSeconds = 1.5;
+    const DOUBLE Time = Connection->Driver->NetTime.GetDouble();
+    if (!Connection->Actor || Connection->State != USOCK_Open || !Connection->IsNetReady(0) ||
+        Time - Connection->RecvTime >= SilentSeconds)
+        return 0;
+
+    RelevancyPass++;
+    Connection->PassCount++;
+    for (AActor* Sent : Connection->SentOnceActors)
+        Sent->RelevancyTag = RelevancyPass;
+    FClientView View(Connection);
+    if (!Connection->Actor) // script has the last word on a view
+        return 0;
+    const FMemScope Scope(GMem);
+    FConsiderList Due(this, View);
+    Connection->LastPassTime = Time;
+
+    guard(SortConsiderList);
+    std::make_heap(Due.List, Due.List + Due.Num);
+    unguard;
+    INT NumReplicated = 0;
+    guard(UpdateRelevant);
+    for (; Due.Num && Connection->IsNetReady(0); Due.Num--)
+    {
+        std::pop_heap(Due.List, Due.List + Due.Num);
+        auto [Priority, Actor, Channel] = Due.List[Due.Num - 1];
+        UBOOL IsFound = 0;
+        if (Actor->bDeleteMe || !StaysRelevant(View, Actor, Channel, IsFound))
+            continue;
+        NumPV++;
+        if (!Channel)
+            Channel = UActorChannel::Open(Connection, Actor);
+        if (!Channel || Channel->Closing)
+            continue;
+        if (IsFound)
+            Channel->LastRelevantTime = Time + 0.2 * appFrand();
+        if (!Channel->IsNetReady(0))
+            continue;
+        Channel->ReplicateActor();
+        NumReplicated++;
+    }
+    unguard;
+    return NumReplicated;
+    unguard;
+}
+
+// What clients may ask for with USERFLAG
+enum EStatisticsFlags : INT
+{
+    STATS_Level = 1,
+    STATS_Driver = 2,
+};
+
+static void TellStatistics(ULevel* Level)
+{
+    const auto ToMs = [](INT Cycles) { return DWORD(Cycles) * GSecondsPerCycle * 1000; };
+    const UNetDriver* Driver = Level->NetDriver;
+    if (std::ranges::none_of(Driver->ClientConnections, &UNetConnection::UserFlagWord))
+        return;
+    const INT NumClients = Driver->ClientConnections.Num();
+    const INT NumActors =
+        INT(std::ranges::count_if(Level->Actors, [](const AActor* Actor) { return Actor != nullptr; }));
+    const FString OfLevel =
+        FString::Printf(TEXT("r=%i cli=%i act=%03.1f (%i) net=%03.1f pv/c=%i rep/c=%i rpc/c=%i"),
+                        appRound(Level->Engine->GetMaxTickRate()), NumClients, ToMs(Level->ActorTickCycles),
+                        NumActors, ToMs(Level->NetTickCycles), Level->NumPV / NumClients,
+                        Level->NumReps / NumClients, Level->NumRPC / NumClients);
+    const FString OfDriver =
+        FString::Printf(TEXT("snd=%02.1f recv=%02.1f"), ToMs(Driver->SendCycles), ToMs(Driver->RecvCycles));
+    for (INT i = 0; i < Driver->ClientConnections.Num(); i++)
+    {
+        const UNetConnection* Client = Driver->ClientConnections(i);
+        if (Client->Actor && Client->State == USOCK_Open && (Client->UserFlagWord & STATS_Level))
+            Client->Actor->eventClientMessage(OfLevel, NAME_None, 0);
+        if (Client->Actor && Client->State == USOCK_Open && (Client->UserFlagWord & STATS_Driver))
+            Client->Actor->eventClientMessage(OfDriver, NAME_None, 0);
+    }
+}
+
+void ULevel::TickNetServer(FLOAT DeltaSeconds)
+{
+    guard(ULevel::TickNetServer);
+    const TArray<UNetConnection*>& Clients = NetDriver->ClientConnections;
+    INT NumReplicated = 0;
+    {
+        const FCycleCounter Cycles(NetTickCycles);
+        for (INT i = Clients.Num() - 1; i >= 0; i--)
+            NumReplicated += ServerTickClient(Clients(i), DeltaSeconds);
+    }
+    if (appRound((TimeSeconds - FTime(DeltaSeconds)).GetDouble()) != appRound(TimeSeconds.GetDouble()))
+        GLog->Logf(NAME_Title, LocalizeProgress(TEXT("RunningNet"), TEXT("Engine")), *GetLevelInfo()->Title,
+                   *URL.Map, Clients.Num());
+    if (NumReplicated)
+        TellStatistics(this);
+    unguard;
+}

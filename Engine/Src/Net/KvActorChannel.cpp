@@ -1,0 +1,205 @@
+// Actor channels: which actor each of them keeps in step, and until when.
+
+#include "Actor/KvPawn.h"
+#include "Level/KvLevel.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+void UActorChannel::StaticConstructor()
+{
+    ChannelClasses[CHTYPE_Actor] = GetClass();
+    ChType = CHTYPE_Actor;
+}
+
+void UActorChannel::Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally)
+{
+    guard(UActorChannel::Init);
+    Super::Init(InConnection, InChIndex, InOpenedLocally);
+    const UNetDriver* Driver = Connection->Driver;
+    Level = Driver->NotifyTarget->NotifyGetLevel();
+    LastRelevantTime = Driver->NetTime.GetDouble();
+    LastReplicateTime = LastRelevantTime - Driver->SpawnPrioritySeconds;
+    unguard;
+}
+
+// ---- The actor ---------------------------------------------------------------------------------------------
+
+UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor)
+{
+    guard(UActorChannel::Open);
+    if (UActorChannel** Known = InConnection->ActorChannelMap.Find(InActor))
+        return *Known;
+    UPackageMap* Map = InConnection->PackageMap;
+    if (Map->ObjectToIndex(InActor->GetClass()) == INDEX_NONE)
+        return nullptr;
+    if ((InActor->bStatic || InActor->bNoDelete) && Map->ObjectToIndex(InActor) == INDEX_NONE)
+        return nullptr;
+    UActorChannel* Channel = static_cast<UActorChannel*>(InConnection->CreateChannel(CHTYPE_Actor, 1));
+    if (Channel)
+        Channel->SetChannelActor(InActor);
+    return Channel;
+    unguard;
+}
+
+// Makes an element of the image differ from the actor's value, whatever that is.
+static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Value)
+{
+    switch (Property->ValueKind & ~VALUE_StaticArray)
+    {
+    case VALUE_Byte:
+    case VALUE_Number:
+    case VALUE_Plain:
+        for (INT i = 0; i < Property->ElementSize; i++)
+            Sent[i] = BYTE(~Value[i]);
+        return;
+    case VALUE_Bit:
+    {
+        const DWORD Mask = static_cast<const UBoolProperty*>(Property)->BitMask;
+        DWORD& Word = *reinterpret_cast<DWORD*>(Sent);
+        Word = (Word & ~Mask) | (~*reinterpret_cast<const DWORD*>(Value) & Mask);
+        return;
+    }
+    case VALUE_Name:
+        *reinterpret_cast<FName*>(Sent) =
+            *reinterpret_cast<const FName*>(Value) == NAME_None ? NAME_Log : NAME_None;
+        return;
+    case VALUE_Object:
+        *reinterpret_cast<UObject**>(Sent) =
+            *reinterpret_cast<UObject* const*>(Value) ? nullptr : AActor::StaticClass();
+        return;
+    case VALUE_String:
+        *reinterpret_cast<FString*>(Sent) =
+            *reinterpret_cast<const FString*>(Value) == TEXT("") ? TEXT("-") : TEXT("");
+        return;
+    case VALUE_Struct:
+        for (TFieldCursor<UProperty> It(static_cast<const UStructProperty*>(Property)->Struct); It; ++It)
+            for (INT i = 0; i < It->ArrayDim; i++)
+                MakeDifferent(*It, Sent + It->Offset + i * It->ElementSize,
+                              Value + It->Offset + i * It->ElementSize);
+    }
+}
+
+// The other end begins with the class defaults, too, but its settings may give others. So settings are always sent.
+static void StartImage(TArray<BYTE>& Image, AActor* Actor)
+{
+    UClass* Class = Actor->GetClass();
+    Image.AddZeroed(Class->Defaults.Num());
+    UObject::InitProperties(Image.GetData(), Image.Num(), Class, nullptr, 0);
+    for (const UProperty* P = Class->ConfigLink; P; P = P->ConfigLinkNext)
+        for (INT i = 0; i < P->ArrayDim && (P->PropertyFlags & PROP_Replicated); i++)
+        {
+            const INT Place = P->Offset + i * P->ElementSize;
+            MakeDifferent(P, &Image(Place), reinterpret_cast<const BYTE*>(Actor) + Place);
+        }
+}
+
+// The server may open a new channel for an actor before the end of its old one is here.
+void UActorChannel::SetChannelActor(AActor* InActor)
+{
+    guard(UActorChannel::SetChannelActor);
+    checktext(!Closing, "!Closing");
+    checktext(!Actor, "Actor==NULL");
+    if (UActorChannel** Old = Connection->ActorChannelMap.Find(InActor))
+        (*Old)->ForgetActor();
+    Actor = InActor;
+    ActorClass = Actor->GetClass();
+    Connection->ActorChannelMap.Set(Actor, this);
+
+    const FClassNetCache* Cache = Connection->PackageMap->GetClassNetCache(ActorClass);
+    checktext(Cache, "ClassCache");
+    ConditionCache.AddZeroed(Cache->GetRepConditionCount());
+    if (!Actor->bNetTemp)
+        StartImage(SentImage, Actor);
+    Retirements.Add(ActorClass->ReplicatedElements.Num());
+    unguard;
+}
+
+static void LeaveMap(UActorChannel* Channel)
+{
+    UActorChannel** Entry = Channel->Connection->ActorChannelMap.Find(Channel->Actor);
+    if (Entry && *Entry == Channel)
+        Channel->Connection->ActorChannelMap.Remove(Channel->Actor);
+}
+
+void UActorChannel::ForgetActor()
+{
+    if (Actor)
+        LeaveMap(this);
+    Actor = nullptr;
+    Unusable = 1;
+}
+
+// ---- The end -----------------------------------------------------------------------------------------------
+
+void UActorChannel::SetClosingFlag()
+{
+    guard(UActorChannel::SetClosingFlag);
+    if (Actor)
+        LeaveMap(this);
+    Super::SetClosingFlag();
+    unguard;
+}
+
+void UActorChannel::Close()
+{
+    guard(UActorChannel::Close);
+    Super::Close();
+    ForgetActor();
+    unguard;
+}
+
+// On a client the actor was a copy, which ends with its channel. One that is sent once lives on by itself, and without the
+// pawn of the one who sits here there is no game. A level that is being destroyed takes its actors along.
+static void DestroyCopy(UActorChannel* Channel)
+{
+    guard(DestroyChannelActor);
+    AActor* Actor = Channel->Actor;
+    ULevel* Level = Channel->Level;
+    if (!Actor || !Level || Actor->bNetTemp || ((Actor->GetFlags() | Level->GetFlags()) & RF_DestroyCalled))
+        return;
+    checktext(Actor->IsValid(), "!Actor || Actor->IsValid()");
+    checktext(Level->IsValid(), "Level->IsValid()");
+    if (static_cast<const AActor*>(Channel->Connection->Actor) == Actor)
+        Channel->Connection->State = USOCK_Closed;
+    else
+        Level->DestroyActor(Actor, 1);
+    unguard;
+}
+
+void UActorChannel::Destroy()
+{
+    guard(UActorChannel::Destroy);
+    checkthat(Connection);
+    if (RouteDestroy())
+        return;
+    checktext(Connection->Channels[ChIndex] == this, "Connection->Channels[ChIndex]==this");
+    SetClosingFlag();
+    if (SentImage.Num())
+    {
+        checkthat(ActorClass);
+        ExitProperties(SentImage.GetData(), ActorClass);
+        SentImage.Empty();
+    }
+    if (Connection->Driver->ServerConnection)
+        DestroyCopy(this);
+    else if (Actor && !OpenAcknowledged)
+        Connection->SentOnceActors.RemoveItem(Actor); // it is sent again
+    Super::Destroy();
+    unguard;
+}
+
+void UActorChannel::Tick()
+{
+    guard(UActorChannel::Tick);
+    Super::Tick();
+    unguard;
+}
+
+FString UActorChannel::Describe()
+{
+    if (Closing || !Actor)
+        return FString(TEXT("Actor=None ")) + Super::Describe();
+    return FString::Printf(TEXT("Actor=%s (Role=%i RemoteRole=%i) "), Actor->GetFullName(), Actor->Role,
+                           Actor->RemoteRole) +
+           Super::Describe();
+}

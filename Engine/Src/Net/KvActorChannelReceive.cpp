@@ -1,0 +1,241 @@
+// What an actor channel receives: the actor itself, values of its properties, and calls of its functions. Whatever the
+// other end sends, it changes no more than it may, and never more than one actor.
+//
+// The events that follow may destroy the actor at any time. Then the channel has none any more.
+
+#include <cmath>
+#include "KvRemoteCall.h"
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+// ---- The actor ---------------------------------------------------------------------------------------------
+
+// Numbers of fields take no bits where there is but one.
+static UBOOL CanReplicate(UPackageMap* Map, UClass* Class)
+{
+    const FClassNetCache* Cache = Map->GetClassNetCache(Class);
+    return Cache && Cache->GetMaxIndex() > 1;
+}
+
+static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
+{
+    const UBOOL IsPlace = std::isfinite(Location.X) && std::isfinite(Location.Y) && std::isfinite(Location.Z);
+    if (!IsPlace || Class->GetDefaultActor()->Role != ROLE_Authority)
+        return nullptr;
+    AActor* Actor =
+        Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1, 1);
+    if (!Actor || Actor->GetClass() == Class)
+        return Actor;
+    Level->DestroyActor(Actor, 1); // script has put another one in its place
+    return nullptr;
+}
+
+// The opening bunch names an actor of the map, or a class and a place.
+UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
+{
+    guard(InitialClientActor);
+    Unusable = 1; // unless all goes well
+    if (!Bunch.bOpen)
+    {
+        GWarn->Logf(TEXT("New actor channel received non-open packet: %i/%i/%i"), Bunch.bOpen, Bunch.bClose,
+                    Bunch.bReliable);
+        return 0;
+    }
+    UObject* Object = nullptr;
+    Bunch << Object;
+    AActor* Received = Cast<AActor>(Object);
+    UClass* Class = Received ? Received->GetClass() : Cast<UClass>(Object);
+    const UBOOL IsOfMap = Received && (Received->bStatic || Received->bNoDelete) &&
+                          Received->XLevel == Level && !Received->bDeleteMe;
+    if (!Level || !Class || !Class->IsChildOf(AActor::StaticClass()) || (Received && !IsOfMap) ||
+        !CanReplicate(Connection->PackageMap, Class))
+    {
+        GWarn->Log(TEXT("Received invalid actor class"));
+        return 0;
+    }
+    if (!Received)
+    {
+        FVector Location(0, 0, 0);
+        Bunch << Location.X << Location.Y << Location.Z;
+        Received = Bunch.IsError() ? nullptr : SpawnCopy(Level, Class, Location);
+    }
+    if (!Received)
+    {
+        GWarn->Log(TEXT("Actor not spawned for new channel"));
+        return 0;
+    }
+    GNull->Logf(NAME_DevNetTraffic, TEXT("      Spawn %s:"), Received->GetFullName());
+    SetChannelActor(Received);
+    Unusable = 0;
+    return 1;
+    unguard;
+}
+
+// ---- Properties --------------------------------------------------------------------------------------------
+
+// A client may send what the conditions allow it, as it sees them: with the roles exchanged.
+static UBOOL MayClientSend(AActor* Actor, UField* Field, _WORD RepOffset)
+{
+    if (!Actor->bNetOwner)
+        return 0;
+    std::swap(Actor->Role, Actor->RemoteRole);
+    const UBOOL Result = UActorChannel::HoldsCondition(Actor, Field, RepOffset);
+    std::swap(Actor->Role, Actor->RemoteRole);
+    return Result;
+}
+
+void UActorChannel::ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT Element)
+{
+    guard(ReceiveProperty);
+    UBOOL IsWanted = 1;
+    if (!Connection->Driver->ServerConnection)
+    {
+        guard(EvalPropertyCondition);
+        IsWanted = MayClientSend(Actor, Property, Property->RepOffset);
+        unguard;
+        if (!IsWanted)
+            GNull->Logf(NAME_DevNet, TEXT("Received unwanted property value %s in %s"), Property->GetName(),
+                        Actor->GetFullName());
+    }
+    INT& LastInPacket = Retirements(Property->RepIndex + Element).LastInPacket;
+    if (IsWanted && Bunch.PacketId < LastInPacket)
+    {
+        GNull->Logf(NAME_DevNetTraffic, TEXT("Received out-of-date %s"), Property->GetName());
+        IsWanted = 0;
+    }
+
+    if (!IsWanted)
+    {
+        const FMemScope Scope(GMem);
+        BYTE* Unwanted = new (GMem, 16) BYTE[Property->GetSize()];
+        appMemzero(Unwanted, Property->GetSize());
+        Property->NetSerializeItem(Bunch, Connection->PackageMap, Unwanted);
+        Property->DestroyValue(Unwanted);
+        return;
+    }
+    LastInPacket = Bunch.PacketId;
+    const INT Place = Property->Offset + Element * Property->ElementSize;
+    BYTE* Value = reinterpret_cast<BYTE*>(Actor) + Place;
+    Property->NetSerializeItem(Bunch, Connection->PackageMap, Value);
+    if (SentImage.Num())
+        Property->CopySingleValue(&SentImage(Place), Value);
+    GNull->Logf(NAME_DevNetTraffic, TEXT("         %s"), Property->GetName());
+    unguardf((TEXT("(%s)"), Property->GetFullName()));
+}
+
+static FFieldNetCache* ReadField(FInBunch& Bunch, FClassNetCache* Cache)
+{
+    if (Bunch.AtEnd())
+        return nullptr;
+    const DWORD Index = Bunch.ReadInt(Cache->GetMaxIndex());
+    return Bunch.IsError() ? nullptr : Cache->GetFromIndex(INT(Index));
+}
+
+// Returns the first field that is none, or null at the end. Between the two calls around the values nothing else happens.
+FFieldNetCache* UActorChannel::ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache)
+{
+    FFieldNetCache* Field = ReadField(Bunch, Cache);
+    UProperty* Property = Field ? Cast<UProperty>(Field->Field) : nullptr;
+    if (!Property)
+        return Field;
+    Actor->PreNetReceive();
+    while (Property)
+    {
+        BYTE Element = 0;
+        if (Property->ArrayDim != 1)
+            Bunch << Element;
+        if (Element >= Property->ArrayDim || Bunch.IsError())
+        {
+            Field = nullptr;
+            break;
+        }
+        ReceiveProperty(Bunch, Property, Element);
+        Field = ReadField(Bunch, Cache);
+        Property = Field ? Cast<UProperty>(Field->Field) : nullptr;
+    }
+    Actor->PostNetReceive();
+    return Field;
+}
+
+// ---- Calls -------------------------------------------------------------------------------------------------
+
+UBOOL UActorChannel::ReceiveCall(FInBunch& Bunch, UFunction* Declared)
+{
+    guard(RemoteCall);
+    UFunction* Function = Actor->FindFunction(Declared->GetFName());
+    if (!Function)
+        return 0;
+    UBOOL IsWanted = 1;
+    if (!Connection->Driver->ServerConnection)
+    {
+        guard(EvalRPCCondition);
+        IsWanted = MayClientSend(Actor, Declared, Declared->RepOffset);
+        unguard;
+        if (!IsWanted)
+            GLog->Logf(NAME_DevNet, TEXT("Received unwanted function %s in %s"), Function->GetName(),
+                       Actor->GetFullName());
+    }
+    GNull->Logf(NAME_DevNetTraffic, TEXT("      Received RPC: %s"), Function->GetName());
+
+    const FMemScope Scope(GMem);
+    BYTE* Parms = new (GMem, 16) BYTE[Function->ParmsSize];
+    appMemzero(Parms, Function->ParmsSize);
+    SerializeCall(Bunch, Connection->PackageMap, Function, Parms);
+    if (IsWanted && !Bunch.IsError())
+    {
+        AActor* const Called = Actor;
+        Called->bNetCall = 1;
+        Called->ProcessEvent(Function, Parms);
+        Called->bNetCall = 0;
+    }
+    for (const UProperty* P = Function->ConstructorLink; P; P = P->ConstructorLinkNext)
+        if (P->Offset < Function->ParmsSize)
+            P->DestroyValue(Parms + P->Offset);
+    return Actor && !Bunch.IsError();
+    unguardf((TEXT("(%s)"), Declared->GetFullName()));
+}
+
+// ---- The bunch ---------------------------------------------------------------------------------------------
+
+void UActorChannel::ReceivedBunch(FInBunch& Bunch)
+{
+    guard(UActorChannel::ReceivedBunch);
+    checktext(!Closing, "!Closing");
+    if (Unusable)
+        return;
+    UBOOL IsNew = !Actor;
+    if (IsNew && !ReceiveActor(Bunch))
+        return;
+    IsNew = IsNew && !Actor->bStatic && !Actor->bNoDelete;
+    GNull->Logf(NAME_DevNetTraffic, TEXT("      Actor %s:"), Actor->GetName());
+
+    FClassNetCache* Cache = Connection->PackageMap->GetClassNetCache(ActorClass);
+    Actor->bNetOwner = IsNetOwner();
+    while (1)
+    {
+        const FFieldNetCache* Field = ReceiveProperties(Bunch, Cache);
+        if (Actor && std::exchange(IsNew, 0))
+            Actor->eventPostNetBeginPlay();
+        if (!Actor)
+            return;
+        if (!Field)
+            break;
+        UFunction* Function = Cast<UFunction>(Field->Field);
+        if (!Function)
+        {
+            GNull->Logf(TEXT("Invalid replicated field %i in %s"), Field->NetIndex, Actor->GetName());
+            return;
+        }
+        if (!ReceiveCall(Bunch, Function))
+            return;
+    }
+
+    if (Connection == Connection->Driver->ServerConnection && Connection->State == USOCK_Pending &&
+        Actor->bNetOwner)
+        if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor))
+            Connection->HandleClientPlayer(Pawn);
+    unguardf((TEXT("(Actor %s)"), Actor ? Actor->GetName() : TEXT("None")));
+}

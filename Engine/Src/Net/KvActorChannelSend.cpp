@@ -1,0 +1,345 @@
+// What an actor channel sends: whatever the other end doesn't know yet of the actor.
+
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Game/KvViewport.h"
+#include "Level/KvLevel.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+// ---- Whose actor it is -------------------------------------------------------------------------------------
+
+UPlayer* UActorChannel::GetOwningPlayer() const
+{
+    const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor->GetTopOwner());
+    return Pawn ? Pawn->Player : nullptr;
+}
+
+UBOOL UActorChannel::IsNetOwner() const
+{
+    const UPlayer* Player = GetOwningPlayer();
+    return Connection->Driver->ServerConnection ? Cast<UViewport>(Player) != nullptr : Player == Connection;
+}
+
+// A demo sees all that its player sees; recorded on a server, all that anybody does.
+static UBOOL IsDemo(const UActorChannel* Channel)
+{
+    return Channel->Connection->Driver == Channel->Level->DemoRecDriver;
+}
+
+// ---- Conditions --------------------------------------------------------------------------------------------
+
+enum ECondition : BYTE
+{
+    CONDITION_Unknown = 0,
+    CONDITION_False = 2,
+    CONDITION_True = 3,
+};
+
+UBOOL UActorChannel::HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset)
+{
+    const FScriptEntry Entry;
+    FFrame Stack(InActor, Field->GetOwnerClass(), RepOffset, nullptr);
+    UBOOL Result = 0;
+    Stack.ReadValue(&Result, FValueType::Of<UBOOL>());
+    return Result != 0;
+}
+
+// ---- What has changed --------------------------------------------------------------------------------------
+
+// Numbers of the values to send, among the class's ReplicatedElements: each once, in the order of their finding.
+class FChangedValues
+{
+public:
+    explicit FChangedValues(INT NumElements)
+        : Numbers(new (GMem) INT[2 * NumElements]) // native code names some twice
+        , IsListed(new (GMem) BYTE[NumElements])
+    {
+        appMemzero(IsListed, NumElements);
+    }
+    void Add(INT Number)
+    {
+        if (!std::exchange(IsListed[Number], 1))
+            Numbers[Num++] = Number;
+    }
+
+    INT* const Numbers;
+    INT Num = 0;
+
+private:
+    BYTE* const IsListed;
+};
+
+// An object that the other end can't know yet counts as none, until it does.
+static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor, const void* Sent,
+                      UPackageMap* Map)
+{
+    if ((Property->ValueKind & ~VALUE_StaticArray) != VALUE_Object)
+        return Property->Matches(Actor, Sent, Element);
+    const INT Place = Property->Offset + Element * Property->ElementSize;
+    const auto Read = [&](const void* Data)
+    { return *reinterpret_cast<UObject* const*>(static_cast<const BYTE*>(Data) + Place); };
+    UObject* Object = Read(Actor);
+    return Read(Sent) == (Map->CanSerializeObject(Object) ? Object : nullptr);
+}
+
+// What script alone declares: native code compares the rest.
+static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cache, const void* Sent,
+                              FChangedValues& Changed)
+{
+    for (const FFieldNetCache* Field : Cache->ReplicatedProperties)
+    {
+        UProperty* Property = static_cast<UProperty*>(Field->Field);
+        BYTE& Condition = Channel->ConditionCache(Field->ConditionIndex);
+        for (INT i = 0; i < Property->ArrayDim && Condition != CONDITION_False; i++)
+        {
+            if (IsAsSent(Property, i, Channel->Actor, Sent, Channel->Connection->PackageMap))
+                continue;
+            if (Condition == CONDITION_Unknown)
+                Condition = UActorChannel::HoldsCondition(Channel->Actor, Property, Property->RepOffset)
+                                ? CONDITION_True
+                                : CONDITION_False;
+            if (Condition == CONDITION_True)
+                Changed.Add(Property->RepIndex + i);
+        }
+    }
+}
+
+static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FChangedValues& Changed)
+{
+    guard(FigureOutWhatNeedsReplicating);
+    AActor* Actor = Channel->Actor;
+    TArray<BYTE>& Image = Channel->SentImage.Num() ? Channel->SentImage : Channel->ActorClass->Defaults;
+    const INT* End =
+        Actor->GetOptimizedRepList(Image.GetData(), Channel->Retirements.GetData(), Changed.Numbers,
+                                   Channel->Connection->PackageMap, Channel->ReplicationCount++);
+    for (const INT* Number = Changed.Numbers; Number < End; Number++)
+        Changed.Add(*Number);
+    if (Actor->ShouldDoScriptReplication())
+        FindScriptChanges(Channel, Cache, Image.GetData(), Changed);
+    for (const INT Number : Channel->ResendList)
+        Changed.Add(Number);
+    unguard;
+}
+
+// ---- Sending it --------------------------------------------------------------------------------------------
+
+// The receiver's role is the sender's remote role.
+static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* Cache, UProperty* Property)
+{
+    if (Property == Driver->RolePropertyRef)
+        return Cache->GetFromField(Driver->RemotePropertyRef);
+    if (Property == Driver->RemotePropertyRef)
+        return Cache->GetFromField(Driver->RolePropertyRef);
+    return Cache->GetFromField(Property);
+}
+
+// Writes what changed, as far as the bunch has room. Returns 0 when a rest has to wait for the next pass.
+class FValueWriter
+{
+public:
+    FValueWriter(UActorChannel* InChannel, FClassNetCache* InCache, FOutBunch& InBunch)
+        : Channel(InChannel)
+        , Cache(InCache)
+        , Bunch(InBunch)
+    {
+    }
+
+    UBOOL Write(FChangedValues& Changed)
+    {
+        guard(ReplicateThem);
+        for (INT i = 0; i < Changed.Num; i++)
+            if (!WriteValue(Changed.Numbers[i]))
+            {
+                Changed.Num = i;
+                return 0;
+            }
+        return 1;
+        unguard;
+    }
+
+private:
+    UBOOL WriteValue(INT Number)
+    {
+        const FRepElement& Element = Channel->ActorClass->ReplicatedElements(Number);
+        const UProperty* Property = Element.Property;
+        const FFieldNetCache* Field = FindSentField(Channel->Connection->Driver, Cache, Element.Property);
+        if (!Field)
+            return 1; // the other end has an older package
+        const INT Place = Property->Offset + Element.Index * Property->ElementSize;
+        BYTE* Value = reinterpret_cast<BYTE*>(Channel->Actor) + Place;
+
+        const FBitWriterMark Mark(Bunch);
+        UBOOL IsComplete = WriteValue(Bunch, *Field, Element, Value);
+        if (Bunch.IsError())
+        {
+            Mark.Pop(Bunch);
+            // What is too long for a bunch of its own must not hold back all that stands behind it.
+            FOutBunch Alone(Channel, 0);
+            WriteValue(Alone, *Field, Element, Value);
+            if (!Alone.IsError())
+                return 0;
+            GLog->Logf(NAME_DevNet, TEXT("%s of %s is too long to be sent"), Property->GetName(),
+                       Channel->Actor->GetName());
+            IsComplete = 1;
+        }
+        if (Channel->SentImage.Num())
+        {
+            if (IsComplete)
+                Property->CopySingleValue(&Channel->SentImage(Place), Value);
+            else // an object that the other end may not know yet
+                appMemzero(&Channel->SentImage(Place), Property->ElementSize);
+        }
+        Channel->Level->NumReps++;
+        return 1;
+    }
+    UBOOL WriteValue(FOutBunch& Out, const FFieldNetCache& Field, const FRepElement& Element, BYTE* Value)
+    {
+        Out.WriteInt(Field.NetIndex, Cache->GetMaxIndex());
+        if (Element.Property->ArrayDim != 1)
+        {
+            BYTE Index = BYTE(Element.Index);
+            Out << Index;
+        }
+        return Element.Property->NetSerializeItem(Out, Channel->Connection->PackageMap, Value);
+    }
+
+    UActorChannel* Channel;
+    FClassNetCache* Cache;
+    FOutBunch& Bunch;
+};
+
+// The other end finds the actor in its map, or makes it.
+static void WriteInitialData(UActorChannel* Channel, FOutBunch& Bunch)
+{
+    guard(SendInitialActorData);
+    AActor* Actor = Channel->Actor;
+    UObject* Object = Actor;
+    if (!Actor->bStatic && !Actor->bNoDelete)
+        Object = Actor->GetClass();
+    Bunch << Object;
+    if (Object != Actor)
+        Bunch << Actor->Location.X << Actor->Location.Y << Actor->Location.Z;
+    unguard;
+}
+
+// What was sent with the opening's neighbours may have come before it, and was dropped.
+static void ResendAfterOpening(UActorChannel* Channel)
+{
+    if (std::exchange(Channel->OpenResendDone, 1))
+        return;
+    for (INT i = 0; i < Channel->Retirements.Num(); i++)
+        if (const FPropertyRetirement& Sent = Channel->Retirements(i);
+            Sent.LastOutPacket != INDEX_NONE && !Sent.SentReliably)
+            Channel->ResendList.AddUnique(i);
+}
+
+static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT PacketId, UBOOL IsReliable)
+{
+    for (INT i = 0; i < Changed.Num; i++)
+    {
+        const INT Number = Changed.Numbers[i];
+        if (Channel->ResendList.Num())
+            Channel->ResendList.RemoveItem(Number);
+        Channel->Retirements(Number).LastOutPacket = PacketId;
+        Channel->Retirements(Number).SentReliably = IsReliable;
+    }
+}
+
+// What conditions may ask of the actor, for one pass
+static void SetUpConditions(UActorChannel* Channel, UBOOL IsOwner, UBOOL IsOpening)
+{
+    guard(SetupInitial);
+    AActor* Actor = Channel->Actor;
+    Actor->bNetFirstUpdate = IsOpening;
+    Actor->bNetOwner = IsOwner;
+    // Only its own player's machine predicts what a pawn will do.
+    const UBOOL IsForeign = Actor->Instigator && !Actor->Instigator->bNetOwner && !Actor->bNetOwner;
+    if (Actor->RemoteRole == ROLE_Autonomous && (IsDemo(Channel) || IsForeign))
+        Actor->RemoteRole = ROLE_Simulated;
+    Actor->bNetSimulatedPawn = Actor->bPawnActor && Actor->RemoteRole == ROLE_Simulated;
+    std::fill(Channel->ConditionCache.begin(), Channel->ConditionCache.end(), CONDITION_Unknown);
+    unguard;
+}
+
+void UActorChannel::ReplicateActor()
+{
+    guard(UActorChannel::ReplicateActor);
+    checkthat(Actor);
+    checktext(!Closing, "!Closing");
+    const UBOOL IsOpening = OpenedInPacket == INDEX_NONE;
+    FOutBunch Bunch(this, IsOpening && Actor->bNetTemp);
+    if (Bunch.IsError()) // too much waits for its acknowledgement
+        return;
+    Bunch.bReliable = IsOpening && !Actor->bNetTemp;
+    if (!IsOpening && OpenAcknowledged)
+        ResendAfterOpening(this);
+    FClassNetCache* Cache = Connection->PackageMap->GetClassNetCache(ActorClass);
+    checktext(Cache, "ClassCache");
+
+    UBOOL IsOwner = IsNetOwner();
+    if (IsDemo(this))
+        IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer());
+    const ENetRole RemoteRole = Actor->RemoteRole;
+    SetUpConditions(this, IsOwner, IsOpening);
+    if (IsOpening && OpenedLocally)
+    {
+        WriteInitialData(this, Bunch);
+        if (SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete)
+            reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
+    }
+
+    const FMemScope Scope(GMem);
+    FChangedValues Changed(Retirements.Num());
+    AActor* const Sent = Actor;
+    FindChanges(this, Cache, Changed);
+    if (Actor) // no condition has destroyed it
+    {
+        checktext(!Bunch.IsError(), "!Bunch.IsError()");
+        const UBOOL IsComplete = FValueWriter(this, Cache, Bunch).Write(Changed);
+        guard(DoSendBunch);
+        if (Bunch.GetNumBits())
+        {
+            NoteSent(this, Changed, SendBunch(&Bunch, 1), Bunch.bReliable);
+            if (Actor->bNetTemp)
+                Connection->SentOnceActors.AddItem(Actor);
+        }
+        unguard;
+        if (IsComplete)
+            LastReplicateTime = Connection->Driver->NetTime.GetDouble();
+    }
+    Sent->bNetOwner = 0;
+    Sent->RemoteRole = RemoteRole;
+    unguardf((TEXT("(Actor %s)"), Actor ? Actor->GetName() : TEXT("None")));
+}
+
+void UActorChannel::RecordActor()
+{
+    guard(UActorChannel::RecordActor);
+    AActor* const Recorded = Actor;
+    const UBOOL IsClient = Level->GetLevelInfo()->NetMode == NET_Client;
+    const auto SwapRoles = [&]
+    {
+        if (IsClient)
+            std::swap(Recorded->Role, Recorded->RemoteRole);
+    };
+    Recorded->bNetDemoRecording = 1;
+    Recorded->bClientDemoRecording = IsClient;
+    SwapRoles();
+    ReplicateActor();
+    SwapRoles();
+    Recorded->bNetDemoRecording = Recorded->bClientDemoRecording = 0;
+    unguard;
+}
+
+// ---- Lost packets ------------------------------------------------------------------------------------------
+
+void UActorChannel::ReceivedNak(INT NakPacketId)
+{
+    guard(UActorChannel::ReceivedNak);
+    for (INT i = Retirements.Num() - 1; i >= 0; i--)
+        if (Retirements(i).LastOutPacket == NakPacketId && !Retirements(i).SentReliably)
+            ResendList.AddUnique(i);
+    Super::ReceivedNak(NakPacketId); // may destroy the channel
+    unguard;
+}

@@ -1,0 +1,184 @@
+#include "KvRemoteCall.h"
+#include "Actor/KvPawn.h"
+#include "Actor/KvZoneInfo.h"
+#include "Level/KvLevel.h"
+#include "Net/KvChannel.h"
+#include "Net/KvNetDriver.h"
+
+// ---- The call as a bunch -----------------------------------------------------------------------------------
+
+// Booleans take a bit, and so does whatever is zero.
+void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms)
+{
+    for (const UProperty* Parm : Function->Parms)
+    {
+        if (Map->ObjectToIndex(const_cast<UProperty*>(Parm)) == INDEX_NONE)
+            continue;
+        BYTE* Value = Parms + Parm->Offset;
+        if (Parm->ValueKind != VALUE_Bit)
+        {
+            BYTE IsThere = Ar.IsSaving() && !Parm->Identical(Value, nullptr);
+            Ar.SerializeBits(&IsThere, 1);
+            if (!IsThere)
+                continue;
+        }
+        Parm->NetSerializeItem(Ar, Map, Value);
+    }
+}
+
+// What the call needs at the connection: null when the other end has no such function.
+static const FFieldNetCache* FindField(UNetConnection* Connection, AActor* Actor, UFunction* Declared,
+                                       INT& MaxIndex)
+{
+    FClassNetCache* Cache = Connection->PackageMap->GetClassNetCache(Actor->GetClass());
+    MaxIndex = Cache ? Cache->GetMaxIndex() : 0;
+    return Cache ? Cache->GetFromField(Declared) : nullptr;
+}
+
+static void SendCall(UActorChannel* Channel, const FFieldNetCache& Field, INT MaxIndex, UFunction* Function,
+                     BYTE* Parms)
+{
+    FOutBunch Bunch(Channel, 0);
+    Bunch.WriteInt(Field.NetIndex, MaxIndex);
+    SerializeCall(Bunch, Channel->Connection->PackageMap, Function, Parms);
+    Bunch.bReliable = (Function->FunctionFlags & FUNC_Reliable) != 0;
+    if (Bunch.IsError())
+        GLog->Log(NAME_DevNet, TEXT("RPC bunch overflowed"));
+    else
+        Channel->SendBunch(&Bunch, 1);
+}
+
+// ---- Calls of other machines -------------------------------------------------------------------------------
+
+static UFunction* FindDeclaration(UFunction* Function)
+{
+    while (UFunction* Overridden = Function->GetSuperFunction())
+        Function = Overridden;
+    return Function;
+}
+
+// Whom a call may reach: a server's goes to the player who owns the actor, a client's to the server. Null without one.
+static UNetConnection* FindReceiver(AActor* Actor)
+{
+    if (Actor->Role == ROLE_Authority)
+    {
+        const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor->GetTopOwner());
+        return Pawn ? Cast<UNetConnection>(Pawn->Player) : nullptr;
+    }
+    const UNetDriver* Driver = Actor->XLevel->NetDriver;
+    return Driver ? Driver->ServerConnection : nullptr;
+}
+
+// The channel must have told the other end of the actor before.
+static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
+{
+    if (Connection->State == USOCK_Closed)
+        return nullptr;
+    const UBOOL IsServer = Actor->Level->NetMode != NET_Client;
+    UActorChannel** Known = Connection->ActorChannelMap.Find(Actor);
+    UActorChannel* Channel = Known ? *Known : IsServer ? UActorChannel::Open(Connection, Actor) : nullptr;
+    if (Channel && Channel->OpenedInPacket == INDEX_NONE && IsServer)
+        Channel->ReplicateActor();
+    return Channel && !Channel->Closing && Channel->OpenedInPacket != INDEX_NONE ? Channel : nullptr;
+}
+
+static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
+{
+    guard(AActor::ProcessRemoteFunction);
+    // A copy leaves to the server what it doesn't simulate.
+    const UBOOL Absorb = Actor->Role <= ROLE_Simulated && !(Function->FunctionFlags & FUNC_Simulated);
+    ULevel* Level = Actor->XLevel;
+    if (const UNetDriver* Demo = Level->DemoRecDriver)
+    {
+        if (Demo->ServerConnection)
+            return Absorb;
+        Actor->ProcessDemoRecFunction(Function, Parms, Stack);
+    }
+    if (Actor->Level->NetMode == NET_Alone)
+        return 0;
+    // The channel of an actor that is sent once ends with its first bunch.
+    if (!(Function->FunctionFlags & FUNC_Net) || Actor->bNetTemp)
+        return Absorb;
+    UNetConnection* Connection = FindReceiver(Actor);
+    UFunction* Declared = FindDeclaration(Function);
+    if (!Connection || !UActorChannel::HoldsCondition(Actor, Declared, Declared->RepOffset))
+        return Absorb;
+
+    if (!(Function->FunctionFlags & FUNC_Reliable) && !Connection->IsNetReady(0))
+        return 1;
+    Level->NumRPC++;
+    INT MaxIndex;
+    const FFieldNetCache* Field = FindField(Connection, Actor, Declared, MaxIndex);
+    if (!Field)
+        return 1;
+    if (Stack) // arguments run script, which may end anything
+        Stack->ReadParms(Function, Parms);
+    if (Actor->bDeleteMe)
+        return 1;
+    if (UActorChannel* Channel = FindChannel(Connection, Actor))
+        SendCall(Channel, *Field, MaxIndex, Function, static_cast<BYTE*>(Parms));
+    return 1;
+    unguardf((TEXT("(%s)"), Function->GetFullName()));
+}
+
+// Every call of script asks here, and nearly all of them stay.
+UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack)
+{
+    if ((Function->FunctionFlags & FUNC_Static) || bDeleteMe || !Level || !XLevel)
+        return 0;
+    if (Level->NetMode == NET_Alone && !XLevel->DemoRecDriver) [[likely]]
+        return 0;
+    return CallElsewhere(this, Function, Parms, Stack);
+}
+
+// ---- Calls in demos ----------------------------------------------------------------------------------------
+
+// Whether the demo's player would have got the call. A client's level is recorded as its server has it.
+static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
+{
+    const UBOOL IsClient = Actor->Level->NetMode == NET_Client;
+    if (IsClient && Actor->Role == ROLE_Authority) // made by the client itself
+        return 0;
+    const auto SwapRoles = [&]
+    {
+        if (IsClient)
+            std::swap(Actor->Role, Actor->RemoteRole);
+    };
+    Actor->bNetDemoRecording = 1;
+    Actor->bClientDemoRecording = IsClient;
+    SwapRoles();
+    const UBOOL Result = UActorChannel::HoldsCondition(Actor, Declared, Declared->RepOffset);
+    SwapRoles();
+    Actor->bNetDemoRecording = Actor->bClientDemoRecording = Actor->bNetCall = 0;
+    return Result;
+}
+
+void AActor::ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* Stack)
+{
+    guard(AActor::ProcessDemoRecFunction);
+    if ((Function->FunctionFlags & (FUNC_Static | FUNC_Net)) != FUNC_Net || bNetTemp)
+        return;
+    UFunction* Declared = FindDeclaration(Function);
+    const TArray<UNetConnection*>& Connections = XLevel->DemoRecDriver->ClientConnections;
+    if (!Connections.Num() || Connections(0)->State == USOCK_Closed || !IsRecorded(this, Declared))
+        return;
+    UNetConnection* Connection = Connections(0);
+    XLevel->NumRPC++;
+    INT MaxIndex;
+    const FFieldNetCache* Field = FindField(Connection, this, Declared, MaxIndex);
+    if (!Field)
+        return;
+
+    if (Stack) // the call itself reads its arguments once more
+    {
+        BYTE* const Code = Stack->Code;
+        Stack->ReadParms(Function, Parms);
+        Stack->Code = Code;
+    }
+    UActorChannel* Channel = bDeleteMe ? nullptr : UActorChannel::Open(Connection, this);
+    if (Channel && Channel->OpenedInPacket == INDEX_NONE)
+        Channel->RecordActor();
+    if (Channel && !Channel->Closing && Channel->OpenedInPacket != INDEX_NONE)
+        SendCall(Channel, *Field, MaxIndex, Function, static_cast<BYTE*>(Parms));
+    unguardf((TEXT("(%s/%s)"), GetName(), Function->GetFullName()));
+}

@@ -1,0 +1,315 @@
+// Actors of a server's level appear in that of its client, over a line as bad as it gets.
+
+#include <memory>
+#include <set>
+
+#include "KvEngineTest.h"
+#include "KvMemoryNet.h"
+#include "KvTestLevel.h"
+#include "KvTestViewport.h"
+
+using testing::ElementsAre;
+
+// A level with its driver. It lets in whoever comes.
+class FNetLevel : public FTestLevel, public FNetworkNotify
+{
+public:
+    FNetLevel(UEngine* Engine, ENetMode Mode) : FTestLevel(Engine)
+    {
+        Get()->GetLevelInfo()->NetMode = Mode;
+        Get()->NetDriver =
+            Mode == NET_Client ? UMemoryNetDriver::Connect(this) : UMemoryNetDriver::Listen(this);
+    }
+
+    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
+    ULevel* NotifyGetLevel() override { return Get(); }
+    void NotifyReceivedText(UNetConnection*, const TCHAR*) override {}
+    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
+    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
+    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
+};
+
+class FActorChannelTest : public FEngineTest
+{
+protected:
+    // The first class is that of the player. Both ends know classes by their place in a file.
+    void Start(std::initializer_list<const TCHAR*> Texts)
+    {
+        const FString File = appFromHostPath((Scratch / "Wire.kv").string());
+        MakeClasses(Texts);
+        if (!UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File))
+            throw std::runtime_error("can't save the classes");
+        Wire = UObject::LoadPackage(UObject::CreatePackage(nullptr, TEXT("Wire")), *File, LOAD_Fatal);
+        Wire->AddToRoot();
+
+        UTestClient* Client = new (UObject::GetTransientPackage()) UTestClient;
+        Engine->Client = Client;
+        UViewport* Viewport = new (Client) UTestViewport;
+        Viewport->Input->Init(Viewport);
+        Server = std::make_unique<FNetLevel>(Engine, NET_Dedicated);
+        Here = std::make_unique<FNetLevel>(Engine, NET_Client);
+        ToServer = Here->Get()->NetDriver->ServerConnection;
+        ToServer->Log(TEXT("HELLO"));
+        while (!Server->Get()->NetDriver->ClientConnections.Num())
+            Run(1);
+        ToClient = Server->Get()->NetDriver->ClientConnections(0);
+        for (UNetConnection* End : {ToServer, ToClient})
+        {
+            End->PackageMap->AddLinker(GetClass(TEXT("Runner"))->GetLinker());
+            End->PackageMap->Compute();
+            End->CurrentNetSpeed = 100000;
+        }
+        Pawn = Server->Spawn<APlayerPawn>(FVector(0, 0, 0), GetClass(TEXT("Runner")));
+        Pawn->RemoteRole = ROLE_Autonomous;
+        Pawn->SetPlayer(ToClient);
+        ToClient->State = USOCK_Open;
+    }
+    UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(Wire, Name); }
+
+    void Run(INT NumTicks)
+    {
+        for (; NumTicks; NumTicks--)
+        {
+            Server->Run(0.05f, 0.05f);
+            Here->Run(0.05f, 0.05f);
+        }
+    }
+    // Until something is so, or for two minutes of the game
+    template<class T>
+    UBOOL RunUntil(T&& IsSo)
+    {
+        for (INT i = 0; i < 2400 && !IsSo(); i++)
+            Run(1);
+        return IsSo();
+    }
+    static constexpr INT NumKept = 3; // channels: for texts, the player's pawn and its replication info
+    INT Count(FNetLevel& Level, UClass* Class)
+    {
+        INT Num = 0;
+        for (const AActor* Actor : Level.Get()->Actors)
+            Num += Actor && Actor->IsA(Class);
+        return Num;
+    }
+    APlayerPawn* GetPawnHere() { return ToServer->Actor; }
+    std::vector<std::string> TakeWords()
+    {
+        std::vector<std::string> Words = Log.Of(NAME_ScriptLog);
+        Log.Lines.clear();
+        return Words;
+    }
+
+    UObject* Wire;
+    std::unique_ptr<FNetLevel> Server, Here;
+    UNetConnection *ToClient, *ToServer;
+    APlayerPawn* Pawn; // on the server
+};
+
+static const TCHAR* Runner = TEXT("class Runner expands PlayerPawn;\n"
+                                  "void PlayerTick(float DeltaTime) {}\n"
+                                  "void Possess() {}\n"
+                                  "default\n"
+                                  "{\n"
+                                  "    Physics=PHYS_None\n"
+                                  "    bCollideWorld=False\n"
+                                  "    bCollideActors=False\n"
+                                  "}\n");
+
+TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
+{
+    Start({Runner, TEXT("class Thing expands Actor;\n"
+                        "int Number;\n"
+                        "simulated void PostNetBeginPlay() { Log(\"Thing\" @ Number); }\n"
+                        "reliable if (Role == ROLE_Authority) Number;\n")});
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.CopyPercent = 10;
+    GMemoryLine.MaxDelay = 3;
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
+    TakeWords();
+
+    UClass* Thing = GetClass(TEXT("Thing"));
+    constexpr INT NumBatches = 4, NumInBatch = 500;
+    std::set<std::string> Seen;
+    for (INT Batch = 0; Batch < NumBatches; Batch++)
+    {
+        std::vector<AActor*> Things;
+        for (INT i = 0; i < NumInBatch; i++)
+        {
+            Things.push_back(Server->Spawn(FVector(i, 0, 0), Thing));
+            Field<INT>(Things.back(), TEXT("Number")) = 1 + Batch * NumInBatch + i;
+        }
+        EXPECT_TRUE(RunUntil([&] { return Count(*Here, Thing) == NumInBatch; }));
+        for (const std::string& Word : TakeWords())
+            EXPECT_TRUE(Seen.insert(Word).second) << Word;
+        for (AActor* Actor : Things)
+            Server->Get()->DestroyActor(Actor);
+        EXPECT_TRUE(RunUntil([&] { return Count(*Here, Thing) == 0; }));
+    }
+    EXPECT_EQ(Seen.size(), NumBatches * NumInBatch);
+    EXPECT_FALSE(Seen.contains("Thing 0"));
+    EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
+    EXPECT_EQ(ToServer->OpenChannels.Num(), NumKept);
+}
+
+// They have a single bunch, which may be lost.
+TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
+{
+    Start({Runner, TEXT("class Spark expands Actor;\n"
+                        "int Number;\n"
+                        "simulated void PostNetBeginPlay() { Log(\"Spark\" @ Number); }\n"
+                        "reliable if (Role == ROLE_Authority) Number;\n"
+                        "default\n"
+                        "{\n"
+                        "    bNetTemp=True\n"
+                        "}\n")});
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.CopyPercent = 10;
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
+    TakeWords();
+    constexpr INT NumSparks = 500;
+    for (INT i = 0; i < NumSparks; i++)
+    {
+        AActor* Spark = Server->Spawn(FVector(i, 0, 0), GetClass(TEXT("Spark")));
+        Field<INT>(Spark, TEXT("Number")) = i;
+        if (i % 20 == 0)
+            Run(1);
+    }
+    std::set<std::string> Seen;
+    const auto HaveAllCome = [&]
+    {
+        for (const std::string& Word : TakeWords())
+            Seen.insert(Word);
+        return Seen.size() == NumSparks;
+    };
+    EXPECT_TRUE(RunUntil(HaveAllCome));
+    EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
+}
+
+TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
+{
+    Start({TEXT("class Runner expands PlayerPawn;\n"
+                "int Ours, Mine;\n"
+                "void PlayerTick(float DeltaTime) {}\n"
+                "void Possess() {}\n"
+                "void Act1() { Ask(7, Location, \"Well?\", self, true); Stay(); }\n"
+                "void Answer(int N, string Text, Actor Who) { Log(\"Answer\" @ N @ Text @ Who.Role); }\n"
+                "void Ask(int N, vector V, string Text, Actor Who, bool bTrue)\n"
+                "{\n"
+                "    Log(\"Ask\" @ N @ V.X @ Text @ Who.Role @ bTrue);\n"
+                "    Answer(0, \"Yes\", self);\n"
+                "}\n"
+                "void Stay() { Log(\"Stay\" @ Role); }\n"
+                "reliable if (Role < ROLE_Authority) Ask;\n"
+                "reliable if (Role == ROLE_Authority) Answer, Ours;\n"
+                "reliable if (Role == ROLE_Authority && bNetOwner) Mine;\n"
+                "default\n"
+                "{\n"
+                "    Physics=PHYS_None\n"
+                "    bCollideWorld=False\n"
+                "    bCollideActors=False\n"
+                "}\n")});
+    APlayerPawn* Other = Server->Spawn<APlayerPawn>(FVector(40, 0, 0), Pawn->GetClass());
+    for (APlayerPawn* Each : {Pawn, Other})
+        Field<INT>(Each, TEXT("Ours")) = Field<INT>(Each, TEXT("Mine")) = 5;
+    Other->Instigator = Other;
+    Other->RemoteRole = ROLE_Autonomous;
+    Pawn->ViewRotation.Yaw = 1024;
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.MaxDelay = 2;
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() && Count(*Here, Pawn->GetClass()) == 2; }));
+    Run(20);
+    TakeWords();
+
+    // Roles are exchanged, and only its own player's machine predicts a pawn.
+    APlayerPawn* Mine = GetPawnHere();
+    EXPECT_EQ(Mine->Role, ROLE_Autonomous);
+    EXPECT_EQ(Mine->RemoteRole, ROLE_Authority);
+    EXPECT_EQ(Field<INT>(Mine, TEXT("Mine")), 5);
+    for (AActor* Actor : Here->Get()->Actors)
+        if (Actor && Actor->IsA(Pawn->GetClass()) && Actor != Mine)
+        {
+            EXPECT_EQ(Actor->Role, ROLE_Simulated);
+            EXPECT_EQ(Field<INT>(Actor, TEXT("Ours")), 5);
+            EXPECT_EQ(Field<INT>(Actor, TEXT("Mine")), 0);
+        }
+
+    // Calls run once, on the other side
+    Mine->ProcessEvent(Mine->FindFunction(TEXT("Act1")), nullptr);
+    EXPECT_THAT(TakeWords(), ElementsAre("Stay 3"));
+    Run(60);
+    EXPECT_THAT(TakeWords(), ElementsAre("Ask 7 0.000000 Well? 4 True", "Answer 0 Yes 3"));
+
+    // A client may change what its conditions allow
+    Mine->Password = TEXT("Open");
+    Mine->Health = 999;
+    Run(60);
+    EXPECT_EQ(Pawn->Password, TEXT("Open"));
+    EXPECT_EQ(Pawn->Health, 100);
+    EXPECT_EQ(ToServer->State, USOCK_Open);
+    Server->Get()->DestroyActor(Other);
+    EXPECT_TRUE(RunUntil([&] { return Count(*Here, Pawn->GetClass()) == 1; }));
+}
+
+// Whoever changes his program can send anything.
+TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
+{
+    Start({TEXT("class Runner expands PlayerPawn;\n"
+                "void PlayerTick(float DeltaTime) {}\n"
+                "void Possess() {}\n"
+                "void Ask(int N) { Log(\"Ask\" @ N); }\n"
+                "void Order(int N) { Log(\"Order\" @ N); }\n"
+                "reliable if (Role < ROLE_Authority) Ask;\n"
+                "reliable if (Role == ROLE_Authority) Order;\n"
+                "default\n"
+                "{\n"
+                "    Physics=PHYS_None\n"
+                "    bCollideWorld=False\n"
+                "    bCollideActors=False\n"
+                "}\n")});
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
+    Run(5);
+    TakeWords();
+
+    UActorChannel* Channel = *ToServer->ActorChannelMap.Find(GetPawnHere());
+    FClassNetCache* Cache = ToServer->PackageMap->GetClassNetCache(Pawn->GetClass());
+    FOutBunch Bunch(Channel, 0);
+    const auto Write = [&](const TCHAR* Name, INT Value)
+    {
+        UField* Member = Pawn->FindObjectField(Name);
+        if (!Member)
+            Member = FindField(Pawn->GetClass(), Name);
+        Bunch.WriteInt(Cache->GetFromField(Member)->NetIndex, Cache->GetMaxIndex());
+        if (Member->IsA(UFunction::StaticClass()))
+            Bunch.WriteBit(1);
+        Bunch << Value;
+    };
+    Write(TEXT("Health"), 999);
+    Write(TEXT("Order"), 1);
+    Write(TEXT("Ask"), 2);
+    Bunch.bReliable = 1;
+    Channel->SendBunch(&Bunch, 0);
+    Run(5);
+    EXPECT_THAT(TakeWords(), ElementsAre("Ask 2"));
+    EXPECT_EQ(Pawn->Health, 100);
+
+    // Noise, from both sides
+    std::mt19937 Random;
+    const auto MakeNoise = [&](UActorChannel* Noisy)
+    {
+        FOutBunch Noise(Noisy, 0);
+        for (INT Bits = Random() % 400; Bits; Bits--)
+            Noise.WriteBit(Random() & 1);
+        Noise.bReliable = 1;
+        Noisy->SendBunch(&Noise, 0);
+    };
+    for (INT i = 0; i < 300; i++)
+    {
+        MakeNoise(Channel);
+        if (UActorChannel* New = static_cast<UActorChannel*>(ToClient->CreateChannel(CHTYPE_Actor, 1)))
+            MakeNoise(New);
+        Run(1);
+    }
+    EXPECT_EQ(Pawn->Health, 100);
+    EXPECT_EQ(ToClient->State, USOCK_Open);
+}
