@@ -1,5 +1,7 @@
 #include "KvMemoryNet.h"
 
+#include <dlfcn.h>
+
 KV_IMPLEMENT_CLASS(UMemoryNetDriver)
 KV_IMPLEMENT_CLASS(UMemoryNetConnection)
 
@@ -45,8 +47,10 @@ UMemoryNetDriver* UMemoryNetDriver::Connect(FNetworkNotify* Notify)
     return Driver;
 }
 
+// Classes are only loaded from packages with a file or a module: here the program is the module.
 void UMemoryNetDriver::UseForLevels()
 {
+    CastChecked<UPackage>(StaticClass()->GetOuter())->DllHandle = dlopen(nullptr, RTLD_NOW);
     GConfig->SetString(TEXT("Engine.Engine"), TEXT("NetworkDevice"), StaticClass()->GetPathName());
 }
 

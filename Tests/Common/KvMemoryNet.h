@@ -73,3 +73,19 @@ public:
     FString LowLevelDescribe() override { return LowLevelGetRemoteAddress(); }
     void LowLevelSend(void* Data, INT Count) override;
 };
+
+// Stands in for a level: lets everything in and keeps the lines.
+class FLineKeeper : public FNetworkNotify
+{
+public:
+    std::vector<std::string> Lines;
+
+    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
+    ULevel* NotifyGetLevel() override { return nullptr; }
+    void NotifyReceivedText(UNetConnection*, const TCHAR* Text) override { Lines.push_back(appToUtf8(Text)); }
+    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
+    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
+    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
+};

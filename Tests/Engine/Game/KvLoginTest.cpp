@@ -1,0 +1,212 @@
+// Clients log in to a game of this process. What is said on the way passes through memory.
+
+#include <gmock/gmock.h>
+
+#include "KvGameFixture.h"
+#include "KvMemoryNet.h"
+#include "Net/KvPendingLevel.h"
+
+using testing::HasSubstr;
+using testing::Not;
+
+class FLoginTest : public FGameTest
+{
+protected:
+    // Opens a game to others, and plays there.
+    template<class T>
+    void Host(T Action)
+    {
+        Play(u"Entry",
+             [&]
+             {
+                 UMemoryNetDriver::UseForLevels();
+                 Viewport->Exec(TEXT("open Cellar?Listen?Name=Host"));
+                 Tick(2);
+                 ASSERT_TRUE(Game->GLevel->NetDriver);
+                 Action();
+             });
+    }
+
+    UPendingLevel* Connect(const TCHAR* Address)
+    {
+        return new (UObject::GetTransientPackage())
+            UNetPendingLevel(Game, FURL(nullptr, Address, TRAVEL_Absolute));
+    }
+    void Run(UPendingLevel* Pending, INT NumTicks = 10)
+    {
+        for (; NumTicks && !Pending->Error.Len(); NumTicks--)
+        {
+            Pending->Tick(1 / 60.f);
+            Tick();
+        }
+    }
+
+    APlayerPawn* FindPlayer(const TCHAR* Name)
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
+                Pawn && Pawn->PlayerReplicationInfo && Pawn->PlayerReplicationInfo->PlayerName == Name)
+                return Pawn;
+        return nullptr;
+    }
+};
+
+TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
+{
+    Host(
+        [&]
+        {
+            UPendingLevel* Ann = Connect(TEXT("127.0.0.1/Anywhere?Name=Ann?Password=Sesame?game=X.Y"));
+            Run(Ann);
+            EXPECT_EQ(Ann->Error, TEXT(""));
+            ASSERT_TRUE(Ann->Success);
+            EXPECT_EQ(Ann->NeededFiles, 0);
+            EXPECT_EQ(Ann->URL.String(), TEXT("127.0.0.1/Cellar?Name=Ann?Password=Sesame"));
+            EXPECT_FALSE(FindPlayer(TEXT("Ann")));
+
+            Ann->SendJoin();
+            Run(Ann);
+            const APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
+            ASSERT_TRUE(Pawn);
+            EXPECT_EQ(Pawn->RemoteRole, ROLE_Autonomous);
+            const UNetConnection* Connection = Cast<UNetConnection>(Pawn->Player);
+            ASSERT_TRUE(Connection);
+            EXPECT_EQ(Connection->State, USOCK_Open);
+            EXPECT_EQ(Connection->CurrentNetSpeed, Game->GLevel->NetDriver->MaxClientRate); // Ann has more
+
+            delete Ann;
+            Tick(5);
+            EXPECT_FALSE(FindPlayer(TEXT("Ann")));
+            EXPECT_TRUE(FindPlayer(TEXT("Host")));
+        });
+    EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
+                Not(HasSubstr("Sesame")));
+}
+
+// Strangers say what they like: only a whole login brings a pawn, and the others play on.
+TEST_F(FLoginTest, BadLinesChangeNothing)
+{
+    const std::string Hello = "HELLO MINVER=400 VER=433", Join = "JOIN", Long(300, 'x');
+    const struct
+    {
+        std::vector<std::string> Lines; // "LOGIN ..." goes with the right answer to the challenge
+        std::string Answer;             // the last line
+        bool Joins = false;
+    } Cases[] = {
+        {{"HELLO"}, "UPGRADE MINVER=400 VER=433"},
+        {{"HELLO MINVER=434 VER=434"}, "UPGRADE MINVER=400 VER=433"},
+        {{Join, "HAVE GUID=1", "SKIP GUID=1", "NETSPEED -5", "USERFLAG x", ""}, ""},
+        {{"LOGIN URL=Cellar", Join}, ""},
+        {{Hello, Join, "LOGIN RESPONSE=1 URL=Cellar"}, "FAILURE CHALLENGE"},
+        {{Hello, "LOGIN RESPONSE=1 URL=Cellar", "LOGIN URL=Cellar", Join}, "FAILURE CHALLENGE"},
+        {{Hello, "LOGIN URL=Cellar?Name=Eve", Join}, "FAILURE Wrong password"},
+        {{Hello, "LOGIN URL=Cellar?Password=Sesame?Name=Eve?Class=ini:URL.Class", Join, Join, "SKIP GUID=0",
+          Hello, "LOGIN URL="},
+         "WELCOME LEVEL=Cellar LONE=0",
+         true},
+        {{Hello, "LOGIN URL=Cellar?Password=Sesame?Class=..\\x.y?Name=" + Long, Join},
+         "WELCOME LEVEL=Cellar LONE=0",
+         true},
+    };
+    Host(
+        [&]
+        {
+            ULevel* Level = Game->GLevel;
+            Level->GetLevelInfo()->Game->GamePassword = TEXT("Sesame");
+            const auto CountPlayers = [&]
+            {
+                INT Count = 0;
+                for (AActor* Actor : Level->Actors)
+                    Count += Actor && Actor->IsA(APlayerPawn::StaticClass());
+                return Count;
+            };
+            for (const auto& Case : Cases)
+            {
+                SCOPED_TRACE(Case.Lines.back());
+                FLineKeeper Heard;
+                UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Heard);
+                const auto RunBoth = [&](INT NumTicks)
+                {
+                    for (; NumTicks; NumTicks--)
+                    {
+                        Driver->TickDispatch(0.1f);
+                        Driver->TickFlush();
+                        Tick();
+                    }
+                };
+                for (const std::string& Said : Case.Lines)
+                {
+                    FString Line = appFromUtf8(Said.c_str());
+                    INT Challenge;
+                    if (Said.starts_with("LOGIN URL") && Heard.Lines.size() &&
+                        Parse(*FString(appFromUtf8(Heard.Lines[0].c_str())), TEXT("CHALLENGE="), Challenge))
+                        Line += FString::Printf(TEXT(" RESPONSE=%i"), Game->ChallengeResponse(Challenge));
+                    Driver->ServerConnection->Log(*Line);
+                    RunBoth(3);
+                }
+                RunBoth(3);
+                EXPECT_EQ(Heard.Lines.size() ? Heard.Lines.back() : "", Case.Answer);
+                EXPECT_EQ(CountPlayers(), 1 + Case.Joins);
+                delete Driver;
+                Tick(5);
+                EXPECT_EQ(CountPlayers(), 1);
+                EXPECT_EQ(Level->NetDriver->ClientConnections.Num(), 0);
+            }
+            EXPECT_EQ(Game->GLevel, Level);
+            EXPECT_EQ(Viewport->Actor, FindPlayer(TEXT("Host")));
+        });
+}
+
+// A server may say what it likes, too.
+TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
+{
+    const struct
+    {
+        std::vector<const TCHAR*> Lines;
+        const char* Error; // a part of it; empty: the client goes on
+    } Cases[] = {
+        {{TEXT("UPGRADE MINVER=433")}, "server is too old"},
+        {{TEXT("UPGRADE MINVER=434")}, "game is too old"},
+        {{TEXT("FAILURE You"), TEXT("FAILCODE BANNED")}, "doesn't let you in"},
+        {{TEXT("DLMGR CLASS=ini:URL.Class"), TEXT("DLMGR CLASS=Engine.Pawn"), TEXT("DLMGR"), TEXT("USERFLAG"),
+          TEXT("NONSENSE")},
+         ""},
+        {{TEXT("USES PKG=..\\x")}, "no name of a package"},
+        {{TEXT("USES PKG=ini:URL.Class")}, "no name of a package"},
+        {{TEXT("USES PKG=Transient")}, "no name of a package"},
+        {{TEXT("USES PKG=Engine"), TEXT("WELCOME LEVEL=Cellar")}, "no name of a package"},
+        {{TEXT("WELCOME")}, "no name of a package"},
+        {{TEXT("USES PKG=Elsewhere FLAGS=0"), TEXT("WELCOME LEVEL=Elsewhere")}, "'Elsewhere' not allowed"},
+    };
+    Play(u"Entry",
+         [&]
+         {
+             UMemoryNetDriver::UseForLevels();
+             FLineKeeper Heard;
+             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Heard);
+             for (const auto& [Lines, Error] : Cases)
+             {
+                 SCOPED_TRACE(appToUtf8(Lines.back()));
+                 UPendingLevel* Client = Connect(TEXT("127.0.0.1?Name=Ann?Password=Sesame"));
+                 const auto RunBoth = [&]
+                 {
+                     for (INT i = 0; i < 3; i++)
+                     {
+                         Client->Tick(0.1f);
+                         Server->TickDispatch(0.1f);
+                         Server->TickFlush();
+                     }
+                 };
+                 RunBoth();
+                 for (const TCHAR* Line : Lines)
+                     Server->ClientConnections.Last()->Log(Line);
+                 RunBoth();
+                 EXPECT_FALSE(Client->Success);
+                 EXPECT_THAT(appToUtf8(*Client->Error), HasSubstr(Error));
+                 EXPECT_EQ(Client->Error.Len() > 0, *Error != 0);
+                 if (Client->FailCode.Len())
+                     EXPECT_EQ(Client->FailCodeURL, TEXT("127.0.0.1/Wyldmoor.kvnr?Name=Ann"));
+                 delete Client;
+             }
+         });
+}
