@@ -3,6 +3,8 @@
 //
 //     TEST_F(FGameTest, ...) { Play(TEXT("Entry"), [&] { Game->Tick(1 / 60.f); ... }); }
 
+#include <unistd.h>
+
 #include "Game/KvGameEngine.h"
 #include "KvCompiler.h"
 #include "KvEngineWin.h"
@@ -27,6 +29,7 @@ protected:
         {
             if (!IsServer)
                 InitWindowing();
+            GConfig->SetInt(TEXT("URL"), TEXT("Port"), Port);
             Game = CastChecked<UGameEngine>(InitEngine());
             HideSplash();
             Viewport = IsServer ? nullptr : Game->Client->Viewports(0);
@@ -47,6 +50,7 @@ protected:
     }
     FString GetMap() const { return Game->GLevel->URL.Map; }
 
+    const INT Port = 10000 + getpid() % 50000; // where servers listen: other tests may run, too
     UGameEngine* Game;
     UViewport* Viewport;
 };

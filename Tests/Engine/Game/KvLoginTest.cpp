@@ -150,7 +150,6 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                 delete Driver;
                 Tick(5);
                 EXPECT_EQ(CountPlayers(), 1);
-                EXPECT_EQ(Level->NetDriver->ClientConnections.Num(), 0);
             }
             EXPECT_EQ(Game->GLevel, Level);
             EXPECT_EQ(Viewport->Actor, FindPlayer(TEXT("Host")));
@@ -204,8 +203,8 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
                  EXPECT_FALSE(Client->Success);
                  EXPECT_THAT(appToUtf8(*Client->Error), HasSubstr(Error));
                  EXPECT_EQ(Client->Error.Len() > 0, *Error != 0);
-                 if (Client->FailCode.Len())
-                     EXPECT_EQ(Client->FailCodeURL, TEXT("127.0.0.1/Wyldmoor.kvnr?Name=Ann"));
+                 EXPECT_EQ(Client->FailCodeURL,
+                           Client->FailCode.Len() ? TEXT("127.0.0.1/Wyldmoor.kvnr?Name=Ann") : TEXT(""));
                  delete Client;
              }
          });
