@@ -180,18 +180,35 @@ private:
     FVector Offset;
 };
 
+// Ask a shape in another space, and bring back what it hits.
+template<class TShape, class TSpace>
+static INT PointCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
+                        const FVector& Location, const FVector& Extent, DWORD ExtraNodeFlags)
+{
+    if (Shape->TShape::PointCheck(Result, Owner, Space.PointOf(Location), Space.ExtentOf(Extent),
+                                  ExtraNodeFlags))
+        return 1;
+    Space.BringBack(Result);
+    return 0;
+}
+
+template<class TShape, class TSpace>
+static INT LineCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
+                       const FVector& End, const FVector& Start, const FVector& Extent, DWORD ExtraNodeFlags)
+{
+    if (Shape->TShape::LineCheck(Result, Owner, Space.PointOf(End), Space.PointOf(Start),
+                                 Space.ExtentOf(Extent), ExtraNodeFlags))
+        return 1;
+    Space.BringBack(Result);
+    return 0;
+}
+
 INT UOrientedCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
                                   DWORD ExtraNodeFlags)
 {
     guard(UOrientedCylinder::PointCheck);
-    if (!Owner)
-        return 1;
-    const FActorFrame Frame(Owner, Owner->Location);
-    if (UPrimitive::PointCheck(Result, Owner, Frame.PointOf(Location), Frame.ExtentOf(Extent),
-                               ExtraNodeFlags))
-        return 1;
-    Frame.BringBack(Result);
-    return 0;
+    return !Owner || PointCheckIn<UPrimitive>(FActorFrame(Owner, Owner->Location), this, Result, Owner,
+                                              Location, Extent, ExtraNodeFlags);
     unguard;
 }
 
@@ -199,14 +216,8 @@ INT UOrientedCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVector En
                                  FVector Extent, DWORD ExtraNodeFlags)
 {
     guard(UOrientedCylinder::LineCheck);
-    if (!Owner)
-        return 1;
-    const FActorFrame Frame(Owner, Owner->Location);
-    if (UPrimitive::LineCheck(Result, Owner, Frame.PointOf(End), Frame.PointOf(Start), Frame.ExtentOf(Extent),
-                              ExtraNodeFlags))
-        return 1;
-    Frame.BringBack(Result);
-    return 0;
+    return !Owner || LineCheckIn<UPrimitive>(FActorFrame(Owner, Owner->Location), this, Result, Owner, End,
+                                             Start, Extent, ExtraNodeFlags);
     unguard;
 }
 
@@ -242,7 +253,8 @@ public:
     {
         return Owner && Owner->CollisionRadius >= 0.0001f && Owner->CollisionRadiusY >= 0.0001f;
     }
-    FVector Squeeze(const FVector& V) const { return FVector(V.X * Scale, V.Y, V.Z); }
+    FVector PointOf(const FVector& V) const { return FVector(V.X * Scale, V.Y, V.Z); }
+    FVector ExtentOf(const FVector& V) const { return PointOf(V); }
     void BringBack(FCheckResult& Result) const
     {
         Result.Location.X /= Scale;
@@ -259,13 +271,8 @@ INT UAlignedOvalCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVecto
                                      DWORD ExtraNodeFlags)
 {
     guard(UAlignedOvalCylinder::PointCheck);
-    if (!FRoundedOval::Fits(Owner))
-        return 1;
-    const FRoundedOval Oval(Owner);
-    if (UPrimitive::PointCheck(Result, Owner, Oval.Squeeze(Location), Oval.Squeeze(Extent), ExtraNodeFlags))
-        return 1;
-    Oval.BringBack(Result);
-    return 0;
+    return !FRoundedOval::Fits(Owner) || PointCheckIn<UPrimitive>(FRoundedOval(Owner), this, Result, Owner,
+                                                                  Location, Extent, ExtraNodeFlags);
     unguard;
 }
 
@@ -273,14 +280,8 @@ INT UAlignedOvalCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVector
                                     FVector Extent, DWORD ExtraNodeFlags)
 {
     guard(UAlignedOvalCylinder::LineCheck);
-    if (!FRoundedOval::Fits(Owner))
-        return 1;
-    const FRoundedOval Oval(Owner);
-    if (UPrimitive::LineCheck(Result, Owner, Oval.Squeeze(End), Oval.Squeeze(Start), Oval.Squeeze(Extent),
-                              ExtraNodeFlags))
-        return 1;
-    Oval.BringBack(Result);
-    return 0;
+    return !FRoundedOval::Fits(Owner) || LineCheckIn<UPrimitive>(FRoundedOval(Owner), this, Result, Owner,
+                                                                 End, Start, Extent, ExtraNodeFlags);
     unguard;
 }
 
@@ -297,14 +298,8 @@ INT UOrientedOvalCylinder::PointCheck(FCheckResult& Result, AActor* Owner, FVect
                                       DWORD ExtraNodeFlags)
 {
     guard(UOrientedOvalCylinder::PointCheck);
-    if (!Owner)
-        return 1;
-    const FActorFrame Frame(Owner, Owner->Location);
-    if (UAlignedOvalCylinder::PointCheck(Result, Owner, Frame.PointOf(Location), Frame.ExtentOf(Extent),
-                                         ExtraNodeFlags))
-        return 1;
-    Frame.BringBack(Result);
-    return 0;
+    return !Owner || PointCheckIn<UAlignedOvalCylinder>(FActorFrame(Owner, Owner->Location), this, Result,
+                                                        Owner, Location, Extent, ExtraNodeFlags);
     unguard;
 }
 
@@ -312,14 +307,8 @@ INT UOrientedOvalCylinder::LineCheck(FCheckResult& Result, AActor* Owner, FVecto
                                      FVector Extent, DWORD ExtraNodeFlags)
 {
     guard(UOrientedOvalCylinder::LineCheck);
-    if (!Owner)
-        return 1;
-    const FActorFrame Frame(Owner, Owner->Location);
-    if (UAlignedOvalCylinder::LineCheck(Result, Owner, Frame.PointOf(End), Frame.PointOf(Start),
-                                        Frame.ExtentOf(Extent), ExtraNodeFlags))
-        return 1;
-    Frame.BringBack(Result);
-    return 0;
+    return !Owner || LineCheckIn<UAlignedOvalCylinder>(FActorFrame(Owner, Owner->Location), this, Result,
+                                                       Owner, End, Start, Extent, ExtraNodeFlags);
     unguard;
 }
 
