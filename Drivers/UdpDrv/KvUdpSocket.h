@@ -11,10 +11,10 @@ inline UBOOL operator==(const sockaddr_in& A, const sockaddr_in& B)
 {
     return A.sin_addr.s_addr == B.sin_addr.s_addr && A.sin_port == B.sin_port;
 }
-FString ToText(const sockaddr_in& Address); // "1.2.3.4:7777"
+KV_EXPORT FString ToText(const sockaddr_in& Address); // "1.2.3.4:7777"
 
 // Sends and receives without ever waiting.
-class FUdpSocket
+class KV_EXPORT FUdpSocket
 {
 public:
     FUdpSocket() = default;

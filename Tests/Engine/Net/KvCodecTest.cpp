@@ -3,7 +3,7 @@
 
 // What a codec makes of bytes; "refused" when it returns 0
 static std::string Code(FCodec& Codec, auto Operation, std::string_view Text,
-                       FCodecProgress* Progress = nullptr)
+                        FCodecProgress* Progress = nullptr)
 {
     TArray<BYTE> Input(INT(Text.size())), Output;
     std::ranges::copy(Text, Input.begin());

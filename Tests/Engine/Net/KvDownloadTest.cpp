@@ -1,0 +1,209 @@
+#include "KvEngineTest.h"
+#include "KvMemoryNet.h"
+#include "Net/KvDownload.h"
+
+// Stands in for levels. Notes how each file ended, and then asks for the next one.
+class FFileKeeper : public FNetworkNotify
+{
+public:
+    std::vector<std::string> Files;
+    std::string Progress;
+    UBOOL IsSending = 1;
+    INT NumWanted = 0;
+
+    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
+    ULevel* NotifyGetLevel() override { return nullptr; }
+    void NotifyReceivedText(UNetConnection*, const TCHAR*) override {}
+    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return IsSending; }
+    void NotifyReceivedFile(UNetConnection* Connection, INT Index, const TCHAR* Error, UBOOL Skipped) override
+    {
+        Files.push_back(std::to_string(Index) + (Skipped ? " skipped" : " " + appToUtf8(Error)));
+        if (INT(Files.size()) < NumWanted)
+            Connection->ReceiveFile(INT(Files.size()));
+    }
+    void NotifyProgress(const TCHAR* Title, const TCHAR* Text, FLOAT) override
+    {
+        Progress = appToUtf8(Title) + ": " + appToUtf8(Text);
+    }
+};
+
+// Both ends of a connection with the same list of packages
+class FDownloadTest : public FEngineTest
+{
+protected:
+    FDownloadTest()
+    {
+        GSys->CachePath = appFromHostPath((Scratch / "Cache").string());
+        GSys->CacheExt = TEXT(".kvxx");
+        Server = UMemoryNetDriver::Listen(&AtServer);
+        Client = UMemoryNetDriver::Connect(&AtClient);
+        Client->ServerConnection->Logf(TEXT("HELLO"));
+        Run(3);
+        Sender = Server->ClientConnections(0);
+        Receiver = Client->ServerConnection;
+        Sender->LoginStep = LOGIN_Welcomed;
+        Sender->CurrentNetSpeed = 100000;
+        UObject::BeginLoad();
+        for (const TCHAR* Name : {TEXT("VGame"), TEXT("Core")})
+            Sender->PackageMap->List.AddItem(
+                FPackageInfo(UObject::GetPackageLinker(nullptr, Name, LOAD_Fatal)));
+        UObject::EndLoad();
+        Receiver->PackageMap->List = Sender->PackageMap->List;
+    }
+    void Run(INT NumTicks)
+    {
+        constexpr FLOAT TickTime = 0.05f;
+        for (; NumTicks; NumTicks--)
+        {
+            Server->TickDispatch(TickTime);
+            Client->TickDispatch(TickTime);
+            Server->TickFlush();
+            Client->TickFlush();
+        }
+    }
+    void Receive()
+    {
+        Receiver->ReceiveFile(0);
+        for (INT i = 0; i < 500 && AtClient.Files.empty(); i++)
+            Run(1);
+    }
+    std::vector<std::string> GetCache() const
+    {
+        std::vector<std::string> Names;
+        if (Exists("Cache"))
+            for (const auto& File : std::filesystem::directory_iterator(Scratch / "Cache"))
+                Names.push_back(File.path().filename());
+        return Names;
+    }
+    static std::string ReadWhole(const TCHAR* Filename)
+    {
+        TArray<BYTE> Bytes;
+        appLoadFileToArray(Bytes, Filename);
+        return std::string(Bytes.begin(), Bytes.end());
+    }
+
+    FFileKeeper AtServer, AtClient;
+    UMemoryNetDriver *Server, *Client;
+    UNetConnection *Sender, *Receiver;
+};
+
+TEST_F(FDownloadTest, PackagesComeOneByOneIntoTheCache)
+{
+    GMemoryLine.LossPercent = 10;
+    GMemoryLine.MaxDelay = 2;
+    AtClient.NumWanted = 2;
+    Receive();
+    for (INT i = 0; i < 500 && AtClient.Files.size() < 2; i++)
+        Run(1);
+    EXPECT_EQ(AtClient.Files, (std::vector<std::string>{"0 ", "1 "}));
+    EXPECT_EQ(AtClient.Progress, "Success: Received 'Core'");
+    EXPECT_EQ(GetCache().size(), 3u);
+    for (const FPackageInfo& Info : Sender->PackageMap->List)
+    {
+        TCHAR Found[256];
+        ASSERT_TRUE(appFindPackageFile(TEXT("NoSuchName"), &Info.Guid, Found));
+        EXPECT_TRUE(ReadWhole(Found) == ReadWhole(*Info.FileName));
+        EXPECT_NE(ReadFile("Cache/cache.ini").find(appToUtf8(*Info.Guid.String()) + "="), std::string::npos);
+    }
+    Run(50);
+    EXPECT_EQ(Receiver->OpenChannels.Num(), 1);
+    EXPECT_EQ(Sender->OpenChannels.Num(), 1);
+}
+
+TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
+{
+    FPackageInfo &Sent = Sender->PackageMap->List(0), &Announced = Receiver->PackageMap->List(0);
+    const FPackageInfo Good = Sent;
+    const struct
+    {
+        const char* Error;
+        std::function<void()> Spoil;
+    } Cases[] = {
+        {"0 The server doesn't send VGame", [&] { Server->AllowDownloads = 0; }},
+        {"0 The server doesn't send VGame", [&] { AtServer.IsSending = 0; }},
+        {"0 The server doesn't send VGame", [&] { Server->MaxDownloadSize = 1000; }},
+        {"0 The server doesn't send VGame", [&] { Announced.Guid.A++; }},
+        {"0 The server doesn't send VGame", [&] { Sent.FileName.Empty(); }},
+        {"0 The file is damaged", [&] { Announced.FileSize--; }},
+        {"0 The file is damaged", [&] { Sent.FileSize--; }},
+        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // the server can't read that much
+        {"0 The file is damaged",
+         [&] {
+             Sent.Guid = Announced.Guid = FGuid{1, 2, 3, 4};
+         }},
+        {"0 The file can't be opened", [&] { WriteFile("File", ""), GSys->CachePath *= TEXT("..\\File"); }},
+    };
+    for (const auto& [Error, Spoil] : Cases)
+    {
+        Spoil();
+        Receive();
+        EXPECT_EQ(AtClient.Files, std::vector<std::string>{Error});
+        EXPECT_EQ(GetCache(), std::vector<std::string>{});
+        Run(10);
+        EXPECT_EQ(Receiver->OpenChannels.Num(), 1);
+        EXPECT_EQ(Receiver->ActiveDownload, nullptr);
+        AtClient.Files.clear();
+        Server->AllowDownloads = AtServer.IsSending = 1;
+        Server->MaxDownloadSize = 0;
+        Sent = Announced = Good;
+    }
+}
+
+// Once the client has joined, both ends number what their lists hold.
+TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
+{
+    for (const ELoginStep Step : {LOGIN_Joined, LOGIN_Welcomed})
+    {
+        AtClient.Files.clear();
+        Sender->LoginStep = Step;
+        Receiver->PackageMap->List(0).PackageFlags &= ~PKG_Optional;
+        Receiver->ReceiveFile(0);
+        Run(4);
+        EXPECT_FALSE(Receiver->ActiveDownload->TrySkipFile());
+        Receiver->ActiveDownload->Info.PackageFlags |= PKG_Optional;
+        EXPECT_TRUE(Receiver->ActiveDownload->TrySkipFile());
+        Run(4);
+        EXPECT_EQ(AtClient.Files, std::vector<std::string>{"0 skipped"});
+        EXPECT_EQ(Sender->PackageMap->List.Num(), Step == LOGIN_Joined ? 2 : 1);
+        EXPECT_EQ(GetCache(), std::vector<std::string>{});
+    }
+}
+
+TEST_F(FDownloadTest, ClosedConnectionsBeginNoOtherFile)
+{
+    AtClient.NumWanted = 2;
+    Receiver->ReceiveFile(0);
+    Run(4);
+    EXPECT_EQ(GetCache().size(), 1u);
+    delete Receiver;
+    EXPECT_EQ(AtClient.Files, std::vector<std::string>{});
+    EXPECT_EQ(GetCache(), std::vector<std::string>{});
+}
+
+// What a client may send instead of asking
+TEST_F(FDownloadTest, BadRequestsEndTheirChannel)
+{
+    const auto Send = [&](UChannel* Channel, const std::string& Bytes)
+    {
+        FOutBunch Bunch(Channel, 0);
+        Bunch.Serialize(const_cast<char*>(Bytes.data()), INT(Bytes.size()));
+        Bunch.bReliable = 1;
+        Channel->SendBunch(&Bunch, 0);
+    };
+    Sender->CurrentNetSpeed = 10000;
+    const FGuid& Guid = Sender->PackageMap->List(0).Guid;
+    const std::string Request(reinterpret_cast<const char*>(&Guid), sizeof(Guid));
+    UChannel* First = Receiver->CreateChannel(CHTYPE_File, 1);
+    Send(First, Request);
+    Run(2);
+    Send(Receiver->CreateChannel(CHTYPE_File, 1), "short");
+    Send(Receiver->CreateChannel(CHTYPE_File, 1), Request); // the first one is still being sent
+    Run(10);
+    EXPECT_EQ(Receiver->OpenChannels.Num(), 2);
+    Send(First, "\x7F\xFF\xFF");
+    Run(10);
+    EXPECT_EQ(Receiver->OpenChannels.Num(), 1);
+    EXPECT_EQ(Sender->OpenChannels.Num(), 1);
+}

@@ -1,0 +1,185 @@
+#include <deque>
+
+#include <arpa/inet.h>
+
+#include "KvEngineTest.h"
+#include "KvUdpNetDriver.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDemo.h"
+
+class FLineKeeper : public FNetworkNotify
+{
+public:
+    std::vector<std::string> Lines;
+    EAcceptConnection Answer = ACCEPTC_Accept;
+
+    EAcceptConnection NotifyAcceptingConnection() override { return Answer; }
+    void NotifyAcceptedConnection(UNetConnection*) override {}
+    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
+    ULevel* NotifyGetLevel() override { return nullptr; }
+    void NotifyReceivedText(UNetConnection*, const TCHAR* Text) override { Lines.push_back(appToUtf8(Text)); }
+    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
+    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
+    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
+};
+
+class FUdpDrvTest : public FEngineTest
+{
+protected:
+    FUdpDrvTest()
+    {
+        Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
+        FURL URL;
+        URL.Port = 0;
+        FString Error;
+        EXPECT_TRUE(Server->InitListen(&AtServer, URL, Error)) << appToUtf8(*Error);
+        Address = Server->Socket.GetLocalAddress();
+        Address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    }
+    UUdpNetDriver* Connect(const TCHAR* Host)
+    {
+        UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
+        FURL URL;
+        URL.Host = Host;
+        URL.Port = ntohs(Address.sin_port);
+        FString Error;
+        EXPECT_TRUE(Client->InitConnect(&AtClient, URL, Error)) << appToUtf8(*Error);
+        return Client;
+    }
+    // Until something is so, for ten seconds at most
+    template<class T>
+    UBOOL RunUntil(UUdpNetDriver* Client, T&& IsSo)
+    {
+        for (INT i = 0; i < 1000 && !IsSo(); i++)
+        {
+            for (UUdpNetDriver* Driver : {Server, Client})
+            {
+                Driver->TickDispatch(0.02f);
+                Driver->TickFlush();
+            }
+            appSleep(0.01f);
+        }
+        return IsSo();
+    }
+    // A packet with an empty bunch
+    static TArray<BYTE> MakePacket(UBOOL IsOpening, INT Channel = 0, INT Type = CHTYPE_Control)
+    {
+        FBitWriter Packet(UUdpNetConnection::MaxDatagram * 8);
+        Packet.WriteInt(0, MAX_PACKETID);
+        Packet.WriteBit(0);
+        Packet.WriteBit(IsOpening);
+        if (IsOpening)
+        {
+            Packet.WriteBit(1);
+            Packet.WriteBit(0);
+        }
+        Packet.WriteBit(1);
+        Packet.WriteInt(Channel, MAX_CHANNELS);
+        Packet.WriteInt(1, MAX_CHSEQUENCE);
+        Packet.WriteInt(Type, MAX_CHANNEL_TYPES);
+        Packet.WriteInt(0, UUdpNetConnection::MaxDatagram * 8);
+        Packet.WriteBit(1);
+        TArray<BYTE> Result(Packet.GetNumBytes());
+        appMemcpy(Result.GetData(), Packet.GetData(), Result.Num());
+        return Result;
+    }
+    void SendFromStranger(const TArray<BYTE>& Packet)
+    {
+        FString Error;
+        ASSERT_TRUE(Strangers.emplace_back().Open(0, Error));
+        Strangers.back().Send(Address, Packet.GetData(), Packet.Num());
+        Server->TickDispatch(0);
+    }
+
+    FLineKeeper AtServer, AtClient;
+    UUdpNetDriver* Server;
+    sockaddr_in Address; // the server's
+    std::deque<FUdpSocket> Strangers;
+};
+
+TEST_F(FUdpDrvTest, LinesPassBothWays)
+{
+    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // the second one is looked up
+    {
+        AtServer.Lines.clear();
+        AtClient.Lines.clear();
+        UUdpNetDriver* Client = Connect(Host);
+        Client->ServerConnection->Logf(TEXT("HELLO"));
+        ASSERT_TRUE(RunUntil(Client, [&] { return !AtServer.Lines.empty(); }));
+        Server->ClientConnections.Last()->Logf(TEXT("CHALLENGE"));
+        ASSERT_TRUE(RunUntil(Client, [&] { return !AtClient.Lines.empty(); }));
+        EXPECT_EQ(AtServer.Lines, std::vector<std::string>{"HELLO"});
+        EXPECT_EQ(AtClient.Lines, std::vector<std::string>{"CHALLENGE"});
+        EXPECT_EQ(Client->ServerConnection->LowLevelGetRemoteAddress(), ToText(Address));
+
+        delete Client;
+        EXPECT_TRUE(RunUntil(Server, [&] { return !Server->ClientConnections.Num(); })) << "it said goodbye";
+    }
+}
+
+TEST_F(FUdpDrvTest, UnknownHostsAndBadPortsFail)
+{
+    UUdpNetDriver* Client = Connect(TEXT("no..host"));
+    Client->ServerConnection->Logf(TEXT("HELLO"));
+    EXPECT_TRUE(RunUntil(Client, [&] { return Client->ServerConnection->State == USOCK_Closed; }));
+
+    FURL URL;
+    FString Error;
+    URL.Port = 70000;
+    EXPECT_FALSE(Client->InitConnect(&AtClient, URL, Error));
+    URL.Port = ntohs(Address.sin_port);
+    EXPECT_FALSE(Client->InitListen(&AtClient, URL, Error)) << "the server has it";
+    EXPECT_TRUE(Error.Len());
+}
+
+TEST_F(FUdpDrvTest, OnlyTheOpeningOfAControlChannelMakesAConnection)
+{
+    for (const TArray<BYTE>& Packet :
+         {TArray<BYTE>(), TArray<BYTE>(1), MakePacket(0), MakePacket(1, 1), MakePacket(1, 0, CHTYPE_Actor)})
+        SendFromStranger(Packet);
+    AtServer.Answer = ACCEPTC_Ignore;
+    SendFromStranger(MakePacket(1));
+    EXPECT_EQ(Server->ClientConnections.Num(), 0);
+    AtServer.Answer = ACCEPTC_Accept;
+    SendFromStranger(MakePacket(1));
+    EXPECT_EQ(Server->ClientConnections.Num(), 1);
+}
+
+TEST_F(FUdpDrvTest, StrangersMakeRoomForEachOther)
+{
+    for (INT i = 0; i < 105; i++)
+    {
+        SendFromStranger(MakePacket(1));
+        if (i == 2)
+            Server->ClientConnections(0)->LoginStep = LOGIN_Welcomed;
+    }
+    ASSERT_EQ(Server->ClientConnections.Num(), 101);
+    const auto GetPort = [](const FString& Text) { return *Text + Text.InStr(TEXT(":")); };
+    const auto IsOf = [&](INT Connection, const FUdpSocket& Stranger)
+    {
+        return FString(GetPort(Server->ClientConnections(Connection)->LowLevelGetRemoteAddress())) ==
+               GetPort(ToText(Stranger.GetLocalAddress()));
+    };
+    EXPECT_TRUE(IsOf(0, Strangers[0])) << "he has logged in";
+    EXPECT_TRUE(IsOf(1, Strangers[5])) << "the oldest ones have gone";
+}
+
+// Without them a game stands still, or nobody sees anybody.
+TEST_F(FUdpDrvTest, SettingsShip)
+{
+    for (UClass* Class : {UUdpNetDriver::StaticClass(), UDemoRecDriver::StaticClass()})
+    {
+        const UNetDriver* Driver = static_cast<UNetDriver*>(Class->GetDefaultObject());
+        for (const FLOAT Seconds :
+             {Driver->ConnectionTimeout, Driver->InitialConnectTimeout, Driver->KeepAliveTime,
+              Driver->RelevantTimeout, Driver->SpawnPrioritySeconds, Driver->ServerTravelPause})
+            EXPECT_GT(Seconds, 0);
+        EXPECT_LT(Driver->KeepAliveTime, 0.5f);
+        EXPECT_GE(Driver->NetServerMaxTickRate, 20);
+        EXPECT_GE(Driver->LanServerMaxTickRate, 20);
+        EXPECT_EQ(Driver->DownloadManagers.Num(), 1);
+    }
+    const UPlayer* Player = static_cast<UPlayer*>(UPlayer::StaticClass()->GetDefaultObject());
+    EXPECT_GT(Player->ConfiguredInternetSpeed, 100000);
+    EXPECT_GT(Player->ConfiguredLanSpeed, 100000);
+}
