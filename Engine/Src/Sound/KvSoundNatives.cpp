@@ -151,9 +151,11 @@ KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
         Call.TellPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
 }
 
+// The recording game hears the sound itself.
 KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
 {
-    if (Sound)
+    const UNetDriver* Demo = XLevel->DemoRecDriver;
+    if (Sound && Demo && Demo->ServerConnection)
         SOUND_CALL.TellViewports();
 }
 
