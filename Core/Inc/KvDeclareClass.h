@@ -43,7 +43,9 @@
 #define KV_ITERATOR(Number, Name, Declaration) KV_FUNCTION_ROW(Number, Name, Declaration, "iterator")
 #define KV_POLL(Number, Name)
 #define KV_EVENT(Name, Signature, Declaration) {FClassRow::Event, TEXT(#Name), TEXT(Declaration)},
-#define KV_NATIVE_EVENT(Name, Signature, Declaration) KV_NATIVE(INDEX_NONE, Name, Declaration)
+// What native code answers happens on clients, too.
+#define KV_NATIVE_EVENT(Name, Signature, Declaration)                                                        \
+    KV_FUNCTION_ROW(INDEX_NONE, Name, Declaration, "simulated")
 
 static constexpr FClassRow KV_NAME_OF(RowsOf, KV_CLASS)[] = {
 #include KV_MEMBERS

@@ -51,7 +51,6 @@ public:
     FString LowLevelGetRemoteAddress() override;
     FString LowLevelDescribe() override;
     void LowLevelSend(void* Data, INT Count) override;
-    void FlushNet() override;
     UBOOL IsNetReady(UBOOL Saturate) override { return 1; }
     void HandleClientPlayer(APlayerPawn* Pawn) override;
 };

@@ -1,0 +1,97 @@
+// A level records what happens in it, or shows what was recorded.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDemo.h"
+#include "Net/KvPendingLevel.h"
+
+// ---- Recording ---------------------------------------------------------------------------------------------
+
+// A demo shows what a server sends to its clients; one that a client records, what that client has got.
+static UBOOL IsRecorded(const ULevel* Level, INT Index, const UNetConnection* Connection, UBOOL IsClient)
+{
+    const AActor* Actor = Level->Actors(Index);
+    if (!Actor || (Index < Level->FirstDynamicActor && !Actor->IsA(AZoneInfo::StaticClass())))
+        return 0;
+    if (Actor->RemoteRole == ROLE_None &&
+        !(IsClient && Actor->Role != ROLE_None && Actor->Role != ROLE_Authority))
+        return 0;
+    if (Actor->bNetTemp && Connection->SentOnceActors.IndexOf(const_cast<AActor*>(Actor)) != INDEX_NONE)
+        return 0;
+    return Actor->bStatic || !Actor->GetClass()->GetDefaultActor()->bStatic;
+}
+
+// Null while all channels are in use, or if the file's packages don't have the actor's class.
+static UActorChannel* GetActorChannel(UNetConnection* Connection, AActor* Actor)
+{
+    if (UActorChannel** Channel = Connection->ActorChannelMap.Find(Actor))
+        return *Channel;
+    if (Connection->PackageMap->ObjectToIndex(Actor->GetClass()) == INDEX_NONE)
+        return nullptr;
+    auto* Channel = static_cast<UActorChannel*>(Connection->CreateChannel(CHTYPE_Actor, 1));
+    if (Channel)
+        Channel->SetChannelActor(Actor);
+    return Channel;
+}
+
+INT ULevel::TickDemoRecord(FLOAT DeltaSeconds)
+{
+    guard(ULevel::TickDemo);
+    UNetConnection* Connection = DemoRecDriver->ClientConnections(0);
+    const UBOOL IsClient = GetLevelInfo()->NetMode == NET_Client;
+    for (INT i = 0; i < Actors.Num(); i++)
+    {
+        AActor* Actor = Actors(i);
+        if (!IsRecorded(this, i, Connection, IsClient))
+            continue;
+        UActorChannel* Channel = GetActorChannel(Connection, Actor);
+        if (!Channel || !Channel->IsNetReady(0))
+            continue;
+        Actor->bNetDemoRecording = 1;
+        Actor->bClientDemoRecording = IsClient;
+        if (IsClient)
+            std::swap(Actor->Role, Actor->RemoteRole);
+        Channel->ReplicateActor();
+        if (IsClient)
+            std::swap(Actor->Role, Actor->RemoteRole);
+        Actor->bNetDemoRecording = Actor->bClientDemoRecording = 0;
+    }
+    return 1;
+    unguard;
+}
+
+// ---- Playing -----------------------------------------------------------------------------------------------
+
+INT ULevel::TickDemoPlayback(FLOAT DeltaSeconds)
+{
+    guard(ULevel::TickDemoPlayback);
+    const EConnectionState State = DemoRecDriver->ServerConnection->State;
+    ALevelInfo* Info = GetLevelInfo();
+    if (Info->ProgressAction == PROGRESS_Connecting && State != USOCK_Pending)
+    {
+        Info->ProgressAction = PROGRESS_None;
+        Engine->SetProgress(TEXT(""), TEXT(""), 0);
+    }
+    if (State == USOCK_Closed)
+    {
+        checktext(Engine->Client && Engine->Client->Viewports.Num(), "Engine->Client->Viewports.Num()");
+        Engine->SetClientTravel(Engine->Client->Viewports(0), TEXT("?entry"), 0, TRAVEL_Absolute);
+    }
+    return 1;
+    unguard;
+}
+
+void ULevel::PlayDemo(const FURL& DemoURL, FOutputDevice& Ar)
+{
+    UGameEngine* Game = CastChecked<UGameEngine>(Engine);
+    Game->CancelPending();
+    auto* Pending = new (GetTransientPackage()) UDemoPlayPendingLevel(Game, DemoURL);
+    if (Pending->DemoRecDriver)
+    {
+        Game->GPendingLevel = Pending;
+        return;
+    }
+    Ar.Logf(TEXT("Demo playback failed: %s"), *Pending->Error);
+    delete Pending;
+}

@@ -1,0 +1,90 @@
+// The connection of a recording: its packets go to a file, or come from it.
+
+#include "Engine.h"
+#include "Net/KvDemo.h"
+
+// Nothing is lost on the way to a file, whatever the command line says of the line.
+UDemoRecConnection::UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL)
+    : UNetConnection(InDriver, InURL)
+{
+    MaxPacket = PacketSize;
+    AckInternally = 1;
+    PktLoss = PktOrder = PktDup = PktLag = 0;
+}
+
+FString UDemoRecConnection::LowLevelGetRemoteAddress()
+{
+    return FString();
+}
+
+FString UDemoRecConnection::LowLevelDescribe()
+{
+    return TEXT("Demo recording driver connection");
+}
+
+// Who watches a demo has nobody to answer.
+void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
+{
+    guard(UDemoRecConnection::LowLevelSend);
+    UDemoRecDriver* Demo = GetDriver();
+    if (Demo->ServerConnection || !Demo->FileAr)
+        return;
+    FTime Time = Demo->NetTime; // storing rounds it
+    *Demo->FileAr << Demo->FrameNum << Time << Count;
+    Demo->FileAr->Serialize(Data, Count);
+    unguard;
+}
+
+// ---- The player --------------------------------------------------------------------------------------------
+
+// Spawns somebody who looks on from the first start of the map, in the place of the recorded player.
+static APlayerPawn* SpawnSpectator(ULevel* Level, FStringNoInit& ClassName)
+{
+    if (!ClassName.Len())
+        ClassName = TEXT("Engine.Spectator");
+    UClass* Class =
+        UObject::StaticLoadClass(APlayerPawn::StaticClass(), nullptr, *ClassName, nullptr, LOAD_Fatal);
+    checktext(Class, "SpectatorClass");
+    FVector Location(0, 0, 0);
+    FRotator Rotation(0, 0, 0);
+    for (AActor* Actor : Level->Actors)
+        if (Actor && Actor->IsA(APlayerStart::StaticClass()))
+        {
+            Location = Actor->Location;
+            Rotation = Actor->Rotation;
+            break;
+        }
+    return CastChecked<APlayerPawn>(
+        Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, Rotation, nullptr, 1));
+}
+
+void UDemoRecConnection::HandleClientPlayer(APlayerPawn* Pawn)
+{
+    guard(UDemoRecConnection::HandleClientPlayer);
+    UClient* Client = Pawn->XLevel->Engine->Client;
+    checktext(Client, "Pawn->XLevel->Engine->Client");
+    checktext(Client->Viewports.Num(), "Pawn->XLevel->Engine->Client->Viewports.Num()");
+    UViewport* Viewport = Client->Viewports(0);
+    UDemoRecDriver* Demo = GetDriver();
+    if (!Demo->ThirdPerson)
+        UNetConnection::HandleClientPlayer(Pawn);
+    else
+    {
+        Pawn = SpawnSpectator(Pawn->XLevel, Demo->DemoSpectatorClass);
+        Pawn->SetPlayer(Viewport);
+        Pawn->Physics = PHYS_Flying;
+        Pawn->Role = ROLE_Authority;
+        Pawn->bNetOwner = 1;
+        Pawn->bAdmin = 1;
+        Pawn->ShowFlags = SHOW_PlayersView;
+        Pawn->RendMap = VIEW_Lit;
+        Viewport->Input->ResetInput();
+        State = USOCK_Open;
+        Actor = Pawn;
+    }
+    Pawn->DemoTitle = Pawn->Level->Title;
+    Pawn->DemoMode = DEMO_Watched;
+    if (Viewport->Console && Viewport->Console->IsTimeDemo())
+        Demo->NoFrameCap = 1;
+    unguard;
+}

@@ -1,0 +1,232 @@
+// Recording what a client of this game would get, and playing it.
+//
+// A file is a row of records, one for each packet, without anything before, between or behind them. It may come from
+// anywhere: whatever is wrong with it ends the demo, and nothing else.
+
+#include "Engine.h"
+#include "Game/KvGameEngine.h"
+#include "Net/KvChannel.h"
+#include "Net/KvDemo.h"
+
+constexpr INT DEMO_SPEED = 1000000; // bytes a second: no limit
+constexpr FLOAT MAX_WAIT = 1;       // seconds: a record that lies later was damaged
+
+void UDemoRecDriver::StaticConstructor()
+{
+    new (GetClass(), TEXT("DemoSpectatorClass"), RF_Public)
+        UStrProperty(CPP_PROPERTY(DemoSpectatorClass), TEXT("Client"), PROP_Config);
+}
+
+UDemoRecDriver::UDemoRecDriver() {}
+
+UBOOL UDemoRecDriver::InitBase(UBOOL, FNetworkNotify*, FURL& InURL, FString&)
+{
+    DemoFilename = InURL.Map;
+    NetTime = FTime(0);
+    FrameNum = 0;
+    DemoEnded = 0;
+    return 1;
+}
+
+void UDemoRecDriver::LowLevelDestroy()
+{
+    guard(UDemoRecDriver::LowLevelDestroy);
+    GLog->Log(TEXT("Closing down demo driver."));
+    if (FileAr && !FileAr->Close() && FileAr->IsSaving())
+        GLog->Logf(NAME_Warning, LocalizeError(TEXT("NetWrite"), TEXT("Engine")), *DemoFilename);
+    delete std::exchange(FileAr, nullptr);
+    unguard;
+}
+
+FString UDemoRecDriver::LowLevelGetNetworkNumber()
+{
+    return FString();
+}
+
+ULevel* UDemoRecDriver::GetLevel()
+{
+    ULevel* Level = NotifyTarget->NotifyGetLevel();
+    checktext(Level, "Notify->NotifyGetLevel()");
+    return Level;
+}
+
+UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
+{
+    guard(UDemoRecDriver::Exec);
+    if (DemoEnded)
+        return 0;
+    if (ParseCommand(&Cmd, TEXT("DEMOREC")) || ParseCommand(&Cmd, TEXT("DEMOPLAY")))
+    {
+        Ar.Logf(ServerConnection ? TEXT("Demo playback currently active: %s")
+                                 : TEXT("Demo recording currently active: %s"),
+                *DemoFilename);
+        return 1;
+    }
+    if (!ParseCommand(&Cmd, TEXT("STOPDEMO")))
+        return 0;
+    Ar.Logf(TEXT("Demo %s stopped (%d frames)"), *DemoFilename, FrameNum);
+    if (ServerConnection)
+        ServerConnection->State = USOCK_Closed; // the level leaves the demo
+    else
+    {
+        GetLevel()->DemoRecDriver = nullptr;
+        delete this;
+    }
+    return 1;
+    unguard;
+}
+
+// ---- Recording ---------------------------------------------------------------------------------------------
+
+// A game on a server needs somebody to whom it is sent.
+void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
+{
+    guard(UDemoRecDriver::SpawnDemoRecSpectator);
+    UClass* Class =
+        StaticLoadClass(AActor::StaticClass(), nullptr, TEXT("Engine.DemoRecSpectator"), nullptr, LOAD_Fatal);
+    CastChecked<APlayerPawn>(GetLevel()->SpawnActor(Class));
+    unguard;
+}
+
+// A client records with the packages that its server has announced.
+UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
+{
+    guard(UDemoRecDriver::InitListen);
+    if (!UNetDriver::InitListen(InNotify, ListenURL, Error) || !InitBase(0, InNotify, ListenURL, Error))
+        return 0;
+    auto* Connection = new (GetTransientPackage()) UDemoRecConnection(this, ListenURL);
+    Connection->CurrentNetSpeed = DEMO_SPEED;
+    Connection->State = USOCK_Open;
+    Connection->InitOut();
+    FileAr = GFileManager->CreateFileWriter(*DemoFilename, 0, GNull);
+    ClientConnections.AddItem(Connection);
+    if (!FileAr)
+    {
+        Error = FString::Printf(TEXT("Couldn't open demo file %s for writing"), *DemoFilename);
+        return 0;
+    }
+
+    ULevel* Level = GetLevel();
+    UGameEngine* Game = CastChecked<UGameEngine>(Level->Engine);
+    const ENetMode NetMode = Level->GetLevelInfo()->NetMode;
+    if (NetMode == NET_Client)
+        SharedMap->CopyLinkers(Level->NetDriver->ServerConnection->PackageMap);
+    else
+    {
+        SpawnDemoRecSpectator(Connection);
+        Game->BuildServerMasterMap(this, Level);
+    }
+    Connection->CreateChannel(CHTYPE_Control, 1, 0);
+    const UBOOL HasOwnPlayer = NetMode == NET_Client || NetMode == NET_Alone;
+    Level->WelcomePlayer(Connection, HasOwnPlayer ? TEXT("CLIENTDEMO") : TEXT("SERVERDEMO"));
+    return 1;
+    unguard;
+}
+
+// ---- Playing -----------------------------------------------------------------------------------------------
+
+UBOOL UDemoRecDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FString& Error)
+{
+    guard(UDemoRecDriver::InitConnect);
+    if (!UNetDriver::InitConnect(InNotify, ConnectURL, Error) || !InitBase(1, InNotify, ConnectURL, Error))
+        return 0;
+    ServerConnection = new (GetTransientPackage()) UDemoRecConnection(this, ConnectURL);
+    ServerConnection->CurrentNetSpeed = DEMO_SPEED;
+    ServerConnection->State = USOCK_Pending;
+    ServerConnection->InitOut();
+    FileAr = GFileManager->CreateFileReader(*DemoFilename, 0, GNull);
+    if (!FileAr)
+    {
+        Error = FString::Printf(TEXT("Couldn't open demo file %s for reading"), *DemoFilename);
+        return 0;
+    }
+    DemoURL = ConnectURL;
+    ThirdPerson = ConnectURL.HasOption(TEXT("3rdperson"));
+    TimeBased = ConnectURL.HasOption(TEXT("timebased"));
+    NoFrameCap = ConnectURL.HasOption(TEXT("noframecap"));
+    Loop = ConnectURL.HasOption(TEXT("loop"));
+    return 1;
+    unguard;
+}
+
+// What stands before a packet
+struct FDemoRecord
+{
+    INT Frame;
+    FTime Time;
+    INT Length;
+
+    static constexpr INT Size = 16;
+    friend FArchive& operator<<(FArchive& Ar, FDemoRecord& Record)
+    {
+        return Ar << Record.Frame << Record.Time << Record.Length;
+    }
+};
+
+static void SleepUntil(FTime Time)
+{
+    if (const FLOAT Seconds = (Time - appSeconds()).GetFloat(); Seconds > 0)
+        appSleep(Min(Seconds, MAX_WAIT));
+}
+
+void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
+{
+    guard(UDemoRecDriver::TickDispatch);
+    UNetDriver::TickDispatch(DeltaTime);
+    FrameNum++;
+    if (ServerConnection)
+        PlayRecords();
+    else if (FileAr->IsError())
+    {
+        GetLevel()->NotifyProgress(
+            *FString::Printf(LocalizeError(TEXT("NetWrite"), TEXT("Engine")), *DemoFilename), TEXT(""), 6);
+        Exec(TEXT("STOPDEMO"), *GLog); // deletes the driver
+    }
+    unguard;
+}
+
+// Until the player has a pawn, each frame takes one record: the level is loaded between two of them.
+void UDemoRecDriver::PlayRecords()
+{
+    const FTime Start = appSeconds();
+    UBOOL IsPending;
+    do
+    {
+        IsPending = ServerConnection->State == USOCK_Pending;
+        if (!IsPending && ServerConnection->State != USOCK_Open)
+            return;
+        const INT Place = FileAr->Tell(), Left = FileAr->TotalSize() - Place;
+        if (Left <= 0 || FileAr->IsError())
+            return EndPlayback();
+        FDemoRecord Record{};
+        if (Left >= FDemoRecord::Size)
+            *FileAr << Record;
+        if (TimeBased ? Record.Time > NetTime : Record.Frame > FrameNum)
+        {
+            FileAr->Seek(Place);
+            return;
+        }
+        BYTE Packet[UDemoRecConnection::PacketSize];
+        if (Left < FDemoRecord::Size || Record.Length < 0 || Record.Length > INT(sizeof(Packet)))
+            FileAr->SetError();
+        else
+            FileAr->Serialize(Packet, Record.Length);
+        if (FileAr->IsError())
+        {
+            GLog->Logf(NAME_DevNet, TEXT("Failed to read demo file packet"));
+            return EndPlayback();
+        }
+        if (!TimeBased && !NoFrameCap) // no faster than it was recorded
+            SleepUntil(Start + (Record.Time - NetTime));
+        ServerConnection->ReceivedRawPacket(Packet, Record.Length);
+    } while (!IsPending);
+}
+
+void UDemoRecDriver::EndPlayback()
+{
+    ServerConnection->State = USOCK_Closed;
+    DemoEnded = 1; // commands reach the level again
+    ULevel* Level = NotifyTarget->NotifyGetLevel();
+    if (Loop && Level)
+        Level->Exec(*FString::Printf(TEXT("DEMOPLAY \"%s\""), *DemoURL.String()), *GLog);
+}
