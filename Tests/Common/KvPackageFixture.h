@@ -1,13 +1,10 @@
 #pragma once
 // An object system that saves packages to a scratch folder and loads them from there.
 
-#include <functional>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include "KvAssembler.h"
 #include "KvPropertyFixture.h"
 #include "KvFilesFolder.h"
+#include "KvInProcess.h"
 #include "KvTestWarn.h"
 
 class FPackageTest : public FPropertyTest, protected FFilesFolder
@@ -24,28 +21,6 @@ protected:
         // Every package refers to Core. Empty, it leaves all classes to native code.
         EXPECT_TRUE(Save(UObject::CreatePackage(nullptr, TEXT("Core"))));
         Log.Lines.clear();
-    }
-
-    // Runs some code in a process of its own, which knows no object that is made later. Returns how it ended.
-    static INT StatusOf(const std::function<void()>& Code)
-    {
-        std::fflush(nullptr);
-        const pid_t Process = fork();
-        if (Process == 0)
-        {
-            Code();
-            std::fflush(nullptr);
-            _exit(testing::Test::HasFailure());
-        }
-        INT Status = -1;
-        waitpid(Process, &Status, 0);
-        return Status;
-    }
-    // The same where the test can't go on after a failure
-    static void InProcess(const std::function<void()>& Code)
-    {
-        if (StatusOf(Code) != 0)
-            throw std::runtime_error("it went wrong in the other process");
     }
 
     // Packages. What is to be saved carries RF_KeepUnref.

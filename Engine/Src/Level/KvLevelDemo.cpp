@@ -67,10 +67,10 @@ INT ULevel::TickDemoPlayback(FLOAT DeltaSeconds)
 {
     guard(ULevel::TickDemoPlayback);
     const EConnectionState State = DemoRecDriver->ServerConnection->State;
-    ALevelInfo* Info = GetLevelInfo();
-    if (Info->ProgressAction == PROGRESS_Connecting && State != USOCK_Pending)
+    ULevel* Entry = CastChecked<UGameEngine>(Engine)->GEntry;
+    if (GetLevelInfo()->ProgressAction == PROGRESS_Connecting && State != USOCK_Pending)
     {
-        Info->ProgressAction = PROGRESS_None;
+        GetLevelInfo()->ProgressAction = Entry->GetLevelInfo()->ProgressAction = PROGRESS_None;
         Engine->SetProgress(TEXT(""), TEXT(""), 0);
     }
     if (State == USOCK_Closed)

@@ -88,12 +88,20 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// A client records with the packages that its server has announced.
+// A client records with the packages that its server has announced. Others number those of their own level, whose file
+// is closed once the game was saved.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);
     if (!UNetDriver::InitListen(InNotify, ListenURL, Error) || !InitBase(0, InNotify, ListenURL, Error))
         return 0;
+    ULevel* Level = GetLevel();
+    const ENetMode NetMode = Level->GetLevelInfo()->NetMode;
+    if (NetMode != NET_Client && !Level->GetLinker())
+    {
+        Error = LocalizeError(TEXT("DemoSaved"), TEXT("Engine"));
+        return 0;
+    }
     auto* Connection = new (GetTransientPackage()) UDemoRecConnection(this, ListenURL);
     Connection->CurrentNetSpeed = DEMO_SPEED;
     Connection->State = USOCK_Open;
@@ -106,9 +114,7 @@ UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStr
         return 0;
     }
 
-    ULevel* Level = GetLevel();
     UGameEngine* Game = CastChecked<UGameEngine>(Level->Engine);
-    const ENetMode NetMode = Level->GetLevelInfo()->NetMode;
     if (NetMode == NET_Client)
         SharedMap->CopyLinkers(Level->NetDriver->ServerConnection->PackageMap);
     else

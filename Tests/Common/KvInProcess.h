@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <stdexcept>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <gtest/gtest.h>
+
+// Runs some code in a process of its own, which knows no object that is made later. Returns how it ended.
+inline int StatusOf(const std::function<void()>& Code)
+{
+    std::fflush(nullptr);
+    const pid_t Process = fork();
+    if (Process == 0)
+    {
+        Code();
+        std::fflush(nullptr);
+        _exit(testing::Test::HasFailure());
+    }
+    int Status = -1;
+    waitpid(Process, &Status, 0);
+    return Status;
+}
+
+// The same where the test can't go on after a failure
+inline void InProcess(const std::function<void()>& Code)
+{
+    if (StatusOf(Code) != 0)
+        throw std::runtime_error("it went wrong in the other process");
+}
