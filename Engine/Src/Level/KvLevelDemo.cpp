@@ -22,19 +22,6 @@ static UBOOL IsRecorded(const ULevel* Level, INT Index, const UNetConnection* Co
     return Actor->bStatic || !Actor->GetClass()->GetDefaultActor()->bStatic;
 }
 
-// Null while all channels are in use, or if the file's packages don't have the actor's class.
-static UActorChannel* GetActorChannel(UNetConnection* Connection, AActor* Actor)
-{
-    if (UActorChannel** Channel = Connection->ActorChannelMap.Find(Actor))
-        return *Channel;
-    if (Connection->PackageMap->ObjectToIndex(Actor->GetClass()) == INDEX_NONE)
-        return nullptr;
-    auto* Channel = static_cast<UActorChannel*>(Connection->CreateChannel(CHTYPE_Actor, 1));
-    if (Channel)
-        Channel->SetChannelActor(Actor);
-    return Channel;
-}
-
 INT ULevel::TickDemoRecord(FLOAT DeltaSeconds)
 {
     guard(ULevel::TickDemo);
@@ -42,20 +29,11 @@ INT ULevel::TickDemoRecord(FLOAT DeltaSeconds)
     const UBOOL IsClient = GetLevelInfo()->NetMode == NET_Client;
     for (INT i = 0; i < Actors.Num(); i++)
     {
-        AActor* Actor = Actors(i);
         if (!IsRecorded(this, i, Connection, IsClient))
             continue;
-        UActorChannel* Channel = GetActorChannel(Connection, Actor);
-        if (!Channel || !Channel->IsNetReady(0))
-            continue;
-        Actor->bNetDemoRecording = 1;
-        Actor->bClientDemoRecording = IsClient;
-        if (IsClient)
-            std::swap(Actor->Role, Actor->RemoteRole);
-        Channel->ReplicateActor();
-        if (IsClient)
-            std::swap(Actor->Role, Actor->RemoteRole);
-        Actor->bNetDemoRecording = Actor->bClientDemoRecording = 0;
+        UActorChannel* Channel = UActorChannel::Open(Connection, Actors(i));
+        if (Channel && Channel->IsNetReady(0)) // else all channels are in use
+            Channel->RecordActor();
     }
     return 1;
     unguard;

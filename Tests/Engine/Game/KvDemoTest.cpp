@@ -9,23 +9,30 @@
 class FDemoTest : public FGameTest
 {
 protected:
-    FString Exec(const FString& Command)
+    std::string Exec(const TCHAR* Command, const TCHAR* Options = TEXT(""))
     {
+        FString Line = Command;
+        if (Line.Right(1) == TEXT(" ")) // the name of the test's own demo follows
+            Line += FString(appFromHostPath((Scratch / "Walk").c_str())) + Options;
         FStringOutputDevice Answer;
-        EXPECT_TRUE(Viewport->Exec(*Command, Answer)) << appToUtf8(*Command);
-        return FString(*Answer);
+        EXPECT_TRUE(Viewport->Exec(*Line, Answer)) << appToUtf8(*Line);
+        return appToUtf8(*Answer);
     }
-    FString GetDemo() const { return appFromHostPath((Scratch / "Walk").c_str()); }
+    void TickLevel(INT Count = 1) // without a picture, which takes longest
+    {
+        while (Count-- > 0)
+            Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
+    }
     void Play300Frames(std::vector<FVector>& Places)
     {
-        EXPECT_THAT(appToUtf8(*Exec(TEXT("DEMOREC ") + GetDemo())), testing::HasSubstr("started"));
+        EXPECT_THAT(Exec(TEXT("DEMOREC ")), testing::HasSubstr("started"));
         for (INT i = 0; i < 300; i++)
         {
             if (i == 60 || i == 240)
                 Game->InputEvent(Viewport, IK_Up, i == 60 ? IST_Press : IST_Release);
             if (i == 150)
                 Game->InputEvent(Viewport, IK_Right, IST_Press);
-            Tick();
+            TickLevel();
             Places.push_back(Viewport->Actor->Location);
         }
     }
@@ -39,11 +46,11 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
             Play(u"Wyldmoor",
                  [&]
                  {
-                     Tick(30);
+                     TickLevel(30);
                      std::vector<FVector> Places;
                      Play300Frames(Places);
-                     EXPECT_THAT(appToUtf8(*Exec(TEXT("DEMOPLAY Other"))), testing::HasSubstr("active"));
-                     EXPECT_THAT(appToUtf8(*Exec(TEXT("STOPDEMO"))), testing::HasSubstr("(300 frames)"));
+                     EXPECT_THAT(Exec(TEXT("DEMOPLAY Other")), testing::HasSubstr("active"));
+                     EXPECT_THAT(Exec(TEXT("STOPDEMO")), testing::HasSubstr("(300 frames)"));
                      EXPECT_FALSE(Game->GLevel->DemoRecDriver);
                      EXPECT_GT((Places.back() - Places.front()).Size2D(), 100);
                      WriteFile("places", std::string(reinterpret_cast<const char*>(Places.data()),
@@ -57,21 +64,25 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
     Play(u"Entry",
          [&]
          {
-             Exec(TEXT("DEMOPLAY ") + GetDemo() + TEXT("?noframecap"));
-             INT NumCompared = 0;
-             for (INT i = 0; i < 400 && (i < 100 || Game->GLevel != Game->GEntry); i++)
-             {
+             Exec(TEXT("DEMOPLAY "), TEXT("?noframecap"));
+             const auto GetDemo = [&] { return Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver); };
+             for (INT i = 0; i < 20 && !GetDemo(); i++)
                  Tick();
-                 const UDemoRecDriver* Demo = Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver);
-                 if (!Demo || Demo->DemoEnded || Demo->ServerConnection->State != USOCK_Open)
+             ASSERT_TRUE(GetDemo());
+             INT NumCompared = 0;
+             for (INT i = 0; i < 400 && !GetDemo()->DemoEnded; i++)
+             {
+                 TickLevel();
+                 if (GetDemo()->ServerConnection->State != USOCK_Open)
                      continue;
                  ASSERT_EQ(Viewport->Actor->XLevel, Game->GLevel);
-                 const FVector Place = Places[Demo->FrameNum - 1];
-                 ASSERT_LT((Viewport->Actor->Location - Place).Size(), 1) << Demo->FrameNum;
+                 const INT Frame = GetDemo()->FrameNum;
+                 ASSERT_LT((Viewport->Actor->Location - Places[Frame - 1]).Size(), 1) << Frame;
                  NumCompared++;
              }
+             Tick();
              EXPECT_GT(NumCompared, 150);
-             EXPECT_EQ(Game->GLevel, Game->GEntry); // it is over
+             EXPECT_EQ(Game->GLevel, Game->GEntry); // back where it began
          });
 }
 
@@ -87,13 +98,13 @@ TEST_F(FDemoTest, ADamagedOneEndsWithAMessage)
              {
                  WriteFile("Walk.dem", Content);
                  Viewport->Actor->ProgressLines[0].Empty();
-                 Exec(TEXT("DEMOPLAY ") + GetDemo());
+                 Exec(TEXT("DEMOPLAY "));
                  EXPECT_TRUE(Game->GPendingLevel);
                  Tick(3);
                  EXPECT_FALSE(Game->GPendingLevel);
                  EXPECT_NE(Viewport->Actor->ProgressLines[0], TEXT("")) << testing::PrintToString(Content);
              }
-             EXPECT_THAT(appToUtf8(*Exec(TEXT("DEMOPLAY Nothing"))), testing::HasSubstr("failed"));
+             EXPECT_THAT(Exec(TEXT("DEMOPLAY Nothing")), testing::HasSubstr("failed"));
              EXPECT_FALSE(Game->GPendingLevel);
          });
 }

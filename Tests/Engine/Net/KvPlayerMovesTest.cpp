@@ -1,0 +1,122 @@
+// A player walks on his own machine, and the server has the last word.
+
+#include "KvEngineTest.h"
+#include "KvMemoryNet.h"
+#include "KvTestLevel.h"
+#include "KvTestViewport.h"
+
+// Always walks as told.
+class UWalkingViewport : public UTestViewport
+{
+    KV_OBJECT_CLASS(UWalkingViewport, UTestViewport, CLASS_Transient)
+public:
+    FLOAT Forward;
+
+    void ReadInput(FLOAT) override { Actor->aForward = Forward; }
+};
+KV_IMPLEMENT_CLASS(UWalkingViewport)
+
+class FPlayerMovesTest : public FEngineTest
+{
+protected:
+    static constexpr FLOAT FrameTime = 1 / 50.f;
+
+    FPlayerMovesTest() : ServerLevel(Engine, GetPlan()), ClientLevel(Engine, GetPlan())
+    {
+        GIsRunning = 1;
+        Engine->Client = new (UObject::GetTransientPackage()) UTestClient;
+        Engine->Client->Engine = Engine;
+        Viewport = new (Engine->Client) UWalkingViewport;
+        Viewport->Input->Init(Viewport);
+
+        UMemoryNetDriver* Server = UMemoryNetDriver::Listen(ServerLevel.Get());
+        UMemoryNetDriver* Client = UMemoryNetDriver::Connect(ClientLevel.Get());
+        ServerLevel->NetDriver = Server;
+        ClientLevel->NetDriver = Client;
+        ServerLevel->GetLevelInfo()->NetMode = NET_Dedicated;
+        ClientLevel->GetLevelInfo()->NetMode = NET_Client;
+        Client->ServerConnection->Logf(TEXT("USERFLAG 0"));
+        Tick(2);
+        Server->SharedMap->AddLinker(APlayerPawn::StaticClass()->GetLinker());
+        Server->SharedMap->Compute();
+        UNetConnection* Connection = Server->ClientConnections(0);
+        for (UNetConnection* End : {Connection, Client->ServerConnection})
+            End->PackageMap->Copy(Server->SharedMap);
+        Connection->State = USOCK_Open;
+
+        Pawn = ServerLevel.Spawn<APlayerPawn>('A');
+        Pawn->SetPlayer(Connection);
+        Pawn->RemoteRole = ROLE_Autonomous;
+        Tick(20);
+        if (!Viewport->Actor)
+            throw std::runtime_error("no pawn has arrived");
+    }
+    static std::vector<std::u16string> GetPlan()
+    {
+        return {u"##############", u"#............#", u"#.A........B.#", u"#............#",
+                u"##############"};
+    }
+    void Tick(INT Count)
+    {
+        for (; Count; Count--)
+        {
+            ClientLevel->Tick(LEVELTICK_All, FrameTime);
+            ServerLevel->Tick(LEVELTICK_All, FrameTime);
+        }
+    }
+    void Walk(INT NumTicks)
+    {
+        Viewport->Forward = 1;
+        Tick(NumTicks);
+        Viewport->Forward = 0;
+    }
+    FLOAT GetDifference() const { return (Viewport->Actor->Location - Pawn->Location).Size(); }
+
+    FTestLevel ServerLevel, ClientLevel;
+    UWalkingViewport* Viewport;
+    APlayerPawn* Pawn; // the server's
+};
+
+TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
+{
+    const FVector Start = Pawn->Location;
+    Walk(40);
+    EXPECT_GT(Pawn->Location.X - Start.X, 150);
+    EXPECT_LT(GetDifference(), 10); // a frame is on its way
+    Tick(20);
+    EXPECT_LT(GetDifference(), 1);
+
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.CopyPercent = 10;
+    GMemoryLine.MaxDelay = 5;
+    Viewport->Actor->ViewRotation.Yaw = 32768;
+    Walk(40);
+    Tick(50);
+    EXPECT_LT(Pawn->Location.X, Start.X + 100);
+    EXPECT_LT(GetDifference(), 4); // less is not worth a correction
+}
+
+TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)
+{
+    Walk(20);
+    ASSERT_TRUE(ServerLevel->FarMoveActor(Pawn, Pawn->Location + FVector(0, 60, 0)));
+    const FVector Place = Pawn->Location;
+    Walk(20);
+    Tick(20);
+    EXPECT_GT(Pawn->Location.X, Place.X + 50);
+    EXPECT_NEAR(Pawn->Location.Y, Place.Y, 3);
+    EXPECT_LT(GetDifference(), 3);
+}
+
+TEST_F(FPlayerMovesTest, AFastClockMakesNoFastPlayer)
+{
+    const FVector Start = Pawn->Location;
+    Viewport->Forward = 1;
+    for (INT i = 0; i < 50; i++)
+    {
+        ClientLevel->Tick(LEVELTICK_All, FrameTime);
+        ClientLevel->Tick(LEVELTICK_All, FrameTime);
+        Tick(1);
+    }
+    EXPECT_LT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 1.6f); // half a second may have been saved up
+}
