@@ -15,15 +15,15 @@ void FMemoryLine::Send(INT From, INT To, const void* Data, INT Count)
         return;
     const BYTE* Bytes = static_cast<const BYTE*>(Data);
     for (INT Copies = 1 + Happens(CopyPercent); Copies; Copies--)
-        Packets.push_back({From, To, INT(Random() % (MaxDelay + 1)), {Bytes, Bytes + Count}});
+        Packets[To].push_back({From, To, INT(Random() % (MaxDelay + 1)), {Bytes, Bytes + Count}});
 }
 
 std::vector<FMemoryLine::FPacket> FMemoryLine::Receive(INT To)
 {
     std::vector<FPacket> Due, Waiting;
-    for (FPacket& Packet : Packets)
-        (Packet.To == To && Packet.Delay-- == 0 ? Due : Waiting).push_back(std::move(Packet));
-    Packets = std::move(Waiting);
+    for (FPacket& Packet : Packets[To])
+        (Packet.Delay-- == 0 ? Due : Waiting).push_back(std::move(Packet));
+    Packets[To] = std::move(Waiting);
     return Due;
 }
 

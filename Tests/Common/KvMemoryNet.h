@@ -9,6 +9,7 @@
 //
 // Levels make such drivers themselves after UMemoryNetDriver::UseForLevels().
 
+#include <map>
 #include <random>
 #include <vector>
 
@@ -36,7 +37,7 @@ private:
     UBOOL Happens(INT Percent) { return INT(Random() % 100) < Percent; }
 
     std::mt19937 Random;
-    std::vector<FPacket> Packets;
+    std::map<INT, std::vector<FPacket>> Packets; // by receiver
 };
 extern FMemoryLine GMemoryLine;
 

@@ -23,6 +23,7 @@ public:
     FInBunch* InQueue; // reliable bunches that came before one that is missing
     FOutBunch* OutRec; // and those that aren't acknowledged yet
     UBOOL Unusable;
+    UBOOL AwaitsOpen; // made for a bunch that came before the one that opens the channel
 
     void Destroy() override;
 

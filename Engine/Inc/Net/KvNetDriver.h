@@ -31,7 +31,7 @@ public:
     UBOOL bProfileStats;
     UProperty* RolePropertyRef;
     UProperty* RemotePropertyRef;
-    INT SendCycles, RecvCycles; // of the current tick
+    INT SendCycles, RecvCycles; // of the current tick; modules count them
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;
 

@@ -1,17 +1,17 @@
 // The console commands of a viewport.
 
 #include "Engine.h"
+#include "Net/KvNetConnection.h"
+#include "Net/KvNetDriver.h"
 
 using FViewportCommand = void (*)(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar);
 
 // ---- Network -----------------------------------------------------------------------------------------------
 
-// Stores a speed as that of all players to come.
-static void SetNetSpeed(INT UPlayer::*Setting, const TCHAR* Cmd)
+static UNetConnection* GetServer(const UViewport& Viewport)
 {
-    UPlayer* Defaults = static_cast<UPlayer*>(UPlayer::StaticClass()->GetDefaultObject());
-    Defaults->*Setting = appAtoi(Cmd);
-    Defaults->SaveConfig(PROP_Config);
+    const UNetDriver* Driver = Viewport.Actor->XLevel->NetDriver;
+    return Driver ? Driver->ServerConnection : nullptr;
 }
 
 static void ExecGetPing(UViewport&, const TCHAR*, FOutputDevice& Ar)
@@ -19,14 +19,39 @@ static void ExecGetPing(UViewport&, const TCHAR*, FOutputDevice& Ar)
     Ar.Log(TEXT("0"));
 }
 
-static void ExecNetSpeed(UViewport&, const TCHAR* Cmd, FOutputDevice&)
+static void ExecInject(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    SetNetSpeed(&UPlayer::ConfiguredInternetSpeed, Cmd);
+    UNetConnection* Server = GetServer(Viewport);
+    if (!Server)
+        return;
+    Ar.Logf(TEXT("Injecting: %s"), Cmd);
+    Server->Log(Cmd);
 }
 
-static void ExecLanSpeed(UViewport&, const TCHAR* Cmd, FOutputDevice&)
+// Stores a speed as that of all connections to come, and uses it for the present one if that is of its kind.
+static void SetNetSpeed(UViewport& Viewport, const TCHAR* Cmd, INT UPlayer::*Setting, UBOOL IsLan)
 {
-    SetNetSpeed(&UPlayer::ConfiguredLanSpeed, Cmd);
+    constexpr INT MinSpeed = 500;
+    const INT Speed = appAtoi(Cmd);
+    UPlayer* Defaults = static_cast<UPlayer*>(UPlayer::StaticClass()->GetDefaultObject());
+    Defaults->*Setting = Speed;
+    Defaults->SaveConfig(PROP_Config);
+
+    UNetConnection* Server = GetServer(Viewport);
+    if (!Server || Speed < MinSpeed || (Server->URL.HasOption(TEXT("LAN")) != 0) != IsLan)
+        return;
+    Viewport.CurrentNetSpeed = Server->CurrentNetSpeed = Min(Speed, Server->Driver->MaxClientRate);
+    Server->Logf(TEXT("NETSPEED %i"), Speed);
+}
+
+static void ExecNetSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
+{
+    SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredInternetSpeed, 0);
+}
+
+static void ExecLanSpeed(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice&)
+{
+    SetNetSpeed(Viewport, Cmd, &UPlayer::ConfiguredLanSpeed, 1);
 }
 
 // ---- What is shown -----------------------------------------------------------------------------------------
@@ -197,6 +222,7 @@ void UViewport::ExecMacro(const TCHAR* FileName, FOutputDevice& Ar)
 
 static const std::pair<const TCHAR*, FViewportCommand> Commands[] = {
     {TEXT("GETPING"), ExecGetPing},
+    {TEXT("INJECT"), ExecInject},
     {TEXT("NETSPEED"), ExecNetSpeed},
     {TEXT("LANSPEED"), ExecLanSpeed},
     {TEXT("SHOWALL"), ExecShowAll},

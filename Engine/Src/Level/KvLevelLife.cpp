@@ -241,10 +241,9 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         RemoveZone(this, Zone);
     if (BrushTracker && Actor->IsMovingBrush())
         BrushTracker->Flush(Actor);
-    if (NetDriver)
-        NetDriver->NotifyActorDestroyed(Actor);
-    if (DemoRecDriver && !DemoRecDriver->ServerConnection)
-        DemoRecDriver->NotifyActorDestroyed(Actor);
+    for (UNetDriver* Driver : {NetDriver, DemoRecDriver})
+        if (Driver)
+            Driver->NotifyActorDestroyed(Actor);
     if (Engine && Engine->Audio)
         Engine->Audio->ActorDestroyed(Actor);
     Actor->ConditionalDestroy();

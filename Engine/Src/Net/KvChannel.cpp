@@ -267,6 +267,8 @@ void UChannel::ReceivedRawBunch(FInBunch& Bunch)
             return;
         AssertInSequenced();
     }
+    if (AwaitsOpen && !InQueue) // all were
+        delete this;
     unguard;
 }
 
@@ -295,7 +297,10 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     guard(UChannel::ReceivedSequencedBunch);
     if (Bunch.bReliable)
         Connection->NoteDelivery(ChIndex, Bunch.ChSequence);
-    // An empty one closes the channel, or holds the place of another channel's.
+    AwaitsOpen &= !Bunch.bOpen;
+    if (AwaitsOpen) // it is of the channel before
+        return 0;
+    // An empty one closes the channel, or holds a place.
     if (!Closing && Bunch.GetNumBits())
         ReceivedBunch(Bunch);
     if (!Bunch.bClose)

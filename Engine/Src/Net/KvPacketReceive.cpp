@@ -15,7 +15,6 @@ static INT Widen(DWORD Value, INT Reference, INT Modulus)
 void UNetConnection::ReceivedRawPacket(void* Data, INT Count)
 {
     guard(UNetConnection::ReceivedRawPacket);
-    FCycleCounter Counter(Driver->RecvCycles);
     const BYTE* Bytes = static_cast<const BYTE*>(Data);
     if (!GNull->IsDiscarding())
         GNull->Logf(NAME_DevNetTraffic, TEXT("%03i: Received %i"),
@@ -192,7 +191,7 @@ static UBOOL IsForChannel(const FInBunch& Bunch, const UChannel* Channel)
 {
     if (!Channel || Channel->OpenedInPacket == INDEX_NONE)
         return Bunch.bOpen && Bunch.bClose;
-    return Channel->OpenedLocally || Bunch.PacketId >= Channel->OpenedInPacket;
+    return Channel->OpenedLocally || (!Channel->AwaitsOpen && Bunch.PacketId >= Channel->OpenedInPacket);
 }
 
 UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
@@ -234,6 +233,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
         Channel = AcceptChannel(Bunch);
         if (!Channel)
             return 1;
+        Channel->AwaitsOpen = !Bunch.bOpen;
     }
     if (Bunch.bOpen)
     {

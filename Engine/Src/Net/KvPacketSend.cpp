@@ -117,12 +117,6 @@ static UBOOL Happens(INT Percent)
     return Percent && Percent > appFrand() * 100;
 }
 
-static void Send(UNetConnection& Connection, void* Data, INT Count)
-{
-    FCycleCounter Counter(Connection.Driver->SendCycles);
-    Connection.LowLevelSend(Data, Count);
-}
-
 static void Delay(UNetConnection& Connection, FBitWriter& Packet, DOUBLE DueTime)
 {
     UNetConnection::DelayedPacket& Delayed = Connection.DelayedPackets(Connection.DelayedPackets.Add());
@@ -135,7 +129,7 @@ static void SendDelayed(UNetConnection& Connection, INT Index)
 {
     TArray<BYTE> Data = std::move(Connection.DelayedPackets(Index).Data);
     Connection.DelayedPackets.Remove(Index);
-    Send(Connection, Data.GetData(), Data.Num());
+    Connection.LowLevelSend(Data.GetData(), Data.Num());
 }
 
 // Sends as a bad line would that the command line describes. Its order excludes lag, and both exclude copies.
@@ -162,9 +156,9 @@ static void SendOverLine(UNetConnection& Connection, FBitWriter& Packet)
     else
     {
         if (!Happens(Loss))
-            Send(Connection, Packet.GetData(), Packet.GetNumBytes());
+            Connection.LowLevelSend(Packet.GetData(), Packet.GetNumBytes());
         if (Happens(Connection.PktDup))
-            Send(Connection, Packet.GetData(), Packet.GetNumBytes());
+            Connection.LowLevelSend(Packet.GetData(), Packet.GetNumBytes());
     }
 }
 

@@ -1,5 +1,42 @@
 #include "KvEngineTest.h"
 #include "KvMemoryNet.h"
+#include "KvTestLevel.h"
+#include "KvTestViewport.h"
+
+// Carries numbers, and answers each with its negative.
+class KV_EXPORT KV_RECORD UNumberChannel : public UChannel
+{
+    KV_OBJECT_CLASS(UNumberChannel, UChannel, CLASS_Transient)
+public:
+    static constexpr EChannelType Type = EChannelType(5);
+    static inline std::vector<INT> Received, Answers;
+
+    void StaticConstructor()
+    {
+        ChannelClasses[Type] = GetClass();
+        ChType = Type;
+    }
+    void Send(INT Number, UBOOL bReliable = 1, UBOOL bClose = 0)
+    {
+        FOutBunch Bunch(this, bClose);
+        Bunch.bReliable = BYTE(bReliable);
+        Bunch << Number;
+        if (!Bunch.IsError())
+            SendBunch(&Bunch, 1);
+    }
+    void ReceivedBunch(FInBunch& Bunch) override
+    {
+        while (!Bunch.AtEnd())
+        {
+            INT Number;
+            Bunch << Number;
+            (Number < 0 ? Answers : Received).push_back(Number);
+            if (Number > 0 && Bunch.bReliable)
+                Send(-Number);
+        }
+    }
+};
+KV_IMPLEMENT_CLASS(UNumberChannel)
 
 class FConnectionTest : public FEngineTest
 {
@@ -20,18 +57,323 @@ protected:
             Client->TickFlush();
         }
     }
+    // The client says hello, so that the server has a connection.
+    UNetConnection* Meet()
+    {
+        Client->ServerConnection->Log(TEXT("HELLO"));
+        Run(5);
+        AtServer.Lines.clear();
+        return Server->ClientConnections(0);
+    }
+    static UNumberChannel* Open(UNetConnection* Connection)
+    {
+        return static_cast<UNumberChannel*>(Connection->CreateChannel(UNumberChannel::Type, 1));
+    }
 
     FLineKeeper AtServer, AtClient;
     UMemoryNetDriver *Server, *Client;
 };
 
-TEST_F(FConnectionTest, LinesArriveInOrder)
+// ---- Text --------------------------------------------------------------------------------------------------
+
+TEST_F(FConnectionTest, LinesOfATickTravelTogether)
 {
-    Client->ServerConnection->Logf(TEXT("HELLO"));
-    Client->ServerConnection->Logf(TEXT("Zwölf \x4e09"));
+    UNetConnection* ToServer = Client->ServerConnection;
+    ToServer->Log(TEXT("HELLO"));
+    ToServer->FlushNet();
+    const auto Packets = GMemoryLine.Receive(Server->Address);
+    ASSERT_EQ(Packets.size(), 1);
+    EXPECT_EQ(Packets[0].Data, (std::vector<BYTE>{0x00, 0x80, 0x05, 0x20, 0x80, 0xE0, 0x80, 0x01, 0x52, 0x11,
+                                                  0x13, 0xD3, 0x13, 0x40}));
+
+    ToServer->Log(TEXT("Zwölf \x4e09"));
+    ToServer->Log(TEXT(""));
+    EXPECT_EQ(ToServer->OutBunchCount, 2);
+    ToServer->Log(FString::Printf(TEXT("%600i"), 1)); // too long for a packet
+    EXPECT_EQ(Log.Of(NAME_DevNet), std::vector<std::string>{"Control channel bunch overflowed"});
+    Run(30); // the first packet is gone
+    EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三", ""}));
+}
+
+TEST_F(FConnectionTest, ABadLineLosesNothing)
+{
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.CopyPercent = 20;
+    GMemoryLine.MaxDelay = 3;
+    constexpr INT NumLines = 10000;
+    std::vector<std::string> Expected;
+    UNetConnection* ToServer = Client->ServerConnection;
+    for (INT Tick = 0; Tick < 20000 && AtServer.Lines.size() < NumLines; Tick++)
+    {
+        for (INT i = 0; i < 60 && Expected.size() < NumLines && ToServer->Channels[0]->IsNetReady(1); i++)
+        {
+            const FString Line = FString::Printf(TEXT("Line %i"), INT(Expected.size()));
+            Expected.push_back(appToUtf8(*Line));
+            ToServer->Log(Line);
+        }
+        Run(1);
+    }
+    EXPECT_TRUE(AtServer.Lines == Expected) << AtServer.Lines.size();
+    EXPECT_GT(ToServer->OutLossPercent, 10);
+}
+
+// ---- Channels ----------------------------------------------------------------------------------------------
+
+TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
+{
+    UNetConnection* ToClient = Meet();
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.CopyPercent = 20;
+    GMemoryLine.MaxDelay = 3;
+    std::vector<INT> Sent;
+    for (INT Number = 1; Number <= 500; Number++)
+    {
+        // The answer is often on its way, or lost, when the channel closes.
+        UNumberChannel* Channel = Open(ToClient);
+        Channel->Send(Number);
+        Sent.push_back(Number);
+        Run(Number % 7);
+        Channel->Close();
+    }
+    Run(500);
+    EXPECT_THAT(UNumberChannel::Received, testing::UnorderedElementsAreArray(Sent));
+    EXPECT_EQ(ToClient->OpenChannels.Num(), 1);
+    EXPECT_EQ(Client->ServerConnection->OpenChannels.Num(), 1);
+
+    UNumberChannel::Answers.clear();
+    std::vector<INT> Answers;
+    for (INT Number = 1; Number <= 40; Number++)
+    {
+        Open(ToClient)->Send(Number);
+        Answers.push_back(-Number);
+    }
+    Run(500);
+    EXPECT_THAT(UNumberChannel::Answers, testing::UnorderedElementsAreArray(Answers));
+}
+
+TEST_F(FConnectionTest, ChannelsForOneUnreliableBunchEndWithIt)
+{
+    UNetConnection* ToClient = Meet();
+    GMemoryLine.LossPercent = 50;
+    for (INT i = 0; i < 1200; i++)
+    {
+        UNumberChannel* Channel = Open(ToClient);
+        ASSERT_TRUE(Channel);
+        Channel->Send(i, 0, 1);
+        if (i % 20 == 0)
+            Run(1);
+    }
+    Run(50);
+    EXPECT_EQ(ToClient->OpenChannels.Num(), 1);
+    EXPECT_GT(UNumberChannel::Received.size(), 300);
+}
+
+TEST_F(FConnectionTest, AFullChannelTakesOnlyItsEnd)
+{
+    UNumberChannel* Channel = Open(Meet());
+    for (INT i = 1; i <= 200; i++)
+    {
+        Channel->Send(i);
+        Channel->Connection->ForbidMerge();
+    }
+    EXPECT_EQ(Channel->NumOutRec, RELIABLE_BUFFER - 1);
+    EXPECT_FALSE(Channel->IsNetReady(1));
+    Channel->Close();
+    Run(20);
+    EXPECT_EQ(UNumberChannel::Received.size(), RELIABLE_BUFFER - 1);
+    EXPECT_EQ(Server->ClientConnections(0)->OpenChannels.Num(), 1);
+}
+
+// ---- Strangers ---------------------------------------------------------------------------------------------
+
+// Writes what a peer might send.
+struct FForgedPacket : FBitWriter
+{
+    explicit FForgedPacket(INT PacketId) : FBitWriter(512 * 8) { WriteInt(PacketId, MAX_PACKETID); }
+    FForgedPacket& Ack(INT PacketId)
+    {
+        WriteBit(1);
+        WriteInt(PacketId, MAX_PACKETID);
+        return *this;
+    }
+    // A reliable one with a number
+    FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL bOpen, UBOOL bClose, INT Number = 0)
+    {
+        WriteBit(0);
+        WriteBit(bOpen || bClose);
+        if (bOpen || bClose)
+        {
+            WriteBit(BYTE(bOpen));
+            WriteBit(BYTE(bClose));
+        }
+        WriteBit(1);
+        WriteInt(ChIndex, MAX_CHANNELS);
+        WriteInt(Sequence, MAX_CHSEQUENCE);
+        WriteInt(Type, MAX_CHANNEL_TYPES);
+        WriteInt(Number ? 32 : 0, 512 * 8);
+        if (Number)
+            *this << Number;
+        return *this;
+    }
+    void Arrive(UNetConnection* Connection)
+    {
+        WriteBit(1);
+        Connection->ReceivedRawPacket(GetData(), GetNumBytes());
+    }
+};
+
+TEST_F(FConnectionTest, NumbersOfPacketsAreWidened)
+{
+    UNetConnection* Connection = Meet();
+    Connection->LastInPacketId = 16380;
+    Connection->InLossCount = Connection->InOrderCount = 0;
+    FForgedPacket(16383).Arrive(Connection);
+    FForgedPacket(0).Arrive(Connection);
+    EXPECT_EQ(Connection->LastInPacketId, 16384);
+    EXPECT_EQ(Connection->InLossCount, 2);
+    FForgedPacket(16382).Arrive(Connection);
+    FForgedPacket(0).Arrive(Connection);
+    EXPECT_EQ(Connection->InOrderCount, 2);
+
+    Connection->LastAckedPacketId = 7;
+    Connection->NextOutPacketId = 12;
+    Connection->OutLossCount = 0;
+    FForgedPacket(1).Ack(10).Ack(10).Ack(9).Ack(12).Ack(16383).Arrive(Connection);
+    EXPECT_EQ(Connection->OutLossCount, 2);
+    EXPECT_EQ(Connection->LastAckedPacketId, 10);
+}
+
+TEST_F(FConnectionTest, ReliableBunchesWaitForEachOther)
+{
+    UNetConnection* Connection = Meet();
+    INT Id = Connection->LastInPacketId;
+    constexpr INT Type = UNumberChannel::Type;
+    FForgedPacket(++Id).Bunch(9, 1, Type, 1, 0, 1).Arrive(Connection);
+    FForgedPacket(++Id).Bunch(9, 3, Type, 0, 0, 3).Arrive(Connection);
+    FForgedPacket(++Id).Bunch(9, 3, Type, 0, 0, 3).Bunch(9, 4, Type, 0, 1).Arrive(Connection);
+    EXPECT_EQ(UNumberChannel::Received, std::vector<INT>{1});
+    EXPECT_EQ(Connection->Channels[9]->NumInRec, 2);
+    FForgedPacket(++Id).Bunch(9, 2, Type, 0, 0, 2).Arrive(Connection);
+    EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3}));
+    EXPECT_FALSE(Connection->Channels[9]);
+
+    // More than anybody may have on the way
+    for (INT i = 0; i <= RELIABLE_BUFFER; i++)
+        FForgedPacket(++Id).Bunch(8, 3 + i, Type, 0, 0, 1).Arrive(Connection);
+    EXPECT_EQ(Connection->State, USOCK_Closed);
+}
+
+// Some bits of a packet change, or its end is missing.
+static void Damage(std::vector<BYTE>& Data, std::mt19937& Random)
+{
+    for (INT Changes = Random() % 4; Changes; Changes--)
+        Data[Random() % Data.size()] ^= 1 << Random() % 8;
+    if (Random() % 8 == 0)
+        Data.resize(Random() % Data.size());
+}
+
+TEST_F(FConnectionTest, DamagedPacketsHarmNobodyElse)
+{
+    const UNetConnection* Good = Meet();
+    std::mt19937 Random;
+    for (INT i = 0; i < 30; i++)
+    {
+        UMemoryNetDriver* Stranger = UMemoryNetDriver::Connect(&AtClient);
+        Stranger->ServerConnection->Log(TEXT("Let me in"));
+        UNumberChannel* Channel = Open(Stranger->ServerConnection);
+        for (INT Number = 1; Number < 100; Number++)
+        {
+            Channel->Send(Number);
+            Stranger->ServerConnection->FlushNet();
+            for (FMemoryLine::FPacket& Packet : GMemoryLine.Receive(Server->Address))
+            {
+                Damage(Packet.Data, Random);
+                GMemoryLine.Send(Packet.From, Packet.To, Packet.Data.data(), INT(Packet.Data.size()));
+            }
+            Server->TickDispatch(0.01f);
+            Server->TickFlush();
+            GMemoryLine.Receive(Stranger->Address);
+        }
+        delete Stranger;
+    }
+    AtServer.Lines.clear();
+    Client->ServerConnection->Log(TEXT("Still here"));
+    Run(10);
+    EXPECT_EQ(Good->State, USOCK_Pending);
+    EXPECT_THAT(AtServer.Lines, testing::Contains("Still here"));
+}
+
+// ---- Ends --------------------------------------------------------------------------------------------------
+
+TEST_F(FConnectionTest, ConnectionsEndWithTheirOtherEnd)
+{
+    UNetConnection* Gone = Meet();
+    UMemoryNetDriver* Silent = UMemoryNetDriver::Connect(&AtClient);
+    Silent->ServerConnection->Log(TEXT("HELLO"));
+    Silent->TickFlush();
+    Run(2);
+    ASSERT_EQ(Server->ClientConnections.Num(), 2);
+    FTestLog Answer;
+    EXPECT_TRUE(Server->Exec(TEXT("SOCKETS"), Answer));
+    EXPECT_EQ(Answer.Of(NAME_Log),
+              (std::vector<std::string>{"Connections:", "   Client 1", "      Channel 0: Text State=open",
+                                        "   Client 2", "      Channel 0: Text State=open"}));
+
+    delete Client->ServerConnection;
+    for (INT i = 0; i < 3; i++)
+    {
+        Server->TickDispatch(0.05f);
+        Server->TickFlush();
+    }
+    EXPECT_EQ(Server->ClientConnections.Num(), 1);
+    EXPECT_EQ(Server->ClientConnections.IndexOf(Gone), INDEX_NONE);
+    Server->TickDispatch(Server->InitialConnectTimeout);
+    Server->TickFlush();
+    Server->TickDispatch(0.05f);
+    EXPECT_EQ(Server->ClientConnections.Num(), 0);
+    EXPECT_EQ(Log.Of(NAME_DevNet).size(), 1) << "the time-out";
+}
+
+TEST_F(FConnectionTest, APawnGoesWithItsConnection)
+{
+    FTestLevel Level(Engine);
+    APlayerPawn* Pawn = Level.Spawn<APlayerPawn>(FVector(0, 0, 0));
+    GIsRunning = 1;
+    Pawn->SetPlayer(Meet());
+    EXPECT_FALSE(Level->DestroyActor(Pawn));
+    EXPECT_FALSE(Pawn->bDeleteMe);
     Run(3);
-    EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三"}));
-    Server->ClientConnections(0)->Logf(TEXT("WELCOME"));
+    EXPECT_TRUE(Pawn->bDeleteMe);
+    EXPECT_EQ(Client->ServerConnection->State, USOCK_Closed) << "he is told";
+}
+
+// The collector comes to the channels first.
+TEST_F(FConnectionTest, ForgottenDriversAreCollected)
+{
+    Open(Meet())->Send(1);
+    Run(5);
+    UObject::CollectGarbage(RF_Native);
+    EXPECT_FALSE(FObjectCursor(UNetDriver::StaticClass()) || FObjectCursor(UNetConnection::StaticClass()) ||
+                 FObjectCursor(UChannel::StaticClass()));
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+TEST_F(FConnectionTest, PlayersTellTheServerTheirSpeed)
+{
+    FTestLevel Level(Engine);
+    Meet();
+    Level->NetDriver = Client;
+    UTestViewport* Viewport = new (ConstructObject<UTestClient>(UTestClient::StaticClass())) UTestViewport;
+    Level.Spawn<APlayerPawn>(FVector(0, 0, 0))->SetPlayer(Viewport);
+    FTestLog Answer;
+    for (const TCHAR* Command :
+         {TEXT("NETSPEED 400"), TEXT("NETSPEED 30000"), TEXT("LANSPEED 5000"), TEXT("INJECT A B")})
+        EXPECT_TRUE(Viewport->Exec(Command, Answer));
+    EXPECT_EQ(Client->ServerConnection->CurrentNetSpeed, 25000);
+    EXPECT_EQ(Viewport->CurrentNetSpeed, 25000);
+    EXPECT_EQ(Answer.Of(NAME_Log), std::vector<std::string>{"Injecting: A B"});
     Run(3);
-    EXPECT_EQ(AtClient.Lines, std::vector<std::string>{"WELCOME"});
+    EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"NETSPEED 30000", "A B"}));
+    Level->NetDriver = nullptr;
 }
