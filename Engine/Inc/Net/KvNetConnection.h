@@ -187,7 +187,8 @@ private:
     void UpdateStatistics();
     UBOOL IsPlayerLagging();
     void AcknowledgeAll();
-    UBOOL IsLost();
+    UBOOL HasTimedOut();
+    void TickChannels();
 };
 
 // Objects by their numbers, and actors by their channels.

@@ -61,26 +61,25 @@ void UNetConnection::UpdateStatistics()
 
 // ---- The tick ----------------------------------------------------------------------------------------------
 
-// Whether the connection has no other end any more.
-UBOOL UNetConnection::IsLost()
+UBOOL UNetConnection::HasTimedOut()
 {
     const FLOAT Limit =
         State != USOCK_Pending && Actor ? Driver->ConnectionTimeout : Driver->InitialConnectTimeout;
     const FLOAT Silence = Driver->NetTime.GetDouble() - RecvTime;
-    if (Silence > Limit)
-    {
-        if (State != USOCK_Closed)
-            GLog->Logf(NAME_DevNet, TEXT("Connection timed out after %f seconds (%f)"), Limit, Silence);
-        return 1;
-    }
+    if (Silence <= Limit)
+        return 0;
+    if (State != USOCK_Closed)
+        GLog->Logf(NAME_DevNet, TEXT("Connection timed out after %f seconds (%f)"), Limit, Silence);
+    return 1;
+}
+
+void UNetConnection::TickChannels()
+{
     for (INT i = OpenChannels.Num() - 1; i >= 0; i--)
         if (i < OpenChannels.Num())
             OpenChannels(i)->Tick();
-    if (!Channels[0] && (OutSequence[0] || InReliable[0]))
-        return 1;
-    // The server has taken the pawn from this client's player.
-    return Driver->ServerConnection == this && Actor && Actor->Role == ROLE_Autonomous &&
-           !ActorChannelMap.Find(Actor);
+    if (!Channels[0] && (OutSequence[0] || InReliable[0])) // the other end has left
+        State = USOCK_Closed;
 }
 
 UBOOL UNetConnection::IsNetReady(UBOOL Saturate)
@@ -119,8 +118,10 @@ void UNetConnection::Tick()
     TickTime = Now;
     SendDebt = Max(SendDebt - Allowance, -2 * Allowance);
 
-    if (IsLost())
+    if (HasTimedOut())
         State = USOCK_Closed;
+    else
+        TickChannels();
     PurgeAcks();
     if (BunchWritten || Now - SendTime > Driver->KeepAliveTime)
         FlushNet();

@@ -115,24 +115,16 @@ void UNetDriver::TickFlush()
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// A client has nothing to tell its server; it only forgets the actor, about which more may come.
-static void ForgetActor(UNetConnection& Server, AActor* Actor)
-{
-    if (UActorChannel** Channel = Server.ActorChannelMap.Find(Actor))
-    {
-        (*Channel)->Actor = nullptr;
-        (*Channel)->Unusable = 1;
-        Server.ActorChannelMap.Remove(Actor);
-    }
-    if (Server.Actor == Actor)
-        Server.Actor = nullptr;
-}
-
 void UNetDriver::NotifyActorDestroyed(AActor* Actor)
 {
     guard(UNetDriver::NotifyActorDestroyed);
-    if (ServerConnection)
-        ForgetActor(*ServerConnection, Actor);
+    if (ServerConnection) // a client has nothing to tell
+    {
+        if (UActorChannel** Channel = ServerConnection->ActorChannelMap.Find(Actor))
+            (*Channel)->ForgetActor();
+        if (ServerConnection->Actor == Actor)
+            ServerConnection->Actor = nullptr;
+    }
     for (INT i = ClientConnections.Num() - 1; i >= 0; i--)
     {
         UNetConnection* Connection = ClientConnections(i);
