@@ -6,6 +6,7 @@ KV_IMPLEMENT_CLASS(UServerCommandlet)
 
 void UServerCommandlet::StaticConstructor()
 {
+    HelpSummary = TEXT("Runs a game that others join: kvcc server [MAP]");
     bLogToConsole = bServer = bLazyLoad = 1;
     bClient = bEditor = 0;
 }
