@@ -198,25 +198,55 @@ void ULinkerLoad::CheckTables()
         appThrowf(TEXT("Objects lie in or derive from themselves"));
 }
 
+// A field of a class in the file. Its data begins with these.
+struct FStoredField
+{
+    FStoredField(ULinkerLoad& Linker, INT Export)
+    {
+        FName NoValues = NAME_None;
+        INT Super = 0;
+        Linker.Seek(Linker.ExportMap(Export).SerialOffset);
+        Linker << NoValues << AR_INDEX(Super) << AR_INDEX(Next) << ArrayDim;
+    }
+    INT Next = 0;
+    INT ArrayDim = 0; // of a member
+};
+
+static INT ReadFirstField(ULinkerLoad& Linker, INT iClass)
+{
+    INT Super = 0, Next = 0, Text = 0, First = 0;
+    Linker.Seek(Linker.ExportMap(iClass).SerialOffset);
+    Linker << AR_INDEX(Super) << AR_INDEX(Next) << AR_INDEX(Text) << AR_INDEX(First);
+    return First;
+}
+
+// The type of a field that is a member; null for any other
+static const UClass* FindMemberType(ULinkerLoad& Linker, INT Export)
+{
+    const FString Name = FString(TEXT("Core.")) + *Linker.GetExportClassName(Export);
+    const UClass* Type = FindObject<UClass>(nullptr, *Name);
+    return Type && Type->IsChildOf(UProperty::StaticClass()) ? Type : nullptr;
+}
+
 // Whether a class of the file declares what the one in memory does.
 UBOOL ULinkerLoad::HasSameMembers(INT iClass, UClass* Class)
 {
-    INT Count = 0;
-    for (UField* Field = Class->Children; Field; Field = Field->Next)
-        Count += Field->IsA(UProperty::StaticClass());
-    for (INT i = 0; i < ExportMap.Num(); i++)
+    TFieldCursor<UProperty> Member(Class);
+    INT Field = ReadFirstField(*this, iClass);
+    for (INT Count = 0; ExportMap.IsValidIndex(Field - 1) && Count < ExportMap.Num(); Count++)
     {
-        if (ExportMap(i).PackageIndex != iClass + 1)
+        const INT Export = Field - 1;
+        const FStoredField Stored(*this, Export);
+        Field = Stored.Next;
+        const UClass* Type = FindMemberType(*this, Export);
+        if (!Type)
             continue;
-        const UClass* Type = FindObject<UClass>(nullptr, *(FString(TEXT("Core.")) + *GetExportClassName(i)));
-        if (!Type || !Type->IsChildOf(UProperty::StaticClass()))
-            continue;
-        const UProperty* Member = FindObject<UProperty>(Class, *ExportMap(i).ObjectName);
-        if (!Member || Member->GetClass() != Type)
+        if (!Member || Member->GetOuter() != Class || Member->GetFName() != ExportMap(Export).ObjectName ||
+            Member->GetClass() != Type || Member->ArrayDim != Stored.ArrayDim)
             return 0;
-        Count--;
+        ++Member;
     }
-    return Count == 0;
+    return !Member || Member->GetOuter() != Class;
 }
 
 // A class can't be loaded again with other members while there are objects of it.

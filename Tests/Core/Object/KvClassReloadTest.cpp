@@ -47,14 +47,24 @@ TEST_F(FClassReloadTest, ClassesBelowFollowNewMembers)
 
 TEST_F(FClassReloadTest, ObjectsStandInTheWayOfNewMembersOnly)
 {
-    SaveClasses({TEXT("int A")});
+    SaveClasses({TEXT("int A"), TEXT("int B")});
     UClass* Derived = LoadObject<UClass>(nullptr, TEXT("Kids.Derived"), nullptr, 0);
     UObject* Object = NewObject(Derived, Package, TEXT("Object"));
     Field<FString>(Object, TEXT("Own")) = TEXT("of the object");
     EXPECT_TRUE(Reload(TEXT("Types")));
 
-    SaveClasses({TEXT("int A"), TEXT("string New")});
-    EXPECT_FALSE(Reload(TEXT("Types")));
+    const std::initializer_list<const TCHAR*> Changes[] = {
+        {TEXT("int A"), TEXT("int B"), TEXT("string New")},
+        {TEXT("int A")},
+        {TEXT("int B"), TEXT("int A")},
+        {TEXT("int A"), TEXT("int B[2]")},
+        {TEXT("int A"), TEXT("float B")},
+    };
+    for (const auto& Members : Changes)
+    {
+        SaveClasses(Members);
+        EXPECT_FALSE(Reload(TEXT("Types"))) << Members.size();
+    }
     EXPECT_EQ(OwnOf(Object), "of the object");
     EXPECT_EQ(OwnOf(Derived->GetDefaultObject()), "of Derived");
 }
