@@ -2,19 +2,7 @@
 
 #include "KvWalker.h"
 
-class KV_EXPORT KV_RECORD UMakeMeshesCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UMakeMeshesCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Makes the game's meshes");
-        bServer = bClient = bEditor = 1; // what is meant for any program is saved
-        bShowErrorCount = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UMakeMeshesCommandlet)
+KV_MAKER(UMakeMeshesCommandlet, "Makes the game's meshes")
 
 static UTexture* LoadTexture(const TCHAR* Name)
 {

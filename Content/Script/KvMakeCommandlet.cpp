@@ -14,19 +14,7 @@ static constexpr struct
     {TEXT("Engine"), MakeEngineFonts},
 };
 
-class KV_EXPORT KV_RECORD UMakeCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UMakeCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Compiles script packages");
-        bServer = bClient = bEditor = 1; // what is meant for any program is saved
-        bShowErrorCount = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UMakeCommandlet)
+KV_MAKER(UMakeCommandlet, "Compiles script packages")
 
 // Settings of this machine are none of the package's defaults.
 class FNoSettings

@@ -4,19 +4,7 @@
 #include "Engine.h"
 #include "../Textures/KvPattern.h"
 
-class KV_EXPORT KV_RECORD UMakeSoundsCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UMakeSoundsCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Makes the game's sounds");
-        bServer = bClient = bEditor = 1; // what is meant for any program is saved
-        bShowErrorCount = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UMakeSoundsCommandlet)
+KV_MAKER(UMakeSoundsCommandlet, "Makes the game's sounds")
 
 constexpr INT SampleRate = 22050;
 

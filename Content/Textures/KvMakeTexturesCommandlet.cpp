@@ -4,19 +4,7 @@
 #include "KvPictures.h"
 #include "Texture/KvQuantizer.h"
 
-class KV_EXPORT KV_RECORD UMakeTexturesCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UMakeTexturesCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Makes the game's textures");
-        bServer = bClient = bEditor = 1; // what is meant for any program is saved
-        bShowErrorCount = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UMakeTexturesCommandlet)
+KV_MAKER(UMakeTexturesCommandlet, "Makes the game's textures")
 
 static BYTE ToByte(FLOAT Value)
 {

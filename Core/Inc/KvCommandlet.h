@@ -17,3 +17,23 @@ protected:
     UCommandlet() {}
 };
 static_assert(sizeof(UCommandlet) == 476);
+
+// Declares a tool that makes packages; its Main follows:
+//
+//     KV_MAKER(UMakeMeshesCommandlet, "Makes the game's meshes")
+//
+// What is meant for any program is saved, so it runs as all of them.
+#define KV_MAKER(TClass, Summary)                                                                            \
+    class KV_EXPORT KV_RECORD TClass : public UCommandlet                                                    \
+    {                                                                                                        \
+        KV_OBJECT_CLASS(TClass, UCommandlet, CLASS_Transient)                                                \
+    public:                                                                                                  \
+        void StaticConstructor()                                                                             \
+        {                                                                                                    \
+            HelpSummary = TEXT(Summary);                                                                     \
+            bServer = bClient = bEditor = 1;                                                                 \
+            bShowErrorCount = 1;                                                                             \
+        }                                                                                                    \
+        INT Main(const TCHAR* Parms) override;                                                               \
+    };                                                                                                       \
+    KV_IMPLEMENT_CLASS(TClass)

@@ -3,19 +3,7 @@
 #include "KvEditorEngine.h"
 #include "KvMapText.h"
 
-class KV_EXPORT KV_RECORD UMakeMapCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UMakeMapCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Makes a map of its text: kvcc makemap FILE [PACKAGE ...]");
-        bServer = bClient = bEditor = 1; // what is meant for any program is saved
-        bShowErrorCount = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UMakeMapCommandlet)
+KV_MAKER(UMakeMapCommandlet, "Makes a map of its text: kvcc makemap FILE [PACKAGE ...]")
 
 INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 {
