@@ -8,8 +8,8 @@
 
 #include <gtest/gtest.h>
 
-// Runs some code in a process of its own, which knows no object that is made later. Returns how it ended.
-inline int StatusOf(const std::function<void()>& Code)
+// Runs some code in a process of its own, which knows no object that is made later.
+inline pid_t StartProcess(const std::function<void()>& Code)
 {
     std::fflush(nullptr);
     const pid_t Process = fork();
@@ -19,9 +19,19 @@ inline int StatusOf(const std::function<void()>& Code)
         std::fflush(nullptr);
         _exit(testing::Test::HasFailure());
     }
+    return Process;
+}
+
+// Waits for its end, and returns how it ended.
+inline int StatusOf(pid_t Process)
+{
     int Status = -1;
     waitpid(Process, &Status, 0);
     return Status;
+}
+inline int StatusOf(const std::function<void()>& Code)
+{
+    return StatusOf(StartProcess(Code));
 }
 
 // The same where the test can't go on after a failure

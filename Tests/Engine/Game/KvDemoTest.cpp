@@ -23,8 +23,12 @@ protected:
         while (Count-- > 0)
             Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
     }
-    void Play300Frames(std::vector<FVector>& Places)
+    UDemoRecDriver* GetDemo() const { return Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver); }
+
+    // Records a walk, and keeps where it led.
+    void RecordWalk()
     {
+        std::vector<FVector> Places;
         EXPECT_THAT(Exec(TEXT("DEMOREC ")), testing::HasSubstr("started"));
         for (INT i = 0; i < 300; i++)
         {
@@ -35,6 +39,40 @@ protected:
             TickLevel();
             Places.push_back(Viewport->Actor->Location);
         }
+        EXPECT_THAT(Exec(TEXT("DEMOPLAY Other")), testing::HasSubstr("active"));
+        EXPECT_THAT(Exec(TEXT("STOPDEMO")), testing::HasSubstr("(300 frames)"));
+        EXPECT_FALSE(GetDemo());
+        EXPECT_GT((Places.back() - Places.front()).Size2D(), 100);
+        WriteFile("places",
+                  std::string(reinterpret_cast<const char*>(Places.data()), Places.size() * sizeof(FVector)));
+    }
+    void StartWatching(const TCHAR* Options)
+    {
+        Exec(TEXT("DEMOPLAY "), Options);
+        for (INT i = 0; i < 20 && !GetDemo(); i++)
+            Tick();
+        ASSERT_TRUE(GetDemo());
+    }
+    void WatchWalk()
+    {
+        EXPECT_EQ(ReadFile("Walk.dem").substr(0, 12), std::string(12, '\0')); // frame 0, time 0
+        const std::string Bytes = ReadFile("places");
+        const FVector* Places = reinterpret_cast<const FVector*>(Bytes.data());
+        StartWatching(TEXT("?noframecap"));
+        INT NumCompared = 0;
+        for (INT i = 0; i < 400 && !GetDemo()->DemoEnded; i++)
+        {
+            TickLevel();
+            if (GetDemo()->ServerConnection->State != USOCK_Open)
+                continue;
+            ASSERT_EQ(Viewport->Actor->XLevel, Game->GLevel);
+            const INT Frame = GetDemo()->FrameNum;
+            ASSERT_LT((Viewport->Actor->Location - Places[Frame - 1]).Size(), 1) << Frame;
+            NumCompared++;
+        }
+        EXPECT_GT(NumCompared, 150);
+        Tick();
+        EXPECT_EQ(Game->GLevel, Game->GEntry); // back where it began
     }
 };
 
@@ -47,42 +85,72 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
                  [&]
                  {
                      TickLevel(30);
-                     std::vector<FVector> Places;
-                     Play300Frames(Places);
-                     EXPECT_THAT(Exec(TEXT("DEMOPLAY Other")), testing::HasSubstr("active"));
-                     EXPECT_THAT(Exec(TEXT("STOPDEMO")), testing::HasSubstr("(300 frames)"));
-                     EXPECT_FALSE(Game->GLevel->DemoRecDriver);
-                     EXPECT_GT((Places.back() - Places.front()).Size2D(), 100);
-                     WriteFile("places", std::string(reinterpret_cast<const char*>(Places.data()),
-                                                     Places.size() * sizeof(FVector)));
+                     RecordWalk();
                  });
         });
-    EXPECT_EQ(ReadFile("Walk.dem").substr(0, 12), std::string(12, '\0')); // frame 0, time 0
+    Play(u"Entry", [&] { WatchWalk(); });
+}
 
-    const std::string Bytes = ReadFile("places");
-    const FVector* Places = reinterpret_cast<const FVector*>(Bytes.data());
-    Play(u"Entry",
+TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
+{
+    const auto Serve = [&]
+    {
+        WriteFile("ready", "");
+        while (!Exists("places"))
+        {
+            Tick();
+            appSleep(1 / 60.f);
+        }
+    };
+    const pid_t Server = StartProcess([&] { Play(u"Wyldmoor", Serve, 1); });
+    while (!Exists("ready"))
+        usleep(10000);
+    InProcess(
+        [&]
+        {
+            Play(u"Entry",
+                 [&]
+                 {
+                     Viewport->Exec(*FString::Printf(TEXT("open 127.0.0.1:%i"), Port));
+                     for (INT i = 0; i < 200 && Viewport->Actor->XLevel == Game->GEntry; i++)
+                         Tick();
+                     ASSERT_NE(Game->GLevel, Game->GEntry);
+                     RecordWalk();
+                 });
+        });
+    EXPECT_EQ(StatusOf(Server), 0);
+    Play(u"Entry", [&] { WatchWalk(); });
+}
+
+// Nobody sits at the server: whoever watches looks round by himself.
+TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
+{
+    Play(u"Wyldmoor?Listen",
          [&]
          {
-             Exec(TEXT("DEMOPLAY "), TEXT("?noframecap"));
-             const auto GetDemo = [&] { return Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver); };
-             for (INT i = 0; i < 20 && !GetDemo(); i++)
-                 Tick();
-             ASSERT_TRUE(GetDemo());
-             INT NumCompared = 0;
-             for (INT i = 0; i < 400 && !GetDemo()->DemoEnded; i++)
+             TickLevel(30);
+             RecordWalk();
+             StartWatching(TEXT("?timebased?loop"));
+             for (INT Round = 0; Round < 2; Round++)
              {
-                 TickLevel();
-                 if (GetDemo()->ServerConnection->State != USOCK_Open)
-                     continue;
-                 ASSERT_EQ(Viewport->Actor->XLevel, Game->GLevel);
-                 const INT Frame = GetDemo()->FrameNum;
-                 ASSERT_LT((Viewport->Actor->Location - Places[Frame - 1]).Size(), 1) << Frame;
-                 NumCompared++;
+                 UDemoRecDriver* const Demo = GetDemo();
+                 for (INT i = 0; i < 100 && Demo->ServerConnection->State == USOCK_Pending; i++)
+                     TickLevel();
+                 EXPECT_STREQ(appToUtf8(Viewport->Actor->GetClass()->GetName()).c_str(), "Spectator");
+                 EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
+                 Game->InputEvent(Viewport, IK_Up, IST_Press);
+                 const FVector Place = Viewport->Actor->Location;
+                 for (INT i = 0; i < 400 && !Demo->DemoEnded; i++)
+                     TickLevel();
+                 EXPECT_TRUE(Demo->DemoEnded);
+                 EXPECT_GT((Viewport->Actor->Location - Place).Size(), 50);
+                 for (INT i = 0; i < 20 && (!GetDemo() || GetDemo()->DemoEnded); i++)
+                     Tick();
+                 ASSERT_TRUE(GetDemo());
              }
-             Tick();
-             EXPECT_GT(NumCompared, 150);
-             EXPECT_EQ(Game->GLevel, Game->GEntry); // back where it began
+             Exec(TEXT("STOPDEMO"));
+             Tick(2);
+             EXPECT_EQ(Game->GLevel, Game->GEntry);
          });
 }
 
