@@ -3,24 +3,16 @@
 #include <arpa/inet.h>
 
 #include "KvEngineTest.h"
+#include "KvMemoryNet.h"
 #include "KvUdpNetDriver.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDemo.h"
 
-class FLineKeeper : public FNetworkNotify
+class FDoorKeeper : public FLineKeeper
 {
 public:
-    std::vector<std::string> Lines;
     EAcceptConnection Answer = ACCEPTC_Accept;
-
     EAcceptConnection NotifyAcceptingConnection() override { return Answer; }
-    void NotifyAcceptedConnection(UNetConnection*) override {}
-    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
-    ULevel* NotifyGetLevel() override { return nullptr; }
-    void NotifyReceivedText(UNetConnection*, const TCHAR* Text) override { Lines.push_back(appToUtf8(Text)); }
-    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
-    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
-    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
 };
 
 class FUdpDrvTest : public FEngineTest
@@ -91,7 +83,8 @@ protected:
         Server->TickDispatch(0);
     }
 
-    FLineKeeper AtServer, AtClient;
+    FDoorKeeper AtServer;
+    FLineKeeper AtClient;
     UUdpNetDriver* Server;
     sockaddr_in Address; // the server's
     std::deque<FUdpSocket> Strangers;

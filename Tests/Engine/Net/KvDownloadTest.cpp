@@ -1,9 +1,10 @@
 #include "KvEngineTest.h"
 #include "KvMemoryNet.h"
+#include "Net/KvCodec.h"
 #include "Net/KvDownload.h"
 
-// Stands in for levels. Notes how each file ended, and then asks for the next one.
-class FFileKeeper : public FNetworkNotify
+// Notes how each file ended, and then asks for the next one.
+class FFileKeeper : public FLineKeeper
 {
 public:
     std::vector<std::string> Files;
@@ -11,11 +12,6 @@ public:
     UBOOL IsSending = 1;
     INT NumWanted = 0;
 
-    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
-    void NotifyAcceptedConnection(UNetConnection*) override {}
-    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
-    ULevel* NotifyGetLevel() override { return nullptr; }
-    void NotifyReceivedText(UNetConnection*, const TCHAR*) override {}
     UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return IsSending; }
     void NotifyReceivedFile(UNetConnection* Connection, INT Index, const TCHAR* Error, UBOOL Skipped) override
     {
@@ -28,6 +24,15 @@ public:
         Progress = appToUtf8(Title) + ": " + appToUtf8(Text);
     }
 };
+
+// A way of downloading whose files come compressed
+class KV_EXPORT KV_RECORD UPackedDownload : public UChannelDownload
+{
+    KV_OBJECT_CLASS(UPackedDownload, UChannelDownload, CLASS_Transient)
+public:
+    UPackedDownload() { Compressed = 1; }
+};
+KV_IMPLEMENT_CLASS(UPackedDownload)
 
 // Both ends of a connection with the same list of packages
 class FDownloadTest : public FEngineTest
@@ -180,6 +185,41 @@ TEST_F(FDownloadTest, ClosedConnectionsBeginNoOtherFile)
     delete Receiver;
     EXPECT_EQ(AtClient.Files, std::vector<std::string>{});
     EXPECT_EQ(GetCache(), std::vector<std::string>{});
+}
+
+TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
+{
+    FPackageInfo& Sent = Sender->PackageMap->List(0);
+    const std::string Content = ReadWhole(*Sent.FileName);
+    Receiver->DownloadOffers.AddItem({UPackedDownload::StaticClass(), TEXT("Packed"), TEXT(""), 1});
+    constexpr INT Kinds[] = {DOWNLOAD_Sorted, DOWNLOAD_SortedTwice, 1};
+    for (const INT Kind : Kinds)
+    {
+        TArray<BYTE> Packed;
+        FByteArrayWriter Writer(Packed);
+        FString Name = TEXT("VGame.kv");
+        INT Number = Kind;
+        Writer << Number << Name;
+        FCodecFull Codec;
+        Codec.AddDownloadCodecs(Kind);
+        const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(*Sent.FileName));
+        Codec.Encode(*File, Writer);
+        const FString PackedFile = appFromHostPath((Scratch / "Packed").string());
+        appSaveArrayToFile(Packed, *PackedFile);
+
+        const FPackageInfo Good = Sent;
+        Sent.FileName = PackedFile;
+        Sent.FileSize = Packed.Num();
+        Receive();
+        Sent = Good;
+        const UBOOL IsKnown = Kind != 1;
+        EXPECT_EQ(AtClient.Files, std::vector<std::string>{IsKnown ? "0 " : "0 The file is damaged"});
+        const std::string Cached = "Cache/" + appToUtf8(*(Sent.Guid.String() + TEXT(".kvxx")));
+        EXPECT_TRUE(ReadFile(Cached) == (IsKnown ? Content : "(no file)"));
+        EXPECT_EQ(GetCache().size(), IsKnown ? 2 : 1) << "with the index";
+        std::filesystem::remove(Scratch / Cached);
+        AtClient.Files.clear();
+    }
 }
 
 // What a client may send instead of asking
