@@ -117,5 +117,6 @@ UMemoryNetConnection::UMemoryNetConnection(UMemoryNetDriver* InDriver, const FUR
 
 void UMemoryNetConnection::LowLevelSend(void* Data, INT Count)
 {
+    NumSent++;
     GMemoryLine.Send(static_cast<UMemoryNetDriver*>(Driver)->Address, PeerAddress, Data, Count);
 }

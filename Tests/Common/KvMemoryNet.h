@@ -68,6 +68,7 @@ class KV_EXPORT KV_RECORD UMemoryNetConnection : public UNetConnection
     KV_ABSTRACT_CLASS(UMemoryNetConnection, UNetConnection, CLASS_Transient | CLASS_Config)
 public:
     INT PeerAddress;
+    INT NumSent; // packets that reached the line
 
     UMemoryNetConnection(UMemoryNetDriver* InDriver, const FURL& InURL, INT InPeerAddress);
     FString LowLevelGetRemoteAddress() override { return FString::Printf(TEXT("%i"), PeerAddress); }

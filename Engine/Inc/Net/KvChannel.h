@@ -51,7 +51,7 @@ protected:
     UBOOL RouteDestroy();
 
 private:
-    FOutBunch* Queue(const FOutBunch& Bunch, FOutBunch* Grown);
+    FOutBunch* Queue(const FOutBunch& Bunch);
     void QueueBunch(const FInBunch& Bunch);
 };
 
@@ -115,7 +115,7 @@ public:
 
 private:
     UPlayer* GetOwningPlayer() const;
-    UBOOL IsNetOwner() const; // of the actor: the player at the other end or, on a client, the one who sits here
+    UBOOL IsNetOwner() const; // of the actor: the player at the other end, or on a client who sits here
     UBOOL ReceiveActor(FInBunch& Bunch);
     FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);
     void ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT Element);

@@ -86,8 +86,8 @@ public:
     FBitWriterMark MergeStart, MergeEnd; // of its last bunch
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
-    FOutBunch* LastReliableCopy;
-    FOutBunch LastOut;
+    FOutBunch* LastReliableCopy; // that bunch, as its channel keeps it,
+    FOutBunch LastOut;           // or a copy if it isn't reliable
 
     // Traffic, over a period of StatInterval
     DOUBLE StatTime;

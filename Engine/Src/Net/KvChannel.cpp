@@ -84,16 +84,18 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// The bunch may join the last one if that is of the same channel, stands at the packet's end, and is reliable, too, or
-// not: values that are sent again with a call would take the place of newer ones.
-static UBOOL CanMerge(const UNetConnection& Connection, const FOutBunch& Bunch)
+// The last bunch, if a new one may join it: it has to be of the same channel, stand at the packet's end, and be reliable,
+// too, or not. Else values would be sent again with a call, and take the place of newer ones.
+static FOutBunch* FindJoinable(UNetConnection& Connection, const FOutBunch& Bunch)
 {
     constexpr INT RoomForHeader = 9;
-    const FOutBunch& Last = Connection.LastOut;
+    FOutBunch* const Last = Connection.LastReliableCopy ? Connection.LastReliableCopy : &Connection.LastOut;
     const INT End = Connection.MergeEnd.GetNumBits();
-    return Connection.MergeAllowed && End && End == Connection.Out.GetNumBits() &&
-           Last.ChIndex == Bunch.ChIndex && Last.bReliable == Bunch.bReliable &&
-           Connection.Out.GetNumBytes() + Bunch.GetNumBytes() + RoomForHeader <= Connection.MaxPacket;
+    const UBOOL IsJoinable =
+        Connection.MergeAllowed && End && End == Connection.Out.GetNumBits() &&
+        Last->ChIndex == Bunch.ChIndex && Last->bReliable == Bunch.bReliable &&
+        Connection.Out.GetNumBytes() + Bunch.GetNumBytes() + RoomForHeader <= Connection.MaxPacket;
+    return IsJoinable ? Last : nullptr;
 }
 
 INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
@@ -111,44 +113,35 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     }
     checkthat(!UnreliableOpen || !Bunch->bReliable);
 
-    FOutBunch& Last = Connection->LastOut;
-    FOutBunch* Queued = nullptr;
-    if (Merge && CanMerge(*Connection, *Bunch))
+    if (FOutBunch* Last = Merge ? FindJoinable(*Connection, *Bunch) : nullptr)
     {
-        Last.SerializeBits(Bunch->GetData(), Bunch->GetNumBits());
-        Last.bOpen |= Bunch->bOpen;
-        Last.bClose |= Bunch->bClose;
+        Last->SerializeBits(Bunch->GetData(), Bunch->GetNumBits());
+        Last->bOpen |= Bunch->bOpen;
+        Last->bClose |= Bunch->bClose;
         Connection->MergeStart.Pop(Connection->Out);
         Connection->OutBunchCount--;
-        Queued = Connection->LastReliableCopy;
-        Bunch = &Last;
+        Bunch = Last;
     }
-    if (Bunch->bReliable)
-        Bunch = Queue(*Bunch, Queued);
+    else if (Bunch->bReliable)
+        Bunch = Queue(*Bunch);
     Bunch->ReceivedAck = 0;
     const INT PacketId = Connection->SendRawBunch(*Bunch, 1);
     Connection->LastReliableCopy = Bunch->bReliable ? Bunch : nullptr;
+    if (!Bunch->bReliable && Bunch != &Connection->LastOut)
+        Connection->LastOut = *Bunch;
+    Connection->MergeEnd = FBitWriterMark(Connection->Out);
+
     if (IsOpening)
         OpenedInPacket = PacketId;
     if (Bunch->bClose)
         SetClosingFlag();
-    if (Bunch != &Last)
-        Last = *Bunch;
-    Connection->MergeEnd = FBitWriterMark(Connection->Out);
     return PacketId;
     unguard;
 }
 
-// Keeps a copy until the other end has the bunch. One that grew keeps its place and number.
-FOutBunch* UChannel::Queue(const FOutBunch& Bunch, FOutBunch* Grown)
+// Keeps a copy until the other end has the bunch.
+FOutBunch* UChannel::Queue(const FOutBunch& Bunch)
 {
-    if (Grown)
-    {
-        FOutBunch* const Next = Grown->Next;
-        *Grown = Bunch;
-        Grown->Next = Next;
-        return Grown;
-    }
     checktext(NumOutRec < RELIABLE_BUFFER - 1 + Bunch.bClose, "NumOutRec<RELIABLE_BUFFER-1+Bunch->bClose");
     FOutBunch** End = &OutRec;
     while (*End)

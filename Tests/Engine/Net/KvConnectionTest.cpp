@@ -117,6 +117,41 @@ TEST_F(FConnectionTest, ABadLineLosesNothing)
     EXPECT_GT(ToServer->OutLossPercent, 10);
 }
 
+// What the command line's switches set
+TEST_F(FConnectionTest, ABadLineCanBeSimulated)
+{
+    static constexpr struct
+    {
+        INT Loss, Order, Copies, Lag;
+        FLOAT Arriving; // of all packets
+    } Cases[] = {{30, 0, 0, 0, 0.7f}, {30, 1, 0, 0, 0.7f}, {0, 0, 100, 0, 2}, {0, 0, 0, 5, 1}};
+    Meet();
+    auto* ToServer = static_cast<UMemoryNetConnection*>(Client->ServerConnection);
+    for (const auto& [Loss, Order, Copies, Lag, Arriving] : Cases)
+    {
+        ToServer->PktLoss = Loss;
+        ToServer->PktOrder = Order;
+        ToServer->PktDup = Copies;
+        ToServer->PktLag = Lag;
+        ToServer->NumSent = 0;
+        AtServer.Lines.clear();
+        std::vector<std::string> Expected;
+        const INT FirstPacket = ToServer->NextOutPacketId;
+        for (INT i = 0; i < 300; i++)
+        {
+            if (i < 200)
+            {
+                Expected.push_back(std::to_string(i));
+                ToServer->Logf(TEXT("%i"), i);
+            }
+            Run(1);
+            usleep(Lag * 100);
+        }
+        EXPECT_EQ(AtServer.Lines, Expected);
+        EXPECT_NEAR(FLOAT(ToServer->NumSent) / (ToServer->NextOutPacketId - FirstPacket), Arriving, 0.1f);
+    }
+}
+
 // ---- Channels ----------------------------------------------------------------------------------------------
 
 TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
@@ -149,6 +184,19 @@ TEST_F(FConnectionTest, ChannelsMayFollowEachOtherOnABadLine)
     }
     Run(500);
     EXPECT_THAT(UNumberChannel::Answers, testing::UnorderedElementsAreArray(Answers));
+}
+
+TEST_F(FConnectionTest, OnlyReliableBunchesAreSentAgain)
+{
+    UNumberChannel* Channel = Open(Meet());
+    Channel->Send(1);
+    Run(5);
+    Channel->Send(2, 0);
+    Channel->Send(3);
+    Server->TickFlush();
+    EXPECT_EQ(GMemoryLine.Receive(Client->Address).size(), 1);
+    Run(20);
+    EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 3}));
 }
 
 TEST_F(FConnectionTest, ChannelsForOneUnreliableBunchEndWithIt)
