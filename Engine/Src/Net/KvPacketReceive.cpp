@@ -186,12 +186,15 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     return DispatchBunch(Bunch);
 }
 
-// Whether an unreliable bunch belongs to the channel that is there. Others may have had its index before.
-static UBOOL IsForChannel(const FInBunch& Bunch, const UChannel* Channel)
+// Whether an unreliable bunch is for the channel that is there, or a channel of its own. Others may have had the index
+// before.
+static UBOOL IsWanted(const FInBunch& Bunch, const UChannel* Channel)
 {
-    if (!Channel || Channel->OpenedInPacket == INDEX_NONE)
+    if (!Channel)
         return Bunch.bOpen && Bunch.bClose;
-    return Channel->OpenedLocally || (!Channel->AwaitsOpen && Bunch.PacketId >= Channel->OpenedInPacket);
+    if (Channel->AwaitsOpen || Channel->OpenedInPacket == INDEX_NONE)
+        return 0;
+    return Channel->OpenedLocally || Bunch.PacketId >= Channel->OpenedInPacket;
 }
 
 UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
@@ -209,7 +212,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
                     InReliable[ChIndex]);
         return 1;
     }
-    if (!Bunch.bReliable && !IsForChannel(Bunch, Channel))
+    if (!Bunch.bReliable && !IsWanted(Bunch, Channel))
     {
         GNull->Logf(NAME_DevNetTraffic,
                     TEXT("      Received unreliable bunch before open (Current Sequence %i)"),

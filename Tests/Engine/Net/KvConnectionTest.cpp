@@ -244,7 +244,7 @@ struct FForgedPacket : FBitWriter
         WriteInt(PacketId, MAX_PACKETID);
         return *this;
     }
-    // A reliable one with a number
+    // One with a number. It is reliable if it has a sequence.
     FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL bOpen, UBOOL bClose, INT Number = 0)
     {
         WriteBit(0);
@@ -254,10 +254,12 @@ struct FForgedPacket : FBitWriter
             WriteBit(BYTE(bOpen));
             WriteBit(BYTE(bClose));
         }
-        WriteBit(1);
+        WriteBit(Sequence != 0);
         WriteInt(ChIndex, MAX_CHANNELS);
-        WriteInt(Sequence, MAX_CHSEQUENCE);
-        WriteInt(Type, MAX_CHANNEL_TYPES);
+        if (Sequence)
+            WriteInt(Sequence, MAX_CHSEQUENCE);
+        if (Sequence || bOpen)
+            WriteInt(Type, MAX_CHANNEL_TYPES);
         WriteInt(Number ? 32 : 0, 512 * 8);
         if (Number)
             *this << Number;
@@ -318,6 +320,24 @@ static void Damage(std::vector<BYTE>& Data, std::mt19937& Random)
         Data[Random() % Data.size()] ^= 1 << Random() % 8;
     if (Random() % 8 == 0)
         Data.resize(Random() % Data.size());
+}
+
+TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
+{
+    UNetConnection* Connection = Meet();
+    const INT Id = Connection->LastInPacketId;
+    constexpr INT Type = UNumberChannel::Type;
+    FForgedPacket(Id + 5).Bunch(9, 2, Type, 0, 0, 2).Arrive(Connection);
+    FForgedPacket(Id + 1).Bunch(9, 0, Type, 1, 1, 8).Arrive(Connection); // a channel of its own
+    FForgedPacket(Id + 6).Bunch(9, 0, Type, 0, 0, 7).Arrive(Connection);
+    FForgedPacket(Id + 4).Bunch(9, 1, Type, 1, 0, 1).Arrive(Connection);
+    EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2}));
+    FForgedPacket(Id + 3).Bunch(9, 0, Type, 0, 0, 6).Arrive(Connection);
+    FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection);
+    FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection); // a copy
+    FForgedPacket(Id + 8).Bunch(7, 0, Type, 1, 1, 4).Arrive(Connection);
+    EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
+    EXPECT_FALSE(Connection->Channels[7]);
 }
 
 TEST_F(FConnectionTest, DamagedPacketsHarmNobodyElse)
