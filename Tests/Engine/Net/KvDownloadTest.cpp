@@ -187,6 +187,16 @@ TEST_F(FDownloadTest, ClosedConnectionsBeginNoOtherFile)
     EXPECT_EQ(GetCache(), std::vector<std::string>{});
 }
 
+TEST_F(FDownloadTest, TheCollectorEndsDownloadsWithTheirConnections)
+{
+    Receiver->ReceiveFile(0);
+    Run(4);
+    Engine->AddToRoot();
+    UObject::CollectGarbage(RF_Native);
+    EXPECT_EQ(AtClient.Files, std::vector<std::string>{});
+    EXPECT_EQ(GetCache(), std::vector<std::string>{});
+}
+
 TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
 {
     FPackageInfo& Sent = Sender->PackageMap->List(0);
