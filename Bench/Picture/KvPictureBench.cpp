@@ -5,6 +5,7 @@
 #include "FConfigCacheIni.h"
 #include "FFileManagerWindows.h"
 #include "KvAssembler.h"
+#include "KvD3DRenderDevice.h"
 #include "KvLevelBuilder.h"
 #include "KvSoftPicture.h"
 #include "KvSoftwareRenderDevice.h"
@@ -99,9 +100,20 @@ static UTestViewport* MakeViewport()
     Viewport->Actor = new (Outer) APlayerPawn;
     Viewport->Actor->ViewFov = 90;
     Viewport->Actor->RendMap = VIEW_Lit;
-    Viewport->RenDev = new (Outer) USoftwareRenderDevice;
-    Viewport->RenDev->Init(Viewport, SizeX, SizeY, 4, 0);
     return Viewport;
+}
+
+static void DrawFrame(UViewport* Viewport)
+{
+    static UWorldRenderer* Renderer = new (UObject::GetTransientPackage()) UWorldRenderer;
+    Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, nullptr, nullptr);
+    FSceneNode* Frame =
+        Renderer->CreateMasterFrame(Viewport, FVector(-480, -400, 100), FRotator(0, 6000, 0), nullptr);
+    Renderer->PreRenderFrame(Frame);
+    Renderer->DrawWorld(Frame);
+    Renderer->PostRenderFrame(Frame);
+    Viewport->RenDev->Unlock(1);
+    Renderer->FinishMasterFrame();
 }
 
 // A hall with pillars, and a row of rooms behind a bend: none of them is seen.
@@ -143,22 +155,28 @@ static ULevel* MakeLevel(INT NumRooms)
     return Level;
 }
 
-static void FrameOfLevel(benchmark::State& State)
+// How a device draws the same level, reading back included. The first view has the textures loaded.
+static void MeasureFrames(benchmark::State& State, URenderDevice* Device, INT Width, INT Height, INT NumRooms)
 {
     static UTestViewport* Viewport = MakeViewport();
-    static UWorldRenderer* Renderer = new (UObject::GetTransientPackage()) UWorldRenderer;
-    Viewport->Actor->XLevel = MakeLevel(INT(State.range(0)));
-    for (auto _ : State)
+    Viewport->Actor->XLevel = MakeLevel(NumRooms);
+    Viewport->RenDev = Device;
+    if (Device->Init(Viewport, Width, Height, 4, 0))
     {
-        Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, nullptr, nullptr);
-        FSceneNode* Frame =
-            Renderer->CreateMasterFrame(Viewport, FVector(-480, -400, 100), FRotator(0, 6000, 0), nullptr);
-        Renderer->PreRenderFrame(Frame);
-        Renderer->DrawWorld(Frame);
-        Renderer->PostRenderFrame(Frame);
-        Viewport->RenDev->Unlock(1);
-        Renderer->FinishMasterFrame();
+        DrawFrame(Viewport);
+        for (auto _ : State)
+            DrawFrame(Viewport);
+        Device->Exit();
     }
+    else
+        State.SkipWithError("this machine has no graphics card with a 32-bit driver");
+    Viewport->RenDev = nullptr;
+}
+
+static void FrameOfLevel(benchmark::State& State)
+{
+    MeasureFrames(State, new (UObject::GetTransientPackage()) USoftwareRenderDevice, SizeX, SizeY,
+                  INT(State.range(0)));
 }
 BENCHMARK(FrameOfLevel)
     ->ArgName("hidden rooms")
@@ -166,3 +184,11 @@ BENCHMARK(FrameOfLevel)
     ->Arg(50)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
+
+template<class TDevice>
+static void LargeFrame(benchmark::State& State)
+{
+    MeasureFrames(State, new (UObject::GetTransientPackage()) TDevice, 1280, 1024, 5);
+}
+BENCHMARK(LargeFrame<USoftwareRenderDevice>)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(LargeFrame<UD3DRenderDevice>)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -88,7 +88,7 @@ void UWorldRenderer::DrawWorld(FSceneNode* Frame)
 {
     guard(UWorldRenderer::DrawWorld);
     ULevel* Level = Frame->Level;
-    if (!Level)
+    if (DrawShownObject(Frame) || !Level)
         return;
     const INT ViewMode = Frame->Viewport->Actor->RendMap;
     if (Frame->Viewport->IsWire())

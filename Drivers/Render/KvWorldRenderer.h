@@ -41,6 +41,11 @@ public:
 private:
     void DrawPlainWorld(FSceneNode* Frame, ULevel* Level); // KvPlainView.cpp
 
+    // Views that show no level (KvShownObject.cpp)
+    UBOOL DrawShownObject(FSceneNode* Frame);
+    void DrawShownTexture(FSceneNode* Frame, UTexture* Texture);
+    void DrawShownMesh(FSceneNode* Frame, UMesh* Mesh);
+
     // For FViewDrawer
     friend class FViewDrawer;
     FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // plain grey without one

@@ -3,17 +3,6 @@
 
 #include "KvSoftPicture.h"
 
-// Without SSE4 the C library's functions are calls.
-inline INT CeilToInt(FLOAT F)
-{
-    const INT Whole = INT(F);
-    return Whole + (F > FLOAT(Whole));
-}
-inline INT FloorToInt(FLOAT F)
-{
-    return -CeilToInt(-F);
-}
-
 // The rows from Top to Bottom of one polygon
 void FillPolygon(const FSoftPicture::FTarget& Target, const FSoftPicture::FPrimitive& Primitive,
                  const FSoftPicture::FEdge* Edges, INT Top, INT Bottom);

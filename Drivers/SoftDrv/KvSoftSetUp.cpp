@@ -7,7 +7,6 @@
 #include <emmintrin.h>
 
 static constexpr INT MaxCorners = 32; // of a polygon that was cut
-static constexpr FLOAT NearZ = 1.f;
 
 // Opaque polygons reach this many pixels over their outline. Where a corner of one wall lies on the side of another,
 // rounding would leave holes between them.
@@ -199,50 +198,35 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
 void FSoftPicture::SetUpTile(FPiece& Piece, const FDraw& Draw) const
 {
     const FPictureView& View = Views[Draw.View];
-    const FPicturePoint &Corner = Points[Draw.FirstPoint], &Size = Points[Draw.FirstPoint + 1];
-    if (!std::isfinite(Corner.X + Corner.Y + Size.X + Size.Y + Corner.Z))
+    FTilePlace Place;
+    if (!PlaceTile(Draw, Place))
         return;
-    const auto ToPixel = [](FLOAT F) { return FloorToInt(Clamp(F, -1e6f, 1e6f) + 0.5f); };
-    const INT Left = ToPixel(Corner.X), Right = ToPixel(Corner.X + Size.X);
-    const INT Top = ToPixel(Corner.Y), Bottom = ToPixel(Corner.Y + Size.Y);
 
     FPrimitive P = {};
     P.State = &Draw.State;
-    P.X = FLOAT(Left) + 0.5f;
-    P.Y = FLOAT(Top) + 0.5f;
+    P.X = FLOAT(Place.Left) + 0.5f;
+    P.Y = FLOAT(Place.Top) + 0.5f;
     P.Unscale = 1.f / View.DepthScale;
-    P.Left = Max(Left, View.Left);
-    P.Right = Min(Right, View.Right);
-    const INT TopRow = Max(Top, View.Top), EndRow = Min(Bottom, View.Bottom);
+    P.Left = Max(Place.Left, View.Left);
+    P.Right = Min(Place.Right, View.Right);
+    const INT TopRow = Max(Place.Top, View.Top), EndRow = Min(Place.Bottom, View.Bottom);
     if (P.Left >= P.Right || TopRow >= EndRow)
         return;
 
-    // Enlarged and smoothed, the outermost pixels show the outermost texels alone, and nothing of their neighbours.
-    const FLOAT Depth = View.DepthScale / Max(Corner.Z, 1.f);
+    const FPicturePoint& Corner = Points[Draw.FirstPoint];
+    const FLOAT Depth = View.DepthScale / Max(Corner.Z, NearZ);
     P.Start[0] = Depth;
-    const auto Spread = [&](INT At, FLOAT* PerPixel, FLOAT First, FLOAT Texels, INT Pixels)
-    {
-        const FLOAT Texel = Texels < 0.f ? -1.f : 1.f;
-        const bool bInside = Draw.State.bSmooth && Pixels > 1 && std::fabs(Texels) < FLOAT(Pixels);
-        const FLOAT Step = !bInside                  ? Texels / FLOAT(Pixels)
-                           : std::fabs(Texels) > 1.f ? (Texels - Texel) / FLOAT(Pixels - 1)
-                                                     : 0.f;
-        P.Start[At] = (First + (bInside && std::fabs(Texels) > 1.f ? Texel
-                                : bInside                          ? Texels
-                                                                   : Step) *
-                                   0.5f) *
-                      Depth;
-        PerPixel[At] = Step * Depth;
-    };
-    Spread(1, P.PerX, Corner.U, Size.U, Right - Left);
-    Spread(2, P.PerY, Corner.V, Size.V, Bottom - Top);
+    P.Start[1] = Place.U * Depth;
+    P.Start[2] = Place.V * Depth;
+    P.PerX[1] = Place.UPerX * Depth;
+    P.PerY[2] = Place.VPerY * Depth;
     std::copy_n(Corner.Shade, 3, P.Start + 4);
     P.Start[7] = 1.f;
 
     P.FirstEdge = INT(Piece.Edges.size());
     P.NumLeft = P.NumRight = 1;
-    Piece.Edges.push_back({FLOAT(Left), 0.f, 0.f, MAXINT});
-    Piece.Edges.push_back({FLOAT(Right), 0.f, 0.f, MAXINT});
+    Piece.Edges.push_back({FLOAT(Place.Left), 0.f, 0.f, MAXINT});
+    Piece.Edges.push_back({FLOAT(Place.Right), 0.f, 0.f, MAXINT});
     Piece.Primitives.push_back(P);
     Piece.Tops.push_back(SWORD(TopRow));
     Piece.Bottoms.push_back(SWORD(EndRow));

@@ -30,6 +30,8 @@ UBOOL USoftwareRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT
 {
     guard(USoftwareRenderDevice::Init);
     Viewport = InViewport;
+    if (!Viewport)
+        return 1; // only asked whether it could start
     Shared = AnyShared.lock();
     if (!Shared)
         AnyShared = Shared = std::make_shared<FShared>();
@@ -118,7 +120,7 @@ void USoftwareRenderDevice::Unlock(UBOOL Blit)
     if (HitData)
         WriteHit();
     else
-        Picture->Finish(Pixels.data());
+        Paint(*Picture, Pixels.data());
     Shared->Textures.EndFrame();
     unguard;
 }

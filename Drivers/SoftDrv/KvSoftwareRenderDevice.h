@@ -43,6 +43,10 @@ public:
     void PushHit(const BYTE* Data, INT Size) override;
     void PopHit(INT Size, UBOOL bForce) override;
 
+protected:
+    // Makes the pixels of a frame that is shown. Clicks look at so few that the processor always finds them itself.
+    virtual void Paint(FSoftPicture& Frame, DWORD* FramePixels) { Frame.Finish(FramePixels); }
+
 private:
     // A proxy of the frame that is being drawn; its number as a HitId is its index + 1.
     struct FProxy

@@ -2,6 +2,7 @@
 // A texture as the filler reads it: 32-bit texels, blue first, and a level for each halving of its size.
 
 #include "KvTypes.h"
+#include <memory>
 #include <vector>
 
 class FTexels
@@ -33,6 +34,8 @@ public:
     INT GetUSize() const { return USize; }
     INT GetVSize() const { return VSize; }
     INT GetBytes() const { return INT(Data.size() * sizeof(DWORD)); }
+
+    mutable std::shared_ptr<void> CardCopy; // what a graphics card keeps of them: it goes with them
 
 private:
     FLevel Levels[MaxLevels];

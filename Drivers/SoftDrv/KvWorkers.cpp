@@ -1,17 +1,19 @@
 #include "KvWorkers.h"
-#include <csignal>
 
-FWorkers::FWorkers(INT NumThreads)
+FBlockedSignals::FBlockedSignals()
 {
-    // Signals are the main thread's business: new threads inherit what is blocked.
-    sigset_t All, Before;
+    sigset_t All;
     sigfillset(&All);
     for (const int Fault : {SIGSEGV, SIGFPE, SIGILL, SIGBUS, SIGABRT})
         sigdelset(&All, Fault);
     pthread_sigmask(SIG_BLOCK, &All, &Before);
+}
+
+FWorkers::FWorkers(INT NumThreads)
+{
+    const FBlockedSignals Blocked;
     for (INT i = 1; i < NumThreads; i++)
         Threads.emplace_back([this, i] { Work(i); });
-    pthread_sigmask(SIG_SETMASK, &Before, nullptr);
 }
 
 FWorkers::~FWorkers()

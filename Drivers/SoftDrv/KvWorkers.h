@@ -3,11 +3,23 @@
 
 #include "KvTypes.h"
 #include <atomic>
+#include <csignal>
 #include <condition_variable>
 #include <functional>
 #include <mutex>
 #include <thread>
 #include <vector>
+
+// Signals are the main thread's business. New threads inherit what is blocked while this lives.
+class FBlockedSignals
+{
+public:
+    FBlockedSignals();
+    ~FBlockedSignals() { pthread_sigmask(SIG_SETMASK, &Before, nullptr); }
+
+private:
+    sigset_t Before;
+};
 
 // Runs the pieces of one job on several threads; the caller takes pieces too, and returns when all are done. What runs
 // here must touch nothing of the engine: no objects, no memory stack, no log, no guards. A fault ends the program.

@@ -105,6 +105,7 @@ public:
     UEngine* GetEngine() const { return GetClient()->Engine; }
 
 private:
+    UBOOL StartRenderDevice(const TCHAR* ClassName, UBOOL Fullscreen);
     void ChangeResolution(INT NewX, INT NewY);
 
     WViewportWindow* Window;

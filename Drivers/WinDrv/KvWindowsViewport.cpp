@@ -50,8 +50,6 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
 
     if (!RenDev)
         TryRenderDevice(TEXT("ini:Engine.Engine.GameRenderDevice"), NewX, NewY, INDEX_NONE, Fullscreen);
-    if (!RenDev)
-        TryRenderDevice(TEXT("SoftDrv.SoftwareRenderDevice"), NewX, NewY, INDEX_NONE, Fullscreen);
     if (!RenDev && !GIsEditor)
         GError->Log(NAME_FriendlyError, LocalizeError("NoRenderDevice", TEXT("WinDrv")));
 
@@ -95,6 +93,7 @@ void UWindowsViewport::FitToWindow()
 
 // ---- The render device -------------------------------------------------------------------------------------
 
+// The device may be missing, its card gone. The software device always works, and the setting stays for the next time.
 void UWindowsViewport::TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                                        UBOOL Fullscreen)
 {
@@ -103,18 +102,27 @@ void UWindowsViewport::TryRenderDevice(const TCHAR* ClassName, INT NewX, INT New
     if (RenDev)
         RenDev->Exit();
     delete std::exchange(RenDev, nullptr);
-
-    UClass* Class = StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName);
-    if (!Class)
-        return;
     SizeX = Max(NewX == INDEX_NONE ? SizeX : NewX, 1);
     SizeY = Max(NewY == INDEX_NONE ? SizeY : NewY, 1);
+
+    const TCHAR* SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");
+    if (StartRenderDevice(ClassName, Fullscreen))
+        return;
+    GLog->Logf(NAME_Warning, TEXT("%s can't start: the viewport takes %s"), ClassName, SoftwareDevice);
+    StartRenderDevice(SoftwareDevice, Fullscreen);
+    unguard;
+}
+
+UBOOL UWindowsViewport::StartRenderDevice(const TCHAR* ClassName, UBOOL Fullscreen)
+{
+    UClass* Class = StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName);
+    if (!Class)
+        return 0;
     RenDev = ConstructObject<URenderDevice>(Class);
     if (RenDev->Init(this, SizeX, SizeY, ColorBytes, Fullscreen))
-        return;
-    GLog->Logf(NAME_Warning, TEXT("%s can't start"), ClassName);
+        return 1;
     delete std::exchange(RenDev, nullptr);
-    unguard;
+    return 0;
 }
 
 void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)

@@ -30,6 +30,20 @@ TEST_F(FGameTest, PlaysUnseenUntilACommandEndsIt)
     EXPECT_EQ(ReadUserFile("Running.ini"), "(no file)");
 }
 
+TEST_F(FGameTest, FindsNoCardWhereThereIsNone)
+{
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(),
+           1); // hides the drivers of those that this machine has
+    EXPECT_EQ(Run({PROGRAM, "testrendev=D3DDrv.D3DRenderDevice"}).ExitCode, 0);
+    const std::string Settings = ReadUserFile("Game.ini");
+    EXPECT_THAT(Settings, HasSubstr("dwVendorId=0\r\n"));
+    EXPECT_THAT(Settings, HasSubstr("dwDeviceId=0\r\n"));
+    EXPECT_THAT(Settings, HasSubstr("VRAM=0\r\n"));
+    EXPECT_EQ(ReadUserFile("Detected.ini"), "");
+    EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("there is no graphics card with a driver"));
+}
+
 TEST_F(FGameTest, SaysThatADisplayIsMissing)
 {
     unsetenv("QT_QPA_PLATFORM");

@@ -126,6 +126,28 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
         });
 }
 
+// Cards come and go. Nobody should have to change a setting for it.
+TEST_F(FWindowsClientTest, TheSoftwareDeviceTakesThePlaceOfAMissingOne)
+{
+    setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(), 1); // no card has a driver
+    Run(
+        [this]
+        {
+            for (const TCHAR* Device : {TEXT("D3DDrv.D3DRenderDevice"), TEXT("Missing.RenderDevice")})
+            {
+                GConfig->SetString(TEXT("Engine.Engine"), TEXT("GameRenderDevice"), Device);
+                Viewport->TryRenderDevice(TEXT("ini:Engine.Engine.GameRenderDevice"), 200, 100, INDEX_NONE,
+                                          0);
+                ASSERT_TRUE(Viewport->RenDev);
+                EXPECT_EQ(appToUtf8(Viewport->RenDev->GetClass()->GetName()), "SoftwareRenderDevice");
+                Engine->Tick(0);
+                EXPECT_TRUE(Viewport->ScreenPointer);
+                EXPECT_EQ(appToUtf8(GConfig->GetStr(TEXT("Engine.Engine"), TEXT("GameRenderDevice"))),
+                          appToUtf8(Device));
+            }
+        });
+}
+
 TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
 {
     Run(

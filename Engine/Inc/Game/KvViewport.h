@@ -89,7 +89,7 @@ public:
     virtual void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) = 0;
     virtual void vtblPad2() {}
 
-    // Leaves RenDev null if the device can't start. Sizes and depth of -1 stay as they are.
+    // If the device can't start, the software device takes its place. Sizes and depth of -1 stay as they are.
     virtual void TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                                  UBOOL Fullscreen)
     {

@@ -1,0 +1,34 @@
+#include "KvCardInfo.h"
+#include <fstream>
+#include <iomanip>
+#include "Core.h"
+
+// A number in C's notation, or 0
+static QWORD ReadNumber(const std::string& File)
+{
+    QWORD Number = 0;
+    std::ifstream(File) >> std::setbase(0) >> Number;
+    return Number;
+}
+
+FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile, INT KilobytesOfDriver)
+{
+    const std::string Card = Folder + DeviceFile.substr(DeviceFile.rfind('/')) + "/device/";
+    FCardInfo Info;
+    Info.Vendor = DWORD(ReadNumber(Card + "vendor"));
+    Info.Device = DWORD(ReadNumber(Card + "device"));
+    // Every card that can draw these pictures has more than the menu asks for, whether it tells or not.
+    constexpr INT Usual = 65536;
+    Info.Kilobytes = INT(Min<QWORD>(ReadNumber(Card + "mem_info_vram_total") / 1024, MAXINT));
+    if (!Info.Kilobytes)
+        Info.Kilobytes = KilobytesOfDriver > 0 ? KilobytesOfDriver : Usual;
+    return Info;
+}
+
+void SaveCardInfo(const FCardInfo& Info)
+{
+    const TCHAR* Section = TEXT("D3DDrv.D3DRenderDevice");
+    GConfig->SetInt(Section, TEXT("dwVendorId"), Info.Vendor);
+    GConfig->SetInt(Section, TEXT("dwDeviceId"), Info.Device);
+    GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), Info.Kilobytes);
+}

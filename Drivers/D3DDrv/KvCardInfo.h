@@ -1,0 +1,17 @@
+#pragma once
+// What the game's menu wants to know of a graphics card.
+
+#include "KvTypes.h"
+#include <string>
+
+struct FCardInfo
+{
+    DWORD Vendor = 0, Device = 0; // 0 if nobody tells
+    INT Kilobytes = 0;
+};
+
+// Folder holds a folder for each card, as /sys/class/drm does. DeviceFile is the one that the driver names, and
+// KilobytesOfDriver the memory that it tells of, or 0.
+KV_EXPORT FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
+                                 INT KilobytesOfDriver);
+KV_EXPORT void SaveCardInfo(const FCardInfo& Info); // into the settings

@@ -1,0 +1,102 @@
+#include "KvGlTextures.h"
+#define GL_GLEXT_PROTOTYPES
+#include <GL/gl.h>
+#include <GL/glext.h>
+
+FGlTextures::FCopy::~FCopy()
+{
+    // A context takes its textures along.
+    const std::shared_ptr<FGlContext> Living = Context.lock();
+    if (Texture && Living && Living->MakeCurrent())
+        glDeleteTextures(1, &Texture);
+}
+
+FGlTextures::FCopy& FGlTextures::GetCopy(const FTexels& Texels) const
+{
+    FCopy* Copy = static_cast<FCopy*>(Texels.CardCopy.get());
+    if (!Copy || Copy->Context.expired())
+    {
+        auto NewCopy = std::make_shared<FCopy>();
+        NewCopy->Context = Context;
+        Copy = NewCopy.get();
+        Texels.CardCopy = std::move(NewCopy);
+    }
+    return *Copy;
+}
+
+DWORD FGlTextures::GetTexture(const FTexels& Texels)
+{
+    FCopy& Copy = GetCopy(Texels);
+    if (Copy.Texture)
+        return Copy.Texture;
+    glGenTextures(1, &Copy.Texture);
+    glBindTexture(GL_TEXTURE_2D, Copy.Texture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, Texels.GetNumLevels() - 1);
+    for (INT i = 0; i < Texels.GetNumLevels(); i++)
+    {
+        const FTexels::FLevel& Level = Texels.GetLevel(i);
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, Level.RowTexels);
+        glTexImage2D(GL_TEXTURE_2D, i, GL_RGBA8, Max(Texels.GetUSize() >> i, 1),
+                     Max(Texels.GetVSize() >> i, 1), 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, Level.Texels);
+    }
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    return Copy.Texture;
+}
+
+// ---- Light maps --------------------------------------------------------------------------------------------
+
+// Maps that change get a new place each time. Pages are never tidied: when there are many, all begin anew.
+void FGlTextures::BeginPicture()
+{
+    constexpr size_t ManyPages = 4;
+    if (Pages.size() < ManyPages)
+        return;
+    glDeleteTextures(INT(Pages.size()), Pages.data());
+    Pages.clear();
+    LightRound++;
+}
+
+void FGlTextures::AddPage(INT Size)
+{
+    PageSize = Size;
+    NextX = NextY = RowHeight = 0;
+    glGenTextures(1, &Pages.emplace_back());
+    glBindTexture(GL_TEXTURE_2D, Pages.back());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, PageSize, PageSize, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                 nullptr);
+}
+
+FGlTextures::FLightPlace FGlTextures::GetLightPlace(const FTexels& Texels)
+{
+    FCopy& Copy = GetCopy(Texels);
+    if (Copy.LightRound == LightRound)
+        return Copy.LightPlace;
+
+    // Around each map its outermost texels are repeated, as light ends at the edge of its surface only nearly.
+    const INT USize = Texels.GetUSize(), VSize = Texels.GetVSize();
+    const INT Columns = USize + 2, Rows = VSize + 2;
+    const FTexels::FLevel& Level = Texels.GetLevel(0);
+    Framed.clear();
+    for (INT V = -1; V <= VSize; V++)
+        for (INT U = -1; U <= USize; U++)
+            Framed.push_back(Level.Texels[Clamp(V, 0, VSize - 1) * Level.RowTexels + Clamp(U, 0, USize - 1)]);
+
+    constexpr INT UsualSize = 1024;
+    if (NextX + Columns > PageSize)
+    {
+        NextX = 0;
+        NextY += RowHeight;
+        RowHeight = 0;
+    }
+    if (Pages.empty() || Columns > PageSize || NextY + Rows > PageSize)
+        AddPage(Max(UsualSize, Max(Columns, Rows)));
+    glBindTexture(GL_TEXTURE_2D, Pages.back());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, NextX, NextY, Columns, Rows, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                    Framed.data());
+    const FLOAT Step = 1.f / FLOAT(PageSize);
+    Copy.LightPlace = {Pages.back(), (FLOAT(NextX) + 1.5f) * Step, (FLOAT(NextY) + 1.5f) * Step, Step};
+    Copy.LightRound = LightRound;
+    NextX += Columns;
+    RowHeight = Max(RowHeight, Rows);
+    return Copy.LightPlace;
+}

@@ -1,0 +1,72 @@
+// Views that show an object in place of the level: a texture, or a mesh in its animation.
+
+#include "Actor/KvPawn.h"
+#include "Game/KvViewport.h"
+#include "KvViewDrawer.h"
+
+UBOOL UWorldRenderer::DrawShownObject(FSceneNode* Frame)
+{
+    UObject* Shown = Frame->Viewport->ShownObject;
+    const INT ViewMode = Frame->Viewport->Actor->RendMap;
+    if (ViewMode != VIEW_Texture && ViewMode != VIEW_Mesh)
+        return 0;
+    if (UTexture* Texture = ViewMode == VIEW_Texture ? Cast<UTexture>(Shown) : nullptr)
+        DrawShownTexture(Frame, Texture);
+    if (UMesh* Mesh = ViewMode == VIEW_Mesh ? Cast<UMesh>(Shown) : nullptr)
+        DrawShownMesh(Frame, Mesh);
+    return 1;
+}
+
+// In its own size, or as large as the view has room for
+void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
+{
+    guard(UWorldRenderer::DrawShownTexture);
+    FTextureInfo& Info = LockTexture(Texture, *Frame);
+    const FLOAT USize = FLOAT(Info.USize) * Info.UScale, VSize = FLOAT(Info.VSize) * Info.VScale;
+    const FLOAT Scale = Min(1.f, Min(Frame->FX / FLOAT(Texture->USize), Frame->FY / FLOAT(Texture->VSize)));
+    Frame->Viewport->RenDev->DrawTile(Frame, Info, 0, 0, FLOAT(Texture->USize) * Scale,
+                                      FLOAT(Texture->VSize) * Scale, 0, 0, USize, VSize, nullptr, 1.f,
+                                      FPlane(1.f), FPlane(0.f), Texture->PolyFlags & PF_Masked);
+    unguard;
+}
+
+// The camera lends the mesh its body: ViewMisc1 is the first frame of the sequence, ViewMisc2 the frame in it, or -1 while it
+// plays. To turn the camera is to walk around the mesh.
+void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
+{
+    guard(UWorldRenderer::DrawShownMesh);
+    APlayerPawn* Camera = Frame->Viewport->Actor;
+    if (!Frame->Level)
+        return;
+    FName Sequence = NAME_None;
+    FLOAT Position = 0.f;
+    for (const FMeshAnimSeq& Seq : Mesh->AnimSeqs)
+        if (Seq.StartFrame == Camera->ViewMisc1 && Seq.NumFrames > 0)
+        {
+            const DOUBLE Played = Frame->Viewport->CurrentTime.GetDouble() * Seq.Rate / Seq.NumFrames;
+            Sequence = Seq.Name;
+            Position = Camera->ViewMisc2 < 0
+                           ? FLOAT(Played - std::floor(Played))
+                           : FLOAT(Camera->ViewMisc2 % Seq.NumFrames) / FLOAT(Seq.NumFrames);
+            break;
+        }
+
+    const TScopedValue<UMesh*> Body(Camera->Mesh, Mesh);
+    const TScopedValue<FName> ScopedSequence(Camera->AnimSequence, Sequence);
+    const TScopedValue<FLOAT> ScopedPosition(Camera->AnimPosition, Position), Speed(Camera->AnimSpeed, 0.f);
+    const TScopedValue<FLOAT> Size(Camera->DrawScale, 1.f), Glow(Camera->ScaleGlow, 1.f);
+    const TScopedValue<FVector> Place(Camera->Location, FVector(0.f)), Pivot(Camera->PrePivot, FVector(0.f));
+    const TScopedValue<FRotator> Turn(Camera->Rotation, FRotator(0, 32768, 0)); // it faces who looks along X
+    const TScopedValue<EDrawType> DrawType(Camera->DrawType, DT_Mesh);
+    const TScopedValue<ERenderStyle> Style(Camera->Style, STYLE_Normal);
+    const BITFIELD bUnlit = Camera->bUnlit;
+    Camera->bUnlit = 1;
+
+    const FBox Box(Camera->GetRenderBoundingBox(0));
+    const FLOAT Radius = 0.5f * (Box.Max - Box.Min).Size();
+    const FLOAT Distance = Radius * (1.f + Frame->Proj.Z / Min(Frame->FX2, Frame->FY2));
+    Camera->Location = Frame->Coords.Origin + Frame->Coords.ZAxis * Distance - (Box.Min + Box.Max) * 0.5f;
+    FViewDrawer(*this, *Frame, *Frame->Level).DrawAlone(Camera);
+    Camera->bUnlit = bUnlit;
+    unguard;
+}

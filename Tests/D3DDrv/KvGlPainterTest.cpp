@@ -1,0 +1,221 @@
+// Pictures made with OpenGL, beside those that the processor makes of the same draws. No engine is needed here.
+
+#include <cmath>
+
+#include "KvGlPainter.h"
+#include "KvOpenGLTest.h"
+#include "KvSoftPicture.h"
+
+static constexpr INT SizeX = 90, SizeY = 60;
+
+template<class T>
+static FTexels MakeTexture(INT Size, INT NumLevels, T GetTexel)
+{
+    FTexels Texels;
+    Texels.Init(Size, Size, NumLevels);
+    for (INT Level = 0; Level < NumLevels; Level++)
+        for (INT V = 0; V < Size >> Level; V++)
+            for (INT U = 0; U < Size >> Level; U++)
+                Texels.GetRow(Level, V)[U] = DWORD(GetTexel(U << Level, V << Level));
+    Texels.Finish();
+    return Texels;
+}
+
+static FTexels MakePlain(DWORD Color)
+{
+    return MakeTexture(1, 1, [=](INT, INT) { return 0xFF000000 | Color; });
+}
+
+class FGlPainterTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        SKIP_WITHOUT_OPENGL();
+        std::string Error;
+        Painter = FGlPainter::Get(true, Error);
+        ASSERT_TRUE(Painter) << Error;
+        Begin();
+    }
+    void Begin()
+    {
+        Picture.Begin(SizeX, SizeY, 0x123456);
+        Picture.SetView(View);
+    }
+
+    // A wall from one corner of the screen to another, at a distance that grows by Slope for each unit to the right
+    void DrawWall(const FPictureState& State, FLOAT Left, FLOAT Top, FLOAT Right, FLOAT Bottom, FLOAT Z,
+                  FLOAT Slope = 0.f)
+    {
+        const auto Corner = [&](FLOAT X, FLOAT Y)
+        {
+            const FLOAT RayX = (X - View.CenterX) / View.ProjZ, RayY = (Y - View.CenterY) / View.ProjZ;
+            const FLOAT Depth = Z / (1.f - Slope * RayX);
+            FPicturePoint Point{RayX * Depth, RayY * Depth, Depth, RayX * Depth, RayY * Depth, {1, 1, 1}};
+            if (State.LightMap) // a texel of light for 16 of the wall
+                Point.Shade[0] = 11 + Point.U / 16, Point.Shade[1] = 11 + Point.V / 16;
+            return Point;
+        };
+        const FPicturePoint Corners[] = {Corner(Left, Top), Corner(Right, Top), Corner(Right, Bottom),
+                                         Corner(Left, Bottom)};
+        Picture.DrawPolygons(State, Corners, 4, 4);
+    }
+
+    // On average, and how many pixels are far off
+    void ExpectSame(const char* What, DOUBLE MaxMean, INT MaxFarOff)
+    {
+        std::vector<DWORD> Mine(SizeX * SizeY), Other(Mine.size());
+        ASSERT_TRUE(Painter->Paint(Picture, Mine.data()));
+        Picture.Finish(Other.data());
+        INT Sum = 0, NumFarOff = 0;
+        for (size_t i = 0; i < Mine.size(); i++)
+        {
+            INT Largest = 0;
+            for (const INT Shift : {0, 8, 16})
+            {
+                const INT Difference = std::abs(INT(Mine[i] >> Shift & 255) - INT(Other[i] >> Shift & 255));
+                Sum += Difference;
+                Largest = Max(Largest, Difference);
+            }
+            NumFarOff += Largest > 16;
+        }
+        EXPECT_LE(DOUBLE(Sum) / 3 / DOUBLE(Mine.size()), MaxMean) << What;
+        EXPECT_LE(NumFarOff, MaxFarOff) << What;
+    }
+
+    std::shared_ptr<FGlPainter> Painter;
+    FWorkers Workers{1};
+    FSoftPicture Picture{Workers};
+    FPictureView View{
+        .Right = SizeX, .Bottom = SizeY, .CenterX = SizeX / 2.f, .CenterY = SizeY / 2.f, .ProjZ = 45.f};
+
+    const FTexels Bricks = MakeTexture(
+        64, 7,
+        [](INT U, INT V) { return 0xFF000000 | U * 4 << 16 | V * 4 << 8 | ((U ^ V) & 16 ? 200 : 60); });
+    const FTexels Fence =
+        MakeTexture(16, 5, [](INT U, INT V) { return (U ^ V) & 4 ? 0xFFA0C0E0 : 0xA0C0E0; });
+    const FTexels Light =
+        MakeTexture(23, 1, [](INT U, INT V) { return (40 + U * 5) << 16 | (40 + V * 6) << 8 | 128; });
+    const FTexels Dark = MakePlain(0x101820), White = MakePlain(0xFFFFFF);
+    const FLOAT Bright[3] = {1.f, 1.f, 1.f};
+};
+
+TEST_F(FGlPainterTest, WallsHaveTheirTexturesLightAndBlending)
+{
+    DrawWall({&Bricks, &Light}, 0, 0, SizeX, SizeY, 60, 0.5f);
+    DrawWall({.Texture = &Fence, .Blend = BLEND_Masked}, 5, 5, 40, 55, 40, 0.3f);
+    DrawWall({.Texture = &Bricks, .Blend = BLEND_Translucent}, 30, 5, 70, 30, 30);
+    DrawWall({.Texture = &Bricks, .Blend = BLEND_Modulated}, 30, 30, 70, 55, 30);
+    DrawWall({&White}, 0, 0, SizeX, SizeY, 2000); // hidden
+    ExpectSame("before the eye", 1.5, SizeX * SizeY / 50);
+
+    Begin();
+    const FPicturePoint Floor[] = {{-50, -20, -30, 0, 0, {1, 1, 1}},
+                                   {50, -20, -30, 100, 0, {1, 1, 1}},
+                                   {50, 40, 200, 100, 230, {1, 1, 1}},
+                                   {-50, 40, 200, 0, 230, {1, 1, 1}}};
+    Picture.DrawPolygons({.Texture = &Bricks, .bTwoSided = true}, Floor, 4, 4);
+    ExpectSame("from behind the eye to before it", 1.5, SizeX * SizeY / 25);
+
+    Begin();
+    for (const bool bMirrored : {false, true})
+    {
+        FPictureView Part = View;
+        Part.bMirrored = bMirrored;
+        Part.CenterY = bMirrored ? 15.f : 45.f;
+        Picture.SetView(Part);
+        const FPicturePoint Triangles[] = {{-50, 0, 90, 0, 0, {1, 1, 1}},  {-10, 0, 90, 0, 0, {1, 1, 1}},
+                                           {-10, 20, 90, 0, 0, {1, 1, 1}}, {10, 0, 90, 0, 0, {1, 1, 1}},
+                                           {50, 20, 90, 0, 0, {1, 1, 1}},  {50, 0, 90, 0, 0, {1, 1, 1}}};
+        Picture.DrawPolygons({&White}, Triangles, 6, 3);
+    }
+    ExpectSame("seen from one side only", 0.1, 5);
+}
+
+TEST_F(FGlPainterTest, HolesShowAnotherView)
+{
+    DrawWall({&Dark}, 0, 0, SizeX, SizeY, 1000);
+    DrawWall({&Bricks}, 20, 0, 35, SizeY, 100);
+    DrawWall({.Texture = &Dark, .Blend = BLEND_Hole}, 10, 10, 50, 50, 500);
+    FPictureView Through = View;
+    Through.DepthScale = FPictureView::HoleDepthScale;
+    Through.bCut = true; // nothing nearer than 20
+    Through.Cut[2] = 1.f;
+    Through.Cut[3] = 20.f;
+    Picture.SetView(Through);
+    DrawWall({&White}, 0, 0, SizeX, 25, 30);
+    DrawWall({&Bricks}, 0, 0, SizeX, SizeY, 300);
+    DrawWall({&Dark}, 0, 0, SizeX, SizeY, 10);
+    Picture.SetView(View);
+    DrawWall({.Texture = &Dark, .Blend = BLEND_Depth}, 10, 10, 50, 50, 500);
+    DrawWall({&White}, 0, 30, SizeX, 33, 700); // hidden by what the hole lay in
+    DrawWall({&White}, 0, 40, SizeX, 43, 400);
+    ExpectSame("a hole", 0.8, 30);
+}
+
+TEST_F(FGlPainterTest, TilesLinesAndTintsMeetTheSamePixels)
+{
+    DrawWall({&Bricks}, 0, 0, SizeX, SizeY, 50);
+    FPictureView Part = View;
+    Part.Left = 20, Part.Top = 10, Part.Right = 70, Part.Bottom = 40;
+    Picture.SetView(Part);
+    Picture.ClearDepth();
+    DrawWall({&Dark}, 0, 0, SizeX, SizeY, 90);
+    Picture.DrawLine(0xFF, 0, 10, SizeX, 10, 0);
+    Picture.Tint({2.f, 1.f, 0.5f}, {1.f, 20.f, 0.f});
+    Picture.SetView(View);
+    Picture.DrawTile({&Bricks}, -3.f, 2.4f, 8.f, 6.f, 4.f, 5.f, 8.f, 6.f, 1.f, Bright);
+    Picture.DrawTile({&Bricks}, 10.f, 12.f, 32.f, 8.f, 2.f, 3.f, 4.f, 1.f, 1.f, Bright);
+    Picture.DrawTile({.Texture = &Bricks, .bSmooth = false}, 10.f, 24.f, 20.f, 20.f, 2.f, 3.f, 5.f, 5.f, 1.f,
+                     Bright);
+    Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked}, 40.f, 30.f, 16.f, 16.f, 0.f, 0.f, 16.f, 16.f,
+                     1.f, {0.5f, 1.f, 2.f});
+    Picture.DrawLine(0xEEEE00, SizeX, 0, SizeX, SizeY, 0); // at the frame's size: beside the picture
+    Picture.DrawLine(0xDD, 0, SizeY - 1, SizeX, SizeY - 1, 0);
+    Picture.DrawLine(0xDDFFFF, NAN, 0, 5, 5, 0);
+    for (INT i = 0; i < 12; i++)
+        Picture.DrawLine(0xFFFFFF, 45, 30, 45 + 40 * std::cos(i * 0.5f), 30 + 25 * std::sin(i * 0.5f), 0);
+    ExpectSame("on the screen", 1.0, 10);
+}
+
+// Where the corners of some walls lie on the sides of others, no gap may show.
+TEST_F(FGlPainterTest, WallsLeaveNoGaps)
+{
+    std::vector<DWORD> Pixels(SizeX * SizeY);
+    for (INT Turn = 0; Turn < 8; Turn++)
+    {
+        Begin();
+        const FLOAT Cos = std::cos(Turn * 0.7f), Sin = std::sin(Turn * 0.7f);
+        const auto Corner = [&](FLOAT U, FLOAT V) -> FPicturePoint {
+            return {U * Cos - V * Sin, U * Sin + V * Cos, 130 + U * 0.2f, 0, 0, {1, 1, 1}};
+        };
+        for (INT Row = 0; Row < 40; Row++)
+        {
+            const INT NumColumns = 20 + Row * 7 % 13;
+            const auto U = [=](INT i) { return -250 + 500.f * FLOAT(i) / FLOAT(NumColumns); };
+            const FLOAT Top = -250 + 12.5f * FLOAT(Row), Bottom = Top + 12.5f;
+            for (INT i = 0; i < NumColumns; i++)
+            {
+                const FPicturePoint Corners[] = {Corner(U(i), Top), Corner(U(i + 1), Top),
+                                                 Corner(U(i + 1), Bottom), Corner(U(i), Bottom)};
+                Picture.DrawPolygons({&White}, Corners, 4, 4);
+            }
+        }
+        ASSERT_TRUE(Painter->Paint(Picture, Pixels.data()));
+        EXPECT_EQ(std::count(Pixels.begin(), Pixels.end(), 0xFFFFFFFF), SizeX * SizeY) << Turn;
+    }
+}
+
+// Textures go with their texels; pages of light maps begin anew when there are many.
+TEST_F(FGlPainterTest, ChangingTexturesAndLightsStayRight)
+{
+    for (INT i = 0; i < 12; i++)
+    {
+        const FTexels Big = MakeTexture(700, 1, [i](INT U, INT V) { return (i * 20 + U / 8) * 0x010101; });
+        const FTexels Texture = MakeTexture(8, 4, [i](INT, INT) { return 0xFFFFFF00 + i * 20; });
+        Begin();
+        DrawWall({&Texture, &Big}, 45, 30, SizeX, SizeY, 40);
+        DrawWall({&Bricks, &Light}, 0, 0, 45, 30, 40);
+        ExpectSame("changed", 1.5, 60);
+    }
+}
