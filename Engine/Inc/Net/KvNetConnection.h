@@ -122,6 +122,7 @@ public:
     // The server's last search for what its client must hear of
     DOUBLE LastPassTime;
     INT PassCount;
+    TArray<INT> HidingWalls; // for each place in the level's list of actors: the node that hid the actor last
 
     // Downloads
     UDownload* ActiveDownload;

@@ -34,12 +34,41 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
 
 // ---- What a client sees ------------------------------------------------------------------------------------
 
+// Whether a line goes through the polygon of a solid wall: then it isn't clear, and no way through the tree is needed. The
+// corners may run either way round.
+static UBOOL IsCutBy(const UModel* Model, INT iNode, const FVector& Start, const FVector& End)
+{
+    if (!Model->Nodes.IsValidIndex(iNode))
+        return 0;
+    const FBspNode& Node = Model->Nodes(iNode);
+    const FLOAT Before = Node.Plane.PlaneDot(Start), Behind = Node.Plane.PlaneDot(End);
+    if (Before * Behind >= 0 || !Node.IsSolid())
+        return 0;
+    const FVector Place = Start + (End - Start) * (Before / (Before - Behind));
+    const FVert* Corners = &Model->Verts(Node.iFirstVert);
+    FVector Last = Model->Points(Corners[Node.NumVertices - 1].iPoint) - Place;
+    FLOAT FirstSide = 0;
+    for (INT i = 0; i < Node.NumVertices; i++)
+    {
+        const FVector Next = Model->Points(Corners[i].iPoint) - Place;
+        const FLOAT Side = (Last ^ Next) | Node.Plane;
+        if (!i)
+            FirstSide = Side;
+        if (Side * FirstSide <= 0)
+            return 0;
+        Last = Next;
+    }
+    return 1;
+}
+
 // A server's look at its actors through a client's eyes
 class FClientView
 {
 public:
     explicit FClientView(UNetConnection* InConnection);
-    UBOOL IsRelevant(AActor* Actor) const;
+    UBOOL IsRelevant(AActor* Actor, INT iActor) const; // iActor: its place in the level's list
+    UBOOL IsElsewhere(const AActor* Actor,
+                      INT iActor) const; // surely not relevant, which costs little to ask
     INT GetPriority(AActor* Actor, UActorChannel* Channel) const;
 
     UNetConnection* Connection;
@@ -52,10 +81,11 @@ private:
     void LookAhead();
     FLOAT GetFacing(const AActor* Actor) const;
     UBOOL IsHeard(const AActor* Actor) const;
-    UBOOL IsInSight(const AActor* Actor) const;
+    UBOOL IsKnownHidden(const AActor* Actor, INT iActor) const;
+    UBOOL IsInSight(const AActor* Actor, INT iActor) const;
 
-    const UModel* Model;
-    QWORD SeenZones; // no others can be seen from here
+    UModel* Model;
+    UBOOL IsZoneSeen[MAX_ZONES]; // whether any place there can be
 };
 
 FClientView::FClientView(UNetConnection* InConnection)
@@ -74,8 +104,11 @@ FClientView::FClientView(UNetConnection* InConnection)
         LookAhead();
     Direction = Viewer->Rotation.Vector();
 
+    if (const INT NumNew = Viewer->XLevel->Actors.Num() - Connection->HidingWalls.Num(); NumNew > 0)
+        Connection->HidingWalls.AddZeroed(NumNew);
     const INT Zone = Model->PointRegion(Viewer->Level, Location).ZoneNumber;
-    SeenZones = Zone ? Model->Zones[Zone].Visibility : ~QWORD(0);
+    for (INT i = 0; i < MAX_ZONES; i++)
+        IsZoneSeen[i] = !Zone || !i || (Model->Zones[Zone].Visibility >> i & 1);
 }
 
 // What he will see in a moment should be there by then.
@@ -92,27 +125,53 @@ void FClientView::LookAhead()
 
 UBOOL FClientView::IsHeard(const AActor* Actor) const
 {
+    if (!Actor->AmbientSound)
+        return 0;
     const FLOAT Radius = 25.f * (Actor->SoundRadius + 1);
-    return Actor->AmbientSound && (Actor->Location - Target->Location).SizeSquared() < 0.3f * Radius * Radius;
+    return (Actor->Location - Target->Location).SizeSquared() < 0.3f * Radius * Radius;
 }
 
-// Most actors are in other rooms, and the zones know that without a line.
-UBOOL FClientView::IsInSight(const AActor* Actor) const
+// Most actors are in other rooms, and stay there: the zones know of many, and most others are still behind the wall that
+// hid them the last time.
+UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 {
-    const INT Zone = Actor->Region.ZoneNumber;
-    return (!Zone || SeenZones >> Zone & 1) && Model->FastLineCheck(Location, Actor->Location);
+    return !IsZoneSeen[Actor->Region.ZoneNumber % MAX_ZONES] ||
+           IsCutBy(Model, Connection->HidingWalls(iActor), Location, Actor->Location);
 }
 
-UBOOL FClientView::IsRelevant(AActor* Actor) const
+UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
+{
+    constexpr INT SearchInterval = 4; // passes: some lines end at no wall's polygon
+    if (IsKnownHidden(Actor, iActor))
+        return 0;
+    if (Model->FastLineCheck(Location, Actor->Location))
+        return 1;
+    if ((Connection->PassCount + iActor) % SearchInterval == 0)
+    {
+        FCheckResult Hit;
+        Model->LineCheck(Hit, nullptr, Actor->Location, Location, FVector(0, 0, 0), 0);
+        if (const FBspNode* Node = Hit.BspNode(0))
+            Connection->HidingWalls(iActor) = INT(Node - &Model->Nodes(0));
+    }
+    return 0;
+}
+
+UBOOL FClientView::IsElsewhere(const AActor* Actor, INT iActor) const
+{
+    return !Actor->Owner && !Actor->AmbientSound && !Actor->bReplicateOnChangeOnly &&
+           Actor->Instigator != Target && Actor != Target && Actor != Viewer && IsKnownHidden(Actor, iActor);
+}
+
+UBOOL FClientView::IsRelevant(AActor* Actor, INT iActor) const
 {
     if (Actor->bReplicateOnChangeOnly || Actor->IsOwnedBy(Target) || Actor->IsOwnedBy(Viewer) ||
         Actor->Instigator == Target || IsHeard(Actor))
         return 1;
     if (Actor->Owner && Actor->Owner->bPawnActor && static_cast<APawn*>(Actor->Owner)->Weapon == Actor)
-        return IsRelevant(Actor->Owner);
+        return IsRelevant(Actor->Owner, iActor);
     if ((Actor->bHidden || Actor->bOnlyOwnerSee) && !Actor->bBlockPlayers && !Actor->AmbientSound)
         return 0;
-    return IsInSight(Actor);
+    return IsInSight(Actor, iActor);
 }
 
 // ---- What is due -------------------------------------------------------------------------------------------
@@ -151,6 +210,7 @@ struct FActorPriority
     INT Priority;
     AActor* Actor;
     UActorChannel* Channel; // null: he doesn't know it
+    INT iActor;             // its place in the level's list
 
     bool operator<(const FActorPriority& Other) const { return Priority < Other.Priority; }
 };
@@ -187,10 +247,10 @@ public:
         List = new (GMem) FActorPriority[Actors.Num()];
         for (INT i = 0; i < Min(Actors.Num(), 2); i++)
             if (IsOpen(Actors(i)))
-                Add(Actors(i), FindChannel(Actors(i)));
+                Add(i, FindChannel(Actors(i)));
         for (INT i = Level->FirstReplicatedActor; i < Actors.Num(); i++)
             if (IsOpen(Actors(i)))
-                Consider(Actors(i));
+                Consider(i);
         unguard;
     }
 
@@ -207,19 +267,21 @@ private:
         UActorChannel** Channel = View.Connection->ActorChannelMap.Find(Actor);
         return Channel ? *Channel : nullptr;
     }
-    void Add(AActor* Actor, UActorChannel* Channel)
+    void Add(INT iActor, UActorChannel* Channel)
     {
+        AActor* Actor = Level->Actors(iActor);
         Actor->RelevancyTag = Level->RelevancyPass;
-        List[Num++] = {View.GetPriority(Actor, Channel), Actor, Channel};
+        List[Num++] = {View.GetPriority(Actor, Channel), Actor, Channel, iActor};
     }
-    void Consider(AActor* Actor)
+    void Consider(INT iActor)
     {
+        AActor* Actor = Level->Actors(iActor);
         if (Actor->bReplicateOnChangeOnly)
         {
             if (Times.IsDue(Actor->NetUpdateRate))
-                ConsiderQuiet(Actor, FindChannel(Actor));
+                ConsiderQuiet(iActor, FindChannel(Actor));
         }
-        else
+        else if (!View.IsElsewhere(Actor, iActor) || FindChannel(Actor))
         {
             // So short-lived things may be gone before anybody hears of them.
             if (Actor->bNetDelayFirstSend &&
@@ -227,18 +289,19 @@ private:
                 return;
             const FLOAT Rate = Actor->UpdateFrequency(View.Viewer, View.Direction, View.Location);
             if (Rate >= MaxRate || Times.IsDue(Rate))
-                Add(Actor, FindChannel(Actor));
+                Add(iActor, FindChannel(Actor));
         }
         Times.Advance();
     }
     // One that only tells of changes, and may know that there are none
-    void ConsiderQuiet(AActor* Actor, UActorChannel* Channel)
+    void ConsiderQuiet(INT iActor, UActorChannel* Channel)
     {
+        AActor* Actor = Level->Actors(iActor);
         if (Channel && Channel->SentImage.Num() && Actor->CheckRecentChanges() &&
             Actor->NoVariablesToReplicate(reinterpret_cast<AActor*>(Channel->SentImage.GetData())))
             Channel->LastRelevantTime = View.Time;
         else
-            Add(Actor, Channel);
+            Add(iActor, Channel);
     }
 
     ULevel* Level;
@@ -250,13 +313,14 @@ private:
 // ---- A server ----------------------------------------------------------------------------------------------
 
 // Whether the client still has to hear of the actor; if not for long enough, its channel ends.
-static UBOOL StaysRelevant(const FClientView& View, AActor* Actor, UActorChannel* Channel, UBOOL& IsFound)
+static UBOOL StaysRelevant(const FClientView& View, const FActorPriority& Known, UBOOL& IsFound)
 {
+    UActorChannel* Channel = Known.Channel;
     constexpr DOUBLE SureSeconds = 0.3;
     const DOUBLE Age = Channel ? View.Time - Channel->LastRelevantTime : 0;
     if (Channel && Age <= SureSeconds)
         return 1;
-    IsFound = View.IsRelevant(Actor);
+    IsFound = View.IsRelevant(Known.Actor, Known.iActor);
     if (IsFound || !Channel || Age < View.Connection->Driver->RelevantTimeout)
         return IsFound || Channel;
     Channel->Close();
@@ -294,13 +358,12 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     for (; Due.Num && Connection->IsNetReady(0); Due.Num--)
     {
         std::pop_heap(Due.List, Due.List + Due.Num);
-        auto [Priority, Actor, Channel] = Due.List[Due.Num - 1];
+        const FActorPriority& Next = Due.List[Due.Num - 1];
         UBOOL IsFound = 0;
-        if (Actor->bDeleteMe || !StaysRelevant(View, Actor, Channel, IsFound))
+        if (Next.Actor->bDeleteMe || !StaysRelevant(View, Next, IsFound))
             continue;
         NumPV++;
-        if (!Channel)
-            Channel = UActorChannel::Open(Connection, Actor);
+        UActorChannel* Channel = Next.Channel ? Next.Channel : UActorChannel::Open(Connection, Next.Actor);
         if (!Channel || Channel->Closing)
             continue;
         if (IsFound)

@@ -246,6 +246,30 @@ static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT 
     }
 }
 
+// Returns whether all that changed is on its way.
+static UBOOL SendChanges(UActorChannel* Channel, FClassNetCache* Cache, FChangedValues& Changed,
+                         UBOOL IsOpening)
+{
+    guard(DoSendBunch);
+    if (!IsOpening && !Changed.Num)
+        return 1;
+    const UBOOL IsSentOnce = Channel->Actor->bNetTemp;
+    FOutBunch Bunch(Channel, IsOpening && IsSentOnce);
+    Bunch.bReliable = IsOpening && !IsSentOnce;
+    if (IsOpening)
+        WriteInitialData(Channel, Bunch);
+    checktext(!Bunch.IsError(), "!Bunch.IsError()");
+    const UBOOL IsComplete = FValueWriter(Channel, Cache, Bunch).Write(Changed);
+    if (Bunch.GetNumBits())
+    {
+        NoteSent(Channel, Changed, Channel->SendBunch(&Bunch, 1), Bunch.bReliable);
+        if (IsSentOnce)
+            Channel->Connection->SentOnceActors.AddItem(Channel->Actor);
+    }
+    return IsComplete;
+    unguard;
+}
+
 // What conditions may ask of the actor, for one pass
 static void SetUpConditions(UActorChannel* Channel, UBOOL IsOwner, UBOOL IsOpening)
 {
@@ -268,10 +292,8 @@ void UActorChannel::ReplicateActor()
     checkthat(Actor);
     checktext(!Closing, "!Closing");
     const UBOOL IsOpening = OpenedInPacket == INDEX_NONE;
-    FOutBunch Bunch(this, IsOpening && Actor->bNetTemp);
-    if (Bunch.IsError()) // too much waits for its acknowledgement
+    if (NumOutRec >= RELIABLE_BUFFER - 1) // too much waits for its acknowledgement
         return;
-    Bunch.bReliable = IsOpening && !Actor->bNetTemp;
     if (!IsOpening && OpenAcknowledged)
         ResendAfterOpening(this);
     FClassNetCache* Cache = Connection->PackageMap->GetClassNetCache(ActorClass);
@@ -282,32 +304,15 @@ void UActorChannel::ReplicateActor()
         IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer());
     const ENetRole RemoteRole = Actor->RemoteRole;
     SetUpConditions(this, IsOwner, IsOpening);
-    if (IsOpening && OpenedLocally)
-    {
-        WriteInitialData(this, Bunch);
-        if (SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete)
-            reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
-    }
+    if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete) // it goes with the initial data
+        reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
 
     const FMemScope Scope(GMem);
     FChangedValues Changed(Retirements.Num());
     AActor* const Sent = Actor;
     FindChanges(this, Cache, Changed);
-    if (Actor) // no condition has destroyed it
-    {
-        checktext(!Bunch.IsError(), "!Bunch.IsError()");
-        const UBOOL IsComplete = FValueWriter(this, Cache, Bunch).Write(Changed);
-        guard(DoSendBunch);
-        if (Bunch.GetNumBits())
-        {
-            NoteSent(this, Changed, SendBunch(&Bunch, 1), Bunch.bReliable);
-            if (Actor->bNetTemp)
-                Connection->SentOnceActors.AddItem(Actor);
-        }
-        unguard;
-        if (IsComplete)
-            LastReplicateTime = Connection->Driver->NetTime.GetDouble();
-    }
+    if (Actor && SendChanges(this, Cache, Changed, IsOpening)) // else a condition has destroyed it
+        LastReplicateTime = Connection->Driver->NetTime.GetDouble();
     Sent->bNetOwner = 0;
     Sent->RemoteRole = RemoteRole;
     unguardf((TEXT("(Actor %s)"), Actor ? Actor->GetName() : TEXT("None")));
