@@ -49,6 +49,14 @@ protected:
             Game->Tick(1 / 60.f);
     }
     FString GetMap() const { return Game->GLevel->URL.Map; }
+    APlayerPawn* FindPlayer(const TCHAR* Name)
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
+                Pawn && Pawn->PlayerReplicationInfo && Pawn->PlayerReplicationInfo->PlayerName == Name)
+                return Pawn;
+        return nullptr;
+    }
 
     const INT Port = 10000 + getpid() % 50000; // where servers listen: other tests may run, too
     UGameEngine* Game;

@@ -40,15 +40,6 @@ protected:
             Tick();
         }
     }
-
-    APlayerPawn* FindPlayer(const TCHAR* Name)
-    {
-        for (AActor* Actor : Game->GLevel->Actors)
-            if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor);
-                Pawn && Pawn->PlayerReplicationInfo && Pawn->PlayerReplicationInfo->PlayerName == Name)
-                return Pawn;
-        return nullptr;
-    }
 };
 
 TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)

@@ -1,0 +1,198 @@
+// A server and its players, each in a process of its own. They meet over the network of this machine, on a bad line.
+
+#include <atomic>
+#include <cmath>
+#include <sys/mman.h>
+#include <sys/wait.h>
+
+#include "KvGameFixture.h"
+
+class FNetworkGameTest : public FGameTest
+{
+protected:
+    enum EWho
+    {
+        Ann,
+        Bob,
+        Server,
+    };
+    enum EStep
+    {
+        Meet,
+        Walk,
+        Stand,
+        Talk,
+        Restart,
+        BobLeaves,
+        End,
+    };
+
+    // What the processes tell each other
+    struct FPlace
+    {
+        std::atomic<UBOOL> IsTaken;
+        std::atomic<FLOAT> X, Y, Z;
+    };
+    struct FView
+    {
+        FPlace Places[2]; // of Ann and Bob
+        std::atomic<INT> NumGreetings;
+    };
+    struct FBoard
+    {
+        std::atomic<INT> Step;
+        FView Views[3]; // a process each
+    };
+    FBoard& Board = *static_cast<FBoard*>(
+        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+
+    void TearDown() override
+    {
+        Board.Step = End;
+        for (const pid_t Process : Processes)
+        {
+            INT Status = -1;
+            waitpid(Process, &Status, 0);
+            EXPECT_EQ(Status, 0);
+        }
+    }
+
+    // ---- A process
+
+    void Start(EWho Who, const std::u16string& Address)
+    {
+        std::fflush(nullptr);
+        Processes[Who] = fork();
+        if (Processes[Who] != 0)
+            return;
+        const std::filesystem::path Home = Scratch / std::to_string(Who);
+        std::filesystem::create_directory(Home);
+        setenv("HOME", Home.c_str(), 1);
+        Play(
+            Address, [&] { Live(Who); }, Who == Server);
+        std::fflush(nullptr);
+        _exit(HasFailure());
+    }
+
+    void Live(EWho Who)
+    {
+        INT Step = Meet;
+        if (Who == Server)
+            RemoveMonsters();
+        FTime Last = appSeconds();
+        while (Board.Step != End && getppid() == Parent && !(Who == Bob && Step == BobLeaves))
+        {
+            const FTime Now = appSeconds();
+            Game->Tick((Now - Last).GetFloat());
+            Last = Now;
+            Look(Board.Views[Who]);
+            if (Step != Board.Step)
+                Who == Server ? Serve(EStep(Step = Board.Step)) : Act(Who, EStep(Step = Board.Step));
+            appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
+        }
+    }
+
+    // They would push the players about.
+    void RemoveMonsters()
+    {
+        for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
+            if (APawn* Pawn = Cast<APawn>(Game->GLevel->Actors(i)))
+                Game->GLevel->DestroyActor(Pawn);
+    }
+
+    void Look(FView& View)
+    {
+        for (const EWho Who : {Ann, Bob})
+        {
+            const APlayerPawn* Pawn = FindPlayer(Who == Ann ? TEXT("Ann") : TEXT("Bob"));
+            FPlace& Place = View.Places[Who];
+            Place.IsTaken = Pawn != nullptr;
+            if (!Pawn)
+                continue;
+            Place.X = Pawn->Location.X;
+            Place.Y = Pawn->Location.Y;
+            Place.Z = Pawn->Location.Z;
+        }
+        INT NumGreetings = 0;
+        for (INT i = 0; Viewport && i < 64; i++)
+            NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
+        View.NumGreetings = NumGreetings;
+    }
+
+    void Act(EWho Who, EStep Step)
+    {
+        if (Step == Walk || Step == Stand)
+            Game->InputEvent(Viewport, EInputKey(Who == Ann ? 'W' : 'A'),
+                             Step == Walk ? IST_Press : IST_Release);
+        else if (Step == Talk && Who == Ann)
+            Viewport->Exec(TEXT("Say Hello"));
+    }
+    void Serve(EStep Step)
+    {
+        if (Step == Restart)
+            Game->Exec(TEXT("SERVERTRAVEL ?restart"));
+    }
+
+    // ---- The test
+
+    template<class T>
+    UBOOL Wait(T Condition)
+    {
+        for (INT Tenths = 600; Tenths; Tenths--, usleep(100000))
+            if (Condition())
+                return 1;
+        return 0;
+    }
+    const FPlace& Place(EWho Viewer, EWho Player) const { return Board.Views[Viewer].Places[Player]; }
+    UBOOL AllSeeAll() const
+    {
+        for (const EWho Viewer : {Ann, Bob, Server})
+            if (!Place(Viewer, Ann).IsTaken || !Place(Viewer, Bob).IsTaken)
+                return 0;
+        return 1;
+    }
+    // Places travel as whole numbers.
+    UBOOL AllAgree() const
+    {
+        for (const EWho Player : {Ann, Bob})
+            for (const EWho Viewer : {Ann, Bob})
+            {
+                const FPlace &Here = Place(Viewer, Player), &There = Place(Server, Player);
+                if (std::hypot(Here.X - There.X, Here.Y - There.Y, Here.Z - There.Z) > 3)
+                    return 0;
+            }
+        return 1;
+    }
+
+    const pid_t Parent = getpid();
+    pid_t Processes[3];
+};
+
+TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
+{
+    Start(Server, u"Cellar");
+    Start(Ann, u"127.0.0.1?Name=Ann PktLoss=10 PktLag=80");
+    Start(Bob, u"127.0.0.1?Name=Bob PktLoss=10 PktOrder=1");
+    ASSERT_TRUE(Wait([&] { return AllSeeAll(); }));
+
+    const FLOAT AnnsX = Place(Server, Ann).X, BobsY = Place(Server, Bob).Y;
+    Board.Step = Walk;
+    EXPECT_TRUE(Wait([&] { return Place(Server, Ann).X > AnnsX + 50 && Place(Server, Bob).Y < BobsY - 50; }));
+    Board.Step = Stand;
+    sleep(1);
+    EXPECT_TRUE(Wait([&] { return AllAgree(); }));
+
+    Board.Step = Talk;
+    EXPECT_TRUE(Wait([&] { return Board.Views[Ann].NumGreetings && Board.Views[Bob].NumGreetings; }));
+    sleep(1);
+    EXPECT_EQ(Board.Views[Ann].NumGreetings, 1);
+    EXPECT_EQ(Board.Views[Bob].NumGreetings, 1);
+
+    Board.Step = Restart;
+    EXPECT_TRUE(Wait([&] { return !Place(Server, Ann).IsTaken && !Place(Server, Bob).IsTaken; }));
+    EXPECT_TRUE(Wait([&] { return AllSeeAll(); }));
+
+    Board.Step = BobLeaves;
+    EXPECT_TRUE(Wait([&] { return !Place(Server, Bob).IsTaken && !Place(Ann, Bob).IsTaken; }));
+    EXPECT_TRUE(Place(Server, Ann).IsTaken);
+}
