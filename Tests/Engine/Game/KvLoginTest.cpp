@@ -200,3 +200,58 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
              }
          });
 }
+
+// Some servers only tell which map the player is to play, by himself.
+TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
+{
+    Play(u"Entry",
+         [&]
+         {
+             UMemoryNetDriver::UseForLevels();
+             FLineKeeper Heard;
+             UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Heard);
+             Server->AddToRoot(); // loading a map collects what nobody refers to
+             const auto Answer = [&](const std::vector<FString>& Lines)
+             {
+                 Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
+                 const auto RunBoth = [&]
+                 {
+                     for (INT i = 0; i < 5; i++)
+                     {
+                         Tick();
+                         Server->TickDispatch(1 / 60.f);
+                         Server->TickFlush();
+                     }
+                 };
+                 RunBoth();
+                 ASSERT_TRUE(Game->GPendingLevel);
+                 for (const FString& Line : Lines)
+                     Server->ClientConnections.Last()->Log(*Line);
+                 RunBoth();
+             };
+
+             const ULevel* Entry = Game->GLevel;
+             Answer({TEXT("FAILURE Go away")});
+             EXPECT_EQ(Game->GLevel, Entry);
+             EXPECT_FALSE(Game->GPendingLevel);
+             EXPECT_EQ(Viewport->Actor->ProgressLines[1],
+                       LocalizeError(TEXT("RejectedByServer"), TEXT("Engine")));
+
+             // The map must be the server's.
+             UObject::BeginLoad();
+             const FString Guid =
+                 UObject::GetPackageLinker(nullptr, TEXT("Cellar"), LOAD_Fatal)->Summary.Guid.String();
+             UObject::EndLoad();
+             Answer({TEXT("USES PKG=Cellar GUID=1"), TEXT("WELCOME LEVEL=Cellar LONE=1")});
+             EXPECT_EQ(Game->GLevel, Entry);
+             EXPECT_FALSE(Game->GPendingLevel);
+
+             Answer({FString(TEXT("USES PKG=Cellar GUID=")) + Guid, TEXT("WELCOME LEVEL=Cellar LONE=1")});
+             EXPECT_EQ(GetMap(), TEXT("Cellar"));
+             EXPECT_FALSE(Game->GPendingLevel);
+             EXPECT_FALSE(Game->GLevel->NetDriver);
+             EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
+             EXPECT_THAT(Heard.Lines, Not(testing::Contains("JOIN")));
+             delete Server;
+         });
+}
