@@ -3,28 +3,19 @@
 
 #include <benchmark/benchmark.h>
 #include <enet/enet.h>
-#include "KvProgram.h"
+#include "KvMemoryNet.h"
 #include "KvUdpNetDriver.h"
-#include "Net/KvChannel.h"
 
 constexpr INT MessageSize = 100;
 constexpr FLOAT FrameTime = 1 / 60.f;
 
 // ---- The game's driver -------------------------------------------------------------------------------------
 
-class FMessageCounter : public FNetworkNotify
+class FMessageCounter : public FLineKeeper
 {
 public:
     INT Count = 0;
-
-    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
-    void NotifyAcceptedConnection(UNetConnection*) override {}
-    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
-    ULevel* NotifyGetLevel() override { return nullptr; }
     void NotifyReceivedText(UNetConnection*, const TCHAR*) override { Count++; }
-    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
-    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
-    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
 };
 
 static void SendLines(benchmark::State& State)
@@ -108,16 +99,3 @@ static void SendLinesEnet(benchmark::State& State)
     enet_host_destroy(Server);
 }
 BENCHMARK(SendLinesEnet)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
-
-int main(int ArgCount, char** Args)
-{
-    GIsClient = GIsServer = GIsScriptable = 1;
-    return RunProgram({.CommandLine = TEXT("bench"),
-                       .Main = [&]
-                       {
-                           UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-                           benchmark::Initialize(&ArgCount, Args);
-                           benchmark::RunSpecifiedBenchmarks();
-                           return 0;
-                       }});
-}
