@@ -9,6 +9,7 @@ UDemoRecConnection::UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL)
 {
     MaxPacket = PacketSize;
     AckInternally = 1;
+    InitOut();
     PktLoss = PktOrder = PktDup = PktLag = 0;
 }
 

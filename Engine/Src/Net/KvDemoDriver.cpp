@@ -105,7 +105,6 @@ UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStr
     auto* Connection = new (GetTransientPackage()) UDemoRecConnection(this, ListenURL);
     Connection->CurrentNetSpeed = DEMO_SPEED;
     Connection->State = USOCK_Open;
-    Connection->InitOut();
     FileAr = GFileManager->CreateFileWriter(*DemoFilename, 0, GNull);
     ClientConnections.AddItem(Connection);
     if (!FileAr)
@@ -139,7 +138,6 @@ UBOOL UDemoRecDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FS
     ServerConnection = new (GetTransientPackage()) UDemoRecConnection(this, ConnectURL);
     ServerConnection->CurrentNetSpeed = DEMO_SPEED;
     ServerConnection->State = USOCK_Pending;
-    ServerConnection->InitOut();
     FileAr = GFileManager->CreateFileReader(*DemoFilename, 0, GNull);
     if (!FileAr)
     {
@@ -181,7 +179,10 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     UNetDriver::TickDispatch(DeltaTime);
     FrameNum++;
     if (ServerConnection)
-        PlayRecords();
+    {
+        if (ServerConnection->State != USOCK_Closed)
+            PlayRecords();
+    }
     else if (FileAr->IsError())
     {
         GetLevel()->NotifyProgress(
@@ -195,12 +196,8 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
 void UDemoRecDriver::PlayRecords()
 {
     const FTime Start = appSeconds();
-    UBOOL IsPending;
     do
     {
-        IsPending = ServerConnection->State == USOCK_Pending;
-        if (!IsPending && ServerConnection->State != USOCK_Open)
-            return;
         const INT Place = FileAr->Tell(), Left = FileAr->TotalSize() - Place;
         if (Left <= 0 || FileAr->IsError())
             return EndPlayback();
@@ -225,7 +222,7 @@ void UDemoRecDriver::PlayRecords()
         if (!TimeBased && !NoFrameCap) // no faster than it was recorded
             SleepUntil(Start + (Record.Time - NetTime));
         ServerConnection->ReceivedRawPacket(Packet, Record.Length);
-    } while (!IsPending);
+    } while (ServerConnection->State == USOCK_Open);
 }
 
 void UDemoRecDriver::EndPlayback()
