@@ -1,5 +1,7 @@
 // Recorded games.
 
+#include <random>
+
 #include <gmock/gmock.h>
 
 #include "KvGameFixture.h"
@@ -174,5 +176,32 @@ TEST_F(FDemoTest, ADamagedOneEndsWithAMessage)
              }
              EXPECT_THAT(Exec(TEXT("DEMOPLAY Nothing")), testing::HasSubstr("failed"));
              EXPECT_FALSE(Game->GPendingLevel);
+         });
+}
+
+// It may hold anything.
+TEST_F(FDemoTest, WrongBytesNeverStopTheGame)
+{
+    InProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
+    const std::string Good = ReadFile("Walk.dem");
+    constexpr INT Beginning = 1200; // packages and the map: without these nothing else is read
+    Play(u"Entry",
+         [&]
+         {
+             for (INT Round = 0; Round < 12; Round++)
+             {
+                 std::mt19937 Random(Round);
+                 std::string Bad = Good;
+                 for (INT i = 0; i <= Round; i++)
+                     Bad[Beginning + Random() % (Bad.size() - Beginning)] = char(Random());
+                 WriteFile("Walk.dem", Bad);
+                 StartWatching(TEXT("?noframecap"));
+                 for (INT i = 0; i < 150 && !GetDemo()->DemoEnded; i++)
+                     TickLevel();
+                 if (!GetDemo()->DemoEnded)
+                     Exec(TEXT("STOPDEMO"));
+                 Tick();
+                 EXPECT_EQ(Game->GLevel, Game->GEntry) << Round;
+             }
          });
 }
