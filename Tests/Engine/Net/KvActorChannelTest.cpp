@@ -14,7 +14,8 @@ using testing::ElementsAre;
 class FNetLevel : public FTestLevel, public FNetworkNotify
 {
 public:
-    FNetLevel(UEngine* Engine, ENetMode Mode) : FTestLevel(Engine)
+    FNetLevel(UEngine* Engine, ENetMode Mode, const std::vector<std::u16string>& Plan)
+        : FTestLevel(Engine, Plan)
     {
         Get()->GetLevelInfo()->NetMode = Mode;
         Get()->NetDriver =
@@ -48,8 +49,8 @@ protected:
         Engine->Client = Client;
         UViewport* Viewport = new (Client) UTestViewport;
         Viewport->Input->Init(Viewport);
-        Server = std::make_unique<FNetLevel>(Engine, NET_Dedicated);
-        Here = std::make_unique<FNetLevel>(Engine, NET_Client);
+        Server = std::make_unique<FNetLevel>(Engine, NET_Dedicated, Plan);
+        Here = std::make_unique<FNetLevel>(Engine, NET_Client, Plan);
         ToServer = Here->Get()->NetDriver->ServerConnection;
         ToServer->Log(TEXT("HELLO"));
         while (!Server->Get()->NetDriver->ClientConnections.Num())
@@ -61,7 +62,9 @@ protected:
             End->PackageMap->Compute();
             End->CurrentNetSpeed = 100000;
         }
-        Pawn = Server->Spawn<APlayerPawn>(FVector(0, 0, 0), GetClass(TEXT("Runner")));
+        UClass* PawnClass = GetClass(TEXT("Runner"));
+        Pawn = Plan.empty() ? Server->Spawn<APlayerPawn>(FVector(0, 0, 0), PawnClass)
+                            : Server->Spawn<APlayerPawn>('A', PawnClass);
         Pawn->RemoteRole = ROLE_Autonomous;
         Pawn->SetPlayer(ToClient);
         ToClient->State = USOCK_Open;
@@ -100,6 +103,7 @@ protected:
         return Words;
     }
 
+    std::vector<std::u16string> Plan; // of both levels
     UObject* Wire;
     std::unique_ptr<FNetLevel> Server, Here;
     UNetConnection *ToClient, *ToServer;
@@ -249,6 +253,99 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     EXPECT_EQ(ToServer->State, USOCK_Open);
     Server->Get()->DestroyActor(Other);
     EXPECT_TRUE(RunUntil([&] { return Count(*Here, Pawn->GetClass()) == 1; }));
+}
+
+// Settings that are empty here and not there, references to what comes later, and texts longer than a packet
+TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
+{
+    Start({Runner, TEXT("class Thing expands Actor;\n"
+                        "config string Motto;\n"
+                        "config int Points;\n"
+                        "string Epic;\n"
+                        "int Behind, Many[3];\n"
+                        "Actor Friend;\n"
+                        "reliable if (Role == ROLE_Authority) Motto, Points, Epic, Behind, Many, Friend;\n"
+                        "default\n"
+                        "{\n"
+                        "    Motto=\"Hey\"\n"
+                        "    Points=3\n"
+                        "}\n")});
+    GMemoryLine.LossPercent = 30;
+    UClass* Class = GetClass(TEXT("Thing"));
+    AActor* Thing = Server->Spawn(FVector(9, 0, 0), Class);
+    Field<FString>(Thing, TEXT("Motto")) = TEXT("");
+    Field<INT>(Thing, TEXT("Points")) = 0;
+    Field<INT>(Thing, TEXT("Behind")) = 4;
+    Field<INT>(Thing, TEXT("Many"), 2) = 5;
+    for (INT i = 0; i < 600; i++)
+        Field<FString>(Thing, TEXT("Epic")) += TEXT("x");
+    ASSERT_TRUE(RunUntil([&] { return Count(*Here, Class) == 1; }));
+    Field<AActor*>(Thing, TEXT("Friend")) = Server->Spawn(FVector(10, 0, 0), Class);
+    Run(60);
+
+    AActor* Copy = nullptr;
+    for (AActor* Actor : Here->Get()->Actors)
+        if (Actor && Actor->IsA(Class) && Actor->Location.X == 9)
+            Copy = Actor;
+    ASSERT_TRUE(Copy);
+    EXPECT_EQ(Field<FString>(Copy, TEXT("Motto")), TEXT(""));
+    EXPECT_EQ(Field<INT>(Copy, TEXT("Points")), 0);
+    EXPECT_EQ(Field<INT>(Copy, TEXT("Behind")), 4);
+    EXPECT_EQ(Field<INT>(Copy, TEXT("Many"), 2), 5);
+    EXPECT_EQ(Field<FString>(Copy, TEXT("Epic")), TEXT(""));
+    const AActor* Friend = Field<AActor*>(Copy, TEXT("Friend"));
+    ASSERT_TRUE(Friend);
+    EXPECT_EQ(Friend->XLevel, Here->Get());
+    EXPECT_EQ(Friend->Location.X, 10);
+}
+
+// What goes out of sight is kept for some seconds.
+TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
+{
+    Plan = {u"##########", u"#A..B#..C#", u"##########"};
+    Start({Runner,
+           TEXT("class Thing expands Actor;\n"
+                "default\n"
+                "{\n"
+                "    bMayMove=True\n"
+                "}\n"),
+           TEXT("class Notice expands Info;\n"
+                "default\n"
+                "{\n"
+                "    bReplicateOnChangeOnly=True\n"
+                "    NetUpdateRate=4\n"
+                "}\n"),
+           TEXT("class Secret expands Info;")});
+    UClass *Thing = GetClass(TEXT("Thing")), *Notice = GetClass(TEXT("Notice")),
+           *Secret = GetClass(TEXT("Secret"));
+    for (UClass* Class : {Thing, Notice, Secret})
+        Server->Spawn('C', Class);
+    ASSERT_TRUE(RunUntil([&] { return Count(*Here, Notice) == 1; }));
+    Run(20);
+    EXPECT_EQ(Count(*Here, Thing) + Count(*Here, Secret), 0);
+
+    AActor* Moving = Server->Spawn('B', Thing);
+    Run(10);
+    EXPECT_EQ(Count(*Here, Thing), 1);
+    Server->Get()->FarMoveActor(Moving, Server->GetPlace('C') + FVector(0, 0, 40));
+    const INT KeptTicks = appRound(Server->Get()->NetDriver->RelevantTimeout / 0.05f);
+    Run(KeptTicks - 10);
+    EXPECT_EQ(Count(*Here, Thing), 1);
+    Run(30);
+    EXPECT_EQ(Count(*Here, Thing), 0);
+    Server->Get()->FarMoveActor(Moving, Server->GetPlace('B') + FVector(0, 0, 40));
+    Run(10);
+    EXPECT_EQ(Count(*Here, Thing), 1);
+
+    // His own things he hears of anywhere, and nothing while the line is full.
+    Server->Get()->DestroyActor(Moving);
+    ToClient->SendDebt = 1000000;
+    Server->Spawn('C', Secret)->SetOwner(Pawn);
+    Run(10);
+    EXPECT_EQ(Count(*Here, Secret), 0);
+    ToClient->SendDebt = 0;
+    Run(10);
+    EXPECT_EQ(Count(*Here, Secret), 1);
 }
 
 // Whoever changes his program can send anything.

@@ -1,0 +1,72 @@
+// What becomes of values that the network has written into an actor
+
+#include "KvEngineTest.h"
+#include "KvTestLevel.h"
+
+class FNetReceiveTest : public FEngineTest
+{
+protected:
+    template<class T>
+    static void Receive(AActor* Actor, T&& Change)
+    {
+        Actor->PreNetReceive();
+        Change();
+        Actor->PostNetReceive();
+    }
+};
+
+TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
+{
+    FTestLevel Level(Engine);
+    AActor* Actor = Level.Spawn<ADecoration>(FVector(0, 0, 0));
+    AActor* Carrier = Level.Spawn<ADecoration>(FVector(0, 0, -200));
+    const auto IsFoundAt = [&](const FVector& Place)
+    {
+        const FMemScope Scope(GMem);
+        return Level->Hash->ActorPointCheck(GMem, Place, FVector(1.f), 0) != nullptr;
+    };
+    const FVector New(900, 0, 0);
+    Receive(Actor,
+            [&]
+            {
+                Actor->Location = New;
+                Actor->Rotation.Yaw = 512;
+                Actor->CollisionRadius = 60;
+                Actor->Base = Carrier;
+                Actor->SimAnim = FPlane(5000, 10000, 0, -9000);
+            });
+    EXPECT_TRUE(IsFoundAt(New + FVector(50, 0, 0)));
+    EXPECT_FALSE(IsFoundAt(FVector(0, 0, 0)));
+    EXPECT_EQ(Actor->Rotation.Yaw, 512);
+    EXPECT_EQ(Carrier->BasedCount, 1);
+    EXPECT_FLOAT_EQ(Actor->AnimPosition, 0.5f);
+    EXPECT_FLOAT_EQ(Actor->AnimSpeed, 2);
+    EXPECT_FLOAT_EQ(Actor->AnimEndPosition, 0.9f);
+    EXPECT_TRUE(Actor->bAnimLooping);
+    Receive(Actor, [&] { Actor->bCollideActors = 0; });
+    EXPECT_FALSE(IsFoundAt(New));
+
+    // A ring of owners would keep every walk along it busy forever.
+    Carrier->SetOwner(Actor);
+    Receive(Actor, [&] { Actor->Owner = Carrier; });
+    EXPECT_FALSE(Actor->Owner);
+}
+
+// Small errors of a pawn that somebody else moves are made up for little by little.
+TEST_F(FNetReceiveTest, OtherPlayersPawnsMoveSmoothly)
+{
+    FTestLevel Level(Engine);
+    APawn* Pawn = Level.Spawn<APawn>(FVector(0, 0, 0));
+    Pawn->Role = ROLE_Simulated;
+    struct
+    {
+        FLOAT Speed, Error, Way;
+    } constexpr Cases[] = {{100, 20, 3}, {100, 80, 28}, {100, 120, 120}, {0, 20, 20}};
+    for (const auto& [Speed, Error, Way] : Cases)
+    {
+        Pawn->Velocity = FVector(Speed, 0, 0);
+        const FLOAT Start = Pawn->Location.X;
+        Receive(Pawn, [&] { Pawn->Location.X += Error; });
+        EXPECT_NEAR(Pawn->Location.X - Start, Way, 0.01f) << Speed << " " << Error;
+    }
+}
