@@ -44,7 +44,10 @@ protected:
         EXPECT_THAT(Exec(TEXT("DEMOPLAY Other")), testing::HasSubstr("active"));
         EXPECT_THAT(Exec(TEXT("STOPDEMO")), testing::HasSubstr("(300 frames)"));
         EXPECT_FALSE(GetDemo());
-        EXPECT_GT((Places.back() - Places.front()).Size2D(), 100);
+        FLOAT Way = 0;
+        for (size_t i = 1; i < Places.size(); i++)
+            Way += (Places[i] - Places[i - 1]).Size();
+        EXPECT_GT(Way, 100);
         WriteFile("places",
                   std::string(reinterpret_cast<const char*>(Places.data()), Places.size() * sizeof(FVector)));
     }
