@@ -6,10 +6,12 @@
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
 
+constexpr INT MIN_PROTOCOL_VERSION = 1, MAX_PROTOCOL_VERSION = 1;
+
 UNetConnection::UNetConnection(UNetDriver* InDriver, const FURL& InURL) : Driver(InDriver), URL(InURL), Out(0)
 {
     guard(UNetConnection::UNetConnection);
-    ProtocolVersion = 1;
+    ProtocolVersion = MAX_PROTOCOL_VERSION;
     PeerNetVersion = ENGINE_NET_VERSION;
     RecvTime = SendTime = TickTime = StatTime = Driver->NetTime.GetDouble();
     StatInterval = 1;
@@ -31,7 +33,7 @@ UNetConnection::UNetConnection(UNetDriver* InDriver, const FURL& InURL) : Driver
 
 void UNetConnection::AssertValid()
 {
-    checktext(ProtocolVersion == 1,
+    checktext(ProtocolVersion >= MIN_PROTOCOL_VERSION && ProtocolVersion <= MAX_PROTOCOL_VERSION,
               "ProtocolVersion>=MIN_PROTOCOL_VERSION && ProtocolVersion<=MAX_PROTOCOL_VERSION");
     checktext(State == USOCK_Closed || State == USOCK_Pending || State == USOCK_Open,
               "State==USOCK_Closed || State==USOCK_Pending || State==USOCK_Open");
