@@ -30,6 +30,7 @@ protected:
             if (!IsServer)
                 InitWindowing();
             GConfig->SetInt(TEXT("URL"), TEXT("Port"), Port);
+            GSys->CachePath = appFromHostPath(getenv("HOME") + std::string("/Cache"));
             Game = CastChecked<UGameEngine>(InitEngine());
             HideSplash();
             Viewport = IsServer ? nullptr : Game->Client->Viewports(0);

@@ -1,5 +1,6 @@
 // A server and its players, each in a process of its own. They meet over the network of this machine, on a bad line.
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <sys/mman.h>
@@ -168,12 +169,17 @@ protected:
     pid_t Processes[3];
 };
 
+// The players get the server's map from the server, and find it again when it restarts.
 TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
 {
-    Start(Server, u"Cellar");
+    std::string Map = Scratch / "Secret.kvnr";
+    std::filesystem::copy(TREE "/Maps/Cellar.kvnr", Map);
+    std::ranges::replace(Map, '/', '\\');
+    Start(Server, appToUtf16(Map));
     Start(Ann, u"127.0.0.1?Name=Ann PktLoss=10 PktLag=80");
     Start(Bob, u"127.0.0.1?Name=Bob PktLoss=10 PktOrder=1");
     ASSERT_TRUE(Wait([&] { return AllSeeAll(); }));
+    EXPECT_TRUE(Exists(std::to_string(Ann) + "/Cache/cache.ini"));
 
     const FLOAT AnnsX = Place(Server, Ann).X, BobsY = Place(Server, Bob).Y;
     Board.Step = Walk;
