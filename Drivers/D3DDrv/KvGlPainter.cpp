@@ -260,32 +260,44 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
     glDepthMask(!bBlends && !bTint);
 }
 
-void FGlPainter::DrawSteps(const FPicture& Picture)
+// Polygons become triangles around their first corners.
+void FGlPainter::UploadPoints()
+{
+    Indices.clear();
+    for (FStep& Step : Steps)
+    {
+        Step.FirstIndex = INT(Indices.size());
+        for (INT Polygon = 0; Polygon < Step.NumPoints; Polygon += Step.PointsPerPolygon)
+            for (INT i = 2; i < Step.PointsPerPolygon; i++)
+                for (const INT Corner : {0, i - 1, i})
+                    Indices.push_back(Step.FirstPoint + Polygon + Corner);
+    }
+    const auto Upload = [](DWORD Target, const auto& Values)
+    { glBufferData(Target, GLsizeiptr(Values.size() * sizeof(Values[0])), Values.data(), GL_STREAM_DRAW); };
+    Upload(GL_ARRAY_BUFFER, Points);
+    Upload(GL_ELEMENT_ARRAY_BUFFER, Indices);
+}
+
+void FGlPainter::DrawSteps(const FPicture& Picture) const
 {
     for (size_t i = 0; i < Steps.size();)
     {
         const FStep& First = Steps[i];
-        Indices.clear();
-        do
+        while (++i < Steps.size() && First.SharesAllWith(Steps[i]))
         {
-            const FStep& Step = Steps[i];
-            for (INT Polygon = 0; Polygon < Step.NumPoints; Polygon += Step.PointsPerPolygon)
-                for (INT j = 2; j < Step.PointsPerPolygon; j++)
-                    for (const INT Corner : {0, j - 1, j})
-                        Indices.push_back(Step.FirstPoint + Polygon + Corner);
-            i++;
-        } while (i < Steps.size() && First.SharesAllWith(Steps[i]));
-
+        }
         SetState(Picture, First);
         if (First.Draw->Kind == FPicture::DRAW_ClearDepth)
         {
             glClear(GL_DEPTH_BUFFER_BIT);
             continue;
         }
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(Indices.size() * sizeof(DWORD)), Indices.data(),
-                     GL_STREAM_DRAW);
-        const auto Draw = [this]
-        { glDrawElements(GL_TRIANGLES, INT(Indices.size()), GL_UNSIGNED_INT, nullptr); };
+        const INT EndIndex = i < Steps.size() ? Steps[i].FirstIndex : INT(Indices.size());
+        const auto Draw = [&]
+        {
+            glDrawElements(GL_TRIANGLES, EndIndex - First.FirstIndex, GL_UNSIGNED_INT,
+                           reinterpret_cast<void*>(First.FirstIndex * sizeof(DWORD)));
+        };
         if (First.Draw->State.Blend != BLEND_Hole)
         {
             Draw();
@@ -323,8 +335,7 @@ bool FGlPainter::Paint(const FPicture& Picture, DWORD* Pixels)
     SortSteps();
 
     PrepareTarget(SizeX, SizeY);
-    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(Points.size() * sizeof(FPicturePoint)), Points.data(),
-                 GL_STREAM_DRAW);
+    UploadPoints();
     const auto Channel = [&](INT Shift) { return FLOAT(Picture.GetClearColor() >> Shift & 255) / 255.f; };
     glClearColor(Channel(16), Channel(8), Channel(0), 1.f);
     glClearDepth(FPicture::EmptyDepth);

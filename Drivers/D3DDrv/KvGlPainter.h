@@ -25,6 +25,7 @@ private:
         const FPicture::FDraw* Draw; // the first one
         DWORD Texture, LightPage;
         INT FirstPoint, NumPoints, PointsPerPolygon;
+        INT FirstIndex = 0; // in Indices
 
         bool SharesAllWith(const FStep& Other) const;
         bool CanMove() const;
@@ -41,7 +42,8 @@ private:
     // Drawing
     void PrepareTarget(INT SizeX, INT SizeY);
     void SortSteps();
-    void DrawSteps(const FPicture& Picture);
+    void UploadPoints();
+    void DrawSteps(const FPicture& Picture) const;
     void SetState(const FPicture& Picture, const FStep& Step) const;
     void CopySoFar(const FPictureView& View) const;
 

@@ -3,6 +3,7 @@
 #include "Actor/KvPawn.h"
 #include "Game/KvViewport.h"
 #include "KvViewDrawer.h"
+#include "Mesh/KvSkeletalMesh.h"
 
 UBOOL UWorldRenderer::DrawShownObject(FSceneNode* Frame)
 {
@@ -30,7 +31,7 @@ void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
     unguard;
 }
 
-// The camera lends the mesh its body: ViewMisc1 is the first frame of the sequence, ViewMisc2 the frame in it, or -1 while it
+// The camera lends the mesh its body. ViewMisc1 is the number of the sequence, ViewMisc2 the frame in it, or -1 while it
 // plays. To turn the camera is to walk around the mesh.
 void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
 {
@@ -38,20 +39,23 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     APlayerPawn* Camera = Frame->Viewport->Actor;
     if (!Frame->Level)
         return;
+    const USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Mesh);
+    UAnimation* Animation = Skeleton ? Skeleton->DefaultAnim : nullptr;
+    const TArray<FMeshAnimSeq>& Sequences = Animation ? Animation->AnimSeqs : Mesh->AnimSeqs;
     FName Sequence = NAME_None;
     FLOAT Position = 0.f;
-    for (const FMeshAnimSeq& Seq : Mesh->AnimSeqs)
-        if (Seq.StartFrame == Camera->ViewMisc1 && Seq.NumFrames > 0)
-        {
-            const DOUBLE Played = Frame->Viewport->CurrentTime.GetDouble() * Seq.Rate / Seq.NumFrames;
-            Sequence = Seq.Name;
-            Position = Camera->ViewMisc2 < 0
-                           ? FLOAT(Played - std::floor(Played))
-                           : FLOAT(Camera->ViewMisc2 % Seq.NumFrames) / FLOAT(Seq.NumFrames);
-            break;
-        }
+    if (Sequences.IsValidIndex(Camera->ViewMisc1))
+    {
+        const FMeshAnimSeq& Seq = Sequences(Camera->ViewMisc1);
+        const INT NumFrames = Max(Seq.NumFrames, 1);
+        const DOUBLE Played = Frame->Viewport->CurrentTime.GetDouble() * Seq.Rate / NumFrames;
+        Sequence = Seq.Name;
+        Position = Camera->ViewMisc2 < 0 ? FLOAT(Played - std::floor(Played))
+                                         : FLOAT(Camera->ViewMisc2 % NumFrames) / FLOAT(NumFrames);
+    }
 
     const TScopedValue<UMesh*> Body(Camera->Mesh, Mesh);
+    const TScopedValue<UAnimation*> Moves(Camera->LinkedSkelAnim, Animation);
     const TScopedValue<FName> ScopedSequence(Camera->AnimSequence, Sequence);
     const TScopedValue<FLOAT> ScopedPosition(Camera->AnimPosition, Position), Speed(Camera->AnimSpeed, 0.f);
     const TScopedValue<FLOAT> Size(Camera->DrawScale, 1.f), Glow(Camera->ScaleGlow, 1.f);

@@ -1,3 +1,4 @@
+#include "KvFigure.h"
 #include "KvPictureFixture.h"
 
 // A room of 1,024 by 1,024 by 256. Each wall has a texture in a colour of its own, so a pixel tells what is seen there.
@@ -184,4 +185,45 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_NEAR(East(), Lit, 3);
     Moving->Location = FVector(-40, 0, 100); // near enough, but beyond the wall
     EXPECT_EQ(East(), 0u);
+}
+
+// The editor's browsers have views of their own.
+TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
+{
+    CutRoom();
+    BuildWorld();
+    UTexture* Texture = PlainTexture(0x123456);
+    Texture->Init(128, 32);
+    Viewport->ShownObject = Texture;
+    Viewport->Actor->RendMap = VIEW_Texture;
+    Look(FVector(0.f), FRotator(0, 0, 0));
+    EXPECT_EQ(At(63, 15), 0x123456u); // half as large, to fit
+    EXPECT_EQ(At(5, 17), 0u);
+
+    GCache.Init(1 << 20, 64);
+    FFigure Figure;
+    const INT Bone = Figure.Bone(TEXT("Bone"), INDEX_NONE, FVector(0, 0, 0));
+    Figure.Box(Bone, FVector(-40, -4, -4), FVector(40, 4, 4));
+    Figure.Sequence(TEXT("Rest"), 2, 10, [](FLOAT, FPose&) {});
+    Figure.Sequence(TEXT("Turn"), 4, 10,
+                    [=](FLOAT Time, FPose& Pose) { Pose.Turn(Bone).Yaw = INT(21845 * Time); });
+    USkeletalMesh* Mesh = Figure.Make(Package, TEXT("Stick"));
+    Viewport->ShownObject = Mesh;
+    Viewport->Actor->RendMap = VIEW_Mesh;
+    Viewport->Actor->Wideness = Viewport->Actor->Fatness = 128;
+    Viewport->Actor->ViewMisc1 = 1;
+    const auto GetWidth = [&](INT Frame)
+    {
+        Viewport->Actor->ViewMisc2 = Frame;
+        Look(FVector(100, 0, 0), FRotator(0, 0, 0));
+        INT Width = 0;
+        for (INT X = 0; X < 64; X++)
+            Width += At(X, 24) != 0;
+        return Width;
+    };
+    const INT Narrow = GetWidth(0), Wide = GetWidth(3);
+    EXPECT_GT(Narrow, 1);
+    EXPECT_GT(Wide, 2 * Narrow);
+    EXPECT_LT(Wide, 64);
+    EXPECT_EQ(At(32, 24), 0x808080u);
 }
