@@ -66,9 +66,10 @@ class FClientView
 {
 public:
     explicit FClientView(UNetConnection* InConnection);
-    UBOOL IsRelevant(AActor* Actor, INT iActor) const; // iActor: its place in the level's list
-    UBOOL IsElsewhere(const AActor* Actor,
-                      INT iActor) const; // surely not relevant, which costs little to ask
+    // Of an actor with its place in the level's list
+    UBOOL IsRelevant(AActor* Actor, INT iActor) const;
+    UBOOL IsElsewhere(const AActor* Actor, INT iActor) const; // surely not relevant; costs little to ask
+
     INT GetPriority(AActor* Actor, UActorChannel* Channel) const;
 
     UNetConnection* Connection;

@@ -87,18 +87,21 @@ static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor,
 static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cache, const void* Sent,
                               FChangedValues& Changed)
 {
+    AActor* const Actor = Channel->Actor;
     for (const FFieldNetCache* Field : Cache->ReplicatedProperties)
     {
         UProperty* Property = static_cast<UProperty*>(Field->Field);
         BYTE& Condition = Channel->ConditionCache(Field->ConditionIndex);
         for (INT i = 0; i < Property->ArrayDim && Condition != CONDITION_False; i++)
         {
-            if (IsAsSent(Property, i, Channel->Actor, Sent, Channel->Connection->PackageMap))
+            if (IsAsSent(Property, i, Actor, Sent, Channel->Connection->PackageMap))
                 continue;
             if (Condition == CONDITION_Unknown)
-                Condition = UActorChannel::HoldsCondition(Channel->Actor, Property, Property->RepOffset)
+                Condition = UActorChannel::HoldsCondition(Actor, Property, Property->RepOffset)
                                 ? CONDITION_True
                                 : CONDITION_False;
+            if (!Channel->Actor) // the condition has destroyed it
+                return;
             if (Condition == CONDITION_True)
                 Changed.Add(Property->RepIndex + i);
         }
@@ -164,8 +167,8 @@ private:
         const FRepElement& Element = Channel->ActorClass->ReplicatedElements(Number);
         const UProperty* Property = Element.Property;
         const FFieldNetCache* Field = FindSentField(Channel->Connection->Driver, Cache, Element.Property);
-        if (!Field)
-            return 1; // the other end has an older package
+        if (!Field || Element.Index > 255) // the other end has an older package; places are sent as bytes
+            return 1;
         const INT Place = Property->Offset + Element.Index * Property->ElementSize;
         BYTE* Value = reinterpret_cast<BYTE*>(Channel->Actor) + Place;
 
@@ -311,7 +314,7 @@ void UActorChannel::ReplicateActor()
     FChangedValues Changed(Retirements.Num());
     AActor* const Sent = Actor;
     FindChanges(this, Cache, Changed);
-    if (Actor && SendChanges(this, Cache, Changed, IsOpening)) // else a condition has destroyed it
+    if (Actor && SendChanges(this, Cache, Changed, IsOpening))
         LastReplicateTime = Connection->Driver->NetTime.GetDouble();
     Sent->bNetOwner = 0;
     Sent->RemoteRole = RemoteRole;
