@@ -114,8 +114,11 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     unguard;
 }
 
+// A closing channel has left already. Its actor, sent once, may be gone since, and the map would look at it.
 static void LeaveMap(UActorChannel* Channel)
 {
+    if (!Channel->Actor || Channel->Closing)
+        return;
     UActorChannel** Entry = Channel->Connection->ActorChannelMap.Find(Channel->Actor);
     if (Entry && *Entry == Channel)
         Channel->Connection->ActorChannelMap.Remove(Channel->Actor);
@@ -123,8 +126,7 @@ static void LeaveMap(UActorChannel* Channel)
 
 void UActorChannel::ForgetActor()
 {
-    if (Actor)
-        LeaveMap(this);
+    LeaveMap(this);
     Actor = nullptr;
     Unusable = 1;
 }
@@ -134,8 +136,7 @@ void UActorChannel::ForgetActor()
 void UActorChannel::SetClosingFlag()
 {
     guard(UActorChannel::SetClosingFlag);
-    if (Actor)
-        LeaveMap(this);
+    LeaveMap(this);
     Super::SetClosingFlag();
     unguard;
 }
