@@ -1,13 +1,22 @@
 // The cleaning of the download cache, which holds packages that came from servers.
 
 #include <ctime>
+#include "../Platform/KvProcess.h"
 #include "Core.h"
+
+// Downloads name their files "PROCESS-NUMBER.tmp": another game may be receiving one.
+static UBOOL IsInUse(const FString& Name)
+{
+    return Name.InStr(TEXT("-")) > 0 && IsRunning(appAtoi(*Name));
+}
 
 static void DeleteTemps()
 {
     guard(DeleteTemps);
     for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath + TEXT("\\*.tmp")), 1, 0))
     {
+        if (IsInUse(Name))
+            continue;
         const FString Path = GSys->CachePath + TEXT("\\") + Name;
         GLog->Logf(TEXT("Deleting temporary file: %s"), *Path);
         GFileManager->Delete(*Path);

@@ -1,10 +1,9 @@
 // Loading and saving whole files.
 
-#include <cerrno>
-#include <csignal>
 #include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
+#include "../Platform/KvProcess.h"
 #include "Core.h"
 
 // Loading
@@ -100,7 +99,7 @@ static void DeleteLeftovers(const FString& Filename)
     for (const FString& Name : GFileManager->FindFiles(*(Filename + TEXT(".*.tmp")), 1, 0))
     {
         const INT Process = appAtoi(*(Folder + Name) + Filename.Len() + 1);
-        if (Process > 0 && kill(Process, 0) != 0 && errno == ESRCH)
+        if (Process > 0 && !IsRunning(Process))
             GFileManager->Delete(*(Folder + Name));
     }
 }

@@ -1,5 +1,6 @@
 // Other programs, and the end of this one.
 
+#include <cerrno>
 #include <fcntl.h>
 #include <sched.h>
 #include <signal.h>
@@ -9,6 +10,12 @@
 #include <thread>
 #include <vector>
 #include "Core.h"
+#include "KvProcess.h"
+
+UBOOL IsRunning(INT Process)
+{
+    return Process > 0 && (kill(Process, 0) == 0 || errno != ESRCH);
+}
 
 // Splits a command line at blanks outside quotes. Arguments that hold paths leave in the system's form.
 static std::vector<std::string> SplitCommandLine(const FString& CommandLine)

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include <unistd.h>
+
 #include "Engine.h"
 #include "KvCacheIndex.h"
 #include "Net/KvChannel.h"
@@ -63,15 +65,12 @@ void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, co
     unguard;
 }
 
-// Another program may have taken the same name.
+// Other games may use the cache, too. By the name they see that the file isn't left over.
 UBOOL UDownload::OpenFile()
 {
     GFileManager->MakeDirectory(*GSys->CachePath, 1);
-    for (INT Tries = 0; Tries < 100 && !TempWriter; Tries++)
-    {
-        appCreateTempFilename(*(GSys->CachePath + TEXT("\\")), TempFilename);
-        TempWriter = GFileManager->CreateFileWriter(TempFilename, FILEWRITE_NoReplaceExisting);
-    }
+    appCreateTempFilename(*FString::Printf(TEXT("%s\\%i-"), *GSys->CachePath, getpid()), TempFilename);
+    TempWriter = GFileManager->CreateFileWriter(TempFilename);
     return TempWriter != nullptr;
 }
 

@@ -353,7 +353,10 @@ TEST_F(FHostTest, CleansTheDownloadCache)
     Run(
         [&]
         {
+            const std::string Mine = std::to_string(getpid()) + "-0000.tmp";
             WriteAged("a.tmp", 0);
+            WriteAged("99999999-0000.tmp", 0); // no process has this number
+            WriteAged(Mine.c_str(), 0);
             WriteAged("Young.kvcache", 30.4f);
             WriteAged("Old.kvcache", 30.6f);
             WriteAged("Old.txt", 100);
@@ -362,6 +365,8 @@ TEST_F(FHostTest, CleansTheDownloadCache)
             GSys->CacheExt = TEXT("");
             appCleanFileCache();
             EXPECT_FALSE(Exists("a.tmp"));
+            EXPECT_FALSE(Exists("99999999-0000.tmp"));
+            EXPECT_TRUE(Exists(Mine));
             EXPECT_TRUE(Exists("Old.kvcache"));
 
             GSys->CacheExt = TEXT(".kvcache");
