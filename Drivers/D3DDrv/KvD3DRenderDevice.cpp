@@ -15,6 +15,11 @@ void UD3DRenderDevice::StaticConstructor()
 UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     guard(UD3DRenderDevice::Init);
+    if (!InViewport) // an answer in any case, even if the driver ends the program
+    {
+        SaveCardInfo({});
+        GConfig->Flush(0);
+    }
     std::string Error;
     Painter = FGlPainter::Get(AllowSoftware, Error);
     if (!Painter)

@@ -32,14 +32,17 @@ void TestRenderDevice(const TCHAR* ClassName)
 {
     guard(TestRenderDevice);
     GLog->Logf(TEXT("Detecting %s"), ClassName);
-    // An answer in any case, even if the driver ends this run: else every start would ask again.
+    UClass* Class = UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr,
+                                             LOAD_NoWarnDevice);
     GConfig->SetInt(ClassName, TEXT("DescFlags"), 2);
-    GConfig->SetInt(ClassName, TEXT("dwVendorId"), 0);
-    GConfig->SetInt(ClassName, TEXT("dwDeviceId"), 0);
-    GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), 0);
+    if (!Class) // an answer all the same, else every start would ask again
+    {
+        GConfig->SetInt(ClassName, TEXT("dwVendorId"), 0);
+        GConfig->SetInt(ClassName, TEXT("dwDeviceId"), 0);
+        GConfig->SetInt(TEXT("CARDCAP"), TEXT("VRAM"), 0);
+    }
     GConfig->Flush(0);
-    if (UClass* Class = UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr,
-                                                 LOAD_NoWarnDevice))
+    if (Class)
     {
         URenderDevice* Device = ConstructObject<URenderDevice>(Class);
         if (Device->Init(nullptr, 0, 0, 0, 0))
