@@ -45,10 +45,10 @@ INT ULevel::TickDemoPlayback(FLOAT DeltaSeconds)
 {
     guard(ULevel::TickDemoPlayback);
     const EConnectionState State = DemoRecDriver->ServerConnection->State;
-    ULevel* Entry = CastChecked<UGameEngine>(Engine)->GEntry;
     if (GetLevelInfo()->ProgressAction == PROGRESS_Connecting && State != USOCK_Pending)
     {
-        GetLevelInfo()->ProgressAction = Entry->GetLevelInfo()->ProgressAction = PROGRESS_None;
+        for (ULevel* Level : {this, CastChecked<UGameEngine>(Engine)->GEntry})
+            Level->GetLevelInfo()->ProgressAction = PROGRESS_None;
         Engine->SetProgress(TEXT(""), TEXT(""), 0);
     }
     if (State == USOCK_Closed)

@@ -159,7 +159,7 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
          });
 }
 
-TEST_F(FDemoTest, ADamagedOneEndsWithAMessage)
+TEST_F(FDemoTest, BadFilesAndAFullDiskEndWithAMessage)
 {
     Play(u"Entry",
          [&]
@@ -179,6 +179,16 @@ TEST_F(FDemoTest, ADamagedOneEndsWithAMessage)
              }
              EXPECT_THAT(Exec(TEXT("DEMOPLAY Nothing")), testing::HasSubstr("failed"));
              EXPECT_FALSE(Game->GPendingLevel);
+
+             std::filesystem::remove(Scratch / "Walk.dem");
+             std::filesystem::create_symlink("/dev/full", Scratch / "Walk.dem");
+             Viewport->Actor->ProgressLines[0].Empty();
+             Exec(TEXT("DEMOREC "));
+             EXPECT_TRUE(GetDemo());
+             Game->InputEvent(Viewport, IK_Right, IST_Press);
+             TickLevel(300);
+             EXPECT_FALSE(GetDemo());
+             EXPECT_NE(Viewport->Actor->ProgressLines[0], TEXT(""));
          });
 }
 
