@@ -41,13 +41,14 @@ private:
 };
 static FTerminalLog TerminalLog;
 
-// A tool has no loop that could end early: its user must know how to end it.
+// Tools have no loop that could end early, but for the server: the user must know how to end them.
 class FTerminal : public FDesktop
 {
 public:
     void Quit() override
     {
-        std::fputs("kvcc ends when the tool has done its work. Break again to end it now\n", stderr);
+        if (!GIsRunning)
+            std::fputs("kvcc ends when the tool has done its work. Break again to end it now\n", stderr);
     }
 };
 static FTerminal Terminal;

@@ -46,6 +46,7 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
         unguard;
     }
     GIsRunning = 0;
+    Engine->Exit(); // the players are told
     return 0;
     unguard;
 }

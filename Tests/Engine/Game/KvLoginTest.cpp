@@ -252,6 +252,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_FALSE(Game->GLevel->NetDriver);
              EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
              EXPECT_THAT(Heard.Lines, Not(testing::Contains("JOIN")));
+             Server->RemoveFromRoot();
              delete Server;
          });
 }
