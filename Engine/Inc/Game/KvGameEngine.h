@@ -110,7 +110,7 @@ private:
     static FString GetStackName(INT Depth);
 
     // Connections (KvConnecting.cpp)
-    void Connect(const FURL& URL);
+    void Connect(FURL URL);
     void FailPending();
     void EnterPending();
     void CloseConnections();

@@ -8,9 +8,11 @@
 
 // ---- On the way to a server --------------------------------------------------------------------------------
 
-void UGameEngine::Connect(const FURL& URL)
+void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
+    for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")})
+        URL.Op.RemoveItem(Option); // of the player's own stack of levels
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
     if (GPendingLevel->NetDriver)
         return;

@@ -61,7 +61,9 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
 {
-    if (!Player)
+    const FURL Target(nullptr, *URL, TRAVEL_Absolute);
+    const UBOOL IsFile = Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
+    if (!Player || (IsFile && !XLevel->IsServer())) // servers know nothing of this machine's files
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

@@ -198,7 +198,10 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     }
     if (IsToEntry)
         return BrowseToEntry(URL);
-    if (URL.HasOption(TEXT("pop")))
+    const UBOOL IsHere = URL.IsLocalInternal(); // on other machines these options mean nothing
+    if (IsHere && GLevel && !GLevel->IsServer())
+        URL.Op.RemoveItem(TEXT("push")); // nobody comes back to the copy of a server's level
+    if (IsHere && URL.HasOption(TEXT("pop")))
     {
         guard(PopURL);
         const INT Depth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
@@ -216,7 +219,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         URL.Op.RemoveItem(TEXT("push")); // the levels below stay as they are
         URL.AddOption(TEXT("peer"));
     }
-    else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr))
+    else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsHere)
         return LoadGame(appAtoi(Slot));
 
     if (URL.IsLocalInternal())
