@@ -80,6 +80,7 @@ protected:
 TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
 {
     const FVector Start = Pawn->Location;
+    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f; // the clock of moves begins anew soon
     Walk(40);
     EXPECT_GT(Pawn->Location.X - Start.X, 150);
     EXPECT_LT(GetDifference(), 10); // a frame is on its way
