@@ -2,6 +2,7 @@
 
 #include "KvStream.h"
 #include "Core.h"
+#include "KvPassword.h"
 
 static TCHAR CommandLine[1024];
 
@@ -27,7 +28,7 @@ static void LogStart()
 {
     GLog->Logf(NAME_Init, TEXT("Version: %i"), ENGINE_VERSION);
     GLog->Logf(NAME_Init, TEXT("Compiled: %s %s"), TEXT(__DATE__), TEXT(__TIME__));
-    GLog->Logf(NAME_Init, TEXT("Command line: %s"), appCmdLine());
+    GLog->Logf(NAME_Init, TEXT("Command line: %s"), *appHidePasswords(appCmdLine()));
     GLog->Logf(NAME_Init, TEXT("Base directory: %s"), appBaseDir());
     GLog->Logf(NAME_Init, TEXT("Character set: %s"), TEXT("Unicode"));
 }

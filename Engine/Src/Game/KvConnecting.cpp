@@ -2,6 +2,7 @@
 
 #include "../Net/KvLogin.h"
 #include "Engine.h"
+#include "KvPassword.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
@@ -60,8 +61,8 @@ void UGameEngine::FailPending()
     guard(PendingFailed);
     const UPendingLevel& Pending = *GPendingLevel;
     SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *Pending.Error, 4.f);
-    GLog->Logf(NAME_Log, LocalizeError(TEXT("Pending"), TEXT("Engine")), *HidePasswords(Pending.URL.String()),
-               *Pending.Error);
+    GLog->Logf(NAME_Log, LocalizeError(TEXT("Pending"), TEXT("Engine")),
+               *appHidePasswords(Pending.URL.String()), *Pending.Error);
     const UViewport* Viewport = GetFirstViewport();
     if (Pending.FailCode.Len() && Viewport && Viewport->Console)
         Viewport->Console->eventConnectFailure(Pending.FailCode, Pending.FailCodeURL);

@@ -2,6 +2,7 @@
 
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
+#include "KvPassword.h"
 #include "Game/KvRender.h"
 #include "Net/KvNetDriver.h"
 
@@ -112,14 +113,14 @@ void UGameEngine::StartBrowsing(const FURL& PlayerURL, FURL& StartURL)
     OpenReplay(Address);
     StartURL = FURL(&PlayerURL, *Address, TRAVEL_Partial);
     if (!StartURL.Valid)
-        GError->Logf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *Address);
+        GError->Logf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *appHidePasswords(Address));
 
     FString Error;
     UBOOL IsThere = Browse(StartURL, nullptr, Error);
     if (!IsThere && !Error.Len() && Address != FURL::DefaultLocalMap)
         IsThere = Browse(FURL(&PlayerURL, *FURL::DefaultLocalMap, TRAVEL_Partial), nullptr, Error);
     if (!IsThere)
-        GError->Logf(LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), *Address, *Error);
+        GError->Logf(LocalizeError(TEXT("FailedBrowse"), TEXT("Engine")), *appHidePasswords(Address), *Error);
 }
 
 void UGameEngine::OpenFirstViewport(const FURL& URL)

@@ -4,6 +4,7 @@
 // failure is fatal.
 
 #include "Engine.h"
+#include "KvPassword.h"
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
 #include "Net/KvNetConnection.h"
@@ -300,7 +301,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     Error.Empty();
     if (GLevel)
         GMalloc->DumpAllocs();
-    GLog->Logf(NAME_Log, TEXT("LoadMap: %s"), *HidePasswords(URL.String()));
+    GLog->Logf(NAME_Log, TEXT("LoadMap: %s"), *appHidePasswords(URL.String()));
     const FTime Start = appSeconds(), ProcessStart = appProcessSeconds();
     GInitRunaway();
     const INT OldDepth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;

@@ -1,7 +1,7 @@
 // Travel between levels: where an address leads, and what players take along.
 
-#include "../Net/KvLogin.h"
 #include "Engine.h"
+#include "KvPassword.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
@@ -189,7 +189,7 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
         URL = FURL(nullptr, *Server, TRAVEL_Absolute);
         unguard;
     }
-    GLog->Logf(TEXT("Browse: %s"), *HidePasswords(URL.String()));
+    GLog->Logf(TEXT("Browse: %s"), *appHidePasswords(URL.String()));
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
     if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // servers have no entry level
     {

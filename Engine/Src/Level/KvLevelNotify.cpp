@@ -5,6 +5,7 @@
 
 #include "../Net/KvLogin.h"
 #include "Engine.h"
+#include "KvPassword.h"
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
@@ -159,7 +160,7 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     const TCHAR* Key = TEXT("URL=");
     const TCHAR* Address = appStrfind(Line, Key);
     Client->RequestURL = Address ? Address + appStrlen(Key) : TEXT("");
-    GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *HidePasswords(Client->RequestURL));
+    GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *appHidePasswords(Client->RequestURL));
 
     const INT Place = Client->RequestURL.InStr(TEXT("?"));
     const FString Options = Place < 0 ? FString() : Client->RequestURL.Mid(Place);
@@ -194,7 +195,7 @@ static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 
 static void ReadJoin(ULevel* Level, UNetConnection* Client, const TCHAR*)
 {
-    GLog->Logf(NAME_DevNet, TEXT("Join request: %s"), *HidePasswords(Client->RequestURL));
+    GLog->Logf(NAME_DevNet, TEXT("Join request: %s"), *appHidePasswords(Client->RequestURL));
     FString Error;
     if (!Join(Level, Client, Error))
     {
@@ -250,7 +251,7 @@ void ULevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)
         ReadServerLine(Engine, Text);
         return;
     }
-    GLog->Logf(NAME_DevNet, TEXT("Level server received: %s"), *HidePasswords(Text));
+    GLog->Logf(NAME_DevNet, TEXT("Level server received: %s"), *appHidePasswords(Text));
 
     constexpr INT Always = INDEX_NONE;
     static constexpr struct

@@ -17,21 +17,6 @@ void RefuseLogin(UNetConnection* Connection)
         Connection->State = USOCK_Closed;
 }
 
-FString HidePasswords(const FString& Text)
-{
-    const FString Key = TEXT("PASSWORD=");
-    FString Result, Rest = Text;
-    for (INT Place; (Place = Rest.Caps().InStr(Key)) >= 0;)
-    {
-        Place += Key.Len();
-        Result += Rest.Left(Place) + TEXT("***");
-        while (Place < Rest.Len() && !appStrchr(TEXT("?# "), (*Rest)[Place]))
-            Place++;
-        Rest = Rest.Mid(Place);
-    }
-    return Result + Rest;
-}
-
 void OpenPackages(UPackageMap* Map, DWORD LoadFlags)
 {
     guard(OpenPackages);

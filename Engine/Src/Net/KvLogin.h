@@ -13,9 +13,6 @@ void CloseControlChannel(UNetConnection* Connection);
 // Ends a login that fails.
 void RefuseLogin(UNetConnection* Connection);
 
-// A text with addresses in it, as the log may show it
-FString HidePasswords(const FString& Text);
-
 // Opens the files of all packages in the list that have none open, each by its GUID: a downloaded one isn't found by name.
 // LoadFlags tell what a failure does; a batch of loading must be open.
 void OpenPackages(UPackageMap* Map, DWORD LoadFlags);

@@ -16,7 +16,7 @@ protected:
     template<class T>
     void Host(T Action)
     {
-        Play(u"Entry",
+        Play(u"Entry?Password=Sesame",
              [&]
              {
                  UMemoryNetDriver::UseForLevels();
