@@ -37,7 +37,10 @@ protected:
             if (i == 60 || i == 240)
                 Game->InputEvent(Viewport, IK_Up, i == 60 ? IST_Press : IST_Release);
             if (i == 150)
+            {
                 Game->InputEvent(Viewport, IK_Right, IST_Press);
+                Viewport->Exec(TEXT("Say Hello"));
+            }
             TickLevel();
             Places.push_back(Viewport->Actor->Location);
         }
@@ -93,7 +96,15 @@ TEST_F(FDemoTest, AWalkPassesTheSamePlacesAtTheSameFrames)
                      RecordWalk();
                  });
         });
-    Play(u"Entry", [&] { WatchWalk(); });
+    Play(u"Entry",
+         [&]
+         {
+             WatchWalk();
+             INT NumGreetings = 0;
+             for (const FString& Line : Viewport->Console->Lines)
+                 NumGreetings += Line.InStr(TEXT("Hello")) >= 0;
+             EXPECT_EQ(NumGreetings, 1);
+         });
 }
 
 TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
