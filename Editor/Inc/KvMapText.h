@@ -12,6 +12,8 @@
 // top) and an outline drawn out along an axis; movers turn about the middle of theirs. Floor, Ceiling and their flags
 // (FloorFlags, CeilingFlags) replace Texture and Flags on faces that look up and down. Fit stretches the texture over a
 // face. What stands behind // is a comment.
+//
+// Exported maps have polygons in place of shapes, below the line of their actor. Both forms can be read.
 
 #include "KvLevelBuilder.h"
 
@@ -25,3 +27,6 @@ struct FMapMistake
 // Makes the level "MyLevel" in the package. A line with a mistake makes no actor. The classes and textures that the text
 // names must be loaded.
 EDITOR_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes);
+
+// Writes a level as text. Reading that makes the same map.
+EDITOR_API FString ExportMap(const ULevel* Level);

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <ctime>
 #include "Core.h"
+#include "KvPictureRandom.h"
 
 // Memory. An empty array has no buffer, and the C library takes no null pointer even for no bytes.
 
@@ -180,16 +181,23 @@ struct FRandomState
     random_data Data = {};
     char Table[128];
 };
-static thread_local FRandomState RandomState;
+static thread_local FRandomState GameRandom, PictureRandom;
+static thread_local UBOOL bDrawsPicture = 0;
+
+FPictureRandom::FPictureRandom() : bWasPicture(std::exchange(bDrawsPicture, 1)) {}
+FPictureRandom::~FPictureRandom()
+{
+    bDrawsPicture = bWasPicture;
+}
 
 void appSRand(DWORD Seed)
 {
-    srandom_r(Seed, &RandomState.Data);
+    srandom_r(Seed, &GameRandom.Data);
 }
 INT appRand()
 {
     int32_t Value;
-    random_r(&RandomState.Data, &Value);
+    random_r(&(bDrawsPicture ? PictureRandom : GameRandom).Data, &Value);
     return Value >> 16;
 }
 FLOAT appFrand()

@@ -1,5 +1,7 @@
 // Makes levels of map texts.
 
+#include <optional>
+#include "KvMapPolygon.h"
 #include "KvMapShape.h"
 
 // The other keys of a line shape the level, or name the actor and its class.
@@ -75,6 +77,7 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
             Poly.Base -= Middle;
             for (INT i = 0; i < Poly.NumVertices; i++)
                 Poly.Vertex[i] -= Middle;
+            Poly.CalcNormal();
         }
     }
     for (INT i = 0; i < Polys.Num(); i++)
@@ -87,13 +90,15 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
         BuildMover(Brush);
 }
 
-static void MakeActor(ULevel* Level, const FMapLine& Line)
+// The polygons below the line take the place of its shape.
+static void MakeActor(ULevel* Level, const FMapLine& Line, TArray<FPoly> Polys)
 {
     const FString ClassName = Line.Get(TEXT("Class")), Name = Line.Get(TEXT("Name"));
     UClass* Class = FindObject<UClass>(ANY_OUTER, *ClassName);
     if (!Class || !Class->IsChildOf(AActor::StaticClass()))
         appThrowf(TEXT("there is no actor class %s"), *ClassName);
-    TArray<FPoly> Polys = MakeShape(Line);
+    if (!Polys.Num())
+        Polys = MakeShape(Line);
     AActor* Actor = Class->IsChildOf(ALevelInfo::StaticClass()) ? Level->GetLevelInfo() : nullptr;
     if (!Actor)
     {
@@ -126,30 +131,74 @@ static void MakeActor(ULevel* Level, const FMapLine& Line)
 
 // ---- The level ---------------------------------------------------------------------------------------------
 
-ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes)
+// Takes the text apart. A mistake costs its actor.
+class FMapReader
 {
-    guard(ImportMap);
-    ULevel* Level = new (Package, TEXT("MyLevel"), RF_Undoable) ULevel(nullptr, 0);
-    INT Number = 0;
-    FString Rest = Text, LineText;
-    while (Rest.Len())
+public:
+    FMapReader(ULevel* InLevel, TArray<FMapMistake>& InMistakes) : Level(InLevel), Mistakes(InMistakes) {}
+
+    void Read(const FString& Text)
     {
-        if (!Rest.Split(TEXT("\n"), &LineText, &Rest))
+        FString Rest = Text, LineText;
+        for (Number = 1; Rest.Len(); Number++)
         {
-            LineText = Rest;
-            Rest.Empty();
+            if (!Rest.Split(TEXT("\n"), &LineText, &Rest))
+            {
+                LineText = Rest;
+                Rest.Empty();
+            }
+            Try([&] { ReadLine(LineText); });
         }
-        Number++;
+        FinishActor();
+    }
+
+private:
+    template<class T>
+    void Try(T Action)
+    {
         try
         {
-            if (const FMapLine Line(LineText, Number); Line.GetValues().Num())
-                MakeActor(Level, Line);
+            Action();
         }
         catch (const TCHAR* Message)
         {
             Mistakes.AddItem({Number, 1, FString(Message)});
+            Actor.reset();
         }
     }
+    void ReadLine(const FString& Text)
+    {
+        if (Polygons.Read(Text, Number))
+            return;
+        const FMapLine Line(Text, Number);
+        if (!Line.GetValues().Num())
+            return;
+        FinishActor();
+        Actor = Line;
+    }
+    void FinishActor()
+    {
+        const std::optional<FMapLine> Line = std::exchange(Actor, std::nullopt);
+        const TArray<FPoly> Polys = Polygons.Take();
+        if (!Line)
+            return;
+        const INT Now = std::exchange(Number, Line->GetLine());
+        Try([&] { MakeActor(Level, *Line, Polys); });
+        Number = Now;
+    }
+
+    ULevel* Level;
+    TArray<FMapMistake>& Mistakes;
+    INT Number = 0;
+    std::optional<FMapLine> Actor; // its polygons may follow
+    FPolygonReader Polygons;
+};
+
+ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes)
+{
+    guard(ImportMap);
+    ULevel* Level = new (Package, TEXT("MyLevel"), RF_Undoable) ULevel(nullptr, 0);
+    FMapReader(Level, Mistakes).Read(Text);
     BuildLevel(Level);
     BuildLights(Level);
     LinkPoints(Level);

@@ -57,20 +57,27 @@ FString FMapLine::Get(const TCHAR* Key, const TCHAR* Default) const
     return Value ? Value->Value : FString(Default);
 }
 
-TArray<FLOAT> FMapLine::GetNumbers(const TCHAR* Key) const
+TArray<FLOAT> ReadNumbers(const TCHAR* Text)
 {
+    const auto IsPart = [](TCHAR Character)
+    { return appIsDigit(Character) || Character == '-' || Character == '.'; };
     TArray<FLOAT> Numbers;
-    const FMapValue* Value = Find(Key);
-    for (const TCHAR* Place = Value ? *Value->Value : TEXT(""); *Place;)
+    while (*Text)
     {
-        if (!appIsDigit(*Place) && *Place != '-' && *Place != '.')
+        if (!IsPart(*Text))
         {
-            Place++;
+            Text++;
             continue;
         }
-        Numbers.AddItem(appAtof(Place));
-        while (appIsDigit(*Place) || *Place == '-' || *Place == '.')
-            Place++;
+        Numbers.AddItem(appAtof(Text));
+        while (IsPart(*Text))
+            Text++;
     }
     return Numbers;
+}
+
+TArray<FLOAT> FMapLine::GetNumbers(const TCHAR* Key) const
+{
+    const FMapValue* Value = Find(Key);
+    return Value ? ReadNumbers(*Value->Value) : TArray<FLOAT>();
 }

@@ -12,6 +12,8 @@ struct FMapValue
     INT Column = 1;
 };
 
+TArray<FLOAT> ReadNumbers(const TCHAR* Text); // all that stand in it
+
 class FMapLine
 {
 public:

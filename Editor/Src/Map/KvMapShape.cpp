@@ -186,8 +186,10 @@ static TArray<FPoly> MakeSheet(const TArray<FLOAT>& Box)
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
 
-static DWORD ReadFlags(const FString& Text)
+DWORD ReadPolyFlags(const FString& Text)
 {
+    if (appIsDigit((*Text)[0]) || (*Text)[0] == '-')
+        return DWORD(appAtoi(*Text));
     static constexpr struct
     {
         const TCHAR* Name;
@@ -235,8 +237,7 @@ static DWORD ReadFlags(const FString& Text)
     return Flags;
 }
 
-// A texture by its name, with or without its package
-static UTexture* FindTexture(const FString& Name)
+UTexture* FindTexture(const FString& Name)
 {
     if (!Name.Len() || Name == TEXT("None"))
         return nullptr;
@@ -246,17 +247,17 @@ static UTexture* FindTexture(const FString& Name)
     return Texture;
 }
 
-// Lays the texture on the face along the world's axes: the same way on all faces that look alike.
-static void LayTexture(FPoly& Poly, UBOOL IsFitted)
+void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
 {
     const FVector Normal(std::abs(Poly.Normal.X), std::abs(Poly.Normal.Y), std::abs(Poly.Normal.Z));
+    const FVector Look = IsRoom ? Poly.Normal : -Poly.Normal; // the way he looks who sees it
     FVector U(1, 0, 0), V(0, 0, -1);
     if (Normal.Z > Normal.X && Normal.Z > Normal.Y)
         V = FVector(0, 1, 0);
     else if (Normal.X > Normal.Y)
-        U = FVector(0, Poly.Normal.X > 0 ? 1.f : -1.f, 0);
+        U = FVector(0, Look.X > 0 ? 1.f : -1.f, 0);
     else
-        U = FVector(Poly.Normal.Y > 0 ? -1.f : 1.f, 0, 0);
+        U = FVector(Look.Y > 0 ? -1.f : 1.f, 0, 0);
     Poly.TextureU = U * TexelsPerUnit;
     Poly.TextureV = V * TexelsPerUnit;
     if (!IsFitted || !Poly.Texture)
@@ -306,10 +307,10 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
         const FLOAT Up = IsRoom ? -Poly.Normal.Z : Poly.Normal.Z; // a room is seen from inside
         const TCHAR* Kind = Up > 0.5f ? TEXT("Floor") : Up < -0.5f ? TEXT("Ceiling") : TEXT("Wall");
         Poly.Texture = FindTexture(Line.Get(Kind, *Texture));
-        Poly.PolyFlags = ReadFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), *Flags)) |
+        Poly.PolyFlags = ReadPolyFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), *Flags)) |
                          (IsSheet ? DWORD(PF_NotSolid) : 0);
         Poly.ItemName = FName(Kind);
-        LayTexture(Poly, Line.Get(TEXT("Fit")) == TEXT("True"));
+        LayTexture(Poly, IsRoom, Line.Get(TEXT("Fit")) == TEXT("True"));
     }
     return Polys;
 }

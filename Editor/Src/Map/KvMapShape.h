@@ -5,3 +5,11 @@
 
 // The polygons of a line's shape, with their textures and flags; none without a shape. Throws a message.
 TArray<FPoly> MakeShape(const FMapLine& Line);
+
+// What polygons look like. A texture's name stands with or without its package; flags by their names, or as one number.
+UTexture* FindTexture(const FString& Name);
+DWORD ReadPolyFlags(const FString& Text);
+
+// Lays the texture on the face along the world's axes: the same way on all faces that look alike.
+// Rooms are seen from inside.
+void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted);

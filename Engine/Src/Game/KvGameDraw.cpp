@@ -3,6 +3,7 @@
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
+#include "KvPictureRandom.h"
 
 static FLOAT ClampUnit(FLOAT Value)
 {
@@ -21,6 +22,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
         UBOOL& Flag;
     } Scope(bInDraw);
     FMallocTag Tag(TEXT("UGameEngine::Draw"));
+    const FPictureRandom PictureRandom;
     UpdateConnectingMessage();
 
     APlayerPawn* Player = Viewport->Actor;

@@ -8,6 +8,7 @@
 #include "Game/KvGameEngine.h"
 #include "KvCompiler.h"
 #include "KvEngineWin.h"
+#include "KvField.h"
 #include "KvScratchFolder.h"
 
 class FGameTest : public testing::Test, protected FScratchFolder
@@ -34,6 +35,8 @@ protected:
             Game = CastChecked<UGameEngine>(InitEngine());
             HideSplash();
             Viewport = IsServer ? nullptr : Game->Client->Viewports(0);
+            if (!IsServer)
+                Field<INT>(Game->Client, TEXT("FrameRate")) = 0; // as fast as it goes
             GIsRunning = 1;
             Action();
             GIsRunning = 0;

@@ -1,0 +1,260 @@
+#include "KvGuide.h"
+
+#include <iostream>
+#include "Game/KvInput.h"
+
+constexpr FLOAT FrameTime = 1 / 30.f;
+
+[[noreturn]] static void Fail(const std::string& Text)
+{
+    throw std::runtime_error(Text);
+}
+
+static std::string Describe(const FVector& Place)
+{
+    return appToUtf8(*FString::Printf(TEXT("%.0f %.0f %.0f"), Place.X, Place.Y, Place.Z));
+}
+
+// ---- Input -------------------------------------------------------------------------------------------------
+
+void FGuide::Tick()
+{
+    OnTick(FrameTime);
+    if (!GetHero() || GetHero()->Health <= 0)
+        Fail("he is dead");
+}
+
+void FGuide::Press(EInputKey Key, UBOOL bDown)
+{
+    Game->InputEvent(Viewport, Key, bDown ? IST_Press : IST_Release);
+}
+
+// In the units of a rotation
+void FGuide::MoveMouse(FLOAT X, FLOAT Y)
+{
+    constexpr FLOAT UnitsPerStep = 20;
+    if (X != 0)
+        Game->InputEvent(Viewport, IK_MouseX, IST_Axis, X / UnitsPerStep);
+    if (Y != 0)
+        Game->InputEvent(Viewport, IK_MouseY, IST_Axis, Y / UnitsPerStep);
+}
+
+void FGuide::Look(const FVector& Place)
+{
+    const APlayerPawn* Hero = GetHero();
+    const FRotator Way = (Place - Hero->Location - FVector(0, 0, Hero->EyeHeight)).Rotation();
+    MoveMouse(SWORD(Way.Yaw - Hero->ViewRotation.Yaw), SWORD(Way.Pitch - Hero->ViewRotation.Pitch));
+}
+
+// ---- Deeds -------------------------------------------------------------------------------------------------
+
+void FGuide::Go(const std::string& Way, std::istream& Words)
+{
+    constexpr FLOAT Patience = 20, Near = 20, Hop = 1.2f, Journey = 150, GroundFriction = 4;
+    const UBOOL IsSwimming = Way == "swim";
+    FVector Place(0, 0, 0);
+    Words >> Place.X >> Place.Y;
+    if (IsSwimming)
+        Words >> Place.Z;
+    if (Way == "creep")
+        Press(IK_Shift, 1);
+    FLOAT Seconds = 0, Left = 0;
+    FVector Last = GetHero()->Location;
+    for (; Seconds < Patience; Seconds += FrameTime)
+    {
+        const APlayerPawn* Hero = GetHero();
+        const FVector Rest = Place - Hero->Location;
+        if ((Hero->Location - Last).Size() > Journey)
+        {
+            Left = 0;
+            break;
+        }
+        Last = Hero->Location;
+        Left = IsSwimming ? Max(Rest.Size2D(), std::abs(Rest.Z) / 2) : Rest.Size2D();
+        const FLOAT Slide = IsSwimming ? 0 : Hero->Velocity.Size2D() / GroundFriction;
+        if (Left < Near && Slide < Near / 2)
+            break;
+        Press(IK_W, Left > Max(Slide, Near));
+        if (Left > Near) // else he would turn round as he passes by
+            Look(IsSwimming ? Place : FVector(Place.X, Place.Y, Hero->Location.Z + Hero->EyeHeight));
+        if (Way == "jump")
+            Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);
+        Tick();
+    }
+    for (const EInputKey Key : {IK_W, IK_Space, IK_Shift})
+        Press(Key, 0);
+    if (Left >= Near)
+        Fail("he is stuck at " + Describe(GetHero()->Location));
+}
+
+void FGuide::Fight(const std::string& Name)
+{
+    constexpr FLOAT Patience = 40;
+    for (FLOAT Seconds = 0; Seconds < Patience; Seconds += FrameTime)
+    {
+        APawn* Enemy = Cast<APawn>(FindActor(Name));
+        if (!Enemy || Enemy->Health <= 0)
+        {
+            Press(IK_LeftMouse, 0);
+            return;
+        }
+        Look(Enemy->Location);
+        Press(IK_LeftMouse, GetHero()->LineOfSightTo(Enemy, 0) != 0);
+        Tick();
+    }
+    Fail("it lives");
+}
+
+// Corners go from 0 to 1 to the right and down.
+void FGuide::Draw(std::istream& Words)
+{
+    constexpr FLOAT Size = 4000;
+    constexpr INT Steps = 8;
+    Press(IK_RightMouse, 1);
+    Tick();
+    std::string Corner;
+    for (FLOAT OldX = 0, OldY = 0, X, Y; Words >> Corner; OldX = X, OldY = Y)
+    {
+        if (std::sscanf(Corner.c_str(), "%f,%f", &X, &Y) != 2)
+            Fail("a corner is two numbers");
+        for (INT i = 0; i < Steps; i++)
+        {
+            MoveMouse((X - OldX) * Size / Steps, (OldY - Y) * Size / Steps);
+            Tick();
+        }
+    }
+    Press(IK_RightMouse, 0);
+    Tick();
+}
+
+void FGuide::Wait(FLOAT Seconds)
+{
+    for (; Seconds > 0; Seconds -= FrameTime)
+        Tick();
+}
+
+void FGuide::Press(const std::string& Name, UBOOL bDown)
+{
+    EInputKey Key;
+    if (!Viewport->Input->FindKeyName(*appFromUtf8(Name), Key))
+        Fail("there is no such key");
+    Press(Key, bDown);
+}
+
+// ---- Values ------------------------------------------------------------------------------------------------
+
+AActor* FGuide::FindActor(const std::string& Name) const
+{
+    const FString Wanted = appFromUtf8(Name);
+    if (Wanted == TEXT("Hero"))
+        return GetHero();
+    AActor* OfClass = nullptr;
+    for (AActor* Actor : Game->GLevel->Actors)
+        if (Actor && !Actor->bDeleteMe)
+        {
+            if (Wanted == Actor->GetName())
+                return Actor;
+            if (Wanted == Actor->GetClass()->GetName())
+                OfClass = Actor;
+        }
+    return OfClass;
+}
+
+// What stands between the dots leads from one object or record to the next.
+std::string FGuide::GetValue(const std::string& Name) const
+{
+    std::istringstream Parts(Name);
+    std::string Part;
+    std::getline(Parts, Part, '.');
+    UObject* Object = FindActor(Part);
+    UStruct* Record = Object ? Object->GetClass() : nullptr;
+    BYTE* Data = reinterpret_cast<BYTE*>(Object);
+    FString Value = Object ? Object->GetName() : TEXT("None");
+    while (Record && std::getline(Parts, Part, '.'))
+    {
+        const UProperty* Property = FindField(Record, *appFromUtf8(Part));
+        if (!Property)
+            Fail("there is no " + Part);
+        Data += Property->Offset;
+        Record = nullptr;
+        Value.Empty();
+        Property->ExportTextItem(Value, Data, nullptr, 0);
+        if (const auto* Struct = Cast<UStructProperty>(Property))
+            Record = Struct->Struct;
+        else if (Property->IsA(UObjectProperty::StaticClass()))
+        {
+            Object = *reinterpret_cast<UObject**>(Data);
+            Record = Object ? Object->GetClass() : nullptr;
+            Value = Object ? Object->GetName() : TEXT("None");
+            Data = reinterpret_cast<BYTE*>(Object);
+        }
+    }
+    return appToUtf8(*Value);
+}
+
+void FGuide::Expect(std::istream& Words, FLOAT Patience)
+{
+    std::string Name, Value, Found;
+    char Relation = 0;
+    Words >> Name >> Relation;
+    std::getline(Words >> std::ws, Value);
+    for (FLOAT Seconds = 0;; Seconds += FrameTime)
+    {
+        Found = GetValue(Name);
+        const DOUBLE Difference = std::atof(Found.c_str()) - std::atof(Value.c_str());
+        if (Relation == '='   ? Found == Value
+            : Relation == '!' ? Found != Value
+            : Relation == '<' ? Difference < 0
+                              : Difference > 0)
+            return;
+        if (Seconds >= Patience)
+            Fail("it is " + Found);
+        Tick();
+    }
+}
+
+// ---- The text ----------------------------------------------------------------------------------------------
+
+std::string FGuide::Follow(const std::string& Text)
+{
+    constexpr FLOAT Patience = 30;
+    std::istringstream Lines(Text);
+    std::string Line;
+    for (INT Number = 1; std::getline(Lines, Line); Number++)
+    {
+        std::istringstream Words(Line.substr(0, Line.find("//")));
+        std::string Deed, Name;
+        Words >> Deed;
+        try
+        {
+            if (Deed == "go" || Deed == "creep" || Deed == "jump" || Deed == "swim")
+                Go(Deed, Words);
+            else if (Deed == "until" || Deed == "is")
+                Expect(Words, Deed == "is" ? 0 : Patience);
+            else if (Deed == "draw")
+                Draw(Words);
+            else if (Deed == "fight" && Words >> Name)
+                Fight(Name);
+            else if (Deed == "tell" && Words >> Name)
+                std::cout << Name << " is " << GetValue(Name) << std::endl;
+            else if (Deed == "place" && Words >> Name)
+                OnPlace(Name);
+            else if ((Deed == "press" || Deed == "release") && Words >> Name)
+                Press(Name, Deed == "press");
+            else if (FLOAT Seconds; Deed == "wait" && Words >> Seconds)
+                Wait(Seconds);
+            else if (FVector Place; Deed == "look" && Words >> Place.X >> Place.Y >> Place.Z)
+            {
+                Look(Place);
+                Tick();
+            }
+            else if (Deed.size())
+                Fail("that is no deed");
+        }
+        catch (const std::runtime_error& Error)
+        {
+            return "Line " + std::to_string(Number) + ", " + Line + ": " + Error.what();
+        }
+    }
+    return "";
+}
