@@ -77,7 +77,7 @@ static constexpr FScore Scores[] = {
 
 // ---- Instruments -------------------------------------------------------------------------------------------
 
-constexpr INT SampleRate = 22050, NumSamples = INT(SongSeconds * SampleRate);
+constexpr INT SampleRate = 11025, NumSamples = INT(SongSeconds * SampleRate);
 
 // A ring of samples
 using FTrack = std::vector<FLOAT>;
@@ -143,7 +143,7 @@ static FTrack AddHall(const FTrack& Track, const std::initializer_list<INT>& Del
         INT Place = 0;
         for (INT i = 0; i < 2 * NumSamples; i++)
         {
-            const INT iSample = i % NumSamples;
+            const INT iSample = i < NumSamples ? i : i - NumSamples;
             Soft += (Line[Place] - Soft) * (1 - Dull);
             if (i >= NumSamples)
                 Result[iSample] += Soft * Share;
@@ -165,7 +165,7 @@ static bool MakeSong(const FScore& Score, const char* File)
             AddString(Track, Beat * BeatSeconds, Score.Tune[Beat], Score.TuneSeconds, Score.TuneLevel);
 
     constexpr FLOAT Loudest = 0.35f;
-    FTrack Sides[] = {AddHall(Track, {1557, 2053, 2711}), AddHall(Track, {1491, 2117, 2903})};
+    FTrack Sides[] = {AddHall(Track, {778, 1026, 1355}), AddHall(Track, {745, 1058, 1451})};
     FLOAT Peak = 0;
     for (const FTrack& Side : Sides)
         for (const FLOAT Sample : Side)

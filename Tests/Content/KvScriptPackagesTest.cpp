@@ -153,8 +153,16 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     Make({"makemeshes"}, "System/VMeshes.kv");
     MakeScript("VGame");
     MakeScript("Samples");
-    std::filesystem::copy(SCRIPTS "../Maps/Cellar.t3d", Scratch);
-    Make({"makemap", (Scratch / "Cellar.t3d").string(), "VTextures", "VSounds", "VGame"}, "Maps/Cellar.kvnr");
+
+    // A map comes from its text, and again from the text that it is exported to.
+    for (const std::string Map : {"Entry", "Cellar", "Wyldmoor"})
+    {
+        const std::string Text = (Scratch / Map).string() + ".t3d", File = "Maps/" + Map + ".kvnr";
+        std::filesystem::copy(SCRIPTS "../Maps/" + Map + ".t3d", Text);
+        Make({"makemap", Text, "VTextures", "VSounds", "VGame"}, File);
+        EXPECT_EQ(Run({Program, "exportmap", Map, Text}).ExitCode, 0);
+        Make({"makemap", Text, "VTextures", "VSounds", "VGame"}, File);
+    }
 }
 
 // Its objects would be loaded without their values.

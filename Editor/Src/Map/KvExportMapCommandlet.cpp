@@ -2,19 +2,7 @@
 
 #include "KvMapText.h"
 
-class KV_EXPORT KV_RECORD UExportMapCommandlet : public UCommandlet
-{
-    KV_OBJECT_CLASS(UExportMapCommandlet, UCommandlet, CLASS_Transient)
-public:
-    void StaticConstructor()
-    {
-        HelpSummary = TEXT("Writes a map as text: kvcc exportmap MAP FILE");
-        bServer = bClient = bEditor = 1; // whatever is in the map
-        bShowErrorCount = 1;
-    }
-    INT Main(const TCHAR* Parms) override;
-};
-KV_IMPLEMENT_CLASS(UExportMapCommandlet)
+KV_MAKER(UExportMapCommandlet, "Writes a map as text: kvcc exportmap MAP FILE")
 
 INT UExportMapCommandlet::Main(const TCHAR* Parms)
 {

@@ -58,6 +58,16 @@ static FVector ReadPlace(const FMapLine& Line)
     return Place.Num() == 3 ? FVector(Place(0), Place(1), Place(2)) : FVector(0, 0, 0);
 }
 
+// Zeros lose their sign, which texts don't tell.
+static void DropSigns(FPoly& Poly)
+{
+    const FVector Zero(0, 0, 0);
+    for (FVector* Vector : {&Poly.Base, &Poly.Normal, &Poly.TextureU, &Poly.TextureV})
+        *Vector += Zero;
+    for (INT i = 0; i < Poly.NumVertices; i++)
+        Poly.Vertex[i] += Zero;
+}
+
 // The polygons are the brush's own. A mover's lie around its middle.
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
@@ -71,7 +81,7 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
             for (INT i = 0; i < Poly.NumVertices; i++)
                 Box += Poly.Vertex[i];
         const FVector Middle = (Box.Min + Box.Max) * 0.5f;
-        Brush->Location = Middle;
+        Brush->Location = Brush->PrevLocation = Middle;
         for (FPoly& Poly : Polys)
         {
             Poly.Base -= Middle;
@@ -83,6 +93,7 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
     for (INT i = 0; i < Polys.Num(); i++)
     {
         Polys(i).iLink = i;
+        DropSigns(Polys(i));
         Model->Polys->PolyArray.AddItem(Polys(i));
     }
     Model->BuildBound();

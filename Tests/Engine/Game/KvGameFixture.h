@@ -52,6 +52,13 @@ protected:
         while (Count-- > 0)
             Game->Tick(1 / 60.f);
     }
+    // Draws nothing, so that it takes no longer than it must.
+    void TickUnseen(FLOAT Seconds)
+    {
+        if (APlayerPawn* Hero = Viewport->Actor)
+            Hero->ShowFlags &= ~(SHOW_Realtime | SHOW_RealtimeAlways);
+        Game->Tick(Seconds);
+    }
     FString GetMap() const { return Game->GLevel->URL.Map; }
     APlayerPawn* FindPlayer(const TCHAR* Name)
     {

@@ -192,6 +192,20 @@ std::string FGuide::GetValue(const std::string& Name) const
     return appToUtf8(*Value);
 }
 
+// Three numbers, or an actor
+FVector FGuide::ReadPlace(std::istream& Words) const
+{
+    std::string Word;
+    FVector Place(0, 0, 0);
+    Words >> Word;
+    if (const AActor* Actor = FindActor(Word))
+        return Actor->Location;
+    Place.X = FLOAT(std::atof(Word.c_str()));
+    if (!(Words >> Place.Y >> Place.Z))
+        Fail("there is no such place");
+    return Place;
+}
+
 void FGuide::Expect(std::istream& Words, FLOAT Patience)
 {
     std::string Name, Value, Found;
@@ -243,9 +257,9 @@ std::string FGuide::Follow(const std::string& Text)
                 Press(Name, Deed == "press");
             else if (FLOAT Seconds; Deed == "wait" && Words >> Seconds)
                 Wait(Seconds);
-            else if (FVector Place; Deed == "look" && Words >> Place.X >> Place.Y >> Place.Z)
+            else if (Deed == "look")
             {
-                Look(Place);
+                Look(ReadPlace(Words));
                 Tick();
             }
             else if (Deed.size())

@@ -4,7 +4,7 @@
 //     go 270 0                       walks to a place, or until something takes him elsewhere. "creep" does so slowly, "jump"
 //                                    hops on the way
 //     swim 1024 600 -100             also up and down
-//     look 300 0 60                  turns there
+//     look 300 0 60                  turns there, or to an actor
 //     fight Prowler1                 shoots at it until it is dead
 //     draw 0,0 0,1 1,1               a sign, with the mouse
 //     press Space                    a key, until "release Space"
@@ -50,6 +50,7 @@ private:
 
     // Values
     AActor* FindActor(const std::string& Name) const;
+    FVector ReadPlace(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 
     // A frame's input

@@ -1,6 +1,7 @@
 // Monsters of the sample game.
 
 #include "KvGameFixture.h"
+#include "KvGuide.h"
 
 class FMonsterTest : public FGameTest
 {
@@ -26,16 +27,14 @@ protected:
     }
 };
 
-TEST_F(FMonsterTest, TheyHearThePlayerRoundACorner)
+TEST_F(FMonsterTest, TheyFollowThePlayerThroughDoors)
 {
     Play(u"Wyldmoor",
          [&]
          {
-             APlayerPawn* Hero = Viewport->Actor;
-             ASSERT_TRUE(Game->GLevel->FarMoveActor(Hero, FVector(700, 0, 45)));
-             for (INT i = 0; i < 60; i++)
-                 Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
-             Hero->CheckNoiseHearing(2);
+             APlayerPawn* Hero = Viewport->Actor; // far away in the hall
+             APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
+             Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
              EXPECT_TRUE(IsCaught(Hero, 30));
          });
 }
@@ -51,5 +50,57 @@ TEST_F(FMonsterTest, TheyTakeTheLift)
              APawn* Prowler = CastChecked<APawn>(Find(TEXT("Prowler1")));
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
              EXPECT_TRUE(IsCaught(Hero, 40));
+         });
+}
+
+TEST_F(FMonsterTest, TheyHearARunnerButNotWhoCreeps)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             for (const TCHAR* Name : {TEXT("Prowler1"), TEXT("Prowler2")})
+             {
+                 Find(Name)->GotoState(NAME_None); // stands still and looks away
+                 Find(Name)->Rotation = Find(Name)->DesiredRotation = FRotator(0, -16384, 0);
+             }
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(1024, -200, 45)));
+             FGuide Guide(Game, [&](FLOAT Seconds) { Game->GLevel->Tick(LEVELTICK_All, Seconds); });
+             const std::string Back = " 1024 -270\n", Forth = " 1024 -200\n";
+             EXPECT_EQ(
+                 Guide.Follow("creep" + Back + "creep" + Forth + "creep" + Back + "is Prowler1.Enemy = None"),
+                 "");
+             EXPECT_EQ(Guide.Follow("go" + Forth + "until Prowler1.Enemy ! None"), "");
+         });
+}
+
+TEST_F(FMonsterTest, TheHurtOneDrinksATonic)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             CastChecked<APawn>(Find(TEXT("Prowler1")))->Health = 20;
+             FGuide Guide(Game, [&](FLOAT Seconds) { Game->GLevel->Tick(LEVELTICK_All, Seconds); });
+             EXPECT_EQ(Guide.Follow("until Prowler1.Health > 20"), "");
+         });
+}
+
+TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             APawn* Hero = Viewport->Actor;
+             Game->GLevel->DestroyActor(Find(TEXT("Crate1")));
+             Hero->eventTakeDamage(1000, nullptr, Hero->Location, FVector(0, 0, 0), NAME_None);
+             const auto Wait = [this](INT Seconds)
+             {
+                 for (INT i = 0; i < Seconds * 30; i++)
+                     TickUnseen(1 / 30.f);
+             };
+             Wait(2);
+             EXPECT_EQ(Viewport->Actor, Hero);
+             Wait(2);
+             EXPECT_EQ(Viewport->Actor->Health, 100);
+             EXPECT_TRUE(Find(TEXT("Crate1")));
          });
 }

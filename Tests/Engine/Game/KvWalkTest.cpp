@@ -11,13 +11,6 @@
 class FWalkTest : public FGameTest
 {
 protected:
-    // Draws nothing, so that it takes no longer than it must.
-    void TickUnseen(FLOAT Seconds)
-    {
-        if (APlayerPawn* Hero = Viewport->Actor)
-            Hero->ShowFlags &= ~(SHOW_Realtime | SHOW_RealtimeAlways);
-        Game->Tick(Seconds);
-    }
     UBOOL IsBurning() const
     {
         for (const AActor* Actor : Game->GLevel->Actors)
