@@ -9,7 +9,7 @@
 #include "Net/KvDemo.h"
 
 constexpr INT DEMO_SPEED = 1000000; // bytes a second: no limit
-constexpr FLOAT MAX_WAIT = 1;       // seconds: a record that lies later was damaged
+constexpr FLOAT MAX_WAIT = 1;       // seconds in a frame: what lies later was damaged
 
 void UDemoRecDriver::StaticConstructor()
 {
@@ -170,7 +170,7 @@ struct FDemoRecord
 static void SleepUntil(FTime Time)
 {
     if (const FLOAT Seconds = (Time - appSeconds()).GetFloat(); Seconds > 0)
-        appSleep(Min(Seconds, MAX_WAIT));
+        appSleep(Seconds);
 }
 
 void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
@@ -220,7 +220,7 @@ void UDemoRecDriver::PlayRecords()
             return EndPlayback();
         }
         if (!TimeBased && !NoFrameCap) // no faster than it was recorded
-            SleepUntil(Start + (Record.Time - NetTime));
+            SleepUntil(Start + Min(Record.Time - NetTime, FTime(MAX_WAIT)));
         ServerConnection->ReceivedRawPacket(Packet, Record.Length);
     } while (ServerConnection->State == USOCK_Open);
 }
