@@ -3,6 +3,7 @@
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
+#include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
@@ -17,6 +18,7 @@ struct FReceivedState
     FRotator Rotation;
     AActor* Base;
     AActor* Owner;
+    AInventory* Inventory;
     UBOOL bCollideActors;
     FLOAT CollisionRadius, CollisionHeight;
     FPlane SimAnim;
@@ -32,6 +34,7 @@ static FReceivedState GetState(const AActor* Actor)
     State.Rotation = Actor->Rotation;
     State.Base = Actor->Base;
     State.Owner = Actor->Owner;
+    State.Inventory = Actor->Inventory;
     State.bCollideActors = Actor->bCollideActors;
     State.CollisionRadius = Actor->CollisionRadius;
     State.CollisionHeight = Actor->CollisionHeight;
@@ -98,6 +101,19 @@ static void MoveToReceived(AActor* Actor, const FVector& Place)
         Actor->XLevel->FarMoveActor(Actor, Place, 0, 1);
 }
 
+// Whether a chain of things that a pawn carries has no end: then who takes two steps at a time catches up.
+static UBOOL IsRing(const AInventory* First)
+{
+    const AInventory* Slow = First;
+    for (const AInventory* Fast = First; Fast && Fast->Inventory; Slow = Slow->Inventory)
+    {
+        Fast = Fast->Inventory->Inventory;
+        if (Fast && Fast == Slow->Inventory)
+            return 1;
+    }
+    return 0;
+}
+
 static void ChangeBase(AActor* Actor, AActor* NewBase)
 {
     Actor->eventBump(NewBase);
@@ -120,9 +136,11 @@ void AActor::PostNetReceive()
     CollisionRadius = Old.CollisionRadius;
     CollisionHeight = Old.CollisionHeight;
     XLevel->AddToHash(this);
-    if (Owner != Old.Owner && Owner &&
-        Owner->IsOwnedBy(this)) // a ring, on which every walk would go on forever
+    // On a ring every walk would go on forever.
+    if (Owner != Old.Owner && Owner && Owner->IsOwnedBy(this))
         Owner = Old.Owner;
+    if (Inventory != Old.Inventory && IsRing(Inventory))
+        Inventory = Old.Inventory;
 
     if (!IsSame(New.SimAnim, Old.SimAnim))
         ApplySimAnim(this);

@@ -115,6 +115,14 @@ void UNetDriver::TickFlush()
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
+// The channel of an actor that was sent once ends on its own, later. By then another actor may have the memory.
+static void ForgetSentOnce(UNetConnection* Connection, const AActor* Actor)
+{
+    for (UChannel* Channel : Connection->OpenChannels)
+        if (UActorChannel* Known = Cast<UActorChannel>(Channel); Known && Known->Actor == Actor)
+            Known->ForgetActor();
+}
+
 void UNetDriver::NotifyActorDestroyed(AActor* Actor)
 {
     guard(UNetDriver::NotifyActorDestroyed);
@@ -128,8 +136,8 @@ void UNetDriver::NotifyActorDestroyed(AActor* Actor)
     for (INT i = ClientConnections.Num() - 1; i >= 0; i--)
     {
         UNetConnection* Connection = ClientConnections(i);
-        if (Actor->bNetTemp)
-            Connection->SentOnceActors.RemoveItem(Actor);
+        if (Actor->bNetTemp && Connection->SentOnceActors.RemoveItem(Actor))
+            ForgetSentOnce(Connection, Actor);
         if (UActorChannel** Found = Connection->ActorChannelMap.Find(Actor))
         {
             UActorChannel* Channel = *Found;

@@ -8,7 +8,11 @@
 #include "KvTestLevel.h"
 #include "KvTestViewport.h"
 
+using testing::AllOf;
+using testing::Contains;
+using testing::ContainsRegex;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 // A level with its driver. It lets in whoever comes.
 class FNetLevel : public FTestLevel, public FNetworkNotify
@@ -188,6 +192,45 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     };
     EXPECT_TRUE(RunUntil(HaveAllCome));
     EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
+
+    // One takes the memory of another whose bunch was lost.
+    GMemoryLine = FMemoryLine();
+    Run(20);
+    TakeWords();
+    GMemoryLine.LossPercent = 100;
+    AActor* Lost = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
+    Run(1);
+    Server->Get()->DestroyActor(Lost);
+    Server->Get()->CleanupDestroyed(1);
+    GMemoryLine.LossPercent = 0;
+    ASSERT_EQ(Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark"))), Lost);
+    Run(20);
+    EXPECT_THAT(TakeWords(), ElementsAre("Spark 0"));
+}
+
+TEST_F(FActorChannelTest, ClientsMayAskWhatTheirServerDoes)
+{
+    Start({TEXT("class Runner expands PlayerPawn;\n"
+                "void PlayerTick(float DeltaTime) {}\n"
+                "void Possess() {}\n"
+                "void ClientMessage(string Text, optional name Type, optional bool bBeep) { Log(Text); }\n"
+                "default\n"
+                "{\n"
+                "    Physics=PHYS_None\n"
+                "    bCollideWorld=False\n"
+                "    bCollideActors=False\n"
+                "}\n")});
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() != nullptr; }));
+    Server->Get()->GetLevelInfo()->Title = TEXT("Hall");
+    Run(10);
+    EXPECT_THAT(TakeWords(), IsEmpty());
+    ToClient->UserFlagWord = 3;
+    Run(30);
+    EXPECT_THAT(Log.Of(NAME_Title), Contains(ContainsRegex("^Hall \\(.*\\): 1 players$")));
+    EXPECT_THAT(TakeWords(), AllOf(Contains(ContainsRegex(
+                                       "^r=[0-9]+ cli=1 act=[0-9]+\\.[0-9] \\([0-9]+\\) net=[0-9]+\\.[0-9] "
+                                       "pv/c=[1-9][0-9]* rep/c=[0-9]+ rpc/c=[0-9]+$")),
+                                   Contains(ContainsRegex("^snd=[0-9]+\\.[0-9] recv=[0-9]+\\.[0-9]$"))));
 }
 
 TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)

@@ -46,10 +46,18 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     Receive(Actor, [&] { Actor->bCollideActors = 0; });
     EXPECT_FALSE(IsFoundAt(New));
 
-    // A ring of owners would keep every walk along it busy forever.
+    // Rings would keep every walk along them busy forever.
     Carrier->SetOwner(Actor);
     Receive(Actor, [&] { Actor->Owner = Carrier; });
     EXPECT_FALSE(Actor->Owner);
+    AInventory* Items[3];
+    for (AInventory*& Item : Items)
+        Item = Level.Spawn<AInventory>(FVector(0, 0, 0));
+    Receive(Items[0], [&] { Items[0]->Inventory = Items[1]; });
+    Receive(Items[1], [&] { Items[1]->Inventory = Items[2]; });
+    EXPECT_EQ(Items[0]->Inventory, Items[1]);
+    Receive(Items[2], [&] { Items[2]->Inventory = Items[1]; });
+    EXPECT_FALSE(Items[2]->Inventory);
 }
 
 // Small errors of a pawn that somebody else moves are made up for little by little.

@@ -1,0 +1,163 @@
+// Which members of native classes a server tells, and when
+
+#include <set>
+#include "KvCoreNet.h"
+#include "KvEngineTest.h"
+#include "KvTestLevel.h"
+
+using testing::ElementsAre;
+
+// The other end knows everything.
+class KV_EXPORT KV_RECORD UOpenMap : public UPackageMap
+{
+    KV_OBJECT_CLASS(UOpenMap, UPackageMap, CLASS_Transient)
+public:
+    UBOOL CanSerializeObject(UObject* Object) override { return 1; }
+};
+KV_IMPLEMENT_CLASS(UOpenMap)
+
+// Makes an actor that the other end has differ from the one here.
+class FReplicationListsTest : public FEngineTest
+{
+protected:
+    void Compare(AActor* InActor)
+    {
+        Actor = InActor;
+        const BYTE* Begin = reinterpret_cast<const BYTE*>(Actor);
+        Sent.assign(Begin, Begin + Actor->GetClass()->Defaults.Num());
+    }
+    void Change(const FRepElement& Element)
+    {
+        BYTE* Value = &Sent[Element.Property->Offset + Element.Index * Element.Property->ElementSize];
+        if (const auto* Bit = Cast<UBoolProperty>(Element.Property))
+            *reinterpret_cast<DWORD*>(Value) ^= Bit->BitMask;
+        else if (Element.Property->IsA(UStrProperty::StaticClass()))
+            std::memcpy(Value, static_cast<const void*>(&OtherText), sizeof(FString));
+        else
+            for (INT i = 0; i < Element.Property->ElementSize; i++)
+                Value[i] = BYTE(~Value[i]);
+    }
+    std::vector<INT> GetList(INT Count)
+    {
+        INT Numbers[500];
+        INT* const End = Actor->GetOptimizedRepList(Sent.data(), nullptr, Numbers, Map, Count);
+        return {+Numbers, End};
+    }
+    std::string GetNames(INT Count)
+    {
+        std::string Names;
+        for (const INT Number : GetList(Count))
+            Names += " " + appToUtf8(Actor->GetClass()->ReplicatedElements(Number).Property->GetName());
+        return Names.substr(Names.empty() ? 0 : 1);
+    }
+
+    UPackageMap* Map = new (UObject::GetTransientPackage()) UOpenMap;
+    const FString OtherText = TEXT("?");
+    AActor* Actor;
+    std::vector<BYTE> Sent;
+};
+
+// Native code takes the place of the conditions in script: what script declares and native code forgets is never sent.
+TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
+{
+    FTestLevel Level(Engine);
+    USound* Sound = ConstructObject<USound>(USound::StaticClass());
+    for (UClass* Class :
+         {AActor::StaticClass(), APawn::StaticClass(), APlayerPawn::StaticClass(), AMover::StaticClass(),
+          AZoneInfo::StaticClass(), ALevelInfo::StaticClass(), APlayerReplicationInfo::StaticClass(),
+          AGameReplicationInfo::StaticClass(), AInventory::StaticClass(), APickup::StaticClass(),
+          AAmmo::StaticClass(), AWeapon::StaticClass()})
+    {
+        AActor* Each = ConstructObject<AActor>(Class, Level->GetOuter());
+        Each->AmbientSound = Sound;
+        Each->LightType = LT_Steady;
+        Each->Physics = PHYS_Rotating;
+        Each->bCollideActors = Each->bReplicateInstigator = 1;
+        Each->bNetFirstUpdate = Each->bNetOwner = Each->bNetDemoRecording = 1;
+        Each->bHidden = Each->bCarried = Each->bOwnerAnimates = 0;
+        EXPECT_GT(Class->ReplicatedElements.Num(), 70);
+        for (INT i = 0; i < Class->ReplicatedElements.Num(); i++)
+        {
+            std::set<INT> Listed;
+            const auto Ask = [&](ENetRole Role, EDrawType DrawType)
+            {
+                Each->Role = Role;
+                Each->RemoteRole = Role == ROLE_Authority ? ROLE_Simulated : ROLE_Authority;
+                Each->DrawType = DrawType;
+                Compare(Each);
+                Change(Class->ReplicatedElements(i));
+                for (const INT Number : GetList(0))
+                    Listed.insert(Number);
+            };
+            for (const EDrawType DrawType : {DT_Mesh, DT_Sprite, DT_Brush})
+                Ask(ROLE_Authority, DrawType);
+            Ask(ROLE_Autonomous, DT_Mesh);
+            EXPECT_THAT(Listed, ElementsAre(i))
+                << appToUtf8(Class->GetName()) << "."
+                << appToUtf8(Class->ReplicatedElements(i).Property->GetName());
+        }
+    }
+}
+
+// The short lists, for what changes all the time
+TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
+{
+    constexpr const TCHAR* Flags[] = {TEXT("bNetFirstUpdate"), TEXT("bNetOwner"),
+                                      TEXT("bReplicateOnChangeOnly"), TEXT("bSimulateFalling")};
+    enum
+    {
+        First = 1,
+        Owner = 2,
+        OnChange = 4,
+        Falling = 8
+    };
+    const struct
+    {
+        UClass* Class;
+        INT Flags;
+        ENetRole RemoteRole;
+        const char* Names;
+    } Cases[] = {
+        {AWeapon::StaticClass(), OnChange | Owner, ROLE_Simulated, "bHidden"},
+        {AWeapon::StaticClass(), Owner, ROLE_Simulated,
+         "LightType bCollideWorld bHidden Inventory Sprite Base PlayerViewOffset PlayerViewMesh "
+         "PlayerViewScale "
+         "FlashCount bSteadyFlash3rd ThirdPersonMesh ThirdPersonScale AmmoType bLockedOn bHideWeapon"},
+        {AAmmo::StaticClass(), Owner, ROLE_PlainProxy,
+         "LightType bCollideWorld bHidden Inventory Location Sprite FlashCount bSteadyFlash3rd "
+         "ThirdPersonMesh "
+         "ThirdPersonScale NumCopies AmmoAmount"},
+        {APickup::StaticClass(), Falling, ROLE_PlainProxy,
+         "LightType bCollideWorld bHidden Location Sprite Physics Acceleration bBounce Velocity FlashCount "
+         "bSteadyFlash3rd ThirdPersonMesh ThirdPersonScale"},
+        {APawn::StaticClass(), 0, ROLE_Simulated, "bHidden Location Sprite Base Velocity Weapon bCanFly"},
+        {AZoneInfo::StaticClass(), 0, ROLE_PlainProxy,
+         "ZoneGravity ZoneVelocity AmbientBrightness AmbientHue AmbientSaturation TexUPanSpeed TexVPanSpeed "
+         "bReverbZone FogColor Role RemoteRole AmbientSound"},
+        {AGameReplicationInfo::StaticClass(), 0, ROLE_Simulated,
+         "RemainingMinute bStopCountDown GameEndedComments NumPlayers"},
+    };
+    FTestLevel Level(Engine);
+    APawn* Pawn = Level.Spawn<APawn>(FVector(0, 0, 0));
+    for (const auto& Case : Cases)
+    {
+        AActor* Each = ConstructObject<AActor>(Case.Class, Level->GetOuter());
+        Each->bHidden = Each->bOnlyOwnerSee = Each->bCarried = 0;
+        Each->DrawType = DT_Sprite;
+        Each->LightType = LT_None;
+        Each->Role = ROLE_Authority;
+        Each->RemoteRole = Case.RemoteRole;
+        Each->Instigator = Pawn;
+        Pawn->Weapon = Cast<AWeapon>(Each);
+        for (INT i = 0; i < INT(std::size(Flags)); i++)
+        {
+            DWORD& Word = Field<DWORD>(Each, Flags[i]);
+            const DWORD Mask = static_cast<UBoolProperty*>(FindField(Case.Class, Flags[i]))->BitMask;
+            Word = Case.Flags >> i & 1 ? Word | Mask : Word & ~Mask;
+        }
+        Compare(Each);
+        for (const FRepElement& Element : Case.Class->ReplicatedElements)
+            Change(Element);
+        EXPECT_EQ(GetNames(1), Case.Names) << appToUtf8(Case.Class->GetName());
+    }
+}
