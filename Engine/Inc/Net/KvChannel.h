@@ -23,7 +23,8 @@ public:
     FInBunch* InQueue; // reliable bunches that came before one that is missing
     FOutBunch* OutRec; // and those that aren't acknowledged yet
     UBOOL Unusable;
-    UBOOL AwaitsOpen; // made for a bunch that came before the one that opens the channel
+    UBOOL AwaitsOpen;      // the bunch that opens it hasn't come, or waits for others
+    INT OpenedAfterPacket; // no packet up to this one can know a channel that was opened here
 
     void Destroy() override;
 
@@ -37,6 +38,7 @@ public:
     virtual void Tick();
 
     INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // returns the packet's number
+    UBOOL IsMeantBy(const FInBunch& Bunch) const; // and not the channel that had the index before
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // 1: it has destroyed the channel
     void ReceivedAck(INT AckPacketId);

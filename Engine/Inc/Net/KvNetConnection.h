@@ -113,7 +113,8 @@ public:
     INT OutSequence[MAX_CHANNELS]; // the last reliable bunch that was sent,
     INT InReliable[MAX_CHANNELS];  // and the last one that was delivered
     TArray<INT> PendingAcks, RepeatAcks;
-    FOutBunch* Placeholders;               // for what closed channels had sent and the other end may lack
+    FOutBunch* Placeholders; // for what closed channels had sent and the other end may lack
+    INT NumPlaceholders;
     TArray<FSkippedSequence> SkippedAhead; // nobody waits for these, but an earlier one is missing
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;

@@ -19,6 +19,7 @@ void UChannel::Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedL
     ChIndex = InChIndex;
     OpenedLocally = InOpenedLocally;
     OpenedInPacket = INDEX_NONE;
+    OpenedAfterPacket = Connection->LastInPacketId;
     PeerNetVersion = Connection->PeerNetVersion;
 }
 
@@ -238,6 +239,13 @@ void UChannel::Tick()
 
 // ---- Receiving ---------------------------------------------------------------------------------------------
 
+UBOOL UChannel::IsMeantBy(const FInBunch& Bunch) const
+{
+    if (OpenedLocally)
+        return Bunch.PacketId > OpenedAfterPacket;
+    return !AwaitsOpen && (Bunch.bReliable || Bunch.PacketId >= OpenedInPacket);
+}
+
 void UChannel::ReceivedRawBunch(FInBunch& Bunch)
 {
     guard(UChannel::ReceivedRawBunch);
@@ -291,7 +299,7 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     if (Bunch.bReliable)
         Connection->NoteDelivery(ChIndex, Bunch.ChSequence);
     AwaitsOpen &= !Bunch.bOpen;
-    if (AwaitsOpen) // it is of the channel before
+    if (!IsMeantBy(Bunch))
         return 0;
     // An empty one closes the channel, or holds a place.
     if (!Closing && Bunch.GetNumBits())

@@ -47,6 +47,8 @@ void UNetConnection::Serialize(FArchive& Ar)
     for (UChannel*& Channel : Channels)
         Ar << Channel;
     Ar << ActiveDownload;
+    for (DownloadOffer& Offer : DownloadOffers)
+        Ar << Offer.Class;
     unguard;
 }
 

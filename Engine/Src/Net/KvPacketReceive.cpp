@@ -116,7 +116,10 @@ UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
     ForEachChannel(OpenChannels, [&](UChannel* Channel) { Channel->ReceivedAck(AckPacketId); });
     for (FOutBunch** Place = &Placeholders; *Place;)
         if ((*Place)->PacketId == AckPacketId)
+        {
             delete std::exchange(*Place, (*Place)->Next);
+            NumPlaceholders--;
+        }
         else
             Place = &(*Place)->Next;
     return 1;
@@ -186,15 +189,12 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     return DispatchBunch(Bunch);
 }
 
-// Whether an unreliable bunch is for the channel that is there, or a channel of its own. Others may have had the index
-// before.
+// Whether an unreliable bunch is for the channel that is there, or a channel of its own.
 static UBOOL IsWanted(const FInBunch& Bunch, const UChannel* Channel)
 {
     if (!Channel)
         return Bunch.bOpen && Bunch.bClose;
-    if (Channel->AwaitsOpen || Channel->OpenedInPacket == INDEX_NONE)
-        return 0;
-    return Channel->OpenedLocally || Bunch.PacketId >= Channel->OpenedInPacket;
+    return Channel->OpenedInPacket != INDEX_NONE && Channel->IsMeantBy(Bunch);
 }
 
 UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
@@ -236,7 +236,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
         Channel = AcceptChannel(Bunch);
         if (!Channel)
             return 1;
-        Channel->AwaitsOpen = !Bunch.bOpen;
+        Channel->AwaitsOpen = 1;
     }
     if (Bunch.bOpen)
     {
@@ -271,6 +271,9 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 
 // ---- Sequences across channels -----------------------------------------------------------------------------
 
+// Who keeps more of them waiting makes them up, or acknowledges nothing.
+constexpr INT MAX_HELD_SEQUENCES = 4096;
+
 void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)
 {
     InReliable[ChIndex] = ChSequence;
@@ -284,8 +287,7 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
         NoteDelivery(ChIndex, ChSequence);
     else if (ChSequence > InReliable[ChIndex])
         SkippedAhead.AddUnique({ChIndex, ChSequence});
-    constexpr INT MaxSkipped = 4096; // more come only from somebody who makes them up
-    if (SkippedAhead.Num() > MaxSkipped)
+    if (SkippedAhead.Num() > MAX_HELD_SEQUENCES)
         State = USOCK_Closed;
 }
 
@@ -302,4 +304,6 @@ void UNetConnection::HoldPlace(FOutBunch* Bunch)
     Bunch->ChType = CHTYPE_None;
     Bunch->bOpen = 0;
     Bunch->Next = std::exchange(Placeholders, Bunch);
+    if (++NumPlaceholders > MAX_HELD_SEQUENCES)
+        State = USOCK_Closed;
 }

@@ -338,6 +338,34 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     FForgedPacket(Id + 8).Bunch(7, 0, Type, 1, 1, 4).Arrive(Connection);
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
     EXPECT_FALSE(Connection->Channels[7]);
+
+    // The opening bunch waits for one of the channel before.
+    FForgedPacket(Id + 10).Bunch(6, 2, Type, 1, 0, 5).Arrive(Connection);
+    FForgedPacket(Id + 11).Bunch(6, 0, Type, 0, 0, 9).Arrive(Connection);
+    FForgedPacket(Id + 9).Bunch(6, 1, Type, 0, 0, 9).Arrive(Connection);
+    // Nobody who sent these could know of the channel that this end has opened.
+    UNumberChannel* Channel = Open(Connection);
+    Channel->Send(100);
+    const INT Index = Channel->ChIndex;
+    FForgedPacket(Id + 2).Bunch(Index, 1, Type, 0, 0, 9).Bunch(Index, 0, Type, 0, 0, 9).Arrive(Connection);
+    FForgedPacket(Id + 12).Bunch(Index, 2, Type, 0, 0, 6).Arrive(Connection);
+    EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4, 5, 6}));
+}
+
+// Each bunch that he doesn't acknowledge is remembered.
+TEST_F(FConnectionTest, WhoClosesAllAndAcknowledgesNothingIsLeft)
+{
+    UNetConnection* Connection = Meet();
+    const INT Id = Connection->LastInPacketId;
+    INT Closed = 0;
+    while (Connection->State != USOCK_Closed && Closed < 10000)
+    {
+        UNumberChannel* Channel = Open(Connection);
+        Channel->Send(1);
+        Closed++;
+        FForgedPacket(Id + Closed).Bunch(Channel->ChIndex, Closed, Channel->ChType, 0, 1).Arrive(Connection);
+    }
+    EXPECT_LT(Closed, 10000);
 }
 
 TEST_F(FConnectionTest, DamagedPacketsHarmNobodyElse)
