@@ -61,9 +61,9 @@ static void MakeBoulder(UPackage* Package)
 static void MakeRod(UPackage* Package)
 {
     FShape Shape;
-    Shape.SetMaterial(LoadTexture(TEXT("Iron")));
+    Shape.SetMaterial(LoadTexture(TEXT("Planks")));
     Shape.Turn({At(0, -8), At(1.1f, -7), At(0.8f, 0), At(0.7f, 18), At(1.6f, 20), At(0, 21)}, 6);
-    Shape.SetMaterial(LoadTexture(TEXT("Water")), PF_Unlit);
+    Shape.SetMaterial(LoadTexture(TEXT("Coal")), PF_Unlit);
     Shape.Turn({At(0, 20), At(1.5f, 22), At(0, 25)}, 6);
     for (FVector& Point : Shape.Points)
         Point = FVector(Point.Z, Point.Y, -Point.X);
@@ -109,8 +109,8 @@ INT UMakeMeshesCommandlet::Main(const TCHAR* Parms)
     MakeBoulder(Package);
     MakeRod(Package);
     MakeCrawler(Package);
-    MakeTurned(Package, TEXT("Ember"), TEXT("Water"), MakeBall(7, 4), 6);
-    MakeTurned(Package, TEXT("Spark"), TEXT("Water"), MakeBall(3, 4), 6);
+    MakeTurned(Package, TEXT("Ember"), TEXT("Coal"), MakeBall(7, 4), 6);
+    MakeTurned(Package, TEXT("Spark"), TEXT("Coal"), MakeBall(3, 4), 6);
     MakeTurned(
         Package, TEXT("Tonic"), TEXT("Glass"),
         {At(0, -10), At(6, -10), At(7, -5), At(6, 0), At(2, 4), At(2, 8), At(3, 9), At(3, 10), At(0, 10)},

@@ -55,6 +55,8 @@ static FShade Iron(FLOAT U, FLOAT V, INT)
 {
     const auto FromMiddle = [](FLOAT Place) { return std::abs(Place - std::floor(Place) - 0.5f); };
     const FLOAT Bar = std::max(Step(0.22f - FromMiddle(U * 4), 0.08f), Step(0.1f - FromMiddle(V * 2), 0.05f));
+    if (Bar < 0.3f)
+        return FShade::Hex(0xFF00FF); // one looks through
     return Mix(FShade::Hex(0x0A0A0C), Ramp(0.2f + 0.6f * Noise(U, V, 8, 70), {0x2D2F33, 0x565A60, 0x8A6A50}),
                Bar);
 }
@@ -132,6 +134,21 @@ static FShade Glow(FLOAT U, FLOAT V, INT)
     return Mix(FShade::Hex(0xFF7020), FShade::Hex(0xFFF0C0), Light) * (Light * Light);
 }
 
+// What glows by itself: fire in the cracks of something burnt
+static FShade Coal(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Crack = 1 - 4 * std::abs(Noise(U, V, 4, 92, 4) - 0.5f);
+    return Ramp(0.15f + 0.85f * Crack, {0x5A1808, 0xE05018, 0xFFA040, 0xFFF0C0});
+}
+
+static FShade Moon(FLOAT U, FLOAT V, INT)
+{
+    if (FromMiddle(U, V) > 0.96f)
+        return FShade::Hex(0xFF00FF);
+    return Ramp(0.25f + 0.9f * Noise(U, V, 4, 94, 5), {0x8A93A8, 0xC8CCD6, 0xF4F2EA}) *
+           (1 - 0.25f * FromMiddle(U, V) * FromMiddle(U, V));
+}
+
 static FShade Scorch(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Burn = Step(0.9f - FromMiddle(U, V) - 0.5f * Noise(U, V, 8, 90), 0.6f);
@@ -162,6 +179,8 @@ const FPictureRecipe Pictures[] = {
     {TEXT("Cloth"), 64, Cloth},
     {TEXT("SignPicture"), 64, SignPicture},
     {TEXT("Glow"), 64, Glow},
+    {TEXT("Coal"), 32, Coal},
+    {TEXT("Moon"), 64, Moon},
     {TEXT("Scorch"), 64, Scorch},
     {TEXT("Heart"), 32, Heart},
     {TEXT("ClockFace"), 64, Clock},

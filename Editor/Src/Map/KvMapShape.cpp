@@ -307,7 +307,8 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
         const FLOAT Up = IsRoom ? -Poly.Normal.Z : Poly.Normal.Z; // a room is seen from inside
         const TCHAR* Kind = Up > 0.5f ? TEXT("Floor") : Up < -0.5f ? TEXT("Ceiling") : TEXT("Wall");
         Poly.Texture = FindTexture(Line.Get(Kind, *Texture));
-        Poly.PolyFlags = ReadPolyFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), *Flags)) |
+        const TCHAR* Default = Line.Find(Kind) ? TEXT("") : *Flags;
+        Poly.PolyFlags = ReadPolyFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), Default)) |
                          (IsSheet ? DWORD(PF_NotSolid) : 0);
         Poly.ItemName = FName(Kind);
         LayTexture(Poly, IsRoom, Line.Get(TEXT("Fit")) == TEXT("True"));
