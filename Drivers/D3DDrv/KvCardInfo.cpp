@@ -13,7 +13,7 @@ static QWORD ReadNumber(const std::string& File)
 
 FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile, INT KilobytesOfDriver)
 {
-    const std::string Card = Folder + DeviceFile.substr(DeviceFile.rfind('/')) + "/device/";
+    const std::string Card = Folder + '/' + DeviceFile.substr(DeviceFile.rfind('/') + 1) + "/device/";
     FCardInfo Info;
     Info.Vendor = DWORD(ReadNumber(Card + "vendor"));
     Info.Device = DWORD(ReadNumber(Card + "device"));

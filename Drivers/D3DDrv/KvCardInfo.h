@@ -10,7 +10,7 @@ struct FCardInfo
     INT Kilobytes = 0;
 };
 
-// Folder holds a folder for each card, as /sys/class/drm does. DeviceFile is the one that the driver names, and
+// Folder holds a folder for each card, as /sys/class/drm does. DeviceFile is the one that the driver names, if it does, and
 // KilobytesOfDriver the memory that it tells of, or 0.
 KV_EXPORT FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
                                  INT KilobytesOfDriver);

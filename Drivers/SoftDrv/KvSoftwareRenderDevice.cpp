@@ -72,7 +72,7 @@ void USoftwareRenderDevice::Exit()
 void USoftwareRenderDevice::Flush(UBOOL AllowPrecache)
 {
     guard(USoftwareRenderDevice::Flush);
-    if (Shared && !bLocked)
+    if (Shared)
         Shared->Textures.Flush();
     PrecacheRequest = AllowPrecache;
     unguard;
@@ -147,7 +147,9 @@ void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
 
 void USoftwareRenderDevice::ReadPixels(FColor* Target)
 {
-    appMemcpy(Target, Pixels.data(), Pixels.size() * sizeof(DWORD));
+    // The viewport may have another size by now, and room for no more.
+    const size_t Room = size_t(Viewport->SizeX) * Viewport->SizeY;
+    appMemcpy(Target, Pixels.data(), Min(Pixels.size(), Room) * sizeof(DWORD));
 }
 
 void USoftwareRenderDevice::EndFlash()

@@ -116,6 +116,13 @@ const FTexels& FTextureCache::Get(FTextureInfo& Info, UBOOL bMasked)
     return *Entry.Texels;
 }
 
+void FTextureCache::Flush()
+{
+    for (auto& [Key, Entry] : Entries)
+        Changed.push_back(std::move(Entry.Texels));
+    Entries.clear();
+}
+
 void FTextureCache::EndFrame()
 {
     static constexpr INT MaxBytes = 32 << 20;

@@ -11,10 +11,11 @@
 class FTextureCache
 {
 public:
-    // Takes note of a change, once. The texels stay in place until EndFrame. Masked ones have clear texels where the palette's first colour is.
+    // Takes note of a change, once. The texels stay in place until EndFrame, even if all are flushed. Masked ones have clear
+    // texels where the palette's first colour is.
     const FTexels& Get(FTextureInfo& Info, UBOOL bMasked);
     void EndFrame(); // forgets what changed, and what wasn't used for long if memory is short
-    void Flush() { Entries.clear(); }
+    void Flush();
 
 private:
     struct FEntry
@@ -28,6 +29,6 @@ private:
     static std::unique_ptr<FTexels> Copy(const FTextureInfo& Info, UBOOL bMasked);
 
     std::unordered_map<QWORD, FEntry> Entries;
-    std::vector<std::unique_ptr<FTexels>> Changed; // draws of this frame may still refer to them
+    std::vector<std::unique_ptr<FTexels>> Changed; // or flushed: draws of this frame may still refer to them
     DWORD Frame = 1;
 };

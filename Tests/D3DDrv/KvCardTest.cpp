@@ -167,6 +167,7 @@ TEST_F(FCardTest, TheMenuKnowsTheCard)
     const std::string Folder = (Scratch / "drm").string();
     EXPECT_EQ(ReadCardInfo(Folder, "/dev/dri/card2", 5).Kilobytes, 8388608);
     EXPECT_EQ(ReadCardInfo(Folder, "/dev/dri/card1", 32768).Kilobytes, 32768);
+    EXPECT_EQ(ReadCardInfo(Folder, "", 0).Kilobytes, 65536) << "a driver that tells nothing";
     const auto Main = [&]
     {
         SaveCardInfo(ReadCardInfo(Folder, "/dev/dri/card1", 0));

@@ -108,6 +108,24 @@ TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
     EXPECT_EQ(At(32, 24), 0x808080u);
 }
 
+// Commands may come while a frame is drawn, and they flush the devices of all viewports.
+TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
+{
+    CutRoom();
+    Paint();
+    BuildWorld();
+    URenderDevice* OtherDevice = new (Package) USoftwareRenderDevice;
+    OtherDevice->Init(Viewport, 64, 48, 4, 0);
+    Viewport->RenDev->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 0, nullptr, nullptr);
+    FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, FVector(0, 0, 64), FRotator(0, 0, 0), nullptr);
+    Renderer->DrawWorld(Frame);
+    OtherDevice->Flush(0);
+    Viewport->RenDev->Unlock(1);
+    Renderer->FinishMasterFrame();
+    EXPECT_EQ(At(32, 24), East);
+    OtherDevice->Exit();
+}
+
 TEST_F(FWorldViewTest, MirrorsShowWhatIsBehindTheEye)
 {
     CutRoom();

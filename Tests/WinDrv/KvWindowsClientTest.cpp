@@ -119,6 +119,12 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
                 EXPECT_EQ(Shown.pixelColor(Size.width() / 2, 10), QColor(Qt::black));
             }
             Viewport->Actor = nullptr; // there is no level that could destroy it
+
+            // Until somebody looks again, the last picture is larger than the window.
+            Widget->resize(10, 10);
+            std::vector<FColor> Pixels(101, FColor(1, 2, 3, 4));
+            Viewport->RenDev->ReadPixels(Pixels.data());
+            EXPECT_EQ(Pixels.back().G, 2);
             Widget->close();
             PumpMessages();
             EXPECT_EQ(Engine->Client->Viewports.Num(), 0);
