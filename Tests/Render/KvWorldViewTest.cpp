@@ -120,6 +120,9 @@ TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
     FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, FVector(0, 0, 64), FRotator(0, 0, 0), nullptr);
     Renderer->DrawWorld(Frame);
     OtherDevice->Flush(0);
+    std::vector<std::string> Others; // take all memory that was freed
+    for (size_t Size = 16; Size < 3000; Size += 8)
+        Others.insert(Others.end(), 8, std::string(Size, '\1'));
     Viewport->RenDev->Unlock(1);
     Renderer->FinishMasterFrame();
     EXPECT_EQ(At(32, 24), East);

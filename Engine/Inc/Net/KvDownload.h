@@ -43,6 +43,7 @@ public:
 private:
     UBOOL OpenFile();
     UBOOL CloseFile();
+    INT GetMaxBytes() const; // that the server may send
     UBOOL Decompress();
     void Store();
     void Fail(const TCHAR* Key, const TCHAR* Name = TEXT(""));

@@ -81,6 +81,12 @@ UBOOL UDownload::CloseFile()
     return !File || File->Close();
 }
 
+// Codecs make what can't be compressed a little larger, as a whole and on the way.
+INT UDownload::GetMaxBytes() const
+{
+    return Compressed ? INT(Min<SQWORD>(SQWORD(Info.FileSize) * 2 + 1024, MAX_ARRAY_SIZE)) : Info.FileSize;
+}
+
 void UDownload::ReceiveData(BYTE* Data, INT Count)
 {
     guard(UDownload::ReceiveData);
@@ -91,7 +97,7 @@ void UDownload::ReceiveData(BYTE* Data, INT Count)
     }
     if (!TempWriter)
         return Fail(TEXT("NetOpen"));
-    if (Count > Info.FileSize - ReceivedBytes)
+    if (Count > GetMaxBytes() - ReceivedBytes)
         return Fail(TEXT("NetSize"));
     if (Count > 0)
         TempWriter->Serialize(Data, Count);
@@ -166,7 +172,7 @@ UBOOL UDownload::Decompress()
             INT Kind = 0;
             FString Name;
             FCodecFull Codec;
-            Codec.MaxDecodedSize = INT(Min<SQWORD>(SQWORD(Info.FileSize) * 2 + 1024, MAX_ARRAY_SIZE));
+            Codec.MaxDecodedSize = GetMaxBytes();
             *In << Kind;
             IsWhole = Codec.AddDownloadCodecs(Kind) && (*In << Name, !In->IsError()) &&
                       Codec.Decode(*In, *TempWriter);
