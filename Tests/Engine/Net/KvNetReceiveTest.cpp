@@ -78,3 +78,40 @@ TEST_F(FNetReceiveTest, OtherPlayersPawnsMoveSmoothly)
         EXPECT_NEAR(Pawn->Location.X - Start, Way, 0.01f) << Speed << " " << Error;
     }
 }
+
+TEST_F(FNetReceiveTest, MoversRepeatWhatTheServersDo)
+{
+    AMover* Movers[2]; // the server's and the client's
+    const auto MakeLevel = [&](INT i)
+    {
+        return FTestLevel(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                          [&](FTestLevel& Room)
+                          {
+                              Movers[i] = Room.AddMover(FVector(160, 128, 8), FVector(40, 40, 8));
+                              Movers[i]->KeyOffsets[1] = FVector(0, 0, 100);
+                              Movers[i]->KeyTurns[1] = FRotator(0, 16384, 0);
+                          });
+    };
+    FTestLevel Server = MakeLevel(0), Client = MakeLevel(1);
+    const auto [Theirs, Ours] = Movers;
+    Ours->Role = ROLE_Simulated;
+    for (INT Key : {1, 0})
+    {
+        Theirs->ProcessEvent(Theirs->FindFunction(TEXT("MoveToKey")), &Key);
+        Receive(Ours,
+                [&]
+                {
+                    Ours->SimOldPos = Theirs->SimOldPos;
+                    Ours->SimOldRotYaw = Theirs->SimOldRotYaw;
+                    Ours->SimInterpolate = Theirs->SimInterpolate;
+                });
+        for (const FLOAT Seconds : {0.5f, 1.f})
+        {
+            Server.Run(Seconds, 0.05f);
+            Client.Run(Seconds, 0.05f);
+            EXPECT_NEAR(Ours->Location.Z, Theirs->Location.Z, 0.01f);
+            EXPECT_EQ(Ours->Rotation.Yaw, Theirs->Rotation.Yaw);
+        }
+        EXPECT_EQ(Ours->Location.Z, 8 + 100 * Key);
+    }
+}
