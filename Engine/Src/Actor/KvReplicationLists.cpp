@@ -121,10 +121,13 @@ INT* AActor::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
 INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
 {
     Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
+    if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
+        return Out;
     const AMover* Sent = reinterpret_cast<const AMover*>(Recent);
-    if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
-        KV_LIST(SimOldPos, SimOldRotPitch, SimOldRotYaw, SimOldRotRoll, SimInterpolate, RealPosition,
-                RealRotation);
+    if (bNetFirstUpdate && SimInterpolate.Y != 0) // the move may be half done, or have ended long ago
+        SimInterpolate.X = 100 * MoveAlpha;
+    KV_LIST(SimOldPos, SimOldRotPitch, SimOldRotYaw, SimOldRotRoll, SimInterpolate, RealPosition,
+            RealRotation);
     return Out;
 }
 

@@ -161,3 +161,57 @@ TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
         EXPECT_EQ(GetNames(1), Case.Names) << appToUtf8(Case.Class->GetName());
     }
 }
+
+// A client's mover repeats the move on its own, also when he comes in the middle of it.
+TEST_F(FReplicationListsTest, MoversMoveAsOnTheirServer)
+{
+    std::vector<AMover*> Movers;
+    const auto MakeLevel = [&]
+    {
+        return FTestLevel(Engine, {TEXT("#####"), TEXT("#...#"), TEXT("#...#"), TEXT("#####")},
+                          [&](FTestLevel& Room)
+                          {
+                              Movers.push_back(Room.AddMover(FVector(160, 128, 8), FVector(40, 40, 8)));
+                              Movers.back()->KeyOffsets[1] = FVector(0, 0, 100);
+                              Movers.back()->KeyTurns[1] = FRotator(0, 16384, 0);
+                          });
+    };
+    FTestLevel Levels[] = {MakeLevel(), MakeLevel(), MakeLevel()};
+    AMover *Theirs = Movers[0], *Ours = Movers[1], *Late = Movers[2];
+    const auto Send = [&](AMover* To, UBOOL IsFirst)
+    {
+        Compare(To);
+        Actor = Theirs;
+        Actor->bNetFirstUpdate = IsFirst;
+        To->PreNetReceive();
+        for (const INT Number : GetList(0))
+        {
+            const auto& [Property, Index] = Theirs->GetClass()->ReplicatedElements(Number);
+            const INT Place = Property->Offset + Index * Property->ElementSize;
+            if (Property->IsA(UStructProperty::StaticClass()) || Property->IsA(UIntProperty::StaticClass()))
+                Property->CopySingleValue(reinterpret_cast<BYTE*>(To) + Place,
+                                          reinterpret_cast<BYTE*>(Theirs) + Place);
+        }
+        To->PostNetReceive();
+    };
+    const auto RunAndCompare = [&](std::initializer_list<AMover*> Copies)
+    {
+        for (FTestLevel& Level : Levels)
+            Level.Run(0.4f, 0.05f);
+        for (const AMover* Copy : Copies)
+        {
+            EXPECT_NEAR(Copy->Location.Z, Theirs->Location.Z, 0.1f);
+            EXPECT_NEAR(Copy->Rotation.Yaw, Theirs->Rotation.Yaw, 20);
+        }
+    };
+    for (INT Key : {1, 0})
+    {
+        Theirs->ProcessEvent(Theirs->FindFunction(TEXT("MoveToKey")), &Key);
+        Send(Ours, 0);
+        RunAndCompare({Ours});
+        Send(Late, 1);
+        for (INT i = 0; i < 2; i++)
+            RunAndCompare({Ours, Late});
+        EXPECT_EQ(Theirs->Location.Z, 8 + 100 * Key);
+    }
+}
