@@ -68,6 +68,13 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
             delete Ann;
             Tick(5);
             EXPECT_FALSE(FindPlayer(TEXT("Ann")));
+
+            FString Address = TEXT("127.0.0.1?Name=");
+            while (Address.Len() < 900)
+                Address += TEXT("Ann");
+            Ann = Connect(*Address);
+            Run(Ann);
+            EXPECT_EQ(Ann->Error, LocalizeError(TEXT("LoginTooLong"), TEXT("Engine")));
             EXPECT_TRUE(FindPlayer(TEXT("Host")));
         });
     EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
@@ -254,5 +261,25 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_THAT(Heard.Lines, Not(testing::Contains("JOIN")));
              Server->RemoveFromRoot();
              delete Server;
+         });
+}
+
+TEST_F(FLoginTest, AServerHasTheActorsOfItsSettings)
+{
+    Play(u"Entry",
+         [&]
+         {
+             UMemoryNetDriver::UseForLevels();
+             Game->ServerActors.AddItem(TEXT("Engine.GameInfo GamePassword=Sesame Tag=Marked nonsense"));
+             Viewport->Exec(TEXT("open Cellar?Listen"));
+             Tick(2);
+             const AGameInfo* Found = nullptr;
+             for (AActor* Actor : Game->GLevel->Actors)
+                 if (Actor && Actor->GetClass() == AGameInfo::StaticClass())
+                     Found = static_cast<AGameInfo*>(Actor);
+             ASSERT_TRUE(Found);
+             EXPECT_EQ(Found->GamePassword, TEXT("Sesame"));
+             EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // no setting
+             EXPECT_EQ(Found->Level->NetMode, NET_Listen);
          });
 }
