@@ -76,11 +76,12 @@ void UGameEngine::FailPending()
 // finds no pending level any more.
 void UGameEngine::EnterPending()
 {
+    UPendingLevel* Pending = nullptr;
     guard(AttemptLoadPending);
     const FURL URL = GPendingLevel->URL;
     FString Error;
     LoadMap(URL, GPendingLevel, nullptr, Error);
-    UPendingLevel* Pending = std::exchange(GPendingLevel, nullptr);
+    Pending = std::exchange(GPendingLevel, nullptr);
     if (!Pending) // the player has opened the level to others
         return;
     if (Error.Len())
@@ -93,6 +94,8 @@ void UGameEngine::EnterPending()
         Pending->SendJoin();
         Pending->NetDriver = Pending->DemoRecDriver = nullptr;
     }
+    unguard;
+    guard(KillPending);
     delete Pending;
     unguard;
 }

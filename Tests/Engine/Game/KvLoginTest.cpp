@@ -123,13 +123,14 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                 SCOPED_TRACE(Case.Lines.back());
                 FLineKeeper Heard;
                 UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Heard);
+                const auto RunLevel = [&] { Level->Tick(LEVELTICK_All, 0.1f); }; // unseen
                 const auto RunBoth = [&](INT NumTicks)
                 {
                     for (; NumTicks; NumTicks--)
                     {
                         Driver->TickDispatch(0.1f);
                         Driver->TickFlush();
-                        Tick();
+                        RunLevel();
                     }
                 };
                 for (const std::string& Said : Case.Lines)
@@ -146,7 +147,8 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                 EXPECT_EQ(Heard.Lines.size() ? Heard.Lines.back() : "", Case.Answer);
                 EXPECT_EQ(CountPlayers(), 1 + Case.Joins);
                 delete Driver;
-                Tick(5);
+                for (INT i = 0; i < 5; i++)
+                    RunLevel();
                 EXPECT_EQ(CountPlayers(), 1);
             }
             EXPECT_EQ(Game->GLevel, Level);
