@@ -200,7 +200,12 @@ TEST_F(FDownloadTest, TheCollectorEndsDownloadsWithTheirConnections)
 TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
 {
     FPackageInfo& Sent = Sender->PackageMap->List(0);
-    const std::string Content = ReadWhole(*Sent.FileName);
+    std::string Content = ReadWhole(*Sent.FileName).substr(0, 1000); // the part that tells the package
+    for (DWORD Random = 1; Content.size() < 20000; Random = Random * 1664525 + 1013904223)
+        Content += char(Random >> 24); // noise grows when it is compressed
+    WriteFile("Noise", Content);
+    Sent.FileName = appFromHostPath((Scratch / "Noise").string());
+    Receiver->PackageMap->List(0).FileSize = INT(Content.size());
     Receiver->DownloadOffers.AddItem({UPackedDownload::StaticClass(), TEXT("Packed"), TEXT(""), 1});
     constexpr INT Kinds[] = {DOWNLOAD_Sorted, DOWNLOAD_SortedTwice, 1};
     for (const INT Kind : Kinds)
@@ -214,6 +219,7 @@ TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
         Codec.AddDownloadCodecs(Kind);
         const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(*Sent.FileName));
         Codec.Encode(*File, Writer);
+        EXPECT_TRUE(Kind == 1 || Packed.Num() > INT(Content.size()));
         const FString PackedFile = appFromHostPath((Scratch / "Packed").string());
         appSaveArrayToFile(Packed, *PackedFile);
 
