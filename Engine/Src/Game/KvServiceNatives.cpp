@@ -4,6 +4,7 @@
 #include "Game/KvGameEngine.h"
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
+#include "Net/KvNetDriver.h"
 
 // ---- Console commands --------------------------------------------------------------------------------------
 
@@ -59,8 +60,12 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 // ---- Travel and addresses ----------------------------------------------------------------------------------
 
+// Whoever watches a demo doesn't follow its player to the next map.
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
 {
+    const UNetDriver* Demo = XLevel->DemoRecDriver;
+    if (Demo && Demo->ServerConnection)
+        return;
     const FURL Target(nullptr, *URL, TRAVEL_Absolute);
     const UBOOL IsFile = Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
     if (!Player || (IsFile && !XLevel->IsServer())) // servers know nothing of this machine's files

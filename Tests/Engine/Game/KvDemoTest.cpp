@@ -27,6 +27,19 @@ protected:
     }
     UDemoRecDriver* GetDemo() const { return Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver); }
 
+    // Tells the player to leave, as a server does whose map ends. He goes on playing for a while, here to the end.
+    void Travel(const FString& Address)
+    {
+        struct
+        {
+            FString URL;
+            BYTE TravelType;
+            UBOOL bItems;
+        } Parms = {Address, TRAVEL_Relative, 0};
+        APlayerPawn* Pawn = Viewport->Actor;
+        Pawn->ProcessEvent(Pawn->FindFunctionChecked(TEXT("ClientTravel")), &Parms);
+        EXPECT_EQ(std::exchange(Viewport->PendingTravelURL, FString()), Address);
+    }
     // Records a walk, and keeps where it led.
     void RecordWalk()
     {
@@ -40,6 +53,7 @@ protected:
             {
                 Game->InputEvent(Viewport, IK_Right, IST_Press);
                 Viewport->Exec(TEXT("Say Hello"));
+                Travel(TEXT("Cellar"));
             }
             TickLevel();
             Places.push_back(Viewport->Actor->Location);
@@ -74,6 +88,7 @@ protected:
             if (GetDemo()->ServerConnection->State != USOCK_Open)
                 continue;
             ASSERT_EQ(Viewport->Actor->XLevel, Game->GLevel);
+            ASSERT_EQ(Viewport->PendingTravelURL, TEXT(""));
             const INT Frame = GetDemo()->FrameNum;
             ASSERT_LT((Viewport->Actor->Location - Places[Frame - 1]).Size(), 1) << Frame;
             NumCompared++;

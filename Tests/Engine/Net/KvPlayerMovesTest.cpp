@@ -121,3 +121,14 @@ TEST_F(FPlayerMovesTest, AFastClockMakesNoFastPlayer)
     }
     EXPECT_LT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 1.6f); // half a second may have been saved up
 }
+
+TEST_F(FPlayerMovesTest, PlayersSeeHowGoodTheirLinesAre)
+{
+    GMemoryLine.LossPercent = 30;
+    GMemoryLine.MaxDelay = 10;
+    Tick(220);
+    EXPECT_GT(Pawn->PlayerReplicationInfo->Ping, 20);
+    EXPECT_LT(Pawn->PlayerReplicationInfo->Ping, 1000);
+    EXPECT_GT(Viewport->Actor->PlayerReplicationInfo->Ping, 0);
+    EXPECT_GT(Viewport->Actor->PlayerReplicationInfo->PacketLoss, 5);
+}

@@ -1,0 +1,67 @@
+// What a player draws at his own machine opens gates at the server.
+
+#include "KvGameFixture.h"
+#include "KvGuide.h"
+#include "KvInProcess.h"
+
+class FSignTest : public FGameTest
+{
+protected:
+    // Puts the player in front of the gate, and waits for it to open.
+    void Serve()
+    {
+        ULevel* Level = Game->GLevel;
+        AActor* Gate = nullptr;
+        for (INT i = 0; i < Level->Actors.Num(); i++)
+            if (AActor* Actor = Level->Actors(i); !Actor)
+                continue;
+            else if (Actor->IsA(APawn::StaticClass())) // would push the player about
+                Level->DestroyActor(Actor);
+            else if (appStricmp(Actor->GetName(), TEXT("GateLift")) == 0)
+                Gate = Actor;
+        ASSERT_TRUE(Gate);
+        const FLOAT ClosedZ = Gate->Location.Z;
+        const auto IsOpen = [&] { return Gate->Location.Z > ClosedZ + 10; };
+        WriteFile("ready", "");
+        UBOOL IsPlaced = 0;
+        for (INT i = 0; i < 3600 && !IsOpen(); i++)
+        {
+            APlayerPawn* Player = FindPlayer(TEXT("Ann"));
+            if (Player && !IsPlaced)
+                IsPlaced = Level->FarMoveActor(Player, FVector(1110, 0, 41));
+            Tick();
+            appSleep(1 / 60.f);
+        }
+        EXPECT_TRUE(IsOpen());
+        WriteFile("end", "");
+    }
+    void Draw()
+    {
+        const auto TickInTime = [this](FLOAT Seconds)
+        {
+            TickUnseen(Seconds);
+            appSleep(Seconds);
+        };
+        Viewport->Exec(*FString::Printf(TEXT("open 127.0.0.1:%i?Name=Ann"), Port));
+        FGuide Guide(Game, TickInTime);
+        EXPECT_EQ(Guide.Follow("until Hero.Location.X > 1100\n"
+                               "draw 0,0 0,1 1,1\n"),
+                  "");
+        while (!Exists("end"))
+            TickInTime(1 / 30.f);
+    }
+};
+
+TEST_F(FSignTest, AClientsSignOpensTheServersGate)
+{
+    const pid_t Server = StartProcess(
+        [&]
+        {
+            Play(
+                u"Wyldmoor", [&] { Serve(); }, 1);
+        });
+    while (!Exists("ready"))
+        usleep(10000);
+    Play(u"Entry", [&] { Draw(); });
+    EXPECT_EQ(StatusOf(Server), 0);
+}
