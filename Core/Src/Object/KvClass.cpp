@@ -1,6 +1,7 @@
 // Fields, structs, functions, states and classes: how they are made and end, and what they know of each other.
 
 #include <algorithm>
+#include "../Script/KvDecodedScript.h"
 #include "../Script/KvFunctionCache.h"
 
 // ---- Fields made while the program runs --------------------------------------------------------------------
@@ -97,6 +98,7 @@ void UStruct::PostLoad()
 void UStruct::Destroy()
 {
     FFunctionCache::Clear();
+    FDecodedScript::ForgetAll();
     Script.Empty();
     UField::Destroy();
 }

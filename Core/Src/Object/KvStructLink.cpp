@@ -1,6 +1,7 @@
 // The layout of structs, and the chains that let construction, destruction, settings and reference clean-up
 // touch only the properties that concern them.
 
+#include "../Script/KvDecodedScript.h"
 #include "../Script/KvFunctionCache.h"
 
 // ---- Layout ------------------------------------------------------------------------------------------------
@@ -173,6 +174,7 @@ void UState::Link(FArchive& Ar, UBOOL Props)
 {
     guard(UState::Link);
     FFunctionCache::Clear();
+    FDecodedScript::ForgetAll();
     UStruct::Link(Ar, Props);
     for (INT i = 0; i < 256; i++)
         VfHash[i] = GetSuperState() ? GetSuperState()->VfHash[i] : nullptr;

@@ -1,6 +1,6 @@
 // How fields, structs, functions, states and classes are stored.
 
-#include "Core.h"
+#include "../Script/KvDecodedScript.h"
 
 // Packages before this version stored what is recomputed now, and took every class for public.
 static constexpr INT VerWithoutParmSizes = 64;
@@ -99,6 +99,7 @@ void UStruct::Serialize(FArchive& Ar)
 void UStruct::SizeScript(INT Size)
 {
     constexpr INT Behind = 8;
+    FDecodedScript::ForgetAll();
     Script.Empty(Size + Behind);
     Script.Add(Size);
     appMemzero(Script.GetData(), Size + Behind);

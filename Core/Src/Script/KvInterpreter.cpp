@@ -5,7 +5,7 @@
 // The results must be those of the tokens' handlers: KvInterpreterTest.cpp compares them. Nothing here runs once a
 // token is replaced.
 
-#include "KvEvaluate.h"
+#include "KvDecodedScript.h"
 #include "KvNativeTable.h"
 
 // A value, and where the code goes on behind it. Functions return it as one 64-bit number, which stays in registers.
@@ -257,132 +257,199 @@ KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Pl
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// The variable that a simple expression names, or null if script can't write there. Code moves behind it.
-static KV_INLINE BYTE* FindVariable(BYTE*& Code, FFrame& Stack, const UProperty*& Property)
+static void RunCode(FFrame& Stack)
 {
-    BYTE* At = Code;
-    UObject* Context = Stack.Object;
-    if (*At == EX_Context && !EnterContext(At, Stack, Context))
-        return nullptr;
-    const UBOOL IsMember = *At == EX_StructMember;
-    BYTE* Place = IsMember ? FindMember(At, Stack, Context) : FindNamed(At, Stack, Context);
-    if (!Place || IsReadOnly(Peek<UProperty*>(At + 1 + (IsMember ? NAMED_Length : 0))))
-        return nullptr;
-    Property = Peek<UProperty*>(At + 1);
-    if (!HasPlace(Property)) [[unlikely]]
-        return nullptr;
-    Code = At + (IsMember ? MEMBER_Length : NAMED_Length);
-    return Place;
+    while (Stack.Code && *Stack.Code != EX_Return)
+        Stack.RunStatement();
 }
 
-static KV_INLINE BYTE* FindNumber(BYTE*& Code, FFrame& Stack)
+// What the operands of steps are counted from
+class FBases
 {
-    const UProperty* Property;
-    BYTE* Place = FindVariable(Code, Stack, Property);
-    return Place && Property->ValueKind == VALUE_Number ? Place : nullptr;
+public:
+    explicit FBases(const FFrame& Stack)
+    {
+        Bases[BASE_Fixed] = 0;
+        Bases[BASE_Locals] = reinterpret_cast<uintptr_t>(Stack.Locals);
+        Bases[BASE_Object] = reinterpret_cast<uintptr_t>(Stack.Object);
+        Bases[BASE_Temps] = reinterpret_cast<uintptr_t>(Temps);
+    }
+    template<class T>
+    KV_INLINE T Get(const FOperand& Operand) const
+    {
+        return Peek<T>(GetPlace(Operand)); // constants lie in the code
+    }
+    template<class T>
+    KV_INLINE void Put(const FOperand& Operand, T Value)
+    {
+        *reinterpret_cast<T*>(GetPlace(Operand)) = Value;
+    }
+    KV_INLINE BYTE* GetPlace(const FOperand& Operand) const
+    {
+        return reinterpret_cast<BYTE*>(Bases[Operand.Base] + Operand.Offset);
+    }
+    KV_INLINE UBOOL Enter(const FStep& Step)
+    {
+        const UObject* Object = Get<UObject*>(Step.A);
+        const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
+        if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)))
+            return 0;
+        Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
+        return 1;
+    }
+
+private:
+    uintptr_t Bases[BASE_Count];
+    DWORD Temps[MAX_TEMPS];
+};
+
+// A jump that is one too many runs from the code, which reports it.
+static KV_INLINE UBOOL CountJumps(INT Count)
+{
+    if (GJumpCount > MAX_JUMPS - Count) [[unlikely]]
+        return 0;
+    GJumpCount += Count;
+    return 1;
 }
 
 void FEvaluator::RunStatements(FFrame& Stack)
 {
-    if (FReplacedTokens::HasAny()) [[unlikely]]
-    {
-        while (Stack.Code && *Stack.Code != EX_Return)
-            Stack.RunStatement();
-        return;
-    }
-    BYTE* Code = Stack.Code;
+    FDecodedScript* Script = FDecodedScript::Find(Stack);
+    if (!Script)
+        return RunCode(Stack);
+    const FDecodedScript::FUser User;
+    BYTE* const Start = Stack.Node->Script.GetData();
+    FBases Bases(Stack);
+    const FStep* Step = Script->GetStatement(INT(Stack.Code - Start));
     for (;;)
     {
-        switch (*Code)
+        DWORD Result;
+        switch (Step->Kind)
         {
-        case EX_Return: Stack.Code = Code; return;
-        case EX_Jump:
-            CountJump(Stack, Code + 1);
-            Code = Stack.Node->Script.GetData() + Peek<_WORD>(Code + 1);
+        case STEP_Return: Stack.Code = Start + Step->Code; return;
+        case STEP_Jump:
+            if (!CountJumps(1))
+                goto Statement;
+            [[fallthrough]];
+        case STEP_GoOn: Step = Script->GetStatement(Step->To.Offset); continue;
+        case STEP_Enter:
+            if (!Bases.Enter(*Step))
+                goto Statement;
+            Step++;
             continue;
-        case EX_JumpIfNot:
+        case STEP_Copy: Result = Bases.Get<DWORD>(Step->A); break;
+        case STEP_GetBit: Result = (Bases.Get<DWORD>(Step->A) & Step->B.Offset) != 0; break;
+        case STEP_PutBit:
         {
-            CountJump(Stack, Code + 1);
-            const INT Target = Peek<_WORD>(Code + 1);
-            const FOutcome Condition = InlineNumberAt(Code + 3, Stack, Stack.Object);
-            Code = Condition.GetValue() ? Condition.GetCode() : Stack.Node->Script.GetData() + Target;
+            const DWORD Word = Bases.Get<DWORD>(Step->To), BitMask = Step->B.Offset;
+            Bases.Put(Step->To, Bases.Get<DWORD>(Step->A) ? Word | BitMask : Word & ~BitMask);
+            Step++;
             continue;
         }
-        case EX_Let:
+
+        case STEP_Turn:
         {
-            BYTE* Value = Code + 1;
-            const UProperty* Property;
-            BYTE* Place = FindVariable(Value, Stack, Property);
-            if (Place && Property->ValueKind == VALUE_Number)
-            {
-                DWORD& Variable = *reinterpret_cast<DWORD*>(Place);
-                if (*Value < EX_FirstNative)
-                {
-                    Code = NumberInto(Value, Stack, &Variable);
-                    continue;
-                }
-                // A native's. One without a value gives 0 here, but no compiler writes that.
-                const FOutcome Number = InlineNumberAt(Value, Stack, Stack.Object);
-                Variable = Number.GetValue();
-                Code = Number.GetCode();
-                continue;
-            }
-            if (Place && Property->ValueKind != VALUE_Bit)
-            {
-                Stack.Code = Value;
-                EvaluateInto(Stack, Place, {Property->ValueKind, Property->ElementSize, Property});
-            }
+            const INT Number = Bases.Get<INT>(Step->To) + 1;
+            Bases.Put(Step->To, Number);
+            if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
+                Step = Script->GetStatement(Step->A.Offset);
             else
-            {
-                Stack.Code = Code + 1;
-                Let(Stack);
-            }
-            Code = Stack.Code;
+                Step++; // the same condition, on its own
             continue;
         }
-        case EX_LetBool:
-            if (Code[1] == EX_BoolVariable)
-                if (BYTE* Place = FindNamed(Code + 2, Stack, Stack.Object, VALUE_Bit);
-                    Place && !IsReadOnly(Peek<UProperty*>(Code + 3)))
-                {
-                    const DWORD BitMask = Peek<UBoolProperty*>(Code + 3)->BitMask;
-                    const FOutcome Value = NumberAt(Code + 2 + NAMED_Length, Stack, Stack.Object);
-                    Code = Value.GetCode();
-                    DWORD& Word = *reinterpret_cast<DWORD*>(Place);
-                    Word = Value.GetValue() ? Word | BitMask : Word & ~BitMask;
-                    continue;
-                }
-            Stack.Code = Code + 1;
-            LetBool(Stack);
-            Code = Stack.Code;
-            continue;
-#define KV_UNARY(Name, Type, Value)
-#define KV_BINARY(Name, Type, Value)
-#define KV_CHANGE(Name, Type, Value, ReadOperand)                                                            \
+
+#define KV_UNARY(Name, Type, Value)                                                                          \
     case NATIVE_##Name:                                                                                      \
     {                                                                                                        \
-        BYTE* Operand = Code + 1;                                                                            \
-        BYTE* Place = FindNumber(Operand, Stack);                                                            \
-        if (!Place)                                                                                          \
-            break;                                                                                           \
-        ReadOperand;                                                                                         \
-        Type& Variable = *reinterpret_cast<Type*>(Place);                                                    \
-        const Type A = Variable;                                                                             \
-        Variable = Value;                                                                                    \
-        Code = FinishCall(Operand, Stack);                                                                   \
-        continue;                                                                                            \
+        const Type A = Bases.Get<Type>(Step->A);                                                             \
+        Result = ToBits(Value);                                                                              \
+        break;                                                                                               \
+    }
+#define KV_BINARY(Name, Type, Value)                                                                         \
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        const Type A = Bases.Get<Type>(Step->A);                                                             \
+        const Type B = Bases.Get<Type>(Step->B);                                                             \
+        Result = ToBits(Value);                                                                              \
+        break;                                                                                               \
     }
 #define KV_ASSIGNMENT(Name, Type, TypeB, Value)                                                              \
-    KV_CHANGE(Name, Type, Value, const TypeB B = OperandAt<TypeB>(Operand, Stack))
-#define KV_STEP(Name, Type, Value, Yielded) KV_CHANGE(Name, Type, Value, )
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        const Type A = Bases.Get<Type>(Step->To);                                                            \
+        const TypeB B = Bases.Get<TypeB>(Step->B);                                                           \
+        Bases.Put<Type>(Step->To, Value);                                                                    \
+        Step++;                                                                                              \
+        continue;                                                                                            \
+    }
+#define KV_STEP(Name, Type, Value, Yielded)                                                                  \
+    case NATIVE_##Name:                                                                                      \
+    {                                                                                                        \
+        const Type A = Bases.Get<Type>(Step->To);                                                            \
+        Bases.Put<Type>(Step->To, Value);                                                                    \
+        Step++;                                                                                              \
+        continue;                                                                                            \
+    }
 #include "KvOperators.h"
-#undef KV_CHANGE
-        default: break;
+
+        case STEP_Number:
+        {
+            const FOutcome Number = NumberAt(Start + Step->B.Offset, Stack, Stack.Object);
+            Bases.Put(Step->To, Number.GetValue());
+            Stack.Code = Number.GetCode();
+            Step++;
+            continue;
         }
-        Stack.Code = Code;
-        Stack.RunStatement();
-        Code = Stack.Code;
-        if (!Code)
-            return;
+        case STEP_FinishCall:
+            FinishCall(Stack);
+            Step++;
+            continue;
+        case STEP_LetNumber:
+            Stack.Code =
+                NumberInto(Start + Step->B.Offset, Stack, reinterpret_cast<DWORD*>(Bases.GetPlace(Step->To)));
+            goto Next;
+        case STEP_Let:
+        {
+            const UProperty* Property = reinterpret_cast<UProperty*>(Step->A.Offset);
+            Stack.Code = Start + Step->B.Offset;
+            EvaluateInto(Stack, Bases.GetPlace(Step->To),
+                         {Property->ValueKind, Property->ElementSize, Property});
+            goto Next;
+        }
+        case STEP_JumpIfNot:
+        {
+            CountJump(Stack, Start + Step->Code + 1);
+            const INT Target = Step->To.Offset;
+            const FOutcome Condition = NumberAt(Start + Step->B.Offset, Stack, Stack.Object);
+            Stack.Code = Condition.GetValue() ? Condition.GetCode() : Start + Target;
+            goto Next;
+        }
+        case STEP_Statement:
+        Statement:
+            Stack.Code = Start + Step->Code;
+            Stack.RunStatement();
+            [[fallthrough]];
+        case STEP_FinishStatement:
+        Next:
+            Step = Script->GetNext(Stack);
+            if (!Step)
+                return RunCode(Stack);
+            continue;
+        default: __builtin_unreachable();
+        }
+
+        if (Step->To.Base < TO_Condition)
+        {
+            Bases.Put(Step->To, Result);
+            Step++;
+            continue;
+        }
+        const UBOOL IsLoop = Step->To.Base == TO_Loop;
+        if (!CountJumps(IsLoop ? 2 : 1))
+            goto Statement;
+        if ((Result != 0) == IsLoop)
+            Step = Script->GetStatement(Step->To.Offset);
+        else
+            Step++;
     }
 }

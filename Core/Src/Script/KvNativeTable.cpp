@@ -2,6 +2,8 @@
 
 #include "KvNativeTable.h"
 
+#include "KvDecodedScript.h"
+
 FNativeFunc GNatives[EX_Max];
 INT GNativeDuplicate = 0;
 
@@ -88,7 +90,10 @@ BYTE GRegisterNative(INT iNative, FNativeFunc Func)
     {
         GNativeDuplicate = iNative;
         if (iNative < 256)
+        {
             FReplacedTokens::Add(iNative);
+            FDecodedScript::ForgetAll();
+        }
     }
     GNatives[iNative] = Func;
     return 0;
