@@ -118,9 +118,13 @@ protected:
             if (Kind == 0 && Depth)
                 Result.Put(If(Value("bool", 3), Statements(Depth - 1), Statements(Depth - 1)));
             else if (Kind == 1 && Depth)
-                Result.Put(
-                    While(Native(NATIVE_Less_IntInt, {Native(NATIVE_AddAdd_Int, {Named("Turn")}), Int(3)}),
-                          Statements(Depth - 1)));
+            {
+                const FCode Turn = Named("Turn"), Next = Native(NATIVE_AddAdd_Int, {Turn});
+                Result.Put(Random(2)
+                               ? While(Native(NATIVE_Less_IntInt, {Next, Int(3)}), Statements(Depth - 1))
+                               : While(Native(NATIVE_Less_IntInt, {Turn, Int(Random(9))}),
+                                       Statements(Depth - 1) + Next));
+            }
             else if (Kind < 4)
                 Result.Put(Value(Type, 3));
             else
