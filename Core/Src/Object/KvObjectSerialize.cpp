@@ -6,7 +6,7 @@
 // the place of their value.
 static UBOOL IsWaitNative(INT iNative)
 {
-    return iNative > 0 && iNative < EX_Max && GetNativeType(iNative).Kind == VALUE_Unknown;
+    return iNative > 0 && iNative < EX_Max && GNativeTypes[iNative].Kind == VALUE_Unknown;
 }
 
 static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Frame)

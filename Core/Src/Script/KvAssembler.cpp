@@ -221,7 +221,7 @@ FCode Native(INT Number, FOperands Parms)
     if (Number > 0xFF)
         Result.Put(BYTE(EX_ExtendedNative + (Number >> 8)));
     Result.Put(BYTE(Number));
-    return WithSize(GetNativeType(Number).Size, PutParms(Result, Parms));
+    return WithSize(GNativeTypes[Number].Size, PutParms(Result, Parms));
 }
 FCode Call(FName Function, FOperands Parms, INT ValueSize)
 {
@@ -263,7 +263,7 @@ FCode Or(const FCode& A, const FCode& B)
 
 FCode Convert(EExprToken Token, const FCode& Value)
 {
-    return WithSize(GetNativeType(Token).Size, FCode(Token).Put(Value));
+    return WithSize(GNativeTypes[Token].Size, FCode(Token).Put(Value));
 }
 FCode CastTo(UClass* Class, const FCode& Object)
 {

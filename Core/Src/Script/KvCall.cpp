@@ -337,9 +337,14 @@ public:
         , Size(Parms ? Callee.Function->ParmsSize : 0) // without any, all are empty
     {
         Callee.KeptSize = Size;
-        appMemcpy(Locals, Parms, Size);
+        if (Size)
+            appMemcpy(Locals, Parms, Size);
     }
-    ~FLentParms() { appMemcpy(Parms, Locals, Size); }
+    ~FLentParms()
+    {
+        if (Size)
+            appMemcpy(Parms, Locals, Size);
+    }
     FLentParms(const FLentParms&) = delete;
     FLentParms& operator=(const FLentParms&) = delete;
 
@@ -396,7 +401,10 @@ void UObject::ProcessEvent(UFunction* Function, void* Parms, void* Result)
     const FLentParms Lent(Parms, Callee);
     BYTE* ReturnPlace =
         Function->ReturnProperty ? Callee.Frame.Locals + Function->ReturnValueOffset : nullptr;
-    RunNativeCode(this, Callee.Frame, ReturnPlace, Function);
+    if (Function->FunctionFlags & FUNC_Native)
+        RunNativeCode(this, Callee.Frame, ReturnPlace, Function);
+    else
+        RunBody(this, Callee.Frame, ReturnPlace, Function);
     unguardf((TEXT("(%s, %s)"), GetFullName(), Function->GetFullName()));
 }
 

@@ -304,6 +304,8 @@ UBOOL FStepMaker::Enter(FOperand& Object, const UStruct*& Class)
         return 0;
     Code += SizesLength;
     Class = static_cast<const UObjectProperty*>(Place.Property)->PropertyClass;
+    if (!Class) // damaged packages
+        return 0;
     for (INT i = Statements.Last().Step; i < Steps.Num(); i++)
         if (Steps(i).Kind == STEP_Enter && Steps(i).A == Place)
         {

@@ -70,7 +70,7 @@ void* FTarget::AcceptOther(FFrame& Stack, const FValueType& Value)
 
 void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
 {
-    const FNativeType Value = GetNativeType(Number);
+    const FNativeType Value = GNativeTypes[Number];
     if (Value.Kind == VALUE_Unknown && !IsScratch && Type.Kind != VALUE_None) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("No loaded class declares native %i"), Number);
     void* Result = Value.Kind ? Accept(Stack, {Value.Kind, Value.Size, nullptr}) : nullptr;

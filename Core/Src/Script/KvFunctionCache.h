@@ -9,14 +9,15 @@ public:
     // Null if it isn't known
     static UFunction* Find(const UObject* Object, FName Name, UBOOL Global)
     {
-        const FEntry& Entry = GetEntry(Object, Name);
-        const UBOOL IsKnown = Entry.Name == Name && Entry.Class == Object->GetClass() &&
-                              Entry.State == GetState(Object, Global);
+        const UState* State = GetState(Object, Global);
+        const FEntry& Entry = GetEntry(Object, Name, State);
+        const UBOOL IsKnown = Entry.Name == Name && Entry.Class == Object->GetClass() && Entry.State == State;
         return IsKnown ? Entry.Function : nullptr;
     }
     static void Add(const UObject* Object, FName Name, UBOOL Global, UFunction* Function)
     {
-        GetEntry(Object, Name) = {Name, Object->GetClass(), GetState(Object, Global), Function};
+        const UState* State = GetState(Object, Global);
+        GetEntry(Object, Name, State) = {Name, Object->GetClass(), State, Function};
         IsUsed = 1;
     }
 
@@ -36,10 +37,11 @@ private:
         const FStateFrame* Frame = Global ? nullptr : Object->GetStateFrame();
         return Frame ? Frame->StateNode : nullptr;
     }
-    static FEntry& GetEntry(const UObject* Object, FName Name)
+    static FEntry& GetEntry(const UObject* Object, FName Name, const UState* State)
     {
         const uintptr_t Class = reinterpret_cast<uintptr_t>(Object->GetClass());
-        return Entries[(std::bit_cast<uintptr_t>(Name) >> 4 ^ Class >> 6) % Size];
+        const uintptr_t Place = reinterpret_cast<uintptr_t>(State);
+        return Entries[(std::bit_cast<uintptr_t>(Name) >> 4 ^ Class >> 6 ^ Place >> 5) % Size];
     }
 
     static constexpr INT Size = 1024;

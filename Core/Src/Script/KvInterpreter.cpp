@@ -1,5 +1,5 @@
-// The fast road, which most script takes: statements one after the other, and expressions that yield a number or an
-// object. The position in the code stays in a register here, and so do the values. Whatever is rare goes on in
+// The fast road, which most script takes: the steps of decoded statements, and expressions that yield a number or an
+// object. For these the position in the code stays in a register, and so do the values. Whatever is rare goes on in
 // FEvaluator::Evaluate, which knows all of the language.
 //
 // The results must be those of the tokens' handlers: KvInterpreterTest.cpp compares them. Nothing here runs once a
@@ -139,7 +139,7 @@ static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Decidi
     return FOutcome(FEvaluator::PassDebugInfo(B.GetCode() + 1, Stack), B.GetValue() != 0);
 }
 
-// The value of a number expression. Inlined where statements begin, as processors foresee the way of a switch better
+// The value of a number expression. Inlined where values are stored, as processors foresee the way of a switch better
 // when each place has its own.
 static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
@@ -347,16 +347,16 @@ void FEvaluator::RunStatements(FFrame& Stack)
             continue;
         }
 
-        case STEP_Turn:
-        {
-            const INT Number = Bases.Get<INT>(Step->To) + 1;
-            Bases.Put(Step->To, Number);
-            if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
-                Step = Script->GetStatement(Step->A.Offset);
-            else
-                Step++; // the same condition, on its own
-            continue;
-        }
+            [[likely]] case STEP_Turn:
+            {
+                const INT Number = Bases.Get<INT>(Step->To) + 1;
+                Bases.Put(Step->To, Number);
+                if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
+                    Step = Script->GetStatement(Step->A.Offset);
+                else
+                    Step++; // the same condition, on its own
+                continue;
+            }
 
 #define KV_UNARY(Name, Type, Value)                                                                          \
     case NATIVE_##Name:                                                                                      \

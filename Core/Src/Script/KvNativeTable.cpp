@@ -27,31 +27,23 @@ static constexpr FNativeType GetDeclaredType(std::string_view Declaration)
     return {VALUE_None, 0};
 }
 
-struct FNativeTypes
+static constexpr FNativeTypes GetDeclaredTypes()
 {
-    FNativeType Types[EX_Max];
-
-    constexpr FNativeTypes() : Types{}
-    {
-        for (FNativeType& Type : Types)
-            Type = {VALUE_Unknown, 0};
+    FNativeTypes Types = {};
+    for (FNativeType& Type : Types)
+        Type = {VALUE_Unknown, 0};
 #define KV_NATIVE(Number, Name, Declaration)                                                                 \
     if (Number >= 0)                                                                                         \
         Types[Number & (EX_Max - 1)] = GetDeclaredType(Declaration);
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
-    }
-};
-static constinit FNativeTypes NativeTypes;
-
-FNativeType GetNativeType(INT iNative)
-{
-    return NativeTypes.Types[iNative];
+    return Types;
 }
+constinit FNativeTypes GNativeTypes = GetDeclaredTypes();
 
 void GDeclareNative(INT iNative, const UProperty* ReturnProperty)
 {
-    FNativeType& Type = NativeTypes.Types[iNative];
+    FNativeType& Type = GNativeTypes[iNative];
     if (Type.Kind != VALUE_Unknown)
         return;
     if (!ReturnProperty)

@@ -110,6 +110,15 @@ void FTextBuilder::Read(FFrame& Stack)
     if (!FReplacedTokens::HasAny())
         switch (Token)
         {
+        case EX_LocalVariable:
+        case EX_InstanceVariable:
+        {
+            const BYTE* Place = FindNamed(Stack.Code, Stack, Stack.Object);
+            if (!Place || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String)
+                break;
+            Stack.Code += NAMED_Length;
+            return Append(*reinterpret_cast<const FString*>(Place));
+        }
         case EX_StringConst: Stack.Code++; return ReadConstant(Stack);
         case EX_UnicodeStringConst: Stack.Code++; return ReadWideConstant(Stack);
         case NATIVE_Concat_StringString:
