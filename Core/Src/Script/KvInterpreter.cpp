@@ -347,7 +347,8 @@ void FEvaluator::RunStatements(FFrame& Stack)
             continue;
         }
 
-            [[likely]] case STEP_Turn:
+        case STEP_Turn:
+            [[likely]]
             {
                 const INT Number = Bases.Get<INT>(Step->To) + 1;
                 Bases.Put(Step->To, Number);
