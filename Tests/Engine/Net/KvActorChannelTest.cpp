@@ -391,6 +391,36 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
     EXPECT_EQ(Count(*Here, Secret), 1);
 }
 
+// What pawns carry is hidden: only its owner hears of it, but all see the weapon in a hand.
+TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
+{
+    Start({Runner, TEXT("class Rod expands Weapon;"), TEXT("class Charge expands Ammo;")});
+    APawn* Other = Server->Spawn<APawn>(FVector(40, 0, 0), Pawn->GetClass());
+    for (APawn* Each : {static_cast<APawn*>(Pawn), Other})
+    {
+        AWeapon* Rod = Server->Spawn<AWeapon>(FVector(0, 0, 0), GetClass(TEXT("Rod")));
+        Rod->AmmoType = Server->Spawn<AAmmo>(FVector(0, 0, 0), GetClass(TEXT("Charge")));
+        Rod->AmmoType->AmmoAmount = 5;
+        for (AActor* Item : {static_cast<AActor*>(Rod->AmmoType), static_cast<AActor*>(Rod)})
+            Item->ProcessEvent(Item->FindFunction(TEXT("GiveTo")), &Each);
+        Each->Weapon = Rod;
+    }
+    GMemoryLine.LossPercent = 30;
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() && Count(*Here, Pawn->GetClass()) == 2; }));
+    Run(60);
+
+    const APlayerPawn* Mine = GetPawnHere();
+    ASSERT_TRUE(Mine->Weapon && Mine->Weapon->AmmoType);
+    EXPECT_EQ(Mine->Weapon->Owner, Mine);
+    EXPECT_EQ(Mine->Inventory, Mine->Weapon);
+    EXPECT_EQ(Mine->Weapon->Inventory, Mine->Weapon->AmmoType);
+    EXPECT_EQ(Count(*Here, GetClass(TEXT("Rod"))), 2);
+    EXPECT_EQ(Count(*Here, GetClass(TEXT("Charge"))), 1);
+    Pawn->Weapon->AmmoType->AmmoAmount--;
+    Run(60);
+    EXPECT_EQ(Mine->Weapon->AmmoType->AmmoAmount, 4);
+}
+
 // Whoever changes his program can send anything.
 TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
 {
