@@ -230,10 +230,11 @@ INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement,
     if (bNetFirstUpdate)
         Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
     const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
+    // Owner: in the first pass the other end may not know him yet.
     if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
-        KV_LIST(PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType, HasFlag,
-                Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer, bAdmin,
-                TalkTexture, PlayerZone, PlayerLocation, StartTime);
+        KV_LIST(Owner, PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType,
+                HasFlag, Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer,
+                bAdmin, TalkTexture, PlayerZone, PlayerLocation, StartTime);
     return Out;
 }
 

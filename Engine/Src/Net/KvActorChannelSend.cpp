@@ -151,13 +151,14 @@ public:
     UBOOL Write(FChangedValues& Changed)
     {
         guard(ReplicateThem);
-        for (INT i = 0; i < Changed.Num; i++)
-            if (!WriteValue(Changed.Numbers[i]))
-            {
-                Changed.Num = i;
-                return 0;
-            }
-        return 1;
+        const INT Num = Changed.Num;
+        for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
+            if (!WriteValue(Changed.Numbers[Changed.Num]))
+                break;
+        // Much is only looked at in the first pass.
+        for (INT i = Changed.Num; i < Num; i++)
+            Channel->ResendList.AddUnique(Changed.Numbers[i]);
+        return Changed.Num == Num;
         unguard;
     }
 

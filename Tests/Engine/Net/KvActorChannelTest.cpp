@@ -1,5 +1,6 @@
 // Actors of a server's level appear in that of its client, over a line as bad as it gets.
 
+#include <array>
 #include <memory>
 #include <set>
 
@@ -391,6 +392,30 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
     EXPECT_EQ(Count(*Here, Secret), 1);
 }
 
+// Much of it is only told at the beginning.
+TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
+{
+    Start({Runner});
+    auto* Info = Server->Spawn<AGameReplicationInfo>(FVector(0, 0, 0));
+    const auto GetTexts = [](AGameReplicationInfo* Of)
+    {
+        return std::array{&Of->GameName,  &Of->ServerName, &Of->AdminName, &Of->MOTDLine1,
+                          &Of->MOTDLine2, &Of->MOTDLine3,  &Of->MOTDLine4};
+    };
+    for (FString* Text : GetTexts(Info))
+        while (Text->Len() < 200)
+            *Text += TEXT("Welcome. ");
+    Info->RemainingTime = 7;
+    ASSERT_TRUE(RunUntil([&] { return GetPawnHere() && Count(*Here, Info->GetClass()) == 1; }));
+    Run(60);
+    AActor* const* Found = std::ranges::find_if(Here->Get()->Actors, [&](AActor* Actor)
+                                                { return Actor && Actor->IsA(Info->GetClass()); });
+    auto* Copy = static_cast<AGameReplicationInfo*>(*Found);
+    for (size_t i = 0; i < GetTexts(Info).size(); i++)
+        EXPECT_EQ(*GetTexts(Copy)[i], *GetTexts(Info)[i]);
+    EXPECT_EQ(Copy->RemainingTime, 7);
+}
+
 // What pawns carry is hidden: only its owner hears of it, but all see the weapon in a hand.
 TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
 {
@@ -419,6 +444,14 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     Pawn->Weapon->AmmoType->AmmoAmount--;
     Run(60);
     EXPECT_EQ(Mine->Weapon->AmmoType->AmmoAmount, 4);
+
+    // The owner of his info may be known later than the info.
+    for (APlayerPawn* Owner : {static_cast<APlayerPawn*>(nullptr), Pawn})
+    {
+        Pawn->PlayerReplicationInfo->SetOwner(Owner);
+        Run(60);
+        EXPECT_EQ(Mine->PlayerReplicationInfo->Owner, Owner ? Mine : nullptr);
+    }
 }
 
 // Whoever changes his program can send anything.
