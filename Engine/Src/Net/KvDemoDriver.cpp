@@ -192,7 +192,8 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     unguard;
 }
 
-// Until the player has a pawn, each frame takes one record: the level is loaded between two of them.
+// Until the player has a pawn, each frame takes one record: the level is loaded between two of them. However long that
+// takes, time goes on from the record.
 void UDemoRecDriver::PlayRecords()
 {
     const FTime Start = appSeconds();
@@ -219,6 +220,8 @@ void UDemoRecDriver::PlayRecords()
             GLog->Logf(NAME_DevNet, TEXT("Failed to read demo file packet"));
             return EndPlayback();
         }
+        if (ServerConnection->State == USOCK_Pending)
+            NetTime = Clamp(Record.Time, FTime(0), NetTime);
         if (!TimeBased && !NoFrameCap) // no faster than it was recorded
             SleepUntil(Start + Min(Record.Time - NetTime, FTime(MAX_WAIT)));
         ServerConnection->ReceivedRawPacket(Packet, Record.Length);

@@ -165,6 +165,7 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
              for (INT Round = 0; Round < 2; Round++)
              {
                  UDemoRecDriver* const Demo = GetDemo();
+                 Game->GLevel->Tick(LEVELTICK_All, 10); // so long the map took to load
                  for (INT i = 0; i < 100 && Demo->ServerConnection->State == USOCK_Pending; i++)
                      TickLevel();
                  EXPECT_STREQ(appToUtf8(Viewport->Actor->GetClass()->GetName()).c_str(), "Spectator");
