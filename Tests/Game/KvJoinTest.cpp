@@ -9,18 +9,18 @@ protected:
     const std::string Address = "127.0.0.1:" + std::to_string(Port);
 };
 
-// The server's map lies where only the server finds it.
+// The server's map lies where only the server finds it, and its name holds a blank.
 TEST_F(FJoinTest, AMissingMapIsDownloadedOnce)
 {
-    const std::filesystem::path Map = Scratch / "Secret.kvnr";
+    const std::filesystem::path Map = Scratch / "Old Secret.kvnr";
     std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "Maps/Cellar.kvnr", Map);
     const FRunningGame Server(Scratch / "Server", Port, {Map, "-SERVER"});
     ASSERT_TRUE(Server.Logs("Game engine initialized")) << Server.GetLog();
     for (const bool IsFirst : {true, false})
     {
         const FRunningGame Client(Scratch / "Client", Port, {Address});
-        ASSERT_TRUE(Client.Logs("Possessed PlayerPawn: Hero Secret.")) << Client.GetLog();
-        EXPECT_EQ(Client.GetLog().find("Receiving package 'Secret'") != std::string::npos, IsFirst);
+        ASSERT_TRUE(Client.Logs("Possessed PlayerPawn: Hero Old Secret.")) << Client.GetLog();
+        EXPECT_EQ(Client.GetLog().find("Receiving package 'Old Secret'") != std::string::npos, IsFirst);
         EXPECT_TRUE(std::filesystem::exists(Client.GetCache() / "cache.ini"));
     }
 }

@@ -3,6 +3,7 @@
 // A client logs in with lines of text: HELLO, LOGIN and JOIN, each once and in this order. Between the last two it
 // compares its packages with the server's. Whoever is refused isn't heard any more.
 
+#include "../Net/KvAnnouncedPackage.h"
 #include "../Net/KvLogin.h"
 #include "Engine.h"
 #include "KvPassword.h"
@@ -215,7 +216,7 @@ void ULevel::WelcomePlayer(UNetConnection* Connection, const TCHAR* Optional)
     guard(ULevel::WelcomePlayer);
     Connection->PackageMap->Copy(Connection->Driver->SharedMap);
     Connection->SendPackageMap();
-    FString Welcome = FString::Printf(TEXT("WELCOME LEVEL=%s LONE=%i"), GetOuter()->GetName(),
+    FString Welcome = FString::Printf(TEXT("WELCOME LEVEL=%s LONE=%i"), *ToValue(GetOuter()->GetName()),
                                       GetLevelInfo()->bLonePlayer ? 1 : 0);
     if (*Optional)
         Welcome += FString(TEXT(" ")) + Optional;

@@ -10,6 +10,12 @@ UBOOL IsPackageName(const FString& Name)
     return Name.Len() > 0 && Name.Len() < NAME_SIZE;
 }
 
+FString ToValue(const TCHAR* Name)
+{
+    const UBOOL IsOneWord = !appStrchr(Name, ' ') && !appStrchr(Name, ',');
+    return IsOneWord ? FString(Name) : FString::Printf(TEXT("\"%s\""), Name);
+}
+
 FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line)
 {
     FString Name;

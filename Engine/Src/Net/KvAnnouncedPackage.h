@@ -6,6 +6,9 @@
 // Only a plain name means a package: others make the loaders read settings, or open files elsewhere.
 UBOOL IsPackageName(const FString& Name);
 
+// A name behind a key such as PKG=. Readers would take only the first word of one with blanks, unless it is quoted.
+FString ToValue(const TCHAR* Name);
+
 // Adds what the line "USES GUID=... PKG=..." announces to the list; null if that is no package. FNAME isn't read.
 FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 

@@ -2,6 +2,7 @@
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
+#include "KvAnnouncedPackage.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
@@ -138,8 +139,8 @@ void UNetConnection::SendPackageMap()
     guard(UNetConnection::SendPackageMap);
     for (const FPackageInfo& Info : PackageMap->List)
         Logf(TEXT("USES GUID=%s PKG=%s FLAGS=%i SIZE=%i GEN=%i FNAME=%s"), *Info.Guid.String(),
-             Info.Package->GetName(), Info.PackageFlags, Info.FileSize, Info.LocalGeneration,
-             appGetFilePart(*Info.FileName));
+             *ToValue(Info.Package->GetName()), Info.PackageFlags, Info.FileSize, Info.LocalGeneration,
+             *ToValue(appGetFilePart(*Info.FileName)));
     for (const FString& Name : Driver->DownloadManagers)
     {
         UClass* Class = StaticLoadClass(UDownload::StaticClass(), nullptr, *Name, nullptr, LOAD_NoWarnDevice);
