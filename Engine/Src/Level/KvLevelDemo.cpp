@@ -63,6 +63,11 @@ INT ULevel::TickDemoPlayback(FLOAT DeltaSeconds)
 void ULevel::PlayDemo(const FURL& DemoURL, FOutputDevice& Ar)
 {
     UGameEngine* Game = CastChecked<UGameEngine>(Engine);
+    if (!Game->Client || !Game->Client->Viewports.Num())
+    {
+        Ar.Logf(TEXT("Demo playback failed: %s"), LocalizeError(TEXT("DemoUnseen"), TEXT("Engine")));
+        return;
+    }
     Game->CancelPending();
     auto* Pending = new (GetTransientPackage()) UDemoPlayPendingLevel(Game, DemoURL);
     if (Pending->DemoRecDriver)

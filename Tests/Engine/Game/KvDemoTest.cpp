@@ -186,6 +186,33 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
          });
 }
 
+TEST_F(FDemoTest, AnEmptyServerIsRecordedAndWatchedElsewhere)
+{
+    const auto Serve = [&]
+    {
+        const auto Run = [&](const char* Command)
+        {
+            FStringOutputDevice Answer;
+            Game->Exec(*appFromUtf8(Command + (" " + (Scratch / "Walk").string())), Answer);
+            return appToUtf8(*Answer);
+        };
+        EXPECT_THAT(Run("DEMOREC"), testing::HasSubstr("started"));
+        TickLevel(50);
+        EXPECT_THAT(Run("STOPDEMO"), testing::HasSubstr("(50 frames)"));
+        EXPECT_THAT(Run("DEMOPLAY"), testing::HasSubstr("failed"));
+        Tick(2);
+    };
+    InProcess([&] { Play(u"Wyldmoor", Serve, 1); });
+    Play(u"Entry",
+         [&]
+         {
+             StartWatching(TEXT("?noframecap"));
+             for (INT i = 0; i < 40 && GetDemo()->ServerConnection->State == USOCK_Pending; i++)
+                 TickLevel();
+             EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
+         });
+}
+
 TEST_F(FDemoTest, BadFilesAndAFullDiskEndWithAMessage)
 {
     Play(u"Entry",
