@@ -152,6 +152,8 @@ AActor* FGuide::FindActor(const std::string& Name) const
     for (AActor* Actor : Game->GLevel->Actors)
         if (Actor && !Actor->bDeleteMe)
         {
+            if (Wanted == TEXT("Other") && Actor != GetHero() && Actor->IsA(APlayerPawn::StaticClass()))
+                return Actor;
             if (Wanted == Actor->GetName())
                 return Actor;
             if (Wanted == Actor->GetClass()->GetName())

@@ -14,8 +14,8 @@
 //     tell Hero.Location             prints it, for whoever writes such a text
 //     place Hall                     something to remember
 //
-// The first word of a value is an actor's name, or a class: any actor of that one. "Hero" is the player. What isn't there is
-// None.
+// The first word of a value is an actor's name, or a class: any actor of that one. "Hero" is the player, "Other" somebody
+// else who plays. What isn't there is None.
 
 #include <functional>
 #include <sstream>
@@ -38,6 +38,8 @@ public:
     std::string Follow(const std::string& Text);
     std::function<void(const std::string& Name)> OnPlace;
 
+    AActor* FindActor(const std::string& Name) const;
+
 private:
     // Deeds
     void Go(const std::string& Way, std::istream& Words);
@@ -49,7 +51,6 @@ private:
     void Expect(std::istream& Words, FLOAT Patience);
 
     // Values
-    AActor* FindActor(const std::string& Name) const;
     FVector ReadPlace(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 

@@ -1,0 +1,119 @@
+// Two players in the sample game. Ann's machine is the server, Bob is her guest; each plays in a process of its own.
+
+#include <atomic>
+#include <sys/mman.h>
+
+#include "KvGameFixture.h"
+#include "KvGuide.h"
+#include "KvInProcess.h"
+
+namespace
+{
+// What both do at the same time. After each step they compare what they see.
+struct FStep
+{
+    const char *Ann, *Bob;
+    UBOOL IsRide = 0; // the server sets them on the lift
+};
+constexpr FStep Steps[] = {
+    {"until Other ! None", "until Other ! None"},
+    {"go -130 262\nlook Crate\npress W\nuntil Crate.Location.X < -265\nrelease W\ngo -130 200",
+     "go -300 120"},
+    {"wait 1", "go -265 200\nlook Crate\npress W\nuntil Crate.Location.Y > 275\nrelease W\ngo -265 200"},
+    {"until Hero.Location.Z > 420", "until Hero.Location.Z > 420", 1},
+    {"go 1230 0\ngo 1060 -40\nlook 704 -40 560\nuntil Spark ! None",
+     "wait 0.5\ngo 1230 0\ngo 1060 40\nlook 704 40 560\npress LeftMouse\nwait 3\nrelease LeftMouse"},
+    {"press LeftMouse\nwait 3\nrelease LeftMouse", "until Spark ! None"},
+};
+constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
+
+// What the processes tell each other
+struct FBoard
+{
+    std::atomic<INT> NumReady[NumSteps][2]; // for a step, and at its end
+    std::atomic<INT> NumReadyToLeave, IsOpen;
+    FVector Places[NumSteps][2][NumThings]; // as each of the two sees Ann, Bob, the lift and the crate
+};
+} // namespace
+
+class FGuestTest : public FGameTest
+{
+protected:
+    void Live(INT Who)
+    {
+        Board.IsOpen = 1; // the first of them is the server
+        FTime Last = appSeconds();
+        const auto Tick = [&](FLOAT Seconds)
+        {
+            appSleep(Max(Seconds - (appSeconds() - Last).GetFloat(), 0.f));
+            const FTime Now = appSeconds();
+            TickUnseen((Now - Last).GetFloat());
+            Last = Now;
+        };
+        const auto Meet = [&](std::atomic<INT>& NumReady)
+        {
+            constexpr FLOAT Patience = 60;
+            NumReady++;
+            for (FLOAT Seconds = 0; NumReady < 2 && Seconds < Patience; Seconds += 1 / 30.f)
+                Tick(1 / 30.f);
+        };
+        FGuide Guide(Game, Tick);
+        for (INT i = 0; i < NumSteps && !HasFailure(); i++)
+        {
+            if (Who == 0)
+                Prepare(i, Guide);
+            Meet(Board.NumReady[i][0]);
+            EXPECT_EQ(Guide.Follow(Who == 0 ? Steps[i].Ann : Steps[i].Bob), "") << (Who == 0 ? "Ann" : "Bob");
+            Meet(Board.NumReady[i][1]);
+            for (INT Ticks = 0; Ticks < 30; Ticks++) // until all lies still
+                Tick(1 / 30.f);
+            const char* Things[] = {Who == 0 ? "Hero" : "Other", Who == 0 ? "Other" : "Hero", "Lift",
+                                    "Crate"};
+            for (INT iThing = 0; iThing < NumThings; iThing++)
+                if (const AActor* Actor = Guide.FindActor(Things[iThing]))
+                    Board.Places[i][Who][iThing] = Actor->Location;
+        }
+        Meet(Board.NumReadyToLeave);
+    }
+
+    // Nobody disturbs the two, and there is one crate. For the ride they are set on the lift.
+    void Prepare(INT Step, const FGuide& Guide)
+    {
+        if (Step == 1)
+            for (const char* Name : {"Prowler1", "Prowler2", "Crate1", "Crate3", "Crate4"})
+                Game->GLevel->DestroyActor(Guide.FindActor(Name));
+        if (!Steps[Step].IsRide)
+            return;
+        EXPECT_TRUE(Game->GLevel->FarMoveActor(Guide.FindActor("Hero"), FVector(1296, -36, 60)));
+        EXPECT_TRUE(Game->GLevel->FarMoveActor(Guide.FindActor("Other"), FVector(1296, 36, 60)));
+    }
+
+    FBoard& Board = *static_cast<FBoard*>(
+        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+};
+
+TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
+{
+    const pid_t Ann = StartProcess([&] { Play(u"Wyldmoor?listen?Name=Ann", [&] { Live(0); }); });
+    const pid_t Bob = StartProcess(
+        [&]
+        {
+            const std::filesystem::path Home = Scratch / "Bob";
+            std::filesystem::create_directory(Home);
+            setenv("HOME", Home.c_str(), 1);
+            for (INT Tenths = 600; !Board.IsOpen && Tenths; Tenths--)
+                usleep(100000);
+            Play(u"127.0.0.1?Name=Bob", [&] { Live(1); });
+        });
+    EXPECT_EQ(StatusOf(Ann), 0);
+    EXPECT_EQ(StatusOf(Bob), 0);
+    for (INT Step = 1; Step < NumSteps; Step++)
+        for (INT Thing = 0; Thing < NumThings; Thing++)
+        {
+            const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
+            const UBOOL IsFarAway = Thing == 3 && Step > 2; // he hears no more of the crate
+            EXPECT_TRUE(IsFarAway || (Hers - His).Size() < 5)
+                << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
+                << ", " << His.X << " " << His.Y << " " << His.Z;
+        }
+}
