@@ -21,7 +21,7 @@ constexpr FStep Steps[] = {
      "go -300 120"},
     {"wait 1", "go -265 200\nlook Crate\npress W\nuntil Crate.Location.Y > 275\nrelease W\ngo -265 200"},
     {"until Hero.Location.Z > 420", "until Hero.Location.Z > 420", 1},
-    {"go 1230 0\ngo 1060 -40\nlook 704 -40 560\nuntil Spark ! None",
+    {"go 1230 0\ngo 1060 -40\nlook 704 -40 560\nuntil Spark ! None\nuntil Lift.Location.Z < 5",
      "wait 0.5\ngo 1230 0\ngo 1060 40\nlook 704 40 560\npress LeftMouse\nwait 3\nrelease LeftMouse"},
     {"press LeftMouse\nwait 3\nrelease LeftMouse", "until Spark ! None"},
 };
