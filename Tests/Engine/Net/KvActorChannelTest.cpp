@@ -204,7 +204,10 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     Server->Get()->DestroyActor(Lost);
     Server->Get()->CleanupDestroyed(1);
     GMemoryLine.LossPercent = 0;
-    ASSERT_EQ(Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark"))), Lost);
+    [[maybe_unused]] const AActor* Next = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
+#if !KV_SYSTEM_MALLOC // checking tools hold freed memory back
+    ASSERT_EQ(Next, Lost);
+#endif
     Run(20);
     EXPECT_THAT(TakeWords(), ElementsAre("Spark 0"));
 }
