@@ -10,9 +10,7 @@
 #define KV_NAME_OF_(Prefix, TClass) Prefix##TClass
 #define KV_NAME_OF(Prefix, TClass) KV_NAME_OF_(Prefix, TClass) // lets KV_CLASS become the class's name
 #endif
-#ifndef KV_REGISTER_NATIVE
 #define KV_REGISTER_NATIVE(TClass, Name) KV_IMPLEMENT_NATIVE(TClass, TClass::NATIVE_##Name, Name)
-#endif
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"

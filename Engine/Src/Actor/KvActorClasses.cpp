@@ -8,7 +8,6 @@
 #include "Actor/KvKeypoint.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(AActor)
 KV_IMPLEMENT_CLASS(AAnimChannel)

@@ -6,7 +6,6 @@
 #include "Game/KvGameEngine.h"
 #include "Game/KvInput.h"
 #include "Game/KvViewport.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
 KV_IMPLEMENT_CLASS(UClient)

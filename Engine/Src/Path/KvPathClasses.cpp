@@ -1,7 +1,6 @@
 // The classes of this folder, and what they declare to script.
 
 #include "Path/KvNavigationPoint.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(ANavigationPoint)
 KV_IMPLEMENT_CLASS(APathNode)

@@ -5,7 +5,6 @@
 #include "Save/KvGestureFactory.h"
 #include "Save/KvSaveInfo.h"
 #include "Save/KvStatLog.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UGesture)
 KV_IMPLEMENT_CLASS(UGestureFactory)

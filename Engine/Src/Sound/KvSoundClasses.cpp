@@ -2,7 +2,6 @@
 
 #include "Sound/KvAudio.h"
 #include "Sound/KvSound.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UI3DL2Listener)
 KV_IMPLEMENT_CLASS(USoundContainer)

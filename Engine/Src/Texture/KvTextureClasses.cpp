@@ -3,7 +3,6 @@
 #include "Texture/KvFont.h"
 #include "Texture/KvPalette.h"
 #include "Texture/KvTexture.h"
-#include "../KvUnwritten.h"
 
 KV_IMPLEMENT_CLASS(UFont)
 KV_IMPLEMENT_CLASS(UPalette)
