@@ -1,6 +1,7 @@
 // Package files with one wrong number, one wrong byte or a missing end. Each is refused with a message, or loads.
 
 #include <sys/mman.h>
+#include <sys/time.h>
 
 #include "KvSamplePackages.h"
 
@@ -107,6 +108,7 @@ protected:
         INT* const Next = static_cast<INT*>(
             mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
         *Next = GetParam();
+        const itimerval Limit{{}, {20, 0}}; // of the processor's time, however busy the machine is
         while (*Next < Count)
         {
             const INT Status = StatusOf(
@@ -115,7 +117,7 @@ protected:
                     while (*Next < Count)
                     {
                         WriteFile("Types.kv", MakeFile(std::exchange(*Next, *Next + Shares)));
-                        alarm(20);
+                        setitimer(ITIMER_PROF, &Limit, nullptr);
                         if (!IsRefused())
                             return;
                     }
