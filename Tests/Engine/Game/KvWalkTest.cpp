@@ -46,7 +46,9 @@ protected:
                     FirstFire = Game->InputReplay.GetFrameNum();
             }
             if (Name == "Beacon")
+            {
                 EXPECT_EQ(FirstFire, Frame);
+            }
             Game->Draw(Viewport);
             Sheet.Add(Viewport);
         }
