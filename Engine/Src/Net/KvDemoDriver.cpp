@@ -225,7 +225,7 @@ void UDemoRecDriver::PlayRecords()
         if (!TimeBased && !NoFrameCap) // no faster than it was recorded
             SleepUntil(Start + Min(Record.Time - NetTime, FTime(MAX_WAIT)));
         ServerConnection->ReceivedRawPacket(Packet, Record.Length);
-    } while (ServerConnection->State == USOCK_Open);
+    } while (ServerConnection->State != USOCK_Pending);
 }
 
 void UDemoRecDriver::EndPlayback()

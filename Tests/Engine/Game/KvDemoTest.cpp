@@ -75,6 +75,13 @@ protected:
             Tick();
         ASSERT_TRUE(GetDemo());
     }
+    void WaitForNextRound()
+    {
+        for (INT i = 0; i < 20 && (!GetDemo() || GetDemo()->DemoEnded); i++)
+            Tick();
+        ASSERT_TRUE(GetDemo());
+        ASSERT_FALSE(GetDemo()->DemoEnded);
+    }
     void WatchWalk()
     {
         EXPECT_EQ(ReadFile("Walk.dem").substr(0, 12), std::string(12, '\0')); // frame 0, time 0
@@ -153,6 +160,33 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
     Play(u"Entry", [&] { WatchWalk(); });
 }
 
+// The player's pawn goes before the last record is written.
+TEST_F(FDemoTest, ADemoEndsWithItsLevelAndBeginsAgain)
+{
+    InProcess(
+        [&]
+        {
+            Play(u"Wyldmoor",
+                 [&]
+                 {
+                     Exec(TEXT("DEMOREC "));
+                     TickLevel(50);
+                     Exec(TEXT("open Cellar"));
+                     Tick(2);
+                     EXPECT_FALSE(GetDemo());
+                 });
+        });
+    Play(u"Entry",
+         [&]
+         {
+             StartWatching(TEXT("?noframecap?loop"));
+             for (INT i = 0; i < 60 && !GetDemo()->DemoEnded; i++)
+                 TickLevel();
+             EXPECT_TRUE(GetDemo()->DemoEnded);
+             WaitForNextRound();
+         });
+}
+
 // Nobody sits at the server: whoever watches looks round by himself.
 TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
 {
@@ -176,9 +210,7 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
                      TickLevel();
                  EXPECT_TRUE(Demo->DemoEnded);
                  EXPECT_GT((Viewport->Actor->Location - Place).Size(), 50);
-                 for (INT i = 0; i < 20 && (!GetDemo() || GetDemo()->DemoEnded); i++)
-                     Tick();
-                 ASSERT_TRUE(GetDemo());
+                 WaitForNextRound();
              }
              Exec(TEXT("STOPDEMO"));
              Tick(2);
