@@ -133,11 +133,11 @@ UBOOL FClientView::IsHeard(const AActor* Actor) const
 }
 
 // Most actors are in other rooms, and stay there: the zones know of many, and most others are still behind the wall that
-// hid them the last time.
+// hid them the last time. A mover's place lies inside its own walls, so only zones tell of it.
 UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 {
     return !IsZoneSeen[Actor->Region.ZoneNumber % MAX_ZONES] ||
-           IsCutBy(Model, Connection->HidingWalls(iActor), Location, Actor->Location);
+           (!Actor->Brush && IsCutBy(Model, Connection->HidingWalls(iActor), Location, Actor->Location));
 }
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
@@ -145,7 +145,7 @@ UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
     constexpr INT SearchInterval = 4; // passes: some lines end at no wall's polygon
     if (IsKnownHidden(Actor, iActor))
         return 0;
-    if (Model->FastLineCheck(Location, Actor->Location))
+    if (Actor->Brush || Model->FastLineCheck(Location, Actor->Location))
         return 1;
     if ((Connection->PassCount + iActor) % SearchInterval == 0)
     {

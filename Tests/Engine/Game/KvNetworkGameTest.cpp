@@ -25,6 +25,7 @@ protected:
         Talk,
         Restart,
         BobLeaves,
+        OpenGate,
         End,
     };
 
@@ -38,6 +39,7 @@ protected:
     {
         FPlace Places[2]; // of Ann and Bob
         std::atomic<INT> NumGreetings;
+        std::atomic<FLOAT> GateHeight;
     };
     struct FBoard
     {
@@ -52,6 +54,8 @@ protected:
         Board.Step = End;
         for (const pid_t Process : Processes)
         {
+            if (!Process)
+                continue;
             INT Status = -1;
             waitpid(Process, &Status, 0);
             EXPECT_EQ(Status, 0);
@@ -70,7 +74,7 @@ protected:
         std::filesystem::create_directory(Home);
         setenv("HOME", Home.c_str(), 1);
         Play(
-            Address, [&] { Live(Who); }, Who == Server);
+            Address, [&] { Live(Who); }, Who == Server && Address.find(u"Listen") == Address.npos);
         std::fflush(nullptr);
         _exit(HasFailure());
     }
@@ -97,9 +101,11 @@ protected:
     void RemoveMonsters()
     {
         for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
-            if (APawn* Pawn = Cast<APawn>(Game->GLevel->Actors(i)))
+            if (APawn* Pawn = Cast<APawn>(Game->GLevel->Actors(i)); Pawn && !Pawn->GetPlayerPawn())
                 Game->GLevel->DestroyActor(Pawn);
     }
+
+    AMover* FindGate() { return FindObject<AMover>(Game->GLevel->GetOuter(), TEXT("GateEast")); }
 
     void Look(FView& View)
     {
@@ -118,6 +124,8 @@ protected:
         for (INT i = 0; Viewport && i < 64; i++)
             NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
         View.NumGreetings = NumGreetings;
+        if (const AMover* Gate = FindGate())
+            View.GateHeight = Gate->Location.Z;
     }
 
     void Act(EWho Who, EStep Step)
@@ -132,6 +140,8 @@ protected:
     {
         if (Step == Restart)
             Game->Exec(TEXT("SERVERTRAVEL ?restart"));
+        else if (Step == OpenGate)
+            FindGate()->eventTrigger(nullptr, nullptr);
     }
 
     // ---- The test
@@ -166,7 +176,7 @@ protected:
     }
 
     const pid_t Parent = getpid();
-    pid_t Processes[3];
+    pid_t Processes[3] = {};
 };
 
 // The players get the server's map from the server, and find it again when it restarts.
@@ -201,4 +211,16 @@ TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
     Board.Step = BobLeaves;
     EXPECT_TRUE(Wait([&] { return !Place(Server, Bob).IsTaken && !Place(Ann, Bob).IsTaken; }));
     EXPECT_TRUE(Place(Server, Ann).IsTaken);
+}
+
+// A gate hides what is behind it, but not itself.
+TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesGatesMove)
+{
+    Start(Server, u"Wyldmoor?Listen");
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    ASSERT_TRUE(Wait([&] { return Place(Ann, Ann).IsTaken && Place(Server, Ann).IsTaken; }));
+    const FLOAT Height = Board.Views[Ann].GateHeight;
+    Board.Step = OpenGate;
+    for (const EWho Viewer : {Server, Ann})
+        EXPECT_TRUE(Wait([&] { return Board.Views[Viewer].GateHeight > Height + 50; })) << Viewer;
 }
