@@ -140,6 +140,8 @@ protected:
     {
         if (Step == Restart)
             Game->Exec(TEXT("SERVERTRAVEL ?restart"));
+        else if (Step == Walk && Viewport)
+            Act(Bob, Step);
         else if (Step == OpenGate)
             FindGate()->eventTrigger(nullptr, nullptr);
     }
@@ -213,12 +215,15 @@ TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
     EXPECT_TRUE(Place(Server, Ann).IsTaken);
 }
 
-// A gate hides what is behind it, but not itself.
-TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesGatesMove)
+TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesHimAndHisGatesMove)
 {
-    Start(Server, u"Wyldmoor?Listen");
+    Start(Server, u"Wyldmoor?Listen?Name=Bob");
     Start(Ann, u"127.0.0.1?Name=Ann");
     ASSERT_TRUE(Wait([&] { return Place(Ann, Ann).IsTaken && Place(Server, Ann).IsTaken; }));
+    const FLOAT BobsY = Place(Server, Bob).Y;
+    Board.Step = Walk;
+    EXPECT_TRUE(Wait([&] { return Place(Ann, Bob).IsTaken && Place(Ann, Bob).Y < BobsY - 50; }));
+
     const FLOAT Height = Board.Views[Ann].GateHeight;
     Board.Step = OpenGate;
     for (const EWho Viewer : {Server, Ann})
