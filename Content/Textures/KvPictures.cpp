@@ -103,9 +103,11 @@ static FShade Cloth(FLOAT U, FLOAT V, INT)
     return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x2A1A18, 0x6D3A30, 0x9D6A50});
 }
 
-static FShade Clock(FLOAT, FLOAT, INT)
+// Dark, in a frame whose colour is there for the digits, too: script draws with the colours that it finds.
+static FShade Clock(FLOAT U, FLOAT V, INT)
 {
-    return FShade::Hex(0x0A1410);
+    const FLOAT Edge = std::min(std::min(U, 1 - U), std::min(V, 1 - V));
+    return FShade::Hex(Edge < 0.05f ? 0x7AFFC0 : 0x0A1410);
 }
 
 // An L, as the gate's rune wants it drawn

@@ -104,3 +104,25 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
              EXPECT_TRUE(Find(TEXT("Crate1")));
          });
 }
+
+TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
+{
+    Play(u"Cellar",
+         [&]
+         {
+             FLOAT Highest = 0;
+             for (INT i = 0; i < 120 * 30; i++)
+             {
+                 Game->GLevel->Tick(LEVELTICK_All, 1 / 30.f);
+                 for (const TCHAR* Name : {TEXT("Crawler1"), TEXT("Crawler2"), TEXT("Crawler3")})
+                 {
+                     const AActor* Crawler = Find(Name);
+                     Highest = Max(Highest, Crawler->Location.Z);
+                     ASSERT_TRUE(Crawler->Physics != PHYS_Falling && Crawler->Physics != PHYS_Walking)
+                         << appToUtf8(Name) << " " << i << ": " << Crawler->Location.X << " "
+                         << Crawler->Location.Y << " " << Crawler->Location.Z;
+                 }
+             }
+             EXPECT_GT(Highest, 160); // at the ceiling
+         });
+}
