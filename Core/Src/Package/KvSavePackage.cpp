@@ -431,6 +431,27 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
     return 0;
 }
 
+// Nobody looks for a package in a file of another name. So a saved game leaves the map's reader open: by its numbers the
+// players of a server know the map's things. An editor reads its maps anew, whatever they were saved as.
+static UBOOL TakesPlaceOf(const TCHAR* Filename, const ULinkerLoad* Reader)
+{
+    const TCHAR* Name = appGetFilePart(Filename);
+    const TCHAR* Dot = appStrchr(Name, '.');
+    return GIsEditor || Reader->Filename == Filename ||
+           (Dot ? FString(INT(Dot - Name), Name) : FString(Name)) == Reader->LinkerRoot->GetName();
+}
+
+static void ReleaseFile(UObject* Package, const TCHAR* Filename)
+{
+    for (INT i = UObject::GObjLoaders.Num() - 1; i >= 0; i--)
+        if (ULinkerLoad* Reader = UObject::GetLoader(i); Reader->LinkerRoot == Package)
+        {
+            Reader->DetachAllLazyLoaders(1);
+            if (TakesPlaceOf(Filename, Reader))
+                delete Reader;
+        }
+}
+
 // The file is written beside the old one, which stays until the new one is complete.
 UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
                            FOutputDevice* Error, ULinkerLoad* Conform, UBOOL HasContentGuid)
@@ -449,7 +470,7 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
     try
     {
         const FOldFile Old(Conform, InOuter);
-        ResetLoaders(InOuter, 0, 1);
+        ReleaseFile(InOuter, Filename);
         Untag();
         TagExports(InOuter, Base, TopLevelFlags);
         Linker = new (GObjTransientPkg) ULinkerSave(InOuter, *NewFile);

@@ -180,7 +180,7 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Level->WelcomePlayer(Client);
 }
 
-// A saved game has closed the map's file: whoever comes later would number its objects otherwise.
+// A loaded game that is saved again closes its file: whoever comes later would number its objects otherwise.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)

@@ -88,8 +88,8 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// A client records with the packages that its server has announced. Others number those of their own level, whose file
-// is closed once the game was saved.
+// A client records with the packages that its server has announced. Others number those of their own level. A loaded game
+// that is saved again has closed its file.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);
