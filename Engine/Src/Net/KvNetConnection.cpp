@@ -194,11 +194,10 @@ void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
     unguard;
 }
 
-// The player is told, and his pawn goes with the connection.
+// The player is told first. Once he has heard, the connection ends, and his pawn with it.
 UBOOL UNetConnection::LetsPawnGo()
 {
     if (Channels[0])
         Channels[0]->Close();
-    State = USOCK_Closed;
     return 0;
 }

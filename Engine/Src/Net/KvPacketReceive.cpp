@@ -65,7 +65,8 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
         GNull->Logf(TEXT("Packet too small"));
         return;
     }
-    RecvTime = Driver->NetTime.GetDouble();
+    if (!Channels[0] || !Channels[0]->Closing) // who never admits that he was sent away times out
+        RecvTime = Driver->NetTime.GetDouble();
     const UBOOL IsNew = NotePacket(*this, PacketId);
     SendAck(PacketId, 1);
     while (IsNew && !Reader.AtEnd() && State != USOCK_Closed)

@@ -438,9 +438,23 @@ TEST_F(FConnectionTest, APawnGoesWithItsConnection)
     Pawn->SetPlayer(Meet());
     EXPECT_FALSE(Level->DestroyActor(Pawn));
     EXPECT_FALSE(Pawn->bDeleteMe);
-    Run(3);
+    Run(10);
     EXPECT_TRUE(Pawn->bDeleteMe);
     EXPECT_EQ(Client->ServerConnection->State, USOCK_Closed) << "he is told";
+}
+
+TEST_F(FConnectionTest, WhoDoesNotAdmitThatHeWasSentAwayTimesOut)
+{
+    UNetConnection* Connection = Meet();
+    const INT Id = Connection->LastInPacketId;
+    Connection->Channels[0]->Close();
+    for (INT Seconds = 1; Seconds < 100 && Server->ClientConnections.Num(); Seconds++)
+    {
+        FForgedPacket(Id + Seconds).Arrive(Connection);
+        Server->TickDispatch(1);
+        Server->TickFlush();
+    }
+    EXPECT_EQ(Server->ClientConnections.Num(), 0);
 }
 
 // The collector comes to the channels first.
