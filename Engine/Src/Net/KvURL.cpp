@@ -238,6 +238,15 @@ void FURL::AddPlayer(const FURL& Base)
 
 // ---- Text --------------------------------------------------------------------------------------------------
 
+// Settings may hold a name of two words, but no address that is read.
+static FString WithoutBlanks(FString Option)
+{
+    for (TCHAR& Character : Option.GetCharArray())
+        if (Character == ' ')
+            Character = '_';
+    return Option;
+}
+
 FString FURL::String(INT FullyQualified) const
 {
     guard(FURL::String);
@@ -258,7 +267,7 @@ FString FURL::String(INT FullyQualified) const
     }
     Text += Map;
     for (const FString& Option : Op)
-        Text += FString(TEXT("?")) + Option;
+        Text += FString(TEXT("?")) + WithoutBlanks(Option);
     if (Portal.Len())
         Text += FString(TEXT("#")) + Portal;
     return Text;

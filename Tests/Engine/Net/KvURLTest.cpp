@@ -70,4 +70,7 @@ TEST_F(FURLTest, TextLeadsBackToTheSameAddress)
         EXPECT_EQ(appToUtf8(*URL.String()), appToUtf8(Text));
         EXPECT_EQ(Describe(FURL(nullptr, *URL.String(1), TRAVEL_Absolute)), Describe(URL));
     }
+    FURL URL(nullptr, TEXT("Room"), TRAVEL_Absolute);
+    URL.AddOption(TEXT("Name=Ann Lee")); // as settings may say
+    EXPECT_EQ(Describe(FURL(nullptr, *URL.String(), TRAVEL_Absolute)), "vt [:7777] Room ?Name=Ann_Lee #");
 }
