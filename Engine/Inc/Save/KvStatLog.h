@@ -3,6 +3,9 @@
 
 #include "Actor/KvInfo.h"
 
+// By this the statistics of all servers know a player, without knowing his secret.
+FString GetPlayerChecksum(const APlayerPawn* Player);
+
 // Tells statistics to a log.
 class ENGINE_API KV_RECORD AStatLog : public AInfo
 {

@@ -5,12 +5,12 @@
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
-#include "KvChecksum.h"
 #include "KvLogin.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
+#include "Save/KvStatLog.h"
 
 UNetPendingLevel::UNetPendingLevel(UEngine* InEngine, const FURL& InURL) : UPendingLevel(InEngine, InURL)
 {
@@ -129,36 +129,17 @@ static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TC
 
 // ---- The login ---------------------------------------------------------------------------------------------
 
-static void Digest(FMD5Context& Context, const FString& Text)
-{
-    appMD5Update(&Context, reinterpret_cast<const BYTE*>(*Text), Text.Len() * sizeof(TCHAR));
-}
-
-// Tells servers that keep statistics that the player is who he was before, without telling his secret.
-static FString GetStatsOption(const UEngine* Engine)
-{
-    const UClient* Client = Engine->Client;
-    const APlayerPawn* Player = Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
-    FString Option = TEXT("Checksum=");
-    if (!Player || !Player->StatsSecret.Len())
-        return Option + TEXT("NoChecksum");
-    FMD5Context Context;
-    BYTE Result[16];
-    appMD5Init(&Context);
-    if (Player->PlayerReplicationInfo)
-        Digest(Context, Player->PlayerReplicationInfo->PlayerName);
-    Digest(Context, Player->StatsSecret);
-    appMD5Final(Result, &Context);
-    for (const BYTE Byte : Result)
-        Option += FString::Printf(TEXT("%02x"), Byte);
-    return Option;
-}
-
 static UBOOL FitsIntoPacket(UNetConnection* Connection, FString Line)
 {
     FOutBunch Bunch(Connection->Channels[0], 0);
     Bunch << Line;
     return !Bunch.IsError();
+}
+
+static const APlayerPawn* GetLocalPlayer(const UEngine* Engine)
+{
+    const UClient* Client = Engine->Client;
+    return Client && Client->Viewports.Num() ? Client->Viewports(0)->Actor : nullptr;
 }
 
 static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
@@ -170,7 +151,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     INT KeepsStats = 0;
     Parse(Line, TEXT("STATS="), KeepsStats);
     if (KeepsStats == 1)
-        Level.URL.AddOption(*GetStatsOption(Level.Engine));
+        Level.URL.AddOption(*(FString(TEXT("Checksum=")) + GetPlayerChecksum(GetLocalPlayer(Level.Engine))));
 
     FURL Request = Level.URL;
     Request.Host.Empty();

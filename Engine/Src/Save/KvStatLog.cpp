@@ -48,11 +48,16 @@ static FString GetPackageChecksum(const FString& FileName, INT Size)
     return GetChecksum(Name, FString::Printf(TEXT("%i"), Size));
 }
 
+FString GetPlayerChecksum(const APlayerPawn* Player)
+{
+    return Player && Player->StatsSecret && Player->PlayerReplicationInfo
+               ? GetChecksum(Player->PlayerReplicationInfo->PlayerName, Player->StatsSecret)
+               : FString(TEXT("NoChecksum"));
+}
+
 KV_FUNCTION(void, AStatLog, GetPlayerChecksum, (APlayerPawn * P, FString& Checksum))
 {
-    Checksum = P && P->StatsSecret && P->PlayerReplicationInfo
-                   ? GetChecksum(P->PlayerReplicationInfo->PlayerName, P->StatsSecret)
-                   : FString(TEXT("NoChecksum"));
+    Checksum = ::GetPlayerChecksum(P);
 }
 
 // ---- Batchers ----------------------------------------------------------------------------------------------
