@@ -80,6 +80,7 @@ private:
     void TickLevels(FLOAT DeltaSeconds);
     void RunWaitingCommands();
     UBOOL TickSaving();
+    UBOOL TravelOn(const FString& Address, ETravelType Type, const TMap<FString, FString>& TravelInfo);
     UBOOL TickServerTravel(FLOAT DeltaSeconds);
     UBOOL TickClientTravel();
     void TickPendingLevel(FLOAT DeltaSeconds);

@@ -9,6 +9,12 @@
 
 // ---- On the way to a server --------------------------------------------------------------------------------
 
+static void LogFailure(const UPendingLevel& Pending)
+{
+    GLog->Logf(NAME_Log, LocalizeError(TEXT("Pending"), TEXT("Engine")),
+               *appHidePasswords(Pending.URL.String()), *Pending.Error);
+}
+
 void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
@@ -18,6 +24,7 @@ void UGameEngine::Connect(FURL URL)
     if (GPendingLevel->NetDriver)
         return;
     SetProgress(TEXT("Networking Failed"), *GPendingLevel->Error, 6.f);
+    LogFailure(*GPendingLevel); // at the program's start there is no picture yet
     delete std::exchange(GPendingLevel, nullptr);
 }
 
@@ -61,8 +68,7 @@ void UGameEngine::FailPending()
     guard(PendingFailed);
     const UPendingLevel& Pending = *GPendingLevel;
     SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *Pending.Error, 4.f);
-    GLog->Logf(NAME_Log, LocalizeError(TEXT("Pending"), TEXT("Engine")),
-               *appHidePasswords(Pending.URL.String()), *Pending.Error);
+    LogFailure(Pending);
     const UViewport* Viewport = GetFirstViewport();
     if (Pending.FailCode.Len() && Viewport && Viewport->Console)
         Viewport->Console->eventConnectFailure(Pending.FailCode, Pending.FailCodeURL);

@@ -44,6 +44,7 @@ UBOOL UGameEngine::ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar)
     if (UViewport* Viewport = GetFirstViewport())
     {
         CloseConnections();
+        CancelPending(); // a server that doesn't answer would never hear of the end
         SetClientTravel(Viewport, TEXT("?failed"), 0, TRAVEL_Absolute);
     }
     else

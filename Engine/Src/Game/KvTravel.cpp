@@ -60,6 +60,20 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
     TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
 }
 
+// Nobody waits for the answer, so the log has it.
+UBOOL UGameEngine::TravelOn(const FString& Address, ETravelType Type,
+                            const TMap<FString, FString>& TravelInfo)
+{
+    const FURL URL(&LastBrowseURL, *Address, Type);
+    FString Error;
+    const UBOOL IsThere = Browse(URL, &TravelInfo, Error);
+    if (Error.Len())
+        GLog->Logf(NAME_Warning,
+                   LocalizeError(URL.Valid ? TEXT("FailedBrowse") : TEXT("InvalidUrl"), TEXT("Engine")),
+                   *appHidePasswords(Address), *Error);
+    return IsThere;
+}
+
 UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
 {
     guard(ServerTravel);
@@ -84,10 +98,11 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
             Client->Viewports(i)->PendingTravelURL.Empty();
 
     GLog->Logf(TEXT("Server switch level: %s"), *NextURL);
-    FString Error;
-    Browse(FURL(&LastBrowseURL, *NextURL, TRAVEL_Relative), &TravelInfo, Error);
+    const UBOOL IsThere = TravelOn(NextURL, TRAVEL_Relative, TravelInfo);
     if (GLevel)
         GLevel->GetLevelInfo()->NextURL.Empty();
+    if (!IsThere && GLevel && GLevel->NetDriver) // the players need the time again
+        GLevel->GetLevelInfo()->NextSwitchCountdown = GLevel->NetDriver->ServerTravelPause;
     return 1;
     unguard;
 }
@@ -111,8 +126,7 @@ UBOOL UGameEngine::TickClientTravel()
         GLog->Logf(TEXT("Export travel for: %s"), *Pawn->PlayerReplicationInfo->PlayerName);
         PackPlayer(TravelInfo, Pawn);
     }
-    FString Error;
-    Browse(FURL(&LastBrowseURL, *NextURL, ETravelType(Viewport->PendingTravelType)), &TravelInfo, Error);
+    TravelOn(NextURL, ETravelType(Viewport->PendingTravelType), TravelInfo);
     Viewport->PendingTravelURL.Empty();
     return 1;
     unguard;
@@ -193,7 +207,8 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
     if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // servers have no entry level
     {
-        Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.String());
+        Error = FString::Printf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")),
+                                *appHidePasswords(URL.String()));
         return 0;
     }
     if (IsToEntry)

@@ -6,6 +6,8 @@
 #include "KvMemoryNet.h"
 #include "Net/KvPendingLevel.h"
 
+using testing::Contains;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -23,6 +25,7 @@ protected:
                  Viewport->Exec(TEXT("open Cellar?Listen?Name=Host"));
                  Tick(2);
                  ASSERT_TRUE(Game->GLevel->NetDriver);
+                 EXPECT_EQ(Game->GLevel->GetLevelInfo()->NetMode, NET_Listen);
                  Action();
              });
     }
@@ -47,6 +50,7 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
     Host(
         [&]
         {
+            Game->SaveGame(1); // closes the game to nobody
             UPendingLevel* Ann = Connect(TEXT("127.0.0.1/Anywhere?Name=Ann?Password=Sesame?game=X.Y"));
             Run(Ann);
             EXPECT_EQ(Ann->Error, TEXT(""));
@@ -76,9 +80,34 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
             Run(Ann);
             EXPECT_EQ(Ann->Error, LocalizeError(TEXT("LoginTooLong"), TEXT("Engine")));
             EXPECT_TRUE(FindPlayer(TEXT("Host")));
+            delete Ann;
         });
     EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
                 Not(HasSubstr("Sesame")));
+}
+
+// The line is dead just then.
+TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
+{
+    Host(
+        [&]
+        {
+            UPendingLevel* Ann = Connect(TEXT("127.0.0.1?Name=Ann"));
+            Run(Ann);
+            Ann->SendJoin();
+            Run(Ann);
+            APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
+            ASSERT_TRUE(Pawn);
+            GMemoryLine.LossPercent = 100;
+            EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn)); // he goes with his connection
+            Run(Ann, 5);
+            GMemoryLine.LossPercent = 0;
+            Run(Ann, 100);
+            EXPECT_EQ(Ann->Error, LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")));
+            Tick(5);
+            EXPECT_FALSE(FindPlayer(TEXT("Ann")));
+            delete Ann;
+        });
 }
 
 // Strangers say what they like: only a whole login brings a pawn, and the others play on.
@@ -240,7 +269,10 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              };
 
              const ULevel* Entry = Game->GLevel;
-             Answer({TEXT("FAILURE Go away")});
+             const FString Challenge = TEXT("CHALLENGE VER=433 CHALLENGE=7 STATS=1");
+             Viewport->Actor->StatsSecret = TEXT("Sesame");
+             Answer({Challenge, Challenge, TEXT("FAILURE Go away")});
+             EXPECT_THAT(Heard.Lines.back(), EndsWith("?Name=Ann?Checksum=509c516fbe6f51035f8f06f2c8fcb783"));
              EXPECT_EQ(Game->GLevel, Entry);
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_EQ(Viewport->Actor->ProgressLines[1],
@@ -255,33 +287,55 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_EQ(Game->GLevel, Entry);
              EXPECT_FALSE(Game->GPendingLevel);
 
-             Answer({FString(TEXT("USES PKG=Cellar GUID=")) + Guid, TEXT("WELCOME LEVEL=Cellar LONE=1")});
+             Answer(
+                 {FString(TEXT("USES PKG=Cellar GEN=2 GUID=")) + Guid, TEXT("WELCOME LEVEL=Cellar LONE=1")});
              EXPECT_EQ(GetMap(), TEXT("Cellar"));
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_FALSE(Game->GLevel->NetDriver);
              EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
-             EXPECT_THAT(Heard.Lines, Not(testing::Contains("JOIN")));
+             EXPECT_THAT(Heard.Lines, Contains("HAVE GUID=" + appToUtf8(*Guid) + " GEN=1"));
+             EXPECT_THAT(Heard.Lines, Not(Contains("JOIN")));
              Server->RemoveFromRoot();
              delete Server;
          });
 }
 
-TEST_F(FLoginTest, AServerHasTheActorsOfItsSettings)
+// Nobody plays at its machine. Its players are on a network that is fast.
+TEST_F(FLoginTest, AServerGoesByItsSettings)
 {
-    Play(u"Entry",
-         [&]
-         {
-             UMemoryNetDriver::UseForLevels();
-             Game->ServerActors.AddItem(TEXT("Engine.GameInfo GamePassword=Sesame Tag=Marked nonsense"));
-             Viewport->Exec(TEXT("open Cellar?Listen"));
-             Tick(2);
-             const AGameInfo* Found = nullptr;
-             for (AActor* Actor : Game->GLevel->Actors)
-                 if (Actor && Actor->GetClass() == AGameInfo::StaticClass())
-                     Found = static_cast<AGameInfo*>(Actor);
-             ASSERT_TRUE(Found);
-             EXPECT_EQ(Found->GamePassword, TEXT("Sesame"));
-             EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // no setting
-             EXPECT_EQ(Found->Level->NetMode, NET_Listen);
-         });
+    Play(
+        u"Cellar -lanplay",
+        [&]
+        {
+            Game->ServerActors.AddItem(TEXT("Engine.GameInfo GamePassword=Sesame Tag=Marked nonsense"));
+            Game->Exec(TEXT("open Cellar"));
+            const AGameInfo* Found = nullptr;
+            for (AActor* Actor : Game->GLevel->Actors)
+                if (Actor && Actor->GetClass() == AGameInfo::StaticClass() && Actor != Actor->Level->Game)
+                    Found = static_cast<AGameInfo*>(Actor);
+            ASSERT_TRUE(Found);
+            EXPECT_EQ(Found->GamePassword, TEXT("Sesame"));
+            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // no setting
+
+            ALevelInfo* Info = Found->Level;
+            UNetDriver* Driver = Game->GLevel->NetDriver;
+            EXPECT_EQ(Info->NetMode, NET_Dedicated);
+            Driver->NetServerMaxTickRate = 20;
+            for (const auto& [Setting, Rate] : {std::pair{45, 45.f}, {5, 10.f}, {200, 120.f}})
+            {
+                Driver->LanServerMaxTickRate = Setting;
+                EXPECT_EQ(Game->GetMaxTickRate(), Rate);
+            }
+
+            // A map that is missing ends nothing, and the next journey waits for the players again.
+            Driver->ServerTravelPause = 7;
+            Game->Exec(TEXT("SERVERTRAVEL Nowhere"));
+            Game->Tick(5);
+            EXPECT_EQ(Game->GLevel->NetDriver, Driver);
+            EXPECT_EQ(Info->NextURL, TEXT(""));
+            EXPECT_EQ(Info->NextSwitchCountdown, 7);
+        },
+        1);
+    EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
+                HasSubstr("Nowhere can't be opened"));
 }

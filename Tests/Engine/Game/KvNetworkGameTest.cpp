@@ -229,3 +229,33 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesHimAndHisGatesMove)
     for (const EWho Viewer : {Server, Ann})
         EXPECT_TRUE(Wait([&] { return Board.Views[Viewer].GateHeight > Height + 50; })) << Viewer;
 }
+
+// Both ends number the things of a package by its file. The newer file goes on where the older one ended.
+TEST_F(FNetworkGameTest, AnOlderMapWillDo)
+{
+    std::filesystem::create_directory(Scratch / "New");
+    std::string Map = Scratch / "New/Cellar.kvnr";
+    std::ranges::replace(Map, '/', '\\');
+    const auto AddToMap = [&]
+    {
+        UObject* Package = UObject::LoadPackage(nullptr, TEXT("Cellar"), 0);
+        for (const TCHAR* Name : {TEXT("Addition"), TEXT("Another")})
+            UObject::StaticConstructObject(UTextBuffer::StaticClass(), Package, Name,
+                                           RF_Public | RF_KeepUnref);
+        UObject* Level = FindObject<ULevel>(Package, TEXT("MyLevel"));
+        EXPECT_TRUE(UObject::SavePackage(Package, Level, RF_KeepUnref, appToUtf16(Map).c_str(), GError,
+                                         Level->GetLinker()));
+    };
+    if (const pid_t Maker = fork(); !Maker)
+    {
+        Play(u"Entry", AddToMap, 1);
+        _exit(HasFailure());
+    }
+    INT Status = -1;
+    wait(&Status);
+    ASSERT_EQ(Status, 0);
+
+    Start(Server, appToUtf16(Map));
+    Start(Ann, u"127.0.0.1?Name=Ann");
+    EXPECT_TRUE(Wait([&] { return Place(Server, Ann).IsTaken && Place(Ann, Ann).IsTaken; }));
+}
