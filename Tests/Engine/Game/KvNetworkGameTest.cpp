@@ -26,6 +26,7 @@ protected:
         Restart,
         BobLeaves,
         OpenGate,
+        LightBeacon,
         End,
     };
 
@@ -40,6 +41,7 @@ protected:
         FPlace Places[2]; // of Ann and Bob
         std::atomic<INT> NumGreetings;
         std::atomic<FLOAT> GateHeight;
+        std::atomic<UBOOL> IsBeaconLit;
     };
     struct FBoard
     {
@@ -105,7 +107,11 @@ protected:
                 Game->GLevel->DestroyActor(Pawn);
     }
 
-    AMover* FindGate() { return FindObject<AMover>(Game->GLevel->GetOuter(), TEXT("GateEast")); }
+    template<class T = AActor>
+    T* FindNamed(const TCHAR* Name)
+    {
+        return FindObject<T>(Game->GLevel->GetOuter(), Name);
+    }
 
     void Look(FView& View)
     {
@@ -124,8 +130,10 @@ protected:
         for (INT i = 0; Viewport && i < 64; i++)
             NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
         View.NumGreetings = NumGreetings;
-        if (const AMover* Gate = FindGate())
+        if (const AActor* Gate = FindNamed(TEXT("GateEast")))
             View.GateHeight = Gate->Location.Z;
+        const auto* Fire = FindNamed<AParticleFX>(TEXT("FireFlame"));
+        View.IsBeaconLit = Fire && Fire->bEmitting;
     }
 
     void Act(EWho Who, EStep Step)
@@ -143,7 +151,9 @@ protected:
         else if (Step == Walk && Viewport)
             Act(Bob, Step);
         else if (Step == OpenGate)
-            FindGate()->eventTrigger(nullptr, nullptr);
+            FindNamed(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
+        else if (Step == LightBeacon)
+            FindNamed(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
     }
 
     // ---- The test
@@ -215,7 +225,7 @@ TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
     EXPECT_TRUE(Place(Server, Ann).IsTaken);
 }
 
-TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesHimAndHisGatesMove)
+TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
 {
     Start(Server, u"Wyldmoor?Listen?Name=Bob");
     Start(Ann, u"127.0.0.1?Name=Ann");
@@ -228,6 +238,9 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesHimAndHisGatesMove)
     Board.Step = OpenGate;
     for (const EWho Viewer : {Server, Ann})
         EXPECT_TRUE(Wait([&] { return Board.Views[Viewer].GateHeight > Height + 50; })) << Viewer;
+    EXPECT_FALSE(Board.Views[Ann].IsBeaconLit);
+    Board.Step = LightBeacon;
+    EXPECT_TRUE(Wait([&] { return Board.Views[Ann].IsBeaconLit != 0; }));
 }
 
 // Both ends number the things of a package by its file. The newer file goes on where the older one ended.
