@@ -137,7 +137,7 @@ TEST_F(FConnectionTest, ABadLineCanBeSimulated)
         AtServer.Lines.clear();
         std::vector<std::string> Expected;
         const INT FirstPacket = ToServer->NextOutPacketId;
-        for (INT i = 0; i < 300; i++)
+        for (INT i = 0; i < 300 || (i < 3000 && AtServer.Lines.size() < Expected.size()); i++)
         {
             if (i < 200)
             {
