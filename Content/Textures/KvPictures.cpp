@@ -100,7 +100,7 @@ static FShade Fur(FLOAT U, FLOAT V, INT)
 
 static FShade Cloth(FLOAT U, FLOAT V, INT)
 {
-    return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x2A1A18, 0x6D3A30, 0x9D6A50});
+    return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x1A202C, 0x40506A, 0x7C8CA4});
 }
 
 // Dark, in a frame whose colour is there for the digits, too: script draws with the colours that it finds.
