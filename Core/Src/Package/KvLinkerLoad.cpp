@@ -100,6 +100,14 @@ static UBOOL IsNeededForLoading(const UObject* Object)
                      Class->IsChildOf(ULinker::StaticClass()));
 }
 
+// Script that runs may stand on the classes that are there, whose package was closed since: saving a level does that.
+static UBOOL MayBeRunning(UObject* Object)
+{
+    UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;
+    const UClass* Owner = Field && !Field->GetLinker() ? Field->GetOwnerClass() : nullptr;
+    return Owner && Owner->LoadedLayout;
+}
+
 // Made empty: its data is read at the end of the batch, or when it is preloaded. Returns null when something
 // that it needs is missing here.
 UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
@@ -126,13 +134,19 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
         GError->Logf(TEXT("%s can't derive from %s"), *Export.ObjectName, Super->GetFullName());
     if (IsNeededForLoading(Replaced))
         GError->Logf(TEXT("%s can't be replaced"), Replaced->GetFullName());
+    const INT Index = INT(&Export - ExportMap.GetData());
+    if (MayBeRunning(Replaced))
+    {
+        Replaced->SetLinker(this, Index);
+        return Export._Object = Replaced;
+    }
 
     const DWORD Flags = (Export.ObjectFlags & RF_LoadMask) | RF_NeedLoad | RF_PostLoadDue;
     UObject* Object = StaticConstructObject(Class, Outer, Export.ObjectName, Flags, nullptr, GError);
     if (!Object)
         return nullptr;
     Export._Object = Object;
-    Object->SetLinker(this, INT(&Export - ExportMap.GetData()));
+    Object->SetLinker(this, Index);
     {
         FMallocTag Tag(TEXT("GObjLoaded"));
         GObjLoaded.AddItem(Object);

@@ -417,6 +417,7 @@ FDecodedScript::FDecodedScript(UFunction* InFunction)
     , Owner(InFunction->GetOwnerClass())
 {
     Statements.AddZeroed(Function->Script.Num() + 1);
+    Statements.Shrink();
 }
 
 void FDecodedScript::ForgetAll()
@@ -452,6 +453,7 @@ const FStep* FDecodedScript::Decode(INT Offset)
 {
     FStepMaker Maker(*this, Offset);
     Maker.MakeRun();
+    Maker.Steps.Shrink(); // most runs are short, and kept for long
     const TArray<FStep>& Run = Runs(Runs.AddItem(std::move(Maker.Steps)));
     for (const FStepMaker::FStatement& Statement : Maker.Statements)
         Statements(Statement.Offset) = &Run(Statement.Step);

@@ -68,3 +68,40 @@ TEST_F(FClassReloadTest, ObjectsStandInTheWayOfNewMembersOnly)
     EXPECT_EQ(OwnOf(Object), "of the object");
     EXPECT_EQ(OwnOf(Derived->GetDefaultObject()), "of Derived");
 }
+
+static INT TimesAsked;
+static void AskForBase(UObject* Context, FFrame& Stack, void* Result)
+{
+    Stack.FinishParms();
+    TimesAsked++;
+    EXPECT_EQ(LoadObject<UClass>(nullptr, TEXT("Types.Base"), nullptr, 0), Context->GetClass());
+}
+
+// Saving a level closes its package. Its script may then ask for a class from there, such as its own.
+TEST_F(FClassReloadTest, RunningFunctionsStay)
+{
+    constexpr INT AskNumber = 3000;
+    GRegisterNative(AskNumber, &AskForBase);
+    InProcess(
+        [&]
+        {
+            using namespace KvCode;
+            UClass* Base = DeclareClass(NewPackage(TEXT("Types")), TEXT("Base"), UObject::StaticClass(),
+                                        {TEXT("int Count")});
+            const FCode Count = Var(FindField(Base, TEXT("Count")));
+            for (const auto& [Name, Operator] : {std::pair(TEXT("void Rise()"), NATIVE_AddAdd_Int),
+                                                 std::pair(TEXT("void Sink()"), NATIVE_SubtractSubtract_Int)})
+                FFunctionBuilder(Base, Name)
+                    .Finish(While(Native(NATIVE_Less_IntInt, {Count, Int(5)}),
+                                  Native(AskNumber, {}) + Native(Operator, {Count})));
+            EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+        });
+    GIsScriptable = 1;
+    UClass* Base = LoadObject<UClass>(nullptr, TEXT("Types.Base"), nullptr, 0);
+    ASSERT_TRUE(Base);
+    UObject* Object = NewObject(Base, Package, TEXT("Object"));
+    UObject::ResetLoaders(NewPackage(TEXT("Types")), 0, 1);
+    Object->ProcessEvent(Object->FindFunctionChecked(TEXT("Rise")), nullptr);
+    EXPECT_EQ(TimesAsked, 5);
+    EXPECT_EQ(Field<INT>(Object, TEXT("Count")), 5);
+}

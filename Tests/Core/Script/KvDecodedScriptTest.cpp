@@ -1,5 +1,7 @@
 // Statements stay decoded after they ran once, while what they were decoded from may change.
 
+#include <malloc.h>
+
 #include "KvScriptFixture.h"
 
 static void LinkAgain(UObject* Context, FFrame& Stack, void* Result)
@@ -71,4 +73,46 @@ TEST_F(FDecodedScriptTest, ObjectsOfOtherClasses)
     UObject* Object = New(Below);
     Do(Object, Call(Reset, {}));
     EXPECT_EQ(Field<INT>(Object, TEXT("Total")), 7);
+}
+
+class FCountingMalloc final : public FTestMalloc
+{
+public:
+    void* Malloc(DWORD Count, const TCHAR* Tag) override { return Add(FTestMalloc::Malloc(Count, Tag)); }
+    void* Realloc(void* Block, DWORD Count, const TCHAR* Tag) override
+    {
+        Used -= malloc_usable_size(Block);
+        return Add(FTestMalloc::Realloc(Block, Count, Tag));
+    }
+    void Free(void* Block) override
+    {
+        Used -= malloc_usable_size(Block);
+        FTestMalloc::Free(Block);
+    }
+    INT Used = 0;
+
+private:
+    void* Add(void* Block)
+    {
+        Used += malloc_usable_size(Block);
+        return Block;
+    }
+};
+
+// A game keeps thousands of functions decoded, whose statements are calls above all.
+TEST_F(FDecodedScriptTest, TakesLittleMemory)
+{
+    FCode Body;
+    for (INT i = 0; i < 200; i++)
+        Body.Put(Let(Of(TEXT("Total")), Native(NATIVE_Max, {Of(TEXT("Total")), Int(i)})));
+    const UFunction* Function = FFunctionBuilder(Class, TEXT("void Raise()")).Finish(Body);
+
+    FCountingMalloc Malloc;
+    const TScopedValue<FMalloc*> Scope(GMalloc, &Malloc);
+    Run(Adder, TEXT("Raise"));
+    EXPECT_EQ(Field<INT>(Adder, TEXT("Total")), 199);
+    EXPECT_LT(Malloc.Used, 15 * Function->Script.Num());
+    FArchive Ar;
+    Class->Link(Ar, 0);
+    EXPECT_EQ(Malloc.Used, 0);
 }
