@@ -1,5 +1,5 @@
 // A class that is loaded again, maybe with other members: classes below it that packages brought are laid out anew, and
-// keep the values of their defaults. Objects can't follow.
+// keep the values of their defaults. Objects can't follow, but their state code goes on in the new scripts.
 
 #include <algorithm>
 #include "Core.h"
@@ -47,6 +47,44 @@ private:
     }
 };
 
+// ---- State code --------------------------------------------------------------------------------------------
+
+// Where the code of an object goes on once its script is loaded again
+struct FStoppedCode
+{
+    INT Object; // its number
+    INT Position;
+};
+static TArray<FStoppedCode> StoppedCode;
+
+static void StopStateCode(UClass* Class)
+{
+    for (FObjectCursor It(Class); It; ++It)
+    {
+        FStateFrame* Frame = It->GetStateFrame();
+        if (!Frame || !Frame->Code || Frame->Node->GetOwnerClass() != Class)
+            continue;
+        StoppedCode.AddItem({It->GetIndex(), Frame->GetPosition()});
+        Frame->Continue(Frame->Node, nullptr);
+    }
+}
+
+static void ContinueStateCode(const UClass* Class)
+{
+    for (INT i = StoppedCode.Num() - 1; i >= 0; i--)
+    {
+        const FStoppedCode Stopped = StoppedCode(i);
+        const UObject* Object = UObject::GetIndexedObject(Stopped.Object);
+        FStateFrame* Frame = Object ? Object->GetStateFrame() : nullptr;
+        UStruct* Node = Frame ? Frame->Node : nullptr;
+        if (Node && Node->GetOwnerClass() != Class)
+            continue;
+        StoppedCode.Remove(i);
+        if (Node && !Frame->Code && Node->FindStatement(Stopped.Position) == Stopped.Position)
+            Frame->Continue(Node, Node->Script.GetData() + Stopped.Position);
+    }
+}
+
 // ---- Classes -----------------------------------------------------------------------------------------------
 
 // Classes that are about to be loaded themselves, or have a super class that is, come later.
@@ -84,6 +122,7 @@ void UClass::KeepSubclassDefaults()
 {
     if (!LoadedLayout)
         return;
+    StopStateCode(this);
     const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {
@@ -139,4 +178,5 @@ void UClass::FinishReload()
         Class->LoadDefaults(Reader);
         Class->LoadedLayout = GetLayout(Class);
     }
+    ContinueStateCode(this);
 }

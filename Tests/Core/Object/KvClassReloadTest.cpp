@@ -105,3 +105,34 @@ TEST_F(FClassReloadTest, RunningFunctionsStay)
     EXPECT_EQ(TimesAsked, 5);
     EXPECT_EQ(Field<INT>(Object, TEXT("Count")), 5);
 }
+
+TEST_F(FClassReloadTest, StateCodeGoesOnWhereItWas)
+{
+    InProcess(
+        [&]
+        {
+            using namespace KvCode;
+            UClass* Base = DeclareClass(NewPackage(TEXT("Types")), TEXT("Base"), UObject::StaticClass(),
+                                        {TEXT("int Count")});
+            const FCode Count = Var(FindField(Base, TEXT("Count")));
+            for (const auto& [Name, Operator] : {std::pair(TEXT("Rising"), NATIVE_AddAdd_Int),
+                                                 std::pair(TEXT("Sinking"), NATIVE_SubtractSubtract_Int)})
+            {
+                const FCode Step = Native(Operator, {Count});
+                FinishState(DeclareState(Base, Name), Label(FName(NAME_Begin)) + Step + Step + Step + Stop());
+            }
+            EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
+        });
+    UClass* Base = LoadObject<UClass>(nullptr, TEXT("Types.Base"), nullptr, 0);
+    ASSERT_TRUE(Base);
+    UObject* Object = NewObject(Base, Package, TEXT("Object"));
+    Object->InitExecution();
+    Object->GotoState(TEXT("Rising"));
+    Object->GotoLabel(NAME_Begin);
+    FStateFrame* Frame = Object->GetStateFrame();
+    Frame->RunStatement();
+    ASSERT_TRUE(Reload(TEXT("Types")));
+    while (Frame->Code)
+        Frame->RunStatement();
+    EXPECT_EQ(Field<INT>(Object, TEXT("Count")), 3);
+}
