@@ -4,8 +4,6 @@
 #include "KvCompiler.h"
 #include "KvScriptPackages.h"
 
-TCHAR GPackage[64] = TEXT("Content");
-
 static constexpr struct
 {
     const TCHAR* Package;
