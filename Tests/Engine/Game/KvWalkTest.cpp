@@ -6,7 +6,6 @@
 #include "KvGameFixture.h"
 #include "KvGuide.h"
 #include "KvInProcess.h"
-#include "KvSheet.h"
 
 class FWalkTest : public FGameTest
 {
@@ -17,6 +16,25 @@ protected:
             if (Actor && appStricmp(Actor->GetName(), TEXT("Fire")) == 0)
                 return Actor->LightBrightness > 0;
         return 0;
+    }
+
+    // Side by side, as one thumbnail
+    UBOOL SaveSheet(const TArray<TArray<FColor>>& Pictures)
+    {
+        constexpr INT Columns = 4;
+        const INT SizeX = Viewport->ThumbnailX, SizeY = Viewport->ThumbnailY;
+        Viewport->ThumbnailX = SizeX * Columns;
+        Viewport->ThumbnailY = SizeY * ((Pictures.Num() + Columns - 1) / Columns);
+        Viewport->Thumbnail.Empty();
+        for (INT Y = 0; Y < Viewport->ThumbnailY; Y++)
+            for (INT X = 0; X < Viewport->ThumbnailX; X++)
+            {
+                const INT iPicture = Y / SizeY * Columns + X / SizeX;
+                Viewport->Thumbnail.AddItem(Pictures.IsValidIndex(iPicture)
+                                                ? Pictures(iPicture)(Y % SizeY * SizeX + X % SizeX)
+                                                : FColor(0, 0, 0, 0));
+            }
+        return Viewport->SaveThumbnail(*appFromHostPath(SHEET), 0);
     }
 
     // Tells the frames of all places and that of the burning beacon.
@@ -34,7 +52,7 @@ protected:
         constexpr INT SizeX = 480, SizeY = 360;
         Viewport->CloseWindow();
         Viewport->OpenWindow(0, 0, SizeX, SizeY, INDEX_NONE, INDEX_NONE);
-        FPictureSheet Sheet(4, SizeX, SizeY);
+        TArray<TArray<FColor>> Pictures;
         std::ifstream Places(Scratch / "Places");
         INT Frame, FirstFire = 0;
         for (std::string Name; Places >> Frame >> Name;)
@@ -50,10 +68,11 @@ protected:
                 EXPECT_EQ(FirstFire, Frame);
             }
             Game->Draw(Viewport);
-            Sheet.Add(Viewport);
+            ASSERT_TRUE(Viewport->MakeThumbnail(SizeX, SizeY, 1));
+            Pictures.AddItem(Viewport->Thumbnail);
         }
         EXPECT_TRUE(FirstFire);
-        EXPECT_TRUE(Sheet.Save(SHEET));
+        EXPECT_TRUE(SaveSheet(Pictures));
     }
 };
 
