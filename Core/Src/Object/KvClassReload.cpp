@@ -1,8 +1,9 @@
 // A class that is loaded again, maybe with other members: classes below it that packages brought are laid out anew, and
 // keep the values of their defaults. Objects can't follow, but their state code goes on in the new scripts.
 
+#include "KvClassReload.h"
+
 #include <algorithm>
-#include "Core.h"
 
 // ---- Defaults in between -----------------------------------------------------------------------------------
 
@@ -57,8 +58,10 @@ struct FStoppedCode
 };
 static TArray<FStoppedCode> StoppedCode;
 
-static void StopStateCode(UClass* Class)
+void StopStateCode(UClass* Class)
 {
+    if (!Class->LoadedLayout)
+        return;
     for (FObjectCursor It(Class); It; ++It)
     {
         FStateFrame* Frame = It->GetStateFrame();
@@ -122,7 +125,6 @@ void UClass::KeepSubclassDefaults()
 {
     if (!LoadedLayout)
         return;
-    StopStateCode(this);
     const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {

@@ -1,6 +1,7 @@
 // How objects come and go: allocation, replacement, construction, destruction.
 
 #include <optional>
+#include "KvClassReload.h"
 #include "KvSlotText.h"
 
 // ---- Constructors ------------------------------------------------------------------------------------------
@@ -198,8 +199,10 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
         OldIndex = Obj->Index;
         if (InClass == UClass::StaticClass())
         {
-            OldClass.emplace(static_cast<UClass*>(Obj));
-            static_cast<UClass*>(Obj)->KeepSubclassDefaults();
+            UClass* Class = static_cast<UClass*>(Obj);
+            OldClass.emplace(Class);
+            StopStateCode(Class);
+            Class->KeepSubclassDefaults();
         }
         Obj->~UObject();
         checktext(GObjAvailable.Num() && GObjAvailable.Last() == OldIndex,
