@@ -68,7 +68,6 @@ public:
 private:
     // Start
     void InitClient();
-    void InitEntryLevel();
     void OpenReplay(FString& Address);
     void StartBrowsing(const FURL& PlayerURL, FURL& StartURL);
     void OpenFirstViewport(const FURL& URL);
@@ -96,6 +95,10 @@ private:
     UBOOL LeaveLevel(const FURL& URL, FString& Error); // 0: it couldn't be put on the stack
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
+    void PrepareLevel(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
+                      INT OldDepth);
+    void BringUpForPlay(const FURL& URL, FString& Error);
+    void ShowLevel(const FURL& URL);
     void ActivatePending(UPendingLevel* Pending);
     void CheckRecords();
     void RemoveForgottenActors();

@@ -148,6 +148,16 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
     unguard;
 }
 
+// The things of all players who sit here, also of those who would have left them behind
+static TMap<FString, FString> PackAll(const UClient* Client)
+{
+    TMap<FString, FString> Carried;
+    for (INT i = 0; Client && i < Client->Viewports.Num(); i++)
+        if (APlayerPawn* Player = Client->Viewports(i)->Actor; Player && Player->PlayerReplicationInfo)
+            PackPlayer(Carried, Player);
+    return Carried;
+}
+
 // The players come back with what they carried.
 void UGameEngine::StayInLevel(const TMap<FString, FString>& Carried, const FString& Error)
 {
@@ -291,6 +301,91 @@ void UGameEngine::RememberURL(const FURL& URL)
     unguard;
 }
 
+// Makes the level that was loaded the current one: where it stands on the stack, who drives it, what its actors touch.
+void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
+                               const TMap<FString, FString>* TravelInfo, INT OldDepth)
+{
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    if (IsSaved(URL))
+        WakeSavedLevel(GLevel);
+    Info->HostComputerName = appComputerName();
+    if (!URL.HasOption(TEXT("load")))
+        Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
+                              : URL.HasOption(TEXT("peer")) ? OldDepth
+                              : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
+                                                            : 0;
+    if (Pending)
+        ActivatePending(Pending);
+    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // a saved game may say otherwise
+    if (!IsEntry(URL))
+        GLevel->LoadPersistentActors(URL.Map);
+
+    if (!URL.HasOption(TEXT("load")))
+        GLevel->URL = URL;
+    Info->EngineVersionText = FString::Printf(TEXT("%i"), NET_VERSION);
+    Info->MinNetVersionText = FString::Printf(TEXT("%i"), MIN_NET_VERSION);
+    GLevel->Engine = this;
+    if (TravelInfo)
+        GLevel->TravelInfo = *TravelInfo;
+
+    if (!IsEntry(URL))
+        RemoveForgottenActors();
+    if (Audio)
+        Audio->CleanUp();
+    GLevel->SetActorCollision(1);
+    GLevel->MeasureZones();
+    GLevel->UpdateTime(Info);
+}
+
+// The rules come first, then players on other machines, the actors' own beginnings, and who sits here.
+void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
+{
+    ALevelInfo* Info = GLevel->GetLevelInfo();
+    const FString Options = GetOptions(URL);
+    StartGameInfo(URL, Options);
+    if (GLevel->IsServer() && (!GIsClient || URL.HasOption(TEXT("Listen"))))
+    {
+        guard(Listen);
+        CancelPending();
+        if (!GLevel->Listen(Error))
+            GError->Logf(LocalizeError(TEXT("ServerListen"), TEXT("Engine")), *Error);
+        unguard;
+    }
+
+    const UViewport* Viewport = GetFirstViewport();
+    Info->bHighDetailMode = !Viewport || !Viewport->RenDev || Viewport->RenDev->HighDetailActors;
+    if (!Info->bPlayStarted)
+    {
+        GLog->Logf(TEXT("Level is %s"), GLevel->GetFullName());
+        GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
+                   appRound(GetMaxTickRate()));
+    }
+    GLevel->BeginPlay(Options);
+    GLevel->ArrangeActors();
+    if (Client)
+        ShowLevel(URL);
+    if (!IsEntry(URL))
+        GLevel->ScreenActorsByGameState();
+    GLevel->DetailChange(Info->bHighDetailMode);
+}
+
+void UGameEngine::ShowLevel(const FURL& URL)
+{
+    guard(ClientInit);
+    MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
+    if (!IsEntry(URL))
+        GLevel->BrushTracker = GNewBrushTracker(GLevel);
+    if (Audio)
+        Audio->SetViewport(Audio->GetViewport());
+    for (INT i = 0; i < Client->Viewports.Num(); i++)
+    {
+        Client->Viewports(i)->Input->ResetInput();
+        if (Client->Viewports(i)->RenDev)
+            Client->Viewports(i)->RenDev->Flush(1);
+    }
+    unguard;
+}
+
 // ---- The whole way -----------------------------------------------------------------------------------------
 
 ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
@@ -305,7 +400,6 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     const FTime Start = appSeconds(), ProcessStart = appProcessSeconds();
     GInitRunaway();
     const INT OldDepth = GLevel ? GLevel->GetLevelInfo()->HubStackDepth : 0;
-    const UBOOL IsEntryMap = IsEntry(URL);
 
     if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
         FadeOut(Viewport);
@@ -313,10 +407,8 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         return nullptr;
     if (GLevel)
         NotifyLevelChange();
-    TMap<FString, FString> Carried; // also by those who would have left it behind
-    for (INT i = 0; Client && URL.HasOption(TEXT("push")) && i < Client->Viewports.Num(); i++)
-        if (APlayerPawn* Player = Client->Viewports(i)->Actor; Player && Player->PlayerReplicationInfo)
-            PackPlayer(Carried, Player);
+    const TMap<FString, FString> Carried =
+        URL.HasOption(TEXT("push")) ? PackAll(Client) : TMap<FString, FString>();
     if (!LeaveLevel(URL, Error))
     {
         StayInLevel(Carried, Error);
@@ -336,78 +428,8 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     unguard;
     CheckRecords();
     checktext(GLevel, "GLevel");
-    ALevelInfo* Info = GLevel->GetLevelInfo();
-    if (IsSaved(URL))
-        WakeSavedLevel(GLevel);
-    Info->HostComputerName = appComputerName();
-    if (!URL.HasOption(TEXT("load")))
-        Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
-                              : URL.HasOption(TEXT("peer")) ? OldDepth
-                              : URL.HasOption(TEXT("pop"))  ? Max(OldDepth - 1, 0)
-                                                            : 0;
-    if (Pending)
-        ActivatePending(Pending);
-    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // a saved game may say otherwise
-    if (!IsEntryMap)
-        GLevel->LoadPersistentActors(URL.Map);
-
-    if (!URL.HasOption(TEXT("load")))
-        GLevel->URL = URL;
-    Info->EngineVersionText = FString::Printf(TEXT("%i"), 433);
-    Info->MinNetVersionText = FString::Printf(TEXT("%i"), 400);
-    GLevel->Engine = this;
-    if (TravelInfo)
-        GLevel->TravelInfo = *TravelInfo;
-
-    if (!IsEntryMap)
-        RemoveForgottenActors();
-    if (Audio)
-        Audio->CleanUp();
-    GLevel->SetActorCollision(1);
-    GLevel->MeasureZones();
-    GLevel->UpdateTime(Info);
-
-    const FString Options = GetOptions(URL);
-    StartGameInfo(URL, Options);
-    if (GLevel->IsServer() && (!GIsClient || URL.HasOption(TEXT("Listen"))))
-    {
-        guard(Listen);
-        CancelPending();
-        if (!GLevel->Listen(Error))
-            GError->Logf(LocalizeError(TEXT("ServerListen"), TEXT("Engine")), *Error);
-        unguard;
-    }
-
-    UViewport* Viewport = GetFirstViewport();
-    Info->bHighDetailMode = !Viewport || !Viewport->RenDev || Viewport->RenDev->HighDetailActors;
-    if (!Info->bPlayStarted)
-    {
-        GLog->Logf(TEXT("Level is %s"), GLevel->GetFullName());
-        GLog->Logf(NAME_Log, TEXT("Bringing %s up for play (%i)..."), GLevel->GetFullName(),
-                   appRound(GetMaxTickRate()));
-    }
-    GLevel->BeginPlay(Options);
-    GLevel->ArrangeActors();
-
-    guard(ClientInit);
-    if (Client)
-    {
-        MatchViewportsToActors(Client, GLevel->IsServer() ? GLevel : GEntry, URL);
-        if (!IsEntryMap)
-            GLevel->BrushTracker = GNewBrushTracker(GLevel);
-        if (Audio)
-            Audio->SetViewport(Audio->GetViewport());
-        for (INT i = 0; i < Client->Viewports.Num(); i++)
-        {
-            Client->Viewports(i)->Input->ResetInput();
-            if (Client->Viewports(i)->RenDev)
-                Client->Viewports(i)->RenDev->Flush(1);
-        }
-    }
-    unguard;
-    if (!IsEntryMap)
-        GLevel->ScreenActorsByGameState();
-    GLevel->DetailChange(Info->bHighDetailMode);
+    PrepareLevel(URL, Pending, TravelInfo, OldDepth);
+    BringUpForPlay(URL, Error);
     RememberURL(URL);
     GLog->Logf(TEXT("Load time %s: %f seconds total, %f app"), *URL.Map, (appSeconds() - Start).GetFloat(),
                (appProcessSeconds() - ProcessStart).GetFloat());
