@@ -1,5 +1,5 @@
 #pragma once
-// What the game's menu wants to know of a graphics card.
+// The graphics card, as the game's menu finds it in the settings.
 
 #include "KvTypes.h"
 #include <string>

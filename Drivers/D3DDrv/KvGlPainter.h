@@ -19,7 +19,7 @@ public:
     const FGlContext& GetContext() const { return *Context; }
 
 private:
-    // What is drawn in one call: polygons that share all that OpenGL has to know
+    // Polygons that are drawn in one call, as they share all that OpenGL has to know
     struct FStep
     {
         const FPicture::FDraw* Draw; // the first one

@@ -25,7 +25,7 @@ struct FPicturePoint
     FLOAT Shade[3];
 };
 
-// What a polygon is drawn with. The texels must stay in place until the picture is finished.
+// The surface of a polygon. Its texels must stay in place until the picture is finished.
 struct FPictureState
 {
     const FTexels* Texture = nullptr;
@@ -71,7 +71,7 @@ public:
     // Lines lie before everything.
     void DrawLine(DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2, DWORD HitId);
     void ClearDepth(); // in the view's rectangle
-    // What was drawn so far in the view's rectangle: blue, green and red times Scale, plus Add; both from 0 to 255.
+    // Colours that were drawn so far in the view's rectangle are taken times Scale, plus Add: blue, green, red, up to 255.
     void Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3]);
 
     // For those that make pixels of it

@@ -25,7 +25,7 @@ public:
     UBOOL Open(INT Port, FString& Error); // port 0: any free one
     void Close();
 
-    // What can't be sent is lost, as it may be on the line.
+    // A datagram that can't be sent is lost, as it may be on the line.
     void Send(const sockaddr_in& To, const void* Data, INT Count);
     // Returns the size of a datagram, which may be larger than the buffer; -1 when none waits.
     INT Receive(sockaddr_in& From, std::span<BYTE> Buffer);

@@ -7,7 +7,7 @@
 
 #include "KvEvaluate.h"
 
-// What an operand's place is counted from, or else what becomes of a result
+// The bases from which operands' places are counted. A result may also decide where the code goes on.
 enum EBase : INT
 {
     BASE_Fixed, // the place is an address

@@ -263,7 +263,7 @@ static void RunCode(FFrame& Stack)
         Stack.RunStatement();
 }
 
-// What the operands of steps are counted from
+// The bases of a running function's operands
 class FBases
 {
 public:

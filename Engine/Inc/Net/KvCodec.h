@@ -64,7 +64,7 @@ public:
     UBOOL Encode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;
     UBOOL Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;
 
-    // What a codec may yield while decoding: a few damaged bytes can stand for as much as fits into memory.
+    // The most bytes that a codec may yield while decoding: a few damaged ones can stand for as much as fits into memory.
     INT MaxDecodedSize = MAX_ARRAY_SIZE;
 
 private:

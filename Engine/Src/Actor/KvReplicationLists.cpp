@@ -1,6 +1,6 @@
-// What a server tells of its actors, and how often. For the classes that have native code for it these lists take the place
-// of the conditions in their scripts, and say the same: as members are compared for every actor and every player, time and
-// again, that must be fast.
+// The members of its actors that a server sends, and how often. For the classes that have native code for it these lists
+// take the place of the conditions in their scripts, and say the same: as members are compared for every actor and every
+// player, time and again, that must be fast.
 
 #include "Engine.h"
 #include "KvCoreNet.h"
@@ -310,7 +310,7 @@ INT* AInventory::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, U
     return Out;
 }
 
-// What only its owner hears of a kind of item
+// Lists of an item's members that only its owner hears of
 #define KV_ITEM_LIST(TClass, ...)                                                                            \
     INT* TClass::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)  \
     {                                                                                                        \

@@ -60,7 +60,7 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 // ---- Travel and addresses ----------------------------------------------------------------------------------
 
-// Whoever watches a demo doesn't follow its player to the next map.
+// The viewer of a demo doesn't follow its player to the next map.
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;
