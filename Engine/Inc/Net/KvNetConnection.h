@@ -171,6 +171,15 @@ public:
     void SkipSequence(INT ChIndex, INT ChSequence);
     void HoldPlace(FOutBunch* Bunch); // takes it over
 
+    // Runs over the open channels. The one at hand may end meanwhile, and take others along.
+    template<class T>
+    void ForEachChannel(T&& Visit)
+    {
+        for (INT i = OpenChannels.Num() - 1; i >= 0; i--)
+            if (i < OpenChannels.Num())
+                Visit(OpenChannels(i));
+    }
+
     // Channels and files
     UChannel* CreateChannel(EChannelType Type, UBOOL bOpenedLocally, INT ChIndex = INDEX_NONE);
     void SendPackageMap();

@@ -12,16 +12,17 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
 {
     guard(ULevel::TickNetClient);
     const FCycleCounter Cycles(NetTickCycles);
-    const UNetConnection* Server = NetDriver->ServerConnection;
+    UNetConnection* Server = NetDriver->ServerConnection;
     if (Server->State == USOCK_Open)
     {
         guard(UpdateLocalActors);
-        for (INT i = Server->OpenChannels.Num() - 1; i >= 0; i--)
-        {
-            UActorChannel* Channel = Cast<UActorChannel>(Server->OpenChannels(i));
-            if (Channel && Channel->Actor && !Channel->Closing && Channel->Actor->GetPlayerPawn())
-                Channel->ReplicateActor();
-        }
+        Server->ForEachChannel(
+            [](UChannel* Open)
+            {
+                UActorChannel* Channel = Cast<UActorChannel>(Open);
+                if (Channel && Channel->Actor && !Channel->Closing && Channel->Actor->GetPlayerPawn())
+                    Channel->ReplicateActor();
+            });
         unguard;
     }
     else if (Server->State == USOCK_Closed)
@@ -112,7 +113,7 @@ FClientView::FClientView(UNetConnection* InConnection)
         IsZoneSeen[i] = !Zone || !i || (Model->Zones[Zone].Visibility >> i & 1);
 }
 
-// What he will see in a moment should be there by then.
+// Actors that he will see in a moment should be there by then.
 void FClientView::LookAhead()
 {
     const FVector Speed = Viewer->Velocity + (Viewer->Base ? Viewer->Base->Velocity : FVector(0, 0, 0));
@@ -379,7 +380,7 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     unguard;
 }
 
-// What clients may ask for with USERFLAG
+// Statistics that clients may ask for with USERFLAG
 enum EStatisticsFlags : INT
 {
     STATS_Level = 1,

@@ -1,4 +1,4 @@
-// What a level tells its net driver: above all, who may join.
+// The answers of a level to its net driver: above all, who may join.
 //
 // A client logs in with lines of text: HELLO, LOGIN and JOIN, each once and in this order. Between the last two it
 // compares its packages with the server's. Whoever is refused isn't heard any more.
@@ -138,14 +138,7 @@ static void ReadSkip(ULevel*, UNetConnection* Client, const TCHAR* Line)
 {
     FGuid Guid;
     Parse(Line, TEXT("GUID="), Guid);
-    TArray<FPackageInfo>& List = Client->PackageMap->List;
-    for (INT i = 0; i < List.Num(); i++)
-        if (List(i).Guid == Guid)
-        {
-            GLog->Logf(TEXT("User skipped download of '%s'"), *List(i).FileName);
-            List.Remove(i);
-            return;
-        }
+    SkipPackage(Client->PackageMap, Guid);
 }
 
 static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)

@@ -1,4 +1,4 @@
-// What an actor channel receives: the actor itself, values of its properties, and calls of its functions. Whatever the
+// The receiving end of an actor channel: the actor itself, values of its properties, and calls of its functions. Whatever the
 // other end sends, it changes no more than it may, and never more than one actor.
 //
 // The events that follow may destroy the actor at any time. Then the channel has none any more.

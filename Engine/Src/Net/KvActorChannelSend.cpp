@@ -1,5 +1,6 @@
-// What an actor channel sends: whatever the other end doesn't know yet of the actor.
+// The sending end of an actor channel: it tells the other end whatever that doesn't know yet of the actor.
 
+#include "KvDemoView.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvViewport.h"
@@ -83,7 +84,7 @@ static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor,
     return Read(Sent) == (Map->CanSerializeObject(Object) ? Object : nullptr);
 }
 
-// What script alone declares: native code compares the rest.
+// Looks at the properties that script alone declares: native code compares the rest.
 static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cache, const void* Sent,
                               FChangedValues& Changed)
 {
@@ -178,7 +179,7 @@ private:
         if (Bunch.IsError())
         {
             Mark.Pop(Bunch);
-            // What is too long for a bunch of its own must not hold back all that stands behind it.
+            // A value that is too long for a bunch of its own must not hold back all that stand behind it.
             FOutBunch Alone(Channel, 0);
             WriteValue(Alone, *Field, Element, Value);
             if (!Alone.IsError())
@@ -227,7 +228,7 @@ static void WriteInitialData(UActorChannel* Channel, FOutBunch& Bunch)
     unguard;
 }
 
-// What was sent with the opening's neighbours may have come before it, and was dropped.
+// Values that left just behind the opening may have come before it, and were dropped.
 static void ResendAfterOpening(UActorChannel* Channel)
 {
     if (std::exchange(Channel->OpenResendDone, 1))
@@ -274,7 +275,7 @@ static UBOOL SendChanges(UActorChannel* Channel, FClassNetCache* Cache, FChanged
     unguard;
 }
 
-// What conditions may ask of the actor, for one pass
+// Sets the flags that conditions may ask of the actor, for one pass.
 static void SetUpConditions(UActorChannel* Channel, UBOOL IsOwner, UBOOL IsOpening)
 {
     guard(SetupInitial);
@@ -325,19 +326,8 @@ void UActorChannel::ReplicateActor()
 void UActorChannel::RecordActor()
 {
     guard(UActorChannel::RecordActor);
-    AActor* const Recorded = Actor;
-    const UBOOL IsClient = Level->GetLevelInfo()->NetMode == NET_Client;
-    const auto SwapRoles = [&]
-    {
-        if (IsClient)
-            std::swap(Recorded->Role, Recorded->RemoteRole);
-    };
-    Recorded->bNetDemoRecording = 1;
-    Recorded->bClientDemoRecording = IsClient;
-    SwapRoles();
+    const FDemoView View(Actor);
     ReplicateActor();
-    SwapRoles();
-    Recorded->bNetDemoRecording = Recorded->bClientDemoRecording = 0;
     unguard;
 }
 

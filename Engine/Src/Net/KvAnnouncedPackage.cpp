@@ -41,3 +41,14 @@ UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name)
             return 1;
     return 0;
 }
+
+void SkipPackage(UPackageMap* Map, const FGuid& Guid)
+{
+    for (INT i = 0; i < Map->List.Num(); i++)
+        if (Map->List(i).Guid == Guid)
+        {
+            GLog->Logf(TEXT("User skipped download of '%s'"), *Map->List(i).FileName);
+            Map->List.Remove(i);
+            return;
+        }
+}

@@ -14,3 +14,6 @@ FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 
 // Whether a package of this name is on the list
 UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name);
+
+// A client goes without an optional package. Both ends take it off their lists, as these number everything.
+void SkipPackage(UPackageMap* Map, const FGuid& Guid);

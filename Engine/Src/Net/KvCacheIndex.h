@@ -3,7 +3,7 @@
 
 #include "Core.h"
 
-// What file each package was, by its GUID. Several programs use it, so nobody keeps it in memory.
+// The names that cached packages had as files, by GUID. Several programs use it, so nobody keeps it in memory.
 class FCacheIndex
 {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// What all codecs do with their streams.
+// The streams of codecs: reading all, writing byte by byte, telling how far it has come.
 
 #include <array>
 

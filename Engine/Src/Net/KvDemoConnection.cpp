@@ -23,7 +23,7 @@ FString UDemoRecConnection::LowLevelDescribe()
     return TEXT("Demo recording driver connection");
 }
 
-// Who watches a demo has nobody to answer.
+// While a demo is played, there is nobody to answer.
 void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
 {
     guard(UDemoRecConnection::LowLevelSend);

@@ -153,7 +153,7 @@ UBOOL UDemoRecDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FS
     unguard;
 }
 
-// What stands before a packet
+// The head of a record, before its packet
 struct FDemoRecord
 {
     INT Frame;

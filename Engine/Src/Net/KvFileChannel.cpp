@@ -1,8 +1,7 @@
 // File channels. The client sends the GUID of a package, and the server its file; the channel ends with the last bytes.
 
-#include <algorithm>
-
 #include "Engine.h"
+#include "KvAnnouncedPackage.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
@@ -103,18 +102,14 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
     return 0;
 }
 
-// Both ends take a skipped package off their lists. Once the client has joined, everything is numbered by these.
+// Once the client has joined, everything is numbered by the lists of packages: they stay as they are.
 UBOOL UFileChannel::ReceivedCommand(FInBunch& Bunch)
 {
     FString Command;
     Bunch << Command;
     if (Bunch.IsError() || Command != TEXT("SKIP") || Connection->LoginStep != LOGIN_Welcomed)
         return 0;
-    GLog->Logf(TEXT("User skipped download of '%s'"), SourceFilename);
-    TArray<FPackageInfo>& List = Connection->PackageMap->List;
-    const auto IsSkipped = [&](const FPackageInfo& Package) { return Package.Guid == Info.Guid; };
-    if (const FPackageInfo* Found = std::ranges::find_if(List, IsSkipped); Found != List.end())
-        List.Remove(INT(Found - List.begin()));
+    SkipPackage(Connection->PackageMap, Info.Guid);
     StopSending();
     Close();
     return 1;

@@ -1,10 +1,10 @@
 #pragma once
-// What both ends of a login share.
+// Logins: their versions, and the steps that both ends take.
 
 #include "Net/KvNetConnection.h"
 
-constexpr INT NET_VERSION = 433; // of this program
-constexpr INT MIN_NET_VERSION = 400;
+constexpr INT NET_VERSION = ENGINE_VERSION;
+constexpr INT MIN_NET_VERSION = ENGINE_NET_VERSION;
 constexpr INT LAST_STAYING_VERSION = 420; // clients up to this one don't leave when they are refused
 
 // Tells the other end that this is over. The connection ends once it has heard.

@@ -1,4 +1,4 @@
-// What a connection does at every tick of its level: its statistics, its allowance, its end when nobody answers.
+// The tick of a connection: its statistics, its allowance, its end when nobody answers.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -75,9 +75,7 @@ UBOOL UNetConnection::HasTimedOut()
 
 void UNetConnection::TickChannels()
 {
-    for (INT i = OpenChannels.Num() - 1; i >= 0; i--)
-        if (i < OpenChannels.Num())
-            OpenChannels(i)->Tick();
+    ForEachChannel([](UChannel* Channel) { Channel->Tick(); });
     if (!Channels[0] && (OutSequence[0] || InReliable[0])) // the other end has left
         State = USOCK_Closed;
 }
@@ -93,14 +91,14 @@ UBOOL UNetConnection::IsNetReady(UBOOL Saturate)
 void UNetConnection::AcknowledgeAll()
 {
     RecvTime = Driver->NetTime.GetDouble();
-    for (INT i = OpenChannels.Num() - 1; i >= 0; i--)
-    {
-        UChannel* Channel = OpenChannels(i);
-        Channel->OpenAcknowledged = 1;
-        for (FOutBunch* Bunch = Channel->OutRec; Bunch; Bunch = Bunch->Next)
-            Bunch->ReceivedAck = 1;
-        Channel->ReceivedAcks();
-    }
+    ForEachChannel(
+        [](UChannel* Channel)
+        {
+            Channel->OpenAcknowledged = 1;
+            for (FOutBunch* Bunch = Channel->OutRec; Bunch; Bunch = Bunch->Next)
+                Bunch->ReceivedAck = 1;
+            Channel->ReceivedAcks();
+        });
 }
 
 void UNetConnection::Tick()

@@ -77,15 +77,6 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
 
 // ---- Acknowledgements --------------------------------------------------------------------------------------
 
-// Runs over the open channels; the one at hand may go meanwhile.
-template<class T>
-static void ForEachChannel(const TArray<UChannel*>& Channels, T&& Visit)
-{
-    for (INT i = Channels.Num() - 1; i >= 0; i--)
-        if (i < Channels.Num())
-            Visit(Channels(i));
-}
-
 // A packet counts as lost as soon as a later one has arrived.
 UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
 {
@@ -114,7 +105,7 @@ UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
         LagSampleCount++;
     }
     GNull->Logf(NAME_DevNetTraffic, TEXT("   Received ack %i (%.1f)"), AckPacketId, Size);
-    ForEachChannel(OpenChannels, [&](UChannel* Channel) { Channel->ReceivedAck(AckPacketId); });
+    ForEachChannel([&](UChannel* Channel) { Channel->ReceivedAck(AckPacketId); });
     for (FOutBunch** Place = &Placeholders; *Place;)
         if ((*Place)->PacketId == AckPacketId)
         {
@@ -129,18 +120,18 @@ UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
 void UNetConnection::ReceivedNak(INT NakPacketId)
 {
     guard(UNetConnection::ReceivedNak);
-    ForEachChannel(OpenChannels,
-                   [&](UChannel* Channel)
-                   {
-                       Channel->ReceivedNak(NakPacketId);
-                       if (Channel->OpenedInPacket != NakPacketId)
-                           return;
-                       // Nothing else ends a channel whose only bunch is lost.
-                       if (Channel->UnreliableOpen && !Channel->OpenAcknowledged)
-                           delete Channel;
-                       else
-                           Channel->ReceivedAcks();
-                   });
+    ForEachChannel(
+        [&](UChannel* Channel)
+        {
+            Channel->ReceivedNak(NakPacketId);
+            if (Channel->OpenedInPacket != NakPacketId)
+                return;
+            // Nothing else ends a channel whose only bunch is lost.
+            if (Channel->UnreliableOpen && !Channel->OpenAcknowledged)
+                delete Channel;
+            else
+                Channel->ReceivedAcks();
+        });
     for (FOutBunch* Bunch = Placeholders; Bunch; Bunch = Bunch->Next)
         if (Bunch->PacketId == NakPacketId)
             SendRawBunch(*Bunch, 0);
@@ -272,7 +263,7 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 
 // ---- Sequences across channels -----------------------------------------------------------------------------
 
-// Who keeps more of them waiting makes them up, or acknowledges nothing.
+// More of them only wait when the other end makes them up, or acknowledges nothing.
 constexpr INT MAX_HELD_SEQUENCES = 4096;
 
 void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)
@@ -292,7 +283,7 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
         State = USOCK_Closed;
 }
 
-// What a channel had sent goes on as an empty bunch of no type, so that the numbers have no gap.
+// A bunch that outlives its channel goes on empty and without a type, so that the numbers have no gap.
 void UNetConnection::HoldPlace(FOutBunch* Bunch)
 {
     if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)

@@ -1,4 +1,5 @@
 #include "KvRemoteCall.h"
+#include "KvDemoView.h"
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
@@ -26,7 +27,7 @@ void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BY
     }
 }
 
-// What the call needs at the connection: null when the other end has no such function.
+// The function's number at the connection, below MaxIndex; null when the other end has no such function.
 static const FFieldNetCache* FindField(UNetConnection* Connection, AActor* Actor, UFunction* Declared,
                                        INT& MaxIndex)
 {
@@ -133,23 +134,14 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
 
 // ---- Calls in demos ----------------------------------------------------------------------------------------
 
-// Whether the demo's player would have got the call. A client's level is recorded as its server has it.
+// Whether the demo's player would have got the call
 static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
 {
-    const UBOOL IsClient = Actor->Level->NetMode == NET_Client;
-    if (IsClient && Actor->Role == ROLE_Authority) // made by the client itself
+    if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority) // made by the client itself
         return 0;
-    const auto SwapRoles = [&]
-    {
-        if (IsClient)
-            std::swap(Actor->Role, Actor->RemoteRole);
-    };
-    Actor->bNetDemoRecording = 1;
-    Actor->bClientDemoRecording = IsClient;
-    SwapRoles();
+    const FDemoView View(Actor);
     const UBOOL Result = UActorChannel::HoldsCondition(Actor, Declared, Declared->RepOffset);
-    SwapRoles();
-    Actor->bNetDemoRecording = Actor->bClientDemoRecording = Actor->bNetCall = 0;
+    Actor->bNetCall = 0;
     return Result;
 }
 
