@@ -50,11 +50,13 @@ static UTexture* MakeTexture(const FPicture& Picture, UClass* Class, UObject* Ou
 static void LinkFrame(UTexture* Texture)
 {
     const FString Name = Texture->GetName();
-    const FString Ending = Name.Right(4);
-    const auto IsDigit = [](TCHAR Character) { return Character >= '0' && Character <= '9'; };
-    if (Name.Len() < 4 || Ending.Left(2) != TEXT("_A") || !IsDigit((*Ending)[2]) || !IsDigit((*Ending)[3]))
+    if (Name.Len() < 4)
         return;
-    const INT Frame = ((*Ending)[2] - '0') * 10 + (*Ending)[3] - '0';
+    const auto IsDigit = [](TCHAR Character) { return Character >= '0' && Character <= '9'; };
+    const TCHAR* const Ending = *Name + Name.Len() - 4;
+    if (FString(2, Ending) != TEXT("_A") || !IsDigit(Ending[2]) || !IsDigit(Ending[3]))
+        return;
+    const INT Frame = (Ending[2] - '0') * 10 + Ending[3] - '0';
     const auto FindFrame = [&](INT Number)
     {
         return FindObject<UTexture>(Texture->GetOuter(),
