@@ -68,12 +68,10 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, con
     return Num;
 }
 
-void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* In, INT Count) const
+// Cuts off what lies outside the view. In leads to Cut then, which has room for MaxCorners. Returns the number of corners
+// that are left. The sides are cut only where a corner lies so far out that precision suffers.
+static INT CutToView(const FPictureView& View, const FPicturePoint*& In, INT Count, FPicturePoint* Cut)
 {
-    const FPictureView& View = Views[Draw.View];
-    const FPictureState& State = Draw.State;
-
-    // The sides are cut only where a corner lies so far out that precision suffers.
     const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;
     const FLOAT ToTop = View.CenterY - FLOAT(View.Top), ToBottom = FLOAT(View.Bottom) - View.CenterY;
     const FLOAT FarOut = 8.f * Max(Max(ToLeft, ToRight), Max(ToTop, ToBottom));
@@ -81,30 +79,37 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     FLOAT Sum = 0.f;
     for (INT i = 0; i < Count; i++)
     {
-        bNear |= In[i].Z < NearZ;
+        bNear |= In[i].Z < FPicture::NearZ;
         bSides |= Max(std::fabs(In[i].X), std::fabs(In[i].Y)) * View.ProjZ > FarOut * In[i].Z;
         Sum += In[i].X + In[i].Y + In[i].Z;
     }
     if (!std::isfinite(Sum) || Count > MaxCorners / 2)
-        return;
-    FPicturePoint Cut[MaxCorners];
-    if (bNear || bSides || View.bCut)
+        return 0;
+    if (!bNear && !bSides && !View.bCut)
+        return Count;
+    std::copy_n(In, Count, Cut);
+    In = Cut;
+    if (View.bCut)
+        Count = CutPolygon(Cut, Count, View.Cut[0], View.Cut[1], View.Cut[2], View.Cut[3]);
+    if (bNear)
+        Count = CutPolygon(Cut, Count, 0.f, 0.f, 1.f, FPicture::NearZ);
+    if (bNear || bSides)
     {
-        std::copy_n(In, Count, Cut);
-        In = Cut;
-        if (View.bCut)
-            Count = CutPolygon(Cut, Count, View.Cut[0], View.Cut[1], View.Cut[2], View.Cut[3]);
-        if (bNear)
-            Count = CutPolygon(Cut, Count, 0.f, 0.f, 1.f, NearZ);
-        if (bNear || bSides)
-        {
-            const FLOAT Scale = 1.01f / View.ProjZ;
-            Count = CutPolygon(Cut, Count, 1.f, 0.f, ToLeft * Scale, 0.f);
-            Count = CutPolygon(Cut, Count, -1.f, 0.f, ToRight * Scale, 0.f);
-            Count = CutPolygon(Cut, Count, 0.f, 1.f, ToTop * Scale, 0.f);
-            Count = CutPolygon(Cut, Count, 0.f, -1.f, ToBottom * Scale, 0.f);
-        }
+        const FLOAT Scale = 1.01f / View.ProjZ;
+        Count = CutPolygon(Cut, Count, 1.f, 0.f, ToLeft * Scale, 0.f);
+        Count = CutPolygon(Cut, Count, -1.f, 0.f, ToRight * Scale, 0.f);
+        Count = CutPolygon(Cut, Count, 0.f, 1.f, ToTop * Scale, 0.f);
+        Count = CutPolygon(Cut, Count, 0.f, -1.f, ToBottom * Scale, 0.f);
     }
+    return Count;
+}
+
+void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicturePoint* In, INT Count) const
+{
+    const FPictureView& View = Views[Draw.View];
+    const FPictureState& State = Draw.State;
+    FPicturePoint Cut[MaxCorners];
+    Count = CutToView(View, In, Count, Cut);
     if (Count < 3)
         return;
 
