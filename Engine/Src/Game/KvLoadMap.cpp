@@ -255,14 +255,6 @@ void UGameEngine::RemoveForgottenActors()
     unguard;
 }
 
-static FString GetOptions(const FURL& URL)
-{
-    FString Options;
-    for (const FString& Option : URL.Op)
-        Options += FString(TEXT("?")) + Option;
-    return Options;
-}
-
 // The class of the rules: the address's, the map's, or that of the settings
 static UClass* FindGameClass(const FURL& URL, const ALevelInfo* Info)
 {
@@ -341,7 +333,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
 {
     ALevelInfo* Info = GLevel->GetLevelInfo();
-    const FString Options = GetOptions(URL);
+    const FString Options = JoinOptions(URL);
     StartGameInfo(URL, Options);
     if (GLevel->IsServer() && (!GIsClient || URL.HasOption(TEXT("Listen"))))
     {

@@ -185,24 +185,31 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     unguard;
 }
 
+// A file that holds a server's address may stand in the place of a map.
+static UBOOL FollowLink(FURL& URL, FString& Error)
+{
+    guard(InvalidLink);
+    const TCHAR* Extension = TEXT(".kalvex");
+    if (appStrcmp(*URL.Map.Right(appStrlen(Extension)), Extension) != 0)
+        return 1;
+    GLog->Logf(TEXT("Link: %s"), *URL.Map);
+    FString Server;
+    if (!GConfig->GetString(TEXT("Link"), TEXT("Server"), Server, *URL.Map))
+    {
+        Error = FString::Printf(LocalizeError(TEXT("InvalidLink"), TEXT("Engine")), *URL.Map);
+        return 0;
+    }
+    URL = FURL(nullptr, *Server, TRAVEL_Absolute);
+    return 1;
+    unguard;
+}
+
 UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FString& Error)
 {
     guard(UGameEngine::Browse);
     Error.Empty();
-    const TCHAR* Extension = TEXT(".kalvex");
-    if (appStrcmp(*URL.Map.Right(appStrlen(Extension)), Extension) == 0)
-    {
-        guard(InvalidLink);
-        GLog->Logf(TEXT("Link: %s"), *URL.Map);
-        FString Server;
-        if (!GConfig->GetString(TEXT("Link"), TEXT("Server"), Server, *URL.Map))
-        {
-            Error = FString::Printf(LocalizeError(TEXT("InvalidLink"), TEXT("Engine")), *URL.Map);
-            return 0;
-        }
-        URL = FURL(nullptr, *Server, TRAVEL_Absolute);
-        unguard;
-    }
+    if (!FollowLink(URL, Error))
+        return 0;
     GLog->Logf(TEXT("Browse: %s"), *appHidePasswords(URL.String()));
     const UBOOL IsToEntry = URL.HasOption(TEXT("failed")) || URL.HasOption(TEXT("entry"));
     if (!URL.Valid || (IsToEntry && !GetFirstViewport())) // servers have no entry level

@@ -1,6 +1,7 @@
 // How a player gets a pawn, and the things that he brought along from another level.
 
 #include "../Net/KvAnnouncedPackage.h"
+#include "../Net/KvLogin.h"
 #include "Engine.h"
 #include "Net/KvNetConnection.h"
 
@@ -134,6 +135,26 @@ static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, c
     return Info->NetMode == NET_Alone ? First : nullptr;
 }
 
+// Without baggage the rules still have their say about what the pawn carries.
+static void AcceptBaggage(ULevel* Level, APlayerPawn* Pawn, const FString* Baggage)
+{
+    TArray<FTraveller> Travellers;
+    if (Baggage)
+        Travellers = Unpack(Level, Pawn, **Baggage);
+    for (const FTraveller& Traveller : Travellers)
+        for (const FString& Line : Traveller.Lines)
+            SetVariable(Traveller.Actor, Line, Travellers);
+    const auto ForAll = [&](auto Run)
+    {
+        for (INT i = Travellers.Num() - 1; i >= 0; i--)
+            if (!Travellers(i).Actor->bDeleteMe)
+                Run(Travellers(i).Actor);
+    };
+    ForAll([](AActor* Actor) { Actor->eventTravelPreAccept(); });
+    Level->GetLevelInfo()->Game->eventAcceptInventory(Pawn);
+    ForAll([](AActor* Actor) { Actor->eventTravelPostAccept(); });
+}
+
 // ---- The pawn ----------------------------------------------------------------------------------------------
 
 // A remote player may name a class of the packages that he has. Other names would make this machine read settings and
@@ -185,13 +206,10 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
             GError->Logf(TEXT("%s"), *Error);
         return nullptr;
     }
-    FString Options;
-    for (const FString& Option : InURL.Op)
-        Options += FString(TEXT("?")) + Option;
 
     ALevelInfo* Info = GetLevelInfo();
     const INT NumOldActors = Actors.Num();
-    APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, Options, Error, PlayerClass);
+    APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, JoinOptions(InURL), Error, PlayerClass);
     if (!Pawn || Pawn->bDeleteMe)
     {
         GLog->Logf(NAME_Warning, TEXT("Login failed: %s"), *Error);
@@ -206,22 +224,8 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
         Pawn->bAdmin = 1;
     Pawn->eventTravelPreAccept();
 
-    TArray<FTraveller> Travellers;
     const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors; // with all that it has
-    if (const FString* Baggage = bWasSaved ? nullptr : FindBaggage(this, Info, InURL))
-        Travellers = Unpack(this, Pawn, **Baggage);
-    for (const FTraveller& Traveller : Travellers)
-        for (const FString& Line : Traveller.Lines)
-            SetVariable(Traveller.Actor, Line, Travellers);
-    const auto ForAll = [&](auto Run)
-    {
-        for (INT i = Travellers.Num() - 1; i >= 0; i--)
-            if (!Travellers(i).Actor->bDeleteMe)
-                Run(Travellers(i).Actor);
-    };
-    ForAll([](AActor* Actor) { Actor->eventTravelPreAccept(); });
-    Info->Game->eventAcceptInventory(Pawn);
-    ForAll([](AActor* Actor) { Actor->eventTravelPostAccept(); });
+    AcceptBaggage(this, Pawn, bWasSaved ? nullptr : FindBaggage(this, Info, InURL));
     Pawn->eventTravelPostAccept();
     Info->Game->eventPostLogin(Pawn);
     return Pawn->bDeleteMe ? nullptr : Pawn;
