@@ -1,4 +1,5 @@
-// What a server does for its clients in a tick: a house of 256 rooms with a thousand actors, of which each client sees a few.
+// The work of a server for its clients in a tick: a house of 256 rooms with a thousand actors, of which each
+// client sees a few.
 // Beside it one bare line for each pair of client and actor, which tells no more than who sees what.
 
 #include <benchmark/benchmark.h>

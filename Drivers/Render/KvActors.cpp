@@ -99,7 +99,7 @@ void FViewDrawer::DrawActor(AActor* Actor)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// What is selected in the editor glows.
+// Actors that are selected in the editor glow.
 FVector FViewDrawer::GetAmbientOn(const AActor* Actor) const
 {
     if (GIsEditor && Actor->bSelected)

@@ -109,7 +109,7 @@ void FViewDrawer::DrawBrush(const ABrush* Brush, const FPlane& Color)
         Frame.Viewport->PopHit(0);
 }
 
-// What a level without its brushes still has
+// The outlines of all nodes, which a level without its brushes still has
 void FViewDrawer::DrawNodes()
 {
     for (const FBspNode& Node : Model.Nodes)

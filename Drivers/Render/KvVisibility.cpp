@@ -15,7 +15,7 @@ FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
         Sides[i] = Frame.ViewPlanes[i];
     Sides[4] = FPlane(Eye, Frame.Coords.ZAxis);
 
-    // Whoever looks from outside the world sees all of it.
+    // A view from outside the world shows all of it.
     const INT EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
     if (EyeZone)
         Enter(EyeZone, {0.f, 0.f, Frame.FX, Frame.FY});

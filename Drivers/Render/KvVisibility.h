@@ -1,5 +1,5 @@
 #pragma once
-// What can be seen from a point.
+// The part of a level that can be seen from a point.
 
 #include "Game/KvRender.h"
 #include "World/KvModel.h"

@@ -114,7 +114,7 @@ void UWorldRenderer::DrawActor(FSceneNode* Frame, AActor* Actor)
     unguard;
 }
 
-// Whoever comes round a corner shouldn't wait for its textures.
+// A player who comes round a corner shouldn't wait for the textures behind it.
 void UWorldRenderer::PrecacheViewport(UViewport* Viewport)
 {
     guard(UWorldRenderer::PrecacheViewport);

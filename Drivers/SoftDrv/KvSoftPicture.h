@@ -6,7 +6,7 @@
 #include "KvPicture.h"
 #include "KvWorkers.h"
 
-// What was found under a rectangle of the picture
+// The nearest draw under a rectangle of the picture
 struct FPictureHit
 {
     DWORD HitId = 0;
@@ -61,7 +61,7 @@ private:
         std::vector<SWORD> Tops, Bottoms; // the rows that each primitive touches
         INT Top, Bottom;
     };
-    // What a thread draws in: small enough to stay in its processor's cache
+    // The part of the picture that a thread draws in: small enough to stay in its processor's cache
     struct FBand
     {
         std::vector<DWORD> Color;

@@ -1,6 +1,6 @@
 #include "KvWindowsClient.h"
 
-// What the engine gets with the mouse has the values of the windows' flags.
+// The flags that the engine gets with the mouse have the values of the windows' flags.
 static_assert(INT(MOUSE_Left) == CLICK_Left && INT(MOUSE_Right) == CLICK_Right &&
               INT(MOUSE_Middle) == CLICK_Middle);
 static_assert(INT(MOUSE_Shift) == CLICK_Shift && INT(MOUSE_Ctrl) == CLICK_Ctrl);
@@ -42,7 +42,7 @@ void WViewportWindow::OnKillFocus()
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// What nobody uses goes on to the window around this one.
+// Keys that nobody uses go on to the window around this one.
 void WViewportWindow::OnKeyDown(INT Key)
 {
     if (!Viewport->InputEvent(Key, IST_Press))

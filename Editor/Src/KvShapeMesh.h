@@ -1,5 +1,5 @@
 #pragma once
-// What meshes of all kinds are made with.
+// The steps that are common to making meshes of all kinds.
 
 #include "KvFigure.h"
 

@@ -118,7 +118,7 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// What has no name of its own counts under that of the tag, and isn't worth a line if it is nearly all of it.
+// Memory that has no name of its own counts under that of the tag, and isn't worth a line if it is nearly all of it.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

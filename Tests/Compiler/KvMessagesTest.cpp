@@ -1,4 +1,4 @@
-// What the compiler tells about texts that are wrong.
+// The compiler's messages about texts that are wrong.
 
 #include "KvCompilerFixture.h"
 

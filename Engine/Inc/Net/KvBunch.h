@@ -1,5 +1,5 @@
 #pragma once
-// What travels in packets.
+// Bunches: the pieces that travel in packets.
 
 #include "KvBitStream.h"
 #include "KvEngineTypes.h"

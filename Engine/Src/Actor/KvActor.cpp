@@ -1,4 +1,4 @@
-// What happens to an actor as an object: its events, loading and its end.
+// Actors as objects: their events, loading and end.
 
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
@@ -58,7 +58,7 @@ void AActor::Spawned()
         GetPrimitive()->ValidateActor(this);
 }
 
-// What a map's file of persistent actors keeps of an actor
+// An actor as a map's file of persistent actors keeps it
 void AActor::SerializePersistence(FArchive& Ar)
 {
     guard(AActor::SerializePersistence);

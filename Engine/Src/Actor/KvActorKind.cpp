@@ -1,4 +1,4 @@
-// What an actor is, where it looks, and its own coordinate system.
+// The kind of an actor, where it looks, and its own coordinate system.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"

@@ -150,7 +150,7 @@ static void FinishInput(APlayerPawn* Pawn)
         Pawn->Player->ReadInput(-1);
 }
 
-// Whoever watches another pawn sees what that one sees.
+// A player who watches another pawn sees what that one sees.
 static void CopyTargetView(APlayerPawn* Pawn)
 {
     const APawn* Target = Cast<APawn>(Pawn->ViewTarget);
@@ -365,7 +365,7 @@ static UBOOL IsResting(const AActor* Actor)
                .GetFloat() > 5;
 }
 
-// What it depends on has its tick first. The mark is set before, so that no ring of actors ticks forever.
+// Actors that it depends on tick first. The mark is set before, so that no ring of actors ticks forever.
 INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AActor::Tick);

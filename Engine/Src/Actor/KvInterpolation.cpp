@@ -27,7 +27,7 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Place)
 
 // ---- Points ------------------------------------------------------------------------------------------------
 
-// What the rider looks at; null when nothing is named, or nothing has that name.
+// The actor that the rider looks at; null when nothing is named, or nothing has that name.
 AActor* AInterpolationPoint::FindLookActor(INT Position)
 {
     const FName Tag = LookTags[Position];

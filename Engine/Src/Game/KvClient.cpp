@@ -1,4 +1,4 @@
-// What every client has, whoever opens its windows.
+// The part that all clients share, whoever opens their windows.
 
 #include "Engine.h"
 

@@ -1,4 +1,4 @@
-// What the engine does with console commands and keys, and with its caches.
+// The engine's console commands, keys and caches.
 
 #include "Engine.h"
 #include "KvCommandTable.h"

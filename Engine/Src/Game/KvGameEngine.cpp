@@ -190,7 +190,7 @@ UBOOL UGameEngine::IsPausedFor(UViewport* Viewport) const
            Viewport->bShowSystemCursor;
 }
 
-// Whoever reads a menu or pauses a game in a window gets the mouse back.
+// A player who reads a menu or pauses a game in a window gets the mouse back.
 void UGameEngine::FreeMouseWhilePaused()
 {
     if (!Client || Client->Viewports.Num() != 1 || !GLevel || Client->Viewports(0)->IsFullscreen())
@@ -315,7 +315,7 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
 
 // ---- Replay ------------------------------------------------------------------------------------------------
 
-// What the user presses while a recording plays
+// Keys that the user presses while a recording plays
 void UGameEngine::ControlReplay(EInputKey Key)
 {
     if (Key == IK_Escape)

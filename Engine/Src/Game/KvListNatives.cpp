@@ -6,7 +6,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// What follows the last of any of the separators
+// The rest of a text behind the last of any of the separators
 static FString GetBareName(const FString& Path)
 {
     INT Start = Path.Len();

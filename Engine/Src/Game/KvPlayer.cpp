@@ -1,4 +1,4 @@
-// Whoever controls a player pawn.
+// Players: whoever controls a player pawn.
 
 #include "Engine.h"
 

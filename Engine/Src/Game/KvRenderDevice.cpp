@@ -1,4 +1,4 @@
-// What all render devices share: their settings, and lines, which they get cut to the frame.
+// The part that all render devices share: their settings, and lines, which they get cut to the frame.
 
 #include "Game/KvRender.h"
 #include "Actor/KvPawn.h"

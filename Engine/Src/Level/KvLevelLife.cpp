@@ -175,7 +175,7 @@ static void Disown(TTransArray<AActor*>& Actors, AActor* Actor)
     }
 }
 
-// Whoever is in a zone without zone info is in that of the level.
+// An actor in a zone without zone info is in that of the level.
 static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
 {
     for (FZoneProperties& Properties : Level->Model->Zones)

@@ -109,7 +109,7 @@ static void Bump(AActor* Actor, AActor* Other)
     Actor->eventBump(Other);
 }
 
-// What overlaps the actor now, and what it passed through
+// Touches all that overlaps the actor now, and all that it passed through.
 static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
 {
     const FPlaceWatch Watch(Actor);

@@ -64,7 +64,7 @@ static AActor* FindTagged(const ULevel* Level, FName Tag)
     return nullptr;
 }
 
-// What is named as an actor's base carries it; else things stand on what is below them.
+// The base that an actor names carries it; else things stand on what is below them.
 static void FindFirstBase(ULevel* Level, AActor* Actor)
 {
     if (Actor->BaseTag != NAME_None)

@@ -12,7 +12,7 @@
 constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
 constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
 
-// What the last tick cost, as the level info shows it. A replayed file may give any frame time.
+// The cost of the last tick, as the level info shows it. A replayed file may give any frame time.
 static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
 {
     const FLOAT ActorSeconds = DWORD(ActorTickCycles) * GSecondsPerCycle;

@@ -1,5 +1,5 @@
 #pragma once
-// What is kept of an actor's pose between pictures.
+// Poses of actors, kept between pictures.
 
 #include "Actor/KvActor.h"
 #include "Game/KvEngine.h"

@@ -1,4 +1,4 @@
-// What renderers ask of a particle system: where it will be seen, and how much of it matters.
+// The questions of renderers to a particle system: where it will be seen, and how much of it matters.
 
 #include "Engine.h"
 

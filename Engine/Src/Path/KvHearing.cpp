@@ -1,4 +1,4 @@
-// What pawns hear.
+// The hearing of pawns.
 
 #include "Engine.h"
 #include "KvNativeFunction.h"

@@ -16,7 +16,7 @@ void APawn::ReverseRouteFor(ANavigationPoint* Node)
     }
 }
 
-// What the item at a point is worth to a pawn, for the way that it takes. It must beat the best one so far. An item that
+// The worth to a pawn of the item at a point, for the way that it takes. It must beat the best one so far. An item that
 // the pawn touches it would have by now.
 static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
 {

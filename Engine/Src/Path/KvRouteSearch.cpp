@@ -128,7 +128,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
 
 // ---- Goals -------------------------------------------------------------------------------------------------
 
-// What a goal is to a search: an actor or a place.
+// The goal of a search: an actor or a place.
 struct FRouteGoal
 {
     AActor* Actor;

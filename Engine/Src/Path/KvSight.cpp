@@ -37,7 +37,7 @@ static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
     return Min(Square(Share * Viewer->SightRadius), Viewer->bIsPlayer ? 16000000.f : 12000000.f);
 }
 
-// What lies beside the line of view counts as farther away. False: it is out of view or out of reach.
+// A target beside the line of view counts as farther away. False: it is out of view or out of reach.
 static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FLOAT& Distance2)
 {
     if (Distance2 > Range2)

@@ -51,7 +51,7 @@ void AActor::FindBase()
 
 // ---- A frame -----------------------------------------------------------------------------------------------
 
-// Whoever touched something may ask to be told once the step is over; one of them is, each time.
+// An actor that touched something may ask to be told once the step is over; one of them is, each time.
 static void DeliverPendingTouch(AActor* Actor)
 {
     if (!Actor->PendingTouch || Actor->bDeleteMe)

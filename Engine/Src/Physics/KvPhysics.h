@@ -1,5 +1,5 @@
 #pragma once
-// What the movement steps share.
+// Helpers that the movement steps share.
 //
 // A step moves the actor through its level, which raises events. Any of them may destroy the actor, place it elsewhere
 // (bFarMoved) or change how it moves: what is left of a step counts only while all that is as before.

@@ -1,4 +1,4 @@
-// What pawns' ways of moving have in common: speed, steps, ledges to climb, and a look at where a fall would end.
+// The common part of pawns' ways of moving: speed, steps, ledges to climb, and a look at where a fall would end.
 
 #include "KvPhysics.h"
 
@@ -61,7 +61,7 @@ void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOA
 
 // ---- Steps -------------------------------------------------------------------------------------------------
 
-// Whoever runs straight into a crate pushes it, and is slowed down.
+// A pawn that runs straight into a crate pushes it, and is slowed down.
 static ADecoration* FindPushed(APawn* Pawn, const FVector& DesiredDir, const FCheckResult& Hit)
 {
     ADecoration* Decoration = Cast<ADecoration>(Hit.Actor);

@@ -328,7 +328,7 @@ UBOOL FWalk::JumpOffLedge()
 
 // ---- The floor ---------------------------------------------------------------------------------------------
 
-// Whoever stands still on his base, at the right height, needs nothing more.
+// A pawn that stands still on its base, at the right height, needs nothing more.
 UBOOL FWalk::StandsRight()
 {
     constexpr FLOAT Depth = 20, MinHeight = 4.1f, MaxHeight = 4.6f;
@@ -484,7 +484,7 @@ void FWalk::Run()
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
         if (Step())
             return;
-    // Whoever begins to move may be too slow at first for Location to tell.
+    // A pawn that begins to move may be too slow at first for Location to tell.
     const UBOOL IsStarting = IsStill && !Pawn->Acceleration.IsZero();
     if (!Pawn->bFarMoved && !IsStarting)
         LayVelocityOnFloor();

@@ -1,5 +1,5 @@
 #pragma once
-// What loading a map has to know of saved levels.
+// Saved levels, as far as loading a map has to know them.
 
 #include "KvEngineTypes.h"
 

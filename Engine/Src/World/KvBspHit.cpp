@@ -1,4 +1,4 @@
-// What a hit against a model fell on.
+// The node that a hit against a model fell on.
 
 #include "Engine.h"
 

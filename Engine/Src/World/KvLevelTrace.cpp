@@ -1,4 +1,4 @@
-// What a level's world and actors answer to points, lines and boxes.
+// The answers of a level's world and actors to points, lines and boxes.
 
 #include <algorithm>
 #include "Engine.h"

@@ -1,4 +1,4 @@
-// What moves and looks asks of a model: points, lines and boxes against its solid space, zones, and near vertices.
+// The questions of moves and looks to a model: points, lines and boxes against its solid space, zones, and near vertices.
 
 #include "Engine.h"
 

@@ -346,7 +346,7 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     EXPECT_EQ(Friend->Location.X, 10);
 }
 
-// What goes out of sight is kept for some seconds.
+// Actors that go out of sight are kept for some seconds.
 TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
 {
     Plan = {u"##########", u"#A..B#..C#", u"##########"};
@@ -419,7 +419,7 @@ TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
     EXPECT_EQ(Copy->RemainingTime, 7);
 }
 
-// What pawns carry is hidden: only its owner hears of it, but all see the weapon in a hand.
+// Things that pawns carry are hidden: only their owner hears of them, but all see the weapon in a hand.
 TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
 {
     Start({Runner, TEXT("class Rod expands Weapon;"), TEXT("class Charge expands Ammo;")});
@@ -457,7 +457,7 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     }
 }
 
-// Whoever changes his program can send anything.
+// A player who changes his program can send anything.
 TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
 {
     Start({TEXT("class Runner expands PlayerPawn;\n"

@@ -1,7 +1,7 @@
 #include "KvHostedFixture.h"
 #include "Net/KvCodec.h"
 
-// What a codec makes of bytes; "refused" when it returns 0
+// The bytes that a codec makes of others; "refused" when it returns 0
 static std::string Code(FCodec& Codec, auto Operation, std::string_view Text,
                         FCodecProgress* Progress = nullptr)
 {

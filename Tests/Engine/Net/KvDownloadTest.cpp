@@ -238,7 +238,7 @@ TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
     }
 }
 
-// What a client may send instead of asking
+// Bunches that a client may send instead of asking
 TEST_F(FDownloadTest, BadRequestsEndTheirChannel)
 {
     const auto Send = [&](UChannel* Channel, const std::string& Bytes)

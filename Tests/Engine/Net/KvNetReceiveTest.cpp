@@ -1,4 +1,4 @@
-// What becomes of values that the network has written into an actor
+// Values that the network has written into an actor, and what becomes of them
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
