@@ -339,6 +339,6 @@ void UActorChannel::ReceivedNak(INT NakPacketId)
     for (INT i = Retirements.Num() - 1; i >= 0; i--)
         if (Retirements(i).LastOutPacket == NakPacketId && !Retirements(i).SentReliably)
             ResendList.AddUnique(i);
-    Super::ReceivedNak(NakPacketId); // may destroy the channel
+    Super::ReceivedNak(NakPacketId);
     unguard;
 }
