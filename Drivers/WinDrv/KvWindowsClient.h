@@ -109,6 +109,6 @@ private:
     void ChangeResolution(INT NewX, INT NewY);
 
     WViewportWindow* Window;
-    UBOOL bCapture;     // the mouse is the game's while the window has the focus
+    UBOOL bCapture;     // the engine wants the mouse while the window has the focus
     FLOAT FrameSeconds; // of the frame whose input is read
 };

@@ -80,6 +80,7 @@ void UWindowsViewport::ToggleFullscreen()
         ChangeResolution(GetClient()->FullscreenViewportX, GetClient()->FullscreenViewportY);
     else
         FitToWindow();
+    HoldMouse();
     unguard;
 }
 
@@ -155,10 +156,11 @@ void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnl
     unguard;
 }
 
+// The engine asks for the mouse in windows only. On the full screen there is nothing else that needs it.
 void UWindowsViewport::HoldMouse()
 {
     if (Window)
-        Window->SetMouseCapture(bCapture && Window->HasFocus());
+        Window->SetMouseCapture((bCapture || IsFullscreen()) && Window->HasFocus());
 }
 
 void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)

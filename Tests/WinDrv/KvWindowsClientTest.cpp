@@ -80,6 +80,8 @@ protected:
     }
     void Start()
     {
+        GConfig->SetString(TEXT("WinDrv.WindowsClient"), TEXT("StartupFullscreen"),
+                           bFullscreen ? TEXT("True") : TEXT("False"));
         Engine = new (UObject::GetTransientPackage()) UTestEngine;
         Engine->AddToRoot();
         UClass* Class = UObject::StaticLoadClass(
@@ -97,6 +99,7 @@ protected:
         Engine->Notes.clear();
     }
 
+    UBOOL bFullscreen = 0; // from the start
     UTestEngine* Engine;
     UViewport* Viewport;
     QWidget* Widget;
@@ -179,5 +182,27 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
             PumpMessages();
             EXPECT_THAT(Engine->Notes, ElementsAre("press 16", "press 1", "release 16", "release 1"));
             EXPECT_EQ(QWidget::mouseGrabber(), nullptr);
+        });
+}
+
+// Nobody has to click first, and the window that follows leaves the mouse alone until somebody does.
+TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
+{
+    bFullscreen = 1;
+    Run(
+        [this]
+        {
+            ASSERT_TRUE(Viewport->IsFullscreen());
+            for (const UBOOL Fullscreen : {1, 0, 1})
+            {
+                EXPECT_EQ(Viewport->IsFullscreen(), Fullscreen);
+                EXPECT_EQ(QWidget::mouseGrabber(), Fullscreen ? Widget : nullptr);
+                Engine->Notes.clear();
+                QTest::mouseMove(Widget, Widget->rect().center() + QPoint(20, 0));
+                QTest::mouseMove(Widget, Widget->rect().center() + QPoint(30, 0));
+                EXPECT_EQ(Engine->Notes.empty(), !Fullscreen);
+                Engine->Client->Exec(TEXT("TOGGLEFULLSCREEN"), *GLog);
+                PumpMessages();
+            }
         });
 }

@@ -38,7 +38,7 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // What lies around the controls: a picture, or while bPaint a colour
+    // What lies around the controls: a picture. If it is missing, black, or while bPaint a colour
     CBitmap Background;
     UBOOL bPaint = 0;
     DWORD PaintValue = 0;

@@ -119,9 +119,8 @@ void WFrontEndDialog::OnInitDialog()
 void WFrontEndDialog::OnPaint()
 {
     FPainter Painter(*this);
-    Painter.Fill(GetClientRect(), PaintValue);
-    if (!bPaint)
-        Painter.DrawBitmap(GetClientRect(), Background);
+    Painter.Fill(GetClientRect(), bPaint ? PaintValue : 0);
+    Painter.DrawBitmap(GetClientRect(), Background);
 }
 
 void WFrontEndDialog::Advance(WFrontEndPage* Page)

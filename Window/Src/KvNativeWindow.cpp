@@ -157,19 +157,20 @@ void FNativeWindow::wheelEvent(QWheelEvent* Event)
 
 void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 {
-    const QPoint Place = Event->position().toPoint();
     if (bCaptured)
-        return HandleTravel(Place);
+        return HandleTravel(Event->globalPosition().toPoint());
+    const QPoint Place = Event->position().toPoint();
     FNative::Dispatch(this, Event->type(),
                       [&](WWindow& Window)
                       { Window.OnMouseMove(GetMouseFlags(*Event), Place.x(), Place.y()); });
 }
 
 // The pointer is put back into the middle whenever it comes near the border. Events that were under way don't
-// know of it yet: they are nearer to its last place than to the middle.
+// know of it yet: they are nearer to its last place than to the middle. All places are the screen's, as the window may
+// move under the pointer.
 void FNativeWindow::HandleTravel(QPoint Place)
 {
-    const QPoint Middle = rect().center();
+    const QPoint Middle = mapToGlobal(rect().center());
     if (bCentring && (Place - Middle).manhattanLength() < (Place - MousePlace).manhattanLength())
     {
         bCentring = 0;
@@ -181,7 +182,7 @@ void FNativeWindow::HandleTravel(QPoint Place)
         (std::abs(Place.x() - Middle.x()) > width() / 4 || std::abs(Place.y() - Middle.y()) > height() / 4))
     {
         bCentring = 1;
-        QCursor::setPos(mapToGlobal(Middle));
+        QCursor::setPos(Middle);
     }
     if (!Way.isNull())
         FNative::Dispatch(this, QEvent::MouseMove,
@@ -190,9 +191,9 @@ void FNativeWindow::HandleTravel(QPoint Place)
 
 void FNativeWindow::SetMouseCapture(UBOOL Capture)
 {
-    // Outside, the mouse may be dragging the window by its border.
-    const QPoint Place = mapFromGlobal(QCursor::pos());
-    if (Capture == bCaptured || (Capture && !rect().contains(Place)))
+    // Outside, the mouse may be dragging the window by its border. A full screen has none, but may still be growing.
+    const QPoint Place = QCursor::pos();
+    if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Place))))
         return;
     bCaptured = Capture;
     bCentring = 0;
