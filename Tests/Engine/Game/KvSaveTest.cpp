@@ -39,7 +39,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              Hero->Health = 55;
              Game->GLevel->FarMoveActor(Hero, Place);
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
-             const INT NumItems = CountItems();
+             const INT NumItems = CountItems(), NewestLine = Viewport->Console->NewestLine;
              Game->SaveGame(3);
              for (INT i = 0; i < 2; i++) // also from the level that was loaded
              {
@@ -56,6 +56,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_TRUE(Find(TEXT("Prowler2")));
                  EXPECT_EQ(CountItems(), NumItems);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
+                 EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // he isn't welcomed again
              }
 
              // A damaged save is refused, and the game goes on.
