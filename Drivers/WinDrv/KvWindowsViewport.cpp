@@ -40,10 +40,13 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
     if (!Window)
     {
         Window = new WViewportWindow(this);
-        Window->PerformCreateWindowEx(
-            LocalizeGeneral("Product", TEXT("Core")), WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
-            OpenX == INDEX_NONE ? WINDOW_AnyPlace : OpenX, OpenY == INDEX_NONE ? WINDOW_AnyPlace : OpenY,
-            NewX, NewY, ParentWindow);
+        // A game has a name of its own, which its menu shows, too.
+        const TCHAR* Title = GIsEditor ? LocalizeGeneral("Product", TEXT("Core"))
+                                       : LocalizeGeneral("MainMenu", TEXT("Startup"));
+        Window->PerformCreateWindowEx(Title, WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
+                                      OpenX == INDEX_NONE ? WINDOW_AnyPlace : OpenX,
+                                      OpenY == INDEX_NONE ? WINDOW_AnyPlace : OpenY, NewX, NewY,
+                                      ParentWindow);
     }
     else
         Window->MoveWindow(OpenX, OpenY, NewX, NewY);
