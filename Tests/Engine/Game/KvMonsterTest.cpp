@@ -90,6 +90,7 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
          [&]
          {
              APawn* Hero = Viewport->Actor;
+             const INT NewestLine = Viewport->Console->NewestLine;
              Game->GLevel->DestroyActor(Find(TEXT("Crate1")));
              Hero->eventTakeDamage(1000, nullptr, Hero->Location, FVector(0, 0, 0), NAME_None);
              const auto Wait = [this](INT Seconds)
@@ -102,6 +103,7 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
              Wait(2);
              EXPECT_EQ(Viewport->Actor->Health, 100);
              EXPECT_TRUE(Find(TEXT("Crate1")));
+             EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // he isn't welcomed again
          });
 }
 
