@@ -1,5 +1,6 @@
 // Where routes begin and end: points near a pawn, and near its goal.
 
+#include <algorithm>
 #include "KvPathList.h"
 #include "KvTrial.h"
 
@@ -26,17 +27,7 @@ void FSortedPathList::SetOnly(ANavigationPoint* Point, INT Distance)
 
 void FSortedPathList::InsertSorted(ANavigationPoint* Point, INT Distance)
 {
-    INT Index = 0;
-    if (Count > 8)
-    {
-        const INT Half = Count / 2, Quarter = Count / 4;
-        if (Distance > Distances[Half])
-            Index = Half;
-        if (Count > 16 && Distance > Distances[Index + Quarter])
-            Index += Quarter;
-    }
-    while (Index < Count && Distances[Index] < Distance)
-        Index++;
+    const INT Index = INT(std::lower_bound(Distances, Distances + Count, Distance) - Distances);
     if (Index == MaxPoints)
         return;
     Count = Min(Count + 1, MaxPoints);
