@@ -90,11 +90,8 @@ static void Approach(APawn* Pawn, const FVector& Place)
 static void MoveToReceived(AActor* Actor, const FVector& Place)
 {
     constexpr FLOAT LargeError = 100;
-    const FVector& Velocity = Actor->Velocity;
-    const UBOOL IsMoving =
-        Max(std::fabs(Velocity.X), Max(std::fabs(Velocity.Y), std::fabs(Velocity.Z))) >= 0.0001f;
     APawn* Pawn = Cast<APawn>(Actor);
-    if (Pawn && Pawn->Role == ROLE_Simulated && IsMoving &&
+    if (Pawn && Pawn->Role == ROLE_Simulated && !Pawn->Velocity.IsNearlyZero() &&
         (Place - Pawn->Location).SizeSquared() < LargeError * LargeError)
         Approach(Pawn, Place);
     else
