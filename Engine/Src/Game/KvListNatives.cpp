@@ -6,15 +6,6 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// The rest of a text behind the last of any of the separators
-static FString GetBareName(const FString& Path)
-{
-    INT Start = Path.Len();
-    while (Start > 0 && !appStrchr(TEXT("/\\:"), (*Path)[Start - 1]))
-        Start--;
-    return Path.Mid(Start);
-}
-
 // ---- Announced classes and skins ---------------------------------------------------------------------------
 
 static FRegistryObjectInfo GetAnnouncedClass(const FString& ClassName, INT Num)
@@ -78,7 +69,7 @@ static TArray<FString> FindMaps(const FString& Prefix)
                 continue;
             for (const FString& File :
                  GFileManager->FindFiles(*(Root + Path.Left(Start) + Prefix + Pattern), 1, 0))
-                Maps.AddUnique(GetBareName(File));
+                Maps.AddUnique(appGetFilePart(*File));
         }
     };
     Add(FString());
@@ -125,7 +116,7 @@ static UBOOL FindFolder(const FString& Extension, FString& Folder)
     for (const FString& Path : GSys->Paths)
         if (Path.Right(Extension.Len()) == Extension)
         {
-            Folder = Path.Left(Path.Len() - GetBareName(Path).Len());
+            Folder = Path.Left(INT(appGetFilePart(*Path) - *Path));
             return 1;
         }
     return 0;
@@ -140,7 +131,7 @@ KV_FUNCTION(UBOOL, AActor, MoveCacheEntry,
     const FString OldName = Index.GetName(GUID);
     if (!OldName)
         return 0;
-    const FString Name = GetBareName(NewFilename && *NewFilename ? *NewFilename : OldName);
+    const FString Name = appGetFilePart(NewFilename && *NewFilename ? **NewFilename : *OldName);
     const INT Dot = Name.InStr(TEXT("."), 1);
     if (Dot < 0)
     {
@@ -150,7 +141,7 @@ KV_FUNCTION(UBOOL, AActor, MoveCacheEntry,
     FString Folder;
     if (!FindFolder(Name.Mid(Dot), Folder))
         return 0;
-    const FString Source = GSys->CachePath * GetBareName(GUID) + GSys->CacheExt, Target = Folder + Name;
+    const FString Source = GSys->CachePath * appGetFilePart(*GUID) + GSys->CacheExt, Target = Folder + Name;
     GLog->Logf(TEXT("MoveCacheEntry: %s -> %s"), *Source, *Target);
     if (appFileExists(*Target) || !GFileManager->Move(*Target, *Source, 0))
         return 0;

@@ -16,7 +16,7 @@
 
 static UBOOL IsEntry(const FURL& URL)
 {
-    const FString Name = URL.Map.Mid(URL.Map.InStr(TEXT("\\"), 1) + 1);
+    const FString Name = appGetFilePart(*URL.Map);
     const INT Dot = Name.InStr(TEXT("."));
     return (Dot < 0 ? Name : Name.Left(Dot)) == TEXT("Entry");
 }

@@ -12,10 +12,7 @@
 
 static FString GetSlotFile(const FString& FileName)
 {
-    FString Name = FileName;
-    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/")})
-        Name = Name.Mid(Name.InStr(Separator, 1) + 1);
-    return FString(appSaveSlotDir()) * Name;
+    return FString(appSaveSlotDir()) * appGetFilePart(*FileName);
 }
 
 struct FSlotInfo

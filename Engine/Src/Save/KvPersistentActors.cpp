@@ -17,8 +17,7 @@ struct FMapNames
     FString MapPath;
     FString ActorPath; // the file of its actors
 
-    explicit FMapNames(const FString& MapName)
-        : MapFile(MapName.Mid(Max(MapName.InStr(TEXT("\\"), 1), MapName.InStr(TEXT("/"), 1)) + 1))
+    explicit FMapNames(const FString& MapName) : MapFile(appGetFilePart(*MapName))
     {
         if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
             MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;

@@ -42,10 +42,7 @@ static FString GetChecksum(const FString& First, const FString& Second)
 
 static FString GetPackageChecksum(const FString& FileName, INT Size)
 {
-    FString Name = FileName.Caps();
-    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/")})
-        Name = Name.Mid(Name.InStr(Separator, 1) + 1);
-    return GetChecksum(Name, FString::Printf(TEXT("%i"), Size));
+    return GetChecksum(FString(appGetFilePart(*FileName)).Caps(), FString::Printf(TEXT("%i"), Size));
 }
 
 FString GetPlayerChecksum(const APlayerPawn* Player)
@@ -185,10 +182,7 @@ KV_FUNCTION(FString, AStatLog, GetMapFileName, ())
 // Logs lie in one folder, whatever the names say.
 static FString GetLogPath(const FString& FileName)
 {
-    FString Name = FileName;
-    for (const TCHAR* Separator : {TEXT("\\"), TEXT("/")})
-        Name = Name.Mid(Name.InStr(Separator, 1) + 1);
-    return FString(TEXT("..\\Logs")) * Name;
+    return FString(TEXT("..\\Logs")) * appGetFilePart(*FileName);
 }
 
 static void CloseLogFile(AStatLogFile* Log)
