@@ -110,11 +110,26 @@ void FViewDrawer::LightMesh(AActor* Actor)
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-// All triangles with one texture
-void FViewDrawer::DrawTriangles(const AActor* Actor, UTexture* Skin, DWORD PolyFlags)
+// Takes the corners, three for each triangle.
+void FViewDrawer::DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance)
 {
-    if (Corners.empty())
-        return;
+    auto Draw = [this, &Texture, PolyFlags, List = std::exchange(Corners, {})]
+    {
+        std::vector<FTransTexture*> Pointers;
+        for (const FTransTexture& Corner : List)
+            Pointers.push_back(const_cast<FTransTexture*>(&Corner));
+        Device.DrawGouraudPolygonList(&Frame, Texture, Pointers.data(), INT(Pointers.size()), 0, 3, PolyFlags,
+                                      nullptr);
+    };
+    if (PolyFlags & (PF_Translucent | PF_Modulated))
+        DrawLater(Distance, std::move(Draw));
+    else
+        Draw();
+}
+
+// All triangles of a mesh with one texture
+void FViewDrawer::DrawSkin(UTexture* Skin, DWORD PolyFlags)
+{
     FTextureInfo& Texture = Renderer.LockTexture(Skin, Frame);
     const FLOAT USize = FLOAT(Texture.USize) * Texture.UScale, VSize = FLOAT(Texture.VSize) * Texture.VScale;
     for (FTransTexture& Corner : Corners)
@@ -122,21 +137,9 @@ void FViewDrawer::DrawTriangles(const AActor* Actor, UTexture* Skin, DWORD PolyF
         Corner.U *= USize;
         Corner.V *= VSize;
     }
-    const FLOAT Distance = Corners[0].Point.Z;
-    const DWORD Flags =
-        PolyFlags | (Skin ? Skin->PolyFlags & PF_Masked : 0) | PF_TwoSided; // the others are left out
-    const auto Draw = [this, &Texture, Flags, List = std::exchange(Corners, {})]
-    {
-        std::vector<FTransTexture*> Pointers;
-        for (const FTransTexture& Corner : List)
-            Pointers.push_back(const_cast<FTransTexture*>(&Corner));
-        Device.DrawGouraudPolygonList(&Frame, Texture, Pointers.data(), INT(Pointers.size()), 0, 3, Flags,
-                                      nullptr);
-    };
-    if (Flags & (PF_Translucent | PF_Modulated))
-        DrawLater(Distance, Draw);
-    else
-        Draw();
+    // Triangles that face away were left out before, unless they are to be seen.
+    PolyFlags |= PF_TwoSided | (Skin ? Skin->PolyFlags & PF_Masked : 0);
+    DrawTriangles(Texture, PolyFlags, Corners[0].Point.Z);
 }
 
 void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs)
@@ -178,8 +181,7 @@ void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs
         }
         const FMeshTriangle* Next = i + 1 < Triangles.size() ? &Triangles[i + 1] : nullptr;
         if (!Next || Next->TextureIndex != Triangle.TextureIndex || Next->PolyFlags != Triangle.PolyFlags)
-            DrawTriangles(Actor, Actor->Mesh->GetTexture(Triangle.TextureIndex, Actor),
-                          Style | Triangle.PolyFlags);
+            DrawSkin(Actor->Mesh->GetTexture(Triangle.TextureIndex, Actor), Style | Triangle.PolyFlags);
     }
     unguard;
 }

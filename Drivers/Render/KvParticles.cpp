@@ -28,7 +28,7 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
         GetStyleFlags(System) | (System->Texture ? System->Texture->PolyFlags & PF_Masked : 0) | PF_TwoSided;
     const FVector Glow = System->bUnlit ? FVector(System->ScaleGlow) : GetLightOn(System);
 
-    std::vector<FTransTexture> Square;
+    Corners.clear();
     for (const UParticle* P = System->ParticleList->First(); P; P = System->ParticleList->Next())
     {
         if (P->DetailIndex > HighestDetail || P->Alpha <= 0 || P->Width <= 0 || P->Height <= 0)
@@ -42,23 +42,11 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
                            (PolyFlags & PF_Translucent ? Min(P->Alpha, 1.f) : 1.f));
         for (const auto& [X, Y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})
             // Half a texel inside, else the opposite edge shines through.
-            Square.push_back({Place + Right * FLOAT(X) + Down * FLOAT(Y),
-                              (X < 0 ? 0.5f : FLOAT(Texture.USize) - 0.5f) * Texture.UScale,
-                              (Y < 0 ? 0.5f : FLOAT(Texture.VSize) - 0.5f) * Texture.VScale, Light});
+            Corners.push_back({Place + Right * FLOAT(X) + Down * FLOAT(Y),
+                               (X < 0 ? 0.5f : FLOAT(Texture.USize) - 0.5f) * Texture.UScale,
+                               (Y < 0 ? 0.5f : FLOAT(Texture.VSize) - 0.5f) * Texture.VScale, Light});
     }
-    if (Square.empty())
-        return;
-    const auto Draw = [this, &Texture, PolyFlags, Corners = std::move(Square)]
-    {
-        std::vector<FTransTexture*> Pointers;
-        for (const FTransTexture& Corner : Corners)
-            Pointers.push_back(const_cast<FTransTexture*>(&Corner));
-        Device.DrawGouraudPolygonList(&Frame, Texture, Pointers.data(), INT(Pointers.size()), 0, 3, PolyFlags,
-                                      nullptr);
-    };
-    if (PolyFlags & (PF_Translucent | PF_Modulated))
-        DrawLater(Middle.Z, Draw);
-    else
-        Draw();
+    if (!Corners.empty())
+        DrawTriangles(Texture, PolyFlags, Middle.Z);
     unguard;
 }

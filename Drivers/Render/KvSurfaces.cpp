@@ -52,12 +52,12 @@ void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
 }
 
 // A click hits what is nearest, whatever it lets through.
-void FViewDrawer::DrawLater(FLOAT Distance, const std::function<void()>& Draw)
+void FViewDrawer::DrawLater(FLOAT Distance, std::function<void()> Draw)
 {
     if (Frame.Viewport->HitTesting)
         Draw();
     else
-        Late.push_back({Distance, Draw});
+        Late.push_back({Distance, std::move(Draw)});
 }
 
 void FViewDrawer::DrawLate()

@@ -67,7 +67,8 @@ private:
     void DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs);
     void PlaceMesh(AActor* Actor, const FCoords& Coords);
     void LightMesh(AActor* Actor);
-    void DrawTriangles(const AActor* Actor, UTexture* Skin, DWORD PolyFlags);
+    void DrawSkin(UTexture* Skin, DWORD PolyFlags);
+    void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
     // What lets through what is behind it is drawn last, the farthest first.
     struct FLate
@@ -75,7 +76,7 @@ private:
         FLOAT Distance;
         std::function<void()> Draw;
     };
-    void DrawLater(FLOAT Distance, const std::function<void()>& Draw);
+    void DrawLater(FLOAT Distance, std::function<void()> Draw);
     void DrawLate();
 
     UWorldRenderer& Renderer;
@@ -93,7 +94,7 @@ private:
     };
     std::vector<FMeshPoint> Points;
     std::vector<FMeshTriangle> Triangles; // those that face the eye
-    std::vector<FTransTexture> Corners;
+    std::vector<FTransTexture> Corners;   // of what is drawn next, also of particles
     std::vector<FHole> Holes;
     std::vector<FLate> Late;
 };
