@@ -12,11 +12,6 @@ static UBOOL IsTrue(const TCHAR* Section, const TCHAR* Key)
     return FString(GConfig->GetStr(Section, Key)) == TEXT("True");
 }
 
-static void SetTrue(const TCHAR* Section, const TCHAR* Key, UBOOL Value)
-{
-    GConfig->SetString(Section, Key, Value ? TEXT("True") : TEXT("False"));
-}
-
 static void ShowLogo(WLabel& Label)
 {
     CBitmap Logo;
@@ -161,7 +156,7 @@ void WFrontEndPageConfigVideo::FillResolutions()
 void WFrontEndPageConfigVideo::OnOk()
 {
     guard(WFrontEndPageConfigVideo::OnOk);
-    SetTrue(Client, TEXT("StartupFullscreen"), !Windowed.IsChecked());
+    GConfig->SetBool(Client, TEXT("StartupFullscreen"), !Windowed.IsChecked());
     FResolution Resolution = SoftwareResolution;
     if (Device == HardwareDevice)
         Resolution =
@@ -203,11 +198,6 @@ static INT GetVolume(const TCHAR* Key)
     return INT(Clamp(Volume, 0.f, 1.f) * 100.f + 0.001f);
 }
 
-static void SetVolume(const TCHAR* Key, INT Pos)
-{
-    GConfig->SetString(Audio, Key, *FString::Printf(TEXT("%f"), Pos / 100.0));
-}
-
 void WFrontEndPageConfigSound::OnInitDialog()
 {
     guard(WFrontEndPageConfigSound::OnInitDialog);
@@ -239,8 +229,8 @@ void WFrontEndPageConfigSound::ShowVolumes()
 
 void WFrontEndPageConfigSound::OnOk()
 {
-    SetTrue(TEXT("Engine.GameEngine"), TEXT("UseSound"), !SoundOff.IsChecked());
-    SetTrue(Audio, TEXT("UseEAX"), !EaxOff.IsChecked());
-    SetVolume(TEXT("SoundVolume"), SoundVolume.GetPos());
-    SetVolume(TEXT("MusicVolume"), MusicVolume.GetPos());
+    GConfig->SetBool(TEXT("Engine.GameEngine"), TEXT("UseSound"), !SoundOff.IsChecked());
+    GConfig->SetBool(Audio, TEXT("UseEAX"), !EaxOff.IsChecked());
+    GConfig->SetFloat(Audio, TEXT("SoundVolume"), FLOAT(SoundVolume.GetPos()) / 100.f);
+    GConfig->SetFloat(Audio, TEXT("MusicVolume"), FLOAT(MusicVolume.GetPos()) / 100.f);
 }
