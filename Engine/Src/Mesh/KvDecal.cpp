@@ -2,6 +2,7 @@
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
+#include "KvRandomDirection.h"
 
 // ---- Places on surfaces ------------------------------------------------------------------------------------
 
@@ -106,16 +107,6 @@ INT ADecal::AddTo(INT iSurf)
     Decals(Place).Actor = this;
     SurfList.AddItem(iSurf);
     return Place;
-}
-
-static FVector GetRandomDirection()
-{
-    FVector Way(0.f);
-    do
-    {
-        Way = FVector(2 * appFrand() - 1, 2 * appFrand() - 1, 2 * appFrand() - 1);
-    } while (Way.SizeSquared() > 1);
-    return Way.SafeNormal();
 }
 
 // Two directions in a plane, from the middle of a square to its first two corners

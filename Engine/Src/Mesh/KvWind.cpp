@@ -2,6 +2,7 @@
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
+#include "KvRandomDirection.h"
 
 // Every wind actor that exists, in the order of construction
 static TArray<AWind*>& GetWinds()
@@ -21,18 +22,6 @@ void AWind::Destroy()
     GetWinds().RemoveItem(this);
     Super::Destroy();
     unguard;
-}
-
-static FVector GetRandomDirection()
-{
-    FVector Way(0.f);
-    do
-    {
-        Way.X = 2 * appFrand() - 1;
-        Way.Y = 2 * appFrand() - 1;
-        Way.Z = 2 * appFrand() - 1;
-    } while (Way.SizeSquared() > 1);
-    return Way.SafeNormal();
 }
 
 INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
