@@ -301,8 +301,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     const FCoords Way = GetWay(*this, Coords, Owner);
     for (INT i = 0; i < Count; i++)
-        GetPointAt(Out, Size, i) =
-            Way.Origin + Way.XAxis * Points[i].X + Way.YAxis * Points[i].Y + Way.ZAxis * Points[i].Z;
+        GetPointAt(Out, Size, i) = PlaceIn(Way, Points[i]);
 }
 
 void UMesh::GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner)

@@ -79,6 +79,12 @@ inline FVector& GetPointAt(FVector* First, INT Size, INT Index)
     return *reinterpret_cast<FVector*>(reinterpret_cast<BYTE*>(First) + Index * Size);
 }
 
+// A point that is given along the axes of C
+inline FVector PlaceIn(const FCoords& C, const FVector& P)
+{
+    return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
+}
+
 inline void RequireSound(UBOOL Condition, const UObject* Object, const TCHAR* What)
 {
     if (!Condition)

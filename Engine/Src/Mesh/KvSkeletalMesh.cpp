@@ -214,11 +214,6 @@ static void EndChannels(AActor* Owner)
     }
 }
 
-static FVector PlaceIn(const FCoords& C, const FVector& P)
-{
-    return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;
-}
-
 // What the hand holds isn't turned round as the mesh is.
 static FCoords GetHand(const FCoords& Offset, const FCoords& Bone)
 {
