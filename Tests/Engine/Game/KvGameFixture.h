@@ -60,6 +60,16 @@ protected:
         Game->Tick(Seconds);
     }
     FString GetMap() const { return Game->GLevel->URL.Map; }
+
+    // Actors
+    template<class T = AActor>
+    T* Find(const TCHAR* Name) const
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (Actor && !Actor->bDeleteMe && appStricmp(Actor->GetName(), Name) == 0)
+                return Cast<T>(Actor);
+        return nullptr;
+    }
     APlayerPawn* FindPlayer(const TCHAR* Name)
     {
         for (AActor* Actor : Game->GLevel->Actors)
@@ -67,6 +77,13 @@ protected:
                 Pawn && Pawn->PlayerReplicationInfo && Pawn->PlayerReplicationInfo->PlayerName == Name)
                 return Pawn;
         return nullptr;
+    }
+    // They would push the players about.
+    void RemoveMonsters()
+    {
+        for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
+            if (APawn* Pawn = Cast<APawn>(Game->GLevel->Actors(i)); Pawn && !Pawn->GetPlayerPawn())
+                Game->GLevel->DestroyActor(Pawn);
     }
 
     const INT Port = 10000 + getpid() % 50000; // where servers listen: other tests may run, too

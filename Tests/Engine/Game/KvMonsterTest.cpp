@@ -6,13 +6,6 @@
 class FMonsterTest : public FGameTest
 {
 protected:
-    AActor* Find(const TCHAR* Name)
-    {
-        for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
-            if (AActor* Actor = Game->GLevel->Actors(i); Actor && !appStricmp(Actor->GetName(), Name))
-                return Actor;
-        throw std::runtime_error("no such actor");
-    }
     // Whether one of the monsters comes near within the time
     UBOOL IsCaught(const APawn* Prey, INT Seconds)
     {

@@ -4,9 +4,9 @@
 #include <atomic>
 #include <cmath>
 #include <sys/mman.h>
-#include <sys/wait.h>
 
 #include "KvGameFixture.h"
+#include "KvInProcess.h"
 
 class FNetworkGameTest : public FGameTest
 {
@@ -55,30 +55,22 @@ protected:
     {
         Board.Step = End;
         for (const pid_t Process : Processes)
-        {
-            if (!Process)
-                continue;
-            INT Status = -1;
-            waitpid(Process, &Status, 0);
-            EXPECT_EQ(Status, 0);
-        }
+            EXPECT_EQ(StatusOf(Process), 0);
     }
 
     // ---- A process
 
     void Start(EWho Who, const std::u16string& Address)
     {
-        std::fflush(nullptr);
-        Processes[Who] = fork();
-        if (Processes[Who] != 0)
-            return;
-        const std::filesystem::path Home = Scratch / std::to_string(Who);
-        std::filesystem::create_directory(Home);
-        setenv("HOME", Home.c_str(), 1);
-        Play(
-            Address, [&] { Live(Who); }, Who == Server && Address.find(u"Listen") == Address.npos);
-        std::fflush(nullptr);
-        _exit(HasFailure());
+        const auto Run = [&]
+        {
+            const std::filesystem::path Home = Scratch / std::to_string(Who);
+            std::filesystem::create_directory(Home);
+            setenv("HOME", Home.c_str(), 1);
+            Play(
+                Address, [&] { Live(Who); }, Who == Server && Address.find(u"Listen") == Address.npos);
+        };
+        Processes.push_back(StartProcess(Run));
     }
 
     void Live(EWho Who)
@@ -99,20 +91,6 @@ protected:
         }
     }
 
-    // They would push the players about.
-    void RemoveMonsters()
-    {
-        for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
-            if (APawn* Pawn = Cast<APawn>(Game->GLevel->Actors(i)); Pawn && !Pawn->GetPlayerPawn())
-                Game->GLevel->DestroyActor(Pawn);
-    }
-
-    template<class T = AActor>
-    T* FindNamed(const TCHAR* Name)
-    {
-        return FindObject<T>(Game->GLevel->GetOuter(), Name);
-    }
-
     void Look(FView& View)
     {
         for (const EWho Who : {Ann, Bob})
@@ -130,9 +108,9 @@ protected:
         for (INT i = 0; Viewport && i < 64; i++)
             NumGreetings += Viewport->Console->Lines[i] == TEXT("Ann: Hello");
         View.NumGreetings = NumGreetings;
-        if (const AActor* Gate = FindNamed(TEXT("GateEast")))
+        if (const AActor* Gate = Find(TEXT("GateEast")))
             View.GateHeight = Gate->Location.Z;
-        const auto* Fire = FindNamed<AParticleFX>(TEXT("FireFlame"));
+        const auto* Fire = Find<AParticleFX>(TEXT("FireFlame"));
         View.IsBeaconLit = Fire && Fire->bEmitting;
     }
 
@@ -151,9 +129,9 @@ protected:
         else if (Step == Walk && Viewport)
             Act(Bob, Step);
         else if (Step == OpenGate)
-            FindNamed(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
+            Find(TEXT("GateEast"))->eventTrigger(nullptr, nullptr);
         else if (Step == LightBeacon)
-            FindNamed(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
+            Find(TEXT("FireFlame"))->eventTrigger(nullptr, nullptr);
     }
 
     // ---- The test
@@ -188,7 +166,7 @@ protected:
     }
 
     const pid_t Parent = getpid();
-    pid_t Processes[3] = {};
+    std::vector<pid_t> Processes;
 };
 
 // The players get the server's map from the server, and find it again when it restarts.
@@ -259,14 +237,7 @@ TEST_F(FNetworkGameTest, AnOlderMapWillDo)
         EXPECT_TRUE(UObject::SavePackage(Package, Level, RF_KeepUnref, appToUtf16(Map).c_str(), GError,
                                          Level->GetLinker()));
     };
-    if (const pid_t Maker = fork(); !Maker)
-    {
-        Play(u"Entry", AddToMap, 1);
-        _exit(HasFailure());
-    }
-    INT Status = -1;
-    wait(&Status);
-    ASSERT_EQ(Status, 0);
+    ASSERT_EQ(StatusOf([&] { Play(u"Entry", AddToMap, 1); }), 0);
 
     Start(Server, appToUtf16(Map));
     Start(Ann, u"127.0.0.1?Name=Ann");

@@ -9,11 +9,6 @@ protected:
     {
         return appToHostPath(*(FString(appUserDir()) + TEXT("Run.rep")));
     }
-    static std::string Read(const std::filesystem::path& Name)
-    {
-        std::ifstream File(Name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(File), {}};
-    }
 };
 
 // Files are bytes that others may have made, and damaged ones end the replay alone.
@@ -33,7 +28,7 @@ TEST_F(FReplayTest, FramesComeBackAsRecordedUntilTheFileEnds)
              Replay.SerializeFrameTick(Delta);
              const INT Random = appRand();
              Replay.Stop();
-             const std::string Bytes = Read(GetFile());
+             const std::string Bytes = ReadFile(GetFile());
              const std::string Frames("\xFA\x04\x20\x01\xFA\x84\0\0\0\x3F", 10);
              ASSERT_TRUE(Bytes.ends_with(Frames));
 
@@ -57,7 +52,7 @@ TEST_F(FReplayTest, FramesComeBackAsRecordedUntilTheFileEnds)
                   {std::string("\xFA"), std::string("\xFA\x84\0\0", 4), std::string("\xFF\x01", 2),
                    std::string("\xFA\x84\0\0\x80\xBF", 6), std::string("\xFA\x84\0\0\xC0\x7F", 6)})
              {
-                 std::ofstream(GetFile(), std::ios::binary) << Head << Damage;
+                 WriteFile(GetFile(), Head + Damage);
                  ASSERT_TRUE(Replay.Replay(TEXT("Run"), *GLog));
                  EXPECT_FALSE(Replay.Replaying()) << testing::PrintToString(Damage);
              }

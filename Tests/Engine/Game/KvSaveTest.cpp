@@ -5,15 +5,6 @@
 class FSaveTest : public FGameTest
 {
 protected:
-    template<class T = AActor>
-    T* Find(const TCHAR* Name)
-    {
-        for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
-            if (AActor* Actor = Game->GLevel->Actors(i);
-                Actor && !Actor->bDeleteMe && appStricmp(Actor->GetName(), Name) == 0)
-                return Cast<T>(Actor);
-        return nullptr;
-    }
     INT CountItems()
     {
         INT Count = 0;

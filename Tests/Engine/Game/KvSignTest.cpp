@@ -11,14 +11,8 @@ protected:
     void Serve()
     {
         ULevel* Level = Game->GLevel;
-        AActor* Gate = nullptr;
-        for (INT i = 0; i < Level->Actors.Num(); i++)
-            if (AActor* Actor = Level->Actors(i); !Actor)
-                continue;
-            else if (Actor->IsA(APawn::StaticClass())) // would push the player about
-                Level->DestroyActor(Actor);
-            else if (appStricmp(Actor->GetName(), TEXT("GateLift")) == 0)
-                Gate = Actor;
+        RemoveMonsters();
+        const AActor* Gate = Find(TEXT("GateLift"));
         ASSERT_TRUE(Gate);
         const FLOAT ClosedZ = Gate->Location.Z;
         const auto IsOpen = [&] { return Gate->Location.Z > ClosedZ + 10; };

@@ -12,10 +12,8 @@ class FWalkTest : public FGameTest
 protected:
     UBOOL IsBurning() const
     {
-        for (const AActor* Actor : Game->GLevel->Actors)
-            if (Actor && appStricmp(Actor->GetName(), TEXT("Fire")) == 0)
-                return Actor->LightBrightness > 0;
-        return 0;
+        const AActor* Fire = Find(TEXT("Fire"));
+        return Fire && Fire->LightBrightness > 0;
     }
 
     // Side by side, as one thumbnail

@@ -16,7 +16,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // A level with its driver. It lets in whoever comes.
-class FNetLevel : public FTestLevel, public FNetworkNotify
+class FNetLevel : public FTestLevel, public FLineKeeper
 {
 public:
     FNetLevel(UEngine* Engine, ENetMode Mode, const std::vector<std::u16string>& Plan)
@@ -27,14 +27,7 @@ public:
             Mode == NET_Client ? UMemoryNetDriver::Connect(this) : UMemoryNetDriver::Listen(this);
     }
 
-    EAcceptConnection NotifyAcceptingConnection() override { return ACCEPTC_Accept; }
-    void NotifyAcceptedConnection(UNetConnection*) override {}
-    UBOOL NotifyAcceptingChannel(UChannel*) override { return 1; }
     ULevel* NotifyGetLevel() override { return Get(); }
-    void NotifyReceivedText(UNetConnection*, const TCHAR*) override {}
-    UBOOL NotifySendingFile(UNetConnection*, FGuid) override { return 0; }
-    void NotifyReceivedFile(UNetConnection*, INT, const TCHAR*, UBOOL) override {}
-    void NotifyProgress(const TCHAR*, const TCHAR*, FLOAT) override {}
 };
 
 class FActorChannelTest : public FEngineTest

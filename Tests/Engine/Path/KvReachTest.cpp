@@ -37,12 +37,6 @@ default
     CollisionHeight=39
 }
 )"));
-    template<class T>
-    T& Get(AActor* Actor, const TCHAR* Name)
-    {
-        const UProperty* Property = FindObject<UProperty>(Goer, Name);
-        return *reinterpret_cast<T*>(reinterpret_cast<BYTE*>(Actor) + Property->Offset);
-    }
 };
 
 TEST_F(FReachTest, StepsAndJumpsDecide)
@@ -84,12 +78,12 @@ TEST_F(FReachTest, APawnArrivesAtAnyFrameRate)
                              {TEXT("##############"), TEXT("#A..........B#"), TEXT("##############")});
             APawn* Pawn = Level.Spawn<APawn>('A', Goer);
             const FVector Goal = Level.GetPlace('B');
-            Get<FVector>(Pawn, TEXT("Goal")) = Goal + FVector(0, 0, 41.5f);
+            Field<FVector>(Pawn, TEXT("Goal")) = Goal + FVector(0, 0, 41.5f);
             if (bAsks)
-                Get<DWORD>(Pawn, TEXT("bAsks")) |= FindObject<UBoolProperty>(Goer, TEXT("bAsks"))->BitMask;
+                Field<DWORD>(Pawn, TEXT("bAsks")) |= FindObject<UBoolProperty>(Goer, TEXT("bAsks"))->BitMask;
             Level.Run(3.5f, 1 / Rate);
             EXPECT_LT((Pawn->Location - Goal).Size2D(), 14) << Rate << " " << bAsks;
-            EXPECT_GT(Get<FLOAT>(Pawn, TEXT("Seconds")), 2.2f) << Rate << " " << bAsks;
-            EXPECT_LT(Get<FLOAT>(Pawn, TEXT("Seconds")), 2.6f) << Rate << " " << bAsks;
+            EXPECT_GT(Field<FLOAT>(Pawn, TEXT("Seconds")), 2.2f) << Rate << " " << bAsks;
+            EXPECT_LT(Field<FLOAT>(Pawn, TEXT("Seconds")), 2.6f) << Rate << " " << bAsks;
         }
 }

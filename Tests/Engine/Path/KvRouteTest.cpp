@@ -146,8 +146,7 @@ default
     GIsEditor = 0;
     APawn *Pawn = Level.Spawn<APawn>('A', Hunter), *Prey = Level.Spawn<APawn>('B');
     Prey->SetCollision(0, 0, 0);
-    const UProperty* Property = FindObject<UProperty>(Hunter, TEXT("Prey"));
-    *reinterpret_cast<AActor**>(reinterpret_cast<BYTE*>(Pawn) + Property->Offset) = Prey;
+    Field<AActor*>(Pawn, TEXT("Prey")) = Prey;
     Level.Run(6, 1 / 30.f);
     EXPECT_LT((Pawn->Location - Prey->Location).Size2D(), 80);
 }

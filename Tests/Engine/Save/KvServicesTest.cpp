@@ -13,14 +13,10 @@ protected:
     // Runs a function without parameters, and returns what it left in Answer.
     std::string Run(const TCHAR* Function)
     {
-        *GetAnswer() = TEXT("");
+        FString& Answer = Field<FString>(Clerk, TEXT("Answer"));
+        Answer = TEXT("");
         Clerk->ProcessEvent(Clerk->FindFunctionChecked(Function), nullptr);
-        return appToUtf8(**GetAnswer());
-    }
-    FString* GetAnswer()
-    {
-        const UProperty* Answer = FindObject<UProperty>(Clerk->GetClass(), TEXT("Answer"));
-        return reinterpret_cast<FString*>(reinterpret_cast<BYTE*>(Clerk) + Answer->Offset);
+        return appToUtf8(*Answer);
     }
     void Start(const TCHAR* Text)
     {
@@ -212,8 +208,7 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     auto* Sign = new (Package) UGesture;
     for (const FLOAT Y : {0.f, 0.5f, 1.f})
         Sign->Points.AddItem(FVector(0, Y, 0));
-    const UProperty* Property = FindObject<UProperty>(Clerk->GetClass(), TEXT("Sign"));
-    *reinterpret_cast<UObject**>(reinterpret_cast<BYTE*>(Clerk) + Property->Offset) = Sign;
+    Field<UObject*>(Clerk, TEXT("Sign")) = Sign;
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
     EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // 1 - 500 / 534
@@ -254,9 +249,7 @@ TEST_F(FServicesTest, PicturesOfFilesAreTransient)
     std::string File("BM\x66\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\4\0\0\0\4\0\0\0\1\0\x18\0", 30);
     File.resize(54 + Size * Size * 3, '\0');
     WriteFile("Shown.bmp", File);
-    const UProperty* Path = FindObject<UProperty>(Clerk->GetClass(), TEXT("File"));
-    *reinterpret_cast<FString*>(reinterpret_cast<BYTE*>(Clerk) + Path->Offset) =
-        appFromUtf8((Scratch / "Shown.bmp").string());
+    Field<FString>(Clerk, TEXT("File")) = appFromUtf8((Scratch / "Shown.bmp").string());
     EXPECT_EQ(Run(TEXT("Show")), "4");
     const UTexture* Picture = FindObject<UTexture>(ANY_OUTER, TEXT("Shown"));
     ASSERT_TRUE(Picture);
