@@ -29,6 +29,9 @@ private:
     void Clear();
 };
 
+// Starts the program again, beside this run. Null if that fails.
+void* StartAnotherRun(const FString& CmdLine);
+
 // ---- The dialog --------------------------------------------------------------------------------------------
 
 class WFrontEnd : public WFrontEndDialog
@@ -189,10 +192,10 @@ private:
     WTrackBar SoundVolume, MusicVolume;
 };
 
+// ---- The display card --------------------------------------------------------------------------------------
+
 // Whether the display card is good enough to be offered. What is known about it becomes settings of the game.
 UBOOL QueryCardCaps();
-
-// ---- The display card --------------------------------------------------------------------------------------
 
 // Lets a run of its own find out about the display card, as that may bring the program down.
 void DetectRenderDevice();

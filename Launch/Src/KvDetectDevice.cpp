@@ -17,8 +17,7 @@ void DetectRenderDevice()
         return;
     GFileManager->Delete(*GetMarkName());
     void* Process =
-        appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")),
-                      *(FString(TEXT("testrendev=D3DDrv.D3DRenderDevice log=Detected.log ")) + appCmdLine()));
+        StartAnotherRun(FString(TEXT("testrendev=D3DDrv.D3DRenderDevice log=Detected.log ")) + appCmdLine());
     constexpr FLOAT Patience = 80.f, Step = 0.1f;
     INT ReturnCode;
     for (FLOAT Waited = 0; Process && Waited < Patience && !appFileExists(*GetMarkName()) &&

@@ -34,6 +34,11 @@ void WFrontEnd::OnInitDialog()
 
 // ---- Starting a game ---------------------------------------------------------------------------------------
 
+void* StartAnotherRun(const FString& CmdLine)
+{
+    return appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")), *CmdLine);
+}
+
 // The new run reads the settings at once, and would hand its command line over to this one if it found it.
 UBOOL WFrontEnd::StartGame(const TCHAR* Game, INT Slot)
 {
@@ -44,7 +49,7 @@ UBOOL WFrontEnd::StartGame(const TCHAR* Game, INT Slot)
     Line += FString::Printf(TEXT(" -SAVESLOT=%d"), Slot);
     GConfig->Flush(0);
     StopListening();
-    if (!appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")), *Line))
+    if (!StartAnotherRun(Line))
     {
         BecomeRunningGame();
         return 0;
