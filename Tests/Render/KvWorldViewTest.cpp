@@ -1,5 +1,7 @@
 #include "KvFigure.h"
 #include "KvPictureFixture.h"
+#include "Mesh/KvParticleFX.h"
+#include "Mesh/KvParticleList.h"
 
 // A room of 1,024 by 1,024 by 256. Each wall has a texture in a colour of its own, so a pixel tells what is seen there.
 class FWorldViewTest : public FPictureTest
@@ -206,6 +208,35 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_NEAR(East(), Lit, 3);
     Moving->Location = FVector(-40, 0, 100); // near enough, but beyond the wall
     EXPECT_EQ(East(), 0u);
+}
+
+TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
+{
+    CutRoom();
+    Paint();
+    BuildWorld();
+    AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
+    AParticleFX* System = new (Package) AParticleFX;
+    Level->Actors.AddItem(System);
+    System->XLevel = Level;
+    System->Location = System->LastLocation = FVector(200, 0, 64);
+    System->Region = Level->Model->PointRegion(LevelInfo, System->Location);
+    System->Texture = PlainTexture(0x004000);
+    System->bUnlit = 1;
+    System->ScaleGlow = 1;
+    UParticle Particle(System->Location, FVector(0.f));
+    Particle.Width = Particle.Height = 100;
+    Particle.Alpha = 1;
+    Particle.Color = FPlane(1.f);
+    System->ParticleList->Add(Particle);
+    System->ParticleList->UpdateBounds();
+    for (const auto& [Style, Seen] : {std::pair(STYLE_Normal, 0x004000u), {STYLE_Add, East | 0x004000u}})
+    {
+        System->Style = Style;
+        Look(FVector(0, 0, 64), FRotator(0, 0, 0));
+        EXPECT_EQ(At(32, 24), Seen);
+        EXPECT_EQ(At(10, 24), East);
+    }
 }
 
 // The editor's browsers have views of their own.
