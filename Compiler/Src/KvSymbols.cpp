@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include "KvAssembler.h"
+#include "KvLabels.h"
 #include "KvTypes.h"
 
 const FOperator* FindOperator(const FToken& Token)
@@ -276,25 +277,12 @@ const FEnumValue* FSymbols::FindEnumValue(FName Name, const UClass* From) const
     return &(*Values)(0);
 }
 
-static UBOOL HasLabelInTable(const UState* State, FName Label)
-{
-    if (State->LabelTableOffset == NO_LABELS)
-        return 0;
-    FLabelEntry Entry;
-    for (INT Place = State->LabelTableOffset;; Place += sizeof(Entry))
-    {
-        appMemcpy(&Entry, &State->Script(Place), sizeof(Entry));
-        if (Entry.Name == Label || Entry.Name == NAME_None)
-            return Entry.Name == Label;
-    }
-}
-
 UBOOL FSymbols::HasLabel(const UState* State, FName Label) const
 {
     for (; State; State = State->GetSuperState())
     {
         const TArray<FName>* Labels = StateLabels.Find(State);
-        if (Labels ? Labels->IndexOf(Label) != INDEX_NONE : HasLabelInTable(State, Label))
+        if (Labels ? Labels->IndexOf(Label) != INDEX_NONE : FindLabel(State, Label) != INDEX_NONE)
             return 1;
     }
     return 0;

@@ -1,6 +1,7 @@
 // States: changing them, and choosing where an object's state code goes on.
 
 #include "KvEvaluate.h"
+#include "KvLabels.h"
 #include "KvNativeFunction.h"
 
 // ---- Changing state ----------------------------------------------------------------------------------------
@@ -122,16 +123,16 @@ INT FStateFrame::GetPosition() const
     return Statement ? Node->FindStatement(Offset) : Offset;
 }
 
-static BYTE* FindLabel(UState* State, FName Label)
+INT FindLabel(const UState* State, FName Label)
 {
     if (State->LabelTableOffset == NO_LABELS)
-        return nullptr;
-    BYTE* Script = State->Script.GetData();
-    const FLabelEntry* Entry = reinterpret_cast<FLabelEntry*>(Script + State->LabelTableOffset);
+        return INDEX_NONE;
+    const BYTE* Table = State->Script.GetData() + State->LabelTableOffset;
+    const FLabelEntry* Entry = reinterpret_cast<const FLabelEntry*>(Table);
     for (; Entry->Name != NAME_None; Entry++)
         if (Entry->Name == Label)
-            return Script + Entry->CodeOffset;
-    return nullptr;
+            return Entry->CodeOffset;
+    return INDEX_NONE;
 }
 
 UBOOL UObject::GotoLabel(FName Label)
@@ -142,9 +143,9 @@ UBOOL UObject::GotoLabel(FName Label)
     StateFrame->LatentAction = 0;
     if (Label != NAME_None)
         for (UState* State = StateFrame->StateNode; State; State = State->GetSuperState())
-            if (BYTE* Code = FindLabel(State, Label))
+            if (const INT Offset = FindLabel(State, Label); Offset != INDEX_NONE)
             {
-                StateFrame->Continue(State, Code);
+                StateFrame->Continue(State, State->Script.GetData() + Offset);
                 return 1;
             }
     StateFrame->Continue(StateFrame->Node, nullptr);
