@@ -3,8 +3,8 @@
 #include <compare>
 #include <map>
 #include <optional>
-#include "Core.h"
 #include "KvCoreNet.h"
+#include "KvPackageFile.h"
 
 // ---- Errors ------------------------------------------------------------------------------------------------
 
@@ -46,13 +46,11 @@ static ULinkerLoad* FindLoader(const UObject* Package)
     return nullptr;
 }
 
-// The package that a file is named after
-static UPackage* CreatePackageForFile(const TCHAR* Filename)
+FString GetPackageName(const TCHAR* Filename)
 {
     const TCHAR* Name = appGetFilePart(Filename);
     const TCHAR* Dot = appStrchr(Name, '.');
-    const FString PackageName = Dot ? FString(INT(Dot - Name), Name) : FString(Name);
-    return PackageName ? UObject::CreatePackage(nullptr, *PackageName) : nullptr;
+    return Dot ? FString(INT(Dot - Name), Name) : FString(Name);
 }
 
 // Finds a file by its name. Without a package it belongs to the one that it is named after.
@@ -60,9 +58,10 @@ static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& P
 {
     if (!appFindPackageFile(Filename, CompatibleGuid, Path))
         appThrowf(LocalizeError("FileNotFound", TEXT("Core")), Filename);
-    UPackage* Named = CreatePackageForFile(Filename);
-    if (!Named)
+    const FString Name = GetPackageName(Filename);
+    if (!Name)
         appThrowf(LocalizeError("FilenameToPackage", TEXT("Core")), Filename);
+    UPackage* Named = UObject::CreatePackage(nullptr, *Name);
     if (!Package)
         Package = Named;
     if (Package == Named)

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <memory>
-#include "Core.h"
+#include "KvPackageFile.h"
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
 
@@ -435,10 +435,8 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
 // players of a server know the map's things. An editor reads its maps anew, whatever they were saved as.
 static UBOOL TakesPlaceOf(const TCHAR* Filename, const ULinkerLoad* Reader)
 {
-    const TCHAR* Name = appGetFilePart(Filename);
-    const TCHAR* Dot = appStrchr(Name, '.');
     return GIsEditor || Reader->Filename == Filename ||
-           (Dot ? FString(INT(Dot - Name), Name) : FString(Name)) == Reader->LinkerRoot->GetName();
+           GetPackageName(Filename) == Reader->LinkerRoot->GetName();
 }
 
 static void ReleaseFile(UObject* Package, const TCHAR* Filename)
