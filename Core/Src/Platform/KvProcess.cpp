@@ -85,10 +85,10 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
 // A started program, as its starter knows it. A thread of its own waits for its end, else the system would keep it.
 struct FChild
 {
-    explicit FChild(pid_t Process)
+    explicit FChild(pid_t InProcess) : Process(InProcess)
     {
         std::thread(
-            [this, Process]
+            [this]
             {
                 INT Status = 0;
                 if (TEMP_FAILURE_RETRY(waitpid(Process, &Status, 0)) == Process)
@@ -98,32 +98,31 @@ struct FChild
             .detach();
     }
 
+    const pid_t Process;
     INT ReturnCode = -1; // the system keeps one byte of it
     std::atomic<UBOOL> HasEnded = 0;
 };
 
 // Nobody gives a child back: its starter may ask at any time.
-static FChild* StartChild(const std::vector<std::string>& Arguments, pid_t& Process)
+static FChild* StartChild(const std::vector<std::string>& Arguments)
 {
-    Process = StartProgram(Arguments);
+    const pid_t Process = StartProgram(Arguments);
     return Process ? new FChild(Process) : nullptr;
 }
 
 static UBOOL StartDetached(const std::vector<std::string>& Arguments)
 {
-    pid_t Process;
-    return StartChild(Arguments, Process) != nullptr;
+    return StartChild(Arguments) != nullptr;
 }
 
 void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime)
 {
     GLog->Logf(TEXT("CreateProc %s %s"), URL, Parms);
-    pid_t Process;
-    FChild* Child = StartChild(SplitCommandLine(FString::Printf(TEXT("%s %s"), URL, Parms)), Process);
+    FChild* Child = StartChild(SplitCommandLine(FString::Printf(TEXT("%s %s"), URL, Parms)));
     if (Child && RealTime)
     {
         const sched_param Lowest = {1};
-        sched_setscheduler(Process, SCHED_RR, &Lowest); // needs a privilege that most users lack
+        sched_setscheduler(Child->Process, SCHED_RR, &Lowest); // needs a privilege that most users lack
     }
     return Child;
 }
