@@ -95,28 +95,24 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Pla
 
 void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line)
 {
-    const auto Fail = [&]<class... T>(const TCHAR* Format, const T&... Args)
-    {
-        Class.Text->Note(Line.Line, Line.Column, FString::Printf(Format, Args...));
-        throw FMistake();
-    };
+    const FTokenizedText& Text = *Class.Text;
     const UProperty* Property = Symbols.FindVariable(Class.Class, Line.Name);
     if (!Property && Messages.IsLost(Line.Name))
         return;
     if (!Property)
-        Fail(TEXT("there is no %s"), *Line.Name);
+        Text.Fail(Line, TEXT("there is no %s"), *Line.Name);
     if (Property->PropertyFlags & PROP_Native)
-        Fail(TEXT("only native code sets %s"), *Line.Name);
+        Text.Fail(Line, TEXT("only native code sets %s"), *Line.Name);
     const FType Type(Property);
     if (Line.Index >= Type.Dim || (Line.Index == INDEX_NONE && Type.Dim > 1))
-        Fail(TEXT("%s has the elements 0 to %i"), *Line.Name, Type.Dim - 1);
+        Text.Fail(Line, TEXT("%s has the elements 0 to %i"), *Line.Name, Type.Dim - 1);
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large
 
     BYTE* Place =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
     if (!ImportValue(Property, *FindReferences(Class, Line), Place))
-        Fail(TEXT("%s can't be %s"), *Line.Name, *Line.Value.Left(200));
+        Text.Fail(Line, TEXT("%s can't be %s"), *Line.Name, *Line.Value.Left(200));
 }
 
 // Loads the objects that a value names: Sound'VSounds.Step'. One that nobody has made yet becomes None.
@@ -138,11 +134,7 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
             continue;
         UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
         if (!Kind)
-        {
-            Class.Text->Note(Line.Line, Line.Column,
-                             FString::Printf(TEXT("there is no class %s"), *FString(INT(c - Word), Word)));
-            throw FMistake();
-        }
+            Class.Text->Fail(Line, TEXT("there is no class %s"), *FString(INT(c - Word), Word));
         if (!Symbols.FindObject(Kind, FString(INT(End - c) - 1, c + 1)))
         {
             Class.Text->Note(Line.Line, Line.Column,

@@ -115,15 +115,15 @@ public:
     FString Describe(const FToken& Token) const; // as it stands in the text
     FString Decode(const FToken& String) const;  // what a text in quotes means
 
-    // Mistakes
+    // Mistakes. Their places are tokens or the lines of defaults.
     void Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning = 0) const;
-    template<class... T>
-    void Note(const FToken& Place, const TCHAR* Format, const T&... Args) const
+    template<class TPlace, class... T>
+    void Note(const TPlace& Place, const TCHAR* Format, const T&... Args) const
     {
         Note(Place.Line, Place.Column, FString::Printf(Format, Args...));
     }
-    template<class... T>
-    [[noreturn]] void Fail(const FToken& Place, const TCHAR* Format, const T&... Args) const
+    template<class TPlace, class... T>
+    [[noreturn]] void Fail(const TPlace& Place, const TCHAR* Format, const T&... Args) const
     {
         Note(Place, Format, Args...);
         throw FMistake();
