@@ -1,13 +1,13 @@
-// A level's tick: a hall of pillars with two hundred walking pawns, alone and among eight hundred other actors. Beside it as many characters
-// of a physics library in the same hall.
+// A level's tick: a hall of pillars with two hundred walking pawns, alone and among eight hundred other actors.
+// Beside it as many characters of a physics library in the same hall.
 
 #include <memory>
 #include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
 #include <BulletCollision/CollisionDispatch/btGhostObject.h>
 #include <BulletDynamics/Character/btKinematicCharacterController.h>
+#include "KvBenchEngine.h"
 #include "KvProgram.h"
-#include "KvTestEngine.h"
 #include "KvTestLevel.h"
 
 constexpr INT NumPawns = 200;
@@ -64,8 +64,7 @@ static FVector GetDirection(INT Character, INT Frame)
 static void TickLevel(benchmark::State& State)
 {
     const std::vector<FPillar> Pillars = MakePillars();
-    UEngine* Engine = new (UObject::GetTransientPackage()) UTestEngine;
-    Engine->Init();
+    FBenchEngine Engine;
     FTestLevel Level(Engine, {TEXT("#")},
                      [&](FTestLevel& Hall)
                      {
@@ -97,7 +96,6 @@ static void TickLevel(benchmark::State& State)
     }
     State.counters["Nodes"] = Level->Model->Nodes.Num();
     State.counters["Moves"] = double(NumMoves) / Frame;
-    Engine->ConditionalDestroy();
 }
 BENCHMARK(TickLevel)->Arg(0)->Arg(800)->Unit(benchmark::kMicrosecond);
 

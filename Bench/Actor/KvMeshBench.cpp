@@ -1,8 +1,8 @@
 // A hundred walking figures, posed and skinned anew for each picture. Beside it a plain copy of as many bytes.
 
 #include <benchmark/benchmark.h>
+#include "KvBenchEngine.h"
 #include "KvFigure.h"
-#include "KvTestEngine.h"
 #include "KvTestLevel.h"
 
 constexpr INT NumFigures = 100, NumBones = 30;
@@ -29,8 +29,7 @@ static USkeletalMesh* MakeChain(UPackage* Package)
 
 static void PoseFigures(benchmark::State& State)
 {
-    UEngine* Engine = new (UObject::GetTransientPackage()) UTestEngine;
-    Engine->Init();
+    FBenchEngine Engine;
     FTestLevel Level(Engine);
     USkeletalMesh* Mesh = MakeChain(UObject::GetTransientPackage());
     std::vector<AActor*> Actors;
@@ -53,7 +52,6 @@ static void PoseFigures(benchmark::State& State)
         benchmark::DoNotOptimize(Points.data());
     }
     State.counters["Vertices"] = Mesh->FrameVerts;
-    Engine->ConditionalDestroy();
 }
 BENCHMARK(PoseFigures)->Unit(benchmark::kMicrosecond);
 

@@ -3,8 +3,8 @@
 // Beside it one bare line for each pair of client and actor, which tells no more than who sees what.
 
 #include <benchmark/benchmark.h>
+#include "KvBenchEngine.h"
 #include "KvMemoryNet.h"
-#include "KvTestEngine.h"
 #include "KvTestLevel.h"
 
 constexpr INT NumActors = 1000, RoomsPerSide = 16;
@@ -48,7 +48,7 @@ static void BuildHouse(FTestLevel& House)
 class FNetHouse
 {
 public:
-    explicit FNetHouse(INT NumClients) : Engine(MakeEngine()), Level(Engine, {TEXT("#")}, BuildHouse)
+    explicit FNetHouse(INT NumClients) : Level(Engine, {TEXT("#")}, BuildHouse)
     {
         appSRand(3);
         GMemoryLine.LossPercent = 100; // nobody listens
@@ -61,7 +61,6 @@ public:
         for (INT i = 0; i < 40; i++) // until the clients know what they see
             Tick();
     }
-    ~FNetHouse() { Engine->ConditionalDestroy(); }
 
     void Tick()
     {
@@ -76,17 +75,11 @@ public:
             Level->FarMoveActor(Actors[i], Actors[i]->Location + FVector(Round & 1 ? 3 : -3, 0, 0), 0, 1);
     }
 
-    UEngine* Engine;
+    FBenchEngine Engine;
     FTestLevel Level;
     std::vector<AActor*> Actors;
 
 private:
-    static UEngine* MakeEngine()
-    {
-        UEngine* Engine = new (UObject::GetTransientPackage()) UTestEngine;
-        Engine->Init();
-        return Engine;
-    }
     void AddClient(INT Number)
     {
         UNetDriver* Driver = Level->NetDriver;

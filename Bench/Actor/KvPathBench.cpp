@@ -4,8 +4,8 @@
 #include <benchmark/benchmark.h>
 #include <boost/graph/adjacency_list.hpp>
 #include <boost/graph/astar_search.hpp>
+#include "KvBenchEngine.h"
 #include "KvProgram.h"
-#include "KvTestEngine.h"
 #include "KvTestLevel.h"
 #include "Path/KvPathBuilder.h"
 
@@ -52,18 +52,6 @@ private:
                                  .bPruned = 0}))
             boost::add_edge(End, Start, Distance, Graph);
     }
-};
-
-// There is one at a time.
-class FBenchEngine
-{
-public:
-    FBenchEngine() { Engine->Init(); }
-    ~FBenchEngine() { Engine->ConditionalDestroy(); }
-    operator UEngine*() { return Engine; }
-
-private:
-    UEngine* Engine = new (UObject::GetTransientPackage()) UTestEngine;
 };
 
 // The goal lies some hundred points away, as searches end after a thousand.
