@@ -47,6 +47,7 @@ private:
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);
     void Pass2From(FVector Start, FVector Dir, FLOAT Sign);
+    void ClearMarks(); // that earlier walks left on points
     void Reanchor(FWalk& Walk, const FVector& Last);
     void PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest);
     ANavigationPoint* newPath(FVector Location);

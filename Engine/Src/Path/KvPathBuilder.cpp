@@ -195,11 +195,7 @@ INT FPathBuilder::buildPaths(ULevel* InLevel, INT Mode)
 INT FPathBuilder::createPaths(INT)
 {
     guard(FPathBuilder::createPaths);
-    for (ANavigationPoint* Point : GetPoints())
-    {
-        Point->RouteWeight = 1;
-        Point->bRouteEnd = 0;
-    }
+    ClearMarks();
     for (ANavigationPoint* Point : GetPoints())
     {
         if (Point->bDeleteMe ||

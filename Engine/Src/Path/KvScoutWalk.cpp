@@ -265,17 +265,22 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
         PlaceAnchor(Walk, Last, Best);
 }
 
+void FPathBuilder::ClearMarks()
+{
+    for (ANavigationPoint* Point : GetPoints())
+    {
+        Point->RouteWeight = 1;
+        Point->bRouteEnd = 0;
+    }
+}
+
 void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
 {
     guard(FPathBuilder::Pass2From);
     constexpr INT MaxStuck = 1000, MaxSteps = 200, MaxTurns = 100, MaxLost = 5000;
     constexpr FLOAT FirstRange2 = 800 * 800, Circle2 = 200 * 200;
     GLog->Logf(TEXT("WALK WITH COLLISION SIZE %f %f"), Scout->CollisionRadius, Scout->CollisionHeight);
-    for (ANavigationPoint* Point : GetPoints())
-    {
-        Point->RouteWeight = 1;
-        Point->bRouteEnd = 0;
-    }
+    ClearMarks();
     const FCheckResult Hit(1.f);
     for (INT i = 0; i < MaxLost && TestWalk(Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved; i++)
     {
