@@ -157,7 +157,7 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
     FSortedPathList Starts;
     for (ANavigationPoint* Point = List; Point && Starts.Count < MaxStarts; Point = Point->NextNavPoint)
         if (const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
-            Distance2 < Range2 && XLevel->Model->FastLineCheck(Point->Location, GetEye(this)))
+            Distance2 < Range2 && IsClear(this, Point->Location, GetEye(this)))
             Starts.InsertSorted(Point, appRound(appSqrt(Distance2)));
 
     INT Sum = 0;

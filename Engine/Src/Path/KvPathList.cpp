@@ -11,11 +11,6 @@ static INT RootOf(INT Square)
     return appRound(appSqrt(FLOAT(Square)));
 }
 
-static UBOOL IsClear(const APawn* Pawn, const FVector& From, const FVector& To)
-{
-    return Pawn->XLevel->Model->FastLineCheck(From, To);
-}
-
 // ---- The list ----------------------------------------------------------------------------------------------
 
 void FSortedPathList::SetOnly(ANavigationPoint* Point, INT Distance)

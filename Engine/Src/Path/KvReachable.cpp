@@ -242,7 +242,7 @@ INT APawn::pointReachable(FVector Dest, UBOOL bKnowVisible)
         return 0;
     if (!FootRegion.Zone->bExclusiveZone && !Admits(Place.Zone, this))
         return 0;
-    if (!bKnowVisible && !XLevel->Model->FastLineCheck(Dest, GetEye(this)))
+    if (!bKnowVisible && !IsClear(this, Dest, GetEye(this)))
         return 0;
     return Reachable(FitAt(this, Dest), 15, nullptr);
     unguard;

@@ -147,7 +147,7 @@ static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList&
     for (INT i = 0; i < List.Count; i++)
     {
         ANavigationPoint* Point = List.Points[i];
-        if (Pawn->XLevel->Model->FastLineCheck(Goal.Place, Point->Location) &&
+        if (IsClear(Pawn, Goal.Place, Point->Location) &&
             Pawn->XLevel->FarMoveActor(Pawn, Point->Location, 1, 0) && Goal.IsReachable(Pawn))
         {
             List.Points[0] = Point;

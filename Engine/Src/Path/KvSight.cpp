@@ -1,16 +1,11 @@
 // Whom pawns see, and the level's list of pawns.
 
-#include "Engine.h"
 #include "KvNativeFunction.h"
+#include "KvTrial.h"
 
 static FLOAT Square(FLOAT Value)
 {
     return Value * Value;
-}
-
-static UBOOL IsClear(const AActor* Actor, const FVector& From, const FVector& To)
-{
-    return Actor->XLevel->Model->FastLineCheck(From, To);
 }
 
 // ---- Lines of sight ----------------------------------------------------------------------------------------
@@ -104,7 +99,7 @@ DWORD APawn::LineOfSightTo(AActor* Other, UBOOL bShowSelf)
     if (bShowSelf ? !NoticesInView(this, Other, Range2, Distance2) : Distance2 > Range2)
         return 0;
 
-    const FVector Eye = Location + FVector(0, 0, BaseEyeHeight);
+    const FVector Eye = GetEye(this);
     if (IsEnemy)
     {
         if (IsClear(this, Other->Location, Eye) || IsClear(this, Other->Location, Location))

@@ -65,3 +65,9 @@ inline FVector GetEye(const APawn* Pawn)
 {
     return Pawn->Location + FVector(0, 0, Pawn->BaseEyeHeight);
 }
+
+// Whether no wall of the actor's level stands between two places
+inline UBOOL IsClear(const AActor* Actor, const FVector& From, const FVector& To)
+{
+    return Actor->XLevel->Model->FastLineCheck(From, To);
+}

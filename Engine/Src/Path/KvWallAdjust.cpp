@@ -51,7 +51,7 @@ public:
         Dir = Dir.SafeNormal();
         if (Dir.IsZero())
             return 0;
-        if (!Pawn->XLevel->Model->FastLineCheck(Pawn->Destination, Eye))
+        if (!IsClear(Pawn, Pawn->Destination, Eye))
         {
             if (bFloats && Rise > 0)
             {
