@@ -9,9 +9,9 @@
 //     Class=Gate Name=Lift Tag=Lift Box=(1220,-76,0,1372,76,8) KeyOffsets(1)=(Z=384) MoveDuration=4
 //
 // A value is read as in a class's default block. Shapes are a box, an upright column of eight sides (X, Y, radius, bottom,
-// top) and an outline drawn out along an axis; movers turn about the middle of theirs. On faces that
-// look up and down, Floor and Ceiling with their own flags (FloorFlags, CeilingFlags) replace Texture and Flags. Fit stretches the texture over a
-// face. What stands behind // is a comment.
+// top) and an outline drawn out along an axis; movers turn about the middle of theirs. On faces that look up and down,
+// Floor and Ceiling with their own flags (FloorFlags, CeilingFlags) replace Texture and Flags. Fit stretches the texture
+// over a face. What stands behind // is a comment.
 //
 // Exported maps have polygons in place of shapes, below the line of their actor. Both forms can be read.
 

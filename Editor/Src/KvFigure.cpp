@@ -39,7 +39,7 @@ static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
     return 0;
 }
 
-// A shape without textures of its own gets the figure's.
+// The shape gets the figure's texture, whatever its own are.
 void FFigure::Add(INT Bone, const FShape& Shape)
 {
     const FBox Box(Shape.Points.data(), INT(Shape.Points.size()));
