@@ -192,11 +192,14 @@ private:
     void FinishActor()
     {
         const std::optional<FMapLine> Line = std::exchange(Actor, std::nullopt);
-        const TArray<FPoly> Polys = Polygons.Take();
-        if (!Line)
-            return;
-        const INT Now = std::exchange(Number, Line->GetLine());
-        Try([&] { MakeActor(Level, *Line, Polys); });
+        const INT Now = std::exchange(Number, Line ? Line->GetLine() : Number);
+        const auto Finish = [&]
+        {
+            const TArray<FPoly> Polys = Polygons.Take();
+            if (Line)
+                MakeActor(Level, *Line, Polys);
+        };
+        Try(Finish);
         Number = Now;
     }
 

@@ -101,6 +101,8 @@ UBOOL FPolygonReader::Read(const FString& Text, INT Number)
 
 TArray<FPoly> FPolygonReader::Take()
 {
-    bOpen = 0;
-    return std::exchange(Polys, {});
+    TArray<FPoly> Result = std::exchange(Polys, {});
+    if (std::exchange(bOpen, 0))
+        appThrowf(TEXT("a polygon has no end"));
+    return Result;
 }

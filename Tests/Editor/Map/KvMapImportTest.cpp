@@ -34,3 +34,21 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_TRUE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(400, 128, 45)));
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
 }
+
+// Without it the brush would have a hole, or no shape at all.
+TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
+{
+    GIsEditor = 1;
+    UPackage* Map = UObject::CreatePackage(nullptr, TEXT("Map"));
+    TArray<FMapMistake> Mistakes;
+    ImportMap(Map,
+              TEXT("Class=LevelInfo Name=LevelInfo0\n"
+                   "Class=Brush Name=Room Operation=Subtract\n"
+                   "Begin Polygon\nVertex 0,0,0\nVertex 9,0,0\nVertex 0,9,0\n"
+                   "Class=PathNode Name=Far Location=(400,128,45)\n"),
+              Mistakes);
+    ASSERT_EQ(Mistakes.Num(), 1);
+    EXPECT_EQ(Mistakes(0).Line, 2);
+    EXPECT_FALSE(FindObject<ABrush>(Map, TEXT("Room")));
+    EXPECT_TRUE(FindObject<APathNode>(Map, TEXT("Far")));
+}
