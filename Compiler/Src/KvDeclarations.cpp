@@ -358,7 +358,7 @@ void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
         Depth += Is("{") - Is("}");
         if (!Depth)
             break;
-        if (IsWord() && Is(":", 1))
+        if (IsWord() && Is(":", 1) && !Is(NAME_Case, -1))
             State.Labels.AddItem(Now().Name);
     }
     State.Code.Last = At;

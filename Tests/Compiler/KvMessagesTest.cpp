@@ -135,6 +135,8 @@ TEST_F(FMessagesTest, Declarations)
         {"state Working { Begin: goto Last; goto Lost; } state Idle expands Working { Last: goto Begin; goto "
          "Lost; }",
          "2:29: there is no label Last\n2:40: there is no label Lost\n2:100: there is no label Lost"},
+        {"const Two = 2; state Working { Begin: switch (TimeLeft) { case Two: Sleep(1); } goto Two; }",
+         "2:86: there is no label Two"},
         {"reliable if (Y) X, Missing, TimeLeft; int X, Y;",
          "2:14: a bool is needed, not an int\n2:20: there is no Missing\n2:29: TimeLeft belongs to class "
          "Lab, and so does its rule"},
