@@ -54,14 +54,10 @@ static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
     Reader.ReadInt(MAX_PACKETID);
     while (Reader.ReadBit())
         Reader.ReadInt(MAX_PACKETID);
-    const UBOOL IsControl = Reader.ReadBit();
-    const UBOOL IsOpening = IsControl && Reader.ReadBit(), IsClosing = IsControl && Reader.ReadBit();
-    const UBOOL IsReliable = Reader.ReadBit();
-    const DWORD Channel = Reader.ReadInt(MAX_CHANNELS);
-    Reader.ReadInt(MAX_CHSEQUENCE);
-    const DWORD Type = Reader.ReadInt(MAX_CHANNEL_TYPES);
-    return !Reader.IsError() && IsOpening && !IsClosing && IsReliable && Channel == 0 &&
-           Type == CHTYPE_Control;
+    FInBunch Bunch(nullptr);
+    Bunch.ReadHeader(Reader);
+    return !Reader.IsError() && Bunch.bOpen && !Bunch.bClose && Bunch.bReliable && Bunch.ChIndex == 0 &&
+           Bunch.ChType == CHTYPE_Control;
 }
 
 static UBOOL IsWaiting(const UNetConnection* Connection)

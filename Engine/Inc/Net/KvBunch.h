@@ -53,6 +53,9 @@ public:
 
     explicit FInBunch(UNetConnection* InConnection) : Connection(InConnection) {}
 
+    // Reads what stands in a packet before the data's length. ChSequence is still what travels: a remainder.
+    void ReadHeader(FBitReader& Packet);
+
     using FBitReader::operator<<;
     FArchive& operator<<(FName& Name) override;
     FArchive& operator<<(UObject*& Object) override;

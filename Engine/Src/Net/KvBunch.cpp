@@ -32,6 +32,21 @@ FArchive& FOutBunch::operator<<(UObject*& Object)
     return *this;
 }
 
+void FInBunch::ReadHeader(FBitReader& Packet)
+{
+    if (Packet.ReadBit())
+    {
+        bOpen = Packet.ReadBit();
+        bClose = Packet.ReadBit();
+    }
+    bReliable = Packet.ReadBit();
+    ChIndex = Packet.ReadInt(MAX_CHANNELS);
+    if (bReliable)
+        ChSequence = Packet.ReadInt(MAX_CHSEQUENCE);
+    if (bReliable || bOpen)
+        ChType = Packet.ReadInt(MAX_CHANNEL_TYPES);
+}
+
 FArchive& FInBunch::operator<<(FName& Name)
 {
     Connection->PackageMap->SerializeName(*this, Name);

@@ -146,17 +146,9 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     const INT Start = Reader.GetPosBits() - 1;
     FInBunch Bunch(this);
     Bunch.PacketId = PacketId;
-    if (Reader.ReadBit())
-    {
-        Bunch.bOpen = Reader.ReadBit();
-        Bunch.bClose = Reader.ReadBit();
-    }
-    Bunch.bReliable = Reader.ReadBit();
-    Bunch.ChIndex = Reader.ReadInt(MAX_CHANNELS);
+    Bunch.ReadHeader(Reader);
     if (Bunch.bReliable)
-        Bunch.ChSequence = Widen(Reader.ReadInt(MAX_CHSEQUENCE), InReliable[Bunch.ChIndex], MAX_CHSEQUENCE);
-    if (Bunch.bReliable || Bunch.bOpen)
-        Bunch.ChType = Reader.ReadInt(MAX_CHANNEL_TYPES);
+        Bunch.ChSequence = Widen(Bunch.ChSequence, InReliable[Bunch.ChIndex], MAX_CHSEQUENCE);
     const INT SizeBits = Reader.ReadInt(MaxPacket * 8);
     const INT HeaderEnd = Reader.GetPosBits();
     if (Reader.IsError())
