@@ -112,11 +112,12 @@ public:
     void ReplicateActor(); // sends what has changed
     void RecordActor();    // the same into a demo, which shows a client's level as its server has it
 
+    // The player to whom the actor belongs, through its owners; null without one
+    static UPlayer* GetOwningPlayer(AActor* InActor);
     // Whether a condition of the actor's script holds: it decides if a property or a function's call is sent
     static UBOOL HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset);
 
 private:
-    UPlayer* GetOwningPlayer() const;
     UBOOL IsNetOwner() const; // of the actor: the player at the other end, or on a client who sits here
     UBOOL ReceiveActor(FInBunch& Bunch);
     FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);

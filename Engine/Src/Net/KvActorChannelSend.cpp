@@ -10,15 +10,15 @@
 
 // ---- Whose actor it is -------------------------------------------------------------------------------------
 
-UPlayer* UActorChannel::GetOwningPlayer() const
+UPlayer* UActorChannel::GetOwningPlayer(AActor* InActor)
 {
-    const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor->GetTopOwner());
+    const APlayerPawn* Pawn = Cast<APlayerPawn>(InActor->GetTopOwner());
     return Pawn ? Pawn->Player : nullptr;
 }
 
 UBOOL UActorChannel::IsNetOwner() const
 {
-    const UPlayer* Player = GetOwningPlayer();
+    const UPlayer* Player = GetOwningPlayer(Actor);
     return Connection->Driver->ServerConnection ? Cast<UViewport>(Player) != nullptr : Player == Connection;
 }
 
@@ -306,7 +306,7 @@ void UActorChannel::ReplicateActor()
 
     UBOOL IsOwner = IsNetOwner();
     if (IsDemo(this))
-        IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer());
+        IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer(Actor));
     const ENetRole RemoteRole = Actor->RemoteRole;
     SetUpConditions(this, IsOwner, IsOpening);
     if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete) // it goes with the initial data

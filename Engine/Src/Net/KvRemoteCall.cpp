@@ -1,6 +1,5 @@
 #include "KvRemoteCall.h"
 #include "KvDemoView.h"
-#include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 #include "Level/KvLevel.h"
 #include "Net/KvChannel.h"
@@ -62,10 +61,7 @@ static UFunction* FindDeclaration(UFunction* Function)
 static UNetConnection* FindReceiver(AActor* Actor)
 {
     if (Actor->Role == ROLE_Authority)
-    {
-        const APlayerPawn* Pawn = Cast<APlayerPawn>(Actor->GetTopOwner());
-        return Pawn ? Cast<UNetConnection>(Pawn->Player) : nullptr;
-    }
+        return Cast<UNetConnection>(UActorChannel::GetOwningPlayer(Actor));
     const UNetDriver* Driver = Actor->XLevel->NetDriver;
     return Driver ? Driver->ServerConnection : nullptr;
 }
