@@ -112,7 +112,7 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
             const UBOOL IsFarAway = Thing == 3 && Step > 2; // he hears no more of the crate
-            EXPECT_TRUE(IsFarAway || (Hers - His).Size() < 5)
+            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // 0: nobody found it
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;
         }
