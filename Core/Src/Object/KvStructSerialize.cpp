@@ -167,8 +167,9 @@ void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
     UState::Serialize(Ar);
-    // The end of a native object may be padding that the script class doesn't have.
-    if (Ar.IsLoading() && Align(PropertiesSize, 8) < NativeSize)
+    // The end of a native object may be padding that the script class doesn't have. Objects and subclasses that exist
+    // already have no room for more.
+    if (Ar.IsLoading() && NativeSize && (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),
                   PropertiesSize, NativeSize);
 

@@ -2,6 +2,7 @@
 // which they read their data.
 
 #include "Core.h"
+#include "KvServerScript.h"
 
 // Objects that need each other before they can exist would go on for ever.
 class FNesting
@@ -132,6 +133,9 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     if (Super ? Super->GetClass() != Class
               : Class == UClass::StaticClass() && Replaced != UObject::StaticClass())
         GError->Logf(TEXT("%s can't derive from %s"), *Export.ObjectName, Super->GetFullName());
+    if (const UClass* Native = Cast<UClass>(Replaced);
+        Native && Native->NativeSize && appIsDownloaded(*Filename))
+        GError->Logf(TEXT("%s is native code, which no server changes"), Native->GetFullName());
     if (IsNeededForLoading(Replaced))
         GError->Logf(TEXT("%s can't be replaced"), Replaced->GetFullName());
     const INT Index = INT(&Export - ExportMap.GetData());
