@@ -65,8 +65,12 @@ private:
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        NumU = appCeil((Flat.Max.X - Flat.Min.X) / Step) + 1;
-        NumV = appCeil((Flat.Max.Y - Flat.Min.Y) / Step) + 1;
+        const auto CountPoints = [this](FLOAT Low, FLOAT High) { return appCeil((High - Low) / Step) + 1; };
+        while (FLOAT(CountPoints(Flat.Min.X, Flat.Max.X)) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
+               FLightMapIndex::MAX_POINTS)
+            Step *= 2;
+        NumU = CountPoints(Flat.Min.X, Flat.Max.X);
+        NumV = CountPoints(Flat.Min.Y, Flat.Max.Y);
         Points.resize(NumU * NumV);
         for (const std::vector<FVector>& Corners : Polygons)
             PlacePoints(Corners);

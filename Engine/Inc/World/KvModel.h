@@ -103,6 +103,8 @@ static_assert(sizeof(FZoneProperties) == 20);
 // that arrives there. A light's colour and brightness stay with its actor, so that they may change.
 struct ENGINE_API FLightMapIndex
 {
+    static constexpr INT MAX_POINTS = 1 << 20;
+
     INT Offset;
     INT LightIndex;
     FVector Origin;       // the first point. On a mover: in the brush's own space

@@ -63,9 +63,31 @@ UBOOL UEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
+// A server's script could write the line that the player sends off with Enter. What has changed since the console's own
+// last event was typed by nobody.
+class FTypedLine
+{
+public:
+    explicit FTypedLine(UConsole* InConsole) : Console(InConsole)
+    {
+        if (Console && Console->TypedText != Typed)
+            Console->TypedText = TEXT("");
+    }
+    ~FTypedLine()
+    {
+        if (Console)
+            Typed = *Console->TypedText;
+    }
+
+private:
+    UConsole* Console;
+    static inline FString Typed;
+};
+
 UBOOL UEngine::Key(UViewport* Viewport, EInputKey Key)
 {
     guard(UEngine::Key);
+    const FTypedLine Line(Viewport->Console);
     return Viewport->Console && Viewport->Console->eventKeyType(BYTE(Key));
     unguard;
 }
@@ -95,6 +117,7 @@ UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Actio
 {
     guard(UEngine::InputEvent);
     Key = TranslateAnswer(Viewport, Key);
+    const FTypedLine Line(Viewport->Console);
     if (Viewport->Console && Viewport->Console->eventKeyEvent(BYTE(Key), BYTE(Action), Delta))
     {
         if (Action == IST_Release && Viewport->Input)

@@ -27,7 +27,8 @@ FCoords UModel::GetLightGrid(INT iSurf) const
     const FLightMapIndex& Index = LightMap(Surf.iLightMap);
     const AMover* Mover = Cast<AMover>(Surf.Actor);
     FVector Normal = Vectors(Surf.iNormal);
-    if (Mover)
+    if (Mover && Mover->Brush && Mover->Brush->Polys &&
+        Mover->Brush->Polys->PolyArray.IsValidIndex(Surf.iBrushPoly)) // both may come from elsewhere
         Normal = Mover->Brush->Polys->PolyArray(Surf.iBrushPoly).Normal;
     FCoords Grid(Index.Origin);
     Normal.FindBestAxisVectors(Grid.XAxis, Grid.YAxis);

@@ -87,6 +87,10 @@ void UModel::CheckLoaded() const
                     Vectors.IsValidIndex(Surf.iTextureU) && Vectors.IsValidIndex(Surf.iTextureV) &&
                     IsLink(LightMap, Surf.iLightMap),
                 this, TEXT("a surface"));
+    for (const FLightMapIndex& Index : LightMap)
+        Require(Index.IndexU > 0 && Index.IndexV > 0 &&
+                    SQWORD(Index.IndexU) * Index.IndexV <= FLightMapIndex::MAX_POINTS,
+                this, TEXT("a light map"));
     for (const FVert& Vert : Verts)
         Require(Points.IsValidIndex(Vert.iPoint), this, TEXT("a vertex"));
     unguard;
