@@ -145,11 +145,12 @@ private:
             for (INT i = 0; i < 3; i++)
                 Verts.AddItem({Surf.iBase, INDEX_NONE});
         }
-        FBspNode Node = EmptyNode(FPlane(0.f, 0.f, 1.f, W));
+        FBspNode Node = EmptyNode(TreeNode.IsCut ? FPlane(TreeNode.CutPlane.Normal.ToFloat(), FLOAT(TreeNode.CutPlane.W))
+                                                 : FPlane(0.f, 0.f, 1.f, W));
         Node.iSurf = iCorrectionSurf;
         Node.iFirstVert = iCorrectionVert;
         Node.NumVertices = 3;
-        Node.NodeFlags = NF_Unseen;
+        Node.NodeFlags = TreeNode.IsCut ? NF_Unseen | NF_NotSolid : NF_Unseen;
         return Node;
     }
 

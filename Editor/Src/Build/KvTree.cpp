@@ -125,6 +125,49 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
     return iNode;
 }
 
+static INT CountPlanes(const FCell& Cell)
+{
+    return INT(std::count_if(Cell.Sides.begin(), Cell.Sides.end(),
+                             [](const FCell::FSide& Side) { return Side.Tag != INDEX_NONE; }));
+}
+
+// Traces read no more than so many planes of a hull, and a ball has more. Returns whether the leaf was cut.
+UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside)
+{
+    const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
+    if (NumPlanes <= UModel::MAX_HULL_PLANES)
+        return 0;
+    const FExactVector Centre = Cell.Centre();
+    FCell Best[2];
+    FExactPlane BestPlane;
+    INT Least = NumPlanes;
+    for (const FExactVector& Axis : {FExactVector(1, 0, 0), FExactVector(0, 1, 0), FExactVector(0, 0, 1)})
+    {
+        const FExactPlane Plane{Axis, Axis | Centre};
+        const FFace Section = Cell.Section(Plane);
+        FCell Parts[] = {Cell.Behind({Section, Plane, iCut}),
+                         Cell.Behind({Section, -Plane, iCut | UModel::HULL_FLIPPED})};
+        const INT Num = Max(CountPlanes(Parts[0]), CountPlanes(Parts[1]));
+        if (Num >= Least)
+            continue;
+        Least = Num;
+        BestPlane = Plane;
+        std::swap(Best, Parts);
+    }
+    if (Least == NumPlanes)
+        return 0;
+    Nodes[iNode].Child[Side] = iCut;
+    Nodes.emplace_back();
+    Nodes[iCut].IsCut = 1;
+    Nodes[iCut].CutPlane = BestPlane;
+    for (const INT Part : {1, 0})
+    {
+        Nodes[iCut].Outside[Part] = Outside;
+        AddLeaf(iCut, Part, std::move(Best[Part]), Outside);
+    }
+    return 1;
+}
+
 // The walls on the way to a leaf don't always tell its state: thin parts get lost, and what isn't solid knows nothing of
 // it. The brushes do. A node has room for one hull, so a second solid leaf needs a node of its own, too.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside)
@@ -133,6 +176,8 @@ void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside)
         return;
     FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0};
     Leaf.IsOpen = Space.IsOpen(Leaf.Cell.Centre());
+    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, Outside))
+        return;
     const INT iOther = Nodes[iNode].Leaf[!Side];
     const UBOOL HasHull = iOther != INDEX_NONE && !Leaves[iOther].IsOpen;
     if (Leaf.IsOpen != Outside || (!Leaf.IsOpen && HasHull))

@@ -21,8 +21,11 @@ struct FTreeNode
     FFace Section;             // the share that the space here has of the plane
     UBOOL Outside[2] = {0, 0}; // the state of each side, as the walls tell it
 
-    // A node that only sets right what the tree says about the leaf below it. Its plane lies beyond the world.
+    // A node that only sets right what the tree says about the leaf below it, with a plane beyond the world; or that cuts
+    // a solid leaf in two, as its hull has more planes than traces read.
     UBOOL IsCorrection() const { return Walls.empty(); }
+    UBOOL IsCut = 0;
+    FExactPlane CutPlane;
 };
 
 // An opening between two zones
@@ -52,6 +55,7 @@ private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth);
     INT ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const;
     void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside);
+    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside);
     void SeparateZones();
     void FindVisibleZones(const std::vector<FDoor>& Doors);
     void CutWallsAtZones(INT iNode);

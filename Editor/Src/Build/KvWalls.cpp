@@ -313,7 +313,8 @@ private:
         return Kind;
     }
 
-    // When neither half has anything that bars it, the whole is one wall.
+    // When neither half has anything that bars it, the whole is one wall, unless most of it is buried: the tree would cut
+    // that by every other face on the way.
     DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartHolders& Holders)
     {
         FFace Front, Back;
@@ -321,7 +322,11 @@ private:
         const size_t OldNum = Walls.size();
         const DWORD Kinds = Divide(Front, iBody + 1, 0, Holders) | Divide(Back, iBody, iPlane + 1, Holders);
         const DWORD Kind = Kinds & ~PART_Buried;
-        if (Kind == PART_Front || Kind == PART_Back)
+        constexpr DOUBLE LeastShare = 0.25;
+        DOUBLE Seen = 0;
+        for (size_t i = OldNum; i < Walls.size(); i++)
+            Seen += Walls[i].Shape.AreaVector().Size();
+        if ((Kind == PART_Front || Kind == PART_Back) && Seen >= LeastShare * Part.AreaVector().Size())
         {
             Walls.resize(OldNum);
             AddWall(Part, Kind);

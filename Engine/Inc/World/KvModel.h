@@ -160,7 +160,7 @@ public:
 
     // An entry of a hull list is the index of a node, with this bit when its plane is turned round.
     static constexpr INT HULL_FLIPPED = 0x40000000;
-    static constexpr INT MAX_HULL_PLANES = 64;
+    static constexpr INT MAX_HULL_PLANES = 128;
 
     UModel();
     UModel(ABrush* Owner, UBOOL InRootOutside); // becomes the owner's brush, if there is one
