@@ -50,7 +50,7 @@ static void MakeCrate(UPackage* Package)
 static void MakeBoulder(UPackage* Package)
 {
     FShape Shape;
-    Shape.SetMaterial(LoadTexture(TEXT("Stone")));
+    Shape.SetMaterial(LoadTexture(TEXT("Earth")));
     Shape.Turn(MakeBall(30, 7), 12);
     for (INT i = 0; i < INT(Shape.Points.size()); i++)
         Shape.Points[i] *= 1 - FLOAT(i * 37 % 11) * 0.012f;
@@ -115,7 +115,23 @@ INT UMakeMeshesCommandlet::Main(const TCHAR* Parms)
         Package, TEXT("Tonic"), TEXT("Glass"),
         {At(0, -10), At(6, -10), At(7, -5), At(6, 0), At(2, 4), At(2, 8), At(3, 9), At(3, 10), At(0, 10)},
         10);
-    MakeWalker(Package, LoadTexture(TEXT("Cloth")));
+    MakeWalker(Package, {.Name = TEXT("Walker"),
+                         .Face = LoadTexture(TEXT("Face")),
+                         .Chest = LoadTexture(TEXT("Tunic")),
+                         .Belt = LoadTexture(TEXT("Belt")),
+                         .Legs = LoadTexture(TEXT("Cloth")),
+                         .Boots = LoadTexture(TEXT("Leather")),
+                         .Hands = LoadTexture(TEXT("Skin"))});
+    UTexture* Fur = LoadTexture(TEXT("Fur"));
+    MakeWalker(Package, {.Name = TEXT("Prowler"),
+                         .Face = Fur,
+                         .Chest = Fur,
+                         .Belt = LoadTexture(TEXT("Leather")),
+                         .Legs = Fur,
+                         .Boots = Fur,
+                         .Hands = LoadTexture(TEXT("Leather")),
+                         .Eyes = LoadTexture(TEXT("Coal")),
+                         .Shoulders = 4});
     return !SavePackage(Package, nullptr, RF_Public, TEXT("VMeshes.kv"), GWarn, nullptr, 1);
     unguard;
 }

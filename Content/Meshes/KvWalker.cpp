@@ -31,10 +31,9 @@ static void PlaceFoot(FPose& Pose, INT Thigh, INT Shin, FLOAT Ahead, FLOAT Down)
     Pose.Turn(Shin).Pitch = Radians(GetCorner(ThighLength, ShinLength, Length) - Pi);
 }
 
-USkeletalMesh* MakeWalker(UPackage* Package, UTexture* Skin)
+USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
 {
     FFigure Walker;
-    Walker.SetMaterial(Skin);
     Walker.bKeepsToFloor = 1;
 
     // A side's limbs lie at its Y: -1 is left.
@@ -51,26 +50,49 @@ USkeletalMesh* MakeWalker(UPackage* Package, UTexture* Skin)
     const INT ThighR = Walker.Bone(TEXT("ThighR"), Hips, FVector(0, 5, 0));
     const INT ShinR = Walker.Bone(TEXT("ShinR"), ThighR, FVector(0, 0, -ThighLength));
 
+    const FLOAT Wide = Look.Shoulders;
+    Walker.SetMaterial(Look.Belt);
     Walker.Box(Hips, FVector(-5, -9, -3), FVector(5, 9, 6));
+    Walker.SetMaterial(Look.Chest);
     Walker.Box(Waist, FVector(-5, -8, 0), FVector(5, 8, 10));
-    Walker.Box(Waist, FVector(-6, -10, 9), FVector(7, 10, 20));
+    Walker.Box(Waist, FVector(-6, -10 - Wide, 9), FVector(7, 10 + Wide, 20 + Wide / 2));
+    Walker.SetMaterial(Look.Hands);
     Walker.Box(Head, FVector(-2.5f, -2.5f, -1), FVector(2.5f, 2.5f, 2));
+    Walker.SetMaterial(Look.Face);
     FShape Skull;
     Skull.Turn(
         {FVector(0, 0, 0), FVector(4, 0, 1), FVector(5.5f, 0, 6), FVector(4, 0, 11), FVector(0, 0, 12)}, 8,
         FVector(0.5f, 0, 0.5f));
     Walker.Add(Head, Skull);
-    Walker.Box(Head, FVector(5, -1, 4), FVector(7.5f, 1, 7)); // the nose tells where it looks
+    if (Look.Eyes)
+    {
+        for (const FLOAT Side : {-1.f, 1.f}) // horns
+        {
+            Walker.Box(Head, FVector(-1, Side * 6 - 1.2f, 8), FVector(2, Side * 6 + 1.2f, 12));
+            Walker.Box(Head, FVector(1, Side * 7.2f - 0.8f, 11.5f), FVector(3.5f, Side * 7.2f + 0.8f, 17));
+        }
+        Walker.SetMaterial(Look.Eyes, PF_Unlit);
+        for (const FLOAT Side : {-1.f, 1.f})
+            Walker.Box(Head, FVector(4.6f, Side * 2 - 0.8f, 6), FVector(6.4f, Side * 2 + 0.8f, 7.2f));
+    }
+    else
+        Walker.Box(Head, FVector(5, -0.8f, 4), FVector(6.8f, 0.8f, 6.4f));
     for (const auto& [Upper, Lower] : {std::pair(ArmL, ForearmL), std::pair(ArmR, ForearmR)})
     {
-        Walker.Box(Upper, FVector(-3, -2.5f, -14), FVector(3, 2.5f, 2));
+        Walker.SetMaterial(Look.Chest);
+        Walker.Box(Upper, FVector(-3 - Wide / 4, -2.5f - Wide / 4, -14),
+                   FVector(3 + Wide / 4, 2.5f + Wide / 4, 2 + Wide / 2));
+        Walker.SetMaterial(Look.Boots);
         Walker.Box(Lower, FVector(-2.5f, -2.2f, -12), FVector(2.5f, 2.2f, 0));
     }
+    Walker.SetMaterial(Look.Hands);
     Walker.Box(ForearmL, FVector(-3, -2, -17), FVector(3, 2, -12));
     Walker.Box(HandR, FVector(-3, -2, -5), FVector(3, 2, 0));
     for (const auto& [Upper, Lower] : {std::pair(ThighL, ShinL), std::pair(ThighR, ShinR)})
     {
+        Walker.SetMaterial(Look.Legs);
         Walker.Box(Upper, FVector(-4, -3.5f, -ThighLength), FVector(4, 3.5f, 2));
+        Walker.SetMaterial(Look.Boots);
         Walker.Box(Lower, FVector(-3.2f, -3, -ShinLength), FVector(3.2f, 3, 0));
         Walker.Box(Lower, FVector(-3.5f, -3.3f, -ShinLength), FVector(8, 3.3f, 3 - ShinLength));
     }
@@ -150,5 +172,5 @@ USkeletalMesh* MakeWalker(UPackage* Package, UTexture* Skin)
                         PlaceFoot(Pose, ThighL, ShinL, 1 + 8 * Fall, 39.6f - 12 * Sink + 6 * Fall);
                         PlaceFoot(Pose, ThighR, ShinR, 1, 39.6f - 12 * Sink + 11 * Fall);
                     });
-    return Walker.Make(Package, TEXT("Walker"));
+    return Walker.Make(Package, Look.Name);
 }

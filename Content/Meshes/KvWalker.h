@@ -2,4 +2,11 @@
 #include "KvFigure.h"
 
 // Hero and prowlers: stands, walks, strikes and dies.
-USkeletalMesh* MakeWalker(UPackage* Package, UTexture* Skin);
+struct FWalkerLook
+{
+    const TCHAR* Name;
+    UTexture *Face, *Chest, *Belt, *Legs, *Boots, *Hands;
+    UTexture* Eyes = nullptr; // glow; then it has horns, too
+    FLOAT Shoulders = 0;
+};
+USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look);

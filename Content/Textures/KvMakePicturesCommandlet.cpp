@@ -108,11 +108,13 @@ static FShade DrawStone(FLOAT U, FLOAT V)
            (0.5f + 2 * std::min(Edge, 0.25f));
 }
 
+// Size is that of the button: its frame is as thick on all sides.
+template<INT Width, INT Height>
 static FShade DrawButton(FLOAT U, FLOAT V)
 {
-    const FLOAT Edge = std::min(std::min(U, 1 - U) * 5, std::min(V, 1 - V));
+    const FLOAT Edge = std::min(std::min(U, 1 - U) * Width, std::min(V, 1 - V) * Height);
     return Ramp(0.3f + 0.4f * Noise(U, V, 16, 5), {0x2B2926, 0x4B4842, 0x7A7367}) *
-           (Edge < 0.08f ? 1.4f : 1.f - 0.3f * V);
+           (Edge < 3 ? 1.4f : 1.f - 0.3f * V);
 }
 
 INT UMakePicturesCommandlet::Main(const TCHAR* Parms)
@@ -131,7 +133,7 @@ INT UMakePicturesCommandlet::Main(const TCHAR* Parms)
     return !(Splash.Save(TEXT("splashint")) && Maker.Save(TEXT("NorvikLogo1")) &&
              Legal.Save(TEXT("TelmarLegal")) && Logo.Save(TEXT("Logo")) &&
              FPaper(640, 480, DrawNight).Save(TEXT("Background")) &&
-             FPaper(200, 40, DrawButton).Save(TEXT("ButtonUp")) &&
-             FPaper(24, 24, DrawButton).Save(TEXT("ButtonThumbUp")));
+             FPaper(200, 40, DrawButton<200, 40>).Save(TEXT("ButtonUp")) &&
+             FPaper(150, 130, DrawButton<150, 130>).Save(TEXT("ButtonThumbUp")));
     unguard;
 }

@@ -71,6 +71,18 @@ static FShade Sky(FLOAT U, FLOAT V, INT)
     return Ramp(Noise(U, V, 4, 50, 6) * 1.5f - 0.25f, {0x141A2C, 0x2B3550, 0x59627A, 0x9A9AA2});
 }
 
+// The far walls of the sky: from the colour that the clouds have there down to the horizon, and below it the moor's own.
+static FShade Horizon(FLOAT, FLOAT V, INT)
+{
+    if (V < 0.2f || V > 0.5f) // the lowest row meets the first one
+        return FShade::Hex(0x191816);
+    return Ramp((V - 0.25f) * 4, {0x424C65, 0x5C6478});
+}
+static FShade Moor(FLOAT U, FLOAT V, INT)
+{
+    return Ramp(Noise(U, V, 8, 62), {0x100F0E, 0x191816, 0x23211D});
+}
+
 // Two layers that drift apart and meet again after a round
 static FShade Water(FLOAT U, FLOAT V, INT Frame)
 {
@@ -101,6 +113,51 @@ static FShade Fur(FLOAT U, FLOAT V, INT)
 static FShade Cloth(FLOAT U, FLOAT V, INT)
 {
     return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x1A202C, 0x40506A, 0x7C8CA4});
+}
+
+// Goes round the head: the face is where both ends meet.
+static FShade Face(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Side = std::min(U, 1 - U); // from the nose
+    const FShade Hair = Ramp(0.2f + 0.8f * Noise(U * 2, V * 0.25f, 16, 82), {0x1C120C, 0x4A2E1A, 0x6E4A2A});
+    FShade Skin = Ramp(0.3f + 0.5f * Noise(U, V, 8, 83), {0x8A5C44, 0xB98262, 0xD09A78});
+    if (V < 0.27f + 0.04f * Noise(U, 0, 16, 84) || Side > 0.2f || (V > 0.78f && Side > 0.02f))
+        return Hair;
+    const FLOAT Eye = std::hypot((Side - 0.055f) * 2.2f, V - 0.44f);
+    if (Eye < 0.05f)
+        return Eye < 0.024f ? FShade::Hex(0x10161C) : FShade::Hex(0xE8E4DA);
+    if (std::abs(V - 0.365f) < 0.014f && Side > 0.025f && Side < 0.09f)
+        return Hair;
+    if (std::abs(V - 0.68f) < 0.012f && Side < 0.05f)
+        return FShade::Hex(0x5A2A22);
+    return Skin;
+}
+static FShade Skin(FLOAT U, FLOAT V, INT)
+{
+    return Ramp(0.3f + 0.5f * Noise(U, V, 8, 83), {0x8A5C44, 0xB98262, 0xD09A78});
+}
+static FShade Leather(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Seam = std::min(std::abs(V - 0.1f), std::abs(V - 0.86f));
+    return Ramp(0.2f + 0.7f * Noise(U, V, 8, 85), {0x2A1A10, 0x4E3220, 0x6E4A30}) *
+           (Seam < 0.03f ? 0.45f : 1.f);
+}
+static FShade Tunic(FLOAT U, FLOAT V, INT)
+{
+    const FLOAT Fold = 0.5f + 0.5f * std::sin(U * 25 + 3 * Noise(U, V, 4, 86));
+    const FLOAT Middle = std::abs(U - 0.5f);
+    if (V < 0.08f || Middle < 0.035f)
+        return FShade::Hex(0x9A8450) * (0.7f + 0.5f * Noise(U, V, 16, 87));
+    return Ramp(0.2f + 0.35f * Fold + 0.4f * Noise(U, V, 8, 88), {0x16233A, 0x2A4468, 0x4A6C96});
+}
+static FShade Belt(FLOAT U, FLOAT V, INT Frame)
+{
+    if (V > 0.35f)
+        return Tunic(U, V, Frame);
+    const FLOAT Buckle = std::max(std::abs(U - 0.5f) / 0.12f, std::abs(V - 0.17f) / 0.14f);
+    if (Buckle < 1 && Buckle > 0.55f)
+        return FShade::Hex(0xC8A850);
+    return Leather(U, V + 0.3f, Frame) * 0.8f;
 }
 
 // Dark, in a frame whose colour is there for the digits, too: script draws with the colours that it finds.
@@ -154,7 +211,7 @@ static FShade Moon(FLOAT U, FLOAT V, INT)
 static FShade Scorch(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Burn = Step(0.9f - FromMiddle(U, V) - 0.5f * Noise(U, V, 8, 90), 0.6f);
-    return Mix(FShade::Hex(0xFFFFFF), FShade::Hex(0x1C1612), Burn);
+    return Mix(FShade::Hex(0xFFFFFF), FShade::Hex(0x5A5048), Burn);
 }
 
 // Shows health; magenta is clear.
@@ -175,10 +232,17 @@ const FPictureRecipe Pictures[] = {
     {TEXT("Iron"), 64, Iron},
     {TEXT("Glass"), 64, Glass},
     {TEXT("Sky"), 256, Sky},
+    {TEXT("Horizon"), 256, Horizon},
+    {TEXT("Moor"), 128, Moor},
     {TEXT("Water"), 128, Water, WATER_FRAMES},
     {TEXT("Crate"), 64, Crate},
     {TEXT("Fur"), 64, Fur},
     {TEXT("Cloth"), 64, Cloth},
+    {TEXT("Face"), 128, Face},
+    {TEXT("Skin"), 32, Skin},
+    {TEXT("Leather"), 64, Leather},
+    {TEXT("Tunic"), 64, Tunic},
+    {TEXT("Belt"), 64, Belt},
     {TEXT("SignPicture"), 64, SignPicture},
     {TEXT("Glow"), 64, Glow},
     {TEXT("Coal"), 32, Coal},
