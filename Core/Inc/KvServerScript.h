@@ -9,6 +9,9 @@ constexpr DWORD PKG_Downloaded = 0x4000; // the package's file lay in the downlo
 // Whether a package file lies in the download cache
 CORE_API UBOOL appIsDownloaded(const TCHAR* PackageFile);
 
+// Whether an object belongs to such a package
+CORE_API UBOOL appIsFromServer(const UObject* Object);
+
 // For natives that only installed script may call: when the code that calls, or any caller of it, came from a server,
 // this warns and answers 1.
 CORE_API UBOOL appRefuseServerScript(FFrame& Stack, const TCHAR* Native);

@@ -258,6 +258,8 @@ static const TCHAR* ImportReference(const TCHAR* Buffer, UClass* Class, UObject*
             return nullptr;
     }
     Object = UObject::StaticFindObject(Class, ANY_OUTER, Token);
+    if (Object && GScriptEntryTag && Object->IsIn(UObject::GetTransientPackage()))
+        Object = nullptr; // script could reach settings, keys and drivers by their names
     return Object ? Buffer : nullptr;
 }
 

@@ -1,6 +1,7 @@
 // Finding the objects of other packages that a file refers to.
 
 #include "Core.h"
+#include "KvServerScript.h"
 
 void ULinkerLoad::Verify()
 {
@@ -158,6 +159,8 @@ UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
             return 1;
         }
         Found = StaticFindObject(Class, ANY_OUTER, *Import.ObjectName);
+        if (Found && appIsDownloaded(*Filename) && Found->IsIn(GetTransientPackage()))
+            Found = nullptr; // the running game's own objects are nothing for a server
     }
     if (Found)
     {

@@ -29,7 +29,7 @@ void UObject::execNew(FFrame& Stack, void* Result)
 
     UObject*& Made = *static_cast<UObject**>(Result);
     const UObject* Old = InName == NAME_None ? nullptr : FindByName(InClass, InOuter, InName);
-    if (Old && !MayReplace(Old))
+    if (Old && (!MayReplace(Old) || appRefuseServerScript(Stack, TEXT("Replacing an object"))))
     {
         Stack.Logf(TEXT("new: %s can't be replaced"), Old->GetFullName());
         Made = nullptr;

@@ -18,7 +18,7 @@ UBOOL appIsDownloaded(const TCHAR* PackageFile)
            GetFolder(PackageFile).InStr(GetFolder(GSys->CachePath) + TEXT("\\")) >= 0;
 }
 
-static UBOOL IsDownloaded(const UObject* Object)
+UBOOL appIsFromServer(const UObject* Object)
 {
     const UObject* Top = Object;
     while (Top && Top->GetOuter())
@@ -30,7 +30,7 @@ static UBOOL IsDownloaded(const UObject* Object)
 UBOOL appRefuseServerScript(FFrame& Stack, const TCHAR* Native)
 {
     for (const FFrame* Frame = &Stack; Frame; Frame = Frame->PrevFrame)
-        if (IsDownloaded(Frame->Node) || (Frame->Object && IsDownloaded(Frame->Object->GetClass())))
+        if (appIsFromServer(Frame->Node) || (Frame->Object && appIsFromServer(Frame->Object->GetClass())))
         {
             Stack.Logf(NAME_ScriptWarning, TEXT("%s is not open to code from a server"), Native);
             return 1;

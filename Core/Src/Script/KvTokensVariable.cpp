@@ -2,6 +2,7 @@
 
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
+#include "KvServerScript.h"
 
 UProperty* GProperty = nullptr;
 BYTE* GPropAddr = nullptr;
@@ -86,6 +87,12 @@ static const UProperty* ReadProperty(FFrame& Stack)
     return GProperty;
 }
 
+// The defaults of a class are stored as the player's settings when he changes one of them.
+static UBOOL IsForeignSetting(const FFrame& Stack, const UProperty* Property)
+{
+    return (Property->PropertyFlags & PROP_Config) && appIsFromServer(Stack.Node) && !appIsFromServer(Property);
+}
+
 // Of the running function, the object, or the defaults of its class
 void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable)
 {
@@ -105,7 +112,8 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
     }
     if (!Owner || !IsOwner || !HasPlace(Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
-    if (Variable.IsWritten && IsReadOnly(Property)) [[unlikely]]
+    if (Variable.IsWritten &&
+        (IsReadOnly(Property) || (Token == EX_DefaultVariable && IsForeignSetting(Stack, Property)))) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
     Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
     Variable.Property = Property;

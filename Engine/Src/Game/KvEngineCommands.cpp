@@ -63,31 +63,39 @@ UBOOL UEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// A server's script could write the line that the player sends off with Enter. What has changed since the console's own
-// last event was typed by nobody.
-class FTypedLine
+// A server's script could write the line that the player sends off with Enter, or one that the up arrow brings back. What
+// has changed since the console's own last event was typed by nobody.
+class FTypedLines
 {
 public:
-    explicit FTypedLine(UConsole* InConsole) : Console(InConsole)
+    explicit FTypedLines(UConsole* InConsole) : Console(InConsole)
     {
-        if (Console && Console->TypedText != Typed)
-            Console->TypedText = TEXT("");
+        ForEach([](auto& Line, const FString& Typed) { Line = *Typed; });
     }
-    ~FTypedLine()
+    ~FTypedLines()
     {
-        if (Console)
-            Typed = *Console->TypedText;
+        ForEach([](const auto& Line, FString& Typed) { Typed = *Line; });
     }
 
 private:
+    template<class TDo>
+    void ForEach(TDo Do)
+    {
+        if (!Console)
+            return;
+        Do(Console->TypedText, Typed[0]);
+        for (INT i = 1; i < INT(std::size(Typed)); i++)
+            Do(Console->History[i - 1], Typed[i]);
+    }
+
     UConsole* Console;
-    static inline FString Typed;
+    static inline FString Typed[1 + std::extent_v<decltype(UConsole::History)>];
 };
 
 UBOOL UEngine::Key(UViewport* Viewport, EInputKey Key)
 {
     guard(UEngine::Key);
-    const FTypedLine Line(Viewport->Console);
+    const FTypedLines Lines(Viewport->Console);
     return Viewport->Console && Viewport->Console->eventKeyType(BYTE(Key));
     unguard;
 }
@@ -117,7 +125,7 @@ UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Actio
 {
     guard(UEngine::InputEvent);
     Key = TranslateAnswer(Viewport, Key);
-    const FTypedLine Line(Viewport->Console);
+    const FTypedLines Lines(Viewport->Console);
     if (Viewport->Console && Viewport->Console->eventKeyEvent(BYTE(Key), BYTE(Action), Delta))
     {
         if (Action == IST_Release && Viewport->Input)
