@@ -9,6 +9,7 @@ enum EPackageFlagBits : DWORD
     PKG_NotMapped = 0x0004,        // never numbered for the network
     PKG_HasBrokenImports = 0x0008, // something that it refers to is missing
     PKG_Need = 0x8000,             // used by the network layer
+    PKG_Edited = 0x10000,          // newer than its file
 };
 
 // A package file's objects lie inside one of these, and groups of them inside further ones. A top-level

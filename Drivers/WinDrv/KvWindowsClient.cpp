@@ -48,6 +48,9 @@ void UWindowsClient::Tick()
     for (UViewport* Viewport : TArray<UViewport*>(Viewports)) // a frame's script may close some
         if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
             Viewport->RequestRepaint(1);
+    if (GIsEditor)
+        for (UViewport* Viewport : TArray<UViewport*>(Viewports))
+            static_cast<UWindowsViewport*>(Viewport)->DrawIfStale();
     WaitForFrame();
     unguard;
 }

@@ -92,6 +92,7 @@ public:
     void TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                          UBOOL Fullscreen) override;
     void ToggleFullscreen();
+    void DrawIfStale();
     void FitToWindow(); // gives the frame the window's size, except in full screen
 
     // Input
@@ -111,4 +112,5 @@ private:
     WViewportWindow* Window;
     UBOOL bCapture;     // the engine wants the mouse while the window has the focus
     FLOAT FrameSeconds; // of the frame whose input is read
+    UBOOL bStale;       // the editor's: the picture is older than what it shows
 };

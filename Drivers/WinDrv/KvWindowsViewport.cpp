@@ -23,9 +23,25 @@ void UWindowsViewport::Unlock(UBOOL Blit)
 void UWindowsViewport::RequestRepaint(UBOOL Blit)
 {
     guard(UWindowsViewport::RequestRepaint);
-    if (RenDev && Actor)
+    if (!RenDev || !Actor)
+        return;
+    if (!GIsEditor || !Window)
+    {
         GetEngine()->Draw(this, Blit);
+        return;
+    }
+    bStale = 1; // drawn once in the next tick, however often this is asked for
     unguard;
+}
+
+// Views that nobody can see wait until somebody can.
+void UWindowsViewport::DrawIfStale()
+{
+    if (!bStale || !Window || !Window->IsVisible())
+        return;
+    bStale = 0;
+    GetEngine()->Draw(this, 0);
+    Window->InvalidateWindow();
 }
 
 // ---- The window --------------------------------------------------------------------------------------------

@@ -150,6 +150,7 @@ public:
     void ScreenToClient(INT& X, INT& Y);
     void InvalidateWindow(); // paints it when there is time
     void UpdateWindow();     // paints it now
+    UBOOL IsVisible(); // whether any of it can be seen
     void EnableWindow(UBOOL Enable);
     void SetFullscreen(UBOOL Fullscreen);
     UBOOL IsFullscreen();

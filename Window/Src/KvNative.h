@@ -83,5 +83,5 @@ private:
     std::map<DWORD, INT> KeysDown; // by their place on the keyboard
     UBOOL bCaptured = 0;
     UBOOL bCentring = 0; // the mouse was put back into the middle, which the next events may not know yet
-    QPoint MousePlace;
+    QPoint MousePlace, CapturePlace;
 };

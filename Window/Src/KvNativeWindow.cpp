@@ -198,7 +198,12 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     bCaptured = Capture;
     bCentring = 0;
     if (!Capture)
-        return releaseMouse();
-    MousePlace = Place;
+    {
+        releaseMouse();
+        if (!isFullScreen())
+            QCursor::setPos(CapturePlace); // where the user left it
+        return;
+    }
+    MousePlace = CapturePlace = Place;
     grabMouse(Qt::BlankCursor);
 }

@@ -218,6 +218,12 @@ void WWindow::UpdateWindow()
     FNative::ThrowKeptError();
 }
 
+UBOOL WWindow::IsVisible()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    return Widget && Widget->isVisible() && !Widget->window()->isMinimized() && !Widget->visibleRegion().isEmpty();
+}
+
 void WWindow::EnableWindow(UBOOL Enable)
 {
     if (QWidget* Widget = FNative::Get(*this))

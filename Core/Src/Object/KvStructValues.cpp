@@ -36,6 +36,9 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
 
 // ---- References to dying objects ---------------------------------------------------------------------------
 
+// Whose references are cleaned: undoing must bring them back
+static UObject* CleanedObject = nullptr;
+
 static void CleanReference(UObject*& LinkedObject)
 {
     if (!LinkedObject)
@@ -44,7 +47,7 @@ static void CleanReference(UObject*& LinkedObject)
     if (!LinkedObject->IsPendingKill())
         return;
     if (GIsEditor)
-        LinkedObject->Modify();
+        (CleanedObject ? CleanedObject : LinkedObject)->Modify();
     LinkedObject = nullptr;
 }
 
@@ -74,6 +77,8 @@ static void CleanValue(UProperty* Property, BYTE* Value)
 void UStruct::CleanupDestroyed(BYTE* Data)
 {
     guard(UStruct::CleanupDestroyed);
+    const TScopedValue<UObject*> Scope(
+        CleanedObject, IsA(UClass::StaticClass()) ? reinterpret_cast<UObject*>(Data) : CleanedObject);
     for (UObjectProperty* P = RefLink; P && P->GetOuter() != UObject::StaticClass(); P = P->NextReference)
         for (INT i = 0; i < P->ArrayDim; i++)
             CleanReference(reinterpret_cast<UObject**>(Data + P->Offset)[i]);

@@ -26,6 +26,26 @@ void ULinkerLoad::Verify()
     unguard;
 }
 
+// What was changed in memory is newer than its file.
+static UObject* FindEdited(const ULinkerLoad& Linker, INT i)
+{
+    const FObjectImport& Import = Linker.ImportMap(i);
+    INT Top = i;
+    FString Path = *Import.ObjectName;
+    while (Linker.ImportMap(Top).PackageIndex)
+    {
+        Top = -1 - Linker.ImportMap(Top).PackageIndex;
+        Path = FString(*Linker.ImportMap(Top).ObjectName) + TEXT(".") + Path;
+    }
+    UPackage* Package = FindObject<UPackage>(nullptr, *Linker.ImportMap(Top).ObjectName);
+    if (!Package || !(Package->PackageFlags & PKG_Edited))
+        return nullptr;
+    if (Top == i)
+        return Package;
+    UClass* Class = FindObject<UClass>(ANY_OUTER, *Import.ClassName);
+    return Class ? UObject::StaticFindObject(Class, nullptr, *Path) : nullptr;
+}
+
 // Finding an import can add another one to ImportMap: no reference into it outlives such a call.
 void ULinkerLoad::VerifyImport(INT i)
 {
@@ -34,6 +54,11 @@ void ULinkerLoad::VerifyImport(INT i)
     if (Import.SourceIndex != INDEX_NONE || Import.ClassPackage == NAME_None ||
         Import.ClassName == NAME_None || Import.ObjectName == NAME_None)
         return;
+    if (UObject* Edited = FindEdited(*this, i))
+    {
+        ImportMap(i).XObject = Edited;
+        return;
+    }
     FindSourceLinker(i);
     if (!ImportMap(i).SourceLinker)
         return; // its package doesn't exist for this program

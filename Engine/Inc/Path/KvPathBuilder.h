@@ -12,7 +12,7 @@ ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 ENGINE_API void ListNavigationPoints(ULevel* Level);
 
 // A level whose stored network doesn't hold together has none.
-void CheckPaths(ULevel* Level);
+ENGINE_API void CheckPaths(ULevel* Level);
 
 // Walks a scout round the level along its walls, sets points where it can't see the last one any more, and joins them. It
 // is used while a level is edited, and does nothing by itself: each operation names its level.

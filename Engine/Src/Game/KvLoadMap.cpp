@@ -300,6 +300,8 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     ALevelInfo* Info = GLevel->GetLevelInfo();
     if (IsSaved(URL))
         WakeSavedLevel(GLevel);
+    if (!Info->LevelMapName.Len())
+        Info->LevelMapName = URL.Map; // names the file of persistent actors
     Info->HostComputerName = appComputerName();
     if (!URL.HasOption(TEXT("load")))
         Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1

@@ -180,23 +180,41 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
 {
     for (FZoneProperties& Properties : Level->Model->Zones)
         if (Properties.ZoneActor == Zone)
+        {
+            Level->Model->UObject::Modify();
             Properties.ZoneActor = nullptr;
-    const auto Leave = [&](FPointRegion& Region)
+        }
+    const auto Leave = [&](AActor* Actor, FPointRegion& Region)
     {
-        if (Region.Zone == Zone)
-            Region.Zone = Level->GetLevelInfo();
+        if (Region.Zone != Zone)
+            return;
+        Actor->Modify();
+        Region.Zone = Level->GetLevelInfo();
     };
     for (AActor* Actor : Level->Actors)
     {
         if (Actor)
-            Leave(Actor->Region);
+            Leave(Actor, Actor->Region);
         if (APawn* Pawn = Cast<APawn>(Actor))
         {
-            Leave(Pawn->FootRegion);
-            Leave(Pawn->HeadRegion);
+            Leave(Pawn, Pawn->FootRegion);
+            Leave(Pawn, Pawn->HeadRegion);
         }
     }
 }
+
+// Undoing must bring back the actor's relations, too, and the events below change them.
+static void RecordRelations(TTransArray<AActor*>& Actors, AActor* Actor)
+{
+    for (AActor* Other : Actors)
+        if (Other && Other != Actor &&
+            (Other->Owner == Actor || Other->Base == Actor || Actor->Owner == Other || Actor->Base == Other ||
+             Other->AnimChannel1 == Actor || Other->AnimChannel2 == Actor || Other->IsTouching(Actor)))
+            Other->Modify();
+}
+
+// What the editor has deleted since references were cleaned the last time
+static UBOOL bHasDeleted = 0;
 
 // From here on the actor gets no new relations (bDestroying), so each event leaves it a little more alone.
 UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
@@ -213,6 +231,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
 
     Actors.ModifyItem(GetActorIndex(Actor));
     Actor->Modify();
+    if (GUndo)
+        RecordRelations(Actors, Actor);
     Actor->bDestroying = 1;
     EndState(Actor);
     Actor->SetBase(nullptr, 1);
@@ -246,11 +266,14 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
             Driver->NotifyActorDestroyed(Actor);
     if (Engine && Engine->Audio)
         Engine->Audio->ActorDestroyed(Actor);
-    Actor->ConditionalDestroy();
     if (GIsEditor)
-        CleanupDestroyed(1);
+        bHasDeleted =
+            1; // undoing brings the actor back: the collector ends it when nothing leads to it any more
     else
+    {
+        Actor->ConditionalDestroy();
         Actor->Deleted = std::exchange(FirstDeleted, Actor);
+    }
     return 1;
     unguardf((TEXT("(%s)"), Actor ? Actor->GetFullName() : TEXT("None")));
 }
@@ -294,6 +317,8 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
         if (!Count || (Count < 128 && !bForce))
             return;
     }
+    else if (!bForce || !std::exchange(bHasDeleted, 0))
+        return;
 
     guard(CleanupRefs);
     for (FObjectCursor It(UObject::StaticClass()); It; ++It)

@@ -227,40 +227,27 @@ static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Place)
     return !Point->bDirectional || ((Place - Point->Location) | Point->Rotation.Vector()) > 0;
 }
 
+// The point that stays must be joined with all that either of them was joined with, as the network measures it. None moves into
+// the middle: that is often a doorway, where pawns that come at an angle are caught by its edges.
 UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
 {
     constexpr FLOAT Around2 = 800 * 800;
-    const FVector Middle = (Point->Location + Other->Location) * 0.5f;
-    const auto Reaches = [&](const FVector& From, const FVector& To)
-    { return IsClear(From, To) && TestReach(From, To); };
-
-    // Whatever is reached from one must be reached from what is left of them.
-    UBOOL bMove = 1;
-    for (const ANavigationPoint* Third : GetPoints())
-    {
-        if (!ValidNode(Point, Third) || Third == Other ||
-            (Third->Location - Point->Location).SizeSquared() >= Around2 ||
-            (Third->Location - Other->Location).SizeSquared() >= Around2 ||
-            !Reaches(Point->Location, Third->Location))
-            continue;
-        if (Other->bAutoBuilt && bMove)
-        {
-            if (Reaches(Middle, Third->Location))
-                continue;
-            bMove = 0;
-        }
-        if (!Reaches(Other->Location, Third->Location))
-            return 0;
-    }
-
     ANavigationPoint *Gone = Other->bAutoBuilt ? Other : Point, *Left = Other->bAutoBuilt ? Point : Other;
+    const auto AreJoined = [&](ANavigationPoint* From, ANavigationPoint* To)
+    {
+        FReachSpec Way = {};
+        const UBOOL Result = IsClear(From->Location, To->Location) && Way.defineFor(From, To, Scout);
+        Scout->SetCollisionSize(18, 39);
+        return Result;
+    };
+    for (ANavigationPoint* Third : GetPoints())
+        if (ValidNode(Point, Third) && Third != Other &&
+            (Third->Location - Left->Location).SizeSquared() < Around2 &&
+            ((AreJoined(Gone, Third) && !AreJoined(Left, Third)) ||
+             (AreJoined(Third, Gone) && !AreJoined(Third, Left))))
+            return 0;
     GLog->Logf(TEXT("remove %s"), Gone->GetName());
     Level->DestroyActor(Gone);
-    if (bMove)
-    {
-        Left->Location = Middle;
-        GLog->Logf(TEXT("Move %s to %f %f"), Left->GetName(), Middle.X, Middle.Y);
-    }
     return Gone == Point;
 }
 

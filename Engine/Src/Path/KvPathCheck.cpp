@@ -5,38 +5,73 @@
 
 static UBOOL IsPoint(const AActor* Actor)
 {
-    return Actor && Actor->IsA(ANavigationPoint::StaticClass());
+    return Actor && !Actor->bDeleteMe && Actor->IsA(ANavigationPoint::StaticClass());
 }
 
-static UBOOL HasValidPaths(ULevel* Level)
+// Edges go that lack an end, and so do their numbers in the points' lists. An editor that deletes points leaves some.
+static INT DropBrokenEdges(ULevel* Level)
 {
+    TArray<INT> NewIndices;
+    INT Num = 0;
     for (const FReachSpec& Spec : Level->ReachSpecs)
-        if (!IsPoint(Spec.Start) || !IsPoint(Spec.End))
-            return 0;
-    INT NumPoints = 0;
+        NewIndices.AddItem(IsPoint(Spec.Start) && IsPoint(Spec.End) ? Num++ : INDEX_NONE);
+    INT NumDropped = NewIndices.Num() - Num;
     for (AActor* Actor : Level->Actors)
-    {
-        const ANavigationPoint* Point = Cast<ANavigationPoint>(Actor);
-        if (!Point)
-            continue;
-        NumPoints++;
-        for (const auto* List : {&Point->OutPaths, &Point->InPaths, &Point->PrunedOutPaths})
-            for (INT i = 0; i < PATH_LIST_SIZE && (*List)[i] != INDEX_NONE; i++)
-                if (!Level->ReachSpecs.IsValidIndex((*List)[i]))
-                    return 0;
-    }
+        if (ANavigationPoint* Point = Cast<ANavigationPoint>(Actor))
+            for (auto* List : {&Point->OutPaths, &Point->InPaths, &Point->PrunedOutPaths})
+            {
+                INT Used = 0;
+                for (INT i = 0; i < PATH_LIST_SIZE && (*List)[i] != INDEX_NONE; i++)
+                {
+                    const INT Old = (*List)[i];
+                    const INT New = NewIndices.IsValidIndex(Old) ? NewIndices(Old) : INDEX_NONE;
+                    if (New == INDEX_NONE)
+                        NumDropped++;
+                    else
+                        (*List)[Used++] = New;
+                }
+                for (; Used < PATH_LIST_SIZE; Used++)
+                    (*List)[Used] = INDEX_NONE;
+            }
+    for (INT i = 0; i < NewIndices.Num(); i++)
+        if (NewIndices(i) != INDEX_NONE)
+            Level->ReachSpecs(NewIndices(i)) = Level->ReachSpecs(i);
+    Level->ReachSpecs.Remove(Num, Level->ReachSpecs.Num() - Num);
+    return NumDropped;
+}
+
+// The list of points, without those that are gone
+static void LinkList(ULevel* Level)
+{
+    ALevelInfo* Info = Level->GetLevelInfo();
+    Info->NavigationPointList = nullptr;
+    for (AActor* Actor : Level->Actors)
+        if (ANavigationPoint* Point = Cast<ANavigationPoint>(Actor))
+        {
+            Point->NextNavPoint = nullptr;
+            if (Point->OutPaths[0] == INDEX_NONE && Point->InPaths[0] == INDEX_NONE)
+                continue;
+            Point->NextNavPoint = std::exchange(Info->NavigationPointList, Point);
+        }
+}
+
+static UBOOL HasRing(ULevel* Level)
+{
+    INT Count = 0;
     for (const ANavigationPoint* Point = Level->GetLevelInfo()->NavigationPointList; Point;
          Point = Point->NextNavPoint)
-        if (--NumPoints < 0) // a ring
-            return 0;
-    return 1;
+        if (++Count > Level->Actors.Num())
+            return 1;
+    return 0;
 }
 
 void CheckPaths(ULevel* Level)
 {
-    if (!Level->Actors.Num() || !Level->Actors(0) || HasValidPaths(Level))
+    if (!Level->Actors.Num() || !Level->Actors(0))
         return;
-    GLog->Logf(NAME_Warning, TEXT("The path network of %s is damaged"), Level->GetPathName());
-    Level->ReachSpecs.Empty();
-    Level->GetLevelInfo()->NavigationPointList = nullptr;
+    if (DropBrokenEdges(Level) | INT(HasRing(Level)))
+    {
+        GLog->Logf(NAME_Warning, TEXT("The path network of %s has lost a part"), Level->GetPathName());
+        LinkList(Level);
+    }
 }

@@ -41,6 +41,7 @@ static UTexture* MakeTexture(const FPicture& Picture, UClass* Class, UObject* Ou
         Palette->Colors = Picture.Colors;
         Texture->Palette = Palette->ReplaceWithExisting();
     }
+    Texture->bContentChanged = 1; // it may have been made anew in its own place, where render devices know it
     return Texture;
 }
 

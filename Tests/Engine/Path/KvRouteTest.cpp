@@ -182,7 +182,8 @@ default
     }
 }
 
-TEST_F(FRouteTest, ADamagedNetworkIsNone)
+// An editor that deletes a point leaves edges without an end.
+TEST_F(FRouteTest, ADamagedNetworkLosesOnlyWhatIsDamaged)
 {
     FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},
                      [](FTestLevel& Room)
@@ -191,16 +192,20 @@ TEST_F(FRouteTest, ADamagedNetworkIsNone)
                          Room.Spawn<APathNode>('B');
                      });
     ANavigationPoint*& First = Level->GetLevelInfo()->NavigationPointList;
-    const auto Damage = [&](auto Change)
+    const auto CountEdgesAfter = [&](auto Damage)
     {
         LinkPoints(Level.Get());
+        Damage();
         Level->PostLoad();
-        EXPECT_TRUE(First && Level->ReachSpecs.Num());
-        Change();
-        Level->PostLoad();
-        EXPECT_FALSE(First || Level->ReachSpecs.Num());
+        INT NumPoints = 0;
+        for (const ANavigationPoint* Point = First; Point && NumPoints < 3;
+             Point = Point->NextNavPoint, NumPoints++)
+            for (const INT Edge : Point->OutPaths)
+                EXPECT_TRUE(Edge == INDEX_NONE || Level->ReachSpecs(Edge).Start == Point);
+        EXPECT_EQ(NumPoints, 2);
+        return Level->ReachSpecs.Num();
     };
-    Damage([&] { First->OutPaths[1] = 7; });
-    Damage([&] { Level->ReachSpecs(0).End = Level->GetLevelInfo(); });
-    Damage([&] { First->NextNavPoint->NextNavPoint = First; });
+    EXPECT_EQ(CountEdgesAfter([&] { First->OutPaths[1] = 7; }), 2);
+    EXPECT_EQ(CountEdgesAfter([&] { Level->ReachSpecs(0).End = Level->GetLevelInfo(); }), 1);
+    EXPECT_EQ(CountEdgesAfter([&] { First->NextNavPoint->NextNavPoint = First; }), 2);
 }

@@ -6,10 +6,10 @@
 
 #include "Engine.h"
 
-#define EDITOR_API KV_EXPORT
+#define LEVELTOOLS_API KV_EXPORT
 
 // A body of triangles. X is ahead, Y right and Z up, and faces look outward.
-class EDITOR_API FShape
+class LEVELTOOLS_API FShape
 {
 public:
     struct FCorner
@@ -55,9 +55,9 @@ struct FShapeSequence
     std::function<FVector(FLOAT Time, const FVector& Point)> Move;
 };
 
-EDITOR_API UMesh* MakeMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name);
-EDITOR_API ULodMesh* MakeLodMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name,
-                                 const std::vector<FShapeSequence>& Sequences = {});
+LEVELTOOLS_API UMesh* MakeMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name);
+LEVELTOOLS_API ULodMesh* MakeLodMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name,
+                                     const std::vector<FShapeSequence>& Sequences = {});
 
 // How a figure's bones stand at one moment.
 class FPose
@@ -81,7 +81,7 @@ private:
 //     Arm.Box(Lower, FVector(0, -3, -3), FVector(16, 3, 3));
 //     Arm.Sequence(TEXT("Bend"), 8, 15.f, [&](FLOAT Time, FPose& Pose) { Pose.Turn(Lower).Yaw = INT(16384 * Time); });
 //     USkeletalMesh* Mesh = Arm.Make(Package, TEXT("Arm")); // with its animation set
-class EDITOR_API FFigure
+class LEVELTOOLS_API FFigure
 {
 public:
     INT Bone(const TCHAR* Name, INT Parent, const FVector& Place);

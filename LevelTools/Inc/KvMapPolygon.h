@@ -7,15 +7,19 @@
 
 #include "KvMapLine.h"
 
-FString DescribePolygon(const FPoly& Poly);
+LEVELTOOLS_API FString DescribePolygon(const FPoly& Poly);
 
 // Reads them line by line. What is wrong is thrown as a message.
-class FPolygonReader
+class LEVELTOOLS_API FPolygonReader
 {
 public:
     // 0: the line doesn't belong to a polygon.
     UBOOL Read(const FString& Text, INT Number);
     TArray<FPoly> Take(); // all that were read since the last time
+
+    // Shapes that builders make: polygons without an area are left out, else they are mistakes, and textures are laid when the
+    // brush is placed.
+    UBOOL bIsSketch = 0;
 
 private:
     void Begin(const FMapLine& Head);

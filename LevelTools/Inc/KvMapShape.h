@@ -12,4 +12,4 @@ DWORD ReadPolyFlags(const FString& Text);
 
 // Lays the texture on the face along the world's axes: the same way on all faces that look alike.
 // Rooms are seen from inside.
-void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted);
+LEVELTOOLS_API void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted);

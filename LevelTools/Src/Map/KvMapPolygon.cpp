@@ -66,9 +66,11 @@ void FPolygonReader::Begin(const FMapLine& Head)
 
 void FPolygonReader::End()
 {
+    if (bIsSketch && (Poly.Fix() < 3 || Poly.CalcNormal(1)))
+        return;
     if (Poly.NumVertices < 3 || Poly.CalcNormal(1))
         appThrowf(TEXT("the polygon has no area"));
-    if (!bHasTexture)
+    if (!bHasTexture && !bIsSketch)
         LayTexture(Poly, 0, 0);
     Polys.AddItem(Poly);
 }

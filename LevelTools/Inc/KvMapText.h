@@ -26,7 +26,7 @@ struct FMapMistake
 
 // Makes the level "MyLevel" in the package. A line with a mistake makes no actor. The classes and textures that the text
 // names must be loaded.
-EDITOR_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes);
+LEVELTOOLS_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes);
 
 // Writes a level as text. Reading that makes the same map.
-EDITOR_API FString ExportMap(const ULevel* Level);
+LEVELTOOLS_API FString ExportMap(const ULevel* Level);

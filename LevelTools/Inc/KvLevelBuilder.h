@@ -3,7 +3,7 @@
 
 #include "Engine.h"
 
-#define EDITOR_API KV_EXPORT
+#define LEVELTOOLS_API KV_EXPORT
 
 // A brush as the builder takes it. Its polygons may enclose any shape; one that doesn't close, like a sheet, holds no
 // space.
@@ -24,24 +24,24 @@ struct FBuildOptions
 
 // Builds a model's tree anew. The last brush that holds a point decides whether it is solid; RootOutside tells what space
 // is before. The model's editable polygons stay as they are.
-EDITOR_API void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes,
-                           const FBuildOptions& Options = {});
+LEVELTOOLS_API void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes,
+                               const FBuildOptions& Options = {});
 
 // Builds a level from its static brush actors. A moving-brush tracker makes way, and is made anew.
-EDITOR_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {});
+LEVELTOOLS_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {});
 
 // Builds the model of a moving brush from its own polygons.
-EDITOR_API void BuildMover(ABrush* Mover);
+LEVELTOOLS_API void BuildMover(ABrush* Mover);
 
 // Lights all surfaces of a level, those of its movers included, with its static lights.
-EDITOR_API void BuildLights(ULevel* Level);
+LEVELTOOLS_API void BuildLights(ULevel* Level);
 
 // ---- Shapes ------------------------------------------------------------------------------------------------
 
 // What a convex outline sweeps over on its way along Depth. Without any depth: the outline alone, as a sheet.
-EDITOR_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
-EDITOR_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
+LEVELTOOLS_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
+LEVELTOOLS_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
 
 // Joins the level's navigation points by edges that pawns can walk, through doors, over lifts and teleporters, and gives
 // each item a point of its own. Edges that were there before go.
-EDITOR_API void LinkPoints(ULevel* Level);
+LEVELTOOLS_API void LinkPoints(ULevel* Level);

@@ -1,6 +1,6 @@
 // kvcc makemap: makes a map of its text.
 
-#include "KvEditorEngine.h"
+#include "KvToolEngine.h"
 #include "KvMapText.h"
 
 KV_MAKER(UMakeMapCommandlet, "Makes a map of its text: kvcc makemap FILE [PACKAGE ...]")
@@ -19,7 +19,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     while (ParseToken(Parms, Name, 0))
         LoadPackage(nullptr, *Name, LOAD_Fatal);
 
-    UEngine* Engine = new (GetTransientPackage()) UEditorEngine;
+    UEngine* Engine = new (GetTransientPackage()) UToolEngine;
     Engine->Init();
     const INT Folder = Max(TextFile.InStr(TEXT("\\"), 1), TextFile.InStr(TEXT("/"), 1));
     const FString File = TextFile.Mid(Folder + 1), MapName = File.Left(File.InStr(TEXT("."), 1));

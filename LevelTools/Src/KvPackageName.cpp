@@ -1,0 +1,3 @@
+#include "Core.h"
+
+TCHAR GPackage[64] = TEXT("LevelTools");

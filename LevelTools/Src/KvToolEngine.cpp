@@ -1,0 +1,3 @@
+#include "KvToolEngine.h"
+
+KV_IMPLEMENT_CLASS(UToolEngine)
