@@ -77,6 +77,8 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
     if (Fullscreen && !IsFullscreen())
         ToggleFullscreen();
     Window->Show(1);
+    if (ParentWindow)
+        return; // whoever has the focus keeps it
     Window->BringWindowToTop();
     Window->SetFocus();
     unguard;

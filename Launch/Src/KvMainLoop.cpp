@@ -22,6 +22,22 @@ static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
     unguard;
 }
 
+// What the user's input leads to may fail. Nobody loses his work by it.
+static void ServeUser()
+{
+    try
+    {
+        PumpMessages();
+    }
+    catch (const TCHAR* Message)
+    {
+        if (!GIsEditor)
+            throw;
+        GLog->Log(NAME_Warning, Message);
+        GDesktop->MessageBox(FString(Message).operator*(), appPackage(), MESSAGEBOX_Error);
+    }
+}
+
 void MainLoop(UEngine* Engine)
 {
     guard(MainLoop);
@@ -33,7 +49,7 @@ void MainLoop(UEngine* Engine)
     {
         UpdateWorld(Engine, LastTime);
         EnforceTickRate(Engine, LastTime);
-        PumpMessages();
+        ServeUser();
         constexpr FLOAT BackgroundNap = 0.01f;
         if (GIsEditor && !IsInForeground())
             appSleep(BackgroundNap); // the program that the user works with needs the processor more

@@ -15,6 +15,9 @@ enum EControlStyle : DWORD
     CONTROL_MultiLine = 0x2000,  // edit
     CONTROL_ReadOnly = 0x4000,   // edit
     CONTROL_Centred = 0x8000,    // label
+    CONTROL_OneLine = 0x100000,  // label
+    CONTROL_Picture = 0x40000,   // button, check box: a picture on a flat button, set with SetBitmap
+    CONTROL_NoFocus = 0x80000,   // a click leaves the focus where it is
 };
 
 // A control lies in the window that owns it. In a dialog it takes the item of its number, and needn't be opened.
@@ -57,6 +60,8 @@ class WINDOW_API WButton : public WControl
     KV_WINDOW_CLASS(WButton, "Window")
 public:
     WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate = {});
+
+    void SetBitmap(const CBitmap& Bitmap);
 
     FDelegate ClickDelegate;
 
@@ -101,6 +106,7 @@ public:
 
     void SetCheck(INT State);
     INT IsChecked();
+    void SetBitmap(const CBitmap& Bitmap);
 
     FDelegate ClickDelegate;
 

@@ -3,6 +3,7 @@
 
 #include <span>
 #include "KvControls.h"
+#include "KvMenu.h"
 
 enum EDialogItem : BYTE
 {
@@ -14,6 +15,7 @@ enum EDialogItem : BYTE
     ITEM_Edit,
     ITEM_ListBox,
     ITEM_TrackBar,
+    ITEM_PictureRadio,
 };
 
 // Places and sizes count a quarter of a letter's width and an eighth of its height, so they follow the font.
@@ -41,6 +43,9 @@ struct FDialogTemplate
 struct FWindowTables
 {
     std::span<const FDialogTemplate> Dialogs;
+    std::span<const FMenuTemplate> Menus = {};
+    std::span<const FAccelerator> Accelerators = {};
+    std::span<const struct FNumberedPicture> Pictures = {};
 };
 extern WINDOW_API const FWindowTables* hInstance;       // the program's, which it sets at its start
 extern WINDOW_API const FWindowTables* hInstanceWindow; // this library's

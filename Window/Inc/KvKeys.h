@@ -47,3 +47,6 @@ enum EWindowKey : INT
     WK_RightBracket = 221,
     WK_Quote = 222,
 };
+
+// MOUSE_Shift and MOUSE_Ctrl, where they are held with the key that is being handled; MOUSE_Alt
+KV_EXPORT DWORD GetKeyFlags();

@@ -37,6 +37,11 @@ public:
     void Fill(const FWindowRect& Rect, DWORD Color);
     void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap); // stretched
 
+    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // at its own size
+    void DrawLine(INT X1, INT Y1, INT X2, INT Y2, DWORD Color);
+    void DrawText(const FWindowRect& Rect, const TCHAR* Text, DWORD Color); // one line, in the middle of the height
+    void DrawEdge(const FWindowRect& Rect, UBOOL Raised);
+
     // Rows of 32 bits a pixel, blue first, stretched
     void DrawPixels(const FWindowRect& Rect, const void* Pixels, INT SizeX, INT SizeY);
 

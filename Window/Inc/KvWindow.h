@@ -2,6 +2,8 @@
 // Windows and their messages. All of it belongs to the main thread.
 
 #include <functional>
+#include <memory>
+#include <span>
 #include "Core.h"
 
 #define WINDOW_API KV_EXPORT
@@ -23,6 +25,9 @@ enum EWindowStyle : DWORD
     WS_Tool = 0x4,    // has a small border, and no place among the desktop's programs
     WS_Visible = 0x8, // is shown at once
     WS_Opaque = 0x10, // OnPaint fills all of it, so nothing is drawn before
+    WS_Menu = 0x20,   // may get a menu; its client area lies below
+    WS_NoFocus = 0x80, // a click leaves the keys where they are, such as in a view
+    WS_Caption = 0x40, // with WS_Child: has a border and buttons, and is moved about in its parent
 };
 constexpr INT WINDOW_AnyPlace = MININT; // the desktop chooses
 
@@ -34,6 +39,7 @@ enum EMouseFlags : DWORD
     MOUSE_Middle = 0x04,
     MOUSE_Shift = 0x20,
     MOUSE_Ctrl = 0x40,
+    MOUSE_Alt = 0x80,
 };
 
 // Commands that the library's own windows send to their owner; the value is a control's number
@@ -45,6 +51,9 @@ enum EWindowCommand : INT
 
 // Starts windowing, once, after the core. Until then GDesktop is the terminal.
 WINDOW_API void InitWindowing();
+
+// The colours of all windows, in place of the desktop's
+WINDOW_API void SetWindowColors(DWORD Window, DWORD Field, DWORD Text);
 
 // Whether there is a screen. Without one, windows exist unseen.
 WINDOW_API UBOOL HasScreen();
@@ -163,6 +172,14 @@ public:
     // that loses the focus loses the mouse, too.
     void SetMouseCapture(UBOOL Capture);
 
+    void SetMenu(std::unique_ptr<class FMenu> InMenu); // null takes it away
+    FMenu* GetMenu() const { return Menu.get(); }
+    void SetToolTip(const TCHAR* Text);
+    void SetCaptioned(UBOOL Captioned); // of a window with WS_Caption: whether it has that border now
+    UBOOL IsMaximized();
+    UBOOL IsMinimized();
+    void SetMaximized(UBOOL Maximized);
+
     // Keeps a free-standing window's place from run to run, in its section of a settings file.
     void LoadPlace(const TCHAR* Filename = nullptr);
     void SavePlace(const TCHAR* Filename = nullptr);
@@ -193,5 +210,6 @@ private:
     friend struct FNative;
 
     void* Native = nullptr; // the toolkit's window
+    std::unique_ptr<FMenu> Menu;
     UBOOL bDestroying = 0;
 };

@@ -2,9 +2,14 @@
 // Everything that programs with windows use.
 
 #include "KvDialog.h"
+#include "KvDrawing.h"
+#include "KvFileDialog.h"
 #include "KvFrontEnd.h"
 #include "KvInstance.h"
 #include "KvKeys.h"
+#include "KvLists.h"
 #include "KvLogWindow.h"
+#include "KvMenu.h"
 #include "KvPaint.h"
 #include "KvProperties.h"
+#include "KvTextEditor.h"

@@ -9,41 +9,9 @@
 #include <QRadioButton>
 #include <QSlider>
 #include "KvControls.h"
+#include "KvConnect.h"
 #include "KvNative.h"
-
-// Calls a control's delegate whenever the user causes a signal. The control may be deleted meanwhile, so a copy is called.
-template<class TWidget, class TSender, class... TArgs, class TControl>
-static void Connect(TWidget* Widget, void (TSender::*Signal)(TArgs...), FDelegate TControl::*Delegate)
-{
-    const auto Call = [=](WWindow& Window)
-    {
-        const FDelegate Handler = static_cast<TControl&>(Window).*Delegate;
-        Handler();
-    };
-    QObject::connect(Widget, Signal, Widget, [=] { FNative::Dispatch(Widget, 0, Call); });
-}
-
-// The widget, without telling anybody of the changes that are made while the result lives
-template<class TWidget>
-struct TQuietWidget
-{
-    explicit TQuietWidget(const WWindow& Window)
-        : Widget(static_cast<TWidget*>(FNative::Get(Window)))
-        , Blocker(Widget)
-    {
-    }
-    TWidget* operator->() const { return Widget; }
-    explicit operator bool() const { return Widget; }
-
-private:
-    TWidget* Widget;
-    QSignalBlocker Blocker;
-};
-
-static QWidget* AsParent(void* Parent)
-{
-    return static_cast<QWidget*>(Parent);
-}
+#include "KvPictureButton.h"
 
 // Controls
 
@@ -70,6 +38,7 @@ void WControl::OpenWindow(const TCHAR* Text, DWORD Style)
 {
     checkthat(OwnerWindow);
     PerformCreateWindowEx(Text, Style | WS_Child, 0, 0, 0, 0, OwnerWindow->hWnd);
+    FNative::Get(*this)->setProperty("Id", ControlId);
     EnableWindow(!(Style & CONTROL_Disabled));
     Show(!(Style & CONTROL_Hidden));
 }
@@ -88,7 +57,7 @@ void* WLabel::CreateNative(void* Parent, DWORD Style)
 {
     QLabel* Label = new QLabel(AsParent(Parent));
     Label->setTextFormat(Qt::PlainText);
-    Label->setWordWrap(true);
+    Label->setWordWrap(!(Style & CONTROL_OneLine));
     Label->setAlignment(Style & CONTROL_Centred ? Qt::AlignCenter : Qt::AlignVCenter);
     return Label;
 }
@@ -114,6 +83,12 @@ void WButton::Report()
 
 void* WButton::CreateNative(void* Parent, DWORD Style)
 {
+    if (Style & CONTROL_Picture)
+    {
+        QAbstractButton* Picture = new FNativePictureButton(AsParent(Parent), Style);
+        ReportClicks(Picture);
+        return Picture;
+    }
     QPushButton* Button = new QPushButton(AsParent(Parent));
     Button->setDefault(Style & CONTROL_Default);
     ReportClicks(Button);
@@ -162,7 +137,13 @@ protected:
 void* WCheckBox::CreateNative(void* Parent, DWORD Style)
 {
     QAbstractButton* Button;
-    if (Style & CONTROL_Radio)
+    if (Style & CONTROL_Picture)
+    {
+        Button = new TCheckButton<FNativePictureButton>(AsParent(Parent), Style);
+        Button->setCheckable(true);
+        Button->setAutoExclusive(Style & CONTROL_Radio);
+    }
+    else if (Style & CONTROL_Radio)
         Button = new TCheckButton<QRadioButton>(AsParent(Parent));
     else
     {
@@ -172,6 +153,18 @@ void* WCheckBox::CreateNative(void* Parent, DWORD Style)
     }
     Connect(Button, &QAbstractButton::clicked, &WCheckBox::ClickDelegate);
     return Button;
+}
+
+void WButton::SetBitmap(const CBitmap& Bitmap)
+{
+    if (auto* Button = dynamic_cast<FNativePictureButton*>(FNative::Get(*this)))
+        Button->SetPicture(Bitmap ? *FNative::Get(Bitmap) : QImage());
+}
+
+void WCheckBox::SetBitmap(const CBitmap& Bitmap)
+{
+    if (auto* Button = dynamic_cast<FNativePictureButton*>(FNative::Get(*this)))
+        Button->SetPicture(Bitmap ? *FNative::Get(Bitmap) : QImage());
 }
 
 void WCheckBox::SetCheck(INT State)

@@ -18,7 +18,7 @@ static FWindowDesktop WindowDesktop;
 
 UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
 {
-    if (QGuiApplication::platformName() == "offscreen") // where nobody could answer
+    if (!HasScreen()) // nobody could answer
         return FDesktop::MessageBox(Text, Caption, Kind);
     struct FKind
     {

@@ -62,12 +62,14 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
 {
     static constexpr WControl* (*Makers[])(WDialog*, INT) = {
         MakeControl<WLabel>,    MakeControl<WGroupBox>, MakeControl<WButton>,  MakeControl<WBitmapButton>,
-        MakeControl<WCheckBox>, MakeControl<WEdit>,     MakeControl<WListBox>, MakeControl<WTrackBar>};
+        MakeControl<WCheckBox>, MakeControl<WEdit>,     MakeControl<WListBox>, MakeControl<WTrackBar>,
+        MakeControl<WCheckBox>};
 
     WControl* Control = Item.Id ? GetControl(Item.Id) : nullptr;
     if (!Control)
         OwnControls.AddItem(Control = Makers[Item.Kind](this, Item.Id));
-    Control->OpenWindow(Item.Text, Item.Style);
+    const DWORD Style = Item.Style | (Item.Kind == ITEM_PictureRadio ? CONTROL_Picture | CONTROL_Radio : 0);
+    Control->OpenWindow(Item.Text, Style);
     const FDialogUnits Units(*FNative::Get(*this));
     Control->MoveWindow(Units.Across(Item.X), Units.Down(Item.Y), Units.Across(Item.XL), Units.Down(Item.YL));
     return Control;

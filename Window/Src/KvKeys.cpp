@@ -1,5 +1,6 @@
 // From the toolkit's keys to the engine's.
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <linux/input-event-codes.h>
 #include "KvKeys.h"
@@ -103,4 +104,11 @@ INT GetKeyNumber(const QKeyEvent& Event)
     if (const INT Letter = FindLetter(Place))
         return Letter;
     return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0; // typed by a program, without a place
+}
+
+DWORD GetKeyFlags()
+{
+    const Qt::KeyboardModifiers Held = QGuiApplication::keyboardModifiers();
+    return (Held & Qt::ShiftModifier ? DWORD(MOUSE_Shift) : 0) | (Held & Qt::ControlModifier ? DWORD(MOUSE_Ctrl) : 0) |
+           (Held & Qt::AltModifier ? DWORD(MOUSE_Alt) : 0);
 }

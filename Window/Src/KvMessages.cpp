@@ -2,6 +2,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QProxyStyle>
 #include <QScreen>
 #include <QThread>
 #include <clocale>
@@ -189,9 +190,44 @@ void StartToolkit()
     static char* ArgList[] = {Args[0].data(), Args[1].data(), Args[2].data(), nullptr};
     static int ArgCount = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ? 1 : 3;
     qInstallMessageHandler(LogToolkitMessage);
+    // Else a child window that is moved takes its picture along, with pieces of whatever lay over it.
+    qputenv("QT_NO_FAST_MOVE", "1");
     new QApplication(ArgCount, ArgList); // stays: static objects may use it until the process has ended
     setlocale(LC_NUMERIC, "C");          // which it changed
     QApplication::setQuitOnLastWindowClosed(false);
+}
+
+// The Alt key alone doesn't lead into the menu: it is held with others in views.
+class FQuietAltStyle : public QProxyStyle
+{
+public:
+    using QProxyStyle::QProxyStyle;
+    int styleHint(StyleHint Hint, const QStyleOption* Option, const QWidget* Widget, QStyleHintReturn* Data) const override
+    {
+        return Hint == SH_MenuBar_AltKeyNavigation ? 0 : QProxyStyle::styleHint(Hint, Option, Widget, Data);
+    }
+};
+
+void SetWindowColors(DWORD Window, DWORD Field, DWORD Text)
+{
+    StartToolkit();
+    const QColor Back = ToNativeColor(Window), Base = ToNativeColor(Field), Ink = ToNativeColor(Text);
+    QPalette Palette(Back, Back);
+    for (const QPalette::ColorRole Role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+    {
+        Palette.setColor(Role, Ink);
+        QColor Faint = Ink;
+        Faint.setAlpha(110);
+        Palette.setColor(QPalette::Disabled, Role, Faint);
+    }
+    Palette.setColor(QPalette::Base, Base);
+    Palette.setColor(QPalette::AlternateBase, Base.lightness() > 128 ? Base.darker(105) : Base.lighter(112));
+    Palette.setColor(QPalette::Highlight, QColor(48, 110, 190));
+    Palette.setColor(QPalette::HighlightedText, Qt::white);
+    Palette.setColor(QPalette::ToolTipBase, QColor(255, 250, 220));
+    Palette.setColor(QPalette::ToolTipText, Qt::black);
+    QApplication::setStyle(new FQuietAltStyle(QStringLiteral("Fusion")));
+    QApplication::setPalette(Palette);
 }
 
 UBOOL HasScreen()

@@ -3,6 +3,8 @@
 
 #include <map>
 #include <QColor>
+#include <QMainWindow>
+#include <QMdiSubWindow>
 #include <QString>
 #include <QWidget>
 #include "KvPaint.h"
@@ -30,11 +32,15 @@ inline QColor ToNativeColor(DWORD Color)
 struct FNative
 {
     static QWidget* Get(const WWindow& Window) { return static_cast<QWidget*>(Window.Native); }
+    static QWidget* GetFrame(const WWindow& Window); // with the menu or the border around it
+    static void PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style);
     static QWidget* Get(FWindowHandle Handle); // null for a window that is gone
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
+    static CBitmap MakeBitmap(QImage&& Image);
     static WWindow* Find(const QWidget* Widget);
 
     // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
+    static void HandOnKey(QWidget* Window, QKeyEvent* Event);
     static void KeepErrors(const std::function<void()>& Handler);
 
     // Calls a handler of the object behind a native window, if there still is one, and keeps its error. Returns
@@ -50,6 +56,23 @@ struct FNative
     static void Discard(QWidget* Widget);
     static void DeleteGoneWindows();
 };
+
+// What lies around a window with a menu, or around one with a border in another window
+template<class TBase>
+class TNativeFrame : public TBase
+{
+public:
+    using TBase::TBase;
+    static inline const char* const Mark = "KvFrame";
+
+protected:
+    void closeEvent(QCloseEvent* Event) override;
+    void keyPressEvent(QKeyEvent* Event) override;
+    void mousePressEvent(QMouseEvent* Event) override;
+    QWidget* GetInner();
+};
+using FNativeFrame = TNativeFrame<QMainWindow>;
+using FNativeChildFrame = TNativeFrame<QMdiSubWindow>;
 
 // A window without content of its own
 class FNativeWindow : public QWidget

@@ -1,5 +1,6 @@
 // Hands the toolkit's events to a window's handlers.
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QCursor>
 #include <QKeyEvent>
@@ -17,7 +18,7 @@ static Qt::WindowFlags GetNativeFlags(DWORD Style)
 
 FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, GetNativeFlags(Style))
 {
-    setFocusPolicy(Qt::StrongFocus);
+    setFocusPolicy(Style & WS_NoFocus ? Qt::NoFocus : Qt::StrongFocus);
     setMouseTracking(true);
     setAttribute(Qt::WA_OpaquePaintEvent, Style & WS_Opaque);
 }
@@ -56,6 +57,18 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 
 // Keys
 
+// What nobody wants in a window that stands on its own goes on to the one that it belongs to, such as a program's main
+// window, which knows the commands' keys. A dialog that blocks that one keeps them. Only keys with Ctrl and function keys
+// go there: Delete in a list of textures is not meant for the selected actors.
+void FNative::HandOnKey(QWidget* Window, QKeyEvent* Event)
+{
+    if (!(Event->modifiers() & Qt::ControlModifier) && (Event->key() < Qt::Key_F1 || Event->key() > Qt::Key_F35))
+        return;
+    QWidget* Owner = Window->parentWidget();
+    if (Owner && !QApplication::activeModalWidget())
+        QCoreApplication::sendEvent(Owner, Event);
+}
+
 bool FNativeWindow::focusNextPrevChild(bool Next)
 {
     // The Tab key moves between the controls of a window that has some, and is like any other key elsewhere.
@@ -73,6 +86,8 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
     for (const QChar Character : Event->text())
         FNative::Dispatch(this, Event->type(), [&](WWindow& Window) { Window.OnChar(Character.unicode()); });
     Event->setAccepted(Taken);
+    if (!Taken && isWindow())
+        FNative::HandOnKey(this, Event);
 }
 
 void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)

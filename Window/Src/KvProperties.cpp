@@ -1,6 +1,7 @@
 #include <QAbstractItemModel>
 #include <QComboBox>
 #include <QHeaderView>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QTreeView>
 #include <QVBoxLayout>
@@ -132,14 +133,48 @@ public:
     }
     ~FNativeProperties() override { Detach(); }
     void Detach() override { Tree->setModel(nullptr); } // it reads rows that are gone soon
+    // What the user opened stays open, also when objects of another class come in between.
     template<class T>
     void Reset(T Change)
     {
+        ForEachRow({}, {}, [this](const QModelIndex& Row, const QString& Path) { Opened[Path] = Tree->isExpanded(Row); });
+        const QString Current = GetPath(Tree->currentIndex());
+        const int Column = Tree->currentIndex().column(), Scrolled = Tree->verticalScrollBar()->value();
         Model.Reset(Change);
-        Tree->expandToDepth(0);
+        ForEachRow({}, {},
+                   [&](const QModelIndex& Row, const QString& Path)
+                   {
+                       const auto Known = Opened.find(Path);
+                       Tree->setExpanded(Row, Known != Opened.end() ? Known->second : !Row.parent().isValid());
+                       if (Path == Current)
+                           Tree->selectionModel()->setCurrentIndex(Row.siblingAtColumn(Column), QItemSelectionModel::ClearAndSelect);
+                   });
         Tree->header()->resizeSection(0, width() / 2);
+        Tree->doItemsLayout();
+        Tree->verticalScrollBar()->setValue(Scrolled);
     }
 
+private:
+    static QString GetPath(const QModelIndex& Place)
+    {
+        return Place.isValid() ? GetPath(Place.parent()) + u'\n' + Place.siblingAtColumn(0).data().toString() : QString();
+    }
+    // All rows that can be reached without opening one
+    template<class T>
+    void ForEachRow(const QModelIndex& Parent, const QString& Path, const T& Action)
+    {
+        for (int i = 0; i < Model.rowCount(Parent); i++)
+        {
+            const QModelIndex Row = Model.index(i, 0, Parent);
+            const QString RowPath = Path + u'\n' + Row.data().toString();
+            Action(Row, RowPath);
+            if (Tree->isExpanded(Row))
+                ForEachRow(Row, RowPath, Action);
+        }
+    }
+    std::map<QString, bool> Opened;
+
+public:
     FPropertyModel Model;
     QTreeView* Tree;
 };

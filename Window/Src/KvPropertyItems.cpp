@@ -115,17 +115,32 @@ FString FPropertyItem::GetText() const
 void FPropertyItem::SetText(const TCHAR* Text)
 {
     guard(FPropertyItem::SetText);
-    for (UObject* Object : GetObjects())
-        if (BYTE* Value = GetValue(Object))
+    struct FEdit // is told to the hook even if an object fails
+    {
+        explicit FEdit(WProperties* InWindow) : Window(InWindow), Handle(InWindow->hWnd)
         {
             if (Window->NotifyHook)
                 Window->NotifyHook->NotifyPreChange(Window);
+        }
+        ~FEdit() noexcept(false)
+        {
+            if (WWindow::Find(Handle) && Window->NotifyHook)
+                Window->NotifyHook->NotifyPostChange(Window);
+        }
+        WProperties* Window;
+        FWindowHandle Handle;
+    } Edit(Window);
+    for (UObject* Object : TArray<UObject*>(GetObjects()))
+        if (BYTE* Value = GetValue(Object))
+        {
+            FString Old;
+            Property->ExportTextItem(Old, Value, nullptr, PORT_Localized);
+            if (Old == Text)
+                continue;
             Object->Modify();
             Property->ImportText(Text, Value, PORT_Localized);
             Object->PostEditChange();
             OnChange(Object);
-            if (Window->NotifyHook)
-                Window->NotifyHook->NotifyPostChange(Window);
         }
     if (bFilled && Property->IsA(UArrayProperty::StaticClass()))
         Window->RefreshSoon(); // the array may have another length now
@@ -135,7 +150,7 @@ void FPropertyItem::SetText(const TCHAR* Text)
 // Memory that only native code understands isn't for typing.
 UBOOL FPropertyItem::IsEditable() const
 {
-    return !IsStaticArray() && !(Property->PropertyFlags & (PROP_Const | PROP_Native));
+    return !IsStaticArray() && !(Property->PropertyFlags & PROP_Native) && (Property->PropertyFlags & PROP_Edit || !(Property->PropertyFlags & PROP_Const));
 }
 
 TArray<FString> FPropertyItem::GetChoices() const

@@ -2,6 +2,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 #include "KvControls.h"
+#include "KvMenu.h"
 #include "KvNative.h"
 
 TArray<WWindow*> WWindow::_Windows;
@@ -64,6 +65,60 @@ QWidget* FNative::Get(FWindowHandle Handle)
     return Window ? Get(*Window) : nullptr;
 }
 
+QWidget* FNative::GetFrame(const WWindow& Window)
+{
+    QWidget* Widget = Get(Window);
+    QWidget* Around = Widget ? Widget->parentWidget() : nullptr;
+    return Around && Around->property(FNativeFrame::Mark).isValid() ? Around : Widget;
+}
+
+template<class TBase>
+QWidget* TNativeFrame<TBase>::GetInner()
+{
+    if constexpr (std::is_same_v<TBase, QMainWindow>)
+        return this->centralWidget();
+    else
+        return this->widget();
+}
+
+template<class TBase>
+void TNativeFrame<TBase>::closeEvent(QCloseEvent* Event)
+{
+    Event->ignore();
+    FNative::Dispatch(GetInner(), Event->type(), [](WWindow& Window) { Window.OnClose(); });
+}
+
+template<class TBase>
+void TNativeFrame<TBase>::keyPressEvent(QKeyEvent* Event)
+{
+    TBase::keyPressEvent(Event);
+    if (!Event->isAccepted() && this->isWindow())
+        FNative::HandOnKey(this, Event);
+}
+
+template<class TBase>
+void TNativeFrame<TBase>::mousePressEvent(QMouseEvent* Event)
+{
+    if (!this->isWindow())
+        this->raise();
+    TBase::mousePressEvent(Event);
+}
+
+void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
+{
+    if (Style & WS_Caption)
+    {
+        FNativeChildFrame* Frame = new FNativeChildFrame(Parent);
+        Frame->setProperty(FNativeFrame::Mark, true);
+        Frame->setWidget(Widget);
+        Frame->setAttribute(Qt::WA_DeleteOnClose, false);
+        return;
+    }
+    FNativeFrame* Frame = new FNativeFrame(Parent, Style & WS_Tool ? Qt::Tool : Qt::Window);
+    Frame->setProperty(FNativeFrame::Mark, true);
+    Frame->setCentralWidget(Widget);
+}
+
 // The native window
 
 void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
@@ -72,7 +127,11 @@ void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT 
     guard(WWindow::PerformCreateWindowEx);
     checktext(!hWnd, "!hWnd");
     static FWindowHandle LastHandle = 0;
-    QWidget* Widget = static_cast<QWidget*>(CreateNative(FNative::Get(Parent), Style));
+    const UBOOL IsFramed = Style & (WS_Menu | WS_Caption);
+    QWidget* Widget = static_cast<QWidget*>(
+        CreateNative(IsFramed ? nullptr : FNative::Get(Parent), IsFramed ? Style | WS_Child : Style));
+    if (IsFramed)
+        FNative::PutIntoFrame(Widget, FNative::Get(Parent), Style);
     Native = Widget;
     hWnd = ++LastHandle;
     _Windows.AddItem(this);
@@ -80,10 +139,12 @@ void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT 
     TCHAR ClassName[WINDOW_ClassNameSize];
     GetWindowClassName(ClassName);
     Widget->setObjectName(ToNativeText(ClassName));
+    Widget->setProperty("Handle", hWnd); // tests find windows by it, and controls by their Id
     SetText(Title);
-    Widget->resize(XL, YL);
+    QWidget* Frame = FNative::GetFrame(*this);
+    Frame->resize(XL, YL);
     if (X != WINDOW_AnyPlace)
-        Widget->move(X, Y);
+        Frame->move(X, Y);
     OnCreate();
     if (Style & WS_Visible)
         Show(1);
@@ -103,6 +164,7 @@ void WWindow::MaybeDestroy()
         return;
     const FWindowHandle Handle = hWnd;
     QWidget* Widget = FNative::Get(*this);
+    QWidget* Frame = FNative::GetFrame(*this);
     if (!std::exchange(bDestroying, 1))
     {
         FNative::Dispatch(Widget, QEvent::Close, [](WWindow& Window) { Window.OnDestroy(); });
@@ -117,7 +179,11 @@ void WWindow::MaybeDestroy()
     hWnd = 0;
     Native = nullptr;
     FNative::Forget(_Windows, this);
-    FNative::Discard(Widget);
+    Menu.reset();
+    if (Frame != Widget)
+        if (FNativeWindow* Inner = dynamic_cast<FNativeWindow*>(Widget))
+            Inner->Detach();
+    FNative::Discard(Frame);
     if (bDeleteWhenGone)
         GoneWindows.AddItem(this);
     if (NotifyHook)
@@ -149,19 +215,19 @@ static const char* GetTextProperty(const QWidget& Widget)
 
 void WWindow::SetText(const TCHAR* Text)
 {
-    if (QWidget* Widget = FNative::Get(*this))
+    if (QWidget* Widget = FNative::GetFrame(*this))
         Widget->setProperty(GetTextProperty(*Widget), ToNativeText(Text));
 }
 
 FString WWindow::GetText()
 {
-    const QWidget* Widget = FNative::Get(*this);
+    const QWidget* Widget = FNative::GetFrame(*this);
     return Widget ? FromNativeText(Widget->property(GetTextProperty(*Widget)).toString()) : FString();
 }
 
 void WWindow::Show(UBOOL Show)
 {
-    QWidget* Widget = FNative::Get(*this);
+    QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget)
         return;
     if (bShow != Show)
@@ -169,13 +235,17 @@ void WWindow::Show(UBOOL Show)
         bShow = Show;
         OnShowWindow(Show);
     }
+    // Who hides the active window works on in the one that it belongs to. The desktop may not notice in time.
+    QWidget* Owner = !Show && Widget->isWindow() && Widget->isActiveWindow() ? Widget->parentWidget() : nullptr;
     Widget->setVisible(Show);
+    if (Owner)
+        Owner->window()->activateWindow();
     FNative::ThrowKeptError();
 }
 
 void WWindow::MoveWindow(INT X, INT Y, INT XL, INT YL)
 {
-    QWidget* Widget = FNative::Get(*this);
+    QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget)
         return;
     Widget->move(X, Y);
@@ -185,7 +255,7 @@ void WWindow::MoveWindow(INT X, INT Y, INT XL, INT YL)
 
 FWindowRect WWindow::GetWindowRect()
 {
-    const QWidget* Widget = FNative::Get(*this);
+    const QWidget* Widget = FNative::GetFrame(*this);
     return Widget ? FWindowRect{Widget->x(), Widget->y(), Widget->width(), Widget->height()} : FWindowRect();
 }
 
@@ -232,7 +302,7 @@ void WWindow::EnableWindow(UBOOL Enable)
 
 void WWindow::SetFullscreen(UBOOL Fullscreen)
 {
-    QWidget* Widget = FNative::Get(*this);
+    QWidget* Widget = FNative::GetFrame(*this);
     if (Widget && Fullscreen != Widget->isFullScreen())
         Widget->setWindowState(Widget->windowState() ^ Qt::WindowFullScreen);
     FNative::ThrowKeptError();
@@ -240,15 +310,49 @@ void WWindow::SetFullscreen(UBOOL Fullscreen)
 
 UBOOL WWindow::IsFullscreen()
 {
-    const QWidget* Widget = FNative::Get(*this);
+    const QWidget* Widget = FNative::GetFrame(*this);
     return Widget && Widget->isFullScreen();
+}
+
+void WWindow::SetToolTip(const TCHAR* Text)
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->setToolTip(ToNativeText(Text));
+}
+
+void WWindow::SetCaptioned(UBOOL Captioned)
+{
+    QWidget* Frame = FNative::GetFrame(*this);
+    if (!Frame || Frame == FNative::Get(*this))
+        return;
+    Frame->setWindowFlag(Qt::FramelessWindowHint, !Captioned);
+    Frame->show();
+}
+
+UBOOL WWindow::IsMaximized()
+{
+    const QWidget* Frame = FNative::GetFrame(*this);
+    return Frame && Frame->isMaximized();
+}
+
+UBOOL WWindow::IsMinimized()
+{
+    const QWidget* Frame = FNative::GetFrame(*this);
+    return Frame && Frame->isMinimized();
+}
+
+void WWindow::SetMaximized(UBOOL Maximized)
+{
+    if (QWidget* Frame = FNative::GetFrame(*this))
+        Maximized ? Frame->showMaximized() : Frame->showNormal();
+    FNative::ThrowKeptError();
 }
 
 // Focus and mouse
 
 void WWindow::BringWindowToTop()
 {
-    if (QWidget* Widget = FNative::Get(*this))
+    if (QWidget* Widget = FNative::GetFrame(*this))
     {
         Widget->raise();
         Widget->activateWindow();
@@ -283,7 +387,7 @@ void WWindow::LoadPlace(const TCHAR* Filename)
                            GConfig->GetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
     GConfig->GetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
     GConfig->GetInt(*PersistentName, TEXT("H"), Rect.YL, Filename);
-    QWidget* Widget = FNative::Get(*this);
+    QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget)
         return;
     Widget->resize(Rect.XL, Rect.YL);
@@ -294,7 +398,7 @@ void WWindow::LoadPlace(const TCHAR* Filename)
 
 void WWindow::SavePlace(const TCHAR* Filename)
 {
-    const QWidget* Widget = FNative::Get(*this);
+    const QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget || Widget->windowState() != Qt::WindowNoState)
         return;
     const FWindowRect Rect = GetWindowRect();
