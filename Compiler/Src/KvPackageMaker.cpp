@@ -62,7 +62,7 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
         Text.FailUnknown(*Class.Super, TEXT("there is no class %s"), *Class.Super->Name);
     }
     Class.Class = FindObject<UClass>(Package, *Class.Name->Name);
-    Class.IsNative = Class.Class != nullptr;
+    Class.IsNative = Class.Class && Class.Class->NativeSize;
     if (Class.IsNative)
         CheckNative(Class, Super);
     else
