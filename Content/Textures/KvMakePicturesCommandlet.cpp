@@ -1,7 +1,7 @@
 // kvcc makepictures: draws the pictures that the launcher shows, as BMP files in the folder Help.
 
 #include "Engine.h"
-#include "KvPattern.h"
+#include "KvPaper.h"
 
 class KV_EXPORT KV_RECORD UMakePicturesCommandlet : public UCommandlet
 {
@@ -15,79 +15,6 @@ public:
     INT Main(const TCHAR* Parms) override;
 };
 KV_IMPLEMENT_CLASS(UMakePicturesCommandlet)
-
-class FPaper
-{
-public:
-    FPaper(INT InWidth, INT InHeight, FShade (*GetShade)(FLOAT U, FLOAT V)) : Width(InWidth), Height(InHeight)
-    {
-        for (INT Y = 0; Y < Height; Y++)
-            for (INT X = 0; X < Width; X++)
-                Shades.AddItem(GetShade((X + 0.5f) / Width, (Y + 0.5f) / Height));
-    }
-
-    // Text in a font of package Engine, its texels Size pixels wide, in the middle of a line that begins at Top
-    void Print(const TCHAR* FontName, const TCHAR* Text, INT Top, INT Size, const FShade& Color)
-    {
-        UFont* Font = CastChecked<UFont>(
-            UObject::StaticLoadObject(UFont::StaticClass(), nullptr, FontName, nullptr, LOAD_Fatal));
-        INT Page, Length = 0;
-        for (const TCHAR* Place = Text; *Place; Place++)
-            if (const FFontCharacter* Character = Font->GetCharacter(*Place, Page))
-                Length += Character->USize * Size;
-        INT Left = (Width - Length) / 2;
-        for (; *Text; Text++)
-            if (const FFontCharacter* Character = Font->GetCharacter(*Text, Page))
-            {
-                UTexture* Texture = Font->Pages(Page).Texture;
-                const BYTE* Texels = Texture->Mips(0).Load(Texture->Format);
-                for (INT Y = 0; Y < Character->VSize * Size; Y++)
-                    for (INT X = 0; X < Character->USize * Size; X++)
-                        if (Texels[(Character->StartV + Y / Size) * Texture->USize + Character->StartU +
-                                   X / Size])
-                            Set(Left + X, Top + Y, Color);
-                Left += Character->USize * Size;
-            }
-    }
-
-    UBOOL Save(const TCHAR* Name) const
-    {
-        constexpr INT HeaderSize = 54, InfoSize = 40, Bits = 24;
-        const INT RowSize = Align(Width * 3, 4);
-        TArray<BYTE> File;
-        FByteArrayWriter Ar(File);
-        const auto Word = [&](_WORD Value) { Ar << Value; };
-        const auto Long = [&](INT Value) { Ar << Value; };
-        Word('B' | 'M' << 8);
-        for (INT Value : {HeaderSize + RowSize * Height, 0, HeaderSize, InfoSize, Width, Height})
-            Long(Value);
-        Word(1);
-        Word(Bits);
-        for (INT Value : {0, RowSize * Height, 0, 0, 0, 0})
-            Long(Value);
-        for (INT Y = Height - 1; Y >= 0; Y--)
-        {
-            for (INT X = 0; X < Width; X++)
-            {
-                const FShade& Shade = Shades(Y * Width + X);
-                for (FLOAT Part : {Shade.B, Shade.G, Shade.R})
-                    File.AddItem(BYTE(appRound(std::clamp(Part, 0.f, 1.f) * 255)));
-            }
-            File.AddZeroed(RowSize - Width * 3);
-        }
-        return appSaveArrayToFile(File, *FString::Printf(TEXT("..\\Help\\%s.bmp"), Name));
-    }
-
-private:
-    void Set(INT X, INT Y, const FShade& Color)
-    {
-        if (X >= 0 && Y >= 0 && X < Width && Y < Height)
-            Shades(Y * Width + X) = Color;
-    }
-
-    INT Width, Height;
-    TArray<FShade> Shades;
-};
 
 // Night over old stone, a fire behind the hill
 static FShade DrawNight(FLOAT U, FLOAT V)

@@ -135,7 +135,7 @@ class WINDOW_API WObjectProperties : public WProperties
     KV_WINDOW_CLASS(WObjectProperties, "Window")
 public:
     WObjectProperties(FName InPersistentName, DWORD InPropertyFlags, const TCHAR* InTitle,
-                      WWindow* InOwnerWindow, UBOOL InByCategory);
+                      WWindow* InOwnerWindow, UBOOL InByCategory, FName InCategory = NAME_None);
 
     FObjectsItem Root;
     FTreeItem* GetRoot() override { return &Root; }

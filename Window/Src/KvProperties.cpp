@@ -250,9 +250,9 @@ void WProperties::SendToControl()
 }
 
 WObjectProperties::WObjectProperties(FName InPersistentName, DWORD InPropertyFlags, const TCHAR* InTitle,
-                                     WWindow* InOwnerWindow, UBOOL InByCategory)
+                                     WWindow* InOwnerWindow, UBOOL InByCategory, FName InCategory)
     : WProperties(InPersistentName, InOwnerWindow)
-    , Root(this, nullptr, TEXT(""), InByCategory)
+    , Root(this, nullptr, TEXT(""), InByCategory, InCategory)
 {
     Title = InTitle;
     PropertyFlags = InPropertyFlags;
