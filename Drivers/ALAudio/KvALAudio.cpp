@@ -206,7 +206,12 @@ INT UALAudioSubsystem::PlayMusic(FString Song, FLOAT FadeTime)
     Parms.IsAtListener = 1;
     FVoice* Voice = new FVoice(Parms);
     const FString Filename = FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song);
-    if (!IsPlainName(Song) || !Voice->OpenSong(*Filename))
+    const auto OpenPackage = [&]
+    {
+        UMusic* Music = Cast<UMusic>(UObject::StaticLoadObject(UMusic::StaticClass(), nullptr, *FString::Printf(TEXT("%s.%s"), *Song, *Song), nullptr, LOAD_NoWarnDevice));
+        return Music && Voice->OpenSong(nullptr, Music);
+    };
+    if (!IsPlainName(Song) || (!Voice->OpenSong(*Filename) && !OpenPackage()))
     {
         GLog->Logf(NAME_Warning, TEXT("The song %s can't be played"), *Song);
         delete Voice;

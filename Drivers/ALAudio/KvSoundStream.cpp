@@ -30,13 +30,15 @@ UBOOL FSoundStream::Start(INT InStream, INT Channels, INT InRate, INT SampleCoun
     return 1;
 }
 
-UBOOL FSoundStream::OpenSong(const TCHAR* Filename)
+UBOOL FSoundStream::OpenSong(const TCHAR* Filename, UMusic* Music)
 {
     guard(FSoundStream::OpenSong);
     Chunk.Add(ChunkBytes);
     auto* Decoder = static_cast<OggVorbis_File*>(appMalloc(sizeof(OggVorbis_File), TEXT("Song")));
-    const INT Index = GFileStream->CreateStream(Filename, ChunkBytes, 1, Chunk.GetData(),
-                                                FILESTREAM_VorbisLooping, Decoder);
+    const INT Index = Music ? GFileStream->CreateStream(&Music->Data, -1, ChunkBytes, 1, Chunk.GetData(),
+                                                        FILESTREAM_VorbisLooping, Decoder)
+                            : GFileStream->CreateStream(Filename, ChunkBytes, 1, Chunk.GetData(),
+                                                        FILESTREAM_VorbisLooping, Decoder);
     if (Index == INDEX_NONE)
     {
         appFree(Decoder);

@@ -123,10 +123,10 @@ UBOOL FVoice::Open(ALuint EchoSlot)
     unguard;
 }
 
-UBOOL FVoice::OpenSong(const TCHAR* Filename)
+UBOOL FVoice::OpenSong(const TCHAR* Filename, UMusic* Music)
 {
     guard(FVoice::OpenSong);
-    if (!Source || !Stream.OpenSong(Filename))
+    if (!Source || !Stream.OpenSong(Filename, Music))
         return 0;
     SetUpPlace();
     return 1;

@@ -115,6 +115,11 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
     catch (const TCHAR*)
     {
+        if (LoadFlags & LOAD_Tolerant)
+        {
+            GLog->Logf(NAME_Warning, TEXT("Package %s is missing"), *PackageName);
+            return;
+        }
         if (PackageName != NAME_KalvexI)
             throw;
         Linker = Open(NAME_KalvexShare);

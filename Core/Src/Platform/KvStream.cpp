@@ -134,7 +134,7 @@ INT FFileStream::CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialC
 INT FFileStream::CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks,
                               void* Buffer, EFileStreamType Type, void* Spare)
 {
-    return OpenStream(ChunkSize, InitialChunks, Buffer, Type, nullptr, Array, SampleCount);
+    return OpenStream(ChunkSize, InitialChunks, Buffer, Type, Spare, Array, SampleCount);
 }
 
 void FFileStream::DestroyStream(INT Index, UBOOL ReadPending)
@@ -221,6 +221,23 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
 UBOOL FFileStream::Create(INT Index, TLazyArray<BYTE>* Array, INT SampleCount)
 {
     FStream& Stream = Streams[Index];
+    if (Stream.Type == FILESTREAM_Vorbis || Stream.Type == FILESTREAM_VorbisLooping)
+    {
+        Array->Load();
+        FILE* File = fmemopen(nullptr, Array->Num(), "w+");
+        if (!File)
+            return 0;
+        std::fwrite(Array->GetData(), 1, Array->Num(), File);
+        std::rewind(File);
+        if (ov_open(File, static_cast<OggVorbis_File*>(Stream.Decoder), nullptr, 0) != 0)
+        {
+            std::fclose(File);
+            return 0;
+        }
+        Stream.Handle = File;
+        Stream.SampleCount = -1;
+        return 1;
+    }
     if (Stream.Type != FILESTREAM_Adpcm && Stream.Type != FILESTREAM_AdpcmLooping)
         return 0;
     auto* Decoder = static_cast<FAdpcmDecoder*>(AdpcmAlloc(sizeof(FAdpcmDecoder)));

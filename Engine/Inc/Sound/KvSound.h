@@ -96,6 +96,16 @@ public:
     UBOOL IsRegistered();
 };
 
+// A song in a package: an Ogg Vorbis file as it is. The device plays it where there is no file of its name.
+class ENGINE_API KV_RECORD UMusic : public UObject
+{
+    KV_OBJECT_CLASS(UMusic, UObject, CLASS_SafeReplace)
+public:
+    TLazyArray<BYTE> Data;
+
+    void Serialize(FArchive& Ar) override;
+};
+
 // Makes sounds of WAVE and Ogg Vorbis files.
 class ENGINE_API KV_RECORD USoundFactory : public UFactory
 {

@@ -107,7 +107,7 @@ UBOOL UViewport::IsRealtime() const
 
 UBOOL UViewport::IsWire() const
 {
-    if (!Actor)
+    if (!Actor || Actor->RendMap >= VIEW_Texture)
         return 0;
     const UModel* Model = Actor->XLevel ? Actor->XLevel->Model : nullptr;
     return !Model || !Model->Nodes.Num() || Actor->RendMap == VIEW_Wire || IsOrtho();

@@ -25,3 +25,13 @@ void UI3DL2Listener::PostEditChange()
 #define KV_CLASS UImpactSoundSet
 #define KV_MEMBERS "Members/KvImpactSoundSetMembers.h"
 #include "KvDeclareClass.h"
+
+KV_IMPLEMENT_CLASS(UMusic)
+
+void UMusic::Serialize(FArchive& Ar)
+{
+    guard(UMusic::Serialize);
+    UObject::Serialize(Ar);
+    Ar << Data;
+    unguard;
+}
