@@ -49,8 +49,13 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
                     Corners[i] = {Seen.Points[i], 0.f, 0.f, FPlane(Color)};
                     Pointers[i] = &Corners[i];
                 }
+                const UBOOL bHitTesting = Frame->Viewport->HitTesting;
+                if (bHitTesting)
+                    Frame->Viewport->PushHit(HBspSurf(Node.iSurf), sizeof(HBspSurf));
                 Device->DrawGouraudPolygon(Frame, White.Info, Pointers, Seen.NumPoints, PF_TwoSided | PF_Flat,
                                            nullptr);
+                if (bHitTesting)
+                    Frame->Viewport->PopHit(0);
             });
     unguard;
 }
