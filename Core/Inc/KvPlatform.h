@@ -56,8 +56,9 @@ enum EMessageBox
 {
     MESSAGEBOX_Note,
     MESSAGEBOX_Error,
-    MESSAGEBOX_YesNo,
-    MESSAGEBOX_OkCancel
+    MESSAGEBOX_YesNo, // Escape and the X mean "no"
+    MESSAGEBOX_OkCancel,
+    MESSAGEBOX_MustAnswer, // yes or no, by the buttons alone
 };
 class CORE_API FDesktop
 {

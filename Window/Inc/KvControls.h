@@ -9,15 +9,15 @@ enum EControlStyle : DWORD
 {
     CONTROL_Hidden = 0x100,
     CONTROL_Disabled = 0x200,
-    CONTROL_Default = 0x400,     // button: Enter presses it, wherever the focus is
-    CONTROL_Radio = 0x800,       // check box: one of those beside it
-    CONTROL_ThreeState = 0x1000, // check box: may be undecided
-    CONTROL_MultiLine = 0x2000,  // edit
-    CONTROL_ReadOnly = 0x4000,   // edit
-    CONTROL_Centred = 0x8000,    // label
-    CONTROL_OneLine = 0x100000,  // label
-    CONTROL_Picture = 0x40000,   // button, check box: a picture on a flat button, set with SetBitmap
-    CONTROL_NoFocus = 0x80000,   // a click leaves the focus where it is
+    CONTROL_Default = 0x400,    // button: Enter presses it, wherever the focus is
+    CONTROL_Radio = 0x800,      // check box: one of those beside it
+    CONTROL_MultiLine = 0x2000, // edit
+    CONTROL_ReadOnly = 0x4000,  // edit
+    CONTROL_Centred = 0x8000,   // label
+    CONTROL_OneLine = 0x10000,  // label
+    CONTROL_Picture = 0x20000,  // button, check box: a picture on a flat button, set with SetBitmap
+    CONTROL_NoFocus = 0x40000,  // a click leaves the keys where they are
+    CONTROL_Vertical = 0x80000, // scroll bar
 };
 
 // A control lies in the window that owns it. In a dialog it takes the item of its number, and needn't be opened.
@@ -97,7 +97,7 @@ enum ECheckState : INT
 };
 
 // Without a delegate, a click goes to the owner as the command of the box's own number, and always a right one as
-// WC_RightClick.
+// WC_RightClick. A click leads from off to on, and else to off: nobody can make a box undecided but the program.
 class WINDOW_API WCheckBox : public WControl
 {
     KV_WINDOW_CLASS(WCheckBox, "Window")
@@ -124,29 +124,9 @@ public:
     using WControl::WControl;
 
     void SetSelection(INT Start, INT End); // an End of -1 is that of the text
+    void ScrollCaret();                    // to where it can be seen
 
     FDelegate ChangeDelegate;
-
-protected:
-    void* CreateNative(void* Parent, DWORD Style) override;
-};
-
-class WINDOW_API WListBox : public WControl
-{
-    KV_WINDOW_CLASS(WListBox, "Window")
-public:
-    using WControl::WControl;
-
-    INT AddString(const TCHAR* Text); // returns its place
-    void Empty();
-    INT GetCount();
-    FString GetString(INT Index);
-    INT FindString(const TCHAR* Start); // the first that begins so, or INDEX_NONE
-    INT GetCurrent();                   // or INDEX_NONE
-    void SetCurrent(INT Index);
-
-    FDelegate SelectionChangeDelegate;
-    FDelegate DoubleClickDelegate;
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
@@ -164,6 +144,47 @@ public:
     INT GetPos();
 
     FDelegate ChangeDelegate; // while it is dragged, too
+
+protected:
+    void* CreateNative(void* Parent, DWORD Style) override;
+};
+
+// Leads through something larger than what is shown. Places have all 32 bits.
+class WINDOW_API WScrollBar : public WControl
+{
+    KV_WINDOW_CLASS(WScrollBar, "Window")
+public:
+    using WControl::WControl;
+
+    void SetRange(INT Min, INT Max);   // the first and the last place; without a way between them it is grey
+    void SetSteps(INT Line, INT Page); // what the arrows go, and what a click beside the thumb does
+    void SetPos(INT Pos);              // the nearest one in its range
+    INT GetPos();
+
+    FDelegate ChangeDelegate; // while it is dragged, too
+
+protected:
+    void* CreateNative(void* Parent, DWORD Style) override;
+};
+
+class WINDOW_API WVScrollBar : public WScrollBar
+{
+    KV_WINDOW_CLASS(WVScrollBar, "Window")
+public:
+    using WScrollBar::WScrollBar;
+
+protected:
+    void* CreateNative(void* Parent, DWORD Style) override;
+};
+
+class WINDOW_API WProgressBar : public WControl
+{
+    KV_WINDOW_CLASS(WProgressBar, "Window")
+public:
+    using WControl::WControl;
+
+    void SetRange(INT Min, INT Max);
+    void SetPos(INT Pos);
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;

@@ -2,7 +2,7 @@
 // Dialogs, made from tables.
 
 #include <span>
-#include "KvControls.h"
+#include "KvLists.h"
 #include "KvMenu.h"
 
 enum EDialogItem : BYTE
@@ -16,6 +16,12 @@ enum EDialogItem : BYTE
     ITEM_ListBox,
     ITEM_TrackBar,
     ITEM_PictureRadio,
+    ITEM_ComboBox, // its height is that of the field
+    ITEM_CheckList,
+    ITEM_Tree,
+    ITEM_Tabs,
+    ITEM_ProgressBar,
+    ITEM_ScrollBar,
 };
 
 // Places and sizes count a quarter of a letter's width and an eighth of its height, so they follow the font.
@@ -39,16 +45,31 @@ struct FDialogTemplate
     std::span<const FDialogItem> Items;
 };
 
-// What a module's windows are made from. The numbers are the module's own.
+// What windows are made from. Tables stand beside the class that uses them, and enter themselves into the program's list:
+//
+//     static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
+//
+// The numbers are the program's own, and one of a kind there.
 struct FWindowTables
 {
-    std::span<const FDialogTemplate> Dialogs;
+    std::span<const FDialogTemplate> Dialogs = {};
     std::span<const FMenuTemplate> Menus = {};
     std::span<const FAccelerator> Accelerators = {};
     std::span<const struct FNumberedPicture> Pictures = {};
+    std::span<const struct FDrawing> Drawings = {};
+    const FWindowTables* Next = nullptr; // those of another class
 };
-extern WINDOW_API const FWindowTables* hInstance;       // the program's, which it sets at its start
+extern WINDOW_API const FWindowTables* hInstance;       // the program's, the first of them
 extern WINDOW_API const FWindowTables* hInstanceWindow; // this library's
+
+struct FProgramTables : FWindowTables
+{
+    explicit FProgramTables(const FWindowTables& Tables) : FWindowTables(Tables)
+    {
+        Next = hInstance;
+        hInstance = this;
+    }
+};
 
 // The numbers that mean the same in every dialog
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
@@ -63,12 +84,22 @@ public:
     // Runs it until EndDialog and returns the result: 0 also when the user closes it.
     virtual INT DoModal(const FWindowTables* Module = hInstance);
     virtual void LocalizeText();
-    virtual void DoModeless(const FWindowTables* Module = hInstance);
+
+    // Opens it beside the others, hidden if it is to wait. EndDialog destroys its window; the object stays, and can open
+    // it again.
+    virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = hInstance);
     virtual void OnInitDialog() {} // the controls exist from here on
 
     void EndDialog(INT Result);
     void EndDialogTrue() { EndDialog(1); }
     void EndDialogFalse() { EndDialog(0); }
+
+    // The item of this number, whose class its table tells
+    template<class TControl>
+    TControl& GetItem(INT Id)
+    {
+        return dynamic_cast<TControl&>(*GetControl(Id));
+    }
 
     void OnDestroy() override;
     void OnKeyDown(INT Key) override;
@@ -89,4 +120,5 @@ private:
     TArray<WControl*> OwnControls;  // those that no member of the dialog binds to
     INT Result = 0;
     UBOOL bEnded = 0;
+    UBOOL bModeless = 0;
 };

@@ -48,5 +48,5 @@ enum EWindowKey : INT
     WK_Quote = 222,
 };
 
-// MOUSE_Shift and MOUSE_Ctrl, where they are held with the key that is being handled; MOUSE_Alt
+// Which of MOUSE_Shift, MOUSE_Ctrl and MOUSE_Alt are held: with the key or click that is being handled, else now
 KV_EXPORT DWORD GetKeyFlags();

@@ -120,6 +120,10 @@ public:
     void ResizeList();                   // shows rows that were added
     void SendToControl();                // takes what is being typed
 
+    // A button in a row for objects asks the notify hook for one. This brings the answer: it acts as if the name had been
+    // typed into that row.
+    static void SetAskedValue(const TCHAR* Name);
+
     void OnDestroy() override;
     void OnCommand(INT Command) override { ForceRefresh(); }
 

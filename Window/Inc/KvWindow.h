@@ -12,6 +12,10 @@
 // kept and asked at any time.
 using FWindowHandle = DWORD;
 
+struct FWindowPoint
+{
+    INT X, Y;
+};
 struct FWindowRect
 {
     INT X, Y, XL, YL; // place and size
@@ -20,14 +24,14 @@ struct FWindowRect
 // What a native window is. Without any of these it has a border and buttons, and stands on its own.
 enum EWindowStyle : DWORD
 {
-    WS_Child = 0x1,   // lies inside its parent
-    WS_Popup = 0x2,   // stands on its own, without border
-    WS_Tool = 0x4,    // has a small border, and no place among the desktop's programs
-    WS_Visible = 0x8, // is shown at once
-    WS_Opaque = 0x10, // OnPaint fills all of it, so nothing is drawn before
-    WS_Menu = 0x20,   // may get a menu; its client area lies below
-    WS_NoFocus = 0x80, // a click leaves the keys where they are, such as in a view
+    WS_Child = 0x1,    // lies inside its parent
+    WS_Popup = 0x2,    // stands on its own, without border
+    WS_Tool = 0x4,     // has a small border, and no place among the desktop's programs
+    WS_Visible = 0x8,  // is shown at once
+    WS_Opaque = 0x10,  // OnPaint fills all of it, so nothing is drawn before
+    WS_Menu = 0x20,    // may get a menu; its client area lies below
     WS_Caption = 0x40, // with WS_Child: has a border and buttons, and is moved about in its parent
+    WS_NoFocus = 0x80, // a click leaves the keys where they are, such as in a bar
 };
 constexpr INT WINDOW_AnyPlace = MININT; // the desktop chooses
 
@@ -45,8 +49,16 @@ enum EMouseFlags : DWORD
 // Commands that the library's own windows send to their owner; the value is a control's number
 enum EWindowCommand : INT
 {
-    WC_RightClick = 1973,
-    WC_Click = 1975,
+    WC_RightClick = 1973,     // on a check box
+    WC_Click = 1975,          // on a button
+    WC_TreeRightClick = 1976, // on a tree, whose row under the mouse is the current one by then
+    WC_CheckMark = 1979,      // the user has changed a mark in a check list
+};
+
+enum EPointer : INT
+{
+    POINTER_Arrow,
+    POINTER_Cross,
 };
 
 // Starts windowing, once, after the core. Until then GDesktop is the terminal.
@@ -68,6 +80,10 @@ WINDOW_API void PumpMessages();
 
 // Runs a loop inside a handler, such as that of a dialog, until IsDone or the program is to end.
 WINDOW_API void PumpMessagesUntil(const std::function<UBOOL()>& IsDone);
+
+// For work that takes long: paints, and does nothing else. What is clicked and typed meanwhile is dropped, and timers
+// pass by. Posted commands and new sizes wait for the next PumpMessages.
+WINDOW_API void PumpPainting();
 
 // The name that tools see a window under
 constexpr INT WINDOW_ClassNameSize = 256;
@@ -122,14 +138,16 @@ public:
     virtual void OnClose() { MaybeDestroy(); }
     virtual void OnShowWindow(UBOOL Show) {}
     virtual void OnSize(DWORD Flags, INT NewX, INT NewY) {}
+    virtual void OnMove(INT NewX, INT NewY) {}
     virtual void OnPaint() {}
     virtual void OnSetFocus() {}
     virtual void OnKillFocus() {}
     virtual void OnCommand(INT Command) {}
+    virtual void OnTimer() {}
     virtual void OnKeyDown(INT Key)
     {
         CallDefaultProc();
-    } // letters and digits are their own characters: KvKeys.h
+    } // KvKeys.h has the numbers, and what is held with it
     virtual void OnKeyUp(INT Key) { CallDefaultProc(); }
     virtual void OnChar(TCHAR Character) {}
     virtual void OnMouseMove(DWORD Flags, INT X, INT Y) {}
@@ -157,13 +175,18 @@ public:
     FWindowRect GetWindowRect(); // on the screen, or in its parent
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
-    void InvalidateWindow(); // paints it when there is time
-    void UpdateWindow();     // paints it now
-    UBOOL IsVisible(); // whether any of it can be seen
+    FWindowPoint GetMousePlace(); // in its client area, or beside it
+    void InvalidateWindow();      // paints it when there is time
+    void UpdateWindow();          // paints it now
+    UBOOL IsVisible();            // whether any of it can be seen
     void EnableWindow(UBOOL Enable);
     void SetFullscreen(UBOOL Fullscreen);
     UBOOL IsFullscreen();
-    void BringWindowToTop();
+    void SetMaximized(UBOOL Maximized);
+    UBOOL IsMaximized();
+    void SetMinimized(UBOOL Minimized); // restored, it is as large as before
+    UBOOL IsMinimized();
+    void BringWindowToTop(); // out of the desktop's bar, too
     void SetFocus();
     UBOOL HasFocus();
     void SetNotifyHook(FNotifyHook* Hook) { NotifyHook = Hook; }
@@ -172,13 +195,19 @@ public:
     // that loses the focus loses the mouse, too.
     void SetMouseCapture(UBOOL Capture);
 
+    void SetPointer(EPointer Pointer);
+
     void SetMenu(std::unique_ptr<class FMenu> InMenu); // null takes it away
     FMenu* GetMenu() const { return Menu.get(); }
     void SetToolTip(const TCHAR* Text);
     void SetCaptioned(UBOOL Captioned); // of a window with WS_Caption: whether it has that border now
-    UBOOL IsMaximized();
-    UBOOL IsMinimized();
-    void SetMaximized(UBOOL Maximized);
+
+    // Moves a window that stands on its own into another one, without its border; 0 lets it out again, with the place
+    // and size that it had. Inside, it goes with the other window.
+    void SetParent(FWindowHandle Parent);
+
+    // Calls OnTimer again and again, until the window goes or the time is 0. Each window has one timer.
+    void SetTimer(INT Milliseconds);
 
     // Keeps a free-standing window's place from run to run, in its section of a settings file.
     void LoadPlace(const TCHAR* Filename = nullptr);
@@ -211,5 +240,6 @@ private:
 
     void* Native = nullptr; // the toolkit's window
     std::unique_ptr<FMenu> Menu;
+    std::shared_ptr<struct FOutside> Outside; // how it stood before SetParent
     UBOOL bDestroying = 0;
 };

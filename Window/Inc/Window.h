@@ -12,4 +12,5 @@
 #include "KvMenu.h"
 #include "KvPaint.h"
 #include "KvProperties.h"
-#include "KvTextEditor.h"
+#include "KvPropertySheet.h"
+#include "KvRichEdit.h"

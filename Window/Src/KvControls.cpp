@@ -2,12 +2,10 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QSlider>
 #include "KvControls.h"
 #include "KvConnect.h"
 #include "KvNative.h"
@@ -132,6 +130,14 @@ protected:
                                                        static_cast<WCheckBox&>(Window).ControlId);
                           });
     }
+    // The toolkit's own goes from off to undecided.
+    void nextCheckState() override
+    {
+        if constexpr (std::is_same_v<TButton, QCheckBox>)
+            this->setCheckState(this->checkState() == Qt::Unchecked ? Qt::Checked : Qt::Unchecked);
+        else
+            TButton::nextCheckState();
+    }
 };
 
 void* WCheckBox::CreateNative(void* Parent, DWORD Style)
@@ -146,11 +152,7 @@ void* WCheckBox::CreateNative(void* Parent, DWORD Style)
     else if (Style & CONTROL_Radio)
         Button = new TCheckButton<QRadioButton>(AsParent(Parent));
     else
-    {
-        QCheckBox* Box = new TCheckButton<QCheckBox>(AsParent(Parent));
-        Box->setTristate(Style & CONTROL_ThreeState);
-        Button = Box;
-    }
+        Button = new TCheckButton<QCheckBox>(AsParent(Parent));
     Connect(Button, &QAbstractButton::clicked, &WCheckBox::ClickDelegate);
     return Button;
 }
@@ -223,95 +225,8 @@ void WEdit::SetSelection(INT Start, INT End)
     }
 }
 
-// List box
-
-void* WListBox::CreateNative(void* Parent, DWORD Style)
+void WEdit::ScrollCaret()
 {
-    QListWidget* List = new QListWidget(AsParent(Parent));
-    Connect(List, &QListWidget::currentRowChanged, &WListBox::SelectionChangeDelegate);
-    Connect(List, &QListWidget::itemDoubleClicked, &WListBox::DoubleClickDelegate);
-    return List;
-}
-
-INT WListBox::AddString(const TCHAR* Text)
-{
-    const TQuietWidget<QListWidget> List(*this);
-    if (!List)
-        return INDEX_NONE;
-    List->addItem(ToNativeText(Text));
-    return List->count() - 1;
-}
-
-void WListBox::Empty()
-{
-    if (const TQuietWidget<QListWidget> List(*this); List)
-        List->clear();
-}
-
-INT WListBox::GetCount()
-{
-    const TQuietWidget<QListWidget> List(*this);
-    return List ? List->count() : 0;
-}
-
-FString WListBox::GetString(INT Index)
-{
-    const TQuietWidget<QListWidget> List(*this);
-    const QListWidgetItem* Item = List ? List->item(Index) : nullptr;
-    return Item ? FromNativeText(Item->text()) : FString();
-}
-
-INT WListBox::FindString(const TCHAR* Start)
-{
-    const INT Length = appStrlen(Start);
-    for (INT i = 0; i < GetCount(); i++)
-        if (GetString(i).Left(Length) == Start)
-            return i;
-    return INDEX_NONE;
-}
-
-INT WListBox::GetCurrent()
-{
-    const TQuietWidget<QListWidget> List(*this);
-    return List ? List->currentRow() : INDEX_NONE;
-}
-
-void WListBox::SetCurrent(INT Index)
-{
-    if (const TQuietWidget<QListWidget> List(*this); List)
-        List->setCurrentRow(Index);
-}
-
-// Track bar
-
-void* WTrackBar::CreateNative(void* Parent, DWORD Style)
-{
-    QSlider* Slider = new QSlider(Qt::Horizontal, AsParent(Parent));
-    Slider->setTickPosition(QSlider::TicksBelow);
-    Connect(Slider, &QSlider::valueChanged, &WTrackBar::ChangeDelegate);
-    return Slider;
-}
-
-void WTrackBar::SetRange(INT Min, INT Max)
-{
-    if (const TQuietWidget<QSlider> Slider(*this); Slider)
-        Slider->setRange(Min, Max);
-}
-
-void WTrackBar::SetTicFreq(INT Steps)
-{
-    if (const TQuietWidget<QSlider> Slider(*this); Slider)
-        Slider->setTickInterval(Steps);
-}
-
-void WTrackBar::SetPos(INT Pos)
-{
-    if (const TQuietWidget<QSlider> Slider(*this); Slider)
-        Slider->setValue(Pos);
-}
-
-INT WTrackBar::GetPos()
-{
-    const TQuietWidget<QSlider> Slider(*this);
-    return Slider ? Slider->value() : 0;
+    if (QPlainTextEdit* Edit = qobject_cast<QPlainTextEdit*>(FNative::Get(*this)))
+        Edit->ensureCursorVisible();
 }

@@ -3,6 +3,8 @@
 #include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QClipboard>
+#include <QCloseEvent>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include "KvNative.h"
 
@@ -16,6 +18,25 @@ public:
 };
 static FWindowDesktop WindowDesktop;
 
+// One that must be answered ends by its buttons alone.
+class FNativeMessageBox : public QMessageBox
+{
+public:
+    using QMessageBox::QMessageBox;
+    UBOOL bMustAnswer = 0;
+
+protected:
+    void closeEvent(QCloseEvent* Event) override
+    {
+        bMustAnswer ? Event->ignore() : QMessageBox::closeEvent(Event);
+    }
+    void keyPressEvent(QKeyEvent* Event) override
+    {
+        if (!bMustAnswer || Event->key() != Qt::Key_Escape)
+            QMessageBox::keyPressEvent(Event);
+    }
+};
+
 UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
 {
     if (!HasScreen()) // nobody could answer
@@ -28,9 +49,11 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
     static const FKind Kinds[] = {{QMessageBox::Information, QMessageBox::Ok},
                                   {QMessageBox::Critical, QMessageBox::Ok},
                                   {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
-                                  {QMessageBox::Question, QMessageBox::Ok | QMessageBox::Cancel}};
-    QMessageBox Box(Kinds[Kind].Icon, ToNativeText(Caption), ToNativeText(Text), Kinds[Kind].Buttons,
-                    QApplication::activeWindow());
+                                  {QMessageBox::Question, QMessageBox::Ok | QMessageBox::Cancel},
+                                  {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No}};
+    FNativeMessageBox Box(Kinds[Kind].Icon, ToNativeText(Caption), ToNativeText(Text), Kinds[Kind].Buttons,
+                          QApplication::activeWindow());
+    Box.bMustAnswer = Kind == MESSAGEBOX_MustAnswer;
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     Box.setWindowModality(Qt::ApplicationModal);

@@ -4,9 +4,9 @@
 #include "KvDialog.h"
 #include "KvKeys.h"
 #include "KvNative.h"
+#include "KvTables.h"
 
-static const FWindowTables NoTables;
-const FWindowTables* hInstance = &NoTables;
+const FWindowTables* hInstance = nullptr;
 
 WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindow)
     : WWindow(InPersistentName, InOwnerWindow)
@@ -15,15 +15,6 @@ WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindo
 }
 
 // Opening
-
-static const FDialogTemplate* FindTemplate(const FWindowTables& Module, INT Id)
-{
-    for (const FDialogTemplate& Template : Module.Dialogs)
-        if (Template.Id == Id)
-            return &Template;
-    GError->Logf(TEXT("There is no dialog %i"), Id);
-    return nullptr;
-}
 
 // From a dialog's units to pixels
 struct FDialogUnits
@@ -38,8 +29,10 @@ struct FDialogUnits
 void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent)
 {
     guard(WDialog::OpenDialog);
-    Template = FindTemplate(*Module, TemplateId);
-    bEnded = 0;
+    Template = FindTable(Module, &FWindowTables::Dialogs, TemplateId);
+    if (!Template)
+        GError->Logf(TEXT("There is no dialog %i"), TemplateId);
+    bEnded = bModeless = 0;
     PerformCreateWindowEx(Template->Caption, Style, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0, Parent);
     QWidget* Widget = FNative::Get(*this);
     Widget->setFocusPolicy(Qt::NoFocus); // its controls get it
@@ -60,10 +53,13 @@ static WControl* MakeControl(WDialog* Dialog, INT Id)
 
 WControl* WDialog::OpenItem(const FDialogItem& Item)
 {
+    // In the order of EDialogItem
     static constexpr WControl* (*Makers[])(WDialog*, INT) = {
-        MakeControl<WLabel>,    MakeControl<WGroupBox>, MakeControl<WButton>,  MakeControl<WBitmapButton>,
-        MakeControl<WCheckBox>, MakeControl<WEdit>,     MakeControl<WListBox>, MakeControl<WTrackBar>,
-        MakeControl<WCheckBox>};
+        MakeControl<WLabel>,        MakeControl<WGroupBox>,     MakeControl<WButton>,
+        MakeControl<WBitmapButton>, MakeControl<WCheckBox>,     MakeControl<WEdit>,
+        MakeControl<WListBox>,      MakeControl<WTrackBar>,     MakeControl<WCheckBox>,
+        MakeControl<WComboBox>,     MakeControl<WCheckListBox>, MakeControl<WTreeView>,
+        MakeControl<WTabControl>,   MakeControl<WProgressBar>,  MakeControl<WScrollBar>};
 
     WControl* Control = Item.Id ? GetControl(Item.Id) : nullptr;
     if (!Control)
@@ -113,11 +109,12 @@ INT WDialog::DoModal(const FWindowTables* Module)
     unguard;
 }
 
-void WDialog::DoModeless(const FWindowTables* Module)
+void WDialog::DoModeless(UBOOL bShow, const FWindowTables* Module)
 {
     guard(WDialog::DoModeless);
     OpenDialog(Module, 0, OwnerWindow ? OwnerWindow->hWnd : 0);
-    Show(1);
+    bModeless = 1;
+    Show(bShow);
     unguard;
 }
 
@@ -125,6 +122,8 @@ void WDialog::EndDialog(INT InResult)
 {
     Result = InResult;
     bEnded = 1;
+    if (bModeless)
+        MaybeDestroy();
 }
 
 UBOOL WDialog::FocusFirstControl()

@@ -109,6 +109,7 @@ INT GetKeyNumber(const QKeyEvent& Event)
 DWORD GetKeyFlags()
 {
     const Qt::KeyboardModifiers Held = QGuiApplication::keyboardModifiers();
-    return (Held & Qt::ShiftModifier ? DWORD(MOUSE_Shift) : 0) | (Held & Qt::ControlModifier ? DWORD(MOUSE_Ctrl) : 0) |
+    return (Held & Qt::ShiftModifier ? DWORD(MOUSE_Shift) : 0) |
+           (Held & Qt::ControlModifier ? DWORD(MOUSE_Ctrl) : 0) |
            (Held & Qt::AltModifier ? DWORD(MOUSE_Alt) : 0);
 }

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <QColor>
+#include <QEvent>
 #include <QMainWindow>
 #include <QMdiSubWindow>
 #include <QString>
@@ -21,6 +22,17 @@ inline FString FromNativeText(const QString& Text)
 {
     return FString(INT(Text.size()), reinterpret_cast<const TCHAR*>(Text.utf16()));
 }
+
+// A command that waits for the pump
+class FPostedCommand : public QEvent
+{
+public:
+    FPostedCommand(INT InCommand, INT InValue) : QEvent(Number), Command(InCommand), Value(InValue) {}
+    FPostedCommand* clone() const override { return new FPostedCommand(Command, Value); }
+
+    static constexpr Type Number = User;
+    const INT Command, Value;
+};
 
 INT GetKeyNumber(const QKeyEvent& Event); // 0 for keys that have none
 
@@ -41,6 +53,7 @@ struct FNative
 
     // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
     static void HandOnKey(QWidget* Window, QKeyEvent* Event);
+    static UBOOL IsHandling();
     static void KeepErrors(const std::function<void()>& Handler);
 
     // Calls a handler of the object behind a native window, if there still is one, and keeps its error. Returns
@@ -51,6 +64,9 @@ struct FNative
     // The same for the program's own calls, which get the error at once.
     static UBOOL Route(WWindow& Window, INT Value, const FHandler& Handler);
     static void ThrowKeptError();
+
+    static void HandleMove(QWidget* Widget);
+    static QPoint GetMousePlace(); // on the screen
 
     static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
     static void Discard(QWidget* Widget);
@@ -67,6 +83,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent* Event) override;
+    void moveEvent(QMoveEvent* Event) override;
     void keyPressEvent(QKeyEvent* Event) override;
     void mousePressEvent(QMouseEvent* Event) override;
     QWidget* GetInner();
@@ -87,6 +104,7 @@ protected:
     bool event(QEvent* Event) override;
     void closeEvent(QCloseEvent* Event) override;
     void resizeEvent(QResizeEvent* Event) override;
+    void moveEvent(QMoveEvent* Event) override;
     void paintEvent(QPaintEvent* Event) override;
     void focusInEvent(QFocusEvent* Event) override;
     void focusOutEvent(QFocusEvent* Event) override;

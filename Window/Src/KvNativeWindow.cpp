@@ -36,6 +36,13 @@ void FNativeWindow::resizeEvent(QResizeEvent* Event)
     FNative::Dispatch(this, Event->type(), [this](WWindow& Window) { Window.OnSize(0, width(), height()); });
 }
 
+void FNativeWindow::moveEvent(QMoveEvent* Event)
+{
+    const WWindow* Window = FNative::Find(this);
+    if (Window && FNative::GetFrame(*Window) == this)
+        FNative::HandleMove(this);
+}
+
 void FNativeWindow::paintEvent(QPaintEvent* Event)
 {
     FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnPaint(); });
@@ -62,7 +69,8 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 // go there: Delete in a list of textures is not meant for the selected actors.
 void FNative::HandOnKey(QWidget* Window, QKeyEvent* Event)
 {
-    if (!(Event->modifiers() & Qt::ControlModifier) && (Event->key() < Qt::Key_F1 || Event->key() > Qt::Key_F35))
+    if (!(Event->modifiers() & Qt::ControlModifier) &&
+        (Event->key() < Qt::Key_F1 || Event->key() > Qt::Key_F35))
         return;
     QWidget* Owner = Window->parentWidget();
     if (Owner && !QApplication::activeModalWidget())

@@ -137,7 +137,9 @@ public:
     template<class T>
     void Reset(T Change)
     {
-        ForEachRow({}, {}, [this](const QModelIndex& Row, const QString& Path) { Opened[Path] = Tree->isExpanded(Row); });
+        ForEachRow({}, {},
+                   [this](const QModelIndex& Row, const QString& Path)
+                   { Opened[Path] = Tree->isExpanded(Row); });
         const QString Current = GetPath(Tree->currentIndex());
         const int Column = Tree->currentIndex().column(), Scrolled = Tree->verticalScrollBar()->value();
         Model.Reset(Change);
@@ -145,9 +147,11 @@ public:
                    [&](const QModelIndex& Row, const QString& Path)
                    {
                        const auto Known = Opened.find(Path);
-                       Tree->setExpanded(Row, Known != Opened.end() ? Known->second : !Row.parent().isValid());
+                       Tree->setExpanded(Row,
+                                         Known != Opened.end() ? Known->second : !Row.parent().isValid());
                        if (Path == Current)
-                           Tree->selectionModel()->setCurrentIndex(Row.siblingAtColumn(Column), QItemSelectionModel::ClearAndSelect);
+                           Tree->selectionModel()->setCurrentIndex(Row.siblingAtColumn(Column),
+                                                                   QItemSelectionModel::ClearAndSelect);
                    });
         Tree->header()->resizeSection(0, width() / 2);
         Tree->doItemsLayout();
@@ -157,7 +161,8 @@ public:
 private:
     static QString GetPath(const QModelIndex& Place)
     {
-        return Place.isValid() ? GetPath(Place.parent()) + u'\n' + Place.siblingAtColumn(0).data().toString() : QString();
+        return Place.isValid() ? GetPath(Place.parent()) + u'\n' + Place.siblingAtColumn(0).data().toString()
+                               : QString();
     }
     // All rows that can be reached without opening one
     template<class T>
@@ -247,6 +252,12 @@ void WProperties::SendToControl()
 {
     if (hWnd)
         GetNative(*this)->Tree->setFocus();
+}
+
+void WProperties::SetAskedValue(const TCHAR* Name)
+{
+    guard(WProperties::SetAskedValue);
+    unguard;
 }
 
 WObjectProperties::WObjectProperties(FName InPersistentName, DWORD InPropertyFlags, const TCHAR* InTitle,

@@ -150,7 +150,8 @@ void FPropertyItem::SetText(const TCHAR* Text)
 // Memory that only native code understands isn't for typing.
 UBOOL FPropertyItem::IsEditable() const
 {
-    return !IsStaticArray() && !(Property->PropertyFlags & PROP_Native) && (Property->PropertyFlags & PROP_Edit || !(Property->PropertyFlags & PROP_Const));
+    return !IsStaticArray() && !(Property->PropertyFlags & PROP_Native) &&
+           (Property->PropertyFlags & PROP_Edit || !(Property->PropertyFlags & PROP_Const));
 }
 
 TArray<FString> FPropertyItem::GetChoices() const

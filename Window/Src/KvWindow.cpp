@@ -1,6 +1,8 @@
 #include <QCloseEvent>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QScreen>
+#include <QTimer>
 #include "KvControls.h"
 #include "KvMenu.h"
 #include "KvNative.h"
@@ -89,6 +91,13 @@ void TNativeFrame<TBase>::closeEvent(QCloseEvent* Event)
 }
 
 template<class TBase>
+void TNativeFrame<TBase>::moveEvent(QMoveEvent* Event)
+{
+    TBase::moveEvent(Event);
+    FNative::HandleMove(GetInner());
+}
+
+template<class TBase>
 void TNativeFrame<TBase>::keyPressEvent(QKeyEvent* Event)
 {
     TBase::keyPressEvent(Event);
@@ -102,6 +111,16 @@ void TNativeFrame<TBase>::mousePressEvent(QMouseEvent* Event)
     if (!this->isWindow())
         this->raise();
     TBase::mousePressEvent(Event);
+}
+
+void FNative::HandleMove(QWidget* Widget)
+{
+    Dispatch(Widget, QEvent::Move,
+             [](WWindow& Window)
+             {
+                 const FWindowRect Rect = Window.GetWindowRect();
+                 Window.OnMove(Rect.X, Rect.Y);
+             });
 }
 
 void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
@@ -180,6 +199,7 @@ void WWindow::MaybeDestroy()
     Native = nullptr;
     FNative::Forget(_Windows, this);
     Menu.reset();
+    Outside.reset();
     if (Frame != Widget)
         if (FNativeWindow* Inner = dynamic_cast<FNativeWindow*>(Widget))
             Inner->Detach();
@@ -236,7 +256,8 @@ void WWindow::Show(UBOOL Show)
         OnShowWindow(Show);
     }
     // Who hides the active window works on in the one that it belongs to. The desktop may not notice in time.
-    QWidget* Owner = !Show && Widget->isWindow() && Widget->isActiveWindow() ? Widget->parentWidget() : nullptr;
+    QWidget* Owner =
+        !Show && Widget->isWindow() && Widget->isActiveWindow() ? Widget->parentWidget() : nullptr;
     Widget->setVisible(Show);
     if (Owner)
         Owner->window()->activateWindow();
@@ -275,6 +296,13 @@ void WWindow::ScreenToClient(INT& X, INT& Y)
     }
 }
 
+FWindowPoint WWindow::GetMousePlace()
+{
+    const QWidget* Widget = FNative::Get(*this);
+    const QPoint Place = Widget ? Widget->mapFromGlobal(FNative::GetMousePlace()) : QPoint();
+    return {Place.x(), Place.y()};
+}
+
 void WWindow::InvalidateWindow()
 {
     if (QWidget* Widget = FNative::Get(*this))
@@ -291,7 +319,8 @@ void WWindow::UpdateWindow()
 UBOOL WWindow::IsVisible()
 {
     const QWidget* Widget = FNative::Get(*this);
-    return Widget && Widget->isVisible() && !Widget->window()->isMinimized() && !Widget->visibleRegion().isEmpty();
+    return Widget && Widget->isVisible() && !Widget->window()->isMinimized() &&
+           !Widget->visibleRegion().isEmpty();
 }
 
 void WWindow::EnableWindow(UBOOL Enable)
@@ -348,12 +377,74 @@ void WWindow::SetMaximized(UBOOL Maximized)
     FNative::ThrowKeptError();
 }
 
+void WWindow::SetMinimized(UBOOL Minimized)
+{
+    QWidget* Frame = FNative::GetFrame(*this);
+    if (Frame && Minimized != IsMinimized())
+        Frame->setWindowState(Frame->windowState() ^ Qt::WindowMinimized);
+    FNative::ThrowKeptError();
+}
+
+// Into another window and out again
+
+struct FOutside
+{
+    QPointer<QWidget> Parent;
+    Qt::WindowFlags Flags;
+    QPoint Place;
+    QSize Size;
+};
+
+void WWindow::SetParent(FWindowHandle Parent)
+{
+    QWidget* Frame = FNative::GetFrame(*this);
+    QWidget* Inside = FNative::Get(Parent);
+    if (!Frame || (!Inside && !Outside))
+        return;
+    const bool IsShown = !Frame->isHidden();
+    if (Inside)
+    {
+        if (!Outside)
+            Outside = std::make_shared<FOutside>(Frame->parentWidget(), Frame->windowFlags(), Frame->pos(),
+                                                 Frame->size());
+        Frame->setParent(Inside, Qt::Widget);
+    }
+    else
+    {
+        const auto Before = std::exchange(Outside, nullptr);
+        Frame->setParent(Before->Parent, Before->Flags);
+        Frame->resize(Before->Size);
+        Frame->move(Before->Place);
+    }
+    Frame->setVisible(IsShown);
+    FNative::ThrowKeptError();
+}
+
+void WWindow::SetTimer(INT Milliseconds)
+{
+    QWidget* Widget = FNative::Get(*this);
+    if (!Widget)
+        return;
+    const QString Name = QStringLiteral("WindowTimer");
+    QTimer* Timer = Widget->findChild<QTimer*>(Name, Qt::FindDirectChildrenOnly);
+    if (!Timer)
+    {
+        Timer = new QTimer(Widget);
+        Timer->setObjectName(Name);
+        QObject::connect(
+            Timer, &QTimer::timeout, Widget,
+            [=] { FNative::Dispatch(Widget, QEvent::Timer, [](WWindow& Window) { Window.OnTimer(); }); });
+    }
+    Milliseconds ? Timer->start(Milliseconds) : Timer->stop();
+}
+
 // Focus and mouse
 
 void WWindow::BringWindowToTop()
 {
     if (QWidget* Widget = FNative::GetFrame(*this))
     {
+        SetMinimized(0);
         Widget->raise();
         Widget->activateWindow();
     }
@@ -376,6 +467,12 @@ void WWindow::SetMouseCapture(UBOOL Capture)
 {
     if (FNativeWindow* Widget = dynamic_cast<FNativeWindow*>(FNative::Get(*this)))
         Widget->SetMouseCapture(Capture);
+}
+
+void WWindow::SetPointer(EPointer Pointer)
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->setCursor(Pointer == POINTER_Cross ? Qt::CrossCursor : Qt::ArrowCursor);
 }
 
 // Its place

@@ -13,7 +13,7 @@ UBOOL FDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox 
 {
     std::string Message = appToUtf8(Caption) + ": " + appToUtf8(Text);
     std::erase(Message, '\r');
-    if (Kind != MESSAGEBOX_YesNo && Kind != MESSAGEBOX_OkCancel)
+    if (Kind == MESSAGEBOX_Note || Kind == MESSAGEBOX_Error)
     {
         std::fprintf(stderr, "%s\n", Message.c_str());
         return 1;

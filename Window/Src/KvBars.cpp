@@ -1,0 +1,108 @@
+// Track bars, scroll bars and progress bars.
+
+#include <QProgressBar>
+#include <QScrollBar>
+#include <QSlider>
+#include "KvConnect.h"
+
+// Track bar
+
+void* WTrackBar::CreateNative(void* Parent, DWORD Style)
+{
+    QSlider* Slider = new QSlider(Qt::Horizontal, AsParent(Parent));
+    Slider->setTickPosition(QSlider::TicksBelow);
+    Connect(Slider, &QSlider::valueChanged, &WTrackBar::ChangeDelegate);
+    return Slider;
+}
+
+void WTrackBar::SetRange(INT Min, INT Max)
+{
+    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+        Slider->setRange(Min, Max);
+}
+
+void WTrackBar::SetTicFreq(INT Steps)
+{
+    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+        Slider->setTickInterval(Steps);
+}
+
+void WTrackBar::SetPos(INT Pos)
+{
+    if (const TQuietWidget<QSlider> Slider(*this); Slider)
+        Slider->setValue(Pos);
+}
+
+INT WTrackBar::GetPos()
+{
+    const TQuietWidget<QSlider> Slider(*this);
+    return Slider ? Slider->value() : 0;
+}
+
+// Scroll bar
+
+void* WScrollBar::CreateNative(void* Parent, DWORD Style)
+{
+    QScrollBar* Bar =
+        new QScrollBar(Style & CONTROL_Vertical ? Qt::Vertical : Qt::Horizontal, AsParent(Parent));
+    Bar->setFocusPolicy(Qt::NoFocus);
+    Bar->setContextMenuPolicy(Qt::NoContextMenu); // the toolkit's would run a loop of its own
+    Connect(Bar, &QScrollBar::valueChanged, &WScrollBar::ChangeDelegate);
+    return Bar;
+}
+
+void* WVScrollBar::CreateNative(void* Parent, DWORD Style)
+{
+    return WScrollBar::CreateNative(Parent, Style | CONTROL_Vertical);
+}
+
+void WScrollBar::SetRange(INT Min, INT Max)
+{
+    if (const TQuietWidget<QScrollBar> Bar(*this); Bar)
+    {
+        Bar->setRange(Min, Max);
+        Bar->setEnabled(Min < Max);
+    }
+}
+
+void WScrollBar::SetSteps(INT Line, INT Page)
+{
+    if (const TQuietWidget<QScrollBar> Bar(*this); Bar)
+    {
+        Bar->setSingleStep(Line);
+        Bar->setPageStep(Page);
+    }
+}
+
+void WScrollBar::SetPos(INT Pos)
+{
+    if (const TQuietWidget<QScrollBar> Bar(*this); Bar)
+        Bar->setValue(Pos);
+}
+
+INT WScrollBar::GetPos()
+{
+    const TQuietWidget<QScrollBar> Bar(*this);
+    return Bar ? Bar->value() : 0;
+}
+
+// Progress bar
+
+void* WProgressBar::CreateNative(void* Parent, DWORD Style)
+{
+    QProgressBar* Bar = new QProgressBar(AsParent(Parent));
+    Bar->setTextVisible(false);
+    return Bar;
+}
+
+void WProgressBar::SetRange(INT Min, INT Max)
+{
+    if (const TQuietWidget<QProgressBar> Bar(*this); Bar)
+        Bar->setRange(Min, Max);
+}
+
+void WProgressBar::SetPos(INT Pos)
+{
+    if (const TQuietWidget<QProgressBar> Bar(*this); Bar)
+        Bar->setValue(Pos);
+}

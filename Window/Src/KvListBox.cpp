@@ -1,0 +1,182 @@
+#include <QListWidget>
+#include "KvConnect.h"
+#include "KvLists.h"
+
+// Rows are sorted whatever the case of their letters.
+class FListRow : public QListWidgetItem
+{
+public:
+    using QListWidgetItem::QListWidgetItem;
+    bool operator<(const QListWidgetItem& Other) const override
+    {
+        return text().compare(Other.text(), Qt::CaseInsensitive) < 0;
+    }
+};
+
+void* WListBox::CreateNative(void* Parent, DWORD Style)
+{
+    QListWidget* List = new QListWidget(AsParent(Parent));
+    List->setUniformItemSizes(true);
+    List->setSortingEnabled(Style & LIST_Sorted);
+    List->setSelectionMode(Style & LIST_MultiSelect ? QListWidget::ExtendedSelection
+                                                    : QListWidget::SingleSelection);
+    if (Style & LIST_Columns)
+    {
+        List->setWrapping(true);
+        List->setResizeMode(QListView::Adjust);
+    }
+    Connect(List, &QListWidget::itemSelectionChanged, &WListBox::SelectionChangeDelegate);
+    Connect(List, &QListWidget::itemDoubleClicked, &WListBox::DoubleClickDelegate);
+    return List;
+}
+
+// Rows
+
+INT WListBox::AddString(const TCHAR* Text)
+{
+    const TQuietWidget<QListWidget> List(*this);
+    if (!List)
+        return INDEX_NONE;
+    QListWidgetItem* Row = new FListRow(ToNativeText(Text));
+    List->addItem(Row);
+    const INT Index = List->row(Row);
+    SetItemData(Index, 0);
+    return Index;
+}
+
+void WListBox::DeleteString(INT Index)
+{
+    if (const TQuietWidget<QListWidget> List(*this); List)
+        delete List->takeItem(Index);
+}
+
+void WListBox::Empty()
+{
+    if (const TQuietWidget<QListWidget> List(*this); List)
+        List->clear();
+}
+
+INT WListBox::GetCount()
+{
+    const TQuietWidget<QListWidget> List(*this);
+    return List ? List->count() : 0;
+}
+
+static QListWidgetItem* GetRow(const TQuietWidget<QListWidget>& List, INT Index)
+{
+    return List ? List->item(Index) : nullptr;
+}
+
+FString WListBox::GetString(INT Index)
+{
+    const QListWidgetItem* Row = GetRow(TQuietWidget<QListWidget>(*this), Index);
+    return Row ? FromNativeText(Row->text()) : FString();
+}
+
+static INT FindRow(const TQuietWidget<QListWidget>& List, const TCHAR* Text, UBOOL Whole)
+{
+    const QString Wanted = ToNativeText(Text);
+    for (INT i = 0; List && i < List->count(); i++)
+    {
+        const QString Found = List->item(i)->text();
+        if ((!Whole || Found.size() == Wanted.size()) && Found.startsWith(Wanted, Qt::CaseInsensitive))
+            return i;
+    }
+    return INDEX_NONE;
+}
+
+INT WListBox::FindString(const TCHAR* Start)
+{
+    return FindRow(TQuietWidget<QListWidget>(*this), Start, 0);
+}
+
+INT WListBox::FindStringExact(const TCHAR* Text)
+{
+    return FindRow(TQuietWidget<QListWidget>(*this), Text, 1);
+}
+
+INT WListBox::GetItemData(INT Index)
+{
+    const QListWidgetItem* Row = GetRow(TQuietWidget<QListWidget>(*this), Index);
+    return Row ? Row->data(Qt::UserRole).toInt() : 0;
+}
+
+void WListBox::SetItemData(INT Index, INT Value)
+{
+    const TQuietWidget<QListWidget> List(*this);
+    if (QListWidgetItem* Row = GetRow(List, Index))
+        Row->setData(Qt::UserRole, Value);
+}
+
+// Selection
+
+INT WListBox::GetCurrent()
+{
+    const TQuietWidget<QListWidget> List(*this);
+    return List ? List->currentRow() : INDEX_NONE;
+}
+
+void WListBox::SetCurrent(INT Index)
+{
+    const TQuietWidget<QListWidget> List(*this);
+    if (!List)
+        return;
+    List->setCurrentRow(Index, QItemSelectionModel::ClearAndSelect);
+    if (const QListWidgetItem* Row = List->currentItem())
+        List->scrollToItem(Row);
+}
+
+TArray<INT> WListBox::GetSelectedItems()
+{
+    TArray<INT> Result;
+    const TQuietWidget<QListWidget> List(*this);
+    for (INT i = 0; List && i < List->count(); i++)
+        if (List->item(i)->isSelected())
+            Result.AddItem(i);
+    return Result;
+}
+
+INT WListBox::GetSelectedCount()
+{
+    return GetSelectedItems().Num();
+}
+
+void WListBox::SetColumnWidth(INT Pixels)
+{
+    if (const TQuietWidget<QListWidget> List(*this); List)
+        List->setGridSize(QSize(Pixels, List->fontMetrics().height() + 4));
+}
+
+// Check list
+
+WCheckListBox::WCheckListBox(WWindow* InOwner, INT InId, FDelegate InCheckDelegate)
+    : WListBox(InOwner, InId)
+    , CheckDelegate(InCheckDelegate ? InCheckDelegate : FDelegate(this, &WCheckListBox::Report))
+{
+}
+
+void WCheckListBox::Report()
+{
+    if (OwnerWindow)
+        SendCommand(OwnerWindow->hWnd, WC_CheckMark, ControlId);
+}
+
+void* WCheckListBox::CreateNative(void* Parent, DWORD Style)
+{
+    QListWidget* List = static_cast<QListWidget*>(WListBox::CreateNative(Parent, Style));
+    Connect(List, &QListWidget::itemChanged, &WCheckListBox::CheckDelegate);
+    return List;
+}
+
+INT WCheckListBox::GetItemData(INT Index)
+{
+    const QListWidgetItem* Row = GetRow(TQuietWidget<QListWidget>(*this), Index);
+    return Row && Row->checkState() == Qt::Checked;
+}
+
+void WCheckListBox::SetItemData(INT Index, INT Value)
+{
+    const TQuietWidget<QListWidget> List(*this);
+    if (QListWidgetItem* Row = GetRow(List, Index))
+        Row->setCheckState(Value ? Qt::Checked : Qt::Unchecked);
+}

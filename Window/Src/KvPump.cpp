@@ -1,0 +1,151 @@
+// The message pump, and the one for work that takes long.
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QPointer>
+#include <set>
+#include "KvNative.h"
+
+// ---- While work goes on ------------------------------------------------------------------------------------
+
+// Sees every event before anybody else. While it is closed, painting gets through; what happens to windows waits, and what
+// the user does is dropped.
+class FEventGate : public QObject
+{
+public:
+    using QObject::QObject;
+
+    UBOOL bClosed = 0;
+    QPoint MousePlace = QCursor::pos(); // of the last event: the pointer may be further on
+
+    void Release()
+    {
+        for (const auto& [Target, Event] : std::exchange(Waiting, {}))
+            if (Target)
+                QCoreApplication::postEvent(Target, Event->clone());
+    }
+
+protected:
+    bool eventFilter(QObject* Target, QEvent* Event) override
+    {
+        if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
+            MousePlace = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
+        if (!bClosed)
+            return false;
+        switch (Event->type())
+        {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
+        case QEvent::MouseButtonRelease:
+        case QEvent::KeyRelease: // of a key that was pressed before
+            return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+        case QEvent::ShortcutOverride:
+        case QEvent::Shortcut:
+        case QEvent::ContextMenu:
+        case QEvent::InputMethod:
+        case QEvent::Close: return true;
+        case QEvent::Timer: return !Target->isWindowType(); // some desktops paint by them
+        case QEvent::Resize:
+        case QEvent::Move:
+        case QEvent::FocusIn:
+        case QEvent::FocusOut:
+        case FPostedCommand::Number: return dynamic_cast<FNativeWindow*>(Target) && Wait(Target, *Event);
+        default: return false;
+        }
+    }
+
+private:
+    static std::pair<INT, INT> GetButton(const QEvent& Event)
+    {
+        if (Event.type() == QEvent::KeyPress || Event.type() == QEvent::KeyRelease)
+            return {0, static_cast<const QKeyEvent&>(Event).key()};
+        return {1, static_cast<const QMouseEvent&>(Event).button()};
+    }
+    bool Wait(QObject* Target, const QEvent& Event)
+    {
+        Waiting.emplace_back(Target, Event.clone());
+        return true;
+    }
+
+    std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> Waiting;
+    std::set<std::pair<INT, INT>> Dropped; // keys and buttons that are held, unknown to all windows
+};
+
+static FEventGate& GetGate()
+{
+    static FEventGate* Gate = nullptr;
+    if (!Gate)
+    {
+        Gate = new FEventGate(qApp);
+        qApp->installEventFilter(Gate);
+    }
+    return *Gate;
+}
+
+QPoint FNative::GetMousePlace()
+{
+    return GetGate().MousePlace;
+}
+
+// ---- The pump ----------------------------------------------------------------------------------------------
+
+static INT PumpDepth = 0;
+static INT WorkDepth = 0; // at which the last long work was done
+
+static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
+{
+    guard(MessagePump);
+    FEventGate& Gate = GetGate();
+    if (Gate.bClosed && !PaintOnly)
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // drops the last clicks
+    Gate.bClosed = PaintOnly;
+    if (!PaintOnly && (!PumpDepth || PumpDepth < WorkDepth))
+        Gate.Release(); // a question within the work comes before that
+
+    struct FDepth
+    {
+        FDepth() { PumpDepth++; }
+        ~FDepth() { PumpDepth--; }
+    } Depth;
+    QCoreApplication::processEvents(Flags);
+    if (PumpDepth == 1)
+    {
+        // No handler is running, so what was deleted inside of one can go.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        FNative::DeleteGoneWindows();
+    }
+    FNative::ThrowKeptError();
+    unguard;
+}
+
+void PumpMessages()
+{
+    Pump(QEventLoop::AllEvents);
+}
+
+void PumpMessagesUntil(const std::function<UBOOL()>& IsDone)
+{
+    const UBOOL WasEnding = GIsRequestingExit; // a last message to the user still waits for him
+    while (!IsDone() && GIsRequestingExit == WasEnding)
+        Pump(QEventLoop::WaitForMoreEvents);
+}
+
+void PumpPainting()
+{
+    WorkDepth = PumpDepth;
+    Pump(QEventLoop::ExcludeSocketNotifiers, 1);
+}
+
+void FNative::Discard(QWidget* Widget)
+{
+    Widget->hide();
+    if (FNativeWindow* Window = dynamic_cast<FNativeWindow*>(Widget))
+        Window->Detach();
+    if (PumpDepth || IsHandling())
+        Widget->deleteLater(); // it may be the one whose handler is running
+    else
+        delete Widget;
+}

@@ -1,0 +1,196 @@
+#include <QMimeData>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QSyntaxHighlighter>
+#include "KvConnect.h"
+#include "KvRichEdit.h"
+
+class FLineColorer : public QSyntaxHighlighter
+{
+public:
+    FLineColorer(QTextDocument* Document, FColorLine InColorLine)
+        : QSyntaxHighlighter(Document)
+        , ColorLine(std::move(InColorLine))
+    {
+    }
+
+protected:
+    void highlightBlock(const QString& Text) override
+    {
+        const auto Paint = [this](INT Start, INT Length, DWORD Color, UBOOL Bold)
+        {
+            QTextCharFormat Format;
+            Format.setForeground(ToNativeColor(Color));
+            if (Bold)
+                Format.setFontWeight(QFont::Bold);
+            setFormat(Start, Length, Format);
+        };
+        const TCHAR* Line = reinterpret_cast<const TCHAR*>(Text.utf16());
+        FNative::KeepErrors([&]
+                            { setCurrentBlockState(ColorLine(Line, Max(previousBlockState(), 0), Paint)); });
+    }
+
+private:
+    const FColorLine ColorLine;
+};
+
+class FNativeTextEdit : public QPlainTextEdit
+{
+public:
+    explicit FNativeTextEdit(QWidget* Parent) : QPlainTextEdit(Parent)
+    {
+        setLineWrapMode(NoWrap);
+        QFont Font(QStringLiteral("DejaVu Sans Mono"));
+        Font.setStyleHint(QFont::Monospace);
+        Font.setPointSize(font().pointSize());
+        setFont(Font);
+        setTabStopDistance(4 * QFontMetricsF(Font).horizontalAdvance(u' '));
+        setContextMenuPolicy(Qt::NoContextMenu); // the toolkit's would run a loop of its own
+    }
+
+    // The first line that can be seen is only known once the editor has its size.
+    void ScrollToLine(INT Line)
+    {
+        WantedLine = Line;
+        verticalScrollBar()->setValue(Line);
+    }
+    QString GetRawText() const { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n'); }
+
+    INT Limit = MAXINT;
+    std::unique_ptr<FLineColorer> Colorer;
+
+protected:
+    void resizeEvent(QResizeEvent* Event) override
+    {
+        QPlainTextEdit::resizeEvent(Event);
+        if (WantedLine != INDEX_NONE)
+            verticalScrollBar()->setValue(WantedLine);
+    }
+    void paintEvent(QPaintEvent* Event) override
+    {
+        QPlainTextEdit::paintEvent(Event);
+        WantedLine = INDEX_NONE;
+    }
+    void keyPressEvent(QKeyEvent* Event) override
+    {
+        const bool IsTyping =
+            !Event->text().isEmpty() && (Event->text()[0].isPrint() || Event->key() == Qt::Key_Return);
+        if (!IsTyping || GetRoom() > 0)
+            QPlainTextEdit::keyPressEvent(Event);
+    }
+    void insertFromMimeData(const QMimeData* Source) override
+    {
+        if (Source->hasText())
+            insertPlainText(Source->text().left(GetRoom()));
+    }
+
+private:
+    INT GetRoom() const
+    {
+        const QTextCursor Cursor = textCursor();
+        return Max(Limit - document()->characterCount() + 1 + Cursor.selectionEnd() - Cursor.selectionStart(),
+                   0);
+    }
+
+    INT WantedLine = INDEX_NONE;
+};
+
+static FNativeTextEdit* GetNative(const WRichEdit& Edit)
+{
+    return static_cast<FNativeTextEdit*>(FNative::Get(Edit));
+}
+
+void* WRichEdit::CreateNative(void* Parent, DWORD Style)
+{
+    FNativeTextEdit* Edit = new FNativeTextEdit(AsParent(Parent));
+    Connect(Edit, &QPlainTextEdit::textChanged, &WRichEdit::ChangeDelegate);
+    return Edit;
+}
+
+// The text
+
+void WRichEdit::StreamTextIn(const TCHAR* Text)
+{
+    if (const TQuietWidget<FNativeTextEdit> Edit(*this); Edit)
+        Edit->setPlainText(ToNativeText(Text));
+}
+
+FString WRichEdit::StreamTextOut()
+{
+    const FNativeTextEdit* Edit = GetNative(*this);
+    return Edit ? FromNativeText(Edit->GetRawText()) : FString();
+}
+
+void WRichEdit::SetReadOnly(UBOOL ReadOnly)
+{
+    if (FNativeTextEdit* Edit = GetNative(*this))
+        Edit->setReadOnly(ReadOnly);
+}
+
+void WRichEdit::LimitTyping(INT Characters)
+{
+    if (FNativeTextEdit* Edit = GetNative(*this))
+        Edit->Limit = Characters;
+}
+
+void WRichEdit::SetColors(DWORD Text, DWORD Background, FColorLine ColorLine)
+{
+    FNativeTextEdit* Edit = GetNative(*this);
+    if (!Edit)
+        return;
+    QPalette Palette = Edit->palette();
+    Palette.setColor(QPalette::Text, ToNativeColor(Text));
+    Palette.setColor(QPalette::Base, ToNativeColor(Background));
+    Edit->setPalette(Palette);
+    Edit->Colorer = std::make_unique<FLineColorer>(Edit->document(), std::move(ColorLine));
+}
+
+// Places
+
+FTextRange WRichEdit::GetSelection()
+{
+    const FNativeTextEdit* Edit = GetNative(*this);
+    const QTextCursor Cursor = Edit ? Edit->textCursor() : QTextCursor();
+    return {Max(Cursor.selectionStart(), 0), Max(Cursor.selectionEnd(), 0)};
+}
+
+void WRichEdit::SetSelection(INT Start, INT End)
+{
+    const TQuietWidget<FNativeTextEdit> Edit(*this);
+    if (!Edit)
+        return;
+    const INT Last = Edit->document()->characterCount() - 1;
+    QTextCursor Cursor = Edit->textCursor();
+    Cursor.setPosition(Clamp(Start, 0, Last));
+    Cursor.setPosition(End < 0 ? Last : Min(End, Last), QTextCursor::KeepAnchor);
+    Edit->setTextCursor(Cursor);
+    Edit->ensureCursorVisible();
+}
+
+INT WRichEdit::GetTopLine()
+{
+    const FNativeTextEdit* Edit = GetNative(*this);
+    return Edit ? Edit->verticalScrollBar()->value() : 0;
+}
+
+void WRichEdit::ScrollToLine(INT Line)
+{
+    if (FNativeTextEdit* Edit = GetNative(*this))
+        Edit->ScrollToLine(Line);
+}
+
+UBOOL WRichEdit::FindText(const TCHAR* Text, INT From, INT To, UBOOL MatchCase, FTextRange& Found)
+{
+    const FNativeTextEdit* Edit = GetNative(*this);
+    if (!Edit || !*Text)
+        return 0;
+    const QString Wanted = ToNativeText(Text);
+    const QString All = Edit->GetRawText();
+    const qsizetype Start =
+        All.indexOf(Wanted, Max(From, 0), MatchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
+    const qsizetype End = Start + Wanted.size();
+    if (Start < 0 || (To >= 0 && End > To))
+        return 0;
+    Found = {INT(Start), INT(End)};
+    return 1;
+}

@@ -1,0 +1,15 @@
+#pragma once
+// Finds a thing by its number in the tables of a module.
+
+#include "KvDialog.h"
+
+template<class T>
+const T* FindTable(const FWindowTables* Module, std::span<const T> FWindowTables::*Kind, INT Id,
+                   INT T::*Number = &T::Id)
+{
+    for (const FWindowTables* Tables = Module; Tables; Tables = Tables->Next)
+        for (const T& Each : Tables->*Kind)
+            if (Each.*Number == Id)
+                return &Each;
+    return nullptr;
+}

@@ -1,0 +1,143 @@
+// Tabs and tool bars.
+
+#include <QAction>
+#include <QTabBar>
+#include <QToolBar>
+#include <QToolButton>
+#include "KvConnect.h"
+#include "KvLists.h"
+
+// Tabs
+
+void* WTabControl::CreateNative(void* Parent, DWORD Style)
+{
+    QTabBar* Bar = new QTabBar(AsParent(Parent));
+    Bar->setExpanding(false);
+    Bar->setDrawBase(false);
+    Connect(Bar, &QTabBar::currentChanged, &WTabControl::SelectionChangeDelegate);
+    return Bar;
+}
+
+void WTabControl::AddTab(const TCHAR* Text, INT Value)
+{
+    if (const TQuietWidget<QTabBar> Bar(*this); Bar)
+        Bar->setTabData(Bar->addTab(ToNativeText(Text)), Value);
+}
+
+void WTabControl::Empty()
+{
+    if (const TQuietWidget<QTabBar> Bar(*this); Bar)
+        while (Bar->count())
+            Bar->removeTab(0);
+}
+
+INT WTabControl::GetCount()
+{
+    const TQuietWidget<QTabBar> Bar(*this);
+    return Bar ? Bar->count() : 0;
+}
+
+FString WTabControl::GetString(INT Index)
+{
+    const TQuietWidget<QTabBar> Bar(*this);
+    return Bar ? FromNativeText(Bar->tabText(Index)) : FString();
+}
+
+INT WTabControl::GetlParam(INT Index)
+{
+    const TQuietWidget<QTabBar> Bar(*this);
+    return Bar ? Bar->tabData(Index).toInt() : 0;
+}
+
+INT WTabControl::GetIndexFromlParam(INT Value)
+{
+    for (INT i = 0; i < GetCount(); i++)
+        if (GetlParam(i) == Value)
+            return i;
+    return INDEX_NONE;
+}
+
+INT WTabControl::GetCurrent()
+{
+    const TQuietWidget<QTabBar> Bar(*this);
+    return Bar ? Bar->currentIndex() : INDEX_NONE;
+}
+
+void WTabControl::SetCurrent(INT Index)
+{
+    if (const TQuietWidget<QTabBar> Bar(*this); Bar)
+        Bar->setCurrentIndex(Index);
+}
+
+// Tool bar
+
+static QToolBar* GetBar(const WToolBar& Window)
+{
+    return static_cast<QToolBar*>(FNative::Get(Window));
+}
+
+void* WToolBar::CreateNative(void* Parent, DWORD Style)
+{
+    QToolBar* Bar = new QToolBar(AsParent(Parent));
+    Bar->setMovable(false);
+    return Bar;
+}
+
+void WToolBar::SetButtons(std::span<const FToolButton> Buttons, const CBitmap& Strip, INT PictureSize)
+{
+    QToolBar* Bar = GetBar(*this);
+    if (!Bar)
+        return;
+    Bar->clear();
+    Bar->setIconSize(QSize(PictureSize, PictureSize));
+    for (const FToolButton& Button : Buttons)
+    {
+        if (!Button.Command)
+        {
+            Bar->addSeparator();
+            continue;
+        }
+        const QImage Cell =
+            Strip ? FNative::Get(Strip)->copy(Button.Picture * PictureSize, 0, PictureSize, PictureSize)
+                  : QImage();
+        QAction* Action = Bar->addAction(QIcon(QPixmap::fromImage(Cell)), ToNativeText(Button.ToolTip));
+        Action->setData(Button.Command);
+        Bar->widgetForAction(Action)->setFocusPolicy(Qt::NoFocus);
+        const auto Post = [Command = Button.Command](WWindow& Window)
+        {
+            if (Window.OwnerWindow)
+                PostCommand(Window.OwnerWindow->hWnd, Command);
+        };
+        QObject::connect(Action, &QAction::triggered, Bar, [=] { FNative::Dispatch(Bar, 0, Post); });
+    }
+}
+
+static QAction* FindAction(const QToolBar* Bar, INT Command)
+{
+    if (Bar)
+        for (QAction* Action : Bar->actions())
+            if (Action->data().toInt() == Command)
+                return Action;
+    return nullptr;
+}
+
+void WToolBar::CheckButton(INT Command, UBOOL Check)
+{
+    if (QAction* Action = FindAction(GetBar(*this), Command))
+    {
+        Action->setCheckable(true);
+        Action->setChecked(Check);
+    }
+}
+
+void WToolBar::EnableButton(INT Command, UBOOL Enable)
+{
+    if (QAction* Action = FindAction(GetBar(*this), Command))
+        Action->setEnabled(Enable);
+}
+
+INT WToolBar::GetHeight()
+{
+    const QToolBar* Bar = GetBar(*this);
+    return Bar ? Bar->sizeHint().height() : 0;
+}

@@ -1,0 +1,167 @@
+#include <QMouseEvent>
+#include <QTreeWidget>
+#include "KvConnect.h"
+#include "KvLists.h"
+
+class FNativeTree : public QTreeWidget
+{
+public:
+    using QTreeWidget::QTreeWidget;
+
+    QTreeWidgetItem* Find(INT Number) const
+    {
+        const auto Found = Items.find(Number);
+        return Found != Items.end() ? Found->second : nullptr;
+    }
+    static INT GetNumber(const QTreeWidgetItem* Item)
+    {
+        return Item ? Item->type() - QTreeWidgetItem::UserType : 0;
+    }
+
+    INT Add(const QString& Text, QTreeWidgetItem* Parent, UBOOL HasChildren)
+    {
+        static INT LastNumber = 0;
+        QTreeWidgetItem* Item = new QTreeWidgetItem({Text}, QTreeWidgetItem::UserType + ++LastNumber);
+        if (HasChildren)
+            Item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+        (Parent ? Parent : invisibleRootItem())->addChild(Item);
+        Items[LastNumber] = Item;
+        return LastNumber;
+    }
+    void Delete(QTreeWidgetItem* Item)
+    {
+        while (Item->childCount())
+            Delete(Item->child(Item->childCount() - 1));
+        Items.erase(GetNumber(Item));
+        delete Item;
+    }
+    void Empty()
+    {
+        Items.clear();
+        clear();
+    }
+
+protected:
+    // The row under the mouse becomes the current one, then the click is told when the button is let go.
+    void mousePressEvent(QMouseEvent* Event) override
+    {
+        QTreeWidget::mousePressEvent(Event);
+        QTreeWidgetItem* Under = itemAt(Event->position().toPoint());
+        if (Event->button() == Qt::RightButton && Under)
+            setCurrentItem(Under);
+    }
+    void mouseReleaseEvent(QMouseEvent* Event) override
+    {
+        QTreeWidget::mouseReleaseEvent(Event);
+        if (Event->button() != Qt::RightButton)
+            return;
+        FNative::Dispatch(this, Event->type(),
+                          [](WWindow& Window)
+                          {
+                              const FDelegate Handler = static_cast<WTreeView&>(Window).RightClickDelegate;
+                              Handler();
+                          });
+    }
+
+private:
+    std::map<INT, QTreeWidgetItem*> Items;
+};
+
+static FNativeTree* GetNative(const WTreeView& Tree)
+{
+    return static_cast<FNativeTree*>(FNative::Get(Tree));
+}
+
+WTreeView::WTreeView(WWindow* InOwner, INT InId)
+    : WControl(InOwner, InId)
+    , RightClickDelegate(this, &WTreeView::Report)
+{
+}
+
+void WTreeView::Report()
+{
+    if (OwnerWindow)
+        SendCommand(OwnerWindow->hWnd, WC_TreeRightClick, ControlId);
+}
+
+void* WTreeView::CreateNative(void* Parent, DWORD Style)
+{
+    FNativeTree* Tree = new FNativeTree(AsParent(Parent));
+    Tree->setHeaderHidden(true);
+    Tree->setUniformRowHeights(true);
+    Tree->setExpandsOnDoubleClick(false); // that means something else to programs
+    const auto Fill = [Tree](QTreeWidgetItem* Item)
+    {
+        if (Item->childCount())
+            return;
+        FNative::Dispatch(Tree, 0,
+                          [Number = FNativeTree::GetNumber(Item)](WWindow& Window)
+                          {
+                              if (const auto Handler = static_cast<WTreeView&>(Window).OnFill)
+                                  Handler(Number);
+                          });
+    };
+    QObject::connect(Tree, &QTreeWidget::itemExpanded, Tree, Fill);
+    Connect(Tree, &QTreeWidget::itemSelectionChanged, &WTreeView::SelectionChangeDelegate);
+    Connect(Tree, &QTreeWidget::itemDoubleClicked, &WTreeView::DoubleClickDelegate);
+    return Tree;
+}
+
+INT WTreeView::AddItem(const TCHAR* Text, INT Parent, UBOOL HasChildren)
+{
+    const TQuietWidget<FNativeTree> Tree(*this);
+    return Tree ? Tree->Add(ToNativeText(Text), Tree->Find(Parent), HasChildren) : 0;
+}
+
+UBOOL WTreeView::DeleteItem(INT Item)
+{
+    const TQuietWidget<FNativeTree> Tree(*this);
+    QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
+    if (Found)
+        Tree->Delete(Found);
+    return Found != nullptr;
+}
+
+void WTreeView::Empty()
+{
+    if (const TQuietWidget<FNativeTree> Tree(*this); Tree)
+        Tree->Empty();
+}
+
+FString WTreeView::GetItemText(INT Item)
+{
+    const FNativeTree* Tree = GetNative(*this);
+    const QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
+    return Found ? FromNativeText(Found->text(0)) : FString();
+}
+
+INT WTreeView::GetParentItem(INT Item)
+{
+    const FNativeTree* Tree = GetNative(*this);
+    const QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
+    return Found ? FNativeTree::GetNumber(Found->parent()) : 0;
+}
+
+INT WTreeView::GetCurrentItem()
+{
+    const FNativeTree* Tree = GetNative(*this);
+    return Tree ? FNativeTree::GetNumber(Tree->currentItem()) : 0;
+}
+
+void WTreeView::SelectItem(INT Item)
+{
+    const TQuietWidget<FNativeTree> Tree(*this);
+    QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
+    if (!Found)
+        return;
+    Tree->setCurrentItem(Found);
+    Tree->scrollToItem(Found);
+}
+
+void WTreeView::Expand(INT Item)
+{
+    FNativeTree* Tree = GetNative(*this);
+    if (QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr)
+        Found->setExpanded(true);
+    FNative::ThrowKeptError();
+}
