@@ -72,3 +72,16 @@ extern CORE_API FOutputDevice* GNull;       // discards
 extern CORE_API FOutputDevice* GThrow;      // throws the text to whoever can handle it
 extern CORE_API FFeedbackContext* GWarn;    // warnings, questions, progress
 extern CORE_API FOutputDevice* GLogHook;    // sees every line that the log writes, or null
+
+// Slow work that the user is told of. It ends with the scope, whatever happens.
+class FSlowTask
+{
+public:
+    explicit FSlowTask(const TCHAR* Task, UBOOL StatusWindow = 1, UBOOL Cancelable = 0)
+    {
+        GWarn->BeginSlowTask(Task, StatusWindow, Cancelable);
+    }
+    ~FSlowTask() noexcept(false) { GWarn->EndSlowTask(); }
+    FSlowTask(const FSlowTask&) = delete;
+    FSlowTask& operator=(const FSlowTask&) = delete;
+};

@@ -116,13 +116,12 @@ void UGameEngine::SaveGame(INT Slot)
     GLog->Logf(NAME_Log, TEXT("Saving game... filename: %s"), *GetSaveName(Slot));
     Info->ProgressAction = PROGRESS_Saving;
     PaintProgress();
-    GWarn->BeginSlowTask(LocalizeProgress(TEXT("Saving"), TEXT("Engine")), 1, 0);
     UBOOL bSaved;
     {
+        const FSlowTask Task(LocalizeProgress(TEXT("Saving"), TEXT("Engine")));
         const FSavingLevel Saving(GLevel);
         bSaved = WriteSave(GLevel, Slot);
     }
-    GWarn->EndSlowTask();
     Info->ProgressAction = 0;
     GCache.Flush();
     if (!bSaved)
