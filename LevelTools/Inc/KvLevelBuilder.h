@@ -1,6 +1,7 @@
 #pragma once
 // Turns brushes into the geometry that a level runs on.
 
+#include <functional>
 #include "Engine.h"
 
 #define LEVELTOOLS_API KV_EXPORT
@@ -17,9 +18,12 @@ struct FBuildBrush
 
 struct FBuildOptions
 {
-    INT Balance = 15;    // 0 avoids cuts, 100 keeps the tree even
-    INT PortalBias = 70; // 100 lets portals divide space first
-    UBOOL bZones = 1;    // portals part zones; else all open space is one
+    INT Balance = 15;       // 0 avoids cuts, 100 keeps the tree even
+    INT PortalBias = 70;    // 100 lets portals divide space first
+    UBOOL bZones = 1;       // portals part zones; else all open space is one
+    UBOOL bVisibleOnly = 0; // of a level: brushes that the editor hides are left out
+
+    bool operator==(const FBuildOptions&) const = default;
 };
 
 // Builds a model's tree anew. The last brush that holds a point decides whether it is solid; RootOutside tells what space
@@ -33,8 +37,11 @@ LEVELTOOLS_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {})
 // Builds the model of a moving brush from its own polygons.
 LEVELTOOLS_API void BuildMover(ABrush* Mover);
 
-// Lights all surfaces of a level, those of its movers included, with its static lights.
-LEVELTOOLS_API void BuildLights(ULevel* Level);
+// Lights all surfaces of a level, those of its movers included, with its static lights, or with some of them.
+LEVELTOOLS_API void BuildLights(ULevel* Level,
+                                const std::function<UBOOL(const AActor* Light)>& IsWanted = nullptr);
+LEVELTOOLS_API void RemoveLight(ULevel* Level); // all surfaces are bright, as after a build
+LEVELTOOLS_API UBOOL IsStaticLight(const AActor* Actor);
 
 // ---- Shapes ------------------------------------------------------------------------------------------------
 

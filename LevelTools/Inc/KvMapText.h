@@ -24,9 +24,14 @@ struct FMapMistake
     FString Text;
 };
 
-// Makes the level "MyLevel" in the package. A line with a mistake makes no actor. The classes and textures that the text
-// names must be loaded.
+// Makes the level "MyLevel" in the package. A line with a mistake makes no actor. Packages that the text names with a path are
+// loaded; other classes and textures must be there.
 LEVELTOOLS_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes);
 
-// Writes a level as text. Reading that makes the same map.
+// Adds a text's actors, but no level info, to an open level, and returns them. Nothing is built. Taken names get new ones; where
+// the text's actors lead to each other, by references or by tags, so do the new ones.
+LEVELTOOLS_API TArray<AActor*> AddMapText(ULevel* Level, const FString& Text, TArray<FMapMistake>& Mistakes);
+
+// Writes a level, or some of its actors, as text. Reading that makes the same ones. Cameras stay out.
 LEVELTOOLS_API FString ExportMap(const ULevel* Level);
+LEVELTOOLS_API FString ExportActors(const TArray<AActor*>& Actors);

@@ -61,10 +61,10 @@ void BuildLevel(ULevel* Level, const FBuildOptions& Options)
     for (INT i = iFirstBrush; i < Level->Actors.Num(); i++)
         if (AActor* Actor = Level->Actors(i); Actor && Actor->IsBrush() && Actor->Brush->Polys)
         {
-            if (Actor->bStatic)
-                Brushes.AddItem(MakeBuildBrush(static_cast<ABrush*>(Actor)));
-            else
+            if (!Actor->bStatic)
                 ForgetLight(Actor->Brush->Polys->PolyArray);
+            else if (!(Options.bVisibleOnly && Actor->bHiddenInEditor))
+                Brushes.AddItem(MakeBuildBrush(static_cast<ABrush*>(Actor)));
         }
     BuildModel(Level->Model, Brushes, Options);
     FindZoneActors(Level);

@@ -145,30 +145,57 @@ private:
 class FLevelLighter
 {
 public:
-    explicit FLevelLighter(ULevel* InLevel) : Level(InLevel), Model(Level->Model)
+    FLevelLighter(ULevel* InLevel, const std::function<UBOOL(const AActor*)>& IsWanted)
+        : Level(InLevel)
+        , Model(Level->Model)
     {
         for (AActor* Actor : Level->Actors)
-            if (Actor && Actor->bStatic && Actor->LightType != LT_None && Actor->LightRadius)
+            if (Actor && IsStaticLight(Actor) && (!IsWanted || IsWanted(Actor)))
                 (Actor->bSpecialLit ? SpecialLights : Lights).AddItem(Actor);
             else if (Actor && Actor->IsMovingBrush())
                 Movers.AddItem(CastChecked<AMover>(Actor));
     }
 
-    // Movers throw shadows from one place, and are lit at another.
-    void Light()
+    // For undo, all that changes. It knows surfaces by their numbers: the tracker's must not be there yet.
+    void Record()
     {
         Model->UObject::Modify();
+        Model->ModifyAllSurfs(0);
+        for (AMover* Mover : Movers)
+        {
+            Mover->Modify();
+            for (INT i = 0; i < Mover->Brush->Polys->PolyArray.Num(); i++)
+                Mover->Brush->Polys->PolyArray.ModifyItem(i);
+        }
+    }
+
+    void Clear()
+    {
         Model->LightMap.Empty();
         Model->LightBits.Empty();
         Model->Lights.Empty();
+        for (FBspSurf& Surf : Model->Surfs)
+            Surf.iLightMap = INDEX_NONE;
+        for (AMover* Mover : Movers)
+            for (FPoly& Poly : Mover->Brush->Polys->PolyArray)
+                Poly.iBrushPoly = INDEX_NONE;
+    }
+
+    // Movers throw shadows from one place, and are lit at another.
+    void Light()
+    {
         for (AMover* Mover : Movers)
         {
             Mover->PreRaytrace();
             Mover->SetWorldRaytraceKey();
         }
         for (INT i = 0; i < Model->Surfs.Num(); i++)
+        {
             if (!Level->BrushTracker->IsMovingSurf(i))
                 LightSurface(i);
+            if (i % 64 == 0)
+                GWarn->StatusUpdatef(i, Model->Surfs.Num(), TEXT("Lighting"));
+        }
         for (AMover* Mover : Movers)
             Mover->SetBrushRaytraceKey();
         for (AMover* Mover : Movers)
@@ -187,9 +214,7 @@ private:
 
     void LightSurface(INT iSurf)
     {
-        Model->ModifySurf(iSurf, 0);
         FBspSurf& Surf = Model->Surfs(iSurf);
-        Surf.iLightMap = INDEX_NONE;
         if (!IsLit(Surf.PolyFlags) || !Surf.Nodes.Num())
             return;
         FSurfaceLighter Lighter(GMath.UnitCoords, Model->Vectors(Surf.iNormal), Surf.PolyFlags);
@@ -210,9 +235,7 @@ private:
         TTransArray<FPoly>& Polys = Mover->Brush->Polys->PolyArray;
         for (INT i = 0; i < Polys.Num(); i++)
         {
-            Polys.ModifyItem(i);
             FPoly& Poly = Polys(i);
-            Poly.iBrushPoly = INDEX_NONE;
             const DWORD PolyFlags = Poly.PolyFlags | (Mover->bSpecialLit ? PF_SpecialLit : 0u);
             if (!IsLit(PolyFlags) || Poly.NumVertices < 3)
                 continue;
@@ -228,15 +251,35 @@ private:
     TArray<AMover*> Movers;
 };
 
-void BuildLights(ULevel* Level)
+UBOOL IsStaticLight(const AActor* Actor)
+{
+    return Actor->bStatic && Actor->LightType != LT_None && Actor->LightRadius;
+}
+
+void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted)
 {
     guard(BuildLights);
     const UBOOL HadTracker = Level->BrushTracker != nullptr;
     delete std::exchange(Level->BrushTracker, nullptr);
+    FLevelLighter Lighter(Level, IsWanted);
+    Lighter.Record();
+    Lighter.Clear();
+    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     Level->BrushTracker = GNewBrushTracker(Level);
-    FLevelLighter(Level).Light();
+    Lighter.Light();
     delete std::exchange(Level->BrushTracker, nullptr);
     if (HadTracker)
         Level->BrushTracker = GNewBrushTracker(Level);
+    unguard;
+}
+
+void RemoveLight(ULevel* Level)
+{
+    guard(RemoveLight);
+    if (!Level->Model->LightMap.Num())
+        return;
+    FLevelLighter Lighter(Level, nullptr);
+    Lighter.Record();
+    Lighter.Clear();
     unguard;
 }

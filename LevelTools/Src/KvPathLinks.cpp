@@ -35,7 +35,10 @@ static TArray<FReachSpec> MeasureWays(ULevel* Level, const TArray<ANavigationPoi
     FPathBuilder Builder;
     Builder.getScout(Level);
     TArray<FReachSpec> Ways;
-    for (ANavigationPoint* Start : Points)
+    for (INT i = 0; i < Points.Num(); i++)
+    {
+        ANavigationPoint* Start = Points(i);
+        GWarn->StatusUpdatef(i, Points.Num(), TEXT("Joining points"));
         for (ANavigationPoint* End : Points)
         {
             FReachSpec Way = {};
@@ -43,6 +46,7 @@ static TArray<FReachSpec> MeasureWays(ULevel* Level, const TArray<ANavigationPoi
                 Way.defineFor(Start, End, Builder.GetScoutPawn()))
                 Ways.AddItem(Way);
         }
+    }
     Builder.ReleaseScout();
     std::stable_sort(Ways.begin(), Ways.end(),
                      [](const FReachSpec& A, const FReachSpec& B) { return A.Distance < B.Distance; });

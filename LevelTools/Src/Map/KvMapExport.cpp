@@ -9,6 +9,20 @@ static UBOOL IsToldApart(const UProperty* Property)
            Property->GetFName() == FName(TEXT("BrushOperation"));
 }
 
+// A quoted text is read with "\\" before the number of a character.
+static FString Quote(const FString& Text)
+{
+    FString Result = TEXT("\"");
+    for (const TCHAR* Character = *Text; *Character; Character++)
+        if (*Character == '\\')
+            Result += TEXT("\\\\");
+        else if (*Character == '"' || (*Character < ' ' && *Character != '\t'))
+            Result += FString::Printf(TEXT("\\%02X"), INT(*Character));
+        else
+            Result += FString::Chr(*Character);
+    return Result + TEXT("\"");
+}
+
 static FString DescribeVariables(AActor* Actor)
 {
     FString Text, Value;
@@ -22,28 +36,39 @@ static FString DescribeVariables(AActor* Actor)
             if (!It->ExportText(i, Value, reinterpret_cast<BYTE*>(Actor), Class->Defaults.GetData(),
                                 PORT_Delimited))
                 continue;
+            if (It->IsA(UStrProperty::StaticClass()))
+                Value = Quote(*reinterpret_cast<FString*>(reinterpret_cast<BYTE*>(Actor) + It->Offset +
+                                                          i * It->ElementSize));
             const FString Index = It->ArrayDim > 1 ? FString::Printf(TEXT("(%i)"), i) : FString();
-            Text += FString::Printf(TEXT(" %s%s=%s"), It->GetName(), *Index, *Value);
+            Text += FString(TEXT(" ")) + It->GetName() + Index + TEXT("=") + Value;
         }
     }
     return Text;
 }
 
-// The importer makes the builder's own brush, and a point for each item.
-static UBOOL IsMadeByImport(const ULevel* Level, const AActor* Actor)
+// The editor has cameras and a builder brush for itself, and the network gets a point for each item when it is built.
+static UBOOL IsLeftOut(const AActor* Actor)
 {
-    return Actor == Level->Actors(1) || Actor->IsA(AInventorySpot::StaticClass());
+    return Actor->bDeleteMe || Actor == Actor->XLevel->Actors(1) || Actor->IsA(ACamera::StaticClass()) ||
+           Actor->IsA(AInventorySpot::StaticClass());
 }
 
-FString ExportMap(const ULevel* Level)
+// Classes of the engine are always there; those of other packages can be loaded by their path.
+static FString DescribeClass(const UClass* Class)
 {
-    guard(ExportMap);
+    return Class->GetOuter() == AActor::StaticClass()->GetOuter() ? Class->GetName() : Class->GetPathName();
+}
+
+FString ExportActors(const TArray<AActor*>& Actors)
+{
+    guard(ExportActors);
     FString Text;
-    for (AActor* Actor : Level->Actors)
+    for (AActor* Actor : Actors)
     {
-        if (!Actor || Actor->bDeleteMe || IsMadeByImport(Level, Actor))
+        if (!Actor || IsLeftOut(Actor))
             continue;
-        Text += FString::Printf(TEXT("Class=%s Name=%s"), Actor->GetClass()->GetName(), Actor->GetName());
+        Text +=
+            FString::Printf(TEXT("Class=%s Name=%s"), *DescribeClass(Actor->GetClass()), Actor->GetName());
         const ABrush* Brush = Cast<ABrush>(Actor);
         if (Brush)
             Text += Brush->BrushOperation == BRUSH_Subtract ? TEXT(" Operation=Subtract")
@@ -58,4 +83,9 @@ FString ExportMap(const ULevel* Level)
     }
     return Text;
     unguard;
+}
+
+FString ExportMap(const ULevel* Level)
+{
+    return ExportActors(Level->Actors);
 }

@@ -1,6 +1,8 @@
 // Makes levels of map texts.
 
+#include <algorithm>
 #include <optional>
+#include "KvMapLinks.h"
 #include "KvMapPolygon.h"
 #include "KvMapShape.h"
 
@@ -37,7 +39,7 @@ static FString WithNames(const UProperty* Property, const FString& Value)
     return Result + TEXT(")");
 }
 
-static void SetVariable(AActor* Actor, const FMapValue& Value)
+static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors& Others)
 {
     const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
     if (!Property)
@@ -48,7 +50,7 @@ static void SetVariable(AActor* Actor, const FMapValue& Value)
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
     BYTE* Place = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
-    const FString Text = WithNames(Property, Value.Value);
+    const FString Text = ResolveReferences(Actor->XLevel, Others, WithNames(Property, Value.Value));
     const TCHAR* End = Property->ImportText(*Text, Place, PORT_Delimited);
     if (!End || *End)
         appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
@@ -99,47 +101,55 @@ static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
         Model->Polys->PolyArray.AddItem(Polys(i));
     }
     Model->BuildBound();
-    if (!Brush->bStatic)
-        BuildMover(Brush);
 }
 
-// The polygons below the line take the place of its shape.
-static void MakeActor(ULevel* Level, const FMapLine& Line, TArray<FPoly> Polys)
+static UClass* FindActorClass(const FMapLine& Line)
 {
-    const FString ClassName = Line.Get(TEXT("Class")), Name = Line.Get(TEXT("Name"));
-    UClass* Class = FindObject<UClass>(ANY_OUTER, *ClassName);
+    const FString Name = Line.Get(TEXT("Class"));
+    UClass* Class = static_cast<UClass*>(FindByText(UClass::StaticClass(), Name));
     if (!Class || !Class->IsChildOf(AActor::StaticClass()))
-        appThrowf(TEXT("there is no actor class %s"), *ClassName);
+        appThrowf(TEXT("there is no actor class %s"), *Name);
+    return Class;
+}
+
+// An actor in its shape, which makes its brush anew: variables come after it. The polygons below the line take the place of
+// the line's own shape.
+static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TArray<FPoly> Polys)
+{
     if (!Polys.Num())
         Polys = MakeShape(Line);
-    AActor* Actor = Class->IsChildOf(ALevelInfo::StaticClass()) ? Level->GetLevelInfo() : nullptr;
+    const FString Name = Line.Get(TEXT("Name"));
+    AActor* Actor = Level->SpawnActor(Class, Name.Len() ? FName(*Name) : FName(NAME_None), nullptr, nullptr,
+                                      ReadPlace(Line), FRotator(0, 0, 0), nullptr, 1);
     if (!Actor)
-    {
-        if (Name.Len() && FindObject<AActor>(Level->GetOuter(), *Name))
-            appThrowf(TEXT("there is a %s already"), *Name);
-        Actor = Level->SpawnActor(Class, Name.Len() ? FName(*Name) : FName(NAME_None), nullptr, nullptr,
-                                  ReadPlace(Line), FRotator(0, 0, 0), nullptr, 1);
-    }
-    if (!Actor)
-        appThrowf(TEXT("a %s can't be placed"), *ClassName);
-    try
-    {
-        for (const FMapValue& Value : Line.GetValues())
-            if (IsVariable(Value.Key) && !(Polys.Num() && Value.Key == TEXT("Texture")))
-                SetVariable(Actor, Value);
-    }
-    catch (const TCHAR*)
-    {
-        if (Actor != Level->GetLevelInfo())
-            Level->DestroyActor(Actor);
-        throw;
-    }
+        appThrowf(TEXT("a %s can't be placed"), Class->GetName());
     if (ABrush* Brush = Cast<ABrush>(Actor); Brush && Polys.Num())
     {
         Brush->BrushOperation = Line.Get(TEXT("Operation")) == TEXT("Subtract") ? BRUSH_Subtract : BRUSH_Add;
         GiveShape(Brush, Polys, Line.Find(TEXT("Location")) != nullptr);
-        Brush->PostEditMove();
     }
+    return Actor;
+}
+
+static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors& Others)
+{
+    const UBOOL HasShape = Actor->Brush != nullptr;
+    for (const FMapValue& Value : Line.GetValues())
+        if (IsVariable(Value.Key) && !(HasShape && Value.Key == TEXT("Texture")))
+            SetVariable(Actor, Value, Others);
+    if (AMover* Mover = Cast<AMover>(Actor)) // it stands at the key that it shows
+    {
+        const INT Key = Min<INT>(Mover->TargetKey, INT(std::size(Mover->KeyOffsets)) - 1);
+        Mover->MoveFromPos = Mover->KeyOffsets[Key];
+        Mover->MoveFromRot = Mover->KeyTurns[Key];
+        Mover->KeyBase = Mover->Location - Mover->MoveFromPos;
+        Mover->KeyBaseRot = Mover->Rotation - Mover->MoveFromRot;
+    }
+    if (!HasShape)
+        return;
+    if (!Actor->bStatic)
+        BuildMover(static_cast<ABrush*>(Actor));
+    Actor->PostEditMove();
 }
 
 // ---- The level ---------------------------------------------------------------------------------------------
@@ -148,9 +158,15 @@ static void MakeActor(ULevel* Level, const FMapLine& Line, TArray<FPoly> Polys)
 class FMapReader
 {
 public:
-    FMapReader(ULevel* InLevel, TArray<FMapMistake>& InMistakes) : Level(InLevel), Mistakes(InMistakes) {}
+    FMapReader(ULevel* InLevel, UBOOL bInAdds, TArray<FMapMistake>& InMistakes)
+        : Level(InLevel)
+        , bAdds(bInAdds)
+        , Mistakes(InMistakes)
+    {
+    }
 
-    void Read(const FString& Text)
+    // Returns what it made. Variables come last, as they may name actors that follow in the text.
+    TArray<AActor*> Read(const FString& Text)
     {
         FString Rest = Text, LineText;
         for (Number = 1; Rest.Len(); Number++)
@@ -163,20 +179,34 @@ public:
             Try([&] { ReadLine(LineText); });
         }
         FinishActor();
+        TArray<AActor*> Result;
+        for (const FMade& Each : Made)
+        {
+            Number = Each.Line.GetLine();
+            if (Try([&] { SetVariables(Each.Actor, Each.Line, Names); }))
+                Result.AddItem(Each.Actor);
+            else if (Each.Actor != Level->GetLevelInfo())
+                Level->DestroyActor(Each.Actor);
+        }
+        std::stable_sort(Mistakes.begin(), Mistakes.end(),
+                         [](const FMapMistake& A, const FMapMistake& B) { return A.Line < B.Line; });
+        return Result;
     }
 
 private:
     template<class T>
-    void Try(T Action)
+    UBOOL Try(T Action)
     {
         try
         {
             Action();
+            return 1;
         }
         catch (const TCHAR* Message)
         {
             Mistakes.AddItem({Number, 1, FString(Message)});
-            Actor.reset();
+            Open.reset();
+            return 0;
         }
     }
     void ReadLine(const FString& Text)
@@ -187,37 +217,70 @@ private:
         if (!Line.GetValues().Num())
             return;
         FinishActor();
-        Actor = Line;
+        Open = Line;
     }
     void FinishActor()
     {
-        const std::optional<FMapLine> Line = std::exchange(Actor, std::nullopt);
+        const std::optional<FMapLine> Line = std::exchange(Open, std::nullopt);
         const INT Now = std::exchange(Number, Line ? Line->GetLine() : Number);
         const auto Finish = [&]
         {
             const TArray<FPoly> Polys = Polygons.Take();
             if (Line)
-                MakeActor(Level, *Line, Polys);
+                MakeActor(*Line, Polys);
         };
         Try(Finish);
         Number = Now;
     }
+    void MakeActor(const FMapLine& Line, const TArray<FPoly>& Polys)
+    {
+        UClass* Class = FindActorClass(Line);
+        const UBOOL IsInfo = Class->IsChildOf(ALevelInfo::StaticClass());
+        const FString Name = Line.Get(TEXT("Name"));
+        if (IsInfo && bAdds)
+            return;
+        if (Names.Find(Name) ||
+            (!IsInfo && !bAdds && Name.Len() && FindObject<AActor>(Level->GetOuter(), *Name)))
+            appThrowf(TEXT("there is a %s already"), *Name);
+        AActor* Actor = IsInfo ? Level->GetLevelInfo() : PlaceActor(Level, Class, Line, Polys);
+        Made.AddItem({Line, Actor});
+        if (Name.Len())
+            Names.Set(Name, Actor);
+    }
+
+    struct FMade
+    {
+        FMapLine Line;
+        AActor* Actor;
+    };
 
     ULevel* Level;
+    const UBOOL bAdds; // to a level that has its own info and names
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
-    std::optional<FMapLine> Actor; // its polygons may follow
+    std::optional<FMapLine> Open; // its polygons may follow
     FPolygonReader Polygons;
+    TArray<FMade> Made;
+    FTextActors Names;
 };
 
 ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes)
 {
     guard(ImportMap);
     ULevel* Level = new (Package, TEXT("MyLevel"), RF_Undoable) ULevel(nullptr, 0);
-    FMapReader(Level, Mistakes).Read(Text);
+    FMapReader(Level, 0, Mistakes).Read(Text);
     BuildLevel(Level);
     BuildLights(Level);
     LinkPoints(Level);
     return Level;
+    unguard;
+}
+
+TArray<AActor*> AddMapText(ULevel* Level, const FString& Text, TArray<FMapMistake>& Mistakes)
+{
+    guard(AddMapText);
+    const TArray<AActor*> Actors = FMapReader(Level, 1, Mistakes).Read(Text);
+    PartTags(Level, Actors);
+    return Actors;
     unguard;
 }

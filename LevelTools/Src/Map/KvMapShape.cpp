@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include "KvMapLinks.h"
 #include "KvMapShape.h"
 
 using FOutline = TArray<FVector>; // X and Y of each corner
@@ -241,7 +242,7 @@ UTexture* FindTexture(const FString& Name)
 {
     if (!Name.Len() || Name == TEXT("None"))
         return nullptr;
-    UTexture* Texture = FindObject<UTexture>(ANY_OUTER, *Name);
+    UTexture* Texture = static_cast<UTexture*>(FindByText(UTexture::StaticClass(), Name));
     if (!Texture)
         appThrowf(TEXT("there is no texture %s"), *Name);
     return Texture;

@@ -52,3 +52,53 @@ TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
     EXPECT_FALSE(FindObject<ABrush>(Map, TEXT("Room")));
     EXPECT_TRUE(FindObject<APathNode>(Map, TEXT("Far")));
 }
+
+// A gate with a trigger and a friend, turned and at its second key: each copy has its own ones, wherever it is put.
+TEST_F(FMapImportTest, CopiesLeadToEachOther)
+{
+    GIsEditor = 1;
+    MakeClass(TEXT("class Torch expands Light; edit Actor Friend; edit string Text;"));
+    const auto Open = [](const TCHAR* Name, const TCHAR* Text)
+    {
+        TArray<FMapMistake> Mistakes;
+        ULevel* Level = ImportMap(UObject::CreatePackage(nullptr, Name), Text, Mistakes);
+        EXPECT_EQ(Mistakes.Num(), 0);
+        return Level;
+    };
+    ULevel* Old = Open(TEXT("Old"),
+                       TEXT("Class=Mover Name=Gate Tag=Gate Box=(0,0,0,64,8,96) Rotation=(Yaw=16384) "
+                            "KeyOffsets(1)=(Z=100) TargetKey=1 PrePivot=(X=8)\n"
+                            "Class=Trigger Name=Call Event=Gate\n"
+                            "Class=Torch Name=Lamp Friend=Mover'Gate' Event=Far Text=\"a \\22b\\22 \\\\\"\n"
+                            "Class=Torch Name=Far Tag=Far Friend=Torch'Lamp'\n"));
+    TArray<AActor*> Chosen;
+    for (const TCHAR* Name : {TEXT("Gate"), TEXT("Call"), TEXT("Lamp")})
+        Chosen.AddItem(FindObject<AActor>(Old->GetOuter(), Name));
+    const FString Text = ExportActors(Chosen);
+
+    ULevel* Level = Open(TEXT("New"), TEXT("Class=Torch Name=Lamp\n"));
+    AMover* Gates[2];
+    for (AMover*& Gate : Gates)
+    {
+        TArray<FMapMistake> Mistakes;
+        const TArray<AActor*> Copies = AddMapText(Level, Text, Mistakes);
+        ASSERT_EQ(Mistakes.Num(), 0) << appToUtf8(*Mistakes(0).Text);
+        ASSERT_EQ(Copies.Num(), 3);
+        Gate = static_cast<AMover*>(Copies(0));
+        EXPECT_THAT(Gate->KeyBase, IsNear(static_cast<AMover*>(Chosen(0))->KeyBase));
+        EXPECT_THAT(Gate->KeyOffsets[1], IsNear(FVector(0, 0, 100)));
+        EXPECT_THAT(Gate->PrePivot, IsNear(FVector(8, 0, 0)));
+        EXPECT_EQ(Gate->Rotation.Yaw, 16384);
+        EXPECT_EQ(Copies(1)->Event, Gate->Tag);
+        EXPECT_EQ(Copies(2)->Event, FName(TEXT("Far"))); // isn't copied
+        TArray<AActor*> LampAlone;
+        LampAlone.AddItem(Copies(2));
+        const FString Lamp = ExportActors(LampAlone);
+        EXPECT_GE(Lamp.InStr(FString(TEXT("Friend=Mover'")) + Gate->GetPathName()), 0) << appToUtf8(*Lamp);
+        EXPECT_GE(Lamp.InStr(TEXT("Text=\"a \\22b\\22 \\\\\"")), 0) << appToUtf8(*Lamp);
+    }
+    EXPECT_FALSE(Gates[0]->Tag == Gates[1]->Tag);
+    TArray<FMapMistake> Mistakes;
+    EXPECT_EQ(AddMapText(Level, TEXT("Dear Sir or Madam"), Mistakes).Num(), 0);
+    EXPECT_EQ(Mistakes.Num(), 1);
+}

@@ -1,0 +1,121 @@
+#include <set>
+#include "KvMapLinks.h"
+
+// ---- References --------------------------------------------------------------------------------------------
+
+UObject* FindByText(UClass* Class, const FString& Name)
+{
+    if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
+        return Object;
+    return Name.InStr(TEXT(".")) > 0
+               ? UObject::StaticLoadObject(Class, nullptr, *Name, nullptr, LOAD_NoWarnDevice | LOAD_NoLogLine)
+               : nullptr;
+}
+
+static FString Resolve(ULevel* Level, const FTextActors& Actors, UClass* Class, const FString& Path)
+{
+    UObject* Object;
+    if (!Class->IsChildOf(AActor::StaticClass()))
+        Object = FindByText(Class, Path);
+    else if (AActor* const* Actor = Actors.Find(Path.Mid(Path.InStr(TEXT("."), 1) + 1)))
+        Object = *Actor;
+    else
+    {
+        Object = UObject::StaticFindObject(Class, ANY_OUTER, *Path);
+        if (!Object || static_cast<AActor*>(Object)->XLevel != Level)
+            return TEXT("None");
+    }
+    return FString(Class->GetName()) + TEXT("'") + (Object ? FString(Object->GetPathName()) : Path) +
+           TEXT("'");
+}
+
+FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value)
+{
+    FString Result;
+    const TCHAR* Copied = *Value; // up to here
+    const TCHAR* Word = *Value;
+    UBOOL bQuoted = 0;
+    for (const TCHAR* Place = *Value; *Place; Place++)
+    {
+        bQuoted ^= *Place == '"';
+        if (bQuoted || appIsAlnum(*Place) || *Place == '_')
+            continue;
+        const TCHAR* End = *Place == '\'' ? appStrchr(Place + 1, '\'') : nullptr;
+        UClass* Class = End ? FindObject<UClass>(ANY_OUTER, *FString(INT(Place - Word), Word)) : nullptr;
+        if (Class)
+        {
+            Result += FString(INT(Word - Copied), Copied);
+            Result += Resolve(Level, Actors, Class, FString(INT(End - Place) - 1, Place + 1));
+            Copied = End + 1;
+            Place = End;
+        }
+        Word = Place + 1;
+    }
+    return Result + Copied;
+}
+
+// ---- Tags --------------------------------------------------------------------------------------------------
+
+// Names of other things than actors
+static UBOOL IsLink(const UProperty* Property)
+{
+    for (const TCHAR* Other : {TEXT("InitialState"), TEXT("GroupName"), TEXT("AnimSequence")})
+        if (Property->GetFName() == FName(Other))
+            return 0;
+    return (Property->PropertyFlags & PROP_Edit) != 0;
+}
+
+// Shows all tags that an actor has or looks for; each may be changed.
+template<class T>
+static void ForTags(AActor* Actor, T Visit)
+{
+    for (TFieldCursor<UNameProperty> It(Actor->GetClass()); It; ++It)
+        if (IsLink(*It))
+            for (INT i = 0; i < It->ArrayDim; i++)
+                Visit(*reinterpret_cast<FName*>(reinterpret_cast<BYTE*>(Actor) + It->Offset +
+                                                i * It->ElementSize));
+    if (ATeleporter* Teleporter = Cast<ATeleporter>(Actor); Teleporter && Teleporter->URL.Len() < NAME_SIZE)
+    {
+        FName Tag(*Teleporter->URL, NAMEFIND_Find); // another map's address is no tag
+        const FName Old = Tag;
+        Visit(Tag);
+        if (!(Tag == Old))
+            Teleporter->URL = *Tag;
+    }
+}
+
+void PartTags(ULevel* Level, const TArray<AActor*>& NewActors)
+{
+    const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
+    TMap<FName, INT> Sought, Taken; // tags that the new actors look for, and those of the others
+    for (AActor* Actor : NewActors)
+        ForTags(Actor,
+                [&](FName& Tag)
+                {
+                    if (&Tag != &Actor->Tag)
+                        Sought.Set(Tag, 1);
+                });
+    for (const AActor* Actor : Level->Actors)
+        if (Actor && !New.count(Actor))
+            Taken.Set(Actor->Tag, 1);
+
+    TMap<FName, FName> NewTags;
+    for (const AActor* Actor : NewActors)
+    {
+        const FName Tag = Actor->Tag;
+        if (Tag == NAME_None || !Sought.Find(Tag) || !Taken.Find(Tag) || NewTags.Find(Tag))
+            continue;
+        FName Free = Tag;
+        for (INT Number = 2; Taken.Find(Free) || Sought.Find(Free); Number++)
+            Free = FName(*(FString(*Tag).Left(NAME_SIZE - 12) + FString::Printf(TEXT("%i"), Number)));
+        NewTags.Set(Tag, Free);
+        Taken.Set(Free, 1);
+    }
+    for (AActor* Actor : NewActors)
+        ForTags(Actor,
+                [&](FName& Tag)
+                {
+                    if (const FName* Free = NewTags.Find(Tag))
+                        Tag = *Free;
+                });
+}
