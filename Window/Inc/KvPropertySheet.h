@@ -42,6 +42,7 @@ public:
 
     void OnCreate() override;
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
+    void OnKeyDown(INT Key) override;
     void OnClose() override;
     void OnDestroy() override;
 

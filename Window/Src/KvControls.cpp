@@ -88,6 +88,7 @@ void* WButton::CreateNative(void* Parent, DWORD Style)
         return Picture;
     }
     QPushButton* Button = new QPushButton(AsParent(Parent));
+    Button->setAutoDefault(true); // Enter presses the one that has the focus
     Button->setDefault(Style & CONTROL_Default);
     ReportClicks(Button);
     return Button;

@@ -140,7 +140,7 @@ UBOOL WDialog::FocusFirstControl()
     return 0;
 }
 
-// Enter presses the button that has the focus, else the default one; Escape the one that cancels.
+// Enter presses the button that has the focus, else the default one, also from a check box; Escape the one that cancels.
 void WDialog::OnKeyDown(INT Key)
 {
     QWidget* Widget = FNative::Get(*this);
@@ -152,7 +152,8 @@ void WDialog::OnKeyDown(INT Key)
     }
     if (Key != WK_Enter)
         return CallDefaultProc();
-    if (QAbstractButton* Focused = qobject_cast<QAbstractButton*>(Widget->focusWidget()))
+    QAbstractButton* Focused = qobject_cast<QAbstractButton*>(Widget->focusWidget());
+    if (Focused && !Focused->isCheckable())
         return Focused->click();
     for (QPushButton* Button : Widget->findChildren<QPushButton*>())
         if (Button->isDefault())

@@ -69,6 +69,7 @@ struct FNative
     static QPoint GetMousePlace(); // on the screen
 
     static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
+    static void Hide(QWidget* Widget);
     static void Discard(QWidget* Widget);
     static void DeleteGoneWindows();
 };

@@ -1,3 +1,4 @@
+#include "KvKeys.h"
 #include "KvLists.h"
 #include "KvNative.h"
 #include "KvPropertySheet.h"
@@ -31,7 +32,7 @@ void WPropertySheet::OpenWindow(const TCHAR* Title)
     HideButton = std::make_unique<WButton>(this, ID_Cancel, FDelegate(this, &WPropertySheet::Hide));
     PerformCreateWindowEx(Title, WS_Tool, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0,
                           OwnerWindow ? OwnerWindow->hWnd : 0);
-    HideButton->OpenWindow(TEXT("&Hide"), CONTROL_Default);
+    HideButton->OpenWindow(TEXT("&Hide"));
     unguard;
 }
 
@@ -89,6 +90,11 @@ void WPropertySheet::OnSize(DWORD, INT, INT)
     if (HideButton)
         HideButton->MoveWindow(Rect.XL - ButtonXL - Gap, Inner.Y + Inner.YL + Gap, ButtonXL,
                                GetNeededSize(*HideButton).YL);
+}
+
+void WPropertySheet::OnKeyDown(INT Key)
+{
+    Key == WK_Escape ? OnClose() : CallDefaultProc();
 }
 
 void WPropertySheet::OnClose()

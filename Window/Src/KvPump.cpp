@@ -141,7 +141,7 @@ void PumpPainting()
 
 void FNative::Discard(QWidget* Widget)
 {
-    Widget->hide();
+    Hide(Widget);
     if (FNativeWindow* Window = dynamic_cast<FNativeWindow*>(Widget))
         Window->Detach();
     if (PumpDepth || IsHandling())

@@ -255,13 +255,17 @@ void WWindow::Show(UBOOL Show)
         bShow = Show;
         OnShowWindow(Show);
     }
-    // Who hides the active window works on in the one that it belongs to. The desktop may not notice in time.
-    QWidget* Owner =
-        !Show && Widget->isWindow() && Widget->isActiveWindow() ? Widget->parentWidget() : nullptr;
-    Widget->setVisible(Show);
+    Show ? Widget->show() : FNative::Hide(Widget);
+    FNative::ThrowKeptError();
+}
+
+// Who hides the active window works on in the one that it belongs to. The desktop may not notice in time.
+void FNative::Hide(QWidget* Widget)
+{
+    QWidget* Owner = Widget->isWindow() && Widget->isActiveWindow() ? Widget->parentWidget() : nullptr;
+    Widget->hide();
     if (Owner)
         Owner->window()->activateWindow();
-    FNative::ThrowKeptError();
 }
 
 void WWindow::MoveWindow(INT X, INT Y, INT XL, INT YL)

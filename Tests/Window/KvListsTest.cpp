@@ -1,0 +1,242 @@
+// Lists, trees, combo boxes, tabs and bars: what counts as the user's choice.
+
+#include <gmock/gmock.h>
+#include "KvUser.h"
+#include "KvWindowFixture.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+// Notes what its controls report
+class WChooser : public WWindow
+{
+    KV_WINDOW_CLASS(WChooser, "WindowTest")
+public:
+    void OnCommand(INT Command) override
+    {
+        Notes.push_back(std::to_string(Command) + ":" + std::to_string(GetCommandValue()));
+    }
+    void OnPick() { Notes.push_back("pick " + appToUtf8(*Combo.GetText())); }
+    void OnEnter() { Notes.push_back("enter " + appToUtf8(*Combo.GetText())); }
+    void OnSelect() { Notes.push_back("select"); }
+    void OnOpen() { Notes.push_back("open"); }
+
+    // Opens a control that fills its upper part.
+    template<class T>
+    FUser Open(T& Control, DWORD Style = 0, INT YL = 100)
+    {
+        if (!hWnd)
+            PerformCreateWindowEx(TEXT("Chooser"), WS_Visible, 0, 0, 240, 240);
+        Control.OpenWindow(TEXT(""), Style);
+        Control.MoveWindow(0, 0, 240, YL);
+        PumpMessages();
+        return FUser(*this);
+    }
+    std::vector<std::string> TakeNotes() { return std::exchange(Notes, {}); }
+
+    WComboBox Combo{this, 1};
+    WListBox List{this, 2};
+    WCheckListBox Marks{this, 3};
+    WTreeView Tree{this, 4};
+    WTabControl Tabs{this, 5};
+    WScrollBar Scroll{this, 6};
+    WCheckBox Check{this, 7};
+    WButton Aside{this, 9};
+    std::vector<std::string> Notes;
+};
+} // namespace
+
+TEST_F(FWindowTest, OnlyAPickedRowAndEnterAreChoicesInAComboBox)
+{
+    Run(
+        []
+        {
+            WChooser Window;
+            Window.Combo.SelectionChangeDelegate = FDelegate(&Window, &WChooser::OnPick);
+            Window.Combo.EnterDelegate = FDelegate(&Window, &WChooser::OnEnter);
+            const FUser User = Window.Open(Window.Combo, COMBO_Editable, 24);
+            Window.Aside.OpenWindow();
+            Window.Aside.MoveWindow(0, 100, 80, 24);
+            for (const TCHAR* Line : {TEXT("delete"), TEXT("map save"), TEXT("map new")})
+                Window.Combo.AddString(Line);
+
+            User.Type(1, "dele");
+            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // nobody completes it
+            Window.Combo.AddString(TEXT("duplicate"));
+            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele"));
+            User.TypeText("te");
+            User.Press(9); // the focus goes
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("1975:9"));
+            User.Type(1, "");
+            for (const char* Key : {"Down", "Down", "Up"})
+                User.Key(Key);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+            User.Key("Return");
+            User.Pick(1, "map new");
+            User.Pick(1, "map new"); // again
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("enter map save", "pick map new", "pick map new"));
+        });
+}
+
+TEST_F(FWindowTest, AClosedListShowsOnlyWhatWasPicked)
+{
+    Run(
+        []
+        {
+            WChooser Window;
+            Window.Combo.SelectionChangeDelegate = FDelegate(&Window, &WChooser::OnPick);
+            const FUser User = Window.Open(Window.Combo, LIST_Sorted, 24);
+            for (const TCHAR* Size : {TEXT("small"), TEXT("Large"), TEXT("medium")})
+                Window.Combo.AddString(Size);
+            EXPECT_THAT(User.GetList(1), ElementsAre("Large", "medium", "small"));
+            Window.Combo.SetCurrent(Window.Combo.FindStringExact(TEXT("SMALL")));
+
+            QWidget* Box = User.Find(1);
+            QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(Box, &Wheel);
+            Box->setFocus();
+            User.Key("Up"); // opens the list
+            User.Key("Up");
+            User.Key("Esc");
+            EXPECT_EQ(Window.Combo.GetText(), TEXT("small"));
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+            User.Key("M");
+            User.Key("Return");
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("pick medium"));
+        });
+}
+
+TEST_F(FWindowTest, ListsKeepOrderValuesAndSelection)
+{
+    Run(
+        []
+        {
+            WChooser Window;
+            Window.List.SelectionChangeDelegate = FDelegate(&Window, &WChooser::OnSelect);
+            Window.List.DoubleClickDelegate = FDelegate(&Window, &WChooser::OnOpen);
+            const FUser User = Window.Open(Window.List, LIST_Sorted | LIST_MultiSelect);
+            for (const TCHAR* Name : {TEXT("Light10"), TEXT("crate"), TEXT("Light1")})
+                Window.List.SetItemData(Window.List.AddString(Name), appStrlen(Name));
+            EXPECT_THAT(User.GetList(2), ElementsAre("crate", "Light1", "Light10"));
+            EXPECT_EQ(Window.List.FindString(TEXT("light1")), 1);
+            EXPECT_EQ(Window.List.FindStringExact(TEXT("LIGHT10")), 2);
+            EXPECT_EQ(Window.List.FindStringExact(TEXT("Light")), INDEX_NONE);
+            EXPECT_EQ(Window.List.GetItemData(0), 5);
+            EXPECT_EQ(Window.List.GetCurrent(), INDEX_NONE);
+            Window.List.SetCurrent(1);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+
+            User.ClickRow(2, "Light10", Qt::LeftButton, Qt::ControlModifier);
+            EXPECT_EQ(Window.List.GetSelectedCount(), 2);
+            EXPECT_EQ(Window.List.GetSelectedItems()(1), 2);
+            Window.List.SetCurrent(0);
+            EXPECT_EQ(Window.List.GetSelectedCount(), 1);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("select"));
+            User.DoubleClickRow(2, "crate");
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("open"));
+        });
+}
+
+TEST_F(FWindowTest, MarksInACheckListBelongToTheUser)
+{
+    Run(
+        []
+        {
+            WChooser Window;
+            const FUser User = Window.Open(Window.Marks, LIST_MultiSelect);
+            for (const TCHAR* Group : {TEXT("Doors"), TEXT("Lights")})
+                Window.Marks.AddString(Group);
+            Window.Marks.SetItemData(0, 1);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+            User.ClickMark(3, "Lights");
+            User.ClickMark(3, "Doors");
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("1979:3", "1979:3"));
+            EXPECT_EQ(Window.Marks.GetItemData(0), 0);
+            EXPECT_EQ(Window.Marks.GetItemData(1), 1);
+            User.ClickRow(3, "Doors"); // only selects it
+            EXPECT_EQ(Window.Marks.GetItemData(0), 0);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+        });
+}
+
+TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
+{
+    Run(
+        []
+        {
+            WChooser Window;
+            Window.Tree.SelectionChangeDelegate = FDelegate(&Window, &WChooser::OnSelect);
+            Window.Tree.DoubleClickDelegate = FDelegate(&Window, &WChooser::OnOpen);
+            Window.Tree.OnFill = [&](INT Item)
+            {
+                Window.Notes.push_back("fill " + appToUtf8(*Window.Tree.GetItemText(Item)));
+                Window.Tree.AddItem(TEXT("Pawn"), Item, 1);
+                Window.Tree.AddItem(TEXT("Light"), Item);
+            };
+            const FUser User = Window.Open(Window.Tree);
+            const INT Actor = Window.Tree.AddItem(TEXT("Actor"), 0, 1);
+            User.OpenRow(4, "Actor");
+            User.OpenRow(4, "Actor"); // closes it
+            User.OpenRow(4, "Actor");
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("fill Actor"));
+
+            User.ClickRow(4, "Light", Qt::RightButton);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("select", "1976:4"));
+            const INT Light = Window.Tree.GetCurrentItem();
+            EXPECT_EQ(Window.Tree.GetItemText(Light), TEXT("Light"));
+            EXPECT_EQ(Window.Tree.GetParentItem(Light), Actor);
+            Window.Tree.SelectItem(Actor);
+            EXPECT_TRUE(Window.Tree.DeleteItem(Light));
+            EXPECT_FALSE(Window.Tree.DeleteItem(Light));
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+            User.DoubleClickRow(4, "Pawn");
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("select", "open"));
+            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // with all below it
+            EXPECT_EQ(Window.Tree.GetCurrentItem(), 0);
+        });
+}
+
+TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
+{
+    Run(
+        []
+        {
+            WChooser Window;
+            Window.Tabs.SelectionChangeDelegate = FDelegate(&Window, &WChooser::OnSelect);
+            const FUser User = Window.Open(Window.Tabs, 0, 30);
+            for (INT Value : {7, 3})
+                Window.Tabs.AddTab(*FString::Printf(TEXT("Tab %i"), Value), Value);
+            User.ClickTab(5, "Tab 3");
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("select"));
+            EXPECT_EQ(Window.Tabs.GetlParam(Window.Tabs.GetCurrent()), 3);
+            Window.Tabs.SetCurrent(Window.Tabs.GetIndexFromlParam(7));
+            Window.Tabs.Empty();
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre());
+
+            constexpr INT Long = 1000000; // more than 16 bits
+            Window.Scroll.ChangeDelegate = FDelegate(&Window, &WChooser::OnSelect);
+            Window.Open(Window.Scroll, 0, 16);
+            Window.Scroll.SetRange(0, Long);
+            Window.Scroll.SetSteps(4, 16);
+            Window.Scroll.SetPos(Long + 1);
+            EXPECT_EQ(Window.Scroll.GetPos(), Long);
+            User.ClickAt({4, 8}); // its arrow
+            EXPECT_EQ(Window.Scroll.GetPos(), Long - 4);
+            User.ClickAt({100, 8});
+            EXPECT_EQ(Window.Scroll.GetPos(), Long - 20);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("select", "select"));
+
+            Window.Open(Window.Check, 0, 20);
+            std::string States;
+            Window.Check.SetCheck(CHECK_Undecided);
+            for (INT i = 0; i < 3; i++)
+            {
+                User.ClickAt({8, 10});
+                States += std::to_string(Window.Check.IsChecked());
+            }
+            EXPECT_EQ(States, "010");
+            User.ClickAt({8, 10}, Qt::RightButton);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("7:0", "7:0", "7:0", "1973:7"));
+        });
+}
