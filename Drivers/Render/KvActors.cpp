@@ -100,17 +100,24 @@ void FViewDrawer::DrawActor(AActor* Actor)
 // ---- Light -------------------------------------------------------------------------------------------------
 
 // Actors that are selected in the editor glow.
+static const FVector SelectionGlow(0.4f, 1.2f, 0.5f);
+
+FVector GetFullLight(const AActor* Actor)
+{
+    return GIsEditor && Actor->bSelected ? SelectionGlow : FVector(Actor->ScaleGlow);
+}
+
 FVector FViewDrawer::GetAmbientOn(const AActor* Actor) const
 {
     if (GIsEditor && Actor->bSelected)
-        return FVector(0.4f, 1.2f, 0.5f);
+        return SelectionGlow;
     return Renderer.Lights.GetAmbient(Actor->Region.ZoneNumber) + FVector(FLOAT(Actor->AmbientGlow) / 255.f);
 }
 
 FVector FViewDrawer::GetLightOn(AActor* Actor)
 {
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
-        return FVector(Actor->ScaleGlow);
+        return GetFullLight(Actor);
     const FVector Middle = Actor->Location + Actor->PrePivot;
     Renderer.Lights.FindLights(Middle, LitBy);
     FVector Light = GetAmbientOn(Actor);
@@ -137,7 +144,7 @@ void FViewDrawer::DrawSprite(AActor* Actor)
         const FLOAT X = Middle.X / Frame.Zoom + Frame.FX2, Y = Middle.Y / Frame.Zoom + Frame.FY2;
         const FLOAT XL = Width / Frame.Zoom, YL = Height / Frame.Zoom;
         Device.DrawTile(&Frame, Texture, X - XL / 2, Y - YL / 2, XL, YL, 0, 0, USize, VSize, nullptr, 1.f,
-                        FPlane(1.f), FPlane(0.f), PolyFlags);
+                        FPlane(GetFullLight(Actor)), FPlane(0.f), PolyFlags);
         return;
     }
 

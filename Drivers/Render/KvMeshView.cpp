@@ -91,7 +91,7 @@ void FViewDrawer::LightMesh(AActor* Actor)
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
     {
         for (FMeshPoint& Point : Points)
-            Point.Light = FVector(Actor->ScaleGlow);
+            Point.Light = GetFullLight(Actor);
         return;
     }
     const FVector Middle = Actor->Location + Actor->PrePivot, Ambient = GetAmbientOn(Actor);

@@ -18,6 +18,8 @@ static FVector GetPlainColor(const UModel& Model, const FSeenPolygon& Seen, INT 
 {
     const FBspNode& Node = Model.Nodes(Seen.iNode);
     const FBspSurf& Surf = Model.Surfs(Node.iSurf);
+    if (GIsEditor && (Surf.PolyFlags & PF_Selected))
+        return FVector(0.2f, 0.4f, 1.f);
     switch (ViewMode)
     {
     case VIEW_Zones:
@@ -62,36 +64,42 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
-// The level's first brush is the one that is being edited.
-static FPlane GetBrushColor(const ULevel& Level, const ABrush* Brush)
+// The level's second actor is the brush that is being edited: the editor's builder brush.
+static constexpr INT iBuilder = 1;
+
+static FPlane GetBrushColor(const ABrush* Brush, UBOOL IsBuilder)
 {
-    if (Level.Actors.IsValidIndex(1) && Level.Actors(1) == Brush)
-        return FPlane(1.f, 0.35f, 0.3f, 0.f);
-    const FPlane Color = !Brush->bStatic                           ? FPlane(0.9f, 0.4f, 0.9f, 0.f)
-                         : Brush->PolyFlags & PF_NotSolid          ? FPlane(0.3f, 0.75f, 0.35f, 0.f)
-                         : Brush->PolyFlags & PF_Semisolid         ? FPlane(0.95f, 0.65f, 0.7f, 0.f)
-                         : Brush->BrushOperation == BRUSH_Subtract ? FPlane(0.85f, 0.7f, 0.35f, 0.f)
-                                                                   : FPlane(0.4f, 0.55f, 0.95f, 0.f);
-    return Brush->bSelected ? Color : Color * 0.7f;
+    if (IsBuilder)
+        return Brush->bSelected ? FPlane(1.f, 0.6f, 0.8f, 0.f) : FPlane(1.f, 0.25f, 0.2f, 0.f);
+    if (Brush->bSelected)
+        return FPlane(0.3f, 1.f, 0.35f, 0.f);
+    return !Brush->bStatic                           ? FPlane(0.63f, 0.28f, 0.63f, 0.f)
+           : Brush->PolyFlags & PF_NotSolid          ? FPlane(0.2f, 0.5f, 0.5f, 0.f)
+           : Brush->PolyFlags & PF_Semisolid         ? FPlane(0.65f, 0.45f, 0.5f, 0.f)
+           : Brush->BrushOperation == BRUSH_Subtract ? FPlane(0.6f, 0.5f, 0.25f, 0.f)
+                                                     : FPlane(0.28f, 0.38f, 0.66f, 0.f);
 }
 
+// Lines cover those that were drawn before: first the plain brushes, then the selected ones, last the builder brush.
 void FViewDrawer::DrawOutlines()
 {
     guard(FViewDrawer::DrawOutlines);
     const DWORD ShowFlags = Frame.Viewport->Actor->ShowFlags;
-    UBOOL bAnyBrush = 0;
+    std::vector<const ABrush*> Brushes, Selected, Builder;
     for (INT i = 0; i < Level.Actors.Num(); i++)
     {
         const ABrush* Brush = Cast<ABrush>(Level.Actors(i));
-        const DWORD Needed = i == 1 ? DWORD(SHOW_Brush) : Brush && !Brush->bStatic ? DWORD(SHOW_Movers) : 0;
-        if (!Brush || Brush->bDeleteMe || Brush->bHiddenInEditor || !Brush->Brush || !Brush->Brush->Polys ||
-            (ShowFlags & Needed) != Needed)
+        if (!Brush || Brush->bDeleteMe || Brush->bHiddenInEditor || !Brush->Brush || !Brush->Brush->Polys)
             continue;
-        bAnyBrush |= i != 1;
-        DrawBrush(Brush, GetBrushColor(Level, Brush));
+        const DWORD Needed = i == iBuilder ? DWORD(SHOW_Brush) : !Brush->bStatic ? DWORD(SHOW_Movers) : 0;
+        if ((ShowFlags & Needed) == Needed)
+            (i == iBuilder ? Builder : Brush->bSelected ? Selected : Brushes).push_back(Brush);
     }
-    if (!bAnyBrush)
+    if (Brushes.empty() && Selected.empty())
         DrawNodes();
+    for (const auto* Group : {&Brushes, &Selected, &Builder})
+        for (const ABrush* Brush : *Group)
+            DrawBrush(Brush, GetBrushColor(Brush, Group == &Builder));
     if (ShowFlags & SHOW_Actors)
     {
         Visibility.SeeAll();

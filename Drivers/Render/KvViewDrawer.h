@@ -8,6 +8,9 @@
 // The polygon flags of an actor's Style
 DWORD GetStyleFlags(const AActor* Actor);
 
+// On an actor that shows in full, whatever lights there are
+FVector GetFullLight(const AActor* Actor);
+
 class FViewDrawer
 {
 public:

@@ -63,12 +63,14 @@ void WViewportWindow::OnChar(TCHAR Character)
 
 // ---- Mouse -------------------------------------------------------------------------------------------------
 
-void WViewportWindow::Press(EInputKey Button)
+void WViewportWindow::Press(EInputKey Button, DWORD Flags, INT X, INT Y)
 {
     SetFocus();
     if (!std::exchange(ButtonsDown, ButtonsDown | Button))
     {
         Travel = 0;
+        if (GIsEditor)
+            OnMouseMove(Flags, X, Y); // drags begin there, and it may have come under a menu, unseen
         Viewport->SetDrag(1);
     }
     Viewport->InputEvent(Button, IST_Press);

@@ -57,15 +57,15 @@ public:
     void OnMouseMove(DWORD Flags, INT X, INT Y) override;
     void OnMouseTravel(INT X, INT Y) override;
     void OnMouseWheel(INT Steps) override;
-    void OnLeftButtonDown(DWORD, INT, INT) override { Press(IK_LeftMouse); }
-    void OnRightButtonDown(DWORD, INT, INT) override { Press(IK_RightMouse); }
-    void OnMiddleButtonDown(DWORD, INT, INT) override { Press(IK_MiddleMouse); }
+    void OnLeftButtonDown(DWORD Flags, INT X, INT Y) override { Press(IK_LeftMouse, Flags, X, Y); }
+    void OnRightButtonDown(DWORD Flags, INT X, INT Y) override { Press(IK_RightMouse, Flags, X, Y); }
+    void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) override { Press(IK_MiddleMouse, Flags, X, Y); }
     void OnLeftButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_LeftMouse, Flags, X, Y); }
     void OnRightButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_RightMouse, Flags, X, Y); }
     void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) override { Release(IK_MiddleMouse, Flags, X, Y); }
 
 private:
-    void Press(EInputKey Button);
+    void Press(EInputKey Button, DWORD Flags, INT X, INT Y);
     void Release(EInputKey Button, DWORD Flags, INT X, INT Y);
     void LetGo(EInputKey Button);
 

@@ -1,0 +1,194 @@
+// POLY SELECT: which surfaces are selected. That is no change of the level, and can't be undone by itself.
+
+#include <set>
+#include "../Surface/KvNeighbours.h"
+#include "../Surface/KvSurfaceLook.h"
+#include "KvEditorCommand.h"
+
+// IsWanted tells of each surface whether it is selected from now on.
+template<class T>
+static void Select(ULevel* Level, const T& IsWanted)
+{
+    for (FBspSurf& Surf : Level->Model->Surfs)
+        if (Surf.Actor) // else the builder needed it to correct the tree
+            Surf.PolyFlags = IsWanted(Surf) ? Surf.PolyFlags | PF_Selected : Surf.PolyFlags & ~PF_Selected;
+}
+
+static void SelectAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Select(Editor.EditLevel, [](const FBspSurf&) { return 1; });
+}
+static void SelectNone(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Select(Editor.EditLevel, [](const FBspSurf&) { return 0; });
+}
+static void SelectReverse(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Select(Editor.EditLevel, [](const FBspSurf& Surf) { return !IsSelected(Surf); });
+}
+
+// ---- Matching ones -----------------------------------------------------------------------------------------
+
+// Adds surfaces that have something in common with selected ones. GetKeys tells what; a surface may have none.
+template<class T>
+static void SelectMatching(ULevel* Level, const T& GetKeys)
+{
+    using FKeys = decltype(GetKeys(Level->Model->Surfs(0)));
+    std::set<typename FKeys::value_type> Wanted;
+    for (const FBspSurf& Surf : Level->Model->Surfs)
+        if (IsSelected(Surf))
+            for (const auto& Key : GetKeys(Surf))
+                Wanted.insert(Key);
+    Select(Level,
+           [&](const FBspSurf& Surf)
+           {
+               UBOOL bFits = IsSelected(Surf);
+               for (const auto& Key : GetKeys(Surf))
+                   bFits |= Wanted.count(Key) != 0;
+               return bFits;
+           });
+}
+
+// An actor may be in several groups, with commas between them.
+static void SelectGroups(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectMatching(Editor.EditLevel,
+                   [](const FBspSurf& Surf)
+                   {
+                       std::vector<std::u16string> Groups;
+                       if (!Surf.Actor || Surf.Actor->GroupName == NAME_None)
+                           return Groups;
+                       FString Rest = FString(*Surf.Actor->GroupName).Caps() + TEXT(",");
+                       for (FString Name; Rest.Split(TEXT(","), &Name, &Rest);)
+                           if (Name.Len())
+                               Groups.push_back(*Name);
+                       return Groups;
+                   });
+}
+static void SelectItems(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectMatching(Editor.EditLevel,
+                   [](const FBspSurf& Surf)
+                   {
+                       const FPoly* Poly = GetPolygon(Surf);
+                       return Poly && Poly->ItemName != NAME_None
+                                  ? std::vector<INT>{Poly->ItemName.GetIndex()}
+                                  : std::vector<INT>();
+                   });
+}
+static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectMatching(Editor.EditLevel, [](const FBspSurf& Surf) { return std::vector<ABrush*>{Surf.Actor}; });
+}
+static void SelectTextures(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectMatching(Editor.EditLevel,
+                   [](const FBspSurf& Surf) { return std::vector<UTexture*>{Surf.Texture}; });
+}
+
+// ---- Neighbours --------------------------------------------------------------------------------------------
+
+static UBOOL IsUpright(const FVector& Normal)
+{
+    return std::abs(Normal.Z) < 0.01f;
+}
+static UBOOL IsLevel(const FVector& Normal)
+{
+    return Normal.Size2D() < 0.01f;
+}
+
+// Adds neighbours that fit, then theirs, and so on.
+template<class T>
+static void SelectAdjacent(ULevel* Level, const T& Fits)
+{
+    UModel* Model = Level->Model;
+    const std::vector<std::vector<FNeighbour>> Neighbours = FindNeighbours(Model);
+    TArray<INT> Next;
+    for (INT i = 0; i < Model->Surfs.Num(); i++)
+        if (IsSelected(Model->Surfs(i)))
+            Next.AddItem(i);
+    while (Next.Num())
+    {
+        const INT iKnown = Next.Pop();
+        for (const FNeighbour& Neighbour : Neighbours[iKnown])
+        {
+            FBspSurf& Surf = Model->Surfs(Neighbour.iSurf);
+            if (IsSelected(Surf) ||
+                !Fits(Model->Vectors(Surf.iNormal), Model->Vectors(Model->Surfs(iKnown).iNormal)))
+                continue;
+            Surf.PolyFlags |= PF_Selected;
+            Next.AddItem(Neighbour.iSurf);
+        }
+    }
+}
+
+static void SelectAdjacentAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectAdjacent(Editor.EditLevel, [](const FVector&, const FVector&) { return 1; });
+}
+static void SelectCoplanars(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectAdjacent(Editor.EditLevel,
+                   [](const FVector& Normal, const FVector& Known) { return (Normal | Known) > 0.9999f; });
+}
+static void SelectWalls(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector&) { return IsUpright(Normal); });
+}
+static void SelectFloors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector&) { return IsLevel(Normal); });
+}
+static void SelectSlants(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    SelectAdjacent(Editor.EditLevel, [](const FVector& Normal, const FVector&)
+                   { return !IsUpright(Normal) && !IsLevel(Normal); });
+}
+
+// ---- A set to come back to ---------------------------------------------------------------------------------
+
+static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.KnownSurfaces = GetSelection(Editor.EditLevel);
+    Editor.KnownSurfaces.Actors.Empty();
+}
+
+// Which surfaces are wanted: those that are only in the remembered set (1), only in the selection (2), in either of these (3),
+// and whether those that are in both
+template<INT One, UBOOL bBoth>
+static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FSelection& Known = Editor.KnownSurfaces;
+    std::set<std::pair<ABrush*, INT>> Polys;
+    for (INT i = 0; i < Known.Polys.Num(); i++)
+        Polys.insert({Known.Brushes(i), Known.Polys(i)});
+    Select(
+        Editor.EditLevel,
+        [&](const FBspSurf& Surf)
+        {
+            const INT In = (Polys.count({Surf.Actor, Surf.iBrushPoly}) ? 1 : 0) | (IsSelected(Surf) ? 2 : 0);
+            return In == 3 ? bBoth : UBOOL((In & One) != 0);
+        });
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("POLY SELECT ALL"), SelectAll, Both, nullptr},
+    {TEXT("POLY SELECT NONE"), SelectNone, Both, nullptr},
+    {TEXT("POLY SELECT REVERSE"), SelectReverse, Both, nullptr},
+    {TEXT("POLY SELECT MATCHING GROUPS"), SelectGroups, Both, nullptr},
+    {TEXT("POLY SELECT MATCHING ITEMS"), SelectItems, Both, nullptr},
+    {TEXT("POLY SELECT MATCHING BRUSH"), SelectBrushes, Both, nullptr},
+    {TEXT("POLY SELECT MATCHING TEXTURE"), SelectTextures, Both, nullptr},
+    {TEXT("POLY SELECT ADJACENT ALL"), SelectAdjacentAll, Both, nullptr},
+    {TEXT("POLY SELECT ADJACENT COPLANARS"), SelectCoplanars, Both, nullptr},
+    {TEXT("POLY SELECT ADJACENT WALLS"), SelectWalls, Both, nullptr},
+    {TEXT("POLY SELECT ADJACENT FLOORS"), SelectFloors, Both, nullptr},
+    {TEXT("POLY SELECT ADJACENT SLANTS"), SelectSlants, Both, nullptr},
+    {TEXT("POLY SELECT MEMORY SET"), Remember, Both, nullptr},
+    {TEXT("POLY SELECT MEMORY RECALL"), Combine<1, 1>, Both, nullptr},
+    {TEXT("POLY SELECT MEMORY UNION"), Combine<3, 1>, Both, nullptr},
+    {TEXT("POLY SELECT MEMORY INTERSECTION"), Combine<0, 1>, Both, nullptr},
+    {TEXT("POLY SELECT MEMORY XOR"), Combine<3, 0>, Both, nullptr},
+};
+static const FEditorTables Tables(Commands);

@@ -1,0 +1,131 @@
+#include "KvNeighbours.h"
+#include <algorithm>
+#include <unordered_map>
+
+struct FEdge
+{
+    INT iSurf;
+    FVector From, To;
+};
+
+static std::vector<FEdge> GetEdges(const UModel* Model)
+{
+    std::vector<FEdge> Edges;
+    for (const FBspNode& Node : Model->Nodes)
+        for (INT i = 0; i < Node.NumVertices && Model->Surfs(Node.iSurf).Actor; i++)
+        {
+            const auto At = [&](INT k)
+            { return Model->Points(Model->Verts(Node.iFirstVert + k % Node.NumVertices).iPoint); };
+            Edges.push_back({Node.iSurf, At(i), At(i + 1)});
+        }
+    return Edges;
+}
+
+// The part of one edge that lies on the other
+static UBOOL FindShared(const FEdge& Edge, const FEdge& Other, FVector& From, FVector& To)
+{
+    constexpr FLOAT Least = 0.5f, Slack = 0.1f;
+    const FVector Way = Edge.To - Edge.From;
+    const FLOAT Length = Way.Size();
+    if (Length < Least)
+        return 0;
+    const FVector Along = Way / Length;
+    const FLOAT A = (Other.From - Edge.From) | Along, B = (Other.To - Edge.From) | Along;
+    const FLOAT Low = Max(Min(A, B), 0.f), High = Min(Max(A, B), Length);
+    const auto IsOff = [&](const FVector& Place, FLOAT At)
+    { return (Place - Edge.From - Along * At).SizeSquared() > Slack * Slack; };
+    if (High - Low < Least || IsOff(Other.From, A) || IsOff(Other.To, B))
+        return 0;
+    From = Edge.From + Along * Low;
+    To = Edge.From + Along * High;
+    return 1;
+}
+
+// Space is parted into cells, and edges are compared that pass through the same one. All of them would take too long in
+// large levels.
+class FEdgeCells
+{
+public:
+    explicit FEdgeCells(const std::vector<FEdge>& Edges)
+    {
+        for (size_t i = 0; i < Edges.size(); i++)
+            EachCell(Edges[i], [&](QWORD Cell) { Cells[Cell].push_back(INT(i)); });
+    }
+
+    // Long neighbours are told once for each cell that they share.
+    template<class T>
+    void EachPair(const T& Visit) const
+    {
+        for (const auto& [Cell, Items] : Cells)
+            for (size_t i = 0; i < Items.size(); i++)
+                for (size_t k = i + 1; k < Items.size(); k++)
+                    Visit(Items[i], Items[k]);
+    }
+
+private:
+    static constexpr FLOAT CellSize = 128, Slack = 0.5f;
+
+    // Piece by piece, none longer than a cell
+    template<class T>
+    static void EachCell(const FEdge& Edge, const T& Visit)
+    {
+        const FVector Way = Edge.To - Edge.From;
+        const INT NumPieces = INT(Way.Size() / CellSize) + 1;
+        std::vector<QWORD> Passed;
+        for (INT Piece = 0; Piece < NumPieces; Piece++)
+        {
+            const FVector A = Edge.From + Way * (FLOAT(Piece) / NumPieces),
+                          B = Edge.From + Way * (FLOAT(Piece + 1) / NumPieces);
+            INT Low[3], High[3];
+            for (INT i = 0; i < 3; i++)
+            {
+                Low[i] = INT(std::floor((Min(A.Component(i), B.Component(i)) - Slack) / CellSize));
+                High[i] = INT(std::floor((Max(A.Component(i), B.Component(i)) + Slack) / CellSize));
+            }
+            for (INT X = Low[0]; X <= High[0]; X++)
+                for (INT Y = Low[1]; Y <= High[1]; Y++)
+                    for (INT Z = Low[2]; Z <= High[2]; Z++)
+                        Passed.push_back(QWORD(X & 0xFFFFF) << 40 | QWORD(Y & 0xFFFFF) << 20 |
+                                         QWORD(Z & 0xFFFFF));
+        }
+        std::sort(Passed.begin(), Passed.end());
+        Passed.erase(std::unique(Passed.begin(), Passed.end()), Passed.end());
+        for (const QWORD Cell : Passed)
+            Visit(Cell);
+    }
+
+    std::unordered_map<QWORD, std::vector<INT>> Cells;
+};
+
+std::vector<std::vector<FNeighbour>> FindNeighbours(const UModel* Model)
+{
+    guard(FindNeighbours);
+    std::vector<std::vector<FNeighbour>> Result(Model->Surfs.Num());
+    const std::vector<FEdge> Edges = GetEdges(Model);
+    const auto Add = [&](INT iSurf, const FNeighbour& New)
+    {
+        for (FNeighbour& Known : Result[iSurf])
+            if (Known.iSurf == New.iSurf)
+            {
+                if ((New.To - New.From).SizeSquared() > (Known.To - Known.From).SizeSquared())
+                    Known = New;
+                return;
+            }
+        Result[iSurf].push_back(New);
+    };
+    FEdgeCells(Edges).EachPair(
+        [&](INT i, INT k)
+        {
+            const INT A = Edges[i].iSurf, B = Edges[k].iSurf;
+            FVector From, To;
+            if (A == B || !FindShared(Edges[i], Edges[k], From, To))
+                return;
+            Add(A, {B, From, To});
+            Add(B, {A, From, To});
+        });
+    for (std::vector<FNeighbour>& Neighbours : Result) // in an order that doesn't depend on the cells
+        std::sort(Neighbours.begin(), Neighbours.end(),
+                  [](const FNeighbour& A, const FNeighbour& B) { return A.iSurf < B.iSurf; });
+    return Result;
+    unguard;
+}

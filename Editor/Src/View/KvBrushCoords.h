@@ -1,0 +1,31 @@
+#pragma once
+#include "Engine.h"
+
+// Between a brush's own space, in which its polygons lie, and the world
+class FBrushCoords
+{
+public:
+    explicit FBrushCoords(ABrush* InBrush) : Brush(InBrush) { Brush->BuildCoords(&Forth, &Back); }
+
+    FVector ToWorld(const FVector& Place) const
+    {
+        return (Place - Brush->PrePivot).TransformVectorBy(Forth.PointXform) + Brush->Location;
+    }
+    FVector ToBrush(const FVector& Place) const
+    {
+        return (Place - Brush->Location).TransformVectorBy(Back.PointXform) + Brush->PrePivot;
+    }
+    FPlane ToBrush(const FPlane& Plane) const
+    {
+        return FPlane(ToBrush(FVector(Plane) * Plane.W),
+                      FVector(Plane).TransformVectorBy(Back.VectorXform).SafeNormal());
+    }
+    FVector AxisToBrush(const FVector& Axis) const
+    {
+        return Axis.TransformVectorBy(Back.VectorXform);
+    } // of textures
+
+private:
+    ABrush* const Brush;
+    FModelCoords Forth, Back;
+};

@@ -1,0 +1,131 @@
+// Where views stand.
+
+#include "KvOutline.h"
+#include "KvViewMap.h"
+
+static UBOOL IsOpen(const ULevel* Level, const FVector& Place)
+{
+    FCheckResult Hit;
+    return Level->Model->PointCheck(Hit, nullptr, Place, FVector(0, 0, 0), 0);
+}
+
+// Steps back from the middle of a box, along the way that it looks, as far as walls leave room. Returns how far it came.
+static FLOAT StepBack(const ULevel* Level, APlayerPawn* Camera, const FRotator& Look, const FBox& Box,
+                      FLOAT Wanted)
+{
+    constexpr FLOAT ToWall = 8, Nearest = 16;
+    const FVector Middle = (Box.Min + Box.Max) * 0.5f, Way = -Look.Vector();
+    // What is solid inside is seen from without.
+    const FLOAT First = IsOpen(Level, Middle) ? 0 : (Box.Max - Box.Min).Size() * 0.5f + ToWall;
+    const FVector From = Middle + Way * First, To = Middle + Way * Wanted;
+    FCheckResult Hit;
+    FLOAT Room = Wanted;
+    if (!IsOpen(Level, From))
+        Room = 0;
+    else if (!Level->Model->LineCheck(Hit, nullptr, To, From, FVector(0, 0, 0), 0))
+        Room = First + Hit.Time * (Wanted - First) - ToWall;
+    Camera->Rotation = Look;
+    Camera->Location = Middle + Way * Max(Room, Nearest);
+    return Room;
+}
+
+// Flat views put it into their middle and keep their zoom. The others keep the direction that they look in, unless there is
+// more room elsewhere.
+void UEditorEngine::LookAtSelection()
+{
+    guard(UEditorEngine::LookAtSelection);
+    const FBox Box = GetBox(GetSelected(EditLevel));
+    if (!Box.IsValid || !Client)
+        return;
+    constexpr INT Pitch = -4000, NumWays = 8;
+    const FLOAT Wanted = 96 + (Box.Max - Box.Min).Size();
+    for (UViewport* Viewport : Client->Viewports)
+    {
+        APlayerPawn* Camera = Viewport->Actor;
+        if (!Camera || Camera->XLevel != EditLevel || Camera->RendMap > VIEW_Side)
+            continue;
+        if (Viewport->IsOrtho())
+        {
+            Camera->Location = (Box.Min + Box.Max) * 0.5f;
+            continue;
+        }
+        FRotator Best(Pitch, Camera->Rotation.Yaw, 0);
+        FLOAT MostRoom = 0;
+        for (INT i = 0; i < NumWays && MostRoom < Wanted; i++)
+        {
+            const FRotator Look(Pitch, Best.Yaw + i * 65536 / NumWays, 0);
+            if (const FLOAT Room = StepBack(EditLevel, Camera, Look, Box, Wanted); Room > MostRoom)
+            {
+                MostRoom = Room;
+                Best = Look;
+            }
+        }
+        if (MostRoom > 0)
+            StepBack(EditLevel, Camera, Best, Box, Wanted);
+        else // it lies in the rock
+        {
+            Camera->Rotation = Best;
+            Camera->Location = (Box.Min + Box.Max) * 0.5f - Best.Vector() * Wanted;
+        }
+    }
+    RedrawViews(EditLevel);
+    unguard;
+}
+
+// ---- Another level -----------------------------------------------------------------------------------------
+
+static const AActor* FindStart(const ULevel* Level)
+{
+    for (const AActor* Actor : Level->Actors)
+        if (Actor && Actor->IsA(APlayerStart::StaticClass()))
+            return Actor;
+    return nullptr;
+}
+
+static void ShowBox(UViewport* Viewport, const FBox& Box)
+{
+    constexpr FLOAT Margin = 1.4f;
+    APlayerPawn* Camera = Viewport->Actor;
+    const FVector Size = Box.Max - Box.Min;
+    Camera->Location = (Box.Min + Box.Max) * 0.5f;
+    if (Viewport->IsOrtho())
+    {
+        const FCoords Axes = FViewMap(Viewport).Coords;
+        const FLOAT Across = std::abs(Size | Axes.XAxis),
+                    Down =
+                        std::abs(Size | Axes.YAxis) * FLOAT(Viewport->SizeX) / FLOAT(Max(Viewport->SizeY, 1));
+        Camera->ViewZoom = Max(Max(Across, Down), 64.f) * Margin * 15;
+        return;
+    }
+    Camera->Rotation = FRotator(-5000, 8192, 0);
+    const FLOAT Half = std::tan(Clamp(Camera->ViewFov, 1.f, 170.f) * 0.0087266463f) *
+                       Min(1.f, FLOAT(Viewport->SizeY) / FLOAT(Max(Viewport->SizeX, 1)));
+    Camera->Location -= Camera->Rotation.Vector() * (Max(Size.Size(), 64.f) * 0.5f * (1 + 1 / Half));
+}
+
+void UEditorEngine::ShowLevel(UViewport* Only)
+{
+    guard(UEditorEngine::ShowLevel);
+    if (!Client)
+        return;
+    const AActor* Start = FindStart(EditLevel);
+    TArray<AActor*> Builder;
+    Builder.AddItem(EditLevel->Brush());
+    const FBox Box = GetBox(Builder);
+    for (UViewport* Viewport : Client->Viewports)
+    {
+        APlayerPawn* Camera = Viewport->Actor;
+        if ((Only && Viewport != Only) || !Camera || Camera->XLevel != EditLevel ||
+            Camera->RendMap > VIEW_Side)
+            continue;
+        if (!Start)
+            ShowBox(Viewport, Box);
+        else
+        {
+            Camera->Location = Start->Location;
+            Camera->Rotation = Start->Rotation;
+        }
+        Viewport->RequestRepaint(1);
+    }
+    unguard;
+}

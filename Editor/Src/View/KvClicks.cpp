@@ -1,0 +1,148 @@
+// Clicks choose things, and ask for their menus.
+
+#include "KvDrag.h"
+#include "KvMarks.h"
+
+// ---- What is there -----------------------------------------------------------------------------------------
+
+// Lines lie on each other: another click at the same place takes the next thing there, and behind the last one the first.
+FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain)
+{
+    struct FHidden
+    {
+        TArray<AActor*> Actors;
+        ~FHidden()
+        {
+            for (AActor* Actor : Actors)
+                Actor->bHiddenInEditor = 0;
+        }
+    };
+    FPicked Picked;
+    if (bAgain)
+    {
+        FHidden Hidden;
+        for (AActor* Actor : Passed)
+            if (Editor.EditLevel->Actors.IndexOf(Actor) != INDEX_NONE && !Actor->bHiddenInEditor)
+            {
+                Actor->bHiddenInEditor = 1;
+                Hidden.Actors.AddItem(Actor);
+            }
+        Picked = Pick(Editor, Viewport, X, Y);
+    }
+    if (!Picked.Actor)
+    {
+        Passed.Empty();
+        Picked = Pick(Editor, Viewport, X, Y);
+    }
+    if (Picked.Actor)
+        Passed.AddItem(Picked.Actor);
+    return Picked;
+}
+
+// Flat views keep the depth of the last click elsewhere.
+void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
+{
+    FVector &Place = Editor.ClickLocation, &Normal = Editor.ClickNormal;
+    Normal = FVector(0.f);
+    if (Viewport->IsOrtho())
+        Place = GetPlace(Viewport, X, Y);
+    else if (Picked.iSurf != INDEX_NONE)
+    {
+        const UModel* Model = Editor.EditLevel->Model;
+        const FBspSurf& Surf = Model->Surfs(Picked.iSurf);
+        const FViewMap Map(Viewport);
+        const FVector Ray = Map.GetRay(X, Y), Eye = Map.Coords.Origin;
+        Normal = Model->Vectors(Surf.iNormal);
+        Place = Eye + Ray * (((Model->Points(Surf.iBase) - Eye) | Normal) / (Ray | Normal));
+    }
+    else if (Picked.Actor && !Picked.Actor->IsBrush())
+        Place = Picked.Actor->Location;
+    else
+        FindWall(Editor.EditLevel, Viewport, X, Y, Place, Normal);
+}
+
+// ---- Choosing ----------------------------------------------------------------------------------------------
+
+static UBOOL IsSelected(const ULevel* Level, const FPicked& Picked)
+{
+    if (Picked.Actor)
+        return Level->Actors.IndexOf(Picked.Actor) != INDEX_NONE && Picked.Actor->bSelected;
+    return Level->Model->Surfs.IsValidIndex(Picked.iSurf) &&
+           (Level->Model->Surfs(Picked.iSurf).PolyFlags & PF_Selected);
+}
+
+void FViewMouse::Select(const FPicked& Picked, UBOOL bMore)
+{
+    ULevel* Level = Editor.EditLevel;
+    if (!bMore)
+        Editor.DeselectAll(Level, 0);
+    if (Picked.Actor)
+        Picked.Actor->bSelected = !Picked.Actor->bSelected;
+    else if (Picked.iSurf != INDEX_NONE)
+        Level->Model->Surfs(Picked.iSurf).PolyFlags ^= PF_Selected;
+}
+
+// A drag that begins on the sign of an actor means that one.
+void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
+{
+    const FPicked Picked = Pick(Editor, Viewport, X, Y);
+    if (Picked.Actor && NeedsSign(Picked.Actor) && !Picked.Actor->bSelected)
+        Select(Picked, 0);
+}
+
+// The viewport reports a click after drags, too, and while another button is still held.
+void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
+{
+    if (bPressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
+        return;
+    if (!ShowsLevel(Viewport))
+    {
+        ClickProxy(Editor, Editor, Viewport, Keys, X, Y);
+        return Viewport->RequestRepaint(1);
+    }
+    Editor.RedrawViews(Editor.EditLevel);
+    if (Keys & CLICK_Right)
+        return OpenMenu(Viewport, X, Y);
+    const UBOOL bMore = Keys & CLICK_Ctrl;
+    if (Editor.EditMode == EDIT_BrushClip && !bMore)
+        return AddClipMarker(Editor, Viewport, X, Y);
+    if (Editor.EditMode == EDIT_Vertex && Corners.Click(FViewMap(Viewport), X, Y, bMore))
+        return;
+
+    const UBOOL bAgain = !bMore && IsAgain(Viewport, X, Y);
+    UBOOL bProperties = 0;
+    FPicked Picked = Viewport->IsOrtho() ? PickNext(Viewport, X, Y, bAgain) : Pick(Editor, Viewport, X, Y);
+    if (bAgain && Picked.iSurf != INDEX_NONE)
+    {
+        constexpr DOUBLE DoubleClickSeconds = 0.4;
+        const UBOOL bTextures = Editor.EditMode == EDIT_TexturePan || Editor.EditMode == EDIT_TextureRotate;
+        bProperties = (appSeconds() - LastClick.Time).GetDouble() < DoubleClickSeconds;
+        if (!bProperties && !bTextures && Picked.iSurf == LastClick.Picked.iSurf)
+            Picked = {Editor.EditLevel->Model->Surfs(Picked.iSurf).Actor};
+    }
+    Select(Picked, bMore);
+    NotePlace(Viewport, Picked, X, Y);
+    LastClick = {Viewport, FVector(X, Y, 0), appSeconds(), Picked};
+    Editor.ReportSelection();
+    if (bProperties)
+        Editor.Windows->Report(REPORT_SurfaceProperties);
+}
+
+UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
+{
+    return Viewport == LastClick.Viewport && (FVector(X, Y, 0) - LastClick.Place).Size2D() < MinDragWay;
+}
+
+// It is for what the last click there took, if that is still selected. On nothing it may place the selection's pivot.
+void FViewMouse::OpenMenu(UViewport* Viewport, FLOAT X, FLOAT Y)
+{
+    const UBOOL bKnown = IsAgain(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);
+    const FPicked Picked = bKnown ? LastClick.Picked : Pick(Editor, Viewport, X, Y);
+    if (!Picked.IsNothing() && !IsSelected(Editor.EditLevel, Picked))
+        Select(Picked, 0);
+    NotePlace(Viewport, Picked, X, Y);
+    Editor.ReportSelection();
+    Editor.Windows->Report(Picked.Actor                 ? REPORT_ActorMenu
+                           : Picked.iSurf != INDEX_NONE ? REPORT_SurfaceMenu
+                                                        : REPORT_LevelMenu);
+}

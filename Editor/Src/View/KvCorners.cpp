@@ -1,0 +1,103 @@
+#include "KvCorners.h"
+#include <algorithm>
+#include "KvOutline.h"
+
+static UBOOL IsIn(const TArray<FBrushCorner>& Corners, const ABrush* Brush, const FVector& Place)
+{
+    return std::any_of(Corners.begin(), Corners.end(),
+                       [&](const FBrushCorner& Corner)
+                       { return Corner.Brush == Brush && Corner.Place == Place; });
+}
+
+UBOOL FCorners::IsChosen(const ABrush* Brush, const FVector& Place) const
+{
+    return IsIn(Chosen, Brush, Place);
+}
+
+// Each corner of a selected brush once, with its place in the world
+template<class T>
+static TArray<FBrushCorner> FindCorners(const ULevel* Level, const T& IsWanted)
+{
+    TArray<FBrushCorner> Result;
+    for (AActor* Actor : Level->Actors)
+    {
+        if (!Actor || !Actor->bSelected || !HasShape(Actor))
+            continue;
+        ABrush* Brush = static_cast<ABrush*>(Actor);
+        const FCoords ToWorld = Brush->ToWorld();
+        for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                if (IsWanted(Brush, Poly.Vertex[i], Poly.Vertex[i].TransformPointBy(ToWorld)) &&
+                    !IsIn(Result, Brush, Poly.Vertex[i]))
+                    Result.AddItem({Brush, Poly.Vertex[i]});
+    }
+    return Result;
+}
+
+void FCorners::Check()
+{
+    if (Chosen.Num())
+        Chosen = FindCorners(Editor.EditLevel, [this](const ABrush* Brush, const FVector& Place,
+                                                      const FVector&) { return IsChosen(Brush, Place); });
+}
+
+void FCorners::Add(const std::function<UBOOL(const FVector& Place)>& IsWanted)
+{
+    Check();
+    Chosen =
+        FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Place, const FVector& InWorld)
+                    { return IsChosen(Brush, Place) || IsWanted(InWorld); });
+}
+
+// Those at the place in the picture that is next to the mouse. In flat views all have the same distance.
+TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
+{
+    constexpr FLOAT Reach = 6; // pixels
+    FLOAT Best = Reach;
+    FVector At(0.f);
+    FindCorners(Editor.EditLevel,
+                [&](const ABrush*, const FVector&, const FVector& InWorld)
+                {
+                    const FVector Seen = Map.ToPicture(InWorld);
+                    const FLOAT Distance = std::hypot(Seen.X - X, Seen.Y - Y);
+                    if (Seen.Z > 0 && Distance < Best)
+                    {
+                        Best = Distance;
+                        At = Seen;
+                    }
+                    return 0;
+                });
+    if (Best >= Reach)
+        return {};
+    return FindCorners(Editor.EditLevel, [&](const ABrush*, const FVector&, const FVector& InWorld)
+                       { return (Map.ToPicture(InWorld) - At).Size() < 0.5f; });
+}
+
+UBOOL FCorners::Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore)
+{
+    Check();
+    const TArray<FBrushCorner> Found = Find(Map, X, Y);
+    if (!Found.Num())
+        return 0;
+    TArray<FBrushCorner> Others;
+    for (const FBrushCorner& Corner : Chosen)
+        if (!IsIn(Found, Corner.Brush, Corner.Place))
+            Others.AddItem(Corner);
+    const UBOOL bKnown = Others.Num() < Chosen.Num();
+    Chosen = bMore ? Others : TArray<FBrushCorner>();
+    if (!bMore || !bKnown)
+        Chosen += Found;
+    return 1;
+}
+
+UBOOL FCorners::Hold(const FViewMap& Map, FLOAT X, FLOAT Y)
+{
+    Check();
+    const TArray<FBrushCorner> Found = Find(Map, X, Y);
+    for (const FBrushCorner& Corner : Found)
+        if (IsChosen(Corner.Brush, Corner.Place))
+            return 1;
+    if (Found.Num())
+        Chosen = Found;
+    return Found.Num() != 0;
+}

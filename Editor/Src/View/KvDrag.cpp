@@ -1,0 +1,155 @@
+#include "KvDrag.h"
+
+// ---- The change --------------------------------------------------------------------------------------------
+
+FDrag::FDrag(const FDragStart& InStart, const TCHAR* Change)
+    : Start(InStart)
+    , Editor(InStart.Editor)
+    , bChanges(Change != nullptr)
+{
+    if (bChanges)
+        Editor.UndoTracker->BeginChange(Change);
+}
+
+FDrag::~FDrag()
+{
+    if (bChanges)
+        Editor.UndoTracker->EndChange(0);
+}
+
+// What fails here is thrown, and the change taken back: a destructor couldn't tell.
+void FDrag::Finish()
+{
+    Complete();
+    if (std::exchange(bChanges, 0))
+        Editor.UndoTracker->EndChange();
+}
+
+// ---- Ways --------------------------------------------------------------------------------------------------
+
+// The world's axes along which something may move: 1 for each
+static FVector GetFreeAxes(const FViewMap& Map, const FVector& Way, UBOOL bShift)
+{
+    if (!Map.bFlat)
+        return bShift ? FVector(0, 0, 1) : FVector(1, 1, 0);
+    if (!bShift)
+        return Map.GetPlaneAxes();
+    const FLOAT Most = Way.MaxVal();
+    const INT Axis = std::abs(Way.X) == Most ? 0 : std::abs(Way.Y) == Most ? 1 : 2;
+    return FVector(Axis == 0, Axis == 1, Axis == 2);
+}
+
+// In views with depth the held point stays under the mouse: it goes to where the mouse's ray meets the plane that it moves
+// in. Seen too much from the side such a plane tells nothing, and pixels count alike everywhere.
+static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT DX, FLOAT DY, UBOOL bUpright)
+{
+    const FVector Seen = Map.ToPicture(Held), Eye = Map.Coords.Origin, ToHeld = Held - Eye;
+    if (Seen.Z <= 0)
+        return FVector(0.f);
+    const FVector Ahead = FVector(Map.Coords.ZAxis.X, Map.Coords.ZAxis.Y, 0).SafeNormal();
+    const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
+
+    constexpr FLOAT Steep = 0.15f, Longest = 4; // times the distance at which it is held
+    if (std::abs(ToHeld | Normal) < Steep * ToHeld.Size())
+    {
+        const FLOAT PerPixel = Seen.Z / Map.Scale;
+        return bUpright ? FVector(0, 0, -DY * PerPixel)
+                        : Map.Coords.XAxis * (DX * PerPixel) - Ahead * (DY * PerPixel);
+    }
+    const FVector Ray = Map.GetRay(Seen.X + DX, Seen.Y + DY);
+    const FLOAT Distance = (ToHeld | Normal) / (Ray | Normal), Limit = Longest * Seen.Z;
+    return Eye + Ray * (Distance > 0 && Distance < Limit ? Distance : Limit) - Held;
+}
+
+FVector FDrag::GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const
+{
+    const FViewMap Map(Start.Viewport);
+    const UBOOL bShift = Keys & CLICK_Shift;
+    const FVector Way = Map.bFlat ? Map.ToWorld(X, Y) - Map.ToWorld(Start.X, Start.Y)
+                                  : GetWayWithDepth(Map, Held, X - Start.X, Y - Start.Y, bShift);
+    return Way * GetFreeAxes(Map, Way, bShift);
+}
+
+const FSnap& FDrag::GetSnap() const
+{
+    if (!Snap)
+        Snap.emplace(Editor, Start.Viewport, Moving);
+    return *Snap;
+}
+
+FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const
+{
+    const FVector Way = GetWay(Held, X, Y, Keys);
+    if (Way.IsZero())
+        return Way;
+    const FVector Free = GetFreeAxes(FViewMap(Start.Viewport), Way, Keys & CLICK_Shift);
+    const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0); // other directions may stay beside the grid
+    return GetSnap().Land(Held + Way, Free, Moves) - Held;
+}
+
+// ---- The view ----------------------------------------------------------------------------------------------
+
+// Flat views: the picture goes with the mouse.
+class FPanDrag : public FDrag
+{
+public:
+    explicit FPanDrag(const FDragStart& InStart) : FDrag(InStart), Old(InStart.Viewport->Actor->Location) {}
+
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override
+    {
+        const FViewMap Map(Start.Viewport);
+        Start.Viewport->Actor->Location = Old + Map.ToWorld(Start.X, Start.Y) - Map.ToWorld(X, Y);
+    }
+
+    void TakeBack() override { Start.Viewport->Actor->Location = Old; }
+
+private:
+    const FVector Old;
+};
+
+// ---- Which one ---------------------------------------------------------------------------------------------
+
+// Else somebody who looks around moves a light behind his back.
+static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL bBrushes)
+{
+    const FViewMap Map(Start.Viewport);
+    UBOOL bShown = 0;
+    for (AActor* Actor : GetSelected(Start.Editor.EditLevel))
+        if (!bBrushes || HasShape(Actor))
+            EachEdge(Actor, [&](const FVector& From, const FVector& To) { bShown |= Map.Shows(From, To); });
+    return bShown;
+}
+
+static std::unique_ptr<FDrag> MakeLeftDrag(const FDragStart& Start)
+{
+    FViewMouse& Mouse = *Start.Editor.Mouse;
+    const UBOOL bFlat = Start.Viewport->IsOrtho();
+    if (Start.Keys & CLICK_Ctrl)
+        return MakeFrameDrag(Start);
+    switch (Start.Editor.EditMode)
+    {
+    case EDIT_BrushRotate: return IsSelectionShown(Start, 0) ? MakeTurnDrag(Start) : nullptr;
+    case EDIT_BrushScale: return IsSelectionShown(Start, 1) ? MakePullDrag(Start) : nullptr;
+    case EDIT_Vertex: return MakeCornerDrag(Start);
+    case EDIT_BrushClip:
+        if (std::unique_ptr<FDrag> Drag = MakeClipDrag(Start))
+            return Drag;
+        break;
+    case EDIT_TexturePan:
+    case EDIT_TextureRotate:
+        if (!bFlat)
+            return MakeTextureDrag(Start);
+        break;
+    default: break;
+    }
+    Mouse.HoldSign(Start.Viewport, Start.X, Start.Y);
+    return IsSelectionShown(Start, 0) ? MakeMoveDrag(Start) : nullptr;
+}
+
+std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start)
+{
+    if (Start.Keys & CLICK_Left)
+        if (std::unique_ptr<FDrag> Drag = MakeLeftDrag(Start))
+            return Drag;
+    return Start.Viewport->IsOrtho() ? std::make_unique<FPanDrag>(Start) : nullptr;
+}

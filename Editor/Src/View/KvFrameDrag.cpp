@@ -1,0 +1,70 @@
+// A frame drawn with the mouse takes what lies within it.
+
+#include "KvDrag.h"
+#include "KvMarks.h"
+
+class FFrameDrag : public FDrag
+{
+public:
+    explicit FFrameDrag(const FDragStart& InStart) : FDrag(InStart), EndX(InStart.X), EndY(InStart.Y) {}
+
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override
+    {
+        EndX = X;
+        EndY = Y;
+    }
+    void Complete() override
+    {
+        const FViewMap Map(Start.Viewport);
+        const auto IsIn = [&](const FVector& Place)
+        {
+            const FVector Seen = Map.ToPicture(Place);
+            return UBOOL(Seen.Z > 0 && (Seen.X - Start.X) * (Seen.X - EndX) < 0 &&
+                         (Seen.Y - Start.Y) * (Seen.Y - EndY) < 0);
+        };
+        if (Editor.EditMode == EDIT_Vertex)
+            return Editor.Mouse->Corners.Add(IsIn);
+        for (AActor* Actor : Editor.EditLevel->Actors)
+            if (IsShown(Editor, Start.Viewport, Actor) && IsWithin(Actor, IsIn) &&
+                (Map.bFlat || IsVisible(Actor, Map.Coords.Origin)))
+                Actor->bSelected = 1;
+    }
+    void Draw(FSceneNode* Frame) const override
+    {
+        if (!IsIn(Frame->Viewport))
+            return;
+        const FVector Corners[4] = {FVector(Start.X, Start.Y, 0), FVector(EndX, Start.Y, 0),
+                                    FVector(EndX, EndY, 0), FVector(Start.X, EndY, 0)};
+        for (INT i = 0; i < 4; i++)
+            Frame->Viewport->RenDev->Draw2DClippedLine(Frame, FPlane(FVector(1.f)), 0, Corners[i],
+                                                       Corners[(i + 1) % 4]);
+    }
+
+private:
+    template<class T>
+    static UBOOL IsWithin(AActor* Actor, const T& IsIn)
+    {
+        if (!HasShape(Actor))
+            return !Actor->IsBrush() && IsIn(Actor->Location);
+        UBOOL bAll = 1;
+        EachCorner(Actor, [&](const FVector& Corner) { bAll = bAll && IsIn(Corner); });
+        return bAll;
+    }
+    // A brush lies behind walls if each of its corners does.
+    UBOOL IsVisible(AActor* Actor, const FVector& Eye) const
+    {
+        if (!HasShape(Actor))
+            return IsInSight(Editor.EditLevel, Actor->Location, Eye);
+        UBOOL bAny = 0;
+        EachCorner(Actor,
+                   [&](const FVector& Corner) { bAny = bAny || IsInSight(Editor.EditLevel, Corner, Eye); });
+        return bAny;
+    }
+
+    FLOAT EndX, EndY;
+};
+
+std::unique_ptr<FDrag> MakeFrameDrag(const FDragStart& Start)
+{
+    return std::make_unique<FFrameDrag>(Start);
+}

@@ -1,0 +1,65 @@
+#include "KvMarks.h"
+#include "KvPick.h"
+
+UBOOL GPawnsLabel, GTriggersLabel, GLightsLabel, GMoversLabel, GSlabelLabel;
+
+void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR* Text)
+{
+    UCanvas* Canvas = Frame->Viewport->Canvas;
+    Canvas->SceneNode = Frame;
+    Canvas->ScreenWidth = Frame->X;
+    Canvas->ScreenHeight = Frame->Y;
+    Canvas->Font = Canvas->PresetFont1;
+    Canvas->DrawStyle = STYLE_Normal;
+    Canvas->SetClip(X, Y, Frame->X - X, Frame->Y - Y);
+    for (const INT Shadow : {1, 0})
+    {
+        Canvas->PenX = Canvas->PenY = FLOAT(Shadow);
+        Canvas->PenColor = FColor(FPlane(Shadow ? FVector(0.f) : Color, 1.f));
+        Canvas->WrappedPrintText(Canvas->Font, 0, Text);
+    }
+}
+
+FString DescribePlace(const FVector& Place)
+{
+    return FString::Printf(TEXT("%g  %g  %g"), Place.X, Place.Y, Place.Z);
+}
+
+static UBOOL HasLabel(AActor* Actor)
+{
+    const struct
+    {
+        const UClass* Class;
+        UBOOL bLabel;
+    } Kinds[] = {
+        {APawn::StaticClass(), GPawnsLabel},
+        {ATriggers::StaticClass(), GTriggersLabel},
+        {ALight::StaticClass(), GLightsLabel},
+        {AMover::StaticClass(), GMoversLabel},
+        {ABrush::StaticClass(), 0},
+        {AActor::StaticClass(), GSlabelLabel},
+    };
+    for (const auto& Kind : Kinds)
+        if (Actor->IsA(Kind.Class))
+            return Kind.bLabel;
+    return 0;
+}
+
+void DrawLabels(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    if (!(GPawnsLabel || GTriggersLabel || GLightsLabel || GMoversLabel || GSlabelLabel))
+        return;
+    const FViewMap Map(Frame->Viewport);
+    for (AActor* Actor : Editor.EditLevel->Actors)
+    {
+        if (!IsShown(Editor, Frame->Viewport, Actor) || !HasLabel(Actor) || !Map.Shows(Actor->Location) ||
+            (!Map.bFlat && !IsInSight(Editor.EditLevel, Actor->Location, Map.Coords.Origin)))
+            continue;
+        FString Text = Actor->GetName();
+        if (Actor->Tag != NAME_None && Actor->Tag != Actor->GetClass()->GetFName())
+            Text += FString::Printf(TEXT(" (%s)"), *Actor->Tag);
+        const FVector Place = Map.ToPicture(Actor->Location);
+        DrawText(Frame, INT(Place.X) + 8, INT(Place.Y) - 5,
+                 Actor->bSelected ? ColorOfSelected : FVector(0.9f), *Text);
+    }
+}

@@ -1,0 +1,165 @@
+// Grid, brushes, cameras and paths: all that views of the level draw as lines.
+
+#include "KvMarks.h"
+#include "KvViewMouse.h"
+#include "Path/KvReachSpec.h"
+
+UBOOL IsShown(const UEditorEngine& Editor, const UViewport* Viewport, AActor* Actor)
+{
+    if (!Actor || Actor->bDeleteMe || Actor->bHiddenInEditor || Actor->IsA(ACamera::StaticClass()) ||
+        Actor->GetClass() == ALevelInfo::StaticClass())
+        return 0;
+    const DWORD Needed = Actor == Editor.EditLevel->Brush() ? DWORD(SHOW_Brush)
+                         : Actor->IsMovingBrush()           ? DWORD(SHOW_Movers)
+                         : Actor->IsBrush()                 ? 0
+                                                            : DWORD(SHOW_Actors);
+    return (Viewport->Actor->ShowFlags & Needed) == Needed;
+}
+
+void DrawSquare(FSceneNode* Frame, const FVector& InPicture, INT Half, const FVector& Color)
+{
+    const FLOAT X = std::floor(InPicture.X), Y = std::floor(InPicture.Y), H = FLOAT(Half);
+    if (InPicture.Z > 0 && X >= H && Y >= H && X < Frame->FX - H && Y < Frame->FY - H)
+        Frame->Viewport->RenDev->Draw2DPoint(Frame, FPlane(Color), 0, X - H, Y - H, X + H, Y + H, 1.f);
+}
+
+// ---- Grid --------------------------------------------------------------------------------------------------
+
+// The lines in one brightness, along one axis of the picture
+static void DrawGridLines(FSceneNode* Frame, const FVector& Along, const FVector& Across, FLOAT Reach,
+                          FLOAT HalfLength, FLOAT Step, const FVector& Color)
+{
+    constexpr FLOAT World = 32768; // ends there
+    const FVector Middle = Frame->Coords.Origin;
+    const FLOAT At = Middle | Along, CrossAt = Middle | Across;
+    const FVector From = Across * (Max(CrossAt - HalfLength, -World) - CrossAt),
+                  To = Across * (Min(CrossAt + HalfLength, World) - CrossAt);
+    for (FLOAT Line = std::ceil(Max(At - Reach, -World) / Step) * Step; Line <= Min(At + Reach, World);
+         Line += Step)
+    {
+        const FVector Place = Middle + Along * (Line - At);
+        Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, Place + From, Place + To);
+    }
+}
+
+void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    constexpr FLOAT LeastPixels = 7, Axes = 65536;
+    const FVector &X = Frame->Coords.XAxis, &Y = Frame->Coords.YAxis;
+    const FLOAT HalfX = Frame->FX2 * Frame->Zoom, HalfY = Frame->FY2 * Frame->Zoom;
+    const auto GetStep = [&](const FVector& Axis)
+    {
+        FLOAT Step = std::abs(Editor.DragGrid | Axis);
+        while (Step < LeastPixels * Frame->Zoom)
+            Step *= 2;
+        return Step;
+    };
+    const struct
+    {
+        FLOAT Steps;
+        FVector Color;
+    } Passes[] = {{1, FVector(0.15f)},
+                  {8, FVector(0.23f)},
+                  {0, FVector(0.42f)}}; // the brighter ones lie over the others
+    for (const auto& Pass : Passes)
+    {
+        DrawGridLines(Frame, X, Y, HalfX, HalfY, Pass.Steps ? GetStep(X) * Pass.Steps : Axes, Pass.Color);
+        DrawGridLines(Frame, Y, X, HalfY, HalfX, Pass.Steps ? GetStep(Y) * Pass.Steps : Axes, Pass.Color);
+    }
+}
+
+// ---- Brushes -----------------------------------------------------------------------------------------------
+
+static void DrawBrush(FSceneNode* Frame, AActor* Brush, const FVector& Color)
+{
+    UViewport* Viewport = Frame->Viewport;
+    if (Viewport->HitTesting)
+        Viewport->PushHit(HActor(Brush), sizeof(HActor));
+    EachEdge(Brush, [&](const FVector& From, const FVector& To)
+             { Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, To); });
+    if (Viewport->HitTesting)
+        Viewport->PopHit(0);
+}
+
+// One cuts out where there is only rock. The renderer draws them itself where it draws lines.
+void DrawBrushes(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    const UViewport* Viewport = Frame->Viewport;
+    if (Viewport->IsWire())
+        return;
+    AActor* Builder = Editor.EditLevel->Brush();
+    for (AActor* Actor : Editor.EditLevel->Actors)
+        if (Actor != Builder && IsShown(Editor, Viewport, Actor) && Actor->bSelected && HasShape(Actor))
+            DrawBrush(Frame, Actor, ColorOfSelected);
+    if (IsShown(Editor, Viewport, Builder) && HasShape(Builder))
+        DrawBrush(Frame, Builder, Builder->bSelected ? ColorOfSelectedBuilder : ColorOfBuilder);
+}
+
+void DrawCorners(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    const FViewMap Map(Frame->Viewport);
+    const FVector Yellow(1.f, 0.8f, 0.1f);
+    if (Editor.EditMode == EDIT_Vertex)
+        for (AActor* Actor : Editor.EditLevel->Actors)
+        {
+            if (!IsShown(Editor, Frame->Viewport, Actor) || !Actor->bSelected || !HasShape(Actor))
+                continue;
+            const ABrush* Brush = static_cast<ABrush*>(Actor);
+            const FCoords ToWorld = Brush->ToWorld();
+            for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+                for (INT i = 0; i < Poly.NumVertices; i++)
+                    DrawSquare(Frame, Map.ToPicture(Poly.Vertex[i].TransformPointBy(ToWorld)), 2,
+                               Editor.Mouse->Corners.IsChosen(Brush, Poly.Vertex[i]) ? FVector(1.f) : Yellow);
+        }
+
+    FVector Pivot;
+    if ((Editor.EditMode != EDIT_BrushRotate && !Editor.Mouse->IsPivotPlaced()) ||
+        !Editor.Mouse->GetPivot(Pivot) || !Map.Shows(Pivot))
+        return;
+    const FVector At = Map.ToPicture(Pivot);
+    for (const FVector& Half : {FVector(8, 0, 0), FVector(0, 8, 0)})
+        Frame->Viewport->RenDev->Draw2DClippedLine(Frame, FPlane(Yellow), 0, At - Half, At + Half);
+    DrawSquare(Frame, At, 2, Yellow);
+}
+
+// ---- Cameras and paths -------------------------------------------------------------------------------------
+
+// An arrow from where a view stands to where it looks
+void DrawCameras(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    const FViewMap Map(Frame->Viewport);
+    const auto Draw = [&](const FVector& From, const FVector& To)
+    { Frame->Viewport->RenDev->Draw2DClippedLine(Frame, FPlane(FVector(0.95f)), 0, From, To); };
+    for (const UViewport* Other : Editor.Client->Viewports)
+    {
+        if (!Other->Actor || Other->IsOrtho() || Other->Actor->RendMap > VIEW_Side ||
+            Other->Actor->XLevel != Editor.EditLevel || !Map.Shows(Other->Actor->Location))
+            continue;
+        const FVector Eye = Map.ToPicture(Other->Actor->Location), Look = Other->Actor->Rotation.Vector();
+        const FVector Way = FVector(Look | Map.Coords.XAxis, Look | Map.Coords.YAxis, 0);
+        constexpr FLOAT Length = 24, Head = 8;
+        const FVector Ahead = Way.SafeNormal() * Head, Side(-Ahead.Y, Ahead.X, 0), Tip = Eye + Way * Length;
+        DrawSquare(Frame, Eye, 2, FVector(0.95f));
+        Draw(Eye, Tip);
+        Draw(Tip, Tip - Ahead + Side * 0.5f);
+        Draw(Tip, Tip - Ahead - Side * 0.5f);
+    }
+}
+
+void DrawPaths(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    if (!(Frame->Viewport->Actor->ShowFlags & SHOW_Paths))
+        return;
+    for (const FReachSpec& Spec : Editor.EditLevel->ReachSpecs)
+    {
+        if (!Spec.Start || !Spec.End)
+            continue;
+        const FVector Color = Spec.ReachFlags & REACH_Special ? FVector(0.9f, 0.4f, 0.9f)
+                              : Spec.ReachFlags & REACH_Jump  ? FVector(0.95f, 0.7f, 0.2f)
+                                                              : FVector(0.3f, 0.7f, 0.95f);
+        // Brighter near its start: the way back may be missing or another one.
+        const FVector From = Spec.Start->Location, To = Spec.End->Location;
+        Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color * 0.6f), 0, From, To);
+        Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, From + (To - From) * 0.4f);
+    }
+}

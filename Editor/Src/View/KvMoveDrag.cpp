@@ -1,0 +1,175 @@
+// Drags that move and turn the selected actors.
+
+#include "KvActorDrags.h"
+#include "KvMarks.h"
+
+FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(InStart, Change)
+{
+    Moving = GetSelected(Editor.EditLevel);
+    const FViewMap Map(Start.Viewport);
+    FLOAT Best = FLT_MAX;
+    for (AActor* Actor : Moving)
+    {
+        const auto Try = [&](const FVector& Place)
+        {
+            const FVector Seen = Map.ToPicture(Place);
+            const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
+            if (Distance >= Best && iHeld != INDEX_NONE)
+                return;
+            Best = Distance;
+            Held = Place;
+            iHeld = INT(Old.size());
+        };
+        if (HasShape(Actor))
+            EachCorner(Actor, Try);
+        else
+            Try(Actor->Location);
+        Old.push_back({Actor, Actor->Location, Actor->Rotation});
+    }
+}
+
+void FActorDrag::Record()
+{
+    if (!std::exchange(bRecorded, 1))
+        for (const FOld& Item : Old)
+            Item.Actor->Modify();
+}
+
+void FActorDrag::NoteMove()
+{
+    for (const FOld& Item : Old)
+    {
+        Item.Actor->PostEditMove();
+        Editor.EditLevel->SetActorZone(Item.Actor,
+                                       1); // views with depth show only what stands in zones that are seen
+    }
+}
+
+void FActorDrag::Complete()
+{
+    if (bRecorded)
+        NoteActorChange(Editor, Moving);
+}
+
+// ---- Moving ------------------------------------------------------------------------------------------------
+
+class FMoveDrag : public FActorDrag
+{
+public:
+    explicit FMoveDrag(const FDragStart& InStart) : FActorDrag(InStart, TEXT("Move")) {}
+
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override
+    {
+        const FVector Way = GetSnappedWay(Held, X, Y, Keys);
+        if (Way == Last)
+            return;
+        Last = Way;
+        Record();
+        for (const FOld& Item : Old)
+            Item.Actor->Location = Tidy(Item.Location + Way);
+        NoteMove();
+    }
+    void Draw(FSceneNode* Frame) const override
+    {
+        DrawSquare(Frame, FViewMap(Frame->Viewport).ToPicture(Held + Last), 2, FVector(1.f));
+    }
+    FString Describe() const override { return DescribePlace(Held + Last); }
+
+private:
+    FVector Last{0, 0, 0};
+};
+
+std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start)
+{
+    return std::make_unique<FMoveDrag>(Start);
+}
+
+// ---- Turning -----------------------------------------------------------------------------------------------
+
+static constexpr DOUBLE AnglesPerRadian = 32768 / 3.14159265358979323846;
+
+static INT GetAngle(FLOAT Y, FLOAT X)
+{
+    return appRound(std::atan2(DOUBLE(Y), DOUBLE(X)) * AnglesPerRadian);
+}
+
+// Rounded, so that a quarter of a turn is exactly that.
+static FRotator GetRotation(const FCoords& Axes)
+{
+    const FVector& Ahead = Axes.XAxis;
+    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f; // yaw and roll are the same then
+    FRotator Result(GetAngle(Ahead.Z, Ahead.Size2D()), IsUpright ? 0 : GetAngle(Ahead.Y, Ahead.X), 0);
+    const FVector Level = (GMath.UnitCoords / Result).YAxis;
+    Result.Roll = GetAngle(Level | Axes.ZAxis, Level | Axes.YAxis);
+    return FRotator(Result.Pitch & 0xFFFF, Result.Yaw & 0xFFFF, Result.Roll & 0xFFFF);
+}
+
+// The selection turns about the pivot: in flat views as the mouse goes round it, in the others as the mouse goes to the side.
+class FTurnDrag : public FActorDrag
+{
+public:
+    explicit FTurnDrag(const FDragStart& InStart) : FActorDrag(InStart, TEXT("Turn"))
+    {
+        const FViewMap Map(Start.Viewport);
+        if (Map.bFlat)
+        {
+            From = Map.Coords.XAxis;
+            To = Map.Coords.YAxis;
+        }
+        Editor.Mouse->GetPivot(Pivot);
+
+        // The angle at which the held actor stands. An axis that leads into the picture has none.
+        const FCoords Axes = GMath.UnitCoords / Old[iHeld].Rotation;
+        for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
+            if (std::hypot(Axis | From, Axis | To) > 0.5f)
+                OldAngle = GetAngle(Axis | To, Axis | From);
+    }
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override
+    {
+        constexpr INT Step = 65536 / 32, FinestStep = 4; // finer ones turn nothing
+        const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
+        const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
+        if (Turn == Last)
+            return;
+        Last = Turn;
+        Record();
+        const DOUBLE Cos = std::cos(Turn / AnglesPerRadian), Sin = std::sin(Turn / AnglesPerRadian);
+        const auto Turned = [&](const FVector& V)
+        {
+            const DOUBLE A = V | From, B = V | To;
+            return V + From * FLOAT(A * Cos - B * Sin - A) + To * FLOAT(A * Sin + B * Cos - B);
+        };
+        for (const FOld& Item : Old)
+        {
+            const FCoords Axes = GMath.UnitCoords / Item.Rotation;
+            Item.Actor->Location = Tidy(Pivot + Turned(Item.Location - Pivot));
+            Item.Actor->Rotation = GetRotation(
+                FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)));
+        }
+        NoteMove();
+    }
+    FString Describe() const override
+    {
+        return FString::Printf(TEXT("%g degrees"), FLOAT((OldAngle + Last) & 0xFFFF) * 360 / 65536);
+    }
+
+private:
+    INT GetTurn(FLOAT X, FLOAT Y) const
+    {
+        const FViewMap Map(Start.Viewport);
+        constexpr FLOAT PerPixel = 128;
+        if (!Map.bFlat) // the near side goes with the mouse
+            return appRound((Start.X - X) * PerPixel);
+        const FVector At = Map.ToPicture(Pivot);
+        return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);
+    }
+
+    FVector Pivot{0, 0, 0};
+    FVector From{1, 0, 0}, To{0, 1, 0}; // the way that it turns
+    INT OldAngle = 0, Last = 0;
+};
+
+std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start)
+{
+    return std::make_unique<FTurnDrag>(Start);
+}

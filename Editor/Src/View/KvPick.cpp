@@ -1,0 +1,71 @@
+#include "KvPick.h"
+#include "KvTrackedLevel.h"
+#include "KvViewMap.h"
+
+// Keeps what the innermost proxy is.
+class FPicker : public FHitObserver
+{
+public:
+    explicit FPicker(const UModel* InModel) : Model(InModel) {}
+
+    void Click(const FHitCause& Cause, const HHitProxy& Hit) override
+    {
+        if (Hit.IsA(TEXT("HActor")))
+            Picked.Actor = static_cast<const HActor&>(Hit).Actor;
+        else if (Hit.IsA(TEXT("HBspSurf")))
+        {
+            const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
+            ABrush* Brush = Model->Surfs(iSurf).Actor; // null: the builder needed it to correct the tree
+            if (Brush && Brush->IsMovingBrush())
+                Picked.Actor = Brush;
+            else if (Brush)
+                Picked.iSurf = iSurf;
+        }
+    }
+
+    const UModel* const Model;
+    FPicked Picked;
+};
+
+void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewport, DWORD Buttons, FLOAT X,
+                FLOAT Y)
+{
+    guard(ClickProxy);
+    constexpr INT Reach = 2; // pixels around the mouse, for lines
+    BYTE HitData[4096];
+    INT HitSize = sizeof(HitData);
+    Viewport->HitX = INT(X) - Reach;
+    Viewport->HitY = INT(Y) - Reach;
+    Viewport->HitXL = Viewport->HitYL = 2 * Reach + 1;
+    Editor.Draw(Viewport, 0, HitData, &HitSize);
+    Viewport->ExecuteHits({&Observer, Viewport, Buttons, X, Y}, HitData, HitSize);
+    unguard;
+}
+
+FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
+{
+    const FTrackedLevel Movers(Editor.EditLevel); // until the hit is looked up
+    FPicker Picker(Editor.EditLevel->Model);
+    ClickProxy(Editor, Picker, Viewport, 0, X, Y);
+    return Picker.Picked;
+}
+
+UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Place, FVector& Normal)
+{
+    constexpr FLOAT Far = 65536;
+    const FViewMap Map(Viewport);
+    const FVector Eye = Map.Coords.Origin;
+    FCheckResult Hit;
+    if (Level->Model->LineCheck(Hit, nullptr, Eye + Map.GetRay(X, Y).SafeNormal() * Far, Eye,
+                                FVector(0, 0, 0), 0) ||
+        Hit.Time <= 0) // the eye is in the rock
+        return 0;
+    Place = Hit.Location;
+    Normal = Hit.Normal;
+    return 1;
+}
+
+UBOOL IsInSight(const ULevel* Level, const FVector& Place, const FVector& Eye)
+{
+    return !Level->Model->Nodes.Num() || Level->Model->FastLineCheck(Place + (Eye - Place).SafeNormal(), Eye);
+}

@@ -1,0 +1,185 @@
+// A side of the selected brushes' box, pulled by the mouse.
+
+#include "KvBrushMesh.h"
+#include "KvMarks.h"
+#include "KvShapeDrag.h"
+
+class FPullDrag : public FShapeDrag
+{
+public:
+    explicit FPullDrag(const FDragStart& InStart);
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override;
+    FString Describe() const override
+    {
+        const FVector Size = (Box.Max - Box.Min) * Factor;
+        return FString::Printf(TEXT("%g x %g x %g"), Size.X, Size.Y, Size.Z);
+    }
+
+private:
+    // Along the box's axes
+    FVector ToWorld(const FVector& Place) const
+    {
+        return Axes.XAxis * Place.X + Axes.YAxis * Place.Y + Axes.ZAxis * Place.Z;
+    }
+    FVector FindHeld(const FViewMap& Map) const;
+    void ChooseSides(const FViewMap& Map, const FVector& At);
+    FLOAT PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const;
+    TArray<FPoly> Scale(const FShape& Shape, const FVector& Fixed) const;
+
+    FCoords Axes = FCoords(1.f);
+    UBOOL bTurned = 0;
+    FBox Box{0};
+    FVector Held;            // the point of the sides that goes with the mouse
+    INT Side[3] = {0, 0, 0}; // -1 pulls the lower one, 1 the upper one
+    FVector Factor{1, 1, 1};
+};
+
+// Turned brushes have a turned box: along the world's axes they would come out slanted. Several that are turned differently
+// share one along the world's axes.
+FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scale"))
+{
+    for (AActor* Actor : GetSelected(Editor.EditLevel))
+        if (HasShape(Actor))
+            AddBrush(static_cast<ABrush*>(Actor));
+    const FRotator Turn = Shapes[0].Brush->Rotation;
+    bTurned = !Turn.IsZero();
+    for (const FShape& Shape : Shapes)
+        bTurned &= Shape.Brush->Rotation == Turn;
+    if (bTurned)
+        Axes = GMath.UnitCoords / Turn;
+    for (const FShape& Shape : Shapes)
+        EachCorner(Shape.Brush, [&](const FVector& Corner) { Box += Corner.TransformVectorBy(Axes); });
+    const FViewMap Map(Start.Viewport);
+    Held = FindHeld(Map);
+    ChooseSides(Map, Held);
+}
+
+// The place on the box under the mouse. Who stands within the box points at its far side.
+FVector FPullDrag::FindHeld(const FViewMap& Map) const
+{
+    const FVector Middle = (Box.Min + Box.Max) * 0.5f;
+    const FVector Eye = Map.ToWorld(Start.X, Start.Y).TransformVectorBy(Axes);
+    const FVector Ray = (Map.bFlat ? Map.Coords.ZAxis : Map.GetRay(Start.X, Start.Y)).TransformVectorBy(Axes);
+    FLOAT Enter = -FLT_MAX, Leave = FLT_MAX;
+    for (INT i = 0; i < 3; i++)
+    {
+        const FLOAT Along = Ray.Component(i), At = Eye.Component(i);
+        if (std::abs(Along) < 0.0001f)
+            continue;
+        const FLOAT A = (Box.Min.Component(i) - At) / Along, B = (Box.Max.Component(i) - At) / Along;
+        Enter = Max(Enter, Min(A, B));
+        Leave = Min(Leave, Max(A, B));
+    }
+    const UBOOL bHits = Enter <= Leave && Leave > 0 && !Map.bFlat;
+    return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
+}
+
+// Of the axes that the mouse can move along, the side that is next to it goes, and near a corner two. In views with depth
+// that is so along the ground; with Shift the floor or the ceiling goes.
+void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
+{
+    const FVector Upright = (Map.bFlat ? Map.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
+    constexpr FLOAT CornerPixels = 10;
+    const FLOAT Reach = CornerPixels / Map.Scale * (Map.bFlat ? 1 : Max(Map.ToPicture(ToWorld(At)).Z, 1.f));
+    FLOAT Least = FLT_MAX;
+    FLOAT Off[3];
+    for (INT i = 0; i < 3; i++)
+    {
+        const FLOAT ToLow = At.Component(i) - Box.Min.Component(i),
+                    ToHigh = Box.Max.Component(i) - At.Component(i);
+        const UBOOL bIsFlat = ToLow + ToHigh<0.1f, bUpright = std::abs(Upright.Component(i))> 0.7f;
+        Side[i] = bIsFlat || (bUpright && Map.bFlat) ? 0 : ToLow < ToHigh ? -1 : 1;
+        Off[i] = Min(ToLow, ToHigh);
+        if (Side[i] && !bUpright)
+            Least = Min(Least, Off[i]);
+    }
+    for (INT i = 0; i < 3; i++)
+        if (std::abs(Upright.Component(i)) <= 0.7f && Off[i] > Max(Least, Reach))
+            Side[i] = 0;
+}
+
+// Never to nothing, never inside out
+FLOAT FPullDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const
+{
+    constexpr FLOAT Least = 0.5f;
+    const FLOAT Way = Old > Fixed ? 1.f : -1.f;
+    if (bCorner || !(Editor.SnapFlags & SNAP_Grid))
+        return (Wanted - Fixed) * Way < Least ? Fixed + Least * Way : Wanted;
+    // Turned brushes have no side on the grid: their length is a multiple of it.
+    const FLOAT Grid = Editor.DragGrid.Component(Axis), Zero = bTurned ? Fixed : 0;
+    const FLOAT Result =
+        std::round(((Wanted - Fixed) * Way < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;
+    return (Result - Fixed) * Way < Least ? Result + Grid * Way : Result;
+}
+
+void FPullDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
+{
+    const FVector Way = GetWay(ToWorld(Held), X, Y, Keys).TransformVectorBy(Axes);
+    FVector Edge = Held;
+    for (INT i = 0; i < 3; i++)
+        if (Side[i])
+            Edge.Component(i) = (Side[i] > 0 ? Box.Max : Box.Min).Component(i);
+    FVector Corner, Pivot(0.f);
+    const UBOOL bCorner = GetSnap().FindCorner(ToWorld(Edge + Way), Corner);
+    const FVector Wanted = bCorner ? Corner.TransformVectorBy(Axes) : Edge + Way;
+    const UBOOL bPivot = Editor.Mouse->IsPivotPlaced() && Editor.Mouse->GetPivot(Pivot);
+    Pivot = Pivot.TransformVectorBy(Axes);
+
+    FVector New(1, 1, 1), Fixed = Held;
+    for (INT i = 0; i < 3; i++)
+    {
+        const FLOAT From = Edge.Component(i);
+        const FLOAT Stays = bPivot ? Pivot.Component(i) : (Side[i] > 0 ? Box.Min : Box.Max).Component(i);
+        constexpr FLOAT Still = 0.001f;
+        if (!Side[i] || std::abs(Way.Component(i)) < Still || std::abs(From - Stays) < Still)
+            continue;
+        Fixed.Component(i) = Stays;
+        New.Component(i) = (PlaceSide(i, From, Wanted.Component(i), Stays, bCorner) - Stays) / (From - Stays);
+    }
+    if (New == Factor)
+        return;
+    Factor = New;
+    for (const FShape& Shape : Shapes)
+        Show(Shape, Scale(Shape, Fixed));
+}
+
+// Each brush along its own axes, about its own middle; that goes with the box.
+TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
+{
+    const FBrushCoords Coords(Shape.Brush);
+    const FCoords Own = GMath.UnitCoords / Shape.Brush->Rotation;
+    const FVector OwnAxes[3] = {Own.XAxis, Own.YAxis, Own.ZAxis},
+                  BoxAxes[3] = {Axes.XAxis, Axes.YAxis, Axes.ZAxis};
+    FVector OwnFactor(1, 1, 1);
+    FBox OwnBox(0);
+    for (const FPoly& Poly : Shape.Polys)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            OwnBox += Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
+    for (INT i = 0; i < 3; i++)
+        for (INT k = 0; k < 3; k++)
+            if (std::abs(OwnAxes[i] | BoxAxes[k]) > 0.7072f)
+                OwnFactor.Component(i) = Factor.Component(k);
+    const auto FromOwn = [&](const FVector& V)
+    { return OwnAxes[0] * V.X + OwnAxes[1] * V.Y + OwnAxes[2] * V.Z; };
+    const FVector OwnMiddle = (OwnBox.Min + OwnBox.Max) * 0.5f;
+    const FVector Middle = FromOwn(OwnMiddle).TransformVectorBy(Axes);
+    const FVector NewMiddle = ToWorld(Fixed + (Middle - Fixed) * Factor);
+
+    TArray<FPoly> Result = Shape.Polys;
+    for (FPoly& Poly : Result)
+    {
+        for (INT i = 0; i < Poly.NumVertices; i++)
+        {
+            const FVector Place = Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
+            const FVector New = NewMiddle + FromOwn((Place - OwnMiddle) * OwnFactor);
+            Poly.Vertex[i] = Tidy(Coords.ToBrush(bTurned ? New : Tidy(New)));
+        }
+        FitPlane(Poly);
+    }
+    return Result;
+}
+
+std::unique_ptr<FDrag> MakePullDrag(const FDragStart& Start)
+{
+    return std::make_unique<FPullDrag>(Start);
+}

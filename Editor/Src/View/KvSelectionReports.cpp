@@ -1,0 +1,46 @@
+// Tells the windows when something else is selected, whoever has changed it.
+
+#include "KvViewMouse.h"
+
+static DWORD Mix(DWORD Sum, size_t Value)
+{
+    return (Sum ^ DWORD(Value)) * 16777619u;
+}
+
+// Sums over all that is selected. Builds give surfaces new numbers, so their order doesn't count.
+static DWORD SumActors(const ULevel* Level)
+{
+    DWORD Sum = 0;
+    for (const AActor* Actor : Level->Actors)
+        if (Actor && Actor->bSelected)
+            Sum += Mix(2166136261u, size_t(Actor));
+    return Sum;
+}
+static DWORD SumSurfaces(const ULevel* Level)
+{
+    DWORD Sum = 0;
+    for (const FBspSurf& Surf : Level->Model->Surfs)
+        if (Surf.Actor && (Surf.PolyFlags & PF_Selected))
+            Sum += Mix(Mix(Mix(Mix(2166136261u, size_t(Surf.Actor)), Surf.iBrushPoly), Surf.PolyFlags),
+                       size_t(Surf.Texture));
+    return Sum;
+}
+
+// The frame drops clip markers after another selection: one chooses the brushes first.
+void UEditorEngine::ReportSelection()
+{
+    guard(UEditorEngine::ReportSelection);
+    const DWORD Actors = SumActors(EditLevel), Surfaces = SumSurfaces(EditLevel);
+    const UBOOL bActors = std::exchange(ReportedActors, Actors) != Actors,
+                bSurfaces = std::exchange(ReportedSurfaces, Surfaces) != Surfaces;
+    if (bActors)
+    {
+        Mouse->ForgetSelection();
+        Windows->Report(REPORT_Actors);
+        Windows->Report(REPORT_Mode);
+        Windows->RefreshProperties();
+    }
+    if (bSurfaces)
+        Windows->Report(REPORT_Surfaces);
+    unguard;
+}

@@ -1,0 +1,104 @@
+// Half of all actors have no picture: lights, starts, triggers. Views show small signs for them, of one size on the screen.
+
+#include "KvMarks.h"
+
+struct FSign
+{
+    const TCHAR* Class; // or one below it
+    FVector Color;
+    const char* Rows[9];
+};
+
+static constexpr INT SignSize = 9;
+
+static const FSign Signs[] = {
+    {TEXT("Light"),
+     FVector(1.f, 0.9f, 0.3f),
+     {"#...#...#", ".#..#..#.", "..#####..", "..#####..", "#########", "..#####..", "..#####..", ".#..#..#.",
+      "#...#...#"}},
+    {TEXT("PlayerStart"),
+     FVector(0.4f, 0.9f, 1.f),
+     {"...###...", "...###...", "...###...", ".#######.", "#.#####.#", "...###...", "..##.##..", "..#...#..",
+      ".##...##."}},
+    {TEXT("InterpolationPoint"),
+     FVector(0.9f, 0.6f, 1.f),
+     {".........", "######.##", "########.", "########.", "########.", "########.", "######.##", ".........",
+      "........."}},
+    {TEXT("NavigationPoint"),
+     FVector(0.5f, 0.7f, 1.f),
+     {"....#....", "...###...", "..##.##..", ".##...##.", "##..#..##", ".##...##.", "..##.##..", "...###...",
+      "....#...."}},
+    {TEXT("Triggers"),
+     FVector(1.f, 0.5f, 0.3f),
+     {".....##..", "....##...", "...##....", "..######.", ".....##..", "....##...", "...##....", "..##.....",
+      ".##......"}},
+    {TEXT("ZoneInfo"),
+     FVector(0.7f, 0.6f, 0.9f),
+     {"#########", "#.......#", "#.#####.#", "#....#..#", "#...#...#", "#..#....#", "#.#####.#", "#.......#",
+      "#########"}},
+    {TEXT("Actor"),
+     FVector(0.85f, 0.85f, 0.85f),
+     {"..#####..", ".#.....#.", "#..###..#", "#.#...#.#", "#....#..#", "#...#...#", ".#.....#.", "..##.##..",
+      "....#...."}},
+};
+
+static const FSign& FindSign(const AActor* Actor)
+{
+    for (const UClass* Class = Actor->GetClass(); Class; Class = Class->GetSuperClass())
+        for (const FSign& Sign : Signs)
+            if (!appStricmp(Class->GetName(), Sign.Class))
+                return Sign;
+    return Signs[std::size(Signs) - 1];
+}
+
+UBOOL NeedsSign(AActor* Actor)
+{
+    return !Actor->IsA(ABrush::StaticClass()) && !(Actor->DrawType == DT_Mesh && Actor->Mesh) &&
+           !Actor->Sprite && !Actor->Texture;
+}
+
+// Black lies behind it, else it drowns in lines and textures.
+static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color, const FVector& Middle)
+{
+    URenderDevice* Device = Frame->Viewport->RenDev;
+    const FLOAT X = std::floor(Middle.X - SignSize / 2), Y = std::floor(Middle.Y - SignSize / 2),
+                Z = Middle.Z;
+    constexpr FLOAT Behind = 1.001f;
+    Device->Draw2DPoint(Frame, FPlane(FVector(0.f)), 0, X - 1, Y - 1, X + SignSize, Y + SignSize, Z * Behind);
+    for (INT Row = 0; Row < SignSize; Row++)
+        for (INT i = 0, First = 0; i <= SignSize; i++)
+            if (i == SignSize || Sign.Rows[Row][i] != '#')
+            {
+                if (i > First)
+                    Device->Draw2DPoint(Frame, FPlane(Color), 0, X + FLOAT(First), Y + FLOAT(Row),
+                                        X + FLOAT(i - 1), Y + FLOAT(Row), Z);
+                First = i + 1;
+            }
+}
+
+void DrawSigns(const UEditorEngine& Editor, FSceneNode* Frame)
+{
+    UViewport* Viewport = Frame->Viewport;
+    const FViewMap Map(Viewport);
+    for (AActor* Actor : Editor.EditLevel->Actors)
+    {
+        if (!IsShown(Editor, Viewport, Actor) || Actor->IsA(ABrush::StaticClass()))
+            continue;
+        // Else nobody sees that a player's start has been turned.
+        if (Actor->bSelected && !Viewport->HitTesting)
+        {
+            const FLOAT Length = Max(32.f, Actor->CollisionRadius * 2);
+            Viewport->RenDev->Draw3DLine(Frame, FPlane(ColorOfSelected), 0, Actor->Location,
+                                         Actor->Location + Actor->Rotation.Vector() * Length);
+        }
+        if (!NeedsSign(Actor) || !Map.Shows(Actor->Location))
+            continue;
+        const FSign& Sign = FindSign(Actor);
+        if (Viewport->HitTesting)
+            Viewport->PushHit(HActor(Actor), sizeof(HActor));
+        DrawSign(Frame, Sign, Actor->bSelected ? ColorOfSelected : Sign.Color,
+                 Map.ToPicture(Actor->Location));
+        if (Viewport->HitTesting)
+            Viewport->PopHit(0);
+    }
+}

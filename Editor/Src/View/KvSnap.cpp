@@ -1,0 +1,63 @@
+#include "KvSnap.h"
+#include <set>
+#include "KvPick.h"
+
+FVector Tidy(const FVector& Place)
+{
+    constexpr FLOAT Step = 1.f / 64, Dust = 0.0005f;
+    FVector Result = Place;
+    for (INT i = 0; i < 3; i++)
+        if (const FLOAT Near = std::round(Place.Component(i) / Step) * Step;
+            std::abs(Near - Place.Component(i)) < Dust)
+            Result.Component(i) = Near + 0.f; // no zero with a sign
+    return Result;
+}
+
+FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving)
+    : Editor(InEditor)
+    , Viewport(InViewport)
+{
+    if (!(Editor.SnapFlags & SNAP_Vertex))
+        return;
+    const UModel& Model = *Editor.EditLevel->Model;
+    const std::set<AActor*> Moving(InMoving.begin(), InMoving.end());
+    std::set<INT> Points;
+    for (const FBspNode& Node : Model.Nodes)
+        if (Node.iSurf != INDEX_NONE && !Moving.count(Model.Surfs(Node.iSurf).Actor))
+            for (INT i = 0; i < Node.NumVertices; i++)
+                Points.insert(Model.Verts(Node.iFirstVert + i).iPoint);
+    for (const INT iPoint : Points)
+        Corners.push_back(Model.Points(iPoint));
+}
+
+UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
+{
+    constexpr FLOAT Reach = 10; // pixels
+    const FViewMap Map(Viewport);
+    const FVector Here = Map.ToPicture(Near);
+    FLOAT Best = Reach;
+    for (const FVector& Corner : Corners)
+    {
+        const FVector There = Map.ToPicture(Corner);
+        const FLOAT Distance = std::hypot(There.X - Here.X, There.Y - Here.Y);
+        if (There.Z <= 0 || Distance >= Best ||
+            (!Map.bFlat && !IsInSight(Editor.EditLevel, Corner, Map.Coords.Origin)))
+            continue;
+        Best = Distance;
+        Found = Corner;
+    }
+    return Best < Reach;
+}
+
+FVector FSnap::Land(const FVector& Place, const FVector& Free, const FVector& OnGrid) const
+{
+    FVector Target = Place;
+    const UBOOL bCorner = FindCorner(Place, Target);
+    if (!bCorner && (Editor.SnapFlags & SNAP_Grid))
+        Target = Place.GridSnap(Editor.DragGrid);
+    FVector Result = Place;
+    for (INT i = 0; i < 3; i++)
+        if ((bCorner ? Free : OnGrid).Component(i) != 0)
+            Result.Component(i) = Target.Component(i);
+    return Result;
+}

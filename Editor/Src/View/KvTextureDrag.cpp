@@ -1,0 +1,161 @@
+// Textures that go with the mouse.
+
+#include "../Surface/KvSurfaceLook.h"
+#include "KvDrag.h"
+
+// The selected surfaces. While the mouse moves nobody records them: a single record is made at the end.
+class FTextureDrag : public FDrag
+{
+public:
+    FTextureDrag(const FDragStart& InStart, INT iUnderMouse);
+    ~FTextureDrag() override { ShowOld(); }
+
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override;
+    FString Describe() const override
+    {
+        return bTurns ? FString::Printf(TEXT("%g degrees"), FLOAT(Turn) * 360 / 65536)
+                      : FString::Printf(TEXT("%i  %i"), PanU, PanV);
+    }
+
+protected:
+    void Complete() override
+    {
+        ShowOld();
+        if (PanU || PanV || Turn)
+            Apply();
+    }
+
+private:
+    FVector Meet(FLOAT X, FLOAT Y) const;
+    void Apply();
+    void ShowOld();
+
+    const UBOOL bTurns;
+    INT iHeld = INDEX_NONE; // the surface whose texture stays under the mouse
+    FVector HeldAt, HeldU, HeldV;
+    INT PanU = 0, PanV = 0, Turn = 0;
+
+    struct FOld
+    {
+        INT iSurf;
+        FBspSurf Surf;
+        FPoly Poly;
+    };
+    std::vector<FOld> Old;
+    const INT NumPoints, NumVectors; // of the model: looks add some
+    UBOOL bShown = 0;
+};
+
+FTextureDrag::FTextureDrag(const FDragStart& InStart, INT iUnderMouse)
+    : FDrag(InStart,
+            InStart.Editor.EditMode == EDIT_TextureRotate ? TEXT("Turn Texture") : TEXT("Pan Texture"))
+    , bTurns(Editor.EditMode == EDIT_TextureRotate)
+    , NumPoints(Editor.EditLevel->Model->Points.Num())
+    , NumVectors(Editor.EditLevel->Model->Vectors.Num())
+{
+    const UModel* Model = Editor.EditLevel->Model;
+    for (INT i = 0; i < Model->Surfs.Num(); i++)
+    {
+        const FPoly* Poly = IsSelected(Model->Surfs(i)) ? GetPolygon(Model->Surfs(i)) : nullptr;
+        if (!Poly)
+            continue;
+        Old.push_back({i, Model->Surfs(i), *Poly});
+        if (i == iUnderMouse || iHeld == INDEX_NONE)
+            iHeld = i;
+    }
+    const FSurfaceLook Held = GetLook(Model, iHeld);
+    HeldAt = Meet(Start.X, Start.Y);
+    HeldU = Held.U;
+    HeldV = Held.V;
+}
+
+// Where the mouse points at the plane of the held surface
+FVector FTextureDrag::Meet(FLOAT X, FLOAT Y) const
+{
+    const FViewMap Map(Start.Viewport);
+    const UModel* Model = Editor.EditLevel->Model;
+    const FBspSurf& Surf = Model->Surfs(iHeld);
+    const FVector Normal = Model->Vectors(Surf.iNormal), Ray = Map.GetRay(X, Y), Eye = Map.Coords.Origin;
+    const FLOAT Along = Ray | Normal;
+    constexpr FLOAT TooFlat = 0.001f;
+    return Eye + Ray * (std::abs(Along) > TooFlat ? ((Model->Points(Surf.iBase) - Eye) | Normal) / Along : 0);
+}
+
+void FTextureDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
+{
+    const INT OldU = PanU, OldV = PanV, OldTurn = Turn;
+    if (bTurns)
+    {
+        constexpr INT Step = 65536 / 32;
+        constexpr FLOAT PerPixel = 128;
+        const INT Grid = Editor.RotGridSwitch ? Step : 1;
+        Turn = appRound((X - Start.X) * PerPixel / FLOAT(Grid)) * Grid;
+    }
+    else
+    {
+        const FVector Way = Meet(X, Y) - HeldAt;
+        PanU = -appRound(Way | HeldU);
+        PanV = -appRound(Way | HeldV);
+    }
+    if (PanU == OldU && PanV == OldV && Turn == OldTurn)
+        return;
+    ShowOld();
+    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
+    Apply();
+    bShown = 1;
+}
+
+void FTextureDrag::Apply()
+{
+    const FLOAT Angle = FLOAT(Turn) * 3.14159265f / 32768, Cos = std::cos(Angle), Sin = std::sin(Angle);
+    ChangeSelected(Editor.EditLevel->Model,
+                   [&](FSurfaceLook& Look, INT)
+                   {
+                       if (!bTurns)
+                           return Look.Pan(FLOAT(PanU), FLOAT(PanV));
+                       const FLOAT AtU = Look.GetU(HeldAt), AtV = Look.GetV(HeldAt);
+                       const FVector U = Look.U, V = Look.V;
+                       Look.U = U * Cos + V * Sin;
+                       Look.V = V * Cos - U * Sin;
+                       Look.SetTexel(HeldAt, AtU, AtV);
+                   });
+}
+
+void FTextureDrag::ShowOld()
+{
+    if (!std::exchange(bShown, 0))
+        return;
+    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
+    UModel* Model = Editor.EditLevel->Model;
+    for (const FOld& Item : Old)
+    {
+        Model->Surfs(Item.iSurf) = Item.Surf;
+        *GetPolygon(Item.Surf) = Item.Poly;
+    }
+    Model->Points.Remove(NumPoints, Model->Points.Num() - NumPoints);
+    Model->Vectors.Remove(NumVectors, Model->Vectors.Num() - NumVectors);
+}
+
+static UBOOL IsSelectionShown(const FViewMap& Map, const UModel* Model)
+{
+    for (const FBspNode& Node : Model->Nodes)
+        for (INT i = 0; i < Node.NumVertices && IsSelected(Model->Surfs(Node.iSurf)); i++)
+        {
+            const auto At = [&](INT k)
+            { return Model->Points(Model->Verts(Node.iFirstVert + k % Node.NumVertices).iPoint); };
+            if (Map.Shows(At(i), At(i + 1)))
+                return 1;
+        }
+    return 0;
+}
+
+// Null: nothing is selected, or nothing of it in the picture. A wall may fill that and more.
+std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
+{
+    const UModel* Model = Start.Editor.EditLevel->Model;
+    const INT iSurf = Pick(Start.Editor, Start.Viewport, Start.X, Start.Y).iSurf;
+    const UBOOL bHeld = iSurf != INDEX_NONE && IsSelected(Model->Surfs(iSurf));
+    return bHeld || IsSelectionShown(FViewMap(Start.Viewport), Model)
+               ? std::make_unique<FTextureDrag>(Start, iSurf)
+               : nullptr;
+}

@@ -1,0 +1,118 @@
+#pragma once
+// Views of the editor's small level, without windows. What the mouse does is told as places in pictures of 400 by 300 pixels;
+// in flat views a pixel is a unit, and the origin lies in the middle.
+
+#include "KvEditorTest.h"
+#include "KvSoftwareRenderDevice.h"
+#include "KvTestViewport.h"
+#include "KvWorldRenderer.h"
+
+class FEditorViewTest : public FEditorTest
+{
+protected:
+    struct FReports : FEditorWindows
+    {
+        std::vector<EEditorReport> Reports;
+        void Report(EEditorReport Report, void*) override { Reports.push_back(Report); }
+
+        // All since the last time
+        std::vector<EEditorReport> Take() { return std::exchange(Reports, {}); }
+    };
+
+    FEditorViewTest()
+    {
+        Editor->Client = new (UObject::GetTransientPackage()) UTestClient;
+        Editor->Client->Engine = Editor;
+        Editor->Render = new (UObject::GetTransientPackage()) UWorldRenderer;
+        Editor->Render->Init(Editor);
+        Editor->Windows = &Windows;
+        View = AddView(VIEW_Top);
+    }
+    ~FEditorViewTest() override
+    {
+        for (UViewport* Viewport : Editor->Client->Viewports)
+            Viewport->RenDev->Exit();
+    }
+
+    UViewport* AddView(EViewMode Mode, const FVector& Location = FVector(0, 0, 0),
+                       const FRotator& Rotation = FRotator(0, 0, 0))
+    {
+        UViewport* Viewport = static_cast<UViewport*>(
+            UObject::StaticConstructObject(UTestViewport::StaticClass(), Editor->Client));
+        Editor->EditLevel->SpawnViewActor(Viewport);
+        Viewport->Input->Init(Viewport);
+        Viewport->RenDev = new (UObject::GetTransientPackage()) USoftwareRenderDevice;
+        Viewport->RenDev->Init(Viewport, 400, 300, 4, 0);
+        APlayerPawn* Camera = Viewport->Actor;
+        Camera->RendMap = Mode;
+        Camera->ViewFov = 90;
+        Camera->ViewZoom = 400 * 15;
+        Camera->Location = Location;
+        Camera->Rotation = Rotation;
+        return Viewport;
+    }
+
+    // Where a view shows a place of the world
+    static FVector Find(const UViewport* Viewport, const FVector& Place)
+    {
+        const APlayerPawn* Camera = Viewport->Actor;
+        const FVector Off = Place - Camera->Location;
+        switch (Camera->RendMap)
+        {
+        case VIEW_Top: return FVector(200 + Off.X, 150 + Off.Y, 0);
+        case VIEW_Front: return FVector(200 + Off.X, 150 - Off.Z, 0);
+        case VIEW_Side: return FVector(200 + Off.Y, 150 - Off.Z, 0);
+        }
+        const FVector Seen = Off.TransformVectorBy(GMath.ViewCoords / Camera->Rotation);
+        return FVector(200 + 200 * Seen.X / Seen.Z, 150 + 200 * Seen.Y / Seen.Z, 0);
+    }
+
+    // What a viewport's window tells the engine
+    void Move(UViewport* Viewport, const FVector& At, DWORD Keys = 0)
+    {
+        Editor->MousePosition(Viewport, Keys, At.X, At.Y);
+    }
+    void Press(UViewport* Viewport, const FVector& At)
+    {
+        Move(Viewport, At);
+        Editor->MouseDelta(Viewport, CLICK_FirstHit, 0, 0);
+    }
+    void Release(UViewport* Viewport, const FVector& At, DWORD Keys)
+    {
+        Editor->MouseDelta(Viewport, CLICK_LastRelease, 0, 0);
+        Editor->Click(Viewport, Keys, At.X, At.Y); // also after a drag that didn't hold the mouse
+    }
+    void Click(UViewport* Viewport, const FVector& At, DWORD Keys = CLICK_Left)
+    {
+        Press(Viewport, At);
+        Release(Viewport, At, Keys);
+    }
+    void Drag(UViewport* Viewport, const FVector& From, const FVector& To, DWORD Keys = CLICK_Left,
+              UBOOL bEnds = 1)
+    {
+        Press(Viewport, From);
+        for (const FLOAT Part : {0.1f, 0.3f, 0.35f, 0.7f, 1.f})
+            Move(Viewport, From + (To - From) * Part, Keys);
+        if (bEnds)
+            Release(Viewport, To, Keys);
+    }
+
+    std::vector<AActor*> GetSelected() const
+    {
+        std::vector<AActor*> Selected;
+        for (AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && Actor->bSelected)
+                Selected.push_back(Actor);
+        return Selected;
+    }
+    AActor* FindActor(const TCHAR* Class) const
+    {
+        for (AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && !appStricmp(Actor->GetClass()->GetName(), Class))
+                return Actor;
+        return nullptr;
+    }
+
+    FReports Windows;
+    UViewport* View; // from the top
+};

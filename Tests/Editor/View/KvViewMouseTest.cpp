@@ -1,0 +1,169 @@
+// Clicks and drags in views of the level.
+
+#include "KvEditorViewTest.h"
+
+using FViewMouseTest = FEditorViewTest;
+
+// ---- Clicks ------------------------------------------------------------------------------------------------
+
+TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
+{
+    AActor* const Light = FindActor(TEXT("Light"));
+    AActor* const Start = FindActor(TEXT("PlayerStart"));
+    AActor* const Point = FindActor(TEXT("PathNode"));
+    const auto At = [&](const AActor* Actor) { return Find(View, Actor->Location); };
+    View->Actor->Location = Light->Location;
+    using namespace testing;
+
+    Click(View, At(Light));
+    EXPECT_THAT(GetSelected(), ElementsAre(Light));
+    EXPECT_THAT(Windows.Take(), IsSupersetOf({REPORT_Viewport, REPORT_Actors, REPORT_Mode}));
+    Click(View, At(Start), CLICK_Left | CLICK_Ctrl);
+    Click(View, At(Point), CLICK_Left | CLICK_Ctrl);
+    EXPECT_EQ(GetSelected().size(), 3u);
+
+    // A menu on one of three is for all of them, one elsewhere for that alone. On nothing the selection stays.
+    Windows.Take();
+    Click(View, At(Start), CLICK_Right);
+    EXPECT_EQ(GetSelected().size(), 3u);
+    EXPECT_THAT(Windows.Take(), ElementsAre(REPORT_Viewport, REPORT_ActorMenu));
+    Click(View, At(Start) + FVector(0, 40, 0), CLICK_Right);
+    EXPECT_EQ(GetSelected().size(), 3u);
+    EXPECT_EQ(Windows.Take().back(), REPORT_LevelMenu);
+    Click(View, At(Light), CLICK_Left | CLICK_Ctrl);
+    Click(View, At(Light), CLICK_Right);
+    EXPECT_THAT(GetSelected(), ElementsAre(Light));
+    EXPECT_EQ(Windows.Take().back(), REPORT_ActorMenu);
+
+    // A right drag opens none.
+    Drag(View, At(Light), At(Light) + FVector(60, 10, 0), CLICK_Right);
+    EXPECT_THAT(Windows.Take(), ElementsAre(REPORT_Viewport));
+    Click(View, FVector(10, 10, 0));
+    EXPECT_EQ(GetSelected().size(), 0u);
+}
+
+// Lines lie on each other: a pillar stands in a room, and all corners of the room's edges lie on each other from the top.
+TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
+{
+    ABrush* const Builder = Editor->EditLevel->Brush(); // still where the pillar was made of it
+    const FVector Edge = Find(View, FVector(64, 20, 0));
+    Click(View, Edge);
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // else one would drag the pillar away
+    Click(View, Edge);
+    ASSERT_EQ(GetSelected().size(), 1u);
+    ABrush* const Pillar = Cast<ABrush>(GetSelected()[0]);
+    EXPECT_NE(Pillar, Builder);
+    Click(View, Edge, CLICK_Right); // for what the last click took
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Pillar));
+    Click(View, Edge);
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // from the beginning
+}
+
+// With depth: a surface, its brush, and its properties
+TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
+{
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(-300, 0, 128));
+    Eye->Actor->ShowFlags &= ~SHOW_Brush;
+    const auto CountSurfaces = [&]
+    {
+        INT Count = 0;
+        for (const FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
+            Count += (Surf.PolyFlags & PF_Selected) != 0;
+        return Count;
+    };
+    const FVector Pillar = Find(Eye, FVector(-64, 10, 120));
+    Click(Eye, Pillar);
+    EXPECT_EQ(CountSurfaces(), 1);
+    EXPECT_EQ(Editor->ClickLocation.X, -64);
+    EXPECT_EQ(Editor->ClickNormal, FVector(-1, 0, 0));
+    EXPECT_THAT(Windows.Take(), testing::ElementsAre(REPORT_Viewport, REPORT_Surfaces));
+    Click(Eye, Pillar); // at once: a double click
+    EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceProperties);
+    EXPECT_EQ(CountSurfaces(), 1);
+    appSleep(0.5f);
+    Click(Eye, Pillar);
+    EXPECT_EQ(CountSurfaces(), 0);
+    EXPECT_EQ(GetSelected().size(), 1u);
+
+    // What is added in a flat view comes to the depth of the last click elsewhere.
+    Click(Eye, Find(Eye, FVector(-100, 120, 0)), CLICK_Right);
+    EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceMenu);
+    Click(View, Find(View, FVector(150, -100, 0)), CLICK_Right);
+    EXPECT_EQ(Editor->ClickLocation, FVector(150, -100, 0));
+}
+
+// ---- Drags -------------------------------------------------------------------------------------------------
+
+TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
+{
+    AActor* const Light = FindActor(TEXT("Light"));
+    AActor* const Point = FindActor(TEXT("PathNode"));
+    const FVector Old = Light->Location, Beside = Point->Location - Old;
+    const struct
+    {
+        FVector Way;
+        DWORD Keys;
+        FVector Moved;
+    } Cases[] = {
+        {FVector(61, 7, 0), CLICK_Left, FVector(68, 4, 0)},
+        {FVector(61, 0, 0), CLICK_Left, FVector(68, 0, 0)}, // what doesn't move may stay beside the grid
+        {FVector(61, 30, 0), CLICK_Left | CLICK_Shift, FVector(68, 0, 0)},
+    };
+    for (const auto& Case : Cases)
+    {
+        Light->Location = FVector(-100, -100, 63);
+        Point->Location = Light->Location + Beside;
+        Editor->DeselectAll(Editor->EditLevel, 0);
+        Light->bSelected = Point->bSelected = 1;
+        const FVector Start = Light->Location;
+        const FVector From = Find(View, Start) + FVector(9, -7, 0); // next to the light
+        Drag(View, From, From + Case.Way, Case.Keys);
+        EXPECT_EQ(Light->Location - Start, Case.Moved);
+        EXPECT_EQ(Point->Location - Light->Location, Beside);
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(Light->Location, Start);
+        EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+    }
+}
+
+// Nothing is done half, and the next drag works.
+TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
+{
+    const TCHAR* const Lines[] = {TEXT("ESCAPE"), TEXT("MODE CINEROLL"), TEXT("TRANSACTION UNDO"),
+                                  TEXT("ACTOR DELETE"), TEXT("MAP NEW")};
+    for (const TCHAR* Line : Lines)
+    {
+        SCOPED_TRACE(appToUtf8(Line));
+        Editor->SetEditMode(EDIT_Camera);
+        Editor->DeselectAll(Editor->EditLevel, 0);
+        AActor* Light = FindActor(TEXT("Light"));
+        Light->Location = FVector(-96, 96, 64);
+        Light->bSelected = 1;
+        const FVector Old = Light->Location, From = Find(View, Old);
+        const DWORD Before = GetState(Editor->EditLevel);
+        Drag(View, From, From + FVector(-60, 30, 0), CLICK_Left, 0);
+        EXPECT_NE(GetState(Editor->EditLevel), Before);
+        if (!appStrcmp(Line, TEXT("ESCAPE")))
+            EXPECT_TRUE(Editor->InputEvent(View, IK_Escape, IST_Press));
+        else
+            Run(Line);
+        if (FindActor(TEXT("Light")))
+        {
+            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+        }
+        Move(View, From + FVector(-80, 50, 0), CLICK_Left);
+        Release(View, From, CLICK_Left);
+        Editor->ClickLocation = FVector(-96, 96, 64);
+        if (!FindActor(TEXT("Light")))
+            Run(TEXT("ACTOR ADD CLASS=Light"));
+
+        View->Actor->ViewZoom = 400 * 15; // another map has another view
+        View->Actor->Location = FVector(0, 0, 0);
+        Light = FindActor(TEXT("Light"));
+        const FVector Start = Light->Location;
+        Drag(View, Find(View, Start), Find(View, Start) + FVector(64, 0, 0));
+        EXPECT_EQ(Light->Location - Start, FVector(64, 0, 0));
+        Run(TEXT("TRANSACTION UNDO"));
+    }
+}
