@@ -1,0 +1,126 @@
+// Commands on actors: adding them, and what is done to the polygons of selected brushes.
+
+#include "KvContextMenus.h"
+#include "KvFavorites.h"
+#include "KvFrameCommands.h"
+#include "KvSelectionInfo.h"
+#include "Script/KvCodeFrame.h"
+
+// ---- Adding ------------------------------------------------------------------------------------------------
+
+static void AddActor(const TCHAR* Class)
+{
+    SendToEditor(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
+    SendToEditor(TEXT("POLY SELECT NONE"));
+}
+
+static void AddCurrentClass(INT)
+{
+    if (!GEditor->CurrentClass)
+        return;
+    NoteFavorite(GEditor->CurrentClass);
+    AddActor(GEditor->CurrentClass->GetName());
+}
+
+static void AddFavorite(INT Slot)
+{
+    if (const UClass* Class = UseFavorite(Slot))
+        AddActor(Class->GetName());
+}
+
+static void AddLight(INT)
+{
+    AddActor(TEXT("LIGHT"));
+}
+
+// ---- Classes of what is selected ---------------------------------------------------------------------------
+
+static void SelectAllOfClass(INT)
+{
+    const FSelectionInfo Info = GetInfo(GEditor->EditLevel, InfoSelectedActorCount | InfoSelectedClassName);
+    SendToEditor(*FString::Printf(TEXT("ACTOR SELECT OFCLASS CLASS=%s"), *Info.ClassName));
+}
+
+static void MakeClassCurrent(INT)
+{
+    const FSelectionInfo Info = GetInfo(GEditor->EditLevel, InfoSelectedClassName);
+    SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=%s"), *Info.ClassName));
+}
+
+// ---- Polygons ----------------------------------------------------------------------------------------------
+
+template<class T>
+static void ForSelectedBrushes(T Action)
+{
+    const ULevel* Level = GEditor->EditLevel;
+    for (INT i = 0; i < Level->Actors.Num(); i++)
+        if (AActor* Actor = Level->Actors(i); Actor && Actor->bSelected && Actor->IsBrush())
+            Action(static_cast<ABrush*>(Actor), i);
+}
+
+static void ChangeFaces(const TCHAR* Task, void (*Change)(UModel* Model))
+{
+    {
+        const FSlowTask Slow(Task);
+        FUndoStep Step(GEditor->UndoTracker, Task);
+        ForSelectedBrushes(
+            [&](ABrush* Brush, INT i)
+            {
+                GWarn->StatusUpdatef(i, GEditor->EditLevel->Actors.Num(), TEXT("%s"), Task);
+                Change(Brush->Brush);
+                if (!Brush->IsMovingBrush())
+                    GEditor->NoteBrushChange();
+            });
+        Step.Keep();
+    }
+    RedrawLevel();
+}
+
+static void MergeFaces(INT)
+{
+    ChangeFaces(TEXT("Merging Faces"), [](UModel* Model) { GEditor->ModelMergeFaces(Model, 1, 1); });
+}
+
+static void SeparateFaces(INT)
+{
+    ChangeFaces(TEXT("Separating Faces"), [](UModel* Model) { GEditor->ModelSeparateFaces(Model); });
+}
+
+static void ShowMoverPolys(INT)
+{
+    FUndoStep Step(GEditor->UndoTracker, TEXT("Show Polys"));
+    ForSelectedBrushes(
+        [](ABrush* Brush, INT)
+        {
+            if (!Brush->IsMovingBrush())
+                return;
+            UModel* Model = Brush->Brush;
+            Model->EmptyModel(1, 0);
+            Model->BuildBound();
+            GEditor->ModelBuild(Model, 1, 15, 1, 0);
+            GEditor->ModelRefresh(Model, 1);
+            GEditor->ModelMergeFaces(Model, 1, 1);
+            GEditor->ModelBuildPolys(Model);
+            GEditor->ModelPrepareMover(Brush, GEditor->EditLevel->Model, 0, 1, 1, 1);
+        });
+    Step.Keep();
+    RedrawLevel();
+}
+
+static constexpr FFrameAction Actions[] = {
+    {40075, AddCurrentClass},
+    {40076, AddLight},
+    {40131, AddCurrentClass},
+    {40132, AddLight},
+    {40389, AddFavorite, FavoriteCount},
+    {40395, AddFavorite, FavoriteCount},
+    {40120, SelectAllOfClass},
+    {40276, MakeClassCurrent},
+    {40290, MergeFaces},
+    {40291, SeparateFaces},
+    {40360, ShowMoverPolys},
+    {REPORT_SurfaceMenu, [](INT) { ShowSurfaceMenu(); }},
+    {REPORT_ActorMenu, [](INT) { ShowActorMenu(); }},
+    {REPORT_LevelMenu, [](INT) { ShowLevelMenu(); }, 2},
+};
+static const FFrameTables Tables({}, Actions);

@@ -1,0 +1,61 @@
+// The builder brush from files and to them.
+
+#include "Bars/KvBars.h"
+#include "KvEditorFiles.h"
+#include "KvEditorFrame.h"
+#include "KvFrameCommands.h"
+
+static constexpr FFileKind BrushKinds[] = {{TEXT("Brushes"), TEXT("*.kv3d")},
+                                           {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")},
+                                          {TEXT("All Files"), TEXT("*.*")}};
+
+static void RecreateBuilders()
+{
+    if (GButtonBar)
+        GButtonBar->RecreateBuilders();
+}
+
+static void OpenBrush(INT)
+{
+    const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Open Brush"),
+                                                   .Kinds = BrushKinds,
+                                                   .Extension = TEXT("kv3d"),
+                                                   .Folder = TEXT("..\\maps")});
+    if (File)
+    {
+        SendFile(TEXT("BRUSH LOAD"), File);
+        RedrawLevel();
+    }
+    RecreateBuilders();
+}
+
+static void SaveBrush(INT)
+{
+    if (const FString File = AskForNewFile(GEditorFrame, {.Title = TEXT("Save Brush"),
+                                                          .Kinds = BrushKinds,
+                                                          .Extension = TEXT("kv3d"),
+                                                          .Folder = TEXT("..\\maps")}))
+        SendFile(TEXT("BRUSH SAVE"), File);
+}
+
+static void ExportBrush(INT)
+{
+    const FString File = AskForNewFile(GEditorFrame, {.Title = TEXT("Export Brush"),
+                                                      .Kinds = TextKinds,
+                                                      .Extension = TEXT("t3d"),
+                                                      .Folder = GLastDirs[DIR_Brushes]});
+    if (File)
+    {
+        SendFile(TEXT("BRUSH EXPORT"), File);
+        RememberFolder(DIR_Brushes, File);
+    }
+    RecreateBuilders();
+}
+
+static constexpr FFrameAction Actions[] = {
+    {40052, OpenBrush},
+    {40053, SaveBrush},
+    {40248, ExportBrush},
+};
+static const FFrameTables Tables({}, Actions);

@@ -1,0 +1,84 @@
+#include "KvClassQueries.h"
+#include <algorithm>
+#include <set>
+#include <vector>
+
+constexpr size_t MaxClasses = 1024;
+
+template<class T>
+static std::vector<UClass*> FindClasses(T IsWanted)
+{
+    std::vector<UClass*> Found;
+    for (FObjectCursor It(UClass::StaticClass()); It && Found.size() < MaxClasses; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); IsWanted(Class))
+            Found.push_back(Class);
+    return Found;
+}
+
+static UClass* ParseClass(const TCHAR* Item, const TCHAR* Key)
+{
+    UClass* Class = nullptr;
+    ParseObject(Item, Key, Class, ANY_OUTER);
+    return Class;
+}
+
+static FString ListChildren(const UClass* Parent)
+{
+    std::set<const UClass*> Parents;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        Parents.insert(static_cast<UClass*>(*It)->GetSuperClass());
+    FString Result;
+    for (const UClass* Class :
+         FindClasses([=](const UClass* Each) { return Each->GetSuperClass() == Parent; }))
+        Result += FString(Result ? TEXT(",") : TEXT("")) + (Parents.count(Class) ? TEXT("C") : TEXT("_")) +
+                  Class->GetName();
+    return Result;
+}
+
+static FString ListFamily(const UClass* Head, UBOOL bConcrete)
+{
+    std::vector<UClass*> Family = FindClasses(
+        [=](const UClass* Each)
+        { return Head && Each->IsChildOf(Head) && !(bConcrete && (Each->ClassFlags & CLASS_Abstract)); });
+    std::ranges::sort(Family, [](const UClass* A, const UClass* B) { return ClassNameCompare(A, B) < 0; });
+    FString Result;
+    for (const UClass* Class : Family)
+        Result += FString(Result ? TEXT(",") : TEXT("")) + Class->GetName();
+    return Result;
+}
+
+void Query(ULevel*, const TCHAR* Item, FString* Output)
+{
+    guard(Query);
+    if (ParseCommand(&Item, TEXT("QUERY")))
+        *Output = ListChildren(ParseClass(Item, TEXT("PARENT=")));
+    else if (ParseCommand(&Item, TEXT("GETCHILDREN")))
+    {
+        UBOOL bConcrete = 0;
+        ParseUBOOL(Item, TEXT("CONCRETE="), bConcrete);
+        *Output = ListFamily(ParseClass(Item, TEXT("CLASS=")), bConcrete);
+    }
+    unguard;
+}
+
+INT ClassNameCompare(const UClass* A, const UClass* B)
+{
+    return appStricmp(A->GetName(), B->GetName());
+}
+
+void ParseStringToArray(const TCHAR* Delimiter, FString Text, TArray<FString>* Array)
+{
+    for (INT End = Text.InStr(Delimiter); End > 0; End = Text.InStr(Delimiter))
+    {
+        Array->AddItem(Text.Left(End));
+        Text = Text.Mid(End + 1);
+    }
+    Array->AddItem(Text);
+}
+
+FString GetFilenameOnly(FString Path)
+{
+    Path = Path.Mid(Path.InStr(TEXT("\\"), 1) + 1);
+    const INT Dot = Path.InStr(TEXT("."));
+    return Dot == INDEX_NONE ? Path : Path.Left(Dot);
+}

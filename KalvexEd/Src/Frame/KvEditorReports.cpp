@@ -1,0 +1,64 @@
+#include "KvEditorReports.h"
+#include <algorithm>
+
+static std::vector<FEditorListener*>& GetListeners()
+{
+    static std::vector<FEditorListener*> Listeners;
+    return Listeners;
+}
+
+FEditorListener::FEditorListener()
+{
+    GetListeners().push_back(this);
+}
+
+FEditorListener::~FEditorListener()
+{
+    std::erase(GetListeners(), this);
+}
+
+// Tells all listeners, some of which may go by that.
+template<class... TParms, class... TArgs>
+static void Tell(void (FEditorWindows::*Call)(TParms...), TArgs... Args)
+{
+    const std::vector<FEditorListener*> Told = GetListeners();
+    for (FEditorListener* Listener : Told)
+        if (std::ranges::count(GetListeners(), Listener))
+            (Listener->*Call)(Args...);
+}
+
+static FWindowHandle ReportWindow = 0;
+
+void NE_EdInit(FWindowHandle Frame, FWindowHandle)
+{
+    ReportWindow = Frame;
+}
+
+namespace
+{
+class FReports : public FEditorWindows
+{
+public:
+    // Posted ones find the back-end at rest. A few are of use only at once.
+    void Report(EEditorReport Report, void* Value) override
+    {
+        const UBOOL bSent =
+            Report == REPORT_UseCurrent || Report == REPORT_Repaint || Report == REPORT_Viewport;
+        (bSent ? WWindow::SendCommand : WWindow::PostCommand)(ReportWindow, Report, INT(size_t(Value)));
+    }
+    void ShowActorProperties() override { Tell(&FEditorWindows::ShowActorProperties); }
+    void ShowClassProperties(UClass* Class) override { Tell(&FEditorWindows::ShowClassProperties, Class); }
+    void RefreshProperties() override { Tell(&FEditorWindows::RefreshProperties); }
+    void SetAskedValue(const TCHAR* ObjectPath) override { WProperties::SetAskedValue(ObjectPath); }
+    void ForgetLevel() override { Tell(&FEditorWindows::ForgetLevel); }
+    void ForgetBuilders() override { Tell(&FEditorWindows::ForgetBuilders); }
+    void RecreateBuilders() override { Tell(&FEditorWindows::RecreateBuilders); }
+    void ForgetObject(UObject* Object) override { Tell(&FEditorWindows::ForgetObject, Object); }
+};
+} // namespace
+
+void ListenToEditor(UEditorEngine& Editor)
+{
+    static FReports Reports;
+    Editor.Windows = &Reports;
+}

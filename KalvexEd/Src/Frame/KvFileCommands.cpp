@@ -1,0 +1,51 @@
+// The menu "File".
+
+#include "Bars/KvBars.h"
+#include "Browsers/KvBrowsers.h"
+#include "KvEditorFiles.h"
+#include "KvEditorFrame.h"
+#include "KvFrameCommands.h"
+#include "KvMapFiles.h"
+#include "KvRecentFiles.h"
+
+static void NewMap(INT)
+{
+    if (!AskSaveChanges() || !SendToEditor(TEXT("MAP NEW")))
+        return;
+    SetMapFilename(FString());
+    GEditorFrame->OpenLevelView();
+    if (GButtonBar)
+        GButtonBar->RecreateBuilders();
+    if (GBrowserGroup)
+        GBrowserGroup->RefreshAll();
+}
+
+static constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")},
+                                          {TEXT("All Files"), TEXT("*.*")}};
+
+static void ExportMap(INT)
+{
+    const FString File = AskForNewFile(GEditorFrame, {.Title = TEXT("Export Map"),
+                                                      .Kinds = TextKinds,
+                                                      .Extension = TEXT("t3d"),
+                                                      .Folder = GLastDirs[DIR_Maps]});
+    if (!File)
+        return;
+    GEditor->Exec(TEXT("BRUSHCLIP DELETE"), *GLog);
+    SendFile(TEXT("MAP EXPORT"), File);
+    RememberFolder(DIR_Maps, File);
+}
+
+static constexpr FFrameAction Actions[] = {
+    {40004, NewMap},
+    {40005, [](INT) { FileOpen(); }},
+    {40007, [](INT) { SaveMap(); }},
+    {40008, [](INT) { SaveMapAs(); }},
+    {40017, ExportMap},
+    {FirstRecentId, [](INT Index) { OpenMap(FString(GRecentMaps->Entries[Index])); }, MRUList::MaxEntries},
+    {ExitId, [](INT) { GEditorFrame->OnClose(); }},
+    {REPORT_Save, [](INT) { SaveMap(); }},
+    {REPORT_Open, [](INT) { FileOpen(); }},
+    {REPORT_SaveAs, [](INT) { SaveMapAs(); }},
+};
+static const FFrameTables Tables({}, Actions);

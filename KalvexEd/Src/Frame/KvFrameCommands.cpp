@@ -1,0 +1,73 @@
+#include "KvFrameCommands.h"
+#include "Bars/KvBars.h"
+
+const FFrameTables* FFrameTables::First = nullptr;
+
+FFrameTables::FFrameTables(std::span<const FFrameText> InTexts, std::span<const FFrameAction> InActions)
+    : Texts(InTexts)
+    , Actions(InActions)
+    , Next(First)
+{
+    First = this;
+}
+
+UBOOL RunFrameCommand(INT Id)
+{
+    for (const FFrameTables* Tables = FFrameTables::First; Tables; Tables = Tables->Next)
+    {
+        for (const FFrameText& Row : Tables->Texts)
+            if (Row.Id == Id)
+            {
+                SendToEditor(Row.Text);
+                if (Row.bRedraw)
+                    RedrawLevel();
+                return 1;
+            }
+        for (const FFrameAction& Row : Tables->Actions)
+            if (Id >= Row.Id && Id < Row.Id + Row.Count)
+            {
+                Row.Run(Id - Row.Id);
+                return 1;
+            }
+    }
+    return 0;
+}
+
+UBOOL SendToEditor(const TCHAR* Text)
+{
+    if (!GEditor)
+        return 0;
+    GEditor->Exec(Text, *GLog);
+    if (!GEditor->LastError)
+        return 1;
+    ShowError(*FString(GEditor->LastError)); // the window's loop may run further commands
+    return 0;
+}
+
+FString AskEditor(const TCHAR* Topic, const TCHAR* Item)
+{
+    static_cast<FString&>(*GetPropResult) = TEXT("");
+    GEditor->Get(Topic, Item, *GetPropResult);
+    return *GetPropResult;
+}
+
+void RedrawLevel()
+{
+    if (GEditor)
+        GEditor->RedrawViews(GEditor->EditLevel);
+}
+
+void RefreshBars()
+{
+    if (GButtonBar)
+        GButtonBar->UpdateButtons();
+    if (GBottomBar)
+        GBottomBar->UpdateButtons();
+    if (GTopBar)
+        GTopBar->UpdateButtons();
+}
+
+void ShowError(const TCHAR* Text)
+{
+    GDesktop->MessageBox(Text, TEXT("KalvexEd"), MESSAGEBOX_Error);
+}

@@ -1,0 +1,144 @@
+#include "KvMapFiles.h"
+#include "Bars/KvBars.h"
+#include "Browsers/KvBrowsers.h"
+#include "KvEditorFiles.h"
+#include "KvEditorFrame.h"
+#include "KvFrameCommands.h"
+#include "KvRecentFiles.h"
+#include "Level/KvLevelFrame.h"
+
+// ---- The name ----------------------------------------------------------------------------------------------
+
+void SetMapFilename(const FString& File)
+{
+    if (!GLevelFrame)
+        return;
+    GLevelFrame->MapFilename = File;
+    const FString Name = ToReadableFile(File);
+    GLevelFrame->SetText(*Name);
+    GEditorFrame->ShowTitle(*Name);
+}
+
+// What follows once a map has been read from a file or written to it
+static void NoteMapFile(const FString& File)
+{
+    SetMapFilename(File);
+    GRecentMaps->AddItem(File);
+    GRecentMaps->AddToMenu(*GFrameMenu, 1);
+}
+
+void RefreshEditor()
+{
+    if (GBrowserMaster)
+        GBrowserMaster->RefreshAll();
+}
+
+// ---- Dialogs -----------------------------------------------------------------------------------------------
+
+static FFileDialog MakeMapDialog(std::span<const FFileKind> Kinds, const TCHAR* Title, const TCHAR* Extension)
+{
+    return {.Title = Title, .Kinds = Kinds, .Extension = Extension, .Folder = GLastDirs[DIR_Maps]};
+}
+
+static FString AskForMap(UBOOL bNew)
+{
+    const FString Pattern = FString(TEXT("*.")) + GMapExtension;
+    const FFileKind Kinds[] = {{TEXT("Map Files"), *Pattern}, {TEXT("All Files"), TEXT("*.*")}};
+    FFileDialog Dialog = MakeMapDialog(Kinds, bNew ? TEXT("Save Map") : TEXT("Open Map"), *GMapExtension);
+    if (!bNew)
+        return AskForFile(GEditorFrame, Dialog);
+    Dialog.Name = GLevelFrame->MapFilename;
+    return AskForNewFile(GEditorFrame, Dialog);
+}
+
+// ---- Saving ------------------------------------------------------------------------------------------------
+
+static UBOOL SaveMapTo(const FString& File)
+{
+    GEditor->Exec(TEXT("BRUSHCLIP DELETE"), *GLog);
+    if (!SendFile(TEXT("MAP SAVE"), File))
+        return 0;
+    NoteMapFile(File);
+    return 1;
+}
+
+UBOOL SaveMap()
+{
+    guard(SaveMap);
+    if (!GLevelFrame)
+        return 0;
+    return GLevelFrame->MapFilename ? SaveMapTo(GLevelFrame->MapFilename) : SaveMapAs();
+    unguard;
+}
+
+UBOOL SaveMapAs()
+{
+    guard(SaveMapAs);
+    if (!GLevelFrame)
+        return 0;
+    const FString File = AskForMap(1);
+    if (!File || !SaveMapTo(File))
+        return 0;
+    RememberFolder(DIR_Maps, File);
+    return 1;
+    unguard;
+}
+
+// ---- Ways out ----------------------------------------------------------------------------------------------
+
+UBOOL AskSaveChanges()
+{
+    guard(AskSaveChanges);
+    if (!GLevelFrame || !GEditor->UndoTracker->IsChanged())
+        return 1;
+    const FString Question =
+        FString(TEXT("Save changes to ")) + ToReadableFile(GLevelFrame->MapFilename) + TEXT("?");
+    return !GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer) || SaveMap();
+    unguard;
+}
+
+UBOOL AskToLeave()
+{
+    return AskSaveChanges();
+}
+
+// ---- Opening -----------------------------------------------------------------------------------------------
+
+// The old map's name stays unless the new one is there: else the next "Save" would write the old map over the other file.
+static UBOOL LoadMap(const FString& File)
+{
+    GEditorFrame->OpenLevelView();
+    if (!SendFile(TEXT("MAP LOAD"), File))
+        return 0;
+    NoteMapFile(File);
+    return 1;
+}
+
+static void RefreshAfterMap()
+{
+    RefreshEditor();
+    if (GButtonBar)
+        GButtonBar->RecreateBuilders();
+}
+
+void FileOpen()
+{
+    guard(FileOpen);
+    if (!AskSaveChanges())
+        return;
+    if (const FString File = AskForMap(0); File && LoadMap(File))
+        RememberFolder(DIR_Maps, File);
+    RefreshAfterMap();
+    unguard;
+}
+
+UBOOL OpenMap(const FString& File)
+{
+    guard(OpenMap);
+    if (!AskSaveChanges())
+        return 0;
+    const UBOOL bLoaded = LoadMap(File);
+    RefreshAfterMap();
+    return bLoaded;
+    unguard;
+}

@@ -1,0 +1,97 @@
+// The windows with the properties of selected actors, of the level, and with the editor's preferences.
+
+#include <algorithm>
+#include "KvEditorFrame.h"
+#include "KvEditorReports.h"
+#include "KvFrameCommands.h"
+
+// The back-end keeps a pointer to the window, and hears what is edited in it.
+static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, const TCHAR* Title)
+{
+    if (!Window)
+    {
+        Window = new WObjectProperties(FName(Name, NAMEFIND_AddNative), 1, Title, nullptr, 1);
+        Window->OpenWindow(GEditorFrame->hWnd);
+        Window->SetNotifyHook(GEditor);
+    }
+    return *Window;
+}
+
+static void FillActorProperties()
+{
+    if (!GEditor->ActorPropertiesWindow)
+        return;
+    TArray<UObject*> Selected;
+    if (GEditor->EditLevel)
+        for (AActor* Actor : GetSelection(GEditor->EditLevel).Actors)
+            Selected.AddItem(Actor);
+    GEditor->ActorPropertiesWindow->Root.SetObjects(Selected.GetData(), Selected.Num());
+}
+
+static void FillLevelProperties()
+{
+    if (!GEditor->LevelPropertiesWindow)
+        return;
+    UObject* Info = GEditor->EditLevel ? GEditor->EditLevel->Actors(0) : nullptr;
+    GEditor->LevelPropertiesWindow->Root.SetObjects(&Info, Info ? 1 : 0);
+}
+
+static void ShowActorProperties()
+{
+    WObjectProperties& Window = Open(GEditor->ActorPropertiesWindow, TEXT("ActorProperties"), TEXT(""));
+    GEditor->RefreshActorProperties();
+    Window.Show(1);
+}
+
+static void ShowLevelProperties(INT)
+{
+    WObjectProperties& Window =
+        Open(GEditor->LevelPropertiesWindow, TEXT("LevelProperties"), TEXT("Level Properties"));
+    FillLevelProperties();
+    Window.Show(1);
+}
+
+static void ShowPreferences(INT)
+{
+    WConfigProperties*& Window = GEditorFrame->Preferences;
+    if (!Window)
+    {
+        Window = new WConfigProperties(FName(TEXT("Preferences"), NAMEFIND_AddNative),
+                                       LocalizeGeneral("AdvancedOptionsTitle", TEXT("Window")));
+        Window->OpenWindow(GEditorFrame->hWnd);
+        Window->SetNotifyHook(GEditorFrame);
+    }
+    Window->ForceRefresh();
+    Window->Show(1);
+}
+
+static class FPropertyListener : public FEditorListener
+{
+public:
+    void ShowActorProperties() override { ::ShowActorProperties(); }
+    void RefreshProperties() override
+    {
+        FillActorProperties();
+        FillLevelProperties();
+    }
+    void ForgetLevel() override
+    {
+        for (WObjectProperties* Window : {GEditor->ActorPropertiesWindow, GEditor->LevelPropertiesWindow})
+            if (Window)
+                Window->Root.SetObjects(nullptr, 0);
+    }
+    void ForgetObject(UObject* Object) override
+    {
+        for (WObjectProperties* Window : {GEditor->ActorPropertiesWindow, GEditor->LevelPropertiesWindow})
+            if (Window && std::ranges::count(Window->Root._Objects, Object))
+                Window->Root.SetObjects(nullptr, 0);
+    }
+} Listener;
+
+static constexpr FFrameAction Actions[] = {
+    {40040, [](INT) { ShowActorProperties(); }},
+    {40042, ShowLevelProperties},
+    {40065, ShowPreferences},
+    {40091, ShowLevelProperties},
+};
+static const FFrameTables Tables({}, Actions);

@@ -1,0 +1,107 @@
+// What the main window does when the back-end reports something, or one of the other windows.
+
+#include "Browsers/KvBrowsers.h"
+#include "KvBrowserCommands.h"
+#include "KvFrameCommands.h"
+#include "Level/KvLevelFrame.h"
+
+// ---- Objects for properties --------------------------------------------------------------------------------
+
+// Where objects of a class are chosen, by the answer of "OBJ BROWSECLASS"
+struct FBrowseClass
+{
+    const TCHAR* Name;
+    INT Browser;
+    FString (*GetCurrent)(); // path of the current one; empty: there is none
+};
+
+static FString GetPath(const UObject* Object)
+{
+    return Object ? FString(Object->GetPathName()) : FString();
+}
+
+template<INT Browser>
+static FString GetBrowsed()
+{
+    return GBrowsers[Browser] ? GBrowsers[Browser]->GetCurrentPathName() : FString();
+}
+
+static constexpr FBrowseClass BrowseClasses[] = {
+    {TEXT("Texture"), 5, [] { return GetPath(GEditor->CurrentTexture); }},
+    {TEXT("Palette"), 5,
+     [] { return GetPath(GEditor->CurrentTexture ? GEditor->CurrentTexture->Palette : nullptr); }},
+    {TEXT("Sound"), 2, GetBrowsed<2>},
+    {TEXT("Music"), 1, GetBrowsed<1>},
+    {TEXT("Class"), 3, [] { return GetPath(GEditor->CurrentClass); }},
+    {TEXT("Mesh"), 0, GetBrowsed<0>},
+};
+
+static const FBrowseClass* FindBrowseClass()
+{
+    const FString Answer = AskEditor(TEXT("OBJ"), TEXT("BROWSECLASS"));
+    for (const FBrowseClass& Class : BrowseClasses)
+        if (appStrcmp(Class.Name, *Answer) == 0)
+            return &Class;
+    return nullptr;
+}
+
+static void Browse(INT)
+{
+    if (const FBrowseClass* Class = FindBrowseClass())
+        ShowBrowser(Class->Browser);
+}
+
+static void UseCurrent(INT)
+{
+    const FBrowseClass* Class = FindBrowseClass();
+    if (const FString Path = Class ? Class->GetCurrent() : FString())
+        GEditor->Set(TEXT("OBJ"), TEXT("NOTECURRENT"),
+                     *FString::Printf(TEXT("CLASS=%s OBJECT=%s"), Class->Name, *Path));
+}
+
+// ---- Views -------------------------------------------------------------------------------------------------
+
+static void RepaintViews(INT)
+{
+    if (GLevelFrame)
+        for (const auto& Frame : GLevelFrame->Frames)
+            if (Frame->hWnd)
+                Frame->UpdateWindow();
+}
+
+static void NoteViewport(INT)
+{
+    const DWORD Viewport = WWindow::GetCommandValue();
+    if (!GLevelFrame)
+        return;
+    if (Viewport && GCurrentViewport != Viewport)
+    {
+        GCurrentViewport = Viewport;
+        for (const auto& Frame : GLevelFrame->Frames)
+            if (Frame->Viewport && DWORD(size_t(Frame->Viewport)) == Viewport)
+                GCurrentViewportFrameWindow = Frame->hWnd;
+    }
+    GLevelFrame->RedrawAllViewports();
+}
+
+// Another mode, or another selection
+static void NoteMode(INT)
+{
+    if (!GButtonBar)
+        return;
+    GEditor->Exec(TEXT("BRUSHCLIP DELETE"), *GLog);
+    RefreshBars();
+}
+
+static void NoteSettings(INT)
+{
+    RedrawLevel();
+    RefreshBars();
+}
+
+static constexpr FFrameAction Actions[] = {
+    {REPORT_Browse, Browse},         {REPORT_UseCurrent, UseCurrent}, {1961, [](INT) {}},
+    {REPORT_Repaint, RepaintViews},  {REPORT_Mode, NoteMode},         {REPORT_Viewport, NoteViewport},
+    {REPORT_Settings, NoteSettings},
+};
+static const FFrameTables Tables({}, Actions);

@@ -1,0 +1,83 @@
+// The menu "View": the log, the script editor, views of the level and what they show.
+
+#include "KvEditorFrame.h"
+#include "KvFrameCommands.h"
+#include "Level/KvLevelFrame.h"
+#include "Script/KvCodeFrame.h"
+
+static void ShowLog(INT)
+{
+    if (!GLogWindow)
+        return;
+    GLogWindow->Show(1);
+    GLogWindow->BringWindowToTop();
+    GLogWindow->SetFocus();
+}
+
+// ---- Views -------------------------------------------------------------------------------------------------
+
+void UpdateMenu()
+{
+    if (!GFrameMenu)
+        return;
+    constexpr INT Floating = 40293, Fixed = 40294, NewViewport = 40044;
+    GFrameMenu->Check(Floating, GViewportStyle == 0);
+    GFrameMenu->Check(Fixed, GViewportStyle == 1);
+    GFrameMenu->Enable(NewViewport, GViewportStyle == 0);
+}
+
+static void ChooseStyle(INT Style)
+{
+    if (!GLevelFrame)
+        return;
+    GViewportStyle = Style;
+    UpdateMenu();
+    GLevelFrame->ChangeViewportStyle();
+}
+
+static void OpenViewport(INT)
+{
+    constexpr INT TopView = 13, ShowFlags = 0x7C9;
+    if (GLevelFrame && !GViewportStyle)
+        GLevelFrame->OpenFrameViewport(TopView, 0, 0, 320, 200, ShowFlags);
+}
+
+static void ConfigureViewports(INT)
+{
+    if (!GLevelFrame)
+        return;
+    WDlgViewportConfig Dialog(GEditorFrame);
+    if (Dialog.DoModal(GViewportConfig))
+        GLevelFrame->CreateNewViewports(GViewportStyle, Dialog.Config);
+    RedrawLevel();
+}
+
+static void CloseViewports(INT)
+{
+    if (GLevelFrame)
+        GLevelFrame->CloseAll();
+}
+
+// ---- Names beside actors -----------------------------------------------------------------------------------
+
+static void ToggleLabel(INT Id, UBOOL& Flag)
+{
+    Flag = !Flag;
+    GFrameMenu->Check(Id, Flag);
+    RedrawLevel();
+}
+
+static constexpr FFrameAction Actions[] = {
+    {40069, ShowLog},
+    {40293, ChooseStyle, 2},
+    {40044, OpenViewport},
+    {40292, ConfigureViewports},
+    {40295, CloseViewports},
+    {40316, [](INT) { appMsgf(TEXT("Not implemented yet.")); }},
+    {40379, [](INT) { ToggleLabel(40379, GPawnsLabel); }},
+    {40380, [](INT) { ToggleLabel(40380, GTriggersLabel); }},
+    {40381, [](INT) { ToggleLabel(40381, GLightsLabel); }},
+    {40382, [](INT) { ToggleLabel(40382, GMoversLabel); }},
+    {40394, [](INT) { ToggleLabel(40394, GSlabelLabel); }},
+};
+static const FFrameTables Tables({}, Actions);

@@ -1,0 +1,43 @@
+#include "KvEditorGlobals.h"
+
+WEditorFrame* GEditorFrame = nullptr;
+FWindowHandle GEditorFrameWindow = 0;
+FMenu* GFrameMenu = nullptr;
+WButtonBar* GButtonBar = nullptr;
+WBottomBar* GBottomBar = nullptr;
+WTopBar* GTopBar = nullptr;
+
+WLevelFrame* GLevelFrame = nullptr;
+FWindowHandle GCurrentViewportFrameWindow = 0;
+
+WBrowserMaster* GBrowserMaster = nullptr;
+WBrowser* GBrowsers[6] = {};
+
+SurfaceSheet* GSurfaceSheet = nullptr;
+BuildSheet* GBuildSheet = nullptr;
+WCinerollSheet* GCinerollSheet = nullptr;
+WCodeFrame* GCodeFrame = nullptr;
+WWindow* G2DShapeEditor = nullptr;
+WDialog* GDlgAddSpecial = nullptr;
+WDialog* GDlgProgress = nullptr;
+WDialog* GDlgSearchActors = nullptr;
+WDialog* GDlgScaleLights = nullptr;
+WDialog* GDlgTexReplace = nullptr;
+
+FString GLastDirs[DIR_Count];
+FString GMapExtension;
+MRUList* GRecentMaps = nullptr;
+FStringOutputDevice* GetPropResult = nullptr;
+
+const TCHAR* GetEditorIni()
+{
+    static const FString Filename = []
+    {
+        const TCHAR* Shipped = TEXT("KalvexEd.ini");
+        const FString Result = FString(appUserDir()) + Shipped;
+        if (!appFileExists(*Result) && GFileManager->FileSize(Shipped) >= 0)
+            GFileManager->Copy(*Result, Shipped, 0);
+        return Result;
+    }();
+    return *Filename;
+}

@@ -1,0 +1,62 @@
+#pragma once
+// What the windows of the editor share. A window's pointer is null until it is made, and when it is gone.
+
+#include "KvEditorEngine.h"
+#include "Window.h"
+
+// The main window
+extern class WEditorFrame* GEditorFrame;
+extern FWindowHandle GEditorFrameWindow; // gets the commands of bars and browsers
+extern FMenu* GFrameMenu;
+extern class WButtonBar* GButtonBar;
+extern class WBottomBar* GBottomBar;
+extern class WTopBar* GTopBar;
+
+// The level's views
+extern class WLevelFrame* GLevelFrame;
+extern FWindowHandle GCurrentViewportFrameWindow;
+
+// Browsers. Whoever makes one anew puts it into its slot, where the master finds it.
+extern class WBrowserMaster* GBrowserMaster;
+extern class WBrowser* GBrowsers[6];
+inline WBrowser*& GBrowserMesh = GBrowsers[0];
+inline WBrowser*& GBrowserMusic = GBrowsers[1];
+inline WBrowser*& GBrowserSound = GBrowsers[2];
+inline WBrowser*& GBrowserActor = GBrowsers[3];
+inline WBrowser*& GBrowserGroup = GBrowsers[4];
+inline WBrowser*& GBrowserTexture = GBrowsers[5];
+
+// Sheets, tools and dialogs
+extern class SurfaceSheet* GSurfaceSheet;
+extern class BuildSheet* GBuildSheet;
+extern class WCinerollSheet* GCinerollSheet;
+extern class WCodeFrame* GCodeFrame;
+extern WWindow* G2DShapeEditor;
+extern WDialog* GDlgAddSpecial;
+extern WDialog* GDlgProgress;
+extern WDialog* GDlgSearchActors;
+extern WDialog* GDlgScaleLights;
+extern WDialog* GDlgTexReplace;
+
+// Files: the folders that were used last, and the extension of maps without its dot
+enum ELastDir : INT
+{
+    DIR_Maps,
+    DIR_Textures, // packages
+    DIR_Pcx,
+    DIR_Sounds, // packages
+    DIR_Wav,
+    DIR_Brushes,
+    DIR_Shapes,
+    DIR_Count
+};
+extern FString GLastDirs[DIR_Count];
+extern FString GMapExtension;
+extern class MRUList* GRecentMaps;
+
+// "KalvexEd.ini" in the user's folder: places of windows, and what else they remember. A first start copies the one that
+// ships.
+const TCHAR* GetEditorIni();
+
+// Answers of the back-end's queries
+extern FStringOutputDevice* GetPropResult;
