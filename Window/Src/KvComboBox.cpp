@@ -40,6 +40,13 @@ protected:
 private:
     void HandleFieldKey(QKeyEvent* Event)
     {
+        if (Event->key() == Qt::Key_Return || Event->key() == Qt::Key_Enter)
+        {
+            const WComboBox* Box = static_cast<WComboBox*>(FNative::Find(this));
+            const bool IsUsed = Box && Box->EnterDelegate;
+            QComboBox::keyPressEvent(Event);
+            return Event->setAccepted(IsUsed); // else it is meant for the dialog's button
+        }
         const INT Step = Event->key() == Qt::Key_Up ? -1 : Event->key() == Qt::Key_Down ? 1 : 0;
         if (!Step || Event->modifiers() & Qt::AltModifier)
             return QComboBox::keyPressEvent(Event);

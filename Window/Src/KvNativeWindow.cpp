@@ -88,7 +88,8 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
     UBOOL Taken = 1;
     if (const INT Key = GetKeyNumber(*Event))
     {
-        KeysDown[Event->nativeScanCode()] = Key;
+        if (Event->spontaneous()) // else another window, which handed it on, hears of its end
+            KeysDown[Event->nativeScanCode()] = Key;
         Taken = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
     }
     for (const QChar Character : Event->text())

@@ -1,7 +1,10 @@
 // The message pump, and the one for work that takes long.
 
 #include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QMouseEvent>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <set>
 #include "KvNative.h"
@@ -31,7 +34,7 @@ protected:
         if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
             MousePlace = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
         if (!bClosed)
-            return false;
+            return Event->type() == QEvent::KeyPress && RedoTyping(Target, static_cast<QKeyEvent&>(*Event));
         switch (Event->type())
         {
         case QEvent::MouseButtonPress:
@@ -63,6 +66,18 @@ private:
         if (Event.type() == QEvent::KeyPress || Event.type() == QEvent::KeyRelease)
             return {0, static_cast<const QKeyEvent&>(Event).key()};
         return {1, static_cast<const QMouseEvent&>(Event).button()};
+    }
+    // This desktop's key for it is another one, so that Ctrl+Y would go on to the program's commands.
+    static bool RedoTyping(QObject* Target, const QKeyEvent& Key)
+    {
+        if (Key.key() != Qt::Key_Y || Key.modifiers() != Qt::ControlModifier)
+            return false;
+        const QComboBox* Box = qobject_cast<QComboBox*>(Target);
+        if (QLineEdit* Line = Box ? Box->lineEdit() : qobject_cast<QLineEdit*>(Target))
+            return Line->redo(), true;
+        if (QPlainTextEdit* Text = qobject_cast<QPlainTextEdit*>(Target))
+            return Text->redo(), true;
+        return false;
     }
     bool Wait(QObject* Target, const QEvent& Event)
     {

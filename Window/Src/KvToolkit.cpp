@@ -7,14 +7,27 @@
 #include <clocale>
 #include "KvNative.h"
 
-// Start
-
 // Messages of the toolkit go to the log, which its own threads can't write to.
 static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QString& Text)
 {
     if (!qApp || QThread::currentThread() == qApp->thread())
         GLog->Log(FromNativeText(Text));
 }
+
+// The Alt key alone doesn't lead into the menu: it is held with others in views. Scroll bars have no menu, as that would run
+// a loop of the toolkit's own.
+class FQuietStyle : public QProxyStyle
+{
+public:
+    using QProxyStyle::QProxyStyle;
+    int styleHint(StyleHint Hint, const QStyleOption* Option, const QWidget* Widget,
+                  QStyleHintReturn* Data) const override
+    {
+        return Hint == SH_MenuBar_AltKeyNavigation || Hint == SH_ScrollBar_ContextMenu
+                   ? 0
+                   : QProxyStyle::styleHint(Hint, Option, Widget, Data);
+    }
+};
 
 void StartToolkit()
 {
@@ -30,19 +43,9 @@ void StartToolkit()
     new QApplication(ArgCount, ArgList); // stays: static objects may use it until the process has ended
     setlocale(LC_NUMERIC, "C");          // which it changed
     QApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setStartDragDistance(MAXINT); // dragging a text would run a loop of its own
+    QApplication::setStyle(new FQuietStyle(QStringLiteral("Fusion")));
 }
-
-// The Alt key alone doesn't lead into the menu: it is held with others in views.
-class FQuietAltStyle : public QProxyStyle
-{
-public:
-    using QProxyStyle::QProxyStyle;
-    int styleHint(StyleHint Hint, const QStyleOption* Option, const QWidget* Widget,
-                  QStyleHintReturn* Data) const override
-    {
-        return Hint == SH_MenuBar_AltKeyNavigation ? 0 : QProxyStyle::styleHint(Hint, Option, Widget, Data);
-    }
-};
 
 void SetWindowColors(DWORD Window, DWORD Field, DWORD Text)
 {
@@ -62,7 +65,6 @@ void SetWindowColors(DWORD Window, DWORD Field, DWORD Text)
     Palette.setColor(QPalette::HighlightedText, Qt::white);
     Palette.setColor(QPalette::ToolTipBase, QColor(255, 250, 220));
     Palette.setColor(QPalette::ToolTipText, Qt::black);
-    QApplication::setStyle(new FQuietAltStyle(QStringLiteral("Fusion")));
     QApplication::setPalette(Palette);
 }
 

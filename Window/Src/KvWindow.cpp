@@ -128,6 +128,7 @@ void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
     if (Style & WS_Caption)
     {
         FNativeChildFrame* Frame = new FNativeChildFrame(Parent);
+        Frame->setSystemMenu(nullptr); // its keys are commands of the program
         Frame->setProperty(FNativeFrame::Mark, true);
         Frame->setWidget(Widget);
         Frame->setAttribute(Qt::WA_DeleteOnClose, false);

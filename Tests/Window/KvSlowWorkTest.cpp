@@ -1,0 +1,82 @@
+// Work that takes long: windows are painted meanwhile, and nothing else happens.
+
+#include <gmock/gmock.h>
+#include "KvUser.h"
+#include "KvWindowFixture.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+constexpr INT StartWork = 40038, Later = 40046;
+
+class WWorker : public WWindow
+{
+    KV_WINDOW_CLASS(WWorker, "WindowTest")
+public:
+    void OnCreate() override { Name.OpenWindow(); }
+    void OnPaint() override { Painted++; }
+    void OnTimer() override { Ticks++; }
+    void OnSize(DWORD, INT X, INT) override
+    {
+        Name.MoveWindow(0, 0, 80, 24);
+        Notes.push_back("size " + std::to_string(X));
+    }
+    void OnCommand(INT Command) override
+    {
+        Notes.push_back(std::to_string(Command));
+        if (Command != StartWork)
+            return;
+        PostCommand(hWnd, Later);
+        PumpPainting();
+        const INT PaintedBefore = Painted, TicksBefore = Ticks;
+        UserActs();
+        InvalidateWindow();
+        appSleep(0.02f);
+        PumpPainting();
+        EXPECT_GT(Painted, PaintedBefore);
+        EXPECT_EQ(Ticks, TicksBefore);
+        Notes.push_back(GDesktop->MessageBox(TEXT("Go on?"), TEXT("Build"), MESSAGEBOX_YesNo) ? "yes" : "no");
+        PumpPainting();
+        Notes.push_back("done");
+    }
+
+    WEdit Name{this, 2};
+    std::function<void()> UserActs;
+    std::vector<std::string> Notes;
+    INT Painted = 0, Ticks = 0;
+};
+} // namespace
+
+TEST_F(FWindowTest, NothingHappensWithinLongWork)
+{
+    Run(
+        []
+        {
+            WWorker Window;
+            Window.PerformCreateWindowEx(TEXT("Worker"), WS_Visible, 0, 0, 200, 200);
+            Window.SetTimer(1);
+            PumpMessages();
+            QWindow* Desktop = QApplication::activeWindow()->windowHandle();
+            Window.UserActs = [&]
+            {
+                QTest::mouseClick(Desktop, Qt::LeftButton, {}, {10, 10});
+                QTest::keyClick(Desktop, Qt::Key_B);
+                Desktop->resize(230, 200);
+            };
+            Window.Notes.clear();
+            FUser::InNextDialog([](const FUser& Question) { Question.PressText("Yes"); });
+            WWindow::PostCommand(Window.hWnd, StartWork);
+            PumpMessages();
+            EXPECT_THAT(std::exchange(Window.Notes, {}), ElementsAre("40038", "yes", "done"));
+
+            PumpMessages();
+            EXPECT_THAT(Window.Notes, ElementsAre("40046", "size 230"));
+            EXPECT_FALSE(Window.Name.HasFocus());
+            EXPECT_EQ(Window.Name.GetText(), TEXT(""));
+            const INT Ticks = Window.Ticks;
+            appSleep(0.02f);
+            PumpMessages();
+            EXPECT_GT(Window.Ticks, Ticks);
+        });
+}
