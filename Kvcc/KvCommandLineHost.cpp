@@ -148,6 +148,11 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
     const UCommandlet* Defaults = GetDefaults(Class);
     TakeRole(Defaults);
     UObject::StaticTick(); // refuses modules that use the same numbers for their natives
+    if (Defaults->HelpUsage.Len() && !*Parms)
+    {
+        Print(stderr, *FString::Printf(TEXT("usage:  kvcc %s"), *Defaults->HelpUsage));
+        return 1;
+    }
     TerminalLog.ShowAll = Defaults->bLogToConsole;
     if (Defaults->bShowHeading)
         Print(stdout, *FString::Printf(TEXT("Kalvex %i: %s"), ENGINE_VERSION, Class->GetName()));
@@ -177,8 +182,13 @@ static void ShowHelp(const ANSICHAR* Program)
     {
         FString Summary;
         if (UClass* Class = LoadTool(Name, Summary))
-            Summary = GetDefaults(Class)->HelpSummary;
-        Print(stdout, *FString::Printf(TEXT("  %-8s %s"), *GetShortName(Name), *Summary));
+        {
+            const UCommandlet* Defaults = GetDefaults(Class);
+            Summary = Defaults->HelpSummary;
+            if (Defaults->HelpUsage.Len())
+                Summary += FString::Printf(TEXT(": kvcc %s"), *Defaults->HelpUsage);
+        }
+        Print(stdout, *FString::Printf(TEXT("  %-12s %s"), *GetShortName(Name), *Summary));
     }
 }
 
@@ -199,7 +209,8 @@ static INT Run(const ANSICHAR* Program)
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
-    if (!Name)
+    if (!Name || Name == TEXT("help") ||
+        Name == TEXT("\"--help\"")) // what is no switch of ours stands in quotes
     {
         ShowHelp(Program);
         return 0;

@@ -12,7 +12,7 @@ static constexpr struct
     {TEXT("Engine"), MakeEngineFonts},
 };
 
-KV_MAKER(UMakeCommandlet, "Compiles script packages")
+KV_MAKER(UMakeCommandlet, "Compiles script packages", "make FOLDER ...")
 
 // Settings of this machine are none of the package's defaults.
 class FNoSettings

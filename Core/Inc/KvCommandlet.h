@@ -22,8 +22,10 @@ static_assert(sizeof(UCommandlet) == 476);
 //
 //     KV_MAKER(UMakeMeshesCommandlet, "Makes the game's meshes")
 //
+// One that needs parameters tells them, too: "exportmap MAP FILE". Called without any, it isn't run, and kvcc shows them.
+//
 // What is meant for any program is saved, so it runs as all of them.
-#define KV_MAKER(TClass, Summary)                                                                            \
+#define KV_MAKER(TClass, Summary, ...)                                                                       \
     class KV_EXPORT KV_RECORD TClass : public UCommandlet                                                    \
     {                                                                                                        \
         KV_OBJECT_CLASS(TClass, UCommandlet, CLASS_Transient)                                                \
@@ -31,6 +33,7 @@ static_assert(sizeof(UCommandlet) == 476);
         void StaticConstructor()                                                                             \
         {                                                                                                    \
             HelpSummary = TEXT(Summary);                                                                     \
+            __VA_OPT__(HelpUsage = TEXT(__VA_ARGS__);)                                                       \
             bServer = bClient = bEditor = 1;                                                                 \
             bShowErrorCount = 1;                                                                             \
         }                                                                                                    \

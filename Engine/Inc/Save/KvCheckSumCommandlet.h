@@ -8,6 +8,11 @@ class ENGINE_API KV_RECORD UCheckSumCommandlet : public UCommandlet
 {
     KV_OBJECT_CLASS(UCheckSumCommandlet, UCommandlet, CLASS_Transient)
 public:
+    void StaticConstructor()
+    {
+        HelpSummary = TEXT("Tells the checksum that statistics have of a package");
+        HelpUsage = TEXT("checksum FILE");
+    }
     INT Main(const TCHAR* Parms) override;
 };
 static_assert(sizeof(UCheckSumCommandlet) == 476);

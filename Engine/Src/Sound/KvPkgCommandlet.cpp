@@ -10,7 +10,8 @@ class KV_EXPORT KV_RECORD UPkgCommandlet : public UCommandlet
 public:
     void StaticConstructor()
     {
-        HelpSummary = TEXT("Makes a package of sounds: import sound PACKAGE FOLDER [compress] [lipsync]");
+        HelpSummary = TEXT("Makes a package of sounds");
+        HelpUsage = TEXT("pkg import sound PACKAGE FOLDER [compress] [lipsync]");
         bServer = bClient = bEditor = 1; // what is meant for any program is saved
     }
     INT Main(const TCHAR* Parms) override;
@@ -77,7 +78,7 @@ INT UPkgCommandlet::Main(const TCHAR* Parms)
             IsKnown = 0;
     if (!IsKnown)
     {
-        GWarn->Log(TEXT("usage:  kvcc pkg import sound PACKAGE FOLDER [compress] [lipsync]"));
+        GWarn->Logf(TEXT("usage:  kvcc %s"), *HelpUsage);
         return 1;
     }
 

@@ -2,14 +2,23 @@
 
 #include "KvMapText.h"
 
-KV_MAKER(UExportMapCommandlet, "Writes a map as text: kvcc exportmap MAP FILE")
+KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
 
 INT UExportMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UExportMapCommandlet::Main);
     const FString Map = ParseToken(Parms, 0), File = ParseToken(Parms, 0);
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-    const ULevel* Level = LoadObject<ULevel>(nullptr, TEXT("MyLevel"), *Map, LOAD_Fatal);
+    UPackage* Package =
+        static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice)); // the log tells why it can't
+    if (!Package)
+        return 1;
+    const ULevel* Level = FindObject<ULevel>(Package, TEXT("MyLevel"));
+    if (!Level)
+    {
+        GWarn->Logf(TEXT("%s holds no level"), *Map);
+        return 1;
+    }
     if (appSaveStringToFile(ExportMap(Level), *File))
         return 0;
     GWarn->Logf(TEXT("%s can't be written"), *File);

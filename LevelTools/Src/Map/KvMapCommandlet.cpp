@@ -3,7 +3,7 @@
 #include "KvToolEngine.h"
 #include "KvMapText.h"
 
-KV_MAKER(UMakeMapCommandlet, "Makes a map of its text: kvcc makemap FILE [PACKAGE ...]")
+KV_MAKER(UMakeMapCommandlet, "Makes a map of its text", "makemap FILE [PACKAGE ...]")
 
 INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 {
@@ -16,6 +16,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
         return 1;
     }
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
+    const UBOOL HasPackages = *Parms != 0;
     while (ParseToken(Parms, Name, 0))
         LoadPackage(nullptr, *Name, LOAD_Fatal);
 
@@ -29,7 +30,12 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
     for (const FMapMistake& Mistake : Mistakes)
         GWarn->Logf(TEXT("%s:%i:%i: %s"), *TextFile, Mistake.Line, Mistake.Column, *Mistake.Text);
     if (Mistakes.Num())
+    {
+        if (!HasPackages)
+            GWarn->Log(TEXT(
+                "Packages that the map takes textures, classes and sounds from are named after the file"));
         return 1;
+    }
     const FString MapFile = FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName);
     return !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
     unguard;

@@ -111,7 +111,7 @@ TEST_F(FStartupTest, RunsToolsOfOtherModules)
     std::filesystem::copy(TOOL_MODULE, Scratch / "Game/System");
     WriteFile("Game/System/ToolModule.int",
               "[Public]\nObject=(Name=ToolModule.EchoCommandlet,Class=Class,MetaClass=Core.Commandlet)\n");
-    EXPECT_THAT(Start().Output, testing::HasSubstr("  echo     says what it hears\n"));
+    EXPECT_THAT(Start().Output, testing::HasSubstr("  echo         says what it hears\n"));
     for (const char* Name : {"echo", "ToolModule.Echo", "toolmodule.echocommandlet"})
     {
         const FProgramResult Result = Start({"SAVESLOT=1", Name, "a", "b c"});
