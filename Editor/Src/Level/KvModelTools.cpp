@@ -1,11 +1,49 @@
-// Models of single brushes, as the main window's menus work on them.
+// Models of single brushes, as the main window's menus work on them. Each call is a change, unless the window has opened one
+// around many.
 
-#include "KvEditorEngine.h"
+#include "../Command/KvEditorCommand.h"
+#include "KvFaces.h"
 
-void UEditorEngine::ModelMergeFaces(UModel* Model, UBOOL bSameLook, UBOOL bRecord) {}
+static ABrush* FindOwner(ULevel* Level, const UModel* Model)
+{
+    for (AActor* Actor : Level->Actors)
+        if (Actor && Actor->Brush == Model)
+            return Cast<ABrush>(Actor);
+    return nullptr;
+}
 
-void UEditorEngine::ModelSeparateFaces(UModel* Model) {}
+template<class T>
+static void ChangeFaces(UEditorEngine& Editor, UModel* Model, const TCHAR* Change, const T& ChangePolys)
+{
+    ABrush* Brush = Model ? FindOwner(Editor.EditLevel, Model) : nullptr;
+    if (!Brush || !Model->Polys)
+        return;
+    TArray<FPoly> Polys = Model->Polys->PolyArray;
+    const INT Num = Polys.Num();
+    ChangePolys(Polys);
+    if (Polys.Num() == Num)
+        return;
+    FUndoStep Step(Editor.UndoTracker, Change);
+    SetShape(Brush, Polys);
+    NoteActorChange(Editor, Brush);
+    Step.Keep();
+}
 
+void UEditorEngine::ModelMergeFaces(UModel* Model, UBOOL bSameLook, UBOOL bRecord)
+{
+    guard(UEditorEngine::ModelMergeFaces);
+    ChangeFaces(*this, Model, TEXT("Merge Faces"), MergeFaces);
+    unguard;
+}
+
+void UEditorEngine::ModelSeparateFaces(UModel* Model)
+{
+    guard(UEditorEngine::ModelSeparateFaces);
+    ChangeFaces(*this, Model, TEXT("Separate Faces"), SeparateFaces);
+    unguard;
+}
+
+// For a mover's model these are called in a row. The last one does all the work.
 void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
 
 void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}
@@ -16,6 +54,11 @@ void UEditorEngine::ModelPrepareMover(AActor* Mover, UModel* LevelModel, UBOOL b
                                       UBOOL bLight, UBOOL bRecord)
 {
     guard(UEditorEngine::ModelPrepareMover);
+    if (!Mover->IsMovingBrush() || !Mover->Brush->Polys)
+        return;
+    FUndoStep Step(UndoTracker, TEXT("Show Polys"));
     BuildMover(static_cast<ABrush*>(Mover));
+    NoteActorChange(*this, Mover);
+    Step.Keep();
     unguard;
 }

@@ -1,0 +1,127 @@
+// The builder brush from and to files.
+
+#include "../Level/KvFaces.h"
+#include "../Level/KvForeignShapes.h"
+#include "KvEditorCommand.h"
+#include "KvMapPolygon.h"
+
+static FString GetFile(const TCHAR* Parms)
+{
+    FString File;
+    if (!Parse(Parms, TEXT("FILE="), File) || !File.Len())
+        appThrowf(TEXT("FILE= is missing"));
+    return File;
+}
+
+// ---- Packages ----------------------------------------------------------------------------------------------
+
+// The file holds a brush of its own, without a level: so its place, turn and scale come along.
+static constexpr const TCHAR* BrushName = TEXT("Brush");
+
+static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString File = GetFile(Parms);
+    ABrush* Builder = Editor.EditLevel->Brush();
+    UPackage* Package = UObject::CreatePackage(nullptr, TEXT("SavedBrush"));
+    ABrush* Copy = static_cast<ABrush*>(
+        UObject::StaticConstructObject(ABrush::StaticClass(), Package, FName(BrushName)));
+    UModel* Model = new (Package) UModel(Copy, 1);
+    Model->Polys->PolyArray = Builder->Brush->Polys->PolyArray;
+    Copy->CopyPosRotScaleFrom(Builder);
+    if (!UObject::SavePackage(Package, Copy, 0, *File, GWarn))
+        appThrowf(TEXT("%s can't be written"), *File);
+}
+
+// Objects of a file that was loaded before may still be there: each gets a package of its own.
+static ABrush* LoadBrushFile(const FString& File)
+{
+    static INT NumLoaded = 0;
+    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
+    UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));
+    UObject::LoadPackage(Package, *File, LOAD_ThrowText);
+    UObject::ResetLoaders(Package, 0, 1);
+    ABrush* Brush = FindObject<ABrush>(Package, BrushName);
+    if (!Brush || !Brush->Brush || !Brush->Brush->Polys)
+        appThrowf(TEXT("%s holds no brush"), *File);
+    return Brush;
+}
+
+static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    ABrush *Loaded = LoadBrushFile(GetFile(Parms)), *Builder = Editor.EditLevel->Brush();
+    Builder->Modify();
+    Builder->CopyPosRotScaleFrom(Loaded);
+    SetShape(Builder, Loaded->Brush->Polys->PolyArray);
+}
+
+// ---- Texts -------------------------------------------------------------------------------------------------
+
+static TArray<FPoly> ReadPolygons(const FString& Text)
+{
+    FPolygonReader Reader;
+    Reader.bIsSketch = 1;
+    FString Rest = Text, Line;
+    for (INT Number = 1; Rest.Len(); Number++)
+    {
+        if (!Rest.Split(TEXT("\n"), &Line, &Rest))
+            Line = std::exchange(Rest, FString());
+        Reader.Read(Line, Number);
+    }
+    // People write them, too: what isn't flat becomes several.
+    TArray<FPoly> Polys;
+    for (const FPoly& Poly : Reader.Take())
+    {
+        TArray<FVector> Corners;
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            Corners.AddItem(Poly.Vertex[i]);
+        AddFace(Polys, Poly, Corners);
+    }
+    return Polys;
+}
+
+// The text has the brush as it stands around its pivot, so it isn't turned any more.
+static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString File = GetFile(Parms);
+    FString Text, Merge;
+    if (!appLoadFileToString(Text, *File))
+        appThrowf(TEXT("%s can't be read"), *File);
+    const auto IsOfType = [&](const TCHAR* Type) { return File.Right(4).Caps() == Type; };
+    TArray<FPoly> Polys = IsOfType(TEXT(".DXF"))   ? ReadDxf(Text)
+                          : IsOfType(TEXT(".ASC")) ? ReadAsc(Text)
+                                                   : ReadPolygons(Text);
+    if (!Polys.Num())
+        appThrowf(TEXT("%s holds no polygons"), *File);
+    if (Polys.Num() > UEditorEngine::MaxBrushFaces)
+        appThrowf(TEXT("%s holds %i polygons; a brush has at most %i"), *File, Polys.Num(),
+                  UEditorEngine::MaxBrushFaces);
+    if (Parse(Parms, TEXT("MERGE="), Merge) && Merge == TEXT("on"))
+        MergeFaces(Polys);
+    Editor.SetBuilderBrush(Polys, TEXT("Import Brush"));
+    Editor.EditLevel->Brush()->Rotation = FRotator(0, 0, 0);
+}
+
+static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString File = GetFile(Parms);
+    ABrush* Builder = Editor.EditLevel->Brush();
+    FModelCoords Coords;
+    const FLOAT Orientation = Builder->BuildCoords(&Coords, nullptr);
+    FString Text;
+    for (FPoly Poly : Builder->Brush->Polys->PolyArray)
+    {
+        Poly.Transform(Coords, Builder->PrePivot, FVector(0.f), Orientation);
+        Text += DescribePolygon(Poly);
+    }
+    if (!appSaveStringToFile(Text, *File))
+        appThrowf(TEXT("%s can't be written"), *File);
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("BRUSH LOAD"), LoadBrush, Both, TEXT("Open Brush")},
+    {TEXT("BRUSH SAVE"), SaveBrush, COMMAND_NeedsLevel, nullptr},
+    {TEXT("BRUSH IMPORT"), ImportBrush, Both, TEXT("Import Brush")},
+    {TEXT("BRUSH EXPORT"), ExportBrush, COMMAND_NeedsLevel, nullptr},
+};
+static const FEditorTables Tables(Commands);

@@ -1,0 +1,88 @@
+// Copies of actors, which go through their text: what leads from one to another does so among the copies, too.
+
+#include <algorithm>
+#include <set>
+#include <tuple>
+#include "../View/KvViewMouse.h"
+#include "KvMapText.h"
+
+using FTakenPlace = std::tuple<const UClass*, INT, INT, INT>;
+
+// Brushes may lie anywhere around their Location.
+static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
+{
+    FBox Box(Actor->Location, Actor->Location);
+    if (HasShape(Actor))
+    {
+        Box = FBox(0);
+        EachCorner(Actor, [&](const FVector& Corner) { Box += Corner; });
+    }
+    const FVector Place = (Box.Min + Box.Max) * 0.5f + Way;
+    return {Actor->GetClass(), appRound(Place.X), appRound(Place.Y), appRound(Place.Z)};
+}
+
+// Copies land where the text has them. Where the same things stand already nobody would see them: they land as many grid steps
+// to the side as it takes. What stood on the ground still does.
+static FVector FindWay(const UEditorEngine& Editor, const TArray<AActor*>& Copies)
+{
+    const std::set<AActor*> IsCopy(Copies.begin(), Copies.end());
+    std::set<FTakenPlace> Taken;
+    for (AActor* Actor : Editor.EditLevel->Actors)
+        if (IsThing(Editor.EditLevel, Actor) && !IsCopy.count(Actor))
+            Taken.insert(GetTakenPlace(Actor, FVector(0.f)));
+    const FVector Step(Editor.DragGrid.X, Editor.DragGrid.Y, 0);
+    for (FVector Way(0.f);; Way += Step)
+        if (std::none_of(Copies.begin(), Copies.end(),
+                         [&](AActor* Copy) { return Taken.count(GetTakenPlace(Copy, Way)) != 0; }))
+            return Way;
+}
+
+// The new actors are selected in place of all others.
+static void AddCopies(UEditorEngine& Editor, const FString& Text)
+{
+    TArray<FMapMistake> Mistakes;
+    const TArray<AActor*> Copies = AddMapText(Editor.EditLevel, Text, Mistakes);
+    if (!Copies.Num())
+        appThrowf(TEXT("%s"), Mistakes.Num() ? *Mistakes(0).Text : TEXT("there is nothing to add"));
+    const FVector Way = FindWay(Editor, Copies);
+    Editor.DeselectAll(Editor.EditLevel, 0);
+    for (AActor* Copy : Copies)
+    {
+        MoveWhole(Copy, Way);
+        Copy->bSelected = 1;
+        NoteActorChange(Editor, Copy);
+    }
+}
+
+static void DuplicateActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    if (const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel); Selected.Num())
+        AddCopies(Editor, ExportActors(Selected));
+}
+
+static void Copy(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    if (const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel); Selected.Num())
+        appClipboardCopy(*ExportActors(Selected));
+}
+
+static void Cut(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Copy(Editor, Parms, Ar);
+    DeleteActors(Editor, Parms, Ar);
+}
+
+static void Paste(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    AddCopies(Editor, appClipboardPaste());
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("ACTOR DUPLICATE"), DuplicateActors, Both, TEXT("Duplicate Actors")},
+    {TEXT("DUPLICATE"), DuplicateActors, Both, TEXT("Duplicate Actors")},
+    {TEXT("EDIT CUT"), Cut, Both, TEXT("Cut")},
+    {TEXT("EDIT COPY"), Copy, COMMAND_NeedsLevel, nullptr},
+    {TEXT("EDIT PASTE"), Paste, Both, TEXT("Paste")},
+};
+static const FEditorTables Tables(Commands);

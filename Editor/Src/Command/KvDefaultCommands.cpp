@@ -1,0 +1,93 @@
+// Actors take the values of their class, and classes those of an actor.
+
+#include "KvEditorCommand.h"
+
+// An actor keeps what makes it that one: its place, its shape and the names by which others find it.
+static UBOOL IsItsOwn(const UProperty* Property)
+{
+    static constexpr const TCHAR* Categories[] = {TEXT("Brush"), TEXT("Tags")};
+    static constexpr const TCHAR* Names[] = {TEXT("Location"),   TEXT("Rotation"), TEXT("PrePivot"),
+                                             TEXT("KeyOffsets"), TEXT("KeyTurns"), TEXT("TargetKey"),
+                                             TEXT("GroupName"),  TEXT("LiftTag")};
+    for (const TCHAR* Category : Categories)
+        if (appStricmp(*Property->Category, Category) == 0)
+            return 1;
+    for (const TCHAR* Name : Names)
+        if (appStricmp(Property->GetName(), Name) == 0)
+            return 1;
+    return 0;
+}
+
+template<class T>
+static void EachValue(UClass* Class, const T& Visit)
+{
+    for (TFieldCursor<UProperty> It(Class); It; ++It)
+        if ((It->PropertyFlags & PROP_Edit) && !IsItsOwn(*It))
+            Visit(*It);
+}
+
+static void SetToDefault(UEditorEngine& Editor, AActor* Actor)
+{
+    Actor->Modify();
+    NoteActorChange(Editor, Actor); // it may give no light any more
+    const BYTE* Defaults = Actor->GetClass()->Defaults.GetData();
+    EachValue(Actor->GetClass(),
+              [&](const UProperty* Property)
+              {
+                  Property->CopyCompleteValue(reinterpret_cast<BYTE*>(Actor) + Property->Offset,
+                                              Defaults + Property->Offset);
+              });
+    Actor->PostEditChange();
+    NoteActorChange(Editor, Actor);
+}
+
+static void SetSelectedToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    for (AActor* Actor : GetSelectedThings(Editor.EditLevel))
+        SetToDefault(Editor, Actor);
+}
+
+static void SetClassToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    UClass* Class = nullptr;
+    if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
+        appThrowf(TEXT("there is no such class"));
+    for (AActor* Actor : Editor.EditLevel->Actors)
+        if (IsThing(Editor.EditLevel, Actor) && Actor->GetClass() == Class)
+            SetToDefault(Editor, Actor);
+}
+
+// A class outlives the level: what leads into that stays behind.
+static UBOOL LeadsInto(const UProperty* Property, const BYTE* Value, const UObject* Package)
+{
+    for (INT i = 0; i < Property->ArrayDim && Property->IsA(UObjectProperty::StaticClass()); i++)
+        if (const UObject* Object = reinterpret_cast<UObject* const*>(Value)[i];
+            Object && Object->IsIn(Package))
+            return 1;
+    return 0;
+}
+
+static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel);
+    if (Selected.Num() != 1)
+        appThrowf(TEXT("one actor must be selected"));
+    const BYTE* Actor = reinterpret_cast<BYTE*>(Selected(0));
+    UClass* Class = Selected(0)->GetClass();
+    Editor.NotePackageChange(CastChecked<UPackage>(Class->GetOuter()));
+    EachValue(Class,
+              [&](const UProperty* Property)
+              {
+                  if (!LeadsInto(Property, Actor + Property->Offset, Editor.EditLevel->GetOuter()))
+                      Property->CopyCompleteValue(Class->Defaults.GetData() + Property->Offset,
+                                                  Actor + Property->Offset);
+              });
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("ACTOR SETASDEFAULT"), SetAsDefault, COMMAND_NeedsLevel, nullptr},
+    {TEXT("ACTOR SETTODEFAULT"), SetSelectedToDefault, Both, TEXT("Reset to Defaults")},
+    {TEXT("ACTOR SETTOCLASSDEFAULT"), SetClassToDefault, Both, TEXT("Reset to Defaults")},
+};
+static const FEditorTables Tables(Commands);

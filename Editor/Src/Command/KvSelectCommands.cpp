@@ -1,0 +1,133 @@
+// Selecting and hiding actors. What is hidden is never selected: one would change it unseen.
+
+#include "KvEditorCommand.h"
+
+template<class T>
+static void EachShown(ULevel* Level, const T& Visit)
+{
+    for (AActor* Actor : Level->Actors)
+        if (IsThing(Level, Actor) && !Actor->bHiddenInEditor)
+            Visit(Actor);
+}
+
+static void SelectNone(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.DeselectAll(Editor.EditLevel, 0);
+}
+
+static void SelectAll(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    EachShown(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = 1; });
+}
+
+static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    EachShown(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
+}
+
+// Those of the very class. For a selection of several classes the sender says "Actor".
+static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    UClass* Class = nullptr;
+    if (!ParseObject(Parms, TEXT("CLASS="), Class, ANY_OUTER) || !Class)
+        appThrowf(TEXT("there is no such class"));
+    Editor.DeselectAll(Editor.EditLevel, 0);
+    EachShown(Editor.EditLevel, [&](AActor* Actor)
+              { Actor->bSelected = Actor->GetClass() == Class || Class == AActor::StaticClass(); });
+}
+
+// ---- Brushes -----------------------------------------------------------------------------------------------
+
+enum EBrushKind
+{
+    KIND_Add,
+    KIND_Subtract,
+    KIND_Semisolid,
+    KIND_NotSolid,
+};
+
+// A brush's flags count for all of its polygons.
+static EBrushKind GetKind(const ABrush* Brush)
+{
+    DWORD Some = 0, All = DWORD(PF_NotSolid);
+    for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+    {
+        Some |= Poly.PolyFlags | Brush->PolyFlags;
+        All &= Poly.PolyFlags | Brush->PolyFlags;
+    }
+    return Brush->BrushOperation == BRUSH_Subtract ? KIND_Subtract
+           : All & PF_NotSolid                     ? KIND_NotSolid
+           : Some & PF_Semisolid                   ? KIND_Semisolid
+                                                   : KIND_Add;
+}
+
+template<EBrushKind Kind>
+static void SelectBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.DeselectAll(Editor.EditLevel, 0);
+    EachShown(Editor.EditLevel,
+              [](AActor* Actor)
+              {
+                  if (Actor->IsStaticBrush() && Actor->Brush->Polys)
+                      Actor->bSelected = GetKind(static_cast<ABrush*>(Actor)) == Kind;
+              });
+}
+
+// ---- Hiding ------------------------------------------------------------------------------------------------
+
+static void Hide(ULevel* Level, UBOOL bSelected)
+{
+    EachShown(Level,
+              [&](AActor* Actor)
+              {
+                  if (Actor->bSelected != bSelected)
+                      return;
+                  Actor->Modify();
+                  Actor->bHiddenInEditor = 1;
+                  Actor->bSelected = 0;
+              });
+}
+static void HideSelected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Hide(Editor.EditLevel, 1);
+}
+static void HideUnselected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Hide(Editor.EditLevel, 0);
+}
+
+// What its class hides stays hidden.
+static void Unhide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    for (AActor* Actor : Editor.EditLevel->Actors)
+        if (Actor && Actor->bHiddenInEditor && !Actor->GetClass()->GetDefaultActor()->bHiddenInEditor)
+        {
+            Actor->Modify();
+            Actor->bHiddenInEditor = 0;
+        }
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("SELECT NONE"), SelectNone, Both, nullptr},
+    {TEXT("ACTOR SELECT ALL"), SelectAll, Both, nullptr},
+    {TEXT("ACTOR SELECT INVERT"), SelectOthers, Both, nullptr},
+    {TEXT("ACTOR SELECT OFCLASS"), SelectOfClass, Both, nullptr},
+    {TEXT("MAP SELECT ADDS"), SelectBrushes<KIND_Add>, Both, nullptr},
+    {TEXT("MAP SELECT SUBTRACTS"), SelectBrushes<KIND_Subtract>, Both, nullptr},
+    {TEXT("MAP SELECT SEMISOLIDS"), SelectBrushes<KIND_Semisolid>, Both, nullptr},
+    {TEXT("MAP SELECT NONSOLIDS"), SelectBrushes<KIND_NotSolid>, Both, nullptr},
+    {TEXT("ACTOR HIDE SELECTED"), HideSelected, Both, TEXT("Hide Actors")},
+    {TEXT("ACTOR HIDE UNSELECTED"), HideUnselected, Both, TEXT("Hide Actors")},
+    {TEXT("ACTOR UNHIDE ALL"), Unhide, Both, TEXT("Unhide Actors")},
+};
+
+static FString CountSelected(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return FString::Printf(TEXT("%i"), GetSelectedThings(Editor.EditLevel).Num());
+}
+
+static constexpr FEditorQuery Queries[] = {
+    {TEXT("ACTOR"), TEXT("NUMSELECTED"), CountSelected},
+};
+static const FEditorTables Tables(Commands, Queries);

@@ -1,0 +1,285 @@
+// Selected actors are mirrored, brought back to where they began and sent through the list; brushes take other shapes, movers
+// other keys.
+
+#include "../Level/KvFaces.h"
+#include "../View/KvViewMouse.h"
+
+// ---- Helpers -----------------------------------------------------------------------------------------------
+
+template<class T>
+static void ChangeSelected(UEditorEngine& Editor, const T& Change)
+{
+    for (AActor* Actor : GetSelected(Editor.EditLevel))
+    {
+        Actor->Modify();
+        Change(Actor);
+        Actor->PostEditMove();
+        NoteActorChange(Editor, Actor);
+    }
+}
+
+static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
+{
+    TArray<ABrush*> Brushes;
+    for (AActor* Actor : GetSelectedThings(Level))
+        if (HasShape(Actor))
+            Brushes.AddItem(static_cast<ABrush*>(Actor));
+    if (!Brushes.Num())
+        appThrowf(TEXT("no brush is selected"));
+    return Brushes;
+}
+
+// ---- ACTOR RESET -------------------------------------------------------------------------------------------
+
+// The pivot is the brush's point at its Location. The polygons stay where they are.
+static void ResetPivot(AActor* Actor)
+{
+    ABrush* Brush = Cast<ABrush>(Actor);
+    if (!Brush)
+        return;
+    FModelCoords Coords;
+    Brush->BuildCoords(&Coords, nullptr);
+    const FVector Way = -Brush->PrePivot.TransformVectorBy(Coords.PointXform);
+    Brush->PrePivot = FVector(0.f);
+    MoveWhole(Brush, Way);
+}
+static void ResetLocation(AActor* Actor)
+{
+    Actor->Location = FVector(0.f);
+}
+static void ResetRotation(AActor* Actor)
+{
+    Actor->Rotation = FRotator(0, 0, 0);
+}
+static void ResetScale(AActor* Actor)
+{
+    if (ABrush* Brush = Cast<ABrush>(Actor))
+        Brush->BrushScale = Brush->OuterScale = GMath.UnitScale;
+}
+
+static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    static constexpr struct
+    {
+        const TCHAR* Word;
+        void (*Reset)(AActor* Actor);
+    } Kinds[] = {
+        {TEXT("PIVOT"), ResetPivot},
+        {TEXT("LOCATION"), ResetLocation},
+        {TEXT("ROTATION"), ResetRotation},
+        {TEXT("SCALE"), ResetScale},
+    };
+    const FString Word = ParseToken(Parms, 0);
+    const UBOOL bAll = Word == TEXT("ALL");
+    UBOOL bKnown = bAll;
+    for (const auto& Kind : Kinds)
+        if (bAll || Word == Kind.Word)
+        {
+            bKnown = 1;
+            ChangeSelected(Editor, Kind.Reset);
+        }
+    if (!bKnown)
+        appThrowf(TEXT("LOCATION, PIVOT, ROTATION, SCALE or ALL can be reset"));
+    if (bAll || Word == TEXT("PIVOT"))
+        Editor.Mouse->bPivotPlaced = 0;
+}
+
+// ---- ACTOR MIRROR ------------------------------------------------------------------------------------------
+
+// The mirror image of what a scale does. A sheer that moves along the mirrored axis, or by it, turns round.
+static void MirrorSheer(FScale& Scale, INT Axis)
+{
+    static constexpr INT Others[] = {2, 1, 2, 0, 1, 0}; // the axis that a sheer leaves alone
+    if (Scale.SheerAxis != SHEER_None && Others[Scale.SheerAxis - SHEER_XY] != Axis)
+        Scale.SheerRate = -Scale.SheerRate;
+}
+
+// Turns about the axis stay, others go the other way round.
+static FRotator MirrorTurn(const FRotator& Turn, INT Axis)
+{
+    return FRotator(Axis == 1 ? Turn.Pitch : -Turn.Pitch, Axis == 2 ? Turn.Yaw : -Turn.Yaw,
+                    Axis == 0 ? Turn.Roll : -Turn.Roll);
+}
+
+// An actor without a shape can only look into the mirrored direction. It stays upright.
+static FRotator MirrorLook(const FRotator& Turn, INT Axis)
+{
+    constexpr INT HalfTurn = 32768;
+    return FRotator(Axis == 2 ? -Turn.Pitch : Turn.Pitch,
+                    Axis == 0   ? HalfTurn - Turn.Yaw
+                    : Axis == 1 ? -Turn.Yaw
+                                : Turn.Yaw,
+                    -Turn.Roll);
+}
+
+static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    INT Axis = INDEX_NONE;
+    static constexpr const TCHAR* Names[] = {TEXT("X="), TEXT("Y="), TEXT("Z=")};
+    for (INT i = 0; i < 3; i++)
+        if (INT Factor = 1; Parse(Parms, Names[i], Factor) && Factor == -1)
+            Axis = i;
+    if (Axis == INDEX_NONE)
+        appThrowf(TEXT("X=-1, Y=-1 or Z=-1 tells the axis"));
+    FVector Pivot(0.f);
+    Editor.Mouse->GetPivot(Pivot);
+    const auto MirrorPlace = [&](FVector& Place)
+    { Place.Component(Axis) = 2 * Pivot.Component(Axis) - Place.Component(Axis); };
+    const auto Mirror = [&](AActor* Actor)
+    {
+        MirrorPlace(Actor->Location);
+        ABrush* Brush = Cast<ABrush>(Actor);
+        if (!Brush)
+        {
+            Actor->Rotation = MirrorLook(Actor->Rotation, Axis);
+            return;
+        }
+        Brush->Rotation = MirrorTurn(Brush->Rotation, Axis);
+        Brush->BrushScale.Scale.Component(Axis) *= -1;
+        MirrorSheer(Brush->BrushScale, Axis);
+        MirrorSheer(Brush->OuterScale, Axis);
+        AMover* Mover = Cast<AMover>(Brush);
+        if (!Mover)
+            return;
+        MirrorPlace(Mover->KeyBase);
+        Mover->KeyBaseRot = MirrorTurn(Mover->KeyBaseRot, Axis);
+        Mover->MoveFromPos.Component(Axis) *= -1;
+        Mover->MoveFromRot = MirrorTurn(Mover->MoveFromRot, Axis);
+        for (FVector& Offset : Mover->KeyOffsets)
+            Offset.Component(Axis) *= -1;
+        for (FRotator& Turn : Mover->KeyTurns)
+            Turn = MirrorTurn(Turn, Axis);
+    };
+    ChangeSelected(Editor, Mirror);
+}
+
+// ---- ACTOR APPLYTRANSFORM ----------------------------------------------------------------------------------
+
+// The turn that brings what stands at one rotation to another one
+static FRotator GetTurn(const FRotator& From, const FRotator& To)
+{
+    const FCoords Start = GMath.UnitCoords / From, End = GMath.UnitCoords / To;
+    const auto Turn = [&](const FVector& V)
+    {
+        const FVector Own = V.TransformVectorBy(Start);
+        return End.XAxis * Own.X + End.YAxis * Own.Y + End.ZAxis * Own.Z;
+    };
+    return FCoords(FVector(0.f), Turn(FVector(1, 0, 0)), Turn(FVector(0, 1, 0)), Turn(FVector(0, 0, 1)))
+        .OrthoRotation();
+}
+
+// Polygons take the turn of the first key: all others are told from there.
+static void ApplyMoverTurn(AMover* Mover)
+{
+    const FRotator Base = Mover->KeyBaseRot + Mover->KeyTurns[0];
+    for (FRotator& Turn : Mover->KeyTurns)
+        Turn = GetTurn(Base, Mover->KeyBaseRot + Turn);
+    Mover->KeyBaseRot = FRotator(0, 0, 0);
+    Mover->MoveFromRot = Mover->KeyTurns[Mover->TargetKey];
+    Mover->Rotation = Base;
+}
+
+static void ApplyTransform(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const auto Apply = [](AActor* Actor)
+    {
+        if (!HasShape(Actor))
+            return;
+        ABrush* Brush = static_cast<ABrush*>(Actor);
+        AMover* Mover = Cast<AMover>(Brush);
+        if (Mover)
+            ApplyMoverTurn(Mover);
+        FModelCoords Coords;
+        const FLOAT Orientation = Brush->BuildCoords(&Coords, nullptr);
+        TArray<FPoly> Polys = Brush->Brush->Polys->PolyArray;
+        for (FPoly& Poly : Polys)
+            Poly.Transform(Coords, Brush->PrePivot, Brush->PrePivot, Orientation);
+        Brush->BrushScale = Brush->OuterScale = GMath.UnitScale;
+        Brush->Rotation = Mover ? Mover->MoveFromRot : FRotator(0, 0, 0);
+        SetShape(Brush, Polys);
+    };
+    ChangeSelected(Editor, Apply);
+}
+
+// ---- Movers ------------------------------------------------------------------------------------------------
+
+static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    INT Key = INDEX_NONE;
+    Parse(Parms, TEXT("NUM="), Key);
+    if (Key < 0 || Key >= INT(std::extent_v<decltype(AMover::KeyOffsets)>))
+        appThrowf(TEXT("movers have the keys 0 to 7"));
+    for (AActor* Actor : GetSelected(Editor.EditLevel))
+        if (AMover* Mover = Cast<AMover>(Actor))
+        {
+            Mover->Modify();
+            Mover->TargetKey = BYTE(Key);
+            Mover->PostEditChange();
+            NoteActorChange(Editor, Mover);
+        }
+}
+
+// ---- MAP BRUSH, MAP SETBRUSH -------------------------------------------------------------------------------
+
+static void GetBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    ABrush *Brush = GetSelectedBrushes(Editor.EditLevel)(0), *Builder = Editor.EditLevel->Brush();
+    Builder->Modify();
+    Builder->CopyPosRotScaleFrom(Brush);
+    SetShape(Builder, Brush->Brush->Polys->PolyArray);
+}
+
+static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    ABrush* Builder = Editor.EditLevel->Brush();
+    if (!HasShape(Builder))
+        appThrowf(TEXT("the builder brush is empty"));
+    for (ABrush* Brush : GetSelectedBrushes(Editor.EditLevel))
+    {
+        Brush->Modify();
+        Brush->CopyPosRotScaleFrom(Builder);
+        SetShape(Brush, DressPolys(Editor, Brush, Builder->Brush->Polys->PolyArray));
+        Brush->PostEditMove();
+        NoteActorChange(Editor, Brush);
+    }
+}
+
+// How brushes act on space: by flags, which may be their polygons', too, and by their operation
+static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    DWORD Clear = 0, Set = 0;
+    INT Operation = 0;
+    const UBOOL bFlags = Parse(Parms, TEXT("CLEARFLAGS="), Clear) | Parse(Parms, TEXT("SETFLAGS="), Set),
+                bOperation = Parse(Parms, TEXT("CSGOPER="), Operation);
+    if (!bFlags && !bOperation)
+        appThrowf(TEXT("CLEARFLAGS=, SETFLAGS= or CSGOPER= is missing"));
+    if (bOperation && Operation != BRUSH_Add && Operation != BRUSH_Subtract)
+        appThrowf(TEXT("CSGOPER is 1 to add, 2 to subtract"));
+    for (ABrush* Brush : GetSelectedBrushes(Editor.EditLevel))
+    {
+        Brush->Modify();
+        Brush->PolyFlags = (Brush->PolyFlags & ~Clear) | Set;
+        if (bOperation)
+            Brush->BrushOperation = BYTE(Operation);
+        TTransArray<FPoly>& Polys = Brush->Brush->Polys->PolyArray;
+        for (INT i = 0; i < Polys.Num(); i++)
+            if (Polys(i).PolyFlags & Clear)
+            {
+                Polys.ModifyItem(i);
+                Polys(i).PolyFlags &= ~Clear;
+            }
+        NoteActorChange(Editor, Brush);
+    }
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("ACTOR RESET"), ResetActors, Both, TEXT("Reset Actors")},
+    {TEXT("ACTOR MIRROR"), MirrorActors, Both, TEXT("Mirror Actors")},
+    {TEXT("ACTOR APPLYTRANSFORM"), ApplyTransform, Both, TEXT("Transform Permanently")},
+    {TEXT("ACTOR KEYFRAME"), ShowKey, Both, TEXT("Show Key")},
+    {TEXT("MAP BRUSH GET"), GetBrush, Both, TEXT("Polygons to Brush")},
+    {TEXT("MAP BRUSH PUT"), PutBrush, Both, TEXT("Polygons from Brush")},
+    {TEXT("MAP SETBRUSH"), SetBrushes, Both, TEXT("Set Brushes")},
+};
+static const FEditorTables Tables(Commands);

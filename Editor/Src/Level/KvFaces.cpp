@@ -1,0 +1,248 @@
+#include "KvFaces.h"
+
+#include <algorithm>
+
+// What lies closer together is one place, or on one line, or on one plane.
+constexpr FLOAT SameDistance = 0.01f;
+
+// ---- Outlines ----------------------------------------------------------------------------------------------
+
+static TArray<FVector> GetCorners(const FPoly& Poly)
+{
+    TArray<FVector> Corners;
+    for (INT i = 0; i < Poly.NumVertices; i++)
+        Corners.AddItem(Poly.Vertex[i]);
+    return Corners;
+}
+
+// Twice the area, along the normal
+static FVector GetArea(const TArray<FVector>& Corners)
+{
+    FVector Sum(0.f);
+    for (INT i = 2; i < Corners.Num(); i++)
+        Sum += (Corners(i - 1) - Corners(0)) ^ (Corners(i) - Corners(0));
+    return Sum;
+}
+
+// The corner before another one, and the one behind it
+static const FVector& GetBefore(const TArray<FVector>& Corners, INT i)
+{
+    return Corners((i + Corners.Num() - 1) % Corners.Num());
+}
+static const FVector& GetNext(const TArray<FVector>& Corners, INT i)
+{
+    return Corners((i + 1) % Corners.Num());
+}
+
+// How far a corner reaches out of the line between its neighbours; negative in a dent
+static FLOAT GetReach(const TArray<FVector>& Corners, INT i, const FVector& Normal)
+{
+    const FVector &A = GetBefore(Corners, i), &B = GetNext(Corners, i);
+    const FVector Out = ((B - A) ^ Normal).SafeNormal();
+    return Out.IsZero() ? 0 : (Corners(i) - A) | Out;
+}
+
+// Repeated corners, and those in the middle of a side
+static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
+{
+    for (INT i = 0, NumSeen = 0; Corners.Num() > 2 && NumSeen < Corners.Num();)
+    {
+        i %= Corners.Num();
+        if (std::abs(GetReach(Corners, i, Normal)) >= SameDistance)
+        {
+            i++;
+            NumSeen++;
+            continue;
+        }
+        Corners.Remove(i);
+        NumSeen = 0; // its neighbours may be straight now
+    }
+}
+
+// ---- Making them -------------------------------------------------------------------------------------------
+
+static void AddPoly(TArray<FPoly>& Polys, const FPoly& Look, const TArray<FVector>& Corners)
+{
+    FPoly Poly = Look;
+    Poly.NumVertices = Corners.Num();
+    std::copy(Corners.begin(), Corners.end(), Poly.Vertex);
+    if (!Poly.CalcNormal(1))
+        Polys.AddItem(Poly);
+}
+
+// The corner can be cut off: it reaches outwards, and no other corner lies in its triangle.
+static UBOOL IsEar(const TArray<FVector>& Corners, INT i, const FVector& Normal)
+{
+    const FVector &A = GetBefore(Corners, i), &B = Corners(i), &C = GetNext(Corners, i);
+    const auto GetTurn = [&](const FVector& P, const FVector& Q, const FVector& R)
+    { return ((Q - P) ^ (R - P)) | Normal; };
+    if (GetTurn(A, B, C) <= 0)
+        return 0;
+    for (const FVector& P : Corners)
+        if (P != A && P != B && P != C && GetTurn(A, B, P) >= 0 && GetTurn(B, C, P) >= 0 &&
+            GetTurn(C, A, P) >= 0)
+            return 0;
+    return 1;
+}
+
+void AddFace(TArray<FPoly>& Polys, const FPoly& Look, const TArray<FVector>& AllCorners)
+{
+    guard(AddFace);
+    TArray<FVector> Corners;
+    for (const FVector& Corner : AllCorners)
+        if (!Corners.Num() || (Corner - Corners.Last()).Size() > SameDistance)
+            Corners.AddItem(Corner);
+    while (Corners.Num() > 1 && (Corners(0) - Corners.Last()).Size() <= SameDistance)
+        Corners.Pop();
+    const FVector Normal = GetArea(Corners).SafeNormal();
+    if (Normal.IsZero())
+        return;
+    UBOOL bWhole = 1;
+    for (INT i = 0; i < Corners.Num(); i++)
+        bWhole &= std::abs((Corners(i) - Corners(0)) | Normal) < SameDistance &&
+                  GetReach(Corners, i, Normal) > -SameDistance;
+    while (!bWhole && Corners.Num() > 3)
+    {
+        INT Ear = 0;
+        while (Ear < Corners.Num() && !IsEar(Corners, Ear, Normal))
+            Ear++;
+        Ear %= Corners.Num(); // an outline that crosses itself has none
+        TArray<FVector> Triangle;
+        for (const FVector& Corner : {GetBefore(Corners, Ear), Corners(Ear), GetNext(Corners, Ear)})
+            Triangle.AddItem(Corner);
+        AddPoly(Polys, Look, Triangle);
+        Corners.Remove(Ear);
+    }
+    // Each part takes what a polygon holds, and leaves the line that closes it to the next.
+    while (Corners.Num() > FPoly::MAX_VERTICES)
+    {
+        TArray<FVector> Part;
+        for (INT i = 0; i < FPoly::MAX_VERTICES; i++)
+            Part.AddItem(Corners(i));
+        AddPoly(Polys, Look, Part);
+        Corners.Remove(1, FPoly::MAX_VERTICES - 2);
+    }
+    AddPoly(Polys, Look, Corners);
+    unguard;
+}
+
+// ---- Joining -----------------------------------------------------------------------------------------------
+
+// Whether both have the same texel at each place. Faces without a texture get theirs later.
+static UBOOL LookAlike(const FPoly& A, const FPoly& B)
+{
+    constexpr DWORD Marks = PF_Cut | PF_Selected | PF_EditorMark1 | PF_EditorMark2;
+    if (A.Texture != B.Texture || ((A.PolyFlags ^ B.PolyFlags) & ~Marks))
+        return 0;
+    if (!A.Texture)
+        return 1;
+    const auto Meet = [&](const FVector& U, const FVector& OtherU, INT Pan, INT OtherPan, INT Size)
+    {
+        const FLOAT Away = ((B.Base - A.Base) | U) + FLOAT(Pan - OtherPan);
+        return (U - OtherU).SizeSquared() <= 1e-6f * (U | U) &&
+               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // pans are whole texels
+    };
+    return Meet(A.TextureU, B.TextureU, A.PanU, B.PanU, Max(A.Texture->USize, 1)) &&
+           Meet(A.TextureV, B.TextureV, A.PanV, B.PanV, Max(A.Texture->VSize, 1));
+}
+
+static UBOOL LiesOn(const FPoly& Poly, const FPoly& Plane)
+{
+    for (INT i = 0; i < Poly.NumVertices; i++)
+        if (std::abs((Poly.Vertex[i] - Plane.Vertex[0]) | Plane.Normal) > SameDistance)
+            return 0;
+    return 1;
+}
+
+// The smallest convex outline around all places of a plane
+static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Normal)
+{
+    const FVector U = ((std::abs(Normal.Z) < 0.7f ? FVector(0, 0, 1) : FVector(1, 0, 0)) ^ Normal)
+                          .SafeNormal(),
+                  V = Normal ^ U;
+    TArray<FVector> Sorted = Places;
+    std::sort(Sorted.begin(), Sorted.end(),
+              [&](const FVector& A, const FVector& B)
+              { return std::pair(A | U, A | V) < std::pair(B | U, B | V); });
+    TArray<FVector> Hull;
+    for (INT Half = 0; Half < 2; Half++)
+    {
+        const INT Start = Hull.Num(); // each half ends where the other one begins
+        for (const FVector& Place : Sorted)
+        {
+            while (Hull.Num() > Start + 1 &&
+                   (((Hull.Last() - Hull(Hull.Num() - 2)) ^ (Place - Hull.Last())) | Normal) <= 0)
+                Hull.Pop();
+            Hull.AddItem(Place);
+        }
+        Hull.Pop();
+        std::reverse(Sorted.begin(), Sorted.end());
+    }
+    return Hull;
+}
+
+// Two polygons make a convex one if the outline around both holds nothing else.
+static UBOOL Join(FPoly& Poly, const FPoly& Other)
+{
+    if ((Poly.Normal | Other.Normal) < 0.99f || !LiesOn(Other, Poly) || !LiesOn(Poly, Other) ||
+        !LookAlike(Poly, Other))
+        return 0;
+    TArray<FVector> Places = GetCorners(Poly);
+    Places += GetCorners(Other);
+    TArray<FVector> Hull = GetHull(Places, Poly.Normal);
+    FLOAT Length = 0;
+    for (INT i = 0; i < Hull.Num(); i++)
+        Length += (GetNext(Hull, i) - Hull(i)).Size();
+    const FLOAT Between = GetArea(Hull).Size() - Poly.Area() - Other.Area();
+    if (std::abs(Between) > SameDistance * Length)
+        return 0;
+    DropStraightCorners(Hull, Poly.Normal);
+    if (Hull.Num() < 3 || Hull.Num() > FPoly::MAX_VERTICES)
+        return 0;
+    Poly.NumVertices = Hull.Num();
+    std::copy(Hull.begin(), Hull.end(), Poly.Vertex);
+    Poly.CalcNormal(1);
+    return 1;
+}
+
+void MergeFaces(TArray<FPoly>& Polys)
+{
+    guard(MergeFaces);
+    for (UBOOL bMore = 1; bMore;)
+    {
+        bMore = 0;
+        for (INT i = 0; i < Polys.Num(); i++)
+            for (INT j = Polys.Num() - 1; j > i; j--)
+                if (Join(Polys(i), Polys(j)))
+                {
+                    Polys.Remove(j);
+                    bMore = 1;
+                }
+    }
+    unguard;
+}
+
+// ---- Parting -----------------------------------------------------------------------------------------------
+
+void SeparateFaces(TArray<FPoly>& Polys)
+{
+    guard(SeparateFaces);
+    TArray<FPoly> Parts;
+    for (const FPoly& Poly : Polys)
+    {
+        TArray<FVector> Corners = GetCorners(Poly);
+        if (Corners.Num() > 4)
+            DropStraightCorners(Corners, Poly.Normal);
+        while (Corners.Num() > 4)
+        {
+            TArray<FVector> Quad;
+            for (INT i = 0; i < 4; i++)
+                Quad.AddItem(Corners(i));
+            AddPoly(Parts, Poly, Quad);
+            Corners.Remove(1, 2);
+        }
+        AddPoly(Parts, Poly, Corners);
+    }
+    Polys = Parts;
+    unguard;
+}

@@ -1,0 +1,204 @@
+#include "KvForeignShapes.h"
+
+#include "KvFaces.h"
+
+static FString TakeLine(const TCHAR*& Text)
+{
+    const TCHAR* Start = Text;
+    while (*Text && *Text != '\n')
+        Text++;
+    INT Length = INT(Text - Start);
+    if (*Text)
+        Text++;
+    while (Length && (Start[Length - 1] == '\r' || Start[Length - 1] == ' '))
+        Length--;
+    while (Length && (*Start == ' ' || *Start == '\t'))
+        Start++, Length--;
+    return FString(Length, Start);
+}
+
+static void AddCorners(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
+{
+    FPoly Look;
+    Look.Init();
+    if (Corners.Num())
+        Look.Base = Corners(0);
+    AddFace(Polys, Look, Corners);
+}
+
+// ---- DXF ---------------------------------------------------------------------------------------------------
+
+// Values with a code each. Code 0 names what the next ones belong to.
+struct FDxfEntity
+{
+    FString Type;
+    TMap<INT, FString> Values;
+
+    INT GetNumber(INT Code) const
+    {
+        const FString* Value = Values.Find(Code);
+        return Value ? appAtoi(**Value) : 0;
+    }
+    FVector GetPlace(INT Index) const
+    {
+        const auto Get = [&](INT Code)
+        {
+            const FString* Value = Values.Find(Code + Index);
+            return Value ? FLOAT(appAtof(**Value)) : 0.f;
+        };
+        return FVector(Get(10), Get(20), Get(30));
+    }
+};
+
+// A mesh: a line that says of which kind, its vertices, and an end
+class FDxfMesh
+{
+public:
+    void Begin(const FDxfEntity& Head)
+    {
+        Flags = Head.GetNumber(70);
+        NumRows = Head.GetNumber(71);
+        NumColumns = Head.GetNumber(72);
+        Places.Empty();
+        Faces.Empty();
+    }
+    void Add(const FDxfEntity& Vertex)
+    {
+        constexpr INT IsOfFaces = 128, IsPlace = 64;
+        if ((Vertex.GetNumber(70) & (IsOfFaces | IsPlace)) == IsOfFaces)
+            Faces.AddItem(Vertex);
+        else
+            Places.AddItem(Vertex.GetPlace(0));
+    }
+    void End(TArray<FPoly>& Polys)
+    {
+        constexpr INT IsGrid = 16, HasFaces = 64;
+        if (Flags & IsGrid)
+            AddGrid(Polys);
+        else if (Flags & HasFaces)
+            for (const FDxfEntity& Face : Faces)
+                AddFaceOf(Face, Polys);
+        Flags = 0;
+    }
+
+private:
+    void AddGrid(TArray<FPoly>& Polys) const
+    {
+        constexpr INT ClosesRows = 1, ClosesColumns = 32;
+        if (NumRows < 2 || NumColumns < 2 || NumRows > Places.Num() / NumColumns)
+            appThrowf(TEXT("a mesh has fewer corners than it says"));
+        for (INT i = 0; i < NumRows - !(Flags & ClosesRows); i++)
+            for (INT j = 0; j < NumColumns - !(Flags & ClosesColumns); j++)
+            {
+                const INT Next = (i + 1) % NumRows, Right = (j + 1) % NumColumns;
+                TArray<FVector> Corners;
+                for (const INT iPlace : {i * NumColumns + j, i * NumColumns + Right,
+                                         Next * NumColumns + Right, Next * NumColumns + j})
+                    Corners.AddItem(Places(iPlace));
+                AddCorners(Polys, Corners);
+            }
+    }
+    // Corners count from 1. A negative number hides the edge that begins there.
+    void AddFaceOf(const FDxfEntity& Face, TArray<FPoly>& Polys) const
+    {
+        TArray<FVector> Corners;
+        for (INT Code = 71; Code <= 74; Code++)
+            if (const INT Number = Face.GetNumber(Code))
+            {
+                const INT iPlace = (Number < 0 ? -Number : Number) - 1;
+                if (!Places.IsValidIndex(iPlace))
+                    appThrowf(TEXT("a face has the corner %i, which isn't there"), Number);
+                Corners.AddItem(Places(iPlace));
+            }
+        AddCorners(Polys, Corners);
+    }
+
+    INT Flags = 0, NumRows = 0, NumColumns = 0;
+    TArray<FVector> Places;
+    TArray<FDxfEntity> Faces;
+};
+
+TArray<FPoly> ReadDxf(const FString& AllText)
+{
+    guard(ReadDxf);
+    TArray<FPoly> Polys;
+    FDxfMesh Mesh;
+    FDxfEntity Entity;
+    const auto Finish = [&]
+    {
+        if (Entity.Type == TEXT("3DFACE"))
+        {
+            TArray<FVector> Corners;
+            for (INT i = 0; i < 4; i++)
+                Corners.AddItem(Entity.GetPlace(i));
+            AddCorners(Polys, Corners);
+        }
+        else if (Entity.Type == TEXT("POLYLINE"))
+            Mesh.Begin(Entity);
+        else if (Entity.Type == TEXT("VERTEX"))
+            Mesh.Add(Entity);
+        else if (Entity.Type == TEXT("SEQEND"))
+            Mesh.End(Polys);
+    };
+    for (const TCHAR* Text = *AllText; *Text;)
+    {
+        const FString Code = TakeLine(Text), Value = TakeLine(Text);
+        if (appAtoi(*Code))
+        {
+            Entity.Values.Set(appAtoi(*Code), Value);
+            continue;
+        }
+        Finish();
+        Entity = {Value, {}};
+    }
+    Finish();
+    return Polys;
+    unguard;
+}
+
+// ---- ASC ---------------------------------------------------------------------------------------------------
+
+template<class T>
+static void ReadLabel(const TCHAR* Line, const TCHAR* Label, T& Value)
+{
+    if (!Parse(Line, Label, Value))
+        appThrowf(TEXT("%s is missing in: %s"), Label, *FString(Line).Left(100));
+}
+
+// "Vertex 0:  X: -8.0  Y: 0.0  Z: 4.5" and "Face 0:  A:0 B:1 C:2". Each object counts its vertices from 0.
+TArray<FPoly> ReadAsc(const FString& AllText)
+{
+    guard(ReadAsc);
+    TArray<FPoly> Polys;
+    TArray<FVector> Places;
+    for (const TCHAR* Text = *AllText; *Text;)
+    {
+        const FString Line = TakeLine(Text);
+        const TCHAR* Rest = *Line;
+        if (ParseCommand(&Rest, TEXT("VERTEX")) && appIsDigit(*Rest))
+        {
+            if (appAtoi(Rest) == 0)
+                Places.Empty();
+            FVector Place;
+            ReadLabel(Rest, TEXT("X:"), Place.X);
+            ReadLabel(Rest, TEXT("Y:"), Place.Y);
+            ReadLabel(Rest, TEXT("Z:"), Place.Z);
+            Places.AddItem(Place);
+        }
+        else if (ParseCommand(&Rest, TEXT("FACE")) && appIsDigit(*Rest))
+        {
+            TArray<FVector> Corners;
+            for (const TCHAR* Label : {TEXT("A:"), TEXT("B:"), TEXT("C:")})
+            {
+                INT iPlace = INDEX_NONE;
+                ReadLabel(Rest, Label, iPlace);
+                if (!Places.IsValidIndex(iPlace))
+                    appThrowf(TEXT("a face has the corner %i, which isn't there"), iPlace);
+                Corners.AddItem(Places(iPlace));
+            }
+            AddCorners(Polys, Corners);
+        }
+    }
+    return Polys;
+    unguard;
+}

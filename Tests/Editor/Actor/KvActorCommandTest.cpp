@@ -1,0 +1,246 @@
+// Actors come, go and change.
+
+#include "KvEditorTest.h"
+
+class FActorCommandTest : public FEditorTest
+{
+protected:
+    TArray<AActor*> GetSelected()
+    {
+        TArray<AActor*> Selected;
+        for (AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && Actor->bSelected)
+                Selected.AddItem(Actor);
+        return Selected;
+    }
+    template<class T>
+    T* Find(const TCHAR* Name)
+    {
+        return FindObject<T>(Editor->EditLevel->GetOuter(), Name);
+    }
+    void SelectAlone(AActor* Actor)
+    {
+        Editor->DeselectAll(Editor->EditLevel, 0);
+        Actor->bSelected = 1;
+    }
+};
+
+// The room reaches from the floor at 0 to the ceiling at 256, and to 512 on each side.
+TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
+{
+    const struct
+    {
+        FVector Hit, Normal;
+        FLOAT Grid;
+        FVector Place; // of a light, whose size is 22
+    } Cases[] = {
+        {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},     {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
+        {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}}, {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
+        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}}, // the grid's next step is in the ceiling
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},
+    };
+    const FVector Extent =
+        FindObject<UClass>(ANY_OUTER, TEXT("Light"))->GetDefaultActor()->GetCylinderExtent();
+    ASSERT_EQ(Extent, FVector(22.f));
+    for (const auto& Case : Cases)
+    {
+        Editor->ClickLocation = Case.Hit;
+        Editor->ClickNormal = Case.Normal;
+        Editor->DragGrid = FVector(Case.Grid);
+        Run(TEXT("ACTOR ADD CLASS=LIGHT"));
+        ASSERT_EQ(GetSelected().Num(), 1);
+        EXPECT_EQ(GetSelected()(0)->Location, Case.Place) << Case.Grid;
+    }
+    for (const TCHAR* Class : {TEXT("Nobody"), TEXT("Texture"), TEXT("Brush"), TEXT("LevelInfo")})
+    {
+        const INT Num = Editor->EditLevel->Actors.Num();
+        Editor->Exec(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
+        EXPECT_NE(Editor->LastError, TEXT(""));
+        EXPECT_EQ(Editor->EditLevel->Actors.Num(), Num);
+    }
+}
+
+// The level info, the builder brush and cameras are nobody's selection. What is hidden isn't, either.
+TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
+{
+    const auto Count = [&](const TCHAR* Command)
+    {
+        Run(Command);
+        FStringOutputDevice Answer;
+        Editor->Get(TEXT("ACTOR"), TEXT("NUMSELECTED"), Answer);
+        EXPECT_EQ(appAtoi(*Answer), GetSelected().Num()) << appToUtf8(Command);
+        return GetSelected().Num();
+    };
+    INT NumAll = 0;
+    for (INT i = 2; i < Editor->EditLevel->Actors.Num(); i++)
+        NumAll += Editor->EditLevel->Actors(i) != nullptr;
+    Editor->EditLevel->SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr, FVector(0, 0, 99));
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll);
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Actor")), NumAll);
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0); // not those of classes below
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode")), 2);
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT INVERT")), NumAll - 2);
+    EXPECT_EQ(Count(TEXT("MAP SELECT SUBTRACTS")), 1);
+    EXPECT_EQ(Count(TEXT("ACTOR HIDE SELECTED")), 0);
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll - 1);
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Light")), 1);
+    EXPECT_EQ(Count(TEXT("ACTOR HIDE UNSELECTED")), 1);
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), 1);
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll - 1);
+    Run(TEXT("ACTOR UNHIDE ALL"));
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll);
+    EXPECT_FALSE(Editor->EditLevel->Brush()->bHiddenInEditor);
+}
+
+// ---- Copies ------------------------------------------------------------------------------------------------
+
+// A lift with its trigger and its points, twice in another map: each trigger calls its own lift, and each way leads over one
+// lift.
+TEST_F(FActorCommandTest, CopiesHoldTogether)
+{
+    UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+    Run(TEXT("MAP NEW"));
+    appClipboardCopy(
+        TEXT("Class=Gate Name=Lift Tag=Lift Box=(-64,-64,0,64,64,8) KeyOffsets(1)=(Z=200) MoveDuration=1\n")
+            TEXT("Class=Trigger Name=Caller Location=(90,0,40) Event=Lift Kind=Class'Engine.Actor'\n")
+                TEXT("Class=LiftCenter Name=OnLift Location=(0,0,50) BaseTag=Lift LiftTag=Lift\n")
+                    TEXT("Class=LiftExit Name=Below Location=(100,0,41) LiftTag=Lift\n"));
+    Run(TEXT("EDIT PASTE"));
+    EXPECT_EQ(GetSelected().Num(), 4);
+    Run(TEXT("ACTOR KEYFRAME NUM=1")); // copies keep their keys, whichever is shown
+    Run(TEXT("EDIT COPY"));
+    Run(TEXT("MAP NEW"));
+    Run(TEXT("MAP GRID X=256 Y=256 Z=256"));
+    Run(TEXT("EDIT PASTE"));
+    Run(TEXT("EDIT PASTE"));
+    Run(TEXT("ACTOR SELECT ALL"));
+    Run(TEXT("ACTOR KEYFRAME NUM=0"));
+    SetBox(FVector(-512, -512, 0), FVector(512, 512, 512));
+    Run(TEXT("BRUSH SUBTRACT"));
+    Run(TEXT("PATHS DEFINE"));
+
+    ULevel* Level = Editor->EditLevel;
+    TArray<AMover*> Lifts;
+    TArray<AActor*> Callers;
+    for (AActor* Actor : Level->Actors)
+    {
+        if (AMover* Lift = Cast<AMover>(Actor))
+            Lifts.AddItem(Lift);
+        else if (Actor && Actor->GetClass()->GetFName() == FName(TEXT("Trigger")))
+            Callers.AddItem(Actor);
+        if (const ALiftCenter* Center = Cast<ALiftCenter>(Actor))
+        {
+            INT NumLifts = 0;
+            for (const FReachSpec& Way : Level->ReachSpecs)
+                NumLifts += Way.Start == Center && Way.End->IsA(ALiftExit::StaticClass()) &&
+                            (Way.ReachFlags & REACH_Special);
+            EXPECT_EQ(NumLifts, 1);
+        }
+    }
+    ASSERT_EQ(Lifts.Num(), 2);
+    ASSERT_EQ(Callers.Num(), 2);
+    EXPECT_EQ(Lifts(1)->Location - Lifts(0)->Location, FVector(256, 256, 0));
+
+    GIsEditor = 0;
+    GIsScriptable = 1;
+    Level->SetActorCollision(1);
+    Level->MeasureZones();
+    Level->BeginPlay(TEXT(""));
+    Level->ArrangeActors();
+    for (INT i = 0; i < 2; i++)
+    {
+        Callers(i)->eventTouch(Level->GetLevelInfo());
+        for (INT Frame = 0; Frame < 20; Frame++)
+            Level->Tick(LEVELTICK_All, 0.1f);
+        EXPECT_EQ(Lifts(0)->Location.Z, 204) << i;
+        EXPECT_EQ(Lifts(1)->Location.Z, i ? 204 : 4) << i;
+    }
+}
+
+TEST_F(FActorCommandTest, WhatIsNoMapIsNotPasted)
+{
+    const DWORD Before = GetState(Editor->EditLevel);
+    for (const TCHAR* Text :
+         {TEXT(""), TEXT("Dear Sir or Madam,\n(unreadable)"), TEXT("Class=Nothing Name=Lift")})
+    {
+        appClipboardCopy(Text);
+        Editor->Exec(TEXT("EDIT PASTE"));
+        EXPECT_NE(Editor->LastError, TEXT(""));
+        EXPECT_EQ(GetState(Editor->EditLevel), Before);
+        EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+    }
+}
+
+// ---- Values ------------------------------------------------------------------------------------------------
+
+TEST_F(FActorCommandTest, DefaultsGoBothWays)
+{
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light"));
+    AActor* Light = GetSelected()(0);
+    const BYTE Default = Light->GetClass()->GetDefaultActor()->LightRadius;
+    const FVector Place = Light->Location;
+    Light->LightRadius = Default + 5;
+    Light->Tag = FName(TEXT("Beacon"));
+    Run(TEXT("ACTOR SETASDEFAULT"));
+    EXPECT_EQ(Light->GetClass()->GetDefaultActor()->LightRadius, Default + 5);
+    EXPECT_EQ(Light->GetClass()->GetDefaultActor()->Tag, FName(NAME_None));
+    Light->LightRadius = 1;
+    for (const TCHAR* Command : {TEXT("ACTOR SETTODEFAULT"), TEXT("ACTOR SETTOCLASSDEFAULT CLASS=\"Light\"")})
+    {
+        Run(Command);
+        EXPECT_EQ(Light->LightRadius, Default + 5);
+        EXPECT_EQ(Light->Location, Place);
+        EXPECT_EQ(Light->Tag, FName(TEXT("Beacon")));
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(Light->LightRadius, 1);
+    }
+    Run(TEXT("ACTOR SELECT ALL"));
+    Editor->Exec(TEXT("ACTOR SETASDEFAULT"));
+    EXPECT_NE(Editor->LastError, TEXT(""));
+}
+
+// A property window that changes the selected actors
+TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
+{
+    struct FWindows : FEditorWindows
+    {
+        TArray<UObject*> Edited;
+        FString Asked;
+        INT Reported = 0;
+        TArray<UObject*> GetEditedObjects(void*) override { return Edited; }
+        void SetAskedValue(const TCHAR* Path) override { Asked = Path; }
+        void Report(EEditorReport Report, void*) override { Reported = Report; }
+    } Windows;
+    Editor->Windows = &Windows;
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Brush"));
+    for (AActor* Brush : GetSelected())
+        Windows.Edited.AddItem(Brush);
+    ASSERT_EQ(Windows.Edited.Num(), 2); // the room and its pillar
+    const DWORD Before = GetState(Editor->EditLevel);
+    Editor->NotifyPreChange(&Windows);
+    for (UObject* Brush : Windows.Edited)
+    {
+        Brush->Modify();
+        static_cast<ABrush*>(Brush)->Location.X += 1000;
+        Brush->PostEditChange();
+    }
+    Editor->NotifyPostChange(&Windows);
+    FCheckResult Hit;
+    EXPECT_TRUE(Editor->EditLevel->Model->PointCheck(Hit, nullptr, FVector(1200, 0, 50), FVector(0.f), 0));
+    EXPECT_FALSE(Editor->EditLevel->Model->PointCheck(Hit, nullptr, FVector(200, 0, 50), FVector(0.f), 0));
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+
+    // A button beside a property asks for a mesh; the browser has one.
+    Editor->NotifyExec(&Windows, TEXT("USECURRENT CLASS=SkeletalMesh"));
+    EXPECT_EQ(Windows.Reported, REPORT_UseCurrent);
+    FStringOutputDevice Answer;
+    Editor->Get(TEXT("OBJ"), TEXT("BROWSECLASS"), Answer);
+    EXPECT_EQ(Answer, TEXT("Mesh"));
+    Editor->Set(TEXT("OBJ"), TEXT("NOTECURRENT"), TEXT("CLASS=Mesh OBJECT=VMeshes.Crate"));
+    EXPECT_EQ(Windows.Asked, TEXT("VMeshes.Crate"));
+    static FEditorWindows Nobody;
+    Editor->Windows = &Nobody;
+}

@@ -1,0 +1,225 @@
+// Brushes change the way they are described, and hold the same space.
+
+#include "KvEditorTest.h"
+
+class FShapeCommandTest : public FEditorTest
+{
+protected:
+    // Places in the room, with whether each is open. Those next to a wall may fall to either side.
+    struct FPlace
+    {
+        FVector Place;
+        UBOOL bOpen;
+    };
+    UBOOL IsOpen(const FVector& Place)
+    {
+        FCheckResult Hit;
+        return Editor->EditLevel->Model->PointCheck(Hit, nullptr, Place, FVector(0.f), 0);
+    }
+    std::vector<FPlace> FindPlaces(INT Num, const FVector& Reach)
+    {
+        std::vector<FPlace> Places;
+        while (INT(Places.size()) < Num)
+        {
+            const FVector Place(appFrand(-Reach.X, Reach.X), appFrand(-Reach.Y, Reach.Y),
+                                appFrand(-Reach.Z, Reach.Z));
+            constexpr FLOAT Near = 0.3f;
+            const UBOOL bOpen = IsOpen(Place);
+            UBOOL bSure = 1;
+            for (INT i = 0; i < 6; i++)
+            {
+                FVector Next = Place;
+                Next.Component(i / 2) += i % 2 ? Near : -Near;
+                bSure &= IsOpen(Next) == bOpen;
+            }
+            if (bSure)
+                Places.push_back({Place, bOpen});
+        }
+        return Places;
+    }
+    INT CountWrong(const std::vector<FPlace>& Places)
+    {
+        INT Wrong = 0;
+        for (const FPlace& Each : Places)
+            Wrong += IsOpen(Each.Place) != Each.bOpen;
+        return Wrong;
+    }
+
+    void CutRoom()
+    {
+        Run(TEXT("MAP NEW"));
+        SetBox(FVector(-500.f), FVector(500.f));
+        Run(TEXT("BRUSH SUBTRACT"));
+    }
+
+    // Corners around the middle, the same angle apart
+    static TArray<FVector> MakeRing(INT Sides, FLOAT Radius, FLOAT Z)
+    {
+        TArray<FVector> Ring;
+        for (INT i = 0; i < Sides; i++)
+            Ring.AddItem(FVector(Radius * std::cos(i * 6.2831853f / Sides),
+                                 Radius * std::sin(i * 6.2831853f / Sides), Z));
+        return Ring;
+    }
+    TArray<FPoly>& GetPolys(AActor* Brush) { return Brush->Brush->Polys->PolyArray; }
+};
+
+TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
+{
+    CutRoom();
+    ULevel* Level = Editor->EditLevel;
+    INT NumFaces = 0;
+    for (INT i = 0; i < 12; i++)
+    {
+        const INT Sides = 3 + i % 14;
+        Editor->SetBuilderBrush(MakePrism(MakeRing(Sides, 60, -40), FVector(0, 0, 80)), TEXT("Column"));
+        Run(i % 3 ? TEXT("BRUSH ADD") : TEXT("BRUSH SUBTRACT"));
+        ABrush* Brush = static_cast<ABrush*>(Level->Actors.Last());
+        FUndoStep Step(Editor->UndoTracker, TEXT("Turn"));
+        Brush->Modify();
+        Brush->Location = FVector(appFrand(-300, 300), appFrand(-300, 300), appFrand(-300, 300));
+        Brush->PrePivot = FVector(appFrand(-50, 50), 0, 10);
+        Brush->Rotation = FRotator(appRand(), appRand(), appRand());
+        for (FScale* Scale : {&Brush->BrushScale, &Brush->OuterScale})
+            *Scale = FScale(FVector(appFrand(0.5f, 3), appFrand(0.5f, 3), appFrand(0.5f, 3)),
+                            i % 4 ? 0 : 0.5f, ESheerAxis(1 + appRand() % 6));
+        Brush->BrushScale.Scale.X *= i % 2 ? 1 : -1;
+        Editor->NoteBrushChange();
+        Step.Keep();
+        NumFaces += GetPolys(Brush).Num();
+    }
+    const std::vector<FPlace> Places = FindPlaces(1000, FVector(500.f));
+    Run(TEXT("ACTOR SELECT ALL"));
+
+    Run(TEXT("ACTOR APPLYTRANSFORM"));
+    EXPECT_EQ(CountWrong(Places), 0);
+    for (AActor* Actor : Level->Actors)
+        if (const ABrush* Brush = Cast<ABrush>(Actor))
+        {
+            EXPECT_TRUE(Brush->Rotation.IsZero() && Brush->BrushScale == GMath.UnitScale);
+        }
+
+    // Twice about the same plane is where all began.
+    Editor->ClickLocation = FVector(0.f);
+    Run(TEXT("PIVOT HERE"));
+    for (const TCHAR* Axis : {TEXT("X"), TEXT("Y"), TEXT("Z")})
+        for (INT Round = 0; Round < 2; Round++)
+        {
+            Run(*FString::Printf(TEXT("ACTOR MIRROR %s=-1"), Axis));
+            std::vector<FPlace> Mirrored = Places;
+            for (FPlace& Each : Mirrored)
+                Each.Place.Component(*Axis - 'X') *= Round ? 1 : -1;
+            EXPECT_EQ(CountWrong(Mirrored), 0) << appToUtf8(Axis) << Round;
+        }
+    Run(TEXT("ACTOR RESET PIVOT"));
+    EXPECT_EQ(CountWrong(Places), 0);
+
+    const auto EachBrush = [&](const auto& Change)
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Faces"));
+        INT Num = 0;
+        for (AActor* Actor : TArray<AActor*>(Level->Actors))
+            if (Actor && Actor->bSelected)
+            {
+                Change(Actor->Brush);
+                Num += GetPolys(Actor).Num();
+            }
+        Step.Keep();
+        return Num;
+    };
+    const INT NumParts = EachBrush([&](UModel* Model) { Editor->ModelSeparateFaces(Model); });
+    EXPECT_GT(NumParts, NumFaces);
+    EXPECT_EQ(CountWrong(Places), 0);
+    EXPECT_EQ(EachBrush([&](UModel* Model) { Editor->ModelMergeFaces(Model, 1, 1); }), NumFaces + 6);
+    EXPECT_EQ(CountWrong(Places), 0);
+}
+
+// The column stands half in a wall.
+TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
+{
+    for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
+    {
+        SCOPED_TRACE(appToUtf8(Command));
+        const UBOOL bSolid = Command[11] == 'I';
+        CutRoom();
+        SetBox(FVector(-300, -300, -50), FVector(20, 300, 70));
+        Run(TEXT("BRUSH ADD"));
+        ABrush* Builder = Editor->EditLevel->Brush();
+        Editor->SetBuilderBrush(MakePrism(MakeRing(16, 100, -100), FVector(0, 0, 200)), TEXT("Column"));
+        Builder->Location = FVector(10, 20, 30);
+        Builder->Rotation = FRotator(1000, 2000, 3000);
+        const FCoords ToColumn = Builder->ToLocal();
+        const std::vector<FPlace> Places = FindPlaces(1000, FVector(150.f));
+        Run(Command);
+        EXPECT_EQ(Builder->Location, FVector(10, 20, 30));
+        Editor->ModelMergeFaces(Builder->Brush, 1, 1);
+
+        // In a level of its own, the rest is what was both in the column and solid, or open.
+        const TArray<FPoly> Rest = GetPolys(Builder);
+        CutRoom();
+        Editor->SetBuilderBrush(Rest, TEXT("Rest"));
+        Editor->EditLevel->Brush()->Location = FVector(10, 20, 30);
+        Run(TEXT("BRUSH ADD"));
+        INT Wrong = 0, NumIn = 0;
+        for (const FPlace& Each : Places)
+        {
+            const FVector Own = Each.Place.TransformPointBy(ToColumn);
+            FLOAT Out = std::abs(Own.Z) - 100;
+            for (INT i = 0; i < 16; i++)
+            {
+                const FLOAT Angle = (i + 0.5f) * 6.2831853f / 16;
+                Out = Max(Out, Own.X * std::cos(Angle) + Own.Y * std::sin(Angle) -
+                                   100 * std::cos(3.1415927f / 16));
+            }
+            if (std::abs(Out) < 0.3f)
+                continue;
+            const UBOOL bIn = Out < 0 && Each.bOpen != bSolid;
+            Wrong += IsOpen(Each.Place) == bIn;
+            NumIn += bIn;
+        }
+        EXPECT_EQ(Wrong, 0);
+        EXPECT_GT(NumIn, 20);
+    }
+}
+
+// A mover shows its keys, and keeps them when its turn becomes part of its polygons.
+TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
+{
+    CutRoom();
+    SetBox(FVector(-64, -8, -64), FVector(64, 8, 64));
+    Run(TEXT("BRUSH ADDMOVER"));
+    AMover* Mover = Cast<AMover>(Editor->EditLevel->Actors.Last());
+    ASSERT_TRUE(Mover);
+    EXPECT_GT(Mover->Brush->Nodes.Num(), 0);
+    Mover->bSelected = 1;
+    const auto MoveBy = [&](const FVector& Way, INT Yaw)
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Move"));
+        Mover->Modify();
+        Mover->Location += Way;
+        Mover->Rotation.Yaw += Yaw;
+        Mover->PostEditMove();
+        Step.Keep();
+    };
+    const auto GetCorner = [&] { return GetPolys(Mover)(0).Vertex[0].TransformPointBy(Mover->ToWorld()); };
+    Run(TEXT("ACTOR KEYFRAME NUM=2"));
+    MoveBy(FVector(0, 0, 100), 16384);
+    const FVector AtKey = GetCorner();
+    Run(TEXT("ACTOR KEYFRAME NUM=0"));
+    EXPECT_EQ(Mover->Location, FVector(0.f));
+    MoveBy(FVector(32, 0, 0), 8192);
+    EXPECT_EQ(Mover->KeyOffsets[2], FVector(0, 0, 100));
+    const FVector AtBase = GetCorner();
+    Run(TEXT("ACTOR KEYFRAME NUM=2"));
+    EXPECT_EQ(Mover->Location, FVector(32, 0, 100));
+    const FVector Turned = GetCorner();
+    EXPECT_GT((Turned - AtKey).Size(), 32);
+
+    Run(TEXT("ACTOR APPLYTRANSFORM"));
+    EXPECT_LT((GetCorner() - Turned).Size(), 0.1f);
+    Run(TEXT("ACTOR KEYFRAME NUM=0"));
+    EXPECT_TRUE(Mover->Rotation.IsZero());
+    EXPECT_LT((GetCorner() - AtBase).Size(), 0.1f);
+    Editor->Exec(TEXT("ACTOR KEYFRAME NUM=8"));
+    EXPECT_NE(Editor->LastError, TEXT(""));
+}
