@@ -81,7 +81,7 @@ static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!bKnown)
         appThrowf(TEXT("LOCATION, PIVOT, ROTATION, SCALE or ALL can be reset"));
     if (bAll || Word == TEXT("PIVOT"))
-        Editor.Mouse->bPivotPlaced = 0;
+        Editor.Mouse->ResetPivot();
 }
 
 // ---- ACTOR MIRROR ------------------------------------------------------------------------------------------
