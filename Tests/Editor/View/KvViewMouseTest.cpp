@@ -167,3 +167,92 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
         Run(TEXT("TRANSACTION UNDO"));
     }
 }
+
+// As the mouse goes round the pivot. The angle that results lands on a step: what was turned freely gets straight again.
+TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
+{
+    ABrush* const Brush = Editor->EditLevel->Brush();
+    Brush->bSelected = 1;
+    Editor->SetEditMode(EDIT_BrushRotate);
+    const auto At = [](FLOAT Degrees) {
+        return FVector(200 + 80 * std::cos(Degrees * 0.0174533f), 150 + 80 * std::sin(Degrees * 0.0174533f),
+                       0);
+    };
+    const struct
+    {
+        UBOOL bSteps;
+        FLOAT Degrees;
+        FRotator Turned;
+    } Cases[] = {
+        {1, 47, FRotator(0, 8192, 0)},
+        {0, 10, FRotator(0, 8192 + 1820, 0)},
+        {1, 36, FRotator(0, 16384, 0)},
+        {1, -90, FRotator(0, 0, 0)},
+    };
+    for (const auto& Case : Cases)
+    {
+        Editor->RotGridSwitch = Case.bSteps;
+        Drag(View, At(200), At(200 + Case.Degrees));
+        EXPECT_EQ(Brush->Rotation.Yaw, Case.Turned.Yaw);
+        EXPECT_EQ(Brush->Rotation.Pitch | Brush->Rotation.Roll, 0);
+        EXPECT_EQ(Brush->Location, FVector(0, 0, 0));
+    }
+    UViewport* const Front = AddView(VIEW_Front, FVector(0, 0, 128));
+    Drag(Front, At(0), At(45));
+    EXPECT_EQ(Brush->Rotation, FRotator(65536 - 8192, 0, 0));
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(Brush->Rotation, FRotator(0, 0, 0));
+
+    // A placed pivot stays where it is; another selection forgets it.
+    Editor->ClickLocation = FVector(64, 64, 0);
+    Run(TEXT("PIVOT HERE"));
+    Drag(View, FVector(300, 214, 0), FVector(264, 300, 0));
+    EXPECT_EQ(Brush->Location, FVector(128, 0, 0));
+    EXPECT_EQ(Brush->Rotation, FRotator(0, 16384, 0));
+}
+
+// The side next to the mouse goes with it, at a corner two; the opposite ones stay.
+TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
+{
+    const struct
+    {
+        FVector From, To, Min, Max;
+    } Cases[] = {
+        {FVector(60, 10, 0), FVector(124, 40, 0), FVector(-64, -64, 0), FVector(128, 64, 256)},
+        {FVector(-62, -70, 0), FVector(-113, -101, 0), FVector(-112, -96, 0), FVector(64, 64, 256)},
+        {FVector(10, 90, 0), FVector(10, 60, 0), FVector(-64, -64, 0), FVector(64, 32, 256)},
+        {FVector(60, 10, 0), FVector(-140, 10, 0), FVector(-64, -64, 0),
+         FVector(-48, 64, 256)}, // never inside out
+    };
+    ABrush* const Brush = Editor->EditLevel->Brush();
+    Editor->SetEditMode(EDIT_BrushScale);
+    const auto GetBounds = [&]
+    {
+        FBox Box(0);
+        const FCoords ToWorld = Brush->ToWorld();
+        for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Box += Poly.Vertex[i].TransformPointBy(ToWorld);
+        return Box;
+    };
+    for (const auto& Case : Cases)
+    {
+        Brush->bSelected = 1;
+        const DWORD Before = GetState(Editor->EditLevel);
+        Drag(View, Find(View, Case.From), Find(View, Case.To));
+        EXPECT_EQ(GetBounds().Min, Case.Min);
+        EXPECT_EQ(GetBounds().Max, Case.Max);
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    }
+
+    // A turned brush keeps its right angles, and the opposite side its place.
+    Brush->Rotation.Yaw = 8192;
+    Drag(View, Find(View, FVector(50, 50, 0)), Find(View, FVector(90, 90, 0)));
+    FBox Own(0);
+    for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            Own += Poly.Vertex[i];
+    EXPECT_EQ(Own.Min, FVector(-64, -64, 0));
+    EXPECT_EQ(Own.Max, FVector(128, 64, 256));
+}

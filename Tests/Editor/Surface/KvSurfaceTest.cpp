@@ -1,0 +1,183 @@
+// Commands for selected surfaces.
+
+#include "KvEditorViewTest.h"
+
+class FSurfaceTest : public FEditorViewTest
+{
+protected:
+    TTransArray<FBspSurf>& GetSurfs() const { return Editor->EditLevel->Model->Surfs; }
+    const FVector& GetNormal(const FBspSurf& Surf) const
+    {
+        return Editor->EditLevel->Model->Vectors(Surf.iNormal);
+    }
+
+    // The surface of a brush that faces this way
+    FBspSurf* FindSurf(const AActor* Brush, const FVector& Normal) const
+    {
+        for (FBspSurf& Surf : GetSurfs())
+            if (Surf.Actor == Brush && (GetNormal(Surf) | Normal) > 0.999f)
+                return &Surf;
+        return nullptr;
+    }
+    FVector GetTexel(const FBspSurf& Surf, const FVector& Place) const
+    {
+        const UModel* Model = Editor->EditLevel->Model;
+        const FVector Off = Place - Model->Points(Surf.iBase);
+        return FVector((Off | Model->Vectors(Surf.iTextureU)) + Surf.PanU,
+                       (Off | Model->Vectors(Surf.iTextureV)) + Surf.PanV, 0);
+    }
+    std::string Ask(const TCHAR* Item) const
+    {
+        FStringOutputDevice Answer;
+        Editor->Get(TEXT("POLYS"), Item, Answer);
+        return appToUtf8(*Answer);
+    }
+};
+
+// The small level: a room with six surfaces, and the four sides of a pillar from its floor to its ceiling
+TEST_F(FSurfaceTest, SelectionsGrow)
+{
+    AActor *const Room = Editor->EditLevel->Actors(2), *const Pillar = Editor->EditLevel->Actors(3);
+    const struct
+    {
+        const TCHAR* Lines; // after a wall of the room was selected
+        const char* Count;
+    } Cases[] = {
+        {TEXT("POLY SELECT ALL"), "10"},
+        {TEXT("POLY SELECT NONE"), "0"},
+        {TEXT("POLY SELECT REVERSE"), "9"},
+        {TEXT("POLY SELECT MATCHING BRUSH"), "6"},
+        {TEXT("POLY SELECT MATCHING GROUPS"), "6"},
+        {TEXT("POLY SELECT MATCHING ITEMS"), "2"},
+        {TEXT("POLY SELECT MATCHING TEXTURE"), "10"},
+        {TEXT("POLY SELECT ADJACENT ALL"), "6"},
+        {TEXT("POLY SELECT ADJACENT COPLANARS"), "1"},
+        {TEXT("POLY SELECT ADJACENT WALLS"), "4"},
+        {TEXT("POLY SELECT ADJACENT FLOORS"), "3"},
+        {TEXT("POLY SELECT ADJACENT SLANTS"), "1"},
+        {TEXT("POLY SELECT MEMORY SET|POLY SELECT NONE|POLY SELECT MEMORY RECALL"), "1"},
+        {TEXT("POLY SELECT MEMORY SET|POLY SELECT REVERSE|POLY SELECT MEMORY UNION"), "10"},
+        {TEXT("POLY SELECT MEMORY SET|POLY SELECT ALL|POLY SELECT MEMORY INTERSECTION"), "1"},
+        {TEXT("POLY SELECT MEMORY SET|POLY SELECT ALL|POLY SELECT MEMORY XOR"), "9"},
+        {TEXT("POLY SELECT MEMORY SET|MAP REBUILD|POLY SELECT NONE|POLY SELECT MEMORY RECALL"), "1"},
+    };
+    Room->GroupName = FName(TEXT("Rooms,All"));
+    Pillar->GroupName = FName(TEXT("Pillars"));
+    for (const AActor* Brush : {Room, Pillar})
+        Brush->Brush->Polys->PolyArray(FindSurf(Brush, FVector(1, 0, 0))->iBrushPoly).ItemName =
+            FName(TEXT("West"));
+    for (const auto& Case : Cases)
+    {
+        SCOPED_TRACE(appToUtf8(Case.Lines));
+        Run(TEXT("POLY SELECT NONE"));
+        FindSurf(Room, FVector(1, 0, 0))->PolyFlags |= PF_Selected;
+        FString Rest = FString(Case.Lines) + TEXT("|");
+        for (FString Line; Rest.Split(TEXT("|"), &Line, &Rest);)
+            Run(*Line);
+        EXPECT_EQ(Ask(TEXT("NUMSELECTED")), Case.Count);
+    }
+}
+
+// The next build makes surfaces from polygons of brushes, so these have to change alike. The room is turned.
+TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
+{
+    ABrush* Room = Cast<ABrush>(Editor->EditLevel->Actors(2));
+    Room->Rotation.Yaw = 3000;
+    Room->PolyFlags = PF_LowShadowDetail; // that of all its surfaces
+    Editor->Rebuild();
+    Editor->CurrentTexture = new (UObject::GetTransientPackage(), TEXT("Bricks")) UTexture;
+    Editor->CurrentTexture->Init(64, 64);
+    for (const TCHAR* Line :
+         {TEXT("POLY SETTEXTURE"), TEXT("POLY TEXPAN U=16"), TEXT("POLY TEXPAN V=-0.5"),
+          TEXT("POLY TEXMULT UU=0.707107 VV=0.707107 UV=0.707107 VU=-0.707107"),
+          TEXT("POLY TEXSCALE UU=0.5 VV=2"), TEXT("POLY TEXSCALE RELATIVE UU=0.5 VV=2"),
+          TEXT("POLY TEXALIGN FLOOR"), TEXT("POLY TEXALIGN WALLDIR"), TEXT("POLY TEXALIGN WALLPAN"),
+          TEXT("POLY TEXALIGN DEFAULT"), TEXT("POLY SET SETFLAGS=4 CLEARFLAGS=32768")})
+    {
+        SCOPED_TRACE(appToUtf8(Line));
+        const auto Describe = [&]
+        {
+            std::string Text;
+            for (const FVector& Normal :
+                 {FVector(0, 0, 1), FVector(0, 0, -1), FVector(1, 0, 0), FVector(0, 1, 0)})
+            {
+                const FVector World = Normal.TransformVectorBy(GMath.UnitCoords * Room->Rotation);
+                const FBspSurf* Surf = FindSurf(Room, World);
+                const FVector At = Editor->EditLevel->Model->Points(
+                    Editor->EditLevel->Model
+                        ->Verts(Editor->EditLevel->Model->Nodes(Surf->Nodes(0)).iFirstVert)
+                        .iPoint);
+                const FVector Texel = GetTexel(*Surf, FVector(0, 0, At.Z)),
+                              Next = GetTexel(*Surf, FVector(64, 32, 16));
+                char Line[200];
+                snprintf(Line, sizeof(Line), "%.1f %.1f %.1f %.1f %x %s\n", Texel.X, Texel.Y, Next.X, Next.Y,
+                         Surf->PolyFlags, Surf->Texture ? "textured" : "");
+                Text += Line;
+            }
+            return Text;
+        };
+        Run(TEXT("SELECT NONE"));
+        for (FBspSurf& Surf : GetSurfs())
+            if (Surf.Actor == Room)
+                Surf.PolyFlags |= PF_Selected;
+        const std::string Before = Describe();
+        Run(Line);
+        const std::string After = Describe();
+        EXPECT_NE(After, Before);
+        Run(TEXT("MAP REBUILD"));
+        EXPECT_EQ(Describe(), After);
+        Run(TEXT("TRANSACTION UNDO"));
+        Run(TEXT("TRANSACTION UNDO"));
+        EXPECT_EQ(Describe(), Before);
+    }
+}
+
+// A room of eight sides with a door: texels agree at each edge between walls but the last, also after a build, and after the
+// mouse has moved the textures.
+TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
+{
+    Run(TEXT("MAP NEW"));
+    TArray<FVector> Ring;
+    for (INT i = 0; i < 8; i++)
+        Ring.AddItem(FVector(300 * std::cos(i * 0.7853982f), 300 * std::sin(i * 0.7853982f), 0));
+    Editor->SetBuilderBrush(MakePrism(Ring, FVector(0, 0, 256)), TEXT("Room"));
+    Run(TEXT("BRUSH SUBTRACT"));
+    AActor* const Room = Editor->EditLevel->Actors.Last();
+    SetBox(FVector(200, 60, 0), FVector(500, 160, 128));
+    Run(TEXT("BRUSH SUBTRACT"));
+    Run(TEXT("POLY SELECT NONE"));
+    for (FBspSurf& Surf : GetSurfs())
+        if (Surf.Actor == Room)
+            Surf.PolyFlags |= PF_Selected;
+
+    const auto CountGaps = [&]
+    {
+        INT Gaps = 0;
+        for (INT i = 0; i < 8; i++)
+        {
+            const auto Wall = [&](INT k)
+            {
+                const FVector Out = Ring(k % 8) + Ring((k + 1) % 8);
+                return FindSurf(Room, -Out.SafeNormal());
+            };
+            const FVector At = Ring((i + 1) % 8) + FVector(0, 0, 100);
+            Gaps += (GetTexel(*Wall(i), At) - GetTexel(*Wall(i + 1), At)).Size() > 0.05f;
+        }
+        return Gaps;
+    };
+    Run(TEXT("POLY TEXALIGN WALLPAN"));
+    EXPECT_EQ(CountGaps(), 1);
+    Run(TEXT("MAP REBUILD"));
+    EXPECT_EQ(CountGaps(), 1);
+
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(0, 0, 100));
+    Editor->SetEditMode(EDIT_TexturePan);
+    const FBspSurf* Surf = FindSurf(Room, FVector(-0.92388f, -0.382683f, 0));
+    const FVector Place(270, 60, 180), Moved(270, 60, 140);
+    const FVector Before = GetTexel(*Surf, Place);
+    Drag(Eye, Find(Eye, Place), Find(Eye, Moved));
+    EXPECT_LT((GetTexel(*Surf, Moved) - Before).Size(), 1.5f); // it has gone with the mouse, by whole texels
+    EXPECT_EQ(CountGaps(), 1);
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(GetTexel(*Surf, Place), Before);
+}

@@ -1,0 +1,180 @@
+// Brushes that the mouse reshapes and cuts: what is solid is always the shape that one sees.
+
+#include "KvEditorViewTest.h"
+
+class FBrushShapeTest : public FEditorViewTest
+{
+protected:
+    // How often faces wrap round a place: 0 outside
+    static DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Place)
+    {
+        DOUBLE Angle = 0;
+        for (const FPoly& Poly : Polys)
+            for (INT i = 2; i < Poly.NumVertices; i++)
+            {
+                const FVector A = Poly.Vertex[0] - Place, B = Poly.Vertex[i - 1] - Place,
+                              C = Poly.Vertex[i] - Place;
+                const DOUBLE SizeA = A.Size(), SizeB = B.Size(), SizeC = C.Size();
+                Angle += 2 * std::atan2(DOUBLE(A | (B ^ C)), SizeA * SizeB * SizeC + (A | B) * SizeC +
+                                                                 (B | C) * SizeA + (C | A) * SizeB);
+            }
+        return Angle / (4 * 3.14159265358979);
+    }
+    static UBOOL IsInside(const TArray<FPoly>& Polys, const FVector& Place)
+    {
+        return std::abs(GetWinding(Polys, Place)) > 0.5;
+    }
+
+    // Walls have a thickness of rounding.
+    static UBOOL IsNear(const TArray<FPoly>& Polys, const FVector& Place)
+    {
+        for (const FPoly& Poly : Polys)
+            if (std::abs((Place - Poly.Vertex[0]) | Poly.Normal) < 0.5f)
+                return 1;
+        return 0;
+    }
+    static FVector GetRandom(FLOAT Size)
+    {
+        return FVector(appFrand(-Size, Size), appFrand(-Size, Size), appFrand(-Size, Size));
+    }
+
+    // A brush of one shape in a large room
+    ABrush* PlaceAlone(const TArray<FPoly>& Polys)
+    {
+        Run(TEXT("MAP NEW"));
+        SetBox(FVector(-512, -512, -512), FVector(512, 512, 512));
+        Run(TEXT("BRUSH SUBTRACT"));
+        Editor->SetBuilderBrush(Polys, TEXT("Shape"));
+        Run(TEXT("BRUSH ADD"));
+        ABrush* Brush = Cast<ABrush>(Editor->EditLevel->Actors.Last());
+        Editor->DeselectAll(Editor->EditLevel, 0);
+        Brush->bSelected = 1;
+        return Brush;
+    }
+    static void LookFrom(EViewMode Mode, UViewport* Viewport)
+    {
+        Viewport->Actor->RendMap = Mode;
+        Viewport->Actor->ShowFlags &= ~SHOW_Brush;
+        Viewport->Actor->ViewZoom = 400 * 15;
+        Viewport->Actor->Location = FVector(0, 0, 0);
+    }
+    UBOOL IsSolid(const FVector& Place) const
+    {
+        FCheckResult Hit;
+        return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, Place, FVector(0, 0, 0), 0);
+    }
+
+    static TArray<FPoly> MakeColumn()
+    {
+        TArray<FVector> Ring;
+        for (INT i = 0; i < FPoly::MAX_VERTICES; i++)
+            Ring.AddItem(FVector(100 * std::cos(i * 0.3926991f), 100 * std::sin(i * 0.3926991f), -90));
+        return MakePrism(Ring, FVector(0, 0, 180));
+    }
+    // An L whose lid and floor are two polygons each
+    static TArray<FPoly> MakeNotched()
+    {
+        const FVector L[6] = {FVector(-100, -100, 0), FVector(100, -100, 0), FVector(100, -30, 0),
+                              FVector(-20, -30, 0),   FVector(-20, 100, 0),  FVector(-100, 100, 0)};
+        const FVector Up(0, 0, 90);
+        TArray<FPoly> Polys;
+        const auto Add = [&](std::initializer_list<FVector> Corners)
+        {
+            FPoly Poly;
+            Poly.Init();
+            for (const FVector& Corner : Corners)
+                Poly.Vertex[Poly.NumVertices++] = Corner;
+            Poly.Base = Poly.Vertex[0];
+            Poly.Finalize(1);
+            Polys.AddItem(Poly);
+        };
+        for (INT i = 0; i < 6; i++)
+            Add({L[i] - Up, L[(i + 1) % 6] - Up, L[(i + 1) % 6] + Up, L[i] + Up});
+        Add({L[0] + Up, L[1] + Up, L[2] + Up, L[3] + Up});
+        Add({L[0] + Up, L[3] + Up, L[4] + Up, L[5] + Up});
+        Add({L[3] - Up, L[2] - Up, L[1] - Up, L[0] - Up});
+        Add({L[5] - Up, L[4] - Up, L[3] - Up, L[0] - Up});
+        return Polys;
+    }
+};
+
+TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
+{
+    for (const TArray<FPoly>& Shape : {MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)), MakeColumn()})
+    {
+        const ABrush* Brush = PlaceAlone(Shape);
+        const TArray<FPoly>& Polys = Brush->Brush->Polys->PolyArray;
+        for (INT Round = 0; Round < 50; Round++)
+        {
+            SCOPED_TRACE(Round);
+            Editor->SnapFlags = Round < 25 ? DWORD(SNAP_Grid) : 0;
+            Editor->SetEditMode(EDIT_Vertex); // chooses no corner
+            LookFrom(EViewMode(VIEW_Top + Round % 3), View);
+            ASSERT_GT(Polys.Num(), 3);
+            const FPoly& Poly = Polys(appRand() % Polys.Num());
+            const FVector From = Find(View, Poly.Vertex[appRand() % Poly.NumVertices]),
+                          To = From + GetRandom(50);
+            Drag(View, From, FVector(Clamp(To.X, 60.f, 340.f), Clamp(To.Y, 10.f, 290.f), 0));
+            INT Wrong = 0;
+            for (INT i = 0; i < 400; i++)
+                if (const FVector Place = GetRandom(170); !IsNear(Polys, Place))
+                    Wrong += IsSolid(Place) != IsInside(Polys, Place);
+            EXPECT_EQ(Wrong, 0);
+        }
+    }
+}
+
+// Both parts of a cut brush fill what it filled, with nothing in common.
+TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
+{
+    UViewport* const Front = AddView(VIEW_Front);
+    Editor->SnapFlags = 0;
+    for (const TArray<FPoly>& Shape : {MakeColumn(), MakeNotched()})
+        for (INT Round = 0; Round < 33; Round++)
+        {
+            SCOPED_TRACE(Round);
+            ABrush* Brush = PlaceAlone(Shape);
+            LookFrom(VIEW_Top, View);
+            LookFrom(VIEW_Front, Front);
+            FVector A = GetRandom(30), B = GetRandom(30), C(0, 0, 0);
+            A.Z = B.Z = C.Y = 0;
+            Editor->ClickLocation = FVector(0, 0, 0);
+            const UBOOL bAlongFace = Round % 3 == 0, bTipped = Round % 3 == 1;
+            if (bAlongFace)
+            {
+                A = FVector(-20, -100, 0);
+                B = FVector(-20, 100, 0);
+            }
+            else
+            {
+                Brush->Rotation = FRotator(appRand() & 0xFFFF, appRand() & 0xFFFF, appRand() & 0xFFFF);
+                Brush->BrushScale.Scale = FVector(Round & 1 ? -1.f : 1.f, 0.8f, 1.1f);
+                Editor->Rebuild();
+            }
+            const auto DrawCut = [&]
+            {
+                Editor->SetEditMode(EDIT_BrushClip);
+                Drag(View, Find(View, A), Find(View, B));
+                if (bTipped)
+                    Click(Front, Find(Front, C = FVector(40, 0, 60)));
+            };
+            DrawCut();
+            const FPlane Plane(A, ((B - A) ^ (bTipped ? C - A : FVector(0, 0, 1))).SafeNormal());
+            std::vector<std::pair<FVector, UBOOL>> Places;
+            for (INT i = 0; i < 400; i++)
+                if (const FVector Place = GetRandom(140); std::abs(Plane.PlaneDot(Place)) > 0.5f)
+                    Places.push_back({Place, IsSolid(Place)});
+
+            INT WrongInBoth = 0, WrongInOne = 0;
+            Run(TEXT("BRUSHCLIP SPLIT"));
+            for (const auto& [Place, WasSolid] : Places)
+                WrongInBoth += IsSolid(Place) != WasSolid;
+            Run(TEXT("TRANSACTION UNDO"));
+            DrawCut();
+            Run(TEXT("BRUSHCLIP"));
+            for (const auto& [Place, WasSolid] : Places)
+                WrongInOne += IsSolid(Place) != (WasSolid && Plane.PlaneDot(Place) < 0);
+            EXPECT_EQ(WrongInBoth, 0);
+            EXPECT_EQ(WrongInOne, 0);
+        }
+}
