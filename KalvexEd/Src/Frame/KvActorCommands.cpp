@@ -68,8 +68,6 @@ static void ChangeFaces(const TCHAR* Task, void (*Change)(UModel* Model))
             {
                 GWarn->StatusUpdatef(i, GEditor->EditLevel->Actors.Num(), TEXT("%s"), Task);
                 Change(Brush->Brush);
-                if (!Brush->IsMovingBrush())
-                    GEditor->NoteBrushChange();
             });
         Step.Keep();
     }
@@ -95,6 +93,7 @@ static void ShowMoverPolys(INT)
             if (!Brush->IsMovingBrush())
                 return;
             UModel* Model = Brush->Brush;
+            Model->UObject::Modify(); // some of its arrays don't record themselves
             Model->EmptyModel(1, 0);
             Model->BuildBound();
             GEditor->ModelBuild(Model, 1, 15, 1, 0);

@@ -49,6 +49,10 @@ public:
     void ShowActorProperties() override { Tell(&FEditorWindows::ShowActorProperties); }
     void ShowClassProperties(UClass* Class) override { Tell(&FEditorWindows::ShowClassProperties, Class); }
     void RefreshProperties() override { Tell(&FEditorWindows::RefreshProperties); }
+    TArray<UObject*> GetEditedObjects(void* Window) override
+    {
+        return static_cast<WProperties*>(Window)->GetRoot()->GetObjects();
+    }
     void SetAskedValue(const TCHAR* ObjectPath) override { WProperties::SetAskedValue(ObjectPath); }
     void ForgetLevel() override { Tell(&FEditorWindows::ForgetLevel); }
     void ForgetBuilders() override { Tell(&FEditorWindows::ForgetBuilders); }
