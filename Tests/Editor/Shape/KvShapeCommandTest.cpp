@@ -134,7 +134,7 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
     EXPECT_EQ(CountWrong(Places), 0);
 }
 
-// The column stands half in a wall.
+// The column stands half in a wall that nobody sees. Columns may look inwards, as some builders make them.
 TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
@@ -143,9 +143,13 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         const UBOOL bSolid = Command[11] == 'I';
         CutRoom();
         SetBox(FVector(-300, -300, -50), FVector(20, 300, 70));
-        Run(TEXT("BRUSH ADD"));
+        Run(TEXT("BRUSH ADD FLAGS=33"));
         ABrush* Builder = Editor->EditLevel->Brush();
-        Editor->SetBuilderBrush(MakePrism(MakeRing(16, 100, -100), FVector(0, 0, 200)), TEXT("Column"));
+        TArray<FPoly> Column = MakePrism(MakeRing(16, 100, -100), FVector(0, 0, 200));
+        for (FPoly& Poly : Column)
+            if (bSolid)
+                Poly.Reverse();
+        Editor->SetBuilderBrush(Column, TEXT("Column"));
         Builder->Location = FVector(10, 20, 30);
         Builder->Rotation = FRotator(1000, 2000, 3000);
         const FCoords ToColumn = Builder->ToLocal();
