@@ -1,5 +1,6 @@
 // The builder brush from and to files.
 
+#include "../Level/KvFaceCutter.h"
 #include "../Level/KvFaces.h"
 #include "../Level/KvForeignShapes.h"
 #include "KvEditorCommand.h"
@@ -71,10 +72,10 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())
     {
-        TArray<FVector> Corners;
+        FFaceCutter Face(Poly, Polys);
         for (INT i = 0; i < Poly.NumVertices; i++)
-            Corners.AddItem(Poly.Vertex[i]);
-        AddFace(Polys, Poly, Corners);
+            Face.AddCorner(Poly.Vertex[i]);
+        Face.Cut();
     }
     return Polys;
 }

@@ -59,73 +59,6 @@ static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
     }
 }
 
-// ---- Making them -------------------------------------------------------------------------------------------
-
-static void AddPoly(TArray<FPoly>& Polys, const FPoly& Look, const TArray<FVector>& Corners)
-{
-    FPoly Poly = Look;
-    Poly.NumVertices = Corners.Num();
-    std::copy(Corners.begin(), Corners.end(), Poly.Vertex);
-    if (!Poly.CalcNormal(1))
-        Polys.AddItem(Poly);
-}
-
-// The corner can be cut off: it reaches outwards, and no other corner lies in its triangle.
-static UBOOL IsEar(const TArray<FVector>& Corners, INT i, const FVector& Normal)
-{
-    const FVector &A = GetBefore(Corners, i), &B = Corners(i), &C = GetNext(Corners, i);
-    const auto GetTurn = [&](const FVector& P, const FVector& Q, const FVector& R)
-    { return ((Q - P) ^ (R - P)) | Normal; };
-    if (GetTurn(A, B, C) <= 0)
-        return 0;
-    for (const FVector& P : Corners)
-        if (P != A && P != B && P != C && GetTurn(A, B, P) >= 0 && GetTurn(B, C, P) >= 0 &&
-            GetTurn(C, A, P) >= 0)
-            return 0;
-    return 1;
-}
-
-void AddFace(TArray<FPoly>& Polys, const FPoly& Look, const TArray<FVector>& AllCorners)
-{
-    guard(AddFace);
-    TArray<FVector> Corners;
-    for (const FVector& Corner : AllCorners)
-        if (!Corners.Num() || (Corner - Corners.Last()).Size() > SameDistance)
-            Corners.AddItem(Corner);
-    while (Corners.Num() > 1 && (Corners(0) - Corners.Last()).Size() <= SameDistance)
-        Corners.Pop();
-    const FVector Normal = GetArea(Corners).SafeNormal();
-    if (Normal.IsZero())
-        return;
-    UBOOL bWhole = 1;
-    for (INT i = 0; i < Corners.Num(); i++)
-        bWhole &= std::abs((Corners(i) - Corners(0)) | Normal) < SameDistance &&
-                  GetReach(Corners, i, Normal) > -SameDistance;
-    while (!bWhole && Corners.Num() > 3)
-    {
-        INT Ear = 0;
-        while (Ear < Corners.Num() && !IsEar(Corners, Ear, Normal))
-            Ear++;
-        Ear %= Corners.Num(); // an outline that crosses itself has none
-        TArray<FVector> Triangle;
-        for (const FVector& Corner : {GetBefore(Corners, Ear), Corners(Ear), GetNext(Corners, Ear)})
-            Triangle.AddItem(Corner);
-        AddPoly(Polys, Look, Triangle);
-        Corners.Remove(Ear);
-    }
-    // Each part takes what a polygon holds, and leaves the line that closes it to the next.
-    while (Corners.Num() > FPoly::MAX_VERTICES)
-    {
-        TArray<FVector> Part;
-        for (INT i = 0; i < FPoly::MAX_VERTICES; i++)
-            Part.AddItem(Corners(i));
-        AddPoly(Polys, Look, Part);
-        Corners.Remove(1, FPoly::MAX_VERTICES - 2);
-    }
-    AddPoly(Polys, Look, Corners);
-    unguard;
-}
-
 // ---- Joining -----------------------------------------------------------------------------------------------
 
 // Whether both have the same texel at each place. Faces without a texture get theirs later.
@@ -223,6 +156,15 @@ void MergeFaces(TArray<FPoly>& Polys)
 }
 
 // ---- Parting -----------------------------------------------------------------------------------------------
+
+static void AddPoly(TArray<FPoly>& Polys, const FPoly& Look, const TArray<FVector>& Corners)
+{
+    FPoly Poly = Look;
+    Poly.NumVertices = Corners.Num();
+    std::copy(Corners.begin(), Corners.end(), Poly.Vertex);
+    if (!Poly.CalcNormal(1))
+        Polys.AddItem(Poly);
+}
 
 void SeparateFaces(TArray<FPoly>& Polys)
 {

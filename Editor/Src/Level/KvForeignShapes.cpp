@@ -1,6 +1,6 @@
 #include "KvForeignShapes.h"
 
-#include "KvFaces.h"
+#include "KvFaceCutter.h"
 
 static FString TakeLine(const TCHAR*& Text)
 {
@@ -23,7 +23,10 @@ static void AddCorners(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
     Look.Init();
     if (Corners.Num())
         Look.Base = Corners(0);
-    AddFace(Polys, Look, Corners);
+    FFaceCutter Face(Look, Polys);
+    for (const FVector& Corner : Corners)
+        Face.AddCorner(Corner);
+    Face.Cut();
 }
 
 // ---- DXF ---------------------------------------------------------------------------------------------------

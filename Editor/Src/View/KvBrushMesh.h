@@ -31,6 +31,3 @@ private:
     std::vector<FVector> Corners;
     std::vector<FFace> Faces; // one for each polygon
 };
-
-// Lets a polygon's plane follow its corners. The texture stays where it was. 0: it has no area any more.
-EDITOR_API UBOOL FitPlane(FPoly& Poly);

@@ -1,6 +1,6 @@
 // A side of the selected brushes' box, pulled by the mouse.
 
-#include "KvBrushMesh.h"
+#include "../Level/KvFaceCutter.h"
 #include "KvMarks.h"
 #include "KvShapeDrag.h"
 
