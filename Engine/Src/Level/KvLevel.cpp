@@ -73,7 +73,7 @@ ULevel::ULevel(UEngine* InEngine, UBOOL RootOutside) : ULevelBase(InEngine)
     Model = new (GetOuter()) UModel(nullptr, RootOutside);
     Model->SetFlags(RF_Undoable);
 
-    SpawnActor(ALevelInfo::StaticClass());
+    SpawnActor(ALevelInfo::StaticClass(), FName(TEXT("LevelInfo0"))); // by which loading screens find it
     checkthat(GetLevelInfo());
     ABrush* Builder = SpawnBrush();
     checktext(Builder == Actors(1), "Temp==Actors(1)");

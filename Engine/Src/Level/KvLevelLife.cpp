@@ -203,14 +203,26 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
     }
 }
 
-// Undoing must bring back the actor's relations, too, and the events below change them.
-static void RecordRelations(TTransArray<AActor*>& Actors, AActor* Actor)
+// Undoing must bring back the actor's relations, too, and the events below change them. Returns 0 if there are none.
+static UBOOL RecordRelations(TTransArray<AActor*>& Actors, AActor* Actor)
 {
-    for (AActor* Other : Actors)
-        if (Other && Other != Actor &&
-            (Other->Owner == Actor || Other->Base == Actor || Actor->Owner == Other || Actor->Base == Other ||
-             Other->AnimChannel1 == Actor || Other->AnimChannel2 == Actor || Other->IsTouching(Actor)))
-            Other->Modify();
+    UBOOL bHasAny = 0;
+    const auto Record = [&](AActor* Other)
+    {
+        Other->Modify();
+        bHasAny = 1;
+    };
+    for (AActor* Other : {Actor->Owner, Actor->Base})
+        if (Other)
+            Record(Other);
+    for (AActor* Other :
+         Actors) // without a branch for each member: whoever deletes many lights waits for this
+        if (Other &&
+            ((Other->Owner == Actor) | (Other->Base == Actor) | (Other->AnimChannel1 == Actor) |
+             (Other->AnimChannel2 == Actor) | (Other->Touching[0] == Actor) | (Other->Touching[1] == Actor) |
+             (Other->Touching[2] == Actor) | (Other->Touching[3] == Actor)))
+            Record(Other);
+    return bHasAny;
 }
 
 // What the editor has deleted since references were cleaned the last time
@@ -229,10 +241,11 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     if (!GIsEditor && !CanDestroy(Actor, bForce))
         return 0;
 
-    Actors.ModifyItem(GetActorIndex(Actor));
+    const INT Index = GetActorIndex(Actor);
+    Actors.ModifyItem(Index);
     Actor->Modify();
-    if (GUndo)
-        RecordRelations(Actors, Actor);
+    const UBOOL bIsAlone =
+        GUndo && !RecordRelations(Actors, Actor) && !GIsScriptable; // no event makes it any
     Actor->bDestroying = 1;
     EndState(Actor);
     Actor->SetBase(nullptr, 1);
@@ -245,7 +258,8 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     while (Actor->AnimChannels.Num())
         if (AActor* Channel = Actor->AnimChannels.Pop())
             DestroyActor(Channel, 1);
-    Disown(Actors, Actor);
+    if (!bIsAlone)
+        Disown(Actors, Actor);
     if (Actor->Owner)
     {
         Actor->Owner->AnimChannels.RemoveItem(Actor);
@@ -255,7 +269,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     RemoveFromHash(Actor); // an event may have put it back
     if (Hash)
         Hash->CheckActorNotReferenced(Actor);
-    Actors(GetActorIndex(Actor)) = nullptr;
+    Actors(Actors.IsValidIndex(Index) && Actors(Index) == Actor ? Index : GetActorIndex(Actor)) = nullptr;
     Actor->bDeleteMe = 1;
     if (AZoneInfo* Zone = Cast<AZoneInfo>(Actor))
         RemoveZone(this, Zone);

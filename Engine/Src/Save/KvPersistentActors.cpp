@@ -21,7 +21,8 @@ struct FMapNames
     {
         if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
             MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;
-        MapPath = GSys->MapPath * MapFile;
+        const FString Folder = MapName.Left(INT(appGetFilePart(*MapName) - *MapName));
+        MapPath = Folder.Len() ? Folder + MapFile : GSys->MapPath * MapFile; // the editor plays copies
         const FString BaseName = MapFile.Left(Max(MapFile.InStr(FURL::DefaultMapExt) - 1, 0));
         ActorPath =
             FString(appSaveSlotDir()) * TEXT("cache") * (BaseName + TEXT("_pa.") + FURL::DefaultSaveExt);
