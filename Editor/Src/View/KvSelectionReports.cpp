@@ -27,7 +27,7 @@ static DWORD SumSurfaces(const ULevel* Level)
 }
 
 // The frame drops clip markers after another selection: one chooses the brushes first.
-void UEditorEngine::ReportSelection()
+UBOOL UEditorEngine::ReportSelection()
 {
     guard(UEditorEngine::ReportSelection);
     const DWORD Actors = SumActors(EditLevel), Surfaces = SumSurfaces(EditLevel);
@@ -42,5 +42,6 @@ void UEditorEngine::ReportSelection()
     }
     if (bSurfaces)
         Windows->Report(REPORT_Surfaces);
+    return bActors;
     unguard;
 }

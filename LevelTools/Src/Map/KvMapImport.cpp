@@ -239,8 +239,7 @@ private:
         const FString Name = Line.Get(TEXT("Name"));
         if (IsInfo && bAdds)
             return;
-        if (Names.Find(Name) ||
-            (!IsInfo && !bAdds && Name.Len() && FindObject<AActor>(Level->GetOuter(), *Name)))
+        if (Names.Find(Name))
             appThrowf(TEXT("there is a %s already"), *Name);
         AActor* Actor = IsInfo ? Level->GetLevelInfo() : PlaceActor(Level, Class, Line, Polys);
         Made.AddItem({Line, Actor});
@@ -255,7 +254,7 @@ private:
     };
 
     ULevel* Level;
-    const UBOOL bAdds; // to a level that has its own info and names
+    const UBOOL bAdds; // to a level that has its own info
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
     std::optional<FMapLine> Open; // its polygons may follow

@@ -9,7 +9,8 @@ static FString DescribeNumber(FLOAT Number)
     INT Length = Text.Len();
     while (Length > 2 && (*Text)[Length - 1] == '0' && (*Text)[Length - 2] != '.')
         Length--;
-    return Text.Left(Length);
+    Text = Text.Left(Length);
+    return Text == TEXT("-0.0") ? FString(TEXT("0.0")) : Text;
 }
 
 static FString DescribeVector(const FVector& Vector, const TCHAR* Separator)

@@ -1,0 +1,170 @@
+// Building the level: geometry, light, ways for monsters; and how it has turned out.
+
+#include "KvEditorCommand.h"
+#include "Path/KvPathBuilder.h"
+
+// ---- Geometry ----------------------------------------------------------------------------------------------
+
+static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    INT VisibleOnly = 0;
+    Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
+    Editor.BuildOptions.bVisibleOnly = VisibleOnly != 0;
+    Editor.NoteBrushChange();
+}
+
+// The tree is always the best one: LAME, GOOD, OPTIMAL and OPTGEOM ask for no less.
+static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FBuildOptions Old = Editor.BuildOptions;
+    FBuildOptions& Options = Editor.BuildOptions;
+    Options.bZones = appStrfind(Parms, TEXT("ZONES")) != nullptr;
+    Parse(Parms, TEXT("BALANCE="), Options.Balance);
+    Parse(Parms, TEXT("PORTALBIAS="), Options.PortalBias);
+    Options.Balance = Clamp(Options.Balance, 0, 100);
+    Options.PortalBias = Clamp(Options.PortalBias, 0, 100);
+    if (!(Options == Old) || !Editor.IsBuilt())
+        Editor.NoteBrushChange();
+}
+
+// ---- Light -------------------------------------------------------------------------------------------------
+
+static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    INT Selected = 0, VisibleOnly = 0;
+    Parse(Parms, TEXT("SELECTED="), Selected);
+    Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
+    ULevel* Level = Editor.EditLevel;
+    Editor.ApplyLight(
+        [=](const AActor* Light) -> UBOOL
+        {
+            if (VisibleOnly && Light->bHiddenInEditor)
+                return 0;
+            return !Selected || Light->bSelected ||
+                   Level->Model->PointRegion(Level->GetLevelInfo(), Light->Location).Zone->bSelected;
+        });
+}
+
+// ---- Ways --------------------------------------------------------------------------------------------------
+
+// The builders record nothing but the list of actors.
+static void RecordPaths(ULevel* Level)
+{
+    Level->UObject::Modify();
+    for (AActor* Actor : Level->Actors)
+        for (UClass* Class : {ANavigationPoint::StaticClass(), AInventory::StaticClass(),
+                              APawn::StaticClass(), ALevelInfo::StaticClass()})
+            if (Actor && Actor->IsA(Class))
+                Actor->Modify();
+}
+
+static void DefinePaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    RecordPaths(Editor.EditLevel);
+    LinkPoints(Editor.EditLevel);
+}
+
+static void BuildPaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    RecordPaths(Editor.EditLevel);
+    Editor.EditLevel->SetActorCollision(1);
+    FPathBuilder().buildPaths(Editor.EditLevel, 0);
+    Editor.EditLevel->SetActorCollision(0);
+    LinkPoints(Editor.EditLevel);
+}
+
+static constexpr DWORD All = COMMAND_NeedsLevel | COMMAND_Redraws | COMMAND_Slow;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("MAP REBUILD"), RebuildMap, All, TEXT("Rebuild Geometry")},
+    {TEXT("BSP REBUILD"), RebuildTree, All, TEXT("Rebuild BSP")},
+    {TEXT("LIGHT APPLY"), ApplyLight, All, TEXT("Rebuild Lighting")},
+    {TEXT("PATHS DEFINE"), DefinePaths, All, TEXT("Define Paths")},
+    {TEXT("PATHS BUILD"), BuildPaths, All, TEXT("Build Paths")},
+};
+
+// ---- Answers -----------------------------------------------------------------------------------------------
+
+static FString Describe(INT Number)
+{
+    return FString::Printf(TEXT("%i"), Number);
+}
+
+// Actors behind the builder brush
+template<class T>
+static FString Count(ULevel* Level, T IsMeant)
+{
+    INT Number = 0;
+    for (INT i = 2; i < Level->Actors.Num(); i++)
+        Number += Level->Actors(i) && IsMeant(Level->Actors(i));
+    return Describe(Number);
+}
+
+static FString CountBrushes(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Count(Editor.EditLevel, [](const AActor* Actor) { return Actor->IsBrush(); });
+}
+static FString CountLights(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Count(Editor.EditLevel,
+                 [](const AActor* Actor) { return Actor->LightType != LT_None && Actor->LightRadius; });
+}
+static FString CountZones(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Describe(Max(Editor.EditLevel->Model->NumZones - 1, 0)); // the first one is solid
+}
+static FString CountSurfaces(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Describe(Editor.EditLevel->Model->Surfs.Num());
+}
+static FString CountNodes(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Describe(Editor.EditLevel->Model->Nodes.Num());
+}
+
+// How many planes lie above the leaves of the tree
+struct FTreeDepth
+{
+    explicit FTreeDepth(const UModel& InModel) : Model(InModel)
+    {
+        if (Model.Nodes.Num())
+            Walk(0, 1);
+    }
+    INT GetAverage() const { return NumLeaves ? INT((Sum + NumLeaves / 2) / NumLeaves) : 0; }
+    INT Deepest = 0;
+
+private:
+    void Walk(INT iNode, INT Depth)
+    {
+        for (const INT iChild : Model.Nodes(iNode).iChild)
+        {
+            if (iChild != INDEX_NONE)
+            {
+                Walk(iChild, Depth + 1);
+                continue;
+            }
+            Deepest = Max(Deepest, Depth);
+            Sum += Depth;
+            NumLeaves++;
+        }
+    }
+
+    const UModel& Model;
+    SQWORD Sum = 0;
+    INT NumLeaves = 0;
+};
+static FString GetMaxDepth(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Describe(FTreeDepth(*Editor.EditLevel->Model).Deepest);
+}
+static FString GetAverageDepth(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Describe(FTreeDepth(*Editor.EditLevel->Model).GetAverage());
+}
+
+static constexpr FEditorQuery Queries[] = {
+    {TEXT("MAP"), TEXT("BRUSHES"), CountBrushes}, {TEXT("MAP"), TEXT("ZONES"), CountZones},
+    {TEXT("BSP"), TEXT("POLYS"), CountSurfaces},  {TEXT("BSP"), TEXT("NODES"), CountNodes},
+    {TEXT("BSP"), TEXT("MAXDEPTH"), GetMaxDepth}, {TEXT("BSP"), TEXT("AVGDEPTH"), GetAverageDepth},
+    {TEXT("LIGHT"), TEXT("COUNT"), CountLights},
+};
+static const FEditorTables Tables(Commands, Queries);

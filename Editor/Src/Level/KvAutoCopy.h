@@ -1,0 +1,23 @@
+#pragma once
+// The automatic copy of the map. What lies there is what a crash would have taken.
+
+#include "KvEditorEngine.h"
+
+class FAutoCopy
+{
+public:
+    explicit FAutoCopy(UEditorEngine& InEditor) : Editor(InEditor) {}
+
+    // Writes it if the map has changed since the last time, and nothing is half done. Returns 0 when it should have been written
+    // but couldn't; the user is told once.
+    UBOOL Save();
+
+    // The map is saved, another one has come, or the program ends well.
+    void Delete();
+
+private:
+    UEditorEngine& Editor;
+    FString File;        // empty: there is none
+    INT State = 0;       // of the level in it
+    UBOOL bIsToldOf = 0; // that it can't be written
+};

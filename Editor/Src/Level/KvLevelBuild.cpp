@@ -1,0 +1,47 @@
+// Geometry and light, as they follow from brushes and lights.
+
+#include "KvEditorEngine.h"
+
+// The build makes new surfaces: those of the same polygons are selected again.
+static void BuildGeometry(ULevel* Level, const FBuildOptions& Options)
+{
+    const FSelection Selection = GetSelection(Level);
+    BuildLevel(Level, Options);
+    SetSelection(Level, Selection);
+}
+
+static UBOOL HasLights(const ULevel* Level)
+{
+    return std::any_of(Level->Actors.begin(), Level->Actors.end(),
+                       [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
+}
+
+// Light that takes no time is always true. Otherwise surfaces are bright until somebody asks for it, and so they are in a level
+// without lights: its first room would be black.
+void UEditorEngine::FinishChange(UBOOL bKeep)
+{
+    guard(UEditorEngine::FinishChange);
+    constexpr FLOAT Unnoticed = 0.25f;
+    const UBOOL bBuild = std::exchange(bBrushesChanged, 0), bLight = std::exchange(bLightsChanged, 0);
+    if (!bKeep || !(bBuild || bLight))
+        return;
+    if (bBuild)
+    {
+        BuildGeometry(EditLevel, BuildOptions);
+        BuiltState = UndoTracker->GetComingState();
+    }
+    if (HasLights(EditLevel) && LightingSeconds < Unnoticed)
+        ApplyLight();
+    else
+        RemoveLight(EditLevel);
+    unguard;
+}
+
+void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWanted)
+{
+    guard(UEditorEngine::ApplyLight);
+    const FTime Start = appSeconds();
+    BuildLights(EditLevel, IsWanted);
+    LightingSeconds = (appSeconds() - Start).GetFloat();
+    unguard;
+}

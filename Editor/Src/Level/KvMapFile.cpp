@@ -1,0 +1,131 @@
+#include "KvMapFile.h"
+#include <exception>
+#include <unistd.h>
+#include "KvLinker.h"
+
+void WriteMap(ULevel* Level, const FString& File)
+{
+    guard(WriteMap);
+    Level->CleanupDestroyed(1);
+    const FSelection Selection = GetSelection(Level);
+    SetSelection(Level, {});
+    FStringOutputDevice Reason;
+    const UBOOL bSaved = UObject::SavePackage(Level->GetOuter(), Level, 0, *File, &Reason);
+    SetSelection(Level, Selection);
+    if (!bSaved)
+        appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
+    unguardf((TEXT("(%s)"), *File));
+}
+
+// It is looked into under another name, as the open map may have the same one.
+void CheckMap(const FString& File)
+{
+    guard(CheckMap);
+    struct FLook
+    {
+        UPackage* const Package = UObject::CreatePackage(nullptr, TEXT("CheckedMap"));
+
+        FLook() { UObject::BeginLoad(); }
+        ~FLook() noexcept(false)
+        {
+            UObject::ResetLoaders(Package, 0, 0);
+            UObject::EndLoad();
+        }
+    } Look;
+    ULinkerLoad* Linker =
+        UObject::GetPackageLinker(Look.Package, *File, LOAD_ThrowText | LOAD_SkipVerify | LOAD_NoWarnDevice);
+    if (!Linker || Linker->FindExportIndex(TEXT("Level"), TEXT("Engine"), TEXT("MyLevel"), 0) == INDEX_NONE)
+        appThrowf(TEXT("%s holds no level"), *File);
+    unguardf((TEXT("(%s)"), *File));
+}
+
+ULevel* ReadMap(const FString& File, const FString& Package)
+{
+    guard(ReadMap);
+    UObject* Map = UObject::LoadPackage(Package.Len() ? UObject::CreatePackage(nullptr, *Package) : nullptr,
+                                        *File, LOAD_NoWarnDevice | LOAD_Tolerant);
+    if (!Map)
+        return nullptr;
+    UObject::ResetLoaders(Map, 1, 1);
+    return FindObject<ULevel>(Map, TEXT("MyLevel"));
+    unguardf((TEXT("(%s)"), *File));
+}
+
+FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FString& Suffix)
+{
+    const FString Path = FString(appUserDir()) + Folder, File = appGetFilePart(*Editor.MapFile);
+    const INT Dot = File.InStr(TEXT("."), 1);
+    const FString Name = File.Len() ? File.Left(Dot > 0 ? Dot : File.Len()) : FString(TEXT("Untitled"));
+    GFileManager->MakeDirectory(*Path, 1);
+    return Path * (Name + Suffix + TEXT(".") + Editor.MapExtension);
+}
+
+// ---- A level through a file --------------------------------------------------------------------------------
+
+// A selection by names, as its objects go
+struct FSelectionNames
+{
+    explicit FSelectionNames(ULevel* Level)
+    {
+        const FSelection Selection = GetSelection(Level);
+        for (const AActor* Actor : Selection.Actors)
+            Actors.AddItem(Actor->GetName());
+        for (const ABrush* Brush : Selection.Brushes)
+            Brushes.AddItem(Brush->GetName());
+        Polys = Selection.Polys;
+    }
+
+    void Select(ULevel* Level) const
+    {
+        FSelection Selection;
+        for (const FString& Name : Actors)
+            if (AActor* Actor = FindObject<AActor>(Level->GetOuter(), *Name))
+                Selection.Actors.AddItem(Actor);
+        for (INT i = 0; i < Brushes.Num(); i++)
+            if (ABrush* Brush = FindObject<ABrush>(Level->GetOuter(), *Brushes(i)))
+            {
+                Selection.Brushes.AddItem(Brush);
+                Selection.Polys.AddItem(Polys(i));
+            }
+        SetSelection(Level, Selection);
+    }
+
+private:
+    TArray<FString> Actors, Brushes;
+    TArray<INT> Polys;
+};
+
+void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
+{
+    guard(UEditorEngine::WithoutLevel);
+    const FString File =
+        GetCopyFile(*this, TEXT("Autosave"), FString::Printf(TEXT("-%i-Meanwhile"), getpid()));
+    const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
+    const FSelectionNames Selection(EditLevel);
+    const UBOOL bChanged = UndoTracker->IsChanged();
+    WriteMap(EditLevel, File);
+    SetLevel(nullptr);
+
+    std::exception_ptr Error;
+    try
+    {
+        Work();
+    }
+    catch (...)
+    {
+        Error = std::current_exception();
+    }
+    ULevel* Level = ReadMap(File, Package);
+    if (!Level)
+    {
+        Exec(TEXT("MAP NEW"));
+        appThrowf(TEXT("The level doesn't fit what has changed meanwhile. It lies in %s"), *File);
+    }
+    SetLevel(Level, bChanged);
+    MapFile = OwnFile;
+    Selection.Select(Level);
+    GFileManager->Delete(*File);
+    if (Error)
+        std::rethrow_exception(Error);
+    unguard;
+}

@@ -1,0 +1,21 @@
+#include "../Command/KvEditorCommand.h"
+#include "../View/KvViewMouse.h"
+
+// A drag that is under way comes last: it is what is taken back.
+static void Undo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    if (!Editor.Mouse->CancelDrag())
+        Editor.UndoTracker->Undo();
+}
+static void Redo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    if (!Editor.Mouse->CancelDrag())
+        Editor.UndoTracker->Redo();
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("TRANSACTION UNDO"), Undo, Both, nullptr},
+    {TEXT("TRANSACTION REDO"), Redo, Both, nullptr},
+};
+static const FEditorTables Tables(Commands);

@@ -1,0 +1,127 @@
+// Maps that come and go: files, texts, automatic copies.
+
+#include "KvEditorTest.h"
+#include "KvMapText.h"
+#include "KvSmallDisk.h"
+
+class FMapCommandsTest : public FEditorTest
+{
+protected:
+    std::vector<std::string> ListFolder(const char* Name) const
+    {
+        std::vector<std::string> Files;
+        const std::filesystem::path Folder = std::filesystem::path(appToHostPath(appUserDir())) / Name;
+        if (std::filesystem::exists(Folder))
+            for (const auto& Entry : std::filesystem::directory_iterator(Folder))
+                Files.push_back(Entry.path().filename().string());
+        return Files;
+    }
+};
+
+TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
+{
+    const FString Map = ExportMap(Editor->EditLevel);
+    Run(TEXT("ACTOR SELECT ALL; POLY SELECT ALL; MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_GT(GetSelection(Editor->EditLevel).Actors.Num(), 0);
+    Run(TEXT("MAP NEW"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6); // a box to begin with
+    Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
+    const FSelection Selection = GetSelection(Editor->EditLevel); // was no part of the map
+    EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr")); // nothing holds the file open
+}
+
+TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
+{
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; BRUSH SUBTRACT"));
+    WriteFile("Half.kvnr", ReadFile("Map.kvnr").substr(0, ReadFile("Map.kvnr").size() / 2));
+    WriteFile("Letter.t3d", "Dear Sir or Madam,\n");
+    const ULevel* Level = Editor->EditLevel;
+    const DWORD Before = GetState(Editor->EditLevel);
+    for (const TCHAR* Command :
+         {TEXT("MAP LOAD"), TEXT("MAP LOAD FILE=@Nowhere.kvnr"), TEXT("MAP LOAD FILE=@Half.kvnr"),
+          TEXT("MAP LOAD FILE=Engine.kv"), TEXT("MAP IMPORT FILE=@Nowhere.t3d"),
+          TEXT("MAP IMPORT FILE=@Letter.t3d"), TEXT("MAP IMPORTADD FILE=@Letter.t3d")})
+    {
+        Fail(Command);
+        EXPECT_EQ(Editor->EditLevel, Level) << appToUtf8(Command);
+        EXPECT_EQ(GetState(Editor->EditLevel), Before) << appToUtf8(Command);
+    }
+    Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
+}
+
+TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
+{
+    const FSmallDisk Disk(Scratch / "Disk");
+    ASSERT_TRUE(Disk.Mounted);
+    WriteFile("Disk/Map.kvnr", "old");
+    Disk.Fill();
+    Run(TEXT("BRUSH SUBTRACT"));
+    Fail(TEXT("MAP SAVE FILE=@Disk/Map.kvnr"));
+    Fail(TEXT("MAP EXPORT FILE=@Disk/Map.kvnr"));
+    EXPECT_EQ(ReadFile("Disk/Map.kvnr"), "old");
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+}
+
+TEST_F(FMapCommandsTest, ATextBecomesAMapOrAPartOfOne)
+{
+    Run(TEXT("ACTOR SELECT ALL"));
+    const INT NumActors = GetSelection(Editor->EditLevel).Actors.Num();
+    const FString Map = ExportMap(Editor->EditLevel);
+    Run(TEXT("MAP EXPORT FILE=@Map.t3d; MAP IMPORTADD FILE=@Map.t3d"));
+    EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), NumActors);
+    Run(TEXT("MAP IMPORT FILE=@Map.t3d"));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // it has no file yet
+}
+
+// What a crash would take lies in the folder, and nothing else.
+TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
+{
+    const std::string File = "Map-" + std::to_string(getpid()) + ".kvnr";
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAYBEAUTOSAVE"));
+    EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
+    Run(TEXT("BRUSH SUBTRACT"));
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("A drag"));
+        Run(TEXT("MAYBEAUTOSAVE"));
+        EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
+    }
+    const FString Map = ExportMap(Editor->EditLevel);
+    Run(TEXT("MAYBEAUTOSAVE"));
+    EXPECT_THAT(ListFolder("Autosave"), testing::ElementsAre(File));
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+
+    const FString Copy = (FString(appUserDir()) + TEXT("Autosave")) * appFromUtf8(File);
+    GFileManager->Copy(*InFolder(TEXT("@Copy.kvnr")), *Copy, 1, 1, 0, nullptr);
+    Run(TEXT("MAP LOAD FILE=@Copy.kvnr"));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
+    EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
+}
+
+// The level goes through a file. What its user sees stays.
+TEST_F(FMapCommandsTest, WorkWithoutALevel)
+{
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; ACTOR SELECT OFCLASS CLASS=PathNode; PATHS DEFINE"));
+    const FString Map = ExportMap(Editor->EditLevel), Name = Editor->EditLevel->GetPathName();
+    for (const UBOOL Fails : {0, 1})
+    {
+        const auto Work = [&]
+        {
+            EXPECT_FALSE(Editor->EditLevel);
+            EXPECT_FALSE(FindObject<APathNode>(ANY_OUTER, TEXT("PathNode0")));
+            if (Fails)
+                appThrowf(TEXT("a mistake"));
+        };
+        if (Fails)
+            EXPECT_THROW(Editor->WithoutLevel(Work), const TCHAR*);
+        else
+            Editor->WithoutLevel(Work);
+        EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
+        EXPECT_EQ(Editor->EditLevel->GetPathName(), Name);
+        EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), 2);
+        EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+    }
+}

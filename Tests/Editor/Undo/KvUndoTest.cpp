@@ -1,0 +1,125 @@
+// Undo and redo of everything that changes a level.
+
+#include "KvEditorChanges.h"
+#include "KvMapText.h"
+
+class FUndoTest : public FEditorTest
+{
+protected:
+    void UndoAll()
+    {
+        while (Editor->UndoTracker->CanUndo())
+            Run(TEXT("TRANSACTION UNDO"));
+    }
+    static void Collect() { UObject::CollectGarbage(RF_Native | RF_KeepUnref); }
+};
+
+TEST_F(FUndoTest, BringsBackEveryValue)
+{
+    for (const FString Row : GEditorChanges)
+    {
+        SCOPED_TRACE(appToUtf8(*Row));
+        FString Prepare, Change;
+        if (Row.Split(TEXT("; "), &Prepare, &Change, 1))
+            Run(*Prepare);
+        else
+            Change = Row;
+        const DWORD Before = GetState(Editor->EditLevel);
+        const UBOOL WasChanged = Editor->UndoTracker->IsChanged();
+        Run(*Change);
+        const DWORD After = GetState(Editor->EditLevel);
+        EXPECT_NE(After, Before);
+        for (INT Round = 0; Round < 2; Round++)
+        {
+            Run(TEXT("TRANSACTION UNDO"));
+            Collect();
+            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_EQ(Editor->UndoTracker->IsChanged(), WasChanged);
+            Run(TEXT("TRANSACTION REDO"));
+            Collect();
+            EXPECT_EQ(GetState(Editor->EditLevel), After);
+        }
+        UndoAll();
+    }
+}
+
+// Some of the commands have nothing to do where the series has led: they change nothing then.
+TEST_F(FUndoTest, GoesBackThroughFiveHundredChanges)
+{
+    constexpr INT MaxActors = 60;
+    const auto Anywhere = [] { return FVector(appFrand(-500, 500), appFrand(-500, 500), appFrand(0, 250)); };
+    appSRand(1);
+    const DWORD Start = GetState(Editor->EditLevel);
+    for (INT i = 0; i < 500; i++)
+    {
+        const FVector Corner = Anywhere();
+        SetBox(Corner, Corner + FVector(appFrand(8, 200), appFrand(8, 200), appFrand(8, 200)));
+        Editor->ClickLocation = Anywhere();
+        FString Rest = Editor->EditLevel->Actors.Num() > MaxActors
+                           ? TEXT("ACTOR SELECT ALL; ACTOR DELETE")
+                           : GEditorChanges[appRand() % std::size(GEditorChanges)],
+                Command;
+        while (Rest.Len())
+        {
+            if (!Rest.Split(TEXT("; "), &Command, &Rest))
+                Command = std::exchange(Rest, FString());
+            Editor->Exec(*InFolder(*Command));
+        }
+    }
+    const DWORD End = GetState(Editor->EditLevel);
+    UndoAll();
+    EXPECT_EQ(GetState(Editor->EditLevel), Start);
+    Collect();
+    while (Editor->UndoTracker->CanRedo())
+        Run(TEXT("TRANSACTION REDO"));
+    EXPECT_EQ(GetState(Editor->EditLevel), End);
+    const FString Map = ExportMap(Editor->EditLevel);
+    Run(TEXT("MAP SAVE FILE=@Random.kvnr; MAP LOAD FILE=@Random.kvnr"));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
+}
+
+TEST_F(FUndoTest, AChangeIsWholeOrNothing)
+{
+    Run(TEXT("ACTOR SELECT ALL"));
+    const DWORD Before = GetState(Editor->EditLevel);
+    try
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Fails"));
+        Run(TEXT("ACTOR DELETE"));
+        appThrowf(TEXT("the disk is full"));
+    }
+    catch (const TCHAR*)
+    {
+    }
+    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+}
+
+// Whoever saves, then undoes, has work to lose although nothing can be undone.
+TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
+{
+    Run(TEXT("BRUSH SUBTRACT"));
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    Run(TEXT("ACTOR SELECT ALL"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+    Run(TEXT("TRANSACTION REDO"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT")); // as many changes as were saved, but others
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged());
+}
+
+// Selecting is no change, but each change remembers what was selected.
+TEST_F(FUndoTest, SelectsWhatItChangedAgain)
+{
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode; ACTOR DELETE; ACTOR SELECT OFCLASS CLASS=Light"));
+    EXPECT_TRUE(Editor->UndoTracker->CanUndo());
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), 2);
+    Run(TEXT("SELECT NONE; TRANSACTION REDO"));
+    EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), 0);
+}
