@@ -73,8 +73,10 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        const UBOOL Refreshed = RefreshIni(SystemIni, DefaultIni, 0);
-        RefreshIni(UserIni, DefaultUserIni, Refreshed);
+        // All programs share the user's file, so the first start of one is no reason to begin it anew.
+        const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
+        RefreshIni(SystemIni, DefaultIni, 0);
+        RefreshIni(UserIni, DefaultUserIni, IsOld);
     }
     const UBOOL FixedSystem = RequireConfig && HasNoCopy(SystemIni, DefaultIni);
     const UBOOL FixedUser = RequireConfig && HasNoCopy(UserIni, DefaultUserIni);

@@ -85,9 +85,15 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(GetTime(User / "kvcc.ini"), SystemTime);
     EXPECT_EQ(GetTime(User / "User.ini"), UserTime);
 
+    // Another program that starts for the first time leaves the keys alone that the player has chosen
+    WriteFile(User / "User.ini", "[Changed]\r\n");
+    std::filesystem::remove(Scratch / User / "kvcc.ini");
+    EXPECT_EQ(Start().ExitCode, 0);
+    EXPECT_EQ(ReadFile(User / "User.ini"), "[Changed]\r\n");
+
     // A newer Default.ini replaces both files
     WriteFile("Game/System/Default.ini", ReadFile("Game/System/Default.ini") + "[New]\r\nKey=1\r\n");
-    WriteFile(User / "User.ini", "[Changed]\r\n");
+    MakeOlder(User / "User.ini", 1h);
     MakeOlder(User / "kvcc.ini", 1h);
     EXPECT_EQ(Start().ExitCode, 0);
     EXPECT_THAT(ReadFile(User / "kvcc.ini"), testing::HasSubstr("[New]"));
