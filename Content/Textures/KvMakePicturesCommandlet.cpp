@@ -1,4 +1,4 @@
-// kvcc makepictures: draws the pictures that the launcher shows, as BMP files in the folder Help.
+// kvcc makepictures: draws the pictures that the launcher shows, as BMP files in the folder Help, and the editor's first one.
 
 #include "Engine.h"
 #include "KvPaper.h"
@@ -35,6 +35,21 @@ static FShade DrawStone(FLOAT U, FLOAT V)
            (0.5f + 2 * std::min(Edge, 0.25f));
 }
 
+// The plan of a tower on a grid
+static FShade DrawPlan(FLOAT U, FLOAT V)
+{
+    const FLOAT X = U * 32, Y = V * 16; // in cells
+    const auto GetLine = [](FLOAT Place, FLOAT Width)
+    { return std::abs(Place - std::round(Place)) < Width ? 1.f : 0.f; };
+    const FLOAT Grid =
+        std::max(GetLine(X, 0.03f) + GetLine(X / 4, 0.01f), GetLine(Y, 0.03f) + GetLine(Y / 4, 0.01f));
+    const FLOAT Radius = std::hypot(X - 16, Y - 5);
+    const UBOOL bDoor = std::abs(Y - 5) < 0.8f && X > 16;
+    const FLOAT Wall = Radius > 2.8f && Radius < 3.6f && !bDoor ? 1.f : 0.f;
+    return Ramp(Noise(U, V, 4, 7) * 0.5f, {0x0A1220, 0x14243E, 0x2B3550}) +
+           FShade::Hex(0x2C4870) * (0.4f * Grid) + FShade::Hex(0xFF9040) * (0.35f * Wall);
+}
+
 // Size is that of the button: its frame is as thick on all sides.
 template<INT Width, INT Height>
 static FShade DrawButton(FLOAT U, FLOAT V)
@@ -50,15 +65,18 @@ INT UMakePicturesCommandlet::Main(const TCHAR* Parms)
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     const FShade Bright = FShade::Hex(0xFFF0C0), Quiet = FShade::Hex(0xB0A48E);
     FPaper Splash(512, 256, DrawNight), Maker(512, 256, DrawStone), Legal(512, 256, DrawStone),
-        Logo(320, 96, DrawStone);
+        Logo(320, 96, DrawStone), Editor(512, 256, DrawPlan);
     Splash.Print(TEXT("Engine.HugeFont"), TEXT("WYLDMOOR"), 60, 2, Bright);
     Splash.Print(TEXT("Engine.LargeFont"), TEXT("The beacon is out"), 216, 1, Quiet);
     Maker.Print(TEXT("Engine.HugeFont"), TEXT("NORVIK"), 96, 2, Bright);
     Legal.Print(TEXT("Engine.LargeFont"), TEXT("Made with the Kalvex engine"), 100, 1, Bright);
     Legal.Print(TEXT("Engine.MiddleFont"), TEXT("Licences lie beside the game"), 136, 1, Quiet);
     Logo.Print(TEXT("Engine.HugeFont"), TEXT("WYLDMOOR"), 32, 1, Bright);
+    Editor.Print(TEXT("Engine.HugeFont"), TEXT("KALVEX"), 146, 2, Bright);
+    Editor.Print(TEXT("Engine.LargeFont"), TEXT("Level editor"), 216, 1, Quiet);
     return !(Splash.Save(TEXT("splashint")) && Maker.Save(TEXT("NorvikLogo1")) &&
              Legal.Save(TEXT("TelmarLegal")) && Logo.Save(TEXT("Logo")) &&
+             Editor.Save(TEXT("EdSplash"), TEXT(".")) &&
              FPaper(640, 480, DrawNight).Save(TEXT("Background")) &&
              FPaper(200, 40, DrawButton<200, 40>).Save(TEXT("ButtonUp")) &&
              FPaper(150, 130, DrawButton<150, 130>).Save(TEXT("ButtonThumbUp")));

@@ -97,9 +97,29 @@ UBOOL AskSaveChanges()
     unguard;
 }
 
+// Packages are shared by maps, so only whoever leaves loses their changes.
+static UBOOL AskSavePackages()
+{
+    guard(AskSavePackages);
+    const TArray<UPackage*> Packages = GEditor->UnsavedPackages();
+    if (!Packages.Num())
+        return 1;
+    FString Names;
+    for (const UPackage* Package : Packages)
+        Names += FString(Names ? TEXT(", ") : TEXT("")) + Package->GetName();
+    const FString Question = FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n") + Names;
+    if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
+        return 1;
+    for (const UPackage* Package : Packages)
+        if (!SendToEditor(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), Package->GetName())))
+            return 0;
+    return 1;
+    unguard;
+}
+
 UBOOL AskToLeave()
 {
-    return AskSaveChanges();
+    return AskSaveChanges() && AskSavePackages();
 }
 
 // ---- Opening -----------------------------------------------------------------------------------------------

@@ -1,10 +1,15 @@
-// The editor starts with all its windows, and ends.
+// The editor starts with all its windows, and remembers maps from run to run.
 
 #include <gmock/gmock.h>
+#include "Browsers/KvBrowsers.h"
 #include "Frame/KvEditorFrame.h"
+#include "Frame/KvMapFiles.h"
 #include "KvEditorWindowsTest.h"
+#include "KvInProcess.h"
+#include "Level/KvLevelFrame.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
 {
@@ -16,5 +21,35 @@ TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
             GEditorFrame->SetFocus();
             User.Key("Ctrl+S");
             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "BRUSH SUBTRACT"));
+        });
+}
+
+TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
+{
+    const std::string Map = Scratch / "First & only.kvnr";
+    InProcess(
+        [&]
+        {
+            Run(
+                [&]
+                {
+                    EXPECT_EQ(GLevelFrame->Frames.size(), 4u);
+                    for (const WBrowser* Browser : GBrowsers)
+                        EXPECT_FALSE(Browser && Browser->bShow);
+                    EXPECT_FALSE(GBrowserMaster->bShow || GLogWindow->bShow);
+                    EXPECT_EQ(GEditorFrame->GetText(), TEXT("Kalvex Editor"));
+
+                    FUser::InNextDialog([&](const FUser& User) { User.ChooseFile(Map.c_str(), "Save"); });
+                    FUser(*GEditorFrame).Choose(40007);
+                    EXPECT_THAT(appToUtf8(*GEditorFrame->GetText()), HasSubstr(Map));
+                });
+        });
+    Run(
+        [&]
+        {
+            EXPECT_EQ(appToUtf8(*GFrameMenu->GetText(20001)),
+                      "&1 " + Scratch.string() + "/First && only.kvnr");
+            FUser(*GEditorFrame).Choose(20001);
+            EXPECT_EQ(GLevelFrame->MapFilename, appFromHostPath(Map));
         });
 }

@@ -1,0 +1,100 @@
+// The map's file: no way out loses work unasked, and no failure mixes up names.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvMapFiles.h"
+#include "Frame/KvRecentFiles.h"
+#include "KvEditorWindowsTest.h"
+#include "KvFilesFolder.h"
+#include "Level/KvLevelFrame.h"
+
+namespace
+{
+class FMapFilesTest : public FEditorWindowsTest
+{
+protected:
+    static void Answer(const char* Button)
+    {
+        FUser::InNextDialog([=](const FUser& Question) { Question.PressText(Button); });
+    }
+    static void Change() { GEditor->Exec(TEXT("ACTOR ADD CLASS=Light")); }
+    static void Leave(INT Way)
+    {
+        if (Way)
+            FUser(*GEditorFrame).Choose(Way);
+        else
+            GEditorFrame->_CloseWindow();
+        PumpMessages();
+    }
+
+    const std::string Map = Scratch / "Own.kvnr";
+    FString MapName() const { return appFromHostPath(Map); }
+};
+} // namespace
+
+TEST_F(FMapFilesTest, EveryWayOutAsks)
+{
+    Run(
+        [&]
+        {
+            SetMapFilename(MapName());
+            ASSERT_TRUE(SaveMap());
+            constexpr INT New = 40004, Open = 40005, Recent = 20001, Exit = 40300, Close = 0;
+            for (const INT Way : {New, Open, Recent, Exit, Close})
+            {
+                // Yes, but it can't be saved: everything stays.
+                SetMapFilename(appFromHostPath(Scratch / "missing/Own.kvnr"));
+                Change();
+                const ULevel* Level = GEditor->EditLevel;
+                Answer("Yes");
+                Answer("OK");
+                Leave(Way);
+                EXPECT_EQ(GEditor->EditLevel, Level) << Way;
+                EXPECT_TRUE(GEditor->UndoTracker->IsChanged()) << Way;
+                ASSERT_FALSE(GIsRequestingExit) << Way;
+            }
+
+            // Yes, and it is saved.
+            SetMapFilename(MapName());
+            std::filesystem::remove(Map);
+            Answer("Yes");
+            Leave(New);
+            EXPECT_TRUE(std::filesystem::exists(Map));
+            EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
+
+            // No, and Escape is no answer.
+            Change();
+            FUser::InNextDialog(
+                [](const FUser& Question)
+                {
+                    Question.Key("Escape");
+                    Question.PressText("No");
+                });
+            Leave(Recent);
+            EXPECT_EQ(GLevelFrame->MapFilename, MapName());
+
+            Leave(Exit); // nothing has changed
+            EXPECT_TRUE(GIsRequestingExit);
+        });
+}
+
+TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
+{
+    const std::string Bad = Scratch / "Bad.kvnr";
+    std::ofstream(Bad) << "a letter to my aunt";
+    Run(
+        [&]
+        {
+            SetMapFilename(MapName());
+            ASSERT_TRUE(SaveMap());
+            FUser::InNextDialog([&](const FUser& User) { User.ChooseFile(Bad.c_str(), "Open"); });
+            Answer("OK");
+            Leave(40005);
+            std::filesystem::remove(Map);
+            Leave(40007);
+            EXPECT_TRUE(std::filesystem::exists(Map));
+            EXPECT_EQ(std::filesystem::file_size(Bad), 19u);
+            EXPECT_EQ(GRecentMaps->EntryCount, 1);
+            EXPECT_EQ(GRecentMaps->Entries[0], MapName());
+        });
+}
