@@ -87,26 +87,6 @@ FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) 
     return GetSnap().Land(Held + Way, Free, Moves) - Held;
 }
 
-// ---- The view ----------------------------------------------------------------------------------------------
-
-// Flat views: the picture goes with the mouse.
-class FPanDrag : public FDrag
-{
-public:
-    explicit FPanDrag(const FDragStart& InStart) : FDrag(InStart), Old(InStart.Viewport->Actor->Location) {}
-
-    void Move(FLOAT X, FLOAT Y, DWORD Keys) override
-    {
-        const FViewMap Map(Start.Viewport);
-        Start.Viewport->Actor->Location = Old + Map.ToWorld(Start.X, Start.Y) - Map.ToWorld(X, Y);
-    }
-
-    void TakeBack() override { Start.Viewport->Actor->Location = Old; }
-
-private:
-    const FVector Old;
-};
-
 // ---- Which one ---------------------------------------------------------------------------------------------
 
 // Else somebody who looks around moves a light behind his back.
@@ -151,5 +131,5 @@ std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start)
     if (Start.Keys & CLICK_Left)
         if (std::unique_ptr<FDrag> Drag = MakeLeftDrag(Start))
             return Drag;
-    return Start.Viewport->IsOrtho() ? std::make_unique<FPanDrag>(Start) : nullptr;
+    return MakeCameraDrag(Start);
 }

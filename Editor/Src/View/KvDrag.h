@@ -22,9 +22,14 @@ public:
                    const TCHAR* Change = nullptr); // null: the level stays as it is
     virtual ~FDrag();
 
-    virtual void Move(FLOAT X, FLOAT Y, DWORD Keys) = 0;
+    virtual void Move(FLOAT X, FLOAT Y, DWORD Keys) {}
     void Finish();
     virtual void TakeBack() {} // what isn't part of the change: the destructor takes that back
+
+    // The camera looks around while the view holds the mouse: that has no place then, only a way.
+    virtual void Travel(DWORD Buttons, FLOAT DX, FLOAT DY) {}
+    virtual void Tick(FLOAT DeltaSeconds) {}
+    virtual UBOOL TakesKeys() const { return 0; }
 
     virtual void Draw(FSceneNode* Frame) const {}          // in every view
     virtual FString Describe() const { return FString(); } // the place, size or angle that results
@@ -50,9 +55,9 @@ private:
     mutable std::optional<FSnap> Snap; // made for the first movement
 };
 
-// Null: the camera looks around.
 std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start);
 
+// Null: nothing there can be dragged.
 std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakePullDrag(const FDragStart& Start);
@@ -60,5 +65,6 @@ std::unique_ptr<FDrag> MakeCornerDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeClipDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeFrameDrag(const FDragStart& Start);
+std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start);
 
 void AddClipMarker(UEditorEngine& Editor, const UViewport* Viewport, FLOAT X, FLOAT Y);

@@ -11,7 +11,8 @@ void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR
     Canvas->ScreenHeight = Frame->Y;
     Canvas->Font = Canvas->PresetFont1;
     Canvas->DrawStyle = STYLE_Normal;
-    Canvas->SetClip(X, Y, Frame->X - X, Frame->Y - Y);
+    constexpr INT Endless = 32767; // texts aren't wrapped, but cut at the border
+    Canvas->SetClip(X, Y, Endless, Endless);
     for (const INT Shadow : {1, 0})
     {
         Canvas->PenX = Canvas->PenY = FLOAT(Shadow);

@@ -49,7 +49,7 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
     const FLOAT HalfX = Frame->FX2 * Frame->Zoom, HalfY = Frame->FY2 * Frame->Zoom;
     const auto GetStep = [&](const FVector& Axis)
     {
-        FLOAT Step = std::abs(Editor.DragGrid | Axis);
+        FLOAT Step = Max(std::abs(Editor.DragGrid | Axis), 1.f);
         while (Step < LeastPixels * Frame->Zoom)
             Step *= 2;
         return Step;

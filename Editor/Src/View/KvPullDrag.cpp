@@ -106,7 +106,7 @@ FLOAT FPullDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL
     if (bCorner || !(Editor.SnapFlags & SNAP_Grid))
         return (Wanted - Fixed) * Way < Least ? Fixed + Least * Way : Wanted;
     // Turned brushes have no side on the grid: their length is a multiple of it.
-    const FLOAT Grid = Editor.DragGrid.Component(Axis), Zero = bTurned ? Fixed : 0;
+    const FLOAT Grid = Max(Editor.DragGrid.Component(Axis), 1.f), Zero = bTurned ? Fixed : 0;
     const FLOAT Result =
         std::round(((Wanted - Fixed) * Way < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;
     return (Result - Fixed) * Way < Least ? Result + Grid * Way : Result;

@@ -84,7 +84,7 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
     ABrush* Room = Cast<ABrush>(Editor->EditLevel->Actors(2));
     Room->Rotation.Yaw = 3000;
     Room->PolyFlags = PF_LowShadowDetail; // that of all its surfaces
-    Editor->Rebuild();
+    Run(TEXT("MAP REBUILD"));
     Editor->CurrentTexture = new (UObject::GetTransientPackage(), TEXT("Bricks")) UTexture;
     Editor->CurrentTexture->Init(64, 64);
     for (const TCHAR* Line :

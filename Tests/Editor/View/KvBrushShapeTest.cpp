@@ -149,7 +149,7 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
             {
                 Brush->Rotation = FRotator(appRand() & 0xFFFF, appRand() & 0xFFFF, appRand() & 0xFFFF);
                 Brush->BrushScale.Scale = FVector(Round & 1 ? -1.f : 1.f, 0.8f, 1.1f);
-                Editor->Rebuild();
+                Run(TEXT("MAP REBUILD"));
             }
             const auto DrawCut = [&]
             {

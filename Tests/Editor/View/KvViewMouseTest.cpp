@@ -1,6 +1,7 @@
 // Clicks and drags in views of the level.
 
 #include "KvEditorViewTest.h"
+#include "KvMapText.h"
 
 using FViewMouseTest = FEditorViewTest;
 
@@ -57,6 +58,33 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Pillar));
     Click(View, Edge);
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // from the beginning
+}
+
+// Repeated clicks at an actor's place select it sooner or later, however many others lie there.
+TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
+{
+    Run(TEXT("MAP LOAD FILE=\"..\\Maps\\Wyldmoor.kvnr\""));
+    const ULevel* Level = Editor->EditLevel;
+    for (INT i = 2; i < Level->Actors.Num(); i++)
+    {
+        AActor* const Actor = Level->Actors(i);
+        if (!Actor || Actor->IsA(ACamera::StaticClass()))
+            continue;
+        FVector Place = Actor->Location;
+        if (Actor->IsBrush()) // the middle of an edge
+        {
+            const FPoly& Poly = Actor->Brush->Polys->PolyArray(0);
+            Place = ((Poly.Vertex[0] + Poly.Vertex[1]) * 0.5f).TransformPointBy(Actor->ToWorld());
+        }
+        View->Actor->RendMap = VIEW_Top + i % 3;
+        View->Actor->ViewZoom = 400 * 15;
+        View->Actor->Location = Place;
+        INT NumClicks = 0;
+        for (; NumClicks < 20 && !Actor->bSelected; NumClicks++)
+            Click(View, FVector(200, 150, 0));
+        EXPECT_TRUE(Actor->bSelected) << appToUtf8(Actor->GetName());
+        Editor->DeselectAll(Editor->EditLevel, 0);
+    }
 }
 
 // With depth: a surface, its brush, and its properties
@@ -255,4 +283,77 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
             Own += Poly.Vertex[i];
     EXPECT_EQ(Own.Min, FVector(-64, -64, 0));
     EXPECT_EQ(Own.Max, FVector(128, 64, 256));
+}
+
+// A room, a pillar and a light, with lines only for what adds and cuts out. Each drag and each line is one step back.
+TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
+{
+    Run(TEXT("MAP NEW"));
+    SetBox(FVector(-128, -128, -128), FVector(128, 128, 128));
+    Editor->UndoTracker->Forget(Editor->EditLevel);
+    UViewport* const Front = AddView(VIEW_Front);
+    for (UViewport* Viewport : {View, Front})
+    {
+        Viewport->Actor->ViewZoom = 400 * 15 * 4; // units for each pixel
+        Viewport->Actor->Location = FVector(0, 0, 0);
+    }
+    const DWORD Before = GetState(Editor->EditLevel);
+    INT NumSteps = 0;
+    const auto At = [&](UViewport* Viewport, const FVector& Place)
+    { return FVector(200 + Place.X / 4, 150 + (Viewport == View ? Place.Y : -Place.Z) / 4, 0); };
+    const auto Pull = [&](UViewport* Viewport, const FVector& From, const FVector& To)
+    {
+        Drag(Viewport, At(Viewport, From), At(Viewport, To));
+        NumSteps++;
+    };
+    const auto Do = [&](const TCHAR* Line)
+    {
+        Run(Line);
+        NumSteps++;
+    };
+
+    Click(View, At(View, FVector(128, 0, 0)));
+    Editor->SetEditMode(EDIT_BrushScale);
+    Pull(View, FVector(128, 128, 0), FVector(512, 384, 0));
+    Pull(View, FVector(-128, -128, 0), FVector(-512, -384, 0));
+    Do(TEXT("BRUSH SUBTRACT"));
+    Click(View, At(View, FVector(512, 0, 0))); // the builder brush lies on the room
+    Pull(View, FVector(512, 384, 0), FVector(64, 64, 0));
+    Pull(View, FVector(-512, -384, 0), FVector(-64, -64, 0));
+    Do(TEXT("BRUSH ADD"));
+    Click(View, At(View, FVector(64, 0, 0)));
+    Click(View, At(View, FVector(64, 0, 0)));
+    ABrush* const Pillar = Cast<ABrush>(GetSelected()[0]);
+    Editor->SetEditMode(EDIT_BrushRotate);
+    Pull(View, FVector(200, 0, 0), FVector(150, 150, 0));
+    Editor->SetEditMode(EDIT_Vertex);
+    Pull(View, FVector(90, 0, 0), FVector(160, 0, 0));
+    Editor->SetEditMode(EDIT_BrushClip);
+    Drag(Front, At(Front, FVector(-160, 0, 0)), At(Front, FVector(160, 0, 64)));
+    Do(TEXT("BRUSHCLIP"));
+    Editor->ClickLocation = FVector(256, 256, 0);
+    Do(TEXT("ACTOR ADD CLASS=Light"));
+    Editor->SetEditMode(EDIT_Camera);
+    const FVector Light = FindActor(TEXT("Light"))->Location;
+    Pull(Front, Light, FVector(Light.X, 0, 112));
+
+    const std::string Text = appToUtf8(*ExportMap(Editor->EditLevel));
+    using testing::HasSubstr;
+    EXPECT_THAT(Text, HasSubstr("Vertex   -512.0, 384.0, -128.0\n"));
+    EXPECT_THAT(Text, HasSubstr("Vertex   512.0, -384.0, 128.0\n"));
+    EXPECT_THAT(Text, HasSubstr("Rotation=(Yaw=8192)"));
+    EXPECT_THAT(Text, HasSubstr(",112.000000)"));
+    FBox Box(0);
+    const FCoords ToWorld = Pillar->ToWorld();
+    for (const FPoly& Poly : Pillar->Brush->Polys->PolyArray)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            Box += Poly.Vertex[i].TransformPointBy(ToWorld);
+    EXPECT_NEAR(Box.Max.X, 160, 0.001f);
+    EXPECT_NEAR(Box.Max.Z, 64, 0.001f);
+    EXPECT_EQ(Box.Min.Z, -128);
+
+    for (; NumSteps; NumSteps--)
+        Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 }

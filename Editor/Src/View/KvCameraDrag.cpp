@@ -1,0 +1,103 @@
+// Drags that move the camera.
+
+#include "KvDrag.h"
+
+class FCameraDrag : public FDrag
+{
+public:
+    explicit FCameraDrag(const FDragStart& InStart)
+        : FDrag(InStart)
+        , OldLocation(GetCamera()->Location)
+        , OldRotation(GetCamera()->Rotation)
+    {
+    }
+    void TakeBack() override
+    {
+        if (!IsOpen())
+            return;
+        GetCamera()->Location = OldLocation;
+        GetCamera()->Rotation = OldRotation;
+    }
+
+protected:
+    // Its window may be closed meanwhile.
+    UBOOL IsOpen() const
+    {
+        return Editor.Client->Viewports.IndexOf(Start.Viewport) != INDEX_NONE && Start.Viewport->Actor;
+    }
+    APlayerPawn* GetCamera() const { return Start.Viewport->Actor; }
+
+    const FVector OldLocation;
+    const FRotator OldRotation;
+};
+
+// Flat views: the picture goes with the mouse.
+class FPanDrag : public FCameraDrag
+{
+public:
+    using FCameraDrag::FCameraDrag;
+
+    void Move(FLOAT X, FLOAT Y, DWORD Keys) override
+    {
+        const FViewMap Map(Start.Viewport);
+        GetCamera()->Location = OldLocation + Map.ToWorld(Start.X, Start.Y) - Map.ToWorld(X, Y);
+    }
+};
+
+// Views with depth: the right button looks around, the middle one moves to the sides, up and down. That needs more room than
+// the screen has, so the view holds the mouse.
+class FLookDrag : public FCameraDrag
+{
+public:
+    explicit FLookDrag(const FDragStart& InStart) : FCameraDrag(InStart)
+    {
+        Start.Viewport->SetMouseCapture(1, 1, 0);
+    }
+    ~FLookDrag() override
+    {
+        if (IsOpen())
+            Start.Viewport->SetMouseCapture(0, 0, 0);
+    }
+
+    void Travel(DWORD Buttons, FLOAT DX, FLOAT DY) override
+    {
+        constexpr FLOAT UnitsPerPixel = 0.5f, AnglesPerPixel = 48;
+        constexpr INT Steepest = 16000;
+        APlayerPawn* Camera = GetCamera();
+        if (Buttons & CLICK_Middle) // as in flat views, the picture goes with the mouse
+        {
+            const FCoords Axes = FViewMap(Start.Viewport).Coords;
+            Camera->Location += (Axes.YAxis * DY - Axes.XAxis * DX) * (UnitsPerPixel * Editor.CameraSpeed);
+            return;
+        }
+        Camera->Rotation.Yaw += INT(DX * AnglesPerPixel);
+        Camera->Rotation.Pitch =
+            Clamp(SWORD(Camera->Rotation.Pitch) + INT(DY * AnglesPerPixel), -Steepest, Steepest);
+    }
+
+    // Meanwhile keys fly.
+    UBOOL TakesKeys() const override { return 1; }
+    void Tick(FLOAT DeltaSeconds) override
+    {
+        if (!IsOpen())
+            return;
+        constexpr FLOAT UnitsPerSecond = 100;
+        UInput* Input = Start.Viewport->Input;
+        const auto Way = [Input](INT More, INT Less)
+        { return FLOAT((Input->KeyDown(More) != 0) - (Input->KeyDown(Less) != 0)); };
+        const FCoords Axes = FViewMap(Start.Viewport).Coords;
+        const FVector Move =
+            Axes.ZAxis * Way(IK_W, IK_S) + Axes.XAxis * Way(IK_D, IK_A) + FVector(0, 0, Way(IK_E, IK_Q));
+        if (Move.IsZero())
+            return;
+        GetCamera()->Location += Move * (UnitsPerSecond * Editor.CameraSpeed * DeltaSeconds);
+        Editor.RedrawViews(Editor.EditLevel);
+    }
+};
+
+std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start)
+{
+    if (Start.Viewport->IsOrtho())
+        return std::make_unique<FPanDrag>(Start);
+    return std::make_unique<FLookDrag>(Start);
+}
