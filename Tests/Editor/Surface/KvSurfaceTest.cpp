@@ -26,12 +26,6 @@ protected:
         return FVector((Off | Model->Vectors(Surf.iTextureU)) + Surf.PanU,
                        (Off | Model->Vectors(Surf.iTextureV)) + Surf.PanV, 0);
     }
-    std::string Ask(const TCHAR* Item) const
-    {
-        FStringOutputDevice Answer;
-        Editor->Get(TEXT("POLYS"), Item, Answer);
-        return appToUtf8(*Answer);
-    }
 };
 
 // The small level: a room with six surfaces, and the four sides of a pillar from its floor to its ceiling
@@ -74,7 +68,7 @@ TEST_F(FSurfaceTest, SelectionsGrow)
         FString Rest = FString(Case.Lines) + TEXT("|");
         for (FString Line; Rest.Split(TEXT("|"), &Line, &Rest);)
             Run(*Line);
-        EXPECT_EQ(Ask(TEXT("NUMSELECTED")), Case.Count);
+        EXPECT_EQ(appToUtf8(*Ask(TEXT("POLYS"), TEXT("NUMSELECTED"))), Case.Count);
     }
 }
 
