@@ -25,17 +25,23 @@ public:
     void Expand(); // makes the rows below it, where that wasn't done yet
     void Empty();  // forgets them
 
+    FString GetPath() const;               // its caption, and those of the rows above it
+    FTreeItem* FindRow(const TCHAR* Path); // at any depth below it, or null
+    virtual void Serialize(FArchive& Ar);  // what it refers to stays alive as long as it is shown
+
     virtual UBOOL IsExpandable() const { return 1; }
     virtual FString GetText() const { return FString(); }
     virtual void SetText(const TCHAR* Text) {}
     virtual UBOOL IsEditable() const { return 0; }
-    virtual TArray<FString> GetChoices() const { return {}; } // texts that the value can have; none: any
+    virtual TArray<FString> GetChoices() const { return {}; }    // texts that the value can have; none: any
+    virtual FString GetObjectClass() const { return FString(); } // of a value that is an object
 
     // The objects whose values the rows below show, and a place in what one of them has there: null beyond its end
     virtual const TArray<UObject*>& GetObjects() const { return Parent->GetObjects(); }
     virtual BYTE* GetPlace(UObject* Object, INT Offset) const { return Parent->GetPlace(Object, Offset); }
 
-    UBOOL AcceptFlags(DWORD Flags) const; // whether the window shows properties with these
+    UBOOL AcceptFlags(DWORD Flags) const;            // whether the window shows properties with these
+    virtual UBOOL IsChangeable() const { return 1; } // or the values below it are const, too
 
     // Told to all rows above a value that was changed
     virtual void OnChange(UObject* Object)
@@ -63,8 +69,11 @@ public:
     UBOOL IsExpandable() const override;
     FString GetText() const override; // empty where the objects differ
     void SetText(const TCHAR* Text) override;
-    UBOOL IsEditable() const override;
+    UBOOL IsEditable() const override { return !IsStaticArray() && IsChangeable(); }
+    UBOOL IsChangeable() const override;
     TArray<FString> GetChoices() const override;
+    FString GetObjectClass() const override;
+    void Serialize(FArchive& Ar) override;
     BYTE* GetPlace(UObject* Object, INT InOffset) const override;
 
 protected:
@@ -75,7 +84,7 @@ private:
     BYTE* GetValue(UObject* Object) const;
 };
 
-// Objects of one kind, whose properties are edited together
+// Objects whose properties are edited together: those that they share
 class WINDOW_API FObjectsItem : public FTreeItem
 {
 public:
@@ -83,9 +92,10 @@ public:
                  FName InCategory = NAME_None);
 
     TArray<UObject*> _Objects;
-    void SetObjects(UObject** Objects, INT Count);
+    void SetObjects(UObject** Objects, INT Count); // the old ones get what is being typed
 
-    const TArray<UObject*>& GetObjects() const override { return _Objects; }
+    void Serialize(FArchive& Ar) override;
+    const TArray<UObject*>& GetObjects() const override { return ShownObjects; }
     BYTE* GetPlace(UObject* Object, INT Offset) const override
     {
         return reinterpret_cast<BYTE*>(Object) + Offset;
@@ -98,7 +108,8 @@ private:
     UClass* GetBestClass() const; // the one that all objects share
 
     const UBOOL bByCategory;
-    const FName Category; // the only one that is shown, or none
+    const FName Category;          // the only one that is shown, or none
+    TArray<UObject*> ShownObjects; // that the rows were made for: they may have to wait for the new ones
 };
 
 // The base of property windows. One that stands on its own is deleted once the user closes it, and tells its notify hook.
@@ -114,23 +125,37 @@ public:
 
     void OpenWindow(FWindowHandle ParentWindow);
     void OpenChildWindow(INT ControlId); // in the place of one of its owner's controls
-    void ShowTitle();                    // or what it shows, where it has none
-    void ForceRefresh();                 // reads everything anew
-    void RefreshSoon();                  // for the rows themselves, which it deletes
-    void ResizeList();                   // shows rows that were added
-    void SendToControl();                // takes what is being typed
+    void ForceRefresh();  // reads everything anew; open rows and the selected one stay, by name
+    void ResizeList();    // shows rows that were added
+    void SendToControl(); // takes what is being typed
 
-    // A button in a row for objects asks the notify hook for one. This brings the answer: it acts as if the name had been
-    // typed into that row.
+    // Rows for objects have two buttons. They send "BROWSECLASS CLASS=..." and "USECURRENT CLASS=..." to the notify hook.
+    void AskForObject(const FTreeItem& Row, const TCHAR* Command);
+
+    // The answer, whenever it comes: it acts as if the name had been typed into that row.
     static void SetAskedValue(const TCHAR* Name);
 
+    // Lives while a value is being changed. Rows stay as long, as the toolkit and the change need them; then all lists
+    // are read anew.
+    struct FEdit
+    {
+        FEdit();
+        ~FEdit();
+    };
+
+    void Serialize(FArchive& Ar) override;
     void OnDestroy() override;
     void OnCommand(INT Command) override { ForceRefresh(); }
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 
-    FString Title;
+    FString Title; // without one it shows the name of its object
+
+private:
+    void ShowObjects();
+
+    FString AskingRow;
 };
 
 // The properties of objects, such as actors
@@ -143,8 +168,6 @@ public:
 
     FObjectsItem Root;
     FTreeItem* GetRoot() override { return &Root; }
-
-    void Serialize(FArchive& Ar) override;
 };
 
 // The settings that modules announce as preferences. A change is saved at once.

@@ -1,10 +1,14 @@
 #include <QAbstractItemModel>
-#include <QComboBox>
+#include <QCoreApplication>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QScrollBar>
+#include <QSet>
 #include <QStyledItemDelegate>
+#include <QToolButton>
 #include <QTreeView>
 #include <QVBoxLayout>
+#include "KvComboBox.h"
 #include "KvControls.h"
 #include "KvNative.h"
 #include "KvProperties.h"
@@ -20,6 +24,11 @@ public:
     {
         return Index.isValid() ? static_cast<FTreeItem*>(Index.internalPointer()) : Window.GetRoot();
     }
+    QModelIndex ToIndex(FTreeItem* Item) const
+    {
+        return Item && Item->Parent ? createIndex(Item->Parent->Children.IndexOf(Item), 0, Item)
+                                    : QModelIndex();
+    }
     template<class T>
     void Reset(T Change)
     {
@@ -34,12 +43,7 @@ public:
         return Item->Children.IsValidIndex(Row) ? createIndex(Row, Column, Item->Children(Row))
                                                 : QModelIndex();
     }
-    QModelIndex parent(const QModelIndex& Index) const override
-    {
-        FTreeItem* Parent = ToItem(Index)->Parent;
-        return Parent && Parent->Parent ? createIndex(Parent->Parent->Children.IndexOf(Parent), 0, Parent)
-                                        : QModelIndex();
-    }
+    QModelIndex parent(const QModelIndex& Index) const override { return ToIndex(ToItem(Index)->Parent); }
     int columnCount(const QModelIndex&) const override { return 2; }
     bool hasChildren(const QModelIndex& Parent) const override { return ToItem(Parent)->IsExpandable(); }
     int rowCount(const QModelIndex& Parent) const override
@@ -55,64 +59,164 @@ public:
             return QVariant();
         return ToNativeText(Index.column() ? *Item->GetText() : *Item->Caption);
     }
+    bool setData(const QModelIndex& Index, const QVariant& Value, int Role) override
+    {
+        FTreeItem* Item = ToItem(Index);
+        FNative::KeepErrors([&] { Item->SetText(*FromNativeText(Value.toString())); });
+        return true;
+    }
     Qt::ItemFlags flags(const QModelIndex& Index) const override
     {
         const bool IsEditable = Index.column() && ToItem(Index)->IsEditable();
         return QAbstractItemModel::flags(Index) | (IsEditable ? Qt::ItemIsEditable : Qt::NoItemFlags);
     }
-    bool setData(const QModelIndex& Index, const QVariant& Value, int Role) override
+    QModelIndex buddy(const QModelIndex& Index) const override // who clicks the name edits the value
     {
-        FTreeItem* Item = ToItem(Index);
-        const FString Text = FromNativeText(Value.toString());
-        if (Text != Item->GetText())
-            FNative::KeepErrors([&] { Item->SetText(*Text); });
-        return true;
+        return Index.siblingAtColumn(1);
     }
-    QVariant headerData(int, Qt::Orientation, int) const override { return QVariant(); }
 
 private:
     WProperties& Window;
 };
 
-// Offers the texts that a value can have.
+// ---- The field of the row that is being edited -------------------------------------------------------------
+
+// Two buttons in a field for the name of an object. What was typed gives way to what they bring.
+class FObjectButtons : public QWidget
+{
+public:
+    FObjectButtons(QLineEdit* InField, const std::function<void(const TCHAR* Command)>& Ask)
+        : QWidget(InField)
+        , Field(InField)
+    {
+        struct FButton
+        {
+            const TCHAR *Text, *ToolTip, *Command;
+        };
+        static constexpr FButton Buttons[] = {
+            {TEXT("\u2026"), TEXT("Browse"), TEXT("BROWSECLASS")},
+            {TEXT("\u2190"), TEXT("Use the current one"), TEXT("USECURRENT")}};
+        QHBoxLayout* Layout = new QHBoxLayout(this);
+        Layout->setContentsMargins({});
+        Layout->setSpacing(0);
+        for (const FButton& Each : Buttons)
+        {
+            QToolButton* Button = new QToolButton;
+            Button->setText(ToNativeText(Each.Text));
+            Button->setToolTip(ToNativeText(Each.ToolTip));
+            Button->setFocusPolicy(Qt::NoFocus);
+            Button->setCursor(Qt::ArrowCursor);
+            Layout->addWidget(Button);
+            connect(Button, &QToolButton::clicked, this, [=, Command = Each.Command] { Ask(Command); });
+        }
+        Field->setTextMargins(0, 0, sizeHint().width(), 0);
+        Field->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* Event) override
+    {
+        if (Event->type() == QEvent::Resize)
+            setGeometry(Field->width() - sizeHint().width(), 0, sizeHint().width(), Field->height());
+        return false;
+    }
+
+private:
+    QLineEdit* const Field;
+};
+
+// Texts are taken when they were typed, and choices when they were picked: who only looks at a row changes nothing, also
+// where the objects differ.
 class FPropertyDelegate : public QStyledItemDelegate
 {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    explicit FPropertyDelegate(QTreeView* InTree) : QStyledItemDelegate(InTree), Tree(InTree) {}
 
-    QWidget* createEditor(QWidget* Parent, const QStyleOptionViewItem& Option,
+    QWidget* GetField() const { return Field; }
+    void Submit()
+    {
+        if (QWidget* Open = std::exchange(Field, nullptr))
+        {
+            Q_EMIT commitData(Open);
+            Q_EMIT closeEditor(Open);
+        }
+    }
+
+    QWidget* createEditor(QWidget* Parent, const QStyleOptionViewItem&,
                           const QModelIndex& Index) const override
     {
-        const TArray<FString> Choices = static_cast<FTreeItem*>(Index.internalPointer())->GetChoices();
-        if (!Choices.Num())
-            return QStyledItemDelegate::createEditor(Parent, Option, Index);
-        QComboBox* Box = new QComboBox(Parent);
-        for (const FString& Choice : Choices)
-            Box->addItem(ToNativeText(*Choice));
-        const auto Finish = [this, Box]
-        {
-            auto* Self = const_cast<FPropertyDelegate*>(this);
-            Q_EMIT Self->commitData(Box);
-            Q_EMIT Self->closeEditor(Box);
-        };
-        QObject::connect(Box, &QComboBox::activated, this, Finish);
-        return Box;
+        const FTreeItem& Item = *static_cast<FTreeItem*>(Index.internalPointer());
+        const TArray<FString> Choices = Item.GetChoices();
+        Field = Choices.Num() ? CreateChoice(Parent, Choices) : CreateText(Parent, Item);
+        return Field;
+    }
+    void destroyEditor(QWidget* Editor, const QModelIndex& Index) const override
+    {
+        if (Field == Editor)
+            Field = nullptr;
+        QStyledItemDelegate::destroyEditor(Editor, Index);
     }
     void setEditorData(QWidget* Editor, const QModelIndex& Index) const override
     {
+        const QString Text = Index.data(Qt::EditRole).toString();
         if (QComboBox* Box = qobject_cast<QComboBox*>(Editor))
-            Box->setCurrentText(Index.data(Qt::EditRole).toString());
+            Box->setCurrentIndex(Box->findText(Text));
         else
-            QStyledItemDelegate::setEditorData(Editor, Index);
+            static_cast<QLineEdit*>(Editor)->setText(Text);
     }
     void setModelData(QWidget* Editor, QAbstractItemModel* Model, const QModelIndex& Index) const override
     {
-        if (const QComboBox* Box = qobject_cast<QComboBox*>(Editor))
-            Model->setData(Index, Box->currentText());
-        else
-            QStyledItemDelegate::setModelData(Editor, Model, Index);
+        const QComboBox* Box = qobject_cast<QComboBox*>(Editor);
+        const QLineEdit* Line = qobject_cast<QLineEdit*>(Editor);
+        if (Box ? Box->property("Picked").toBool() : Line->isModified())
+            Model->setData(Index, Box ? Box->currentText() : Line->text());
     }
+
+protected:
+    // The arrow keys go from row to row, also from a field with choices. Letters open its list.
+    bool eventFilter(QObject* Editor, QEvent* Event) override
+    {
+        const QKeyEvent* Key = Event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(Event) : nullptr;
+        if (!Key || !qobject_cast<QComboBox*>(Editor) || Key->modifiers() & Qt::AltModifier ||
+            (Key->key() != Qt::Key_Up && Key->key() != Qt::Key_Down))
+            return QStyledItemDelegate::eventFilter(Editor, Event);
+        QCoreApplication::sendEvent(Tree, Event);
+        return true;
+    }
+
+private:
+    QWidget* CreateText(QWidget* Parent, const FTreeItem& Item) const
+    {
+        QLineEdit* Line = new QLineEdit(Parent);
+        Line->setFrame(false);
+        if (Item.Window->NotifyHook && Item.GetObjectClass().Len())
+            new FObjectButtons(Line,
+                               [Line, &Item](const TCHAR* Command)
+                               {
+                                   Line->setText(ToNativeText(*Item.GetText()));
+                                   FNative::KeepErrors([&] { Item.Window->AskForObject(Item, Command); });
+                               });
+        return Line;
+    }
+    QWidget* CreateChoice(QWidget* Parent, const TArray<FString>& Choices) const
+    {
+        FNativeComboBox* Box = new FNativeComboBox(Parent);
+        for (const FString& Choice : Choices)
+            Box->addItem(ToNativeText(*Choice));
+        connect(Box, &QComboBox::activated, this,
+                [=, this]
+                {
+                    Box->setProperty("Picked", Box->IsPicking());
+                    const_cast<FPropertyDelegate*>(this)->Submit();
+                });
+        return Box;
+    }
+
+    QTreeView* const Tree;
+    mutable QWidget* Field = nullptr; // while there is one
 };
+
+// ---- The list ----------------------------------------------------------------------------------------------
 
 class FNativeProperties : public FNativeWindow
 {
@@ -120,71 +224,97 @@ public:
     FNativeProperties(WProperties& Properties, QWidget* Parent, DWORD Style)
         : FNativeWindow(Parent, Style)
         , Model(Properties)
+        , Tree(new QTreeView)
+        , Delegate(new FPropertyDelegate(Tree))
     {
         QVBoxLayout* Layout = new QVBoxLayout(this);
         Layout->setContentsMargins({});
-        Layout->addWidget(Tree = new QTreeView);
+        Layout->addWidget(Tree);
         Tree->setModel(&Model);
-        Tree->setItemDelegate(new FPropertyDelegate(Tree));
-        Tree->setEditTriggers(QAbstractItemView::AllEditTriggers);
+        Tree->setItemDelegate(Delegate);
+        // The toolkit would wait whether a second click follows.
+        Tree->setEditTriggers(Tree->editTriggers() ^ QAbstractItemView::SelectedClicked);
+        connect(Tree, &QTreeView::clicked, this, &FNativeProperties::Edit);
         Tree->setAlternatingRowColors(true);
         Tree->setHeaderHidden(true);
+        Tree->header()->setSectionResizeMode(QHeaderView::Stretch);
         setFocusProxy(Tree);
     }
     ~FNativeProperties() override { Detach(); }
     void Detach() override { Tree->setModel(nullptr); } // it reads rows that are gone soon
-    // What the user opened stays open, also when objects of another class come in between.
+
+    void Submit() { Delegate->Submit(); }
+
+    // Changes the rows. What the user sees stays, by name; what he opened also when objects of another class come in
+    // between.
     template<class T>
     void Reset(T Change)
     {
-        ForEachRow({}, {},
-                   [this](const QModelIndex& Row, const QString& Path)
-                   { Opened[Path] = Tree->isExpanded(Row); });
-        const QString Current = GetPath(Tree->currentIndex());
-        const int Column = Tree->currentIndex().column(), Scrolled = Tree->verticalScrollBar()->value();
+        ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
+                   { Tree->isExpanded(Row) ? void(Opened.insert(Path)) : void(Opened.remove(Path)); });
+        const QModelIndex Current = Tree->currentIndex();
+        const FString CurrentPath = Model.ToItem(Current)->GetPath();
+        const FString TopPath = Model.ToItem(Tree->indexAt({}))->GetPath();
+        const INT Column = Current.column(), Scrolled = Tree->verticalScrollBar()->value();
+        const UBOOL IsEditing = Delegate->GetField() != nullptr;
+        const QLineEdit* Line = qobject_cast<QLineEdit*>(Delegate->GetField());
+        const QString Typed = Line && Line->isModified() ? Line->text() : QString();
+
         Model.Reset(Change);
-        ForEachRow({}, {},
-                   [&](const QModelIndex& Row, const QString& Path)
-                   {
-                       const auto Known = Opened.find(Path);
-                       Tree->setExpanded(Row,
-                                         Known != Opened.end() ? Known->second : !Row.parent().isValid());
-                       if (Path == Current)
-                           Tree->selectionModel()->setCurrentIndex(Row.siblingAtColumn(Column),
-                                                                   QItemSelectionModel::ClearAndSelect);
-                   });
-        Tree->header()->resizeSection(0, width() / 2);
-        Tree->doItemsLayout();
+        ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
+                   { Tree->setExpanded(Row, Opened.contains(Path)); });
+        const auto Triggers = Tree->editTriggers();
+        Tree->setEditTriggers(QAbstractItemView::NoEditTriggers); // the selected row would take the focus,
+        Tree->setAutoScroll(false);                               // and open those above it
+        const QModelIndex Selected = FindRow(CurrentPath).siblingAtColumn(Column);
+        Tree->setCurrentIndex(Selected);
+        Tree->setEditTriggers(Triggers);
+        Tree->setAutoScroll(true);
         Tree->verticalScrollBar()->setValue(Scrolled);
+        if (const QModelIndex Top = FindRow(TopPath); Top.isValid())
+            Tree->scrollTo(Top, QAbstractItemView::PositionAtTop);
+
+        if (IsEditing && Selected.isValid())
+            GoOnTyping(Selected, Typed);
     }
 
 private:
-    static QString GetPath(const QModelIndex& Place)
-    {
-        return Place.isValid() ? GetPath(Place.parent()) + u'\n' + Place.siblingAtColumn(0).data().toString()
-                               : QString();
-    }
     // All rows that can be reached without opening one
     template<class T>
-    void ForEachRow(const QModelIndex& Parent, const QString& Path, const T& Action)
+    void ForEachRow(const QModelIndex& Parent, const T& Action)
     {
         for (int i = 0; i < Model.rowCount(Parent); i++)
         {
             const QModelIndex Row = Model.index(i, 0, Parent);
-            const QString RowPath = Path + u'\n' + Row.data().toString();
-            Action(Row, RowPath);
+            Action(Row, ToNativeText(*Model.ToItem(Row)->GetPath()));
             if (Tree->isExpanded(Row))
-                ForEachRow(Row, RowPath, Action);
+                ForEachRow(Row, Action);
         }
     }
-    std::map<QString, bool> Opened;
+    QModelIndex FindRow(const FString& Path) const { return Model.ToIndex(Model.ToItem({})->FindRow(*Path)); }
+    void Edit(const QModelIndex& Row)
+    {
+        if (!Delegate->GetField() && Model.flags(Model.buddy(Row)) & Qt::ItemIsEditable)
+            Tree->edit(Row);
+    }
+    void GoOnTyping(const QModelIndex& Row, const QString& Typed)
+    {
+        Edit(Row);
+        QLineEdit* Line = qobject_cast<QLineEdit*>(Delegate->GetField());
+        if (Line && !Typed.isNull())
+            Line->insert(Typed); // all of it is selected
+    }
 
-public:
     FPropertyModel Model;
-    QTreeView* Tree;
+    QTreeView* const Tree;
+    FPropertyDelegate* const Delegate;
+    QSet<QString> Opened; // paths of rows
 };
 
 // ---- The windows -------------------------------------------------------------------------------------------
+
+static INT RunningEdits = 0;
+static FWindowHandle AskingWindow = 0; // the last one that wanted an object
 
 static FNativeProperties* GetNative(const WProperties& Window)
 {
@@ -218,27 +348,35 @@ void WProperties::OpenChildWindow(INT ControlId)
     unguard;
 }
 
+void WProperties::Serialize(FArchive& Ar)
+{
+    WWindow::Serialize(Ar);
+    GetRoot()->Serialize(Ar);
+}
+
 void WProperties::OnDestroy()
 {
+    SendToControl();
     if (bDeleteWhenGone)
         SavePlace();
 }
 
-void WProperties::ShowTitle()
-{
-    const TArray<UObject*>& Objects = GetRoot()->GetObjects();
-    SetText(Title.Len() || !Objects.Num() ? *Title : Objects(0)->GetName());
-}
+// ---- What they show ----------------------------------------------------------------------------------------
 
 void WProperties::ForceRefresh()
 {
-    if (hWnd)
-        GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
+    if (!hWnd || RunningEdits) // each edit is followed by a refresh
+        return;
+    GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
+    if (!Title.Len())
+        ShowObjects();
 }
 
-void WProperties::RefreshSoon()
+void WProperties::ShowObjects()
 {
-    PostCommand(hWnd, 0);
+    const TArray<UObject*>& Objects = GetRoot()->GetObjects();
+    const FString First = Objects.Num() ? Objects(0)->GetName() : TEXT("");
+    SetText(Objects.Num() < 2 ? *First : *FString::Printf(TEXT("%s and %i more"), *First, Objects.Num() - 1));
 }
 
 void WProperties::ResizeList()
@@ -247,18 +385,48 @@ void WProperties::ResizeList()
         GetNative(*this)->Reset([] {});
 }
 
-// An editor hands over its text when it loses the focus.
+// ---- Changes -----------------------------------------------------------------------------------------------
+
+WProperties::FEdit::FEdit()
+{
+    RunningEdits++;
+}
+
+WProperties::FEdit::~FEdit()
+{
+    if (--RunningEdits)
+        return;
+    for (WWindow* Window : _Windows)
+        if (dynamic_cast<WProperties*>(Window))
+            PostCommand(Window->hWnd, 0);
+}
+
 void WProperties::SendToControl()
 {
     if (hWnd)
-        GetNative(*this)->Tree->setFocus();
+        GetNative(*this)->Submit();
+    FNative::ThrowKeptError();
+}
+
+void WProperties::AskForObject(const FTreeItem& Row, const TCHAR* Command)
+{
+    guard(WProperties::AskForObject);
+    AskingWindow = hWnd;
+    AskingRow = Row.GetPath();
+    NotifyHook->NotifyExec(this, *FString::Printf(TEXT("%s CLASS=%s"), Command, *Row.GetObjectClass()));
+    unguard;
 }
 
 void WProperties::SetAskedValue(const TCHAR* Name)
 {
     guard(WProperties::SetAskedValue);
+    WProperties* Window = static_cast<WProperties*>(Find(AskingWindow));
+    if (FTreeItem* Row = Window ? Window->GetRoot()->FindRow(*Window->AskingRow) : nullptr)
+        Row->SetText(Name);
     unguard;
 }
+
+// ---- The properties of objects -----------------------------------------------------------------------------
 
 WObjectProperties::WObjectProperties(FName InPersistentName, DWORD InPropertyFlags, const TCHAR* InTitle,
                                      WWindow* InOwnerWindow, UBOOL InByCategory, FName InCategory)
@@ -267,13 +435,4 @@ WObjectProperties::WObjectProperties(FName InPersistentName, DWORD InPropertyFla
 {
     Title = InTitle;
     PropertyFlags = InPropertyFlags;
-}
-
-// Destroyed objects become null here.
-void WObjectProperties::Serialize(FArchive& Ar)
-{
-    WWindow::Serialize(Ar);
-    for (UObject*& Object : Root._Objects)
-        Ar << Object;
-    Root._Objects.RemoveItem(nullptr);
 }

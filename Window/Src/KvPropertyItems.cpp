@@ -32,6 +32,39 @@ void FTreeItem::Empty()
     bFilled = 0;
 }
 
+FString FTreeItem::GetPath() const
+{
+    return Parent ? Parent->GetPath() + TEXT("\n") + Caption : FString();
+}
+
+FTreeItem* FTreeItem::FindRow(const TCHAR* Path)
+{
+    Expand();
+    for (FTreeItem* Child : Children)
+    {
+        const FString ChildPath = Child->GetPath();
+        if (ChildPath == Path)
+            return Child;
+        const UBOOL IsOnTheWay = appStrncmp(Path, *ChildPath, ChildPath.Len()) == 0;
+        if (FTreeItem* Found = IsOnTheWay ? Child->FindRow(Path) : nullptr)
+            return Found;
+    }
+    return nullptr;
+}
+
+// The collector keeps what is referred to, wherever the reference stands.
+template<class T>
+static void Keep(FArchive& Ar, T Reference)
+{
+    Ar << Reference;
+}
+
+void FTreeItem::Serialize(FArchive& Ar)
+{
+    for (FTreeItem* Child : Children)
+        Child->Serialize(Ar);
+}
+
 UBOOL FTreeItem::AcceptFlags(DWORD Flags) const
 {
     return !Window->PropertyFlags || (Flags & Window->PropertyFlags);
@@ -98,60 +131,91 @@ void FPropertyItem::Fill()
 
 FString FPropertyItem::GetText() const
 {
-    FString Text;
+    if (IsStaticArray())
+        return FString();
     BYTE* First = nullptr;
     for (UObject* Object : GetObjects())
     {
         BYTE* Value = GetValue(Object);
-        if (!Value || IsStaticArray() || (First && !Property->Identical(First, Value)))
+        if (!Value || (First && !Property->Identical(First, Value)))
             return FString();
-        if (!First)
-            Property->ExportTextItem(Text, Value, nullptr, PORT_Localized);
         First = Value;
     }
+    FString Text;
+    if (First) // compared with itself, a struct tells all of its members
+        Property->ExportTextItem(Text, First, First, PORT_Localized);
     return Text;
 }
 
+// A copy of one value, apart from its object
+class FValueCopy
+{
+public:
+    FValueCopy(const UProperty& InProperty, const BYTE* Value)
+        : Property(InProperty)
+        , Memory(Property.GetSize() / sizeof(DWORD) + 1)
+    {
+        Property.CopySingleValue(Memory.data(), Value);
+    }
+    FValueCopy(const FValueCopy&) = delete;
+    FValueCopy& operator=(const FValueCopy&) = delete;
+    ~FValueCopy() { Property.DestroyValue(Memory.data()); }
+
+    BYTE* Get() { return reinterpret_cast<BYTE*>(Memory.data()); }
+
+private:
+    const UProperty& Property;
+    std::vector<DWORD> Memory;
+};
+
+// One change, however many objects get the value. Those that have it already aren't touched, nor any by a text that is no
+// value. An error in one object keeps it from none of the others, and is thrown when the change has ended.
 void FPropertyItem::SetText(const TCHAR* Text)
 {
     guard(FPropertyItem::SetText);
-    struct FEdit // is told to the hook even if an object fails
-    {
-        explicit FEdit(WProperties* InWindow) : Window(InWindow), Handle(InWindow->hWnd)
-        {
-            if (Window->NotifyHook)
-                Window->NotifyHook->NotifyPreChange(Window);
-        }
-        ~FEdit() noexcept(false)
-        {
-            if (WWindow::Find(Handle) && Window->NotifyHook)
-                Window->NotifyHook->NotifyPostChange(Window);
-        }
-        WProperties* Window;
-        FWindowHandle Handle;
-    } Edit(Window);
+    const WProperties::FEdit Edit;
+    FNotifyHook* const Hook = Window->NotifyHook;
+    const UBOOL IsBareName = Property->IsA(UNameProperty::StaticClass()) && *Text != '"';
+    const FString Typed =
+        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // may have blanks
+    UBOOL HasBegun = 0;
+    std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
-        if (BYTE* Value = GetValue(Object))
+    {
+        BYTE* Value = GetValue(Object);
+        if (!Value)
+            continue;
+        FValueCopy New(*Property, Value);
+        if (!Property->ImportText(*Typed, New.Get(), PORT_Localized) || Property->Identical(New.Get(), Value))
+            continue;
+        if (Hook && !std::exchange(HasBegun, 1))
+            Hook->NotifyPreChange(Window);
+        try
         {
-            FString Old;
-            Property->ExportTextItem(Old, Value, nullptr, PORT_Localized);
-            if (Old == Text)
-                continue;
             Object->Modify();
-            Property->ImportText(Text, Value, PORT_Localized);
+            Property->CopySingleValue(Value, New.Get());
             Object->PostEditChange();
             OnChange(Object);
         }
-    if (bFilled && Property->IsA(UArrayProperty::StaticClass()))
-        Window->RefreshSoon(); // the array may have another length now
+        catch (const TCHAR*)
+        {
+            if (!Error)
+                Error = std::current_exception();
+        }
+    }
+    if (HasBegun)
+        Hook->NotifyPostChange(Window);
+    if (Error)
+        std::rethrow_exception(Error);
     unguard;
 }
 
-// Memory that only native code understands isn't for typing.
-UBOOL FPropertyItem::IsEditable() const
+// Memory that only native code understands isn't for typing. "const" binds scripts; the user is bound by it only where
+// nothing was marked for him.
+UBOOL FPropertyItem::IsChangeable() const
 {
-    return !IsStaticArray() && !(Property->PropertyFlags & PROP_Native) &&
-           (Property->PropertyFlags & PROP_Edit || !(Property->PropertyFlags & PROP_Const));
+    const DWORD Flags = Property->PropertyFlags;
+    return !(Flags & PROP_Native) && (Flags & PROP_Edit || !(Flags & PROP_Const)) && Parent->IsChangeable();
 }
 
 TArray<FString> FPropertyItem::GetChoices() const
@@ -167,6 +231,18 @@ TArray<FString> FPropertyItem::GetChoices() const
     return Choices;
 }
 
+FString FPropertyItem::GetObjectClass() const
+{
+    const UObjectProperty* ObjectProperty = IsStaticArray() ? nullptr : Cast<UObjectProperty>(Property);
+    return ObjectProperty ? ObjectProperty->PropertyClass->GetName() : TEXT("");
+}
+
+void FPropertyItem::Serialize(FArchive& Ar)
+{
+    FTreeItem::Serialize(Ar);
+    Keep<UObject*>(Ar, Property);
+}
+
 // ---- Objects -----------------------------------------------------------------------------------------------
 
 FObjectsItem::FObjectsItem(WProperties* InWindow, FTreeItem* InParent, const TCHAR* InCaption,
@@ -180,18 +256,31 @@ FObjectsItem::FObjectsItem(WProperties* InWindow, FTreeItem* InParent, const TCH
 void FObjectsItem::SetObjects(UObject** Objects, INT Count)
 {
     guard(FObjectsItem::SetObjects);
+    Window->SendToControl();
     _Objects.Empty();
     for (INT i = 0; i < Count; i++)
         _Objects.AddItem(Objects[i]);
-    Window->ShowTitle();
     Window->ForceRefresh();
     unguard;
 }
 
+// Destroyed objects become null here.
+void FObjectsItem::Serialize(FArchive& Ar)
+{
+    FTreeItem::Serialize(Ar);
+    Keep(Ar, Category);
+    for (TArray<UObject*>* Objects : {&_Objects, &ShownObjects})
+    {
+        for (UObject*& Object : *Objects)
+            Ar << Object;
+        Objects->RemoveItem(nullptr);
+    }
+}
+
 UClass* FObjectsItem::GetBestClass() const
 {
-    UClass* Best = _Objects.Num() ? _Objects(0)->GetClass() : nullptr;
-    for (UObject* Object : _Objects)
+    UClass* Best = ShownObjects.Num() ? ShownObjects(0)->GetClass() : nullptr;
+    for (UObject* Object : ShownObjects)
         while (!Object->IsA(Best))
             Best = Best->GetSuperClass();
     return Best;
@@ -208,6 +297,13 @@ public:
     {
     }
 
+    void Serialize(FArchive& Ar) override
+    {
+        FTreeItem::Serialize(Ar);
+        Keep<UObject*>(Ar, Class);
+        Keep(Ar, Category);
+    }
+
 protected:
     void Fill() override { AddProperties(Class, Category); }
 
@@ -218,8 +314,9 @@ private:
 
 void FObjectsItem::Fill()
 {
+    ShownObjects = _Objects;
     UClass* Class = GetBestClass();
-    if (!bByCategory)
+    if (!bByCategory || Category != NAME_None)
         return AddProperties(Class, Category);
     TArray<FName> Categories;
     for (TFieldCursor<UProperty> It(Class); It; ++It)

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QWheelEvent>
+#include "KvLists.h"
+#include "KvNative.h"
+
+// The toolkit's own says "activated" for the wheel, for arrow keys in a closed list, and for a typed text that is in the
+// list, when Enter is pressed or the focus goes. Only a row that was picked in the open list is the user's choice here.
+class FNativeComboBox : public QComboBox
+{
+public:
+    using QComboBox::QComboBox;
+    UBOOL IsPicking() const { return bPicking; }
+
+protected:
+    void hidePopup() override
+    {
+        bPicking = 1; // the toolkit tells of the choice right after this
+        QComboBox::hidePopup();
+        QMetaObject::invokeMethod(
+            this, [this] { bPicking = 0; }, Qt::QueuedConnection);
+    }
+    void wheelEvent(QWheelEvent* Event) override { Event->ignore(); }
+    void keyPressEvent(QKeyEvent* Event) override
+    {
+        if (isEditable())
+            return HandleFieldKey(Event);
+        // Keys that choose a row open the list first, so that nothing is shown that wasn't picked.
+        const bool IsLetter = !Event->text().isEmpty() && Event->text()[0].isPrint() &&
+                              !(Event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+        if (!IsLetter && Event->key() != Qt::Key_Up && Event->key() != Qt::Key_Down)
+            return Event->ignore();
+        showPopup();
+        if (IsLetter && Event->key() != Qt::Key_Space)
+            view()->keyboardSearch(Event->text());
+    }
+
+private:
+    void HandleFieldKey(QKeyEvent* Event)
+    {
+        if (Event->key() == Qt::Key_Return || Event->key() == Qt::Key_Enter)
+        {
+            const WComboBox* Box = static_cast<WComboBox*>(FNative::Find(this));
+            const bool IsUsed = Box && Box->EnterDelegate;
+            QComboBox::keyPressEvent(Event);
+            return Event->setAccepted(IsUsed); // else it is meant for the dialog's button
+        }
+        const INT Step = Event->key() == Qt::Key_Up ? -1 : Event->key() == Qt::Key_Down ? 1 : 0;
+        if (!Step || Event->modifiers() & Qt::AltModifier)
+            return QComboBox::keyPressEvent(Event);
+        const INT Row = currentIndex() == INDEX_NONE && Step < 0 ? count() - 1 : currentIndex() + Step;
+        if (Row >= 0 && Row < count())
+            setCurrentIndex(Row); // shows its text, for Enter
+    }
+
+    UBOOL bPicking = 0;
+};
