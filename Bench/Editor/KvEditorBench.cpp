@@ -1,56 +1,23 @@
 // What changes cost in a level of a thousand brushes, beside building it alone, and deleting many lights.
 
 #include <benchmark/benchmark.h>
-#include "KvEditorEngine.h"
+#include "KvBenchHall.h"
 #include "KvProgram.h"
 
-static UEditorEngine* Editor;
-
-static void Run(const TCHAR* Command)
-{
-    Editor->Exec(Command);
-    checkthat(!Editor->LastError.Len());
-}
-
-static ABrush* AddBrush(const FVector& Min, const FVector& Max, BYTE Operation)
-{
-    ULevel* Level = Editor->EditLevel;
-    ABrush* Brush = static_cast<ABrush*>(Level->SpawnActor(ABrush::StaticClass(), NAME_None, nullptr, nullptr,
-                                                           FVector(0, 0, 0), FRotator(0, 0, 0), nullptr, 1));
-    UModel* Model = new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
-    Model->Polys->PolyArray += MakeBox(Min, Max);
-    Brush->BrushOperation = Operation;
-    return Brush;
-}
-
-// A hall with pillars of all heights
-static void MakeHall()
-{
-    constexpr INT NumPillars = 1023;
-    Run(TEXT("MAP NEW"));
-    AddBrush(FVector(-4096, -4096, 0), FVector(4096, 4096, 512), BRUSH_Subtract);
-    appSRand(1);
-    for (INT i = 0; i < NumPillars; i++)
-    {
-        const FVector Place(250 * (i % 32) - 3900 + appFrand(0, 100),
-                            250 * (i / 32) - 3900 + appFrand(0, 100), 0);
-        AddBrush(Place, Place + FVector(64, 64, appFrand(32, 512)), BRUSH_Add);
-    }
-    Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-}
+static constexpr INT NumPillars = 1023; // and the hall itself
 
 static void BuildAlone(benchmark::State& State)
 {
-    MakeHall();
+    MakeHall(NumPillars);
     for (auto _ : State)
-        BuildLevel(Editor->EditLevel);
+        BuildLevel(GEditor->EditLevel);
 }
 BENCHMARK(BuildAlone)->Unit(benchmark::kMillisecond);
 
 static void AddAndUndo(benchmark::State& State)
 {
     const UBOOL bMeasuresUndo = State.range(0) != 0;
-    MakeHall();
+    MakeHall(NumPillars);
     for (auto _ : State)
     {
         if (bMeasuresUndo)
@@ -71,8 +38,8 @@ static void DeleteLights(benchmark::State& State)
 {
     Run(TEXT("MAP NEW"));
     for (INT i = 0; i < State.range(0); i++)
-        Editor->EditLevel->SpawnActor(ALight::StaticClass(), NAME_None, nullptr, nullptr, FVector(i, 0, 0),
-                                      FRotator(0, 0, 0), nullptr, 1);
+        GEditor->EditLevel->SpawnActor(ALight::StaticClass(), NAME_None, nullptr, nullptr, FVector(i, 0, 0),
+                                       FRotator(0, 0, 0), nullptr, 1);
     Run(TEXT("ACTOR SELECT ALL"));
     for (auto _ : State)
     {
@@ -91,9 +58,9 @@ int main(int ArgCount, char** Args)
                        .Main = [&]
                        {
                            UObject::LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
-                           Editor = GEditor = new (UObject::GetTransientPackage()) UEditorEngine;
-                           Editor->AddToRoot();
-                           Editor->Init();
+                           GEditor = new (UObject::GetTransientPackage()) UEditorEngine;
+                           GEditor->AddToRoot();
+                           GEditor->Init();
                            benchmark::Initialize(&ArgCount, Args);
                            benchmark::RunSpecifiedBenchmarks();
                            return 0;
