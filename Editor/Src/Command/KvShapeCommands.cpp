@@ -261,13 +261,10 @@ static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
         Brush->PolyFlags = (Brush->PolyFlags & ~Clear) | Set;
         if (bOperation)
             Brush->BrushOperation = BYTE(Operation);
-        TTransArray<FPoly>& Polys = Brush->Brush->Polys->PolyArray;
-        for (INT i = 0; i < Polys.Num(); i++)
-            if (Polys(i).PolyFlags & Clear)
-            {
-                Polys.ModifyItem(i);
-                Polys(i).PolyFlags &= ~Clear;
-            }
+        TArray<FPoly> Polys = Brush->Brush->Polys->PolyArray;
+        for (FPoly& Poly : Polys)
+            Poly.PolyFlags &= ~Clear;
+        SetShape(Brush, Polys);
         NoteActorChange(Editor, Brush);
     }
 }

@@ -24,20 +24,15 @@ static FVector GetArea(const TArray<FVector>& Corners)
     return Sum;
 }
 
-// The corner before another one, and the one behind it
-static const FVector& GetBefore(const TArray<FVector>& Corners, INT i)
-{
-    return Corners((i + Corners.Num() - 1) % Corners.Num());
-}
 static const FVector& GetNext(const TArray<FVector>& Corners, INT i)
 {
     return Corners((i + 1) % Corners.Num());
 }
 
-// How far a corner reaches out of the line between its neighbours; negative in a dent
+// How far a corner reaches out of the line between its neighbours
 static FLOAT GetReach(const TArray<FVector>& Corners, INT i, const FVector& Normal)
 {
-    const FVector &A = GetBefore(Corners, i), &B = GetNext(Corners, i);
+    const FVector &A = Corners((i + Corners.Num() - 1) % Corners.Num()), &B = GetNext(Corners, i);
     const FVector Out = ((B - A) ^ Normal).SafeNormal();
     return Out.IsZero() ? 0 : (Corners(i) - A) | Out;
 }

@@ -17,7 +17,11 @@ static void NoteEdited(UEditorEngine& Editor, void* Window)
 {
     for (UObject* Object : Editor.Windows->GetEditedObjects(Window))
         if (AActor* Actor = Cast<AActor>(Object); Actor && Actor->GetLevel() == Editor.EditLevel)
+        {
             NoteActorChange(Editor, Actor);
+            if (Actor->IsMovingBrush() && Actor->Brush->Polys) // it has a model of its own
+                BuildMover(static_cast<ABrush*>(Actor));
+        }
 }
 
 // One edit is one change, however many objects it is for. Those of packages can't be undone.
