@@ -6,14 +6,6 @@
 #include "KvEditorCommand.h"
 #include "KvMapPolygon.h"
 
-static FString GetFile(const TCHAR* Parms)
-{
-    FString File;
-    if (!Parse(Parms, TEXT("FILE="), File) || !File.Len())
-        appThrowf(TEXT("FILE= is missing"));
-    return File;
-}
-
 // ---- Packages ----------------------------------------------------------------------------------------------
 
 // The file holds a brush of its own, without a level: so its place, turn and scale come along.
@@ -83,10 +75,7 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
 // The text has the brush as it stands around its pivot, so it isn't turned any more.
 static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const FString File = GetFile(Parms);
-    FString Text, Merge;
-    if (!appLoadFileToString(Text, *File))
-        appThrowf(TEXT("%s can't be read"), *File);
+    const FString File = GetFile(Parms), Text = ReadText(File);
     const auto IsOfType = [&](const TCHAR* Type) { return File.Right(4).Caps() == Type; };
     TArray<FPoly> Polys = IsOfType(TEXT(".DXF"))   ? ReadDxf(Text)
                           : IsOfType(TEXT(".ASC")) ? ReadAsc(Text)
@@ -96,7 +85,7 @@ static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (Polys.Num() > UEditorEngine::MaxBrushFaces)
         appThrowf(TEXT("%s holds %i polygons; a brush has at most %i"), *File, Polys.Num(),
                   UEditorEngine::MaxBrushFaces);
-    if (Parse(Parms, TEXT("MERGE="), Merge) && Merge == TEXT("on"))
+    if (FString Merge; Parse(Parms, TEXT("MERGE="), Merge) && Merge == TEXT("on"))
         MergeFaces(Polys);
     Editor.SetBuilderBrush(Polys, TEXT("Import Brush"));
     Editor.EditLevel->Brush()->Rotation = FRotator(0, 0, 0);
@@ -104,7 +93,6 @@ static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const FString File = GetFile(Parms);
     ABrush* Builder = Editor.EditLevel->Brush();
     FModelCoords Coords;
     const FLOAT Orientation = Builder->BuildCoords(&Coords, nullptr);
@@ -114,8 +102,7 @@ static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
         Poly.Transform(Coords, Builder->PrePivot, FVector(0.f), Orientation);
         Text += DescribePolygon(Poly);
     }
-    if (!appSaveStringToFile(Text, *File))
-        appThrowf(TEXT("%s can't be written"), *File);
+    WriteText(GetFile(Parms), Text);
 }
 
 static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;

@@ -37,27 +37,18 @@ static FVector FindWay(const UEditorEngine& Editor, const TArray<AActor*>& Copie
             return Way;
 }
 
-// The new actors are selected in place of all others.
-static void AddCopies(UEditorEngine& Editor, const FString& Text)
+static void AddCopies(UEditorEngine& Editor, const FString& Text, FOutputDevice& Ar)
 {
-    TArray<FMapMistake> Mistakes;
-    const TArray<AActor*> Copies = AddMapText(Editor.EditLevel, Text, Mistakes);
-    if (!Copies.Num())
-        appThrowf(TEXT("%s"), Mistakes.Num() ? *Mistakes(0).Text : TEXT("there is nothing to add"));
+    const TArray<AActor*> Copies = AddMapActors(Editor, Text, TEXT("the clipboard"), Ar);
     const FVector Way = FindWay(Editor, Copies);
-    Editor.DeselectAll(Editor.EditLevel, 0);
     for (AActor* Copy : Copies)
-    {
         MoveWhole(Copy, Way);
-        Copy->bSelected = 1;
-        NoteActorChange(Editor, Copy);
-    }
 }
 
 static void DuplicateActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel); Selected.Num())
-        AddCopies(Editor, ExportActors(Selected));
+        AddCopies(Editor, ExportActors(Selected), Ar);
 }
 
 static void Copy(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
@@ -69,12 +60,12 @@ static void Copy(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 static void Cut(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     Copy(Editor, Parms, Ar);
-    DeleteActors(Editor, Parms, Ar);
+    DeleteSelected(Editor);
 }
 
 static void Paste(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    AddCopies(Editor, appClipboardPaste());
+    AddCopies(Editor, appClipboardPaste(), Ar);
 }
 
 static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;

@@ -1,0 +1,137 @@
+#include "KvLevelActors.h"
+#include "KvMapShape.h"
+#include "KvMapText.h"
+#include "Path/KvPathBuilder.h"
+
+// ---- Which ones --------------------------------------------------------------------------------------------
+
+UBOOL IsThing(ULevel* Level, const AActor* Actor)
+{
+    return Actor && Actor != Level->Actors(0) && Actor != Level->Actors(1) &&
+           !Actor->IsA(ACamera::StaticClass());
+}
+
+TArray<AActor*> GetSelectedThings(ULevel* Level)
+{
+    TArray<AActor*> Selected;
+    for (AActor* Actor : Level->Actors)
+        if (IsThing(Level, Actor) && Actor->bSelected)
+            Selected.AddItem(Actor);
+    return Selected;
+}
+
+TArray<AActor*> GetSelected(ULevel* Level)
+{
+    TArray<AActor*> Selected = GetSelectedThings(Level);
+    if (Level->Brush()->bSelected)
+        Selected.Insert(0), Selected(0) = Level->Brush();
+    return Selected;
+}
+
+// ---- Changing them -----------------------------------------------------------------------------------------
+
+void NoteActorChange(UEditorEngine& Editor, AActor* Actor)
+{
+    if (Actor == Editor.EditLevel->Brush())
+        return;
+    if (Actor->IsStaticBrush())
+        Editor.NoteBrushChange();
+    else if (Actor->IsMovingBrush() || IsStaticLight(Actor))
+        Editor.NoteLightChange();
+}
+
+void MoveWhole(AActor* Actor, const FVector& Way)
+{
+    Actor->Location += Way;
+    if (AMover* Mover = Cast<AMover>(Actor))
+        Mover->KeyBase += Way;
+    Actor->PostEditMove();
+}
+
+// A polygon's place in the light maps stays with the mover that it comes from.
+void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
+{
+    UModel* Model = Brush->Brush;
+    Model->UObject::Modify();
+    TArray<FPoly> New = Polys;
+    for (INT i = 0; i < New.Num(); i++)
+    {
+        New(i).iLink = i;
+        New(i).iBrushPoly = INDEX_NONE;
+    }
+    Model->Polys->PolyArray = New;
+    Model->BuildBound();
+    if (Brush->IsMovingBrush())
+        BuildMover(Brush);
+}
+
+// Textures are laid in the world: so they go on from brush to brush.
+TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys)
+{
+    FModelCoords ToWorld, ToBrush;
+    const FLOAT Orientation = Brush->BuildCoords(&ToWorld, &ToBrush);
+    TArray<FPoly> Result = Polys;
+    for (FPoly& Poly : Result)
+    {
+        if (!Poly.Texture)
+            Poly.Texture = Editor.CurrentTexture;
+        if (!Poly.TextureU.IsZero() || !Poly.TextureV.IsZero())
+            continue;
+        FPoly Seen = Poly;
+        Seen.Transform(ToWorld, Brush->PrePivot, Brush->Location, Orientation);
+        LayTexture(Seen, Brush->BrushOperation == BRUSH_Subtract, 0);
+        Seen.Transform(ToBrush, Brush->Location, Brush->PrePivot, Orientation);
+        Poly.Base = Seen.Base;
+        Poly.TextureU = Seen.TextureU;
+        Poly.TextureV = Seen.TextureV;
+        Poly.PanU = Seen.PanU;
+        Poly.PanV = Seen.PanV;
+    }
+    return Result;
+}
+
+// ---- Coming and going --------------------------------------------------------------------------------------
+
+void DeleteSelected(UEditorEngine& Editor)
+{
+    ULevel* Level = Editor.EditLevel;
+    UBOOL bPoints = 0;
+    for (AActor* Actor : GetSelectedThings(Level))
+    {
+        bPoints |= Actor->IsA(ANavigationPoint::StaticClass());
+        NoteActorChange(Editor, Actor);
+        Level->DestroyActor(Actor);
+    }
+    if (!bPoints) // their edges go, too, and the others get new numbers
+        return;
+    Level->UObject::Modify();
+    for (AActor* Actor : Level->Actors)
+        if (Actor && (Actor->IsA(ANavigationPoint::StaticClass()) || Actor->IsA(ALevelInfo::StaticClass())))
+            Actor->Modify();
+    CheckPaths(Level);
+}
+
+void TellMistakes(const TArray<FMapMistake>& Mistakes, const TCHAR* Source, FOutputDevice& Ar)
+{
+    for (const FMapMistake& Mistake : Mistakes)
+        Ar.Logf(NAME_ExecWarning, TEXT("%s:%i:%i: %s"), Source, Mistake.Line, Mistake.Column, *Mistake.Text);
+}
+
+TArray<AActor*> AddMapActors(UEditorEngine& Editor, const FString& Text, const TCHAR* Source,
+                             FOutputDevice& Ar)
+{
+    guard(AddMapActors);
+    TArray<FMapMistake> Mistakes;
+    const TArray<AActor*> Actors = AddMapText(Editor.EditLevel, Text, Mistakes);
+    TellMistakes(Mistakes, Source, Ar);
+    if (!Actors.Num())
+        appThrowf(TEXT("%s has no actors"), Source);
+    Editor.DeselectAll(Editor.EditLevel, 0);
+    for (AActor* Actor : Actors)
+    {
+        Actor->bSelected = 1;
+        NoteActorChange(Editor, Actor);
+    }
+    return Actors;
+    unguard;
+}

@@ -1,0 +1,31 @@
+#pragma once
+// What commands and views do with actors.
+
+#include "KvEditorEngine.h"
+
+// ---- Which ones
+
+// The builder brush can be selected to be moved and shaped, but it is none of the level's things, which are deleted, copied and
+// hidden. Neither are the level info and cameras.
+UBOOL IsThing(ULevel* Level, const AActor* Actor);
+TArray<AActor*> GetSelectedThings(ULevel* Level);
+TArray<AActor*> GetSelected(ULevel* Level); // with the builder brush
+
+// ---- Changing them
+
+// To be told of actors that came, went or changed: geometry and light may have to follow.
+void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
+
+void MoveWhole(AActor* Actor, const FVector& Way); // a mover with all its keys
+void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
+
+// Polygons of the builder brush for a brush of the level: where they have no texture they get the current one, laid as one
+// sees it there.
+TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys);
+
+void DeleteSelected(UEditorEngine& Editor);
+
+// Adds what a map text holds, and selects that alone. Mistakes are told; if nothing comes of the text, the first one is thrown.
+TArray<AActor*> AddMapActors(UEditorEngine& Editor, const FString& Text, const TCHAR* Source,
+                             FOutputDevice& Ar);
+void TellMistakes(const TArray<struct FMapMistake>& Mistakes, const TCHAR* Source, FOutputDevice& Ar);
