@@ -305,8 +305,9 @@ public:
     void (*ClassConstructor)(void*);
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;
-    DWORD LoadedLayout;        // checksum of the members, once the class came from a package
-    TArray<BYTE> KeptDefaults; // the values of Defaults while a super class is loaded again
+    DWORD LoadedLayout;         // checksum of the members, once the class came from a package
+    TArray<BYTE> KeptDefaults;  // the values of Defaults while a super class is loaded again
+    TArray<BYTE> PackageConfig; // in the editor: what the package holds where Defaults follow the settings
 
     explicit UClass(UClass* InSuperClass);
     UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InSuperClass, UClass* InWithinClass,
@@ -326,8 +327,12 @@ public:
 
     void LinkReplication();          // part of Link: makes the two lists of what is replicated
     void LoadDefaults(FArchive& Ar); // on top of the super class's
-    void KeepSubclassDefaults();     // before the class gives way to one that is loaded again
-    void FinishReload();             // once that one has its members
+    void InitDefaults();             // as the package of the super class has them
+    void TakeSettings();             // on top of those that its own package has
+    void DropDefaults();
+    void KeepSubclassDefaults();      // before the class gives way to one that is loaded again
+    void FinishReload();              // once that one has its members
+    void SwapContents(UClass* Other); // all but name, place and flags
     void AddDependency(UClass* InClass, UBOOL InDeep);
     DWORD GetClassCRC();
     UObject* GetDefaultObject()
@@ -341,6 +346,13 @@ public:
         return reinterpret_cast<AActor*>(Defaults.GetData());
     }
     UClass* GetSuperClass() const { return static_cast<UClass*>(SuperField); }
+    INT GetDepth() const // how many classes are above it
+    {
+        INT Depth = 0;
+        for (const UClass* Super = GetSuperClass(); Super; Super = Super->GetSuperClass())
+            Depth++;
+        return Depth;
+    }
     UPackage* GetOuterUPackage() const;
 
 protected:

@@ -30,6 +30,7 @@ enum EPortFlagBits : INT
 {
     PORT_Localized = 0x1, // booleans in the user's language
     PORT_Delimited = 0x2, // the value stands inside a larger text
+    PORT_Exact = 0x4,     // with the one above: whatever it is, reading the text gives the same value
 };
 
 // Chooses the constructor of properties that native code declares:

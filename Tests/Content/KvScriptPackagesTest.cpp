@@ -97,7 +97,6 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
     RunInCore(
         [&]
         {
-            FConfigCache* const Settings = std::exchange(GConfig, nullptr); // else defaults follow them
             std::map<std::string, UObject*> Packages;
             for (const std::string Name : ScriptPackages)
                 Packages[Name] = UObject::LoadPackage(nullptr, *appFromHostPath((System / Name).string()));
@@ -107,7 +106,6 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
                 const FString File = appFromHostPath((Scratch / Name).string());
                 ASSERT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *File, GError, nullptr, 1));
             }
-            GConfig = Settings;
         });
     for (const std::string Name : ScriptPackages)
         EXPECT_TRUE(ReadFile(Scratch / Name) == ReadFile(System / Name)) << Name;

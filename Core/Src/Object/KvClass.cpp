@@ -141,14 +141,6 @@ void UState::Destroy()
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-static INT SuperCount(const UClass* Class)
-{
-    INT Count = 0;
-    while ((Class = Class->GetSuperClass()))
-        Count++;
-    return Count;
-}
-
 // Classes that exist only in native code took over the fields of the native class that a loaded one replaced.
 static void LinkNativeSubclasses(UClass* Replaced)
 {
@@ -159,7 +151,7 @@ static void LinkNativeSubclasses(UClass* Replaced)
         if (Class != Replaced && !Class->GetLinker() && Class->IsChildOf(Replaced))
             Classes.AddItem(Class);
     }
-    std::ranges::sort(Classes, {}, SuperCount);
+    std::ranges::sort(Classes, {}, &UClass::GetDepth);
     FArchive Ar;
     for (UClass* Class : Classes)
         Class->Link(Ar, 0);
@@ -184,12 +176,20 @@ void UClass::Destroy()
     ReplicatedFields.Empty();
     Dependencies.Empty();
     PackageImports.Empty();
-    if (Defaults.Num())
-        ExitProperties(Defaults.GetData(), this);
-    Defaults.Empty();
+    DropDefaults();
     ExtraText.Empty();
     UState::Destroy();
     unguard;
+}
+
+// Whoever points to one of the two finds the other's members there.
+void UClass::SwapContents(UClass* Other)
+{
+    constexpr size_t Header = sizeof(UObject);
+    BYTE *Mine = reinterpret_cast<BYTE*>(this), *Theirs = reinterpret_cast<BYTE*>(Other);
+    std::swap_ranges(Mine + Header, Mine + sizeof(UClass), Theirs + Header);
+    FFunctionCache::Clear();
+    FDecodedScript::ForgetAll();
 }
 
 const TCHAR* UClass::GetNameCPP()

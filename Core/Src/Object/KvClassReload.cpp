@@ -2,51 +2,9 @@
 // keep the values of their defaults. Objects can't follow, but their state code goes on in the new scripts.
 
 #include "KvClassReload.h"
+#include "KvClassDefaults.h"
 
 #include <algorithm>
-
-// ---- Defaults in between -----------------------------------------------------------------------------------
-
-// Values in memory. Objects and names keep their numbers while a class is replaced.
-class FDefaultsWriter final : public FByteArrayWriter
-{
-public:
-    explicit FDefaultsWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes) { ArIsTrans = 0; }
-    using FArchive::operator<<;
-    FArchive& operator<<(UObject*& Object) override { return WriteIndex(MapObject(Object)); }
-    FArchive& operator<<(FName& Name) override { return WriteIndex(MapName(&Name)); }
-    INT MapObject(UObject* Object) override { return Object ? Object->GetIndex() + 1 : 0; }
-    INT MapName(FName* Name) override { return Name->GetIndex(); }
-
-private:
-    FArchive& WriteIndex(INT Index) { return *this << AR_INDEX(Index); }
-};
-
-class FDefaultsReader final : public FBufferReader
-{
-public:
-    explicit FDefaultsReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes) { ArIsTrans = 0; }
-    using FArchive::operator<<;
-    FArchive& operator<<(UObject*& Object) override
-    {
-        const INT Index = ReadIndex();
-        Object = Index ? UObject::GetIndexedObject(Index - 1) : nullptr;
-        return *this;
-    }
-    FArchive& operator<<(FName& Name) override
-    {
-        Name = FName::FromEntry(FName::GetEntry(ReadIndex()));
-        return *this;
-    }
-
-private:
-    INT ReadIndex()
-    {
-        INT Index = 0;
-        *this << AR_INDEX(Index);
-        return Index;
-    }
-};
 
 // ---- State code --------------------------------------------------------------------------------------------
 
@@ -102,13 +60,6 @@ static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
 // Those that exist in native code alone are linked again when the class is complete.
 static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
 {
-    const auto SuperCount = [](const UClass* Class)
-    {
-        INT Count = 0;
-        while ((Class = Class->GetSuperClass()))
-            Count++;
-        return Count;
-    };
     TArray<UClass*> Classes;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
     {
@@ -117,7 +68,7 @@ static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
         if (Class != Super && !IsNativeAlone && IsLoadedBelow(Class, Super))
             Classes.AddItem(Class);
     }
-    std::ranges::sort(Classes, {}, SuperCount);
+    std::ranges::sort(Classes, {}, &UClass::GetDepth);
     return Classes;
 }
 
@@ -130,15 +81,12 @@ void UClass::KeepSubclassDefaults()
     {
         if (!Class->Defaults.Num()) // kept already
             continue;
+        const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
         FDefaultsWriter Writer(Class->KeptDefaults);
         Class->SerializeTaggedProperties(Writer, Class->Defaults.GetData(), Class->GetSuperClass());
     }
     for (UClass* Class : Classes)
-    {
-        if (Class->Defaults.Num())
-            ExitProperties(Class->Defaults.GetData(), Class);
-        Class->Defaults.Empty();
-    }
+        Class->DropDefaults();
 }
 
 static DWORD GetLayout(UClass* Class)

@@ -83,6 +83,30 @@ static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UB
     return Buffer;
 }
 
+// Whether ReadToken takes all of a text that has no quotes
+static UBOOL IsToken(const TCHAR* Text)
+{
+    if (!appIsAlnum(*Text))
+        return 0;
+    while (appIsAlnum(*Text) || *Text == '_' || *Text == '-')
+        Text++;
+    return !*Text;
+}
+
+// What a quoted text can't hold as it is
+static FString Escape(const TCHAR* Text)
+{
+    FString Result;
+    for (; *Text; Text++)
+        if (*Text == '\\')
+            Result += TEXT("\\\\");
+        else if (*Text == '"' || *Text < ' ')
+            Result += FString::Printf(TEXT("\\%02X"), INT(*Text));
+        else
+            Result += FString::Chr(*Text);
+    return Result;
+}
+
 // ---- Numbers, names and strings ----------------------------------------------------------------------------
 
 UBOOL UProperty::ExportText(INT ArrayIndex, FString& ValueStr, BYTE* Data, BYTE* Delta, INT PortFlags) const
@@ -174,7 +198,11 @@ const TCHAR* UBoolProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Port
 void UFloatProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                     INT PortFlags) const
 {
-    ValueStr += FString::Printf(TEXT("%.7g"), *reinterpret_cast<FLOAT*>(PropertyValue));
+    const FLOAT Value = *reinterpret_cast<FLOAT*>(PropertyValue);
+    FString Text = FString::Printf(TEXT("%.7g"), Value);
+    if ((PortFlags & PORT_Exact) && appAtof(*Text) != Value)
+        Text = FString::Printf(TEXT("%.9g"), Value);
+    ValueStr += Text;
 }
 
 const TCHAR* UFloatProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
@@ -188,9 +216,11 @@ const TCHAR* UFloatProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
 void UNameProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                    INT PortFlags) const
 {
-    const TCHAR* Text = **reinterpret_cast<FName*>(PropertyValue);
-    const TCHAR* Quote = appStrchr(Text, ' ') || appStrchr(Text, ',') ? TEXT("\"") : TEXT("");
-    ((ValueStr += Quote) += Text) += Quote;
+    const FString Text = **reinterpret_cast<FName*>(PropertyValue);
+    const UBOOL bQuoted =
+        PortFlags & PORT_Exact ? !IsToken(*Text) : appStrchr(*Text, ' ') || appStrchr(*Text, ',');
+    const TCHAR* Quote = bQuoted ? TEXT("\"") : TEXT("");
+    ((ValueStr += Quote) += PortFlags & PORT_Exact ? Escape(*Text) : Text) += Quote;
 }
 
 const TCHAR* UNameProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
@@ -206,7 +236,8 @@ void UStrProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* 
                                   INT PortFlags) const
 {
     const TCHAR* Quote = PortFlags & PORT_Delimited ? TEXT("\"") : TEXT("");
-    ((ValueStr += Quote) += *reinterpret_cast<FString*>(PropertyValue)) += Quote;
+    const FString& Value = *reinterpret_cast<FString*>(PropertyValue);
+    ((ValueStr += Quote) += PortFlags & PORT_Exact ? Escape(*Value) : Value) += Quote;
 }
 
 const TCHAR* UStrProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const
@@ -387,7 +418,8 @@ void UStructProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYT
         for (INT i = 0; i < It->ArrayDim; i++)
         {
             FString Text;
-            if (!It->ExportText(i, Text, PropertyValue, DefaultValue, PORT_Delimited))
+            if (!It->ExportText(i, Text, PropertyValue, DefaultValue,
+                                PORT_Delimited | (PortFlags & PORT_Exact)))
                 continue;
             ValueStr += IsFirst ? TEXT("(") : TEXT(",");
             ValueStr += It->GetName();

@@ -218,7 +218,6 @@ void UClass::Register()
 
     FArchive Ar;
     Link(Ar, 0);
-    GetDefaultObject()->LoadConfig();
-    GetDefaultObject()->LoadLocalized();
+    TakeSettings();
     unguardf((TEXT("(%s)"), ClassNameText(this)));
 }

@@ -1,6 +1,7 @@
 // How fields, structs, functions, states and classes are stored.
 
 #include "../Script/KvDecodedScript.h"
+#include "KvClassDefaults.h"
 
 // Packages before this version stored what is recomputed now, and took every class for public.
 static constexpr INT VerWithoutParmSizes = 64;
@@ -139,20 +140,6 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-void UClass::LoadDefaults(FArchive& Ar)
-{
-    checktext(GetPropertiesSize() >= INT(sizeof(UObject)), "GetPropertiesSize()>=sizeof(UObject)");
-    checktext(!GetSuperClass() || !(GetSuperClass()->GetFlags() & RF_NeedLoad),
-              "!GetSuperClass() || !(GetSuperClass()->GetFlags()&RF_NeedLoad)");
-    Defaults.Empty();
-    Defaults.Add(GetPropertiesSize());
-    GetDefaultObject()->InitClassDefaultObject(this);
-    SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
-    GetDefaultObject()->LoadConfig();
-    GetDefaultObject()->LoadLocalized();
-    UniqueNameCounter = 0;
-}
-
 // An abstract native class may have only the constructor of its super class. That would leave an object of it, or of
 // a script class below it, without its own virtual functions.
 static UBOOL HasNativeConstructor(const UClass* Class)
@@ -169,7 +156,8 @@ void UClass::Serialize(FArchive& Ar)
     UState::Serialize(Ar);
     // The end of a native object may be padding that the script class doesn't have. Objects and subclasses that exist
     // already have no room for more.
-    if (Ar.IsLoading() && NativeSize && (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
+    if (Ar.IsLoading() && NativeSize &&
+        (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),
                   PropertiesSize, NativeSize);
 
@@ -198,11 +186,15 @@ void UClass::Serialize(FArchive& Ar)
     }
     checktext(Defaults.Num() == GetPropertiesSize(), "Defaults.Num()==GetPropertiesSize()");
     if (Ar.IsSaving())
-        SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
-    else
     {
-        Defaults.CountBytes(Ar);
-        SerializeBin(Ar, Defaults.GetData());
+        const FPackageValues Own(this), Inherited(GetSuperClass());
+        SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
+        return;
     }
+    Defaults.CountBytes(Ar);
+    SerializeBin(Ar, Defaults.GetData());
+    for (const UProperty* P = PackageConfig.Num() ? ConfigLink : nullptr; P; P = P->ConfigLinkNext)
+        for (INT i = 0; i < P->ArrayDim; i++)
+            P->SerializeItem(Ar, PackageConfig.GetData() + P->Offset + i * P->ElementSize);
     unguardf((TEXT("(%s)"), GetFullName()));
 }

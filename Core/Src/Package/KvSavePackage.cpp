@@ -20,6 +20,14 @@ static void MarkForLoading(UObject* Object)
             Object->SetFlags(Context.Load);
 }
 
+// What lies in an object that is never saved goes with it, such as the settings of a native class.
+static UBOOL IsTransient(const UObject* Object)
+{
+    while (Object && !(Object->GetFlags() & RF_Transient))
+        Object = Object->GetOuter();
+    return Object != nullptr;
+}
+
 // Marks what belongs to the package: the objects handed to it and everything in the package that they refer to.
 class FArchiveSaveTagExports final : public FArchive
 {
@@ -33,7 +41,7 @@ public:
             return *this;
         if (Object->IsPendingKill())
             GLog->Logf(NAME_Warning, TEXT("trying to archive deleted object: %s"), Object->GetName());
-        else if (Object->IsIn(Outer) && !(Object->GetFlags() & (RF_ExportMark | RF_Transient)))
+        else if (Object->IsIn(Outer) && !(Object->GetFlags() & RF_ExportMark) && !IsTransient(Object))
         {
             Object->SetFlags(RF_ExportMark);
             MarkForLoading(Object);

@@ -170,12 +170,7 @@ static TArray<UClass*> GetSharedClasses(const UPackage* Package)
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         if (UClass* Class = static_cast<UClass*>(*It);
             Class->GetOuter() == Package && Class->NativeSize && IsShared(Class))
-        {
-            INT Depth = 0;
-            for (const UClass* Super = Class; Super; Super = Super->GetSuperClass())
-                Depth++;
-            Entries.AddItem({Depth, Class});
-        }
+            Entries.AddItem({Class->GetDepth(), Class});
     std::sort(Entries.begin(), Entries.end(),
               [](const FEntry& A, const FEntry& B) {
                   return A.Depth != B.Depth ? A.Depth < B.Depth

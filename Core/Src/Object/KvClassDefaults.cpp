@@ -1,0 +1,212 @@
+// Default values of classes: from a package and from the settings, and how others follow when they change.
+
+#include "KvClassDefaults.h"
+
+#include <algorithm>
+#include "Core.h"
+
+// ---- Packages and settings ---------------------------------------------------------------------------------
+
+// Neighbouring booleans share a word: only theirs may change.
+static void SwapValues(const UProperty* Property, BYTE* A, BYTE* B)
+{
+    const UBoolProperty* Bool = Cast<UBoolProperty>(Property);
+    if (!Bool)
+    {
+        std::swap_ranges(A, A + Property->GetSize(), B);
+        return;
+    }
+    for (INT i = 0; i < Bool->ArrayDim; i++)
+    {
+        DWORD &First = reinterpret_cast<DWORD*>(A)[i], &Second = reinterpret_cast<DWORD*>(B)[i];
+        const DWORD Differs = (First ^ Second) & Bool->BitMask;
+        First ^= Differs;
+        Second ^= Differs;
+    }
+}
+
+static void SwapConfig(UClass* Class)
+{
+    if (!Class || !Class->PackageConfig.Num())
+        return;
+    for (const UProperty* P = Class->ConfigLink; P; P = P->ConfigLinkNext)
+        SwapValues(P, Class->Defaults.GetData() + P->Offset, Class->PackageConfig.GetData() + P->Offset);
+}
+
+FPackageValues::FPackageValues(UClass* InClass) : Class(InClass)
+{
+    SwapConfig(Class);
+}
+
+FPackageValues::~FPackageValues()
+{
+    SwapConfig(Class);
+}
+
+static void CopyConfig(const UClass* Class, TArray<BYTE>& To, const TArray<BYTE>& From)
+{
+    for (const UProperty* P = Class->ConfigLink; P; P = P->ConfigLinkNext)
+        P->CopyCompleteValue(To.GetData() + P->Offset, From.GetData() + P->Offset);
+}
+
+static void EmptyConfig(const UClass* Class, TArray<BYTE>& Values)
+{
+    for (const UProperty* P = Values.Num() ? Class->ConfigLink : nullptr; P; P = P->ConfigLinkNext)
+        P->DestroyValue(Values.GetData() + P->Offset);
+    Values.Empty();
+}
+
+void UClass::DropDefaults()
+{
+    EmptyConfig(this, PackageConfig);
+    if (Defaults.Num())
+        ExitProperties(Defaults.GetData(), this);
+    Defaults.Empty();
+}
+
+void UClass::InitDefaults()
+{
+    checktext(GetPropertiesSize() >= INT(sizeof(UObject)), "GetPropertiesSize()>=sizeof(UObject)");
+    checktext(!GetSuperClass() || !(GetSuperClass()->GetFlags() & RF_NeedLoad),
+              "!GetSuperClass() || !(GetSuperClass()->GetFlags()&RF_NeedLoad)");
+    DropDefaults();
+    Defaults.Add(GetPropertiesSize());
+    GetDefaultObject()->InitClassDefaultObject(this);
+    if (const UClass* Parent = GetSuperClass(); Parent && Parent->PackageConfig.Num())
+        CopyConfig(Parent, Defaults, Parent->PackageConfig);
+}
+
+void UClass::LoadDefaults(FArchive& Ar)
+{
+    InitDefaults();
+    SerializeTaggedProperties(Ar, Defaults.GetData(), GetSuperClass());
+    TakeSettings();
+    UniqueNameCounter = 0;
+}
+
+void UClass::TakeSettings()
+{
+    if (GIsEditor && GConfig && ConfigLink)
+    {
+        EmptyConfig(this, PackageConfig);
+        PackageConfig.AddZeroed(Defaults.Num());
+        CopyConfig(this, PackageConfig, Defaults);
+        // Where the class has no value of its own, it follows the settings of its super class.
+        const UClass* Parent = GetSuperClass();
+        for (const UProperty* P = Parent && Parent->PackageConfig.Num() ? Parent->ConfigLink : nullptr; P;
+             P = P->ConfigLinkNext)
+            for (INT i = 0; i < P->ArrayDim; i++)
+                if (P->Matches(Defaults.GetData(), Parent->PackageConfig.GetData(), i))
+                {
+                    const INT Place = P->Offset + i * P->ElementSize;
+                    P->CopySingleValue(Defaults.GetData() + Place, Parent->Defaults.GetData() + Place);
+                }
+    }
+    GetDefaultObject()->LoadConfig();
+    GetDefaultObject()->LoadLocalized();
+}
+
+// ---- Followers ---------------------------------------------------------------------------------------------
+
+// One element of a property
+struct FElement
+{
+    const UProperty* Property;
+    INT Place;
+
+    UBOOL IsSame(const BYTE* A, const BYTE* B) const { return Property->Identical(A + Place, B + Place); }
+    void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Place, From + Place); }
+};
+
+static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
+{
+    TArray<FElement> Changes;
+    for (const UProperty* P = bConfig ? Class->ConfigLink : Class->PropertyLink; P;
+         P = bConfig ? P->ConfigLinkNext : P->PropertyLinkNext)
+        for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & PROP_Native); i++)
+            if (const FElement Element{P, P->Offset + i * P->ElementSize}; !Element.IsSame(Old, New))
+                Changes.AddItem(Element);
+    return Changes;
+}
+
+// Returns the values that changed.
+static TArray<FElement> Follow(BYTE* Data, const TArray<FElement>& Changes, const BYTE* Old, const BYTE* New)
+{
+    TArray<FElement> Followed;
+    for (const FElement& Element : Changes)
+        if (Element.IsSame(Data, Old))
+        {
+            Element.Copy(Data, New);
+            Followed.AddItem(Element);
+        }
+    return Followed;
+}
+
+static TArray<UClass*> GetClassesBelow(const UClass* Super)
+{
+    TArray<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class != Super && Class->IsChildOf(Super))
+            Classes.AddItem(Class);
+    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
+    return Classes;
+}
+
+// Values is either block of a class's default values.
+static void FollowClass(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
+                        const TMap<UClass*, INT>& MadeAnew)
+{
+    const UBOOL bConfig = Values == &UClass::PackageConfig;
+    const BYTE* New = (Class->*Values).GetData();
+    TMap<UClass*, TArray<FElement>> Changes;
+    if (!New || !Old.Num() || !Changes.Set(Class, FindChanges(Class, Old.GetData(), New, bConfig)).Num())
+        return;
+    for (UClass* Below : GetClassesBelow(Class))
+    {
+        const TArray<FElement>* Inherited = Changes.Find(Below->GetSuperClass());
+        if (!Inherited || MadeAnew.Find(Below) || !(Below->*Values).Num())
+            continue;
+        const TArray<FElement> Followed = Follow((Below->*Values).GetData(), *Inherited, Old.GetData(), New);
+        Changes.Set(Below, Followed);
+    }
+    if (bConfig)
+        return;
+    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
+    for (FObjectCursor It(Class); It; ++It)
+        if (const TArray<FElement>* Inherited = Changes.Find(It->GetClass());
+            Inherited && Follow(reinterpret_cast<BYTE*>(*It), *Inherited, Old.GetData(), New).Num())
+            It->PostEditChange();
+}
+
+void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
+                    const TMap<UClass*, INT>& MadeAnew)
+{
+    guard(FollowDefaults);
+    FollowClass(Class, &UClass::PackageConfig, OldInPackage, MadeAnew);
+    FollowClass(Class, &UClass::Defaults, Old, MadeAnew);
+    unguardf((TEXT("(%s)"), Class->GetFullName()));
+}
+
+FDefaultsChange::FDefaultsChange(UClass* InClass) : Class(InClass)
+{
+    Old.AddZeroed(Class->Defaults.Num());
+    UObject::InitProperties(Old.GetData(), Old.Num(), Class, nullptr, 0);
+    OldInPackage.AddZeroed(Class->PackageConfig.Num());
+    if (OldInPackage.Num())
+        CopyConfig(Class, OldInPackage, Class->PackageConfig);
+}
+
+FDefaultsChange::~FDefaultsChange()
+{
+    EmptyConfig(Class, OldInPackage);
+    UObject::ExitProperties(Old.GetData(), Class);
+}
+
+// A new value belongs into the package, too, even if the settings will replace it.
+void FDefaultsChange::Finish()
+{
+    if (Class->PackageConfig.Num())
+        for (const FElement& Element : FindChanges(Class, Old.GetData(), Class->Defaults.GetData(), 1))
+            Element.Copy(Class->PackageConfig.GetData(), Class->Defaults.GetData());
+    FollowDefaults(Class, Old, OldInPackage, {});
+}
