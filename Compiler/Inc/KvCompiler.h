@@ -1,6 +1,7 @@
 #pragma once
 // Compiles the texts of a package's classes.
 
+#include <functional>
 #include <span>
 #include "Core.h"
 
@@ -9,6 +10,7 @@ struct FClassSource
 {
     FString File; // as messages name it
     FString Text;
+    FName Class = NAME_None; // that the text must hold; none: any
 };
 
 struct FCompilerMessage
@@ -26,7 +28,19 @@ struct FCompilerMessage
 //
 // The messages are sorted by place. With anything worse than a warning among them, the classes are of no use: the package
 // may not be saved.
+//
+// BringDefaults may give a class default values before those in its text are read.
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
-                                        std::span<UPackage* const> OthersMade = {});
+                                        std::span<UPackage* const> OthersMade = {},
+                                        const std::function<void(UClass*)>& BringDefaults = {});
 
 UBOOL HasErrors(const TArray<FCompilerMessage>& Messages);
+
+// The text as a class keeps it: its lines end in "\n" alone.
+FString WithLineEnds(const FString& Source);
+
+// The text with further lines at the start of its default block, which it gets if it has none.
+FString AddDefaults(const FString& Text, const FString& Lines);
+
+// The script package whose file beside the code modules has a class, struct or enumeration of that name; None without one
+FName FindPackageOfType(FName Type);

@@ -33,27 +33,20 @@ TArray<UClass*> FPackageMaker::GetClasses() const
 {
     TArray<UClass*> Classes;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
-        if (It->GetOuter() == Package && !(It->GetFlags() & RF_Transient))
-            Classes.AddItem(static_cast<UClass*>(*It));
-    const auto GetDepth = [](const UClass* Class)
-    {
-        INT Depth = 0;
-        while ((Class = Class->GetSuperClass()))
-            Depth++;
-        return Depth;
-    };
-    std::ranges::stable_sort(Classes, {}, GetDepth);
+        if (UClass* Class = static_cast<UClass*>(*It);
+            Class->GetOuter() == Package && !(Class->GetFlags() & RF_Transient) &&
+            (Class->NativeSize || Declarations.Find(Class->GetFName())))
+            Classes.AddItem(Class);
+    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
     return Classes;
 }
 
 // Native classes without a text get theirs anew, too: they inherit from those that have one.
 void FPackageMaker::MakeDefaults(UClass* Class)
 {
-    if (Class->Defaults.Num())
-        UObject::ExitProperties(Class->Defaults.GetData(), Class);
-    Class->Defaults.Empty();
-    Class->Defaults.Add(Class->GetPropertiesSize());
-    Class->GetDefaultObject()->InitClassDefaultObject(Class);
+    Class->InitDefaults();
+    if (BringDefaults)
+        BringDefaults(Class);
     FClassDeclaration** Declaration = Declarations.Find(Class->GetFName());
     if (!Declaration || (*Declaration)->Class != Class)
         return;
@@ -158,8 +151,10 @@ void FPackageMaker::MakeSource(FClassDeclaration& Class)
         new (Class.Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(*Source);
 }
 
+// With the one on itself, a class knows the text that it was made from.
 void FPackageMaker::MakeDependencies(FClassDeclaration& Class)
 {
+    Class.Class->AddDependency(Class.Class, 1);
     Class.Class->AddDependency(Class.Class->GetSuperClass(), 1);
     for (UClass* Used : *Symbols.GetUsed(Class.Class))
         if (!Class.Class->IsChildOf(Used))

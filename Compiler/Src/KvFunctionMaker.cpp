@@ -184,6 +184,7 @@ void FPackageMaker::MakeCode(FClassDeclaration& Class)
         Guarded([&] { MakeStateCode(Class, State); });
     }
     MakeReplication(Class);
+    Symbols.SetUser(nullptr);
 }
 
 // Code that the machine can't hold is refused here: behind this, it would be a fatal error.

@@ -29,6 +29,8 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
     }
     if (!Messages.HasErrors())
     {
+        for (UClass* Class : All)
+            Class->TakeSettings();
         ForAll(&FPackageMaker::MakeSource);
         return ForAll(&FPackageMaker::MakeDependencies);
     }
@@ -65,14 +67,27 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     Class.IsNative = Class.Class && Class.Class->NativeSize;
     if (Class.IsNative)
         CheckNative(Class, Super);
+    else if (Class.Class && Class.Class->Defaults.Num())
+        Text.Fail(*Class.Name, TEXT("there is a class %s already"), Class.Class->GetName());
     else
         Class.Class = DeclareNew(Class, Super);
     Order.AddItem(&Class);
 }
 
+// A class that was emptied stays at its address.
+UClass* FPackageMaker::Refill(UClass* Class, UClass* Super)
+{
+    UClass* New = DeclareClass(UObject::GetTransientPackage(), *FName(NAME_None), Super);
+    New->ClearFlags(RF_KeepUnref);
+    New->FriendlyName = Class->GetFName();
+    Class->SwapContents(New);
+    return Class;
+}
+
 UClass* FPackageMaker::DeclareNew(const FClassDeclaration& Declaration, UClass* Super)
 {
-    UClass* Class = DeclareClass(Package, *Declaration.Name->Name, Super);
+    UClass* Class = Declaration.Class ? Refill(Declaration.Class, Super)
+                                      : DeclareClass(Package, *Declaration.Name->Name, Super);
     Class->ClassFlags |= Declaration.ClassFlags;
     if (Declaration.Config != NAME_None)
         Class->ClassConfigName = Declaration.Config;
@@ -86,8 +101,6 @@ void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Su
 {
     const FTokenizedText& Text = *Class.Text;
     const UClass* Native = Class.Class;
-    if (!Native->NativeSize)
-        Text.Fail(*Class.Name, TEXT("there is a class %s already"), Native->GetName());
     if (Native->GetFlags() & RF_Transient)
         Text.Fail(*Class.Name, TEXT("native code keeps %s out of its package"), Native->GetName());
     if (Native->GetSuperClass() != Super)
@@ -242,8 +255,20 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 
 // ---- All of them -------------------------------------------------------------------------------------------
 
+// A text for another class than the one that it belongs to makes neither.
+static void CheckName(FClassDeclaration& Class, FMessages& Messages, FName Expected)
+{
+    if (Expected == NAME_None || (Class.Name && Class.Name->Name == Expected))
+        return;
+    Messages.AddLost(Expected);
+    if (Class.Name)
+        Class.Text->Note(*Class.Name, TEXT("this is the text of class %s"), *Expected);
+    Class.Name = nullptr;
+}
+
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
-                                        std::span<UPackage* const> OthersMade)
+                                        std::span<UPackage* const> OthersMade,
+                                        const std::function<void(UClass*)>& BringDefaults)
 {
     FMoreWords::Find();
     FMessages Messages;
@@ -254,7 +279,8 @@ TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSo
     {
         Classes.AddItem(FClassDeclaration(Texts.emplace_back(Source, Messages, &Spelling)));
         ReadDeclarations(Classes.Last());
+        CheckName(Classes.Last(), Messages, Source.Class);
     }
-    FPackageMaker(Package, Messages, OthersMade).Make(Classes);
+    FPackageMaker(Package, Messages, OthersMade, BringDefaults).Make(Classes);
     return Messages.TakeSorted();
 }

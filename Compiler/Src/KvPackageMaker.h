@@ -8,10 +8,12 @@
 class FPackageMaker
 {
 public:
-    FPackageMaker(UPackage* InPackage, FMessages& InMessages, std::span<UPackage* const> OthersMade)
+    FPackageMaker(UPackage* InPackage, FMessages& InMessages, std::span<UPackage* const> OthersMade,
+                  const std::function<void(UClass*)>& InBringDefaults)
         : Package(InPackage)
         , Messages(InMessages)
         , Symbols(InPackage, OthersMade)
+        , BringDefaults(InBringDefaults)
     {
     }
     void Make(TArray<FClassDeclaration>& Classes);
@@ -39,6 +41,7 @@ private:
     // Classes and types
     void MakeClass(FClassDeclaration& Class);
     UClass* DeclareNew(const FClassDeclaration& Declaration, UClass* Super);
+    static UClass* Refill(UClass* Class, UClass* Super);
     static void CheckNative(const FClassDeclaration& Class, const UClass* Super);
     void MakeTypes(FClassDeclaration& Class);
     void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Place);
@@ -75,6 +78,7 @@ private:
     UPackage* Package;
     FMessages& Messages;
     FSymbols Symbols;
+    const std::function<void(UClass*)>& BringDefaults;
     TArray<FClassDeclaration*> Order;               // supers first
     TMap<FName, FClassDeclaration*> Declarations;   // by the class's name
     TMap<UField*, FStructDeclaration*> OpenStructs; // whose members aren't known yet

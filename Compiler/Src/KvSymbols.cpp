@@ -29,10 +29,23 @@ FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade)
     KnowAll();
 }
 
+// Classes that are made anew are empty until it's their turn. What they lost is still in memory, but in no list.
 void FSymbols::KnowAll()
 {
-    for (FObjectCursor It(UField::StaticClass()); It; ++It)
-        Know(static_cast<UField*>(*It));
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class->GetOuter() != UObject::GetTransientPackage() &&
+                                                       (Class->Defaults.Num() || Class->NativeSize))
+            KnowWithMembers(Class);
+}
+
+void FSymbols::KnowWithMembers(UStruct* Struct)
+{
+    Know(Struct);
+    for (UField* Field = Struct->Children; Field && Field->GetOuter() == Struct; Field = Field->Next)
+        if (UStruct* Inner = Cast<UStruct>(Field); Inner && !Inner->IsA(UFunction::StaticClass()))
+            KnowWithMembers(Inner);
+        else
+            Know(Field);
 }
 
 FSymbols::EFieldKind FSymbols::GetKind(const UField* Field)
@@ -165,7 +178,7 @@ UField* FSymbols::FindField(UStruct* Of, FName Name, EFieldKind Kind) const
 
 void FSymbols::SetUser(UClass* Class)
 {
-    UsedNow = &Used.Set(Class, {});
+    UsedNow = Class ? &Used.Set(Class, {}) : nullptr;
 }
 
 // Whether a type's owner is the class or one of its supers

@@ -19,26 +19,18 @@ static UBOOL IsBlank(TCHAR Character)
 }
 
 // Packages store one form, whatever the file has, so that equal texts make equal packages.
-static FString WithLineEnds(const FString& Source)
+FString WithLineEnds(const FString& Source)
 {
-    FString Result;
+    FString Result = Source;
     TArray<TCHAR>& Characters = Result.GetCharArray();
-    Characters.Empty(Source.Len() + Source.Len() / 16 + 1);
+    INT Length = 0;
     for (const TCHAR* c = *Source; *c; c++)
-    {
-        const UBOOL IsEnd = *c == '\n' || *c == '\r';
-        if (!IsEnd)
-        {
-            Characters.AddItem(*c);
-            continue;
-        }
-        if (*c == '\r' && c[1] == '\n')
-            c++;
-        Characters.AddItem('\r');
-        Characters.AddItem('\n');
-    }
+        if (*c != '\r')
+            Characters(Length++) = *c;
+        else if (c[1] != '\n')
+            Characters(Length++) = '\n';
     if (Characters.Num())
-        Characters.AddItem(0);
+        Characters.Remove(Length, Characters.Num() - Length - 1);
     return Result;
 }
 
@@ -118,7 +110,6 @@ UBOOL FTokenizer::PassBlank()
 
 void FTokenizer::Run()
 {
-    Text.DefaultsStart = Text.Text.Len();
     Text.Tokens.Empty(Text.Text.Len() / 5 + 1);
     for (;;)
     {
@@ -237,7 +228,7 @@ UBOOL FTokenizer::TakeString()
 {
     const TCHAR* First = At++;
     INT Length = 0;
-    for (; *At && *At != '"' && *At != '\r'; At++, Length++)
+    for (; *At && *At != '"' && *At != '\n'; At++, Length++)
     {
         if (*At != '\\')
             continue;
@@ -259,7 +250,7 @@ UBOOL FTokenizer::TakeString()
 UBOOL FTokenizer::TakeName()
 {
     const TCHAR* First = At++;
-    while (*At && *At != '\'' && *At != '\r')
+    while (*At && *At != '\'' && *At != '\n')
         At++;
     if (*At == '\'')
         return At++ != nullptr;
@@ -320,7 +311,7 @@ void FTokenizer::TakeDefaults()
             return;
         }
         const TCHAR* End = At;
-        while (*End && *End != '\r')
+        while (*End && *End != '\n')
             End++;
         if (*At != '/' || At[1] != '/')
             TakeDefault(End);
@@ -376,7 +367,7 @@ void FTokenizer::CheckNothingFollows()
 FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling)
     : File(Source.File)
     , Text(WithLineEnds(Source.Text))
-    , DefaultsStart(0)
+    , DefaultsStart(Text.Len())
     , Messages(InMessages)
     , Spelling(InSpelling)
 {
@@ -388,6 +379,21 @@ FTokenizedText::FTokenizedText(const FClassSource& Source, FMessages& InMessages
     Note(1, 1, TEXT("a text may have 262144 characters"));
     Tokens.AddZeroed();
     Tokens(0).Line = Tokens(0).Column = 1;
+}
+
+FString AddDefaults(const FString& Text, const FString& Lines)
+{
+    if (!Lines)
+        return Text;
+    FMessages Messages;
+    const FTokenizedText Tokenized({{}, Text}, Messages);
+    const FString Body = Tokenized.Text.Left(Tokenized.DefaultsStart);
+    const FString Defaults = Tokenized.Text.Mid(Tokenized.DefaultsStart);
+    const TCHAR* LineEnd = !Body || Body.Right(1) == TEXT("\n") ? TEXT("") : TEXT("\n");
+    if (!Defaults)
+        return Body + LineEnd + TEXT("default\n{\n") + Lines + TEXT("}\n");
+    const INT Inside = Defaults.InStr(TEXT("{")) + 1;
+    return Body + Defaults.Left(Inside) + TEXT("\n") + Lines + Defaults.Mid(Inside);
 }
 
 void FTokenizedText::Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const

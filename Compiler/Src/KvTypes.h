@@ -137,7 +137,7 @@ public:
     const FEnumValue* FindEnumValue(FName Name, const UClass* From) const;
 
     // The classes whose types and fields the user's code needs
-    void SetUser(UClass* Class);
+    void SetUser(UClass* Class); // null: nobody's
     const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
 
     // An object by its name or path; loads the package that it lies in.
@@ -203,6 +203,7 @@ private:
     static EFieldKind GetKind(const UField* Field);
     UField* FindField(UStruct* Of, FName Name, EFieldKind Kind) const;
     void KnowAll(); // that are in memory
+    void KnowWithMembers(UStruct* Struct);
     void Know(UField* Field);
     const TArray<UField*>* FindTypes(FName Name);
     void AddType(UField* Type);

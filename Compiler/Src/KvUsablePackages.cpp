@@ -4,14 +4,17 @@
 
 FUsablePackages::FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade)
 {
-    Known.Set(Made->GetFName(), BuiltOnMade);
+    const auto Know = [this](const UPackage* Package)
+    { Known.Set(Package->GetFName(), Package->PackageFlags & PKG_Edited ? Whole : BuiltOnMade); };
+    Know(Made);
     for (const UPackage* Package : OthersMade)
-        Known.Set(Package->GetFName(), BuiltOnMade);
+        Know(Package);
 }
 
 UBOOL FUsablePackages::Contains(FName Package)
 {
-    return GetUse(Package) == Usable;
+    const EUse Use = GetUse(Package);
+    return Use == Usable || Use == Things;
 }
 
 FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
@@ -22,9 +25,11 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
     if (!ReadTables(Package, Imports, Types))
         return Known.Set(Package, Missing);
     Known.Set(Package, Usable); // while its own imports are looked at
+    EUse Worst = Usable;
     for (const FName Import : Imports)
-        if (GetUse(Import) == BuiltOnMade)
-            return Known.Set(Package, BuiltOnMade);
+        Worst = Max(Worst, GetUse(Import));
+    if (Worst != Usable)
+        return Known.Set(Package, Worst == BuiltOnMade || Types.Num() ? BuiltOnMade : Things);
     for (const FName Type : Types)
         if (!Owners.Find(Type))
             Owners.Set(Type, Package);
@@ -67,9 +72,20 @@ void FUsablePackages::FindTypes()
         GetUse(*File.LeftChop(3));
 }
 
-UObject* FUsablePackages::LoadOwner(FName Type)
+FName FUsablePackages::FindOwner(FName Type)
 {
     FindTypes();
     const FName* Package = Owners.Find(Type);
-    return Package ? UObject::LoadPackage(nullptr, **Package, LOAD_NoWarnDevice) : nullptr;
+    return Package ? *Package : FName(NAME_None);
+}
+
+UObject* FUsablePackages::LoadOwner(FName Type)
+{
+    const FName Package = FindOwner(Type);
+    return Package != NAME_None ? UObject::LoadPackage(nullptr, *Package, LOAD_NoWarnDevice) : nullptr;
+}
+
+FName FindPackageOfType(FName Type)
+{
+    return FUsablePackages().FindOwner(Type);
 }

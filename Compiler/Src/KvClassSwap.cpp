@@ -1,0 +1,323 @@
+#include "KvClassSwap.h"
+
+#include <algorithm>
+#include "KvClassDefaults.h"
+#include "KvClassTable.h"
+
+// ---- Layouts -----------------------------------------------------------------------------------------------
+
+static DWORD GetLayout(UStruct* Struct);
+
+static DWORD AddMember(const UProperty* Property, DWORD Layout)
+{
+    const INT Place[] = {Property->GetFName().GetIndex(), Property->Offset, Property->GetSize(),
+                         Property->GetClass()->GetFName().GetIndex()};
+    Layout = appMemCrc(Place, sizeof(Place), Layout);
+    if (const UArrayProperty* Array = Cast<UArrayProperty>(Property))
+        return AddMember(Array->Inner, Layout);
+    INT Type = 0;
+    if (const UClassProperty* Reference = Cast<UClassProperty>(Property))
+        Type = Reference->MetaClass->GetIndex();
+    else if (const UObjectProperty* Reference = Cast<UObjectProperty>(Property))
+        Type = Reference->PropertyClass->GetIndex();
+    else if (const UStructProperty* Inner = Cast<UStructProperty>(Property))
+        Type = INT(GetLayout(Inner->Struct));
+    return appMemCrc(&Type, sizeof(Type), Layout);
+}
+
+// Objects can go on living with another class that has the same one.
+static DWORD GetLayout(UStruct* Struct)
+{
+    DWORD Layout = Struct->PropertiesSize;
+    for (TFieldCursor<UProperty> It(Struct); It; ++It)
+        Layout = AddMember(*It, Layout);
+    return Layout;
+}
+
+// ---- The old classes ---------------------------------------------------------------------------------------
+
+// Classes without a text stay, unless native code tells how to make them.
+static UBOOL IsMadeAnew(const UClass* Class, const TArray<UPackage*>& Packages)
+{
+    return Packages.IndexOf(Class->GetOuterUPackage()) != INDEX_NONE && !(Class->GetFlags() & RF_Transient) &&
+           (Class->NativeSize || Class->ScriptText);
+}
+
+static TArray<BYTE> GetValues(UClass* Class)
+{
+    TArray<BYTE> Values;
+    const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
+    FDefaultsWriter Writer(Values);
+    Class->SerializeTaggedProperties(Writer, Class->Defaults.GetData(), Class->GetSuperClass());
+    return Values;
+}
+
+FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackages)
+{
+    guard(FClassSwap::FClassSwap);
+    TArray<UClass*> Classes;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        Classes.AddItem(static_cast<UClass*>(*It));
+    std::ranges::stable_sort(Classes, {}, &UClass::GetDepth);
+
+    TMap<UClass*, INT> Touched;
+    for (UClass* Class : Classes)
+    {
+        const UBOOL bIsMadeAnew = IsMadeAnew(Class, Packages);
+        if (!bIsMadeAnew && !Touched.Find(Class->GetSuperClass()))
+            continue;
+        Touched.Set(Class, 1);
+        if (bIsMadeAnew)
+            Places.Set(Class, INT(Entries.size()));
+        (bIsMadeAnew ? Entries : Below).push_back({Class, GetValues(Class), GetLayout(Class)});
+    }
+    SetAside();
+    unguard;
+}
+
+// The class stays where it is, empty but for what native code knows of it.
+static UClass* Empty(UClass* Class)
+{
+    UClass* Old = new (UObject::GetTransientPackage()) UClass(nullptr);
+    Class->SwapContents(Old);
+    Class->SuperField = Old->SuperField;
+    Class->FriendlyName = Old->FriendlyName;
+    Class->PropertiesSize = Old->PropertiesSize;
+    Class->ClassFlags = Old->ClassFlags;
+    Class->ClassWithin = Old->ClassWithin;
+    Class->ClassConfigName = Old->ClassConfigName;
+    Class->NativeSize = Old->NativeSize;
+    Class->ClassConstructor = Old->ClassConstructor;
+    Class->ClassStaticConstructor = Old->ClassStaticConstructor;
+    return Old;
+}
+
+// Nobody looks for that name.
+static void Hide(UObject* Object)
+{
+    Object->Rename(TEXT("-"));
+}
+
+void FClassSwap::SetAside()
+{
+    for (FObjectCursor It; It; ++It)
+        if (UClass* Owner = Cast<UClass>(It->GetOuter()); Owner && Places.Find(Owner))
+            OldMembers.Set(*It, It->GetFName());
+    for (const auto& Member : OldMembers)
+        Hide(Member.Key);
+    for (FEntry& Entry : Entries)
+    {
+        Entry.Old = Empty(Entry.Class);
+        Places.Set(Entry.Old, *Places.Find(Entry.Class));
+    }
+}
+
+void FClassSwap::PutBack()
+{
+    for (FObjectCursor It; It; ++It)
+        if (UClass* Owner = Cast<UClass>(It->GetOuter());
+            Owner && Places.Find(Owner) && !OldMembers.Find(*It))
+            Hide(*It);
+    for (const FEntry& Entry : Entries)
+        Entry.Class->SwapContents(Entry.Old);
+    for (const auto& Member : OldMembers)
+        Member.Key->Rename(*Member.Value);
+    FArchive Ar;
+    for (const FEntry& Entry : Below)
+        Entry.Class->Link(Ar, 0);
+}
+
+FClassSwap::~FClassSwap()
+{
+    if (!bKept)
+        PutBack();
+}
+
+// ---- The new ones ------------------------------------------------------------------------------------------
+
+void FClassSwap::BringDefaults(UClass* Class)
+{
+    const INT* Place = Places.Find(Class);
+    if (!Place)
+        return;
+    FDefaultsReader Reader(Entries[*Place].Values);
+    Class->SerializeTaggedProperties(Reader, Class->Defaults.GetData(), Class->GetSuperClass());
+}
+
+TArray<FCompilerMessage> FClassSwap::Compile()
+{
+    guard(FClassSwap::Compile);
+    TArray<FCompilerMessage> All;
+    for (UPackage* Package : Packages)
+    {
+        DeclareNativeClasses(Package);
+        TArray<FClassSource> Sources;
+        for (const FEntry& Entry : Entries)
+        {
+            if (Entry.Class->GetOuter() != Package)
+                continue;
+            if (Entry.Class->NativeSize) // texts may name textures that have to be loaded
+            {
+                Entry.Class->InitDefaults();
+                BringDefaults(Entry.Class);
+            }
+            if (const UTextBuffer* Text = Entry.Old->ScriptText)
+                Sources.AddItem({Entry.Class->GetName(), Text->Text, Entry.Class->GetFName()});
+        }
+        std::ranges::sort(Sources, {}, &FClassSource::File);
+        for (FCompilerMessage& Message :
+             CompileClasses(Package, Sources, {Packages.GetData(), size_t(Packages.Num())},
+                            [this](UClass* Class) { BringDefaults(Class); }))
+            All.AddItem(std::move(Message));
+        if (HasErrors(All))
+            break;
+    }
+    return All;
+    unguard;
+}
+
+// ---- What stays --------------------------------------------------------------------------------------------
+
+UBOOL FClassSwap::IsOld(const UObject* Object) const
+{
+    while (Object->GetOuter() && Object->GetOuter()->GetClass() != UClass::StaticClass())
+        Object = Object->GetOuter();
+    return OldMembers.Find(const_cast<UObject*>(Object)) != nullptr;
+}
+
+UObject* FClassSwap::FindSuccessor(UObject* Object) const
+{
+    UObject* Outer = Object->GetOuter();
+    const FName* Name = OldMembers.Find(Object);
+    if (!Name)
+        Outer = FindSuccessor(Outer); // it lay in a member
+    return Outer ? UObject::StaticFindObject(Object->GetClass(), Outer, Name ? **Name : Object->GetName(), 1)
+                 : nullptr;
+}
+
+// Lets somebody replace the references to old members.
+class FOldReferences final : public FArchive
+{
+public:
+    using FReplace = std::function<UObject*(UObject* Old)>;
+    FOldReferences(const FClassSwap& InSwap, FReplace InReplace) : Swap(InSwap), Replace(std::move(InReplace))
+    {
+    }
+
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Reference) override
+    {
+        UObject* Object = LoadReference(Reference);
+        if (Object && Swap.IsOld(Object))
+        {
+            Object = Replace(Object);
+            std::memcpy(static_cast<void*>(&Reference), &Object, sizeof(Object));
+        }
+        return *this;
+    }
+
+private:
+    const FClassSwap& Swap;
+    const FReplace Replace;
+};
+
+// Those in the members of classes that stay. Replace gets the member, too.
+void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UObject* Old)>& Replace)
+{
+    for (FObjectCursor It(UField::StaticClass()); It; ++It)
+    {
+        UField* Field = static_cast<UField*>(*It);
+        UClass* Owner = Field->GetOwnerClass();
+        if (!Owner || Places.Find(Owner) || Owner->GetOuter() == UObject::GetTransientPackage())
+            continue;
+        FOldReferences Ar(*this, [&](UObject* Old) { return Replace(Field, Old); });
+        if (Field != Owner)
+            Field->Serialize(Ar);
+        else
+            for (INT iCode = 0; iCode < Owner->Script.Num();)
+                Owner->SerializeExpr(iCode, Ar);
+    }
+}
+
+FClassSwap::FHindrance FClassSwap::FindHindrance()
+{
+    guard(FClassSwap::FindHindrance);
+    TMap<UClass*, UClass*> Changed; // and the class that the change came from
+    for (const FEntry& Entry : Entries)
+        if (GetLayout(Entry.Class) != Entry.Layout)
+            Changed.Set(Entry.Class, Entry.Class);
+    for (const FEntry& Entry : Below)
+        if (UClass* const* Cause = Changed.Find(Entry.Class->GetSuperClass()))
+        {
+            UClass* First = *Cause; // the map may move
+            Changed.Set(Entry.Class, First);
+        }
+    if (Changed.Num())
+        for (FObjectCursor It; It; ++It)
+            if (UClass* const* Cause = Changed.Find(It->GetClass()))
+                return {*Cause, *It};
+
+    FHindrance Hindrance;
+    ForEachReference(
+        [&](UObject* User, UObject* Old)
+        {
+            if (!FindSuccessor(Old))
+                Hindrance = {static_cast<UField*>(Old)->GetOwnerClass(), User};
+            return Old;
+        });
+    return Hindrance;
+    unguard;
+}
+
+// ---- Keeping -----------------------------------------------------------------------------------------------
+
+// Objects stay in their states, if there are such, but state code ends.
+void FClassSwap::MoveStateFrames()
+{
+    const auto Follow = [this](UObject* Object, UStruct* Node)
+    {
+        UObject* Found = IsOld(Node) ? FindSuccessor(Node) : Node;
+        return static_cast<UState*>(Found ? Found : Object->GetClass());
+    };
+    for (FObjectCursor It; It; ++It)
+    {
+        FStateFrame* Frame = It->GetStateFrame();
+        if (!Frame || !Frame->Node || !Places.Find(Frame->Node->GetOwnerClass()))
+            continue;
+        Frame->Continue(Follow(*It, Frame->Node), nullptr);
+        Frame->StateNode = Follow(*It, Frame->StateNode);
+    }
+}
+
+void FClassSwap::Keep()
+{
+    guard(FClassSwap::Keep);
+    bKept = 1;
+    ForEachReference([this](UObject*, UObject* Old) { return FindSuccessor(Old); });
+    MoveStateFrames();
+    FArchive Ar;
+    for (FEntry& Entry : Below)
+        if (Entry.Class->NativeSize)
+            Entry.Class->Link(Ar, 0);
+        else
+        {
+            Entry.Class->DropDefaults();
+            Entry.Class->Link(Ar, 1);
+            FDefaultsReader Reader(Entry.Values);
+            Entry.Class->LoadDefaults(Reader);
+        }
+    for (const FEntry& Entry : Entries)
+    {
+        UClass *Class = Entry.Class, *Old = Entry.Old;
+        Class->UniqueNameCounter = Old->UniqueNameCounter;
+        Class->FinishReload();
+        if (Class->ScriptText && Old->ScriptText) // where the user was in it
+        {
+            Class->ScriptText->Pos = Old->ScriptText->Pos;
+            Class->ScriptText->Top = Old->ScriptText->Top;
+        }
+        if (GetLayout(Class) == Entry.Layout)
+            FollowDefaults(Class, Old->Defaults, Old->PackageConfig, Places);
+    }
+    unguard;
+}
