@@ -1,0 +1,110 @@
+// What a right click offers, and what follows from it.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+namespace
+{
+class FContextMenuTest : public FEditorWindowsTest
+{
+protected:
+    // The rows of the menu that the back-end asks for; grey ones in brackets
+    static std::vector<std::string> Open(EEditorReport Report)
+    {
+        WWindow::SendCommand(GEditorFrame->hWnd, Report);
+        PumpMessages();
+        std::vector<std::string> Rows;
+        const QWidget* Menu = QApplication::activePopupWidget();
+        for (const QAction* Action : Menu ? Menu->actions() : QList<QAction*>())
+            if (!Action->isSeparator())
+                Rows.push_back(Action->isEnabled() ? Action->text().toStdString()
+                                                   : "(" + Action->text().toStdString() + ")");
+        return Rows;
+    }
+    static void Close()
+    {
+        while (QWidget* Menu = QApplication::activePopupWidget())
+            Menu->close();
+    }
+    static void Add(const TCHAR* Class)
+    {
+        GEditor->Exec(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
+        EXPECT_EQ(GEditor->LastError, TEXT(""));
+    }
+    static INT Count(const TCHAR* Class)
+    {
+        INT Result = 0;
+        for (const AActor* Actor : GEditor->EditLevel->Actors)
+            Result += Actor && FString(Actor->GetClass()->GetName()) == Class;
+        return Result;
+    }
+};
+} // namespace
+
+TEST_F(FContextMenuTest, RowsTellWhatIsSelected)
+{
+    Run(
+        []
+        {
+            Add(TEXT("Light"));
+            EXPECT_THAT(Open(REPORT_ActorMenu),
+                        testing::AllOf(Contains("Light &Properties (1 Selected)"),
+                                       Contains("Set as Light Defaults"), Contains("&Select All Light"),
+                                       Contains("&Edit Script")));
+            Close();
+
+            Add(TEXT("PlayerStart"));
+            GEditor->Exec(TEXT("ACTOR SELECT ALL"));
+            EXPECT_THAT(Open(REPORT_ActorMenu),
+                        testing::AllOf(Contains("Actor &Properties (2 Selected)"),
+                                       Contains("(Set as Actor Defaults)"), Contains("(&Edit Script)"),
+                                       Contains("(&Make Current)")));
+            Close();
+
+            GEditor->CurrentClass = nullptr;
+            GEditor->CurrentTexture = nullptr;
+            EXPECT_THAT(Open(REPORT_LevelMenu),
+                        ElementsAre("&Add Light here", "Favorites", "&Grid", "&Pivot", "&Level Properties"));
+            Close();
+            EXPECT_THAT(
+                Open(REPORT_SurfaceMenu),
+                testing::AllOf(Contains("Surface &Properties (0 Selected)\tF5"), Contains("Apply &Texture")));
+            Close();
+            GEditor->CurrentClass = ALight::StaticClass();
+            EXPECT_THAT(Open(REPORT_SurfaceMenu), Contains("&Add Light Here"));
+            Close();
+        });
+}
+
+// The sixth class takes the place of the one that was used least. Others are there after a change of map, too.
+TEST_F(FContextMenuTest, FavouritesOutliveTheirMap)
+{
+    Run(
+        []
+        {
+            const FUser User(*GEditorFrame);
+            for (const TCHAR* Class : {TEXT("Light"), TEXT("PlayerStart"), TEXT("PathNode"), TEXT("Keypoint"),
+                                       TEXT("Trigger"), TEXT("ZoneInfo")})
+            {
+                GEditor->CurrentClass = FindObject<UClass>(ANY_OUTER, Class);
+                ASSERT_TRUE(GEditor->CurrentClass) << appToUtf8(Class);
+                Open(REPORT_LevelMenu);
+                User.Choose(40075);
+                EXPECT_EQ(Count(Class), 1) << appToUtf8(Class);
+            }
+            GEditor->CurrentClass = nullptr;
+            GEditor->Exec(TEXT("MAP NEW"));
+            UObject::CollectGarbage(RF_Native);
+            Open(REPORT_LevelMenu);
+            User.Choose(40389);
+            Open(REPORT_SurfaceMenu);
+            User.Choose(40396);
+            EXPECT_EQ(Count(TEXT("ZoneInfo")), 1);
+            EXPECT_EQ(Count(TEXT("PlayerStart")), 1);
+        });
+}
