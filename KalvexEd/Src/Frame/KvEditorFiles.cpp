@@ -28,7 +28,16 @@ UBOOL CheckFileName(const FString& File)
 
 UBOOL SendFile(const TCHAR* Command, const FString& File)
 {
-    return CheckFileName(File) && SendToEditor(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"")));
+    if (!CheckFileName(File))
+        return 0;
+    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"")), *GLog);
+    const FString Error = GEditor->LastError;
+    if (!Error)
+        return 1;
+    FString Before, Behind;
+    const UBOOL bNamed = Error.Split(File, &Before, &Behind);
+    ShowError(bNamed ? *(Before + ToReadableFile(File) + Behind) : *Error);
+    return 0;
 }
 
 void RememberFolder(ELastDir Dir, const FString& File)
