@@ -5,6 +5,8 @@
 
 constexpr DWORD PACKAGE_FILE_TAG = 0x9E2A83C1;
 
+CORE_API FString GetPackageName(const TCHAR* Filename); // of the package that a file is named after
+
 // The size of a package's tables when one generation of it was saved.
 struct FGenerationInfo
 {
@@ -60,6 +62,7 @@ struct CORE_API FObjectImport
     ULinkerLoad* SourceLinker = nullptr;
     INT SourceIndex = INDEX_NONE; // among the exports of SourceLinker
     UBOOL IsForgotten = 0;        // was found once; is looked up again when it is next used
+    UBOOL IsMissing = 0;          // a package that nobody has
 
     FObjectImport() = default;
     explicit FObjectImport(UObject* InObject);
@@ -192,10 +195,13 @@ private:
     INT& GetBucket(FName ClassName, FName ClassPackage, FName ObjectName);
 
     // Imports
+    UBOOL FindInWholePackage(INT i);
     void FindSourceLinker(INT i);
     UBOOL FindInSource(INT i);
     UBOOL FindInMemory(INT i, UPackage* Package);
+    FString GetSourceName(INT i);
     void FailImport(INT i, const ANSICHAR* Error);
+    void MarkBroken(INT i);
 };
 
 // Writes a package file; made by SavePackage.

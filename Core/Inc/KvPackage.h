@@ -10,6 +10,9 @@ enum EPackageFlagBits : DWORD
     PKG_HasBrokenImports = 0x0008, // something that it refers to is missing
     PKG_Need = 0x8000,             // used by the network layer
     PKG_Edited = 0x10000,          // newer than its file
+    PKG_Whole = 0x20000,           // all that it has is loaded
+
+    PKG_InMemory = PKG_Edited | PKG_Whole, // with either of these nothing looks into its file any more
 };
 
 // A package file's objects lie inside one of these, and groups of them inside further ones. A top-level

@@ -26,24 +26,23 @@ void ULinkerLoad::Verify()
     unguard;
 }
 
-// What was changed in memory is newer than its file.
-static UObject* FindEdited(const ULinkerLoad& Linker, INT i)
+// Whether the import lies in a package whose file isn't looked into any more. What it has of that name is found then.
+UBOOL ULinkerLoad::FindInWholePackage(INT i)
 {
-    const FObjectImport& Import = Linker.ImportMap(i);
     INT Top = i;
-    FString Path = *Import.ObjectName;
-    while (Linker.ImportMap(Top).PackageIndex)
+    FString Path = *ImportMap(i).ObjectName;
+    while (ImportMap(Top).PackageIndex)
     {
-        Top = -1 - Linker.ImportMap(Top).PackageIndex;
-        Path = FString(*Linker.ImportMap(Top).ObjectName) + TEXT(".") + Path;
+        Top = -1 - ImportMap(Top).PackageIndex;
+        Path = FString(*ImportMap(Top).ObjectName) + TEXT(".") + Path;
     }
-    UPackage* Package = FindObject<UPackage>(nullptr, *Linker.ImportMap(Top).ObjectName);
-    if (!Package || !(Package->PackageFlags & PKG_Edited))
-        return nullptr;
-    if (Top == i)
-        return Package;
-    UClass* Class = FindObject<UClass>(ANY_OUTER, *Import.ClassName);
-    return Class ? UObject::StaticFindObject(Class, nullptr, *Path) : nullptr;
+    UPackage* Package = FindObject<UPackage>(nullptr, *ImportMap(Top).ObjectName);
+    if (!Package || !(Package->PackageFlags & PKG_InMemory))
+        return 0;
+    UClass* Class = FindObject<UClass>(ANY_OUTER, *ImportMap(i).ClassName);
+    ImportMap(i).XObject = Top == i ? Package : Class ? StaticFindObject(Class, nullptr, *Path) : nullptr;
+    GImportCount++;
+    return 1;
 }
 
 // Finding an import can add another one to ImportMap: no reference into it outlives such a call.
@@ -51,18 +50,18 @@ void ULinkerLoad::VerifyImport(INT i)
 {
     guard(ULinkerLoad::VerifyImport);
     const FObjectImport& Import = ImportMap(i);
-    if (Import.SourceIndex != INDEX_NONE || Import.ClassPackage == NAME_None ||
+    if (Import.SourceIndex != INDEX_NONE || Import.IsMissing || Import.ClassPackage == NAME_None ||
         Import.ClassName == NAME_None || Import.ObjectName == NAME_None)
         return;
-    if (UObject* Edited = FindEdited(*this, i))
+    if (!FindInWholePackage(i))
     {
-        ImportMap(i).XObject = Edited;
-        return;
+        FindSourceLinker(i);
+        if (!ImportMap(i).SourceLinker)
+            return; // its package doesn't exist for this program
+        if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
+            return;
     }
-    FindSourceLinker(i);
-    if (!ImportMap(i).SourceLinker)
-        return; // its package doesn't exist for this program
-    if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
+    if (ImportMap(i).XObject)
         return;
 
     INT Depth = 1, Top = -1 - ImportMap(i).PackageIndex;
@@ -87,10 +86,25 @@ void ULinkerLoad::VerifyImport(INT i)
     else if (!IsTolerated)
     {
         GLog->Logf(TEXT("Failed import: %s %s (file %s)"), *ImportMap(i).ClassName, *GetImportFullName(i),
-                   *ImportMap(i).SourceLinker->Filename);
+                   *GetSourceName(i));
         FailImport(i, "FailedImport");
     }
     unguard;
+}
+
+// A package's objects may have moved to another one as a whole.
+static ULinkerLoad* OpenPackage(FName Name, DWORD LoadFlags)
+{
+    try
+    {
+        return UObject::GetPackageLinker(UObject::CreatePackage(nullptr, *Name), nullptr, LoadFlags);
+    }
+    catch (const TCHAR*)
+    {
+        if (Name != NAME_KalvexI)
+            throw;
+        return OpenPackage(NAME_KalvexShare, LoadFlags);
+    }
 }
 
 // The reader of the package that the import lies in
@@ -106,25 +120,18 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
 
     const FName PackageName = ImportMap(i).ObjectName;
-    const auto Open = [](FName Name)
-    { return GetPackageLinker(CreatePackage(nullptr, *Name), nullptr, LOAD_ThrowText); };
-    ULinkerLoad* Linker = nullptr;
     try
     {
-        Linker = Open(PackageName);
+        ULinkerLoad* Linker = OpenPackage(PackageName, LOAD_ThrowText | (LoadFlags & LOAD_Tolerant));
+        ImportMap(i).SourceLinker = Linker;
     }
     catch (const TCHAR*)
     {
-        if (LoadFlags & LOAD_Tolerant)
-        {
-            GLog->Logf(NAME_Warning, TEXT("Package %s is missing"), *PackageName);
-            return;
-        }
-        if (PackageName != NAME_KalvexI)
+        if (!(LoadFlags & LOAD_Tolerant))
             throw;
-        Linker = Open(NAME_KalvexShare);
+        ImportMap(i).IsMissing = 1;
+        MarkBroken(i);
     }
-    ImportMap(i).SourceLinker = Linker;
 }
 
 // Among the exports of that package. Returns whether the search is over.
@@ -200,13 +207,24 @@ UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
     return 0;
 }
 
+// Where the import was looked for
+FString ULinkerLoad::GetSourceName(INT i)
+{
+    const ULinkerLoad* Source = ImportMap(i).SourceLinker;
+    return Source ? Source->Filename : FString(TEXT("none"));
+}
+
 void ULinkerLoad::FailImport(INT i, const ANSICHAR* Error)
 {
-    const FObjectImport& Import = ImportMap(i);
     if (!(LoadFlags & LOAD_Tolerant))
-        appThrowf(LocalizeError(Error, TEXT("Core")), *Import.ClassName, *GetImportFullName(i));
+        appThrowf(LocalizeError(Error, TEXT("Core")), *ImportMap(i).ClassName, *GetImportFullName(i));
+    MarkBroken(i);
+}
+
+void ULinkerLoad::MarkBroken(INT i)
+{
     if (UPackage* Package = Cast<UPackage>(LinkerRoot))
         Package->PackageFlags |= PKG_HasBrokenImports;
-    GLog->Logf(TEXT("Broken import: %s %s (file %s)"), *Import.ClassName, *GetImportFullName(i),
-               *Import.SourceLinker->Filename);
+    GLog->Logf(TEXT("Broken import: %s %s (file %s)"), *ImportMap(i).ClassName, *GetImportFullName(i),
+               *GetSourceName(i));
 }

@@ -81,8 +81,8 @@ void ULinkerLoad::ReadSummary()
     unguard;
 
     if (UPackage* Package = Cast<UPackage>(LinkerRoot))
-        Package->PackageFlags =
-            (Summary.PackageFlags & ~PKG_Downloaded) | (appIsDownloaded(*Filename) ? PKG_Downloaded : 0);
+        Package->PackageFlags = (Summary.PackageFlags & ~(PKG_Downloaded | PKG_InMemory)) |
+                                (appIsDownloaded(*Filename) ? PKG_Downloaded : 0);
 }
 
 // Every entry takes at least MinSize bytes of the file.

@@ -12,7 +12,7 @@ ULinkerSave::ULinkerSave(UObject* InParent, const TCHAR* InFilename) : ULinker(I
     const UPackage* Package = Cast<UPackage>(LinkerRoot);
     Summary.Tag = PACKAGE_FILE_TAG;
     Summary.SetFileVersions(PACKAGE_FILE_VERSION, PACKAGE_LICENSEE_VERSION);
-    Summary.PackageFlags = Package ? Package->PackageFlags & ~(PKG_Downloaded | PKG_Edited) : 0;
+    Summary.PackageFlags = Package ? Package->PackageFlags & ~(PKG_Downloaded | PKG_InMemory) : 0;
     ArIsSaving = ArIsPersistent = 1;
     ArForEdit = GIsEditor;
     ObjectRefs.AddZeroed(GObjObjects.Num());

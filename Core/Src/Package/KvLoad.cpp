@@ -3,8 +3,8 @@
 #include <compare>
 #include <map>
 #include <optional>
+#include "Core.h"
 #include "KvCoreNet.h"
-#include "KvPackageFile.h"
 
 // ---- Errors ------------------------------------------------------------------------------------------------
 
@@ -83,6 +83,12 @@ static UBOOL LocatePackage(const UObject* Package, DWORD LoadFlags, FGuid* Compa
     return 0;
 }
 
+static UBOOL IsInMemory(const UObject* Object)
+{
+    const UPackage* Package = Cast<UPackage>(Object);
+    return Package && (Package->PackageFlags & PKG_InMemory);
+}
+
 ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                        UPackageMap* Sandbox, FGuid* CompatibleGuid)
 {
@@ -97,7 +103,8 @@ ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, 
             LocateFile(Filename, CompatibleGuid, InOuter, Path);
             Result = FindLoader(InOuter);
         }
-        else if (!Result && !LocatePackage(InOuter, LoadFlags, CompatibleGuid, Path))
+        if (!Result &&
+            (IsInMemory(InOuter) || (!Path[0] && !LocatePackage(InOuter, LoadFlags, CompatibleGuid, Path))))
             return nullptr;
         if (!Result)
             Result = new (GObjTransientPkg) ULinkerLoad(InOuter, Path, LoadFlags);
@@ -241,7 +248,9 @@ UObject* UObject::LoadPackage(UObject* InOuter, const TCHAR* Filename, DWORD Loa
             GetPackageLinker(InOuter, Filename ? Filename : InOuter->GetName(), LoadFlags | LOAD_ThrowText);
         if (Linker && !(LoadFlags & LOAD_CheckOnly))
             Linker->LoadAllObjects();
-        UObject* Result = Linker ? Linker->LinkerRoot : nullptr;
+        UObject* Result = Linker    ? Linker->LinkerRoot
+                          : InOuter ? InOuter
+                                    : FindObject<UPackage>(nullptr, *GetPackageName(Filename));
         EndLoad();
         return Result;
     }

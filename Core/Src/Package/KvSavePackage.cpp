@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <memory>
-#include "KvPackageFile.h"
+#include "Core.h"
 
 static constexpr DWORD SaveMarks = RF_ImportMark | RF_ExportMark | RF_ContextFlags;
 

@@ -60,3 +60,7 @@ private:
     };
     FChunk FindChunk(BYTE* Start, const ANSICHAR* Id) const;
 };
+
+// Writes the first 44 bytes of an image whose rest are 16-bit samples.
+ENGINE_API void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate);
+constexpr INT WAVE_HEADER_BYTES = 44;

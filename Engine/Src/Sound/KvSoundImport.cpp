@@ -38,22 +38,6 @@ static long TellBytes(void* Source)
     return long(Bytes.Place - Bytes.Start);
 }
 
-static void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate)
-{
-    FByteArrayWriter Ar(Image);
-    DWORD RiffSize = Image.Num() - 8, FormatSize = 16, ByteRate = Rate * Channels * 2,
-          DataSize = Image.Num() - 44;
-    _WORD FormatTag = 1, ChannelCount = _WORD(Channels), BlockAlign = _WORD(Channels * 2), Bits = 16;
-    const auto Put = [&](const ANSICHAR* Id) { Ar.Serialize(const_cast<ANSICHAR*>(Id), 4); };
-    Put("RIFF");
-    Ar << RiffSize;
-    Put("WAVE");
-    Put("fmt ");
-    Ar << FormatSize << FormatTag << ChannelCount << Rate << ByteRate << BlockAlign << Bits;
-    Put("data");
-    Ar << DataSize;
-}
-
 // Makes a WAVE image of 16-bit samples.
 static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
 {
@@ -63,7 +47,7 @@ static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
     if (ov_open_callbacks(&Bytes, &File, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
         appThrowf(TEXT("It is no Ogg Vorbis file"));
     const INT Channels = ov_info(&File, -1)->channels, Rate = INT(ov_info(&File, -1)->rate);
-    TArray<BYTE> Image(44);
+    TArray<BYTE> Image(WAVE_HEADER_BYTES);
     const TCHAR* Error = nullptr;
     for (;;)
     {

@@ -225,3 +225,21 @@ DWORD FWaveModInfo::GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWi
     return Largest;
     unguard;
 }
+
+// ---- Writing -----------------------------------------------------------------------------------------------
+
+void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate)
+{
+    FByteArrayWriter Ar(Image);
+    DWORD RiffSize = Image.Num() - 8, FormatSize = 16, ByteRate = Rate * Channels * 2,
+          DataSize = Image.Num() - WAVE_HEADER_BYTES;
+    _WORD FormatTag = 1, ChannelCount = _WORD(Channels), BlockAlign = _WORD(Channels * 2), Bits = 16;
+    const auto Put = [&](const ANSICHAR* Id) { Ar.Serialize(const_cast<ANSICHAR*>(Id), 4); };
+    Put("RIFF");
+    Ar << RiffSize;
+    Put("WAVE");
+    Put("fmt ");
+    Ar << FormatSize << FormatTag << ChannelCount << Rate << ByteRate << BlockAlign << Bits;
+    Put("data");
+    Ar << DataSize;
+}

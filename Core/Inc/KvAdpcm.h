@@ -4,7 +4,7 @@
 
 // Decodes 4-bit ADPCM data: blocks of 15 bytes, a header and 28 samples each. A pass delivers a number of
 // samples that need not fill its last block; the prediction carries on into the next pass.
-struct FAdpcmDecoder
+struct CORE_API FAdpcmDecoder
 {
     static constexpr INT BlockBytes = 15;
     static constexpr INT BlockSamples = 28;

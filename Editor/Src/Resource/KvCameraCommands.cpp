@@ -1,0 +1,54 @@
+// CAMERA UPDATE, CAMERA CLOSE: views of browsers.
+
+#include "../Command/KvEditorCommand.h"
+#include "KvResources.h"
+#include "KvTextureSheet.h"
+#include "Mesh/KvMesh.h"
+
+static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
+{
+    FString Value;
+    Parse(Parms, Key, Value);
+    return Value;
+}
+
+static UViewport* GetView(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME="));
+    for (UViewport* Viewport : Editor.Client ? Editor.Client->Viewports : TArray<UViewport*>())
+        if (Name == Viewport->GetName() && Viewport->Actor)
+            return Viewport;
+    appThrowf(TEXT("There is no view %s"), *Name);
+}
+
+static void UpdateCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    UViewport* Viewport = GetView(Editor, Parms);
+    if (FString Name; Parse(Parms, TEXT("MESH="), Name))
+    {
+        UMesh* Mesh = FindResource<UMesh>(Editor, Name);
+        if (!Mesh)
+            appThrowf(TEXT("There is no mesh %s"), *Name);
+        Viewport->ShownObject = Mesh;
+    }
+    APlayerPawn* Camera = Viewport->Actor;
+    Parse(Parms, TEXT("FLAGS="), Camera->ShowFlags);
+    Parse(Parms, TEXT("REN="), Camera->RendMap);
+    Parse(Parms, TEXT("MISC1="), Camera->ViewMisc1);
+    Parse(Parms, TEXT("MISC2="), Camera->ViewMisc2);
+    if (Camera->RendMap == VIEW_TextureSheet)
+        Editor.Sheets->Update(Viewport, Editor.Packages->Find(GetValue(Parms, TEXT("PACKAGE="))),
+                              GetValue(Parms, TEXT("GROUP=")), GetValue(Parms, TEXT("NAMEFILTER=")));
+    Viewport->RequestRepaint(1);
+}
+
+static void CloseCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.Sheets->Close(GetValue(Parms, TEXT("NAME=")));
+}
+
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("CAMERA UPDATE"), UpdateCamera, 0, nullptr},
+    {TEXT("CAMERA CLOSE"), CloseCamera, 0, nullptr},
+};
+static const FEditorTables Tables(Commands);

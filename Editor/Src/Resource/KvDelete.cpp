@@ -1,0 +1,168 @@
+// Deleting objects of packages: only what nobody needs goes.
+
+#include "../Command/KvEditorCommand.h"
+#include "KvResources.h"
+#include "KvTextureSheet.h"
+
+// ---- Who leads to it ---------------------------------------------------------------------------------------
+
+// Follows references, and notes which objects lead to one, or to what lies inside it.
+class FUserSearch final : public FArchiveWalk
+{
+public:
+    explicit FUserSearch(const UObject* InTarget) : Target(InTarget)
+    {
+        Seen.AddZeroed(UObject::GObjObjects.Num());
+    }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Reference) override
+    {
+        UObject* Object = LoadReference(Reference);
+        if (!Object)
+            return *this;
+        if (Object == Target || Object->IsIn(Target))
+            Users.AddUnique(Context);
+        else if (!std::exchange(Seen(Object->GetIndex()), 1))
+            Enter(Object);
+        return *this;
+    }
+
+    TArray<UObject*> Users; // null: a root
+
+private:
+    const UObject* Target;
+    TArray<BYTE> Seen;
+};
+
+// What the editor and its views show doesn't count: they let go.
+static TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
+{
+    const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
+    FUserSearch Search(Object);
+    UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
+    TArray<UObject*> Users;
+    for (UObject* User : Search.Users)
+        if (User && User != &Editor && !User->IsA(UViewport::StaticClass()))
+            Users.AddItem(User);
+    return Users;
+}
+
+static UBOOL IsInUndo(UEditorEngine& Editor, const UObject* Object)
+{
+    FUserSearch Search(Object);
+    Editor.UndoTracker->Serialize(Search);
+    return Search.Users.Num() > 0;
+}
+
+// ---- In words ----------------------------------------------------------------------------------------------
+
+static const ABrush* FindBrush(ULevel* Level, const UObject* Shape)
+{
+    for (const AActor* Actor : Level->Actors)
+        if (const ABrush* Brush = Cast<ABrush>(Actor);
+            Brush && Brush->Brush && (Brush->Brush == Shape || Brush->Brush->Polys == Shape))
+            return Brush;
+    return nullptr;
+}
+
+static FString Describe(ULevel* Level, const UObject* User)
+{
+    const ABrush* Brush = Level ? FindBrush(Level, User) : nullptr;
+    if (Brush && Brush == Level->Brush())
+        return TEXT("the builder brush");
+    if (Level && (User == Level->Model || (Brush && Brush->IsStaticBrush())))
+        return TEXT("surfaces of the level");
+    if (Brush || User->IsA(AActor::StaticClass()))
+        return (Brush ? Brush : User)->GetName();
+    for (const UObject* Outer = User; Outer; Outer = Outer->GetOuter())
+        if (Outer->IsA(UClass::StaticClass()))
+            return Outer->GetFullName();
+    return User->GetFullName();
+}
+
+static FString Describe(ULevel* Level, const TArray<UObject*>& Users)
+{
+    static constexpr INT MaxNames = 5;
+    TArray<FString> Names;
+    for (const UObject* User : Users)
+        Names.AddUnique(Describe(Level, User));
+    FString Result;
+    for (INT i = 0; i < Min(Names.Num(), MaxNames); i++)
+        Result += (i ? FString(TEXT(", ")) : FString()) + Names(i);
+    return Names.Num() > MaxNames ? Result + TEXT(" and others") : Result;
+}
+
+// ---- Deleting ----------------------------------------------------------------------------------------------
+
+static void LetGo(UEditorEngine& Editor, UObject* Object)
+{
+    Editor.Windows->ForgetObject(Object);
+    if (Editor.Client)
+        for (UViewport* Viewport : Editor.Client->Viewports)
+            if (Viewport->ShownObject == Object)
+                Viewport->ShownObject = nullptr;
+    Editor.Sheets->Forget(Cast<UTexture>(Object));
+    if (Editor.CurrentClass == Object)
+        Editor.CurrentClass = nullptr;
+    if (Editor.CurrentTexture == Object)
+    {
+        Editor.CurrentTexture = nullptr;
+        Editor.Windows->Report(REPORT_Texture);
+    }
+    if (IsInUndo(Editor, Object))
+    {
+        Editor.UndoTracker->Forget(Editor.EditLevel, Editor.UndoTracker->IsChanged());
+        GLog->Logf(TEXT("Undo begins anew: it led to %s"), Object->GetFullName());
+    }
+}
+
+static void Delete(UEditorEngine& Editor, UObject* Object)
+{
+    if (Object->GetFlags() & RF_Native)
+        appThrowf(TEXT("%s is native code"), Object->GetFullName());
+    UObject::CollectGarbage(RF_Native | RF_KeepUnref); // what is gone already is no user
+    const TArray<UObject*> Users = FindUsers(Editor, Object);
+    if (Users.Num())
+        appThrowf(TEXT("%s is used by %s"), Object->GetName(), *Describe(Editor.EditLevel, Users));
+    Editor.NotePackageChange(GetTopPackage(Object));
+    LetGo(Editor, Object);
+    for (FObjectCursor It; It; ++It)
+        if (*It == Object || It->IsIn(Object))
+            It->ClearFlags(RF_Public | RF_KeepUnref);
+    UObject::CollectGarbage(RF_Native | RF_KeepUnref);
+    Editor.RedrawViews();
+}
+
+// A plain name means what lies in no group, or the current texture. Else there must be one alone.
+static UObject* FindOne(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
+                        const UPackage* Package)
+{
+    const TArray<UObject*> Found = FindResources(Editor, Class, Name, Package);
+    if (!Found.Num())
+        appThrowf(TEXT("There is no %s %s"), Class->GetName(), *Name);
+    const UBOOL IsExact = Package && Name == Found(0)->GetPathName(GetTopPackage(Found(0)));
+    if (Found.Num() > 1 && !IsExact && Found(0) != Editor.CurrentTexture)
+        appThrowf(TEXT("Several have the name %s"), *Name);
+    return Found(0);
+}
+
+static FString AnswerDelete(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    try
+    {
+        FString ClassName, PackageName, Name;
+        Parse(Parms, TEXT("CLASS="), ClassName);
+        Parse(Parms, TEXT("OBJECT="), Name);
+        const UPackage* Package =
+            Parse(Parms, TEXT("PACKAGE="), PackageName) ? Editor.Packages->Get(PackageName) : nullptr;
+        Delete(Editor, FindOne(Editor, FindResourceClass(ClassName), Name, Package));
+        return FString();
+    }
+    catch (const TCHAR* Reason)
+    {
+        return Reason;
+    }
+}
+
+static constexpr FEditorQuery Queries[] = {{TEXT("OBJ"), TEXT("DELETE"), AnswerDelete}};
+static const FEditorTables Tables({}, Queries);

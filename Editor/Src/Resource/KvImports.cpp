@@ -1,0 +1,140 @@
+// Making textures, sounds and songs, from files or new, and writing them to files.
+
+#include "../Command/KvEditorCommand.h"
+#include "KvComplaints.h"
+#include "KvResources.h"
+#include "Texture/KvTexture.h"
+#include "World/KvPoly.h"
+
+static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
+{
+    FString Value;
+    Parse(Parms, Key, Value);
+    return Value;
+}
+
+// ---- Places ------------------------------------------------------------------------------------------------
+
+static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
+
+// The package or group where NAME= can be made
+static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME=")), Group = GetValue(Parms, TEXT("GROUP="));
+    FOpenPackages::CheckName(Name);
+    UPackage* Place = Editor.Packages->FindOrMake(GetValue(Parms, TEXT("PACKAGE=")));
+    if (Group)
+        Place = Editor.Packages->FindOrMakeGroup(Place, Group);
+    FOpenPackages::CheckNameIsFree(Name, Place);
+    return Place;
+}
+
+template<class T>
+static T* Import(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    const FString File = GetValue(Parms, TEXT("FILE="));
+    if (!appFileExists(*File))
+        appThrowf(TEXT("There is no file %s"), *File);
+    UPackage* Place = GetPlace(Editor, Parms);
+    FComplaints Complaints;
+    UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Place, *GetValue(Parms, TEXT("NAME=")),
+                                                   NewFlags, *File, nullptr, nullptr, nullptr, &Complaints);
+    if (!Object)
+        appThrowf(TEXT("%s can't be imported: %s"), *File, *Complaints.First);
+    Editor.NotePackageChange(Place);
+    return static_cast<T*>(Object);
+}
+
+// ---- Textures ----------------------------------------------------------------------------------------------
+
+static void SelectTexture(UEditorEngine& Editor, UTexture* Texture)
+{
+    Editor.CurrentTexture = Texture;
+    Editor.Windows->Report(REPORT_Texture);
+}
+
+static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    DWORD PolyFlags = 0;
+    UBOOL bMips = 0;
+    Parse(Parms, TEXT("FLAGS="), PolyFlags);
+    ParseUBOOL(Parms, TEXT("MIPS="), bMips);
+    UTexture* Texture = Import<UTexture>(Editor, Parms);
+    Texture->PolyFlags |= PolyFlags & PF_Masked; // smaller levels leave out what is clear
+    if (bMips)
+        Texture->CreateMips(1, 1);
+    Texture->bContentChanged = 1;
+}
+
+static INT GetSide(const TCHAR* Parms, const TCHAR* Key)
+{
+    INT Size = 0;
+    Parse(Parms, Key, Size);
+    if (Size < 1 || Size > 1 << MAX_TEXTURE_BITS || (Size & (Size - 1)))
+        appThrowf(TEXT("%s%i is no side of a texture: powers of two up to %i are"), Key, Size,
+                  1 << MAX_TEXTURE_BITS);
+    return Size;
+}
+
+static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    UClass* Class = FindResourceClass(GetValue(Parms, TEXT("CLASS=")));
+    if (!Class->IsChildOf(UTexture::StaticClass()) || (Class->ClassFlags & CLASS_Abstract))
+        appThrowf(TEXT("No textures can be made of %s"), Class->GetFullName());
+    const INT USize = GetSide(Parms, TEXT("USIZE=")), VSize = GetSide(Parms, TEXT("VSIZE="));
+    UPackage* Place = GetPlace(Editor, Parms);
+    UTexture* Texture = static_cast<UTexture*>(
+        UObject::StaticConstructObject(Class, Place, *GetValue(Parms, TEXT("NAME=")), NewFlags));
+    Texture->Init(USize, VSize);
+    Texture->PostLoad();
+    Texture->bContentChanged = 1;
+    Editor.NotePackageChange(Place);
+    SelectTexture(Editor, Texture);
+}
+
+// The compressed levels would go on to show the old picture.
+static void ClearTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME="));
+    UTexture* Texture = FindResource<UTexture>(Editor, Name);
+    if (!Texture)
+        appThrowf(TEXT("There is no texture %s"), *Name);
+    Editor.NotePackageChange(GetTopPackage(Texture));
+    Texture->Clear(TCLEAR_Bitmap);
+    Texture->CompressedMips.Empty();
+    Texture->bHasCompressed = 0;
+    Texture->bContentChanged = 1;
+    Editor.RedrawViews();
+}
+
+// ---- Sounds and songs --------------------------------------------------------------------------------------
+
+static void ImportSound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Import<USound>(Editor, Parms);
+}
+
+// ---- Files -------------------------------------------------------------------------------------------------
+
+static void Export(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME=")), File = GetValue(Parms, TEXT("FILE="));
+    const UClass* Class = FindResourceClass(GetValue(Parms, TEXT("TYPE=")));
+    FString PackageName;
+    const UPackage* Package =
+        Parse(Parms, TEXT("PACKAGE="), PackageName) ? Editor.Packages->Get(PackageName) : nullptr;
+    const TArray<UObject*> Found = FindResources(Editor, Class, Name, Package);
+    if (!Found.Num())
+        appThrowf(TEXT("There is no %s %s"), Class->GetName(), *Name);
+    if (!UExporter::ExportToFile(Found(0), nullptr, *File))
+        appThrowf(TEXT("%s can't be written to %s"), Found(0)->GetFullName(), *File);
+}
+
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("TEXTURE IMPORT"), ImportTexture, 0, nullptr},
+    {TEXT("TEXTURE NEW"), MakeTexture, 0, nullptr},
+    {TEXT("TEXTURE CLEAR"), ClearTexture, 0, nullptr},
+    {TEXT("AUDIO IMPORT"), ImportSound, 0, nullptr},
+    {TEXT("OBJ EXPORT"), Export, 0, nullptr},
+};
+static const FEditorTables Tables(Commands);

@@ -1,0 +1,367 @@
+#include "KvOpenPackages.h"
+
+#include <filesystem>
+#include "KvLinker.h"
+
+UPackage* GetTopPackage(const UObject* Object)
+{
+    while (Object->GetOuter())
+        Object = Object->GetOuter();
+    return Cast<UPackage>(const_cast<UObject*>(Object));
+}
+
+// ---- Files -------------------------------------------------------------------------------------------------
+
+static ULinkerLoad* FindReader(const UPackage* Package)
+{
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        if (UObject::GetLoader(i)->LinkerRoot == Package)
+            return UObject::GetLoader(i);
+    return nullptr;
+}
+
+static UBOOL HoldsLevel(ULinkerLoad* Reader)
+{
+    return Reader->FindExportIndex(TEXT("Level"), TEXT("Engine"), TEXT("MyLevel"), 0) != INDEX_NONE;
+}
+
+static UBOOL IsSameFile(const FString& A, const FString& B)
+{
+    std::error_code Error;
+    return std::filesystem::equivalent(appToHostPath(*A), appToHostPath(*B), Error);
+}
+
+// The file that whoever needs the package gets; empty if there is none
+static FString FindFile(const FString& Name)
+{
+    TCHAR Path[256];
+    return appFindPackageFile(*Name, nullptr, Path) ? FString(Path) : FString();
+}
+
+// The folder that packages with this ending are looked for in
+static FString GetFolder(const FString& Ending)
+{
+    FString Folder, Rest;
+    for (const FString& Path : GSys->Paths)
+        if (Path.Split(TEXT("*."), &Folder, &Rest) && Rest == Ending)
+            return Folder;
+    return FString();
+}
+
+// What a package holds decides about its file. The first kind found counts.
+static FString GetEnding(const UPackage* Package)
+{
+    static const struct
+    {
+        UClass* Class;
+        const TCHAR* Ending;
+    } Kinds[] = {{UClass::StaticClass(), TEXT("kv")},
+                 {UTexture::StaticClass(), TEXT("kvtx")},
+                 {USound::StaticClass(), TEXT("kvax")},
+                 {UMusic::StaticClass(), TEXT("kvmx")}};
+    for (const auto& Kind : Kinds)
+        for (FObjectCursor It(Kind.Class); It; ++It)
+            if (It->IsIn(Package))
+                return Kind.Ending;
+    return TEXT("kv");
+}
+
+FString FOpenPackages::GetFile(const UPackage* Package) const
+{
+    if (const ULinkerLoad* Reader = FindReader(Package))
+        return Reader->Filename;
+    if (const FString* Known = Files.Find(Package->GetName()))
+        return *Known;
+    return Package->PackageFlags & PKG_InMemory ? FString() : FindFile(Package->GetName());
+}
+
+// Others may have opened a file that stands elsewhere.
+UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
+{
+    return IsSameFile(GetFile(Package), FindFile(Package->GetName()));
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------
+
+// Lists of names are split at these characters.
+void FOpenPackages::CheckName(const FString& Name)
+{
+    if (!Name || Name == TEXT("None"))
+        appThrowf(TEXT("A name is missing"));
+    if (Name.Len() >= NAME_SIZE)
+        appThrowf(TEXT("%s... is too long for a name"), *Name.Left(32));
+    for (const TCHAR* Character = *Name; *Character; Character++)
+        if (*Character <= ' ' || appStrchr(TEXT(".,\"'\\/:"), *Character))
+            appThrowf(TEXT("The name %s has a blank or one of . , \" ' \\ / : in it"), *Name);
+}
+
+void FOpenPackages::CheckNameIsFree(const FString& Name, UObject* Outer)
+{
+    CheckName(Name);
+    if (const UObject* Other = UObject::StaticFindObject(UObject::StaticClass(), Outer, *Name))
+        appThrowf(TEXT("%s has that name already"), Other->GetFullName());
+}
+
+// Packages are found by name alone, whatever their endings, and have the code module of their name.
+static void CheckNoFileHasName(const FString& Name, const FString& Except = FString())
+{
+    TArray<FString> Places = GSys->Paths;
+    Places.AddItem(FString(appBaseDir()) + TEXT("*") + DLLEXT);
+    for (const FString& Place : Places)
+    {
+        FString Folder, Ending;
+        Place.Split(TEXT("*"), &Folder, &Ending);
+        const FString File = Folder + Name + Ending;
+        if (appFileExists(*File) && !IsSameFile(File, Except))
+            appThrowf(TEXT("The name %s is taken by %s"), *Name, *File);
+    }
+}
+
+UBOOL FOpenPackages::IsOpenMap(const UObject* Package) const
+{
+    return Editor.EditLevel && Editor.EditLevel->IsIn(Package);
+}
+
+static UBOOL HoldsAnything(const UPackage* Package)
+{
+    for (FObjectCursor It; It; ++It)
+        if (It->GetClass() != UPackage::StaticClass() && It->IsIn(Package))
+            return 1;
+    return 0;
+}
+
+UPackage* FOpenPackages::Find(const FString& Name)
+{
+    UPackage* Package = Name ? FindObject<UPackage>(nullptr, *Name) : nullptr;
+    if (!Package || Package == UObject::GetTransientPackage() || IsOpenMap(Package))
+        return nullptr;
+    LoadWhole(Package);
+    return Package;
+}
+
+UPackage* FOpenPackages::Get(const FString& Name)
+{
+    UPackage* Package = Find(Name);
+    if (!Package)
+        appThrowf(TEXT("There is no package %s"), *Name);
+    return Package;
+}
+
+UPackage* FOpenPackages::FindOrMake(const FString& Name)
+{
+    CheckName(Name);
+    const UPackage* Known = FindObject<UPackage>(nullptr, *Name);
+    if (Known && IsOpenMap(Known))
+        appThrowf(TEXT("%s is the name of the open map"), *Name);
+    if (Known && (HoldsAnything(Known) || Files.Find(Name)))
+        return Find(Name);
+    CheckNoFileHasName(Name);
+    UPackage* Package = UObject::CreatePackage(nullptr, *Name);
+    Package->PackageFlags |= PKG_Whole;
+    return Package;
+}
+
+UPackage* FOpenPackages::FindOrMakeGroup(UPackage* Package, const FString& Name)
+{
+    if (UPackage* Group = FindObject<UPackage>(Package, *Name))
+        return Group;
+    CheckNameIsFree(Name, Package);
+    return UObject::CreatePackage(Package, *Name);
+}
+
+// ---- Opening -----------------------------------------------------------------------------------------------
+
+void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
+{
+    guard(FOpenPackages::Open);
+    const FString File = FindFile(Name), PackageName = GetPackageName(*File);
+    if (!File)
+        appThrowf(TEXT("There is no file %s"), *Name);
+    CheckName(PackageName);
+    const UPackage* Known = FindObject<UPackage>(nullptr, *PackageName);
+    if (Known && IsOpenMap(Known))
+        appThrowf(TEXT("%s has the name of the open map"), *File);
+    const FString KnownFile = Known ? GetFile(Known) : FString();
+    if (Known && (Known->PackageFlags & PKG_InMemory) && IsSameFile(KnownFile, File))
+        return Ar.Logf(TEXT("%s is open already: what is in memory stays"), *PackageName);
+    if (KnownFile && !IsSameFile(KnownFile, File))
+        appThrowf(TEXT("Another package %s is open, which came from %s"), *PackageName, *KnownFile);
+    if (Known && !KnownFile && HoldsAnything(Known))
+        appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
+    CheckNoFileHasName(PackageName, File);
+
+    UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
+    if (HoldsLevel(FindReader(static_cast<UPackage*>(Package))))
+    {
+        UObject::ResetLoaders(Package, 0, 0);
+        appThrowf(TEXT("%s is a map"), *File);
+    }
+    LoadWhole(static_cast<UPackage*>(Package));
+    unguardf((TEXT("(%s)"), *Name));
+}
+
+// Records of exports that were deleted stay empty.
+static FString FindMissing(ULinkerLoad* Reader)
+{
+    for (INT i = 0; i < Reader->ExportMap.Num(); i++)
+        if (!Reader->ExportMap(i)._Object && Reader->ExportMap(i).ObjectName != NAME_None)
+            return Reader->GetExportFullName(i);
+    return FString();
+}
+
+void FOpenPackages::LoadWhole(UPackage* Package)
+{
+    guard(FOpenPackages::LoadWhole);
+    if (Package->PackageFlags & PKG_Whole)
+        return;
+    if (const FString File = GetFile(Package); File)
+    {
+        const DWORD WasEdited = Package->PackageFlags & PKG_Edited;
+        UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant);
+        Package->PackageFlags |= WasEdited;
+        if (ULinkerLoad* Reader = FindReader(Package))
+            if (const FString Missing = FindMissing(Reader); Missing)
+                appThrowf(TEXT("%s has something that can't be loaded: %s"), *File, *Missing);
+    }
+    Package->PackageFlags |= PKG_Whole;
+    unguardf((TEXT("(%s)"), Package->GetName()));
+}
+
+void FOpenPackages::LoadAll()
+{
+    guard(FOpenPackages::LoadAll);
+    TArray<UPackage*> Packages;
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        if (ULinkerLoad* Reader = UObject::GetLoader(i); !HoldsLevel(Reader))
+            if (UPackage* Package = Cast<UPackage>(Reader->LinkerRoot); Package && !IsOpenMap(Package))
+                Packages.AddItem(Package);
+    for (UPackage* Package : Packages)
+    {
+        try
+        {
+            LoadWhole(Package);
+        }
+        catch (const TCHAR* Error)
+        {
+            GLog->Log(NAME_Warning, Error);
+        }
+    }
+    unguard;
+}
+
+// Script's members lie in their classes, textures and sounds in the package or a group. Groups and palettes go with the
+// last object that needs them.
+void FOpenPackages::Serialize(FArchive& Ar)
+{
+    for (FObjectCursor It; It; ++It)
+    {
+        UObject* Object = *It;
+        if ((Object->GetFlags() & RF_Public) && Object->GetOuter() &&
+            Object->GetOuter()->IsA(UPackage::StaticClass()) && !Object->IsA(UPalette::StaticClass()) &&
+            !Object->IsA(UPackage::StaticClass()) && (GetTopPackage(Object)->PackageFlags & PKG_InMemory))
+            Ar << Object;
+    }
+}
+
+// ---- Saving ------------------------------------------------------------------------------------------------
+
+// The file of an open package is not to be replaced by another's content, nor may a file take another one's name.
+void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) const
+{
+    const FString Name = GetPackageName(*File);
+    CheckName(Name);
+    const UPackage* Other = FindObject<UPackage>(nullptr, *Name);
+    if (Other && Other != Package && (IsOpenMap(Other) || HoldsAnything(Other)))
+        appThrowf(TEXT("%s is the file of a package that is open"), *File);
+    CheckNoFileHasName(Name, File);
+}
+
+void FOpenPackages::Save(UPackage* Package, FString File)
+{
+    guard(FOpenPackages::Save);
+    LoadWhole(Package);
+    if (!HoldsAnything(Package))
+        appThrowf(TEXT("%s holds nothing"), Package->GetName());
+    if (!File && IsFoundByName(Package))
+        File = GetFile(Package);
+    else if (!File)
+        File = FString(Package->GetName()) + TEXT(".") + GetEnding(Package);
+    if (appGetFilePart(*File) == *File)
+        File = GetFolder(appFExt(*File)) + File;
+    CheckFile(File, Package);
+
+    UObject::CollectGarbage(RF_Native | RF_KeepUnref); // what nobody needs would be saved, too
+    FStringOutputDevice Error;
+    if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
+        appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
+    if (GetPackageName(*File) != Package->GetName())
+        return;
+    Files.Set(Package->GetName(), File);
+    Package->PackageFlags &= ~PKG_Edited;
+    unguardf((TEXT("(%s)"), Package->GetName()));
+}
+
+// Follows what a level refers to, into all packages.
+class FUsedPackages final : public FArchiveWalk
+{
+public:
+    explicit FUsedPackages(UObject* Level)
+    {
+        Seen.AddZeroed(UObject::GObjObjects.Num());
+        *this << Level;
+    }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Reference) override
+    {
+        UObject* Object = LoadReference(Reference);
+        if (!Object || std::exchange(Seen(Object->GetIndex()), 1) ||
+            Object->IsIn(UObject::GetTransientPackage()))
+            return *this;
+        Packages.AddUnique(GetTopPackage(Object));
+        Enter(Object);
+        return *this;
+    }
+
+    TArray<UPackage*> Packages;
+
+private:
+    TArray<BYTE> Seen;
+};
+
+TArray<UPackage*> FOpenPackages::GetUnsaved(ULevel* Level) const
+{
+    guard(FOpenPackages::GetUnsaved);
+    TArray<UPackage*> Packages;
+    if (Level)
+        Packages = FUsedPackages(Level).Packages;
+    else
+        for (FObjectCursor It(UPackage::StaticClass()); It; ++It)
+            if (!It->GetOuter())
+                Packages.AddItem(static_cast<UPackage*>(*It));
+    TArray<UPackage*> Result;
+    for (UPackage* Package : Packages)
+        if (((Package->PackageFlags & PKG_Edited) ||
+             (Level && GetFile(Package) && !IsFoundByName(Package))) &&
+            !IsOpenMap(Package) && HoldsAnything(Package))
+            Result.AddItem(Package);
+    return Result;
+    unguard;
+}
+
+// ---- The engine's calls ------------------------------------------------------------------------------------
+
+void UEditorEngine::NotePackageChange(UPackage* Package)
+{
+    guard(UEditorEngine::NotePackageChange);
+    UPackage* Top = Package ? GetTopPackage(Package) : nullptr;
+    if (!Top || Top == GetTransientPackage() || (EditLevel && EditLevel->IsIn(Top)))
+        return;
+    Packages->LoadWhole(Top);
+    Top->PackageFlags |= PKG_Edited;
+    unguard;
+}
+
+TArray<UPackage*> UEditorEngine::UnsavedPackages(ULevel* Level)
+{
+    return Packages->GetUnsaved(Level);
+}

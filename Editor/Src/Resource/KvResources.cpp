@@ -1,0 +1,97 @@
+#include "KvResources.h"
+
+#include <algorithm>
+#include "Mesh/KvSkeletalMesh.h"
+#include "Texture/KvFont.h"
+
+UClass* FindResourceClass(const FString& Name)
+{
+    UClass* Class = Name ? FindObject<UClass>(ANY_OUTER, *Name) : nullptr;
+    if (!Class)
+        appThrowf(TEXT("There is no class %s"), *Name);
+    return Class;
+}
+
+static TArray<const UObject*> GetFontPages()
+{
+    TArray<const UObject*> Pages;
+    for (FObjectCursor It(UFont::StaticClass()); It; ++It)
+        for (const FFontPage& Page : static_cast<UFont*>(*It)->Pages)
+            Pages.AddItem(Page.Texture);
+    return Pages;
+}
+
+// ---- Lists -------------------------------------------------------------------------------------------------
+
+// Maps hold textures and models of their own, native classes have no file.
+static UBOOL IsListed(const UObject* Object)
+{
+    return Object->GetOuter() && Object->GetOuter()->IsA(UPackage::StaticClass()) &&
+           !(Object->GetFlags() & RF_Transient) && (GetTopPackage(Object)->PackageFlags & PKG_InMemory);
+}
+
+TArray<UObject*> GetResources(const UClass* Class, const UPackage* Package)
+{
+    guard(GetResources);
+    const TArray<const UObject*> FontPages = GetFontPages();
+    TArray<UObject*> Result;
+    for (FObjectCursor It(const_cast<UClass*>(Class)); It; ++It)
+        if (IsListed(*It) && (!Package || It->IsIn(Package)) && FontPages.IndexOf(*It) == INDEX_NONE)
+            Result.AddItem(*It);
+    std::sort(Result.begin(), Result.end(),
+              [](const UObject* A, const UObject* B)
+              {
+                  const INT Order = appStricmp(A->GetName(), B->GetName());
+                  return Order ? Order < 0 : FString(A->GetPathName()) < B->GetPathName();
+              });
+    return Result;
+    unguard;
+}
+
+FString GetGroup(const UObject* Object)
+{
+    UPackage* Package = GetTopPackage(Object);
+    return Object->GetOuter() == Package ? FString() : FString(Object->GetOuter()->GetPathName(Package));
+}
+
+TArray<FString> GetSongFiles()
+{
+    TArray<FString> Names;
+    for (const FString& File : GFileManager->FindFiles(TEXT("..\\Music\\*.ogg"), 1, 0))
+        Names.AddItem(File.LeftChop(4));
+    return Names;
+}
+
+// ---- Finding -----------------------------------------------------------------------------------------------
+
+static UBOOL EndsWith(const FString& Path, const FString& Name)
+{
+    const INT Rest = Path.Len() - Name.Len();
+    return Rest >= 0 && Path.Right(Name.Len()) == Name && (Rest == 0 || (*Path)[Rest - 1] == '.');
+}
+
+TArray<UObject*> FindResources(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
+                               const UPackage* Package)
+{
+    guard(FindResources);
+    TArray<UObject*> Result;
+    if (!Name)
+        return Result;
+    for (UObject* Object : GetResources(Class, Package))
+        if (EndsWith(Object->GetPathName(), Name))
+            Result.AddItem(Object);
+    std::stable_partition(Result.begin(), Result.end(),
+                          [](const UObject* Object) { return !GetGroup(Object); });
+    std::stable_partition(Result.begin(), Result.end(),
+                          [&](const UObject* Object) { return Object == Editor.CurrentTexture; });
+    return Result;
+    unguard;
+}
+
+// ---- Meshes ------------------------------------------------------------------------------------------------
+
+const TArray<FMeshAnimSeq>& GetSequences(const UMesh* Mesh)
+{
+    const USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Mesh);
+    return Skeleton && Skeleton->DefaultAnim ? Skeleton->DefaultAnim->AnimSeqs : Mesh->AnimSeqs;
+}
