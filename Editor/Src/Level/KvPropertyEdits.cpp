@@ -24,18 +24,23 @@ static void NoteEdited(UEditorEngine& Editor, void* Window)
         }
 }
 
+static UPackage* FindPackage(UObject* Object)
+{
+    if (Object->GetIndex() == INDEX_NONE) // the defaults of its class
+        Object = Object->GetClass();
+    while (Object->GetOuter())
+        Object = Object->GetOuter();
+    return Cast<UPackage>(Object);
+}
+
 // One edit is one change, however many objects it is for. Those of packages can't be undone.
 void UEditorEngine::NotifyPreChange(void* Src)
 {
     guard(UEditorEngine::NotifyPreChange);
     for (UObject* Object : Windows->GetEditedObjects(Src))
-    {
-        UObject* Package = Object;
-        while (Package->GetOuter())
-            Package = Package->GetOuter();
-        if (Package != EditLevel->GetOuter() && Package != GetTransientPackage())
-            NotePackageChange(CastChecked<UPackage>(Package));
-    }
+        if (UPackage* Package = FindPackage(Object);
+            Package && Package != EditLevel->GetOuter() && Package != GetTransientPackage())
+            NotePackageChange(Package);
     UndoTracker->BeginChange(TEXT("Edit Properties"));
     NoteEdited(*this, Src);
     unguard;

@@ -233,6 +233,17 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
+    // Values of a class belong to its package.
+    UClass* Class = FindObject<UClass>(ANY_OUTER, TEXT("Light"));
+    UPackage* Package = CastChecked<UPackage>(Class->GetOuter());
+    EXPECT_FALSE(Package->PackageFlags & PKG_Edited);
+    Windows.Edited.Empty();
+    Windows.Edited.AddItem(Class->GetDefaultObject());
+    Editor->NotifyPreChange(&Windows);
+    Editor->NotifyPostChange(&Windows);
+    EXPECT_TRUE(Package->PackageFlags & PKG_Edited);
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+
     // A button beside a property asks for a mesh; the browser has one.
     Editor->NotifyExec(&Windows, TEXT("USECURRENT CLASS=SkeletalMesh"));
     EXPECT_EQ(Windows.Reported, REPORT_UseCurrent);
