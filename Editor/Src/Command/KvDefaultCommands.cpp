@@ -1,5 +1,6 @@
 // Actors take the values of their class, and classes those of an actor.
 
+#include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 
 // An actor keeps what makes it that one: its place, its shape and the names by which others find it.
@@ -75,6 +76,7 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
     const BYTE* Actor = reinterpret_cast<BYTE*>(Selected(0));
     UClass* Class = Selected(0)->GetClass();
     Editor.NotePackageChange(CastChecked<UPackage>(Class->GetOuter()));
+    FDefaultsChange Change(Class);
     EachValue(Class,
               [&](const UProperty* Property)
               {
@@ -82,6 +84,7 @@ static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
                       Property->CopyCompleteValue(Class->Defaults.GetData() + Property->Offset,
                                                   Actor + Property->Offset);
               });
+    Change.Finish();
 }
 
 static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;

@@ -1,6 +1,9 @@
 // What property windows report while somebody types into them, and what they ask for.
 
+#include <memory>
+#include <vector>
 #include "../Command/KvEditorCommand.h"
+#include "KvClassDefaults.h"
 
 void UEditorEngine::NotifyDestroy(void* Src)
 {
@@ -12,44 +15,61 @@ void UEditorEngine::NotifyDestroy(void* Src)
 
 // ---- Edits -------------------------------------------------------------------------------------------------
 
-// Geometry and light follow actors, both by what they were and by what they are.
-static void NoteEdited(UEditorEngine& Editor, void* Window)
+template<class T>
+static void EachEditedActor(const UEditorEngine& Editor, void* Window, const T& Visit)
 {
     for (UObject* Object : Editor.Windows->GetEditedObjects(Window))
         if (AActor* Actor = Cast<AActor>(Object); Actor && Actor->GetLevel() == Editor.EditLevel)
-        {
-            NoteActorChange(Editor, Actor);
-            if (Actor->IsMovingBrush() && Actor->Brush->Polys) // it has a model of its own
-                BuildMover(static_cast<ABrush*>(Actor));
-        }
+            Visit(Actor);
+}
+
+static UBOOL IsDefaults(const UObject* Object)
+{
+    return Object->GetIndex() == INDEX_NONE;
 }
 
 static UPackage* FindPackage(UObject* Object)
 {
-    if (Object->GetIndex() == INDEX_NONE) // the defaults of its class
+    if (IsDefaults(Object))
         Object = Object->GetClass();
     while (Object->GetOuter())
         Object = Object->GetOuter();
     return Cast<UPackage>(Object);
 }
 
-// One edit is one change, however many objects it is for. Those of packages can't be undone.
+// Classes whose defaults are being edited: objects that had the old ones follow.
+static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
+
+// One edit is one change, however many objects it is for. Those of packages can't be undone. Geometry and light follow actors,
+// both by what they were and by what they are.
 void UEditorEngine::NotifyPreChange(void* Src)
 {
     guard(UEditorEngine::NotifyPreChange);
     for (UObject* Object : Windows->GetEditedObjects(Src))
+    {
         if (UPackage* Package = FindPackage(Object);
             Package && Package != EditLevel->GetOuter() && Package != GetTransientPackage())
             NotePackageChange(Package);
+        if (IsDefaults(Object))
+            EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
+    }
     UndoTracker->BeginChange(TEXT("Edit Properties"));
-    NoteEdited(*this, Src);
+    EachEditedActor(*this, Src, [&](AActor* Actor) { NoteActorChange(*this, Actor); });
     unguard;
 }
 
 void UEditorEngine::NotifyPostChange(void* Src)
 {
     guard(UEditorEngine::NotifyPostChange);
-    NoteEdited(*this, Src);
+    for (const auto& Class : std::exchange(EditedClasses, {}))
+        Class->Finish();
+    EachEditedActor(*this, Src,
+                    [&](AActor* Actor)
+                    {
+                        NoteActorChange(*this, Actor);
+                        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // it has a model of its own
+                            BuildMover(static_cast<ABrush*>(Actor));
+                    });
     UndoTracker->EndChange();
     RedrawViews();
     unguard;

@@ -233,15 +233,18 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // Values of a class belong to its package.
+    // Values of a class belong to its package. Actors that had the old one follow.
     UClass* Class = FindObject<UClass>(ANY_OUTER, TEXT("Light"));
     UPackage* Package = CastChecked<UPackage>(Class->GetOuter());
     EXPECT_FALSE(Package->PackageFlags & PKG_Edited);
     Windows.Edited.Empty();
     Windows.Edited.AddItem(Class->GetDefaultObject());
     Editor->NotifyPreChange(&Windows);
+    Class->GetDefaultActor()->LightHue += 3;
     Editor->NotifyPostChange(&Windows);
     EXPECT_TRUE(Package->PackageFlags & PKG_Edited);
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light"));
+    EXPECT_EQ(GetSelected()(0)->LightHue, Class->GetDefaultActor()->LightHue);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
     // A button beside a property asks for a mesh; the browser has one.
