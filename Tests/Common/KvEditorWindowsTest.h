@@ -35,6 +35,7 @@ protected:
         const auto Work = [&]
         {
             UEditorStandIn::bNotes = bStandIn;
+            const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
             PumpMessages();
             TakeNotes();
             Action();
