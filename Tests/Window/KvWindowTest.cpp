@@ -6,7 +6,6 @@
 #include <QPlainTextEdit>
 #include <QTest>
 #include <QTimer>
-#include <QTreeView>
 
 #include <future>
 #include <gmock/gmock.h>
@@ -245,72 +244,5 @@ TEST_F(FWindowTest, ASecondStartHandsOverToTheFirst)
             EXPECT_THAT(Texts, ElementsAre("Harbour LOG=\"a b\"", ""));
             StopListening();
             EXPECT_EQ(HandOverTo(TEXT("Game"), TEXT("nobody")), HANDOVER_Nobody);
-        });
-}
-
-namespace
-{
-struct FChangeCounter : FNotifyHook
-{
-    void NotifyDestroy(void*) override { Notes += "destroyed"; }
-    void NotifyPreChange(void*) override { Notes += "pre "; }
-    void NotifyPostChange(void*) override { Notes += "post "; }
-    std::string Notes;
-};
-
-// The value's place in the second column; Path leads to it through the captions
-QModelIndex FindValue(const QAbstractItemModel* Model, std::initializer_list<const char*> Path)
-{
-    QModelIndex Place;
-    for (const char* Caption : Path)
-    {
-        const QModelIndex Parent = Place;
-        for (int Row = 0; Row < Model->rowCount(Parent); Row++)
-            if (Model->index(Row, 0, Parent).data().toString() == Caption)
-                Place = Model->index(Row, 0, Parent);
-    }
-    return Place.siblingAtColumn(1);
-}
-} // namespace
-
-TEST_F(FWindowTest, AnObjectsPropertiesAreEditedInTheirWindow)
-{
-    Run(
-        []
-        {
-            FChangeCounter Changes;
-            WObjectProperties* Window = new WObjectProperties(NAME_None, 0, TEXT("System"), nullptr, 1);
-            Window->SetNotifyHook(&Changes);
-            Window->OpenWindow(0);
-            UObject* Object = GSys;
-            Window->Root.SetObjects(&Object, 1);
-            Window->Show(1);
-            PumpMessages();
-            QTreeView* Tree = QApplication::allWidgets().front()->window()->findChild<QTreeView*>();
-            const auto Type = [&](const QModelIndex& Place, const char* Text)
-            {
-                Tree->edit(Place);
-                QTest::keyClicks(Tree->findChild<QLineEdit*>(), Text);
-                QTest::keyClick(Tree->findChild<QLineEdit*>(), Qt::Key_Return);
-                PumpMessages();
-            };
-            EXPECT_EQ(FindValue(Tree->model(), {"Options", "PurgeCacheDays"}).data(), "30");
-            Type(FindValue(Tree->model(), {"Options", "PurgeCacheDays"}), "7");
-            EXPECT_EQ(GSys->PurgeCacheDays, 7);
-            EXPECT_EQ(Changes.Notes, "pre post ");
-
-            // An array that becomes shorter has fewer rows; what is still shown of the old ones reads nothing.
-            const QModelIndex SecondPath = FindValue(Tree->model(), {"Options", "Paths", "[1]"});
-            EXPECT_EQ(SecondPath.data(), "..\\Maps\\*.kvnr");
-            GSys->Paths.Remove(1, GSys->Paths.Num() - 1);
-            EXPECT_EQ(SecondPath.data(), "");
-            Window->ForceRefresh();
-            EXPECT_FALSE(
-                FindValue(Tree->model(), {"Options", "Paths", "[1]"}).data().toString().startsWith(".."));
-
-            Tree->window()->close();
-            PumpMessages();
-            EXPECT_EQ(Changes.Notes, "pre post destroyed");
-            EXPECT_TRUE(QApplication::allWidgets().isEmpty());
         });
 }

@@ -39,19 +39,13 @@ public:
 
     QModelIndex index(int Row, int Column, const QModelIndex& Parent) const override
     {
-        const FTreeItem* Item = ToItem(Parent);
-        return Item->Children.IsValidIndex(Row) ? createIndex(Row, Column, Item->Children(Row))
-                                                : QModelIndex();
+        const TArray<FTreeItem*>& Rows = GetRows(Parent);
+        return Rows.IsValidIndex(Row) ? createIndex(Row, Column, Rows(Row)) : QModelIndex();
     }
     QModelIndex parent(const QModelIndex& Index) const override { return ToIndex(ToItem(Index)->Parent); }
     int columnCount(const QModelIndex&) const override { return 2; }
     bool hasChildren(const QModelIndex& Parent) const override { return ToItem(Parent)->IsExpandable(); }
-    int rowCount(const QModelIndex& Parent) const override
-    {
-        FTreeItem* Item = ToItem(Parent);
-        FNative::KeepErrors([=] { Item->Expand(); });
-        return Item->Children.Num();
-    }
+    int rowCount(const QModelIndex& Parent) const override { return GetRows(Parent).Num(); }
     QVariant data(const QModelIndex& Index, int Role) const override
     {
         const FTreeItem* Item = ToItem(Index);
@@ -76,6 +70,13 @@ public:
     }
 
 private:
+    const TArray<FTreeItem*>& GetRows(const QModelIndex& Parent) const
+    {
+        FTreeItem* Item = ToItem(Parent);
+        FNative::KeepErrors([=] { Item->Expand(); });
+        return Item->Children;
+    }
+
     WProperties& Window;
 };
 
@@ -232,8 +233,8 @@ public:
         Layout->addWidget(Tree);
         Tree->setModel(&Model);
         Tree->setItemDelegate(Delegate);
-        // The toolkit would wait whether a second click follows.
-        Tree->setEditTriggers(Tree->editTriggers() ^ QAbstractItemView::SelectedClicked);
+        Tree->setEditTriggers(QAbstractItemView::CurrentChanged | QAbstractItemView::EditKeyPressed |
+                              QAbstractItemView::AnyKeyPressed);
         connect(Tree, &QTreeView::clicked, this, &FNativeProperties::Edit);
         Tree->setAlternatingRowColors(true);
         Tree->setHeaderHidden(true);

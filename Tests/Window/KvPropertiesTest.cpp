@@ -1,0 +1,318 @@
+// Property lists, and what is typed into them.
+
+#include <gmock/gmock.h>
+#include "KvUser.h"
+#include "KvWindowFixture.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class KV_EXPORT KV_RECORD UThing : public UObject
+{
+    KV_OBJECT_CLASS(UThing, UObject, 0)
+public:
+    FName Tag;
+    INT Sizes[30];
+    UTextBuffer* Story;
+    UBOOL bLit;
+    FLOAT Weight, Fixed;
+
+    INT Edits;
+    UBOOL bFragile;
+
+    void StaticConstructor()
+    {
+        UClass* Class = GetClass();
+        new (Class, TEXT("Tag"), RF_Public) UNameProperty(CPP_PROPERTY(Tag), TEXT("Events"), PROP_Edit);
+        (new (Class, TEXT("Sizes"), RF_Public) UIntProperty(CPP_PROPERTY(Sizes), TEXT("Shape"), PROP_Edit))
+            ->ArrayDim = 30;
+        new (Class, TEXT("Story"), RF_Public)
+            UObjectProperty(CPP_PROPERTY(Story), TEXT("Events"), PROP_Edit, UTextBuffer::StaticClass());
+        new (Class, TEXT("bLit"), RF_Public) UBoolProperty(CPP_PROPERTY(bLit), TEXT("Light"), PROP_Edit);
+        new (Class, TEXT("Weight"), RF_Public)
+            UFloatProperty(CPP_PROPERTY(Weight), TEXT("Shape"), PROP_Edit | PROP_Const);
+        new (Class, TEXT("Fixed"), RF_Public) UFloatProperty(CPP_PROPERTY(Fixed), TEXT("Shape"), PROP_Const);
+    }
+    void PostEditChange() override
+    {
+        Edits++;
+        if (bFragile)
+            throw TEXT("Broken");
+    }
+};
+KV_IMPLEMENT_CLASS(UThing)
+
+class KV_EXPORT KV_RECORD UBall : public UThing
+{
+    KV_OBJECT_CLASS(UBall, UThing, 0)
+public:
+    void StaticConstructor() {}
+};
+KV_IMPLEMENT_CLASS(UBall)
+
+class KV_EXPORT KV_RECORD UCrate : public UThing
+{
+    KV_OBJECT_CLASS(UCrate, UThing, 0)
+public:
+    INT Corners;
+    void StaticConstructor()
+    {
+        new (GetClass(), TEXT("Corners"), RF_Public)
+            UIntProperty(CPP_PROPERTY(Corners), TEXT("Crate"), PROP_Edit);
+    }
+};
+KV_IMPLEMENT_CLASS(UCrate)
+
+namespace
+{
+constexpr INT ListId = 1;
+
+struct FNotes : FNotifyHook
+{
+    void NotifyDestroy(void*) override { Notes.push_back("destroyed"); }
+    void NotifyPreChange(void*) override { Notes.push_back("pre"); }
+    void NotifyPostChange(void* Src) override
+    {
+        Notes.push_back("post");
+        static_cast<WProperties*>(Src)->ForceRefresh(); // as whoever shows the selection does
+    }
+    void NotifyExec(void*, const TCHAR* Command) override
+    {
+        Notes.push_back(appToUtf8(Command));
+        if (*Command == 'U')
+            WProperties::SetAskedValue(TEXT("Novel"));
+    }
+    std::vector<std::string> Take() { return std::exchange(Notes, {}); }
+
+    std::vector<std::string> Notes;
+};
+
+// A window with the properties of things
+struct FList
+{
+    explicit FList(DWORD Flags = PROP_Edit)
+        : Window(new WObjectProperties(NAME_None, Flags, TEXT(""), nullptr, 1))
+    {
+        Window->SetNotifyHook(&Hook);
+        Window->OpenWindow(0);
+        Window->Show(1);
+        PumpMessages();
+        Tree = QApplication::activeWindow()->findChild<QTreeView*>();
+        Tree->setProperty("Id", ListId);
+    }
+    template<class T>
+    T* New(const TCHAR* Name = TEXT(""))
+    {
+        return new (UObject::GetTransientPackage(), Name) T;
+    }
+    void Select(std::vector<UObject*> Objects)
+    {
+        Window->Root.SetObjects(Objects.data(), INT(Objects.size()));
+    }
+    void Type(const char* Row, const char* Text) const
+    {
+        User().ClickRow(ListId, Row);
+        User().TypeText(Text);
+    }
+    FUser User() const { return FUser(*Window); }
+
+    FNotes Hook;
+    WObjectProperties* const Window; // its own
+    QTreeView* Tree;
+};
+
+// The value's place in the second column; Path leads to it through the captions
+QModelIndex FindValue(const QAbstractItemModel* Model, std::initializer_list<const char*> Path)
+{
+    QModelIndex Place;
+    for (const char* Caption : Path)
+    {
+        const QModelIndex Parent = Place;
+        for (int Row = 0; Row < Model->rowCount(Parent); Row++)
+            if (Model->index(Row, 0, Parent).data().toString() == Caption)
+                Place = Model->index(Row, 0, Parent);
+    }
+    return Place.siblingAtColumn(1);
+}
+} // namespace
+
+TEST_F(FWindowTest, AnObjectsPropertiesAreEditedInTheirWindow)
+{
+    Run(
+        []
+        {
+            FList List(0);
+            List.Select({GSys});
+            QTreeView* Tree = List.Tree;
+            const auto Type = [&](const QModelIndex& Place, const char* Text)
+            {
+                Tree->edit(Place);
+                QTest::keyClicks(Tree->findChild<QLineEdit*>(), Text);
+                QTest::keyClick(Tree->findChild<QLineEdit*>(), Qt::Key_Return);
+                PumpMessages();
+            };
+            EXPECT_EQ(FindValue(Tree->model(), {"Options", "PurgeCacheDays"}).data(), "30");
+            Type(FindValue(Tree->model(), {"Options", "PurgeCacheDays"}), "7");
+            EXPECT_EQ(GSys->PurgeCacheDays, 7);
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post"));
+
+            // An array that becomes shorter has fewer rows; what is still shown of the old ones reads nothing.
+            const QModelIndex SecondPath = FindValue(Tree->model(), {"Options", "Paths", "[1]"});
+            EXPECT_EQ(SecondPath.data(), "..\\Maps\\*.kvnr");
+            GSys->Paths.Remove(1, GSys->Paths.Num() - 1);
+            EXPECT_EQ(SecondPath.data(), "");
+            List.Window->ForceRefresh();
+            EXPECT_FALSE(
+                FindValue(Tree->model(), {"Options", "Paths", "[1]"}).data().toString().startsWith(".."));
+
+            Tree->window()->close();
+            PumpMessages();
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("destroyed"));
+            EXPECT_TRUE(QApplication::allWidgets().isEmpty());
+        });
+}
+
+TEST_F(FWindowTest, ManyObjectsGetAValueInOneChange)
+{
+    Run(
+        []
+        {
+            FList List;
+            std::vector<UObject*> Things;
+            for (INT i = 0; i < 50; i++)
+                Things.push_back(i % 3 == 0   ? List.New<UCrate>()
+                                 : i % 3 == 1 ? static_cast<UThing*>(List.New<UBall>())
+                                              : List.New<UThing>());
+            const auto Get = [&](INT i) { return static_cast<UThing*>(Things[i]); };
+            Get(2)->bFragile = 1;
+            Get(7)->Tag = FName(TEXT("old door"));
+            List.Select(Things);
+            try
+            {
+                List.Type("Tag", "old door\n");
+                ADD_FAILURE() << "the error is lost";
+            }
+            catch (const TCHAR* Text)
+            {
+                EXPECT_STREQ(appToAnsi(Text), "Broken");
+            }
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post"));
+            for (INT i = 0; i < 50; i++)
+            {
+                EXPECT_EQ(Get(i)->Tag, FName(TEXT("old door"))) << i;
+                EXPECT_EQ(Get(i)->Edits, i != 7) << i;
+            }
+            List.Type("Tag", "old door\n");
+            EXPECT_THAT(List.Hook.Take(), IsEmpty());
+        });
+}
+
+TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
+{
+    Run(
+        []
+        {
+            FList List;
+            UObject *Ball = List.New<UBall>(), *OtherBall = List.New<UBall>(), *Box = List.New<UCrate>();
+            UObject* Text = new (UObject::GetTransientPackage(), TEXT("")) UTextBuffer(TEXT(""));
+            List.Window->MoveWindow(0, 0, 300, 200);
+            List.Select({Ball});
+            List.User().ClickRow(ListId, "[20]"); // opens those above it
+            const auto GetView = [&]
+            {
+                const QModelIndex Selected = List.Tree->currentIndex().siblingAtColumn(0);
+                return (List.Tree->indexAt({}).data().toString() + Selected.data().toString()).toStdString();
+            };
+            const std::string Before = GetView();
+            EXPECT_THAT(Before, testing::EndsWith("][20]"));
+            List.Select({OtherBall});
+            EXPECT_EQ(GetView(), Before);
+            List.Select({Box, Ball});
+            EXPECT_EQ(GetView(), Before);
+            List.Select({Box}); // has a row more above
+            EXPECT_EQ(GetView(), Before);
+            List.Select({Text});
+            List.Select({Ball});
+            EXPECT_TRUE(List.Tree->isExpanded(List.Tree->model()->index(2, 0))) << "Shape";
+        });
+}
+
+TEST_F(FWindowTest, WhatIsBeingTypedIsNeverLost)
+{
+    Run(
+        []
+        {
+            FList List;
+            UBall *Ball = List.New<UBall>(), *OtherBall = List.New<UBall>();
+            List.Select({Ball});
+            List.Type("[3]", "12");
+            List.Window->ForceRefresh();
+            List.User().TypeText("8");
+            List.Window->SendToControl();
+            EXPECT_EQ(Ball->Sizes[3], 128);
+
+            List.Type("[3]", "5");
+            List.Select({OtherBall});
+            EXPECT_EQ(Ball->Sizes[3], 5);
+            EXPECT_EQ(OtherBall->Sizes[3], 0);
+
+            List.Type("[3]", "6");
+            List.Window->_CloseWindow();
+            EXPECT_EQ(OtherBall->Sizes[3], 6);
+        });
+}
+
+TEST_F(FWindowTest, ValuesAreTypedOrPicked)
+{
+    Run(
+        []
+        {
+            FList List;
+            UBall *Ball = List.New<UBall>(), *OtherBall = List.New<UBall>();
+            Ball->bLit = 1;
+            List.Select({Ball, OtherBall});
+
+            // "const" binds scripts alone.
+            List.Type("Weight", "2.5\n");
+            EXPECT_EQ(OtherBall->Weight, 2.5f);
+            EXPECT_FALSE(
+                List.Tree->model()
+                    ->match(List.Tree->model()->index(0, 0), Qt::DisplayRole, "Fixed", 1, Qt::MatchRecursive)
+                    .size());
+
+            // Who looks at a row of objects that differ changes none of them.
+            List.Hook.Take();
+            List.User().ClickRow(ListId, "bLit");
+            List.User().ClickRow(ListId, "Tag");
+            EXPECT_THAT(List.Hook.Take(), IsEmpty());
+            List.User().ClickRow(ListId, "bLit");
+            List.Tree->findChild<QComboBox*>()->setProperty("Id", 2);
+            List.User().Pick(2, "False");
+            EXPECT_FALSE(Ball->bLit);
+
+            // What is no value changes nothing.
+            List.Hook.Take();
+            List.Type("Story", "Nothing\n");
+            EXPECT_THAT(List.Hook.Take(), IsEmpty());
+        });
+}
+
+TEST_F(FWindowTest, ButtonsBringTheNamesOfObjects)
+{
+    Run(
+        []
+        {
+            FList List;
+            UBall* Ball = List.New<UBall>();
+            UObject* Novel = new (UObject::GetTransientPackage(), TEXT("Novel")) UTextBuffer(TEXT(""));
+            List.Select({Ball});
+            List.Type("Story", "Nov");
+            List.User().PressText("\u2026");
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("BROWSECLASS CLASS=TextBuffer"));
+            List.User().PressText("\u2190");
+            EXPECT_EQ(Ball->Story, Novel);
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("USECURRENT CLASS=TextBuffer", "pre", "post"));
+            List.User().ClickRow(ListId, "Tag");
+            EXPECT_THAT(List.Hook.Take(), IsEmpty());
+        });
+}
