@@ -6,6 +6,13 @@
 class FUndoTest : public FEditorTest
 {
 protected:
+    FUndoTest()
+    {
+        WriteFile("Lamp.t3d", GLampText);
+        for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
+            Editor->CurrentTexture = static_cast<UTexture*>(*It); // some surface may get it
+    }
+
     void UndoAll()
     {
         while (Editor->UndoTracker->CanUndo())

@@ -1,0 +1,116 @@
+// Maps that the editor has made, played by the game. Each program is a process.
+
+#include "KvEditorTest.h"
+#include "KvGameFixture.h"
+#include "KvGuide.h"
+#include "KvInProcess.h"
+
+class FMadeMapTest : public FGameTest
+{
+protected:
+    struct FMaker : FEditorTest
+    {
+        void TestBody() override {}
+        using FEditorTest::Ask;
+        using FEditorTest::Editor;
+        using FEditorTest::Run;
+
+        // What windows send for a shape
+        void SetShape(const FVector& Min, const FVector& Max)
+        {
+            FString Command = TEXT("BRUSH SET\n\n");
+            for (const FPoly& Poly : MakeBox(Min, Max))
+            {
+                Command += TEXT("Begin Polygon Flags=0\n");
+                for (INT i = 0; i < Poly.NumVertices; i++)
+                    Command += FString::Printf(TEXT("Vertex   %.1f, %.1f, %.1f\n"), Poly.Vertex[i].X,
+                                               Poly.Vertex[i].Y, Poly.Vertex[i].Z);
+                Command += TEXT("End Polygon\n");
+            }
+            Run(*Command);
+        }
+        void Add(const TCHAR* Class, const FVector& Place)
+        {
+            Editor->ClickLocation = Place;
+            Editor->ClickNormal = FVector(0, 0, 0);
+            Run(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
+        }
+    };
+
+    // Made before the core is started
+    std::u16string GetAddress(const char* Map) const
+    {
+        std::string Path = (Scratch / Map).string();
+        std::replace(Path.begin(), Path.end(), '/', '\\');
+        return appToUtf16('"' + Path + '"');
+    }
+    FString GetFile(const char* Map) const { return appFromHostPath(Scratch / Map); }
+};
+
+TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
+{
+    InProcess(
+        [this]
+        {
+            FMaker Maker;
+            UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+            Maker.Run(TEXT("MAP NEW"));
+            Maker.SetShape(FVector(-512, -256, 0), FVector(-16, 256, 256));
+            Maker.Run(TEXT("BRUSH SUBTRACT"));
+            Maker.SetShape(FVector(16, -256, 0), FVector(512, 256, 256));
+            Maker.Run(TEXT("BRUSH SUBTRACT"));
+            Maker.SetShape(FVector(-16, -48, 0), FVector(16, 48, 112)); // the doorway, and its door
+            Maker.Run(TEXT("BRUSH SUBTRACT; BRUSH ADDMOVER CLASS=Gate"));
+            Maker.SetShape(FVector(-300, -200, 0), FVector(-236, -136, 256));
+            Maker.Run(TEXT("BRUSH ADD"));
+            for (const FLOAT X : {-256.f, 256.f})
+            {
+                Maker.Add(TEXT("Light"), FVector(X, 0, 200));
+                Maker.Add(TEXT("PathNode"), FVector(X, 0, 50));
+                Maker.Add(TEXT("PathNode"), FVector(X / 4, 0, 50));
+            }
+            Maker.Add(TEXT("PlayerStart"), FVector(-400, 0, 50));
+            Maker.Add(TEXT("Prowler"), FVector(400, 0, 50));
+            Maker.Run(TEXT("LIGHT APPLY; PATHS BUILD"));
+            Maker.Run(*(FString(TEXT("MAP SAVE FILE=\"")) + GetFile("Made.kvnr") + TEXT("\"")));
+        });
+    Play(GetAddress("Made.kvnr"),
+         [&]
+         {
+             APawn *Hero = Viewport->Actor, *Prowler = nullptr;
+             for (AActor* Actor : Game->GLevel->Actors)
+                 if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Prowler")) == 0)
+                     Prowler = static_cast<APawn*>(Actor);
+             ASSERT_TRUE(Prowler);
+             ASSERT_LT(Hero->Location.X, -16);
+             Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
+             for (INT i = 0; i < 30 * 60 && Prowler->Location.X > -60; i++)
+                 Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
+             EXPECT_LT(Prowler->Location.X, -60);
+         });
+}
+
+// The sample game's map, saved as it was opened, and once all of it was deleted and came back
+TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
+{
+    InProcess(
+        [this]
+        {
+            FMaker Maker;
+            const auto Save = [&](const char* Map)
+            { Maker.Run(*(FString(TEXT("MAP SAVE FILE=\"")) + GetFile(Map) + TEXT("\""))); };
+            Maker.Run(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+            Save("First.kvnr");
+            Maker.Run(TEXT("ACTOR SELECT ALL; DELETE; TRANSACTION UNDO"));
+            Save("Second.kvnr");
+        });
+    EXPECT_TRUE(ReadPackage("First.kvnr") == ReadPackage("Second.kvnr"));
+    Play(GetAddress("Second.kvnr"),
+         [&]
+         {
+             FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
+             Guide.OnPlace = [](const std::string&) {};
+             std::ifstream Text(WALK);
+             EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
+         });
+}
