@@ -34,7 +34,8 @@ void NoteActorChange(UEditorEngine& Editor, AActor* Actor)
 {
     if (Actor == Editor.EditLevel->Brush())
         return;
-    if (Actor->IsStaticBrush())
+    if (Actor->IsStaticBrush() ||
+        Actor->IsA(AZoneInfo::StaticClass())) // which rules the zone that it stands in
         Editor.NoteBrushChange();
     else if (Actor->IsMovingBrush() || IsStaticLight(Actor))
         Editor.NoteLightChange();

@@ -47,8 +47,9 @@ void FActorDrag::NoteMove()
 
 void FActorDrag::Complete()
 {
-    if (bRecorded)
-        NoteActorChange(Editor, Moving);
+    for (const FOld& Item : Old)
+        if (bRecorded)
+            NoteActorChange(Editor, Item.Actor);
 }
 
 // ---- Moving ------------------------------------------------------------------------------------------------

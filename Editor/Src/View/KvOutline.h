@@ -39,6 +39,3 @@ void EachEdge(AActor* Actor, const T& Visit)
 
 // Around all corners and places; not valid without any actor
 FBox GetBox(const TArray<AActor*>& Actors);
-
-// What follows from moved or reshaped actors is built when the change ends.
-void NoteActorChange(UEditorEngine& Editor, const TArray<AActor*>& Actors);

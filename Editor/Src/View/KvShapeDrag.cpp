@@ -10,7 +10,8 @@ void FShapeDrag::AddBrush(ABrush* Brush)
 void FShapeDrag::Show(const FShape& Shape, const TArray<FPoly>& Polys)
 {
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
-    SetShape(Shape.Brush, Polys);
+    Shape.Brush->Brush->Polys->PolyArray = Polys;
+    Shape.Brush->Brush->BuildBound();
     bShown = 1;
 }
 
@@ -22,8 +23,7 @@ void FShapeDrag::ShowOld()
     for (const FShape& Shape : Shapes)
     {
         UModel* Model = Shape.Brush->Brush;
-        Model->Polys->PolyArray.Empty();
-        Model->Polys->PolyArray += Shape.Polys;
+        Model->Polys->PolyArray = Shape.Polys;
         Model->BoundingBox = Shape.Box;
         Model->BoundingSphere = Shape.Sphere;
     }
@@ -40,8 +40,6 @@ void FShapeDrag::Complete()
     for (size_t i = 0; i < Shapes.size(); i++)
     {
         SetShape(Shapes[i].Brush, New[i]);
-        if (Shapes[i].Brush->IsMovingBrush())
-            BuildMover(Shapes[i].Brush);
+        NoteActorChange(Editor, Shapes[i].Brush);
     }
-    NoteActorChange(Editor, Moving);
 }

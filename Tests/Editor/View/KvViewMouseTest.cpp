@@ -285,6 +285,91 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
     EXPECT_EQ(Own.Max, FVector(128, 64, 256));
 }
 
+// A frame takes what lies wholly in it, in views with depth without what walls hide.
+TEST_F(FViewMouseTest, FramesAddActors)
+{
+    AActor* const Light = FindActor(TEXT("Light"));
+    AActor* const Start = FindActor(TEXT("PlayerStart"));
+    Light->Location = FVector(150, 30, 100);
+    Start->Location = FVector(-150, 30, 100); // before the pillar, for who stands behind that
+    View->Actor->ShowFlags &= ~SHOW_Brush;
+    Drag(View, Find(View, FVector(-160, 10, 0)), Find(View, FVector(160, 50, 0)), CLICK_Left | CLICK_Ctrl);
+    EXPECT_THAT(GetSelected(), testing::UnorderedElementsAre(Light, Start)); // the pillar reaches out of it
+    Drag(View, Find(View, FVector(-70, -70, 0)), Find(View, FVector(70, 70, 0)), CLICK_Left | CLICK_Ctrl);
+    EXPECT_EQ(GetSelected().size(), 3u);
+
+    Editor->DeselectAll(Editor->EditLevel, 0);
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(-400, 0, 100));
+    Drag(Eye, FVector(1, 1, 0), FVector(399, 299, 0), CLICK_Left | CLICK_Ctrl);
+    EXPECT_THAT(GetSelected(), testing::Contains(Start));
+    EXPECT_THAT(GetSelected(), testing::Not(testing::Contains(Light)));
+}
+
+TEST_F(FViewMouseTest, CamerasFollowTheMouse)
+{
+    const APlayerPawn* const Flat = View->Actor;
+    const auto GetUnder = [&](const FVector& At)
+    { return Flat->Location + (At - FVector(200, 150, 0)) * (Flat->ViewZoom / (400 * 15)); };
+    const FVector At(300, 40, 0), Under = GetUnder(At);
+    Move(View, At);
+    for (const EInputKey Wheel : {IK_WheelUp, IK_WheelUp, IK_WheelDown})
+        Editor->InputEvent(View, Wheel, IST_Press);
+    EXPECT_LT(Flat->ViewZoom, 400 * 15);
+    EXPECT_LT((GetUnder(At) - Under).Size(), 0.01f);
+    for (const DWORD Button : {CLICK_Right, CLICK_Middle, CLICK_Left}) // left: nothing is selected
+    {
+        const FVector Held = GetUnder(At);
+        Drag(View, At, At + FVector(-50, 30, 0), Button);
+        EXPECT_LT((GetUnder(At + FVector(-50, 30, 0)) - Held).Size(), 0.01f);
+    }
+
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(-400, 0, 100));
+    const APlayerPawn* const Camera = Eye->Actor;
+    const auto Turn = [&]
+    {
+        Drag(Eye, At, At + FVector(0, 8, 0), CLICK_Right, 0);
+        Editor->MouseDelta(Eye, CLICK_Right, 100, 50); // to the right and up
+        EXPECT_GT(Camera->Rotation.Yaw, 0);
+        EXPECT_GT(Camera->Rotation.Pitch, 0);
+    };
+    Turn();
+    EXPECT_TRUE(Editor->InputEvent(Eye, IK_Escape, IST_Press));
+    EXPECT_EQ(Camera->Rotation, FRotator(0, 0, 0));
+    Release(Eye, At, CLICK_Right);
+
+    Turn();
+    EXPECT_TRUE(Editor->InputEvent(Eye, IK_W, IST_Press)); // so no command gets it
+    Editor->CameraSpeed = 1;
+    Editor->Tick(0.5f);
+    EXPECT_LT((Camera->Location - FVector(-400, 0, 100) - Camera->Rotation.Vector() * 50).Size(), 0.1f);
+    Editor->InputEvent(Eye, IK_W, IST_Release);
+    Release(Eye, At, CLICK_Right);
+    EXPECT_FALSE(Editor->InputEvent(Eye, IK_W, IST_Press));
+    EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+}
+
+// Three clicks on surfaces make a plane; one fewer doesn't.
+TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
+{
+    UViewport* const Eye = AddView(VIEW_Textured, FVector(-400, 0, 100));
+    Editor->EditLevel->Actors(3)->bSelected = 1; // the pillar
+    Editor->ReportSelection();
+    Editor->SetEditMode(EDIT_BrushClip);
+    Click(Eye, Find(Eye, FVector(-64, 50, 130)));
+    Click(Eye, Find(Eye, FVector(-64, -50, 130)));
+    Fail(TEXT("BRUSHCLIP"));
+    Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three land on the grid
+    Run(TEXT("BRUSHCLIP FLIP"));
+    Run(TEXT("BRUSHCLIP"));
+    FBox Box(0);
+    for (const FPoly& Poly : Editor->EditLevel->Actors(3)->Brush->Polys->PolyArray)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            Box += Poly.Vertex[i];
+    EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
+    EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // what lies below the plane
+    Fail(TEXT("BRUSHCLIP"));               // the markers have gone
+}
+
 // A room, a pillar and a light, with lines only for what adds and cuts out. Each drag and each line is one step back.
 TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
 {
