@@ -54,13 +54,13 @@ UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVect
 {
     constexpr FLOAT Far = 65536;
     const FViewMap Map(Viewport);
-    const FVector Eye = Map.Coords.Origin;
+    const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
-    if (Level->Model->LineCheck(Hit, nullptr, Eye + Map.GetRay(X, Y).SafeNormal() * Far, Eye,
-                                FVector(0, 0, 0), 0) ||
-        Hit.Time <= 0) // the eye is in the rock
+    if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), 0) || Hit.Time <= 0 ||
+        !Level->Model->Nodes.IsValidIndex(Hit.Item)) // the eye is in the rock
         return 0;
-    Place = Hit.Location;
+    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the trace stops a little before it
+    Place = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
     Normal = Hit.Normal;
     return 1;
 }
