@@ -21,8 +21,9 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     UModel* Model = new (Package) UModel(Copy, 1);
     Model->Polys->PolyArray = Builder->Brush->Polys->PolyArray;
     Copy->CopyPosRotScaleFrom(Builder);
-    if (!UObject::SavePackage(Package, Copy, 0, *File, GWarn))
-        appThrowf(TEXT("%s can't be written"), *File);
+    FStringOutputDevice Reason;
+    if (!UObject::SavePackage(Package, Copy, 0, *File, &Reason))
+        appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
 }
 
 // Objects of a file that was loaded before may still be there: each gets a package of its own.
@@ -31,7 +32,7 @@ static ABrush* LoadBrushFile(const FString& File)
     static INT NumLoaded = 0;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));
-    UObject::LoadPackage(Package, *File, LOAD_ThrowText);
+    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant); // textures may be gone
     UObject::ResetLoaders(Package, 0, 1);
     ABrush* Brush = FindObject<ABrush>(Package, BrushName);
     if (!Brush || !Brush->Brush || !Brush->Brush->Polys)

@@ -126,6 +126,9 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
         RunWithFile(Command, File);
         EXPECT_LT(GetDistance(GetCorners(Builder), Corners), 0.001f) << appToUtf8(Command);
     }
+    const std::string Saved = ReadFile("Brush.kv3d");
+    WriteFile("Half.kv3d", Saved.substr(0, Saved.size() / 2));
+    Refuses(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
     Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
