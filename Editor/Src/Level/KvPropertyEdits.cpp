@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 #include "../Command/KvEditorCommand.h"
+#include "../Resource/KvOpenPackages.h"
 #include "KvClassDefaults.h"
 
 void UEditorEngine::NotifyDestroy(void* Src)
@@ -28,13 +29,17 @@ static UBOOL IsDefaults(const UObject* Object)
     return Object->GetIndex() == INDEX_NONE;
 }
 
-static UPackage* FindPackage(UObject* Object)
+// An edit can't be refused any more: it is up to the user what becomes of it.
+static void NotePackage(UEditorEngine& Editor, const UObject* Object)
 {
-    if (IsDefaults(Object))
-        Object = Object->GetClass();
-    while (Object->GetOuter())
-        Object = Object->GetOuter();
-    return Cast<UPackage>(Object);
+    try
+    {
+        Editor.NotePackageChange(GetTopPackage(Object));
+    }
+    catch (const TCHAR* Message)
+    {
+        GWarn->Logf(NAME_UserPrompt, TEXT("This change can't be saved: %s"), Message);
+    }
 }
 
 // Classes whose defaults are being edited: objects that had the old ones follow.
@@ -47,9 +52,7 @@ void UEditorEngine::NotifyPreChange(void* Src)
     guard(UEditorEngine::NotifyPreChange);
     for (UObject* Object : Windows->GetEditedObjects(Src))
     {
-        if (UPackage* Package = FindPackage(Object);
-            Package && Package != EditLevel->GetOuter() && Package != GetTransientPackage())
-            NotePackageChange(Package);
+        NotePackage(*this, IsDefaults(Object) ? Object->GetClass() : Object);
         if (IsDefaults(Object))
             EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
     }

@@ -176,7 +176,8 @@ TEST_F(FActorCommandTest, WhatIsNoMapIsNotPasted)
 
 TEST_F(FActorCommandTest, DefaultsGoBothWays)
 {
-    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light"));
+    MakeClass(TEXT("class Lamp expands Light;"));
+    Run(TEXT("ACTOR ADD CLASS=Lamp"));
     AActor* Light = GetSelected()(0);
     const BYTE Default = Light->GetClass()->GetDefaultActor()->LightRadius;
     const FVector Place = Light->Location;
@@ -186,7 +187,7 @@ TEST_F(FActorCommandTest, DefaultsGoBothWays)
     EXPECT_EQ(Light->GetClass()->GetDefaultActor()->LightRadius, Default + 5);
     EXPECT_EQ(Light->GetClass()->GetDefaultActor()->Tag, FName(NAME_None));
     Light->LightRadius = 1;
-    for (const TCHAR* Command : {TEXT("ACTOR SETTODEFAULT"), TEXT("ACTOR SETTOCLASSDEFAULT CLASS=\"Light\"")})
+    for (const TCHAR* Command : {TEXT("ACTOR SETTODEFAULT"), TEXT("ACTOR SETTOCLASSDEFAULT CLASS=\"Lamp\"")})
     {
         Run(Command);
         EXPECT_EQ(Light->LightRadius, Default + 5);
@@ -234,8 +235,9 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
     // Values of a class belong to its package. Actors that had the old one follow.
-    UClass* Class = FindObject<UClass>(ANY_OUTER, TEXT("Light"));
-    UPackage* Package = CastChecked<UPackage>(Class->GetOuter());
+    UClass* Class = MakeClass(TEXT("class Lamp expands Light;"));
+    Run(TEXT("ACTOR ADD CLASS=Lamp"));
+    Editor->UndoTracker->Forget(Editor->EditLevel);
     EXPECT_FALSE(Package->PackageFlags & PKG_Edited);
     Windows.Edited.Empty();
     Windows.Edited.AddItem(Class->GetDefaultObject());
@@ -243,7 +245,6 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     Class->GetDefaultActor()->LightHue += 3;
     Editor->NotifyPostChange(&Windows);
     EXPECT_TRUE(Package->PackageFlags & PKG_Edited);
-    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Light"));
     EXPECT_EQ(GetSelected()(0)->LightHue, Class->GetDefaultActor()->LightHue);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
