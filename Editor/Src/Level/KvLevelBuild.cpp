@@ -23,7 +23,7 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
     guard(UEditorEngine::FinishChange);
     constexpr FLOAT Unnoticed = 0.25f;
     const UBOOL bBuild = std::exchange(bBrushesChanged, 0), bLight = std::exchange(bLightsChanged, 0);
-    if (!bKeep || !(bBuild || bLight))
+    if (!bKeep || !EditLevel || !(bBuild || bLight))
         return;
     if (bBuild)
     {

@@ -1,6 +1,7 @@
 // OBJ LOAD, OBJ SAVEPACKAGE: package files.
 
 #include "../Command/KvEditorCommand.h"
+#include "../Level/KvAutoCopy.h"
 #include "KvOpenPackages.h"
 
 static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
@@ -13,6 +14,7 @@ static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
 
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    Editor.AutoCopy->Save(); // damage in a file can end the program
     Editor.Packages->Open(GetValue(Parms, TEXT("FILE=")), Ar);
 }
 

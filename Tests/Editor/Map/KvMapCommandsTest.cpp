@@ -52,6 +52,24 @@ TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
     Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
 }
 
+// It opens all the same, and its user knows that saving it would lose something.
+TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
+{
+    UPackage* Gone = UObject::CreatePackage(nullptr, TEXT("Gone"));
+    UTexture* Texture = new (Gone, TEXT("Moss"), RF_Public) UTexture;
+    Texture->Init(8, 8);
+    Texture->PostLoad();
+    Editor->CurrentTexture = Texture;
+    Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE; MAP SAVE FILE=@Map.kvnr"));
+    Editor->CurrentTexture = nullptr;
+    Run(TEXT("MAP NEW"));
+    ASSERT_FALSE(FindObject<UTexture>(ANY_OUTER, TEXT("Moss")));
+    Warn.Take();
+    Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
+    EXPECT_THAT(Warn.Take(), testing::Contains(testing::HasSubstr("missing")));
+    EXPECT_EQ(Ask(TEXT("BSP"), TEXT("POLYS")), TEXT("10"));
+}
+
 TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
 {
     const FSmallDisk Disk(Scratch / "Disk");
@@ -99,6 +117,21 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
     Run(TEXT("MAP LOAD FILE=@Copy.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
+}
+
+TEST_F(FMapCommandsTest, AMissingCopyIsToldOnce)
+{
+    const std::filesystem::path Folder = std::filesystem::path(appToHostPath(appUserDir())) / "Autosave";
+    std::ofstream(Folder) << "in the way";
+    Run(TEXT("BRUSH SUBTRACT"));
+    Warn.Take();
+    Fail(TEXT("MAYBEAUTOSAVE"));
+    EXPECT_THAT(Warn.Take(), testing::Contains(testing::HasSubstr("copy")));
+    Fail(TEXT("MAYBEAUTOSAVE"));
+    EXPECT_THAT(Warn.Take(), testing::IsEmpty());
+    std::filesystem::remove(Folder);
+    Run(TEXT("MAYBEAUTOSAVE"));
+    EXPECT_EQ(ListFolder("Autosave").size(), 1u);
 }
 
 // The level goes through a file. What its user sees stays.

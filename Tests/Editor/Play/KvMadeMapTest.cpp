@@ -105,7 +105,7 @@ TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
             Save("Second.kvnr");
         });
     EXPECT_TRUE(ReadPackage("First.kvnr") == ReadPackage("Second.kvnr"));
-    Play(GetAddress("Second.kvnr"),
+    Play(GetAddress("Second.kvnr") + u" -RECORD=Walk", // chance is the same each time
          [&]
          {
              FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
