@@ -41,3 +41,17 @@ private:
     const FViewKind* const Next;
     static inline const FViewKind* List = nullptr;
 };
+
+// What views of the level show of another subject, such as the way of a cut scene. Not drawn for clicks.
+//
+//     static const FLevelMark Way(DrawWay);
+class FLevelMark
+{
+public:
+    using FDraw = void (*)(UEditorEngine& Editor, FSceneNode* Frame);
+    explicit FLevelMark(FDraw InDraw) : Draw(InDraw), Next(First) { First = this; }
+
+    const FDraw Draw;
+    const FLevelMark* const Next;
+    static inline const FLevelMark* First = nullptr;
+};

@@ -119,7 +119,8 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     Update(nullptr);
     Model->Vectors.Shrink();
     Model->Surfs.Shrink();
-    GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
+    if (!GIsEditor) // which needs one for every picture
+        GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
 
@@ -141,7 +142,8 @@ FMovingBrushTracker::~FMovingBrushTracker()
         for (INT* Link : {&Node.iChild[0], &Node.iChild[1], &Node.iPlane})
             if (*Link >= iOriginalTopNode)
                 *Link = INDEX_NONE;
-    GLog->Logf(NAME_Init, TEXT("Shut down moving brush tracker for %s"), Level->GetFullName());
+    if (!GIsEditor)
+        GLog->Logf(NAME_Init, TEXT("Shut down moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
 
