@@ -93,7 +93,7 @@ void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
 // The viewport reports a click after drags, too, and while another button is still held.
 void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 {
-    if (bPressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
+    if (Pressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
         return;
     if (!ShowsLevel(Viewport))
     {
@@ -122,7 +122,7 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
     }
     Select(Picked, bMore);
     NotePlace(Viewport, Picked, X, Y);
-    LastClick = {Viewport, FVector(X, Y, 0), appSeconds(), Picked};
+    LastClick = {Viewport, FVector(X, Y, 0), FViewMap(Viewport).ToWorld(X, Y, 1), appSeconds(), Picked};
     Editor.ReportSelection();
     if (bProperties)
         Editor.Windows->Report(REPORT_SurfaceProperties);
@@ -130,7 +130,10 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 
 UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
 {
-    return Viewport == LastClick.Viewport && (FVector(X, Y, 0) - LastClick.Place).Size2D() < MinDragWay;
+    constexpr FLOAT Still = 0.05f;
+    const FVector& Last = LastClick.Place;
+    return Viewport == LastClick.Viewport && std::hypot(X - Last.X, Y - Last.Y) < MinDragWay &&
+           (FViewMap(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
 }
 
 // It is for what the last click there took, if that is still selected. On nothing it may place the selection's pivot.

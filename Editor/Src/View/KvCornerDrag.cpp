@@ -21,7 +21,7 @@ public:
             const FVector Place = FBrushCoords(Corner.Brush).ToWorld(Corner.Place),
                           Seen = Map.ToPicture(Place);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
-            if (Distance < Best || Held.IsZero())
+            if (Distance < Best || Old.empty())
             {
                 Best = Distance;
                 Held = Place;

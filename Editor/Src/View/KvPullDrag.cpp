@@ -78,23 +78,24 @@ FVector FPullDrag::FindHeld(const FViewMap& Map) const
 // that is so along the ground; with Shift the floor or the ceiling goes.
 void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
 {
-    const FVector Upright = (Map.bFlat ? Map.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
-    constexpr FLOAT CornerPixels = 10;
+    constexpr FLOAT CornerPixels = 10, Thin = 0.1f, Steep = 0.7f;
     const FLOAT Reach = CornerPixels / Map.Scale * (Map.bFlat ? 1 : Max(Map.ToPicture(ToWorld(At)).Z, 1.f));
-    FLOAT Least = FLT_MAX;
-    FLOAT Off[3];
+    const FVector Upright = (Map.bFlat ? Map.Coords.ZAxis : FVector(0, 0, 1)).TransformVectorBy(Axes);
+    const auto IsUpright = [&](INT i) { return std::abs(Upright.Component(i)) > Steep; };
+    FLOAT Off[3], Least = FLT_MAX;
     for (INT i = 0; i < 3; i++)
     {
         const FLOAT ToLow = At.Component(i) - Box.Min.Component(i),
                     ToHigh = Box.Max.Component(i) - At.Component(i);
-        const UBOOL bIsFlat = ToLow + ToHigh<0.1f, bUpright = std::abs(Upright.Component(i))> 0.7f;
-        Side[i] = bIsFlat || (bUpright && Map.bFlat) ? 0 : ToLow < ToHigh ? -1 : 1;
+        if (ToLow + ToHigh < Thin || (Map.bFlat && IsUpright(i)))
+            continue;
+        Side[i] = ToLow < ToHigh ? -1 : 1;
         Off[i] = Min(ToLow, ToHigh);
-        if (Side[i] && !bUpright)
+        if (!IsUpright(i))
             Least = Min(Least, Off[i]);
     }
     for (INT i = 0; i < 3; i++)
-        if (std::abs(Upright.Component(i)) <= 0.7f && Off[i] > Max(Least, Reach))
+        if (Side[i] && !IsUpright(i) && Off[i] > Max(Least, Reach))
             Side[i] = 0;
 }
 

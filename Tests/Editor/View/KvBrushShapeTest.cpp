@@ -100,6 +100,7 @@ protected:
 
 TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
 {
+    appSRand(1);
     for (const TArray<FPoly>& Shape : {MakeBox(FVector(-64, -64, -64), FVector(64, 64, 64)), MakeColumn()})
     {
         const ABrush* Brush = PlaceAlone(Shape);
@@ -127,6 +128,7 @@ TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
 // Both parts of a cut brush fill what it filled, with nothing in common.
 TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
 {
+    appSRand(1);
     UViewport* const Front = AddView(VIEW_Front);
     Editor->SnapFlags = 0;
     for (const TArray<FPoly>& Shape : {MakeColumn(), MakeNotched()})
@@ -136,8 +138,13 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
             ABrush* Brush = PlaceAlone(Shape);
             LookFrom(VIEW_Top, View);
             LookFrom(VIEW_Front, Front);
-            FVector A = GetRandom(30), B = GetRandom(30), C(0, 0, 0);
-            A.Z = B.Z = C.Y = 0;
+            const FVector Offsets = GetRandom(30);
+            FVector A(Offsets.X, -25, 0), B(Offsets.Y, 25, 0), C(0, 0, 0);
+            if (Round & 2)
+            {
+                A = FVector(-25, Offsets.X, 0);
+                B = FVector(25, Offsets.Y, 0);
+            }
             Editor->ClickLocation = FVector(0, 0, 0);
             const UBOOL bAlongFace = Round % 3 == 0, bTipped = Round % 3 == 1;
             if (bAlongFace)
