@@ -1,7 +1,5 @@
-// Selected actors are mirrored, brought back to where they began and sent through the list; brushes take other shapes, movers
-// other keys.
+// Selected actors are mirrored and brought back to where they began; brushes take other shapes, movers other keys.
 
-#include "../Level/KvFaces.h"
 #include "../View/KvViewMouse.h"
 
 // ---- Helpers -----------------------------------------------------------------------------------------------

@@ -186,6 +186,33 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
     }
 }
 
+// Parts whose textures were laid one by one are one face again, unless somebody has moved a texture since.
+TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
+{
+    Editor->CurrentTexture = new (UObject::GetTransientPackage()) UTexture;
+    Editor->CurrentTexture->USize = Editor->CurrentTexture->VSize = 256;
+    TArray<FPoly> Column = MakePrism(MakeRing(12, 333, 0), FVector(0, 0, 40));
+    for (FPoly& Poly : Column)
+        Poly.TextureU = Poly.TextureV = FVector(0.f);
+    Editor->SetBuilderBrush(Column, TEXT("Column"));
+    UModel* Builder = Editor->EditLevel->Brush()->Brush;
+    Editor->ModelSeparateFaces(Builder);
+    EXPECT_EQ(Builder->Polys->PolyArray.Num(), 12 + 2 * 5);
+    Run(TEXT("BRUSH ADD"));
+    AActor* Brush = Editor->EditLevel->Actors.Last();
+    Editor->ModelMergeFaces(Brush->Brush, 1, 1);
+    EXPECT_EQ(GetPolys(Brush).Num(), 14);
+    Editor->ModelSeparateFaces(Brush->Brush);
+    for (FPoly& Poly : GetPolys(Brush))
+        if (std::abs(Poly.Normal.Z) > 0.5f)
+        {
+            Poly.PanU += 64;
+            break;
+        }
+    Editor->ModelMergeFaces(Brush->Brush, 1, 1);
+    EXPECT_EQ(GetPolys(Brush).Num(), 15);
+}
+
 // A mover shows its keys, and keeps them when its turn becomes part of its polygons.
 TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
 {
