@@ -86,7 +86,7 @@ void FViewMouse::Select(const FPicked& Picked, UBOOL bMore)
 void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const FPicked Picked = Pick(Editor, Viewport, X, Y);
-    if (Picked.Actor && NeedsSign(Picked.Actor) && !Picked.Actor->bSelected)
+    if (Picked.Actor && NeedsSign(Viewport, Picked.Actor) && !Picked.Actor->bSelected)
         Select(Picked, 0);
 }
 

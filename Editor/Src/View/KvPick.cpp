@@ -1,4 +1,5 @@
 #include "KvPick.h"
+#include <optional>
 #include "KvTrackedLevel.h"
 #include "KvViewMap.h"
 
@@ -44,7 +45,9 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    const FTrackedLevel Movers(Editor.EditLevel); // until the hit is looked up
+    std::optional<FTrackedLevel> Movers; // until the hit is looked up
+    if (Viewport->Actor->ShowFlags & SHOW_Movers)
+        Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);
     ClickProxy(Editor, Picker, Viewport, 0, X, Y);
     return Picker.Picked;

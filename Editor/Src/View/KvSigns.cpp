@@ -51,9 +51,10 @@ static const FSign& FindSign(const AActor* Actor)
     return Signs[std::size(Signs) - 1];
 }
 
-UBOOL NeedsSign(AActor* Actor)
+UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
 {
-    return !Actor->IsA(ABrush::StaticClass()) && !(Actor->DrawType == DT_Mesh && Actor->Mesh) &&
+    const UBOOL bMeshes = !(Viewport->Actor->ShowFlags & SHOW_ActorIcons);
+    return !Actor->IsA(ABrush::StaticClass()) && !(bMeshes && Actor->DrawType == DT_Mesh && Actor->Mesh) &&
            !Actor->Sprite && !Actor->Texture;
 }
 
@@ -91,7 +92,7 @@ void DrawSigns(const UEditorEngine& Editor, FSceneNode* Frame)
             Viewport->RenDev->Draw3DLine(Frame, FPlane(ColorOfSelected), 0, Actor->Location,
                                          Actor->Location + Actor->Rotation.Vector() * Length);
         }
-        if (!NeedsSign(Actor) || !Map.Shows(Actor->Location))
+        if (!NeedsSign(Viewport, Actor) || !Map.Shows(Actor->Location))
             continue;
         const FSign& Sign = FindSign(Actor);
         if (Viewport->HitTesting)
