@@ -166,12 +166,26 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
 
     UViewport* const Eye = AddView(VIEW_Textured, FVector(0, 0, 100));
     Editor->SetEditMode(EDIT_TexturePan);
-    const FBspSurf* Surf = FindSurf(Room, FVector(-0.92388f, -0.382683f, 0));
-    const FVector Place(270, 60, 180), Moved(270, 60, 140);
+    const FVector Out = (Ring(0) + Ring(1)) * 0.5f,
+                  Place = Out + (Ring(0) - Ring(1)) * 0.1f + FVector(0, 0, 180),
+                  Moved = Place - FVector(0, 0, 40);
+    const FBspSurf* Surf = FindSurf(Room, -Out.SafeNormal());
     const FVector Before = GetTexel(*Surf, Place);
     Drag(Eye, Find(Eye, Place), Find(Eye, Moved));
     EXPECT_LT((GetTexel(*Surf, Moved) - Before).Size(), 1.5f); // it has gone with the mouse, by whole texels
     EXPECT_EQ(CountGaps(), 1);
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(GetTexel(*Surf, Place), Before);
+
+    // Turned, it stays where the drag began.
+    Editor->SetEditMode(EDIT_TextureRotate);
+    const FVector Side = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
+    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // a quarter
+    EXPECT_LT((GetTexel(*Surf, Place) - Before).Size(), 0.1f);
+    const FVector Turned = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
+    EXPECT_LT(std::abs(Turned | Side), 0.1f);
+    EXPECT_NEAR(Turned.Size(), Side.Size(), 0.1f);
+    Editor->InputEvent(Eye, IK_Escape, IST_Press);
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetTexel(*Surf, Place), Before);
 }

@@ -154,6 +154,58 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     }
 }
 
+// Corners of the level come before the grid. In flat views it doesn't matter how deep they lie.
+TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
+{
+    AActor* const Light = FindActor(TEXT("Light"));
+    Editor->SnapFlags = SNAP_Grid | SNAP_Vertex;
+    Light->Location = FVector(-100, -100, 60);
+    Light->bSelected = 1;
+    Drag(View, Find(View, Light->Location), Find(View, FVector(-59, -66, 0)));
+    EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // that of the pillar
+
+    // A brush doesn't land on the corners that it had itself.
+    Run(TEXT("SELECT NONE"));
+    AActor* const Pillar = Editor->EditLevel->Actors(3);
+    Pillar->bSelected = 1;
+    Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
+    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // but on the grid
+    Editor->SnapFlags = SNAP_Vertex;
+    Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
+    EXPECT_EQ(Pillar->Location, FVector(6, 0, 0));
+}
+
+// A mover's own model follows its corners, and comes back with them.
+TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
+{
+    SetBox(FVector(-32, 100, 0), FVector(32, 132, 128));
+    Run(TEXT("BRUSH ADDMOVER"));
+    AActor* Mover = nullptr;
+    for (AActor* Actor : Editor->EditLevel->Actors)
+        if (Actor && Actor->IsMovingBrush())
+            Mover = Actor;
+    ASSERT_TRUE(Mover);
+    Editor->DeselectAll(Editor->EditLevel, 0);
+    Mover->bSelected = 1;
+    Editor->SetEditMode(EDIT_Vertex);
+    const DWORD Before = GetState(Editor->EditLevel);
+    for (const UBOOL bEnds : {0, 1})
+    {
+        Drag(View, Find(View, FVector(32, 132, 0)), Find(View, FVector(64, 132, 0)), CLICK_Left, bEnds);
+        if (!bEnds)
+        {
+            Editor->InputEvent(View, IK_Escape, IST_Press);
+            Release(View, FVector(0, 0, 0), CLICK_Left);
+            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+        }
+    }
+    FCheckResult Hit;
+    EXPECT_FALSE(
+        Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0)); // solid now
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_EQ(GetState(Editor->EditLevel), Before);
+}
+
 // Nothing is done half, and the next drag works.
 TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
 {
