@@ -316,3 +316,33 @@ TEST_F(FWindowTest, ButtonsBringTheNamesOfObjects)
             EXPECT_THAT(List.Hook.Take(), IsEmpty());
         });
 }
+
+TEST_F(FWindowTest, AListGoesWithTheWindowThatItIsIn)
+{
+    Run(
+        []
+        {
+            FList List;
+            List.Window->PersistentName = FName(TEXT("Things"));
+            List.Window->MoveWindow(30, 40, 300, 200);
+            {
+                WWindow Around;
+                Around.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 400, 400);
+                List.Window->SetParent(Around.hWnd);
+                List.Window->MoveWindow(5, 5, 100, 100);
+                UBall* Ball = List.New<UBall>();
+                List.Select({Ball});
+                List.Type("[0]", "7");
+                Around._CloseWindow();
+                EXPECT_EQ(Ball->Sizes[0], 7);
+            }
+            PumpMessages();
+            EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post", "destroyed"));
+            EXPECT_EQ(WWindow::_Windows.Num(), 0);
+            INT X = 0, XL = 0; // where it stood on its own
+            GConfig->GetInt(TEXT("Things"), TEXT("X"), X);
+            GConfig->GetInt(TEXT("Things"), TEXT("W"), XL);
+            EXPECT_EQ(X, 30);
+            EXPECT_EQ(XL, 300);
+        });
+}

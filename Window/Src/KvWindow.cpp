@@ -503,7 +503,9 @@ void WWindow::SavePlace(const TCHAR* Filename)
     const QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget || Widget->windowState() != Qt::WindowNoState)
         return;
-    const FWindowRect Rect = GetWindowRect();
+    const FWindowRect Rect = Outside ? FWindowRect{Outside->Place.x(), Outside->Place.y(),
+                                                   Outside->Size.width(), Outside->Size.height()}
+                                     : GetWindowRect();
     GConfig->SetInt(*PersistentName, TEXT("X"), Rect.X, Filename);
     GConfig->SetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
     GConfig->SetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
