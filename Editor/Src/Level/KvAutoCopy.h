@@ -15,6 +15,9 @@ public:
     // The map is saved, another one has come, or the program ends well.
     void Delete();
 
+    // From here on it is the user's, for a program that ends without having asked him.
+    void Leave() { File.Empty(); }
+
 private:
     UEditorEngine& Editor;
     FString File;        // empty: there is none

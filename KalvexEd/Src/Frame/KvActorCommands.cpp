@@ -1,5 +1,6 @@
 // Commands on actors: adding them, and what is done to the polygons of selected brushes.
 
+#include "KvBrowserCommands.h"
 #include "KvContextMenus.h"
 #include "KvFavorites.h"
 #include "KvFrameCommands.h"
@@ -43,8 +44,16 @@ static void SelectAllOfClass(INT)
 
 static void MakeClassCurrent(INT)
 {
-    const FSelectionInfo Info = GetInfo(GEditor->EditLevel, InfoSelectedClassName);
-    SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=%s"), *Info.ClassName));
+    if (const UClass* Class = GetInfo(GEditor->EditLevel, InfoSelectedClass).Class)
+        SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=%s"), Class->GetName()));
+}
+
+static void EditScript(INT)
+{
+    ShowBrowser(3);
+    UClass* Class = GetInfo(GEditor->EditLevel, InfoSelectedClass).Class;
+    if (Class && GCodeFrame)
+        GCodeFrame->AddClass(Class, INDEX_NONE, INDEX_NONE);
 }
 
 // ---- Polygons ----------------------------------------------------------------------------------------------
@@ -114,6 +123,7 @@ static constexpr FFrameAction Actions[] = {
     {40389, AddFavorite, FavoriteCount},
     {40395, AddFavorite, FavoriteCount},
     {40120, SelectAllOfClass},
+    {40129, EditScript},
     {40276, MakeClassCurrent},
     {40290, MergeFaces},
     {40291, SeparateFaces},

@@ -50,5 +50,6 @@ FString AskEditor(const TCHAR* Topic, const TCHAR* Item);
 // What many commands end with
 void RedrawLevel(); // its views
 void RefreshBars();
-void UpdateMenu(); // marks the style of the views
+void UpdateMenu();    // marks the style of the views
+void ShowCodeFrame(); // in front of the others
 void ShowError(const TCHAR* Text);

@@ -1,5 +1,6 @@
 // The menu "View": the log, the script editor, views of the level and what they show.
 
+#include "KvBrowserCommands.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
 #include "Level/KvLevelFrame.h"
@@ -12,6 +13,21 @@ static void ShowLog(INT)
     GLogWindow->Show(1);
     GLogWindow->BringWindowToTop();
     GLogWindow->SetFocus();
+}
+
+void ShowCodeFrame()
+{
+    if (!GCodeFrame || !GCodeFrame->hWnd)
+        return;
+    GCodeFrame->Show(1);
+    GCodeFrame->BringWindowToTop();
+}
+
+// Scripts are chosen in the browser of classes.
+static void ShowScripts(INT)
+{
+    ShowBrowser(3);
+    ShowCodeFrame();
 }
 
 // ---- Views -------------------------------------------------------------------------------------------------
@@ -69,6 +85,7 @@ static void ToggleLabel(INT Id, UBOOL& Flag)
 
 static constexpr FFrameAction Actions[] = {
     {40069, ShowLog},
+    {40253, ShowScripts},
     {40293, ChooseStyle, 2},
     {40044, OpenViewport},
     {40292, ConfigureViewports},

@@ -34,6 +34,8 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
                 [&]
                 {
                     EXPECT_EQ(GLevelFrame->Frames.size(), 4u);
+                    EXPECT_EQ(GEditor->CurrentTexture, FindObject<UTexture>(ANY_OUTER, TEXT("Stone")));
+                    EXPECT_TRUE(GEditor->CurrentTexture);
                     for (const WBrowser* Browser : GBrowsers)
                         EXPECT_FALSE(Browser && Browser->bShow);
                     EXPECT_FALSE(GBrowserMaster->bShow || GLogWindow->bShow);
