@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 #include "KvEditorStandIn.h"
+#include "KvPlatform.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvUser.h"
@@ -36,6 +37,7 @@ protected:
         {
             UEditorStandIn::bNotes = bStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
+            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // file dialogs begin there
             PumpMessages();
             TakeNotes();
             Action();

@@ -26,7 +26,8 @@ TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
 
 TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
 {
-    const std::string Map = Scratch / "First & only.kvnr";
+    const char* Name = "First & only.kvnr";
+    const std::string Map = Scratch / Name;
     InProcess(
         [&]
         {
@@ -41,7 +42,7 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
                     EXPECT_FALSE(GBrowserMaster->bShow || GLogWindow->bShow);
                     EXPECT_EQ(GEditorFrame->GetText(), TEXT("Kalvex Editor"));
 
-                    FUser::InNextDialog([&](const FUser& User) { User.ChooseFile(Map.c_str(), "Save"); });
+                    FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Name, "Save"); });
                     FUser(*GEditorFrame).Choose(40007);
                     EXPECT_THAT(appToUtf8(*GEditorFrame->GetText()), HasSubstr(Map));
                 });

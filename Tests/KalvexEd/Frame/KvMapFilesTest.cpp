@@ -87,7 +87,7 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
         {
             SetMapFilename(MapName());
             ASSERT_TRUE(SaveMap());
-            FUser::InNextDialog([&](const FUser& User) { User.ChooseFile(Bad.c_str(), "Open"); });
+            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Bad.kvnr", "Open"); });
             Answer("OK");
             Leave(40005);
             std::filesystem::remove(Map);
