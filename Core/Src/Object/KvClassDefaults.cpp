@@ -118,12 +118,13 @@ struct FElement
     void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Place, From + Place); }
 };
 
+// Of what files keep
 static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
 {
     TArray<FElement> Changes;
     for (const UProperty* P = bConfig ? Class->ConfigLink : Class->PropertyLink; P;
          P = bConfig ? P->ConfigLinkNext : P->PropertyLinkNext)
-        for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & PROP_Native); i++)
+        for (INT i = 0; i < P->ArrayDim && !(P->PropertyFlags & (PROP_Native | PROP_Transient)); i++)
             if (const FElement Element{P, P->Offset + i * P->ElementSize}; !Element.IsSame(Old, New))
                 Changes.AddItem(Element);
     return Changes;

@@ -1,5 +1,7 @@
 #include "KvOpenPackages.h"
 
+#include "../Class/KvScripts.h"
+
 #include <filesystem>
 #include "KvLinker.h"
 
@@ -75,6 +77,12 @@ FString FOpenPackages::GetFile(const UPackage* Package) const
     return Package->PackageFlags & PKG_InMemory ? FString() : FindFile(Package->GetName());
 }
 
+UBOOL FOpenPackages::MayHoldClasses(const UPackage* Package) const
+{
+    const FString File = GetFile(Package);
+    return !File || FString(appFExt(*File)) == TEXT("kv");
+}
+
 // Others may have opened a file that stands elsewhere.
 UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 {
@@ -106,7 +114,8 @@ void FOpenPackages::CheckNameIsFree(const FString& Name, UObject* Outer)
 static void CheckNoFileHasName(const FString& Name, const FString& Except = FString())
 {
     TArray<FString> Places = GSys->Paths;
-    Places.AddItem(FString(appBaseDir()) + TEXT("*") + DLLEXT);
+    if (const UPackage* Package = FindObject<UPackage>(nullptr, *Name); !Package || !Package->DllHandle)
+        Places.AddItem(FString(appBaseDir()) + TEXT("*") + DLLEXT);
     for (const FString& Place : Places)
     {
         FString Folder, Ending;
@@ -279,6 +288,7 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
 void FOpenPackages::Save(UPackage* Package, FString File)
 {
     guard(FOpenPackages::Save);
+    Editor.Windows->FinishTyping();
     LoadWhole(Package);
     if (!HoldsAnything(Package))
         appThrowf(TEXT("%s holds nothing"), Package->GetName());
@@ -292,6 +302,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
 
     UObject::CollectGarbage(RF_Native | RF_KeepUnref); // what nobody needs would be saved, too
     FStringOutputDevice Error;
+    const FTextPlacesAside TextPlaces(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
         appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
     if (GetPackageName(*File) != Package->GetName())
@@ -331,6 +342,7 @@ private:
 TArray<UPackage*> FOpenPackages::GetUnsaved(ULevel* Level) const
 {
     guard(FOpenPackages::GetUnsaved);
+    Editor.Windows->FinishTyping();
     TArray<UPackage*> Packages;
     if (Level)
         Packages = FUsedPackages(Level).Packages;
@@ -357,6 +369,8 @@ void UEditorEngine::NotePackageChange(UPackage* Package)
     if (!Top || Top == GetTransientPackage() || (EditLevel && EditLevel->IsIn(Top)))
         return;
     Packages->LoadWhole(Top);
+    if (!(Top->PackageFlags & PKG_Edited))
+        Scripts->NoteFirstChange(Top);
     Top->PackageFlags |= PKG_Edited;
     unguard;
 }

@@ -21,7 +21,8 @@ public:
     UPackage* Get(const FString& Name);  // throws then
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
-    static void CheckName(const FString& Name); // of packages, groups and objects
+    UBOOL MayHoldClasses(const UPackage* Package) const; // by the ending of its file
+    static void CheckName(const FString& Name);          // of packages, groups and objects
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
     // Saving. An empty name: into the package's own file. Under another name it is a copy.

@@ -23,9 +23,11 @@ static TArray<const UObject*> GetFontPages()
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Maps hold textures and models of their own, native classes have no file.
+// Maps hold textures and models of their own, native classes have no file. Of classes those count that have a text.
 static UBOOL IsListed(const UObject* Object)
 {
+    if (const UClass* Class = Cast<UClass>(Object); Class && !Class->ScriptText)
+        return 0;
     return Object->GetOuter() && Object->GetOuter()->IsA(UPackage::StaticClass()) &&
            !(Object->GetFlags() & RF_Transient) && (GetTopPackage(Object)->PackageFlags & PKG_InMemory);
 }

@@ -54,6 +54,7 @@ public:
         return static_cast<WProperties*>(Window)->GetRoot()->GetObjects();
     }
     void SetAskedValue(const TCHAR* ObjectPath) override { WProperties::SetAskedValue(ObjectPath); }
+    void FinishTyping() override { Tell(&FEditorWindows::FinishTyping); }
     void ForgetLevel() override { Tell(&FEditorWindows::ForgetLevel); }
     void ForgetBuilders() override { Tell(&FEditorWindows::ForgetBuilders); }
     void RecreateBuilders() override { Tell(&FEditorWindows::RecreateBuilders); }

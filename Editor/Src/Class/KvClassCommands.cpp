@@ -1,0 +1,139 @@
+// Classes by name: the current one, new ones, and their texts.
+
+#include "../Command/KvEditorCommand.h"
+#include "../Resource/KvOpenPackages.h"
+#include "KvAssembler.h"
+#include "KvCompiler.h"
+#include "KvScripts.h"
+
+static UClass* FindClass(const TCHAR* Name)
+{
+    return *Name ? FindObject<UClass>(ANY_OUTER, Name) : nullptr;
+}
+
+static UClass* GetClass(const TCHAR* Parms, const TCHAR* Key = TEXT("CLASS="))
+{
+    FString Name;
+    Parse(Parms, Key, Name);
+    UClass* Class = FindClass(*Name);
+    if (!Class)
+        appThrowf(TEXT("There is no class %s"), *Name);
+    return Class;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+static void SetCurrentClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.CurrentClass = GetClass(Parms);
+}
+
+static void LoadClasses(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    FString File;
+    Parse(Parms, TEXT("FILE="), File);
+    Editor.Packages->Open(File, Ar);
+}
+
+static void ShowClassProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.Windows->ShowClassProperties(GetClass(Parms));
+}
+
+// Commands name classes without their packages.
+static void CheckClassName(const FString& Name)
+{
+    constexpr INT MaxLength = 63;
+    UBOOL bIsWord = Name && !appIsDigit(**Name) && Name.Len() <= MaxLength;
+    for (const TCHAR* c = *Name; *c; c++)
+        bIsWord = bIsWord && (appIsAlnum(*c) || *c == '_');
+    if (!bIsWord)
+        appThrowf(TEXT("The name of a class is a word of at most %i letters, not %s"), MaxLength,
+                  *Name.Left(100));
+    if (const UClass* Known = FindClass(*Name))
+        appThrowf(TEXT("There is a class %s already"), Known->GetPathName());
+    // A file may still have one that was deleted since.
+    const FName Other = FindPackageOfType(*Name);
+    const UPackage* Package = FindObject<UPackage>(nullptr, *Other);
+    if (Other != NAME_None && !(Package && (Package->PackageFlags & PKG_Edited)))
+        appThrowf(TEXT("There is a class %s in package %s already"), *Name, *Other);
+}
+
+static void NewClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    FString Name, PackageName;
+    Parse(Parms, TEXT("NAME="), Name);
+    Parse(Parms, TEXT("PACKAGE="), PackageName);
+    UClass* Parent = GetClass(Parms, TEXT("PARENT="));
+    CheckClassName(Name);
+    UPackage* Package = Editor.Packages->FindOrMake(PackageName);
+    if (!Editor.Packages->MayHoldClasses(Package))
+        appThrowf(TEXT("The file of %s holds no classes"), Package->GetName());
+    Editor.NotePackageChange(Package);
+    UClass* Class = DeclareClass(Package, *Name, Parent);
+    Class->InitDefaults();
+    Class->TakeSettings();
+    Class->FinishReload();
+    Class->ScriptText =
+        new (Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(TEXT(""));
+}
+
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("SETCURRENTCLASS"), SetCurrentClass, 0, nullptr},
+    {TEXT("CLASS LOAD"), LoadClasses, 0, nullptr},
+    {TEXT("CLASS NEW"), NewClass, 0, nullptr},
+    {TEXT("HOOK CLASSPROPERTIES"), ShowClassProperties, 0, nullptr},
+};
+
+// ---- Texts -------------------------------------------------------------------------------------------------
+
+static FString HasText(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    const UClass* Class = FindClass(Parms);
+    return Class && Class->ScriptText ? TEXT("0") : TEXT("");
+}
+
+static FString GetText(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    const UClass* Class = FindClass(Parms);
+    return Class && Class->ScriptText ? WithLineEnds(Class->ScriptText->Text) : FString();
+}
+
+static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value)
+{
+    UClass* Class = FindClass(Item);
+    const FString Text = WithLineEnds(Value);
+    if (!Class || !Class->ScriptText || appStrcmp(*Class->ScriptText->Text, *Text) == 0)
+        return;
+    Editor.NotePackageChange(Class->GetOuterUPackage());
+    Class->ScriptText->Text = Text;
+    Class->ScriptTextCrc = 0; // the compiler sees by it what has changed
+}
+
+FTextPlacesAside::FTextPlacesAside(const UPackage* Package)
+{
+    for (FObjectCursor It(UTextBuffer::StaticClass()); It; ++It)
+        if (UTextBuffer* Text = static_cast<UTextBuffer*>(*It); Text->IsIn(Package))
+        {
+            Places.AddItem({Text, Text->Pos, Text->Top});
+            Text->Pos = Text->Top = 0;
+        }
+}
+
+FTextPlacesAside::~FTextPlacesAside()
+{
+    for (const FPlace& Place : Places)
+    {
+        Place.Text->Pos = Place.Pos;
+        Place.Text->Top = Place.Top;
+    }
+}
+
+static constexpr FEditorQuery Queries[] = {
+    {TEXT("SCRIPTPOS"), TEXT(""), HasText},
+    {TEXT("RTF"), TEXT(""), GetText},
+};
+static constexpr FEditorSetting Settings[] = {
+    {TEXT("SCRIPT"), SetText},
+};
+static const FEditorTables Tables(Commands, Queries, Settings);

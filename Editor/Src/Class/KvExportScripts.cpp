@@ -1,0 +1,97 @@
+// CLASS SPEW: writes classes as texts, from which "kvcc make" makes their packages again.
+
+#include "../Command/KvEditorCommand.h"
+#include "../Resource/KvOpenPackages.h"
+#include "KvClassDefaults.h"
+#include "KvCompiler.h"
+#include "KvScripts.h"
+
+// ---- Texts -------------------------------------------------------------------------------------------------
+
+static UBOOL IsInPackage(const UProperty* Property)
+{
+    return Property->Port() && !(Property->PropertyFlags & (PROP_Native | PROP_Transient));
+}
+
+// The lines of a default block
+static FString DescribeDefaults(UClass* Class)
+{
+    UClass* Super = Class->GetSuperClass();
+    const FPackageValues Own(Class), Inherited(Super);
+    FString Lines, Value;
+    for (TFieldCursor<UProperty> It(Class); It; ++It)
+    {
+        if (!IsInPackage(*It))
+            continue;
+        BYTE* Default = Super && Super->IsChildOf(It.GetStruct()) ? Super->Defaults.GetData() : nullptr;
+        for (INT i = 0; i < It->ArrayDim; i++)
+        {
+            if (!It->ExportText(i, Value, Class->Defaults.GetData(), Default, PORT_Delimited | PORT_Exact))
+                continue;
+            const FString Index = It->ArrayDim > 1 ? FString::Printf(TEXT("(%i)"), i) : FString();
+            Lines += FString(TEXT("    ")) + It->GetName() + Index + TEXT("=") + Value + TEXT("\n");
+        }
+    }
+    return Lines;
+}
+
+static FString GetSource(UClass* Class)
+{
+    return AddDefaults(WithLineEnds(Class->ScriptText->Text), DescribeDefaults(Class));
+}
+
+// ---- Changes -----------------------------------------------------------------------------------------------
+
+static DWORD GetChecksum(UClass* Class)
+{
+    return appStrCrc(*(Class->ScriptText->Text + TEXT("\n") + DescribeDefaults(Class)));
+}
+
+void FScripts::NoteFirstChange(const UPackage* Package)
+{
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class->GetOuter() == Package && Class->ScriptText)
+            Known.Set(Class->GetPathName(), GetChecksum(Class));
+}
+
+UBOOL FScripts::DiffersFromFile(UClass* Class) const
+{
+    const DWORD* Checksum = Known.Find(Class->GetPathName());
+    return (Class->GetOuterUPackage()->PackageFlags & PKG_Edited) &&
+           (!Checksum || *Checksum != GetChecksum(Class));
+}
+
+// ---- The command -------------------------------------------------------------------------------------------
+
+static void Export(UClass* Class)
+{
+    const FString Folder = FString(TEXT("..\\Script")) * Class->GetOuter()->GetName();
+    const FString File = Folder * Class->GetName() + TEXT(".kvc");
+    GFileManager->MakeDirectory(*Folder, 1);
+    const std::string Text = appToUtf8(*GetSource(Class));
+    TArray<BYTE> Bytes;
+    Bytes.Add(INT(Text.size()));
+    appMemcpy(Bytes.GetData(), Text.data(), INT(Text.size()));
+    if (!appSaveArrayToFile(Bytes, *File))
+        appThrowf(TEXT("%s can't be written"), *File);
+}
+
+static void ExportScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const UBOOL bAll = ParseCommand(&Parms, TEXT("ALL"));
+    Editor.Windows->FinishTyping();
+    INT Count = 0;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It);
+            Class->ScriptText && (bAll || Editor.Scripts->DiffersFromFile(Class)))
+        {
+            Export(Class);
+            Count++;
+        }
+    Ar.Logf(TEXT("%i classes are written to ..\\Script"), Count);
+}
+
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("CLASS SPEW"), ExportScripts, 0, nullptr},
+};
+static const FEditorTables Tables(Commands);

@@ -1,0 +1,186 @@
+// SCRIPT MAKE: compiles texts under the open level.
+
+#include "../Command/KvEditorCommand.h"
+#include "../Resource/KvOpenPackages.h"
+#include "KvClassSwap.h"
+#include "KvScriptPackages.h"
+#include "KvScripts.h"
+
+// ---- What to compile ---------------------------------------------------------------------------------------
+
+// The text that a class was made from shows in its dependency on itself.
+static UBOOL IsOutOfDate(const UClass* Class)
+{
+    for (const FDependency& Dependency : Class->Dependencies)
+        if (Dependency.Class == Class)
+            return !Dependency.IsUpToDate();
+    return 1;
+}
+
+static TArray<UPackage*> FindPackages(UBOOL bAll)
+{
+    const FScriptPackages Packages;
+    if (bAll)
+        return Packages.GetAll();
+    TArray<UPackage*> Changed;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (const UClass* Class = static_cast<UClass*>(*It); Class->ScriptText && IsOutOfDate(Class))
+            Changed.AddUnique(Class->GetOuterUPackage());
+    return Packages.GetAffected(Changed);
+}
+
+// ---- Compiling ---------------------------------------------------------------------------------------------
+
+struct FOutcome
+{
+    TArray<FCompilerMessage> Messages;
+    UClass* Class = nullptr; // that can't change, because
+    FString Hindrance;       // this needs it as it is
+    UBOOL bIsObject = 0;
+};
+
+static FOutcome Compile(const TArray<UPackage*>& Packages)
+{
+    FClassSwap Swap(Packages);
+    FOutcome Outcome = {Swap.Compile()};
+    if (HasErrors(Outcome.Messages))
+        return Outcome;
+    const FClassSwap::FHindrance Hindrance = Swap.FindHindrance();
+    if (!Hindrance.Object)
+    {
+        Swap.Keep();
+        return Outcome;
+    }
+    Outcome.Class = Hindrance.Class;
+    Outcome.Hindrance = Hindrance.Object->GetPathName();
+    Outcome.bIsObject = !Hindrance.Object->IsA(UField::StaticClass());
+    return Outcome;
+}
+
+// Objects can't get other members. Those of the level and the brush builders may go meanwhile.
+static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
+{
+    struct FBuildersAway
+    {
+        explicit FBuildersAway(FEditorWindows& InWindows) : Windows(InWindows) { Windows.ForgetBuilders(); }
+        ~FBuildersAway() { Windows.RecreateBuilders(); }
+        FEditorWindows& Windows;
+    } BuildersAway(*Editor.Windows);
+    FOutcome Outcome;
+    Editor.WithoutLevel([&] { Outcome = Compile(Packages); });
+    return Outcome;
+}
+
+// ---- Results -----------------------------------------------------------------------------------------------
+
+static FString Describe(const FCompilerMessage& Message)
+{
+    return FString::Printf(TEXT("%s in %s, Line %i: %s"), Message.IsWarning ? TEXT("Warning") : TEXT("Error"),
+                           *Message.File, Message.Line, *Message.Text);
+}
+
+static TArray<FString> GetMistakes(const FOutcome& Outcome)
+{
+    TArray<FString> Mistakes;
+    for (const FCompilerMessage& Message : Outcome.Messages)
+        if (!Message.IsWarning)
+            Mistakes.AddItem(Describe(Message));
+    if (Outcome.Class)
+        Mistakes.AddItem(FString::Printf(
+            Outcome.bIsObject ? TEXT("Error in %s, Line 1: its variables can't change while there is %s")
+                              : TEXT("Error in %s, Line 1: what is missing now is needed by %s"),
+            Outcome.Class->GetName(), *Outcome.Hindrance));
+    return Mistakes;
+}
+
+static FString DescribeSuccess(const FOutcome& Outcome, const TArray<UPackage*>& Packages)
+{
+    FString Names;
+    for (const UPackage* Package : Packages)
+        Names += (Names ? FString(TEXT(", ")) : FString()) + Package->GetName();
+    const INT Warnings = Outcome.Messages.Num();
+    return FString::Printf(TEXT("Compiled %s. "), *Names) +
+           (Warnings == 0   ? FString(TEXT("There are no warnings."))
+            : Warnings == 1 ? FString(TEXT("The log has a warning."))
+                            : FString::Printf(TEXT("The log has %i warnings."), Warnings));
+}
+
+// ---- The command -------------------------------------------------------------------------------------------
+
+// Packages that get no new classes haven't changed.
+class FMadePackages
+{
+public:
+    FMadePackages(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
+    {
+        for (UPackage* Package : Packages)
+            if (!(Package->PackageFlags & PKG_Edited))
+                Unchanged.AddItem(Package);
+        for (UPackage* Package : Packages)
+            Editor.NotePackageChange(Package);
+    }
+    ~FMadePackages()
+    {
+        for (UPackage* Package : Unchanged)
+            Package->PackageFlags &= ~PKG_Edited;
+    }
+    void Keep() { Unchanged.Empty(); }
+
+private:
+    TArray<UPackage*> Unchanged;
+};
+
+void FScripts::Make(UBOOL bAll)
+{
+    guard(FScripts::Make);
+    Results = TEXT("");
+    Editor.Windows->FinishTyping();
+    UObject::CollectGarbage(RF_Native | RF_KeepUnref); // objects that nobody has needn't follow
+    for (UPackage* Package : FScriptPackages().GetAll())
+        Editor.Packages->LoadWhole(Package);
+    const TArray<UPackage*> Packages = FindPackages(bAll);
+    if (!Packages.Num())
+    {
+        Results = TEXT("No script has changed.");
+        return;
+    }
+    FMadePackages Made(Editor, Packages);
+    FOutcome Outcome = Compile(Packages);
+    if (Outcome.bIsObject)
+        Outcome = CompileWithoutObjects(Editor, Packages);
+
+    for (const FCompilerMessage& Message : Outcome.Messages)
+        GLog->Log(*Describe(Message));
+    const TArray<FString> Mistakes = GetMistakes(Outcome);
+    for (const FString& Mistake : Mistakes)
+        Results += Mistake + TEXT("\r\n");
+    if (!Mistakes.Num())
+    {
+        Made.Keep();
+        Results = DescribeSuccess(Outcome, Packages);
+        GLog->Log(*Results);
+        Editor.Windows->RefreshProperties(); // they show members of the old classes
+    }
+    UObject::CollectGarbage(RF_Native | RF_KeepUnref);
+    if (Mistakes.Num())
+        appThrowf(TEXT("%s"), *Mistakes(0));
+    unguard;
+}
+
+static void MakeScripts(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.Scripts->Make(ParseCommand(&Parms, TEXT("ALL")));
+}
+
+static FString GetResults(UEditorEngine& Editor, const TCHAR* Parms)
+{
+    return Editor.Scripts->Results;
+}
+
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("SCRIPT MAKE"), MakeScripts, COMMAND_Redraws, nullptr},
+};
+static constexpr FEditorQuery Queries[] = {
+    {TEXT("TEXT"), TEXT("RESULTS"), GetResults},
+};
+static const FEditorTables Tables(Commands, Queries);

@@ -1,0 +1,62 @@
+#include "KvScriptPackages.h"
+
+#include <algorithm>
+
+// The packages that the members of a package's classes refer to
+class FPackageReferences final : public FArchive
+{
+public:
+    explicit FPackageReferences(UPackage* Package)
+    {
+        for (FObjectCursor It(UField::StaticClass()); It; ++It)
+            if (It->IsIn(Package))
+                It->Serialize(*this);
+    }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Reference) override
+    {
+        UObject* Object = LoadReference(Reference);
+        while (Object && Object->GetOuter())
+            Object = Object->GetOuter();
+        if (UPackage* Package = Cast<UPackage>(Object))
+            Packages.Set(Package, 1);
+        return *this;
+    }
+
+    TMap<UPackage*, INT> Packages;
+};
+
+FScriptPackages::FScriptPackages()
+{
+    TArray<UPackage*> Found;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (const UClass* Class = static_cast<UClass*>(*It); Class->ScriptText)
+            Found.AddUnique(Class->GetOuterUPackage());
+    for (UPackage* Package : Found)
+        Used.Set(Package, FPackageReferences(Package).Packages);
+    for (UPackage* Package : Found)
+        Add(Package);
+}
+
+void FScriptPackages::Add(UPackage* Package)
+{
+    if (Entered.Find(Package))
+        return;
+    Entered.Set(Package, 1);
+    for (const auto& Other : *Used.Find(Package))
+        if (Used.Find(Other.Key))
+            Add(Other.Key);
+    Packages.AddItem(Package);
+}
+
+TArray<UPackage*> FScriptPackages::GetAffected(const TArray<UPackage*>& Changed) const
+{
+    TArray<UPackage*> Affected;
+    for (UPackage* Package : Packages)
+    {
+        const auto IsUsed = [&](UPackage* Other) { return Used.Find(Package)->Find(Other) != nullptr; };
+        if (Changed.IndexOf(Package) != INDEX_NONE || std::ranges::any_of(Affected, IsUsed))
+            Affected.AddItem(Package);
+    }
+    return Affected;
+}

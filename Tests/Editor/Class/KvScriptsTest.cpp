@@ -1,0 +1,228 @@
+// Classes and their texts in the editor: new ones, compiled ones, saved and exported ones.
+
+#include "KvEditorTest.h"
+#include "KvMapText.h"
+
+using testing::HasSubstr;
+
+// The editor with a copy of the game, whose tools start anew with what was saved.
+class FScriptsTest : public FEditorTest
+{
+protected:
+    FScriptsTest()
+    {
+        for (const char* Folder : {"Maps", "Textures", "Sounds", "Music"})
+            std::filesystem::copy(Tree / Folder, Scratch / Folder);
+        std::filesystem::copy(PROGRAM, Scratch);
+        std::filesystem::create_directory(Scratch / "System");
+        for (const auto& File : std::filesystem::directory_iterator(Tree / "System"))
+            if (!File.is_directory())
+                std::filesystem::copy(File, Scratch / "System");
+        GFileManager->SetDefaultDirectory(*appFromHostPath((Scratch / "System").string()));
+        Warn.Answer = 0; // no map takes its packages along
+        Run(TEXT("CLASS LOAD FILE=VGame; MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+    }
+
+    // Classes
+    static UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(ANY_OUTER, Name); }
+    FString GetText(const TCHAR* Class) { return Ask(TEXT("RTF"), Class); }
+    void SetText(const TCHAR* Class, const FString& Text) { Editor->Set(TEXT("SCRIPT"), Class, *Text); }
+    void AddText(const TCHAR* Class, const TCHAR* More) { SetText(Class, GetText(Class) + More); }
+    void MakeClass(const TCHAR* Name, const TCHAR* Package, const TCHAR* Parent, const TCHAR* Members)
+    {
+        Run(*FString::Printf(TEXT("CLASS NEW NAME=\"%s\" PACKAGE=\"%s\" PARENT=\"%s\""), Name, Package,
+                             Parent));
+        SetText(Name, FString::Printf(TEXT("class %s expands %s;\n%s"), Name, Parent, Members));
+    }
+    FString GetResults() { return Ask(TEXT("TEXT"), TEXT("RESULTS")); }
+
+    // Files
+    std::string SaveMap()
+    {
+        Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+        return ReadPackage("Map.kvnr");
+    }
+    UBOOL IsAsBuilt(const char* Package) const
+    {
+        std::ifstream File(Tree / "System" / Package);
+        return ReadFile(std::filesystem::path("System") / Package) ==
+               std::string(std::istreambuf_iterator<char>(File), {});
+    }
+
+    // In a process of its own. Returns the exit code.
+    INT RunTool(const std::string& Command) const
+    {
+        return WEXITSTATUS(std::system(("cd " + Scratch.string() + " && ./kvcc " + Command).c_str()));
+    }
+
+    const std::filesystem::path Tree = std::filesystem::path(PROGRAM).parent_path();
+};
+
+// ---- Compiling ---------------------------------------------------------------------------------------------
+
+// Objects can't follow a class that gets other members: the level goes through a file.
+TEST_F(FScriptsTest, ANewVariableUnderALevel)
+{
+    const FString Before = ExportMap(Editor->EditLevel);
+    const UClass* Crate = GetClass(TEXT("Crate"));
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Crate"));
+    AddText(TEXT("Crate"), TEXT("\nedit int Weight;\n"));
+    Run(TEXT("SCRIPT MAKE"));
+    EXPECT_EQ(GetResults(), TEXT("Compiled VGame. There are no warnings."));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Before);
+    EXPECT_EQ(Ask(TEXT("ACTOR"), TEXT("NUMSELECTED")), TEXT("4"));
+    EXPECT_FALSE(Editor->UndoTracker->IsChanged());
+    AActor* Actor = GetSelection(Editor->EditLevel).Actors(0);
+    EXPECT_EQ(Actor->GetClass(), Crate);
+    Field<INT>(Actor, TEXT("Weight")) = 5;
+    EXPECT_THAT(appToUtf8(*ExportMap(Editor->EditLevel)), HasSubstr("Weight=5"));
+    Run(TEXT("SCRIPT MAKE"));
+    EXPECT_EQ(GetResults(), TEXT("No script has changed."));
+}
+
+TEST_F(FScriptsTest, AMistakeChangesNothing)
+{
+    const std::string Map = SaveMap();
+    AddText(TEXT("Hero"), TEXT("void F() { Foo = 3; }\nvoid G() { Bar(); }\n"));
+    EXPECT_EQ(Fail(TEXT("SCRIPT MAKE ALL")), TEXT("Error in Hero, Line 167: there is no variable Foo"));
+    EXPECT_EQ(GetResults(), TEXT("Error in Hero, Line 167: there is no variable Foo\r\n"
+                                 "Error in Hero, Line 168: there is no function Bar\r\n"));
+    EXPECT_EQ(SaveMap(), Map);
+    const TArray<UPackage*> Unsaved = Editor->UnsavedPackages();
+    ASSERT_EQ(Unsaved.Num(), 1); // its text is another one
+    EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("VGame"));
+
+    // An object that nobody lets go of
+    const FString Text = GetText(TEXT("Hero"));
+    SetText(TEXT("Hero"), Text.Left(Text.InStr(TEXT("void F()"))) + TEXT("int Foo;"));
+    UObject* Hero = UObject::StaticConstructObject(GetClass(TEXT("Hero")));
+    Hero->AddToRoot();
+    EXPECT_EQ(Fail(TEXT("SCRIPT MAKE")),
+              FString::Printf(TEXT("Error in Hero, Line 1: its variables can't change while there is %s"),
+                              Hero->GetPathName()));
+    EXPECT_EQ(SaveMap(), Map);
+}
+
+TEST_F(FScriptsTest, TwoPackagesAtOnce)
+{
+    const FString Pawn = GetText(TEXT("Pawn")), Hero = GetText(TEXT("Hero"));
+    AddText(TEXT("Pawn"), TEXT("static int Three() { return 3; }\n"));
+    AddText(TEXT("Hero"), TEXT("static int Four() { return Three() + 1; }\n"));
+    MakeClass(TEXT("Check"), TEXT("Checks"), TEXT("Commandlet"),
+              TEXT("int Main(string Parms) { return class'Hero'.Four(); }"));
+    Run(TEXT("SCRIPT MAKE"));
+    EXPECT_EQ(GetResults(), TEXT("Compiled Engine, VGame, Checks. There are no warnings."));
+    for (const UPackage* Package : Editor->UnsavedPackages())
+        Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s"), Package->GetName()));
+    EXPECT_EQ(RunTool("Checks.Check"), 4);
+
+    SetText(TEXT("Pawn"), Pawn);
+    SetText(TEXT("Hero"), Hero);
+    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=CLASS OBJECT=Check")), TEXT(""));
+    Run(TEXT("SCRIPT MAKE; OBJ SAVEPACKAGE PACKAGE=Engine; OBJ SAVEPACKAGE PACKAGE=VGame"));
+    EXPECT_TRUE(IsAsBuilt("Engine.kv"));
+    EXPECT_TRUE(IsAsBuilt("VGame.kv"));
+}
+
+// ---- New and deleted classes -------------------------------------------------------------------------------
+
+TEST_F(FScriptsTest, ANewClassIsThereAtOnceAndAtTheNextStart)
+{
+    MakeClass(TEXT("Candle"), TEXT("Lights"), TEXT("Light"), TEXT("edit int Wick;\n"));
+    Run(TEXT("ACTOR ADD CLASS=Candle"));
+    const FString Text = ExportMap(Editor->EditLevel);
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
+    EXPECT_EQ(ExportMap(Editor->EditLevel), Text);
+    EXPECT_THAT(appToUtf8(*Text), HasSubstr("Name=Candle0"));
+    Run(TEXT("SCRIPT MAKE; OBJ SAVEPACKAGE PACKAGE=Lights; MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_EQ(RunTool("exportmap " + (Scratch / "Map.kvnr").string() + " " + (Scratch / "Map.txt").string()),
+              0);
+    EXPECT_EQ(ReadFile("Map.txt"), appToUtf8(*Text));
+}
+
+TEST_F(FScriptsTest, NamesOfNewClasses)
+{
+    const struct
+    {
+        const TCHAR *Name, *Package, *Parent, *Refusal;
+    } Cases[] = {
+        {TEXT("Crate"), TEXT("Mine"), TEXT("Light"), TEXT("There is a class VGame.Crate already")},
+        {TEXT("TourCommandlet"), TEXT("Mine"), TEXT("Light"),
+         TEXT("There is a class TourCommandlet in package Samples already")},
+        {TEXT("2nd"), TEXT("Mine"), TEXT("Light"),
+         TEXT("The name of a class is a word of at most 63 letters, not 2nd")},
+        {TEXT("My Lamp"), TEXT("Mine"), TEXT("Light"),
+         TEXT("The name of a class is a word of at most 63 letters, not My Lamp")},
+        {TEXT("MyLamp"), TEXT("VTextures"), TEXT("Light"), TEXT("The file of VTextures holds no classes")},
+        {TEXT("MyLamp"), TEXT("Mine"), TEXT("Lighd"), TEXT("There is no class Lighd")},
+    };
+    const FString Crate = GetText(TEXT("Crate"));
+    for (const auto& [Name, Package, Parent, Refusal] : Cases)
+        EXPECT_EQ(Fail(*FString::Printf(TEXT("CLASS NEW NAME=\"%s\" PACKAGE=\"%s\" PARENT=\"%s\""), Name,
+                                        Package, Parent)),
+                  Refusal);
+    EXPECT_EQ(GetText(TEXT("Crate")), Crate);
+    EXPECT_EQ(Editor->UnsavedPackages().Num(), 0);
+}
+
+TEST_F(FScriptsTest, DeletingAClass)
+{
+    const FString Refusal = Ask(TEXT("OBJ"), TEXT("DELETE CLASS=CLASS OBJECT=\"Crate\""));
+    EXPECT_THAT(appToUtf8(*Refusal), HasSubstr("Crate is used by Crate1"));
+    EXPECT_TRUE(GetText(TEXT("Crate")));
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Crate; ACTOR DELETE"));
+    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=CLASS OBJECT=\"Crate\"")), TEXT(""));
+    EXPECT_FALSE(GetClass(TEXT("Crate")));
+    Run(TEXT("SCRIPT MAKE ALL"));
+}
+
+// ---- Texts as files ----------------------------------------------------------------------------------------
+
+TEST_F(FScriptsTest, ExportedTextsMakeTheirPackagesAgain)
+{
+    MakeClass(TEXT("Odd"), TEXT("Oddities"), TEXT("Info"),
+              TEXT("edit string Text;\nedit name Kind;\nedit float Size[2];\nedit array<string> More;\n"
+                   "struct Moth { edit float Wing; edit string Song; }\nedit Moth Moths[2];\n// Ж\u00A0ä\n"));
+    Run(TEXT("SCRIPT MAKE"));
+    UObject* Odd = GetClass(TEXT("Odd"))->GetDefaultObject();
+    Field<FString>(Odd, TEXT("Text")) = TEXT("a \"b\" \\22 \\\\ // Ж\n");
+    Field<FName>(Odd, TEXT("Kind")) = TEXT("no word");
+    Field<FLOAT>(Odd, TEXT("Size"), 1) = 0.1f + 1e-8f;
+    Field<TArray<FString>>(Odd, TEXT("More")).AddItem(TEXT("),("));
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Oddities; CLASS SPEW ALL"));
+    const std::string Saved = ReadFile("System/Oddities.kv");
+    for (const char* Package : {"Engine", "VGame", "Oddities"})
+    {
+        std::filesystem::remove(Scratch / "System" / (Package + std::string(".kv")));
+        EXPECT_EQ(RunTool("make Script/" + std::string(Package)), 0);
+    }
+    EXPECT_TRUE(IsAsBuilt("Engine.kv"));
+    EXPECT_TRUE(IsAsBuilt("VGame.kv"));
+    EXPECT_TRUE(ReadFile("System/Oddities.kv") == Saved);
+}
+
+TEST_F(FScriptsTest, ChangedTextsAreExported)
+{
+    const auto GetFiles = [&]
+    {
+        std::vector<std::string> Names;
+        for (const auto& File : std::filesystem::recursive_directory_iterator(Scratch / "Script"))
+            if (!File.is_directory())
+                Names.push_back(File.path().filename());
+        std::filesystem::remove_all(Scratch / "Script");
+        return Names;
+    };
+    std::filesystem::create_directory(Scratch / "Script");
+    AddText(TEXT("Crate"), TEXT("// heavy"));
+    Run(TEXT("ACTOR SELECT OFCLASS CLASS=Hero; SELECT NONE"));
+    AActor* Lamp = nullptr;
+    for (AActor* Actor : Editor->EditLevel->Actors)
+        if (Actor && Actor->IsA(GetClass(TEXT("Lamp"))))
+            Lamp = Actor;
+    SetSelection(Editor->EditLevel, {});
+    Lamp->bSelected = 1;
+    Run(TEXT("ACTOR SETASDEFAULT; SCRIPT MAKE; CLASS SPEW"));
+    EXPECT_THAT(GetFiles(), testing::UnorderedElementsAre("Crate.kvc", "Lamp.kvc"));
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=VGame; CLASS SPEW"));
+    EXPECT_FALSE(Exists("Script"));
+}
