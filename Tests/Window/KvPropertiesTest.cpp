@@ -293,6 +293,7 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             // What is no value changes nothing.
             List.Hook.Take();
             List.Type("Story", "Nothing\n");
+            List.Type("Weight", "much\n");
             EXPECT_THAT(List.Hook.Take(), IsEmpty());
         });
 }

@@ -207,7 +207,9 @@ private:
         connect(Box, &QComboBox::activated, this,
                 [=, this]
                 {
-                    Box->setProperty("Picked", Box->IsPicking());
+                    if (!Box->IsPicking())
+                        return;
+                    Box->setProperty("Picked", true);
                     const_cast<FPropertyDelegate*>(this)->Submit();
                 });
         return Box;

@@ -173,6 +173,9 @@ private:
 void FPropertyItem::SetText(const TCHAR* Text)
 {
     guard(FPropertyItem::SetText);
+    const UBOOL IsFloat = Property->IsA(UFloatProperty::StaticClass());
+    if (IsFloat && std::none_of(Text, Text + appStrlen(Text), appIsDigit))
+        return; // it would count as 0
     const WProperties::FEdit Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
     const UBOOL IsBareName = Property->IsA(UNameProperty::StaticClass()) && *Text != '"';
