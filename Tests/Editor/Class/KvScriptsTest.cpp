@@ -111,7 +111,7 @@ TEST_F(FScriptsTest, TwoPackagesAtOnce)
     MakeClass(TEXT("Check"), TEXT("Checks"), TEXT("Commandlet"),
               TEXT("int Main(string Parms) { return class'Hero'.Four(); }"));
     Run(TEXT("SCRIPT MAKE"));
-    EXPECT_EQ(GetResults(), TEXT("Compiled Engine, VGame, Checks. There are no warnings."));
+    EXPECT_EQ(GetResults(), TEXT("Compiled Engine, Editor, VGame, Checks. There are no warnings."));
     for (const UPackage* Package : Editor->UnsavedPackages())
         Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s"), Package->GetName()));
     EXPECT_EQ(RunTool("Checks.Check"), 4);

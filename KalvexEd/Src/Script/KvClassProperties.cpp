@@ -1,0 +1,65 @@
+// Windows with the default values of classes, one for each.
+
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvEditorReports.h"
+
+class WClassProperties : public WObjectProperties
+{
+    KV_WINDOW_CLASS(WClassProperties, "KalvexEd")
+public:
+    explicit WClassProperties(UClass* InClass);
+    void ShowDefaults(); // which a compile puts elsewhere
+
+    UClass* const Class;
+};
+
+WClassProperties::WClassProperties(UClass* InClass)
+    : WObjectProperties(FName(TEXT("ClassProperties"), NAMEFIND_AddNative), PROP_Edit,
+                        *FString::Printf(TEXT("Default %s Properties"), InClass->GetName()), nullptr, 1)
+    , Class(InClass)
+{
+    OpenWindow(GEditorFrame->hWnd);
+    SetNotifyHook(GEditor);
+    ShowDefaults();
+    Show(1);
+}
+
+void WClassProperties::ShowDefaults()
+{
+    UObject* Defaults = Class->GetDefaultObject();
+    Root.SetObjects(&Defaults, 1);
+}
+
+// ---- What the back-end asks for ----------------------------------------------------------------------------
+
+static std::vector<WClassProperties*> GetWindows()
+{
+    std::vector<WClassProperties*> Windows;
+    for (WWindow* Window : WWindow::_Windows)
+        if (WClassProperties* Properties = dynamic_cast<WClassProperties*>(Window))
+            Windows.push_back(Properties);
+    return Windows;
+}
+
+static class FDefaultsListener : public FEditorListener
+{
+public:
+    void ShowClassProperties(UClass* Class) override
+    {
+        for (WClassProperties* Window : GetWindows())
+            if (Window->Class == Class)
+                return Window->BringWindowToTop();
+        new WClassProperties(Class); // until the user closes it
+    }
+    void RefreshProperties() override
+    {
+        for (WClassProperties* Window : GetWindows())
+            Window->ShowDefaults();
+    }
+    void ForgetObject(UObject* Object) override
+    {
+        for (WClassProperties* Window : GetWindows())
+            if (Window->Class == Object)
+                Window->_CloseWindow();
+    }
+} Listener;

@@ -1,0 +1,171 @@
+// The script editor, as its user has it.
+
+#include <gmock/gmock.h>
+#include "KvEditorWindowsTest.h"
+#include "Script/KvCodeFrame.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class FCodeFrameTest : public FEditorWindowsTest
+{
+protected:
+    static UClass* GetClass(const TCHAR* Name) { return FindObject<UClass>(ANY_OUTER, Name); }
+    static void Open(const TCHAR* Name) { GCodeFrame->AddClass(GetClass(Name), -1, -1); }
+    static FString& GetText(const TCHAR* Name) { return GetClass(Name)->ScriptText->Text; }
+
+    static void TypeAtEnd(const char* Text)
+    {
+        FUser::Key("Ctrl+End");
+        FUser::TypeText(Text);
+    }
+    static std::string GetTitle() { return appToUtf8(*GCodeFrame->GetText()); }
+    static std::string GetStatus() { return appToUtf8(*GCodeFrame->StatusText); }
+
+    // A message says so, after the action.
+    template<class T>
+    static void ExpectMessage(const char* Text, T Action)
+    {
+        UBOOL bSeen = 0;
+        FUser::InNextDialog(
+            [&](const FUser& User)
+            {
+                bSeen = User.Shows(Text);
+                User.PressText("OK");
+            });
+        Action();
+        EXPECT_TRUE(bSeen) << Text;
+    }
+};
+
+TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
+{
+    Run(
+        []
+        {
+            Open(TEXT("Crate"));
+            TypeAtEnd("// heavy\n");
+            Open(TEXT("Hero"));
+            FUser::Key("Ctrl+Home");
+            for (INT i = 0; i < 10; i++)
+                FUser::Key("Down");
+            FUser::TypeText("\nvoid F()\n{\n    Foo = 3;\n}\n");
+            Open(TEXT("Crate"));
+            const FUser User(*GCodeFrame);
+            EXPECT_THAT(User.GetList(18114), ElementsAre("Crate", "Hero"));
+            EXPECT_EQ(GetStatus(), "Ready.");
+            User.Choose(40251);
+            EXPECT_EQ(GetStatus(), "Error in Hero, Line 14: there is no variable Foo");
+            EXPECT_TRUE(GCodeFrame->bError);
+            EXPECT_EQ(GetTitle(), "Class VGame.Hero");
+            GCodeFrame->Save();
+            const UTextBuffer* Text = GetClass(TEXT("Hero"))->ScriptText;
+            EXPECT_EQ(Text->Text.Mid(Text->Pos, 12), TEXT("    Foo = 3;"));
+            EXPECT_EQ(Text->Top, 13);
+
+            FUser::TypeText("local int Foo; //"); // where the caret stands
+            User.PressTool(40251);
+            EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
+            EXPECT_FALSE(GCodeFrame->bError);
+            FUser::Key("Ctrl+Z"); // a compile costs nothing of it
+            GCodeFrame->Save();
+            EXPECT_THAT(appToUtf8(*GetText(TEXT("Hero"))), HasSubstr("\n    Foo = 3;\n"));
+            FUser::Key("Ctrl+Y");
+
+            // Values leave the text.
+            Open(TEXT("Crate"));
+            TypeAtEnd("default\n{\n    Mass=7\n}\n");
+            User.Choose(40252);
+            EXPECT_THAT(GetStatus(), HasSubstr("VGame. There are no warnings."));
+            EXPECT_THAT(appToUtf8(*GetText(TEXT("Crate"))), HasSubstr("// heavy\n"));
+            EXPECT_EQ(GetText(TEXT("Crate")).InStr(TEXT("Mass=7")), INDEX_NONE);
+            GCodeFrame->Save();
+            EXPECT_EQ(GetText(TEXT("Crate")).InStr(TEXT("Mass=7")), INDEX_NONE);
+        });
+}
+
+TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
+{
+    Run(
+        []
+        {
+            const FUser User(*GCodeFrame);
+            ExpectMessage("'PathNode' has no script to edit.", [] { Open(TEXT("PathNode")); });
+            Open(TEXT("PlayerPawn"));
+            Open(TEXT("Pawn")); // whose name is the end of the other's
+            User.DoubleClickRow(18114, "PlayerPawn");
+            EXPECT_EQ(GetTitle(), "Class Engine.PlayerPawn");
+            TypeAtEnd("// last");
+            User.Choose(18117);
+            EXPECT_THAT(User.GetList(18114), ElementsAre("Pawn"));
+            EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(7), TEXT("// last"));
+            User.Choose(18117);
+            EXPECT_EQ(GetTitle(), "");
+            TypeAtEnd("nobody");
+            User.Choose(18117);
+            Open(TEXT("PlayerPawn"));
+            FUser::TypeText("er"); // the caret is back
+            GCodeFrame->Save();
+            EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(9), TEXT("// laster"));
+        });
+}
+
+TEST_F(FCodeFrameTest, ALongTextStaysAsItIs)
+{
+    Run(
+        []
+        {
+            FString Text = TEXT("class Crate expands Decoration;\n");
+            for (INT i = 0; i < 5000; i++)
+                Text += FString::Printf(TEXT("\t// Ж\u00A0ä %i\n"), i);
+            GEditor->Set(TEXT("SCRIPT"), TEXT("Crate"), *Text);
+            const auto IsSame = [&] { return appStrcmp(*GetText(TEXT("Crate")), *Text) == 0; };
+            Open(TEXT("Crate"));
+            Open(TEXT("Hero"));
+            EXPECT_TRUE(IsSame());
+            Open(TEXT("Crate"));
+            FUser(*GCodeFrame).Choose(40251);
+            EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
+            EXPECT_TRUE(IsSame());
+        });
+}
+
+TEST_F(FCodeFrameTest, WordsAreFound)
+{
+    Run(
+        []
+        {
+            GEditor->Set(TEXT("SCRIPT"), TEXT("Crate"), TEXT("Wood wood\nWOODwood firewood"));
+            Open(TEXT("Crate"));
+            FUser::Key("Ctrl+Home");
+            const FUser Editor(*GCodeFrame);
+            const auto GetPlace = []
+            {
+                GCodeFrame->Save();
+                return GetClass(TEXT("Crate"))->ScriptText->Pos;
+            };
+            Editor.PressTool(40264); // nothing to find yet: opens the dialog
+            const FUser Dialog(GCodeFrame->FindReplaceDlg);
+            Dialog.Type(1106, "wood");
+            std::vector<INT> Places;
+            for (INT i = 0; i < 5; i++)
+            {
+                Dialog.Press(1100);
+                Places.push_back(GetPlace());
+            }
+            EXPECT_THAT(Places, ElementsAre(0, 5, 10, 14, 23));
+            ExpectMessage("End of text", [&] { Dialog.Press(1100); });
+            Dialog.Type(1106, "fire");
+            Dialog.Press(1101); // what was searched last
+            EXPECT_EQ(GetPlace(), 14);
+            Dialog.Type(1106, "WOOD");
+            Dialog.Press(1105);
+            FUser::Key("Ctrl+Home");
+            ExpectMessage("Text not found", [&] { Dialog.Press(1099); });
+            Dialog.Press(1155);
+            EXPECT_FALSE(GCodeFrame->FindReplaceDlg.bShow);
+            Editor.PressTool(40265);
+            EXPECT_EQ(GetPlace(), 10);
+            ExpectMessage("Beginning of text", [&] { Editor.PressTool(40265); });
+        });
+}
