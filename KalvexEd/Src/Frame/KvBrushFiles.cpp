@@ -1,6 +1,7 @@
 // The builder brush from files and to them.
 
 #include "Bars/KvBars.h"
+#include "Bars/KvFrameDialogs.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
@@ -39,6 +40,23 @@ static void SaveBrush(INT)
         SendFile(TEXT("BRUSH SAVE"), File);
 }
 
+static void ImportBrush(INT)
+{
+    static constexpr FFileKind Kinds[] = {{TEXT("Import Types"), TEXT("*.t3d;*.dxf;*.asc")},
+                                          {TEXT("All Files"), TEXT("*.*")}};
+    const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Import Brush"),
+                                                   .Kinds = Kinds,
+                                                   .Extension = TEXT("t3d"),
+                                                   .Folder = GLastDirs[DIR_Brushes]});
+    if (File && CheckFileName(File))
+    {
+        WDlgBrushImport(GEditorFrame).DoModal(File);
+        RedrawLevel();
+        RememberFolder(DIR_Brushes, File);
+    }
+    RecreateBuilders();
+}
+
 static void ExportBrush(INT)
 {
     const FString File = AskForNewFile(GEditorFrame, {.Title = TEXT("Export Brush"),
@@ -56,6 +74,7 @@ static void ExportBrush(INT)
 static constexpr FFrameAction Actions[] = {
     {40052, OpenBrush},
     {40053, SaveBrush},
+    {40247, ImportBrush},
     {40248, ExportBrush},
 };
 static const FFrameTables Tables({}, Actions);

@@ -26,21 +26,52 @@ UBOOL CheckFileName(const FString& File)
     return 1;
 }
 
+FString ExecFile(const TCHAR* Command, const FString& File)
+{
+    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"")), *GLog);
+    const FString Error = GEditor->LastError;
+    FString Before, Behind;
+    return Error.Split(File, &Before, &Behind) ? Before + ToReadableFile(File) + Behind : Error;
+}
+
 UBOOL SendFile(const TCHAR* Command, const FString& File)
 {
     if (!CheckFileName(File))
         return 0;
-    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"")), *GLog);
-    const FString Error = GEditor->LastError;
-    if (!Error)
-        return 1;
-    FString Before, Behind;
-    const UBOOL bNamed = Error.Split(File, &Before, &Behind);
-    ShowError(bNamed ? *(Before + ToReadableFile(File) + Behind) : *Error);
-    return 0;
+    const FString Error = ExecFile(Command, File);
+    if (Error)
+        ShowError(*Error);
+    return !Error;
 }
 
 void RememberFolder(ELastDir Dir, const FString& File)
 {
     GLastDirs[Dir] = File.Left(Max(File.InStr(TEXT("\\"), 1), 0));
+}
+
+struct FFolder
+{
+    ELastDir Dir;
+    const TCHAR* Default;
+    const TCHAR* Key; // null: it begins anew with each start
+};
+static constexpr FFolder Folders[] = {
+    {DIR_Maps, TEXT("..\\maps"), nullptr},        {DIR_Textures, TEXT("..\\textures"), nullptr},
+    {DIR_Pcx, TEXT("..\\textures"), TEXT("PCX")}, {DIR_Sounds, TEXT("..\\sounds"), nullptr},
+    {DIR_Wav, TEXT("..\\sounds"), TEXT("WAV")},   {DIR_Brushes, TEXT("..\\maps"), TEXT("BRUSH")},
+    {DIR_Shapes, TEXT("..\\maps"), TEXT("2DS")},
+};
+
+void ReadFolders()
+{
+    for (const FFolder& Folder : Folders)
+        GLastDirs[Folder.Dir] = Folder.Key ? GetSetting(TEXT("Directories"), Folder.Key, Folder.Default)
+                                           : FString(Folder.Default);
+}
+
+void WriteFolders()
+{
+    for (const FFolder& Folder : Folders)
+        if (Folder.Key)
+            GConfig->SetString(TEXT("Directories"), Folder.Key, *GLastDirs[Folder.Dir], GetEditorIni());
 }

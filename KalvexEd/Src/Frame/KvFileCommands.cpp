@@ -1,6 +1,7 @@
 // The menu "File".
 
 #include "Bars/KvBars.h"
+#include "Bars/KvFrameDialogs.h"
 #include "Browsers/KvBrowsers.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
@@ -23,6 +24,33 @@ static void NewMap(INT)
 static constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")},
                                           {TEXT("All Files"), TEXT("*.*")}};
 
+static void ImportMap(INT)
+{
+    const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Import Map"),
+                                                   .Kinds = TextKinds,
+                                                   .Extension = TEXT("t3d"),
+                                                   .Folder = GLastDirs[DIR_Maps]});
+    if (!File || !CheckFileName(File))
+        return;
+    WDlgMapImport Dialog(GEditorFrame);
+    if (!Dialog.DoModal() || (!Dialog.bIntoExisting && !AskSaveChanges()))
+        return;
+    FString Error;
+    {
+        const FSlowTask Task(TEXT("Importing Map"));
+        Error = ExecFile(Dialog.bIntoExisting ? TEXT("MAP IMPORTADD") : TEXT("MAP IMPORT"), File);
+    }
+    if (Error)
+        return ShowError(*Error);
+    if (!Dialog.bIntoExisting)
+        SetMapFilename(FString());
+    RedrawLevel();
+    RememberFolder(DIR_Maps, File);
+    RefreshEditor();
+    if (Dialog.bIntoExisting && GButtonBar)
+        GButtonBar->RecreateBuilders();
+}
+
 static void ExportMap(INT)
 {
     const FString File = AskForNewFile(GEditorFrame, {.Title = TEXT("Export Map"),
@@ -42,6 +70,7 @@ static constexpr FFrameAction Actions[] = {
     {40007, [](INT) { SaveMap(); }},
     {40008, [](INT) { SaveMapAs(); }},
     {40017, ExportMap},
+    {40074, ImportMap},
     {FirstRecentId, [](INT Index) { OpenMap(FString(GRecentMaps->Entries[Index])); }, MRUList::MaxEntries},
     {ExitId, [](INT) { GEditorFrame->OnClose(); }},
     {REPORT_Save, [](INT) { SaveMap(); }},

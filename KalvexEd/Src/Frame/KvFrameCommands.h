@@ -2,10 +2,7 @@
 // Commands of the main window: what menus, keys and bars ask for, and what the back-end reports. Each number has one row in
 // all tables. Those without a row do nothing.
 //
-// Tables enter themselves. The rows that only show a window stand beside its class:
-//
-//     static constexpr FFrameAction Actions[] = {{40239, [](INT) { GBuildSheet->Show(1); }}};
-//     static const FFrameTables Tables({}, Actions);
+// Tables enter themselves.
 
 #include <span>
 #include "Main/KvEditorGlobals.h"

@@ -6,6 +6,7 @@
 #include "KvFrameCommands.h"
 #include "KvRecentFiles.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvSheets.h"
 
 // ---- The name ----------------------------------------------------------------------------------------------
 
@@ -31,6 +32,8 @@ void RefreshEditor()
 {
     if (GBrowserMaster)
         GBrowserMaster->RefreshAll();
+    if (GBuildSheet)
+        GBuildSheet->RefreshStats();
 }
 
 // ---- Dialogs -----------------------------------------------------------------------------------------------
@@ -89,6 +92,7 @@ UBOOL SaveMapAs()
 UBOOL AskSaveChanges()
 {
     guard(AskSaveChanges);
+    GEditor->Windows->FinishTyping();
     if (!GLevelFrame || !GEditor->UndoTracker->IsChanged())
         return 1;
     const FString Question =

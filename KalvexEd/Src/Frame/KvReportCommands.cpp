@@ -4,6 +4,7 @@
 #include "KvBrowserCommands.h"
 #include "KvFrameCommands.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvSheets.h"
 
 // ---- Objects for properties --------------------------------------------------------------------------------
 
@@ -87,10 +88,20 @@ static void NoteViewport(INT)
 // Another mode, or another selection
 static void NoteMode(INT)
 {
-    if (!GButtonBar)
+    if (GButtonBar)
+    {
+        GEditor->Exec(TEXT("BRUSHCLIP DELETE"), *GLog);
+        RefreshBars();
+    }
+    if (!GCinerollSheet)
         return;
-    GEditor->Exec(TEXT("BRUSHCLIP DELETE"), *GLog);
-    RefreshBars();
+    const UBOOL bCutScene = GEditor->EditMode == EDIT_CutScene;
+    if (bCutScene)
+    {
+        GCinerollSheet->RefreshPages();
+        SendToEditor(TEXT("HOOK ACTORPROPERTIES"));
+    }
+    GCinerollSheet->Show(bCutScene);
 }
 
 static void NoteSettings(INT)
@@ -99,9 +110,59 @@ static void NoteSettings(INT)
     RefreshBars();
 }
 
+// ---- Sheets and browsers -----------------------------------------------------------------------------------
+
+static void RefreshSurfaces(INT)
+{
+    if (!GSurfaceSheet)
+        return;
+    GSurfaceSheet->RefreshFlagsPage();
+    GSurfaceSheet->RefreshStats();
+}
+
+static void RefreshCutScene(INT)
+{
+    if (GCinerollSheet)
+        GCinerollSheet->RefreshPages();
+}
+
+static void RefreshActors(INT)
+{
+    RefreshSurfaces(0);
+    RefreshCutScene(0);
+}
+
+// Another texture is the current one.
+static void RefreshTextures(INT)
+{
+    constexpr INT Textures = 5;
+    if (!GBrowserTexture || GBrowserMaster->GetCurrent() != Textures)
+        return;
+    GBrowserTexture->SetCaption(nullptr);
+    for (UViewport* Viewport : GEditor->Client->Viewports)
+        if (FString(Viewport->GetName()) == TEXT("TextureBrowser"))
+            Viewport->RequestRepaint(1);
+}
+
+static void ShowTextureMenu(INT)
+{
+    constexpr INT Menu = 15109;
+    if (GBrowserTexture)
+        FMenu::Track(std::make_unique<FMenu>(Menu), *GBrowserTexture);
+}
+
 static constexpr FFrameAction Actions[] = {
-    {REPORT_Browse, Browse},         {REPORT_UseCurrent, UseCurrent}, {1961, [](INT) {}},
-    {REPORT_Repaint, RepaintViews},  {REPORT_Mode, NoteMode},         {REPORT_Viewport, NoteViewport},
+    {REPORT_Browse, Browse},
+    {REPORT_UseCurrent, UseCurrent},
+    {REPORT_Texture, RefreshTextures},
+    {REPORT_Surfaces, RefreshSurfaces},
+    {REPORT_Actors, RefreshActors},
+    {REPORT_TextureMenu, ShowTextureMenu},
+    {1961, [](INT) {}},
+    {REPORT_Repaint, RepaintViews},
+    {REPORT_Mode, NoteMode},
+    {REPORT_Viewport, NoteViewport},
     {REPORT_Settings, NoteSettings},
+    {REPORT_CutScene, RefreshCutScene},
 };
 static const FFrameTables Tables({}, Actions);

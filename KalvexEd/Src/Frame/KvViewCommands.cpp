@@ -1,6 +1,8 @@
 // The menu "View": the log, the script editor, views of the level and what they show.
 
+#include "Bars/KvFrameDialogs.h"
 #include "KvBrowserCommands.h"
+#include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
 #include "Level/KvLevelFrame.h"
@@ -74,6 +76,35 @@ static void CloseViewports(INT)
         GLevelFrame->CloseAll();
 }
 
+// ---- The picture behind them -------------------------------------------------------------------------------
+
+static void OpenBackground(INT)
+{
+    static constexpr FFileKind Kinds[] = {{TEXT("Bitmaps"), TEXT("*.bmp")}, {TEXT("All Files"), TEXT("*.*")}};
+    if (!GLevelFrame)
+        return;
+    const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Open Image"),
+                                                   .Kinds = Kinds,
+                                                   .Extension = TEXT("bmp"),
+                                                   .Folder = GLastDirs[DIR_Textures]});
+    if (!File)
+        return;
+    GLevelFrame->LoadBackgroundImage(File);
+    RememberFolder(DIR_Textures, File);
+}
+
+static void ClearBackground(INT)
+{
+    if (GLevelFrame)
+        GLevelFrame->ClearBackgroundImage();
+}
+
+static void PlaceBackground(INT Mode)
+{
+    if (GLevelFrame)
+        GLevelFrame->SetBackgroundMode(Mode);
+}
+
 // ---- Names beside actors -----------------------------------------------------------------------------------
 
 static void ToggleLabel(INT Id, UBOOL& Flag)
@@ -88,6 +119,9 @@ static constexpr FFrameAction Actions[] = {
     {40253, ShowScripts},
     {40293, ChooseStyle, 2},
     {40044, OpenViewport},
+    {40284, OpenBackground},
+    {40285, ClearBackground},
+    {40286, PlaceBackground, 3},
     {40292, ConfigureViewports},
     {40295, CloseViewports},
     {40316, [](INT) { appMsgf(TEXT("Not implemented yet.")); }},

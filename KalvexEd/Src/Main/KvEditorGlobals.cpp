@@ -41,3 +41,9 @@ const TCHAR* GetEditorIni()
     }();
     return *Filename;
 }
+
+FString GetSetting(const TCHAR* Section, const TCHAR* Key, const TCHAR* Default, const TCHAR* Filename)
+{
+    FString Value;
+    return GConfig->GetString(Section, Key, Value, Filename) ? Value : FString(Default);
+}

@@ -58,5 +58,8 @@ extern class MRUList* GRecentMaps;
 // ships.
 const TCHAR* GetEditorIni();
 
+FString GetSetting(const TCHAR* Section, const TCHAR* Key, const TCHAR* Default,
+                   const TCHAR* Filename = GetEditorIni());
+
 // Answers of the back-end's queries
 extern FStringOutputDevice* GetPropResult;

@@ -1,0 +1,126 @@
+#include "KvFrameDialogs.h"
+#include "Frame/KvFrameCommands.h"
+
+static FName MakeName(const TCHAR* Name)
+{
+    return FName(Name, NAMEFIND_AddNative);
+}
+
+// ---- Importing a brush -------------------------------------------------------------------------------------
+
+static constexpr FDialogItem BrushItems[] = {
+    {ITEM_GroupBox, 0, 5, 2, 175, 25, TEXT("Options")},
+    {ITEM_CheckBox, 1108, 12, 12, 160, 10, TEXT("&Merge faces?")},
+    {ITEM_GroupBox, 0, 5, 32, 175, 44, TEXT("Solidity")},
+    {ITEM_CheckBox, 1083, 12, 44, 165, 10, TEXT("Solid mesh (continuous mesh, no gaps or holes)."),
+     CONTROL_Radio},
+    {ITEM_CheckBox, 1084, 12, 58, 165, 10, TEXT("Nonsolid (contains gaps or holes)"), CONTROL_Radio},
+    {ITEM_Button, ID_Ok, 185, 6, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 185, 23, 50, 14, TEXT("Cancel")},
+};
+
+WDlgBrushImport::WDlgBrushImport(WWindow* InOwnerWindow)
+    : WDialog(MakeName(TEXT("Brush Import")), 167, InOwnerWindow)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgBrushImport::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+    , MergeCheck(this, 1108)
+    , SolidRadio(this, 1083)
+    , NonsolidRadio(this, 1084)
+{
+}
+
+INT WDlgBrushImport::DoModal(const FString& InFilename)
+{
+    Filename = InFilename;
+    return WDialog::DoModal();
+}
+
+void WDlgBrushImport::OnInitDialog()
+{
+    SolidRadio.SetCheck(CHECK_On);
+}
+
+void WDlgBrushImport::OnOk()
+{
+    const TCHAR* Merge = MergeCheck.IsChecked() ? TEXT("on") : TEXT("off");
+    constexpr INT Solid = 8, WithGaps = 0;
+    SendToEditor(
+        *(FString(TEXT("BRUSH IMPORT FILE=\"")) + Filename +
+          FString::Printf(TEXT("\" MERGE=%s FLAGS=%d"), Merge, SolidRadio.IsChecked() ? Solid : WithGaps)));
+    EndDialogTrue();
+}
+
+// ---- Presets of views --------------------------------------------------------------------------------------
+
+static constexpr FDialogItem ConfigItems[] = {
+    {ITEM_GroupBox, 0, 5, 2, 155, 55, TEXT("Configuration")},
+    {ITEM_PictureRadio, 1174, 12, 14, 34, 36, TEXT("CFG0")},
+    {ITEM_PictureRadio, 1177, 48, 14, 34, 36, TEXT("CFG1")},
+    {ITEM_PictureRadio, 1178, 84, 14, 34, 36, TEXT("CFG2")},
+    {ITEM_PictureRadio, 1179, 120, 14, 34, 36, TEXT("CFG3")},
+    {ITEM_Button, ID_Ok, 165, 6, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 165, 23, 50, 14, TEXT("Cancel")},
+};
+
+WDlgViewportConfig::WDlgViewportConfig(WWindow* InOwnerWindow)
+    : WDialog(MakeName(TEXT("Viewport Config")), 19801, InOwnerWindow)
+    , Choices{{this, 1174}, {this, 1177}, {this, 1178}, {this, 1179}}
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgViewportConfig::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+{
+}
+
+INT WDlgViewportConfig::DoModal(INT InConfig)
+{
+    Config = InConfig;
+    return WDialog::DoModal();
+}
+
+void WDlgViewportConfig::OnInitDialog()
+{
+    static constexpr INT Pictures[4] = {116, 403, 404, 405};
+    for (INT i = 0; i < 4; i++)
+    {
+        Choices[i].SetBitmap(LoadPicture(Pictures[i]));
+        Choices[i].SetCheck(i == Config);
+    }
+}
+
+void WDlgViewportConfig::OnOk()
+{
+    Config = 0;
+    for (INT i = 3; i >= 0; i--)
+        if (Choices[i].IsChecked())
+            Config = i;
+    EndDialogTrue();
+}
+
+// ---- Importing a map ---------------------------------------------------------------------------------------
+
+static constexpr FDialogItem MapItems[] = {
+    {ITEM_GroupBox, 0, 5, 2, 97, 36, TEXT("Options")},
+    {ITEM_CheckBox, 1084, 10, 16, 90, 12, TEXT("&Import into existing map?")},
+    {ITEM_Button, ID_Ok, 107, 6, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 107, 23, 50, 14, TEXT("Cancel")},
+};
+
+WDlgMapImport::WDlgMapImport(WWindow* InOwnerWindow)
+    : WDialog(MakeName(TEXT("Map Import")), 19702, InOwnerWindow)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgMapImport::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+    , ExistingCheck(this, 1084)
+{
+}
+
+void WDlgMapImport::OnOk()
+{
+    bIntoExisting = ExistingCheck.IsChecked();
+    EndDialogTrue();
+}
+
+static constexpr FDialogTemplate Dialogs[] = {
+    {167, TEXT("BrushImport"), TEXT("Import Brush"), 240, 82, BrushItems},
+    {19801, TEXT("ViewportConfig"), TEXT("Viewport Configuration"), 219, 62, ConfigItems},
+    {19702, TEXT("MapImport"), TEXT("Import Map"), 162, 45, MapItems},
+};
+static const FProgramTables Tables({.Dialogs = Dialogs});

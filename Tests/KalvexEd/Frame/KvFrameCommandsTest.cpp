@@ -1,0 +1,79 @@
+// Every number that a menu or a key sends leads to one action.
+
+#include <gmock/gmock.h>
+#include <map>
+#include "Frame/KvFrameCommands.h"
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+#include "Main/KvSheets.h"
+
+namespace
+{
+std::map<INT, INT> CountRows()
+{
+    std::map<INT, INT> Rows;
+    for (const FFrameTables* Tables = FFrameTables::First; Tables; Tables = Tables->Next)
+    {
+        for (const FFrameText& Row : Tables->Texts)
+            Rows[Row.Id]++;
+        for (const FFrameAction& Row : Tables->Actions)
+            for (INT i = 0; i < Row.Count; i++)
+                Rows[Row.Id + i]++;
+    }
+    return Rows;
+}
+
+// What can be chosen in the main window's menus, or typed there
+std::set<INT> FindCommands()
+{
+    std::set<INT> Commands;
+    for (const FWindowTables* Tables = hInstance; Tables; Tables = Tables->Next)
+    {
+        for (const FMenuTemplate& Menu : Tables->Menus)
+            for (const FMenuRow& Row : Menu.Rows)
+                if (Menu.Id < 1000 && Row.Id > 0 && Row.bEnabled)
+                    Commands.insert(Row.Id);
+        for (const FAccelerator& Accelerator : Tables->Accelerators)
+            Commands.insert(Accelerator.Command);
+    }
+    return Commands;
+}
+} // namespace
+
+TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
+{
+    const std::set<INT> Idle = {40025, 40026, 40037, 40138, 40164};
+    std::map<INT, INT> Rows = CountRows();
+    for (const INT Command : FindCommands())
+        EXPECT_EQ(Rows[Command], Idle.count(Command) ? 0 : 1) << Command;
+    for (const auto& [Command, Count] : Rows)
+        EXPECT_LE(Count, 1) << Command;
+    for (const INT Report : {1951, 1952, 1953, 1954, 1955, 1956, 1957, 1958, 1959, 1960, 1961, 1962,
+                             1963, 1964, 1965, 1966, 1970, 1972, 1974, 1980, 1981, 1982, 1983})
+        EXPECT_EQ(Rows[Report], 1) << Report;
+}
+
+TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)
+{
+    class WTestSheet : public BuildSheet
+    {
+    public:
+        void Build() override { Notes += "build "; }
+        void RefreshStats() override { Notes += "refresh "; }
+        UBOOL IsVisibleOnly() override { return 0; }
+        UBOOL IsSelectedOnly() override { return 1; }
+        std::string Notes;
+    };
+    RunWithStandIn(
+        []
+        {
+            WTestSheet Sheet;
+            const TScopedValue<BuildSheet*> Scope(GBuildSheet, &Sheet);
+            for (const INT Command : {40160, 40162, 40163, 40038})
+                FUser(*GEditorFrame).Choose(Command);
+            EXPECT_EQ(Sheet.Notes, "refresh refresh refresh build refresh ");
+            EXPECT_THAT(TakeNotes(),
+                        testing::ElementsAre("MAP REBUILD VISIBLEONLY=0",
+                                             "LIGHT APPLY SELECTED=1 VISIBLEONLY=0", "PATHS DEFINE"));
+        });
+}
