@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
+#include "KvMakeScriptsBench.h"
 #include "KvProgram.h"
 
 static constexpr INT NumPillars = 1023; // and the hall itself
@@ -54,6 +55,7 @@ BENCHMARK(DeleteLights)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 int main(int ArgCount, char** Args)
 {
     GIsClient = GIsServer = GIsEditor = 1;
+    MeasureCompilerAlone();
     return RunProgram({.CommandLine = TEXT("bench"),
                        .Main = [&]
                        {
