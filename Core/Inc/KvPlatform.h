@@ -59,6 +59,7 @@ enum EMessageBox
     MESSAGEBOX_YesNo, // Escape and the X mean "no"
     MESSAGEBOX_OkCancel,
     MESSAGEBOX_MustAnswer, // yes or no, by the buttons alone
+    MESSAGEBOX_NoYes,      // Enter means "no", too: something would be lost
 };
 class CORE_API FDesktop
 {

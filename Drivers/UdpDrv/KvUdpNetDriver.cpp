@@ -43,9 +43,10 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
 // ---- New clients -------------------------------------------------------------------------------------------
 //
 // Late datagrams of a closed connection must not bring it back, and senders can be forged. So only the opening of a
-// control channel makes a connection, and of those that wait for a login the oldest make room.
+// control channel makes a connection, and of those that wait for a login the oldest make room. Who is welcomed may have
+// much to download before he joins: of these, the one makes room that has been silent longest.
 
-static constexpr INT MaxWaiting = 100;
+static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 
 // Looks at the first bunch, behind the packet's number and what it acknowledges.
 static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
@@ -60,20 +61,22 @@ static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
            Bunch.ChType == CHTYPE_Control;
 }
 
-static UBOOL IsWaiting(const UNetConnection* Connection)
-{
-    return Connection->LoginStep != LOGIN_Welcomed && Connection->LoginStep != LOGIN_Joined;
-}
-
 void UUdpNetDriver::MakeRoom()
 {
-    UNetConnection* Oldest = nullptr;
-    INT NumWaiting = 0;
+    UNetConnection *Oldest = nullptr, *Quietest = nullptr;
+    INT NumWaiting = 0, NumWelcomed = 0;
     for (UNetConnection* Connection : ClientConnections)
-        if (IsWaiting(Connection) && !NumWaiting++)
+        if (Connection->LoginStep == LOGIN_Welcomed)
+        {
+            if (!NumWelcomed++ || Connection->RecvTime < Quietest->RecvTime)
+                Quietest = Connection;
+        }
+        else if (Connection->LoginStep != LOGIN_Joined && !NumWaiting++)
             Oldest = Connection;
     if (NumWaiting >= MaxWaiting)
         delete Oldest;
+    if (NumWelcomed >= MaxWelcomed)
+        delete Quietest;
 }
 
 UUdpNetConnection* UUdpNetDriver::Accept(const sockaddr_in& Sender, std::span<const BYTE> Datagram)

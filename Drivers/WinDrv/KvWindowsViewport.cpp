@@ -158,6 +158,8 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
     SizeX = NewX;
     SizeY = NewY;
     ScreenPointer = nullptr; // the old frame is gone
+    if (Console)
+        Console->eventVideoChange();
     RequestRepaint(1);
     unguard;
 }

@@ -47,11 +47,18 @@ public:
     void StartNewGame(INT Slot);
     void StartSavedGame(INT Slot);
 
+    // Somebody has started the program once more. With an address that game begins, else the menu comes to the front.
+    void OnSecondStart(const TCHAR* CmdLine);
+
     void OnInitDialog() override;
+    void OnDestroy() override;
 
 private:
     UBOOL StartGame(const TCHAR* Game, INT Slot);
+    UBOOL StartRun(const FString& CmdLine);
 };
+
+extern WFrontEnd* GFrontEnd; // the menu while it is open, or null
 
 // A page of the game, with the texts of its section
 class WFrontEndGamePage : public WFrontEndPage

@@ -11,6 +11,8 @@ static void Report(const TCHAR* Key)
 
 // ---- The dialog --------------------------------------------------------------------------------------------
 
+WFrontEnd* GFrontEnd = nullptr;
+
 WFrontEnd::WFrontEnd()
     : WFrontEndDialog(FName(TEXT("FrontEnd"), NAMEFIND_AddNative))
     , Instructions(this, 3022)
@@ -26,10 +28,17 @@ void WFrontEnd::OnInitDialog()
     for (INT i = 1; i < INT(Slots.size()); i++)
         Slots[i].Scan(i);
     WFrontEndDialog::OnInitDialog();
+    GFrontEnd = this;
     OkButton.SetBitmap(ButtonPicture);
     BackButton.SetBitmap(ButtonPicture);
     BringWindowToTop();
     unguard;
+}
+
+void WFrontEnd::OnDestroy()
+{
+    GFrontEnd = nullptr;
+    WFrontEndDialog::OnDestroy();
 }
 
 // ---- Starting a game ---------------------------------------------------------------------------------------
@@ -39,14 +48,33 @@ void* StartAnotherRun(const FString& CmdLine)
     return appCreateProc(*(FString(TEXT("\"")) + appExecutable() + TEXT("\"")), *CmdLine);
 }
 
-// The new run reads the settings at once, and would hand its command line over to this one if it found it.
 UBOOL WFrontEnd::StartGame(const TCHAR* Game, INT Slot)
 {
-    guard(WFrontEnd::StartGame);
     FString Line = Game;
     if (*appCmdLine())
         Line += FString(TEXT(" ")) + appCmdLine();
-    Line += FString::Printf(TEXT(" -SAVESLOT=%d"), Slot);
+    return StartRun(Line + FString::Printf(TEXT(" -SAVESLOT=%d"), Slot));
+}
+
+void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
+{
+    guard(WFrontEnd::OnSecondStart);
+    FString Line = CmdLine;
+    const TCHAR* Words = CmdLine;
+    const FString Address = ParseToken(Words, 0);
+    if (!Address || Address.Left(1) == TEXT("-"))
+        return BringWindowToTop();
+    if (!ParseParam(CmdLine, TEXT("NOFRONTEND")))
+        Line += TEXT(" -NOFRONTEND");
+    if (!StartRun(Line))
+        Report(TEXT("NoStart"));
+    unguard;
+}
+
+// The new run reads the settings at once, and would hand its command line over to this one if it found it.
+UBOOL WFrontEnd::StartRun(const FString& Line)
+{
+    guard(WFrontEnd::StartRun);
     GConfig->Flush(0);
     StopListening();
     if (!StartAnotherRun(Line))
@@ -75,7 +103,7 @@ void WFrontEnd::StartNewGame(INT Number)
         return;
     }
     if (!GDesktop->MessageBox(Localize("All", "Select_Game_0001", TEXT("VTMenu")),
-                              Localize("All", "Select_Game_0002", TEXT("VTMenu")), MESSAGEBOX_YesNo))
+                              Localize("All", "Select_Game_0002", TEXT("VTMenu")), MESSAGEBOX_NoYes))
         return;
     if (!Slot.SetOldGameAside())
         return Report(TEXT("SlotNotCleared"));

@@ -79,7 +79,7 @@ static void RunMacro(UEngine* Engine)
 {
     FString File;
     if (Parse(appCmdLine(), TEXT("EXEC="), File) && Engine->Client && Engine->Client->Viewports.Num())
-        Engine->Client->Viewports(0)->Exec(*(FString(TEXT("exec ")) + File),
+        Engine->Client->Viewports(0)->Exec(*FString::Printf(TEXT("exec \"%s\""), *File),
                                            GLogWindow ? *static_cast<FOutputDevice*>(GLogWindow) : *GNull);
 }
 

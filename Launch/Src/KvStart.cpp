@@ -19,7 +19,9 @@ void BecomeRunningGame()
     StartListening(appPackage(),
                    [](const TCHAR* Text)
                    {
-                       if (GLogWindow)
+                       if (GFrontEnd)
+                           GFrontEnd->OnSecondStart(Text);
+                       else if (GLogWindow)
                            GLogWindow->OnCopyData(Text);
                    });
 }

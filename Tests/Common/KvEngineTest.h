@@ -3,7 +3,7 @@
 //
 //     class FLampTest : public FEngineTest
 //     {
-//         UClass* Lamp = MakeClass(TEXT("class Lamp expands Actor; var int Turns; void Turn() { Turns++; }"));
+//         UClass* Lamp = MakeClass(TEXT("class Lamp expands Actor; int Turns; void Turn() { Turns++; }"));
 //     };
 
 #include "FConfigCacheIni.h"

@@ -157,6 +157,20 @@ TEST_F(FUdpDrvTest, StrangersMakeRoomForEachOther)
     EXPECT_TRUE(IsOf(1, Strangers[5])) << "the oldest ones have gone";
 }
 
+// Each of them would keep a file open, and take the server's time.
+TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
+{
+    SendFromStranger(MakePacket(1));
+    Server->ClientConnections(0)->LoginStep = LOGIN_Joined;
+    for (INT i = 0; i < 150; i++)
+    {
+        SendFromStranger(MakePacket(1));
+        Server->ClientConnections.Last()->LoginStep = LOGIN_Welcomed;
+    }
+    EXPECT_EQ(Server->ClientConnections.Num(), 101);
+    EXPECT_EQ(Server->ClientConnections(0)->LoginStep, LOGIN_Joined);
+}
+
 // Without them a game stands still, or nobody sees anybody.
 TEST_F(FUdpDrvTest, SettingsShip)
 {

@@ -50,9 +50,12 @@ UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessa
                                   {QMessageBox::Critical, QMessageBox::Ok},
                                   {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
                                   {QMessageBox::Question, QMessageBox::Ok | QMessageBox::Cancel},
-                                  {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No}};
+                                  {QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
+                                  {QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No}};
     FNativeMessageBox Box(Kinds[Kind].Icon, ToNativeText(Caption), ToNativeText(Text), Kinds[Kind].Buttons,
                           QApplication::activeWindow());
+    if (Kind == MESSAGEBOX_NoYes)
+        Box.setDefaultButton(QMessageBox::No);
     Box.bMustAnswer = Kind == MESSAGEBOX_MustAnswer;
     Box.setTextFormat(Qt::PlainText);
     Box.setTextInteractionFlags(Qt::TextSelectableByMouse);

@@ -85,7 +85,8 @@ void WLog::ReadLogFile()
         Reader->Serialize(Text.data(), INT(Text.size()));
         delete Reader;
         std::erase(Text, '\r');
-        Waiting.assign(Text.begin(), Text.end());
+        const BYTE* Characters = reinterpret_cast<const BYTE*>(Text.data()); // Latin-1
+        Waiting.assign(Characters, Characters + Text.size());
     }
 }
 
@@ -104,8 +105,11 @@ void WLog::Serialize(const TCHAR* Text, EName Event)
 
 void WLog::OnShowWindow(UBOOL Show)
 {
-    if (Show)
-        ShowLines();
+    if (!Show)
+        return;
+    ShowLines();
+    QScrollBar* Bar = GetNative(*this)->Lines->verticalScrollBar();
+    Bar->setValue(Bar->maximum());
 }
 
 void WLog::ShowLines()

@@ -165,6 +165,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     guard(FailedURL);
     checktext(Client && Client->Viewports.Num(), "Client && Client->Viewports.Num()");
     GLog->Log(LocalizeError(TEXT("AbortToEntry"), TEXT("Engine")));
+    const UBOOL WasDemo = GLevel && GLevel->DemoRecDriver && GLevel->DemoRecDriver->ServerConnection;
     if (GLevel && GLevel != GEntry)
     {
         RemovePlayers(GLevel);
@@ -181,6 +182,8 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
         Audio->SetViewport(Audio->GetViewport());
     if (URL.HasOption(TEXT("failed")) && !GPendingLevel)
         SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), TEXT(""), 6.f);
+    else if (WasDemo)
+        SetProgress(LocalizeError(TEXT("DemoEnded"), TEXT("Engine")), TEXT(""), 6.f);
     return 1;
     unguard;
 }

@@ -192,9 +192,9 @@ static void ExecReport(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 
 static void ExecFile(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    TCHAR Name[MaxName];
-    if (ParseToken(Cmd, Name, MaxName, 0))
-        Viewport.ExecMacro(Name, Ar);
+    FString Name;
+    if (ParseToken(Cmd, Name, 0))
+        Viewport.ExecMacro(*Name, Ar);
 }
 
 void UViewport::ExecMacro(const TCHAR* FileName, FOutputDevice& Ar)

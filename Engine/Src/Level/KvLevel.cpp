@@ -152,9 +152,15 @@ void ULevel::PostLoad()
     guard(ULevel::PostLoad);
     Super::PostLoad();
     TickMark = 1;
+    if (!Actors.Num() || !Cast<ALevelInfo>(Actors(0)))
+        appThrowf(TEXT("%s is damaged: it doesn't begin with its level info"), GetFullName());
     for (FObjectCursor It(AActor::StaticClass()); It; ++It)
         if (It->GetOuter() == GetOuter())
-            static_cast<AActor*>(*It)->XLevel = this;
+        {
+            AActor* Actor = static_cast<AActor*>(*It);
+            Actor->XLevel = this;
+            Actor->Level = GetLevelInfo(); // whatever the file says
+        }
 
     CutRings(Actors, &AActor::Owner);
     CutRings(Actors, &AActor::Base);

@@ -5,12 +5,16 @@
 
 static constexpr const TCHAR* DEMO_EXTENSION = TEXT(".dem");
 
+// Names come with or without the ending, and with or without a folder.
+static FString GetDemoFile(const FString& Name)
+{
+    return Name.Right(appStrlen(DEMO_EXTENSION)) == DEMO_EXTENSION ? Name : Name + DEMO_EXTENSION;
+}
+
 void ULevel::RecordDemo(const FString& Name, FOutputDevice& Ar)
 {
     FURL DemoURL;
-    DemoURL.Map = Name;
-    if (Name.Right(4) != DEMO_EXTENSION)
-        DemoURL.Map += DEMO_EXTENSION;
+    DemoURL.Map = GetDemoFile(Name);
     GLog->Logf(TEXT("Attempting to record demo %s"), *DemoURL.Map);
     UClass* Class = StaticLoadClass(UNetDriver::StaticClass(), nullptr,
                                     TEXT("ini:Engine.Engine.DemoRecordingDevice"), nullptr, LOAD_Fatal);
@@ -26,12 +30,11 @@ void ULevel::RecordDemo(const FString& Name, FOutputDevice& Ar)
     }
 }
 
-// A name with or without the file's ending
 static FURL GetDemoURL(const FString& Name)
 {
-    const INT Ending = Name.Caps().InStr(TEXT(".DEM"));
-    FURL Result(nullptr, *(Ending < 0 ? Name : Name.Left(Ending) + Name.Mid(Ending + 4)), TRAVEL_Absolute);
-    Result.Map += DEMO_EXTENSION;
+    const INT Options = Name.InStr(TEXT("?"));
+    FURL Result(nullptr, Options < 0 ? TEXT("") : *Name.Mid(Options), TRAVEL_Absolute);
+    Result.Map = GetDemoFile(Options < 0 ? Name : Name.Left(Options));
     return Result;
 }
 

@@ -48,8 +48,6 @@ void UMesh::Serialize(FArchive& Ar)
     constexpr INT VerOfDroppedValue = 65;
     Super::Serialize(Ar);
     Ar << Verts << Tris;
-    if (Ar.IsLoading() && Tris.Num())
-        checktext(Tris(0).iVertex[0] < Verts.Num(), "Tris(0).iVertex[0]<Verts.Num()");
     Ar << AnimSeqs << VertConnects << BoundingBox << BoundingSphere << VertLinks << Textures << BoundingBoxes
        << BoundingSpheres;
     Ar << FrameVerts << AnimFrames << FlagsMask << FlagsSet << Scale << Origin << OriginRotation << ToolValue0

@@ -6,6 +6,7 @@
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
 #include "KvLogin.h"
+#include "KvServerScript.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
@@ -173,11 +174,30 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
 // ---- The welcome, and downloads ----------------------------------------------------------------------------
 
 // Some packages consist of native code alone.
+static UBOOL HasModule(const FPackageInfo& Info)
+{
+    return GFileManager->FileSize(*(FString(Info.Package->GetName()) + DLLEXT)) > 0;
+}
+
 static UBOOL IsHere(const FPackageInfo& Info)
 {
     TCHAR Path[256];
-    return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) ||
-           GFileManager->FileSize(*(FString(Info.Package->GetName()) + DLLEXT)) > 0;
+    return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) || HasModule(Info);
+}
+
+// Files are found by their GUID. So a download, an old one or one of this login, could pass for the package of a module, and its
+// script would take the place of native code.
+static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInfo>& All)
+{
+    if (!HasModule(Info))
+        return 0;
+    TCHAR Path[256];
+    if (appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path))
+        return appIsDownloaded(Path);
+    for (const FPackageInfo& Other : All)
+        if (Other.Guid == Info.Guid && !IsHere(Other))
+            return 1;
+    return 0;
 }
 
 static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
@@ -195,6 +215,14 @@ static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHA
         return;
     }
     Level.URL.Map = Map;
+    for (const FPackageInfo& Info : Server->PackageMap->List)
+        if (WouldReplaceCode(Info, Server->PackageMap->List))
+        {
+            Fail(Level, FString::Printf(LocalizeError(TEXT("PackageIsCode"), TEXT("Engine")),
+                                        Info.Package->GetName()));
+            RefuseLogin(Server);
+            return;
+        }
     for (FPackageInfo& Info : Server->PackageMap->List)
     {
         if (IsHere(Info))

@@ -75,6 +75,9 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
 {
     guard(APawn::stepUp);
     constexpr FLOAT MinStepLength = 12, MaxWallZ = 0.2f;
+    constexpr INT MaxSteps = 64; // of one move: a huge one would find walls for ever
+    static INT NumSteps = 0;
+    const TScopedValue<INT> Steps(NumSteps, NumSteps + 1);
     if (Mount(-GravDir, Hit))
         return;
     const BYTE OldPhysics = Physics;
@@ -98,7 +101,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
             if (bDeleteMe || Physics != OldPhysics)
                 return;
         }
-        else if (std::abs(Hit.Normal.Z) >= MaxWallZ ||
+        else if (std::abs(Hit.Normal.Z) >= MaxWallZ || NumSteps >= MaxSteps ||
                  Delta.SizeSquared() * Hit.Time <= Square(MinStepLength))
         {
             processHitWall(Hit.Normal, Hit.Actor);

@@ -142,6 +142,8 @@ private:
 FPicture ReadPcx(const BYTE*& Data, const BYTE* End)
 {
     static constexpr INT HeaderBytes = 128, PaletteBytes = UPalette::ColorCount * 3;
+    if (End - Data < HeaderBytes)
+        appThrowf(TEXT("PCX is cut short"));
     const auto GetSize = [&](INT Min, INT Max)
     { return INT(ReadNumber(Data + Max, 2)) - INT(ReadNumber(Data + Min, 2)) + 1; };
     const INT Bits = Data[3], Planes = Data[65], LineBytes = INT(ReadNumber(Data + 66, 2));
@@ -149,6 +151,8 @@ FPicture ReadPcx(const BYTE*& Data, const BYTE* End)
         MakePicture(GetSize(4, 8), GetSize(6, 10), Planes == 3 ? TEXFMT_BGRA8 : TEXFMT_Palette8);
     if (Bits != 8 || (Planes != 1 && Planes != 3))
         appThrowf(TEXT("PCX uses an unsupported format (%i/%i)"), Planes, Bits);
+    if (Planes == 1 && End - Data < HeaderBytes + PaletteBytes)
+        appThrowf(TEXT("PCX is cut short"));
     const BYTE* DataEnd = Planes == 1 ? End - PaletteBytes : End;
 
     // Lines may be longer than the picture is wide. The planes come in the order of red, green and blue.

@@ -105,12 +105,14 @@ private:
             Inside.push_back(std::move(Cell));
     }
 
-    // The plane that cuts the fewest faces
+    // The plane that cuts the fewest faces, of some all over the brush
     INT FindBestPlane(const std::vector<FFacePart>& Parts) const
     {
+        constexpr size_t NumCandidates = 16;
         INT Best = Parts[0].Plane, BestCuts = MAXINT;
-        for (const FFacePart& Candidate : Parts)
+        for (size_t i = 0; i < Parts.size(); i += (Parts.size() + NumCandidates - 1) / NumCandidates)
         {
+            const FFacePart& Candidate = Parts[i];
             INT Cuts = 0;
             for (const FFacePart& Part : Parts)
                 Cuts += !FPlaneTable::AreSame(Part.Plane, Candidate.Plane) &&

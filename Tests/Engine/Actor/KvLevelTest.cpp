@@ -93,6 +93,7 @@ TEST_F(FLevelTest, ALevelComesBackFromItsFile)
     Actors[3]->Owner = Actors[1];
     Actors[2]->Base = Actors[3]->Base = Actors[4];
     Actors[4]->BasedCount = 77;
+    Actors[1]->Level = nullptr;
     Level->TravelInfo.Set(TEXT("Somebody"), TEXT("His bag"));
     Level.Run(1, 0.05f);
 
@@ -109,6 +110,7 @@ TEST_F(FLevelTest, ALevelComesBackFromItsFile)
         const AActor* Actor = Copy->Actors(First + i - 1);
         EXPECT_EQ(Actor->Location.X, 100 * i);
         EXPECT_EQ(Actor->XLevel, Copy);
+        EXPECT_EQ(Actor->Level, Copy->GetLevelInfo());
         EXPECT_EQ(Actor->BasedCount, i == 4 ? 2 : 0);
         INT NumOwners = 0;
         for (const AActor* Owner = Actor->Owner; Owner && NumOwners < 10; Owner = Owner->Owner)

@@ -205,6 +205,13 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=Engine"), TEXT("WELCOME LEVEL=Cellar")}, "no name of a package"},
         {{TEXT("WELCOME")}, "no name of a package"},
         {{TEXT("USES PKG=Elsewhere FLAGS=0"), TEXT("WELCOME LEVEL=Elsewhere")}, "'Elsewhere' not allowed"},
+        // Native code without a package file: a download of the same GUID would be taken for it.
+        {{TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"),
+          TEXT("USES PKG=SoftDrv GUID=00000007000000000000000000000001"), TEXT("WELCOME LEVEL=Nice")},
+         "replace SoftDrv"},
+        {{TEXT("USES PKG=UdpDrv GUID=00000007000000000000000000000001"),
+          TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"), TEXT("WELCOME LEVEL=Nice")},
+         "replace UdpDrv"},
     };
     Play(u"Entry",
          [&]

@@ -165,6 +165,8 @@ TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
     ForEachDamage(MakeBmp(40),
                   {{2, 4}, {10, 4}, {14, 4}, {18, 4}, {22, 4}, {26, 2}, {28, 2}, {30, 4}, {46, 4}}, Try);
     ForEachDamage(MakePcx(70), {{3, 1}, {4, 2}, {6, 2}, {8, 2}, {10, 2}, {65, 1}, {66, 2}}, Try);
+    for (const size_t Length : {1, 70, 127, 400, 800}) // the header, and the palette at the end
+        Try(MakePcx(70).substr(0, Length));
     EXPECT_EQ(Silent, 0);
     EXPECT_GT(Loaded, 0); // not every field matters
 }

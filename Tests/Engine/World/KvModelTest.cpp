@@ -126,6 +126,12 @@ TEST_F(FWorldTest, DamagedModelsAreRefused)
         [](UModel* Model) { Model->Nodes(1).iPlane = 1; },
         [](UModel* Model) { Model->Surfs(1).iNormal = -2; },
         [](UModel* Model) { Model->Verts(1).iPoint = Model->Points.Num(); },
+        [](UModel* Model)
+        {
+            FLightMapIndex& Map = Model->LightMap(Model->LightMap.AddZeroed());
+            Map.IndexU = 65537; // times 65536, that is 65536 in 32 bits
+            Map.IndexV = 65536;
+        },
     };
     for (const auto& Damage : Damages)
         EXPECT_THAT(Load(Damage),

@@ -1,0 +1,74 @@
+// Players walk round balls, which have more faces than any other shape.
+
+#include <cmath>
+#include "KvWorldFixture.h"
+
+class FBallTest : public FWorldTest
+{
+protected:
+    static constexpr FLOAT Radius = 200;
+
+    static FVector RandomDirection()
+    {
+        const auto Number = [] { return appFrand(-1, 1); };
+        return FVector(Number(), Number(), Number()).SafeNormal();
+    }
+
+    static TArray<FPoly> MakeBall(INT Sides)
+    {
+        const INT Rings = Sides / 2;
+        const auto At = [&](INT Ring, INT Side)
+        {
+            const FLOAT Up = FLOAT(M_PI) * Ring / Rings, Around = 2 * FLOAT(M_PI) * (Side % Sides) / Sides;
+            const FLOAT Out = Ring % Rings ? Radius * std::sin(Up) : 0.f;
+            return FVector(Out * std::cos(Around), Out * std::sin(Around), Radius * std::cos(Up));
+        };
+        TArray<FPoly> Polys;
+        for (INT Ring = 0; Ring < Rings; Ring++)
+            for (INT Side = 0; Side < Sides; Side++)
+            {
+                FPoly Poly;
+                Poly.Init();
+                for (const FVector& Corner :
+                     {At(Ring, Side), At(Ring + 1, Side), At(Ring + 1, Side + 1), At(Ring, Side + 1)})
+                    if (!Poly.NumVertices ||
+                        (Corner != Poly.Vertex[Poly.NumVertices - 1] && Corner != Poly.Vertex[0]))
+                        Poly.Vertex[Poly.NumVertices++] = Corner;
+                Poly.Base = Poly.Vertex[0];
+                Poly.CalcNormal();
+                Polys.AddItem(Poly);
+            }
+        return Polys;
+    }
+};
+
+TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
+{
+    appSRand(1);
+    for (const INT Sides : {8, 16, 24})
+    {
+        Brushes.Empty();
+        Cut(MakeBox(FVector(-1000, -1000, -1000), FVector(1000, 1000, 1000)));
+        Add(MakeBall(Sides));
+        UModel* Model = Build();
+
+        // The faces lie between these two spheres.
+        const FLOAT Inner = Radius * std::pow(std::cos(FLOAT(M_PI) / Sides), 2.f);
+        const FVector Extent(18, 18, 40);
+        INT NumHits = 0;
+        for (INT i = 0; i < 300; i++)
+        {
+            const FVector Start = RandomDirection() * 600, End = RandomDirection() * 150;
+            FCheckResult Hit;
+            if (Model->LineCheck(Hit, nullptr, End, Start, Extent, 0))
+                continue;
+            NumHits++;
+            const FVector Stop = Start + (End - Start) * Hit.Time;
+            const FVector Gap(Max(std::abs(Stop.X) - Extent.X, 0.f), Max(std::abs(Stop.Y) - Extent.Y, 0.f),
+                              Max(std::abs(Stop.Z) - Extent.Z, 0.f));
+            EXPECT_LT(Gap.Size(), Radius + 10) << Sides << " sides, box " << i;
+            EXPECT_GT(Gap.Size(), Inner - 1) << Sides << " sides, box " << i;
+        }
+        EXPECT_GT(NumHits, 250);
+    }
+}
