@@ -52,7 +52,8 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
         Add(MakeBall(Sides));
         UModel* Model = Build();
 
-        // The faces lie between these two spheres.
+        // The faces lie between these two spheres. Where a ball with many of them is cut in two, boxes stop a little early.
+        const FLOAT Early = Sides * Sides / 2 > UModel::MAX_HULL_PLANES ? 20 : 10;
         const FLOAT Inner = Radius * std::pow(std::cos(FLOAT(M_PI) / Sides), 2.f);
         const FVector Extent(18, 18, 40);
         INT NumHits = 0;
@@ -66,7 +67,7 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
             const FVector Stop = Start + (End - Start) * Hit.Time;
             const FVector Gap(Max(std::abs(Stop.X) - Extent.X, 0.f), Max(std::abs(Stop.Y) - Extent.Y, 0.f),
                               Max(std::abs(Stop.Z) - Extent.Z, 0.f));
-            EXPECT_LT(Gap.Size(), Radius + 10) << Sides << " sides, box " << i;
+            EXPECT_LT(Gap.Size(), Radius + Early) << Sides << " sides, box " << i;
             EXPECT_GT(Gap.Size(), Inner - 1) << Sides << " sides, box " << i;
         }
         EXPECT_GT(NumHits, 250);
