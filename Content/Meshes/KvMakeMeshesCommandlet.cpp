@@ -21,7 +21,7 @@ static FVector At(FLOAT Distance, FLOAT Height)
 static void MakeTurned(UPackage* Package, const TCHAR* Name, const TCHAR* Texture, const FOutline& Outline,
                        INT Sides)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(Texture));
     Shape.Turn(Outline, Sides);
     MakeMesh(Shape, Package, Name);
@@ -40,7 +40,7 @@ static FOutline MakeBall(FLOAT Radius, INT Rings)
 
 static void MakeCrate(UPackage* Package)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Crate")));
     Shape.Box(FVector(-24, -24, -24), FVector(24, 24, 24));
     MakeMesh(Shape, Package, TEXT("Crate"));
@@ -49,7 +49,7 @@ static void MakeCrate(UPackage* Package)
 // A ball with dents, which the way it rolls shows
 static void MakeBoulder(UPackage* Package)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Earth")));
     Shape.Turn(MakeBall(30, 7), 12);
     for (INT i = 0; i < INT(Shape.Points.size()); i++)
@@ -60,7 +60,7 @@ static void MakeBoulder(UPackage* Package)
 // A staff with a glowing tip, held at the origin and pointing along X
 static void MakeRod(UPackage* Package)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Planks")));
     Shape.Turn({At(0, -8), At(1.1f, -7), At(0.8f, 0), At(0.7f, 18), At(1.6f, 20), At(0, 21)}, 6);
     Shape.SetMaterial(LoadTexture(TEXT("Coal")), PF_Unlit);
@@ -73,7 +73,7 @@ static void MakeRod(UPackage* Package)
 // A low body on six legs, which step in two groups of three
 static void MakeCrawler(UPackage* Package)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.SetMaterial(LoadTexture(TEXT("Fur")));
     Shape.Turn({At(0, -3), At(5, -2.5f), At(7, 0), At(5, 3), At(0, 5)}, 10);
     for (FVector& Point : Shape.Points)

@@ -59,7 +59,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
     Walker.SetMaterial(Look.Hands);
     Walker.Box(Head, FVector(-2.5f, -2.5f, -1), FVector(2.5f, 2.5f, 2));
     Walker.SetMaterial(Look.Face);
-    FShape Skull;
+    FMeshShape Skull;
     Skull.Turn(
         {FVector(0, 0, 0), FVector(4, 0, 1), FVector(5.5f, 0, 6), FVector(4, 0, 11), FVector(0, 0, 12)}, 8,
         FVector(0.5f, 0, 0.5f));

@@ -9,7 +9,7 @@
 #define LEVELTOOLS_API KV_EXPORT
 
 // A body of triangles. X is ahead, Y right and Z up, and faces look outward.
-class LEVELTOOLS_API FShape
+class LEVELTOOLS_API FMeshShape
 {
 public:
     struct FCorner
@@ -55,8 +55,8 @@ struct FShapeSequence
     std::function<FVector(FLOAT Time, const FVector& Point)> Move;
 };
 
-LEVELTOOLS_API UMesh* MakeMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name);
-LEVELTOOLS_API ULodMesh* MakeLodMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name,
+LEVELTOOLS_API UMesh* MakeMesh(const FMeshShape& Shape, UPackage* Package, const TCHAR* Name);
+LEVELTOOLS_API ULodMesh* MakeLodMesh(const FMeshShape& Shape, UPackage* Package, const TCHAR* Name,
                                      const std::vector<FShapeSequence>& Sequences = {});
 
 // How a figure's bones stand at one moment.
@@ -88,7 +88,7 @@ public:
 
     // Where a body touches the joint of its bone, it bends with the bone's parent.
     void Box(INT Bone, const FVector& Min, const FVector& Max);
-    void Add(INT Bone, const FShape& Shape);
+    void Add(INT Bone, const FMeshShape& Shape);
     void SetMaterial(UTexture* Texture, DWORD PolyFlags = 0) { Skin.SetMaterial(Texture, PolyFlags); }
 
     // The hand that holds weapons, and where in its frame: a weapon's X axis points along X.
@@ -132,7 +132,7 @@ private:
 
     std::vector<FBone> Bones;
     std::vector<FSequence> Sequences;
-    FShape Skin; // each point in the frame of its bone
+    FMeshShape Skin; // each point in the frame of its bone
     std::vector<FSkinPoint> SkinPoints;
     INT HandBone = INDEX_NONE;
     FCoords HandOffset = FCoords(1.f);

@@ -18,7 +18,7 @@ void FFigure::Hand(INT Bone, const FCoords& Offset)
 
 void FFigure::Box(INT Bone, const FVector& Min, const FVector& Max)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.Box(Min, Max);
     Add(Bone, Shape);
 }
@@ -40,7 +40,7 @@ static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
 }
 
 // The shape gets the figure's texture, whatever its own are.
-void FFigure::Add(INT Bone, const FShape& Shape)
+void FFigure::Add(INT Bone, const FMeshShape& Shape)
 {
     const FBox Box(Shape.Points.data(), INT(Shape.Points.size()));
     const INT FirstPoint = INT(Skin.Points.size());
@@ -52,9 +52,9 @@ void FFigure::Add(INT Bone, const FShape& Shape)
     if (Skin.Materials.empty())
         Skin.SetMaterial(nullptr);
     const INT Material = INT(Skin.Materials.size()) - 1;
-    for (FShape::FFace Face : Shape.Faces)
+    for (FMeshShape::FFace Face : Shape.Faces)
     {
-        for (FShape::FCorner& Corner : Face.Corners)
+        for (FMeshShape::FCorner& Corner : Face.Corners)
             Corner.iPoint += FirstPoint;
         Face.Material = Material;
         Skin.Faces.push_back(Face);
@@ -219,7 +219,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
     guard(FFigure::Make);
     USkeletalMesh* Mesh = new (Package, Name, RF_Public) USkeletalMesh;
     FPose Rest(Bones.size());
-    FShape Body = Skin;
+    FMeshShape Body = Skin;
     Body.Points = PlaceSkin(PlaceBones(Rest));
     const FDetailOrder Order = OrderByDetail(Body.Points, Body.Faces);
     Mesh->FrameVerts = INT(Body.Points.size());

@@ -10,6 +10,6 @@ struct FDetailOrder
     std::vector<INT> Places;     // and each point's place
     std::vector<_WORD> StandIns; // for each place an earlier one
 };
-FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FShape::FFace>& Faces);
+FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces);
 
-void SetFaces(ULodMesh* Mesh, const FShape& Shape, const FDetailOrder& Order, UBOOL bMirrored);
+void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order, UBOOL bMirrored);

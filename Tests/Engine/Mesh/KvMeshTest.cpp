@@ -4,7 +4,7 @@
 
 static UMesh* MakeSlider(UPackage* Package)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.Box(FVector(0, 0, 0), FVector(4, 2, 1));
     Shape.SetMaterial(nullptr, PF_TwoSided);
     Shape.Turn({FVector(0, 0, 2), FVector(3, 0, 3), FVector(0, 0, 4)}, 12);
@@ -129,7 +129,7 @@ static bool AreSame(const TArray<BYTE>& A, const TArray<BYTE>& B)
 
 TEST_F(FMeshTest, WhatIsStoredComesBack)
 {
-    FShape Shape;
+    FMeshShape Shape;
     Shape.Box(FVector(-1, -1, -1), FVector(1, 1, 1));
     for (UObject* Object : {static_cast<UObject*>(MakeMesh(Shape, Package, TEXT("Box"))),
                             static_cast<UObject*>(MakeSlider(Package)), static_cast<UObject*>(Arm),

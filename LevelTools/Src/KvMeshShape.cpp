@@ -4,12 +4,12 @@
 
 // ---- Shapes ------------------------------------------------------------------------------------------------
 
-void FShape::SetMaterial(UTexture* Texture, DWORD PolyFlags)
+void FMeshShape::SetMaterial(UTexture* Texture, DWORD PolyFlags)
 {
     Materials.push_back({Texture, PolyFlags});
 }
 
-void FShape::Quad(const INT (&iPoints)[4], FLOAT U0, FLOAT V0, FLOAT U1, FLOAT V1)
+void FMeshShape::Quad(const INT (&iPoints)[4], FLOAT U0, FLOAT V0, FLOAT U1, FLOAT V1)
 {
     if (Materials.empty())
         SetMaterial(nullptr);
@@ -23,7 +23,7 @@ void FShape::Quad(const INT (&iPoints)[4], FLOAT U0, FLOAT V0, FLOAT U1, FLOAT V
             Faces.push_back(Face);
 }
 
-void FShape::Box(const FVector& Min, const FVector& Max)
+void FMeshShape::Box(const FVector& Min, const FVector& Max)
 {
     const INT First = INT(Points.size());
     for (INT i = 0; i < 8; i++)
@@ -35,7 +35,7 @@ void FShape::Box(const FVector& Min, const FVector& Max)
         Quad({First + Side[0], First + Side[1], First + Side[2], First + Side[3]});
 }
 
-void FShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle)
+void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle)
 {
     std::vector<INT> Rings;
     for (const FVector& Place : Outline)
@@ -60,7 +60,7 @@ void FShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVector&
 // ---- Levels of detail --------------------------------------------------------------------------------------
 
 // Takes away one point after the other, by drawing it to a neighbour: always the one whose faces lose least.
-FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FShape::FFace>& Faces)
+FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {
     const INT Count = INT(Points.size());
     std::vector<INT> Now(Count), StandIn(Count, 0); // where each point has been drawn to
@@ -72,7 +72,7 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
     {
         std::vector<FLOAT> Area(Count, 0.f), Nearest(Count, 1e30f);
         std::vector<INT> Neighbour(Count, INDEX_NONE);
-        for (const FShape::FFace& Face : Faces)
+        for (const FMeshShape::FFace& Face : Faces)
         {
             INT i[3];
             for (INT k = 0; k < 3; k++)
@@ -123,17 +123,17 @@ static INT AddTexture(UMesh* Mesh, UTexture* Texture)
     return Mesh->Textures.AddUnique(Texture);
 }
 
-void SetFaces(ULodMesh* Mesh, const FShape& Shape, const FDetailOrder& Order, UBOOL bMirrored)
+void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order, UBOOL bMirrored)
 {
-    for (const FShape::FMaterial& Material : Shape.Materials)
+    for (const FMeshShape::FMaterial& Material : Shape.Materials)
         Mesh->Materials.AddItem({Material.PolyFlags, AddTexture(Mesh, Material.Texture)});
-    for (const FShape::FFace& Face : Shape.Faces)
+    for (const FMeshShape::FFace& Face : Shape.Faces)
     {
         FMeshFace& New = Mesh->Faces(Mesh->Faces.AddZeroed());
         New.MaterialIndex = _WORD(Face.Material);
         for (INT i = 0; i < 3; i++)
         {
-            const FShape::FCorner& Corner = Face.Corners[bMirrored ? 2 - i : i];
+            const FMeshShape::FCorner& Corner = Face.Corners[bMirrored ? 2 - i : i];
             const FMeshWedge Wedge{_WORD(Order.Places[Corner.iPoint]),
                                    {PackTexCoord(Corner.U), PackTexCoord(Corner.V)}};
             INT iWedge = 0;
@@ -183,14 +183,14 @@ static void SetFrames(UMesh* Mesh, const FFrames& Frames)
     Mesh->SetScale(FVector(1 / Factor));
 }
 
-UMesh* MakeMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name)
+UMesh* MakeMesh(const FMeshShape& Shape, UPackage* Package, const TCHAR* Name)
 {
     guard(MakeMesh);
     UMesh* Mesh = new (Package, Name, RF_Public) UMesh(INT(Shape.Faces.size()), INT(Shape.Points.size()), 1);
     SetFrames(Mesh, {Shape.Points});
     for (INT i = 0; i < Mesh->Tris.Num(); i++)
     {
-        const FShape::FFace& Face = Shape.Faces[i];
+        const FMeshShape::FFace& Face = Shape.Faces[i];
         FMeshTriangle& Triangle = Mesh->Tris(i);
         for (INT k = 0; k < 3; k++)
         {
@@ -204,7 +204,7 @@ UMesh* MakeMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name)
     unguard;
 }
 
-ULodMesh* MakeLodMesh(const FShape& Shape, UPackage* Package, const TCHAR* Name,
+ULodMesh* MakeLodMesh(const FMeshShape& Shape, UPackage* Package, const TCHAR* Name,
                       const std::vector<FShapeSequence>& Sequences)
 {
     guard(MakeLodMesh);

@@ -1,0 +1,195 @@
+// Brushes made of a drawing, as the text that the engine takes.
+//
+// In a brush Y points the other way, and all places are relative to the origin.
+
+#include <string>
+#include "KvShape2D.h"
+
+namespace
+{
+class FBrushText
+{
+public:
+    void Add(std::initializer_list<FVector> Corners, INT Flags = 0)
+    {
+        Print(TEXT("Begin Polygon Flags=%i\n"), Flags);
+        for (const FVector& Corner : Corners)
+            Print(TEXT("Vertex   %1.1f, %1.1f, %1.1f\n"), Corner.X, Corner.Y, Corner.Z);
+        Text += TEXT("End Polygon\n");
+    }
+
+    std::u16string Text = TEXT("BRUSH SET\n\n");
+
+private:
+    template<class... T>
+    void Print(const TCHAR* Format, const T&... Args)
+    {
+        TCHAR Line[256];
+        appSprintf(Line, Format, Args...);
+        Text += Line;
+    }
+};
+
+// The triangles and sides of a shape whose points are placed by a function
+struct FShapeFaces
+{
+    const FShape& Shape;
+
+    template<class T>
+    void ForEachTriangle(const T& Do) const
+    {
+        for (const FShape::FSubTriangle& Triangle : Shape.SubTriangles)
+            Do(At(Triangle.A), At(Triangle.B), At(Triangle.C));
+    }
+    template<class T>
+    void ForEachSide(const T& Do) const // from P to Q
+    {
+        for (INT i = 0, Num = INT(Shape.TessVertices.size()); i < Num; i++)
+            Do(At(i ? i - 1 : Num - 1), At(i));
+    }
+    const FVector& At(INT i) const { return Shape.TessVertices[i].Position; }
+};
+
+FVector AtHeight(const FVector& V, FLOAT Z)
+{
+    return FVector(V.X, V.Y, Z);
+}
+} // namespace
+
+template<class T>
+FString FShapeDrawing::MakeBrush(const T& AddPolygons) const
+{
+    guard(FShapeDrawing::MakeBrush);
+    FShapeDrawing Mirrored = *this;
+    Mirrored.Flip(0);
+    FBrushText Text;
+    for (FShape& Shape : Mirrored.Shapes)
+    {
+        Shape.Tesselate(Origin);
+        AddPolygons(Text, FShapeFaces{Shape});
+    }
+    return FString(Text.Text.c_str());
+    unguard;
+}
+
+FString FShapeDrawing::MakeSheet() const
+{
+    return MakeBrush(
+        [](FBrushText& Text, const FShapeFaces& Faces)
+        {
+            constexpr INT NotSolid = 8;
+            Faces.ForEachTriangle(
+                [&](const FVector& A, const FVector& B, const FVector& C) {
+                    Text.Add({B, A, C}, NotSolid);
+                });
+        });
+}
+
+// ---- Pushed along Z ----------------------------------------------------------------------------------------
+
+FString FShapeDrawing::MakeExtrusion(INT Depth) const
+{
+    const FLOAT Half = Depth / 2.f;
+    return MakeBrush(
+        [=](FBrushText& Text, const FShapeFaces& Faces)
+        {
+            Faces.ForEachTriangle(
+                [&](const FVector& A, const FVector& B, const FVector& C)
+                {
+                    Text.Add({AtHeight(A, Half), AtHeight(B, Half), AtHeight(C, Half)});
+                    Text.Add({AtHeight(B, -Half), AtHeight(A, -Half), AtHeight(C, -Half)});
+                });
+            Faces.ForEachSide(
+                [&](const FVector& P, const FVector& Q) {
+                    Text.Add({AtHeight(Q, Half), AtHeight(P, Half), AtHeight(P, -Half), AtHeight(Q, -Half)});
+                });
+        });
+}
+
+FString FShapeDrawing::MakePyramid(INT Depth) const
+{
+    const FVector Apex(0, 0, FLOAT(Depth));
+    return MakeBrush(
+        [=](FBrushText& Text, const FShapeFaces& Faces)
+        {
+            Faces.ForEachTriangle(
+                [&](const FVector& A, const FVector& B, const FVector& C) {
+                    Text.Add({B, A, C});
+                });
+            Faces.ForEachSide([&](const FVector& P, const FVector& Q) { Text.Add({P, Q, Apex}); });
+        });
+}
+
+FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
+{
+    const FLOAT Scale = FLOAT(1 - DOUBLE(CapHeight) / Depth);
+    const auto OnCap = [=](const FVector& V) { return FVector(V.X * Scale, V.Y * Scale, FLOAT(CapHeight)); };
+    return MakeBrush(
+        [=](FBrushText& Text, const FShapeFaces& Faces)
+        {
+            Faces.ForEachTriangle(
+                [&](const FVector& A, const FVector& B, const FVector& C)
+                {
+                    Text.Add({B, A, C});
+                    Text.Add({OnCap(A), OnCap(B), OnCap(C)});
+                });
+            Faces.ForEachSide(
+                [&](const FVector& P, const FVector& Q) {
+                    Text.Add({P, Q, OnCap(Q), OnCap(P)});
+                });
+        });
+}
+
+// ---- Turned about the origin's upright line ----------------------------------------------------------------
+
+// Of the corners; curves may reach over.
+static void FindSides(const FShapeDrawing& Drawing, UBOOL& bLeft, UBOOL& bRight)
+{
+    bLeft = bRight = 0;
+    for (const FShape& Shape : Drawing.Shapes)
+        for (const FSegment& Segment : Shape.Segments)
+            for (const FShapeVertex& Vertex : Segment.Vertex)
+            {
+                bLeft |= Vertex.X < Drawing.Origin.X;
+                bRight |= Vertex.X > Drawing.Origin.X;
+            }
+}
+
+UBOOL FShapeDrawing::IsBesideOrigin() const
+{
+    UBOOL bLeft, bRight;
+    FindSides(*this, bLeft, bRight);
+    return !(bLeft && bRight);
+}
+
+FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
+{
+    UBOOL bLeft, bFlipped;
+    FindSides(*this, bLeft, bFlipped); // on the right everything turns the other way
+    const auto Turn = [=](const FVector& V, INT Step)
+    {
+        const INT Angle =
+            Step == SidesPer360 ? 0 : INT(Step * (65536.0 / SidesPer360)); // a whole turn closes
+        const FLOAT Sin = GMath.SinTab(Angle), Cos = GMath.CosTab(Angle);
+        return FVector(V.X * Cos + V.Z * Sin, V.Y, V.Z * Cos - V.X * Sin);
+    };
+    return MakeBrush(
+        [=](FBrushText& Text, const FShapeFaces& Faces)
+        {
+            if (SidesUse != SidesPer360)
+                Faces.ForEachTriangle(
+                    [&](const FVector& First, const FVector& Second, const FVector& C)
+                    {
+                        const FVector &A = bFlipped ? Second : First, &B = bFlipped ? First : Second;
+                        Text.Add({A, B, C});
+                        Text.Add({Turn(B, SidesUse), Turn(A, SidesUse), Turn(C, SidesUse)});
+                    });
+            for (INT Step = 0; Step < SidesUse; Step++)
+                Faces.ForEachSide(
+                    [&](const FVector& Start, const FVector& End)
+                    {
+                        const FVector &P = bFlipped ? End : Start, &Q = bFlipped ? Start : End;
+                        Text.Add({Turn(Q, Step), Turn(P, Step), Turn(P, Step + 1), Turn(Q, Step + 1)});
+                    });
+        });
+}

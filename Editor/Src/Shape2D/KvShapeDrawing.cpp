@@ -1,0 +1,270 @@
+// What is done to a drawing: selecting, dragging and changing its shapes.
+
+#include <cmath>
+#include "KvShape2D.h"
+
+INT FShapeDrawing::GridSize = 16;
+INT FShapeDrawing::DefaultSegmentDetail = 5;
+
+void FShape::ComputeHandlePosition()
+{
+    Handle = FShapeVertex();
+    FVector Sum(0, 0, 0);
+    for (const FSegment& Segment : Segments)
+        Sum += Segment.Vertex[0];
+    if (!Segments.empty())
+        Handle = Sum * (1.f / Segments.size());
+}
+
+void FShapeDrawing::ComputeHandlePositions(UBOOL bAll)
+{
+    for (FShape& Shape : Shapes)
+        if (bAll || !Shape.Handle.bSelected)
+            Shape.ComputeHandlePosition();
+}
+
+// The corners and control points of all sides
+template<class T>
+void FShapeDrawing::ForEachPoint(const T& Do)
+{
+    for (FShape& Shape : Shapes)
+        for (FSegment& Segment : Shape.Segments)
+            for (INT k = 0; k < 2; k++)
+            {
+                Do(Segment.Vertex[k]);
+                Do(Segment.ControlPoint[k]);
+            }
+}
+
+// ---- Selecting and dragging --------------------------------------------------------------------------------
+
+void FShapeDrawing::DeselectAllVerts()
+{
+    ForEachPoint([](FShapeVertex& Point) { Point.bSelected = 0; });
+    for (FShape& Shape : Shapes)
+        Shape.Handle.bSelected = 0;
+    Origin.bSelected = 0;
+}
+
+// The origin comes first, then handles; of all else, everything that lies there changes its selection.
+UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
+{
+    guard(FShapeDrawing::ProcessHits);
+    constexpr FLOAT Reach = 4;
+    if (!bKeepSelection)
+        DeselectAllVerts();
+    const auto IsHit = [&](const FShapeVertex& Point)
+    { return std::hypot(X - Point.X * Zoom, Y + Point.Y * Zoom) <= Reach; };
+    const auto Toggle = [&](FShapeVertex& Point)
+    {
+        if (!bTestOnly)
+            Point.Select(!Point.bSelected);
+    };
+    if (IsHit(Origin))
+    {
+        Toggle(Origin);
+        return 1;
+    }
+    for (FShape& Shape : Shapes)
+        if (IsHit(Shape.Handle))
+        {
+            Toggle(Shape.Handle);
+            return 1;
+        }
+    UBOOL bFound = 0;
+    ForEachPoint(
+        [&](FShapeVertex& Point)
+        {
+            if (!IsHit(Point))
+                return;
+            bFound = 1;
+            Toggle(Point);
+        });
+    return bFound && bTestOnly;
+    unguard;
+}
+
+void FShapeDrawing::BeginDrag()
+{
+    const auto Begin = [](FShapeVertex& Point)
+    {
+        Point.DragX = Point.X;
+        Point.DragY = Point.Y;
+    };
+    ForEachPoint(Begin);
+    for (FShape& Shape : Shapes)
+        Begin(Shape.Handle);
+    Begin(Origin);
+}
+
+// A selected handle takes its whole shape along.
+void FShapeDrawing::DragSelected(FLOAT X, FLOAT Y)
+{
+    guard(FShapeDrawing::DragSelected);
+    if (Origin.bSelected)
+        Origin.Drag(X, Y);
+    for (FShape& Shape : Shapes)
+    {
+        const UBOOL bAll = Shape.Handle.bSelected;
+        if (bAll)
+        {
+            Shape.Handle.DragX += X;
+            Shape.Handle.DragY += Y;
+            Shape.Handle = FVector(Shape.Handle.DragX, Shape.Handle.DragY, Shape.Handle.Z);
+        }
+        for (FSegment& Segment : Shape.Segments)
+            for (INT k = 0; k < 2; k++)
+            {
+                if (bAll || Segment.Vertex[k].bSelected)
+                    Segment.Vertex[k].Drag(X, Y);
+                if (Segment.SegType == SEGTYPE_Bezier && (bAll || Segment.ControlPoint[k].bSelected))
+                    Segment.ControlPoint[k].Drag(X, Y);
+            }
+    }
+    ComputeHandlePositions(0);
+    unguard;
+}
+
+// ---- New and old shapes ------------------------------------------------------------------------------------
+
+void FShapeDrawing::New()
+{
+    Origin = FVector(0, 0, Origin.Z);
+    Shapes.clear();
+    InsertNewShape();
+}
+
+void FShapeDrawing::InsertNewShape()
+{
+    constexpr FLOAT Half = 128;
+    const FShapeVertex Corners[] = {{-Half, -Half, 0}, {-Half, Half, 0}, {Half, Half, 0}, {Half, -Half, 0}};
+    FShape& Shape = Shapes.emplace_back();
+    for (INT i = 0; i < 4; i++)
+        Shape.Segments.emplace_back(Corners[i], Corners[(i + 1) % 4]);
+    ComputeHandlePositions(0);
+}
+
+// Both copies of the new corner are unselected, those of the old one keep their flag: else the next drag would tear the outline.
+void FShapeDrawing::SplitSides()
+{
+    guard(FShapeDrawing::SplitSides);
+    for (FShape& Shape : Shapes)
+        for (size_t i = 0; i < Shape.Segments.size(); i++)
+        {
+            if (!Shape.Segments[i].IsSel())
+                continue;
+            const FVector Middle = Shape.Segments[i].GetHalfwayPoint();
+            const FShapeVertex NewCorner(Middle.X, Middle.Y, Middle.Z);
+            Shape.Segments.push_back(FSegment(NewCorner, Shape.Segments[i].Vertex[1]));
+            Shape.Segments[i].Vertex[1] = NewCorner;
+        }
+    ComputeHandlePositions(0);
+    unguard;
+}
+
+// A side goes, and its neighbours meet in its middle. Three sides stay.
+static void DeleteSides(FShape& Shape)
+{
+    std::vector<FSegment>& Segments = Shape.Segments;
+    for (size_t i = 0; i < Segments.size() && Segments.size() > 3; i++)
+    {
+        if (!Segments[i].IsSel())
+            continue;
+        const FVector Middle = Segments[i].GetHalfwayPoint(), Start = Segments[i].Vertex[0],
+                      End = Segments[i].Vertex[1];
+        const FShapeVertex NewCorner(Middle.X, Middle.Y, Middle.Z);
+        Segments.erase(Segments.begin() + i);
+        // One each, as other corners may lie at the same place.
+        const auto Move = [&](INT End, const FVector& Old)
+        {
+            for (FSegment& Segment : Segments)
+                if (FVector(Segment.Vertex[End]) == Old)
+                {
+                    Segment.Vertex[End] = NewCorner;
+                    return;
+                }
+        };
+        Move(0, End);
+        Move(1, Start);
+    }
+}
+
+void FShapeDrawing::Delete()
+{
+    guard(FShapeDrawing::Delete);
+    std::erase_if(Shapes, [](const FShape& Shape) { return Shape.Handle.bSelected; });
+    for (FShape& Shape : Shapes)
+        DeleteSides(Shape);
+    ComputeHandlePositions(0);
+    unguard;
+}
+
+// ---- Turning, mirroring, scaling ---------------------------------------------------------------------------
+
+void FShapeDrawing::RotateShape(INT Degrees)
+{
+    guard(FShapeDrawing::RotateShape);
+    const INT Angle = INT(Degrees * 182.04445);
+    const FLOAT Sin = GMath.SinTab(Angle), Cos = GMath.CosTab(Angle), Grid = FLOAT(GridSize);
+    ForEachPoint(
+        [&](FShapeVertex& Point)
+        {
+            const FVector Way = Point - Origin;
+            const FVector Turned(Way.X * Cos - Way.Y * Sin, Way.X * Sin + Way.Y * Cos, Way.Z);
+            Point = (Origin + Turned).GridSnap(FVector(Grid, Grid, Grid));
+        });
+    ComputeHandlePositions(1);
+    unguard;
+}
+
+// Each side runs the other way then, so that the outline keeps its sense.
+void FShapeDrawing::Flip(UBOOL bHorizontal)
+{
+    guard(FShapeDrawing::Flip);
+    ForEachPoint(
+        [&](FShapeVertex& Point)
+        {
+            if (bHorizontal)
+                Point.X = 2 * Origin.X - Point.X;
+            else
+                Point.Y = 2 * Origin.Y - Point.Y;
+        });
+    for (FShape& Shape : Shapes)
+        for (FSegment& Segment : Shape.Segments)
+        {
+            std::swap(Segment.Vertex[0], Segment.Vertex[1]);
+            std::swap(Segment.ControlPoint[0], Segment.ControlPoint[1]);
+        }
+    ComputeHandlePositions(1);
+    unguard;
+}
+
+void FShapeDrawing::ScaleShapes(FLOAT Factor)
+{
+    ForEachPoint(
+        [=](FShapeVertex& Point)
+        {
+            Point.X *= Factor;
+            Point.Y *= Factor;
+        });
+    ComputeHandlePositions(1);
+}
+
+// ---- Kinds of sides ----------------------------------------------------------------------------------------
+
+void FShapeDrawing::ChangeSegmentTypes(INT Type)
+{
+    for (FShape& Shape : Shapes)
+        for (FSegment& Segment : Shape.Segments)
+            if (Segment.IsSel())
+                Segment.SetSegType(Type);
+}
+
+void FShapeDrawing::SetSegmentDetail(INT Detail)
+{
+    DefaultSegmentDetail = Detail;
+    for (FShape& Shape : Shapes)
+        for (FSegment& Segment : Shape.Segments)
+            if (Segment.IsSel())
+                Segment.DetailLevel = Detail;
+}

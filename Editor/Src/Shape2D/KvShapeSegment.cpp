@@ -1,0 +1,122 @@
+// Points and sides of an outline.
+
+#include "KvShape2D.h"
+
+// ---- Points ------------------------------------------------------------------------------------------------
+
+FShapeVertex& FShapeVertex::operator=(const FShapeVertex& Other)
+{
+    bSelected = Other.bSelected;
+    return *this = static_cast<const FVector&>(Other);
+}
+
+FShapeVertex& FShapeVertex::operator=(const FVector& Place)
+{
+    FVector::operator=(Place);
+    return *this;
+}
+
+void FShapeVertex::Select(UBOOL bSelect)
+{
+    bSelected = bSelect;
+    if (bSelect)
+    {
+        DragX = X;
+        DragY = Y;
+    }
+}
+
+static FVector Snap(const FVector& Place)
+{
+    const FLOAT Grid = FLOAT(FShapeDrawing::GridSize);
+    return Place.GridSnap(FVector(Grid, Grid, Grid));
+}
+
+void FShapeVertex::Drag(FLOAT MoveX, FLOAT MoveY)
+{
+    DragX += MoveX;
+    DragY += MoveY;
+    *this = Snap(FVector(DragX, DragY, Z));
+}
+
+// ---- Sides -------------------------------------------------------------------------------------------------
+
+FSegment::FSegment(const FShapeVertex& Start, const FShapeVertex& End)
+{
+    Vertex[0] = Start;
+    Vertex[1] = End;
+}
+
+void FSegment::SetSegType(INT NewType)
+{
+    if (SegType == NewType)
+        return;
+    SegType = NewType;
+    if (NewType != SEGTYPE_Bezier)
+        return;
+    GetOneThird();
+    DetailLevel = FShapeDrawing::DefaultSegmentDetail;
+}
+
+// From the start to the end, with a length of 1 unless that is 0
+static FVector GetDirection(const FSegment& Segment)
+{
+    constexpr FLOAT Least = 1e-8f;
+    const FVector Way = Segment.Vertex[1] - Segment.Vertex[0];
+    return Way.SizeSquared() >= Least ? Way / Way.Size() : Way;
+}
+
+static INT GetLength(const FSegment& Segment)
+{
+    return INT((Segment.Vertex[1] - Segment.Vertex[0]).Size());
+}
+
+void FSegment::GetOneThird()
+{
+    const FVector Third = GetDirection(*this) * FLOAT(GetLength(*this) / 3.0);
+    ControlPoint[0] = Vertex[0] + Third;
+    ControlPoint[1] = Vertex[1] - Third;
+}
+
+FVector FSegment::GetHalfwayPoint() const
+{
+    return Snap(Vertex[0] + GetDirection(*this) * FLOAT(GetLength(*this) / 2));
+}
+
+UBOOL FSegment::IsSel() const
+{
+    return Vertex[0].bSelected || ControlPoint[0].bSelected || ControlPoint[1].bSelected;
+}
+
+void FSegment::CurveBlendingFunction(DOUBLE T, DOUBLE (&Weights)[4])
+{
+    const DOUBLE U = 1 - T;
+    Weights[0] = U * U * U;
+    Weights[1] = 3 * T * U * U;
+    Weights[2] = 3 * T * T * U;
+    Weights[3] = T * T * T;
+}
+
+void FSegment::Curve(DOUBLE T, FVector& Place) const
+{
+    DOUBLE Weights[4];
+    CurveBlendingFunction(T, Weights);
+    const FVector* Points[] = {&Vertex[0], &ControlPoint[0], &ControlPoint[1], &Vertex[1]};
+    DOUBLE X = 0, Y = 0, Z = 0;
+    for (INT i = 0; i < 4; i++)
+    {
+        X += Weights[i] * Points[i]->X;
+        Y += Weights[i] * Points[i]->Y;
+        Z += Weights[i] * Points[i]->Z;
+    }
+    Place = FVector(FLOAT(X), FLOAT(Y), FLOAT(Z));
+}
+
+void FSegment::GetCurvePoints(std::vector<FVector>& Points) const
+{
+    const INT Detail = Min(DetailLevel, MaxDetail); // any number can be typed, or stand in a file
+    Points.assign(1, Vertex[0]);
+    for (INT i = 1; i <= Detail; i++)
+        Curve(DOUBLE(i) / (Detail + 1), Points.emplace_back());
+    Points.push_back(Vertex[1]);
+}

@@ -1,0 +1,272 @@
+// Cuts an outline into triangles.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include "KvShape2D.h"
+
+void FShape::Tesselate(const FVector& Origin)
+{
+    guard(FShape::Tesselate);
+    TessVertices.clear();
+    SubTriangles.clear();
+    Edges.clear();
+    TreeNodes.assign(1, {});
+    DelaunayQueue.clear();
+    WalkRing();
+    const INT Num = INT(TessVertices.size());
+    if (Num < 3)
+        TessVertices.clear();
+    else
+    {
+        for (INT i = 0; i < Num; i++)
+            AddEdge(i, (i + 1) % Num);
+        FillTree();
+        for (INT i = 0; i < Num; i++)
+            QueueDelaunayEdge(i);
+    }
+    while (!DelaunayQueue.empty())
+    {
+        const FQueueEntry Entry = DelaunayQueue.front();
+        DelaunayQueue.erase(DelaunayQueue.begin());
+        const INT A = Edges[Entry.Edge].V0, B = Edges[Entry.Edge].V1;
+        if (Edges[Entry.Edge].bHasLeft)
+            continue;
+        AddSubTriangle(A, B, Entry.Apex);
+        Edges[Entry.Edge].bHasLeft = 1;
+        CloseEdge(Entry.Apex, B);
+        CloseEdge(A, Entry.Apex);
+    }
+    for (FTessVertex& Vertex : TessVertices)
+        Vertex.Position -= Origin;
+    unguard;
+}
+
+// ---- The ring ----------------------------------------------------------------------------------------------
+
+// Goes backwards along the sides, from the first one, each to the one that ends where it starts.
+void FShape::WalkRing()
+{
+    std::vector<BYTE> IsUsed(Segments.size());
+    const auto Add = [this](const FVector& Place)
+    {
+        // Corners that were dragged onto each other are one.
+        if (TessVertices.empty() || TessVertices.back().Position != Place)
+            TessVertices.push_back({Place, {}});
+    };
+    std::vector<FVector> Points;
+    for (size_t i = 0; i < Segments.size();)
+    {
+        const FSegment& Segment = Segments[i];
+        IsUsed[i] = 1;
+        if (Segment.SegType == SEGTYPE_Bezier)
+        {
+            Segment.GetCurvePoints(Points);
+            for (size_t k = Points.size() - 1; k > 0; k--)
+                Add(Points[k]);
+        }
+        else
+            Add(Segment.Vertex[1]);
+        const FVector& Place = Segment.Vertex[0];
+        for (i = 0; i < Segments.size() && (IsUsed[i] || FVector(Segments[i].Vertex[1]) != Place); i++)
+            ;
+    }
+    while (TessVertices.size() > 1 && TessVertices.back().Position == TessVertices[0].Position)
+        TessVertices.pop_back();
+
+    // A square whose corners were dragged past each other runs the other way.
+    DOUBLE Area = 0;
+    for (size_t i = 0, Last = TessVertices.size() - 1; i < TessVertices.size(); Last = i++)
+    {
+        const FVector &A = TessVertices[Last].Position, &B = TessVertices[i].Position;
+        Area += DOUBLE(A.X) * B.Y - DOUBLE(B.X) * A.Y;
+    }
+    if (Area < 0)
+        std::reverse(TessVertices.begin() + 1, TessVertices.end());
+}
+
+// ---- Edges and triangles -----------------------------------------------------------------------------------
+
+INT FShape::AddEdge(INT A, INT B)
+{
+    const INT Edge = INT(Edges.size());
+    Edges.push_back({A, B});
+    for (const INT Vertex : {A, B})
+        TessVertices[Vertex].Edges.push_back(Edge);
+    return Edge;
+}
+
+INT FShape::FindEdge(INT A, INT B) const
+{
+    for (const INT Edge : TessVertices[A].Edges)
+        if (Edges[Edge].V0 == B || Edges[Edge].V1 == B)
+            return Edge;
+    return INDEX_NONE;
+}
+
+// The new triangle lies on the left of an old edge, and on the right of a new one: what is left of that is still open.
+void FShape::CloseEdge(INT From, INT To)
+{
+    if (const INT Edge = FindEdge(From, To); Edge != INDEX_NONE)
+        Edges[Edge].bHasLeft = 1;
+    else
+        QueueDelaunayEdge(AddEdge(From, To));
+}
+
+void FShape::AddSubTriangle(INT A, INT B, INT C)
+{
+    const auto Sorted = [](std::array<INT, 3> Corners)
+    {
+        std::sort(Corners.begin(), Corners.end());
+        return Corners;
+    };
+    const auto New = Sorted({A, B, C});
+    if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE) // else it can't stand already
+        for (const FSubTriangle& Old : SubTriangles)
+            if (Sorted({Old.A, Old.B, Old.C}) == New)
+                return;
+    SubTriangles.push_back({A, B, C});
+}
+
+// Where P lies beside the way from A to B: 2 on the left, -2 on the right. On the line: 0 behind A, -1 between them, 1 at B or
+// beyond.
+INT FShape::Orientation(const FVector& A, const FVector& B, const FVector& P)
+{
+    constexpr DOUBLE OnLine = 1e-6;
+    const FVector ToB = B - A, ToP = P - A;
+    const DOUBLE Cross = DOUBLE(ToB.X) * ToP.Y - DOUBLE(ToB.Y) * ToP.X;
+    if (std::fabs(Cross) >= OnLine)
+        return Cross > 0 ? 2 : -2;
+    return (ToB | ToP) < 0 ? 0 : ToB.SizeSquared() > ToP.SizeSquared() ? -1 : 1;
+}
+
+// Whether the line from one vertex to another crosses or touches an edge
+UBOOL FShape::TestEdgeIntersection(INT i, INT j) const
+{
+    const FVector &P = TessVertices[i].Position, &Q = TessVertices[j].Position;
+    const auto Overlap = [](FLOAT A, FLOAT B, FLOAT C, FLOAT D)
+    { return Max(A, B) >= Min(C, D) && Max(C, D) >= Min(A, B); };
+    for (const FTessEdge& Edge : Edges)
+    {
+        if (Edge.V0 == i || Edge.V0 == j || Edge.V1 == i || Edge.V1 == j)
+            continue;
+        const FVector &A = TessVertices[Edge.V0].Position, &B = TessVertices[Edge.V1].Position;
+        if (Overlap(A.X, B.X, P.X, Q.X) && Overlap(A.Y, B.Y, P.Y, Q.Y) &&
+            Orientation(P, A, B) * Orientation(Q, A, B) <= 0 &&
+            Orientation(A, Q, P) * Orientation(B, Q, P) <= 0)
+            return 1;
+    }
+    return 0;
+}
+
+// ---- The search for an apex --------------------------------------------------------------------------------
+
+// Vertices come in a shuffled order: those of a ring are often sorted, and would make a list of the tree.
+static constexpr std::array<BYTE, 256> Shuffled = []
+{
+    std::array<BYTE, 256> Order = {32,  197, 150, 24,  44,  194, 137, 215,
+                                   188, 253, 177, 202, 100, 165, 225, 234};
+    bool IsTaken[256] = {};
+    INT Num = 16;
+    for (INT i = 0; i < Num; i++)
+        IsTaken[Order[i]] = true;
+    for (INT i = 0; i < 256; i++)
+        if (const INT Next = (i * 167 + 91) % 256; !IsTaken[Next])
+            Order[Num++] = BYTE(Next);
+    return Order;
+}();
+
+void FShape::FillTree()
+{
+    const INT Num = INT(TessVertices.size());
+    for (INT i = 0; i < Align(Num, 256); i++)
+        if (const INT Vertex = (i & ~255) | Shuffled[i & 255]; Vertex < Num)
+            AddTreeNode(Vertex);
+}
+
+void FShape::AddTreeNode(INT Vertex)
+{
+    const FVector& Place = TessVertices[Vertex].Position;
+    INT* Link = nullptr;
+    INT Axis = 0;
+    for (INT Node = 0; Node != INDEX_NONE; Node = *Link, Axis = !Axis)
+    {
+        const INT Other = TreeNodes[Node].VertexIndex;
+        const UBOOL IsBelow =
+            Other != INDEX_NONE && (&TessVertices[Other].Position.X)[Axis] > (&Place.X)[Axis];
+        Link = &TreeNodes[Node].Child[!IsBelow];
+    }
+    *Link = INT(TreeNodes.size());
+    TreeNodes.push_back({Vertex});
+}
+
+// Looks through the part of the tree that lies in a window, which shrinks to the circle through the edge and the best apex.
+struct FShape::FApexSearch
+{
+    FShape& Shape;
+    const INT Edge;
+    const INT V0 = Shape.Edges[Edge].V0, V1 = Shape.Edges[Edge].V1;
+    const FVector A = Shape.TessVertices[V0].Position, B = Shape.TessVertices[V1].Position;
+    FQueueEntry Best{Edge, INDEX_NONE, 2.0};
+    DOUBLE Min[2] = {-1e21, -1e21}, Max[2] = {1e21, 1e21};
+
+    void Visit(INT Node, INT Axis)
+    {
+        for (; Node != INDEX_NONE; Axis = !Axis)
+        {
+            const FTreeNode& Here = Shape.TreeNodes[Node];
+            Node = Here.Child[1];
+            if (Here.VertexIndex == INDEX_NONE)
+                continue;
+            Try(Here.VertexIndex);
+            const FLOAT Place = (&Shape.TessVertices[Here.VertexIndex].Position.X)[Axis];
+            if (Place > Min[Axis])
+                Visit(Here.Child[0], !Axis);
+            if (Place > Max[Axis])
+                return;
+        }
+    }
+
+    void Try(INT Vertex)
+    {
+        const FVector& P = Shape.TessVertices[Vertex].Position;
+        if (P.X < Min[0] || P.X > Max[0] || P.Y < Min[1] || P.Y > Max[1] || Vertex == V0 || Vertex == V1 ||
+            Orientation(A, B, P) != 2)
+            return;
+        const auto Square = [](const FVector& X, const FVector& Y) { return DOUBLE((X - Y).SizeSquared()); };
+        const DOUBLE ToA = Square(P, A), ToB = Square(P, B),
+                     Value = (ToA + ToB - Square(A, B)) / std::sqrt(ToA * ToB);
+        if (Value >= Best.Value || !IsFree(Vertex, V1) || !IsFree(V0, Vertex))
+            return;
+        Best.Apex = Vertex;
+        Best.Value = Value;
+
+        const DOUBLE UX = B.X - A.X, UY = B.Y - A.Y, WX = P.X - A.X, WY = P.Y - A.Y;
+        const DOUBLE U = (A.X + B.X) * UX + (A.Y + B.Y) * UY, W = (P.X + A.X) * WX + (P.Y + A.Y) * WY;
+        const DOUBLE D = 2 * (UX * (B.Y - P.Y) - UY * (B.X - P.X));
+        const DOUBLE Centre[] = {(UY * W - WY * U) / D, (WX * U - UX * W) / D};
+        const DOUBLE Half = 1.01 * std::hypot(A.X - Centre[0], A.Y - Centre[1]);
+        for (INT Axis = 0; Axis < 2; Axis++)
+        {
+            Min[Axis] = Centre[Axis] - Half;
+            Max[Axis] = Centre[Axis] + Half;
+        }
+    }
+
+    // Whether an edge stands there already, or can
+    UBOOL IsFree(INT i, INT j) const
+    {
+        return Shape.FindEdge(i, j) != INDEX_NONE || !Shape.TestEdgeIntersection(i, j);
+    }
+};
+
+void FShape::QueueDelaunayEdge(INT Edge)
+{
+    FApexSearch Search{*this, Edge};
+    Search.Visit(0, 0);
+    if (Search.Best.Apex == INDEX_NONE)
+        return;
+    const auto IsBefore = [](const FQueueEntry& X, const FQueueEntry& Y) { return X.Value < Y.Value; };
+    DelaunayQueue.insert(std::upper_bound(DelaunayQueue.begin(), DelaunayQueue.end(), Search.Best, IsBefore),
+                         Search.Best);
+}

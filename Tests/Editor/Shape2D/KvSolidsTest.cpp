@@ -1,0 +1,103 @@
+// Solids made from random outlines, built into a level.
+
+#include "KvMapPolygon.h"
+#include "KvOutlines.h"
+#include "KvShape2D.h"
+#include "KvWorldFixture.h"
+
+class FSolidsTest : public FWorldTest
+{
+protected:
+    // In brushes Y points the other way.
+    static FShapeDrawing Draw(const FRing& Ring)
+    {
+        FShapeDrawing Drawing;
+        std::vector<FSegment>& Segments = Drawing.Shapes[0].Segments;
+        Segments.clear();
+        const auto At = [&](size_t i)
+        { return FShapeVertex(Ring[i % Ring.size()].X, -Ring[i % Ring.size()].Y, 0); };
+        for (size_t i = 0; i < Ring.size(); i++)
+            Segments.emplace_back(At(i), At(i + 1));
+        return Drawing;
+    }
+
+    static TArray<FPoly> Read(const FString& Text)
+    {
+        FPolygonReader Reader;
+        Reader.bIsSketch = 1;
+        const TCHAR* Rest = *Text;
+        FString Line;
+        ParseLine(&Rest, Line, 1); // the command
+        for (INT Number = 1; ParseLine(&Rest, Line, 1); Number++)
+            Reader.Read(Line, Number);
+        return Reader.Take();
+    }
+
+    void Check(const FString& Text, const FPlaceTest& Test, const std::string& What)
+    {
+        SCOPED_TRACE(What);
+        const TArray<FPoly> Polys = Read(Text);
+        FBox Box(0);
+        std::vector<FRing> Faces;
+        for (const FPoly& Poly : Polys)
+        {
+            Faces.emplace_back(Poly.Vertex, Poly.Vertex + Poly.NumVertices);
+            for (const FVector& V : Faces.back())
+                Box += V;
+        }
+        ASSERT_EQ(CountOpenEdges(Faces), 0);
+        Box.Min -= FVector(32, 32, 32);
+        Box.Max += FVector(32, 32, 32);
+        for (const BYTE Operation : {BRUSH_Add, BRUSH_Subtract})
+        {
+            Brushes.Empty();
+            if (Operation == BRUSH_Add)
+                Cut(MakeBox(Box.Min, Box.Max));
+            Add(Polys, 0, Operation);
+            UModel* Model = Build();
+            for (INT i = 0; i < 300; i++)
+            {
+                const auto Between = [&](FLOAT Min, FLOAT Max)
+                { return Min + 1 + (Max - Min - 2) * Maker.Number(0, 10000) / 10000; };
+                const FVector P(Between(Box.Min.X, Box.Max.X), Between(Box.Min.Y, Box.Max.Y),
+                                Between(Box.Min.Z, Box.Max.Z));
+                const EPlace Place = Test(P);
+                if (Place == PLACE_Near)
+                    continue;
+                ASSERT_EQ(ZoneAt(Model, P) != 0, (Place == PLACE_Inside) == (Operation == BRUSH_Subtract))
+                    << "at " << P.X << ", " << P.Y << ", " << P.Z;
+            }
+        }
+    }
+
+    FOutlineMaker Maker{1};
+};
+
+TEST_F(FSolidsTest, HoldTheSpaceThatTheirOutlinesShow)
+{
+    for (INT i = 0; i < 60; i++)
+    {
+        FRing Ring = i % 3 == 0 ? Maker.Cells(Maker.Number(1, 20), 0.4) : Maker.Tangle(Maker.Number(4, 12));
+        if (i % 3 == 2)
+            Ring = Maker.Bend(Ring);
+        if (Ring.empty())
+            continue;
+        const std::string Name = "outline " + std::to_string(i);
+        const FShapeDrawing Drawing = Draw(Ring);
+        Check(Drawing.MakeExtrusion(128), InExtrusion(Ring, 128), Name + ", extruded");
+        Check(Drawing.MakeBevel(256, 64), InBevel(Ring, 256, 64), Name + ", bevelled");
+        for (FVector& V : Ring)
+            V.X += 400;
+        Check(Draw(Ring).MakeRevolution(8, 3), InRevolve(Ring, 8, 3), Name + ", turned");
+    }
+}
+
+// What one sees after corners were dragged across, or onto each other, or a square of one grid cell was split
+TEST_F(FSolidsTest, OddOutlinesAreWhatOneSees)
+{
+    const FRing Square = {{-64, -64, 0}, {64, -64, 0}, {64, 64, 0}, {-64, 64, 0}};
+    const FRing Mirrored(Square.rbegin(), Square.rend());
+    Check(Draw(Mirrored).MakeExtrusion(64), InExtrusion(Square, 64), "mirrored");
+    const FRing Doubled = {Square[0], Square[1], Square[1], Square[2], Square[3], Square[0]};
+    Check(Draw(Doubled).MakeExtrusion(64), InExtrusion(Square, 64), "doubled");
+}
