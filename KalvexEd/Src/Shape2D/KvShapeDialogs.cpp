@@ -1,0 +1,126 @@
+#include "KvShapeDialogs.h"
+#include "Frame/KvFrameCommands.h"
+
+enum EShapeDialog : INT
+{
+    IDDLG_Extrude = 120,
+    IDDLG_Revolve = 121,
+    IDDLG_ExtrudeToPoint = 19802,
+    IDDLG_ExtrudeToBevel = 19803,
+    IDDLG_CustomDetail = 19806,
+};
+enum EShapeEdit : INT
+{
+    ID_Depth = 1056,
+    ID_Second = 1057, // the cap's height, and the sides that are used
+    ID_SidesPer360 = 1058,
+    ID_Detail = 1161,
+};
+
+static constexpr FDialogItem DepthItems[] = {
+    {ITEM_GroupBox, 0, 5, 4, 80, 34, TEXT("Input")},
+    {ITEM_Label, 0, 11, 20, 24, 8, TEXT("Depth :")},
+    {ITEM_Edit, ID_Depth, 37, 18, 40, 12},
+    {ITEM_Button, ID_Ok, 90, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 90, 24, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogItem BevelItems[] = {
+    {ITEM_GroupBox, 0, 5, 4, 93, 47, TEXT("Input")},
+    {ITEM_Label, 0, 11, 20, 38, 8, TEXT("Depth :")},
+    {ITEM_Edit, ID_Depth, 51, 18, 40, 12},
+    {ITEM_Label, 0, 11, 33, 38, 8, TEXT("Cap Height :")},
+    {ITEM_Edit, ID_Second, 51, 31, 40, 12},
+    {ITEM_Button, ID_Ok, 101, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 101, 24, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogItem RevolveItems[] = {
+    {ITEM_GroupBox, 0, 5, 4, 84, 46, TEXT("Sides")},
+    {ITEM_Label, 0, 11, 20, 30, 8, TEXT("Per 360 :")},
+    {ITEM_Edit, ID_SidesPer360, 43, 18, 40, 12},
+    {ITEM_Label, 0, 11, 35, 30, 8, TEXT("Use :")},
+    {ITEM_Edit, ID_Second, 43, 33, 40, 12},
+    {ITEM_Button, ID_Ok, 92, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 92, 24, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogItem DetailItems[] = {
+    {ITEM_Label, 0, 9, 16, 26, 8, TEXT("Value :")},
+    {ITEM_Edit, ID_Detail, 37, 14, 29, 12},
+    {ITEM_Button, ID_Ok, 76, 7, 50, 14, TEXT("OK")},
+    {ITEM_Button, ID_Cancel, 76, 24, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {IDDLG_Extrude, TEXT("Extrude"), TEXT("Extrude"), 145, 45, DepthItems},
+    {IDDLG_ExtrudeToPoint, TEXT("ExtrudeToPoint"), TEXT("Extrude to Point"), 145, 45, DepthItems},
+    {IDDLG_ExtrudeToBevel, TEXT("ExtrudeToBevel"), TEXT("Extrude to Bevel"), 156, 56, BevelItems},
+    {IDDLG_Revolve, TEXT("Revolve"), TEXT("Revolve"), 147, 55, RevolveItems},
+    {IDDLG_CustomDetail, TEXT("Detail Level"), TEXT("Detail Level"), 131, 44, DetailItems},
+};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+// ---- All of them -------------------------------------------------------------------------------------------
+
+WDlgNumbers::WDlgNumbers(const TCHAR* Name, INT InTemplateId, WWindow* InOwnerWindow,
+                         std::vector<FNumber> InNumbers)
+    : WDialog(FName(Name, NAMEFIND_AddNative), InTemplateId, InOwnerWindow)
+    , Numbers(std::move(InNumbers))
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgNumbers::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+{
+}
+
+void WDlgNumbers::OnInitDialog()
+{
+    guard(WDlgNumbers::OnInitDialog);
+    WDialog::OnInitDialog();
+    for (const FNumber& Number : Numbers)
+        GetControl(Number.EditId)->SetText(*FString::Printf(TEXT("%d"), Number.Remembered));
+    GetControl(Numbers[0].EditId)->SetFocus();
+    unguard;
+}
+
+void WDlgNumbers::OnOk()
+{
+    guard(WDlgNumbers::OnOk);
+    for (const FNumber& Number : Numbers)
+        Number.Value = appAtoi(*GetControl(Number.EditId)->GetText());
+    if (!IsValid())
+        return ShowError(TEXT("Invalid input."));
+    for (const FNumber& Number : Numbers)
+        Number.Remembered = Number.Value;
+    EndDialogTrue();
+    unguard;
+}
+
+// ---- Each of them ------------------------------------------------------------------------------------------
+
+static INT ExtrudeDepth = 256, PointDepth = 256, BevelDepth = 128, BevelCapHeight = 32, RevolveSides = 8,
+           RevolveSidesUsed = 4;
+
+WDlgExtrude::WDlgExtrude(WWindow* InOwnerWindow)
+    : WDlgNumbers(TEXT("Extrude"), IDDLG_Extrude, InOwnerWindow, {{ID_Depth, Depth, ExtrudeDepth}})
+{
+}
+
+WDlgExtrudeToPoint::WDlgExtrudeToPoint(WWindow* InOwnerWindow)
+    : WDlgNumbers(TEXT("ExtrudeToPoint"), IDDLG_ExtrudeToPoint, InOwnerWindow,
+                  {{ID_Depth, Depth, PointDepth}})
+{
+}
+
+WDlgExtrudeToBevel::WDlgExtrudeToBevel(WWindow* InOwnerWindow)
+    : WDlgNumbers(TEXT("ExtrudeToBevel"), IDDLG_ExtrudeToBevel, InOwnerWindow,
+                  {{ID_Depth, Depth, BevelDepth}, {ID_Second, CapHeight, BevelCapHeight}})
+{
+}
+
+WDlgRevolve::WDlgRevolve(WWindow* InOwnerWindow)
+    : WDlgNumbers(TEXT("Revolve"), IDDLG_Revolve, InOwnerWindow,
+                  {{ID_SidesPer360, SidesPer360, RevolveSides}, {ID_Second, SidesUse, RevolveSidesUsed}})
+{
+}
+
+WDlgCustomDetail::WDlgCustomDetail(WWindow* InOwnerWindow)
+    : WDlgNumbers(TEXT("Detail Level"), IDDLG_CustomDetail, InOwnerWindow,
+                  {{ID_Detail, DetailValue, Proposed}})
+{
+}

@@ -1,0 +1,71 @@
+#pragma once
+// The 2D shape editor: draws outlines over a grid, and makes the builder brush of them.
+
+#include "KvShape2D.h"
+#include "Main/KvEditorGlobals.h"
+
+class W2DShapeEditor : public WWindow
+{
+    KV_WINDOW_CLASS(W2DShapeEditor, "Window")
+public:
+    W2DShapeEditor(FName InPersistentName, WWindow* InOwnerWindow);
+    void OpenWindow();
+
+    FShapeDrawing Drawing;
+
+    // ---- Handlers ----
+
+    void OnCreate() override;
+    void OnSize(DWORD Flags, INT NewX, INT NewY) override;
+    void OnCommand(INT Command) override;
+    void OnKeyDown(INT Key) override;
+    void OnPaint() override;
+    void OnMouseMove(DWORD Flags, INT X, INT Y) override;
+    void OnLeftButtonDown(DWORD Flags, INT X, INT Y) override;
+    void OnLeftButtonUp(DWORD Flags, INT X, INT Y) override;
+    void OnRightButtonDown(DWORD Flags, INT X, INT Y) override;
+    void OnRightButtonUp(DWORD Flags, INT X, INT Y) override;
+
+    // ---- What its commands do ----
+
+    void New();
+    void Open();
+    void Save();
+    void SaveAs();
+    void OpenPicture();
+    void TakeCurrentTexture();
+    void DeletePicture();
+
+    void Magnify(FLOAT Factor);
+    void SetOrigin(); // where the context menu was opened
+    void ShowPixels();
+    void SaveView();
+
+    void ProcessSheet();
+    void ProcessExtrude();
+    void ProcessExtrudeToPoint();
+    void ProcessExtrudeToBevel();
+    void ProcessRevolve();
+
+private:
+    void UpdateCaption();
+    UBOOL WriteTo(const FString& File);
+    void Process(const FString& Brush);
+
+    // The view: world places lie at pixels, with the world's origin in the middle unless it was panned away.
+    FWindowPoint GetCentre();
+    FWindowPoint ToView(const FVector& Place);
+    void DrawView(FPainter& Painter);
+    void DrawGrid(FPainter& Painter);
+    void DrawPicture(FPainter& Painter);
+    void DrawSegments(FPainter& Painter);
+    void DrawMarkers(FPainter& Painter);
+    void DrawMarker(FPainter& Painter, const FVector& Place, DWORD Color, INT Width);
+
+    WToolBar ToolBar;
+    FString ShapeFilename; // empty: a new drawing
+    CBitmap Picture;       // lies under the shapes
+    FWindowPoint Pan{0, 0}, LastMouse{0, 0}, ContextMenuPos{0, 0};
+    FLOAT Zoom = 1; // pixels for each unit
+    UBOOL bLeftButtonDown = 0, bRightButtonDown = 0, bMouseMoved = 0;
+};

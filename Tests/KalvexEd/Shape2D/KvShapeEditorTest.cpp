@@ -1,0 +1,68 @@
+// The shape editor with mouse and keys.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+#include "Shape2D/KvShapeEditor.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
+{
+    RunWithStandIn(
+        []
+        {
+            FUser(*GEditorFrame).Choose(40068);
+            W2DShapeEditor& Editor = *static_cast<W2DShapeEditor*>(G2DShapeEditor);
+            Editor.MoveWindow(0, 0, 800, 700);
+            PumpMessages();
+            const FUser User(Editor);
+            const FWindowRect Rect = Editor.GetClientRect();
+            const INT X = Rect.XL / 2, Y = Rect.YL / 2;
+            const FShape& Shape = Editor.Drawing.Shapes[0];
+
+            // A corner is dragged out of the window and back, onto the grid.
+            User.Drag({{X - 128, Y - 128}, {-60, Y - 128}, {X - 150, Y - 128}});
+            EXPECT_EQ(FVector(Shape.Segments[0].Vertex[1]), FVector(-144, 128, 0));
+            EXPECT_EQ(FVector(Shape.Segments[1].Vertex[0]), FVector(-144, 128, 0));
+            FUser::Key("Ctrl+I");
+            EXPECT_EQ(Shape.Segments.size(), 5u);
+
+            // The origin lands where the right click was, at any zoom.
+            User.Choose(40371);
+            User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
+            User.Choose(65535);
+            EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
+            User.Choose(40206);
+
+            TakeNotes();
+            FUser::InNextDialog(
+                [](const FUser& Dialog)
+                {
+                    FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
+                    Dialog.Type(1056, "0");
+                    Dialog.Press(ID_Ok); // is refused
+                    Dialog.Type(1056, "64");
+                    Dialog.Press(ID_Ok);
+                });
+            User.Choose(40210);
+            const std::vector<std::string> Notes = TakeNotes();
+            ASSERT_EQ(Notes.size(), 1u);
+            EXPECT_THAT(Notes[0], StartsWith("BRUSH SET\n\nBegin Polygon Flags=0\nVertex   "));
+            EXPECT_THAT(Notes[0], HasSubstr("128.0, 32.0\n"));
+
+            // What can't be read changes nothing.
+            const FString File = FString(appUserDir()) + TEXT("Bad.2ds");
+            appSaveStringToFile(TEXT("no shapes"), *File);
+            FUser::InNextDialog([](const FUser& Dialog) { Dialog.ChooseFile("Bad.2ds", "Open"); });
+            FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
+            GLastDirs[DIR_Shapes] = appUserDir();
+            User.Choose(40202);
+            EXPECT_EQ(Editor.GetText(), TEXT("2D Shape Editor - []"));
+            EXPECT_EQ(Shape.Segments.size(), 4u);
+            User.Choose(40300);
+            EXPECT_FALSE(Editor.hWnd);
+        });
+}
