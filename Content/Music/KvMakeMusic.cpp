@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <fstream>
 #include <numbers>
 #include <string_view>
+#include <vector>
 #include "KvOggWriter.h"
 
 // ---- Scores ------------------------------------------------------------------------------------------------
@@ -173,7 +175,12 @@ static bool MakeSong(const FScore& Score, const char* File)
     for (FTrack& Side : Sides)
         for (FLOAT& Sample : Side)
             Sample *= Loudest / Peak;
-    return WriteOgg(File, Sides, SampleRate);
+    std::ofstream Out(File, std::ios::binary);
+    FOggWriter Writer(SampleRate, [&](const BYTE* Bytes, INT Count)
+                      { Out.write(reinterpret_cast<const char*>(Bytes), Count); });
+    Writer.Write(Sides[0].data(), Sides[1].data(), NumSamples);
+    Writer.Finish();
+    return Out.flush().good();
 }
 
 int main(int Count, char** Words)

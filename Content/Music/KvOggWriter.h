@@ -1,7 +1,33 @@
 #pragma once
 
-#include <vector>
+#include <functional>
+#include <vorbis/vorbisenc.h>
 #include "KvTypes.h"
 
-// Packs samples from -1 to 1, left and right, as an Ogg Vorbis file. False: it can't be written.
-bool WriteOgg(const char* Name, const std::vector<FLOAT> (&Sides)[2], INT SampleRate);
+// Packs samples as an Ogg Vorbis file, piece by piece.
+class FOggWriter
+{
+public:
+    using FOut = std::function<void(const BYTE* Bytes, INT Count)>;
+
+    FOggWriter(INT SampleRate, FOut InOut);
+    ~FOggWriter();
+    FOggWriter(const FOggWriter&) = delete;
+    FOggWriter& operator=(const FOggWriter&) = delete;
+
+    void Write(const FLOAT* Left, const FLOAT* Right, INT Count); // from -1 to 1
+    void Finish();
+
+private:
+    void Encode(INT Count);
+    void AddPage(const ogg_page& Page);
+
+    const FOut Out;
+
+    // The encoder's states, in the order in which they are made
+    vorbis_info Info;
+    vorbis_comment Comment;
+    vorbis_dsp_state Dsp;
+    vorbis_block Block;
+    ogg_stream_state Stream;
+};

@@ -11,7 +11,7 @@ enum EFileStreamType : INT
     FILESTREAM_Raw,
     FILESTREAM_Vorbis,
     FILESTREAM_VorbisLooping,
-    FILESTREAM_Adpcm, // from memory
+    FILESTREAM_Adpcm, // from memory, where Vorbis can lie, too
     FILESTREAM_AdpcmLooping
 };
 
@@ -47,7 +47,7 @@ public:
     INT CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, OggVorbis_File* VorbisFile);
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,
-                     EFileStreamType Type, void* Spare = nullptr);
+                     EFileStreamType Type, void* VorbisFile = nullptr);
     void DestroyStream(INT Index, UBOOL ReadPending);
     UBOOL IsStreamAlive(INT Index); // until its end has been read
 

@@ -197,6 +197,20 @@ static UBOOL IsPlainName(const FString& Song)
     return Song.Len() > 0;
 }
 
+// A file in its folder, or the song of a package that has its name
+static UBOOL OpenSong(FVoice& Voice, const FString& Song)
+{
+    if (Voice.OpenSong(*FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song)))
+        return 1;
+    const FString Path = Song + TEXT(".") + Song;
+    TCHAR PackageFile[256];
+    UMusic* Music = FindObject<UMusic>(nullptr, *Path);
+    if (!Music && appFindPackageFile(*Song, nullptr, PackageFile))
+        Music = static_cast<UMusic*>(
+            UObject::StaticLoadObject(UMusic::StaticClass(), nullptr, *Path, nullptr, LOAD_NoWarnDevice));
+    return Music && Voice.OpenSong(nullptr, Music);
+}
+
 INT UALAudioSubsystem::PlayMusic(FString Song, FLOAT FadeTime)
 {
     guard(UALAudioSubsystem::PlayMusic);
@@ -205,13 +219,7 @@ INT UALAudioSubsystem::PlayMusic(FString Song, FLOAT FadeTime)
     Parms.Slot = LastSong + 1;
     Parms.IsAtListener = 1;
     FVoice* Voice = new FVoice(Parms);
-    const FString Filename = FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song);
-    const auto OpenPackage = [&]
-    {
-        UMusic* Music = Cast<UMusic>(UObject::StaticLoadObject(UMusic::StaticClass(), nullptr, *FString::Printf(TEXT("%s.%s"), *Song, *Song), nullptr, LOAD_NoWarnDevice));
-        return Music && Voice->OpenSong(nullptr, Music);
-    };
-    if (!IsPlainName(Song) || (!Voice->OpenSong(*Filename) && !OpenPackage()))
+    if (!IsPlainName(Song) || !OpenSong(*Voice, Song))
     {
         GLog->Logf(NAME_Warning, TEXT("The song %s can't be played"), *Song);
         delete Voice;

@@ -14,7 +14,7 @@ public:
     FSoundStream& operator=(const FSoundStream&) = delete;
 
     // Each returns 0 if it can't be played, or no stream is left.
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr);
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // a file, or the song of a package
     UBOOL OpenSound(USound* Sound, UBOOL IsLooping);
 
     INT GetIndex() const { return Stream; } // in the streaming service; INDEX_NONE while closed

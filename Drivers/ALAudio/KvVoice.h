@@ -48,7 +48,7 @@ public:
 
     // Each returns 0 if it can't be played. Nothing is heard before the first Update.
     UBOOL Open(ALuint EchoSlot);
-    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr);
+    UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // a file, or the song of a package
 
     void FadeIn(FLOAT Seconds);
     void FadeOut(FLOAT Seconds); // and ends then

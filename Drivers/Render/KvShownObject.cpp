@@ -18,16 +18,16 @@ UBOOL UWorldRenderer::DrawShownObject(FSceneNode* Frame)
     return 1;
 }
 
-// In its own size, or as large as the view has room for
+// In its own size, from the left upper corner. What has no room is cut off.
 void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
 {
     guard(UWorldRenderer::DrawShownTexture);
     FTextureInfo& Info = LockTexture(Texture, *Frame);
-    const FLOAT USize = FLOAT(Info.USize) * Info.UScale, VSize = FLOAT(Info.VSize) * Info.VScale;
-    const FLOAT Scale = Min(1.f, Min(Frame->FX / FLOAT(Texture->USize), Frame->FY / FLOAT(Texture->VSize)));
-    Frame->Viewport->RenDev->DrawTile(Frame, Info, 0, 0, FLOAT(Texture->USize) * Scale,
-                                      FLOAT(Texture->VSize) * Scale, 0, 0, USize, VSize, nullptr, 1.f,
-                                      FPlane(1.f), FPlane(0.f), Texture->PolyFlags & PF_Masked);
+    const FLOAT XL = Min(FLOAT(Texture->USize), Frame->FX), YL = Min(FLOAT(Texture->VSize), Frame->FY);
+    const FLOAT UL = XL / FLOAT(Texture->USize) * FLOAT(Info.USize) * Info.UScale,
+                VL = YL / FLOAT(Texture->VSize) * FLOAT(Info.VSize) * Info.VScale;
+    Frame->Viewport->RenDev->DrawTile(Frame, Info, 0, 0, XL, YL, 0, 0, UL, VL, nullptr, 1.f, FPlane(1.f),
+                                      FPlane(0.f), Texture->PolyFlags & PF_Masked);
     unguard;
 }
 
@@ -66,7 +66,8 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     const BITFIELD bUnlit = Camera->bUnlit;
     Camera->bUnlit = 1;
 
-    const FBox Box(Camera->GetRenderBoundingBox(0));
+    // That of the mesh, not of the pose: the figure keeps its size.
+    const FBox Box = Mesh->GetCollisionBoundingBox(Camera, 1);
     const FLOAT Radius = 0.5f * (Box.Max - Box.Min).Size();
     const FLOAT Distance = Radius * (1.f + Frame->Proj.Z / Min(Frame->FX2, Frame->FY2));
     Camera->Location = Frame->Coords.Origin + Frame->Coords.ZAxis * Distance - (Box.Min + Box.Max) * 0.5f;

@@ -132,9 +132,9 @@ INT FFileStream::CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialC
 }
 
 INT FFileStream::CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks,
-                              void* Buffer, EFileStreamType Type, void* Spare)
+                              void* Buffer, EFileStreamType Type, void* VorbisFile)
 {
-    return OpenStream(ChunkSize, InitialChunks, Buffer, Type, Spare, Array, SampleCount);
+    return OpenStream(ChunkSize, InitialChunks, Buffer, Type, VorbisFile, Array, SampleCount);
 }
 
 void FFileStream::DestroyStream(INT Index, UBOOL ReadPending)
@@ -195,19 +195,17 @@ void FFileStream::Leave(INT Index)
 
 // Sources
 
-UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
+static UBOOL IsVorbis(EFileStreamType Type)
 {
-    FStream& Stream = Streams[Index];
-    const std::string Path = appToHostPath(Filename);
-    const UBOOL Known = Stream.Type >= FILESTREAM_Raw && Stream.Type <= FILESTREAM_VorbisLooping;
-    std::error_code Error;
-    if (!Known || !std::filesystem::is_regular_file(Path, Error))
-        return 0;
-    FILE* File = std::fopen(Path.c_str(), "rbe"); // programs that are started must not hold it
+    return Type == FILESTREAM_Vorbis || Type == FILESTREAM_VorbisLooping;
+}
+
+// Takes the file, or closes it.
+static UBOOL OpenFile(FStream& Stream, FILE* File)
+{
     if (!File)
         return 0;
-    if (Stream.Type != FILESTREAM_Raw &&
-        ov_open(File, static_cast<OggVorbis_File*>(Stream.Decoder), nullptr, 0) != 0)
+    if (IsVorbis(Stream.Type) && ov_open(File, static_cast<OggVorbis_File*>(Stream.Decoder), nullptr, 0) != 0)
     {
         std::fclose(File);
         return 0;
@@ -217,33 +215,40 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
     return 1;
 }
 
+UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
+{
+    FStream& Stream = Streams[Index];
+    const std::string Path = appToHostPath(Filename);
+    std::error_code Error;
+    if ((Stream.Type != FILESTREAM_Raw && !IsVorbis(Stream.Type)) ||
+        !std::filesystem::is_regular_file(Path, Error))
+        return 0;
+    return OpenFile(Stream, std::fopen(Path.c_str(), "rbe")); // programs that are started must not hold it
+}
+
 // The thread must not touch the caller's array, nor the package reader behind it: the stream takes a copy.
+static FILE* CopyToFile(TLazyArray<BYTE>& Array)
+{
+    FILE* File = Array.Num() ? fmemopen(nullptr, Array.Num(), "w+") : nullptr;
+    if (File)
+    {
+        std::fwrite(Array.GetData(), 1, Array.Num(), File);
+        std::rewind(File);
+    }
+    return File;
+}
+
 UBOOL FFileStream::Create(INT Index, TLazyArray<BYTE>* Array, INT SampleCount)
 {
     FStream& Stream = Streams[Index];
-    if (Stream.Type == FILESTREAM_Vorbis || Stream.Type == FILESTREAM_VorbisLooping)
-    {
-        Array->Load();
-        FILE* File = fmemopen(nullptr, Array->Num(), "w+");
-        if (!File)
-            return 0;
-        std::fwrite(Array->GetData(), 1, Array->Num(), File);
-        std::rewind(File);
-        if (ov_open(File, static_cast<OggVorbis_File*>(Stream.Decoder), nullptr, 0) != 0)
-        {
-            std::fclose(File);
-            return 0;
-        }
-        Stream.Handle = File;
-        Stream.SampleCount = -1;
-        return 1;
-    }
+    Array->Load();
+    if (IsVorbis(Stream.Type))
+        return OpenFile(Stream, CopyToFile(*Array));
     if (Stream.Type != FILESTREAM_Adpcm && Stream.Type != FILESTREAM_AdpcmLooping)
         return 0;
     auto* Decoder = static_cast<FAdpcmDecoder*>(AdpcmAlloc(sizeof(FAdpcmDecoder)));
     if (!Decoder)
         return 0;
-    Array->Load();
     BYTE* Data = static_cast<BYTE*>(appMalloc(Array->Num(), TEXT("new")));
     appMemcpy(Data, Array->GetData(), Array->Num());
     *Decoder = {};

@@ -5,13 +5,6 @@
 #include "KvTextureSheet.h"
 #include "Mesh/KvMesh.h"
 
-static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
-{
-    FString Value;
-    Parse(Parms, Key, Value);
-    return Value;
-}
-
 static UViewport* GetView(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));

@@ -105,10 +105,7 @@ static void LetGo(UEditorEngine& Editor, UObject* Object)
     if (Editor.CurrentClass == Object)
         Editor.CurrentClass = nullptr;
     if (Editor.CurrentTexture == Object)
-    {
         Editor.CurrentTexture = nullptr;
-        Editor.Windows->Report(REPORT_Texture);
-    }
     if (IsInUndo(Editor, Object))
     {
         Editor.UndoTracker->Forget(Editor.EditLevel, Editor.UndoTracker->IsChanged());
@@ -131,6 +128,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
             It->ClearFlags(RF_Public | RF_KeepUnref);
     UObject::CollectGarbage(RF_Native | RF_KeepUnref);
     Editor.RedrawViews();
+    Editor.ReportChanges();
 }
 
 // A plain name means what lies in no group, or the current texture. Else there must be one alone.

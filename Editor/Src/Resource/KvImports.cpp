@@ -6,13 +6,6 @@
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
 
-static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
-{
-    FString Value;
-    Parse(Parms, Key, Value);
-    return Value;
-}
-
 // ---- Places ------------------------------------------------------------------------------------------------
 
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
@@ -32,7 +25,7 @@ static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
 template<class T>
 static T* Import(UEditorEngine& Editor, const TCHAR* Parms)
 {
-    const FString File = GetValue(Parms, TEXT("FILE="));
+    const FString File = GetFile(Parms);
     if (!appFileExists(*File))
         appThrowf(TEXT("There is no file %s"), *File);
     UPackage* Place = GetPlace(Editor, Parms);
@@ -46,12 +39,6 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms)
 }
 
 // ---- Textures ----------------------------------------------------------------------------------------------
-
-static void SelectTexture(UEditorEngine& Editor, UTexture* Texture)
-{
-    Editor.CurrentTexture = Texture;
-    Editor.Windows->Report(REPORT_Texture);
-}
 
 static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -89,7 +76,7 @@ static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Texture->PostLoad();
     Texture->bContentChanged = 1;
     Editor.NotePackageChange(Place);
-    SelectTexture(Editor, Texture);
+    Editor.CurrentTexture = Texture;
 }
 
 // The compressed levels would go on to show the old picture.
@@ -114,18 +101,37 @@ static void ImportSound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Import<USound>(Editor, Parms);
 }
 
+static UBOOL IsSongFile(const FString& Name)
+{
+    return GetSongFiles().IndexOf(Name) != INDEX_NONE;
+}
+
+// The game plays a song's file first.
+static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME="));
+    if (GetValue(Parms, TEXT("TYPE=")) != TEXT("MUSIC"))
+        appThrowf(TEXT("Only music is imported like this"));
+    if (IsSongFile(Name))
+        appThrowf(TEXT("There is a file of a song %s already"), *Name);
+    const FSlowTask Task(TEXT("Importing Music"));
+    Import<UMusic>(Editor, Parms);
+}
+
 // ---- Files -------------------------------------------------------------------------------------------------
 
 static void Export(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const FString Name = GetValue(Parms, TEXT("NAME=")), File = GetValue(Parms, TEXT("FILE="));
+    const FString Name = GetValue(Parms, TEXT("NAME=")), File = GetFile(Parms);
     const UClass* Class = FindResourceClass(GetValue(Parms, TEXT("TYPE=")));
     FString PackageName;
     const UPackage* Package =
         Parse(Parms, TEXT("PACKAGE="), PackageName) ? Editor.Packages->Get(PackageName) : nullptr;
     const TArray<UObject*> Found = FindResources(Editor, Class, Name, Package);
     if (!Found.Num())
-        appThrowf(TEXT("There is no %s %s"), Class->GetName(), *Name);
+        appThrowf(Class == UMusic::StaticClass() && IsSongFile(Name) ? TEXT("%s %s is a file already")
+                                                                     : TEXT("There is no %s %s"),
+                  Class->GetName(), *Name);
     if (!UExporter::ExportToFile(Found(0), nullptr, *File))
         appThrowf(TEXT("%s can't be written to %s"), Found(0)->GetFullName(), *File);
 }
@@ -136,5 +142,6 @@ static constexpr FEditorCommand Commands[] = {
     {TEXT("TEXTURE CLEAR"), ClearTexture, 0, nullptr},
     {TEXT("AUDIO IMPORT"), ImportSound, 0, nullptr},
     {TEXT("OBJ EXPORT"), Export, 0, nullptr},
+    {TEXT("OBJ IMPORT STANDALONE"), ImportSong, 0, nullptr},
 };
 static const FEditorTables Tables(Commands);

@@ -4,25 +4,16 @@
 #include "../Level/KvAutoCopy.h"
 #include "KvOpenPackages.h"
 
-static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
-{
-    FString Value;
-    if (!Parse(Parms, Key, Value) || !Value)
-        appThrowf(TEXT("%s is missing"), Key);
-    return Value;
-}
-
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     Editor.AutoCopy->Save(); // damage in a file can end the program
-    Editor.Packages->Open(GetValue(Parms, TEXT("FILE=")), Ar);
+    Editor.Packages->Open(GetFile(Parms), Ar);
 }
 
 static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    FString File;
-    Parse(Parms, TEXT("FILE="), File);
-    Editor.Packages->Save(Editor.Packages->Get(GetValue(Parms, TEXT("PACKAGE="))), File);
+    Editor.Packages->Save(Editor.Packages->Get(GetValue(Parms, TEXT("PACKAGE="))),
+                          GetValue(Parms, TEXT("FILE=")));
 }
 
 static constexpr FEditorCommand Commands[] = {

@@ -5,13 +5,6 @@
 #include "KvResources.h"
 #include "Mesh/KvMesh.h"
 
-static FString GetValue(const TCHAR* Parms, const TCHAR* Key)
-{
-    FString Value;
-    Parse(Parms, Key, Value);
-    return Value;
-}
-
 // Sorted, each once
 static FString Join(TArray<FString>& Names, const TCHAR* Between)
 {

@@ -33,6 +33,9 @@ public:
     virtual void Wheel(UEditorEngine& Editor, UViewport* Viewport, INT Steps) const {
     } // 1: away from the user
 
+    // Each view, before all are drawn
+    virtual void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const {}
+
 protected:
     ~FViewKind() = default;
 

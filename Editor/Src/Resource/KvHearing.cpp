@@ -1,0 +1,107 @@
+#include "KvHearing.h"
+
+#include "../Command/KvEditorCommand.h"
+#include "KvResources.h"
+#include "Sound/KvAudio.h"
+
+// ---- Who listens -------------------------------------------------------------------------------------------
+
+// The audio device follows a viewport. One without an actor hears no level.
+class UListener : public UViewport
+{
+    KV_OBJECT_CLASS(UListener, UViewport, CLASS_Transient)
+public:
+    UBOOL IsFullscreen() override { return 0; }
+    DWORD GetWindowHandle() override { return 0; }
+    void RequestRepaint(UBOOL) override {}
+    void OpenWindow(DWORD, UBOOL, INT, INT, INT, INT) override {}
+    void CloseWindow() override {}
+    void UpdateInput(UBOOL) override {}
+    void SetMouseCapture(UBOOL, UBOOL, UBOOL) override {}
+};
+KV_IMPLEMENT_CLASS(UListener)
+
+FHearing::~FHearing()
+{
+    delete std::exchange(Editor.Audio, nullptr);
+    if (Listener)
+        Listener->RemoveFromRoot();
+}
+
+UAudioSubsystem& FHearing::GetAudio()
+{
+    if (!Editor.Audio && Editor.Client)
+        Editor.InitAudio();
+    if (!Editor.Audio)
+        appThrowf(TEXT("There is no sound"));
+    if (!Listener)
+    {
+        Listener =
+            static_cast<UViewport*>(UObject::StaticConstructObject(UListener::StaticClass(), Editor.Client));
+        Editor.Client->Viewports.RemoveItem(Listener); // nobody draws it, and it needs no camera
+        Listener->AddToRoot();
+    }
+    if (Editor.Audio->GetViewport() != Listener)
+        Editor.Audio->SetViewport(Listener);
+    return *Editor.Audio;
+}
+
+void FHearing::Tick()
+{
+    if (!Listener)
+        return;
+    FSceneNode Frame;
+    Frame.Viewport = Listener;
+    Frame.Coords = GMath.ViewCoords;
+    Editor.Audio->Update(&Frame);
+}
+
+// ---- Playing -----------------------------------------------------------------------------------------------
+
+static constexpr INT Slot = 2;
+
+void FHearing::Play(USound* Sound)
+{
+    guard(FHearing::Play);
+    UAudioSubsystem& Audio = GetAudio();
+    Audio.StopSound(nullptr, Slot, 0, 0);
+    if (Sound)
+        Audio.PlaySound(nullptr, Slot, Sound, FVector(0, 0, 0), 1, 1, 1, Sound->Flags | SOUND_Own, 0, 0);
+    unguard;
+}
+
+void FHearing::PlaySong(const FString& Song)
+{
+    guard(FHearing::PlaySong);
+    UAudioSubsystem& Audio = GetAudio();
+    Audio.StopAllMusic(0);
+    if (Song && !Audio.PlayMusic(Song, 0))
+        appThrowf(TEXT("There is no song %s"), *Song);
+    unguard;
+}
+
+static UBOOL IsNone(const FString& Name)
+{
+    return !Name || Name == TEXT("None");
+}
+
+static void PlaySound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME="));
+    USound* Sound = IsNone(Name) ? nullptr : FindResource<USound>(Editor, Name);
+    if (!Sound && !IsNone(Name))
+        appThrowf(TEXT("There is no sound %s"), *Name);
+    Editor.Hearing->Play(Sound);
+}
+
+static void PlaySong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    const FString Name = GetValue(Parms, TEXT("NAME="));
+    Editor.Hearing->PlaySong(IsNone(Name) ? FString() : Name);
+}
+
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("AUDIO PLAY"), PlaySound, 0, nullptr},
+    {TEXT("MUSIC PLAY"), PlaySong, 0, nullptr},
+};
+static const FEditorTables Tables(Commands);

@@ -1,0 +1,39 @@
+// Views of a single texture, or of a mesh in its animation. The renderer draws the viewport's ShownObject.
+
+#include "../View/KvViewKind.h"
+
+static const class FTextureView : public FViewKind
+{
+public:
+    FTextureView() : FViewKind(VIEW_Texture) {}
+    void Draw(UEditorEngine& Editor, FSceneNode* Frame) const override { Editor.Render->DrawWorld(Frame); }
+} TextureView;
+
+static const class FMeshView : public FViewKind
+{
+public:
+    FMeshView() : FViewKind(VIEW_Mesh) {}
+    void Draw(UEditorEngine& Editor, FSceneNode* Frame) const override { Editor.Render->DrawWorld(Frame); }
+
+    // One walks around the mesh. A drag across a view of 360 pixels is a whole turn.
+    void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const override
+    {
+        static constexpr FLOAT UnitsPerPixel = 65536 / 360.f;
+        static constexpr INT Steepest = 16000;
+        FRotator& Look = Viewport->Actor->Rotation;
+        Look.Yaw += appRound(DX * UnitsPerPixel);
+        Look.Pitch = Clamp(Look.Pitch - appRound(DY * UnitsPerPixel), -Steepest, Steepest);
+    }
+
+    // A new sequence may blend into the pose of the last one.
+    void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const override
+    {
+        APlayerPawn* Camera = Viewport->Actor;
+        if (Camera->TweenSpeed <= 0)
+            return;
+        Camera->InstantTween = Min(Camera->InstantTween + DeltaSeconds * Camera->TweenSpeed, 1.f);
+        if (Camera->InstantTween == 1)
+            Camera->TweenSpeed = 0;
+        Viewport->RequestRepaint(1);
+    }
+} MeshView;
