@@ -162,6 +162,8 @@ UPackage* FOpenPackages::FindOrMake(const FString& Name)
     const UPackage* Known = FindObject<UPackage>(nullptr, *Name);
     if (Known && IsOpenMap(Known))
         appThrowf(TEXT("%s is the name of the open map"), *Name);
+    if (Known && Known->DllHandle && !GetFile(Known))
+        appThrowf(TEXT("%s is the name of a code module"), *Name);
     if (Known && (HoldsAnything(Known) || Files.Find(Name)))
         return Find(Name);
     CheckNoFileHasName(Name);

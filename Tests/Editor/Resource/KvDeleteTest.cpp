@@ -5,7 +5,10 @@
 class FDeleteTest : public FResourceTest
 {
 protected:
-    std::string Delete(const TCHAR* What) { return Ask(TEXT("Obj"), *(FString(TEXT("DELETE ")) + What)); }
+    std::string Delete(const TCHAR* What)
+    {
+        return appToUtf8(*Ask(TEXT("Obj"), *(FString(TEXT("DELETE ")) + What)));
+    }
 };
 
 TEST_F(FDeleteTest, WhoUsesItIsNamed)
@@ -27,7 +30,7 @@ TEST_F(FDeleteTest, WhoUsesItIsNamed)
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE PACKAGE=Stock OBJECT=Frame1")), "");
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE OBJECT=Frame2")), "");
     EXPECT_NE(Delete(TEXT("CLASS=TEXTURE OBJECT=Nothing")), "");
-    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), "Free Sign Wall");
+    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Free Sign Wall"));
 }
 
 // Undo leads to the old texture of the walls, the editor to the current one, a view to what it shows.
@@ -56,11 +59,11 @@ TEST_F(FDeleteTest, OfTwoNamesakesTheRightOneGoes)
     WritePicture("Picture.pcx");
     for (const TCHAR* Group : {TEXT("Left"), TEXT("Right")})
         Run(*FString::Printf(
-            TEXT("TEXTURE IMPORT FILE=\"%s\" NAME=Door PACKAGE=Stock GROUP=%s MIPS=1 FLAGS=2"),
-            *In("Picture.pcx"), Group));
+            TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Door PACKAGE=Stock GROUP=%s MIPS=1 FLAGS=2"),
+            Group));
     EXPECT_NE(Delete(TEXT("CLASS=TEXTURE PACKAGE=Stock OBJECT=Door")), "");
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE PACKAGE=Stock OBJECT=Left.Door")), "");
-    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), "Right.Door");
+    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Right.Door"));
 }
 
 // A whole game: what its map needs can't go, and nothing of the map changes.
@@ -80,7 +83,7 @@ TEST_F(FDeleteTest, AMapKeepsItsTextures)
     };
     const std::vector<std::string> Before = GetWalls();
     Import(TEXT("VTextures"), TEXT("Spare"));
-    const FString Names = appFromUtf8(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=VTextures")));
+    const FString Names = Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=VTextures"));
     INT NumKept = 0, NumGone = 0;
     const TCHAR* Rest = *Names;
     for (FString Name; ParseToken(Rest, Name, 0);)

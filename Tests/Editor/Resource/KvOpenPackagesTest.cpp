@@ -6,12 +6,12 @@ class FOpenPackagesTest : public FResourceTest
 {
 protected:
     // A map all of whose walls have that texture
-    void SaveMap(const char* File, const TCHAR* Texture)
+    void SaveMap(const TCHAR* Texture)
     {
         Editor->CurrentTexture = FindObject<UTexture>(nullptr, Texture);
         Run(TEXT("POLY SELECT ALL"));
         Run(TEXT("POLY SETTEXTURE"));
-        Run(TEXT("MAP SAVE FILE=\"%s\""), File);
+        Run(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
     }
     std::string GetWall() const
     {
@@ -20,9 +20,9 @@ protected:
     }
     size_t CountTextures(const TCHAR* Package)
     {
-        const std::string Names =
+        const FString Names =
             Ask(TEXT("OBJ"), *FString::Printf(TEXT("QUERY TYPE=Texture PACKAGE=%s"), Package));
-        return Names.empty() ? 0 : std::count(Names.begin(), Names.end(), ' ') + 1;
+        return Names ? std::count(*Names, *Names + Names.Len(), ' ') + 1 : 0;
     }
 };
 
@@ -35,14 +35,14 @@ TEST_F(FOpenPackagesTest, WhatAMapDoesNotUseSurvivesSaving)
             for (INT i = 0; i < 30; i++)
                 Import(TEXT("Walls"), *FString::Printf(TEXT("Wall%i"), i));
             Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
-            SaveMap("Maps/Cellar.kvnr", TEXT("Walls.Wall7"));
+            SaveMap(TEXT("Walls.Wall7"));
         });
     InProcess(
         [&]
         {
-            Run(TEXT("MAP LOAD FILE=\"%s\""), "Maps/Cellar.kvnr");
+            Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
             Import(TEXT("Walls"), TEXT("New"));
-            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"%s\""), "Textures/Walls.kvtx");
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Walls.kvtx\""));
         });
     Run(TEXT("OBJ LOAD FILE=Walls.kvtx"));
     EXPECT_EQ(CountTextures(TEXT("Walls")), 31);
@@ -61,18 +61,18 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
                 EXPECT_EQ(Editor->UnsavedPackages().Num(), 1);
                 EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), 0); // it uses none
                 Warn.Answer = bSaves;
-                SaveMap("Maps/Cellar.kvnr", TEXT("Walls.Brick"));
+                SaveMap(TEXT("Walls.Brick"));
                 EXPECT_EQ(Warn.Take().size(), 1u); // the question
                 EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), !bSaves);
                 Run(TEXT("MAP NEW"));
-                Run(TEXT("MAP LOAD FILE=\"%s\""), "Maps/Cellar.kvnr");
+                Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
                 EXPECT_EQ(GetWall(), "Walls.Brick");
             });
         EXPECT_EQ(Exists("Textures/Walls.kvtx"), bSaves);
         InProcess(
             [&]
             {
-                Run(TEXT("MAP LOAD FILE=\"%s\""), "Maps/Cellar.kvnr");
+                Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
                 EXPECT_EQ(GetWall(), bSaves ? "Walls.Brick" : "bare");
             });
     }
@@ -84,15 +84,15 @@ TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
     Import(TEXT("Walls"), TEXT("Brick"));
     Import(TEXT("Walls"), TEXT("Plaster"));
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
-    SaveMap("Maps/Cellar.kvnr", TEXT("Walls.Brick"));
+    SaveMap(TEXT("Walls.Brick"));
     Run(TEXT("MAP NEW"));
 
     UTexture* Brick = FindObject<UTexture>(nullptr, TEXT("Walls.Brick"));
     Editor->NotePackageChange(static_cast<UPackage*>(Brick->GetOuter()));
     Brick->Scale = 3;
-    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=TEXTURE OBJECT=Plaster")), "");
-    Run(TEXT("OBJ LOAD FILE=\"%s\""), "Textures/Walls.kvtx");
-    Run(TEXT("MAP LOAD FILE=\"%s\""), "Maps/Cellar.kvnr");
+    EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=TEXTURE OBJECT=Plaster")), TEXT(""));
+    Run(TEXT("OBJ LOAD FILE=\"@Textures/Walls.kvtx\""));
+    Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
     EXPECT_FALSE(UObject::StaticLoadObject(UTexture::StaticClass(), nullptr, TEXT("Walls.Plaster")));
     EXPECT_EQ(Editor->EditLevel->Model->Surfs(0).Texture, Brick);
     EXPECT_EQ(Brick->Scale, 3);
@@ -105,23 +105,23 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     WritePicture("Wide.pcx", 7);
     Import(TEXT("Walls"), TEXT("Brick"));
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
-    Run(TEXT("MAP SAVE FILE=\"%s\""), "Maps/Cellar.kvnr");
+    Run(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
     std::filesystem::create_directories(Scratch / "Old");
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Walls.kvtx");
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Cellar.kvtx");
     const TCHAR* const Refused[] = {
-        TEXT("TEXTURE IMPORT FILE=\"%s/Picture.pcx\" NAME=Stone PACKAGE=Cellar"),     // the map's
-        TEXT("TEXTURE IMPORT FILE=\"%s/Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // a module's
-        TEXT("TEXTURE IMPORT FILE=\"%s/Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
-        TEXT("TEXTURE IMPORT FILE=\"%s/Picture.pcx\" NAME=Brick PACKAGE=Walls"),
-        TEXT("TEXTURE IMPORT FILE=\"%s/Picture.pcx\" NAME=Stone PACKAGE=Walls GROUP=Brick"),
-        TEXT("TEXTURE IMPORT FILE=\"%s/Wide.pcx\" NAME=Stone PACKAGE=Walls"),
-        TEXT("TEXTURE IMPORT FILE=\"%s/Nothing.pcx\" NAME=Stone PACKAGE=Walls"),
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),     // the map's
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // a module's
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Brick PACKAGE=Walls"),
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Walls GROUP=Brick"),
+        TEXT("TEXTURE IMPORT FILE=\"@Wide.pcx\" NAME=Stone PACKAGE=Walls"),
+        TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=48 VSIZE=32 PACKAGE=Walls"),
-        TEXT("OBJ LOAD FILE=\"%s/Old/Walls.kvtx\""),  // another one is open
-        TEXT("OBJ LOAD FILE=\"%s/Old/Cellar.kvtx\""), // maps would find the map
-        TEXT("OBJ LOAD FILE=\"%s/Maps/Cellar.kvnr\""),
-        TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"%s/Textures/Cellar.kvtx\""),
+        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // another one is open
+        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // maps would find the map
+        TEXT("OBJ LOAD FILE=\"@Maps/Cellar.kvnr\""),
+        TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
     };
     for (const TCHAR* Cmd : Refused)
         Fail(Cmd);
@@ -137,11 +137,10 @@ TEST_F(FOpenPackagesTest, WithoutChangesAPackageHasTheSameBytes)
                                      {u"VMeshes", "System/VMeshes.kv"},
                                      {u"VGame", "System/VGame.kv"}})
     {
-        const std::filesystem::path Built = std::filesystem::path(TREE) / File;
-        Run(*FString::Printf(TEXT("OBJ LOAD FILE=\"%s\""), *appFromHostPath(Built.string())));
+        LoadBuilt(File);
         Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Sound"));
         Run(TEXT("MAP NEW"));
-        Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s FILE=\"%s\""), Name, *In("Copy.kv")));
-        EXPECT_EQ(ReadFile("Copy.kv"), ReadFile(Built)) << File;
+        Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=%s FILE=\"@Copy.kv\""), Name));
+        EXPECT_EQ(ReadFile("Copy.kv"), ReadFile(std::filesystem::path(TREE) / File)) << File;
     }
 }

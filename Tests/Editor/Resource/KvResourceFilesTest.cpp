@@ -6,11 +6,6 @@
 class FResourceFilesTest : public FResourceTest
 {
 protected:
-    void LoadBuilt(const char* File)
-    {
-        const std::filesystem::path Built = std::filesystem::path(TREE) / File;
-        Run(*FString::Printf(TEXT("OBJ LOAD FILE=\"%s\""), *appFromHostPath(Built.string())));
-    }
     template<class T>
     TArray<T*> GetAll(const TCHAR* Package)
     {
@@ -35,9 +30,9 @@ TEST_F(FResourceFilesTest, EveryPictureComesBack)
     {
         SCOPED_TRACE(appToUtf8(Texture->GetPathName()));
         const FString Name = FString::Printf(TEXT("Copy%i"), Texture->GetIndex());
-        ASSERT_TRUE(UExporter::ExportToFile(Texture, nullptr, *In("Out.pcx")));
-        Run(*FString::Printf(TEXT("TEXTURE IMPORT FILE=\"%s\" NAME=%s PACKAGE=Back MIPS=0 FLAGS=0"),
-                             *In("Out.pcx"), *Name));
+        ASSERT_TRUE(UExporter::ExportToFile(Texture, nullptr, *InFolder(TEXT("@Out.pcx"))));
+        Run(*FString::Printf(TEXT("TEXTURE IMPORT FILE=\"@Out.pcx\" NAME=%s PACKAGE=Back MIPS=0 FLAGS=0"),
+                             *Name));
         UTexture* Back = FindObject<UTexture>(FindObject<UPackage>(nullptr, TEXT("Back")), *Name);
         ASSERT_TRUE(Back);
         Texture->Mips(0).Load(Texture->Format);
@@ -57,8 +52,8 @@ TEST_F(FResourceFilesTest, TrueColourComesBack)
     for (INT i = 0; i < 16; i++)
         Texture->Mips(0).DataArray(i) = i % 4 == 3 ? 0 : BYTE(15 * i);
     Editor->NotePackageChange(static_cast<UPackage*>(Texture->GetOuter()));
-    Run(TEXT("OBJ EXPORT TYPE=TEXTURE PACKAGE=Plain NAME=Sky FILE=\"%s\""), "Sky.pcx");
-    Run(TEXT("TEXTURE IMPORT FILE=\"%s\" NAME=Sky PACKAGE=Back MIPS=0 FLAGS=0"), "Sky.pcx");
+    Run(TEXT("OBJ EXPORT TYPE=TEXTURE PACKAGE=Plain NAME=Sky FILE=\"@Sky.pcx\""));
+    Run(TEXT("TEXTURE IMPORT FILE=\"@Sky.pcx\" NAME=Sky PACKAGE=Back MIPS=0 FLAGS=0"));
     const UTexture* Back = FindObject<UTexture>(nullptr, TEXT("Back.Sky"));
     EXPECT_EQ(ItemsOf(Back->Mips(0).DataArray), ItemsOf(Texture->Mips(0).DataArray));
 }
@@ -72,10 +67,8 @@ TEST_F(FResourceFilesTest, EverySoundComesBack)
     {
         SCOPED_TRACE(appToUtf8(Sound->GetName()));
         const TCHAR* Name = Sound->GetName();
-        Run(*FString::Printf(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=VSounds NAME=%s FILE=\"%s\""), Name,
-                             *In("Out.wav")));
-        Run(*FString::Printf(TEXT("AUDIO IMPORT FILE=\"%s\" NAME=%s PACKAGE=Back GROUP=All"), *In("Out.wav"),
-                             Name));
+        Run(*FString::Printf(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=VSounds NAME=%s FILE=\"@Out.wav\""), Name));
+        Run(*FString::Printf(TEXT("AUDIO IMPORT FILE=\"@Out.wav\" NAME=%s PACKAGE=Back GROUP=All"), Name));
         const USound* Back = FindObject<USound>(nullptr, *FString::Printf(TEXT("Back.All.%s"), Name));
         ASSERT_TRUE(Back);
         Sound->Data.Load();
@@ -88,13 +81,13 @@ TEST_F(FResourceFilesTest, CompressedSoundsAreDecodedForTheirFile)
     TArray<BYTE> Image;
     Image.AddZeroed(WAVE_HEADER_BYTES + 44100);
     MakeWaveHeader(Image, 1, 22050);
-    appSaveArrayToFile(Image, *In("Tone.wav"));
-    Run(TEXT("AUDIO IMPORT FILE=\"%s\" NAME=Tone PACKAGE=Tones"), "Tone.wav");
-    EXPECT_EQ(Ask(TEXT("Sound"), TEXT("FILETYPE NAME=\"Tone\"")), "WAV");
-    ASSERT_TRUE(FindObject<USound>(nullptr, TEXT("Tones.Tone"))->CompressXA(*In("Tone.wav")));
-    EXPECT_EQ(Ask(TEXT("Sound"), TEXT("FILETYPE NAME=\"Tone\"")), "XA");
-    Run(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=Tones NAME=Tone FILE=\"%s\""), "Back.wav");
-    Run(TEXT("AUDIO IMPORT FILE=\"%s\" NAME=Back PACKAGE=Tones"), "Back.wav");
+    appSaveArrayToFile(Image, *InFolder(TEXT("@Tone.wav")));
+    Run(TEXT("AUDIO IMPORT FILE=\"@Tone.wav\" NAME=Tone PACKAGE=Tones"));
+    EXPECT_EQ(Ask(TEXT("Sound"), TEXT("FILETYPE NAME=\"Tone\"")), TEXT("WAV"));
+    ASSERT_TRUE(FindObject<USound>(nullptr, TEXT("Tones.Tone"))->CompressXA(*InFolder(TEXT("@Tone.wav"))));
+    EXPECT_EQ(Ask(TEXT("Sound"), TEXT("FILETYPE NAME=\"Tone\"")), TEXT("XA"));
+    Run(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=Tones NAME=Tone FILE=\"@Back.wav\""));
+    Run(TEXT("AUDIO IMPORT FILE=\"@Back.wav\" NAME=Back PACKAGE=Tones"));
     EXPECT_NEAR(FindObject<USound>(nullptr, TEXT("Tones.Back"))->GetDuration(), 1, 0.01);
 }
 
@@ -105,16 +98,16 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
     Import(TEXT("Doors"), TEXT("Stone"));
     Run(TEXT("TEXTURE NEW NAME=Moss CLASS=Texture GROUP=Old USIZE=64 VSIZE=32 PACKAGE=Walls"));
     EXPECT_EQ(Editor->CurrentTexture->GetPathName(), FString(TEXT("Walls.Old.Moss")));
-    const std::pair<const TCHAR*, const char*> Answers[] = {
-        {TEXT("PACKAGES CLASS=Texture"), "Doors,Walls"}, // not Engine: its textures are pages of fonts
-        {TEXT("GROUPS CLASS=Texture PACKAGE=\"Walls\""), "Old"},
-        {TEXT("GROUPS CLASS=Texture PACKAGE=\"Doors\""), ""},
-        {TEXT("GROUPS CLASS=Texture PACKAGE=\"\""), ""},
-        {TEXT("QUERY TYPE=Texture PACKAGE=\"Walls\""), "brick Old.Moss Stone"},
-        {TEXT("QUERY TYPE=Texture PACKAGE=\"Walls\" GROUP=\"Old\""), "Moss"},
-        {TEXT("QUERY TYPE=Texture PACKAGE=\"\""), ""},
-        {TEXT("Query Type=Texture"), "brick Doors.Stone Old.Moss Walls.Stone"},
-        {TEXT("QUERY TYPE=Nonsense"), ""},
+    const std::pair<const TCHAR*, const TCHAR*> Answers[] = {
+        {TEXT("PACKAGES CLASS=Texture"), TEXT("Doors,Walls")}, // not Engine: its textures are pages of fonts
+        {TEXT("GROUPS CLASS=Texture PACKAGE=\"Walls\""), TEXT("Old")},
+        {TEXT("GROUPS CLASS=Texture PACKAGE=\"Doors\""), TEXT("")},
+        {TEXT("GROUPS CLASS=Texture PACKAGE=\"\""), TEXT("")},
+        {TEXT("QUERY TYPE=Texture PACKAGE=\"Walls\""), TEXT("brick Old.Moss Stone")},
+        {TEXT("QUERY TYPE=Texture PACKAGE=\"Walls\" GROUP=\"Old\""), TEXT("Moss")},
+        {TEXT("QUERY TYPE=Texture PACKAGE=\"\""), TEXT("")},
+        {TEXT("Query Type=Texture"), TEXT("brick Doors.Stone Old.Moss Walls.Stone")},
+        {TEXT("QUERY TYPE=Nonsense"), TEXT("")},
     };
     for (const auto& [Item, Answer] : Answers)
         EXPECT_EQ(Ask(TEXT("OBJ"), Item), Answer) << appToUtf8(Item);
@@ -124,20 +117,16 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
 TEST_F(FResourceFilesTest, SequencesAreDescribed)
 {
     LoadBuilt("System/VMeshes.kv");
-    const std::string Meshes = Ask(TEXT("OBJ"), TEXT("Query Type=Mesh"));
-    const std::string Mesh = Meshes.substr(0, Meshes.find(' '));
-    ASSERT_NE(Mesh, "");
-    const INT Count =
-        std::stoi(Ask(TEXT("MESH"), *FString::Printf(TEXT("NUMANIMSEQS NAME=%s"), *appFromUtf8(Mesh))));
+    EXPECT_NE((Ask(TEXT("OBJ"), TEXT("Query Type=Mesh")) + TEXT(" ")).InStr(TEXT(" Walker ")), INDEX_NONE);
+    const INT Count = appAtoi(*Ask(TEXT("MESH"), TEXT("NUMANIMSEQS NAME=Walker")));
+    EXPECT_GT(Count, 1);
     for (INT i = 0; i < Count; i++)
     {
-        const std::string Answer =
-            Ask(TEXT("MESH"), *FString::Printf(TEXT("ANIMSEQ NAME=\"%s\" NUM=%i"), *appFromUtf8(Mesh), i));
-        ASSERT_GT(Answer.size(), 8u);
-        EXPECT_EQ(std::stoi(Answer.substr(Answer.size() - 7, 3)), i);
-        EXPECT_GT(std::stoi(Answer.substr(Answer.size() - 3)), 0);
+        const FString Answer = Ask(TEXT("MESH"), *FString::Printf(TEXT("ANIMSEQ NAME=\"Walker\" NUM=%i"), i));
+        EXPECT_EQ(Answer.Right(8).Left(5), FString::Printf(TEXT(" %03i "), i));
+        EXPECT_GT(appAtoi(*Answer.Right(3)), 0);
     }
-    EXPECT_EQ(Ask(TEXT("MESH"), TEXT("NUMANIMSEQS NAME=Nothing")), "0");
+    EXPECT_EQ(Ask(TEXT("MESH"), TEXT("NUMANIMSEQS NAME=Nothing")), TEXT("0"));
 }
 
 TEST_F(FResourceFilesTest, AClearedTextureShowsNothingOfTheOldPicture)

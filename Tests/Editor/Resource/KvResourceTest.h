@@ -18,32 +18,20 @@ protected:
         }
     }
 
-    // The whole path of a file in the test's folder. Commands have %s in its place.
-    FString In(const std::string& Name) { return appFromHostPath((Scratch / Name).string()); }
-    void Run(const TCHAR* Cmd) { FEditorViewTest::Run(Cmd); }
-    void Run(const TCHAR* Cmd, const std::string& File) { Run(*FString::Printf(Cmd, *In(File))); }
-
-    // Why a command fails. It must.
-    std::string Fail(const TCHAR* Cmd, const std::string& File = "")
+    // A package of the game, from the installed tree
+    void LoadBuilt(const char* File)
     {
-        const FString Line = FString::Printf(Cmd, *In(File));
-        EXPECT_TRUE(Editor->Exec(*Line)) << appToUtf8(*Line);
-        EXPECT_NE(Editor->LastError, TEXT("")) << appToUtf8(*Line);
-        return appToUtf8(*Editor->LastError);
-    }
-    std::string Ask(const TCHAR* Topic, const TCHAR* Item)
-    {
-        FStringOutputDevice Answer;
-        Editor->Get(Topic, Item, Answer);
-        return appToUtf8(*Answer);
+        const std::string Path = (std::filesystem::path(TREE) / File).string();
+        Run(*FString::Printf(TEXT("OBJ LOAD FILE=\"%s\""), *appFromHostPath(Path)));
     }
 
     // A picture of Size x Size equal texels: red and green make GetColor of the texel
     void WritePicture(const std::string& Name, INT Size = 8, BYTE Texel = 1)
     {
-        std::string File = {10, 5, 1, 8, 0, 0, 0, 0, char(Size - 1), 0, char(Size - 1), 0};
+        const char Low = char(Size - 1), High = char((Size - 1) >> 8);
+        std::string File = {10, 5, 1, 8, 0, 0, 0, 0, Low, High, Low, High};
         File.resize(65);
-        File += {1, char(Size), 0, 1};
+        File += {1, char(Size), char(Size >> 8), 1};
         File.resize(128);
         File.append(Size * Size, char(Texel));
         File += 12;
@@ -55,7 +43,8 @@ protected:
     void Import(const TCHAR* Package, const TCHAR* Name, INT Size = 8, BYTE Texel = 1)
     {
         WritePicture("Picture.pcx", Size, Texel);
-        Run(*FString::Printf(TEXT("TEXTURE IMPORT FILE=\"%s\" NAME=\"%s\" PACKAGE=\"%s\" MIPS=0 FLAGS=0"),
-                             *In("Picture.pcx"), Name, Package));
+        Run(*FString::Printf(
+            TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=\"%s\" PACKAGE=\"%s\" MIPS=0 FLAGS=0"), Name,
+            Package));
     }
 };

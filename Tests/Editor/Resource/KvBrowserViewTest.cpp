@@ -62,3 +62,61 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         }
     }
 }
+
+// In its own size. What the view has no room for is cut off.
+TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
+{
+    Import(TEXT("Stock"), TEXT("Large"), 512, 5);
+    Import(TEXT("Stock"), TEXT("Small"), 64, 6);
+    UViewport* Viewport = AddBrowser(TEXT("TextureProp0"), VIEW_Texture);
+    UTexture* Large = FindObject<UTexture>(nullptr, TEXT("Stock.Large"));
+    for (INT i = 0; i < 256; i++)
+        Large->Mips(0).DataArray(i) = 9; // half of the first row
+    Viewport->ShownObject = Large;
+    TArray<DWORD> Pixels = Draw(Viewport);
+    EXPECT_EQ(Pixels(255), GetColor(9));
+    EXPECT_EQ(Pixels(256), GetColor(5));
+    EXPECT_EQ(Pixels.Last(), GetColor(5));
+    Viewport->ShownObject = FindObject<UTexture>(nullptr, TEXT("Stock.Small"));
+    Pixels = Draw(Viewport);
+    EXPECT_EQ(Pixels(63), GetColor(6));
+    EXPECT_EQ(Pixels(64), 0u);
+}
+
+TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
+{
+    LoadBuilt("Textures/VTextures.kvtx"); // its skins
+    LoadBuilt("System/VMeshes.kv");
+    UViewport* Viewport = AddBrowser(TEXT("MeshViewer"), VIEW_Mesh);
+    const auto Show = [&](INT Sequence, INT Frame)
+    {
+        Run(*FString::Printf(
+            TEXT("CAMERA UPDATE NAME=MeshViewer MESH=\"Walker\" FLAGS=8832 REN=18 MISC1=%i MISC2=%i"),
+            Sequence, Frame));
+        return Draw(Viewport);
+    };
+    const TArray<DWORD> Standing = Show(0, 0);
+    EXPECT_GT(std::count_if(Standing.begin(), Standing.end(), [](DWORD Pixel) { return Pixel != 0; }), 2000);
+    EXPECT_NE(ItemsOf(Show(1, 3)), ItemsOf(Standing));
+    // As the browser blends one sequence into the next, within a second
+    const TArray<DWORD> Walking = Show(1, 0);
+    Show(0, 0);
+    Viewport->Actor->TweenSpeed = 1;
+    Viewport->Actor->InstantTween = 0;
+    EXPECT_EQ(ItemsOf(Show(1, 0)), ItemsOf(Standing));
+    Editor->Tick(0.5f);
+    const TArray<DWORD> Blended = Show(1, 0);
+    EXPECT_NE(ItemsOf(Blended), ItemsOf(Standing));
+    EXPECT_NE(ItemsOf(Blended), ItemsOf(Walking));
+    Editor->Tick(0.6f);
+    EXPECT_EQ(ItemsOf(Show(1, 0)), ItemsOf(Walking));
+
+    Show(0, 0);
+    Run(TEXT("MAP NEW"));
+    EXPECT_EQ(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
+    Drag(Viewport, FVector(100, 100, 0), FVector(280, 100, 0)); // half a turn
+    EXPECT_NE(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
+    Drag(Viewport, FVector(100, 100, 0), FVector(280, 100, 0));
+    EXPECT_EQ(ItemsOf(Draw(Viewport)), ItemsOf(Standing));
+    Fail(TEXT("CAMERA UPDATE NAME=MeshViewer MESH=\"Brick\""));
+}
