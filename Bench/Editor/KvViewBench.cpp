@@ -1,4 +1,5 @@
-// Views of a level with a thousand brushes, beside its world alone, and how selections grow in levels of two sizes.
+// Views of a level with a thousand brushes, beside its world alone, how selections grow in levels of two sizes, and sheets of
+// few and many textures.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
@@ -69,3 +70,29 @@ static void SelectAdjacent(benchmark::State& State)
     State.counters["Nodes"] = GEditor->EditLevel->Model->Nodes.Num();
 }
 BENCHMARK(SelectAdjacent)->ArgName("Pillars")->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// From the middle of the sheet, whose pictures are all as large
+static void TextureSheet(benchmark::State& State)
+{
+    UPackage* Package =
+        UObject::CreatePackage(nullptr, *FString::Printf(TEXT("Sheet%i"), INT(State.range(0))));
+    GEditor->NotePackageChange(Package);
+    for (INT i = 0; i < State.range(0); i++)
+    {
+        UTexture* Texture = new (Package, *FString::Printf(TEXT("Picture%i"), i), RF_Public) UTexture;
+        Texture->Init(64, 64);
+        Texture->PostLoad();
+    }
+    UViewport* Viewport = OpenView();
+    Viewport->Rename(TEXT("Sheet"));
+    const auto Scroll = [&](INT Place)
+    {
+        Run(*FString::Printf(TEXT("CAMERA UPDATE NAME=Sheet PACKAGE=%s REN=17 MISC1=64 MISC2=%i"),
+                             Package->GetName(), Place));
+    };
+    Scroll(0);
+    Scroll(GLastScroll / 2);
+    for (auto _ : State)
+        GEditor->Draw(Viewport, 1, nullptr, nullptr);
+}
+BENCHMARK(TextureSheet)->ArgName("Textures")->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);

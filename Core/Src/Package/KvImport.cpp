@@ -89,6 +89,8 @@ void ULinkerLoad::VerifyImport(INT i)
                    *GetSourceName(i));
         FailImport(i, "FailedImport");
     }
+    else if (LoadFlags & LOAD_Tolerant)
+        MarkBroken(i);
     unguard;
 }
 

@@ -1,6 +1,7 @@
 // CAMERA UPDATE, CAMERA CLOSE: views of browsers.
 
 #include "../Command/KvEditorCommand.h"
+#include "../View/KvViewMouse.h"
 #include "KvResources.h"
 #include "KvTextureSheet.h"
 #include "Mesh/KvMesh.h"
@@ -37,6 +38,7 @@ static void UpdateCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void CloseCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    Editor.Mouse->CancelDrag(); // it may be in that view
     Editor.Sheets->Close(GetValue(Parms, TEXT("NAME=")));
 }
 

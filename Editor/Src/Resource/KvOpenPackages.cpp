@@ -287,6 +287,16 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
     CheckNoFileHasName(Name, File);
 }
 
+// Whatever refers to the package would look for it in the map. Another map of the name does no harm.
+void FOpenPackages::CheckMapFile(const FString& File) const
+{
+    const FString Name = GetPackageName(*File), Other = FindFile(Name);
+    const UPackage* Known = FindObject<UPackage>(nullptr, *Name);
+    const UBOOL IsOpen = Known && (Known->PackageFlags & PKG_InMemory) && HoldsAnything(Known);
+    if (IsOpen || (Other && appStricmp(appFExt(*Other), *Editor.MapExtension) != 0))
+        appThrowf(TEXT("The name %s is taken by another package"), *Name);
+}
+
 void FOpenPackages::Save(UPackage* Package, FString File)
 {
     guard(FOpenPackages::Save);

@@ -28,6 +28,7 @@ public:
     // Saving. An empty name: into the package's own file. Under another name it is a copy.
     void Save(UPackage* Package, FString File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
+    void CheckMapFile(const FString& File) const; // a map may not have the name of another package
 
     void Serialize(FArchive& Ar); // for the collector
 

@@ -66,6 +66,21 @@ TEST_F(FDeleteTest, OfTwoNamesakesTheRightOneGoes)
     EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Right.Door"));
 }
 
+TEST_F(FDeleteTest, AClassGoesWhenNothingIsMadeOfIt)
+{
+    Run(TEXT("CLASS NEW NAME=Lantern PACKAGE=Lamps PARENT=Light; CLASS NEW NAME=BlueLantern PACKAGE=Lamps "
+             "PARENT=Lantern"));
+    Editor->ClickLocation = FVector(200, 0, 60);
+    Run(TEXT("ACTOR ADD CLASS=BlueLantern"));
+    EXPECT_EQ(Delete(TEXT("CLASS=CLASS OBJECT=\"Lantern\"")), "Lantern is used by Class Lamps.BlueLantern");
+    EXPECT_EQ(Delete(TEXT("CLASS=CLASS OBJECT=\"BlueLantern\"")), "BlueLantern is used by BlueLantern0");
+    Run(TEXT("ACTOR DELETE"));
+    EXPECT_EQ(Delete(TEXT("CLASS=CLASS OBJECT=\"BlueLantern\"")), "");
+    EXPECT_EQ(Delete(TEXT("CLASS=CLASS OBJECT=\"Lantern\"")), "");
+    EXPECT_FALSE(FindObject<UClass>(nullptr, TEXT("Lamps.Lantern")));
+    EXPECT_NE(Delete(TEXT("CLASS=CLASS OBJECT=\"Light\"")), "");
+}
+
 // A whole game: what its map needs can't go, and nothing of the map changes.
 TEST_F(FDeleteTest, AMapKeepsItsTextures)
 {

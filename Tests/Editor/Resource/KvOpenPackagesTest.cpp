@@ -122,6 +122,7 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
         TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // maps would find the map
         TEXT("OBJ LOAD FILE=\"@Maps/Cellar.kvnr\""),
         TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
+        TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),
     };
     for (const TCHAR* Cmd : Refused)
         Fail(Cmd);
