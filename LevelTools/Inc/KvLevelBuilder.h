@@ -52,3 +52,6 @@ LEVELTOOLS_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
 // Joins the level's navigation points by edges that pawns can walk, through doors, over lifts and teleporters, and gives
 // each item a point of its own. Edges that were there before go.
 LEVELTOOLS_API void LinkPoints(ULevel* Level);
+
+// Lets a scout look for places that need a point, instead of those that it found the last time, and joins all.
+LEVELTOOLS_API void PlacePoints(ULevel* Level);

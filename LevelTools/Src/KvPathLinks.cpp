@@ -28,10 +28,35 @@ static void MarkItems(ULevel* Level)
     }
 }
 
-// Measured with doors and lifts out of the way: closed doors would part the network.
+// Takes doors and lifts out of the way: closed ones would part the network.
+class FOpenDoors
+{
+public:
+    explicit FOpenDoors(ULevel* Level) : Movers(FindActors<AMover>(Level))
+    {
+        for (AMover* Mover : Movers)
+        {
+            Collided.AddItem(Mover->bCollideActors);
+            Mover->SetCollision(0, Mover->bBlockActors, Mover->bBlockPlayers);
+        }
+    }
+    ~FOpenDoors()
+    {
+        for (INT i = 0; i < Movers.Num(); i++)
+            Movers(i)->SetCollision(Collided(i), Movers(i)->bBlockActors, Movers(i)->bBlockPlayers);
+    }
+    FOpenDoors(const FOpenDoors&) = delete;
+    FOpenDoors& operator=(const FOpenDoors&) = delete;
+
+private:
+    const TArray<AMover*> Movers;
+    TArray<UBOOL> Collided;
+};
+
 static TArray<FReachSpec> MeasureWays(ULevel* Level, const TArray<ANavigationPoint*>& Points)
 {
     constexpr FLOAT Range2 = 800 * 800;
+    const FOpenDoors Doors(Level);
     FPathBuilder Builder;
     Builder.getScout(Level);
     TArray<FReachSpec> Ways;
@@ -95,16 +120,7 @@ void LinkPoints(ULevel* Level)
     if (!bHadCollision)
         Level->SetActorCollision(1);
 
-    const TArray<AMover*> Movers = FindActors<AMover>(Level);
-    TArray<UBOOL> Collided;
-    for (AMover* Mover : Movers)
-    {
-        Collided.AddItem(Mover->bCollideActors);
-        Mover->SetCollision(0, Mover->bBlockActors, Mover->bBlockPlayers);
-    }
     TArray<FReachSpec> Ways = MeasureWays(Level, FindActors<ANavigationPoint>(Level));
-    for (INT i = 0; i < Movers.Num(); i++)
-        Movers(i)->SetCollision(Collided(i), Movers(i)->bBlockActors, Movers(i)->bBlockPlayers);
 
     AddLiftsAndTeleporters(Level);
     for (FReachSpec& Way : Ways)
@@ -119,5 +135,18 @@ void LinkPoints(ULevel* Level)
         Level->SetActorCollision(0);
     Level->CleanupDestroyed(1);
     GIsEditor = bWasEditor;
+    unguard;
+}
+
+void PlacePoints(ULevel* Level)
+{
+    guard(PlacePoints);
+    Level->SetActorCollision(1);
+    {
+        const FOpenDoors Doors(Level);
+        FPathBuilder().buildPaths(Level);
+    }
+    Level->SetActorCollision(0);
+    LinkPoints(Level);
     unguard;
 }

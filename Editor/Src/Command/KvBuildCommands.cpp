@@ -1,7 +1,6 @@
 // Building the level: geometry, light, ways for monsters; and how it has turned out.
 
 #include "KvEditorCommand.h"
-#include "Path/KvPathBuilder.h"
 
 // ---- Geometry ----------------------------------------------------------------------------------------------
 
@@ -67,10 +66,7 @@ static void DefinePaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 static void BuildPaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     RecordPaths(Editor.EditLevel);
-    Editor.EditLevel->SetActorCollision(1);
-    FPathBuilder().buildPaths(Editor.EditLevel, 0);
-    Editor.EditLevel->SetActorCollision(0);
-    LinkPoints(Editor.EditLevel);
+    PlacePoints(Editor.EditLevel);
 }
 
 static constexpr DWORD All = COMMAND_NeedsLevel | COMMAND_Redraws | COMMAND_Slow;

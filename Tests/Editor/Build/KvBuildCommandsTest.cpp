@@ -1,5 +1,6 @@
 // Geometry, light and ways, as they follow from what is in the level.
 
+#include <set>
 #include "KvEditorTest.h"
 
 class FBuildCommandsTest : public FEditorTest
@@ -96,10 +97,29 @@ TEST_F(FBuildCommandsTest, Numbers)
     EXPECT_EQ(Ask(TEXT("LIGHT"), TEXT("WEIGHT")), TEXT(""));
 }
 
-// The network that the builder makes by itself can be walked.
-TEST_F(FBuildCommandsTest, PointsAreJoined)
+// The network that the builder makes by itself leads through a narrow door, also a closed one.
+TEST_F(FBuildCommandsTest, PointsLeadFromRoomToRoom)
 {
-    Run(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode; ACTOR DELETE; PATHS BUILD"));
-    EXPECT_GT(Editor->EditLevel->ReachSpecs.Num(), 0);
-    EXPECT_TRUE(Editor->EditLevel->GetLevelInfo()->NavigationPointList);
+    SetBox(FVector(528, -512, 0), FVector(1552, 512, 256));
+    Run(TEXT("BRUSH SUBTRACT"));
+    SetBox(FVector(800, -200, 0), FVector(900, 100, 256));
+    Run(TEXT("BRUSH ADD"));
+    SetBox(FVector(512, -32, 0), FVector(528, 32, 112));
+    Run(TEXT(
+        "BRUSH SUBTRACT; BRUSH ADDMOVER; ACTOR SELECT OFCLASS CLASS=PathNode; ACTOR DELETE; PATHS BUILD"));
+    const ULevel* Level = Editor->EditLevel;
+    std::set<const AActor*> Reached;
+    for (const AActor* Actor : Level->Actors)
+        if (Actor && Actor->IsA(APlayerStart::StaticClass()))
+            Reached.insert(Actor);
+    for (size_t Before = 0; Before != Reached.size();)
+    {
+        Before = Reached.size();
+        for (const FReachSpec& Way : Level->ReachSpecs)
+            if (Reached.count(Way.Start))
+                Reached.insert(Way.End);
+    }
+    EXPECT_TRUE(std::any_of(Reached.begin(), Reached.end(),
+                            [](const AActor* Point)
+                            { return Point->Location.X > 900; })); // behind the pillar
 }

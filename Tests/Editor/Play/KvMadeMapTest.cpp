@@ -64,11 +64,7 @@ TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
             Maker.SetShape(FVector(-300, -200, 0), FVector(-236, -136, 256));
             Maker.Run(TEXT("BRUSH ADD"));
             for (const FLOAT X : {-256.f, 256.f})
-            {
                 Maker.Add(TEXT("Light"), FVector(X, 0, 200));
-                Maker.Add(TEXT("PathNode"), FVector(X, 0, 50));
-                Maker.Add(TEXT("PathNode"), FVector(X / 4, 0, 50));
-            }
             Maker.Add(TEXT("PlayerStart"), FVector(-400, 0, 50));
             Maker.Add(TEXT("Prowler"), FVector(400, 0, 50));
             Maker.Run(TEXT("LIGHT APPLY; PATHS BUILD"));

@@ -120,6 +120,50 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 }
 
+// What is deleted leaves nothing behind that leads to it, and comes back with all it had.
+TEST_F(FUndoTest, BringsBackTheFriendsOfADeletedActor)
+{
+    UClass* Class = MakeClass(TEXT("class Friend expands Light; Actor Other;"));
+    AActor* Friends[3];
+    for (AActor*& Friend : Friends)
+    {
+        Editor->ClickLocation = FVector(-200, 0, 100);
+        Run(TEXT("ACTOR ADD CLASS=Friend"));
+        Friend = Editor->EditLevel->Actors.Last();
+    }
+    Run(TEXT("ACTOR ADD CLASS=ZoneInfo"));
+    AActor* Zone = Editor->EditLevel->Actors.Last();
+    const auto Other = [&](AActor* Actor) -> AActor*& { return Field<AActor*>(Actor, TEXT("Other")); };
+    ASSERT_TRUE(Friends[0]->IsA(Class));
+    Other(Friends[0]) = Friends[1];
+    Friends[2]->SetOwner(Friends[1]);
+    Friends[1]->SetBase(Friends[0], 0);
+    Run(TEXT("MAP REBUILD"));
+    Friends[2]->Region = Editor->EditLevel->Model->PointRegion(static_cast<AZoneInfo*>(Zone), Zone->Location);
+
+    for (const std::vector<AActor*>& Chosen :
+         {std::vector<AActor*>{Friends[1]}, {Zone}, {Friends[0], Friends[1], Zone}})
+    {
+        Run(TEXT("SELECT NONE"));
+        for (AActor* Actor : Chosen)
+            Actor->bSelected = 1;
+        const DWORD Before = GetState(Editor->EditLevel);
+        Run(TEXT("ACTOR DELETE"));
+        EXPECT_FALSE(Other(Friends[0]) && Chosen[0] == Friends[1]);
+        const DWORD After = GetState(Editor->EditLevel);
+        for (INT Round = 0; Round < 2; Round++)
+        {
+            Collect();
+            Run(TEXT("TRANSACTION UNDO"));
+            EXPECT_EQ(GetState(Editor->EditLevel), Before);
+            EXPECT_EQ(Friends[2]->Owner, Friends[1]);
+            Run(TEXT("TRANSACTION REDO"));
+            EXPECT_EQ(GetState(Editor->EditLevel), After);
+        }
+        Run(TEXT("TRANSACTION UNDO"));
+    }
+}
+
 // Selecting is no change, but each change remembers what was selected.
 TEST_F(FUndoTest, SelectsWhatItChangedAgain)
 {
