@@ -103,6 +103,7 @@ static void ShowMoverPolys(INT)
                 return;
             UModel* Model = Brush->Brush;
             Model->UObject::Modify(); // some of its arrays don't record themselves
+            Model->Modify();
             Model->EmptyModel(1, 0);
             Model->BuildBound();
             GEditor->ModelBuild(Model, 1, 15, 1, 0);

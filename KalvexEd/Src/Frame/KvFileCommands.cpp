@@ -8,6 +8,7 @@
 #include "KvFrameCommands.h"
 #include "KvMapFiles.h"
 #include "KvRecentFiles.h"
+#include "Level/KvLevelFrame.h"
 
 static void NewMap(INT)
 {
@@ -23,6 +24,13 @@ static void NewMap(INT)
 
 static constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")},
                                           {TEXT("All Files"), TEXT("*.*")}};
+
+// The level stays open, unseen.
+static void CloseLevelFrame(INT)
+{
+    if (AskSaveChanges())
+        delete std::exchange(GLevelFrame, nullptr);
+}
 
 static void ImportMap(INT)
 {
@@ -67,6 +75,7 @@ static void ExportMap(INT)
 static constexpr FFrameAction Actions[] = {
     {40004, NewMap},
     {40005, [](INT) { FileOpen(); }},
+    {40006, CloseLevelFrame},
     {40007, [](INT) { SaveMap(); }},
     {40008, [](INT) { SaveMapAs(); }},
     {40017, ExportMap},

@@ -1,0 +1,50 @@
+// What the menu of actors does to polygons can be undone as one step each.
+
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+#include "KvStateCheck.h"
+
+TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
+{
+    Run(
+        []
+        {
+            const auto Exec = [](const TCHAR* Cmd)
+            {
+                GEditor->Exec(Cmd);
+                EXPECT_EQ(GEditor->LastError, TEXT("")) << appToUtf8(Cmd);
+            };
+            const auto Choose = [](INT Command)
+            {
+                WWindow::SendCommand(GEditorFrame->hWnd, Command);
+                PumpMessages();
+            };
+            TArray<FVector> Hexagon;
+            for (const auto& [X, Y] : std::initializer_list<std::pair<INT, INT>>{
+                     {128, 0}, {64, 112}, {-64, 112}, {-128, 0}, {-64, -112}, {64, -112}})
+                Hexagon.AddItem(FVector(X, Y, 0));
+            GEditor->SetBuilderBrush(MakePrism(Hexagon, FVector(0, 0, 128)), TEXT("Column"));
+            Exec(TEXT("BRUSH SUBTRACT"));
+            Exec(TEXT("BRUSH ADDMOVER"));
+            Exec(TEXT("ACTOR SELECT ALL"));
+
+            constexpr INT Separate = 40291, Mirror = 40108, Merge = 40290;
+            std::vector<DWORD> States = {GetState(GEditor->EditLevel)};
+            for (const INT Command : {Separate, Mirror, Merge})
+            {
+                Choose(Command);
+                States.push_back(GetState(GEditor->EditLevel));
+                EXPECT_NE(States.back(), States[States.size() - 2]) << Command;
+            }
+            for (size_t i = States.size() - 1; i-- > 0;)
+            {
+                Exec(TEXT("TRANSACTION UNDO"));
+                EXPECT_EQ(GetState(GEditor->EditLevel), States[i]) << i;
+            }
+            for (size_t i = 1; i < States.size(); i++)
+            {
+                Exec(TEXT("TRANSACTION REDO"));
+                EXPECT_EQ(GetState(GEditor->EditLevel), States[i]) << i;
+            }
+        });
+}
