@@ -26,12 +26,13 @@ std::map<INT, INT> CountRows()
 // What can be chosen in the main window's menus, or typed there
 std::set<INT> FindCommands()
 {
+    constexpr INT LastMenu = 108; // the others belong to other windows
     std::set<INT> Commands;
     for (const FWindowTables* Tables = hInstance; Tables; Tables = Tables->Next)
     {
         for (const FMenuTemplate& Menu : Tables->Menus)
             for (const FMenuRow& Row : Menu.Rows)
-                if (Menu.Id < 1000 && Row.Id > 0 && Row.bEnabled)
+                if (Menu.Id <= LastMenu && Row.Id > 0 && Row.bEnabled)
                     Commands.insert(Row.Id);
         for (const FAccelerator& Accelerator : Tables->Accelerators)
             Commands.insert(Accelerator.Command);

@@ -1,0 +1,23 @@
+#pragma once
+// What all bars have in common: they are grey with a raised edge, and clicks leave the keys where they are.
+
+#include "Frame/KvEditorFrame.h"
+
+class WBar : public WWindow
+{
+    KV_WINDOW_CLASS(WBar, "Window")
+public:
+    WBar(FName InPersistentName, WWindow* InOwnerWindow) : WWindow(InPersistentName, InOwnerWindow) {}
+
+    void OpenWindow()
+    {
+        PerformCreateWindowEx(TEXT(""), WS_Child | WS_Visible | WS_NoFocus, 0, 0, 320, 200,
+                              OwnerWindow->hWnd);
+    }
+    void OnPaint() override
+    {
+        FPainter Painter(*this);
+        Painter.Fill(GetClientRect(), COLOR_Bar);
+        Painter.DrawEdge(GetClientRect(), 1);
+    }
+};

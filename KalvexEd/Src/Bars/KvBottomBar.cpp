@@ -1,0 +1,174 @@
+#include "KvBottomBar.h"
+#include "Frame/KvFrameCommands.h"
+
+enum EBottomControl : INT
+{
+    ID_CommandLabel = 19500,
+    ID_CommandCombo = 19501,
+    ID_LogWnd = 19502,
+    ID_SnapVertex = 19504,
+    ID_DragGrid = 19505,
+    ID_GridSize = 19506,
+    ID_RotGrid = 19507,
+    ID_Maximize = 19511,
+};
+
+// From left to right
+struct FBottomItem
+{
+    INT Id, XL;
+    INT Gap; // behind it
+    const TCHAR* ToolTip;
+};
+static constexpr FBottomItem Items[] = {
+    {ID_CommandLabel, 68, 0, TEXT("Enter a Log Command and Press ENTER")},
+    {ID_CommandCombo, 384, 4, TEXT("Enter a Log Command and Press ENTER")},
+    {ID_LogWnd, 22, 16, TEXT("Show Full Log Window")},
+    {ID_SnapVertex, 22, 16, TEXT("Toggle Vertex Snap")},
+    {ID_DragGrid, 22, 4, TEXT("Toggle Drag Grid")},
+    {ID_GridSize, 64, 16, TEXT("Drag Grid Size")},
+    {ID_RotGrid, 22, 4, TEXT("Toggle Rotation Grid")},
+    {ID_Maximize, 22, 0, TEXT("Maximize Viewport")},
+};
+
+WBottomBar::WBottomBar(FName InPersistentName, WWindow* InOwnerWindow)
+    : WBar(InPersistentName, InOwnerWindow)
+    , CommandLabel(this, ID_CommandLabel)
+    , CommandCombo(this, ID_CommandCombo)
+    , LogWndButton(this, ID_LogWnd)
+    , SnapVertexCheck(this, ID_SnapVertex)
+    , DragGridCheck(this, ID_DragGrid)
+    , GridSizeCombo(this, ID_GridSize)
+    , RotGridCheck(this, ID_RotGrid)
+    , MaximizeButton(this, ID_Maximize)
+{
+}
+
+// ---- Opening -----------------------------------------------------------------------------------------------
+
+constexpr INT ControlHeight = 20;
+
+// In the strip the upper row shows what is on.
+static void OpenSwitch(WPictureButton& Button, const CBitmap& Strip, INT Column)
+{
+    constexpr INT XL = 22, YL = ControlHeight;
+    Button.SetUp(TEXT(""), {Strip, {Column * XL, YL, XL, YL}}, {Strip, {Column * XL, 0, XL, YL}});
+    Button.OpenWindow();
+}
+
+void WBottomBar::OnCreate()
+{
+    guard(WBottomBar::OnCreate);
+    CommandLabel.OpenWindow(TEXT("Command :"), CONTROL_OneLine);
+    CommandCombo.OpenWindow(TEXT(""), COMBO_Editable);
+    CommandCombo.EnterDelegate = FDelegate(this, &WBottomBar::OnLogCommandEnter);
+    CommandCombo.SelectionChangeDelegate = FDelegate(this, &WBottomBar::OnLogCommandSelChange);
+    LogWndButton.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
+    LogWndButton.SetBitmap(LoadPicture(120));
+    const CBitmap Strip = LoadPicture(413);
+    OpenSwitch(SnapVertexCheck, Strip, 2);
+    OpenSwitch(DragGridCheck, Strip, 3);
+    GridSizeCombo.OpenWindow();
+    for (INT Size = 1; Size <= 256; Size *= 2)
+        GridSizeCombo.AddString(*FString::Printf(TEXT("%d"), Size));
+    GridSizeCombo.SelectionChangeDelegate = FDelegate(this, &WBottomBar::OnDragGridSizeSelChange);
+    OpenSwitch(RotGridCheck, Strip, 4);
+    OpenSwitch(MaximizeButton, Strip, 7);
+    for (const FBottomItem& Item : Items)
+        GetControl(Item.Id)->SetToolTip(Item.ToolTip);
+    UpdateButtons();
+    unguard;
+}
+
+void WBottomBar::PositionChildControls()
+{
+    INT X = 2;
+    const INT Y = GetClientRect().YL / 4;
+    for (const FBottomItem& Item : Items)
+    {
+        GetControl(Item.Id)->MoveWindow(X, Y, Item.XL, ControlHeight);
+        X += Item.XL + Item.Gap;
+    }
+}
+
+// ---- Switches ----------------------------------------------------------------------------------------------
+
+void WBottomBar::UpdateButtons()
+{
+    if (!GEditor)
+        return;
+    WWindow* View = Find(GCurrentViewportFrameWindow);
+    SnapVertexCheck.SetOn((GEditor->SnapFlags & SNAP_Vertex) != 0);
+    DragGridCheck.SetOn((GEditor->SnapFlags & SNAP_Grid) != 0);
+    RotGridCheck.SetOn(GEditor->RotGridSwitch != 0);
+    MaximizeButton.SetOn(View && View->IsMaximized());
+    GridSizeCombo.SetCurrent(
+        GridSizeCombo.FindStringExact(*FString::Printf(TEXT("%d"), INT(GEditor->DragGrid.X))));
+}
+
+void WBottomBar::OnCommand(INT Command)
+{
+    if (Command == WC_Click)
+        ButtonClicked(GetCommandValue());
+}
+
+void WBottomBar::ButtonClicked(INT Id)
+{
+    guard(WBottomBar::ButtonClicked);
+    constexpr INT ShowLog = 40069;
+    WWindow* View = Find(GCurrentViewportFrameWindow);
+    if (Id == ID_LogWnd)
+        RunFrameCommand(ShowLog);
+    else if (Id == ID_SnapVertex)
+        GEditor->SnapFlags ^= SNAP_Vertex;
+    else if (Id == ID_DragGrid)
+        GEditor->SnapFlags ^= SNAP_Grid;
+    else if (Id == ID_RotGrid)
+        GEditor->RotGridSwitch = !GEditor->RotGridSwitch;
+    else if (Id == ID_Maximize && View)
+        View->SetMaximized(!View->IsMaximized());
+    UpdateButtons();
+    unguard;
+}
+
+void WBottomBar::OnDragGridSizeSelChange()
+{
+    const FLOAT Size = appAtof(*GridSizeCombo.GetText());
+    GEditor->DragGrid = FVector(Size, Size, Size);
+    UpdateButtons();
+    PostCommand(GEditorFrameWindow, REPORT_Settings);
+}
+
+// ---- The command line --------------------------------------------------------------------------------------
+
+void WBottomBar::OnLogCommandEnter()
+{
+    constexpr INT MaxLength = 255;
+    const FString Command = CommandCombo.GetText().Left(MaxLength);
+    AddCommandToMRU(Command);
+    SendToEditor(*Command);
+}
+
+void WBottomBar::OnLogCommandSelChange()
+{
+    SendToEditor(*CommandCombo.GetText());
+}
+
+void WBottomBar::AddCommandToMRU(const FString& Command)
+{
+    constexpr INT MaxCommands = 16;
+    for (const FString& Known : CommandHistory)
+        if (appStricmp(*Known, *Command) == 0)
+            return;
+    if (CommandHistory.Num() == MaxCommands)
+        CommandHistory.Remove(0);
+    CommandHistory.AddItem(Command);
+    RefreshComboBox();
+}
+
+void WBottomBar::RefreshComboBox()
+{
+    CommandCombo.Empty();
+    for (const FString& Command : CommandHistory)
+        CommandCombo.AddString(*Command);
+}

@@ -1,0 +1,200 @@
+#include "KvButtonBar.h"
+#include "Frame/KvClassQueries.h"
+#include "Frame/KvEditorReports.h"
+
+// ---- The buttons -------------------------------------------------------------------------------------------
+
+static constexpr FBarButton Modes[] = {
+    {19000, TEXT("ModeCamera"), TEXT("Camera Movement"), nullptr, EDIT_Camera},
+    {19003, TEXT("ModeVertex"), TEXT("Vertex Editing"), nullptr, EDIT_Vertex},
+    {19001, TEXT("ModeScale"), TEXT("Brush Scaling"), nullptr, EDIT_BrushScale},
+    {19002, TEXT("ModeRotate"), TEXT("Brush Rotate"), nullptr, EDIT_BrushRotate},
+    {19006, TEXT("TexturePan"), TEXT("Texture Pan"), nullptr, EDIT_TexturePan},
+    {19007, TEXT("TextureRotate"), TEXT("Texture Rotate"), nullptr, EDIT_TextureRotate},
+    {19004, TEXT("ModeBrushClip"), TEXT("Brush Clipping"), nullptr, EDIT_BrushClip},
+    {19026, TEXT("ModeCineroll"), TEXT("Cineroll"), TEXT("MODE CINEROLL"), EDIT_CutScene},
+};
+static constexpr FBarButton Clipping[] = {
+    {19019, TEXT("BrushClip"), TEXT("Clip Selected Brushes"), TEXT("BRUSHCLIP")},
+    {19020, TEXT("BrushClipSplit"), TEXT("Split Selected Brushes"), TEXT("BRUSHCLIP SPLIT")},
+    {19021, TEXT("BrushClipFlip"), TEXT("Flip Clipping Normal"), TEXT("BRUSHCLIP FLIP")},
+    {19022, TEXT("BrushClipDelete"), TEXT("Delete Clipping Markers"), TEXT("BRUSHCLIP DELETE")},
+};
+static constexpr FBarButton Csg[] = {
+    {19008, TEXT("ModeAdd"), TEXT("Add"), TEXT("BRUSH ADD")},
+    {19009, TEXT("ModeSubtract"), TEXT("Subtract"), TEXT("BRUSH SUBTRACT")},
+    {19010, TEXT("ModeIntersect"), TEXT("Intersect"), TEXT("BRUSH FROM INTERSECTION")},
+    {19011, TEXT("ModeDeintersect"), TEXT("Deintersect"), TEXT("BRUSH FROM DEINTERSECTION")},
+    {ID_AddSpecial, TEXT("AddSpecial"), TEXT("Add Special Brush")},
+    {ID_AddMover, TEXT("AddMover"), TEXT("Add Mover Brush (right click for all mover types)"),
+     TEXT("BRUSH ADDMOVER")},
+};
+static constexpr FBarButton Misc[] = {
+    {19015, TEXT("ShowSelected"), TEXT("Show Selected Actors Only"), TEXT("ACTOR HIDE UNSELECTED")},
+    {19016, TEXT("HideSelected"), TEXT("Hide Selected Actors"), TEXT("ACTOR HIDE SELECTED")},
+    {19017, TEXT("ShowAll"), TEXT("Show All Actors"), TEXT("ACTOR UNHIDE ALL")},
+    {19018, TEXT("InvertSelections"), TEXT("Invert Selection"), TEXT("ACTOR SELECT INVERT")},
+    {ID_CameraSpeed, TEXT("ModeCamera"), TEXT("Change Camera Speed")},
+};
+
+// Each class of brush builders that is in memory by now
+void WButtonBar::AddBuilders()
+{
+    constexpr INT LastId = 19199; // then come types of movers
+    WButtonGroup& Group = AddGroup(TEXT("Builders"));
+    INT Id = ID_FirstBuilder;
+    for (FObjectCursor It(UClass::StaticClass()); It && Id <= LastId; ++It)
+    {
+        UClass* Class = static_cast<UClass*>(*It);
+        if (Class->IsChildOf(UBrushBuilder::StaticClass()) && !(Class->ClassFlags & CLASS_Abstract))
+            Group.AddBuilder(Id++, Class);
+    }
+}
+
+// Those of the user: "Tool tip,Picture,Command"
+void WButtonBar::AddUserButtons()
+{
+    constexpr INT FirstId = 19050, MaxButtons = 50; // the next number belongs to a brush builder
+    const TCHAR* Section = TEXT("UserDefinedGroup");
+    WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
+    INT Count = 0;
+    GConfig->GetInt(Section, TEXT("NumButtons"), Count, GetEditorIni());
+    for (INT i = 0; i < Min(Count, MaxButtons); i++)
+    {
+        FString Text;
+        GConfig->GetString(Section, *FString::Printf(TEXT("Button%d"), i), Text, GetEditorIni());
+        TArray<FString> Fields;
+        ParseStringToArray(TEXT(","), Text, &Fields);
+        while (Fields.Num() < 3)
+            Fields.AddItem(FString());
+        Group.AddButton({FirstId + i, *Fields(1), *Fields(0), *Fields(2)});
+    }
+}
+
+// ---- The bar -----------------------------------------------------------------------------------------------
+
+constexpr INT LineHeight = 64, PageHeight = 256;
+
+WButtonBar::WButtonBar(FName InPersistentName, WWindow* InOwnerWindow)
+    : WBar(InPersistentName, InOwnerWindow)
+    , ScrollBar(this, 19024)
+{
+}
+
+WButtonGroup& WButtonBar::AddGroup(const TCHAR* Name)
+{
+    WButtonGroup& Group = *Groups.emplace_back(std::make_unique<WButtonGroup>(Name, this));
+    Group.OpenWindow();
+    return Group;
+}
+
+void WButtonBar::OnCreate()
+{
+    guard(WButtonBar::OnCreate);
+    ScrollBar.OpenWindow();
+    ScrollBar.SetSteps(LineHeight, PageHeight);
+    ScrollBar.ChangeDelegate = FDelegate(this, &WButtonBar::OnVScroll);
+    AddGroup(TEXT("Modes")).AddButtons(Modes);
+    AddGroup(TEXT("Clipping")).AddButtons(Clipping);
+    AddBuilders();
+    AddGroup(TEXT("CSG")).AddButtons(Csg);
+    AddGroup(TEXT("Misc")).AddButtons(Misc);
+    AddUserButtons();
+    RefreshScrollBar();
+    UpdateButtons();
+    unguard;
+}
+
+void WButtonBar::UpdateButtons()
+{
+    for (const auto& Group : Groups)
+        Group->UpdateButtons();
+}
+
+void WButtonBar::OnCommand(INT Command)
+{
+    if (Command == WC_GroupSize)
+        RefreshScrollBar();
+}
+
+// ---- Scrolling ---------------------------------------------------------------------------------------------
+
+INT WButtonBar::GetHeightOfAllGroups() const
+{
+    INT Height = 0;
+    for (const auto& Group : Groups)
+        Height += Group->GetFullHeight();
+    return Height;
+}
+
+// It ends where the last group does.
+void WButtonBar::RefreshScrollBar()
+{
+    ScrollBar.SetRange(0, Max(GetHeightOfAllGroups() - GetClientRect().YL, 0));
+    ScrollTo(ScrollPos);
+}
+
+void WButtonBar::ScrollTo(INT Pos)
+{
+    ScrollBar.SetPos(Pos);
+    ScrollPos = ScrollBar.GetPos();
+    PositionChildControls();
+}
+
+void WButtonBar::OnMouseWheel(INT Steps)
+{
+    ScrollTo(ScrollPos - Steps * LineHeight);
+}
+
+void WButtonBar::PositionChildControls()
+{
+    constexpr INT ScrollBarWidth = 16;
+    const FWindowRect Rect = GetClientRect();
+    INT Y = -ScrollPos;
+    for (const auto& Group : Groups)
+    {
+        Group->MoveWindow(0, Y, Rect.XL - ScrollBarWidth, Group->GetFullHeight());
+        Y += Group->GetFullHeight();
+    }
+    ScrollBar.MoveWindow(Rect.XL - ScrollBarWidth, 0, ScrollBarWidth, Rect.YL);
+}
+
+// ---- Brush builders ----------------------------------------------------------------------------------------
+
+void WButtonBar::RecreateBuilders()
+{
+    for (const auto& Group : Groups)
+        Group->RecreateBuilders();
+}
+
+void WButtonBar::ForgetBuilders()
+{
+    for (const auto& Group : Groups)
+        Group->ForgetBuilders();
+}
+
+void WButtonBar::ForgetClass(const UObject* Class)
+{
+    for (const auto& Group : Groups)
+        Group->ForgetClass(Class);
+}
+
+static class FBuilderListener : public FEditorListener
+{
+public:
+    void ForgetBuilders() override
+    {
+        if (GButtonBar)
+            GButtonBar->ForgetBuilders();
+    }
+    void RecreateBuilders() override
+    {
+        if (GButtonBar)
+            GButtonBar->RecreateBuilders();
+    }
+    void ForgetObject(UObject* Object) override
+    {
+        if (GButtonBar)
+            GButtonBar->ForgetClass(Object);
+    }
+} Listener;

@@ -1,0 +1,329 @@
+// Properties of the selected surfaces: their flags, how their texture lies, and what light costs on them. Every change is a
+// command to the back-end.
+
+#include <array>
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvFrameCommands.h"
+#include "Main/KvSheets.h"
+#include "Main/KvToolWindow.h"
+
+// ---- Flags -------------------------------------------------------------------------------------------------
+
+struct FSurfaceFlag
+{
+    DWORD Bit;
+    INT Id;
+    const TCHAR* Text;
+};
+static constexpr FSurfaceFlag Flags[] = {
+    {0x00000001, 1056, TEXT("Invisible")},
+    {0x00000002, 1055, TEXT("Masked")},
+    {0x00000004, 1068, TEXT("Translucent")},
+    {0x00000010, 1073, TEXT("Force View Zone")},
+    {0x00000040, 1069, TEXT("Modulated")},
+    {0x00000080, 1072, TEXT("Fake Backdrop")},
+    {0x00000100, 1057, TEXT("Two Sided")},
+    {0x00000200, 1074, TEXT("U-Pan")},
+    {0x00000400, 1075, TEXT("V-Pan")},
+    {0x00000800, 1067, TEXT("No Smooth")},
+    {0x00001000, 1070, TEXT("Special Poly")},
+    {0x00002000, 1071, TEXT("Small Wavy")},
+    {0x00008000, 1064, TEXT("Low Shadow Detail")},
+    {0x00040000, 1065, TEXT("Dirty Shadows")},
+    {0x00080000, 1066, TEXT("Bright Corners")},
+    {0x00100000, 1061, TEXT("Special Lit")},
+    {0x00200000, 1060, TEXT("No Bounds Reject")},
+    {0x00400000, 1062, TEXT("Unlit")},
+    {0x00800000, 1063, TEXT("High Shadow Detail")},
+    {0x04000000, 1058, TEXT("Portal")},
+    {0x08000000, 1059, TEXT("Mirror")},
+};
+
+// Three columns, in the order of the numbers
+static constexpr auto FlagItems = []
+{
+    constexpr INT FirstId = 1055, Rows = 7, X[] = {7, 73, 153}, XL[] = {64, 78, 64};
+    std::array<FDialogItem, std::size(Flags)> Items = {};
+    for (const FSurfaceFlag& Flag : Flags)
+    {
+        const INT Place = Flag.Id - FirstId, Column = Place / Rows;
+        Items[Place] = {ITEM_CheckBox, Flag.Id, X[Column], 7 + Place % Rows * 16, XL[Column], 12, Flag.Text};
+    }
+    return Items;
+}();
+
+static INT FindFlag(INT Id)
+{
+    for (const FSurfaceFlag& Flag : Flags)
+        if (Flag.Id == Id)
+            return Flag.Id;
+    return 0;
+}
+
+class WFlagsPage : public WPropertyPage
+{
+    KV_WINDOW_CLASS(WFlagsPage, "KalvexEd")
+public:
+    explicit WFlagsPage(WPropertySheet* InSheet) : WPropertyPage(NAME_None, 155, InSheet) {}
+
+    void Refresh() override
+    {
+        INT Selected = 0, Counts[std::size(Flags)] = {};
+        for (const FBspSurf& Surf : GEditor->EditLevel->Model->Surfs)
+        {
+            if (!(Surf.PolyFlags & PF_Selected))
+                continue;
+            Selected++;
+            for (size_t i = 0; i < std::size(Flags); i++)
+                Counts[i] += (Surf.PolyFlags & Flags[i].Bit) != 0;
+        }
+        for (size_t i = 0; i < std::size(Flags); i++)
+            GetItem<WCheckBox>(Flags[i].Id)
+                .SetCheck(!Counts[i]              ? CHECK_Off
+                          : Counts[i] == Selected ? CHECK_On
+                                                  : CHECK_Undecided);
+    }
+
+    // The command names all flags. What the boxes showed may be old, as after an undo: only the clicked one counts.
+    void OnCommand(INT Command) override
+    {
+        if (!GEditor || !FindFlag(Command))
+            return;
+        WCheckBox& Box = GetItem<WCheckBox>(Command);
+        const INT State = Box.IsChecked();
+        Refresh();
+        Box.SetCheck(State);
+        DWORD Set = 0, Clear = 0;
+        for (const FSurfaceFlag& Flag : Flags)
+        {
+            const INT Each = GetItem<WCheckBox>(Flag.Id).IsChecked();
+            Set |= Each == CHECK_On ? Flag.Bit : 0;
+            Clear |= Each == CHECK_Off ? Flag.Bit : 0;
+        }
+        SendToEditor(*FString::Printf(TEXT("POLY SET SETFLAGS=%d CLEARFLAGS=%d"), Set, Clear));
+    }
+};
+
+// ---- Alignment ---------------------------------------------------------------------------------------------
+
+enum EAlignmentItem : INT
+{
+    ID_ScaleList = 18000,
+    ID_ScaleU = 1051,
+    ID_ScaleV = 1052,
+    ID_ApplyScale = 1053,
+    ID_ApplySimple = 1054,
+    ID_Relative = 1091,
+};
+
+static constexpr FDialogItem AlignmentItems[] = {
+    {ITEM_GroupBox, 0, 5, 2, 118, 42, TEXT("Pan")},
+    {ITEM_Label, 0, 10, 13, 10, 10, TEXT("U")},
+    {ITEM_Button, 1038, 20, 12, 23, 12, TEXT("1")},
+    {ITEM_Button, 1040, 45, 12, 23, 12, TEXT("4")},
+    {ITEM_Button, 1041, 70, 12, 23, 12, TEXT("16")},
+    {ITEM_Button, 1042, 95, 12, 23, 12, TEXT("64")},
+    {ITEM_Label, 0, 10, 28, 10, 10, TEXT("V")},
+    {ITEM_Button, 19000, 20, 27, 23, 12, TEXT("1")},
+    {ITEM_Button, 19003, 45, 27, 23, 12, TEXT("4")},
+    {ITEM_Button, 19005, 70, 27, 23, 12, TEXT("16")},
+    {ITEM_Button, 19007, 95, 27, 23, 12, TEXT("64")},
+    {ITEM_GroupBox, 0, 127, 2, 88, 42, TEXT("Rotation")},
+    {ITEM_Button, 19500, 132, 12, 38, 12, TEXT("45")},
+    {ITEM_Button, 1035, 172, 12, 38, 12, TEXT("90")},
+    {ITEM_Button, 1036, 132, 27, 38, 12, TEXT("Flip U")},
+    {ITEM_Button, 1037, 172, 27, 38, 12, TEXT("Flip V")},
+    {ITEM_Label, 0, 7, 46, 208, 10, TEXT("Hold SHIFT to Pan/Rotate in the opposite direction.")},
+    {ITEM_GroupBox, 0, 5, 58, 78, 64, TEXT("Alignment")},
+    {ITEM_Button, 1039, 10, 68, 68, 12, TEXT("Align to Floor")},
+    {ITEM_Button, 1047, 10, 81, 68, 12, TEXT("Wall Direction")},
+    {ITEM_Button, 1048, 10, 94, 68, 12, TEXT("Wall Pan")},
+    {ITEM_Button, 1049, 10, 107, 68, 12, TEXT("Unalign")},
+    {ITEM_GroupBox, 0, 87, 58, 128, 64, TEXT("Scaling")},
+    {ITEM_Label, 0, 92, 69, 30, 12, TEXT("Simple :")},
+    {ITEM_ComboBox, ID_ScaleList, 122, 69, 48, 12},
+    {ITEM_Button, ID_ApplySimple, 174, 69, 36, 12, TEXT("Apply")},
+    {ITEM_Label, 0, 92, 86, 14, 12, TEXT("U :")},
+    {ITEM_Edit, ID_ScaleU, 106, 86, 24, 12},
+    {ITEM_Label, 0, 133, 86, 14, 12, TEXT("V :")},
+    {ITEM_Edit, ID_ScaleV, 146, 86, 24, 12},
+    {ITEM_Button, ID_ApplyScale, 174, 86, 36, 12, TEXT("Apply")},
+    {ITEM_CheckBox, ID_Relative, 92, 105, 70, 12, TEXT("&Relative?")},
+};
+
+struct FPanButton
+{
+    INT Id;
+    const TCHAR* Axis;
+    FLOAT Texels;
+};
+static constexpr FPanButton Pans[] = {
+    {1038, TEXT("U"), 1},  {1040, TEXT("U"), 4},  {1041, TEXT("U"), 16},  {1042, TEXT("U"), 64},
+    {19000, TEXT("V"), 1}, {19003, TEXT("V"), 4}, {19005, TEXT("V"), 16}, {19007, TEXT("V"), 64},
+};
+
+struct FTurnButton
+{
+    INT Id;
+    FLOAT Cos, Sin;
+};
+constexpr FLOAT HalfRoot = 0.70710678f;
+static constexpr FTurnButton Turns[] = {{1035, 0, 1}, {19500, HalfRoot, HalfRoot}};
+
+struct FTextButton
+{
+    INT Id;
+    const TCHAR* Command;
+};
+static constexpr FTextButton Texts[] = {
+    {1036, TEXT("POLY TEXMULT UU=-1 VV=1")}, {1037, TEXT("POLY TEXMULT UU=1 VV=-1")},
+    {1039, TEXT("POLY TEXALIGN FLOOR")},     {1047, TEXT("POLY TEXALIGN WALLDIR")},
+    {1048, TEXT("POLY TEXALIGN WALLPAN")},   {1049, TEXT("POLY TEXALIGN DEFAULT")},
+};
+
+// The commands take the inverse, as it is printed. Empty: with that the texture would have no size.
+static FString GetInverse(const FString& Typed)
+{
+    constexpr INT MaxLength = 20;
+    const FString Text = FString::Printf(TEXT("%f"), 1 / appAtof(*Typed.Left(MaxLength)));
+    const FLOAT Value = appAtof(*Text);
+    return std::isfinite(Value) && Value ? Text : FString();
+}
+
+class WAlignmentPage : public WPropertyPage
+{
+    KV_WINDOW_CLASS(WAlignmentPage, "KalvexEd")
+public:
+    explicit WAlignmentPage(WPropertySheet* InSheet) : WPropertyPage(NAME_None, 154, InSheet) {}
+
+    void OnInitDialog() override
+    {
+        WComboBox& List = GetItem<WComboBox>(ID_ScaleList);
+        for (const TCHAR* Scale : {TEXT("0.0625"), TEXT("0.125"), TEXT("0.25"), TEXT("0.5"), TEXT("1.0"),
+                                   TEXT("2.0"), TEXT("4.0"), TEXT("8.0"), TEXT("16.0")})
+            List.AddString(Scale);
+        List.SetCurrent(INDEX_NONE);
+    }
+
+    void OnCommand(INT Command) override
+    {
+        if (Command != WC_Click)
+            return;
+        const INT Id = GetCommandValue();
+        const FLOAT Sign = GetKeyFlags() & MOUSE_Shift ? -1.f : 1.f;
+        for (const FPanButton& Row : Pans)
+            if (Row.Id == Id)
+                SendToEditor(*FString::Printf(TEXT("POLY TEXPAN %s=%f"), Row.Axis, Sign * Row.Texels));
+        for (const FTurnButton& Row : Turns)
+            if (Row.Id == Id)
+                SendToEditor(*FString::Printf(TEXT("POLY TEXMULT UU=%f VV=%f UV=%f VU=%f"), Row.Cos, Row.Cos,
+                                              Sign * Row.Sin, -Sign * Row.Sin));
+        for (const FTextButton& Row : Texts)
+            if (Row.Id == Id)
+                SendToEditor(Row.Command);
+        if (Id == ID_ApplyScale)
+            Scale(GetItem<WEdit>(ID_ScaleU).GetText(), GetItem<WEdit>(ID_ScaleV).GetText());
+        if (const FString Text = GetItem<WComboBox>(ID_ScaleList).GetText(); Id == ID_ApplySimple)
+            Scale(Text, Text);
+    }
+
+private:
+    void Scale(const FString& U, const FString& V)
+    {
+        const FString UU = GetInverse(U), VV = GetInverse(V);
+        const TCHAR* Relative = GetItem<WCheckBox>(ID_Relative).IsChecked() ? TEXT("RELATIVE ") : TEXT("");
+        if (UU && VV)
+            SendToEditor(*FString::Printf(TEXT("POLY TEXSCALE %sUU=%s VV=%s"), Relative, *UU, *VV));
+    }
+};
+
+// ---- Statistics --------------------------------------------------------------------------------------------
+
+static constexpr FDialogItem StatsItems[] = {
+    {ITEM_GroupBox, 0, 5, 2, 210, 60, TEXT("Lighting")},
+    {ITEM_Label, 0, 12, 14, 50, 12, TEXT("Lights:")},
+    {ITEM_Label, 1166, 64, 14, 140, 12},
+    {ITEM_Label, 0, 12, 29, 50, 12, TEXT("Meshels :")},
+    {ITEM_Label, 1168, 64, 29, 140, 12},
+    {ITEM_Label, 0, 12, 44, 50, 12, TEXT("Mesh Size :")},
+    {ITEM_Label, 1169, 64, 44, 140, 12},
+};
+
+class WStatsPage : public WPropertyPage
+{
+    KV_WINDOW_CLASS(WStatsPage, "KalvexEd")
+public:
+    explicit WStatsPage(WPropertySheet* InSheet) : WPropertyPage(NAME_None, 19800, InSheet) {}
+
+    void Refresh() override
+    {
+        GetControl(1166)->SetText(*AskEditor(TEXT("POLYS"), TEXT("STATICLIGHTS")));
+        GetControl(1168)->SetText(*AskEditor(TEXT("POLYS"), TEXT("MESHELS")));
+        GetControl(1169)->SetText(*AskEditor(TEXT("POLYS"), TEXT("MESHSIZE")));
+    }
+};
+
+static constexpr FDialogTemplate Dialogs[] = {
+    {155, TEXT("SurfaceFlags"), TEXT("Flags"), 219, 125, FlagItems},
+    {154, TEXT("SurfaceAlignment"), TEXT("Alignment"), 219, 125, AlignmentItems},
+    {19800, TEXT("SurfaceStats"), TEXT("Stats"), 219, 125, StatsItems},
+};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+// ---- The sheet ---------------------------------------------------------------------------------------------
+
+// While it is hidden it reads nothing.
+class WSurfaceSheet : public SurfaceSheet
+{
+    KV_WINDOW_CLASS(WSurfaceSheet, "KalvexEd")
+public:
+    explicit WSurfaceSheet(WWindow* InOwnerWindow)
+        : SurfaceSheet(FName(TEXT("SurfaceSheet"), NAMEFIND_AddNative), InOwnerWindow)
+        , FlagsPage(this)
+        , AlignmentPage(this)
+        , StatsPage(this)
+    {
+        OpenWindow(TEXT("Surface Properties"));
+        for (WPropertyPage* Page : GetPages())
+            AddPage(Page);
+    }
+
+    void RefreshFlagsPage() override
+    {
+        if (bShow && GEditor && GEditor->EditLevel)
+            FlagsPage.Refresh();
+    }
+    void RefreshStats() override
+    {
+        if (!bShow || !GEditor || !GEditor->EditLevel)
+            return;
+        StatsPage.Refresh();
+        RefreshCaption();
+    }
+    void OnShowWindow(UBOOL) override
+    {
+        RefreshFlagsPage();
+        RefreshStats();
+    }
+
+private:
+    std::array<WPropertyPage*, 3> GetPages() { return {&FlagsPage, &AlignmentPage, &StatsPage}; }
+    void RefreshCaption()
+    {
+        const INT Count = appAtoi(*AskEditor(TEXT("POLYS"), TEXT("NUMSELECTED")));
+        const FString Texture = AskEditor(TEXT("POLYS"), TEXT("TEXTURENAME"));
+        for (WPropertyPage* Page : GetPages())
+            for (WControl* Control : Page->Controls)
+                Control->EnableWindow(Count != 0);
+        SetText(*FString::Printf(Count == 1 ? TEXT("%d Surface%s%s") : TEXT("%d Surfaces%s%s"), Count,
+                                 Texture ? TEXT(" : ") : TEXT(""), *Texture));
+    }
+
+    WFlagsPage FlagsPage;
+    WAlignmentPage AlignmentPage;
+    WStatsPage StatsPage;
+};
+
+static const FToolWindow Tool(
+    TOOL_SurfaceSheet, [] { GSurfaceSheet = new WSurfaceSheet(GEditorFrame); },
+    [] { delete std::exchange(GSurfaceSheet, nullptr); });

@@ -1,0 +1,328 @@
+#include "KvViewportFrame.h"
+#include <algorithm>
+#include "Bars/KvBottomBar.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvLevelFrame.h"
+#include "Script/KvCodeFrame.h"
+
+WViewportFrame::WViewportFrame(WLevelFrame* InLevel)
+    : WWindow(NAME_None, InLevel)
+    , Level(InLevel)
+    , ToolBar(this)
+{
+}
+
+// ---- Opening and closing -----------------------------------------------------------------------------------
+
+void WViewportFrame::OpenWindow(UBOOL bFixed)
+{
+    guard(WViewportFrame::OpenWindow);
+    PerformCreateWindowEx(TEXT("Viewport Frame"), WS_Child | WS_Caption | WS_Visible | WS_NoFocus, 0, 0, 320,
+                          200, OwnerWindow->hWnd);
+    ToolBar.OpenWindow();
+    SetFixed(bFixed);
+    Given = GetWindowRect();
+    unguard;
+}
+
+void WViewportFrame::SetViewport(UViewport* InViewport)
+{
+    guard(WViewportFrame::SetViewport);
+    Viewport = InViewport;
+    const FWindowRect Rect = GetClientRect();
+    Viewport->OpenWindow(hWnd, 0, Max(Rect.XL, 1), Max(Rect.YL, 1), 0, 0);
+    OnSize(0, Rect.XL, Rect.YL);
+    UpdateCaption();
+    unguard;
+}
+
+void WViewportFrame::OnDestroy()
+{
+    const UBOOL bWasCurrent = IsCurrent();
+    delete std::exchange(Viewport, nullptr);
+    if (bWasCurrent)
+        Level->FindCurrent(); // before another view gets the same address
+}
+
+UBOOL WViewportFrame::IsCurrent() const
+{
+    return Viewport && GCurrentViewport == DWORD(size_t(Viewport));
+}
+
+// ---- Its place ---------------------------------------------------------------------------------------------
+
+void WViewportFrame::SetFixed(UBOOL bInFixed)
+{
+    bIsFixed = bInFixed;
+    SetCaptioned(!bIsFixed);
+    ToolBar.AdjustButtons(bIsFixed);
+}
+
+// Fixed ones keep their shares, as no window is large enough to tell these from pixels.
+void WViewportFrame::ComputePositionData(const FWindowRect& Area)
+{
+    if (bIsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
+        return;
+    const FWindowRect Rect = GetWindowRect();
+    Place.MeasureShares(Rect, Area);
+    if (Rect.X != Given.X || Rect.Y != Given.Y || Rect.XL != Given.XL || Rect.YL != Given.YL)
+        Place.SetPixels(Rect);
+}
+
+static void Move(WWindow& Window, const FWindowRect& Rect)
+{
+    Window.MoveWindow(Rect.X, Rect.Y, Rect.XL, Rect.YL);
+}
+
+void WViewportFrame::FitInto(const FWindowRect& Area)
+{
+    if (!hWnd || !Area.XL || !Area.YL)
+        return;
+    if (IsMinimized())
+    {
+        FViewportPlace Title;
+        Title.SetPixels(GetWindowRect());
+        return Move(*this, Title.GetFloating(Area));
+    }
+    const UBOOL bMaximized = IsMaximized();
+    if (bMaximized)
+        SetMaximized(0);
+    ComputePositionData(Area);
+    const FWindowRect Rect = bIsFixed ? Place.GetFixed(Area) : Place.GetFloating(Area);
+    Move(*this, Rect);
+    Given = GetWindowRect();
+    if (bIsFixed)
+        Place.SetPixels(Rect);
+    if (bMaximized)
+        SetMaximized(1);
+}
+
+void WViewportFrame::OnSize(DWORD, INT NewX, INT NewY)
+{
+    constexpr INT Border = 3, BarHeight = 24;
+    ToolBar.MoveWindow(Border, Border, NewX - 2 * Border, BarHeight);
+    if (WWindow* Window = Viewport ? Find(Viewport->GetWindowHandle()) : nullptr)
+    {
+        Window->MoveWindow(Border, BarHeight, NewX - 2 * Border, NewY - BarHeight - Border);
+        Viewport->RequestRepaint(1);
+    }
+    InvalidateWindow();
+    if (GBottomBar && IsCurrent())
+        GBottomBar->UpdateButtons(); // one tells whether it is maximised
+}
+
+// ---- What it shows -----------------------------------------------------------------------------------------
+
+void WViewportFrame::UpdateCaption()
+{
+    if (!Viewport)
+        return;
+    SetText(GetViewCaption(Viewport->Actor->RendMap));
+    ToolBar.UpdateButtons();
+    ToolBar.InvalidateWindow();
+    InvalidateWindow();
+}
+
+void WViewportFrame::OnPaint()
+{
+    const FWindowRect Rect = GetClientRect();
+    FPainter Painter(*this);
+    Painter.Fill(Rect, IsCurrent() ? MakeColor(255, 255, 255) : 0);
+    Painter.Fill({2, 2, Rect.XL - 4, Rect.YL - 4}, MakeColor(0xC0, 0xC0, 0xC0));
+}
+
+void WViewportFrame::ChooseMode(INT Mode)
+{
+    Viewport->Actor->RendMap = Mode;
+    Viewport->RequestRepaint(1);
+    UpdateCaption();
+}
+
+void WViewportFrame::ButtonClicked(INT Command)
+{
+    guard(WViewportFrame::ButtonClicked);
+    for (const FViewMode& Row : GetViewModes())
+        if (Viewport && Row.Command == Command && Row.Mode)
+            return ChooseMode(Row.Mode);
+    if (Viewport)
+        Viewport->Actor->ShowFlags ^= SHOW_Realtime; // the next tick draws it
+    UpdateCaption();
+    unguard;
+}
+
+// ---- The menu ----------------------------------------------------------------------------------------------
+
+static constexpr FMenuRow MenuRows[] = {
+    {MENU_Popup, TEXT("ViewportPopup")},
+    {40313, TEXT("Top")},
+    {40314, TEXT("Front")},
+    {40315, TEXT("Side")},
+    {MENU_Line},
+    {40307, TEXT("Perspective")},
+    {40308, TEXT("Texture Usage")},
+    {40309, TEXT("BSP Cuts")},
+    {40310, TEXT("Textured")},
+    {40311, TEXT("Dynamic Lighting")},
+    {40312, TEXT("Zones/Portals")},
+    {MENU_Line},
+    {255, TEXT("&Full Actor View")},
+    {32847, TEXT("&Icon View")},
+    {32848, TEXT("&Radii View")},
+    {32849, TEXT("&Hide Actors")},
+    {MENU_Line},
+    {212, TEXT("Show Active &Brush")},
+    {32846, TEXT("Show &Moving Brushes")},
+    {253, TEXT("Show Bac&kdrop")},
+    {40003, TEXT("Show &Coordinates")},
+    {32850, TEXT("Show Paths")},
+    {MENU_Line},
+    {32840, TEXT("16-Bit Color")},
+    {32841, TEXT("32-Bit Color")},
+    {MENU_Line},
+    {40322, TEXT("&Software")},
+    {40323, TEXT("&Direct3D")},
+    {MENU_End},
+};
+static constexpr FMenuTemplate Menus[] = {{156, MenuRows}};
+static const FProgramTables Tables({.Menus = Menus});
+
+struct FMenuValue
+{
+    INT Command;
+    DWORD Value;
+};
+static constexpr FMenuValue Shown[] = {
+    {40003, SHOW_Coords}, {212, SHOW_Brush}, {253, SHOW_Backdrop}, {32846, SHOW_Movers}, {32850, SHOW_Paths}};
+static constexpr FMenuValue ActorViews[] = {{255, SHOW_Actors},
+                                            {32847, SHOW_Actors | SHOW_ActorIcons},
+                                            {32848, SHOW_Actors | SHOW_ActorRadii},
+                                            {32849, 0}};
+static constexpr DWORD ActorViewFlags = SHOW_Actors | SHOW_ActorIcons | SHOW_ActorRadii;
+static constexpr FMenuValue Depths[] = {{32840, 2}, {32841, 4}};
+
+struct FMenuDevice
+{
+    INT Command;
+    const TCHAR* ClassName;
+};
+static constexpr FMenuDevice Devices[] = {{40322, TEXT("SoftDrv.SoftwareRenderDevice")},
+                                          {40323, TEXT("D3DDrv.D3DRenderDevice")}};
+
+FString WViewportFrame::GetDevice() const
+{
+    return Viewport && Viewport->RenDev ? FString(Viewport->RenDev->GetClass()->GetPathName()) : FString();
+}
+
+void WViewportFrame::ShowMenu()
+{
+    guard(WViewportFrame::ShowMenu);
+    if (!Viewport)
+        return;
+    const DWORD Flags = Viewport->Actor->ShowFlags, ActorView = Flags & ActorViewFlags;
+    auto Menu = std::make_unique<FMenu>(156);
+    for (const FViewMode& Row : GetViewModes())
+        Menu->Check(Row.Command, Row.Mode == Viewport->Actor->RendMap);
+    for (const FMenuValue& Row : Shown)
+        Menu->Check(Row.Command, (Flags & Row.Value) != 0);
+    for (const FMenuValue& Row : ActorViews)
+        Menu->Check(Row.Command, Row.Value == (ActorView & SHOW_Actors ? ActorView : 0));
+    for (const FMenuValue& Row : Depths)
+        Menu->Check(Row.Command, Viewport->RenDev && DWORD(Viewport->ColorBytes) == Row.Value);
+    for (const FMenuDevice& Row : Devices)
+        Menu->Check(Row.Command, GetDevice() == Row.ClassName);
+    FMenu::Track(std::move(Menu), *this);
+    unguard;
+}
+
+void WViewportFrame::TryDevice(const TCHAR* ClassName)
+{
+    if (GetDevice() != ClassName)
+        Viewport->TryRenderDevice(ClassName, Viewport->SizeX, Viewport->SizeY, INDEX_NONE, 0);
+}
+
+void WViewportFrame::ChangeDepth(INT ColorBytes)
+{
+    if (Viewport->RenDev)
+        Viewport->RenDev->ChangeResolution(Viewport->SizeX, Viewport->SizeY, ColorBytes, 0);
+}
+
+void WViewportFrame::OnCommand(INT Command)
+{
+    guard(WViewportFrame::OnCommand);
+    if (!Viewport)
+        return;
+    for (const FViewMode& Row : GetViewModes())
+        if (Row.Command == Command && Row.Mode)
+            ChooseMode(Row.Mode);
+    INT& Flags = Viewport->Actor->ShowFlags;
+    for (const FMenuValue& Row : Shown)
+        if (Row.Command == Command)
+            Flags ^= Row.Value;
+    for (const FMenuValue& Row : ActorViews)
+        if (Row.Command == Command)
+            Flags = (Flags & ~ActorViewFlags) | Row.Value;
+    for (const FMenuValue& Row : Depths)
+        if (Row.Command == Command)
+            ChangeDepth(Row.Value);
+    Viewport->RequestRepaint(1);
+    for (const FMenuDevice& Row : Devices)
+        if (Row.Command == Command)
+        {
+            TryDevice(Row.ClassName);
+            if (GetDevice() != Row.ClassName) // the viewport has taken the other one by itself
+                ShowError(TEXT("Could not set render device ... reverting to software."));
+        }
+    constexpr INT ZonesPortals = 40312;
+    if (Command == ZonesPortals)
+        appMsgf(TEXT("XXX 1"));
+    unguard;
+}
+
+// ---- Keys --------------------------------------------------------------------------------------------------
+
+// What these do, they do when they are let go. Until then they are kept from the main window, which would do the same again.
+struct FFrameKey
+{
+    INT Key, Command;
+};
+static constexpr FFrameKey FrameKeys[] = {
+    {WK_Delete, 40023}, // "DELETE"
+    {WK_F1 + 3, 40093}, // "HOOK ACTORPROPERTIES"
+    {WK_F1 + 4, 40041}, // properties of surfaces
+    {WK_F1 + 5, 40042}, // of the level
+    {WK_F1 + 6, 0},     // compiles changed scripts
+};
+
+static const FFrameKey* FindFrameKey(INT Key)
+{
+    for (const FFrameKey& Row : FrameKeys)
+        if (Row.Key == Key)
+            return &Row;
+    return nullptr;
+}
+
+void WViewportFrame::OnKeyDown(INT Key)
+{
+    const DWORD Flags = GetKeyFlags();
+    if (Key == 'P' && !Flags)
+        return ButtonClicked(40296);
+    for (const FViewMode& Row : GetViewModes())
+        if (Row.Key && Row.Key == Key && Flags == MOUSE_Alt)
+            return ButtonClicked(Row.Command);
+    if (Flags || !FindFrameKey(Key))
+        return CallDefaultProc();
+    if (std::ranges::find(KeysDown, Key) == KeysDown.end())
+        KeysDown.push_back(Key);
+}
+
+void WViewportFrame::OnKeyUp(INT Key)
+{
+    guard(WViewportFrame::OnKeyUp);
+    if (!std::erase(KeysDown, Key))
+        return CallDefaultProc();
+    if (const INT Command = FindFrameKey(Key)->Command)
+        RunFrameCommand(Command);
+    else if (GCodeFrame)
+        GCodeFrame->Compile(0);
+    unguard;
+}

@@ -1,0 +1,68 @@
+#include "KvViewportPlace.h"
+#include "Main/KvEditorGlobals.h"
+
+static FLOAT CutToPercent(FLOAT Share)
+{
+    return std::nearbyint(Share * 100) / 100;
+}
+
+void FViewportPlace::MeasureShares(const FWindowRect& Rect, const FWindowRect& Area)
+{
+    PctLeft = CutToPercent(FLOAT(Rect.X) / Area.XL);
+    PctTop = CutToPercent(FLOAT(Rect.Y) / Area.YL);
+    PctRight = CutToPercent(FLOAT(Rect.XL) / Area.XL);
+    PctBottom = CutToPercent(FLOAT(Rect.YL) / Area.YL);
+}
+
+void FViewportPlace::SetPixels(const FWindowRect& Rect)
+{
+    Left = FLOAT(Rect.X);
+    Top = FLOAT(Rect.Y);
+    Right = FLOAT(Rect.XL);
+    Bottom = FLOAT(Rect.YL);
+}
+
+// Edges are rounded, not sizes, so that neighbours meet.
+FWindowRect FViewportPlace::GetFixed(const FWindowRect& Area) const
+{
+    const INT X = appRound(Area.XL * PctLeft), Y = appRound(Area.YL * PctTop);
+    return {X, Y, appRound(Area.XL * (PctLeft + PctRight)) - X, appRound(Area.YL * (PctTop + PctBottom)) - Y};
+}
+
+FWindowRect FViewportPlace::GetFloating(const FWindowRect& Area) const
+{
+    constexpr INT Reach = 80, TitleHeight = 24; // what has to be seen of its title
+    FWindowRect Rect = {INT(Left), INT(Top), INT(Right), INT(Bottom)};
+    const INT Seen = Min(Rect.X + Rect.XL, Area.XL) - Max(Rect.X, 0);
+    if (Seen < Min(Reach, Rect.XL))
+        Rect.X = Clamp(Rect.X, 0, Max(Area.XL - Rect.XL, 0));
+    if (Rect.Y < 0 || Rect.Y + TitleHeight > Area.YL)
+        Rect.Y = Clamp(Rect.Y, 0, Max(Area.YL - Rect.YL, 0));
+    return Rect;
+}
+
+// ---- Settings ----------------------------------------------------------------------------------------------
+
+struct FPlaceKey
+{
+    const TCHAR* Name;
+    FLOAT FViewportPlace::*Value;
+};
+static constexpr FPlaceKey Keys[] = {
+    {TEXT("PctLeft"), &FViewportPlace::PctLeft},   {TEXT("PctTop"), &FViewportPlace::PctTop},
+    {TEXT("PctRight"), &FViewportPlace::PctRight}, {TEXT("PctBottom"), &FViewportPlace::PctBottom},
+    {TEXT("Left"), &FViewportPlace::Left},         {TEXT("Top"), &FViewportPlace::Top},
+    {TEXT("Right"), &FViewportPlace::Right},       {TEXT("Bottom"), &FViewportPlace::Bottom},
+};
+
+void FViewportPlace::Read(const TCHAR* Section)
+{
+    for (const FPlaceKey& Key : Keys)
+        GConfig->GetFloat(Section, Key.Name, this->*Key.Value, GetEditorIni());
+}
+
+void FViewportPlace::Write(const TCHAR* Section) const
+{
+    for (const FPlaceKey& Key : Keys)
+        GConfig->SetFloat(Section, Key.Name, this->*Key.Value, GetEditorIni());
+}

@@ -1,0 +1,148 @@
+// Each button says what it should, shows the back-end's state, and leaves the keys where they are.
+
+#include <gmock/gmock.h>
+#include "Bars/KvBars.h"
+#include "KvEditorWindowsTest.h"
+
+using testing::ElementsAre;
+
+TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
+{
+    struct FButton
+    {
+        INT Id;
+        const char* Command;
+    };
+    static constexpr FButton Buttons[] = {
+        {19026, "MODE CINEROLL"},
+        {19019, "BRUSHCLIP"},
+        {19020, "BRUSHCLIP SPLIT"},
+        {19021, "BRUSHCLIP FLIP"},
+        {19022, "BRUSHCLIP DELETE"},
+        {19008, "BRUSH ADD"},
+        {19009, "BRUSH SUBTRACT"},
+        {19010, "BRUSH FROM INTERSECTION"},
+        {19011, "BRUSH FROM DEINTERSECTION"},
+        {19013, "BRUSH ADDMOVER"},
+        {19015, "ACTOR HIDE UNSELECTED"},
+        {19016, "ACTOR HIDE SELECTED"},
+        {19017, "ACTOR UNHIDE ALL"},
+        {19018, "ACTOR SELECT INVERT"},
+        {19025, "MODE SPEED=4"},
+    };
+    static constexpr INT Modes[][2] = {{19003, 24}, {19001, 18}, {19002, 5}, {19006, 11},
+                                       {19007, 13}, {19004, 23}, {19000, 1}};
+    RunWithStandIn(
+        []
+        {
+            const FUser Bar(*GButtonBar);
+            GEditor->CameraSpeed = 1;
+            for (const FButton& Button : Buttons)
+            {
+                Bar.Press(Button.Id);
+                EXPECT_THAT(TakeNotes(), ElementsAre(Button.Command)) << Button.Id;
+            }
+            for (const auto& [Id, Mode] : Modes)
+            {
+                Bar.Press(Id);
+                EXPECT_EQ(GEditor->EditMode, Mode) << Id;
+                for (const auto& Other : Modes)
+                    EXPECT_EQ(qobject_cast<QAbstractButton*>(Bar.Find(Other[0]))->isChecked(), Other[0] == Id)
+                        << Id << " " << Other[0];
+                TakeNotes();
+            }
+            Bar.Press(19013, Qt::RightButton);
+            Bar.Choose(19200);
+            EXPECT_THAT(TakeNotes(), ElementsAre("BRUSH ADDMOVER CLASS=Mover"));
+
+            const FUser Top(*GTopBar);
+            for (const INT Id : {40019, 40020, 40015})
+                Top.Press(Id);
+            EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "TRANSACTION REDO", "HOOK PLAYMAP"));
+
+            const FUser Bottom(*GBottomBar);
+            const DWORD Flags = GEditor->SnapFlags;
+            Bottom.Press(19504);
+            EXPECT_EQ(GEditor->SnapFlags, Flags ^ 2);
+            Bottom.Press(19505);
+            EXPECT_EQ(GEditor->SnapFlags, Flags ^ 3);
+            const UBOOL bTurns = GEditor->RotGridSwitch;
+            Bottom.Press(19507);
+            EXPECT_EQ(GEditor->RotGridSwitch, !bTurns);
+            Bottom.Pick(19506, "32");
+            EXPECT_EQ(GEditor->DragGrid, FVector(32, 32, 32));
+        });
+}
+
+// What was sent, was sent with Enter, or picked in the open list.
+TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
+{
+    RunWithStandIn(
+        []
+        {
+            constexpr INT Line = 19501;
+            const FUser Bar(*GBottomBar);
+            const std::string Long(300, 'x');
+            for (const char* Text : {"MAP GRID X=16\n", "DELETE\n", "map grid x=16\n"})
+                Bar.Type(Line, Text);
+            EXPECT_THAT(TakeNotes(), ElementsAre("MAP GRID X=16", "DELETE", "map grid x=16"));
+            EXPECT_THAT(Bar.GetList(Line), ElementsAre("MAP GRID X=16", "DELETE"));
+
+            Bar.Key("Up");
+            Bar.Key("Down");
+            Bar.Type(Line, "delete");
+            Bar.Key("Delete"); // a letter, if any
+            Bar.Press(19505);
+            GEditorFrame->SetFocus();
+            PumpMessages();
+            EXPECT_THAT(TakeNotes(), ElementsAre());
+
+            Bar.Pick(Line, "DELETE");
+            Bar.Type(Line, (Long + "\n").c_str());
+            EXPECT_THAT(TakeNotes(), ElementsAre("DELETE", Long.substr(0, 255)));
+            for (INT i = 0; i < 16; i++)
+                Bar.Type(Line, ("C" + std::to_string(i) + "\n").c_str());
+            EXPECT_EQ(Bar.GetList(Line).size(), 16u);
+            EXPECT_EQ(Bar.GetList(Line).front(), "C0");
+        });
+}
+
+// Settings that were typed last through a new map. One button of the user's is one too many.
+TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
+{
+    const std::string Ini =
+        "[UserDefinedGroup]\nNumButtons=51\nButton0=Big grid,BrushClip,MAP GRID X=64,Y=2\n";
+    WriteFile("Documents/Veltharn Saga/KalvexEd.ini", Ini);
+    Run(
+        []
+        {
+            const FUser Bar(*GButtonBar);
+            Bar.Press(19050);
+            EXPECT_EQ(GEditor->DragGrid.X, 64);
+            EXPECT_NE(GEditor->DragGrid.Y, 2);
+
+            const auto CountFaces = [] { return GEditor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(); };
+            QWidget* Stairs = nullptr;
+            for (QWidget* Button : QApplication::allWidgets())
+                if (Button->toolTip() == "Stairs")
+                    Stairs = Button;
+            ASSERT_TRUE(Stairs);
+            const INT Id = Stairs->property("Id").toInt();
+            Bar.Press(Id);
+            const INT Faces = CountFaces();
+            EXPECT_NE(Faces, 6);
+            EXPECT_FALSE(GIsScriptable);
+
+            Bar.Press(Id, Qt::RightButton);
+            const QWidget* Dialog = QApplication::activeWindow();
+            ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
+            UClass* Class = FindObject<UClass>(ANY_OUTER, TEXT("StairsShape"));
+            const UProperty* Steps = FindObject<UIntProperty>(Class, TEXT("Steps"));
+            for (FObjectCursor It(Class); It; ++It)
+                *reinterpret_cast<INT*>(reinterpret_cast<BYTE*>(*It) + Steps->Offset) = 3;
+            GButtonBar->RecreateBuilders();
+            UObject::CollectGarbage(RF_Native);
+            Bar.Press(Id);
+            EXPECT_EQ(CountFaces(), 3 * 5 + 1);
+        });
+}

@@ -1,0 +1,201 @@
+// Views of the level: they keep their places from run to run and on other screens, and one of them has the keys.
+
+#include <gmock/gmock.h>
+#include "Bars/KvBars.h"
+#include "KvEditorWindowsTest.h"
+#include "KvInProcess.h"
+#include "Level/KvLevelFrame.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+class FLevelFrameTest : public FEditorWindowsTest
+{
+protected:
+    static WViewportFrame& GetView(size_t Index) { return *GLevelFrame->Frames[Index]; }
+    static FUser InView(size_t Index)
+    {
+        return FUser(*WWindow::Find(GetView(Index).Viewport->GetWindowHandle()));
+    }
+    static std::vector<FWindowRect> GetPlaces()
+    {
+        std::vector<FWindowRect> Places;
+        for (const auto& Frame : GLevelFrame->Frames)
+            if (Frame->hWnd)
+                Places.push_back(Frame->GetWindowRect());
+        return Places;
+    }
+    static std::string ToText(const FWindowRect& Rect)
+    {
+        return std::to_string(Rect.X) + " " + std::to_string(Rect.Y) + " " + std::to_string(Rect.XL) + " " +
+               std::to_string(Rect.YL);
+    }
+
+    // Whether the views lie beside each other and fill the frame, but for a pixel here and there
+    static void CheckFixed()
+    {
+        const FWindowRect Area = GLevelFrame->GetClientRect();
+        const std::vector<FWindowRect> Places = GetPlaces();
+        INT Covered = 0;
+        for (size_t i = 0; i < Places.size(); i++)
+        {
+            const FWindowRect& A = Places[i];
+            Covered += A.XL * A.YL;
+            for (size_t k = 0; k < i; k++)
+            {
+                const FWindowRect& B = Places[k];
+                EXPECT_FALSE(A.X < B.X + B.XL && B.X < A.X + A.XL && A.Y < B.Y + B.YL && B.Y < A.Y + A.YL)
+                    << ToText(A) << " / " << ToText(B);
+            }
+        }
+        EXPECT_GE(Covered, (Area.XL - 1) * (Area.YL - 1));
+    }
+};
+} // namespace
+
+TEST_F(FLevelFrameTest, FixedViewsFillTheFrame)
+{
+    RunWithStandIn(
+        []
+        {
+            for (INT Config = 0; Config < 4; Config++)
+            {
+                GLevelFrame->CreateNewViewports(1, Config);
+                EXPECT_EQ(GLevelFrame->Frames.size(), Config == 3 ? 2u : 4u);
+                for (const FWindowRect& Size :
+                     {FWindowRect{0, 0, 1283, 971}, FWindowRect{0, 0, 0, 0}, FWindowRect{0, 0, 637, 401}})
+                {
+                    GLevelFrame->MoveWindow(0, 0, Size.XL, Size.YL);
+                    if (Size.XL)
+                        CheckFixed();
+                }
+                FUser(*GBottomBar).Press(19511);
+                GLevelFrame->MoveWindow(0, 0, 801, 603);
+                EXPECT_TRUE(WWindow::Find(GCurrentViewportFrameWindow)->IsMaximized());
+                FUser(*GBottomBar).Press(19511);
+                CheckFixed();
+            }
+        });
+}
+
+TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
+{
+    InProcess(
+        [this]
+        {
+            RunWithStandIn(
+                []
+                {
+                    GLevelFrame->MoveWindow(0, 0, 1800, 1000);
+                    GLevelFrame->CloseAll();
+                    FUser(*GEditorFrame).Choose(40293);
+                    for (INT i = 0; i < 8; i++)
+                        GLevelFrame->OpenFrameViewport(i < 6 ? i + 1 : i + 7, i * 200, i * 90, 400, 300);
+                    FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
+                    FUser(*GEditorFrame).Choose(40044);
+                    EXPECT_EQ(GLevelFrame->Frames.size(), 8u);
+                    GetView(0)._CloseWindow();
+                    GetView(1).SetMaximized(1);
+                    GetView(2).SetMinimized(1);
+                    GetView(3).MoveWindow(5, 7, 390, 280);
+                });
+        });
+    RunWithStandIn(
+        []
+        {
+            EXPECT_EQ(GViewportStyle, 0);
+            std::vector<INT> Modes;
+            for (const auto& Frame : GLevelFrame->Frames)
+                Modes.push_back(Frame->Viewport->Actor->RendMap);
+            EXPECT_THAT(Modes, ElementsAre(4, 5, 6, 13, 14));
+            EXPECT_EQ(ToText(GetPlaces().front()), "5 7 390 280");
+
+            const auto CheckReach = []
+            {
+                const FWindowRect Area = GLevelFrame->GetClientRect();
+                for (const FWindowRect& Place : GetPlaces())
+                {
+                    EXPECT_GE(Min(Place.X + Place.XL, Area.XL) - Max(Place.X, 0), 80) << ToText(Place);
+                    EXPECT_TRUE(Place.Y >= 0 && Place.Y + 24 <= Area.YL) << ToText(Place);
+                }
+            };
+            GLevelFrame->MoveWindow(0, 0, 700, 500);
+            CheckReach();
+            GLevelFrame->MoveWindow(0, 0, 1800, 1000);
+            EXPECT_EQ(ToText(GetPlaces().back()), "1400 630 400 300");
+        });
+}
+
+TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
+{
+    RunWithStandIn(
+        []
+        {
+            const auto PressKeys = []
+            {
+                TakeNotes();
+                for (const char* Key : {"Delete", "F4"})
+                    FUser::Key(Key);
+                return TakeNotes();
+            };
+            const auto Once = ElementsAre("DELETE", "HOOK ACTORPROPERTIES");
+            InView(1).ClickAt({20, 20});
+            EXPECT_TRUE(GetView(1).IsCurrent());
+            EXPECT_THAT(PressKeys(), Once);
+            FUser(*GButtonBar).Press(19001);
+            FUser(*GBottomBar).Press(19505);
+            FUser(*GBottomBar).Pick(19506, "32");
+            FUser(*GTopBar).Press(40019);
+            EXPECT_THAT(PressKeys(), Once);
+
+            APlayerPawn* Camera = GetView(1).Viewport->Actor;
+            const INT Flags = Camera->ShowFlags;
+            FUser::Key("Alt+5");
+            EXPECT_EQ(Camera->RendMap, VIEW_Lit);
+            FUser::Key("P");
+            EXPECT_EQ(Camera->ShowFlags, Flags ^ SHOW_Realtime);
+
+            FUser(*GEditorFrame).Choose(40293);
+            GetView(1)._CloseWindow();
+            PumpMessages();
+            EXPECT_TRUE(GetView(0).IsCurrent());
+            EXPECT_THAT(PressKeys(), Once);
+            FUser(*GEditorFrame).Choose(40295);
+            FUser::Key("Ctrl+Z");
+            EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO"));
+        });
+}
+
+TEST_F(FLevelFrameTest, TheMenuChangesOneView)
+{
+    RunWithStandIn(
+        []
+        {
+            WViewportFrame& View = GetView(0);
+            const auto Choose = [&](INT Command)
+            {
+                View.ShowMenu();
+                PumpMessages();
+                FUser(View).Choose(Command);
+            };
+            APlayerPawn* Camera = View.Viewport->Actor;
+            const INT Other = GetView(1).Viewport->Actor->RendMap;
+            Choose(40310);
+            EXPECT_EQ(Camera->RendMap, VIEW_Textured);
+            EXPECT_EQ(GetView(1).Viewport->Actor->RendMap, Other);
+            EXPECT_EQ(View.GetText(), TEXT("Textured"));
+            Choose(32848);
+            EXPECT_EQ(Camera->ShowFlags & 0x2A, 0xA);
+            Choose(32849);
+            EXPECT_EQ(Camera->ShowFlags & 0x2A, 0);
+            Choose(253);
+            EXPECT_TRUE(Camera->ShowFlags & SHOW_Backdrop);
+
+            // There is no card here: one message, and all go on.
+            FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
+            Choose(40323);
+            EXPECT_EQ(View.GetDevice(), TEXT("SoftDrv.SoftwareRenderDevice"));
+            Tick();
+        });
+}

@@ -1,0 +1,102 @@
+// The sheet of selected surfaces: one click changes one thing, whatever else they have.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+#include "Main/KvSheets.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+// Flags of the first surfaces, those of selection and of the builder aside
+std::vector<DWORD> GetFlags(INT Count)
+{
+    std::vector<DWORD> Flags;
+    for (INT i = 0; i < Count; i++)
+        Flags.push_back(GEditor->EditLevel->Model->Surfs(i).PolyFlags & (PF_Masked | PF_TwoSided));
+    return Flags;
+}
+void Select(INT Count)
+{
+    TArray<FBspSurf>& Surfs = GEditor->EditLevel->Model->Surfs;
+    for (INT i = 0; i < Surfs.Num(); i++)
+        Surfs(i).PolyFlags = i < Count ? Surfs(i).PolyFlags | PF_Selected : Surfs(i).PolyFlags & ~PF_Selected;
+    GEditor->ReportSelection();
+    PumpMessages();
+}
+} // namespace
+
+TEST_F(FEditorWindowsTest, OneFlagChangesAndTheOthersStay)
+{
+    Run(
+        []
+        {
+            constexpr INT Masked = 1055, TwoSided = 1057;
+            GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+            Select(1);
+            GEditor->Exec(TEXT("POLY SET SETFLAGS=2 CLEARFLAGS=0"));
+            Select(2);
+            GEditor->Exec(TEXT("POLY SET SETFLAGS=256 CLEARFLAGS=0"));
+            Select(3);
+            const std::vector<DWORD> Before = GetFlags(3);
+            ASSERT_THAT(Before, ElementsAre(0x102, 0x100, 0));
+
+            FUser(*GEditorFrame).Choose(40041);
+            const FUser Sheet(*GSurfaceSheet);
+            EXPECT_THAT(appToUtf8(*GSurfaceSheet->GetText()), testing::StartsWith("3 Surfaces"));
+            Sheet.Press(Masked);
+            EXPECT_THAT(GetFlags(3), ElementsAre(0x100, 0x100, 0));
+            Sheet.Press(Masked);
+            EXPECT_THAT(GetFlags(3), ElementsAre(0x102, 0x102, 2));
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            EXPECT_EQ(GetFlags(3), Before);
+            Sheet.Press(TwoSided);
+            EXPECT_THAT(GetFlags(3), ElementsAre(2, 0, 0));
+
+            Sheet.Key("Escape");
+            EXPECT_FALSE(GSurfaceSheet->bShow);
+            EXPECT_THAT(GetFlags(3), ElementsAre(2, 0, 0));
+        });
+}
+
+TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
+{
+    RunWithStandIn(
+        []
+        {
+            UEditorStandIn::bNotes = 0;
+            GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+            UEditorStandIn::bNotes = 1;
+            Select(2);
+            FUser(*GEditorFrame).Choose(40041);
+            GSurfaceSheet->SetCurrent(1);
+            PumpMessages();
+            TakeNotes();
+            const FUser Sheet(*GSurfaceSheet);
+            for (const INT Id : {1041, 19007, 1035, 19500, 1036, 1039})
+                Sheet.Press(Id);
+            EXPECT_THAT(TakeNotes(),
+                        ElementsAre("POLY TEXPAN U=16.000000", "POLY TEXPAN V=64.000000",
+                                    "POLY TEXMULT UU=0.000000 VV=0.000000 UV=1.000000 VU=-1.000000",
+                                    "POLY TEXMULT UU=0.707107 VV=0.707107 UV=0.707107 VU=-0.707107",
+                                    "POLY TEXMULT UU=-1 VV=1", "POLY TEXALIGN FLOOR"));
+
+            const auto Scale = [&](const char* U, const char* V)
+            {
+                Sheet.Type(1051, U);
+                Sheet.Type(1052, V);
+                Sheet.Press(1053);
+                return TakeNotes();
+            };
+            for (const char* Bad : {"0", "wide", "10000000", ""})
+                EXPECT_THAT(Scale("2", Bad), ElementsAre()) << Bad;
+            Sheet.Press(1054);
+            EXPECT_THAT(Scale("2", "4"), ElementsAre("POLY TEXSCALE UU=0.500000 VV=0.250000"));
+            Sheet.Press(1091);
+            Sheet.Pick(18000, "0.5");
+            Sheet.Press(1054);
+            EXPECT_THAT(TakeNotes(), ElementsAre("POLY TEXSCALE RELATIVE UU=2.000000 VV=2.000000"));
+        });
+}
