@@ -15,20 +15,31 @@ FString ToMenuText(const FString& Text)
     return FString(Result.c_str());
 }
 
-UBOOL CheckFileName(const FString& File)
+static FString FindFault(const FString& File)
 {
     for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")}) // it would end there
         if (File.InStr(Ending) != INDEX_NONE)
-        {
-            ShowError(*FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File)));
-            return 0;
-        }
-    return 1;
+            return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File));
+    return FString();
 }
 
-FString ExecFile(const TCHAR* Command, const FString& File)
+static UBOOL TellError(const FString& Error)
 {
-    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"")), *GLog);
+    if (Error)
+        ShowError(*Error);
+    return !Error;
+}
+
+UBOOL CheckFileName(const FString& File)
+{
+    return TellError(FindFault(File));
+}
+
+FString ExecFile(const TCHAR* Command, const FString& File, const FString& More)
+{
+    if (const FString Fault = FindFault(File))
+        return Fault;
+    GEditor->Exec(*(FString(Command) + TEXT(" FILE=\"") + File + TEXT("\"") + More), *GLog);
     const FString Error = GEditor->LastError;
     FString Before, Behind;
     return Error.Split(File, &Before, &Behind) ? Before + ToReadableFile(File) + Behind : Error;
@@ -36,12 +47,7 @@ FString ExecFile(const TCHAR* Command, const FString& File)
 
 UBOOL SendFile(const TCHAR* Command, const FString& File)
 {
-    if (!CheckFileName(File))
-        return 0;
-    const FString Error = ExecFile(Command, File);
-    if (Error)
-        ShowError(*Error);
-    return !Error;
+    return TellError(ExecFile(Command, File));
 }
 
 void RememberFolder(ELastDir Dir, const FString& File)

@@ -2,7 +2,7 @@
 
 #include "Bars/KvBars.h"
 #include "Bars/KvFrameDialogs.h"
-#include "Browsers/KvBrowsers.h"
+#include "Browsers/KvBrowserMaster.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"

@@ -1,6 +1,6 @@
 #include "KvMapFiles.h"
 #include "Bars/KvBars.h"
-#include "Browsers/KvBrowsers.h"
+#include "Browsers/KvBrowserMaster.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"

@@ -1,6 +1,6 @@
 // What the main window does when the back-end reports something, or one of the other windows.
 
-#include "Browsers/KvBrowsers.h"
+#include "Browsers/KvBrowserMaster.h"
 #include "KvBrowserCommands.h"
 #include "KvFrameCommands.h"
 #include "Level/KvLevelFrame.h"
@@ -135,10 +135,9 @@ static void RefreshActors(INT)
 // Another texture is the current one.
 static void RefreshTextures(INT)
 {
-    constexpr INT Textures = 5;
-    if (!GBrowserTexture || GBrowserMaster->GetCurrent() != Textures)
+    if (!GBrowserTexture)
         return;
-    GBrowserTexture->SetCaption(nullptr);
+    GBrowserTexture->SetCaption();
     for (UViewport* Viewport : GEditor->Client->Viewports)
         if (FString(Viewport->GetName()) == TEXT("TextureBrowser"))
             Viewport->RequestRepaint(1);

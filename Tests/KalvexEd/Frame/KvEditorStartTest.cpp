@@ -1,7 +1,7 @@
 // The editor starts with all its windows, and remembers maps from run to run.
 
 #include <gmock/gmock.h>
-#include "Browsers/KvBrowsers.h"
+#include "Browsers/KvBrowserMaster.h"
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvMapFiles.h"
 #include "KvEditorWindowsTest.h"

@@ -1,0 +1,234 @@
+#include "KvBrowser.h"
+#include <algorithm>
+#include "Frame/KvClassQueries.h"
+#include "Frame/KvEditorFiles.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvBrowserMaster.h"
+
+const FBrowserEntry* FBrowserEntry::First = nullptr;
+
+const FBrowserKind* FBrowserEntry::Find(INT Index)
+{
+    for (const FBrowserEntry* Entry = First; Entry; Entry = Entry->Next)
+        if (Entry->Kind.Index == Index)
+            return &Entry->Kind;
+    return nullptr;
+}
+
+WBrowser::WBrowser(const FBrowserKind& InKind, WWindow* InOwner)
+    : WWindow(FName(InKind.Name, NAMEFIND_AddNative), InOwner)
+    , Kind(InKind)
+    , ToolBar(this, InKind.ToolPictures)
+    , PackageMRU(InKind.Name)
+{
+    checktext(InOwner, "InOwnerWindow");
+}
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+void WBrowser::OpenWindow(UBOOL InDocked)
+{
+    guard(WBrowser::OpenWindow);
+    bDocked = InDocked;
+    GConfig->SetInt(Kind.Name, TEXT("Docked"), bDocked, GetEditorIni());
+    PerformCreateWindowEx(Kind.Description, bDocked ? WS_Child : WS_Menu, 0, 0, 512, 384, OwnerWindow->hWnd);
+    if (!bDocked && Kind.MenuID)
+        SetMenu(std::make_unique<FMenu>(Kind.MenuID));
+    UpdateMenu();
+    SetCaption();
+    unguard;
+}
+
+void WBrowser::OnCreate()
+{
+    guard(WBrowser::OnCreate);
+    if (!bDocked)
+    {
+        LoadPlace(GetEditorIni());
+        const FWindowRect Rect = GetWindowRect();
+        MoveWindow(Rect.X, Rect.Y, Rect.XL > 0 ? Rect.XL : 320, Rect.YL > 0 ? Rect.YL : 200);
+    }
+    if (Kind.Files)
+        PackageMRU.ReadINI();
+    if (Kind.Tools.empty())
+        return;
+    ToolBar.OpenWindow();
+    ToolBar.SetButtons(Kind.Tools, LoadPicture(Kind.ToolPictures), 16);
+    unguard;
+}
+
+// A docked browser that leaves the master stays where it was on the screen.
+void WBrowser::OnDestroy()
+{
+    guard(WBrowser::OnDestroy);
+    if (Kind.Files)
+        PackageMRU.WriteINI();
+    if (IsMinimized() || IsMaximized())
+        return;
+    GConfig->SetInt(Kind.Name, TEXT("Active"), bShow, GetEditorIni());
+    SavePlace(GetEditorIni());
+    if (!bDocked)
+        return;
+    INT X = 0, Y = 0;
+    ScreenToClient(X, Y);
+    GConfig->SetInt(Kind.Name, TEXT("X"), -X, GetEditorIni());
+    GConfig->SetInt(Kind.Name, TEXT("Y"), -Y, GetEditorIni());
+    unguard;
+}
+
+void WBrowser::OnSize(DWORD, INT, INT)
+{
+    guard(WBrowser::OnSize);
+    if (ToolBar.hWnd)
+        ToolBar.MoveWindow(0, 0, GetClientRect().XL, ToolBar.GetHeight());
+    PositionChildControls();
+    unguard;
+}
+
+FWindowRect WBrowser::GetBody()
+{
+    constexpr INT Border = 4;
+    const FWindowRect Rect = GetClientRect();
+    const INT Top = Border + (ToolBar.hWnd ? ToolBar.GetHeight() : 0);
+    return {Border, Top, Max(Rect.XL - 2 * Border, 0), Max(Rect.YL - Top - Border, 0)};
+}
+
+void WBrowser::OnCommand(INT Command)
+{
+    guard(WBrowser::OnCommand);
+    if (Command == CMD_Dock)
+        return SendCommand(GEditorFrameWindow, bDocked ? 1981 : 1980,
+                           Kind.Index); // which deletes this browser
+    if (Command < FirstRecentId || Command >= FirstRecentId + PackageMRU.EntryCount)
+        return;
+    TArray<FString> Files;
+    Files.AddItem(PackageMRU.Entries[Command - FirstRecentId]);
+    LoadPackages(Files);
+    unguard;
+}
+
+// ---- Menu and caption --------------------------------------------------------------------------------------
+
+FMenu* WBrowser::GetShownMenu()
+{
+    if (!bDocked)
+        return GetMenu();
+    return GBrowserMaster && GBrowserMaster->GetCurrent() == Kind.Index ? GBrowserMaster->GetMenu() : nullptr;
+}
+
+void WBrowser::UpdateMenu()
+{
+    FMenu* Menu = GetShownMenu();
+    if (!Menu)
+        return;
+    Menu->Check(CMD_Dock, bDocked);
+    if (Kind.Files)
+        PackageMRU.AddToMenu(*Menu, 0);
+}
+
+void WBrowser::SetCaption(const TCHAR* Tail)
+{
+    const FString Text = *Tail ? FString::Printf(TEXT("%s - %s"), Kind.Description, Tail) : Kind.Description;
+    if (!bDocked)
+        SetText(*Text);
+    else if (GBrowserMaster->GetCurrent() == Kind.Index)
+        GBrowserMaster->SetText(*Text);
+}
+
+// ---- Packages ----------------------------------------------------------------------------------------------
+
+FFileDialog WBrowser::MakeFileDialog(const TCHAR* Title) const
+{
+    const FPackageFiles& Files = *Kind.Files;
+    return {.Title = Title,
+            .Kinds = Files.Kinds,
+            .Extension = Files.Extension,
+            .Folder = Files.Folder ? FString(Files.Folder) : GLastDirs[Files.LastDir]};
+}
+
+void WBrowser::NoteFile(const FString& File)
+{
+    PackageMRU.AddItem(File);
+    UpdateMenu();
+}
+
+void WBrowser::OpenPackages()
+{
+    guard(WBrowser::OpenPackages);
+    const TArray<FString> Files = AskForFiles(this, MakeFileDialog(Kind.Files->OpenTitle));
+    if (!Files.Num())
+        return;
+    if (!Kind.Files->Folder)
+        RememberFolder(Kind.Files->LastDir, Files(0));
+    LoadPackages(Files);
+    unguard;
+}
+
+void WBrowser::LoadPackages(const TArray<FString>& Files)
+{
+    guard(WBrowser::LoadPackages);
+    FString Errors, Loaded;
+    {
+        const FSlowTask Task(TEXT(""));
+        for (INT i = 0; i < Files.Num(); i++)
+        {
+            GWarn->StatusUpdatef(i, Files.Num(), TEXT("Loading %s"), *ToReadableFile(Files(i)));
+            if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i)))
+                Errors += Error + TEXT("\n");
+            else
+                NoteFile(Loaded = Files(i));
+        }
+    }
+    GBrowserMaster->RefreshAll();
+    if (Loaded)
+        ShowPackage(GetFilenameOnly(Loaded));
+    if (Errors)
+        ShowError(*Errors);
+    unguard;
+}
+
+void WBrowser::SavePackage(const FString& Package)
+{
+    guard(WBrowser::SavePackage);
+    if (!Package)
+        return;
+    FFileDialog Dialog = MakeFileDialog(Kind.Files->SaveTitle);
+    Dialog.Name = Package + TEXT(".") + Kind.Files->Extension;
+    const FString File = AskForNewFile(this, Dialog);
+    if (!File || !SendFile(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), *Package), File))
+        return;
+    NoteFile(File);
+    if (!Kind.Files->Folder)
+        RememberFolder(Kind.Files->LastDir, File);
+    unguard;
+}
+
+// ---- Names -------------------------------------------------------------------------------------------------
+
+static UBOOL IsUsableLetter(TCHAR Letter)
+{
+    return Letter > ' ' && !appStrchr(TEXT(".,\"'\\/:"), Letter);
+}
+
+UBOOL IsUsableName(const FString& Name)
+{
+    const std::u16string_view Letters(*Name);
+    return Name && Name != TEXT("None") && Name.Len() < NAME_SIZE &&
+           std::ranges::all_of(Letters, IsUsableLetter);
+}
+
+UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Name)
+{
+    if (IsUsableName(Package) && IsUsableName(Name) && (!Group || IsUsableName(Group)))
+        return 1;
+    ShowError(TEXT("Invalid input."));
+    return 0;
+}
+
+FString MakeNameOfFile(const FString& File)
+{
+    std::u16string Name(*GetFilenameOnly(File));
+    std::ranges::replace_if(
+        Name, [](TCHAR Letter) { return !IsUsableLetter(Letter); }, u'_');
+    return FString(Name.substr(0, NAME_SIZE - 1).c_str());
+}

@@ -1,0 +1,124 @@
+#include "KvBrowserMaster.h"
+
+static const FBrowserKind Master = {
+    .Index = INDEX_NONE, .Name = TEXT("Master Browser"), .Description = TEXT("Browsers")};
+
+WBrowserMaster::WBrowserMaster(WWindow* InOwner) : WBrowser(Master, InOwner), BrowserTabs(this, 19010) {}
+
+void WBrowserMaster::OnCreate()
+{
+    guard(WBrowserMaster::OnCreate);
+    WBrowser::OnCreate();
+    BrowserTabs.OpenWindow();
+    BrowserTabs.SelectionChangeDelegate = FDelegate(this, &WBrowserMaster::OnBrowserTabSelChange);
+    unguard;
+}
+
+void WBrowserMaster::PositionChildControls()
+{
+    constexpr INT TabHeight = 28;
+    const FWindowRect Body = GetBody();
+    BrowserTabs.MoveWindow(Body.X, Body.Y, Body.XL, TabHeight);
+    for (WBrowser* Browser : GBrowsers)
+        if (Browser && Browser->bDocked)
+            Browser->MoveWindow(Body.X, Body.Y + TabHeight, Body.XL, Max(Body.YL - TabHeight, 0));
+}
+
+// ---- Tabs --------------------------------------------------------------------------------------------------
+
+void WBrowserMaster::RefreshBrowserTabs()
+{
+    guard(WBrowserMaster::RefreshBrowserTabs);
+    BrowserTabs.Empty();
+    for (const WBrowser* Browser : GBrowsers)
+        if (Browser && Browser->bDocked)
+            BrowserTabs.AddTab(Browser->Kind.Description, Browser->Kind.Index);
+    PositionChildControls();
+    const INT Kept = BrowserTabs.GetIndexFromlParam(Current);
+    SelectTab(BrowserTabs.GetCount() ? BrowserTabs.GetlParam(Max(Kept, 0)) : INDEX_NONE);
+    unguard;
+}
+
+// Those behind other tabs are hidden, so that nothing is drawn for them.
+void WBrowserMaster::SelectTab(INT Index)
+{
+    guard(WBrowserMaster::SelectTab);
+    Current = Index;
+    BrowserTabs.SetCurrent(BrowserTabs.GetIndexFromlParam(Index));
+    for (WBrowser* Browser : GBrowsers)
+        if (Browser && Browser->bDocked)
+            Browser->Show(Browser->Kind.Index == Index);
+    const INT MenuID = Index == INDEX_NONE ? 0 : GBrowsers[Index]->Kind.MenuID;
+    SetMenu(MenuID ? std::make_unique<FMenu>(MenuID) : nullptr);
+    if (Index == INDEX_NONE)
+        return SetCaption();
+    GBrowsers[Index]->UpdateMenu();
+    GBrowsers[Index]->SetCaption();
+    unguard;
+}
+
+void WBrowserMaster::OnBrowserTabSelChange()
+{
+    SelectTab(BrowserTabs.GetlParam(BrowserTabs.GetCurrent()));
+}
+
+// ---- Browsers ----------------------------------------------------------------------------------------------
+
+// Windows that are shown and hidden at once would keep the keys.
+void WBrowserMaster::OpenBrowsers()
+{
+    guard(WBrowserMaster::OpenBrowsers);
+    const auto Get = [](const TCHAR* Section, const TCHAR* Key)
+    {
+        INT Value = 0;
+        GConfig->GetInt(Section, Key, Value, GetEditorIni());
+        return Value != 0;
+    };
+    const UBOOL bActive = Get(Kind.Name, TEXT("Active"));
+    OpenWindow(0);
+    for (INT i = 0; i < INT(std::size(GBrowsers)); i++)
+        if (const FBrowserKind* Each = FBrowserEntry::Find(i))
+        {
+            const UBOOL bInside = Get(Each->Name, TEXT("Docked")), bShown = Get(Each->Name, TEXT("Active"));
+            GBrowsers[i] = Each->Make(bInside ? static_cast<WWindow*>(this) : OwnerWindow);
+            GBrowsers[i]->OpenWindow(bInside);
+            if (bInside && bShown)
+                Current = i;
+            else if (bShown)
+                GBrowsers[i]->Show(1);
+        }
+    RefreshBrowserTabs();
+    if (bActive && BrowserTabs.GetCount())
+        Show(1);
+    unguard;
+}
+
+void WBrowserMaster::ShowBrowser(INT Index)
+{
+    guard(WBrowserMaster::ShowBrowser);
+    WBrowser* Browser = GBrowsers[Index];
+    if (!Browser)
+        return;
+    if (Browser->bDocked)
+        SelectTab(Index);
+    WWindow* Window = Browser->bDocked ? this : Browser;
+    Window->Show(1);
+    Window->BringWindowToTop();
+    unguard;
+}
+
+void WBrowserMaster::RefreshAll()
+{
+    guard(WBrowserMaster::RefreshAll);
+    for (WBrowser* Browser : GBrowsers)
+        if (Browser)
+            Browser->RefreshAll();
+    unguard;
+}
+
+// Its menu is that of the selected tab.
+void WBrowserMaster::OnCommand(INT Command)
+{
+    if (Current != INDEX_NONE)
+        SendCommand(GBrowsers[Current]->hWnd, Command);
+}

@@ -1,0 +1,113 @@
+// Browsers change between windows and tabs, and stand there again at the next start.
+
+#include <gmock/gmock.h>
+#include <random>
+#include "Browsers/KvBrowserMaster.h"
+#include "Frame/KvBrowserCommands.h"
+#include "KvEditorWindowsTest.h"
+#include "KvInProcess.h"
+
+using testing::EndsWith;
+
+static constexpr INT Count = INT(std::size(GBrowsers));
+
+// Where all browsers should be
+class FBrowserPlaces
+{
+public:
+    void Toggle(INT Index)
+    {
+        bDocked[Index] = !bDocked[Index];
+        Tab = bDocked[Index] ? Index : FindFirst();
+    }
+
+    void Check() const
+    {
+        EXPECT_EQ(GBrowserMaster->GetCurrent(), Tab);
+        for (const INT i : GetAll())
+        {
+            SCOPED_TRACE(appToUtf8(GBrowsers[i]->Kind.Name));
+            EXPECT_EQ(GBrowsers[i]->bDocked, bDocked[i]);
+            EXPECT_EQ(GBrowsers[i]->IsVisible(), !bDocked[i] || i == Tab);
+            if (GBrowsers[i]->Kind.MenuID && (!bDocked[i] || i == Tab))
+                CheckMenu(*GBrowsers[i]);
+        }
+    }
+
+    static std::vector<INT> GetAll()
+    {
+        std::vector<INT> Result;
+        for (INT i = 0; i < Count; i++)
+            if (FBrowserEntry::Find(i))
+                Result.push_back(i);
+        return Result;
+    }
+
+private:
+    INT FindFirst() const
+    {
+        const auto First = std::ranges::find(bDocked, 1);
+        return First == std::end(bDocked) ? INDEX_NONE : INT(First - bDocked);
+    }
+    static void CheckMenu(const WBrowser& Browser)
+    {
+        const FUser User(Browser.bDocked ? *GBrowserMaster : Browser);
+        const QAction* Row = User.FindMenuRow(CMD_Dock);
+        ASSERT_TRUE(Row);
+        EXPECT_EQ(Row->isChecked(), bool(Browser.bDocked));
+        if (!Browser.Kind.Files)
+            return;
+        const QAction* Recent = User.FindMenuRow(FirstRecentId);
+        ASSERT_TRUE(Recent);
+        EXPECT_THAT(Recent->text().toStdString(), EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
+    }
+
+    UBOOL bDocked[Count] = {};
+    INT Tab = INDEX_NONE;
+};
+
+TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
+{
+    const std::vector<INT> All = FBrowserPlaces::GetAll();
+    std::vector<INT> Series = All;
+    std::minstd_rand Random(7);
+    std::generate_n(std::back_inserter(Series), 50, [&] { return All[Random() % All.size()]; });
+    FBrowserPlaces Places;
+    InProcess(
+        [&]
+        {
+            FBrowserPlaces Now;
+            RunWithStandIn(
+                [&]
+                {
+                    for (const INT i : All)
+                    {
+                        const FBrowserKind& Kind = GBrowsers[i]->Kind;
+                        if (Kind.Files)
+                            GConfig->SetString(Kind.Name, TEXT("MRUItem0"),
+                                               *(FString(TEXT("\\A.")) + Kind.Files->Extension),
+                                               GetEditorIni());
+                        ShowBrowser(i);
+                    }
+                    for (size_t Step = 0; Step < Series.size(); Step++)
+                    {
+                        const INT i = Series[Step];
+                        if (GBrowsers[i]->bDocked)
+                            FUser(*GBrowserMaster)
+                                .ClickTab(19010, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
+                        FUser(*GBrowsers[i]).PressTool(CMD_Dock);
+                        Now.Toggle(i);
+                        if (Step >= All.size()) // by then each is new, and knows that file
+                            Now.Check();
+                    }
+                });
+        });
+    for (const INT i : Series)
+        Places.Toggle(i);
+    RunWithStandIn(
+        [&]
+        {
+            Places.Check();
+            EXPECT_EQ(GBrowserMaster->IsVisible(), GBrowserMaster->GetCurrent() != INDEX_NONE);
+        });
+}
