@@ -6,7 +6,7 @@ UBOOL FAutoCopy::Save()
 {
     guard(FAutoCopy::Save);
     const FUndoTracker& Undo = *Editor.UndoTracker;
-    if (!Editor.EditLevel || Undo.IsOpen() || GIsSlowTask || GIsCriticalError || Undo.GetState() == State)
+    if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError || Undo.GetState() == State)
         return 1;
     if (!Undo.IsChanged()) // any more
     {

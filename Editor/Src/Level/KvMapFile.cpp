@@ -95,6 +95,39 @@ private:
     TArray<INT> Polys;
 };
 
+// Where views look from: no file brings their cameras back.
+struct FViewPlaces
+{
+    explicit FViewPlaces(const UClient* InClient) : Client(InClient)
+    {
+        if (Client)
+            for (const UViewport* Viewport : Client->Viewports)
+                if (Viewport->Actor)
+                    Places.AddItem({Viewport, Viewport->Actor->Location, Viewport->Actor->Rotation});
+    }
+
+    void Restore() const
+    {
+        for (const FPlace& Place : Places)
+            for (const UViewport* Viewport : Client->Viewports) // some may be closed
+                if (Viewport == Place.Viewport && Viewport->Actor)
+                {
+                    Viewport->Actor->Location = Place.Location;
+                    Viewport->Actor->Rotation = Place.Rotation;
+                }
+    }
+
+private:
+    struct FPlace
+    {
+        const UViewport* Viewport;
+        FVector Location;
+        FRotator Rotation;
+    };
+    const UClient* Client;
+    TArray<FPlace> Places;
+};
+
 void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
@@ -102,7 +135,9 @@ void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
         GetCopyFile(*this, TEXT("Autosave"), FString::Printf(TEXT("-%i-Meanwhile"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
     const FSelectionNames Selection(EditLevel);
+    const FViewPlaces Views(Client);
     const UBOOL bChanged = UndoTracker->IsChanged();
+    const FBuildOptions Options = BuildOptions;
     WriteMap(EditLevel, File);
     SetLevel(nullptr);
 
@@ -123,7 +158,10 @@ void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
     }
     SetLevel(Level, bChanged);
     MapFile = OwnFile;
+    BuildOptions = Options;
     Selection.Select(Level);
+    Views.Restore();
+    RedrawViews(Level);
     GFileManager->Delete(*File);
     if (Error)
         std::rethrow_exception(Error);
