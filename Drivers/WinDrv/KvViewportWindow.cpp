@@ -23,6 +23,13 @@ void WViewportWindow::OnSize(DWORD Flags, INT NewX, INT NewY)
     Viewport->FitToWindow();
 }
 
+// It may go with the window around it. Without one, the viewport would be drawn on, unseen.
+void WViewportWindow::OnDestroy()
+{
+    if (Viewport->GetWindowHandle() == hWnd)
+        delete Viewport;
+}
+
 void WViewportWindow::OnClose()
 {
     delete Viewport; // which takes this window along

@@ -44,6 +44,7 @@ public:
     // The window
     void OnPaint() override;
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
+    void OnDestroy() override;
     void OnClose() override;
     void OnSetFocus() override;
     void OnKillFocus() override;

@@ -26,6 +26,11 @@ public:
         Frame.Viewport = Viewport;
         Viewport->RenDev->Draw2DLine(&Frame, FPlane(1, 0, 0, 1), 0, FVector(0, Y, 1),
                                      FVector(Viewport->SizeX, Y, 1));
+        const INT Index =
+            Client->Viewports.IndexOf(Viewport); // all but the first one have stripes of their own
+        for (INT i = 0; Index && i < Viewport->SizeY; i += 3)
+            Viewport->RenDev->Draw2DLine(&Frame, FPlane(Index == 1, Index == 2, Index == 3, 1), 0,
+                                         FVector(0, i, 1), FVector(Viewport->SizeX, i, 1));
         Viewport->Unlock(Blit);
     }
     UBOOL InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta) override
@@ -204,5 +209,96 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
                 Engine->Client->Exec(TEXT("TOGGLEFULLSCREEN"), *GLog);
                 PumpMessages();
             }
+        });
+}
+
+// ---- Views inside windows ----------------------------------------------------------------------------------
+
+namespace
+{
+// Views that overlap in a window, as in the level editor
+class FViewsTest : public FWindowsClientTest
+{
+protected:
+    void OpenViews()
+    {
+        GIsEditor = 1;
+        Around.PerformCreateWindowEx(TEXT("Around"), WS_Visible, 0, 0, 400, 300);
+        for (INT i = 0; i < 3; i++)
+        {
+            Frames[i].PerformCreateWindowEx(TEXT("View"), WS_Child | WS_Caption | WS_Visible, 20 + 60 * i,
+                                            10 + 50 * i, 200, 150, Around.hWnd);
+            UViewport* View = Engine->Client->CreateViewport(NAME_None);
+            View->Actor = Viewport->Actor;
+            const FWindowRect Inner = Frames[i].GetClientRect();
+            View->OpenWindow(Frames[i].hWnd, 0, Inner.XL, Inner.YL, 0, 0);
+        }
+        TickTwice();
+        Widget = QApplication::activeWindow();
+    }
+    void TickTwice()
+    {
+        for (INT i = 0; i < 2; i++)
+        {
+            Engine->Tick(0);
+            PumpMessages();
+        }
+    }
+    void DragTitle(INT Frame, QPoint Way)
+    {
+        Frames[Frame].BringWindowToTop();
+        const FWindowRect Rect = Frames[Frame].GetWindowRect();
+        const QPoint Title(Rect.X + 60, Rect.Y + 10);
+        QTest::mouseMove(Widget->windowHandle(), Title);
+        QTest::mousePress(Widget->windowHandle(), Qt::LeftButton, {}, Title);
+        for (INT Step = 1; Step <= 4; Step++)
+        {
+            QTest::mouseMove(Widget->windowHandle(), Title + Way * Step / 4);
+            PumpMessages();
+        }
+        QTest::mouseRelease(Widget->windowHandle(), Qt::LeftButton, {}, Title + Way);
+        const FWindowRect Now = Frames[Frame].GetWindowRect();
+        EXPECT_EQ(QPoint(Now.X - Rect.X, Now.Y - Rect.Y), Way);
+    }
+    // Pixels on the screen that a fresh painting wouldn't have
+    INT CountTraces()
+    {
+        PumpMessages();
+        const QImage Shown =
+            Widget->screen()->grabWindow(Widget->winId()).toImage().convertToFormat(QImage::Format_RGB32);
+        const QImage Fresh = Widget->grab().toImage().convertToFormat(QImage::Format_RGB32);
+        EXPECT_EQ(Shown.size(), Fresh.size());
+        INT Traces = 0;
+        for (INT Y = 0; Y < Shown.height(); Y++)
+            for (INT X = 0; X < Shown.width(); X++)
+                Traces += Shown.pixel(X, Y) != Fresh.pixel(X, Y);
+        return Traces;
+    }
+
+    WWindow Around, Frames[3];
+};
+} // namespace
+
+TEST_F(FViewsTest, OverlappingViewsLeaveNoTracesInEachOther)
+{
+    Run(
+        [this]
+        {
+            OpenViews();
+            EXPECT_EQ(CountTraces(), 0);
+            DragTitle(0, {70, 90});
+            DragTitle(1, {-50, 40});
+            DragTitle(2, {-80, -60});
+            EXPECT_EQ(CountTraces(), 0);
+            Frames[1].SetMaximized(1);
+            EXPECT_EQ(CountTraces(), 0);
+            Frames[1].SetMaximized(0);
+            EXPECT_EQ(CountTraces(), 0);
+            Widget->resize(340, 260);
+            EXPECT_EQ(CountTraces(), 0);
+            for (UViewport* View : Engine->Client->Viewports)
+                View->Actor = nullptr; // there is no level that could destroy it
+            Around.MaybeDestroy();
+            EXPECT_EQ(Engine->Client->Viewports.Num(), 1); // they went with their windows
         });
 }
