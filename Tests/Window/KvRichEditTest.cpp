@@ -1,0 +1,93 @@
+// The editor for source texts: what goes in comes out, and places count as the program does.
+
+#include <gmock/gmock.h>
+#include "KvUser.h"
+#include "KvWindowFixture.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+std::string Show(const FTextRange& Range)
+{
+    return std::to_string(Range.Start) + "-" + std::to_string(Range.End);
+}
+} // namespace
+
+TEST_F(FWindowTest, ATextComesOutOfItsEditorAsItWentIn)
+{
+    Run(
+        []
+        {
+            WWindow Window;
+            Window.PerformCreateWindowEx(TEXT("Script"), WS_Visible, 0, 0, 300, 200);
+            WRichEdit Edit(&Window, 5);
+            Edit.OpenWindow();
+            Edit.MoveWindow(0, 0, 300, 200);
+
+            const FString Text = TEXT("// Ж\u00A0ä\u2028\tend  \n\nclass Crate;\n");
+            Edit.StreamTextIn(*Text);
+            EXPECT_EQ(Edit.StreamTextOut(), *Text);
+            Edit.StreamTextIn(TEXT("a\r\nb\rc"));
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("a\nb\nc"));
+
+            // A line that is scrolled to before anybody saw the text
+            FString Lines;
+            for (INT i = 0; i < 300; i++)
+                Lines += FString::Printf(TEXT("Line %i\n"), i);
+            Window.Show(0);
+            Edit.StreamTextIn(*Lines);
+            Edit.SetSelection(0, 0);
+            Edit.ScrollToLine(120);
+            Window.MoveWindow(0, 0, 300, 150);
+            Window.Show(1);
+            PumpMessages();
+            EXPECT_EQ(Edit.GetTopLine(), 120);
+
+            FTextRange Found = {0, 0};
+            std::vector<std::string> Places;
+            while (Edit.FindText(TEXT("line 1"), Found.End, 90, 0, Found))
+                Places.push_back(Show(Found));
+            EXPECT_THAT(Places,
+                        ElementsAre("7-13", "70-76",
+                                    "78-84")); // what begins before 90 and ends behind it doesn't count
+            EXPECT_FALSE(Edit.FindText(TEXT("line 1"), 0, -1, 1, Found));
+            EXPECT_FALSE(Edit.FindText(TEXT(""), 0, -1, 0, Found));
+            Edit.SetSelection(70, 76);
+            EXPECT_EQ(Show(Edit.GetSelection()), "70-76");
+            EXPECT_LE(Edit.GetTopLine(), 10);
+        });
+}
+
+TEST_F(FWindowTest, OnlyTypingIsLimited)
+{
+    Run(
+        []
+        {
+            WWindow Window;
+            Window.PerformCreateWindowEx(TEXT("Script"), WS_Visible, 0, 0, 300, 200);
+            WRichEdit Edit(&Window, 5);
+            Edit.OpenWindow();
+            Edit.MoveWindow(0, 0, 300, 200);
+            Edit.SetFocus();
+            PumpMessages();
+            Edit.LimitTyping(5);
+            FUser::TypeText("ab\ncdef");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("ab\ncd"));
+            appClipboardCopy(TEXT("xyz"));
+            Edit.SetSelection(0, 1);
+            FUser::Key("Ctrl+V");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("xb\ncd"));
+            FUser::Key("Ctrl+Z");
+            FUser::Key("Ctrl+Y");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("xb\ncd"));
+
+            Edit.StreamTextIn(TEXT("longer than five"));
+            FUser::Key("Ctrl+Z"); // nothing is left to undo
+            FUser::TypeText("!");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("longer than five"));
+            Edit.SetReadOnly(1);
+            FUser::Key("Backspace");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("longer than five"));
+        });
+}
