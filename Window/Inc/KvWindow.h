@@ -203,7 +203,7 @@ public:
     void SetCaptioned(UBOOL Captioned); // of a window with WS_Caption: whether it has that border now
 
     // Moves a window that stands on its own into another one, without its border; 0 lets it out again, with the place
-    // and size that it had. Inside, it goes with the other window.
+    // and size that it had. Inside, it goes with the other window. Handlers of its own mouse and keys post a command for that.
     void SetParent(FWindowHandle Parent);
 
     // Calls OnTimer again and again, until the window goes or the time is 0. Each window has one timer.

@@ -50,6 +50,7 @@ struct FNative
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static CBitmap MakeBitmap(QImage&& Image);
     static WWindow* Find(const QWidget* Widget);
+    static WWindow* FindInside(const QWidget* Widget);
 
     // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
     static void HandOnKey(QWidget* Window, QKeyEvent* Event);
@@ -69,6 +70,7 @@ struct FNative
     static QPoint GetMousePlace(); // on the screen
 
     static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
+    static void ForgetFocus(QWidget* Widget);
     static void Hide(QWidget* Widget);
     static void Discard(QWidget* Widget);
     static void DeleteGoneWindows();

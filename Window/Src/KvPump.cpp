@@ -107,6 +107,17 @@ QPoint FNative::GetMousePlace()
 
 // ---- The pump ----------------------------------------------------------------------------------------------
 
+// Widgets that went inside a handler, which may be one of their own. The toolkit would free them in the next nested loop,
+// while functions of theirs still run further out.
+static std::vector<QPointer<QWidget>> Discarded;
+
+static void Free(QWidget* Widget)
+{
+    while (WWindow* Inner = Widget ? FNative::FindInside(Widget) : nullptr)
+        Inner->MaybeDestroy(); // it was moved in there when its end had begun
+    delete Widget;
+}
+
 static INT PumpDepth = 0;
 static INT WorkDepth = 0; // at which the last long work was done
 
@@ -126,9 +137,11 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
         ~FDepth() { PumpDepth--; }
     } Depth;
     QCoreApplication::processEvents(Flags);
-    if (PumpDepth == 1)
+    if (PumpDepth == 1 && !FNative::IsHandling())
     {
         // No handler is running, so what was deleted inside of one can go.
+        for (const QPointer<QWidget>& Widget : std::exchange(Discarded, {}))
+            Free(Widget);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         FNative::DeleteGoneWindows();
     }
@@ -160,7 +173,7 @@ void FNative::Discard(QWidget* Widget)
     if (FNativeWindow* Window = dynamic_cast<FNativeWindow*>(Widget))
         Window->Detach();
     if (PumpDepth || IsHandling())
-        Widget->deleteLater(); // it may be the one whose handler is running
+        Discarded.emplace_back(Widget);
     else
-        delete Widget;
+        Free(Widget);
 }

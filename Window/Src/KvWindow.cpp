@@ -61,6 +61,15 @@ WWindow* FNative::Find(const QWidget* Widget)
     return nullptr;
 }
 
+// The first that lies inside, before those in that one
+WWindow* FNative::FindInside(const QWidget* Widget)
+{
+    for (const QWidget* Inner : Widget->findChildren<QWidget*>())
+        if (WWindow* Window = Find(Inner))
+            return Window;
+    return nullptr;
+}
+
 QWidget* FNative::Get(FWindowHandle Handle)
 {
     WWindow* Window = Handle ? WWindow::Find(Handle) : nullptr;
@@ -188,9 +197,8 @@ void WWindow::MaybeDestroy()
     if (!std::exchange(bDestroying, 1))
     {
         FNative::Dispatch(Widget, QEvent::Close, [](WWindow& Window) { Window.OnDestroy(); });
-        for (QWidget* Inner : Widget->findChildren<QWidget*>())
-            if (WWindow* Window = FNative::Find(Inner))
-                Window->MaybeDestroy();
+        while (WWindow* Inner = Find(Handle) ? FNative::FindInside(Widget) : nullptr)
+            Inner->MaybeDestroy();
         if (!Find(Handle))
             return; // a handler has deleted this object
     }
@@ -392,6 +400,15 @@ void WWindow::SetMinimized(UBOOL Minimized)
 
 // Into another window and out again
 
+// The widgets around another one know which of all inside had the focus last. The toolkit lets them keep that one when it
+// moves out, and turns to it even after its end.
+void FNative::ForgetFocus(QWidget* Widget)
+{
+    for (const QWidget* Around = Widget->parentWidget(); Around; Around = Around->parentWidget())
+        if (QWidget* Focused = Around->focusWidget(); Focused && Widget->isAncestorOf(Focused))
+            Focused->clearFocus();
+}
+
 struct FOutside
 {
     QPointer<QWidget> Parent;
@@ -407,6 +424,7 @@ void WWindow::SetParent(FWindowHandle Parent)
     if (!Frame || (!Inside && !Outside))
         return;
     const bool IsShown = !Frame->isHidden();
+    FNative::ForgetFocus(Frame);
     if (Inside)
     {
         if (!Outside)
