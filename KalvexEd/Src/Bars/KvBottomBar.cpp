@@ -126,7 +126,10 @@ void WBottomBar::ButtonClicked(INT Id)
     else if (Id == ID_RotGrid)
         GEditor->RotGridSwitch = !GEditor->RotGridSwitch;
     else if (Id == ID_Maximize && View)
+    {
+        View->BringWindowToTop(); // fixed ones are no higher than their neighbours
         View->SetMaximized(!View->IsMaximized());
+    }
     UpdateButtons();
     unguard;
 }

@@ -42,7 +42,7 @@ static constexpr FSurfaceFlag Flags[] = {
 // Three columns, in the order of the numbers
 static constexpr auto FlagItems = []
 {
-    constexpr INT FirstId = 1055, Rows = 7, X[] = {7, 73, 153}, XL[] = {64, 78, 64};
+    constexpr INT FirstId = 1055, Rows = 7, X[] = {7, 94, 191}, XL[] = {85, 95, 82};
     std::array<FDialogItem, std::size(Flags)> Items = {};
     for (const FSurfaceFlag& Flag : Flags)
     {
@@ -117,38 +117,38 @@ enum EAlignmentItem : INT
 };
 
 static constexpr FDialogItem AlignmentItems[] = {
-    {ITEM_GroupBox, 0, 5, 2, 118, 42, TEXT("Pan")},
-    {ITEM_Label, 0, 10, 13, 10, 10, TEXT("U")},
-    {ITEM_Button, 1038, 20, 12, 23, 12, TEXT("1")},
-    {ITEM_Button, 1040, 45, 12, 23, 12, TEXT("4")},
-    {ITEM_Button, 1041, 70, 12, 23, 12, TEXT("16")},
-    {ITEM_Button, 1042, 95, 12, 23, 12, TEXT("64")},
-    {ITEM_Label, 0, 10, 28, 10, 10, TEXT("V")},
-    {ITEM_Button, 19000, 20, 27, 23, 12, TEXT("1")},
-    {ITEM_Button, 19003, 45, 27, 23, 12, TEXT("4")},
-    {ITEM_Button, 19005, 70, 27, 23, 12, TEXT("16")},
-    {ITEM_Button, 19007, 95, 27, 23, 12, TEXT("64")},
-    {ITEM_GroupBox, 0, 127, 2, 88, 42, TEXT("Rotation")},
-    {ITEM_Button, 19500, 132, 12, 38, 12, TEXT("45")},
-    {ITEM_Button, 1035, 172, 12, 38, 12, TEXT("90")},
-    {ITEM_Button, 1036, 132, 27, 38, 12, TEXT("Flip U")},
-    {ITEM_Button, 1037, 172, 27, 38, 12, TEXT("Flip V")},
-    {ITEM_Label, 0, 7, 46, 208, 10, TEXT("Hold SHIFT to Pan/Rotate in the opposite direction.")},
-    {ITEM_GroupBox, 0, 5, 58, 78, 64, TEXT("Alignment")},
-    {ITEM_Button, 1039, 10, 68, 68, 12, TEXT("Align to Floor")},
-    {ITEM_Button, 1047, 10, 81, 68, 12, TEXT("Wall Direction")},
-    {ITEM_Button, 1048, 10, 94, 68, 12, TEXT("Wall Pan")},
-    {ITEM_Button, 1049, 10, 107, 68, 12, TEXT("Unalign")},
-    {ITEM_GroupBox, 0, 87, 58, 128, 64, TEXT("Scaling")},
-    {ITEM_Label, 0, 92, 69, 30, 12, TEXT("Simple :")},
-    {ITEM_ComboBox, ID_ScaleList, 122, 69, 48, 12},
-    {ITEM_Button, ID_ApplySimple, 174, 69, 36, 12, TEXT("Apply")},
-    {ITEM_Label, 0, 92, 86, 14, 12, TEXT("U :")},
-    {ITEM_Edit, ID_ScaleU, 106, 86, 24, 12},
-    {ITEM_Label, 0, 133, 86, 14, 12, TEXT("V :")},
-    {ITEM_Edit, ID_ScaleV, 146, 86, 24, 12},
-    {ITEM_Button, ID_ApplyScale, 174, 86, 36, 12, TEXT("Apply")},
-    {ITEM_CheckBox, ID_Relative, 92, 105, 70, 12, TEXT("&Relative?")},
+    {ITEM_GroupBox, 0, 5, 2, 150, 42, TEXT("Pan")},
+    {ITEM_Label, 0, 10, 12, 12, 12, TEXT("U")},
+    {ITEM_Button, 1038, 24, 12, 30, 12, TEXT("1")},
+    {ITEM_Button, 1040, 56, 12, 30, 12, TEXT("4")},
+    {ITEM_Button, 1041, 88, 12, 30, 12, TEXT("16")},
+    {ITEM_Button, 1042, 120, 12, 30, 12, TEXT("64")},
+    {ITEM_Label, 0, 10, 27, 12, 12, TEXT("V")},
+    {ITEM_Button, 19000, 24, 27, 30, 12, TEXT("1")},
+    {ITEM_Button, 19003, 56, 27, 30, 12, TEXT("4")},
+    {ITEM_Button, 19005, 88, 27, 30, 12, TEXT("16")},
+    {ITEM_Button, 19007, 120, 27, 30, 12, TEXT("64")},
+    {ITEM_GroupBox, 0, 159, 2, 112, 42, TEXT("Rotation")},
+    {ITEM_Button, 19500, 164, 12, 50, 12, TEXT("45")},
+    {ITEM_Button, 1035, 216, 12, 50, 12, TEXT("90")},
+    {ITEM_Button, 1036, 164, 27, 50, 12, TEXT("Flip U")},
+    {ITEM_Button, 1037, 216, 27, 50, 12, TEXT("Flip V")},
+    {ITEM_Label, 0, 7, 46, 264, 10, TEXT("Hold SHIFT to Pan/Rotate in the opposite direction.")},
+    {ITEM_GroupBox, 0, 5, 58, 90, 65, TEXT("Alignment")},
+    {ITEM_Button, 1039, 10, 69, 80, 12, TEXT("Align to Floor")},
+    {ITEM_Button, 1047, 10, 82, 80, 12, TEXT("Wall Direction")},
+    {ITEM_Button, 1048, 10, 95, 80, 12, TEXT("Wall Pan")},
+    {ITEM_Button, 1049, 10, 108, 80, 12, TEXT("Unalign")},
+    {ITEM_GroupBox, 0, 99, 58, 172, 65, TEXT("Scaling")},
+    {ITEM_Label, 0, 105, 70, 42, 12, TEXT("Simple :")},
+    {ITEM_ComboBox, ID_ScaleList, 149, 70, 66, 12},
+    {ITEM_Button, ID_ApplySimple, 220, 70, 46, 12, TEXT("Apply")},
+    {ITEM_Label, 0, 105, 87, 18, 12, TEXT("U :")},
+    {ITEM_Edit, ID_ScaleU, 124, 87, 34, 12},
+    {ITEM_Label, 0, 162, 87, 18, 12, TEXT("V :")},
+    {ITEM_Edit, ID_ScaleV, 181, 87, 34, 12},
+    {ITEM_Button, ID_ApplyScale, 220, 87, 46, 12, TEXT("Apply")},
+    {ITEM_CheckBox, ID_Relative, 105, 105, 100, 12, TEXT("&Relative?")},
 };
 
 struct FPanButton
@@ -264,9 +264,9 @@ public:
 };
 
 static constexpr FDialogTemplate Dialogs[] = {
-    {155, TEXT("SurfaceFlags"), TEXT("Flags"), 219, 125, FlagItems},
-    {154, TEXT("SurfaceAlignment"), TEXT("Alignment"), 219, 125, AlignmentItems},
-    {19800, TEXT("SurfaceStats"), TEXT("Stats"), 219, 125, StatsItems},
+    {155, TEXT("SurfaceFlags"), TEXT("Flags"), 275, 125, FlagItems},
+    {154, TEXT("SurfaceAlignment"), TEXT("Alignment"), 275, 125, AlignmentItems},
+    {19800, TEXT("SurfaceStats"), TEXT("Stats"), 275, 125, StatsItems},
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
