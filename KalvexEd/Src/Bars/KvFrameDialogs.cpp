@@ -98,10 +98,10 @@ void WDlgViewportConfig::OnOk()
 // ---- Importing a map ---------------------------------------------------------------------------------------
 
 static constexpr FDialogItem MapItems[] = {
-    {ITEM_GroupBox, 0, 5, 2, 97, 36, TEXT("Options")},
-    {ITEM_CheckBox, 1084, 10, 16, 90, 12, TEXT("&Import into existing map?")},
-    {ITEM_Button, ID_Ok, 107, 6, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, ID_Cancel, 107, 23, 50, 14, TEXT("Cancel")},
+    {ITEM_GroupBox, 0, 5, 2, 127, 36, TEXT("Options")},
+    {ITEM_CheckBox, 1084, 10, 16, 120, 12, TEXT("&Import into existing map?")},
+    {ITEM_Button, ID_Ok, 137, 6, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 137, 23, 50, 14, TEXT("Cancel")},
 };
 
 WDlgMapImport::WDlgMapImport(WWindow* InOwnerWindow)
@@ -121,6 +121,6 @@ void WDlgMapImport::OnOk()
 static constexpr FDialogTemplate Dialogs[] = {
     {167, TEXT("BrushImport"), TEXT("Import Brush"), 240, 82, BrushItems},
     {19801, TEXT("ViewportConfig"), TEXT("Viewport Configuration"), 219, 62, ConfigItems},
-    {19702, TEXT("MapImport"), TEXT("Import Map"), 162, 45, MapItems},
+    {19702, TEXT("MapImport"), TEXT("Import Map"), 192, 45, MapItems},
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
