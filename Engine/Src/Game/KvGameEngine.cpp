@@ -129,6 +129,9 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
     UViewport* Viewport = ReplayViewport = Client->CreateViewport(NAME_None);
     Viewport->Console = MakeConfigured<UConsole>(TEXT("ini:Engine.Engine.Console"));
     Viewport->Console->_Init(Viewport);
+    InitAudio(); // the player's pawn begins the level's music
+    if (Audio)
+        Audio->SetViewport(Viewport);
 
     FString Error;
     if (!GLevel->SpawnPlayActor(Viewport, ROLE_Simulated, URL, Error))
@@ -137,9 +140,6 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
     Viewport->OpenWindow(0, 0, INDEX_NONE, INDEX_NONE, INDEX_NONE, INDEX_NONE);
     if (Viewport->RenDev)
         GLevel->DetailChange(Viewport->RenDev->HighDetailActors);
-    InitAudio();
-    if (Audio)
-        Audio->SetViewport(Viewport);
 }
 
 // ---- A frame -----------------------------------------------------------------------------------------------
