@@ -44,8 +44,38 @@ protected:
         std::replace(Path.begin(), Path.end(), '/', '\\');
         return appToUtf16('"' + Path + '"');
     }
-    FString GetFile(const char* Map) const { return appFromHostPath(Scratch / Map); }
+    void Save(FMaker& Maker, const char* Map) const
+    {
+        Maker.Run(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *appFromHostPath(Scratch / Map)));
+    }
+    APawn* FindProwler() const
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Prowler")) == 0)
+                return static_cast<APawn*>(Actor);
+        return nullptr;
+    }
 };
+
+// Two rooms with a closed door between them, a monster in one and the player in the other
+static void MakeRooms(auto& Maker)
+{
+    UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
+    Maker.Run(TEXT("MAP NEW"));
+    Maker.SetShape(FVector(-512, -256, 0), FVector(-16, 256, 256));
+    Maker.Run(TEXT("BRUSH SUBTRACT"));
+    Maker.SetShape(FVector(16, -256, 0), FVector(512, 256, 256));
+    Maker.Run(TEXT("BRUSH SUBTRACT"));
+    Maker.SetShape(FVector(-16, -48, 0), FVector(16, 48, 112));
+    Maker.Run(TEXT("BRUSH SUBTRACT; BRUSH ADDMOVER CLASS=Gate"));
+    Maker.SetShape(FVector(-300, -200, 0), FVector(-236, -136, 256));
+    Maker.Run(TEXT("BRUSH ADD"));
+    for (const FLOAT X : {-256.f, 256.f})
+        Maker.Add(TEXT("Light"), FVector(X, 0, 200));
+    Maker.Add(TEXT("PlayerStart"), FVector(-400, 0, 50));
+    Maker.Add(TEXT("Prowler"), FVector(400, 0, 50));
+    Maker.Run(TEXT("LIGHT APPLY; PATHS BUILD"));
+}
 
 TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
 {
@@ -53,36 +83,48 @@ TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
         [this]
         {
             FMaker Maker;
-            UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
-            Maker.Run(TEXT("MAP NEW"));
-            Maker.SetShape(FVector(-512, -256, 0), FVector(-16, 256, 256));
-            Maker.Run(TEXT("BRUSH SUBTRACT"));
-            Maker.SetShape(FVector(16, -256, 0), FVector(512, 256, 256));
-            Maker.Run(TEXT("BRUSH SUBTRACT"));
-            Maker.SetShape(FVector(-16, -48, 0), FVector(16, 48, 112)); // the doorway, and its door
-            Maker.Run(TEXT("BRUSH SUBTRACT; BRUSH ADDMOVER CLASS=Gate"));
-            Maker.SetShape(FVector(-300, -200, 0), FVector(-236, -136, 256));
-            Maker.Run(TEXT("BRUSH ADD"));
-            for (const FLOAT X : {-256.f, 256.f})
-                Maker.Add(TEXT("Light"), FVector(X, 0, 200));
-            Maker.Add(TEXT("PlayerStart"), FVector(-400, 0, 50));
-            Maker.Add(TEXT("Prowler"), FVector(400, 0, 50));
-            Maker.Run(TEXT("LIGHT APPLY; PATHS BUILD"));
-            Maker.Run(*(FString(TEXT("MAP SAVE FILE=\"")) + GetFile("Made.kvnr") + TEXT("\"")));
+            MakeRooms(Maker);
+            Save(Maker, "Made.kvnr");
         });
     Play(GetAddress("Made.kvnr"),
          [&]
          {
-             APawn *Hero = Viewport->Actor, *Prowler = nullptr;
-             for (AActor* Actor : Game->GLevel->Actors)
-                 if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Prowler")) == 0)
-                     Prowler = static_cast<APawn*>(Actor);
+             APawn *Hero = Viewport->Actor, *Prowler = FindProwler();
              ASSERT_TRUE(Prowler);
              ASSERT_LT(Hero->Location.X, -16);
              Prowler->eventTakeDamage(1, Hero, Prowler->Location, FVector(0, 0, 0), NAME_None);
              for (INT i = 0; i < 30 * 60 && Prowler->Location.X > -60; i++)
                  Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
              EXPECT_LT(Prowler->Location.X, -60);
+         });
+}
+
+// Who is dead stays so in the running game, until the editor sends another map of that name.
+TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
+{
+    InProcess(
+        [this]
+        {
+            FMaker Maker;
+            MakeRooms(Maker);
+            Save(Maker, "Made.kvnr");
+        });
+    Play(GetAddress("Made.kvnr"),
+         [&]
+         {
+             const auto Return = [&]
+             {
+                 Viewport->Exec(*(FString(TEXT("open ")) + appFromHostPath(Scratch / "Made.kvnr")));
+                 Tick(2);
+             };
+             Game->GLevel->DestroyActor(FindProwler());
+             Game->Exec(TEXT("SAVEPACTORS"));
+             Return();
+             EXPECT_FALSE(FindProwler());
+             const auto Time = std::filesystem::last_write_time(Scratch / "Made.kvnr");
+             std::filesystem::last_write_time(Scratch / "Made.kvnr", Time + std::chrono::minutes(1));
+             Return();
+             EXPECT_TRUE(FindProwler());
          });
 }
 
@@ -93,12 +135,10 @@ TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
         [this]
         {
             FMaker Maker;
-            const auto Save = [&](const char* Map)
-            { Maker.Run(*(FString(TEXT("MAP SAVE FILE=\"")) + GetFile(Map) + TEXT("\""))); };
             Maker.Run(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
-            Save("First.kvnr");
+            Save(Maker, "First.kvnr");
             Maker.Run(TEXT("ACTOR SELECT ALL; DELETE; TRANSACTION UNDO"));
-            Save("Second.kvnr");
+            Save(Maker, "Second.kvnr");
         });
     EXPECT_TRUE(ReadPackage("First.kvnr") == ReadPackage("Second.kvnr"));
     Play(GetAddress("Second.kvnr") + u" -RECORD=Walk", // chance is the same each time
