@@ -6,7 +6,8 @@
 
 // ---- Who leads to it ---------------------------------------------------------------------------------------
 
-// Follows references, and notes which objects lead to one, or to what lies inside it.
+// Follows references, and notes which objects lead to one, or to what lies inside it. What the editor and its views show
+// doesn't count: they let go.
 class FUserSearch final : public FArchiveWalk
 {
 public:
@@ -21,7 +22,10 @@ public:
         if (!Object)
             return *this;
         if (Object == Target || Object->IsIn(Target))
-            Users.AddUnique(Context);
+        {
+            if (!Context || (Context != GEditor && !Context->IsA(UViewport::StaticClass())))
+                Users.AddUnique(Context);
+        }
         else if (!std::exchange(Seen(Object->GetIndex()), 1))
             Enter(Object);
         return *this;
@@ -34,17 +38,13 @@ private:
     TArray<BYTE> Seen;
 };
 
-// What the editor and its views show doesn't count: they let go.
 static TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
 {
     const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
     FUserSearch Search(Object);
     UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
-    TArray<UObject*> Users;
-    for (UObject* User : Search.Users)
-        if (User && User != &Editor && !User->IsA(UViewport::StaticClass()))
-            Users.AddItem(User);
-    return Users;
+    Search.Users.RemoveItem(nullptr); // it is a root itself, so that it stays
+    return Search.Users;
 }
 
 static UBOOL IsInUndo(UEditorEngine& Editor, const UObject* Object)

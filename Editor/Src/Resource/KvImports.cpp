@@ -101,11 +101,6 @@ static void ImportSound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Import<USound>(Editor, Parms);
 }
 
-static UBOOL IsSongFile(const FString& Name)
-{
-    return GetSongFiles().IndexOf(Name) != INDEX_NONE;
-}
-
 // The game plays a song's file first.
 static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

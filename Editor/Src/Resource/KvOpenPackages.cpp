@@ -2,6 +2,7 @@
 
 #include "../Class/KvScripts.h"
 
+#include <algorithm>
 #include <filesystem>
 #include "KvLinker.h"
 
@@ -48,6 +49,15 @@ static FString GetFolder(const FString& Ending)
         if (Path.Split(TEXT("*."), &Folder, &Rest) && Rest == Ending)
             return Folder;
     return FString();
+}
+
+// Whether it lies where packages are looked for
+static UBOOL IsInPaths(const FString& File)
+{
+    const FString Folder = File.Left(INT(appGetFilePart(*File) - *File)) + TEXT(".");
+    return std::any_of(GSys->Paths.begin(), GSys->Paths.end(),
+                       [&](const FString& Path)
+                       { return IsSameFile(Path.Left(Path.InStr(TEXT("*"))) + TEXT("."), Folder); });
 }
 
 // What a package holds decides about its file. The first kind found counts.
@@ -189,7 +199,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     if (!File)
         appThrowf(TEXT("There is no file %s"), *Name);
     CheckName(PackageName);
-    const UPackage* Known = FindObject<UPackage>(nullptr, *PackageName);
+    UPackage* Known = FindObject<UPackage>(nullptr, *PackageName);
     if (Known && IsOpenMap(Known))
         appThrowf(TEXT("%s has the name of the open map"), *File);
     const FString KnownFile = Known ? GetFile(Known) : FString();
@@ -200,6 +210,8 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     if (Known && !KnownFile && HoldsAnything(Known))
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
+    if (Known)
+        Known->PackageFlags &= ~PKG_InMemory; // a new one that stayed empty
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
     if (HoldsLevel(FindReader(static_cast<UPackage*>(Package))))
@@ -284,7 +296,8 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
     const UPackage* Other = FindObject<UPackage>(nullptr, *Name);
     if (Other && Other != Package && (IsOpenMap(Other) || HoldsAnything(Other)))
         appThrowf(TEXT("%s is the file of a package that is open"), *File);
-    CheckNoFileHasName(Name, File);
+    if (IsInPaths(File))
+        CheckNoFileHasName(Name, File);
 }
 
 // Whatever refers to the package would look for it in the map. Another map of the name does no harm.
@@ -311,13 +324,15 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     if (appGetFilePart(*File) == *File)
         File = GetFolder(appFExt(*File)) + File;
     CheckFile(File, Package);
+    const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
+                         (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
     UObject::CollectGarbage(RF_Native | RF_KeepUnref); // what nobody needs would be saved, too
     FStringOutputDevice Error;
     const FTextPlacesAside TextPlaces(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
         appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
-    if (GetPackageName(*File) != Package->GetName())
+    if (IsCopy)
         return;
     Files.Set(Package->GetName(), File);
     Package->PackageFlags &= ~PKG_Edited;

@@ -25,7 +25,7 @@ public:
     static void CheckName(const FString& Name);          // of packages, groups and objects
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
-    // Saving. An empty name: into the package's own file. Under another name it is a copy.
+    // Saving. An empty name: into the package's own file. Another file is a copy.
     void Save(UPackage* Package, FString File);
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // a map may not have the name of another package

@@ -2,7 +2,7 @@
 
 #include "../Command/KvEditorCommand.h"
 #include "../Level/KvAutoCopy.h"
-#include "KvOpenPackages.h"
+#include "KvResources.h"
 
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
@@ -12,8 +12,10 @@ static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.Packages->Save(Editor.Packages->Get(GetValue(Parms, TEXT("PACKAGE="))),
-                          GetValue(Parms, TEXT("FILE=")));
+    const FString Name = GetValue(Parms, TEXT("PACKAGE="));
+    if (!Editor.Packages->Find(Name) && IsSongFile(Name))
+        appThrowf(TEXT("The song %s is a file already"), *Name);
+    Editor.Packages->Save(Editor.Packages->Get(Name), GetValue(Parms, TEXT("FILE=")));
 }
 
 static constexpr FEditorCommand Commands[] = {

@@ -64,6 +64,11 @@ TArray<FString> GetSongFiles()
     return Names;
 }
 
+UBOOL IsSongFile(const FString& Name)
+{
+    return GetSongFiles().IndexOf(Name) != INDEX_NONE;
+}
+
 // ---- Finding -----------------------------------------------------------------------------------------------
 
 static UBOOL EndsWith(const FString& Path, const FString& Name)

@@ -26,5 +26,6 @@ FString GetGroup(const UObject* Object); // empty: it lies in none
 
 // The songs in the folder that the game plays them from
 TArray<FString> GetSongFiles();
+UBOOL IsSongFile(const FString& Name);
 
 const TArray<FMeshAnimSeq>& GetSequences(const UMesh* Mesh);

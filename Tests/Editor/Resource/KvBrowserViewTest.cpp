@@ -63,6 +63,17 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
     }
 }
 
+// The browsers' list of classes begins with this one.
+TEST_F(FBrowserViewTest, NewTexturesOfAllClassesCanBeSeen)
+{
+    AddBrowser(TEXT("TextureBrowser"), VIEW_TextureSheet);
+    Run(TEXT("TEXTURE NEW NAME=Screen CLASS=ScriptedTexture GROUP=\"\" USIZE=256 VSIZE=1 PACKAGE=Stock"));
+    UpdateSheet(128, 0);
+    Draw(Editor->Client->Viewports.Last());
+    EXPECT_EQ(GLastScroll, 0);
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Stock"));
+}
+
 // In its own size. What the view has no room for is cut off.
 TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
 {

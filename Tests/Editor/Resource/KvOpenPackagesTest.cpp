@@ -130,6 +130,28 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
 
+TEST_F(FOpenPackagesTest, CopiesLeaveThePackageAsItWas)
+{
+    Fail(TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"));
+    InProcess(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+        });
+    std::filesystem::create_directories(Scratch / "Old");
+    Run(TEXT("OBJ LOAD FILE=Walls.kvtx"));
+    Import(TEXT("Walls"), TEXT("Plaster"));
+    for (const TCHAR* File : {TEXT("@Old/Walls.kvtx"), TEXT("@Textures/Ruins.kvtx")})
+    {
+        Run(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"%s\""), File));
+        EXPECT_EQ(Editor->UnsavedPackages().Num(), 1);
+    }
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+    EXPECT_EQ(Editor->UnsavedPackages().Num(), 0);
+    EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), ReadFile("Old/Walls.kvtx"));
+}
+
 // Players who have a package needn't load it anew.
 TEST_F(FOpenPackagesTest, WithoutChangesAPackageHasTheSameBytes)
 {
