@@ -1,5 +1,5 @@
 #include "KvFrameDialogs.h"
-#include "Frame/KvFrameCommands.h"
+#include "Frame/KvEditorFiles.h"
 
 static FName MakeName(const TCHAR* Name)
 {
@@ -9,14 +9,14 @@ static FName MakeName(const TCHAR* Name)
 // ---- Importing a brush -------------------------------------------------------------------------------------
 
 static constexpr FDialogItem BrushItems[] = {
-    {ITEM_GroupBox, 0, 5, 2, 175, 25, TEXT("Options")},
-    {ITEM_CheckBox, 1108, 12, 12, 160, 10, TEXT("&Merge faces?")},
-    {ITEM_GroupBox, 0, 5, 32, 175, 44, TEXT("Solidity")},
-    {ITEM_CheckBox, 1083, 12, 44, 165, 10, TEXT("Solid mesh (continuous mesh, no gaps or holes)."),
+    {ITEM_GroupBox, 0, 5, 2, 215, 25, TEXT("Options")},
+    {ITEM_CheckBox, 1108, 12, 12, 70, 10, TEXT("&Merge faces?")},
+    {ITEM_GroupBox, 0, 5, 32, 215, 44, TEXT("Solidity")},
+    {ITEM_CheckBox, 1083, 12, 44, 205, 10, TEXT("Solid mesh (continuous mesh, no gaps or holes)."),
      CONTROL_Radio},
-    {ITEM_CheckBox, 1084, 12, 58, 165, 10, TEXT("Nonsolid (contains gaps or holes)"), CONTROL_Radio},
-    {ITEM_Button, ID_Ok, 185, 6, 50, 14, TEXT("OK"), CONTROL_Default},
-    {ITEM_Button, ID_Cancel, 185, 23, 50, 14, TEXT("Cancel")},
+    {ITEM_CheckBox, 1084, 12, 58, 205, 10, TEXT("Nonsolid (contains gaps or holes)"), CONTROL_Radio},
+    {ITEM_Button, ID_Ok, 225, 6, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 225, 23, 50, 14, TEXT("Cancel")},
 };
 
 WDlgBrushImport::WDlgBrushImport(WWindow* InOwnerWindow)
@@ -44,9 +44,8 @@ void WDlgBrushImport::OnOk()
 {
     const TCHAR* Merge = MergeCheck.IsChecked() ? TEXT("on") : TEXT("off");
     constexpr INT Solid = 8, WithGaps = 0;
-    SendToEditor(
-        *(FString(TEXT("BRUSH IMPORT FILE=\"")) + Filename +
-          FString::Printf(TEXT("\" MERGE=%s FLAGS=%d"), Merge, SolidRadio.IsChecked() ? Solid : WithGaps)));
+    SendFile(TEXT("BRUSH IMPORT"), Filename,
+             FString::Printf(TEXT(" MERGE=%s FLAGS=%d"), Merge, SolidRadio.IsChecked() ? Solid : WithGaps));
     EndDialogTrue();
 }
 
@@ -119,7 +118,7 @@ void WDlgMapImport::OnOk()
 }
 
 static constexpr FDialogTemplate Dialogs[] = {
-    {167, TEXT("BrushImport"), TEXT("Import Brush"), 240, 82, BrushItems},
+    {167, TEXT("BrushImport"), TEXT("Import Brush"), 280, 82, BrushItems},
     {19801, TEXT("ViewportConfig"), TEXT("Viewport Configuration"), 219, 62, ConfigItems},
     {19702, TEXT("MapImport"), TEXT("Import Map"), 192, 45, MapItems},
 };

@@ -45,9 +45,9 @@ FString ExecFile(const TCHAR* Command, const FString& File, const FString& More)
     return Error.Split(File, &Before, &Behind) ? Before + ToReadableFile(File) + Behind : Error;
 }
 
-UBOOL SendFile(const TCHAR* Command, const FString& File)
+UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& More)
 {
-    return TellError(ExecFile(Command, File));
+    return TellError(ExecFile(Command, File, More));
 }
 
 void RememberFolder(ELastDir Dir, const FString& File)

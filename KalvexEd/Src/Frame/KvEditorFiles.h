@@ -9,9 +9,10 @@ FString ToMenuText(const FString& Text);     // in which "&" would mark the next
 // Whether the name can stand in a command. If it can't, a message says so.
 UBOOL CheckFileName(const FString& File);
 
-// Sends COMMAND FILE="..." and what follows. The first one returns why it failed, the second one tells the user, as SendToEditor does.
+// Sends COMMAND FILE="..." and what follows. The first one returns why it failed, the second one tells the user, as
+// SendToEditor does.
 FString ExecFile(const TCHAR* Command, const FString& File, const FString& More = FString());
-UBOOL SendFile(const TCHAR* Command, const FString& File);
+UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 
 // Where file dialogs begin: the next one of that kind where this file lies. Some folders outlive the run.
 void RememberFolder(ELastDir Dir, const FString& File);

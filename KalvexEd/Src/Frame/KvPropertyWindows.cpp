@@ -5,11 +5,24 @@
 #include "KvEditorReports.h"
 #include "KvFrameCommands.h"
 
+// Where it hides no menu, until the user moves it
+static void ChooseFirstPlace(const TCHAR* Name)
+{
+    INT X;
+    if (GConfig->GetInt(Name, TEXT("X"), X))
+        return;
+    constexpr INT Width = 400, Margin = 20, Top = 110;
+    const FWindowRect Frame = GEditorFrame->GetWindowRect();
+    GConfig->SetInt(Name, TEXT("X"), Frame.X + Frame.XL - Width - Margin);
+    GConfig->SetInt(Name, TEXT("Y"), Frame.Y + Top);
+}
+
 // The back-end keeps a pointer to the window, and hears what is edited in it.
 static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, const TCHAR* Title)
 {
     if (!Window)
     {
+        ChooseFirstPlace(Name);
         Window = new WObjectProperties(FName(Name, NAMEFIND_AddNative), 1, Title, nullptr, 1);
         Window->OpenWindow(GEditorFrame->hWnd);
         Window->SetNotifyHook(GEditor);
@@ -56,6 +69,7 @@ static void ShowPreferences(INT)
     WConfigProperties*& Window = GEditorFrame->Preferences;
     if (!Window)
     {
+        ChooseFirstPlace(TEXT("Preferences"));
         Window = new WConfigProperties(FName(TEXT("Preferences"), NAMEFIND_AddNative),
                                        LocalizeGeneral("AdvancedOptionsTitle", TEXT("Window")));
         Window->OpenWindow(GEditorFrame->hWnd);

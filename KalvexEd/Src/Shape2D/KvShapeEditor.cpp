@@ -2,6 +2,7 @@
 
 #include "KvShapeEditor.h"
 #include "Frame/KvEditorFrame.h"
+#include "Main/KvToolWindow.h"
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvKeys.h"
@@ -161,16 +162,14 @@ static constexpr struct
     {IDMN_SetOrigin, [](W2DShapeEditor& Editor) { Editor.SetOrigin(); }},
 };
 
-// The main window's command: a new one takes the place of the old one, and of what was drawn there.
-static void OpenShapeEditor(INT)
+static void OpenShapeEditor()
 {
-    delete std::exchange(G2DShapeEditor, nullptr);
     auto* Editor = new W2DShapeEditor(FName(TEXT("2D Shape Editor"), NAMEFIND_AddNative), GEditorFrame);
     G2DShapeEditor = Editor;
     Editor->OpenWindow();
 }
-static constexpr FFrameAction FrameActions[] = {{40068, OpenShapeEditor}};
-static const FFrameTables FrameTables({}, FrameActions);
+static const FToolWindow Tool(TOOL_2DShapeEditor, OpenShapeEditor,
+                              [] { delete std::exchange(G2DShapeEditor, nullptr); });
 
 // ---- The window --------------------------------------------------------------------------------------------
 

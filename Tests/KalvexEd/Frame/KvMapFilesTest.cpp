@@ -8,6 +8,8 @@
 #include "KvFilesFolder.h"
 #include "Level/KvLevelFrame.h"
 
+using testing::ElementsAre;
+
 namespace
 {
 class FMapFilesTest : public FEditorWindowsTest
@@ -96,5 +98,38 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
             EXPECT_EQ(std::filesystem::file_size(Bad), 19u);
             EXPECT_EQ(GRecentMaps->EntryCount, 1);
             EXPECT_EQ(GRecentMaps->Entries[0], MapName());
+        });
+}
+
+TEST_F(FMapFilesTest, ImportsAskHow)
+{
+    std::ofstream(Scratch / "Part.t3d") << "text";
+    RunWithStandIn(
+        [&]
+        {
+            GLastDirs[DIR_Brushes] = GLastDirs[DIR_Maps];
+            const std::string File = "FILE=\"" + appToUtf8(*(GLastDirs[DIR_Maps] * TEXT("Part.t3d"))) + "\"";
+            const auto Import = [](INT Command, std::initializer_list<INT> Boxes)
+            {
+                FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Part.t3d", "Open"); });
+                FUser::InNextDialog(
+                    [=](const FUser& Dialog)
+                    {
+                        for (const INT Box : Boxes)
+                            Dialog.Press(Box);
+                        Dialog.Press(ID_Ok);
+                    });
+                FUser(*GEditorFrame).Choose(Command);
+                return TakeNotes();
+            };
+            constexpr INT Map = 40074, Brush = 40247, Existing = 1084, Merge = 1108, Nonsolid = 1084;
+            SetMapFilename(TEXT("\\Old.kvnr"));
+            EXPECT_THAT(Import(Map, {Existing}), ElementsAre("MAP IMPORTADD " + File));
+            EXPECT_EQ(GLevelFrame->MapFilename, TEXT("\\Old.kvnr"));
+            EXPECT_THAT(Import(Map, {}), ElementsAre("MAP IMPORT " + File));
+            EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
+            EXPECT_THAT(Import(Brush, {}), ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
+            EXPECT_THAT(Import(Brush, {Merge, Nonsolid}),
+                        ElementsAre("BRUSH IMPORT " + File + " MERGE=on FLAGS=0"));
         });
 }
