@@ -29,6 +29,7 @@ static void UndockBrowser(INT)
 {
     guard(WM_BROWSER_UNDOCK);
     MakeBrowserAnew(0);
+    GBrowserMaster->RefreshBrowserTabs();
     unguard;
 }
 

@@ -36,18 +36,13 @@ void RefreshEditor()
         GBuildSheet->RefreshStats();
 }
 
-// ---- Dialogs -----------------------------------------------------------------------------------------------
-
-static FFileDialog MakeMapDialog(std::span<const FFileKind> Kinds, const TCHAR* Title, const TCHAR* Extension)
-{
-    return {.Title = Title, .Kinds = Kinds, .Extension = Extension, .Folder = GLastDirs[DIR_Maps]};
-}
+// ---- The dialog --------------------------------------------------------------------------------------------
 
 static FString AskForMap(UBOOL bNew)
 {
     const FString Pattern = FString(TEXT("*.")) + GMapExtension;
     const FFileKind Kinds[] = {{TEXT("Map Files"), *Pattern}, {TEXT("All Files"), TEXT("*.*")}};
-    FFileDialog Dialog = MakeMapDialog(Kinds, bNew ? TEXT("Save Map") : TEXT("Open Map"), *GMapExtension);
+    FFileDialog Dialog = {.Kinds = Kinds, .Extension = *GMapExtension, .Folder = GLastDirs[DIR_Maps]};
     if (!bNew)
         return AskForFile(GEditorFrame, Dialog);
     Dialog.Name = GLevelFrame->MapFilename;
