@@ -1,0 +1,126 @@
+#include "KvSpecialBrushDialog.h"
+#include "Frame/KvFrameCommands.h"
+#include "Main/KvToolWindow.h"
+
+constexpr INT IDDLG_AddSpecial = 161, ID_Prefabs = 1081, ID_CloseSpecial = 1155;
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+// The boxes, and the flag that each one stands for
+enum EBox : DWORD
+{
+    BOX_Masked = 0x1,
+    BOX_Transparent = 0x2,
+    BOX_ZonePortal = 0x4,
+    BOX_Invisible = 0x8,
+    BOX_TwoSided = 0x10,
+    BOX_Solid = 0x20,
+    BOX_SemiSolid = 0x40,
+    BOX_NonSolid = 0x80,
+};
+static constexpr struct
+{
+    INT Id;
+    EBox Box;
+    DWORD PolyFlags;
+} Boxes[] = {
+    {1055, BOX_Masked, PF_Masked},       {1056, BOX_Transparent, PF_Translucent},
+    {1057, BOX_ZonePortal, PF_Portal},   {1058, BOX_Invisible, PF_Invisible},
+    {1059, BOX_TwoSided, PF_TwoSided},   {1083, BOX_Solid, 0},
+    {1084, BOX_SemiSolid, PF_Semisolid}, {1085, BOX_NonSolid, PF_NotSolid},
+};
+
+static constexpr struct
+{
+    const TCHAR* Name;
+    DWORD Boxes;
+    DWORD SpecialFlags = 0;
+} Presets[] = {
+    {TEXT("Invisible Collision Hull"), BOX_Invisible | BOX_SemiSolid},
+    {TEXT("Vexal Appear"), BOX_NonSolid, 0xA00040},
+    {TEXT("Vexal Disapear"), BOX_NonSolid, 0x800040},
+    {TEXT("Masked Decoration"), BOX_Masked | BOX_NonSolid},
+    {TEXT("Masked Wall"), BOX_Masked | BOX_NonSolid},
+    {TEXT("Regular Brush"), BOX_Solid},
+    {TEXT("Semisolid Pillar"), BOX_SemiSolid},
+    {TEXT("Transparent Window"), BOX_Transparent | BOX_NonSolid},
+    {TEXT("Water"), BOX_Transparent | BOX_ZonePortal | BOX_NonSolid},
+    {TEXT("Zone Portal"), BOX_ZonePortal | BOX_Invisible | BOX_NonSolid},
+};
+
+static constexpr FDialogItem Items[] = {
+    {ITEM_Label, 0, 7, 9, 32, 8, TEXT("Prefabs :")},
+    {ITEM_ComboBox, ID_Prefabs, 41, 7, 104, 12, TEXT(""), COMBO_Sorted},
+    {ITEM_GroupBox, 0, 7, 25, 70, 68, TEXT("Flags")},
+    {ITEM_CheckBox, 1055, 13, 36, 60, 10, TEXT("&Masked")},
+    {ITEM_CheckBox, 1056, 13, 47, 60, 10, TEXT("&Transparent")},
+    {ITEM_CheckBox, 1057, 13, 58, 60, 10, TEXT("&Zone Portal")},
+    {ITEM_CheckBox, 1058, 13, 69, 60, 10, TEXT("&Invisible")},
+    {ITEM_CheckBox, 1059, 13, 80, 60, 10, TEXT("&2 Sided")},
+    {ITEM_GroupBox, 0, 82, 25, 63, 46, TEXT("Solidity")},
+    {ITEM_CheckBox, 1083, 88, 36, 54, 10, TEXT("&Solid"), CONTROL_Radio},
+    {ITEM_CheckBox, 1084, 88, 47, 54, 10, TEXT("&Semi-Solid"), CONTROL_Radio},
+    {ITEM_CheckBox, 1085, 88, 58, 54, 10, TEXT("&Non-Solid"), CONTROL_Radio},
+    {ITEM_Button, ID_Ok, 152, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_CloseSpecial, 152, 24, 50, 14, TEXT("&Close")},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {IDDLG_AddSpecial, TEXT("Add Special"), TEXT("Add Special"), 209, 99, Items}};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+static void OpenAddSpecial()
+{
+    GDlgAddSpecial = new WDlgAddSpecial(GEditorFrame);
+    GDlgAddSpecial->DoModeless();
+}
+static const FToolWindow Tool(TOOL_AddSpecial, OpenAddSpecial,
+                              [] { delete std::exchange(GDlgAddSpecial, nullptr); });
+
+// ---- The dialog --------------------------------------------------------------------------------------------
+
+WDlgAddSpecial::WDlgAddSpecial(WWindow* InOwnerWindow)
+    : WDialog(FName(TEXT("Add Special"), NAMEFIND_AddNative), IDDLG_AddSpecial, InOwnerWindow)
+    , PrefabCombo(this, ID_Prefabs)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgAddSpecial::OnOk))
+    , CloseButton(this, ID_CloseSpecial, FDelegate(this, &WDlgAddSpecial::OnClose))
+{
+}
+
+void WDlgAddSpecial::OnInitDialog()
+{
+    guard(WDlgAddSpecial::OnInitDialog);
+    WDialog::OnInitDialog();
+    for (const auto& Preset : Presets)
+        PrefabCombo.AddString(Preset.Name);
+    PrefabCombo.SelectionChangeDelegate = FDelegate(this, &WDlgAddSpecial::OnPrefabSelChange);
+    PrefabCombo.SetCurrent(PrefabCombo.FindStringExact(TEXT("Masked Decoration")));
+    OnPrefabSelChange();
+    unguard;
+}
+
+void WDlgAddSpecial::OnPrefabSelChange()
+{
+    SpecialFlags = 0;
+    const INT Current = PrefabCombo.GetCurrent();
+    if (Current == INDEX_NONE)
+        return;
+    const FString Name = PrefabCombo.GetString(Current);
+    for (const auto& Preset : Presets)
+        if (Name == Preset.Name)
+        {
+            for (const auto& Box : Boxes)
+                GetItem<WCheckBox>(Box.Id).SetCheck((Preset.Boxes & Box.Box) != 0);
+            SpecialFlags = Preset.SpecialFlags;
+        }
+}
+
+void WDlgAddSpecial::OnOk()
+{
+    guard(WDlgAddSpecial::OnOk);
+    DWORD Flags = SpecialFlags;
+    for (const auto& Box : Boxes)
+        if (GetItem<WCheckBox>(Box.Id).IsChecked() == CHECK_On)
+            Flags |= Box.PolyFlags;
+    SendToEditor(*FString::Printf(TEXT("BRUSH ADD FLAGS=%d"), INT(Flags)));
+    unguard;
+}

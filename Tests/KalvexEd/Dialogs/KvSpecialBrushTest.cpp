@@ -1,0 +1,43 @@
+// Special brushes: each preset sends its flags.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+
+TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
+{
+    RunWithStandIn(
+        []
+        {
+            FUser(*GEditorFrame).Choose(40051);
+            ASSERT_TRUE(GDlgAddSpecial);
+            const FUser User(*GDlgAddSpecial);
+            const auto Send = [&]
+            {
+                TakeNotes();
+                User.Press(ID_Ok);
+                const std::vector<std::string> Notes = TakeNotes();
+                return Notes.size() == 1 ? Notes[0] : std::to_string(Notes.size()) + " commands";
+            };
+            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=10"); // masked decoration
+            for (const auto& [Preset, Flags] : {std::pair{"Invisible Collision Hull", 0x21},
+                                                {"Vexal Disapear", 0x800048},
+                                                {"Regular Brush", 0},
+                                                {"Semisolid Pillar", 0x20},
+                                                {"Transparent Window", 0xC},
+                                                {"Water", 0x400000C},
+                                                {"Zone Portal", 0x4000009},
+                                                {"Vexal Appear", 0xA00048}})
+            {
+                User.Pick(1081, Preset);
+                EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(Flags)) << Preset;
+            }
+            User.Press(1083); // solid: what belongs to the preset stays
+            User.Press(1059);
+            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
+            User.Press(1155);
+            EXPECT_FALSE(GDlgAddSpecial->IsVisible());
+            FUser(*GEditorFrame).Choose(40051);
+            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
+        });
+}
