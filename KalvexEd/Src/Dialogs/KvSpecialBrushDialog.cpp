@@ -1,4 +1,5 @@
 #include "KvSpecialBrushDialog.h"
+#include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
 #include "Main/KvToolWindow.h"
 
@@ -50,7 +51,7 @@ static constexpr struct
 
 static constexpr FDialogItem Items[] = {
     {ITEM_Label, 0, 7, 9, 32, 8, TEXT("Prefabs :")},
-    {ITEM_ComboBox, ID_Prefabs, 41, 7, 104, 12, TEXT(""), COMBO_Sorted},
+    {ITEM_ComboBox, ID_Prefabs, 41, 7, 104, 12, TEXT(""), LIST_Sorted},
     {ITEM_GroupBox, 0, 7, 25, 70, 68, TEXT("Flags")},
     {ITEM_CheckBox, 1055, 13, 36, 60, 10, TEXT("&Masked")},
     {ITEM_CheckBox, 1056, 13, 47, 60, 10, TEXT("&Transparent")},
