@@ -38,11 +38,6 @@ void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle
     Widget->setFocusPolicy(Qt::NoFocus); // its controls get it
     const FDialogUnits Units(*Widget);
     Widget->resize(Units.Across(Template->XL), Units.Down(Template->YL));
-    if (WWindow* Owner = Find(Parent)) // some desktops put it into a corner else
-    {
-        const QRect Around = FNative::Get(*Owner)->window()->geometry();
-        Widget->move(Around.center() - Widget->rect().center());
-    }
     for (const FDialogItem& Item : Template->Items)
         ItemControls.AddItem(OpenItem(Item));
     LocalizeText();

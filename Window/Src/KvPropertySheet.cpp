@@ -64,8 +64,8 @@ void WPropertySheet::AddPage(WPropertyPage* Page, const FWindowTables* Module)
 
     // What lies around the largest page
     const FWindowRect Now = GetWindowRect(), Around = GetPageRect(), Needed = Page->GetClientRect();
-    MoveWindow(Now.X, Now.Y, Max(Now.XL, Needed.XL + Now.XL - Around.XL),
-               Max(Now.YL, Needed.YL + Now.YL - Around.YL));
+    FNative::GetFrame(*this)->resize(Max(Now.XL, Needed.XL + Now.XL - Around.XL),
+                                     Max(Now.YL, Needed.YL + Now.YL - Around.YL));
     OnSize(0, 0, 0);
     ShowCurrent();
     unguard;

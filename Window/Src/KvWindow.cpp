@@ -254,6 +254,14 @@ FString WWindow::GetText()
     return Widget ? FromNativeText(Widget->property(GetTextProperty(*Widget)).toString()) : FString();
 }
 
+// Where the program names no place, some desktops take a corner, over the menu of the window that this one belongs to.
+static void ChoosePlace(QWidget& Widget)
+{
+    if (Widget.isWindow() && Widget.parentWidget() && !Widget.isVisible() &&
+        !Widget.testAttribute(Qt::WA_Moved))
+        Widget.move(Widget.parentWidget()->window()->geometry().center() - Widget.rect().center());
+}
+
 void WWindow::Show(UBOOL Show)
 {
     QWidget* Widget = FNative::GetFrame(*this);
@@ -264,6 +272,8 @@ void WWindow::Show(UBOOL Show)
         bShow = Show;
         OnShowWindow(Show);
     }
+    if (Show)
+        ChoosePlace(*Widget);
     Show ? Widget->show() : FNative::Hide(Widget);
     FNative::ThrowKeptError();
 }
