@@ -17,7 +17,7 @@ enum EControlStyle : DWORD
     CONTROL_OneLine = 0x10000,  // label
     CONTROL_Picture = 0x20000,  // button, check box: a picture on a flat button, set with SetBitmap
     CONTROL_NoFocus = 0x40000,  // a click leaves the keys where they are
-    CONTROL_Vertical = 0x80000, // scroll bar
+    CONTROL_Vertical = 0x80000, // scroll bar, track bar
 };
 
 // A control lies in the window that owns it. In a dialog it takes the item of its number, and needn't be opened.

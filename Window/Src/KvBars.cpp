@@ -9,8 +9,10 @@
 
 void* WTrackBar::CreateNative(void* Parent, DWORD Style)
 {
-    QSlider* Slider = new QSlider(Qt::Horizontal, AsParent(Parent));
-    Slider->setTickPosition(QSlider::TicksBelow);
+    const bool IsVertical = Style & CONTROL_Vertical;
+    QSlider* Slider = new QSlider(IsVertical ? Qt::Vertical : Qt::Horizontal, AsParent(Parent));
+    Slider->setTickPosition(IsVertical ? QSlider::TicksBothSides : QSlider::TicksBelow);
+    Slider->setInvertedAppearance(IsVertical); // it begins at the top
     Connect(Slider, &QSlider::valueChanged, &WTrackBar::ChangeDelegate);
     return Slider;
 }

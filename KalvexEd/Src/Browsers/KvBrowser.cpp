@@ -167,7 +167,7 @@ void WBrowser::OpenPackages()
 void WBrowser::LoadPackages(const TArray<FString>& Files)
 {
     guard(WBrowser::LoadPackages);
-    FString Errors, Loaded;
+    FString Errors, Shown;
     {
         const FSlowTask Task(TEXT(""));
         for (INT i = 0; i < Files.Num(); i++)
@@ -176,12 +176,15 @@ void WBrowser::LoadPackages(const TArray<FString>& Files)
             if (const FString Error = ExecFile(Kind.Files->LoadCommand, Files(i)))
                 Errors += Error + TEXT("\n");
             else
-                NoteFile(Loaded = Files(i));
+            {
+                NoteFile(Files(i));
+                Shown = Kind.Files->bShowsFirst && Shown ? Shown : Files(i);
+            }
         }
     }
-    GBrowserMaster->RefreshAll();
-    if (Loaded)
-        ShowPackage(GetFilenameOnly(Loaded));
+    RefreshBrowsers();
+    if (Shown)
+        ShowPackage(GetFilenameOnly(Shown));
     if (Errors)
         ShowError(*Errors);
     unguard;
@@ -201,6 +204,29 @@ void WBrowser::SavePackage(const FString& Package)
     if (!Kind.Files->Folder)
         RememberFolder(Kind.Files->LastDir, File);
     unguard;
+}
+
+// ---- Questions ---------------------------------------------------------------------------------------------
+
+TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between)
+{
+    TArray<FString> Names;
+    if (const FString Answer = AskEditor(TEXT("OBJ"), Question))
+        ParseStringToArray(Between, Answer, &Names);
+    return Names;
+}
+
+void RefreshBrowsers()
+{
+    GBrowserMaster->RefreshAll();
+}
+
+UBOOL DeleteObject(const FString& Command)
+{
+    const FString Refusal = AskEditor(TEXT("OBJ"), *Command);
+    if (Refusal)
+        ShowError(*FString::Printf(TEXT("Can't delete: %s"), *Refusal));
+    return !Refusal;
 }
 
 // ---- Names -------------------------------------------------------------------------------------------------
@@ -227,7 +253,8 @@ UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Na
 
 FString MakeNameOfFile(const FString& File)
 {
-    std::u16string Name(*GetFilenameOnly(File));
+    std::u16string Name(*File.Mid(File.InStr(TEXT("\\"), 1) + 1));
+    Name.resize(Min(Name.rfind('.'), Name.size()));
     std::ranges::replace_if(
         Name, [](TCHAR Letter) { return !IsUsableLetter(Letter); }, u'_');
     return FString(Name.substr(0, NAME_SIZE - 1).c_str());

@@ -22,6 +22,7 @@ struct FPackageFiles
     ELastDir LastDir = DIR_Count;  // where dialogs begin, unless
     const TCHAR* Folder = nullptr; // they always begin there
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
+    UBOOL bShowsFirst = 0; // of several that were opened, in place of the last
 };
 
 struct FBrowserKind
@@ -112,6 +113,14 @@ private:
 
     MRUList PackageMRU;
 };
+
+// An answer about objects that lists names
+TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between);
+
+void RefreshBrowsers(); // all of them, as packages have come or changed
+
+// Deletes an object, or says in a message who needs it. Returns whether it is gone.
+UBOOL DeleteObject(const FString& Command);
 
 // Names stand in lists between blanks, commas or dots, and in commands between quotes. So none may have these in it.
 UBOOL IsUsableName(const FString& Name);

@@ -132,31 +132,11 @@ static void RefreshActors(INT)
     RefreshCutScene(0);
 }
 
-// Another texture is the current one.
-static void RefreshTextures(INT)
-{
-    if (!GBrowserTexture)
-        return;
-    GBrowserTexture->SetCaption();
-    for (UViewport* Viewport : GEditor->Client->Viewports)
-        if (FString(Viewport->GetName()) == TEXT("TextureBrowser"))
-            Viewport->RequestRepaint(1);
-}
-
-static void ShowTextureMenu(INT)
-{
-    constexpr INT Menu = 15109;
-    if (GBrowserTexture)
-        FMenu::Track(std::make_unique<FMenu>(Menu), *GBrowserTexture);
-}
-
 static constexpr FFrameAction Actions[] = {
     {REPORT_Browse, Browse},
     {REPORT_UseCurrent, UseCurrent},
-    {REPORT_Texture, RefreshTextures},
     {REPORT_Surfaces, RefreshSurfaces},
     {REPORT_Actors, RefreshActors},
-    {REPORT_TextureMenu, ShowTextureMenu},
     {1961, [](INT) {}},
     {REPORT_Repaint, RepaintViews},
     {REPORT_Mode, NoteMode},

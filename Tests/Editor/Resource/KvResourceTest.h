@@ -3,6 +3,7 @@
 
 #include "KvEditorViewTest.h"
 #include "KvInProcess.h"
+#include "KvPictureFile.h"
 
 class FResourceTest : public FEditorViewTest
 {
@@ -25,19 +26,9 @@ protected:
         Run(*FString::Printf(TEXT("OBJ LOAD FILE=\"%s\""), *appFromHostPath(Path)));
     }
 
-    // A picture of Size x Size equal texels: red and green make GetColor of the texel
     void WritePicture(const std::string& Name, INT Size = 8, BYTE Texel = 1)
     {
-        const char Low = char(Size - 1), High = char((Size - 1) >> 8);
-        std::string File = {10, 5, 1, 8, 0, 0, 0, 0, Low, High, Low, High};
-        File.resize(65);
-        File += {1, char(Size), char(Size >> 8), 1};
-        File.resize(128);
-        File.append(Size * Size, char(Texel));
-        File += 12;
-        for (INT i = 0; i < 256; i++)
-            File += {char(i), char(255 - i), 0};
-        WriteFile(Name, File);
+        WriteFile(Name, MakePictureFile(Size, Texel));
     }
     static DWORD GetColor(INT Texel) { return Texel << 16 | (255 - Texel) << 8; }
     void Import(const TCHAR* Package, const TCHAR* Name, INT Size = 8, BYTE Texel = 1)

@@ -1,0 +1,250 @@
+#include "KvGroupBrowser.h"
+#include "Frame/KvFrameCommands.h"
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+static constexpr FMenuRow BrowserMenu[] = {
+    {MENU_Popup, TEXT("&Edit")},
+    {40328, TEXT("&New Group")},
+    {40332, TEXT("&Rename Group")},
+    {40329, TEXT("&Delete Group")},
+    {MENU_Line},
+    {40330, TEXT("&Add Selected Actors to Group")},
+    {40331, TEXT("&Add &Delete Selected Actors from Group")},
+    {MENU_Line},
+    {40364, TEXT("&Select Actors")},
+    {40365, TEXT("&Deselect Actors")},
+    {MENU_End},
+    {MENU_Popup, TEXT("&View")},
+    {CMD_Dock, TEXT("&Docked")},
+    {MENU_Line},
+    {40359, TEXT("&Refresh")},
+    {MENU_End},
+};
+static constexpr FMenuTemplate Menus[] = {{15112, BrowserMenu}};
+
+static constexpr INT GroupID = 19804;
+static constexpr FDialogItem GroupItems[] = {
+    {ITEM_GroupBox, 0, 7, 4, 135, 28, TEXT("Group")},
+    {ITEM_Label, 0, 10, 16, 26, 8, TEXT("Name :")},
+    {ITEM_Edit, 1065, 37, 14, 98, 12},
+    {ITEM_Button, ID_Ok, 146, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 146, 22, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogTemplate Dialogs[] = {{GroupID, TEXT("Group"), TEXT("???"), 201, 44, GroupItems}};
+static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
+
+static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
+                                        {},
+                                        {1, 40328, TEXT("New Group")},
+                                        {2, 40329, TEXT("Delete")},
+                                        {},
+                                        {3, 40330, TEXT("Add Selected Actors to Group(s)")},
+                                        {4, 40331, TEXT("Delete Select Actors from Group(s)")},
+                                        {5, 40359, TEXT("Refresh Group List")},
+                                        {},
+                                        {6, 40364, TEXT("Select Actors in Group(s)")},
+                                        {7, 40365, TEXT("Deselect Actors in Group(s)")}};
+
+static const FBrowserKind GroupsOfActors = {.Index = 4,
+                                            .Name = TEXT("Group Browser"),
+                                            .Description = TEXT("Groups"),
+                                            .Make = [](WWindow* Owner) -> WBrowser*
+                                            { return new WBrowserGroup(Owner); },
+                                            .MenuID = 15112,
+                                            .ToolPictures = 29763,
+                                            .Tools = Tools};
+static const FBrowserEntry Entry(GroupsOfActors);
+
+static constexpr TBrowserCommand<WBrowserGroup> Commands[] = {
+    {40328, &WBrowserGroup::NewGroup},     {40329, &WBrowserGroup::DeleteGroup},
+    {40330, &WBrowserGroup::AddToGroup},   {40331, &WBrowserGroup::DeleteFromGroup},
+    {40332, &WBrowserGroup::RenameGroup},  {40359, &WBrowserGroup::RefreshAll},
+    {40364, &WBrowserGroup::SelectActors}, {40365, &WBrowserGroup::DeselectActors}};
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+WBrowserGroup::WBrowserGroup(WWindow* InOwner)
+    : WBrowser(GroupsOfActors, InOwner)
+    , GroupList(this, 18120, FDelegate(this, &WBrowserGroup::OnCheck))
+{
+}
+
+void WBrowserGroup::OnCreate()
+{
+    guard(WBrowserGroup::OnCreate);
+    WBrowser::OnCreate();
+    GroupList.OpenWindow(TEXT(""), LIST_MultiSelect);
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserGroup::PositionChildControls()
+{
+    const FWindowRect Body = GetBody();
+    GroupList.MoveWindow(Body.X, Body.Y, Body.XL, Body.YL);
+}
+
+void WBrowserGroup::OnCommand(INT Command)
+{
+    if (!RunCommand(*this, Commands, Command))
+        WBrowser::OnCommand(Command);
+}
+
+void WBrowserGroup::RefreshAll()
+{
+    guard(WBrowserGroup::RefreshAll);
+    GroupList.Empty();
+    for (const FActorGroups::FGroup& Group : FActorGroups(GEditor->EditLevel).Groups)
+        GroupList.SetItemData(GroupList.AddString(*Group.Name), Group.bVisible);
+    GroupList.SetCurrent(0);
+    unguard;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+void WBrowserGroup::Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work)
+{
+    guard(WBrowserGroup::Change);
+    FString Refusal;
+    GEditor->UndoTracker->BeginChange(Description);
+    try
+    {
+        FActorGroups Groups(GEditor->EditLevel);
+        Work(Groups);
+    }
+    catch (const TCHAR* Text)
+    {
+        Refusal = Text;
+    }
+    GEditor->UndoTracker->EndChange();
+    GEditor->NoteLevelChange(GEditor->EditLevel);
+    PostCommand(GEditorFrameWindow, REPORT_Settings);
+    if (Refusal)
+        GDesktop->MessageBox(*Refusal, TEXT("Setting Group failed!"), MESSAGEBOX_Error);
+    unguard;
+}
+
+std::vector<FString> WBrowserGroup::GetSelectedGroups()
+{
+    std::vector<FString> Names;
+    for (const INT Index : GroupList.GetSelectedItems())
+        Names.push_back(GroupList.GetString(Index));
+    return Names;
+}
+
+void WBrowserGroup::OnCheck()
+{
+    std::vector<FString> Visible;
+    for (INT i = 0; i < GroupList.GetCount(); i++)
+        if (GroupList.GetItemData(i))
+            Visible.push_back(GroupList.GetString(i));
+    Change(TEXT("Show Groups"), [&](FActorGroups& Groups) { Groups.SetVisible(Visible); });
+}
+
+void WBrowserGroup::NewGroup()
+{
+    guard(WBrowserGroup::NewGroup);
+    if (!appAtoi(*AskEditor(TEXT("ACTOR"), TEXT("NUMSELECTED"))))
+        return ShowError(TEXT("You must have some actors selected to create a new group."));
+    FString Proposed;
+    for (INT i = 1; !Proposed || GroupList.FindStringExact(*Proposed) != INDEX_NONE; i++)
+        Proposed = FString::Printf(TEXT("Group%d"), i);
+    WDlgGroup Dialog(this);
+    if (!Dialog.DoModal(1, Proposed))
+        return;
+    Change(TEXT("New Group"), [&](FActorGroups& Groups) { Groups.Add(Dialog.NewName); });
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserGroup::AddToGroup()
+{
+    Change(TEXT("Add to Group"),
+           [this](FActorGroups& Groups)
+           {
+               for (const FString& Name : GetSelectedGroups())
+                   Groups.Add(Name);
+           });
+}
+
+void WBrowserGroup::DeleteGroup()
+{
+    Change(TEXT("Delete Group"),
+           [this](FActorGroups& Groups)
+           {
+               for (const FString& Name : GetSelectedGroups())
+                   Groups.Remove(Name, 0);
+           });
+    RefreshAll();
+}
+
+void WBrowserGroup::DeleteFromGroup()
+{
+    Change(TEXT("Remove from Group"),
+           [this](FActorGroups& Groups)
+           {
+               for (const FString& Name : GetSelectedGroups())
+                   Groups.Remove(Name, 1);
+           });
+    RefreshAll();
+}
+
+void WBrowserGroup::RenameGroup()
+{
+    guard(WBrowserGroup::RenameGroup);
+    std::vector<std::pair<FString, FString>> Names;
+    WDlgGroup Dialog(this);
+    for (const FString& Name : GetSelectedGroups())
+        if (Dialog.DoModal(0, Name))
+            Names.emplace_back(Name, Dialog.NewName);
+    Change(TEXT("Rename Group"),
+           [&](FActorGroups& Groups)
+           {
+               for (const auto& [Old, New] : Names)
+                   Groups.Rename(Old, New);
+           });
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserGroup::SelectActorsInGroups(UBOOL bSelect)
+{
+    FActorGroups(GEditor->EditLevel).Select(GetSelectedGroups(), bSelect);
+    GEditor->ReportSelection();
+    PostCommand(GEditorFrameWindow, REPORT_Settings);
+}
+
+// ---- The name ----------------------------------------------------------------------------------------------
+
+WDlgGroup::WDlgGroup(WWindow* InOwner)
+    : WDialog(FName(TEXT("Group"), NAMEFIND_AddNative), GroupID, InOwner)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgGroup::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+    , NameEdit(this, 1065)
+{
+}
+
+INT WDlgGroup::DoModal(UBOOL bInNew, const FString& InName)
+{
+    bNew = bInNew;
+    NewName = InName;
+    return WDialog::DoModal();
+}
+
+void WDlgGroup::OnInitDialog()
+{
+    SetText(bNew ? TEXT("New Group") : TEXT("Rename Group"));
+    NameEdit.SetText(*NewName);
+    NameEdit.SetFocus();
+    NameEdit.SetSelection(0, -1);
+}
+
+// Lists of groups are split at commas, and "None" stands for those without one.
+void WDlgGroup::OnOk()
+{
+    NewName = NameEdit.GetText();
+    if (!NewName || NewName == TEXT("None") || NewName.InStr(TEXT(",")) != INDEX_NONE)
+        return ShowError(TEXT("Invalid input."));
+    EndDialogTrue();
+}

@@ -1,0 +1,97 @@
+#include "KvImportDialog.h"
+#include "Frame/KvEditorFiles.h"
+#include "Frame/KvFrameCommands.h"
+
+WDlgImport::WDlgImport(const TCHAR* InName, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner)
+    : WDialog(FName(InName, NAMEFIND_AddNative), TemplateId, InOwner)
+    , Command(InCommand)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgImport::OnOk))
+    , OkAllButton(this, 3, FDelegate(this, &WDlgImport::OnOkAll))
+    , SkipButton(this, 4, FDelegate(this, &WDlgImport::OnSkip))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+    , FilenameLabel(this, 1068)
+    , PackageEdit(this, 1067)
+    , GroupEdit(this, 1066)
+    , NameEdit(this, 1065)
+{
+}
+
+INT WDlgImport::DoModal(const TArray<FString>& InFilenames)
+{
+    Filenames = &InFilenames;
+    return WDialog::DoModal();
+}
+
+void WDlgImport::OnInitDialog()
+{
+    guard(WDlgImport::OnInitDialog);
+    PackageEdit.SetText(*Package);
+    GroupEdit.SetText(*Group);
+    CurrentFilename = INDEX_NONE;
+    SetNextFilename();
+    unguard;
+}
+
+void WDlgImport::SetNextFilename()
+{
+    if (++CurrentFilename >= Filenames->Num())
+        return EndDialogTrue();
+    const FString& File = (*Filenames)(CurrentFilename);
+    FilenameLabel.SetText(*ToReadableFile(File));
+    NameEdit.SetText(*MakeNameOfFile(File));
+    NameEdit.SetFocus();
+}
+
+UBOOL WDlgImport::GetDataFromUser()
+{
+    Name = NameEdit.GetText();
+    Package = PackageEdit.hWnd ? PackageEdit.GetText() : Name;
+    Group = GroupEdit.GetText();
+    return CheckNames(Package, Group, Name);
+}
+
+FString WDlgImport::ImportFile()
+{
+    guard(WDlgImport::ImportFile);
+    FString More = FString::Printf(TEXT(" NAME=\"%s\" PACKAGE=\"%s\""), *Name, *Package);
+    if (Group)
+        More += FString::Printf(TEXT(" GROUP=\"%s\""), *Group);
+    return ExecFile(Command, (*Filenames)(CurrentFilename), More + GetOptions());
+    unguard;
+}
+
+void WDlgImport::OnOk()
+{
+    if (!GetDataFromUser())
+        return;
+    if (const FString Error = ImportFile())
+        return ShowError(*Error);
+    SetNextFilename();
+}
+
+// The others follow under the names that are proposed for them. One message tells of all that failed.
+void WDlgImport::OnOkAll()
+{
+    guard(WDlgImport::OnOkAll);
+    if (!GetDataFromUser())
+        return;
+    FString Errors;
+    while (!HasEnded())
+    {
+        if (const FString Error = ImportFile())
+            Errors += Name + TEXT(": ") + Error + TEXT("\n");
+        SetNextFilename();
+        Name = NameEdit.GetText();
+        if (!PackageEdit.hWnd)
+            Package = Name;
+    }
+    if (Errors)
+        ShowError(*Errors);
+    unguard;
+}
+
+void WDlgImport::OnSkip()
+{
+    if (GetDataFromUser())
+        SetNextFilename();
+}

@@ -1,0 +1,217 @@
+#include "KvMeshBrowser.h"
+#include "Frame/KvFrameCommands.h"
+#include "Mesh/KvMesh.h"
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+static constexpr INT TweenRateID = 124;
+static constexpr FDialogItem TweenRateItems[] = {
+    {ITEM_Label, 0, 5, 10, 52, 10, TEXT("Slow Tween"), CONTROL_Centred},
+    {ITEM_Label, 1195, 10, 26, 42, 12, TEXT("Static"), CONTROL_Centred},
+    {ITEM_TrackBar, 1194, 19, 46, 28, 100, TEXT(""), CONTROL_Vertical},
+    {ITEM_Label, 0, 5, 148, 52, 10, TEXT("No Tweening"), CONTROL_Centred},
+    {ITEM_Button, ID_Ok, 7, 168, 50, 13, TEXT("OK"), CONTROL_Default},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {TweenRateID, TEXT("TweenRate"), TEXT("Set Tween Rate"), 62, 198, TweenRateItems}};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
+                                        {},
+                                        {1, 18103, TEXT("Play Animation")},
+                                        {2, 18104, TEXT("Stop Animation")},
+                                        {3, 123, TEXT("Change Tween Rate")}};
+
+static const FBrowserKind Meshes = {.Index = 0,
+                                    .Name = TEXT("Mesh Browser"),
+                                    .Description = TEXT("Meshes"),
+                                    .Make = [](WWindow* Owner) -> WBrowser*
+                                    { return new WBrowserMesh(Owner); },
+                                    .ToolPictures = 29761,
+                                    .Tools = Tools};
+static const FBrowserEntry Entry(Meshes);
+
+static constexpr TBrowserCommand<WBrowserMesh> Commands[] = {
+    {18103, &WBrowserMesh::OnPlay}, {18104, &WBrowserMesh::OnStop}, {123, &WBrowserMesh::OnTweenRate}};
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+static constexpr INT MeshMode = 18, StandingFlags = 8832, PlayingFlags = 25220;
+
+WBrowserMesh::WBrowserMesh(WWindow* InOwner)
+    : WBrowser(Meshes, InOwner)
+    , MeshCombo(this, 1095)
+    , AnimList(this, 1093)
+    , View(TEXT("MeshViewer"))
+{
+    MeshCombo.SelectionChangeDelegate = FDelegate(this, &WBrowserMesh::OnMeshSelectionChange);
+    AnimList.SelectionChangeDelegate = FDelegate(this, &WBrowserMesh::OnAnimSelectionChange);
+    AnimList.DoubleClickDelegate = FDelegate(this, &WBrowserMesh::OnPlay);
+}
+
+void WBrowserMesh::OnCreate()
+{
+    guard(WBrowserMesh::OnCreate);
+    WBrowser::OnCreate();
+    MeshCombo.OpenWindow();
+    AnimList.OpenWindow(TEXT(""), LIST_Columns);
+    AnimList.SetColumnWidth(196);
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserMesh::OnDestroy()
+{
+    guard(WBrowserMesh::OnDestroy);
+    View.Close();
+    WBrowser::OnDestroy();
+    unguard;
+}
+
+void WBrowserMesh::PositionChildControls()
+{
+    constexpr INT ComboHeight = 22, ListHeight = 96, Top = ComboHeight + ListHeight + 8;
+    const FWindowRect Body = GetBody();
+    MeshCombo.MoveWindow(Body.X, Body.Y, Body.XL, ComboHeight);
+    AnimList.MoveWindow(Body.X, Body.Y + ComboHeight + 4, Body.XL, ListHeight);
+    View.MoveWindow({Body.X, Body.Y + Top, Body.XL, Body.YL - Top});
+}
+
+void WBrowserMesh::SetCaption(const TCHAR*)
+{
+    if (bDocked)
+        return WBrowser::SetCaption();
+    const FString Name = GetCurrentMeshName();
+    SetText(*(FString(TEXT("Mesh Browser")) + (Name ? TEXT(" - ") : TEXT("")) + Name));
+}
+
+void WBrowserMesh::OnCommand(INT Command)
+{
+    if (!RunCommand(*this, Commands, Command))
+        WBrowser::OnCommand(Command);
+}
+
+// ---- What it shows -----------------------------------------------------------------------------------------
+
+void WBrowserMesh::RefreshAll()
+{
+    guard(WBrowserMesh::RefreshAll);
+    MeshCombo.Empty();
+    for (const FString& Name : AskForNames(TEXT("Query Type=Mesh"), TEXT(" ")))
+        MeshCombo.AddString(*Name);
+    MeshCombo.SetCurrent(0);
+    OnMeshSelectionChange();
+    unguard;
+}
+
+void WBrowserMesh::OnMeshSelectionChange()
+{
+    RefreshAnimList();
+    RefreshViewport();
+    SetCaption();
+}
+
+static FString AskForSequence(const FString& Mesh, INT Number)
+{
+    return AskEditor(TEXT("MESH"), *FString::Printf(TEXT("ANIMSEQ NAME=\"%s\" NUM=%d"), *Mesh, Number));
+}
+
+void WBrowserMesh::RefreshAnimList()
+{
+    guard(WBrowserMesh::RefreshAnimList);
+    AnimList.Empty();
+    const FString Mesh = GetCurrentMeshName();
+    const INT Count =
+        Mesh ? appAtoi(*AskEditor(TEXT("MESH"), *FString::Printf(TEXT("NUMANIMSEQS NAME=%s"), *Mesh))) : 0;
+    for (INT i = 0; i < Count; i++)
+    {
+        const FString Sequence = AskForSequence(Mesh, i);
+        AnimList.AddString(*FString::Printf(TEXT("%s [ %d ]"),
+                                            *Sequence.Left(Max(Sequence.InStr(TEXT(" ")), 0)),
+                                            appAtoi(*Sequence.Right(3))));
+    }
+    AnimList.SetCurrent(0);
+    unguard;
+}
+
+void WBrowserMesh::RefreshViewport()
+{
+    guard(WBrowserMesh::RefreshViewport);
+    const FString Mesh = GetCurrentMeshName();
+    if (!Mesh)
+        return;
+    if (!View)
+    {
+        View.Open(*this, MeshMode, StandingFlags, {0, 0, 256, 256}, FindObject<UMesh>(ANY_OUTER, *Mesh));
+        return PositionChildControls();
+    }
+    const INT Sequence = appAtoi(*AskForSequence(Mesh, AnimList.GetCurrent()).Right(7).Left(3));
+    GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE NAME=MeshViewer MESH=\"%s\" FLAGS=%d REN=%d MISC1=%d "
+                                        "MISC2=%d"),
+                                   *Mesh, CurrentFrame < 0 ? PlayingFlags : StandingFlags, MeshMode, Sequence,
+                                   CurrentFrame),
+                  *GLog);
+    unguard;
+}
+
+// ---- Motion ------------------------------------------------------------------------------------------------
+
+void WBrowserMesh::OnPlay()
+{
+    CurrentFrame = -1;
+    RefreshViewport();
+}
+
+// Each further press goes one frame on.
+void WBrowserMesh::OnStop()
+{
+    CurrentFrame++;
+    RefreshViewport();
+}
+
+void WBrowserMesh::OnAnimSelectionChange()
+{
+    if (APlayerPawn* Camera = View.GetCamera(); Camera && TweenRate)
+    {
+        Camera->TweenSpeed = 1 / (TweenRate / 3);
+        Camera->InstantTween = 0;
+    }
+    RefreshViewport();
+}
+
+void WBrowserMesh::OnTweenRate()
+{
+    WDlgTweenRate(this, TweenRate).DoModal();
+}
+
+// ---- The speed of changes ----------------------------------------------------------------------------------
+
+static constexpr INT MaxTweenRate = 10;
+
+WDlgTweenRate::WDlgTweenRate(WWindow* InOwner, FLOAT& InRate)
+    : WDialog(FName(TEXT("Tween Rate"), NAMEFIND_AddNative), TweenRateID, InOwner)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDialog::EndDialogTrue))
+    , RateBar(this, 1194)
+    , TimeLabel(this, 1195)
+    , Rate(InRate)
+{
+    RateBar.ChangeDelegate = FDelegate(this, &WDlgTweenRate::OnChange);
+}
+
+void WDlgTweenRate::OnInitDialog()
+{
+    RateBar.SetRange(0, MaxTweenRate);
+    RateBar.SetPos(MaxTweenRate - INT(Rate));
+    ShowTime();
+}
+
+void WDlgTweenRate::OnChange()
+{
+    Rate = FLOAT(MaxTweenRate - RateBar.GetPos());
+    ShowTime();
+}
+
+void WDlgTweenRate::ShowTime()
+{
+    TimeLabel.SetText(*FString::Printf(TEXT("%f"), Rate / 3));
+}

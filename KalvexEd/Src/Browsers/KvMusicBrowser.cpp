@@ -1,0 +1,168 @@
+#include "KvMusicBrowser.h"
+#include "Frame/KvEditorFiles.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvImportDialog.h"
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+static constexpr FMenuRow BrowserMenu[] = {
+    {MENU_Popup, TEXT("&File")},
+    {40258, TEXT("&Open...")},
+    {40259, TEXT("&Save...")},
+    {MENU_Line},
+    {40260, TEXT("&Import...")},
+    {40257, TEXT("&Export...")},
+    {MENU_Line},
+    {MENU_End},
+    {MENU_Popup, TEXT("&Edit")},
+    {40354, TEXT("&Play")},
+    {40355, TEXT("&Stop")},
+    {MENU_End},
+    {MENU_Popup, TEXT("&View")},
+    {CMD_Dock, TEXT("&Docked")},
+    {MENU_End},
+};
+static constexpr FMenuTemplate Menus[] = {{15108, BrowserMenu}};
+
+static constexpr INT ImportID = 165;
+static constexpr FDialogItem ImportItems[] = {
+    {ITEM_GroupBox, 0, 5, 5, 174, 39, TEXT("Info")},
+    {ITEM_Label, 0, 12, 16, 32, 8, TEXT("File :")},
+    {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, 0, 12, 28, 32, 8, TEXT("Name:")},
+    {ITEM_Edit, 1065, 46, 26, 129, 12},
+    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},
+    {ITEM_Button, 4, 185, 39, 50, 14, TEXT("&Skip")},
+    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {ImportID, TEXT("ImportMusic"), TEXT("Import Music"), 240, 71, ImportItems}};
+static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
+
+static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
+                                        {},
+                                        {1, 40258, TEXT("Open Package")},
+                                        {2, 40259, TEXT("Save Package")},
+                                        {},
+                                        {3, 40354, TEXT("Play")},
+                                        {4, 40355, TEXT("Stop")}};
+
+static constexpr FFileKind PackageKinds[] = {{TEXT("Music Packages"), TEXT("*.kvmx")},
+                                             {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind ExportKinds[] = {{TEXT("Ogg Vorbis Files"), TEXT("*.ogg")},
+                                            {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind ImportKinds[] = {
+    {TEXT("Music Files"), TEXT("*.ogg;*.mod;*.s3m;*.stm;*.it;*.xm;*.far;*.669;*.mp2")},
+    {TEXT("Ogg Vorbis Files"), TEXT("*.ogg")},
+    {TEXT("Amiga Modules"), TEXT("*.mod")},
+    {TEXT("Scream Tracker 3"), TEXT("*.s3m")},
+    {TEXT("Scream Tracker 2"), TEXT("*.stm")},
+    {TEXT("Impulse Tracker"), TEXT("*.it")},
+    {TEXT("Fasttracker 2"), TEXT("*.xm")},
+    {TEXT("Farandole"), TEXT("*.far")},
+    {TEXT("ComposD"), TEXT("*.669")},
+    {TEXT("Mpeg 2 Stream"), TEXT("*.mp2")},
+    {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Music Package"),
+                                        .SaveTitle = TEXT("Save Music Package"),
+                                        .Kinds = PackageKinds,
+                                        .Extension = TEXT("kvmx"),
+                                        .Folder = TEXT("..\\music")};
+
+static const FBrowserKind Music = {.Index = 1,
+                                   .Name = TEXT("Music Browser"),
+                                   .Description = TEXT("Music"),
+                                   .Make = [](WWindow* Owner) -> WBrowser*
+                                   { return new WBrowserMusic(Owner); },
+                                   .MenuID = 15108,
+                                   .ToolPictures = 29759,
+                                   .Tools = Tools,
+                                   .Files = &Files};
+static const FBrowserEntry Entry(Music);
+
+static constexpr TBrowserCommand<WBrowserMusic> Commands[] = {
+    {40258, &WBrowserMusic::OpenPackages}, {40259, &WBrowserMusic::OnSave}, {40260, &WBrowserMusic::OnImport},
+    {40257, &WBrowserMusic::OnExport},     {40354, &WBrowserMusic::OnPlay}, {40355, &WBrowserMusic::OnStop}};
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+WBrowserMusic::WBrowserMusic(WWindow* InOwner) : WBrowser(Music, InOwner), MusicList(this, 18118)
+{
+    MusicList.DoubleClickDelegate = FDelegate(this, &WBrowserMusic::OnPlay);
+}
+
+void WBrowserMusic::OnCreate()
+{
+    guard(WBrowserMusic::OnCreate);
+    WBrowser::OnCreate();
+    MusicList.OpenWindow();
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserMusic::PositionChildControls()
+{
+    const FWindowRect Body = GetBody();
+    MusicList.MoveWindow(Body.X, Body.Y, Body.XL, Body.YL);
+}
+
+void WBrowserMusic::OnCommand(INT Command)
+{
+    if (!RunCommand(*this, Commands, Command))
+        WBrowser::OnCommand(Command);
+}
+
+void WBrowserMusic::RefreshAll()
+{
+    guard(WBrowserMusic::RefreshAll);
+    MusicList.Empty();
+    for (const FString& Name : AskForNames(TEXT("QUERY TYPE=MUSIC"), TEXT(" ")))
+        MusicList.AddString(*Name);
+    MusicList.SetCurrent(0);
+    unguard;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+void WBrowserMusic::OnPlay()
+{
+    if (const FString Song = GetCurrentPathName())
+        SendToEditor(*FString::Printf(TEXT("MUSIC PLAY NAME=\"%s\""), *Song));
+}
+
+void WBrowserMusic::OnStop()
+{
+    SendToEditor(TEXT("MUSIC PLAY NAME=None"));
+}
+
+void WBrowserMusic::OnSave()
+{
+    SavePackage(GetCurrentPathName());
+}
+
+void WBrowserMusic::OnExport()
+{
+    guard(WBrowserMusic::OnExport);
+    const FString Song = GetCurrentPathName();
+    if (!Song)
+        return;
+    const FString File = AskForNewFile(
+        this, {.Title = TEXT("Export Music"), .Kinds = ExportKinds, .Extension = TEXT("ogg"), .Name = Song});
+    if (File)
+        SendFile(*FString::Printf(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=\"%s\" NAME=\"%s\""), *Song, *Song),
+                 File);
+    unguard;
+}
+
+void WBrowserMusic::OnImport()
+{
+    guard(WBrowserMusic::OnImport);
+    const TArray<FString> Found =
+        AskForFiles(this, {.Title = TEXT("Import Music"), .Kinds = ImportKinds, .Extension = TEXT("ogg")});
+    if (!Found.Num())
+        return;
+    WDlgImport(TEXT("Import Music"), ImportID, TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC"), this).DoModal(Found);
+    RefreshAll();
+    unguard;
+}

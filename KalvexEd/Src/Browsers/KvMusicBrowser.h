@@ -1,0 +1,27 @@
+#pragma once
+// The browser of music. A song has a package to itself, with the same name; or it is a plain file of the game.
+
+#include "KvBrowser.h"
+
+class WBrowserMusic : public WBrowser
+{
+    KV_WINDOW_CLASS(WBrowserMusic, "Window")
+public:
+    explicit WBrowserMusic(WWindow* InOwner);
+
+    void OnCreate() override;
+    void OnCommand(INT Command) override;
+    void PositionChildControls() override;
+    void RefreshAll() override;
+    FString GetCurrentPathName() override { return MusicList.GetString(MusicList.GetCurrent()); }
+
+    // Commands
+    void OnSave();
+    void OnImport();
+    void OnExport();
+    void OnPlay();
+    void OnStop();
+
+private:
+    WListBox MusicList;
+};

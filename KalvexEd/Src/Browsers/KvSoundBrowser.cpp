@@ -1,0 +1,222 @@
+#include "KvSoundBrowser.h"
+#include "Frame/KvEditorFiles.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvImportDialog.h"
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+static constexpr FMenuRow BrowserMenu[] = {
+    {MENU_Popup, TEXT("&File")},
+    {40221, TEXT("&Open...")},
+    {40227, TEXT("&Save...")},
+    {40226, TEXT("&Import...")},
+    {40225, TEXT("&Export...")},
+    {MENU_End},
+    {MENU_Popup, TEXT("&Edit")},
+    {40224, TEXT("&Delete")},
+    {40352, TEXT("&Play")},
+    {40353, TEXT("&Stop")},
+    {MENU_End},
+    {MENU_Popup, TEXT("&View")},
+    {CMD_Dock, TEXT("&Docked")},
+    {MENU_End},
+};
+static constexpr FMenuTemplate Menus[] = {{15103, BrowserMenu}};
+
+static constexpr INT ImportID = 156;
+static constexpr FDialogItem ImportItems[] = {
+    {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
+    {ITEM_Label, 0, 12, 16, 32, 8, TEXT("File :")},
+    {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, 0, 12, 30, 32, 8, TEXT("Package:")},
+    {ITEM_Edit, 1067, 46, 28, 129, 12},
+    {ITEM_Label, 0, 12, 44, 32, 8, TEXT("Group:")},
+    {ITEM_Edit, 1066, 46, 42, 129, 12},
+    {ITEM_Label, 0, 12, 58, 32, 8, TEXT("Name:")},
+    {ITEM_Edit, 1065, 46, 56, 129, 12},
+    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},
+    {ITEM_Button, 4, 185, 39, 50, 14, TEXT("&Skip")},
+    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {ImportID, TEXT("ImportSound"), TEXT("Import Sound"), 240, 81, ImportItems}};
+static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
+
+static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
+                                        {},
+                                        {1, 40221, TEXT("Open Package")},
+                                        {2, 40227, TEXT("Save Package")},
+                                        {},
+                                        {3, 40352, TEXT("Play")},
+                                        {4, 40353, TEXT("Stop")}};
+
+static constexpr FFileKind PackageKinds[] = {{TEXT("Sound Packages"), TEXT("*.kvax")},
+                                             {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind ImportKinds[] = {{TEXT("Audio Files"), TEXT("*.wav;*.ogg")},
+                                            {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind ExportKinds[] = {{TEXT("WAV Files"), TEXT("*.wav")},
+                                            {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Sound Package"),
+                                        .SaveTitle = TEXT("Save Sound Package"),
+                                        .Kinds = PackageKinds,
+                                        .Extension = TEXT("kvax"),
+                                        .LastDir = DIR_Sounds};
+
+static const FBrowserKind Sounds = {.Index = 2,
+                                    .Name = TEXT("Sound Browser"),
+                                    .Description = TEXT("Sounds"),
+                                    .Make = [](WWindow* Owner) -> WBrowser*
+                                    { return new WBrowserSound(Owner); },
+                                    .MenuID = 15103,
+                                    .ToolPictures = 29758,
+                                    .Tools = Tools,
+                                    .Files = &Files};
+static const FBrowserEntry Entry(Sounds);
+
+static constexpr TBrowserCommand<WBrowserSound> Commands[] = {
+    {40221, &WBrowserSound::OpenPackages}, {40227, &WBrowserSound::OnSave},
+    {40226, &WBrowserSound::OnImport},     {40225, &WBrowserSound::OnExport},
+    {40224, &WBrowserSound::OnDelete},     {40352, &WBrowserSound::OnPlay},
+    {40353, &WBrowserSound::OnStop}};
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+WBrowserSound::WBrowserSound(WWindow* InOwner)
+    : WPackageBrowser(Sounds, InOwner, TEXT("Sound"), 0)
+    , SoundList(this, 18102)
+    , DetailsLabel(this)
+    , FileTypeLabel(this)
+{
+    SoundList.SelectionChangeDelegate = FDelegate(this, &WBrowserSound::OnListSoundsSelChange);
+    SoundList.DoubleClickDelegate = FDelegate(this, &WBrowserSound::OnPlay);
+}
+
+void WBrowserSound::OnCreate()
+{
+    guard(WBrowserSound::OnCreate);
+    WPackageBrowser::OnCreate();
+    SoundList.OpenWindow();
+    DetailsLabel.OpenWindow(TEXT("Sample details:"), CONTROL_OneLine);
+    FileTypeLabel.OpenWindow(TEXT(""), CONTROL_OneLine);
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserSound::PositionChildControls()
+{
+    constexpr INT LabelHeight = 22, DetailsWidth = 100;
+    const FWindowRect Rect = PositionCombos();
+    const INT Y = Rect.Y + Max(Rect.YL - LabelHeight, 0);
+    SoundList.MoveWindow(Rect.X, Rect.Y, Rect.XL, Y - Rect.Y);
+    DetailsLabel.MoveWindow(Rect.X, Y, DetailsWidth, LabelHeight);
+    FileTypeLabel.MoveWindow(Rect.X + DetailsWidth, Y, 60, LabelHeight);
+}
+
+void WBrowserSound::OnCommand(INT Command)
+{
+    if (!RunCommand(*this, Commands, Command))
+        WBrowser::OnCommand(Command);
+}
+
+// ---- The list ----------------------------------------------------------------------------------------------
+
+void WBrowserSound::RefreshList()
+{
+    guard(WBrowserSound::RefreshList);
+    FString Question = FString::Printf(TEXT("QUERY TYPE=Sound PACKAGE=\"%s\""), *GetPackage());
+    if (!IsAllGroups())
+        Question += FString::Printf(TEXT(" GROUP=\"%s\""), *GetGroup());
+    SoundList.Empty();
+    for (const FString& Name : AskForNames(*Question, TEXT(" ")))
+        SoundList.AddString(*Name);
+    SoundList.SetCurrent(0);
+    OnListSoundsSelChange();
+    unguard;
+}
+
+void WBrowserSound::OnListSoundsSelChange()
+{
+    const FString Path = GetCurrentPathName();
+    FileTypeLabel.SetText(
+        Path ? *AskEditor(TEXT("Sound"), *FString::Printf(TEXT("FILETYPE NAME=\"%s\""), *Path)) : TEXT(""));
+}
+
+// The list of a whole package has the groups in its rows.
+FString WBrowserSound::GetSound()
+{
+    const FString Listed = SoundList.GetString(SoundList.GetCurrent());
+    const FString Group = IsAllGroups() ? FString() : GetGroup();
+    return Listed && Group ? Group + TEXT(".") + Listed : Listed;
+}
+
+FString WBrowserSound::GetCurrentPathName()
+{
+    const FString Sound = GetSound();
+    return Sound ? GetPackage() + TEXT(".") + Sound : Sound;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+void WBrowserSound::OnPlay()
+{
+    if (const FString Path = GetCurrentPathName())
+        SendToEditor(*FString::Printf(TEXT("AUDIO PLAY NAME=\"%s\""), *Path));
+}
+
+void WBrowserSound::OnStop()
+{
+    SendToEditor(TEXT("AUDIO PLAY NAME=None"));
+}
+
+void WBrowserSound::OnSave()
+{
+    SavePackage(GetPackage());
+}
+
+void WBrowserSound::OnDelete()
+{
+    guard(WBrowserSound::OnDelete);
+    const FString Sound = GetSound();
+    if (Sound && DeleteObject(FString::Printf(TEXT("DELETE CLASS=SOUND PACKAGE=\"%s\" OBJECT=\"%s\""),
+                                              *GetPackage(), *Sound)))
+        RefreshList();
+    unguard;
+}
+
+void WBrowserSound::OnExport()
+{
+    guard(WBrowserSound::OnExport);
+    const FString Sound = GetSound();
+    if (!Sound)
+        return;
+    const FString File = AskForNewFile(this, {.Title = TEXT("Export Sound"),
+                                              .Kinds = ExportKinds,
+                                              .Extension = TEXT("wav"),
+                                              .Folder = GLastDirs[DIR_Wav],
+                                              .Name = Sound.Mid(Sound.InStr(TEXT("."), 1) + 1)});
+    if (File && SendFile(*FString::Printf(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=\"%s\" NAME=\"%s\""),
+                                          *GetPackage(), *Sound),
+                         File))
+        RememberFolder(DIR_Wav, File);
+    unguard;
+}
+
+void WBrowserSound::OnImport()
+{
+    guard(WBrowserSound::OnImport);
+    const TArray<FString> Found = AskForFiles(this, {.Title = TEXT("Import Sounds"),
+                                                     .Kinds = ImportKinds,
+                                                     .Extension = TEXT("wav"),
+                                                     .Folder = GLastDirs[DIR_Wav]});
+    if (!Found.Num())
+        return;
+    RememberFolder(DIR_Wav, Found(0));
+    WDlgImport Dialog(TEXT("Import Sound"), ImportID, TEXT("AUDIO IMPORT"), this);
+    Dialog.Package = GetPackage();
+    Dialog.Group = GetGroup();
+    Dialog.DoModal(Found);
+    RefreshBrowsers();
+    Select(Dialog.Package, Dialog.Group);
+    unguard;
+}

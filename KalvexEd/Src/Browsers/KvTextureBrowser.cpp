@@ -1,0 +1,351 @@
+#include "KvTextureBrowser.h"
+#include "Frame/KvEditorFiles.h"
+#include "Frame/KvFrameCommands.h"
+
+// ---- Tables ------------------------------------------------------------------------------------------------
+
+struct FZoom
+{
+    INT Command, Zoom;
+    const TCHAR* Text;
+};
+static constexpr FZoom Zooms[] = {{40228, 32, TEXT("32")},     {40229, 64, TEXT("64")},
+                                  {40230, 128, TEXT("128")},   {40231, 256, TEXT("256")},
+                                  {40368, 1200, TEXT("200%")}, {40367, 1100, TEXT("100%")},
+                                  {40369, 1050, TEXT("50%")},  {40366, 1025, TEXT("25%")}};
+
+static constexpr FMenuRow GetRow(const FZoom& Zoom)
+{
+    return {Zoom.Command, Zoom.Text};
+}
+
+static constexpr FMenuRow BrowserMenu[] = {
+    {MENU_Popup, TEXT("&File")},
+    {40246, TEXT("&New...")},
+    {40232, TEXT("&Open...")},
+    {40233, TEXT("&Save")},
+    {MENU_Line},
+    {40235, TEXT("&Import...")},
+    {40234, TEXT("&Export...")},
+    {MENU_Line},
+    {MENU_End},
+    {MENU_Popup, TEXT("&Edit")},
+    {40240, TEXT("&Properties")},
+    {40236, TEXT("&Delete")},
+    {40335, TEXT("&Rename...")},
+    {MENU_Line},
+    {40358, TEXT("&Prev Group")},
+    {40357, TEXT("&Next Group")},
+    {MENU_End},
+    {MENU_Popup, TEXT("&View")},
+    {CMD_Dock, TEXT("&Docked")},
+    {MENU_Line},
+    {MENU_Popup, TEXT("Set Size")},
+    GetRow(Zooms[0]),
+    GetRow(Zooms[1]),
+    GetRow(Zooms[2]),
+    GetRow(Zooms[3]),
+    {MENU_End},
+    {MENU_Popup, TEXT("Variable Size")},
+    GetRow(Zooms[4]),
+    GetRow(Zooms[5]),
+    GetRow(Zooms[6]),
+    GetRow(Zooms[7]),
+    {MENU_End},
+    {MENU_End},
+};
+
+static constexpr INT ContextMenuID = 15109;
+static constexpr FMenuRow ContextMenu[] = {
+    {MENU_Popup, TEXT("Context")},
+    {40240, TEXT("&Properties")},
+    {40236, TEXT("&Delete")},
+    {40335, TEXT("&Rename...")},
+    {MENU_Line},
+    {40234, TEXT("&Export to PCX...")},
+    {MENU_End},
+};
+static constexpr FMenuTemplate Menus[] = {{15105, BrowserMenu}, {ContextMenuID, ContextMenu}};
+static const FProgramTables Tables({.Menus = Menus});
+
+static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
+                                        {},
+                                        {1, 40232, TEXT("Open Package")},
+                                        {2, 40233, TEXT("Save Package")},
+                                        {},
+                                        {3, 40240, TEXT("Texture Properties")},
+                                        {},
+                                        {4, 40358, TEXT("Previous Group")},
+                                        {5, 40357, TEXT("Next Group")}};
+
+static constexpr FFileKind PackageKinds[] = {{TEXT("Texture Packages"), TEXT("*.kvtx")},
+                                             {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind PictureKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")},
+                                             {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"),
+                                        .SaveTitle = TEXT("Save Texture Package"),
+                                        .Kinds = PackageKinds,
+                                        .Extension = TEXT("kvtx"),
+                                        .LastDir = DIR_Textures,
+                                        .bShowsFirst = 1};
+
+static const FBrowserKind Textures = {.Index = 5,
+                                      .Name = TEXT("Texture Browser"),
+                                      .Description = TEXT("Textures"),
+                                      .Make = [](WWindow* Owner) -> WBrowser*
+                                      { return new WBrowserTexture(Owner); },
+                                      .MenuID = 15105,
+                                      .ToolPictures = 29760,
+                                      .Tools = Tools,
+                                      .Files = &Files};
+static const FBrowserEntry Entry(Textures);
+
+static constexpr TBrowserCommand<WBrowserTexture> Commands[] = {
+    {40246, &WBrowserTexture::OnNew},           {40232, &WBrowserTexture::OpenPackages},
+    {40233, &WBrowserTexture::OnSave},          {40235, &WBrowserTexture::OnImport},
+    {40234, &WBrowserTexture::OnExport},        {40240, &WBrowserTexture::OnProperties},
+    {40236, &WBrowserTexture::OnDelete},        {40335, &WBrowserTexture::OnRename},
+    {40358, &WBrowserTexture::OnPreviousGroup}, {40357, &WBrowserTexture::OnNextGroup}};
+
+// ---- The window --------------------------------------------------------------------------------------------
+
+static constexpr INT SheetMode = 17, SheetFlags = 8832;
+
+WBrowserTexture::WBrowserTexture(WWindow* InOwner)
+    : WPackageBrowser(Textures, InOwner, TEXT("Texture"), 1)
+    , View(TEXT("TextureBrowser"))
+    , FilterLabel(this, 18108)
+    , FilterEdit(this, 18109)
+    , ScrollBar(this, 18110)
+{
+    FilterEdit.ChangeDelegate = FDelegate(this, &WBrowserTexture::RefreshList);
+    ScrollBar.ChangeDelegate = FDelegate(this, &WBrowserTexture::OnVScroll);
+}
+
+void WBrowserTexture::OnCreate()
+{
+    guard(WBrowserTexture::OnCreate);
+    WPackageBrowser::OnCreate();
+    FilterLabel.OpenWindow(TEXT("Filter : "), CONTROL_OneLine);
+    FilterEdit.OpenWindow();
+    ScrollBar.OpenWindow();
+    ScrollBar.SetSteps(64, 256);
+    GConfig->GetInt(Kind.Name, TEXT("Zoom"), Zoom, GetEditorIni());
+    View.Open(*this, SheetMode, SheetFlags, {0, 0, 320, 200});
+    PositionChildControls();
+    RefreshAll();
+    unguard;
+}
+
+void WBrowserTexture::OnDestroy()
+{
+    guard(WBrowserTexture::OnDestroy);
+    GConfig->SetInt(Kind.Name, TEXT("Zoom"), Zoom, GetEditorIni());
+    PropertyDialogs.clear();
+    View.Close();
+    WBrowser::OnDestroy();
+    unguard;
+}
+
+void WBrowserTexture::PositionChildControls()
+{
+    constexpr INT BarWidth = 16, LabelWidth = 48, FilterHeight = 22;
+    const FWindowRect Rect = PositionCombos();
+    const INT Height = Max(Rect.YL - FilterHeight - 4, 0), Y = Rect.Y + Height + 4;
+    View.MoveWindow({Rect.X, Rect.Y, Rect.XL - BarWidth, Height});
+    ScrollBar.MoveWindow(Rect.X + Rect.XL - BarWidth, Rect.Y, BarWidth, Height);
+    FilterLabel.MoveWindow(Rect.X, Y, LabelWidth, FilterHeight);
+    FilterEdit.MoveWindow(Rect.X + LabelWidth, Y, Max(Rect.XL - LabelWidth, 0), FilterHeight);
+}
+
+void WBrowserTexture::UpdateMenu()
+{
+    WBrowser::UpdateMenu();
+    if (FMenu* Menu = GetShownMenu())
+        for (const FZoom& Row : Zooms)
+            Menu->Check(Row.Command, Row.Zoom == Zoom);
+}
+
+void WBrowserTexture::SetCaption(const TCHAR*)
+{
+    const UTexture* Texture = GEditor->CurrentTexture;
+    WBrowser::SetCaption(
+        Texture ? *FString::Printf(TEXT("%s (%dx%d)"), Texture->GetName(), Texture->USize, Texture->VSize)
+                : TEXT(""));
+}
+
+void WBrowserTexture::OnCommand(INT Command)
+{
+    guard(WBrowserTexture::OnCommand);
+    for (const FZoom& Row : Zooms)
+        if (Row.Command == Command)
+        {
+            Zoom = Row.Zoom;
+            ScrollPos = 0;
+            return RefreshList();
+        }
+    if (!RunCommand(*this, Commands, Command))
+        WBrowser::OnCommand(Command);
+    unguard;
+}
+
+// ---- The sheet ---------------------------------------------------------------------------------------------
+
+void WBrowserTexture::RefreshList()
+{
+    guard(WBrowserTexture::RefreshList);
+    if (!View)
+        return;
+    const FString Group = IsAllGroups() ? FString(TEXT("(All)")) : GetGroup();
+    std::u16string Filter(*FilterEdit.GetText());
+    std::erase(Filter, '"'); // no name has one, and the command would end there
+    GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE FLAGS=%d MISC1=%d MISC2=%d REN=%d NAME=TextureBrowser "
+                                        "PACKAGE=\"%s\" GROUP=\"%s\" NAMEFILTER=\"%s\""),
+                                   SheetFlags, Zoom, ScrollPos, SheetMode, *GetPackage(), *Group,
+                                   Filter.c_str()),
+                  *GLog);
+    RefreshScrollBar();
+    UpdateMenu();
+    unguard;
+}
+
+// The back-end knows how far the sheet goes, and the mouse's wheel scrolls it there.
+void WBrowserTexture::RefreshScrollBar()
+{
+    if (!View)
+        return;
+    ScrollPos = View.GetCamera()->ViewMisc2;
+    ScrollBar.SetRange(0, GLastScroll);
+    ScrollBar.SetPos(ScrollPos);
+}
+
+void WBrowserTexture::OnVScroll()
+{
+    ScrollPos = ScrollBar.GetPos();
+    RefreshList();
+}
+
+void WBrowserTexture::NoteTexture()
+{
+    SetCaption();
+    RefreshScrollBar();
+    View.Redraw();
+}
+
+static WBrowserTexture* GetBrowser()
+{
+    return static_cast<WBrowserTexture*>(GBrowserTexture);
+}
+static constexpr FFrameAction Actions[] = {
+    {REPORT_Texture,
+     [](INT)
+     {
+         if (GetBrowser())
+             GetBrowser()->NoteTexture();
+     }},
+    {REPORT_TextureMenu,
+     [](INT)
+     {
+         if (GetBrowser())
+             FMenu::Track(std::make_unique<FMenu>(ContextMenuID), *GetBrowser());
+     }},
+};
+static const FFrameTables FrameTables({}, Actions);
+
+// ---- Files -------------------------------------------------------------------------------------------------
+
+void WBrowserTexture::OnSave()
+{
+    SavePackage(GetPackage());
+}
+
+void WBrowserTexture::OnImport()
+{
+    guard(WBrowserTexture::OnImport);
+    const TArray<FString> Pictures = AskForFiles(this, {.Title = TEXT("Import Textures"),
+                                                        .Kinds = PictureKinds,
+                                                        .Extension = TEXT("pcx"),
+                                                        .Folder = GLastDirs[DIR_Pcx]});
+    if (!Pictures.Num())
+        return;
+    RememberFolder(DIR_Pcx, Pictures(0));
+    WDlgImportTexture Dialog(this);
+    Dialog.Package = GetPackage();
+    Dialog.Group = GetGroup();
+    Dialog.DoModal(Pictures);
+    RefreshBrowsers();
+    Select(Dialog.Package, Dialog.Group);
+    unguard;
+}
+
+void WBrowserTexture::OnExport()
+{
+    guard(WBrowserTexture::OnExport);
+    if (!GEditor->CurrentTexture)
+        return;
+    const FString Name = GEditor->CurrentTexture->GetName();
+    const FString File = AskForNewFile(this, {.Title = TEXT("Export Texture"),
+                                              .Kinds = PictureKinds,
+                                              .Extension = TEXT("pcx"),
+                                              .Folder = GLastDirs[DIR_Pcx],
+                                              .Name = Name});
+    if (File && SendFile(*FString::Printf(TEXT("OBJ EXPORT TYPE=TEXTURE NAME=\"%s\""), *Name), File))
+        RememberFolder(DIR_Pcx, File);
+    unguard;
+}
+
+// ---- The current texture -----------------------------------------------------------------------------------
+
+void WBrowserTexture::OnNew()
+{
+    guard(WBrowserTexture::OnNew);
+    WDlgNewTexture Dialog(this);
+    if (!Dialog.DoModal(GetPackage(), GetGroup()))
+        return;
+    RefreshAll();
+    Select(Dialog.Package, Dialog.Group);
+    OnProperties();
+    unguard;
+}
+
+void WBrowserTexture::OnProperties()
+{
+    guard(WBrowserTexture::OnProperties);
+    if (GEditor->CurrentTexture)
+        PropertyDialogs.emplace_back(std::make_unique<WDlgTexProp>(OwnerWindow, GEditor->CurrentTexture))
+            ->DoModeless();
+    unguard;
+}
+
+static UPackage* GetPackageOf(UObject* Object)
+{
+    while (Object->GetOuter())
+        Object = Object->GetOuter();
+    return CastChecked<UPackage>(Object);
+}
+
+void WBrowserTexture::OnRename()
+{
+    guard(WBrowserTexture::OnRename);
+    UTexture* Texture = GEditor->CurrentTexture;
+    if (!Texture)
+        return;
+    WDlgRename Dialog(this);
+    if (Dialog.DoModal(Texture) && Dialog.NewName != Texture->GetName())
+    {
+        GEditor->NotePackageChange(GetPackageOf(Texture));
+        Texture->Rename(*Dialog.NewName);
+    }
+    RefreshList();
+    SetCaption();
+    unguard;
+}
+
+void WBrowserTexture::OnDelete()
+{
+    guard(WBrowserTexture::OnDelete);
+    if (GEditor->CurrentTexture && DeleteObject(FString::Printf(TEXT("DELETE CLASS=TEXTURE OBJECT=\"%s\""),
+                                                                GEditor->CurrentTexture->GetName())))
+        RefreshAll();
+    unguard;
+}

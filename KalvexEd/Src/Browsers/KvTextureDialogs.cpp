@@ -1,0 +1,248 @@
+#include "KvTextureDialogs.h"
+#include "Frame/KvClassQueries.h"
+#include "Frame/KvFrameCommands.h"
+
+// ---- Templates ---------------------------------------------------------------------------------------------
+
+static constexpr INT RenameID = 19805, TexPropID = 158, NewTextureID = 160, ImportTextureID = 157;
+
+static constexpr FDialogItem RenameItems[] = {
+    {ITEM_Label, 0, 10, 16, 26, 8, TEXT("Name :")},
+    {ITEM_Edit, 1065, 37, 14, 98, 12},
+    {ITEM_Button, ID_Ok, 146, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 146, 22, 50, 14, TEXT("Cancel")},
+};
+
+// Enter behind a typed value presses no button: it would erase the picture.
+static constexpr INT PropsPlace = 1078, ViewPlace = 1079;
+static constexpr FDialogItem TexPropItems[] = {
+    {ITEM_GroupBox, 0, 2, 2, 182, 174, TEXT("Texture")},
+    {ITEM_GroupBox, 0, 191, 2, 253, 174, TEXT("Properties")},
+    {ITEM_Label, PropsPlace, 196, 12, 244, 159},
+    {ITEM_Label, ViewPlace, 8, 13, 83, 60, TEXT(""), CONTROL_Hidden},
+    {ITEM_Button, 1070, 2, 180, 51, 14, TEXT("Clear")},
+};
+
+static constexpr FDialogItem NewTextureItems[] = {
+    {ITEM_GroupBox, 0, 5, 5, 174, 86, TEXT("Info")},
+    {ITEM_Label, 0, 12, 17, 32, 8, TEXT("Package:")},
+    {ITEM_Edit, 1067, 46, 15, 129, 12},
+    {ITEM_Label, 0, 12, 31, 32, 8, TEXT("Group:")},
+    {ITEM_Edit, 1066, 46, 29, 129, 12},
+    {ITEM_Label, 0, 12, 45, 32, 8, TEXT("Name:")},
+    {ITEM_Edit, 1065, 46, 43, 129, 12},
+    {ITEM_Label, 0, 12, 59, 32, 8, TEXT("Class:")},
+    {ITEM_ComboBox, 1079, 46, 57, 129, 13, TEXT(""), LIST_Sorted},
+    {ITEM_Label, 0, 12, 74, 32, 8, TEXT("Width:")},
+    {ITEM_ComboBox, 1080, 45, 72, 38, 13},
+    {ITEM_Label, 0, 98, 74, 30, 8, TEXT("Height:")},
+    {ITEM_ComboBox, 1081, 129, 72, 38, 13},
+    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_Cancel, 185, 25, 50, 14, TEXT("Cancel")},
+};
+
+static constexpr FDialogItem ImportTextureItems[] = {
+    {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
+    {ITEM_Label, 0, 12, 16, 32, 8, TEXT("File :")},
+    {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, 0, 12, 30, 32, 8, TEXT("Package:")},
+    {ITEM_Edit, 1067, 46, 28, 129, 12},
+    {ITEM_Label, 0, 12, 44, 32, 8, TEXT("Group:")},
+    {ITEM_Edit, 1066, 46, 42, 129, 12},
+    {ITEM_Label, 0, 12, 58, 32, 8, TEXT("Name:")},
+    {ITEM_Edit, 1065, 46, 56, 129, 12},
+    {ITEM_GroupBox, 0, 5, 78, 174, 32, TEXT("Flags")},
+    {ITEM_CheckBox, 1055, 12, 91, 46, 10, TEXT("&Masked")},
+    {ITEM_CheckBox, 1056, 63, 91, 100, 10, TEXT("&Generate MipMaps")},
+    {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},
+    {ITEM_Button, 4, 185, 39, 50, 14, TEXT("&Skip")},
+    {ITEM_Button, ID_Cancel, 185, 53, 50, 14, TEXT("Cancel")},
+};
+
+static constexpr FDialogTemplate Dialogs[] = {
+    {RenameID, TEXT("Rename"), TEXT("Rename"), 201, 44, RenameItems},
+    {TexPropID, TEXT("TextureProperties"), TEXT("Texture Properties"), 447, 197, TexPropItems},
+    {NewTextureID, TEXT("NewTexture"), TEXT("New Texture"), 240, 97, NewTextureItems},
+    {ImportTextureID, TEXT("ImportTexture"), TEXT("Import Texture"), 240, 122, ImportTextureItems},
+};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+static FName MakeName(const TCHAR* Name)
+{
+    return FName(Name, NAMEFIND_AddNative);
+}
+
+// ---- Another name ------------------------------------------------------------------------------------------
+
+WDlgRename::WDlgRename(WWindow* InOwner)
+    : WDialog(MakeName(TEXT("Rename")), RenameID, InOwner)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgRename::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+    , NameEdit(this, 1065)
+{
+}
+
+INT WDlgRename::DoModal(const UObject* InObject)
+{
+    Object = InObject;
+    return WDialog::DoModal();
+}
+
+void WDlgRename::OnInitDialog()
+{
+    NameEdit.SetText(Object->GetName());
+    NameEdit.SetSelection(0, -1);
+    NameEdit.SetFocus();
+}
+
+// Two objects of one name wouldn't survive saving.
+void WDlgRename::OnOk()
+{
+    guard(WDlgRename::OnOk);
+    NewName = NameEdit.GetText();
+    if (!CheckNames(NewName, FString(), NewName))
+        return;
+    const UObject* Other = UObject::StaticFindObject(UObject::StaticClass(), Object->GetOuter(), *NewName);
+    if (Other && Other != Object)
+        return ShowError(
+            *FString::Printf(LocalizeError("NameTaken", TEXT("KalvexEd")), Other->GetFullName()));
+    EndDialogTrue();
+    unguard;
+}
+
+// ---- Properties --------------------------------------------------------------------------------------------
+
+static constexpr INT TextureMode = 16, TextureFlags = 25216;
+
+static FString MakeViewName()
+{
+    static INT Number = 0;
+    return FString::Printf(TEXT("TextureProp%d"), Number++);
+}
+
+WDlgTexProp::WDlgTexProp(WWindow* InOwner, UTexture* InTexture)
+    : WDialog(MakeName(TEXT("Texture Properties")), TexPropID, InOwner)
+    , ClearButton(this, 1070, FDelegate(this, &WDlgTexProp::OnClear))
+    , Props(NAME_None, 1, TEXT(""), this, 1)
+    , View(MakeViewName())
+    , Texture(InTexture)
+{
+}
+
+void WDlgTexProp::OnInitDialog()
+{
+    guard(WDlgTexProp::OnInitDialog);
+    constexpr INT MaxSize = 256;
+    Props.OpenChildWindow(PropsPlace);
+    UObject* Shown = Texture;
+    Props.Root.SetObjects(&Shown, 1);
+    Props.SetNotifyHook(GEditor);
+    const FWindowRect Place = GetControl(ViewPlace)->GetWindowRect();
+    View.Open(*this, TextureMode, TextureFlags,
+              {Place.X, Place.Y, Min(Texture->USize, MaxSize), Min(Texture->VSize, MaxSize)}, Texture);
+    SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
+                             Texture->VSize));
+    unguard;
+}
+
+void WDlgTexProp::OnDestroy()
+{
+    guard(WDlgTexProp::OnDestroy);
+    Props.MaybeDestroy();
+    View.Close();
+    WDialog::OnDestroy();
+    unguard;
+}
+
+void WDlgTexProp::OnClear()
+{
+    SendToEditor(*(FString(TEXT("TEXTURE CLEAR NAME=")) + Texture->GetPathName()));
+}
+
+void WDlgTexProp::ForgetObject(UObject* Object)
+{
+    if (Object == Texture)
+        MaybeDestroy();
+}
+
+// ---- A new texture -----------------------------------------------------------------------------------------
+
+WDlgNewTexture::WDlgNewTexture(WWindow* InOwner)
+    : WDialog(MakeName(TEXT("New Texture")), NewTextureID, InOwner)
+    , OkButton(this, ID_Ok, FDelegate(this, &WDlgNewTexture::OnOk))
+    , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
+    , PackageEdit(this, 1067)
+    , GroupEdit(this, 1066)
+    , NameEdit(this, 1065)
+    , ClassCombo(this, 1079)
+    , WidthCombo(this, 1080)
+    , HeightCombo(this, 1081)
+{
+}
+
+INT WDlgNewTexture::DoModal(const FString& InPackage, const FString& InGroup)
+{
+    Package = InPackage;
+    Group = InGroup;
+    return WDialog::DoModal();
+}
+
+void WDlgNewTexture::OnInitDialog()
+{
+    guard(WDlgNewTexture::OnInitDialog);
+    PackageEdit.SetText(*Package);
+    GroupEdit.SetText(*Group);
+    NameEdit.SetFocus();
+    for (WComboBox* Combo : {&WidthCombo, &HeightCombo})
+    {
+        for (INT Size = 1; Size <= 256; Size *= 2)
+            Combo->AddString(*FString::Printf(TEXT("%d"), Size));
+        Combo->SetCurrent(Combo->GetCount() - 1);
+    }
+    FString Answer;
+    Query(GEditor->EditLevel, TEXT("GETCHILDREN CLASS=TEXTURE CONCRETE=1"), &Answer);
+    TArray<FString> Classes;
+    ParseStringToArray(TEXT(","), Answer, &Classes);
+    for (const FString& Class : Classes)
+        ClassCombo.AddString(*Class);
+    ClassCombo.SetCurrent(0);
+    unguard;
+}
+
+void WDlgNewTexture::OnOk()
+{
+    guard(WDlgNewTexture::OnOk);
+    Package = PackageEdit.GetText();
+    Group = GroupEdit.GetText();
+    const FString Name = NameEdit.GetText();
+    const auto GetChosen = [](WComboBox& Combo) { return Combo.GetString(Combo.GetCurrent()); };
+    if (CheckNames(Package, Group, Name) &&
+        SendToEditor(*FString::Printf(
+            TEXT("TEXTURE NEW NAME=\"%s\" CLASS=\"%s\" GROUP=\"%s\" USIZE=%s VSIZE=%s PACKAGE=\"%s\""), *Name,
+            *GetChosen(ClassCombo), *Group, *GetChosen(WidthCombo), *GetChosen(HeightCombo), *Package)))
+        EndDialogTrue();
+    unguard;
+}
+
+// ---- Importing ---------------------------------------------------------------------------------------------
+
+WDlgImportTexture::WDlgImportTexture(WWindow* InOwner)
+    : WDlgImport(TEXT("Import Texture"), ImportTextureID, TEXT("TEXTURE IMPORT"), InOwner)
+    , MaskedCheck(this, 1055)
+    , MipMapsCheck(this, 1056)
+{
+}
+
+void WDlgImportTexture::OnInitDialog()
+{
+    WDlgImport::OnInitDialog();
+    MipMapsCheck.SetCheck(CHECK_On);
+}
+
+FString WDlgImportTexture::GetOptions()
+{
+    constexpr INT Masked = 2;
+    return FString::Printf(TEXT(" MIPS=%d FLAGS=%d"), MipMapsCheck.IsChecked(),
+                           MaskedCheck.IsChecked() ? Masked : 0);
+}

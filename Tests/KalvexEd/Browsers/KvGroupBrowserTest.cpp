@@ -1,0 +1,120 @@
+// Groups of actors are made, renamed, hidden, and undone again.
+
+#include <gmock/gmock.h>
+#include "Browsers/KvBrowserMaster.h"
+#include "Browsers/KvGroupBrowser.h"
+#include "Frame/KvBrowserCommands.h"
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class FGroupBrowserTest : public FEditorWindowsTest
+{
+protected:
+    enum
+    {
+        ITEM_List = 18120,
+        ITEM_Name = 1065,
+        CMD_New = 40328,
+        CMD_Delete = 40329,
+        CMD_Add = 40330,
+        CMD_Rename = 40332
+    };
+    static ULevel& GetLevel() { return *GEditor->EditLevel; }
+
+    static void AddLights(INT Count)
+    {
+        for (INT i = 0; i < Count; i++)
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"), *GLog);
+    }
+    static std::vector<AActor*> GetLights()
+    {
+        std::vector<AActor*> Result;
+        for (AActor* Actor : GetLevel().Actors)
+            if (Actor && Actor->IsA(ALight::StaticClass()))
+                Result.push_back(Actor);
+        return Result;
+    }
+    static void Select(std::initializer_list<INT> Lights)
+    {
+        GEditor->DeselectAll(&GetLevel(), 0);
+        for (const INT i : Lights)
+            GetLights()[i]->bSelected = 1;
+    }
+    // "0" or "1" for each light: whether it is hidden
+    static std::string GetHidden()
+    {
+        std::string Result;
+        for (const AActor* Light : GetLights())
+            Result += Light->bHiddenInEditor ? '1' : '0';
+        return Result;
+    }
+    static std::string GetGroup(INT Light) { return appToUtf8(*GetLights()[Light]->GroupName); }
+
+    // Presses the tool or menu row, and OK in the dialog that it opens
+    static void Name(INT Command, const char* Name)
+    {
+        FUser::InNextDialog(
+            [=](const FUser& User)
+            {
+                User.Type(ITEM_Name, Name);
+                User.PressText("OK");
+            });
+        FUser(*GBrowserGroup).Choose(Command);
+        Tick();
+    }
+};
+
+TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
+{
+    Run(
+        []
+        {
+            AddLights(5);
+            ShowBrowser(4);
+            GBrowserGroup->RefreshAll();
+            const FUser User(*GBrowserGroup);
+            EXPECT_EQ(GetHidden(), "00000");
+            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None"));
+            const INT First = GEditor->UndoTracker->GetState();
+
+            Select({0, 1, 2});
+            Name(CMD_New, "Lamps");
+            Name(CMD_New, "Traps");
+            EXPECT_EQ(GetGroup(0), "None,Lamps,Traps");
+            User.ClickRow(ITEM_List, "Lamps");
+            Name(CMD_Rename, "Lights");
+            EXPECT_EQ(GetGroup(1), "None,Lights,Traps");
+            User.ClickMark(ITEM_List, "Lights");
+            Tick();
+            EXPECT_EQ(GetHidden(), "11100");
+
+            // Who joins is hidden, too; a refresh leaves alone who was hidden by himself.
+            Select({3});
+            User.ClickRow(ITEM_List, "Lights");
+            User.Choose(CMD_Add);
+            Select({4});
+            GEditor->Exec(TEXT("ACTOR HIDE SELECTED"), *GLog);
+            const INT State = GEditor->UndoTracker->GetState();
+            GBrowserMaster->RefreshAll();
+            EXPECT_EQ(GEditor->UndoTracker->GetState(), State);
+            EXPECT_EQ(GetHidden(), "11111");
+
+            // Two groups become one.
+            User.ClickRow(ITEM_List, "Traps");
+            Name(CMD_Rename, "Lights");
+            EXPECT_EQ(GetGroup(0), "None,Lights");
+            User.ClickRow(ITEM_List, "Lights");
+            User.Choose(CMD_Delete);
+            EXPECT_EQ(GetHidden(), "00001");
+            EXPECT_EQ(GetGroup(0), "None");
+
+            while (GEditor->UndoTracker->GetState() != First)
+                ASSERT_TRUE(GEditor->UndoTracker->Undo());
+            EXPECT_EQ(GetHidden(), "00000");
+            EXPECT_EQ(GetLevel().GetLevelInfo()->VisibleGroups, TEXT(""));
+            EXPECT_EQ(GetGroup(0), "None");
+        });
+}

@@ -1,0 +1,187 @@
+// Textures are imported, chosen in the sheet, renamed and deleted.
+
+#include <gmock/gmock.h>
+#include "Browsers/KvTextureBrowser.h"
+#include "Frame/KvBrowserCommands.h"
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+#include "KvInProcess.h"
+#include "KvPictureFile.h"
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+enum EItem
+{
+    ITEM_Package = 18100,
+    ITEM_Group = 18101,
+    ITEM_AllGroups = 18107,
+    ITEM_Filter = 18109,
+    ITEM_NameEdit = 1065,
+    ITEM_GroupEdit = 1066,
+    ITEM_PackageEdit = 1067,
+};
+
+class FTextureBrowserTest : public FEditorWindowsTest
+{
+protected:
+    static FUser Open()
+    {
+        ShowBrowser(5);
+        Tick();
+        return FUser(*GBrowserTexture);
+    }
+    static void Command(INT Id) { FUser(*GBrowserTexture).Choose(Id); }
+
+    // The text of a message that is expected next
+    static void ExpectMessage(std::string& Text)
+    {
+        FUser::InNextDialog(
+            [&](const FUser& User)
+            {
+                Text = User.GetTexts();
+                User.PressText("OK");
+            });
+    }
+    static UTexture* FindTexture(const TCHAR* Path) { return FindObject<UTexture>(nullptr, Path); }
+};
+
+TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
+{
+    RunWithStandIn(
+        []
+        {
+            const FUser User = Open();
+            User.Pick(ITEM_Package, "VTextures");
+            TakeNotes();
+            const auto ExpectUpdate = [](const char* Text)
+            { EXPECT_THAT(TakeNotes(), ElementsAre(std::string("CAMERA UPDATE FLAGS=8832 ") + Text)); };
+            Command(40369);
+            ExpectUpdate("MISC1=1050 MISC2=0 REN=17 NAME=TextureBrowser PACKAGE=\"VTextures\" GROUP=\"\" "
+                         "NAMEFILTER=\"\"");
+            EXPECT_TRUE(User.FindMenuRow(40369)->isChecked());
+            EXPECT_FALSE(User.FindMenuRow(40230)->isChecked());
+            User.Press(ITEM_AllGroups);
+            ExpectUpdate(
+                "MISC1=1050 MISC2=0 REN=17 NAME=TextureBrowser PACKAGE=\"VTextures\" GROUP=\"(All)\" "
+                "NAMEFILTER=\"\"");
+            EXPECT_FALSE(User.Find(ITEM_Group)->isEnabled());
+            User.Type(ITEM_Filter, "s\"");
+            EXPECT_THAT(TakeNotes(), Contains(EndsWith("NAMEFILTER=\"s\"")));
+        });
+}
+
+TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
+{
+    for (const char* Name : {"One", "Stone", "My wall.2", "Odd", "Five"})
+        WriteFile(std::string(Name) + ".pcx", MakePictureFile(Name == std::string("Odd") ? 100 : 16, 3));
+    const auto GetNames = []
+    {
+        std::vector<std::string> Names;
+        for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
+            if (FString(It->GetPathName()).InStr(TEXT("Mine.")) == 0)
+                Names.push_back(appToUtf8(It->GetName()));
+        std::ranges::sort(Names);
+        return Names;
+    };
+    InProcess(
+        [&]
+        {
+            Run(
+                [&]
+                {
+                    Open();
+                    GEditor->Exec(TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
+                                  *GLog);
+                    GLastDirs[DIR_Pcx] = GLastDirs[DIR_Textures] = appFromHostPath(Scratch);
+                    std::string Message;
+                    FUser::InNextDialog(
+                        [&](const FUser& User)
+                        {
+                            std::string Names;
+                            for (const char* Name : {"One", "Stone", "My wall.2", "Odd", "Five"})
+                                Names += "\"" + std::string(Name) + ".pcx\" ";
+                            User.ChooseFile(Names.c_str(), "Open");
+                        });
+                    FUser::InNextDialog(
+                        [&](const FUser& User)
+                        {
+                            User.Type(ITEM_PackageEdit, "Mine");
+                            User.Type(ITEM_GroupEdit, "");
+                            ExpectMessage(Message);
+                            User.PressText("OK All");
+                        });
+                    Command(40235);
+                    EXPECT_THAT(Message, AllOf(HasSubstr("Stone"), HasSubstr("Odd"), Not(HasSubstr("Five"))));
+                    EXPECT_THAT(GetNames(), ElementsAre("Five", "My_wall_2", "One", "Stone"));
+
+                    FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Mine", "Save"); });
+                    Command(40233);
+                });
+        });
+    Run(
+        [&]
+        {
+            const FUser User = Open();
+            EXPECT_THAT(GetNames(), IsEmpty());
+            Command(20001);
+            EXPECT_THAT(GetNames(), ElementsAre("Five", "My_wall_2", "One", "Stone"));
+            EXPECT_EQ(qobject_cast<QComboBox*>(User.Find(ITEM_Package))->currentText(), "Mine");
+        });
+}
+
+// The names of objects stand in maps, so renaming changes both files.
+TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
+{
+    Run(
+        [&]
+        {
+            Open();
+            GEditor->Exec(TEXT("TEXTURE NEW NAME=Old CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"), *GLog);
+            GEditor->Exec(TEXT("TEXTURE NEW NAME=Other CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"), *GLog);
+            GEditor->CurrentTexture = FindTexture(TEXT("Mine.Old"));
+            Command(40240);
+            std::string Message;
+            const auto TypeName = [](const char* Name)
+            {
+                FUser::InNextDialog(
+                    [=](const FUser& User)
+                    {
+                        User.Type(ITEM_NameEdit, Name);
+                        User.PressText("OK");
+                    });
+            };
+            TypeName("Other"); // it stays open after the message
+            ExpectMessage(Message);
+            TypeName("New");
+            Command(40335);
+            EXPECT_THAT(Message, HasSubstr("Other"));
+            EXPECT_EQ(GEditor->CurrentTexture, FindTexture(TEXT("Mine.New")));
+            EXPECT_EQ(GBrowserTexture->GetText(), TEXT("Textures - New (8x8)"));
+
+            // A brush that cuts space away gets it on its walls.
+            GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
+            GEditor->Exec(TEXT("POLY SELECT ALL"), *GLog);
+            GEditor->Exec(TEXT("POLY SETTEXTURE"), *GLog);
+            ExpectMessage(Message);
+            Command(40236);
+            EXPECT_THAT(Message, AllOf(HasSubstr("Can't delete: "), HasSubstr("level")));
+
+            const auto CountDialogs = []
+            {
+                return std::ranges::count_if(WWindow::_Windows, [](WWindow* Window)
+                                             { return dynamic_cast<WDlgTexProp*>(Window); });
+            };
+            EXPECT_EQ(CountDialogs(), 1);
+            GEditor->Exec(TEXT("MAP NEW"), *GLog);
+            Tick();
+            Command(40236);
+            EXPECT_FALSE(FindTexture(TEXT("Mine.New")));
+            EXPECT_EQ(CountDialogs(), 0);
+        });
+}
