@@ -23,7 +23,8 @@ public:
             return *this;
         if (Object == Target || Object->IsIn(Target))
         {
-            if (!Context || (Context != GEditor && !Context->IsA(UViewport::StaticClass())))
+            if (!Context ||
+                (Context != GEditor && Context != GWindowManager && !Context->IsA(UViewport::StaticClass())))
                 Users.AddUnique(Context);
         }
         else if (!std::exchange(Seen(Object->GetIndex()), 1))
