@@ -18,6 +18,12 @@ protected:
     {
         return FUser(*WWindow::Find(GetView(Index).Viewport->GetWindowHandle()));
     }
+    static void ChooseFor(WViewportFrame& View, INT Command)
+    {
+        View.ShowMenu();
+        PumpMessages();
+        FUser(View).Choose(Command);
+    }
     static std::vector<FWindowRect> GetPlaces()
     {
         std::vector<FWindowRect> Places;
@@ -75,6 +81,8 @@ TEST_F(FLevelFrameTest, FixedViewsFillTheFrame)
                 EXPECT_TRUE(WWindow::Find(GCurrentViewportFrameWindow)->IsMaximized());
                 FUser(*GBottomBar).Press(19511);
                 CheckFixed();
+                GLevelFrame->CreateNewViewports(0, Config);
+                CheckFixed(); // floating ones begin there, too
             }
         });
 }
@@ -173,29 +181,49 @@ TEST_F(FLevelFrameTest, TheMenuChangesOneView)
         []
         {
             WViewportFrame& View = GetView(0);
-            const auto Choose = [&](INT Command)
-            {
-                View.ShowMenu();
-                PumpMessages();
-                FUser(View).Choose(Command);
-            };
             APlayerPawn* Camera = View.Viewport->Actor;
             const INT Other = GetView(1).Viewport->Actor->RendMap;
-            Choose(40310);
+            ChooseFor(View, 40310);
             EXPECT_EQ(Camera->RendMap, VIEW_Textured);
             EXPECT_EQ(GetView(1).Viewport->Actor->RendMap, Other);
             EXPECT_EQ(View.GetText(), TEXT("Textured"));
-            Choose(32848);
+            ChooseFor(View, 32848);
             EXPECT_EQ(Camera->ShowFlags & 0x2A, 0xA);
-            Choose(32849);
+            ChooseFor(View, 32849);
             EXPECT_EQ(Camera->ShowFlags & 0x2A, 0);
-            Choose(253);
+            ChooseFor(View, 253);
             EXPECT_TRUE(Camera->ShowFlags & SHOW_Backdrop);
+        });
+}
 
-            // There is no card here: one message, and all go on.
-            FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
-            Choose(40323);
-            EXPECT_EQ(View.GetDevice(), TEXT("SoftDrv.SoftwareRenderDevice"));
+// Where the card's device can't start, one message says so, and the software device goes on.
+TEST_F(FLevelFrameTest, DevicesChangeWhileOthersDraw)
+{
+    Run(
+        []
+        {
+            constexpr INT Software = 40322, Card = 40323;
+            UViewport* const Moving = GetView(2).Viewport;
+            GetView(2).ButtonClicked(40296);
             Tick();
+            INT Messages = 0;
+            const auto Read = [&](const FUser& User)
+            {
+                Messages++;
+                User.PressText("OK");
+            };
+            for (const size_t Index : {0, 1, 0})
+            {
+                WViewportFrame& View = GetView(Index);
+                FUser::InNextDialog(Read);
+                const INT Before = Messages, Frames = Moving->FrameCount;
+                ChooseFor(View, Card);
+                EXPECT_EQ(Messages - Before, View.GetDevice() == TEXT("SoftDrv.SoftwareRenderDevice"));
+                Tick();
+                EXPECT_GT(Moving->FrameCount, Frames);
+                EXPECT_TRUE(View.Viewport->ScreenPointer);
+                ChooseFor(View, Software);
+                EXPECT_EQ(View.GetDevice(), TEXT("SoftDrv.SoftwareRenderDevice"));
+            }
         });
 }
