@@ -58,7 +58,7 @@ void WViewportFrame::SetFixed(UBOOL bInFixed)
     ToolBar.AdjustButtons(bIsFixed);
 }
 
-// Fixed ones keep their shares, as no window is large enough to tell these from pixels.
+// Fixed ones keep their shares: measured in whole pixels, these would change little by little.
 void WViewportFrame::ComputePositionData(const FWindowRect& Area)
 {
     if (bIsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
@@ -291,6 +291,7 @@ static constexpr FFrameKey FrameKeys[] = {
     {WK_F1 + 4, 40041}, // properties of surfaces
     {WK_F1 + 5, 40042}, // of the level
     {WK_F1 + 6, 0},     // compiles changed scripts
+    {WK_F1 + 7, 40239}, // how the level is built
 };
 
 static const FFrameKey* FindFrameKey(INT Key)

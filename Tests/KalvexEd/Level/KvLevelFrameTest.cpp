@@ -5,6 +5,7 @@
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvSheets.h"
 
 using testing::ElementsAre;
 
@@ -150,6 +151,10 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             const auto Once = ElementsAre("DELETE", "HOOK ACTORPROPERTIES");
             InView(1).ClickAt({20, 20});
             EXPECT_TRUE(GetView(1).IsCurrent());
+            EXPECT_THAT(PressKeys(), Once);
+            FUser::Key("F5");
+            EXPECT_TRUE(GSurfaceSheet->bShow);
+            FUser::Key("Escape");
             EXPECT_THAT(PressKeys(), Once);
             FUser(*GButtonBar).Press(19001);
             FUser(*GBottomBar).Press(19505);
