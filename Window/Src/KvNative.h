@@ -85,6 +85,7 @@ public:
     static inline const char* const Mark = "KvFrame";
 
 protected:
+    bool event(QEvent* Event) override;
     void closeEvent(QCloseEvent* Event) override;
     void moveEvent(QMoveEvent* Event) override;
     void keyPressEvent(QKeyEvent* Event) override;

@@ -92,6 +92,21 @@ QWidget* TNativeFrame<TBase>::GetInner()
         return this->widget();
 }
 
+// When the program's window loses the keys or gets them back, each frame inside it would take them from the one that has them.
+template<class TBase>
+bool TNativeFrame<TBase>::event(QEvent* Event)
+{
+    const UBOOL bActivation =
+        Event->type() == QEvent::WindowActivate || Event->type() == QEvent::WindowDeactivate;
+    if (!bActivation || this->isWindow())
+        return TBase::event(Event);
+    const QPointer<QWidget> Focused = this->window()->focusWidget();
+    const bool Result = TBase::event(Event);
+    if (Focused)
+        Focused->setFocus();
+    return Result;
+}
+
 template<class TBase>
 void TNativeFrame<TBase>::closeEvent(QCloseEvent* Event)
 {
