@@ -107,6 +107,7 @@ TEST_F(FWindowTest, AFrameInsideAWindowHasNoKeysOfItsOwn)
                                        Main.hWnd);
             View.SetFocus();
             PumpMessages();
+            QTest::keyClick(QApplication::focusWindow(), Qt::Key_Alt); // doesn't lead into the menu
             EXPECT_THAT(Main.Press({"Ctrl+W", "Ctrl+F4", "Alt+F4", "Delete"}), ElementsAre(Delete));
             EXPECT_TRUE(View.IsVisible());
         });

@@ -48,7 +48,6 @@ void* WScrollBar::CreateNative(void* Parent, DWORD Style)
     QScrollBar* Bar =
         new QScrollBar(Style & CONTROL_Vertical ? Qt::Vertical : Qt::Horizontal, AsParent(Parent));
     Bar->setFocusPolicy(Qt::NoFocus);
-    Bar->setContextMenuPolicy(Qt::NoContextMenu); // the toolkit's would run a loop of its own
     Connect(Bar, &QScrollBar::valueChanged, &WScrollBar::ChangeDelegate);
     return Bar;
 }

@@ -45,7 +45,6 @@ public:
         Font.setPointSize(font().pointSize());
         setFont(Font);
         setTabStopDistance(4 * QFontMetricsF(Font).horizontalAdvance(u' '));
-        setContextMenuPolicy(Qt::NoContextMenu); // the toolkit's would run a loop of its own
     }
 
     // The first line that can be seen is only known once the editor has its size.

@@ -1,3 +1,4 @@
+#include <QHeaderView>
 #include <QMouseEvent>
 #include <QTreeWidget>
 #include "KvConnect.h"
@@ -88,6 +89,7 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
 {
     FNativeTree* Tree = new FNativeTree(AsParent(Parent));
     Tree->setHeaderHidden(true);
+    Tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents); // long rows can be scrolled to
     Tree->setUniformRowHeights(true);
     Tree->setExpandsOnDoubleClick(false); // that means something else to programs
     const auto Fill = [Tree](QTreeWidgetItem* Item)
