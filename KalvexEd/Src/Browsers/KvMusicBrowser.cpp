@@ -27,9 +27,9 @@ static constexpr FMenuTemplate Menus[] = {{15108, BrowserMenu}};
 static constexpr INT ImportID = 165;
 static constexpr FDialogItem ImportItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 39, TEXT("Info")},
-    {ITEM_Label, 0, 12, 16, 32, 8, TEXT("File :")},
+    {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
     {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
-    {ITEM_Label, 0, 12, 28, 32, 8, TEXT("Name:")},
+    {ITEM_Label, 0, 9, 28, 36, 8, TEXT("Name:")},
     {ITEM_Edit, 1065, 46, 26, 129, 12},
     {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},

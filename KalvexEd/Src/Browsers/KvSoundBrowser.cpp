@@ -26,13 +26,13 @@ static constexpr FMenuTemplate Menus[] = {{15103, BrowserMenu}};
 static constexpr INT ImportID = 156;
 static constexpr FDialogItem ImportItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 70, TEXT("Info")},
-    {ITEM_Label, 0, 12, 16, 32, 8, TEXT("File :")},
+    {ITEM_Label, 0, 9, 16, 36, 8, TEXT("File :")},
     {ITEM_Label, 1068, 46, 14, 129, 12, TEXT(""), CONTROL_OneLine},
-    {ITEM_Label, 0, 12, 30, 32, 8, TEXT("Package:")},
+    {ITEM_Label, 0, 9, 30, 36, 8, TEXT("Package:")},
     {ITEM_Edit, 1067, 46, 28, 129, 12},
-    {ITEM_Label, 0, 12, 44, 32, 8, TEXT("Group:")},
+    {ITEM_Label, 0, 9, 44, 36, 8, TEXT("Group:")},
     {ITEM_Edit, 1066, 46, 42, 129, 12},
-    {ITEM_Label, 0, 12, 58, 32, 8, TEXT("Name:")},
+    {ITEM_Label, 0, 9, 58, 36, 8, TEXT("Name:")},
     {ITEM_Edit, 1065, 46, 56, 129, 12},
     {ITEM_Button, ID_Ok, 185, 10, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, 3, 185, 24, 50, 14, TEXT("OK A&ll")},

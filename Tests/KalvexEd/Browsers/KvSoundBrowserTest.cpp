@@ -1,0 +1,56 @@
+// Sounds come from files into groups, and each is known by its own.
+
+#include <gmock/gmock.h>
+#include "Browsers/KvBrowser.h"
+#include "Frame/KvBrowserCommands.h"
+#include "KvEditorWindowsTest.h"
+
+using testing::ElementsAre;
+
+enum EItem
+{
+    ITEM_Package = 18100,
+    ITEM_Sounds = 18102,
+    ITEM_AllGroups = 18107,
+    ITEM_GroupEdit = 1066,
+    ITEM_PackageEdit = 1067,
+    CMD_Import = 40226,
+    CMD_Delete = 40224,
+    CMD_Play = 40352,
+};
+
+TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
+{
+    Run(
+        [&]
+        {
+            GLastDirs[DIR_Wav] = appFromHostPath(Scratch);
+            GEditor->Exec(
+                *FString::Printf(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=VSounds NAME=Gate FILE=\"%s\""),
+                                 *appFromHostPath(Scratch / "My gate.wav")),
+                *GLog);
+            ShowBrowser(2);
+            const FUser User(*GBrowserSound);
+            for (const char* Group : {"In", "Out"})
+            {
+                FUser::InNextDialog([](const FUser& User) { User.ChooseFile("My gate", "Open"); });
+                FUser::InNextDialog(
+                    [=](const FUser& User)
+                    {
+                        User.Type(ITEM_PackageEdit, "Mine");
+                        User.Type(ITEM_GroupEdit, Group);
+                        User.PressText("OK");
+                    });
+                User.Choose(CMD_Import);
+                EXPECT_EQ(GBrowserSound->GetCurrentPathName(),
+                          FString::Printf(TEXT("Mine.%s.My_gate"), appToUtf16(Group).c_str()));
+            }
+            User.Press(ITEM_AllGroups);
+            EXPECT_THAT(User.GetList(ITEM_Sounds), ElementsAre("In.My_gate", "Out.My_gate"));
+            User.ClickRow(ITEM_Sounds, "In.My_gate");
+            User.Choose(CMD_Delete);
+            EXPECT_THAT(User.GetList(ITEM_Sounds), ElementsAre("Out.My_gate"));
+            EXPECT_FALSE(FindObject<USound>(nullptr, TEXT("Mine.In.My_gate")));
+            EXPECT_TRUE(FindObject<USound>(nullptr, TEXT("Mine.Out.My_gate")));
+        });
+}
