@@ -90,6 +90,21 @@ protected:
         const WTestUser User(std::move(Act));
         return Menu.DoModal(hInstanceWindow);
     }
+    // From now on a game that is started writes down how.
+    std::filesystem::path ExpectStart()
+    {
+        const std::filesystem::path Settings =
+            Scratch / "Documents/Veltharn Saga" / (appToUtf8(appPackage()) + ".ini");
+        setenv("KV_TEST_SETTINGS", Settings.c_str(), 1);
+        setenv("KV_TEST_NOTES", (Scratch / "notes").c_str(), 1);
+        return Settings;
+    }
+    std::string WaitForNotes() const
+    {
+        for (INT i = 0; i < 300 && !Exists("notes"); i++)
+            appSleep(0.1f);
+        return ReadFile("notes");
+    }
     std::string ListFiles() const
     {
         std::set<std::string> Names;
@@ -111,10 +126,7 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
 {
     const auto Act = [&]
     {
-        const std::filesystem::path Settings =
-            Scratch / "Documents/Veltharn Saga" / (appToUtf8(appPackage()) + ".ini");
-        setenv("KV_TEST_SETTINGS", Settings.c_str(), 1);
-        setenv("KV_TEST_NOTES", (Scratch / "notes").c_str(), 1);
+        const std::filesystem::path Settings = ExpectStart();
         const auto ChooseSlot = []
         {
             GConfig->SetString(TEXT("ALAudio.ALAudioSubsystem"), TEXT("SoundVolume"), TEXT("0.330000"));
@@ -123,10 +135,9 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
             Find(3003)->OwnerWindow->OnClose(); // also where no game has started
         };
         EXPECT_EQ(Use(ChooseSlot), 0);
-        for (INT i = 0; i < 300 && !Exists("notes"); i++)
-            appSleep(0.1f);
-        EXPECT_THAT(ReadFile("notes"), HasSubstr("SoundVolume=0.330000"));
-        EXPECT_THAT(ReadFile("notes"), HasSubstr("<Wyldmoor.kvnr><LOG=a b.log><-SAVESLOT=3>"));
+        const std::string Notes = WaitForNotes();
+        EXPECT_THAT(Notes, HasSubstr("SoundVolume=0.330000"));
+        EXPECT_THAT(Notes, HasSubstr("<Wyldmoor.kvnr><LOG=a b.log><-SAVESLOT=3>"));
 
         std::ofstream(Settings, std::ios::app) << "[Game]\r\nOwn=1\r\n";
         GConfig->SetString(TEXT("Menu"), TEXT("Late"), TEXT("1"));
@@ -135,6 +146,29 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
     const std::string Settings = ReadFile(std::filesystem::relative(getenv("KV_TEST_SETTINGS"), Scratch));
     EXPECT_THAT(Settings, HasSubstr("Own=1"));
     EXPECT_THAT(Settings, Not(HasSubstr("Late=1")));
+}
+
+// The program was started once more, and has handed its command line over.
+TEST_F(FGameMenuTest, ASecondStartBeginsItsGameOrRaisesTheMenu)
+{
+    RunMenu(
+        [&]
+        {
+            ExpectStart();
+            UBOOL HasStayed = 0;
+            const auto StartAgain = [&]
+            {
+                GFrontEnd->OnSecondStart(TEXT(""));
+                GFrontEnd->OnSecondStart(TEXT("-NOFRONTEND"));
+                PumpMessages();
+                HasStayed = GFrontEnd && !Exists("notes");
+                GFrontEnd->OnSecondStart(TEXT("\"The Cellar\" -NOSOUND"));
+            };
+            EXPECT_EQ(Use(StartAgain), 0);
+            EXPECT_TRUE(HasStayed);
+            EXPECT_FALSE(GFrontEnd);
+            EXPECT_THAT(WaitForNotes(), HasSubstr("<The Cellar><-NOSOUND><-NOFRONTEND>"));
+        });
 }
 
 TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)

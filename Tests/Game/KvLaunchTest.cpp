@@ -21,9 +21,11 @@ protected:
 TEST_F(FGameTest, PlaysUnseenUntilACommandEndsIt)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    WriteFile("macro.txt", "RMODE 6\nTHUMBNAIL\nexit\n");
+    const std::string Macro =
+        "A folder with a name that is so long that no short buffer can take it/macro.txt";
+    WriteFile(Macro, "RMODE 6\nTHUMBNAIL\nexit\n");
     const FProgramResult Result =
-        Run({PROGRAM, "-NOFRONTEND", "-NOSOUND", "EXEC=" + (Scratch / "macro.txt").string()});
+        Run({PROGRAM, "-NOFRONTEND", "-NOSOUND", "EXEC=" + (Scratch / Macro).string()});
     EXPECT_EQ(Result.ExitCode, 0) << ReadUserFile("Game.log");
     EXPECT_THAT(ReadUserFile("Game.log"), HasSubstr("Init: Game engine initialized"));
     EXPECT_THAT(ReadUserFile("Game.ini"), HasSubstr("RunCount=1"));
