@@ -6,6 +6,9 @@
 
 constexpr DWORD PKG_Downloaded = 0x4000; // the package's file lay in the download cache; never stored
 
+// Marks a member that tells what the player has typed: whatever a server's script does, it stays. Never stored
+constexpr DWORD PROP_Typed = 0x01000000;
+
 // Whether a package file lies in the download cache
 CORE_API UBOOL appIsDownloaded(const TCHAR* PackageFile);
 

@@ -3,6 +3,7 @@
 #include "Core.h"
 #include "KvClassTable.h"
 #include "KvNativeFunction.h"
+#include "KvServerScript.h"
 
 // Native tools set them.
 void UCommandlet::StaticConstructor()
@@ -21,7 +22,7 @@ INT UCommandlet::Main(const TCHAR* Parms)
     unguard;
 }
 
-KV_FUNCTION(INT, UCommandlet, Main, (const FString& Parms))
+KV_FUNCTION(INT, UCommandlet, Main, (FFrame & Stack, const FString& Parms))
 {
-    return Main(*Parms);
+    return appRefuseServerScript(Stack, TEXT("Main")) ? 1 : Main(*Parms); // tools write files
 }

@@ -282,7 +282,7 @@ UBOOL FStepMaker::Variable(FPlace& Place)
     Code += NAMED_Length;
     Place.Offset = Property->Offset;
     Place.Property = Property;
-    Place.IsReadOnly = IsReadOnly(Property);
+    Place.IsReadOnly = IsReadOnly(Property) || IsGuarded(Script.Function, Property);
     if (!Member)
         return 1;
 

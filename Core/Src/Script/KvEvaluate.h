@@ -106,6 +106,9 @@ inline UBOOL IsReadOnly(const UProperty* Property)
     return (Property->PropertyFlags & Flags) == Flags;
 }
 
+// Whether writing a member takes a look at who does it: MayWrite
+UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
+
 constexpr INT NAMED_Length = 1 + sizeof(UProperty*); // of a token that names a variable, and its operand
 
 // The variable that a token names, if it is the function's or the object's and belongs there. Otherwise null:

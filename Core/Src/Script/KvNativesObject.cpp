@@ -12,6 +12,13 @@ static UBOOL MayReplace(const UObject* Old)
     return !Old->IsA(UField::StaticClass()) && !Old->IsA(ULinker::StaticClass()) && !Old->GetStateFrame();
 }
 
+// Script from a server makes nothing that the program itself consists of.
+static UBOOL IsMachinery(const UClass* Class)
+{
+    return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(ULinker::StaticClass()) ||
+                     Class->IsChildOf(USubsystem::StaticClass()));
+}
+
 void UObject::execNew(FFrame& Stack, void* Result)
 {
     // Class defaults are no object of the table, so they can't contain one.
@@ -29,12 +36,11 @@ void UObject::execNew(FFrame& Stack, void* Result)
 
     UObject*& Made = *static_cast<UObject**>(Result);
     const UObject* Old = InName == NAME_None ? nullptr : FindByName(InClass, InOuter, InName);
+    Made = nullptr;
     if (Old && (!MayReplace(Old) || appRefuseServerScript(Stack, TEXT("Replacing an object"))))
-    {
-        Stack.Logf(TEXT("new: %s can't be replaced"), Old->GetFullName());
-        Made = nullptr;
+        return Stack.Logf(TEXT("new: %s can't be replaced"), Old->GetFullName());
+    if (IsMachinery(InClass) && appRefuseServerScript(Stack, InClass->GetName()))
         return;
-    }
     Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
@@ -87,10 +93,19 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     return Text;
 }
 
-KV_FUNCTION(void, UObject, SetPropertyText, (const FString& PropName, const FString& PropValue))
+// Neither the defaults of a class nor what the player types are a server's business.
+static UBOOL MaySetText(FFrame& Stack, const UObject* Object, const UProperty* Property)
+{
+    const UBOOL IsClosed = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Typed);
+    return !(Property->PropertyFlags & PROP_Const) &&
+           !(IsClosed && appRefuseServerScript(Stack, TEXT("SetPropertyText")));
+}
+
+KV_FUNCTION(void, UObject, SetPropertyText,
+            (FFrame & Stack, const FString& PropName, const FString& PropValue))
 {
     const UProperty* Property = FindPublicProperty(this, PropName);
-    if (Property && !(Property->PropertyFlags & PROP_Const))
+    if (Property && MaySetText(Stack, this, Property))
         Property->ImportText(*PropValue, reinterpret_cast<BYTE*>(this) + Property->Offset, PORT_Localized);
 }
 

@@ -2,20 +2,31 @@
 
 #include "KvServerScript.h"
 
+#include <algorithm>
+#include <filesystem>
+
 #include "Core.h"
 
-static FString GetFolder(const FString& Path)
+// Many paths lead to one file, and a server's script may name any of them.
+static std::filesystem::path GetRealPath(const FString& Path)
 {
-    FString Folder;
-    for (const TCHAR* Char = *Path; *Char; Char++)
-        Folder += FString::Chr(*Char == '/' ? '\\' : *Char);
-    return Folder.Caps();
+    std::error_code Error;
+    return std::filesystem::weakly_canonical(appToHostPath(*Path), Error);
+}
+
+static UBOOL IsIn(const FString& Folder, const std::filesystem::path& File)
+{
+    const std::filesystem::path Cache = GetRealPath(Folder * TEXT("File")).parent_path();
+    return std::mismatch(Cache.begin(), Cache.end(), File.begin(), File.end()).first == Cache.end();
 }
 
 UBOOL appIsDownloaded(const TCHAR* PackageFile)
 {
-    return GSys && GSys->CachePath &&
-           GetFolder(PackageFile).InStr(GetFolder(GSys->CachePath) + TEXT("\\")) >= 0;
+    if (!GSys || !GSys->CachePath)
+        return 0;
+    const std::filesystem::path File = GetRealPath(PackageFile);
+    return IsIn(GSys->CachePath, File) ||
+           (GCdPath[0] && IsIn(FString(GCdPath) + TEXT("System\\") + GSys->CachePath, File));
 }
 
 UBOOL appIsFromServer(const UObject* Object)

@@ -87,10 +87,23 @@ static const UProperty* ReadProperty(FFrame& Stack)
     return GProperty;
 }
 
-// The defaults of a class are stored as the player's settings when he changes one of them.
-static UBOOL IsForeignSetting(const FFrame& Stack, const UProperty* Property)
+UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
 {
-    return (Property->PropertyFlags & PROP_Config) && appIsFromServer(Stack.Node) && !appIsFromServer(Property);
+    return (Property->PropertyFlags & PROP_Typed) ||
+           ((Property->PropertyFlags & (PROP_Const | PROP_Config)) && appIsFromServer(Code) &&
+            !appIsFromServer(Property));
+}
+
+// No compiler writes const members, but a server's package may do it, and native code relies on many of them. What its
+// script changes in the defaults of an installed class would be stored with the player's settings.
+static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* Property)
+{
+    if (IsReadOnly(Property))
+        return 0;
+    if ((Property->PropertyFlags & PROP_Typed) || !IsGuarded(Stack.Node, Property))
+        return 1;
+    return !(Property->PropertyFlags & PROP_Const) &&
+           static_cast<const UObject*>(Owner)->GetIndex() != INDEX_NONE;
 }
 
 // Of the running function, the object, or the defaults of its class
@@ -112,9 +125,11 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
     }
     if (!Owner || !IsOwner || !HasPlace(Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
-    if (Variable.IsWritten &&
-        (IsReadOnly(Property) || (Token == EX_DefaultVariable && IsForeignSetting(Stack, Property)))) [[unlikely]]
+    if (Variable.IsWritten && !MayWrite(Stack, Owner, Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
+    if (Variable.IsWritten && (Property->PropertyFlags & PROP_Typed) &&
+        appRefuseServerScript(Stack, Property->GetName())) [[unlikely]]
+        return;
     Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
     Variable.Property = Property;
     Variable.Kind = Property->ValueKind;

@@ -5,11 +5,20 @@
 #include "Engine.h"
 #include "Game/KvRender.h"
 
+// The player sends these lines off with Enter, and the up arrow brings them back: they would run with his rights.
+static void GuardTypedLines()
+{
+    for (const TCHAR* Name : {TEXT("TypedText"), TEXT("History")})
+        if (UProperty* Property = FindField(UConsole::StaticClass(), Name))
+            Property->PropertyFlags |= PROP_Typed;
+}
+
 void UConsole::_Init(UViewport* InViewport)
 {
     guard(UConsole::_Init);
     checktext(sizeof(UConsole) == size_t(StaticClass()->GetPropertiesSize()),
               "sizeof(UConsole)==UConsole::StaticClass()->GetPropertiesSize()");
+    GuardTypedLines();
     Viewport = InViewport;
     NewestLine = INT(std::size(Lines)) - 1;
     ViewBorder = 1;

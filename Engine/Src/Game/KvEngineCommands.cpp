@@ -63,39 +63,9 @@ UBOOL UEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// A server's script could write the line that the player sends off with Enter, or one that the up arrow brings back. What
-// has changed since the console's own last event was typed by nobody.
-class FTypedLines
-{
-public:
-    explicit FTypedLines(UConsole* InConsole) : Console(InConsole)
-    {
-        ForEach([](auto& Line, const FString& Typed) { Line = *Typed; });
-    }
-    ~FTypedLines()
-    {
-        ForEach([](const auto& Line, FString& Typed) { Typed = *Line; });
-    }
-
-private:
-    template<class TDo>
-    void ForEach(TDo Do)
-    {
-        if (!Console)
-            return;
-        Do(Console->TypedText, Typed[0]);
-        for (INT i = 1; i < INT(std::size(Typed)); i++)
-            Do(Console->History[i - 1], Typed[i]);
-    }
-
-    UConsole* Console;
-    static inline FString Typed[1 + std::extent_v<decltype(UConsole::History)>];
-};
-
 UBOOL UEngine::Key(UViewport* Viewport, EInputKey Key)
 {
     guard(UEngine::Key);
-    const FTypedLines Lines(Viewport->Console);
     return Viewport->Console && Viewport->Console->eventKeyType(BYTE(Key));
     unguard;
 }
@@ -125,7 +95,6 @@ UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Actio
 {
     guard(UEngine::InputEvent);
     Key = TranslateAnswer(Viewport, Key);
-    const FTypedLines Lines(Viewport->Console);
     if (Viewport->Console && Viewport->Console->eventKeyEvent(BYTE(Key), BYTE(Action), Delta))
     {
         if (Action == IST_Release && Viewport->Input)

@@ -8,6 +8,13 @@
 
 // ---- Console commands --------------------------------------------------------------------------------------
 
+// Servers know nothing of this machine's files.
+static UBOOL NamesFile(const TCHAR* Address)
+{
+    const FURL Target(nullptr, Address, TRAVEL_Absolute);
+    return Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
+}
+
 // Script from a server may ask for these, as a server's game needs them.
 static UBOOL IsOpenCommand(const TCHAR* Command)
 {
@@ -18,7 +25,7 @@ static UBOOL IsOpenCommand(const TCHAR* Command)
     };
     for (const TCHAR* Word : Open)
         if (const TCHAR* Rest = Command; ParseCommand(&Rest, Word))
-            return 1;
+            return !NamesFile(Rest);
     return 0;
 }
 
@@ -66,9 +73,7 @@ KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelTyp
     const UNetDriver* Demo = XLevel->DemoRecDriver;
     if (Demo && Demo->ServerConnection)
         return;
-    const FURL Target(nullptr, *URL, TRAVEL_Absolute);
-    const UBOOL IsFile = Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
-    if (!Player || (IsFile && !XLevel->IsServer())) // servers know nothing of this machine's files
+    if (!Player || (NamesFile(*URL) && !XLevel->IsServer()))
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

@@ -9,6 +9,7 @@
 #include "KvFileChanges.h"
 #include "KvLinker.h"
 #include "KvSaveGame.h"
+#include "KvServerScript.h"
 #include "World/KvBrushTracker.h"
 
 constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // their numbers are a digit each
@@ -82,7 +83,8 @@ static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALeve
 {
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
-    if (Info->NetMode == NET_Client)
+    if (Info->NetMode == NET_Client ||
+        appIsFromServer(Level)) // from a saved game its script could do everything
         return TEXT("SaveClient");
     if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
         return TEXT("SaveNumber");

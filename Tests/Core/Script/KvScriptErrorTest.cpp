@@ -1,6 +1,7 @@
 // Code that no compiler would write: it ends in a script error, and never touches memory that isn't its own.
 
 #include "KvScriptFixture.h"
+#include "KvServerScript.h"
 
 class FScriptErrorTest : public FScriptTest
 {
@@ -126,6 +127,34 @@ TEST_F(FScriptErrorTest, MembersOfNativeCode)
     for (const FCode& Case : Cases)
         EXPECT_THAT(Fatal([&] { Do(Device, Case); }), testing::EndsWith("can't be changed")) << &Case - Cases;
     EXPECT_EQ(ValueOf<INT>(Device, TEXT("int"), Own(TEXT("Handle"))), 0);
+}
+
+// Nor does a server's script, which may hold code that no compiler makes, change const members and settings of others.
+TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
+{
+    UClass* Device =
+        DeclareClass(Package, TEXT("Device"), Class,
+                     {TEXT("const int Size"), TEXT("const string Label"), TEXT("config int Speed")});
+    UPackage* Downloaded = UObject::CreatePackage(nullptr, TEXT("Downloaded"));
+    Downloaded->PackageFlags |= PKG_Downloaded;
+    UClass* Guest = DeclareClass(Downloaded, TEXT("Guest"), Device, {TEXT("const int Own")});
+    UObject* Object = New(Guest);
+    const auto Member = [&](const TCHAR* Name) { return Var(FindField(Guest, Name)); };
+    const FCode Defaults = KvCode::Object(Device);
+    const FCode Cases[] = {
+        Let(Member(TEXT("Size")), Int(1)),
+        Let(Member(TEXT("Label")), Str(TEXT("x"))),
+        KvCode::Native(NATIVE_AddAdd_Int, {Member(TEXT("Size"))}),
+        Let(InDefaults(Defaults, DefaultVar(FindField(Device, TEXT("Speed")))), Int(1)),
+        Let(InDefaults(Defaults, Member(TEXT("Speed"))), Int(1)),
+        Let(In(InDefaults(Defaults, Self()), Member(TEXT("Speed"))), Int(1)),
+    };
+    for (const FCode& Case : Cases)
+        EXPECT_THAT(Fatal([&] { Do(Object, Case); }), testing::EndsWith("can't be changed")) << &Case - Cases;
+    Do(Object, Let(Member(TEXT("Speed")), Int(5)) + Let(Member(TEXT("Own")), Int(6)));
+    EXPECT_EQ(Field<INT>(Object, TEXT("Speed")), 5);
+    EXPECT_EQ(Field<INT>(Object, TEXT("Own")), 6);
+    Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // installed code keeps its ways
 }
 
 // A variable holds what it is declared for, whatever way a value takes.

@@ -1,6 +1,7 @@
 // Saved games and levels that players come back to.
 
 #include "KvGameFixture.h"
+#include "KvServerScript.h"
 
 class FSaveTest : public FGameTest
 {
@@ -49,6 +50,13 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
                  EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // he isn't welcomed again
              }
+
+             // Script from a server would be this machine's own in a saved game.
+             UPackage* Map = CastChecked<UPackage>(Game->GLevel->GetOuter());
+             Map->PackageFlags |= PKG_Downloaded;
+             Game->SaveGame(4);
+             EXPECT_EQ(GFileManager->FileSize(*(FString(appSaveSlotDir()) * TEXT("Save4.kvsa"))), -1);
+             Map->PackageFlags &= ~PKG_Downloaded;
 
              // A damaged save is refused, and the game goes on.
              const std::string File = appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Save3.kvsa")));

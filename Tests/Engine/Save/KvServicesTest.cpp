@@ -37,6 +37,7 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
         void Ask() { Answer = ConsoleCommand("get Clerk Kept"); }
         void Tell() { ConsoleCommand("set Clerk Kept 7"); }
         void Join() { Answer = ConsoleCommand("open nowhere"); }
+        void Enter() { Answer = ConsoleCommand("open ..\\Cache\\1.kvx"); }
         void Where() { Answer = Level.GetAddressURL(); }
         void Stop() { Error("lost"); }
         )"));
@@ -53,6 +54,8 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
     EXPECT_THAT(Log.Of(NAME_ScriptWarning)[0], HasSubstr("ConsoleCommand"));
     Run(TEXT("Join")); // open to all
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
+    Run(TEXT("Enter")); // but for files of this machine
+    EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 2u);
 
     Run(TEXT("Stop"));
     EXPECT_THAT(Log.Of(NAME_ScriptWarning).back(), HasSubstr("lost"));
@@ -172,6 +175,7 @@ TEST_F(FServicesTest, PackagesOfTheDownloadCacheAreMarked)
         return Loaded && (static_cast<const UPackage*>(Loaded)->PackageFlags & PKG_Downloaded) != 0;
     };
     EXPECT_TRUE(IsMarked(TEXT("Cached"), Cached));
+    EXPECT_TRUE(IsMarked(TEXT("Winding"), appFromUtf8((Scratch / "Cache/.././Cache/Cached.kvx").string())));
     EXPECT_FALSE(IsMarked(TEXT("Installed"), Installed));
 }
 
@@ -304,6 +308,54 @@ TEST_F(FServicesTest, ProgramsThatScriptNamesNeverReachTheSettings)
     EXPECT_TRUE(GConfig->GetString(*Section, TEXT("bWorldBatchError"), Value) && Value == TEXT("True"));
 }
 
+TEST_F(FServicesTest, ScriptFromServersTypesNothingAndNamesNoRunningObject)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer;
+        Console Target;
+        Object Found;
+        GameSaveInfo Info;
+        void Type()
+        {
+            Target.TypedText = "exec";
+            Target.History[1] = "exec";
+            Target.SetPropertyText("TypedText", "exec");
+            Target.bTyping = true;
+            Target.KeyType(33);
+            Target.Remember("again");
+            Answer = Target.TypedText $ "," $ Target.History[0] $ "," $ Target.History[2];
+        }
+        void Find()
+        {
+            SetPropertyText("Found", "Console'" $ Target $ "'");
+            if (Found == none)
+                Found = DynamicLoadObject(string(Target), class'Console', true);
+            Answer = string(Found);
+        }
+        void Replace()
+        {
+            Info = new(none, 'Known') class'GameSaveInfo';
+            Answer = string(Info != none);
+        }
+        )"));
+    auto* Console = ConstructObject<UConsole>(UConsole::StaticClass());
+    Console->_Init(nullptr);
+    Field<UObject*>(Clerk, TEXT("Target")) = Console;
+    EXPECT_EQ(Run(TEXT("Type")), "exec!,again,exec");
+    EXPECT_EQ(Run(TEXT("Find")), "None");
+    EXPECT_EQ(Run(TEXT("Replace")), "True");
+
+    Package->PackageFlags |= PKG_Downloaded;
+    Console->TypedText = TEXT("say h");
+    for (FStringNoInit& Line : Console->History)
+        Line = TEXT("");
+    EXPECT_EQ(Run(TEXT("Type")), "say h,,");
+    Console->eventKeyType('i');
+    EXPECT_EQ(Console->TypedText, TEXT("say hi"));
+    EXPECT_EQ(Run(TEXT("Find")), "None");
+    EXPECT_EQ(Run(TEXT("Replace")), "False");
+}
+
 TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
 {
     Start(TEXT(R"(class Clerk expands PlayerPawn;
@@ -312,7 +364,14 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
         {
             local StatLogFile Log;
             local GameSaveInfo Info;
+            local class<Object> Kind;
+            local Commandlet Tool;
             Info = new(none) class'GameSaveInfo';
+            Kind = class<Object>(DynamicLoadObject("Engine.CheckSumCommandlet", class'Class'));
+            Tool = Commandlet(new(none) Kind);
+            Tool.Main("Made.dat");
+            Kind = class<Object>(DynamicLoadObject("Core.System", class'Class'));
+            new(none) Kind;
             Log = StatLogFile(Spawn(class'StatLogFile'));
             Log.TempLogFileName = "Made.tmp";
             Log.FinalLogFileName = "Made.log";
@@ -346,11 +405,11 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
     for (const std::string& Line : Log.Of(NAME_ScriptWarning))
         if (const size_t End = Line.find(" is not open to code from a server"); End != Line.npos)
             Refused.push_back(Line.substr(Line.rfind(' ', End - 1) + 1, End - Line.rfind(' ', End - 1) - 1));
-    EXPECT_THAT(Refused, testing::ElementsAre("SaveObjectAsFile", "LoadObjectAsFile", "SaveGameSaveInfo",
-                                              "LoadGameSaveInfo", "CreateTextureFromBMP", "MoveCacheEntry",
-                                              "OpenLog", "CloseLog", "BatchLocal", "ExecuteLocalLogBatcher",
-                                              "ExecuteSilentLogBatcher", "ExecuteWorldLogBatcher",
-                                              "BrowseRelativeLocalURL", "SaveConfig", "StaticSaveConfig",
-                                              "ResetConfig", "ResetKeyboard", "UpdateURL", "CopyToClipboard",
-                                              "PasteFromClipboard", "ConsoleCommand"));
+    EXPECT_THAT(Refused, testing::ElementsAre(
+                             "Main", "System", "SaveObjectAsFile", "LoadObjectAsFile", "SaveGameSaveInfo",
+                             "LoadGameSaveInfo", "CreateTextureFromBMP", "MoveCacheEntry", "OpenLog",
+                             "CloseLog", "BatchLocal", "ExecuteLocalLogBatcher", "ExecuteSilentLogBatcher",
+                             "ExecuteWorldLogBatcher", "BrowseRelativeLocalURL", "SaveConfig",
+                             "StaticSaveConfig", "ResetConfig", "ResetKeyboard", "UpdateURL",
+                             "CopyToClipboard", "PasteFromClipboard", "ConsoleCommand"));
 }
