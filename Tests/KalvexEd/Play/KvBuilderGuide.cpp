@@ -1,0 +1,334 @@
+#include "KvBuilderGuide.h"
+
+#include <QPainter>
+#include "Browsers/KvBrowserMaster.h"
+#include "Frame/KvEditorFrame.h"
+#include "Level/KvLevelFrame.h"
+
+// Large enough for all buttons
+FBuilderGuide::FBuilderGuide()
+{
+    WriteFile("Screen.json", R"({"screens": [{"name": "Screen", "x": 0, "y": 0, "width": 1280, "height": 1024,
+        "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 1}]})");
+    setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + (Scratch / "Screen.json").string()).c_str(), 1);
+}
+
+// ---- Words -------------------------------------------------------------------------------------------------
+
+static std::string ReadRest(std::istream& Words)
+{
+    std::string Rest;
+    std::getline(Words >> std::ws, Rest);
+    return Rest.substr(0, Rest.find_last_not_of(' ') + 1);
+}
+
+// Texts with commas between them
+static std::vector<std::string> ReadList(std::istream& Words)
+{
+    std::vector<std::string> Result;
+    std::istringstream Rest(ReadRest(Words));
+    for (std::string Text; std::getline(Rest >> std::ws, Text, ',');)
+        Result.push_back(Text);
+    return Result;
+}
+
+// Numbers, up to a comma
+template<INT Count>
+static std::array<FLOAT, Count> ReadNumbers(std::istream& Words)
+{
+    std::array<FLOAT, Count> Numbers{};
+    for (FLOAT& Number : Numbers)
+        Words >> Number;
+    EXPECT_TRUE(Words) << "Here belong " << Count << " numbers";
+    if ((Words >> std::ws).peek() == ',')
+        Words.get();
+    return Numbers;
+}
+static FVector ReadPlace(std::istream& Words)
+{
+    const auto [X, Y, Z] = ReadNumbers<3>(Words);
+    return FVector(X, Y, Z);
+}
+
+// ---- Buttons, menus, dialogs -------------------------------------------------------------------------------
+
+// Of several tool tips that begin so, the shortest one counts.
+static void PressButton(const std::string& Name, Qt::MouseButton Button = Qt::LeftButton)
+{
+    const QWidget* Found = nullptr;
+    for (const QWidget* Widget : QApplication::allWidgets())
+        if (Widget->isVisible() && Widget->toolTip().startsWith(QString::fromStdString(Name)) &&
+            (!Found || Widget->toolTip().size() < Found->toolTip().size()))
+            Found = Widget;
+    ASSERT_TRUE(Found) << "There is no button " << Name;
+    FUser(*Found->parentWidget()).Press(Found->property("Id").toInt(), Button);
+}
+
+void FBuilderGuide::Press(std::istream& Words)
+{
+    PressButton(ReadRest(Words));
+}
+void FBuilderGuide::Ask(std::istream& Words)
+{
+    PressButton(ReadRest(Words), Qt::RightButton);
+}
+
+void FBuilderGuide::Build(std::istream& Words)
+{
+    constexpr INT List = 1, BuildButton = 28001;
+    std::string Name, Setting;
+    Words >> Name;
+    PressButton(Name, Qt::RightButton);
+    QWidget* Dialog = QApplication::activeWindow();
+    QTreeView* Tree = Dialog ? Dialog->findChild<QTreeView*>() : nullptr;
+    ASSERT_TRUE(Tree) << Name << " has no settings";
+    Tree->setProperty("Id", List);
+    const FUser User(*Dialog);
+    while (Words >> Setting)
+    {
+        const size_t End = Setting.find('=');
+        User.ClickRow(List, Setting.substr(0, End).c_str());
+        FUser::TypeText((Setting.substr(End + 1) + "\n").c_str());
+    }
+    User.Press(BuildButton);
+    User.Press(ID_Cancel);
+}
+
+static std::string GetRowName(const QAction* Row)
+{
+    const std::string Text = Row->text().remove(u'&').toStdString();
+    return Text.substr(0, Text.find_first_of("\t."));
+}
+
+void FBuilderGuide::Choose(std::istream& Words)
+{
+    QWidget* Window = QApplication::activeWindow();
+    const QWidget* Menu = QApplication::activePopupWidget();
+    if (!Menu && Window)
+        Menu = Window->findChild<QMenuBar*>();
+    ASSERT_TRUE(Menu) << "There is no menu";
+    QList<QAction*> Rows = Menu->actions();
+    INT Command = 0;
+    for (const std::string& Name : ReadList(Words))
+    {
+        const auto Found = std::ranges::find(Rows, Name, GetRowName);
+        ASSERT_TRUE(Found != Rows.end()) << "There is no row " << Name;
+        const QAction* Row = *Found;
+        Command = Row->data().toInt();
+        if (Row->menu())
+            Rows = Row->menu()->actions();
+    }
+    FUser(*Window).Choose(Command);
+}
+
+void FBuilderGuide::Key(std::istream& Words)
+{
+    FUser::Key(ReadRest(Words).c_str());
+}
+
+void FBuilderGuide::Resize(std::istream& Words)
+{
+    const auto [X, Y] = ReadNumbers<2>(Words);
+    QApplication::activeWindow()->resize(INT(X), INT(Y));
+}
+
+void FBuilderGuide::Answer(std::istream& Words)
+{
+    FUser::InNextDialog(
+        [Text = ReadRest(Words)](const FUser& Dialog)
+        {
+            FUser::Key("Ctrl+A");
+            FUser::TypeText(Text.c_str());
+            Dialog.PressText("OK");
+        });
+}
+
+void FBuilderGuide::Save(std::istream& Words)
+{
+    constexpr INT SaveAs = 40008;
+    FUser::InNextDialog([Name = ReadRest(Words)](const FUser& Dialog)
+                        { Dialog.ChooseFile(Name.c_str(), "Save"); });
+    FUser(*GEditorFrame).Choose(SaveAs);
+}
+
+void FBuilderGuide::ChooseClass(std::istream& Words)
+{
+    constexpr INT ShowClasses = 19004, Classes = 3, Tree = 18111;
+    FUser(*GEditorFrame).Choose(ShowClasses);
+    for (const std::string& Name : ReadList(Words))
+    {
+        FUser(*GBrowsers[Classes]).ClickRow(Tree, Name.c_str());
+        FUser::Key("Right"); // opens it, if there is anything below
+    }
+    GEditorFrame->BringWindowToTop();
+}
+
+// ---- Views -------------------------------------------------------------------------------------------------
+
+static UViewport* FindView(std::istream& Words)
+{
+    static constexpr struct
+    {
+        const char* Name;
+        INT Mode;
+    } Names[] = {{"Top", VIEW_Top}, {"Front", VIEW_Front}, {"Side", VIEW_Side}, {"Depth", VIEW_Lit}};
+    std::string Name;
+    Words >> Name;
+    for (const auto& Row : Names)
+        for (const auto& Frame : GLevelFrame->Frames)
+            if (Row.Name == Name && Frame->Viewport->Actor->RendMap == Row.Mode)
+                return Frame->Viewport;
+    throw std::runtime_error("There is no view " + Name);
+}
+
+static FUser In(const UViewport* View)
+{
+    return FUser(*WWindow::Find(const_cast<UViewport*>(View)->GetWindowHandle()));
+}
+
+// Where a view shows a place
+static FWindowPoint Find(const UViewport* View, const FVector& Place)
+{
+    const APlayerPawn* Camera = View->Actor;
+    const FVector Off = Place - Camera->Location;
+    const INT Mode = Camera->RendMap;
+    const FVector Seen = Mode == VIEW_Top     ? FVector(Off.X, Off.Y, 1)
+                         : Mode == VIEW_Front ? FVector(Off.X, -Off.Z, 1)
+                         : Mode == VIEW_Side  ? FVector(Off.Y, -Off.Z, 1)
+                                              : Off.TransformVectorBy(GMath.ViewCoords / Camera->Rotation);
+    const FLOAT Scale = View->IsOrtho() ? View->SizeX * 15 / Camera->ViewZoom
+                                        : View->SizeX / 2 / std::tan(Camera->ViewFov * 0.0087266463f);
+    return {View->SizeX / 2 + appRound(Seen.X / Seen.Z * Scale),
+            View->SizeY / 2 + appRound(Seen.Y / Seen.Z * Scale)};
+}
+
+void FBuilderGuide::ShowFlat(std::istream& Words)
+{
+    const auto [X, Y, Z, Width] = ReadNumbers<4>(Words);
+    for (const auto& Frame : GLevelFrame->Frames)
+        if (Frame->Viewport->IsOrtho())
+        {
+            Frame->Viewport->Actor->Location = FVector(X, Y, Z);
+            Frame->Viewport->Actor->ViewZoom = Width * 15;
+        }
+    GEditor->RedrawViews(GEditor->EditLevel);
+}
+
+void FBuilderGuide::Look(std::istream& Words)
+{
+    std::istringstream Depth("Depth");
+    APlayerPawn* Camera = FindView(Depth)->Actor;
+    Camera->Location = ReadPlace(Words);
+    Camera->Rotation = (ReadPlace(Words) - Camera->Location).Rotation();
+    GEditor->RedrawViews(GEditor->EditLevel);
+}
+
+void FBuilderGuide::Click(std::istream& Words)
+{
+    const UViewport* View = FindView(Words);
+    In(View).ClickAt(Find(View, ReadPlace(Words)));
+}
+void FBuilderGuide::OpenMenu(std::istream& Words)
+{
+    const UViewport* View = FindView(Words);
+    In(View).ClickAt(Find(View, ReadPlace(Words)), Qt::RightButton);
+}
+
+static void DragFrom(const FUser& User, const FWindowPoint& From, const FWindowPoint& To)
+{
+    User.Drag({From, {(From.X + To.X) / 2, (From.Y + To.Y) / 2}, To});
+}
+void FBuilderGuide::Drag(std::istream& Words)
+{
+    const UViewport* View = FindView(Words);
+    const FWindowPoint From = Find(View, ReadPlace(Words));
+    DragFrom(In(View), From, Find(View, ReadPlace(Words)));
+}
+
+void FBuilderGuide::DragCorner(std::istream& Words)
+{
+    const FWindowRect Rect = G2DShapeEditor->GetClientRect();
+    const auto ReadCorner = [&]() -> FWindowPoint
+    {
+        const auto [X, Y] = ReadNumbers<2>(Words);
+        return {Rect.XL / 2 + INT(X), Rect.YL / 2 - INT(Y)};
+    };
+    const FWindowPoint From = ReadCorner();
+    DragFrom(FUser(*G2DShapeEditor), From, ReadCorner());
+}
+
+// ---- What comes of it --------------------------------------------------------------------------------------
+
+void FBuilderGuide::Expect(std::istream& Words)
+{
+    std::string Topic, Item, Value;
+    Words >> Topic >> Item >> Value;
+    FStringOutputDevice Answer;
+    GEditor->Get(*appFromUtf8(Topic), *appFromUtf8(Item), Answer);
+    EXPECT_EQ(appToUtf8(*Answer), Value);
+}
+
+// The main window, and the one that is open before it
+void FBuilderGuide::TakePicture(std::istream& Words)
+{
+    constexpr INT CommandLine = 19501;
+    QWidget* Frame = FUser(*GEditorFrame).Find(CommandLine)->window();
+    QPixmap Picture = Frame->grab();
+    if (QWidget* Active = QApplication::activeWindow(); Active && Active != Frame)
+        QPainter(&Picture).drawPixmap(Active->pos() - Frame->pos(), Active->grab());
+    OnPicture(Picture.toImage());
+}
+
+// ---- The text ----------------------------------------------------------------------------------------------
+
+const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
+    {"build", &FBuilderGuide::Build},
+    {"press", &FBuilderGuide::Press},
+    {"ask", &FBuilderGuide::Ask},
+    {"choose", &FBuilderGuide::Choose},
+    {"key", &FBuilderGuide::Key},
+    {"size", &FBuilderGuide::Resize},
+    {"answer", &FBuilderGuide::Answer},
+    {"save", &FBuilderGuide::Save},
+    {"class", &FBuilderGuide::ChooseClass},
+    {"view", &FBuilderGuide::ShowFlat},
+    {"look", &FBuilderGuide::Look},
+    {"click", &FBuilderGuide::Click},
+    {"menu", &FBuilderGuide::OpenMenu},
+    {"drag", &FBuilderGuide::Drag},
+    {"corner", &FBuilderGuide::DragCorner},
+    {"is", &FBuilderGuide::Expect},
+    {"picture", &FBuilderGuide::TakePicture},
+};
+
+// A question that nobody expects would wait for ever.
+static void RefuseQuestions()
+{
+    static const QWidget* Last = nullptr;
+    QWidget* Dialog = QApplication::activeModalWidget();
+    if (Dialog && Dialog == std::exchange(Last, Dialog) && !Dialog->property("Served").toBool())
+    {
+        for (const QLabel* Label : Dialog->findChildren<QLabel*>())
+            ADD_FAILURE() << Label->text().toStdString();
+        Dialog->close();
+    }
+}
+
+void FBuilderGuide::Follow(std::istream& Text)
+{
+    QTimer Timer;
+    QObject::connect(&Timer, &QTimer::timeout, RefuseQuestions);
+    Timer.start(1000);
+    std::string Line, Name;
+    for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)
+    {
+        SCOPED_TRACE("Line " + std::to_string(Number) + ", " + Line);
+        std::istringstream Words(Line.substr(0, Line.find("//")));
+        if (!(Words >> Name))
+            continue;
+        const auto Deed = std::ranges::find(Deeds, Name, &FDeed::Name);
+        ASSERT_TRUE(Deed != std::end(Deeds)) << "That is no deed";
+        (this->*Deed->Do)(Words);
+        Tick();
+    }
+}

@@ -1,0 +1,89 @@
+// A level is made from nothing in the editor's windows, as FirstLevel.deeds tells, and played to its end, as FirstLevel.walk
+// does. A sheet of pictures shows how it came about.
+
+#include <set>
+#include <QPainter>
+
+#include "KvGameFixture.h"
+#include "KvGuide.h"
+#include "KvInProcess.h"
+#include "KvBuilderGuide.h"
+
+class FFirstLevelTest : public FGameTest
+{
+protected:
+    // Each program has a letter, in the order of the sheet.
+    void Keep(char Program, const QImage& Picture)
+    {
+        const std::string Name = Program + std::to_string(100 + NumPictures++) + ".png";
+        EXPECT_TRUE(Picture.save(QString::fromStdString(Scratch / Name)));
+    }
+    void SaveSheet() const
+    {
+        constexpr INT Columns = 3, SizeX = 640, SizeY = 512;
+        std::set<std::filesystem::path> Files;
+        for (const auto& Entry : std::filesystem::directory_iterator(Scratch))
+            if (Entry.path().extension() == ".png")
+                Files.insert(Entry.path());
+        QImage Sheet(Columns * SizeX, (INT(Files.size()) + Columns - 1) / Columns * SizeY,
+                     QImage::Format_RGB32);
+        Sheet.fill(Qt::black);
+        QPainter Painter(&Sheet);
+        INT i = 0;
+        for (const std::filesystem::path& File : Files)
+        {
+            const QImage Picture = QImage(QString::fromStdString(File))
+                                       .scaled(SizeX, SizeY, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+            Painter.drawImage(i % Columns * SizeX, i / Columns * SizeY, Picture);
+            i++;
+        }
+        Painter.end();
+        EXPECT_TRUE(Sheet.save(SHEET));
+    }
+
+    void Build()
+    {
+        FBuilderGuide Builder;
+        Builder.OnPicture = [this](const QImage& Picture) { Keep('a', Picture); };
+        Builder.Run(
+            [&]
+            {
+                std::ifstream Text(DEEDS);
+                Builder.Follow(Text);
+            });
+        if (!HasFailure())
+            std::filesystem::copy_file(Builder.Scratch / "First.kvnr", Scratch / "First.kvnr");
+    }
+    void Walk()
+    {
+        constexpr INT SizeX = 640, SizeY = 480;
+        Viewport->CloseWindow();
+        Viewport->OpenWindow(0, 0, SizeX, SizeY, INDEX_NONE, INDEX_NONE);
+        FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
+        Guide.OnPlace = [=, this](const std::string&)
+        {
+            Game->Draw(Viewport);
+            ASSERT_TRUE(Viewport->MakeThumbnail(SizeX, SizeY, 1));
+            const QImage Picture(&Viewport->Thumbnail(0).R, SizeX, SizeY, QImage::Format_RGBX8888);
+            Keep('b', Picture.convertToFormat(QImage::Format_RGB32));
+        };
+        std::ifstream Text(WALK);
+        EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
+    }
+
+private:
+    INT NumPictures = 0;
+};
+
+TEST_F(FFirstLevelTest, AHeroWalksThroughWhatWasBuiltFromNothing)
+{
+    const int Built = StatusOf([this] { Build(); });
+    if (Built == 0)
+    {
+        std::string Map = (Scratch / "First.kvnr").string();
+        std::replace(Map.begin(), Map.end(), '/', '\\');
+        Play(appToUtf16('"' + Map + "\" -RECORD=Walk"), [this] { Walk(); }); // chance is the same each time
+    }
+    EXPECT_EQ(Built, 0);
+    SaveSheet();
+}
