@@ -89,6 +89,7 @@ static UBOOL IsInMemory(const UObject* Object)
     return Package && (Package->PackageFlags & PKG_InMemory);
 }
 
+// Callers stand between BeginLoad and EndLoad, as opening a package makes objects that are read later.
 ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                        UPackageMap* Sandbox, FGuid* CompatibleGuid)
 {

@@ -1,4 +1,4 @@
-// True-colour textures are drawn as DXT1 blocks, or from a palette that is made of these.
+// True-colour textures are drawn as DXT1 blocks where the render device takes these, else from a palette made of them.
 
 #include "Texture/KvQuantizer.h"
 #include "Texture/KvTexture.h"
