@@ -1,11 +1,8 @@
 // A dialog of pages, led by the keyboard.
 
-#include <QApplication>
-#include <QTest>
-#include <QTimer>
-
 #include <gmock/gmock.h>
 
+#include "KvUser.h"
 #include "KvWindowFixture.h"
 
 namespace
@@ -50,26 +47,19 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
             {
                 WFrontEndDialog Dialog(NAME_None);
                 Dialog.Advance(new WTestPage(162, &Dialog, Visits));
-                const auto Press = [](Qt::Key Key)
+                const auto Act = [&](const FUser& User)
                 {
-                    QTest::keyClick(QApplication::focusWidget(), Key);
-                    PumpMessages();
-                };
-                const auto Act = [&]
-                {
-                    while (!QApplication::focusWidget())
-                        PumpMessages();
-                    Press(Qt::Key_Return); // the first button has the focus
-                    Press(Qt::Key_Return);
+                    User.Key("Return"); // the first button has the focus
+                    User.Key("Return");
                     EXPECT_EQ(Visits.Alive, 3);
                     EXPECT_EQ(Visits.Notes, "162 165 161 ");
-                    Dialog.OkButton.ClickDelegate(); // stores, and leaves the page
+                    User.Press(ID_Ok); // stores, and leaves the page
                     EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 ");
-                    Press(Qt::Key_Escape);
+                    User.Key("Esc");
                     EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 162 ");
-                    Press(Qt::Key_Escape); // leaves the first one, and so the dialog
+                    User.Key("Esc"); // leaves the first one, and so the dialog
                 };
-                QTimer::singleShot(0, Act);
+                FUser::InNextDialog(Act);
                 EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 0);
                 PumpMessages();
                 EXPECT_EQ(Visits.Alive, 1);

@@ -1,15 +1,9 @@
 // Windows, commands and dialogs, on a screen that nobody sees.
 
-#include <QAbstractButton>
-#include <QApplication>
-#include <QLineEdit>
-#include <QPlainTextEdit>
-#include <QTest>
-#include <QTimer>
-
 #include <future>
 #include <gmock/gmock.h>
 
+#include "KvUser.h"
 #include "KvWindowFixture.h"
 
 namespace
@@ -96,6 +90,44 @@ TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
 
 namespace
 {
+class WMoved : public WWindow
+{
+    KV_WINDOW_CLASS(WMoved, "WindowTest")
+public:
+    void OnMove(INT X, INT Y) override { Place = {X, Y}; }
+    FWindowPoint Place = {};
+};
+} // namespace
+
+TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
+{
+    Run(
+        []
+        {
+            for (const DWORD Style : {DWORD(WS_Visible), WS_Visible | WS_Menu})
+            {
+                WMoved Window;
+                Window.PerformCreateWindowEx(TEXT("Moved"), Style, 0, 0, 200, 100);
+                Window.MoveWindow(30, 40, 200, 100);
+                PumpMessages();
+                EXPECT_EQ(Window.Place.X, 30);
+                EXPECT_EQ(Window.Place.Y, 40);
+                FUser(Window).ClickAt({50, 20});
+                EXPECT_EQ(Window.GetMousePlace().X, 50);
+                EXPECT_EQ(Window.GetMousePlace().Y, 20);
+
+                Window.SetMinimized(1);
+                EXPECT_TRUE(Window.IsMinimized());
+                EXPECT_FALSE(Window.IsVisible());
+                Window.BringWindowToTop();
+                EXPECT_TRUE(Window.IsVisible());
+                EXPECT_EQ(Window.GetWindowRect().XL, 200);
+            }
+        });
+}
+
+namespace
+{
 constexpr FDialogItem NameItems[] = {
     {ITEM_Label, 0, 7, 7, 100, 10, TEXT("Name:")},
     {ITEM_Edit, 30, 7, 20, 100, 14},
@@ -121,7 +153,6 @@ public:
         Name.SetText(TEXT("Ann"));
         Name.SetFocus();
         Name.SetSelection(0, -1);
-        QTimer::singleShot(0, [this] { UserActs(FindNameField()); });
     }
     void OnOk()
     {
@@ -130,18 +161,10 @@ public:
             throw TEXT("No name");
         EndDialogTrue();
     }
-    static QWidget* FindNameField()
-    {
-        for (QWidget* Widget : QApplication::allWidgets())
-            if (Widget->objectName().endsWith("WEdit"))
-                return Widget;
-        return nullptr;
-    }
 
     WEdit Name;
     WButton OkButton, CancelButton;
     FString Entered;
-    std::function<void(QWidget*)> UserActs;
 };
 } // namespace
 
@@ -152,23 +175,20 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
         {
             hInstance = &Tables;
             WNameDialog Dialog;
-            Dialog.UserActs = [](QWidget* Edit)
-            {
-                QTest::keyClicks(Edit, "Bo");
-                QTest::keyClick(Edit, Qt::Key_Return);
-            };
+            FUser::InNextDialog([](const FUser&) { FUser::TypeText("Bo\n"); });
             EXPECT_EQ(Dialog.DoModal(), 1);
             EXPECT_EQ(Dialog.Entered, TEXT("Bo"));
 
-            Dialog.UserActs = [](QWidget* Edit) { QTest::keyClick(Edit, Qt::Key_Escape); };
+            FUser::InNextDialog([](const FUser&) { FUser::Key("Esc"); });
             EXPECT_EQ(Dialog.DoModal(), 0);
 
             // An error in a handler comes out of the dialog's loop.
-            Dialog.UserActs = [](QWidget* Edit)
-            {
-                QTest::keyClick(Edit, Qt::Key_Delete);
-                QTest::keyClick(Edit, Qt::Key_Return);
-            };
+            FUser::InNextDialog(
+                [](const FUser&)
+                {
+                    FUser::Key("Delete");
+                    FUser::Key("Return");
+                });
             try
             {
                 Dialog.DoModal();
@@ -216,9 +236,8 @@ TEST_F(FWindowTest, TheLogWindowShowsAllLinesAndRunsWhatIsTyped)
                                        testing::HasSubstr("\nLog: While it was hidden\n"),
                                        testing::EndsWith("\nWarning: While it is shown")));
 
-            QWidget* Typed = QApplication::activeWindow()->findChild<QLineEdit*>();
-            QTest::keyClicks(Typed, "stat fps");
-            QTest::keyClick(Typed, Qt::Key_Return);
+            Log.SetFocus();
+            FUser::TypeText("stat fps\n");
             Log.OnCopyData(TEXT("Harbour.kvnr?Name=Ann -LOAD=3"));
             EXPECT_THAT(Engine.Commands, ElementsAre("stat fps", "OPEN Harbour.kvnr?Name=Ann"));
         });
