@@ -16,14 +16,14 @@ static UBOOL IsSide(INT Size)
     return Size > 0 && !(Size & (Size - 1));
 }
 
-static FPicture MakePicture(INT USize, INT VSize, ETextureFormat Format)
+static FPictureData MakePicture(INT USize, INT VSize, ETextureFormat Format)
 {
     if (!IsSide(USize) || !IsSide(VSize))
         appThrowf(TEXT("Texture dimensions are not powers of two"));
     if (USize > 1 << MAX_TEXTURE_BITS || VSize > 1 << MAX_TEXTURE_BITS)
         appThrowf(TEXT("Textures can't be larger than %i x %i"), 1 << MAX_TEXTURE_BITS,
                   1 << MAX_TEXTURE_BITS);
-    FPicture Picture;
+    FPictureData Picture;
     Picture.USize = USize;
     Picture.VSize = VSize;
     Picture.Format = Format;
@@ -63,10 +63,10 @@ const BYTE* FBmpHeader::GetRow(const BYTE* Data, INT V) const
     return Data + DataOffset + (VSize - 1 - V) * GetRowBytes();
 }
 
-FPicture ReadBmp(const BYTE* Data, INT Size)
+FPictureData ReadBmp(const BYTE* Data, INT Size)
 {
     const FBmpHeader Header(Data);
-    FPicture Picture =
+    FPictureData Picture =
         MakePicture(Header.USize, Header.VSize, Header.Bits == 24 ? TEXFMT_BGRA8 : TEXFMT_Palette8);
     if (Header.Compression != 0)
         appThrowf(TEXT("RLE compression of BMP images not supported"));
@@ -139,7 +139,7 @@ private:
     BYTE Value = 0;
 };
 
-FPicture ReadPcx(const BYTE*& Data, const BYTE* End)
+FPictureData ReadPcx(const BYTE*& Data, const BYTE* End)
 {
     static constexpr INT HeaderBytes = 128, PaletteBytes = UPalette::ColorCount * 3;
     if (End - Data < HeaderBytes)
@@ -147,7 +147,7 @@ FPicture ReadPcx(const BYTE*& Data, const BYTE* End)
     const auto GetSize = [&](INT Min, INT Max)
     { return INT(ReadNumber(Data + Max, 2)) - INT(ReadNumber(Data + Min, 2)) + 1; };
     const INT Bits = Data[3], Planes = Data[65], LineBytes = INT(ReadNumber(Data + 66, 2));
-    FPicture Picture =
+    FPictureData Picture =
         MakePicture(GetSize(4, 8), GetSize(6, 10), Planes == 3 ? TEXFMT_BGRA8 : TEXFMT_Palette8);
     if (Bits != 8 || (Planes != 1 && Planes != 3))
         appThrowf(TEXT("PCX uses an unsupported format (%i/%i)"), Planes, Bits);

@@ -4,7 +4,7 @@
 #include "KvEngineTypes.h"
 
 // A picture as textures hold it: top row first, with palette indices or with texels of blue, green, red and alpha
-struct FPicture
+struct FPictureData
 {
     INT USize = 0, VSize = 0;
     ETextureFormat Format = TEXFMT_Palette8;
@@ -28,5 +28,5 @@ struct FBmpHeader
 };
 
 // Each throws what is wrong with the file. ReadPcx moves the cursor behind what it used.
-FPicture ReadBmp(const BYTE* Data, INT Size);
-FPicture ReadPcx(const BYTE*& Data, const BYTE* End);
+FPictureData ReadBmp(const BYTE* Data, INT Size);
+FPictureData ReadPcx(const BYTE*& Data, const BYTE* End);

@@ -17,7 +17,7 @@ void UEngineTextureFactory::StaticConstructor()
 
 // ---- Making the texture ------------------------------------------------------------------------------------
 
-static FPicture ReadPicture(const BYTE*& Buffer, const BYTE* BufferEnd)
+static FPictureData ReadPicture(const BYTE*& Buffer, const BYTE* BufferEnd)
 {
     const INT Size = INT(BufferEnd - Buffer);
     if (FBmpHeader::IsBmp(Buffer, Size))
@@ -27,7 +27,8 @@ static FPicture ReadPicture(const BYTE*& Buffer, const BYTE* BufferEnd)
     appThrowf(TEXT("Bad image format for texture import"));
 }
 
-static UTexture* MakeTexture(const FPicture& Picture, UClass* Class, UObject* Outer, FName Name, DWORD Flags)
+static UTexture* MakeTexture(const FPictureData& Picture, UClass* Class, UObject* Outer, FName Name,
+                             DWORD Flags)
 {
     UTexture* Texture =
         CastChecked<UTexture>(UObject::StaticConstructObject(Class, Outer, Name, Flags, nullptr, GError));
@@ -90,7 +91,7 @@ UObject* UEngineTextureFactory::FactoryCreateBinary(UClass* Class, UObject* InPa
                                                     const BYTE* BufferEnd, FFeedbackContext* Warn)
 {
     guard(UEngineTextureFactory::FactoryCreateBinary);
-    FPicture Picture;
+    FPictureData Picture;
     try
     {
         Picture = ReadPicture(Buffer, BufferEnd);
