@@ -2,6 +2,7 @@
 
 #include "KvGlobalMath.h"
 #include "KvConversion.h"
+#include "KvRandomDirection.h"
 
 // The axes of a rotator as the world sees them, and the other way round
 static FCoords GetRotatorAxes(const FRotator& R)
@@ -99,18 +100,6 @@ static void InvertAxes(FVector& X, FVector& Y, FVector& Z)
     PutAxes(FCoords(FVector(0.f), X, Y, Z).Inverse(), X, Y, Z);
 }
 
-static FVector RandomDirection()
-{
-    FVector Result;
-    do
-    {
-        Result.X = 2.f * appFrand() - 1.f;
-        Result.Y = 2.f * appFrand() - 1.f;
-        Result.Z = 2.f * appFrand() - 1.f;
-    } while (Result.SizeSquared() > 1.f);
-    return Result.UnsafeNormal();
-}
-
 static FRotator RandomRotator(UBOOL HasRoll)
 {
     FRotator Result;
@@ -124,7 +113,7 @@ KV_FORMULA(FLOAT, UObject, VSize, (FVector A), A.Size())
 KV_FORMULA(FVector, UObject, Normal, (FVector A), A.SafeNormal())
 KV_FORMULA(FVector, UObject, MirrorVectorByNormal, (FVector A, FVector Normal),
            A.MirrorByVector(Normal.SafeNormal()))
-KV_FORMULA(FVector, UObject, VRand, (), RandomDirection())
+KV_FORMULA(FVector, UObject, VRand, (), GetRandomDirection())
 KV_FORMULA(FRotator, UObject, RotRand, (UBOOL bRoll), RandomRotator(bRoll))
 KV_FORMULA(FRotator, UObject, OrthoRotation, (FVector X, FVector Y, FVector Z),
            FCoords(FVector(0.f), X, Y, Z).OrthoRotation())
