@@ -19,11 +19,19 @@ WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindo
 // From a dialog's units to pixels
 struct FDialogUnits
 {
-    explicit FDialogUnits(const QWidget& Widget) : Metrics(Widget.fontMetrics()) {}
-    INT Across(INT Units) const { return Units * Metrics.averageCharWidth() / 4; }
-    INT Down(INT Units) const { return Units * Metrics.height() / 8; }
+    // What fonts say of their average width is less, and cuts words.
+    explicit FDialogUnits(const QWidget& Widget)
+        : Metrics(Widget.font())
+        , LetterXL(Metrics.horizontalAdvance(
+                       QStringLiteral("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz")) /
+                   52)
+    {
+    }
+    INT Across(INT Units) const { return qRound(Units * LetterXL / 4); }
+    INT Down(INT Units) const { return qRound(Units * std::ceil(Metrics.height()) / 8); }
 
-    const QFontMetrics Metrics;
+    const QFontMetricsF Metrics;
+    const qreal LetterXL;
 };
 
 void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent)
@@ -67,7 +75,9 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
     const DWORD Style = Item.Style | (Item.Kind == ITEM_PictureRadio ? CONTROL_Picture | CONTROL_Radio : 0);
     Control->OpenWindow(Item.Text, Style);
     const FDialogUnits Units(*FNative::Get(*this));
-    Control->MoveWindow(Units.Across(Item.X), Units.Down(Item.Y), Units.Across(Item.XL), Units.Down(Item.YL));
+    const INT X = Units.Across(Item.X),
+              Y = Units.Down(Item.Y); // edges are rounded, not sizes, so that neighbours meet
+    Control->MoveWindow(X, Y, Units.Across(Item.X + Item.XL) - X, Units.Down(Item.Y + Item.YL) - Y);
     return Control;
 }
 

@@ -19,16 +19,16 @@ enum EShapeEdit : INT
 
 static constexpr FDialogItem DepthItems[] = {
     {ITEM_GroupBox, 0, 5, 4, 80, 34, TEXT("Input")},
-    {ITEM_Label, 0, 11, 20, 24, 8, TEXT("Depth :")},
+    {ITEM_Label, 0, 9, 20, 27, 8, TEXT("Depth :")},
     {ITEM_Edit, ID_Depth, 37, 18, 40, 12},
     {ITEM_Button, ID_Ok, 90, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 90, 24, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogItem BevelItems[] = {
     {ITEM_GroupBox, 0, 5, 4, 93, 47, TEXT("Input")},
-    {ITEM_Label, 0, 11, 20, 38, 8, TEXT("Depth :")},
+    {ITEM_Label, 0, 8, 20, 42, 8, TEXT("Depth :")},
     {ITEM_Edit, ID_Depth, 51, 18, 40, 12},
-    {ITEM_Label, 0, 11, 33, 38, 8, TEXT("Cap Height :")},
+    {ITEM_Label, 0, 8, 33, 42, 8, TEXT("Cap Height :")},
     {ITEM_Edit, ID_Second, 51, 31, 40, 12},
     {ITEM_Button, ID_Ok, 101, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 101, 24, 50, 14, TEXT("Cancel")},
