@@ -73,25 +73,40 @@ void FBuilderGuide::Ask(std::istream& Words)
     PressButton(ReadRest(Words), Qt::RightButton);
 }
 
-void FBuilderGuide::Build(std::istream& Words)
+// Such as Width=96, into the active window's list
+static void TypeProperties(std::istream& Words)
 {
-    constexpr INT List = 1, BuildButton = 28001;
-    std::string Name, Setting;
-    Words >> Name;
-    PressButton(Name, Qt::RightButton);
-    QWidget* Dialog = QApplication::activeWindow();
-    QTreeView* Tree = Dialog ? Dialog->findChild<QTreeView*>() : nullptr;
-    ASSERT_TRUE(Tree) << Name << " has no settings";
+    constexpr INT List = 1;
+    QWidget* Window = QApplication::activeWindow();
+    QTreeView* Tree = Window ? Window->findChild<QTreeView*>() : nullptr;
+    ASSERT_TRUE(Tree) << "Nothing has properties";
     Tree->setProperty("Id", List);
-    const FUser User(*Dialog);
-    while (Words >> Setting)
+    for (std::string Setting; Words >> Setting;)
     {
         const size_t End = Setting.find('=');
-        User.ClickRow(List, Setting.substr(0, End).c_str());
+        FUser(*Window).ClickRow(List, Setting.substr(0, End).c_str());
         FUser::TypeText((Setting.substr(End + 1) + "\n").c_str());
     }
-    User.Press(BuildButton);
-    User.Press(ID_Cancel);
+}
+
+void FBuilderGuide::Build(std::istream& Words)
+{
+    constexpr INT BuildButton = 28001;
+    std::string Name;
+    Words >> Name;
+    PressButton(Name, Qt::RightButton);
+    TypeProperties(Words);
+    const FUser Dialog(*QApplication::activeWindow());
+    Dialog.Press(BuildButton);
+    Dialog.Press(ID_Cancel);
+}
+
+void FBuilderGuide::SetProperties(std::istream& Words)
+{
+    PressButton("Actor Properties");
+    GEditor->ActorPropertiesWindow->BringWindowToTop();
+    TypeProperties(Words);
+    GEditorFrame->BringWindowToTop();
 }
 
 static std::string GetRowName(const QAction* Row)
@@ -223,6 +238,19 @@ void FBuilderGuide::Look(std::istream& Words)
     GEditor->RedrawViews(GEditor->EditLevel);
 }
 
+// The sheet begins with it once all others are filtered out.
+void FBuilderGuide::ChooseTexture(std::istream& Words)
+{
+    constexpr INT Filter = 18109;
+    constexpr FWindowPoint First{20, 20};
+    PressButton("Texture Browser");
+    FUser(*GBrowserTexture).Type(Filter, ReadRest(Words).c_str());
+    for (const UViewport* View : GEditor->Client->Viewports)
+        if (FString(View->GetName()) == TEXT("TextureBrowser"))
+            In(View).ClickAt(First);
+    GEditorFrame->BringWindowToTop();
+}
+
 void FBuilderGuide::Click(std::istream& Words)
 {
     const UViewport* View = FindView(Words);
@@ -291,6 +319,8 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"answer", &FBuilderGuide::Answer},
     {"save", &FBuilderGuide::Save},
     {"class", &FBuilderGuide::ChooseClass},
+    {"texture", &FBuilderGuide::ChooseTexture},
+    {"set", &FBuilderGuide::SetProperties},
     {"view", &FBuilderGuide::ShowFlat},
     {"look", &FBuilderGuide::Look},
     {"click", &FBuilderGuide::Click},

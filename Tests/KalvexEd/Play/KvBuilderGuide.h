@@ -10,6 +10,8 @@
 //     answer 256                     what is typed into the next dialog, before its "OK"
 //     save First.kvnr
 //     class Pawn, Prowler            chooses one in the browser, below others
+//     texture Bricks
+//     set LightRadius=32             types properties of the selected actors
 //     view 400 256 128 1600          flat views show a place, and so much across
 //     look 300 256 60, 528 256 60    the view with depth stands at a place and shows another one
 //     click Top 0 0 0                a place of the level, in the view "Top", "Front", "Side" or "Depth"
@@ -53,6 +55,8 @@ private:
     void Answer(std::istream& Words);
     void Save(std::istream& Words);
     void ChooseClass(std::istream& Words);
+    void ChooseTexture(std::istream& Words);
+    void SetProperties(std::istream& Words);
     void ShowFlat(std::istream& Words);
     void Look(std::istream& Words);
     void Click(std::istream& Words);

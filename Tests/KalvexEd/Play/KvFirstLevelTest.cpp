@@ -64,8 +64,8 @@ protected:
         {
             Game->Draw(Viewport);
             ASSERT_TRUE(Viewport->MakeThumbnail(SizeX, SizeY, 1));
-            const QImage Picture(&Viewport->Thumbnail(0).R, SizeX, SizeY, QImage::Format_RGBX8888);
-            Keep('b', Picture.convertToFormat(QImage::Format_RGB32));
+            const QImage Picture(&Viewport->Thumbnail(0).R, SizeX, SizeY, QImage::Format_RGB32);
+            Keep('b', Picture);
         };
         std::ifstream Text(WALK);
         EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
