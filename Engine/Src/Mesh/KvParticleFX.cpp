@@ -40,6 +40,7 @@ void AParticleFX::InitExecution()
 {
     guard(AParticleFX::InitExecution);
     Super::InitExecution();
+    TimeAlive = 0; // maps keep what the editor has played
     bContinuous = !TotalParticles && EmitShape != EMIT_Path;
     if (bContinuous && (bPrewarm || (XLevel && XLevel->TimeSeconds.GetFloat() == 0)))
         TimeAlive = Max(TimeAlive, MaxLifetime());

@@ -1,0 +1,85 @@
+#include "KvCutScenePath.h"
+#include <algorithm>
+#include "KvScript.h"
+
+constexpr FLOAT STEP_SECONDS = 0.01f;
+constexpr INT MAX_STEPS = 60000; // a way may be a ring
+
+TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag)
+{
+    TArray<AInterpolationPoint*> Points;
+    for (AActor* Actor : Level->Actors)
+        if (AInterpolationPoint* Point = Cast<AInterpolationPoint>(Actor); Point && Point->Tag == Tag)
+            Points.AddItem(Point);
+    std::stable_sort(Points.begin(), Points.end(),
+                     [](const auto* A, const auto* B) { return A->PointNumber < B->PointNumber; });
+    for (INT i = 1; i < Points.Num(); i++)
+        if (Points(i)->PointNumber != Points(i - 1)->PointNumber + 1)
+            Points.Remove(i, Points.Num() - i);
+    return Points;
+}
+
+FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
+{
+    if (!Points.Num())
+        return;
+    RecordRide(Points);
+    for (INT i = 1; i < Positions.Num(); i++)
+        Length += (Positions(i).Location - Positions(i - 1).Location).Size();
+}
+
+// Copies of the points stand in a level of their own. There the classes of the game do what they do in the game: their
+// scripts link the points, make tangents, and tell what comes after a stop. The edited level sees nothing of it.
+void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
+{
+    guard(FCutScenePath::RecordRide);
+    const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
+    ULevel* Stage = new (UObject::GetTransientPackage()) ULevel(Points(0)->XLevel->Engine, 0);
+    const auto Spawn = [&](UClass* Class, AActor* Owner, AActor* Place, AActor* Template)
+    {
+        return Stage->SpawnActor(Class, NAME_None, Owner, nullptr, Place->Location, Place->Rotation, Template,
+                                 1);
+    };
+
+    TArray<AInterpolationPoint*> Copies;
+    for (AInterpolationPoint* Point : Points)
+    {
+        AInterpolationPoint* Copy =
+            static_cast<AInterpolationPoint*>(Spawn(Point->GetClass(), nullptr, Point, Point));
+        Copy->Tag = Point->Tag;
+        Copy->Next = Copy->Prev = nullptr;
+        for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
+            Copy->LookActors[i] = Point->FindLookActor(i); // who stands in the edited level
+        Copies.AddItem(Copy);
+    }
+    AActor* Rider = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);
+    AInterpolationManager* Manager = static_cast<AInterpolationManager*>(
+        Spawn(AInterpolationManager::StaticClass(), Rider, Rider, nullptr));
+
+    const TScopedValue<UBOOL> Scripts(GIsScriptable, 1);
+    Stage->GetLevelInfo()->bPlayStarted = 1; // without it actors get no events
+    GInitRunaway();
+    for (AInterpolationPoint* Copy : Copies)
+        Copy->eventPostBeginPlay();
+    Rider->bKeyInterpolating = 1;
+    Manager->Target = Copies(0)->Next;
+    do
+    {
+        Positions.AddItem(FPosition(Rider->Location, Rider->Rotation));
+        GInitRunaway();
+        Manager->performPhysics(STEP_SECONDS);
+    } while (Rider->bKeyInterpolating && !Manager->bDeleteMe && Positions.Num() < MAX_STEPS);
+    unguard;
+}
+
+FPosition FCutScenePath::FindPlace(FLOAT Distance) const
+{
+    for (INT i = 1; i < Positions.Num(); i++)
+    {
+        const FLOAT Step = (Positions(i).Location - Positions(i - 1).Location).Size();
+        if (Distance < Step)
+            return Positions(i - 1);
+        Distance -= Step;
+    }
+    return Positions.Num() ? Positions.Last() : FPosition(FVector(0, 0, 0), FRotator(0, 0, 0));
+}

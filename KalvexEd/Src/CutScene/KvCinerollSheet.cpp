@@ -1,0 +1,307 @@
+// The way of a cut scene: what one sees on it, and the ride along it in the level's views.
+
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvEditorReports.h"
+#include "KvCutScenes.h"
+#include "Main/KvSheets.h"
+#include "Main/KvToolWindow.h"
+
+// ---- The page ----------------------------------------------------------------------------------------------
+
+enum EPageItem : INT
+{
+    ID_View = 1187, // gives its place
+    ID_ScrollBar = 18110,
+    ID_Points = 1188,
+    ID_AlwaysShowPath = 1189,
+    ID_ShowOrientation = 1190,
+    ID_Backward = 1185,
+    ID_Play = 1184,
+    ID_Forward = 1186,
+    ID_Stop = 18104,
+    ID_Slider = 18127,
+};
+
+static constexpr FDialogItem PageItems[] = {
+    {ITEM_GroupBox, 40374, 5, 2, 258, 182, TEXT("Interpolation Points")},
+    {ITEM_Label, ID_View, 10, 13, 248, 152, TEXT(""), CONTROL_Hidden},
+    {ITEM_ScrollBar, ID_ScrollBar, 10, 168, 248, 11},
+    {ITEM_Label, 0, 10, 168, 40, 10, TEXT("Jump To:"), CONTROL_Hidden},
+    {ITEM_ComboBox, ID_Points, 52, 168, 60, 12, TEXT(""), CONTROL_Hidden},
+    {ITEM_GroupBox, 1191, 5, 186, 258, 26, TEXT("Options")},
+    {ITEM_CheckBox, ID_AlwaysShowPath, 12, 197, 110, 10, TEXT("&Always show path?")},
+    {ITEM_CheckBox, ID_ShowOrientation, 130, 197, 126, 10, TEXT("&Show path orientation?")},
+    {ITEM_GroupBox, 18126, 5, 214, 258, 50, TEXT("Playback")},
+    {ITEM_PictureRadio, ID_Backward, 12, 225, 20, 16, TEXT("<")},
+    {ITEM_Button, ID_Play, 34, 225, 20, 16, TEXT("!"), CONTROL_Picture},
+    {ITEM_PictureRadio, ID_Forward, 56, 225, 20, 16, TEXT(">")},
+    {ITEM_Button, ID_Stop, 78, 225, 20, 16, TEXT("X"), CONTROL_Picture},
+    {ITEM_TrackBar, ID_Slider, 10, 244, 248, 16},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {19808, TEXT("CutScene"), TEXT("General"), 268, 268, PageItems}};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+struct FToolTip
+{
+    INT Id;
+    const TCHAR* Text;
+};
+static constexpr FToolTip ToolTips[] = {
+    {ID_AlwaysShowPath, TEXT("Always display the camera path, regardless of selections?")},
+    {ID_ShowOrientation, TEXT("Display orientation markers on path?")},
+    {ID_Slider, TEXT("Drag thumb to move camera along path")},
+    {ID_Play, TEXT("Begin automatic playback")},
+    {ID_Stop, TEXT("Stop automatic playback")},
+    {ID_Backward, TEXT("Play backwards")},
+    {ID_Forward, TEXT("Play Forwards")},
+};
+
+class WPageCnrGeneral : public WPropertyPage
+{
+    KV_WINDOW_CLASS(WPageCnrGeneral, "Window")
+public:
+    explicit WPageCnrGeneral(WPropertySheet* InSheet) : WPropertyPage(NAME_None, 19808, InSheet) {}
+
+    void OnInitDialog() override
+    {
+        guard(WPageCnrGeneral::OnInitDialog);
+        GCinerollIPCamLocation = FVector(0, 0, 0);
+        GetItem<WCheckBox>(ID_Backward).SetBitmap(LoadPicture(29769));
+        GetItem<WButton>(ID_Play).SetBitmap(LoadPicture(29770));
+        GetItem<WCheckBox>(ID_Forward).SetBitmap(LoadPicture(29768));
+        GetItem<WButton>(ID_Stop).SetBitmap(LoadPicture(29771));
+        GetItem<WCheckBox>(ID_Forward).SetCheck(CHECK_On);
+        GetItem<WCheckBox>(ID_AlwaysShowPath).SetCheck(cnrAlwaysShowPath);
+        GetItem<WCheckBox>(ID_ShowOrientation).SetCheck(cnrShowPathOrientation);
+        GetItem<WTrackBar>(ID_Slider).SetTicFreq(200);
+        GetItem<WTrackBar>(ID_Slider).ChangeDelegate = FDelegate(this, &WPageCnrGeneral::UpdateViewports);
+        GetItem<WScrollBar>(ID_ScrollBar).SetSteps(4, 16);
+        GetItem<WScrollBar>(ID_ScrollBar).ChangeDelegate = FDelegate(this, &WPageCnrGeneral::OnHScroll);
+        for (const FToolTip& Tip : ToolTips)
+            GetControl(Tip.Id)->SetToolTip(Tip.Text);
+        OpenViewport();
+        unguard;
+    }
+
+    void OnDestroy() override
+    {
+        guard(WPageCnrGeneral::OnDestroy);
+        GEditor->Exec(TEXT("CAMERA CLOSE NAME=CinerollIP"), *GLog);
+        delete std::exchange(Viewport, nullptr);
+        WPropertyPage::OnDestroy();
+        unguard;
+    }
+
+    void Refresh() override
+    {
+        guard(WPageCnrGeneral::Refresh);
+        Viewport->RequestRepaint(1);
+        RefreshScrollBar();
+        RefreshPosCombo();
+        RefreshPlaybackPositions();
+        unguard;
+    }
+
+    void OnCommand(INT Command) override
+    {
+        switch (Command == WC_Click ? GetCommandValue() : Command)
+        {
+        case ID_Play: return OnPlay();
+        case ID_Stop: return OnStop();
+        case ID_AlwaysShowPath:
+        case ID_ShowOrientation:
+            cnrAlwaysShowPath = GetItem<WCheckBox>(ID_AlwaysShowPath).IsChecked();
+            cnrShowPathOrientation = GetItem<WCheckBox>(ID_ShowOrientation).IsChecked();
+            return GEditor->RedrawViews(Viewport->Actor->XLevel);
+        }
+    }
+
+    void OnStop()
+    {
+        SetTimer(0);
+        GetControl(ID_Play)->EnableWindow(1);
+    }
+
+    // One step of the ride. The level lives on meanwhile.
+    void OnTimer() override
+    {
+        guard(WPageCnrGeneral::OnTimer);
+        Viewport->Actor->XLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
+        WTrackBar& Slider = GetItem<WTrackBar>(ID_Slider);
+        const INT Count = Positions.Num(), Step = GetItem<WCheckBox>(ID_Forward).IsChecked() ? 1 : Count - 1;
+        if (Count)
+            Slider.SetPos((Slider.GetPos() + Step) % Count);
+        UpdateViewports();
+        unguard;
+    }
+
+private:
+    // As the player will see it, in the shape of his screen
+    void OpenViewport()
+    {
+        constexpr DWORD ShowFlags = 0x280;
+        Viewport = GEditor->Client->CreateViewport(FName(TEXT("CinerollIP")));
+        GEditor->EditLevel->SpawnViewActor(Viewport);
+        Viewport->Input->Init(Viewport);
+        Viewport->Actor->ShowFlags = ShowFlags;
+        Viewport->Actor->RendMap = VIEW_CutScene;
+        Viewport->Actor->ViewMisc1 = Viewport->Actor->ViewMisc2 = 0;
+        const FWindowRect Room = GetControl(ID_View)->GetWindowRect();
+        const INT XL = Min(Room.XL, Room.YL * 4 / 3), YL = XL * 3 / 4;
+        Viewport->OpenWindow(hWnd, 0, XL, YL, Room.X + (Room.XL - XL) / 2, Room.Y + (Room.YL - YL) / 2);
+    }
+
+    void RefreshScrollBar()
+    {
+        WScrollBar& Bar = GetItem<WScrollBar>(ID_ScrollBar);
+        Bar.SetRange(0, INT(cnrGetLength()));
+        Bar.SetPos(INT(GCinerollIPCamLocation.X));
+    }
+    void RefreshPosCombo()
+    {
+        WComboBox& Combo = GetItem<WComboBox>(ID_Points);
+        Combo.Empty();
+        for (INT i = 0; i < cnrGetCount(); i++)
+            Combo.AddString(*FString::Printf(TEXT("%d"), cnrIPList(i)->PointNumber));
+        Combo.SetCurrent(0);
+    }
+    void RefreshPlaybackPositions()
+    {
+        cnrGetPlaybackPositions(Viewport, &Positions);
+        GetItem<WTrackBar>(ID_Slider).SetRange(0, Max(Positions.Num() - 1, 0));
+    }
+
+    void OnHScroll()
+    {
+        GCinerollIPCamLocation.X = FLOAT(GetItem<WScrollBar>(ID_ScrollBar).GetPos());
+        Viewport->RequestRepaint(1);
+    }
+
+    void OnPlay()
+    {
+        constexpr INT StepMilliseconds = 10;
+        SetTimer(StepMilliseconds);
+        GetControl(ID_Play)->EnableWindow(0);
+        RefreshPlaybackPositions();
+    }
+
+    // The cameras of the level's views stand where the slider does, but for flat ones.
+    void UpdateViewports()
+    {
+        guard(WPageCnrGeneral::UpdateViewports);
+        const INT Place = GetItem<WTrackBar>(ID_Slider).GetPos();
+        if (!Positions.IsValidIndex(Place))
+            return;
+        for (UViewport* View : GEditor->Client->Viewports)
+        {
+            if (!View->Actor || View->IsOrtho() || FString(View->GetName()).Left(11) != TEXT("Kv2Viewport"))
+                continue;
+            View->Actor->Location = Positions(Place).Location;
+            View->Actor->Rotation = Positions(Place).Rotation;
+            View->RequestRepaint(1);
+        }
+        unguard;
+    }
+
+    UViewport* Viewport = nullptr;
+    TArray<FPosition> Positions;
+};
+
+// ---- The sheet ---------------------------------------------------------------------------------------------
+
+// While it is shown, the actors' properties lie on its right.
+class WCinerollControls : public WCinerollSheet, public FEditorListener
+{
+    KV_WINDOW_CLASS(WCinerollControls, "Window")
+public:
+    explicit WCinerollControls(WWindow* InOwnerWindow)
+        : WCinerollSheet(FName(TEXT("Cineroll Controls"), NAMEFIND_AddNative), InOwnerWindow)
+        , PropSheet(NAME_None, this)
+        , GeneralPage(&PropSheet)
+    {
+        PerformCreateWindowEx(TEXT("Cineroll Controls"), WS_Tool, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0,
+                              OwnerWindow->hWnd);
+    }
+
+    void OnCreate() override
+    {
+        guard(WCinerollSheet::OnCreate);
+        PropSheet.OpenChildWindow();
+        PropSheet.AddPage(&GeneralPage);
+        PropSheet.Show(1);
+        const FWindowRect Now = GetWindowRect(), Page = GeneralPage.GetClientRect();
+        MoveWindow(Now.X, Now.Y, Page.XL + 288, Page.YL + 64);
+        unguard;
+    }
+    void OnDestroy() override { GiveBack(); }
+
+    // Its own button ends the mode, and that hides it.
+    void OnClose() override { GEditor->SetEditMode(EDIT_Camera); }
+
+    void OnSize(DWORD, INT, INT) override
+    {
+        const FWindowRect Rect = GetClientRect();
+        PropSheet.MoveWindow(0, 0, Rect.XL, Rect.YL);
+        AlignPropertiesWindow();
+    }
+
+    void OnShowWindow(UBOOL bShown) override
+    {
+        guard(WCinerollSheet::OnShowWindow);
+        if (bShown)
+            return TakeProperties();
+        GeneralPage.OnStop(); // nobody could any more
+        GiveBack();
+        unguard;
+    }
+
+    // Nothing is recorded for a sheet that nobody sees.
+    void RefreshPages() override
+    {
+        if (GEditor->EditMode == EDIT_CutScene)
+            PropSheet.RefreshPages();
+    }
+
+    void ShowActorProperties() override
+    {
+        if (bShow)
+            TakeProperties();
+    }
+
+private:
+    void TakeProperties()
+    {
+        WWindow* Window = GEditor->ActorPropertiesWindow;
+        if (!Window || Properties == Window->hWnd)
+            return;
+        Properties = Window->hWnd;
+        Window->SetParent(PropSheet.hWnd);
+        AlignPropertiesWindow();
+    }
+
+    void GiveBack()
+    {
+        WWindow* Window = Find(std::exchange(Properties, 0));
+        if (!Window)
+            return;
+        Window->SetParent(0);
+        Window->BringWindowToTop();
+    }
+
+    void AlignPropertiesWindow()
+    {
+        constexpr INT Width = 256, Right = 16, Top = 32, Bottom = 12;
+        const FWindowRect Rect = GetClientRect();
+        if (WWindow* Window = Find(Properties))
+            Window->MoveWindow(Rect.XL - Width - Right, Top, Width, Rect.YL - Top - Bottom);
+    }
+
+    WPropertySheet PropSheet;
+    WPageCnrGeneral GeneralPage;
+    FWindowHandle Properties = 0; // it may be closed at any time
+};
+
+static const FToolWindow Tool(
+    TOOL_CinerollSheet, [] { GCinerollSheet = new WCinerollControls(GEditorFrame); },
+    [] { delete std::exchange(GCinerollSheet, nullptr); });

@@ -1,0 +1,99 @@
+// What the editor shows of a cut scene is what the game does.
+
+#include "KvCutScenes.h"
+#include "KvEditorTest.h"
+
+class FCutScenesTest : public FEditorTest
+{
+protected:
+    AInterpolationPoint* AddPoint(const TCHAR* Tag, INT Number, const FVector& Place)
+    {
+        Editor->ClickLocation = Place;
+        Editor->ClickNormal = FVector(0, 0, 0);
+        Run(TEXT("ACTOR ADD CLASS=InterpolationPoint"));
+        AInterpolationPoint* Point = CastChecked<AInterpolationPoint>(Editor->EditLevel->Actors.Last());
+        Point->Tag = Tag;
+        Point->PointNumber = Number;
+        Point->bSelected = 0;
+        return Point;
+    }
+    static TArray<FPosition> GetPlaces()
+    {
+        TArray<FPosition> Places;
+        cnrGetPlaybackPositions(nullptr, &Places);
+        return Places;
+    }
+    AActor* FindActor(const TCHAR* Class)
+    {
+        for (AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && !appStricmp(Actor->GetClass()->GetName(), Class))
+                return Actor;
+        return nullptr;
+    }
+    std::string GetText()
+    {
+        Run(TEXT("MAP EXPORT FILE=\"@map.t3d\""));
+        return ReadFile("map.t3d");
+    }
+};
+
+TEST_F(FCutScenesTest, TheRideIsThatOfTheGame)
+{
+    Run(TEXT("CLASS LOAD FILE=VGame; MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+    ULevel* Level = Editor->EditLevel;
+    const std::string Before = GetText();
+    const TArray<FPosition> Places = GetPlaces();
+    EXPECT_GT(cnrGetLength(), 1000);
+    EXPECT_EQ(GetText(), Before);
+
+    const TScopedValue<UBOOL> Scripts(GIsScriptable, 1), Plays(GIsEditor, 0);
+    Level->SetActorCollision(1);
+    Level->MeasureZones();
+    Level->BeginPlay(TEXT(""));
+    Level->ArrangeActors();
+    AActor* Ride = FindActor(TEXT("Ride"));
+    ASSERT_TRUE(Ride);
+    APlayerPawn* Player =
+        static_cast<APlayerPawn*>(Level->SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr,
+                                                    FVector(0, 0, 300), FRotator(0, 0, 0), nullptr, 1));
+    Ride->eventTrigger(Player, Player);
+    INT Steps = 0;
+    for (; Steps < Places.Num() && Ride->bKeyInterpolating; Steps++)
+    {
+        ASSERT_LT((Ride->Location - Places(Steps).Location).Size(), 0.01f) << Steps;
+        Level->Tick(LEVELTICK_All, 0.01f);
+    }
+    EXPECT_EQ(Steps, Places.Num());
+    EXPECT_FALSE(Ride->bKeyInterpolating);
+}
+
+TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
+{
+    for (INT i = 3; i > 0; i--) // in any order
+        AddPoint(TEXT("First"), i, FVector(100, -300 + 100.f * i, 100));
+    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // behind a gap
+    AInterpolationPoint* Other = AddPoint(TEXT("Second"), 0, FVector(-100, 0, 100));
+    AInterpolationPoint* End = AddPoint(TEXT("Second"), 1, FVector(-300, 0, 100));
+    ASSERT_EQ(cnrGetCount(), 3);
+    EXPECT_EQ(cnrIPList(0)->PointNumber, 1);
+    EXPECT_NEAR(cnrGetLength(), (cnrIPList(2)->Location - cnrIPList(0)->Location).Size(), 1);
+    Other->bSelected = 1;
+    EXPECT_EQ(cnrGetCount(), 2);
+    Other->bSelected = 0;
+    EXPECT_EQ(cnrGetCount(), 2); // the last one that was shown
+    EXPECT_EQ(GetPlaces()(0).Location, Other->Location);
+
+    // It follows its points, and whom they look at.
+    const INT Count = GetPlaces().Num();
+    End->PauseTimes[0] = 1;
+    EXPECT_NEAR(GetPlaces().Num(), Count + 100, 3);
+    End->LookTags[0] = TEXT("PlayerStart");
+    AActor* Start = FindActor(TEXT("PlayerStart"));
+    const FRotator Before = GetPlaces().Last().Rotation;
+    Start->Location.Z += 200;
+    EXPECT_FALSE(FRotator(GetPlaces().Last().Rotation) == Before);
+    Run(TEXT("MAP NEW"));
+    EXPECT_EQ(cnrGetCount(), 0);
+    EXPECT_EQ(GetPlaces().Num(), 0);
+    EXPECT_EQ(cnrGetLength(), 0);
+}
