@@ -59,12 +59,14 @@ static void RecordPaths(ULevel* Level)
 
 static void DefinePaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    Editor.UpdateGeometry();
     RecordPaths(Editor.EditLevel);
     LinkPoints(Editor.EditLevel);
 }
 
 static void BuildPaths(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    Editor.UpdateGeometry();
     RecordPaths(Editor.EditLevel);
     PlacePoints(Editor.EditLevel);
 }

@@ -16,20 +16,29 @@ static UBOOL HasLights(const ULevel* Level)
                        [](const AActor* Actor) { return Actor && IsStaticLight(Actor); });
 }
 
+void UEditorEngine::UpdateGeometry()
+{
+    guard(UEditorEngine::UpdateGeometry);
+    if (!std::exchange(bBrushesChanged, 0))
+        return;
+    GWarn->StatusUpdatef(0, 1, TEXT("Building geometry"));
+    BuildGeometry(EditLevel, BuildOptions);
+    BuiltState = UndoTracker->GetComingState();
+    bLightsChanged = 1;
+    unguard;
+}
+
 // Light that takes no time is always true. Otherwise surfaces are bright until somebody asks for it, and so they are in a level
 // without lights: its first room would be black.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);
     constexpr FLOAT Unnoticed = 0.25f;
-    const UBOOL bBuild = std::exchange(bBrushesChanged, 0), bLight = std::exchange(bLightsChanged, 0);
-    if (!bKeep || !EditLevel || !(bBuild || bLight))
+    if (bKeep && EditLevel)
+        UpdateGeometry();
+    bBrushesChanged = 0;
+    if (!std::exchange(bLightsChanged, 0) || !bKeep || !EditLevel)
         return;
-    if (bBuild)
-    {
-        BuildGeometry(EditLevel, BuildOptions);
-        BuiltState = UndoTracker->GetComingState();
-    }
     if (HasLights(EditLevel) && LightingSeconds < Unnoticed)
         ApplyLight();
     else
@@ -40,8 +49,10 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
 void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWanted)
 {
     guard(UEditorEngine::ApplyLight);
+    UpdateGeometry();
     const FTime Start = appSeconds();
     BuildLights(EditLevel, IsWanted);
     LightingSeconds = (appSeconds() - Start).GetFloat();
+    bLightsChanged = 0;
     unguard;
 }

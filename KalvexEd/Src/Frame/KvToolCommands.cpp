@@ -58,10 +58,8 @@ static void BuildPaths(INT)
 
 static void BuildAll(INT)
 {
-    if (!GBuildSheet)
-        return;
-    GBuildSheet->Build();
-    GBuildSheet->RefreshStats();
+    if (GBuildSheet)
+        GBuildSheet->Build();
 }
 
 static constexpr FFrameAction Actions[] = {

@@ -56,23 +56,14 @@ TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
 
 TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)
 {
-    class WTestSheet : public BuildSheet
-    {
-    public:
-        void Build() override { Notes += "build "; }
-        void RefreshStats() override { Notes += "refresh "; }
-        UBOOL IsVisibleOnly() override { return 0; }
-        UBOOL IsSelectedOnly() override { return 1; }
-        std::string Notes;
-    };
     RunWithStandIn(
         []
         {
-            WTestSheet Sheet;
-            const TScopedValue<BuildSheet*> Scope(GBuildSheet, &Sheet);
-            for (const INT Command : {40160, 40162, 40163, 40038})
+            constexpr INT SelectedOnly = 1127;
+            FUser(*GEditorFrame).Choose(40239);
+            FUser(*GBuildSheet).Press(SelectedOnly);
+            for (const INT Command : {40160, 40162, 40163})
                 FUser(*GEditorFrame).Choose(Command);
-            EXPECT_EQ(Sheet.Notes, "refresh refresh refresh build refresh ");
             EXPECT_THAT(TakeNotes(),
                         testing::ElementsAre("MAP REBUILD VISIBLEONLY=0",
                                              "LIGHT APPLY SELECTED=1 VISIBLEONLY=0", "PATHS DEFINE"));

@@ -1,0 +1,69 @@
+#include "KvLevelEdits.h"
+
+// ---- Searching ---------------------------------------------------------------------------------------------
+
+static UBOOL BeginsWith(const TCHAR* Text, const FString& Start)
+{
+    return appStrnicmp(Text, *Start, Start.Len()) == 0;
+}
+
+TArray<AActor*> FindActors(ULevel* Level, const FString& Name, const FString& Event, const FString& Tag)
+{
+    guard(FindActors);
+    TArray<AActor*> Found;
+    for (AActor* Actor : Level->Actors)
+        if (Actor && BeginsWith(Actor->GetName(), Name) && BeginsWith(*Actor->Event, Event) &&
+            BeginsWith(*Actor->Tag, Tag))
+            Found.AddItem(Actor);
+    return Found;
+    unguard;
+}
+
+// ---- Lights ------------------------------------------------------------------------------------------------
+
+void ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent)
+{
+    guard(ScaleLights);
+    FUndoStep Step(Editor.UndoTracker, TEXT("Scale Lights"));
+    for (AActor* Actor : Editor.EditLevel->Actors)
+    {
+        if (!Actor || !Actor->bSelected || !Actor->LightRadius)
+            continue;
+        const SQWORD Old = Actor->LightBrightness, More = bPercent ? Amount * Old / 100 : Amount;
+        Actor->Modify();
+        Actor->LightBrightness = BYTE(Clamp<SQWORD>(Old + More, 0, 255));
+    }
+    Step.Keep();
+    unguard;
+}
+
+// ---- Textures ----------------------------------------------------------------------------------------------
+
+template<class T>
+static void ReplaceTexture(TTransArray<T>& Faces, UTexture* Old, UTexture* New)
+{
+    for (INT i = 0; i < Faces.Num(); i++)
+        if (Faces(i).Texture == Old)
+        {
+            Faces.ModifyItem(i);
+            Faces(i).Texture = New;
+        }
+}
+
+void ReplaceTexture(UEditorEngine& Editor, UTexture* Old, UTexture* New)
+{
+    guard(ReplaceTexture);
+    if (Old == New)
+        return;
+    FUndoStep Step(Editor.UndoTracker, TEXT("Replace Textures"));
+    ReplaceTexture(Editor.EditLevel->Model->Surfs, Old, New);
+    for (const AActor* Actor : Editor.EditLevel->Actors)
+        if (UModel* Model = Actor ? Actor->Brush : nullptr)
+        {
+            ReplaceTexture(Model->Surfs, Old, New);
+            if (Model->Polys)
+                ReplaceTexture(Model->Polys->PolyArray, Old, New);
+        }
+    Step.Keep();
+    unguard;
+}

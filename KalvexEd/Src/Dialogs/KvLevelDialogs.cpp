@@ -1,0 +1,131 @@
+// Finds actors of the level, and scales its lights.
+
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvLevelEdits.h"
+#include "Main/KvToolWindow.h"
+
+constexpr INT ID_CloseDialog = 1155;
+
+// ---- Searching ---------------------------------------------------------------------------------------------
+
+static constexpr FDialogItem SearchItems[] = {
+    {ITEM_Label, 0, 7, 8, 34, 10, TEXT("Name :")},
+    {ITEM_Edit, 1065, 43, 6, 130, 12},
+    {ITEM_Label, 0, 7, 23, 34, 10, TEXT("Event :")},
+    {ITEM_Edit, 1159, 43, 21, 130, 12},
+    {ITEM_Label, 0, 7, 38, 34, 10, TEXT("Tag :")},
+    {ITEM_Edit, 1160, 43, 36, 130, 12},
+    {ITEM_ListBox, 1157, 7, 53, 166, 160, TEXT(""), LIST_Sorted},
+    {ITEM_Button, ID_CloseDialog, 123, 218, 50, 14, TEXT("&Close")},
+};
+
+// Knows names only: the actors may be gone when one is chosen.
+class WDlgSearchActors : public WDialog
+{
+    KV_WINDOW_CLASS(WDlgSearchActors, "KalvexEd")
+public:
+    explicit WDlgSearchActors(WWindow* InOwnerWindow)
+        : WDialog(FName(TEXT("Search for Actors"), NAMEFIND_AddNative), 19701, InOwnerWindow)
+        , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgSearchActors::OnClose))
+        , ActorList(this, 1157)
+        , NameEdit(this, 1065)
+        , EventEdit(this, 1159)
+        , TagEdit(this, 1160)
+    {
+        ActorList.DoubleClickDelegate = FDelegate(this, &WDlgSearchActors::OnActorListDblClick);
+        for (WEdit* Edit : {&NameEdit, &EventEdit, &TagEdit})
+            Edit->ChangeDelegate = FDelegate(this, &WDlgSearchActors::RefreshActorList);
+    }
+
+    void OnShowWindow(UBOOL) override { RefreshActorList(); }
+    void OnClose() override { Show(0); }
+
+    void RefreshActorList()
+    {
+        guard(WDlgSearchActors::RefreshActorList);
+        ActorList.Empty();
+        if (!GEditor || !GEditor->EditLevel)
+            return;
+        for (const AActor* Actor :
+             FindActors(GEditor->EditLevel, NameEdit.GetText(), EventEdit.GetText(), TagEdit.GetText()))
+            ActorList.AddString(Actor->GetName());
+        unguard;
+    }
+
+    void OnActorListDblClick()
+    {
+        guard(WDlgSearchActors::OnActorListDblClick);
+        if (const INT Current = ActorList.GetCurrent(); Current != INDEX_NONE)
+            GEditor->Exec(*FString::Printf(TEXT("CAMERA ALIGN NAME=%s"), *ActorList.GetString(Current)),
+                          *GLog);
+        unguard;
+    }
+
+private:
+    WButton CloseButton;
+    WListBox ActorList;
+    WEdit NameEdit, EventEdit, TagEdit;
+};
+
+// ---- Lights ------------------------------------------------------------------------------------------------
+
+static constexpr FDialogItem LightItems[] = {
+    {ITEM_GroupBox, 0, 7, 4, 100, 36, TEXT("Scale By")},
+    {ITEM_CheckBox, 1159, 14, 14, 88, 10, TEXT("&Literal Value"), CONTROL_Radio},
+    {ITEM_CheckBox, 1160, 14, 26, 88, 10, TEXT("&Percentage"), CONTROL_Radio},
+    {ITEM_Label, 0, 7, 47, 30, 10, TEXT("Value :")},
+    {ITEM_Edit, 1161, 40, 45, 67, 12},
+    {ITEM_Button, ID_Ok, 114, 7, 50, 14, TEXT("OK"), CONTROL_Default},
+    {ITEM_Button, ID_CloseDialog, 114, 24, 50, 14, TEXT("Close")},
+};
+
+class WDlgScaleLights : public WDialog
+{
+    KV_WINDOW_CLASS(WDlgScaleLights, "KalvexEd")
+public:
+    explicit WDlgScaleLights(WWindow* InOwnerWindow)
+        : WDialog(FName(TEXT("Scale Lights"), NAMEFIND_AddNative), 19703, InOwnerWindow)
+        , LiteralCheck(this, 1159)
+        , OkButton(this, ID_Ok, FDelegate(this, &WDlgScaleLights::OnOk))
+        , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgScaleLights::OnClose))
+        , ValueEdit(this, 1161)
+    {
+    }
+
+    void OnInitDialog() override { LiteralCheck.SetCheck(CHECK_On); }
+    void OnClose() override { Show(0); }
+
+    void OnOk()
+    {
+        guard(WDlgScaleLights::OnOk);
+        ScaleLights(*GEditor, appAtoi(*ValueEdit.GetText()), !LiteralCheck.IsChecked());
+        GEditor->NoteLevelChange(GEditor->EditLevel);
+        unguard;
+    }
+
+private:
+    WCheckBox LiteralCheck;
+    WButton OkButton, CloseButton;
+    WEdit ValueEdit;
+};
+
+static constexpr FDialogTemplate Dialogs[] = {
+    {19701, TEXT("SearchActors"), TEXT("Search for Actors"), 180, 238, SearchItems},
+    {19703, TEXT("ScaleLights"), TEXT("Scale Lights"), 171, 64, LightItems},
+};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+template<class T>
+static void Open(WDialog*& Dialog)
+{
+    Dialog = new T(GEditorFrame);
+    Dialog->DoModeless(0);
+}
+
+static const FToolWindow SearchTool(
+    TOOL_SearchActors, [] { Open<WDlgSearchActors>(GDlgSearchActors); },
+    [] { delete std::exchange(GDlgSearchActors, nullptr); });
+static const FToolWindow LightTool(
+    TOOL_ScaleLights, [] { Open<WDlgScaleLights>(GDlgScaleLights); },
+    [] { delete std::exchange(GDlgScaleLights, nullptr); });

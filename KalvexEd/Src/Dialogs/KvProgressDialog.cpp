@@ -1,0 +1,86 @@
+// Tells how far slow work is.
+
+#include <exception>
+#include "Frame/KvEditorFrame.h"
+#include "KvProgram.h"
+#include "Main/KvEditorGlobals.h"
+#include "Main/KvToolWindow.h"
+
+constexpr INT ID_Bar = 1087, ID_Text = 1088, ID_CancelWork = 1090;
+
+static constexpr FDialogItem Items[] = {
+    {ITEM_Label, ID_Text, 7, 8, 236, 10},
+    {ITEM_ProgressBar, ID_Bar, 7, 22, 236, 12},
+    {ITEM_Button, ID_CancelWork, 100, 41, 50, 14, TEXT("Cancel"), CONTROL_Disabled},
+};
+static constexpr FDialogTemplate Dialogs[] = {{162, TEXT("Progress"), TEXT("Progress"), 250, 62, Items}};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+// Most work is short. A window that came and went each time would take the keys from whoever types meanwhile.
+class WDlgProgress : public WDialog, public FProgressDialog
+{
+    KV_WINDOW_CLASS(WDlgProgress, "KalvexEd")
+public:
+    explicit WDlgProgress(WWindow* InOwnerWindow)
+        : WDialog(FName(TEXT("Progress"), NAMEFIND_AddNative), 162, InOwnerWindow)
+        , CancelButton(this, ID_CancelWork, FDelegate(this, &WDlgProgress::OnCancel))
+    {
+    }
+
+    void OnInitDialog() override { GetItem<WProgressBar>(ID_Bar).SetRange(0, 100); }
+    void OnClose() override {} // it belongs to the work
+    void OnCancel() {}
+
+    // Parts of the work have their own names.
+    void Show(const TCHAR* Task) override
+    {
+        if (!std::exchange(bWorking, 1))
+            Start = appSeconds();
+        Update(Task, 0);
+    }
+
+    // While it paints, nobody can do anything: no command may meet a level that is half built.
+    void Update(const TCHAR* Text, INT Percent) override
+    {
+        if (!IsLong())
+            return;
+        GetControl(ID_Text)->SetText(Text);
+        GetItem<WProgressBar>(ID_Bar).SetPos(Percent);
+        if (!bShow)
+            WDialog::Show(1);
+        PumpPainting();
+    }
+
+    // What was clicked and typed during long work is dropped, also if that never told how far it was.
+    void Hide() override
+    {
+        if (IsLong() && !std::uncaught_exceptions())
+            PumpPainting();
+        bWorking = 0;
+        if (bShow)
+            WDialog::Show(0);
+    }
+
+private:
+    UBOOL IsLong() const { return (appSeconds() - Start).GetFloat() >= 0.5f; }
+
+    WButton CancelButton;
+    FTime Start;
+    UBOOL bWorking = 0;
+};
+
+static void Open()
+{
+    WDlgProgress* Dialog = new WDlgProgress(GEditorFrame);
+    Dialog->DoModeless(0);
+    GProgramWarn.ProgressDialog = Dialog;
+    GDlgProgress = Dialog;
+}
+
+static void Close()
+{
+    GProgramWarn.ProgressDialog = nullptr;
+    delete std::exchange(GDlgProgress, nullptr);
+}
+
+static const FToolWindow Tool(TOOL_Progress, Open, Close);

@@ -1,0 +1,139 @@
+// Replaces a texture by another one, everywhere in the level.
+
+#include "Frame/KvEditorFrame.h"
+#include "Frame/KvEditorReports.h"
+#include "Frame/KvFrameCommands.h"
+#include "KvLevelEdits.h"
+#include "Main/KvToolWindow.h"
+
+constexpr INT ID_Replace = 1102;
+
+static constexpr FDialogItem Items[] = {
+    {ITEM_GroupBox, 0, 5, 2, 150, 172, TEXT("Find ...")},
+    {ITEM_Label, 1180, 11, 13, 138, 10, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, 1178, 11, 25, 138, 126, TEXT(""), CONTROL_Hidden},
+    {ITEM_Button, 1181, 99, 155, 50, 14, TEXT("&Set")},
+    {ITEM_GroupBox, 0, 160, 2, 150, 172, TEXT("Replace With ...")},
+    {ITEM_Label, 1183, 166, 13, 138, 10, TEXT(""), CONTROL_OneLine},
+    {ITEM_Label, 1080, 166, 25, 138, 126, TEXT(""), CONTROL_Hidden},
+    {ITEM_Button, 1182, 254, 155, 50, 14, TEXT("&Set")},
+    {ITEM_Button, ID_Replace, 260, 179, 50, 14, TEXT("&Replace")},
+};
+static constexpr FDialogTemplate Dialogs[] = {
+    {19807, TEXT("ReplaceTextures"), TEXT("Find and Replace Textures"), 315, 198, Items}};
+static const FProgramTables Tables({.Dialogs = Dialogs});
+
+// One of the two textures, with its name and its picture
+class FTextureChoice
+{
+public:
+    FTextureChoice(WDialog* InDialog, INT SetId, INT LabelId, INT InFrameId, const TCHAR* InView)
+        : Dialog(InDialog)
+        , SetButton(InDialog, SetId, FDelegate(this, &FTextureChoice::TakeCurrent))
+        , Label(InDialog, LabelId)
+        , FrameId(InFrameId)
+        , View(InView)
+    {
+    }
+
+    UTexture* Texture = nullptr;
+
+    void TakeCurrent() { Set(GEditor->CurrentTexture); }
+    void Set(UTexture* InTexture)
+    {
+        constexpr INT Prefix = 8; // "Texture "
+        Texture = InTexture;
+        const FString Name = Texture ? Texture->GetFullName() : TEXT("");
+        Label.SetText(Name.Len() > Prefix ? *Name.Mid(Prefix) : TEXT(""));
+        CloseView();
+        if (Texture)
+            OpenView();
+    }
+
+    void CloseView()
+    {
+        if (!Viewport)
+            return;
+        GEditor->Exec(*FString::Printf(TEXT("CAMERA CLOSE NAME=%s"), View), *GLog);
+        delete std::exchange(Viewport, nullptr);
+    }
+
+private:
+    void OpenView()
+    {
+        guard(FTextureChoice::OpenView);
+        constexpr DWORD ShowFlags = 0x6280;
+        Viewport = GEditor->Client->CreateViewport(FName(View));
+        GEditor->EditLevel->SpawnViewActor(Viewport);
+        Viewport->Input->Init(Viewport);
+        Viewport->Actor->ShowFlags = ShowFlags;
+        Viewport->Actor->RendMap = VIEW_Texture;
+        Viewport->ShownObject = Texture;
+        const FWindowRect Room = Dialog->GetControl(FrameId)->GetWindowRect();
+        Viewport->OpenWindow(Dialog->hWnd, 0, Min(Room.XL, Texture->USize), Min(Room.YL, Texture->VSize),
+                             Room.X, Room.Y);
+        unguard;
+    }
+
+    WDialog* const Dialog;
+    WButton SetButton;
+    WLabel Label;
+    const INT FrameId;
+    const TCHAR* const View;
+    UViewport* Viewport = nullptr;
+};
+
+class WDlgTexReplace : public WDialog, public FEditorListener
+{
+    KV_WINDOW_CLASS(WDlgTexReplace, "KalvexEd")
+public:
+    explicit WDlgTexReplace(WWindow* InOwnerWindow)
+        : WDialog(FName(TEXT("Replace Textures"), NAMEFIND_AddNative), 19807, InOwnerWindow)
+        , Old(this, 1181, 1180, 1178, TEXT("TEXREPLACE1"))
+        , New(this, 1182, 1183, 1080, TEXT("TEXREPLACE2"))
+        , ReplaceButton(this, ID_Replace, FDelegate(this, &WDlgTexReplace::OnReplaceButton))
+    {
+    }
+
+    void OnClose() override { Show(0); }
+    void OnDestroy() override
+    {
+        Old.CloseView();
+        New.CloseView();
+        WDialog::OnDestroy();
+    }
+
+    void OnReplaceButton()
+    {
+        guard(WDlgTexReplace::OnReplaceButton);
+        ReplaceTexture(*GEditor, Old.Texture, New.Texture);
+        GEditor->ReportChanges();
+        GEditor->RedrawViews();
+        unguard;
+    }
+
+    // They stay alive with the dialog, but for those that the user deletes.
+    void Serialize(FArchive& Ar) override
+    {
+        WDialog::Serialize(Ar);
+        Ar << Old.Texture << New.Texture;
+    }
+    void ForgetObject(UObject* Object) override
+    {
+        for (FTextureChoice* Choice : {&Old, &New})
+            if (Choice->Texture == Object)
+                Choice->Set(nullptr);
+    }
+
+private:
+    FTextureChoice Old, New;
+    WButton ReplaceButton;
+};
+
+static void Open()
+{
+    GDlgTexReplace = new WDlgTexReplace(GEditorFrame);
+    GDlgTexReplace->DoModeless(0);
+}
+
+static const FToolWindow Tool(TOOL_TexReplace, Open, [] { delete std::exchange(GDlgTexReplace, nullptr); });

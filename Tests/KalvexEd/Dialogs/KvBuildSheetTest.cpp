@@ -1,0 +1,160 @@
+// Building the level: what the sheet asks for, as one change, and what users see of long work.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+#include "Main/KvSheets.h"
+
+using testing::ElementsAre;
+
+enum ESheetItem : INT
+{
+    ID_Geometry = 1073,
+    ID_Bsp = 1074,
+    ID_Lighting = 1075,
+    ID_Paths = 1076,
+    ID_VisibleOnly = 1077,
+    ID_Lame = 1120,
+    ID_Balance = 1123,
+    ID_OptimizeGeometry = 1125,
+    ID_Zones = 1126,
+    ID_SelectedOnly = 1127,
+    ID_PortalBias = 1131,
+    ID_Build = 28001,
+    ID_NewPaths = 28002,
+};
+
+TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
+{
+    RunWithStandIn(
+        []
+        {
+            FUser(*GEditorFrame).Choose(40239);
+            const FUser Sheet(*GBuildSheet);
+            const auto Build = [&]
+            {
+                Sheet.Press(ID_Build);
+                return TakeNotes();
+            };
+            EXPECT_THAT(Build(), ElementsAre("MAP REBUILD VISIBLEONLY=0",
+                                             "BSP REBUILD OPTIMAL OPTGEOM ZONES BALANCE=15 PORTALBIAS=70",
+                                             "LIGHT APPLY SELECTED=0 VISIBLEONLY=0", "PATHS DEFINE"));
+            for (const INT Id :
+                 {ID_VisibleOnly, ID_SelectedOnly, ID_Lame, ID_OptimizeGeometry, ID_Zones, ID_Paths})
+                Sheet.Press(Id);
+            EXPECT_THAT(Build(),
+                        ElementsAre("MAP REBUILD VISIBLEONLY=1", "BSP REBUILD LAME BALANCE=15 PORTALBIAS=70",
+                                    "LIGHT APPLY SELECTED=1 VISIBLEONLY=1"));
+            for (const INT Id : {ID_Geometry, ID_Bsp, ID_Lighting})
+                Sheet.Press(Id);
+            EXPECT_THAT(Build(), ElementsAre());
+            for (const INT Id : {ID_VisibleOnly, ID_Balance, ID_Zones, ID_SelectedOnly})
+                EXPECT_FALSE(Sheet.Find(Id)->isEnabled()) << Id;
+            EXPECT_TRUE(Sheet.Find(ID_PortalBias)->isEnabled());
+
+            for (const char* Answer : {"No", "Yes"})
+            {
+                FUser::InNextDialog([=](const FUser& Question) { Question.PressText(Answer); });
+                Sheet.Press(ID_NewPaths);
+            }
+            EXPECT_THAT(TakeNotes(), ElementsAre("PATHS BUILD"));
+
+            // Hidden, it keeps what was chosen.
+            Sheet.Press(ID_Cancel);
+            EXPECT_FALSE(GBuildSheet->IsVisible());
+            FUser(*GEditorFrame).Choose(40038);
+            EXPECT_THAT(TakeNotes(), ElementsAre());
+            EXPECT_TRUE(GBuildSheet->IsVisibleOnly());
+        });
+}
+
+// Light and paths belong to the new geometry.
+TEST_F(FEditorWindowsTest, ABuildIsOneChange)
+{
+    Run(
+        []
+        {
+            const auto Send = [](const TCHAR* Command)
+            {
+                GEditor->Exec(Command);
+                EXPECT_EQ(appToUtf8(*GEditor->LastError), "");
+            };
+            const auto SetBox = [](const FVector& Min, const FVector& Max)
+            { GEditor->SetBuilderBrush(MakeBox(Min, Max), TEXT("Box")); };
+            SetBox(FVector(-512, -512, 0), FVector(512, 512, 256));
+            Send(TEXT("BRUSH SUBTRACT"));
+            SetBox(FVector(-32, -512, 0), FVector(32, 512, 256));
+            Send(TEXT("BRUSH ADD"));
+            for (const FLOAT X : {-200.f, 200.f})
+            {
+                GEditor->ClickLocation = FVector(X, 0, 60);
+                Send(TEXT("ACTOR ADD CLASS=PathNode"));
+            }
+            Send(TEXT("ACTOR ADD CLASS=Light"));
+            FUser(*GEditorFrame).Choose(40038);
+            ULevel* Level = GEditor->EditLevel;
+            const auto Describe = [&]
+            {
+                return std::make_tuple(Level->Model->Surfs.Num(), Level->Model->LightBits.Num(),
+                                       Level->ReachSpecs.Num());
+            };
+            const auto Before = Describe();
+            EXPECT_EQ(Level->ReachSpecs.Num(), 0);
+
+            AActor* Wall = nullptr; // between the points
+            for (AActor* Actor : Level->Actors)
+                if (Actor && Actor->IsBrush())
+                    Wall = Actor;
+            Wall->bHiddenInEditor = 1;
+            FUser(*GEditorFrame).Choose(40239);
+            const FUser Sheet(*GBuildSheet);
+            Sheet.Press(ID_VisibleOnly);
+            Sheet.Press(ID_Build);
+            EXPECT_EQ(Level->Model->Surfs.Num(), 6);
+            EXPECT_EQ(Level->ReachSpecs.Num(), 2);
+            EXPECT_GT(Level->Model->LightBits.Num(), 0);
+            GBuildSheet->SetCurrent(1);
+            PumpMessages();
+            EXPECT_TRUE(Sheet.Shows("6"));
+            Send(TEXT("TRANSACTION UNDO"));
+            EXPECT_EQ(Describe(), Before);
+            Send(TEXT("TRANSACTION REDO"));
+            EXPECT_EQ(Level->ReachSpecs.Num(), 2);
+        });
+}
+
+TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
+{
+    RunWithStandIn(
+        []
+        {
+            FUser(*GEditorFrame).Choose(40239);
+            const FUser Sheet(*GBuildSheet), Progress(*GDlgProgress);
+            const auto Work = [&](FLOAT Seconds, UBOOL bFails)
+            {
+                INT Shown = 0;
+                const FSlowTask Task(TEXT("Lighting"));
+                for (const FTime End = appSeconds() + FTime(Seconds); appSeconds() < End;)
+                {
+                    appSleep(0.05f);
+                    QWidget* Button = Sheet.Find(ID_Build);
+                    const QPoint Place = Button->mapTo(Button->window(), Button->rect().center());
+                    QTest::mouseClick(Button->window()->windowHandle(), Qt::LeftButton, {}, Place);
+                    GWarn->StatusUpdatef(30, 60, TEXT("Half of it"));
+                    Shown += GDlgProgress->IsVisible() && Progress.Shows("Half of it");
+                }
+                if (bFails)
+                    appThrowf(TEXT("out of lamps"));
+                return Shown;
+            };
+            EXPECT_GT(Work(1, 0), 3);
+            EXPECT_FALSE(GDlgProgress->IsVisible());
+            PumpMessages();
+            EXPECT_THROW(Work(0.8f, 1), const TCHAR*);
+            EXPECT_FALSE(GDlgProgress->IsVisible());
+            PumpMessages();
+            TakeNotes();
+            Sheet.Press(ID_Build);
+            EXPECT_EQ(TakeNotes().size(), 4u);
+        });
+}

@@ -1,0 +1,118 @@
+// Dialogs that change the level as a whole, as their user meets them.
+
+#include <gmock/gmock.h>
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+
+using testing::ElementsAre;
+
+static void AddActor(const TCHAR* Class, const FVector& Place)
+{
+    GEditor->ClickLocation = Place;
+    GEditor->Exec(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
+    EXPECT_EQ(appToUtf8(*GEditor->LastError), "");
+}
+
+static void AddRoom()
+{
+    GEditor->SetBuilderBrush(MakeBox(FVector(-512, -512, 0), FVector(512, 512, 256)), TEXT("Box"));
+    GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+}
+
+TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
+{
+    constexpr INT List = 1157, Name = 1065, Percent = 1160, Value = 1161;
+    Run(
+        []
+        {
+            AddRoom();
+            for (const FLOAT X : {-100.f, 100.f})
+                AddActor(TEXT("Light"), FVector(X, 0, 100));
+            GEditor->Exec(TEXT("SELECT NONE"));
+            FUser(*GEditorFrame).Choose(40280);
+            const FUser Search(*GDlgSearchActors);
+            EXPECT_THAT(Search.GetList(List), testing::Contains("Brush0"));
+            Search.Type(Name, "light");
+            EXPECT_THAT(Search.GetList(List), ElementsAre("Light0", "Light1"));
+            Search.DoubleClickRow(List, "Light1");
+            AActor* const Light = GEditor->EditLevel->Actors.Last();
+            EXPECT_TRUE(Light->bSelected);
+            Search.Press(1155);
+            EXPECT_FALSE(GDlgSearchActors->IsVisible());
+
+            Light->LightBrightness = 100;
+            FUser(*GEditorFrame).Choose(40283);
+            const FUser Scale(*GDlgScaleLights);
+            Scale.Type(Value, "20");
+            Scale.Press(ID_Ok);
+            EXPECT_EQ(Light->LightBrightness, 120);
+            Scale.Press(Percent);
+            Scale.Press(ID_Ok);
+            EXPECT_EQ(Light->LightBrightness, 144);
+            Scale.Type(Value, "many");
+            Scale.Press(ID_Ok);
+            EXPECT_EQ(Light->LightBrightness, 144);
+            EXPECT_TRUE(GDlgScaleLights->IsVisible());
+        });
+}
+
+TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
+{
+    constexpr INT Replace = 1102;
+    Run(
+        []
+        {
+            const auto MakeTexture = [](const TCHAR* Name)
+            {
+                GEditor->Exec(*FString::Printf(TEXT("TEXTURE NEW NAME=\"%s\" CLASS=\"Texture\" GROUP=\"\" "
+                                                    "USIZE=64 VSIZE=512 PACKAGE=\"Walls\""),
+                                               Name));
+                EXPECT_EQ(appToUtf8(*GEditor->LastError), "");
+                return GEditor->CurrentTexture;
+            };
+            const auto FindView = [](const char* Name)
+            {
+                for (UViewport* View : GEditor->Client->Viewports)
+                    if (appToUtf8(View->GetName()) == Name)
+                        return View;
+                return static_cast<UViewport*>(nullptr);
+            };
+            const UTexture* Brick = MakeTexture(TEXT("Brick"));
+            AddRoom();
+            const auto GetWall = [] { return GEditor->EditLevel->Model->Surfs(0).Texture; };
+            ASSERT_EQ(GetWall(), Brick);
+
+            FUser(*GEditorFrame).Choose(40370);
+            const FUser Dialog(*GDlgTexReplace);
+            Dialog.Press(1181);
+            EXPECT_TRUE(Dialog.Shows("Walls.Brick"));
+            const UTexture* Stone = MakeTexture(TEXT("Stone"));
+            Dialog.Press(1182);
+            ASSERT_TRUE(FindView("TEXREPLACE1") && FindView("TEXREPLACE2"));
+            EXPECT_EQ(FindView("TEXREPLACE1")->SizeX, 64);
+            EXPECT_LT(FindView("TEXREPLACE1")->SizeY, 512);
+            Dialog.Press(Replace);
+            EXPECT_EQ(GetWall(), Stone);
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            EXPECT_EQ(GetWall(), Brick);
+
+            // Another map leaves them where they are; deleting doesn't.
+            GEditor->Exec(TEXT("MAP NEW"));
+            Tick();
+            EXPECT_TRUE(Dialog.Shows("Walls.Stone"));
+            EXPECT_EQ(appToUtf8(*[]
+                                {
+                                    FStringOutputDevice Answer;
+                                    GEditor->Get(TEXT("OBJ"),
+                                                 TEXT("DELETE CLASS=TEXTURE OBJECT=\"Walls.Stone\""), Answer);
+                                    return FString(Answer);
+                                }()),
+                      "");
+            EXPECT_FALSE(Dialog.Shows("Walls.Stone"));
+            EXPECT_FALSE(FindView("TEXREPLACE2"));
+            GDlgTexReplace->_CloseWindow();
+            EXPECT_FALSE(GDlgTexReplace->IsVisible());
+            FUser(*GEditorFrame).Choose(40370);
+            EXPECT_TRUE(Dialog.Shows("Walls.Brick"));
+        });
+}
