@@ -158,12 +158,19 @@ void FBuilderGuide::Answer(std::istream& Words)
         });
 }
 
+static void ChooseFile(INT Command, const std::string& Name, const char* Button)
+{
+    FUser::InNextDialog([=](const FUser& Dialog) { Dialog.ChooseFile(Name.c_str(), Button); });
+    FUser(*GEditorFrame).Choose(Command);
+    GEditorFrame->BringWindowToTop();
+}
 void FBuilderGuide::Save(std::istream& Words)
 {
-    constexpr INT SaveAs = 40008;
-    FUser::InNextDialog([Name = ReadRest(Words)](const FUser& Dialog)
-                        { Dialog.ChooseFile(Name.c_str(), "Save"); });
-    FUser(*GEditorFrame).Choose(SaveAs);
+    ChooseFile(40008, ReadRest(Words), "Save");
+}
+void FBuilderGuide::Open(std::istream& Words)
+{
+    ChooseFile(40005, ReadRest(Words), "Open");
 }
 
 void FBuilderGuide::ChooseClass(std::istream& Words)
@@ -318,6 +325,7 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"size", &FBuilderGuide::Resize},
     {"answer", &FBuilderGuide::Answer},
     {"save", &FBuilderGuide::Save},
+    {"open", &FBuilderGuide::Open},
     {"class", &FBuilderGuide::ChooseClass},
     {"texture", &FBuilderGuide::ChooseTexture},
     {"set", &FBuilderGuide::SetProperties},

@@ -8,7 +8,7 @@
 //     key Ctrl+Z
 //     size 700 600                   pulls at the active window's corner
 //     answer 256                     what is typed into the next dialog, before its "OK"
-//     save First.kvnr
+//     save First.kvnr                "open" opens a map
 //     class Pawn, Prowler            chooses one in the browser, below others
 //     texture Bricks
 //     set LightRadius=32             types properties of the selected actors
@@ -54,6 +54,7 @@ private:
     void Resize(std::istream& Words);
     void Answer(std::istream& Words);
     void Save(std::istream& Words);
+    void Open(std::istream& Words);
     void ChooseClass(std::istream& Words);
     void ChooseTexture(std::istream& Words);
     void SetProperties(std::istream& Words);
