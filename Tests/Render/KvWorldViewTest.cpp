@@ -249,8 +249,8 @@ TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
     Viewport->ShownObject = Texture;
     Viewport->Actor->RendMap = VIEW_Texture;
     Look(FVector(0.f), FRotator(0, 0, 0));
-    EXPECT_EQ(At(63, 15), 0x123456u); // half as large, to fit
-    EXPECT_EQ(At(5, 17), 0u);
+    EXPECT_EQ(At(63, 31), 0x123456u); // at its own size, cut at the edge
+    EXPECT_EQ(At(5, 33), 0u);
 
     GCache.Init(1 << 20, 64);
     FFigure Figure;

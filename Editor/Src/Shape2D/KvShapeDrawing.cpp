@@ -170,17 +170,18 @@ static void DeleteSides(FShape& Shape)
     {
         if (!Segments[i].IsSel())
             continue;
-        const FVector Middle = Segments[i].GetHalfwayPoint(), Start = Segments[i].Vertex[0],
-                      End = Segments[i].Vertex[1];
-        const FShapeVertex NewCorner(Middle.X, Middle.Y, Middle.Z);
+        const FVector Middle = Segments[i].GetHalfwayPoint();
+        const FShapeVertex Start = Segments[i].Vertex[0], End = Segments[i].Vertex[1],
+                           NewCorner(Middle.X, Middle.Y, Middle.Z);
         Segments.erase(Segments.begin() + i);
-        // One each, as other corners may lie at the same place.
-        const auto Move = [&](INT End, const FVector& Old)
+        // One copy each: other corners may lie at the same place, selected or not.
+        const auto Move = [&](INT k, const FShapeVertex& Old)
         {
             for (FSegment& Segment : Segments)
-                if (FVector(Segment.Vertex[End]) == Old)
+                if (FShapeVertex& Vertex = Segment.Vertex[k];
+                    FVector(Vertex) == Old && Vertex.bSelected == Old.bSelected)
                 {
-                    Segment.Vertex[End] = NewCorner;
+                    Vertex = NewCorner;
                     return;
                 }
         };

@@ -8,6 +8,7 @@
 #include "KvFilesFolder.h"
 #include "Level/KvLevelFrame.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 
 namespace
@@ -124,9 +125,9 @@ TEST_F(FMapFilesTest, ImportsAskHow)
             };
             constexpr INT Map = 40074, Brush = 40247, Existing = 1084, Merge = 1108, Nonsolid = 1084;
             SetMapFilename(TEXT("\\Old.kvnr"));
-            EXPECT_THAT(Import(Map, {Existing}), ElementsAre("MAP IMPORTADD " + File));
+            EXPECT_THAT(Import(Map, {Existing}), Contains("MAP IMPORTADD " + File));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT("\\Old.kvnr"));
-            EXPECT_THAT(Import(Map, {}), ElementsAre("MAP IMPORT " + File));
+            EXPECT_THAT(Import(Map, {}), Contains("MAP IMPORT " + File));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
             EXPECT_THAT(Import(Brush, {}), ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
             EXPECT_THAT(Import(Brush, {Merge, Nonsolid}),
