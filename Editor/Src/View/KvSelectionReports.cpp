@@ -2,9 +2,14 @@
 
 #include "KvViewMouse.h"
 
+// Each bit of the value changes half of the result, whatever the sum was: else equal changes of several things could cancel
+// each other out.
 static DWORD Mix(DWORD Sum, size_t Value)
 {
-    return (Sum ^ DWORD(Value)) * 16777619u;
+    Sum ^= DWORD(Value);
+    Sum = (Sum ^ Sum >> 16) * 0x85EBCA6B;
+    Sum = (Sum ^ Sum >> 13) * 0xC2B2AE35;
+    return Sum ^ Sum >> 16;
 }
 
 // Sums over all that is selected. Builds give surfaces new numbers, so their order doesn't count.
