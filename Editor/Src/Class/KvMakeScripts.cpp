@@ -136,7 +136,8 @@ void FScripts::Make(UBOOL bAll)
     Results = TEXT("");
     Editor.Windows->FinishTyping();
     UObject::CollectGarbage(RF_Native | RF_KeepUnref); // objects that nobody has needn't follow
-    for (UPackage* Package : FScriptPackages().GetAll())
+    const FScriptPackages All;
+    for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);
     const TArray<UPackage*> Packages = FindPackages(bAll);
     if (!Packages.Num())
