@@ -145,8 +145,9 @@ private:
             for (INT i = 0; i < 3; i++)
                 Verts.AddItem({Surf.iBase, INDEX_NONE});
         }
-        FBspNode Node = EmptyNode(TreeNode.IsCut ? FPlane(TreeNode.CutPlane.Normal.ToFloat(), FLOAT(TreeNode.CutPlane.W))
-                                                 : FPlane(0.f, 0.f, 1.f, W));
+        FBspNode Node =
+            EmptyNode(TreeNode.IsCut ? FPlane(TreeNode.CutPlane.Normal.ToFloat(), FLOAT(TreeNode.CutPlane.W))
+                                     : FPlane(0.f, 0.f, 1.f, W));
         Node.iSurf = iCorrectionSurf;
         Node.iFirstVert = iCorrectionVert;
         Node.NumVertices = 3;
