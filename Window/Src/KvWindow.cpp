@@ -1,7 +1,3 @@
-#include <QCloseEvent>
-#include <QGuiApplication>
-#include <QPointer>
-#include <QScreen>
 #include <QTimer>
 #include "KvControls.h"
 #include "KvMenu.h"
@@ -76,67 +72,6 @@ QWidget* FNative::Get(FWindowHandle Handle)
     return Window ? Get(*Window) : nullptr;
 }
 
-QWidget* FNative::GetFrame(const WWindow& Window)
-{
-    QWidget* Widget = Get(Window);
-    QWidget* Around = Widget ? Widget->parentWidget() : nullptr;
-    return Around && Around->property(FNativeFrame::Mark).isValid() ? Around : Widget;
-}
-
-template<class TBase>
-QWidget* TNativeFrame<TBase>::GetInner()
-{
-    if constexpr (std::is_same_v<TBase, QMainWindow>)
-        return this->centralWidget();
-    else
-        return this->widget();
-}
-
-// When the program's window loses the keys or gets them back, each frame inside it would take them from the one that has them.
-template<class TBase>
-bool TNativeFrame<TBase>::event(QEvent* Event)
-{
-    const UBOOL bActivation =
-        Event->type() == QEvent::WindowActivate || Event->type() == QEvent::WindowDeactivate;
-    if (!bActivation || this->isWindow())
-        return TBase::event(Event);
-    const QPointer<QWidget> Focused = this->window()->focusWidget();
-    const bool Result = TBase::event(Event);
-    if (Focused)
-        Focused->setFocus();
-    return Result;
-}
-
-template<class TBase>
-void TNativeFrame<TBase>::closeEvent(QCloseEvent* Event)
-{
-    Event->ignore();
-    FNative::Dispatch(GetInner(), Event->type(), [](WWindow& Window) { Window.OnClose(); });
-}
-
-template<class TBase>
-void TNativeFrame<TBase>::moveEvent(QMoveEvent* Event)
-{
-    TBase::moveEvent(Event);
-    FNative::HandleMove(GetInner());
-}
-
-template<class TBase>
-void TNativeFrame<TBase>::keyPressEvent(QKeyEvent* Event)
-{
-    TBase::keyPressEvent(Event);
-    if (!Event->isAccepted() && this->isWindow())
-        FNative::HandOnKey(this, Event);
-}
-
-template<class TBase>
-void TNativeFrame<TBase>::mousePressEvent(QMouseEvent* Event)
-{
-    if (!this->isWindow())
-        this->raise();
-    TBase::mousePressEvent(Event);
-}
-
 void FNative::HandleMove(QWidget* Widget)
 {
     Dispatch(Widget, QEvent::Move,
@@ -145,22 +80,6 @@ void FNative::HandleMove(QWidget* Widget)
                  const FWindowRect Rect = Window.GetWindowRect();
                  Window.OnMove(Rect.X, Rect.Y);
              });
-}
-
-void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
-{
-    if (Style & WS_Caption)
-    {
-        FNativeChildFrame* Frame = new FNativeChildFrame(Parent);
-        Frame->setSystemMenu(nullptr); // its keys are commands of the program
-        Frame->setProperty(FNativeFrame::Mark, true);
-        Frame->setWidget(Widget);
-        Frame->setAttribute(Qt::WA_DeleteOnClose, false);
-        return;
-    }
-    FNativeFrame* Frame = new FNativeFrame(Parent, Style & WS_Tool ? Qt::Tool : Qt::Window);
-    Frame->setProperty(FNativeFrame::Mark, true);
-    Frame->setCentralWidget(Widget);
 }
 
 // The native window
@@ -387,15 +306,6 @@ void WWindow::SetToolTip(const TCHAR* Text)
         Widget->setToolTip(ToNativeText(Text));
 }
 
-void WWindow::SetCaptioned(UBOOL Captioned)
-{
-    QWidget* Frame = FNative::GetFrame(*this);
-    if (!Frame || Frame == FNative::Get(*this))
-        return;
-    Frame->setWindowFlag(Qt::FramelessWindowHint, !Captioned);
-    Frame->show();
-}
-
 UBOOL WWindow::IsMaximized()
 {
     const QWidget* Frame = FNative::GetFrame(*this);
@@ -420,51 +330,6 @@ void WWindow::SetMinimized(UBOOL Minimized)
     QWidget* Frame = FNative::GetFrame(*this);
     if (Frame && Minimized != IsMinimized())
         Frame->setWindowState(Frame->windowState() ^ Qt::WindowMinimized);
-    FNative::ThrowKeptError();
-}
-
-// Into another window and out again
-
-// The widgets around another one know which of all inside had the focus last. The toolkit lets them keep that one when it
-// moves out, and turns to it even after its end.
-void FNative::ForgetFocus(QWidget* Widget)
-{
-    for (const QWidget* Around = Widget->parentWidget(); Around; Around = Around->parentWidget())
-        if (QWidget* Focused = Around->focusWidget(); Focused && Widget->isAncestorOf(Focused))
-            Focused->clearFocus();
-}
-
-struct FOutside
-{
-    QPointer<QWidget> Parent;
-    Qt::WindowFlags Flags;
-    QPoint Place;
-    QSize Size;
-};
-
-void WWindow::SetParent(FWindowHandle Parent)
-{
-    QWidget* Frame = FNative::GetFrame(*this);
-    QWidget* Inside = FNative::Get(Parent);
-    if (!Frame || (!Inside && !Outside))
-        return;
-    const bool IsShown = !Frame->isHidden();
-    FNative::ForgetFocus(Frame);
-    if (Inside)
-    {
-        if (!Outside)
-            Outside = std::make_shared<FOutside>(Frame->parentWidget(), Frame->windowFlags(), Frame->pos(),
-                                                 Frame->size());
-        Frame->setParent(Inside, Qt::Widget);
-    }
-    else
-    {
-        const auto Before = std::exchange(Outside, nullptr);
-        Frame->setParent(Before->Parent, Before->Flags);
-        Frame->resize(Before->Size);
-        Frame->move(Before->Place);
-    }
-    Frame->setVisible(IsShown);
     FNative::ThrowKeptError();
 }
 
@@ -521,36 +386,4 @@ void WWindow::SetPointer(EPointer Pointer)
 {
     if (QWidget* Widget = FNative::Get(*this))
         Widget->setCursor(Pointer == POINTER_Cross ? Qt::CrossCursor : Qt::ArrowCursor);
-}
-
-// Its place
-
-void WWindow::LoadPlace(const TCHAR* Filename)
-{
-    FWindowRect Rect = GetWindowRect();
-    const UBOOL HasPlace = GConfig->GetInt(*PersistentName, TEXT("X"), Rect.X, Filename) &&
-                           GConfig->GetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
-    GConfig->GetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
-    GConfig->GetInt(*PersistentName, TEXT("H"), Rect.YL, Filename);
-    QWidget* Widget = FNative::GetFrame(*this);
-    if (!Widget)
-        return;
-    Widget->resize(Rect.XL, Rect.YL);
-    // The screen that it was on may be gone.
-    if (HasPlace && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
-        Widget->move(Rect.X, Rect.Y);
-}
-
-void WWindow::SavePlace(const TCHAR* Filename)
-{
-    const QWidget* Widget = FNative::GetFrame(*this);
-    if (!Widget || Widget->windowState() != Qt::WindowNoState)
-        return;
-    const FWindowRect Rect = Outside ? FWindowRect{Outside->Place.x(), Outside->Place.y(),
-                                                   Outside->Size.width(), Outside->Size.height()}
-                                     : GetWindowRect();
-    GConfig->SetInt(*PersistentName, TEXT("X"), Rect.X, Filename);
-    GConfig->SetInt(*PersistentName, TEXT("Y"), Rect.Y, Filename);
-    GConfig->SetInt(*PersistentName, TEXT("W"), Rect.XL, Filename);
-    GConfig->SetInt(*PersistentName, TEXT("H"), Rect.YL, Filename);
 }
