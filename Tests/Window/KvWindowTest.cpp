@@ -238,8 +238,12 @@ TEST_F(FWindowTest, TheLogWindowShowsAllLinesAndRunsWhatIsTyped)
 
             Log.SetFocus();
             FUser::TypeText("stat fps\n");
+            FNotedExec Program;
+            GExec = &Program;
             Log.OnCopyData(TEXT("Harbour.kvnr?Name=Ann -LOAD=3"));
+            GExec = nullptr;
             EXPECT_THAT(Engine.Commands, ElementsAre("stat fps", "OPEN Harbour.kvnr?Name=Ann"));
+            EXPECT_THAT(Program.Commands, ElementsAre("TakeFocus")) << "the game may be minimised";
         });
 }
 

@@ -151,7 +151,7 @@ void WLog::OnCopyData(const TCHAR* Text)
     FString Address;
     if (Exec && ParseToken(Text, Address, 0) && Address.Left(1) != TEXT("-"))
         Exec->Exec(*(FString(TEXT("OPEN ")) + Address), *GLog);
-    else if (GExec)
+    if (GExec)
         GExec->Exec(TEXT("TakeFocus"), *GLog);
     unguard;
 }
