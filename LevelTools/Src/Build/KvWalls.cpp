@@ -4,23 +4,38 @@
 // ---- Brushes -----------------------------------------------------------------------------------------------
 
 // How often faces wrap round a place: 1 or -1 inside of a closed shape and 0 outside. A fraction tells that it isn't
-// closed.
+// closed. The angles of all triangles are summed up as a product of complex numbers, of which only the last one needs an
+// arc tangent; whole turns are counted on the way.
 static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Place)
 {
-    DOUBLE Angle = 0;
+    DOUBLE Real = 1, Imaginary = 0;
+    INT Turns = 0;
     for (size_t i = 0; i < Num; i++)
     {
         const std::vector<FExactVector>& Corners = Faces[i].Shape.Corners;
         const FExactVector A = Corners[0] - Place;
+        FExactVector B = Corners[1] - Place;
+        const DOUBLE SizeA = A.Size();
+        DOUBLE SizeB = B.Size();
         for (size_t j = 2; j < Corners.size(); j++)
         {
-            const FExactVector B = Corners[j - 1] - Place, C = Corners[j] - Place;
-            const DOUBLE SizeA = A.Size(), SizeB = B.Size(), SizeC = C.Size();
-            Angle += std::atan2(A | (B ^ C),
-                                SizeA * SizeB * SizeC + (A | B) * SizeC + (B | C) * SizeA + (C | A) * SizeB);
+            const FExactVector C = Corners[j] - Place;
+            const DOUBLE SizeC = C.Size();
+            const DOUBLE Y = A | (B ^ C);
+            const DOUBLE X = SizeA * SizeB * SizeC + (A | B) * SizeC + (B | C) * SizeA + (C | A) * SizeB;
+            const DOUBLE NewReal = Real * X - Imaginary * Y, NewImaginary = Real * Y + Imaginary * X;
+            if (const DOUBLE Size = std::fabs(NewReal) + std::fabs(NewImaginary); Size > 0)
+            {
+                Turns += Imaginary >= 0 && Y >= 0 && NewImaginary < 0;
+                Turns -= Imaginary < 0 && Y < 0 && NewImaginary >= 0;
+                Real = NewReal / Size;
+                Imaginary = NewImaginary / Size;
+            }
+            B = C;
+            SizeB = SizeC;
         }
     }
-    return Angle / (2 * M_PI);
+    return Turns + std::atan2(Imaginary, Real) / (2 * M_PI);
 }
 
 // Whether faces enclose one convex body, and look out of it

@@ -1,0 +1,83 @@
+// What large brushes that aren't convex cost to build, beside a whole map. Whoever draws one in the editor waits for it after
+// each change: a ring should take no more than 50 times as long as Wyldmoor, hills no more than 30 times.
+
+#include <cmath>
+#include <benchmark/benchmark.h>
+#include "KvBenchHall.h"
+
+static void BuildWyldmoor(benchmark::State& State)
+{
+    Run(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+    for (auto _ : State)
+        BuildLevel(GEditor->EditLevel);
+}
+BENCHMARK(BuildWyldmoor)->Unit(benchmark::kMillisecond);
+
+static void AddFace(TArray<FPoly>& Polys, std::initializer_list<FVector> Corners)
+{
+    FPoly Poly;
+    Poly.Init();
+    for (const FVector& Corner : Corners)
+        Poly.Vertex[Poly.NumVertices++] = Corner;
+    Poly.Base = Poly.Vertex[0];
+    Poly.CalcNormal();
+    Polys.AddItem(Poly);
+}
+
+static void BuildInHall(benchmark::State& State, const TArray<FPoly>& Polys)
+{
+    MakeHall(0);
+    AddBrush(FVector(0, 0, 0), FVector(1, 1, 1), BRUSH_Add)->Brush->Polys->PolyArray = Polys;
+    for (auto _ : State)
+        BuildLevel(GEditor->EditLevel);
+    State.counters["Nodes"] = GEditor->EditLevel->Model->Nodes.Num();
+}
+
+static void BuildRing(benchmark::State& State)
+{
+    const INT Sides = INT(State.range(0));
+    const auto At = [&](INT Step, INT Side)
+    {
+        const FLOAT Turn = 2 * FLOAT(M_PI) / Sides * (Step % Sides),
+                    Way = 2 * FLOAT(M_PI) / Sides * (Side % Sides);
+        const FLOAT Radius = 1024 + 192 * std::cos(Way);
+        return FVector(Radius * std::cos(Turn), Radius * std::sin(Turn), 256 + 192 * std::sin(Way));
+    };
+    TArray<FPoly> Polys;
+    for (INT Step = 0; Step < Sides; Step++)
+        for (INT Side = 0; Side < Sides; Side++)
+            AddFace(Polys, {At(Step, Side), At(Step + 1, Side), At(Step + 1, Side + 1), At(Step, Side + 1)});
+    BuildInHall(State, Polys);
+}
+BENCHMARK(BuildRing)->ArgName("Sides")->Arg(12)->Arg(24)->Unit(benchmark::kMillisecond);
+
+static void BuildHills(benchmark::State& State)
+{
+    constexpr INT MaxCells = 32;
+    constexpr FLOAT Cell = 128;
+    const INT Cells = INT(State.range(0));
+    FVector Top[MaxCells + 1][MaxCells + 1];
+    appSRand(1);
+    for (INT X = 0; X <= Cells; X++)
+        for (INT Y = 0; Y <= Cells; Y++)
+            Top[X][Y] = FVector(Cell * X, Cell * Y, appFrand(32, 160));
+    const auto Foot = [&](INT X, INT Y) { return FVector(Cell * X, Cell * Y, 0); };
+
+    TArray<FPoly> Polys;
+    for (INT X = 0; X < Cells; X++)
+        for (INT Y = 0; Y < Cells; Y++)
+        {
+            AddFace(Polys, {Top[X][Y], Top[X + 1][Y + 1], Top[X][Y + 1]});
+            AddFace(Polys, {Top[X][Y], Top[X + 1][Y], Top[X + 1][Y + 1]});
+        }
+    for (INT i = 0; i < Cells; i++)
+    {
+        AddFace(Polys, {Foot(i, 0), Foot(i + 1, 0), Top[i + 1][0], Top[i][0]});
+        AddFace(Polys, {Foot(i + 1, Cells), Foot(i, Cells), Top[i][Cells], Top[i + 1][Cells]});
+        AddFace(Polys, {Foot(0, i + 1), Foot(0, i), Top[0][i], Top[0][i + 1]});
+        AddFace(Polys, {Foot(Cells, i), Foot(Cells, i + 1), Top[Cells][i + 1], Top[Cells][i]});
+    }
+    AddFace(Polys, {Foot(0, 0), Foot(0, Cells), Foot(Cells, Cells), Foot(Cells, 0)});
+    BuildInHall(State, Polys);
+}
+BENCHMARK(BuildHills)->ArgName("Cells")->Arg(8)->Arg(16)->Unit(benchmark::kMillisecond);
