@@ -163,17 +163,19 @@ private:
         if (Leaf.IsOpen)
             Node.iLeaf[Side] = Model->Leaves.AddItem({Leaf.Zone, INDEX_NONE, INDEX_NONE, 0});
         else
-            AddHull(Node, Leaf.Cell);
+            AddHull(Node, Leaf);
     }
 
-    void AddHull(FBspNode& Node, const FCell& Cell)
+    void AddHull(FBspNode& Node, const FTreeLeaf& Leaf)
     {
         Node.iCollisionHull = Model->LeafHulls.Num();
-        for (const FCell::FSide& Side : Cell.Sides)
+        for (const FCell::FSide& Side : Leaf.Cell.Sides)
             if (Side.Tag != INDEX_NONE)
                 Model->LeafHulls.AddItem(Side.Tag);
+        for (const INT Plane : Leaf.PlanesNearby)
+            Model->LeafHulls.AddItem(Plane);
         Model->LeafHulls.AddItem(INDEX_NONE);
-        const FExactBox Box = Cell.Bounds();
+        const FExactBox Box = Leaf.Cell.Bounds();
         for (const FExactVector& Corner : {Box.Min, Box.Max})
             for (const DOUBLE Value : {Corner.X, Corner.Y, Corner.Z})
                 Model->LeafHulls.AddItem(std::bit_cast<INT>(FLOAT(Value)));

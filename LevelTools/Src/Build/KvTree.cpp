@@ -131,8 +131,35 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.Tag != INDEX_NONE; }));
 }
 
+// Those planes of the uncut cell that pass a part of it so near that a box beside the part can touch them, the nearest
+// ones first, as far as its hull has room.
+static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
+{
+    constexpr DOUBLE Reach = 64;
+    std::vector<std::pair<DOUBLE, INT>> Found;
+    for (const FCell::FSide& Side : Uncut.Sides)
+    {
+        if (Side.Tag == INDEX_NONE ||
+            std::any_of(Part.Sides.begin(), Part.Sides.end(),
+                        [&](const FCell::FSide& Own) { return Own.Tag == Side.Tag; }))
+            continue;
+        DOUBLE Gap = Reach;
+        for (const FCell::FSide& Own : Part.Sides)
+            for (const FExactVector& Corner : Own.Face.Corners)
+                Gap = std::min(Gap, -Side.Plane.Distance(Corner));
+        if (Gap < Reach)
+            Found.push_back({Gap, Side.Tag});
+    }
+    std::sort(Found.begin(), Found.end());
+    Found.resize(Min(Found.size(), size_t(Max(UModel::MAX_HULL_PLANES - CountPlanes(Part), 0))));
+    std::vector<INT> Planes;
+    for (const auto& [Gap, Tag] : Found)
+        Planes.push_back(Tag);
+    return Planes;
+}
+
 // Traces read no more than so many planes of a hull, and a ball has more. Returns whether the leaf was cut.
-UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside)
+UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside, const FCell& Uncut)
 {
     const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
     if (NumPlanes <= UModel::MAX_HULL_PLANES)
@@ -163,21 +190,23 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside)
     for (const INT Part : {1, 0})
     {
         Nodes[iCut].Outside[Part] = Outside;
-        AddLeaf(iCut, Part, std::move(Best[Part]), Outside);
+        AddLeaf(iCut, Part, std::move(Best[Part]), Outside, &Uncut);
     }
     return 1;
 }
 
 // The walls on the way to a leaf don't always tell its state: thin parts get lost, and what isn't solid knows nothing of
 // it. The brushes do. A node has room for one hull, so a second solid leaf needs a node of its own, too.
-void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside)
+void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
 {
     if (Cell.IsFlat())
         return;
-    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0};
+    FTreeLeaf Leaf{std::move(Cell), iNode, Side, 0, 0, {}};
     Leaf.IsOpen = Space.IsOpen(Leaf.Cell.Centre());
-    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, Outside))
+    if (!Leaf.IsOpen && CutLeaf(iNode, Side, Leaf.Cell, Outside, Uncut ? *Uncut : Leaf.Cell))
         return;
+    if (!Leaf.IsOpen && Uncut)
+        Leaf.PlanesNearby = FindPlanesNearby(Leaf.Cell, *Uncut);
     const INT iOther = Nodes[iNode].Leaf[!Side];
     const UBOOL HasHull = iOther != INDEX_NONE && !Leaves[iOther].IsOpen;
     if (Leaf.IsOpen != Outside || (!Leaf.IsOpen && HasHull))

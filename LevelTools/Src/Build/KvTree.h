@@ -10,6 +10,7 @@ struct FTreeLeaf
     INT iNode, Side; // where it hangs
     UBOOL IsOpen;
     INT Zone = 0;
+    std::vector<INT> PlanesNearby; // of the hull that it was cut from. Boxes would stop early where these end
 };
 
 struct FTreeNode
@@ -54,8 +55,8 @@ public:
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth);
     INT ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const;
-    void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside);
-    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside);
+    void AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut = nullptr);
+    UBOOL CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside, const FCell& Uncut);
     void SeparateZones();
     void FindVisibleZones(const std::vector<FDoor>& Doors);
     void CutWallsAtZones(INT iNode);

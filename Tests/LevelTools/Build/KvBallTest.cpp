@@ -1,18 +1,13 @@
 // Players walk round balls, which have more faces than any other shape.
 
 #include <cmath>
+#include "KvRandomDirection.h"
 #include "KvWorldFixture.h"
 
 class FBallTest : public FWorldTest
 {
 protected:
     static constexpr FLOAT Radius = 200;
-
-    static FVector RandomDirection()
-    {
-        const auto Number = [] { return appFrand(-1, 1); };
-        return FVector(Number(), Number(), Number()).SafeNormal();
-    }
 
     static TArray<FPoly> MakeBall(INT Sides)
     {
@@ -52,14 +47,13 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
         Add(MakeBall(Sides));
         UModel* Model = Build();
 
-        // The faces lie between these two spheres. Where a ball with many of them is cut in two, boxes stop a little early.
-        const FLOAT Early = Sides * Sides / 2 > UModel::MAX_HULL_PLANES ? 20 : 10;
+        // The faces lie between these two spheres.
         const FLOAT Inner = Radius * std::pow(std::cos(FLOAT(M_PI) / Sides), 2.f);
         const FVector Extent(18, 18, 40);
         INT NumHits = 0;
         for (INT i = 0; i < 300; i++)
         {
-            const FVector Start = RandomDirection() * 600, End = RandomDirection() * 150;
+            const FVector Start = GetRandomDirection() * 600, End = GetRandomDirection() * 150;
             FCheckResult Hit;
             if (Model->LineCheck(Hit, nullptr, End, Start, Extent, 0))
                 continue;
@@ -67,7 +61,7 @@ TEST_F(FBallTest, BoxesStopWhereTheyTouchIt)
             const FVector Stop = Start + (End - Start) * Hit.Time;
             const FVector Gap(Max(std::abs(Stop.X) - Extent.X, 0.f), Max(std::abs(Stop.Y) - Extent.Y, 0.f),
                               Max(std::abs(Stop.Z) - Extent.Z, 0.f));
-            EXPECT_LT(Gap.Size(), Radius + Early) << Sides << " sides, box " << i;
+            EXPECT_LT(Gap.Size(), Radius + 10) << Sides << " sides, box " << i;
             EXPECT_GT(Gap.Size(), Inner - 1) << Sides << " sides, box " << i;
         }
         EXPECT_GT(NumHits, 250);
