@@ -1,23 +1,44 @@
 #include "KvActorBrowser.h"
+#include "Frame/KvClassQueries.h"
+#include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
+#include "KvNewClassDialog.h"
 #include "Script/KvCodeFrame.h"
 
-static constexpr FMenuRow ActorBrowserMenu[] = {
+// ---- Menus and tools ---------------------------------------------------------------------------------------
+
+static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
     {40237, TEXT("&Open Package...")},
     {40222, TEXT("&Save Selected Packages")},
+    {MENU_Line},
+    {40244, TEXT("&Export Changed Scripts")},
+    {40245, TEXT("&Export All Scripts")},
+    {MENU_Line},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
+    {MENU_Line},
     {40289, TEXT("&Show Packages")},
     {MENU_End},
     {MENU_Popup, TEXT("&Class")},
     {19700, TEXT("&New...")},
     {40242, TEXT("&Edit Script...")},
+    {MENU_Line},
+    {40241, TEXT("&Default Properties...")},
+    {40243, TEXT("&Reset All Actors")},
     {MENU_End},
 };
-
-static constexpr FMenuTemplate Menus[] = {{15104, ActorBrowserMenu}};
+static constexpr FMenuRow ContextMenu[] = {
+    {MENU_Popup, TEXT("Context")},
+    {19700, TEXT("&New...")},
+    {40242, TEXT("&Edit Script...")},
+    {MENU_Line},
+    {40241, TEXT("&Default Properties...")},
+    {40243, TEXT("&Reset All Actors")},
+    {MENU_End},
+};
+static constexpr FMenuTemplate Menus[] = {{15104, BrowserMenu}, {15111, ContextMenu}};
 static const FProgramTables Tables({.Menus = Menus});
 
 static constexpr FToolButton ActorTools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
@@ -49,76 +70,245 @@ static const FBrowserKind ActorClasses = {.Index = 3,
                                           .Files = &PackageFiles};
 static const FBrowserEntry Entry(ActorClasses);
 
+// ---- The window --------------------------------------------------------------------------------------------
+
 WBrowserActor::WBrowserActor(WWindow* InOwner)
     : WBrowser(ActorClasses, InOwner)
-    , ActorsOnly(this, 18119, FDelegate(this, &WBrowserActor::RefreshActorList))
-    , Tree(this, 18111)
+    , ActorClassesOnlyCheck(this, 18119, FDelegate(this, &WBrowserActor::OnObjectsClick))
+    , ClassTree(this, 18111)
+    , PackageList(this, 18116)
 {
 }
 
 void WBrowserActor::OnCreate()
 {
+    guard(WBrowserActor::OnCreate);
     WBrowser::OnCreate();
-    ActorsOnly.OpenWindow(TEXT("Actor classes only"));
-    ActorsOnly.SetCheck(CHECK_On);
-    Tree.OpenWindow();
-    Tree.OnFill = [this](INT Item) { Fill(Item); };
-    Tree.SelectionChangeDelegate = FDelegate(this, &WBrowserActor::OnSelect);
-    Tree.DoubleClickDelegate = FDelegate(this, &WBrowserActor::OnOpen);
+    ActorClassesOnlyCheck.OpenWindow(TEXT("Actor classes only"));
+    ActorClassesOnlyCheck.SetCheck(CHECK_On);
+    ClassTree.OpenWindow();
+    ClassTree.OnFill = [this](INT Item) { AddChildren(Item); };
+    ClassTree.SelectionChangeDelegate = FDelegate(this, &WBrowserActor::OnTreeViewSelChanged);
+    ClassTree.DoubleClickDelegate = FDelegate(this, &WBrowserActor::EditScript);
+    PackageList.OpenWindow();
+    GConfig->GetInt(Kind.Name, TEXT("ShowPackages"), bShowPackages, GetEditorIni());
     RefreshAll();
+    ClassTree.Expand(RootItem);
+    unguard;
+}
+
+void WBrowserActor::OnDestroy()
+{
+    guard(WBrowserActor::OnDestroy);
+    GConfig->SetInt(Kind.Name, TEXT("ShowPackages"), bShowPackages, GetEditorIni());
+    WBrowser::OnDestroy();
+    unguard;
 }
 
 void WBrowserActor::PositionChildControls()
 {
+    constexpr INT CheckHeight = 20;
     const FWindowRect Body = GetBody();
-    ActorsOnly.MoveWindow(Body.X, Body.Y, Body.XL, 20);
-    Tree.MoveWindow(Body.X, Body.Y + 24, Body.XL, Body.YL - 24);
+    const INT Top = Body.Y + CheckHeight, Bottom = Body.Y + Body.YL;
+    const INT ListTop = bShowPackages ? GetClientRect().YL / 3 * 2 : Bottom;
+    ActorClassesOnlyCheck.MoveWindow(Body.X, Body.Y, Body.XL, CheckHeight);
+    ClassTree.MoveWindow(Body.X, Top, Body.XL, Max(ListTop - Top, 0));
+    PackageList.MoveWindow(Body.X, ListTop, Body.XL, Max(Bottom - ListTop, 0));
+    PackageList.Show(bShowPackages);
 }
 
-static constexpr TBrowserCommand<WBrowserActor> Commands[] = {{40237, &WBrowserActor::OpenPackages}};
-
-void WBrowserActor::OnCommand(INT Command)
+void WBrowserActor::UpdateMenu()
 {
-    if (!RunCommand(*this, Commands, Command))
-        WBrowser::OnCommand(Command);
+    WBrowser::UpdateMenu();
+    if (FMenu* Menu = GetShownMenu())
+        Menu->Check(40289, bShowPackages);
 }
+
+void WBrowserActor::SetCaption(const TCHAR*)
+{
+    WBrowser::SetCaption(GEditor->CurrentClass ? GEditor->CurrentClass->GetPathName() : TEXT(""));
+}
+
+void WBrowserActor::RefreshAll()
+{
+    RefreshPackages();
+    RefreshActorList();
+}
+
+// ---- The tree ----------------------------------------------------------------------------------------------
 
 void WBrowserActor::RefreshActorList()
 {
-    Tree.Empty();
-    Tree.Expand(Tree.AddItem(ActorsOnly.IsChecked() ? TEXT("Actor") : TEXT("Object"), 0, 1));
+    ClassTree.Empty();
+    RootItem = ClassTree.AddItem(ActorClassesOnlyCheck.IsChecked() ? TEXT("Actor") : TEXT("Object"), 0, 1);
 }
 
-void WBrowserActor::Fill(INT Item)
+void WBrowserActor::OnObjectsClick()
 {
-    const FString Name = Tree.GetItemText(Item);
-    std::vector<std::pair<FString, UBOOL>> Found;
-    const auto IsBelow = [](UObject* Object, const FString& Super)
-    {
-        const UClass* Above = static_cast<UClass*>(Object)->GetSuperClass();
-        return Above && Super == Above->GetName();
-    };
-    for (FObjectCursor i(UClass::StaticClass()); i; ++i)
-        if (IsBelow(*i, Name))
-        {
-            UBOOL HasChildren = 0;
-            for (FObjectCursor k(UClass::StaticClass()); k && !HasChildren; ++k)
-                HasChildren = IsBelow(*k, i->GetName());
-            Found.emplace_back(i->GetName(), HasChildren);
-        }
-    for (const auto& [Text, HasChildren] : Found)
-        Tree.AddItem(*Text, Item, HasChildren);
+    RefreshActorList();
+    ClassTree.Expand(RootItem);
 }
 
-void WBrowserActor::OnSelect()
+// Each name comes behind a letter: "C" if there are classes below it.
+void WBrowserActor::AddChildren(INT Item)
 {
-    const FString Name = Tree.GetItemText(Tree.GetCurrentItem());
-    if (Name.Len())
+    guard(WBrowserActor::AddChildren);
+    FString Answer;
+    Query(GEditor->EditLevel, *FString::Printf(TEXT("Query Parent=\"%s\""), *ClassTree.GetItemText(Item)),
+          &Answer);
+    TArray<FString> Children;
+    if (Answer) // else it would be a name, too
+        ParseStringToArray(TEXT(","), Answer, &Children);
+    for (const FString& Child : Children)
+        ClassTree.AddItem(*Child.Mid(1), Item, Child.Left(1) == TEXT("C"));
+    unguard;
+}
+
+void WBrowserActor::OnTreeViewSelChanged()
+{
+    guard(WBrowserActor::OnTreeViewSelChanged);
+    if (const FString Name = ClassTree.GetItemText(ClassTree.GetCurrentItem()))
         SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=\"%s\""), *Name));
+    SetCaption(TEXT(""));
+    unguard;
 }
 
-void WBrowserActor::OnOpen()
+void WBrowserActor::ShowContextMenu()
+{
+    FMenu::Track(std::make_unique<FMenu>(15111), *this);
+}
+
+// ---- Packages ----------------------------------------------------------------------------------------------
+
+void WBrowserActor::RefreshPackages()
+{
+    guard(WBrowserActor::RefreshPackages);
+    PackageList.Empty();
+    for (const FString& Package : AskForNames(TEXT("PACKAGES CLASS=Class"), TEXT(",")))
+        PackageList.AddString(*Package);
+    unguard;
+}
+
+void WBrowserActor::OpenClassPackages()
+{
+    OpenPackages();
+    RefreshPackages(); // others may have come with a map
+}
+
+void WBrowserActor::SaveSelectedPackages()
+{
+    guard(WBrowserActor::SaveSelectedPackages);
+    FString Errors;
+    {
+        const FSlowTask Task(TEXT("Saving Packages"));
+        for (INT i = 0; i < PackageList.GetCount(); i++)
+        {
+            const FString Name = PackageList.GetString(i);
+            if (!PackageList.GetItemData(i))
+                continue;
+            if (const FString Error = ExecFile(
+                    *FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), *Name), Name + TEXT(".kv")))
+                Errors += Error + TEXT("\n");
+        }
+    }
+    if (Errors)
+        ShowError(*Errors);
+    unguard;
+}
+
+void WBrowserActor::ExportChangedScripts()
+{
+    ExportScripts(0);
+}
+
+void WBrowserActor::ExportAllScripts()
+{
+    ExportScripts(1);
+}
+
+void WBrowserActor::ToggleShowPackages()
+{
+    bShowPackages = !bShowPackages;
+    PositionChildControls();
+    UpdateMenu();
+}
+
+// ---- Classes -----------------------------------------------------------------------------------------------
+
+void WBrowserActor::NewClass()
+{
+    guard(WBrowserActor::NewClass);
+    const UClass* Class = GEditor->CurrentClass;
+    WDlgNewClass Dialog(this);
+    if (!Dialog.DoModal(Class ? Class->GetName() : TEXT("Actor"),
+                        Class ? Class->GetOuter()->GetPathName() : TEXT("Engine")))
+        return;
+    EditScript();
+    RefreshActorList();
+    RefreshPackages();
+    unguard;
+}
+
+void WBrowserActor::EditScript()
+{
+    GCodeFrame->AddClass(GEditor->CurrentClass, -1, -1);
+}
+
+static void SendWithClass(const TCHAR* Command)
 {
     if (GEditor->CurrentClass)
-        GCodeFrame->AddClass(GEditor->CurrentClass, INDEX_NONE, INDEX_NONE);
+        SendToEditor(*FString::Printf(TEXT("%s CLASS=\"%s\""), Command, GEditor->CurrentClass->GetName()));
+}
+
+void WBrowserActor::EditDefaults()
+{
+    SendWithClass(TEXT("HOOK CLASSPROPERTIES"));
+}
+
+void WBrowserActor::ResetActors()
+{
+    SendWithClass(TEXT("ACTOR SETTOCLASSDEFAULT"));
+}
+
+void WBrowserActor::DeleteClass()
+{
+    guard(WBrowserActor::DeleteClass);
+    if (!GEditor->CurrentClass)
+        return;
+    const FString Name = GEditor->CurrentClass->GetName();
+    SendToEditor(TEXT("SETCURRENTCLASS Class=Light"));
+    if (!DeleteObject(FString::Printf(TEXT("DELETE CLASS=CLASS OBJECT=\"%s\""), *Name)))
+    {
+        SendToEditor(*FString::Printf(TEXT("SETCURRENTCLASS CLASS=\"%s\""), *Name));
+        return;
+    }
+    const INT Item = ClassTree.GetCurrentItem();
+    if (ClassTree.GetItemText(Item) != Name || !ClassTree.DeleteItem(Item))
+        RefreshActorList();
+    OnTreeViewSelChanged(); // to a row beside it
+    unguard;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------------
+
+static constexpr TBrowserCommand<WBrowserActor> Commands[] = {
+    {40237, &WBrowserActor::OpenClassPackages},
+    {40222, &WBrowserActor::SaveSelectedPackages},
+    {40244, &WBrowserActor::ExportChangedScripts},
+    {40245, &WBrowserActor::ExportAllScripts},
+    {40289, &WBrowserActor::ToggleShowPackages},
+    {19700, &WBrowserActor::NewClass},
+    {40242, &WBrowserActor::EditScript},
+    {40241, &WBrowserActor::EditDefaults},
+    {40243, &WBrowserActor::ResetActors},
+    {40238, &WBrowserActor::DeleteClass},
+    {WC_TreeRightClick, &WBrowserActor::ShowContextMenu},
+};
+
+void WBrowserActor::OnCommand(INT Command)
+{
+    guard(WBrowserActor::OnCommand);
+    if (!RunCommand(*this, Commands, Command))
+        WBrowser::OnCommand(Command);
+    unguardf((TEXT("(%i)"), Command));
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The browser of actor classes: what is chosen there can be placed.
+// The browser of classes. What is chosen there can be placed, and its script and default values edited.
 
 #include "KvBrowser.h"
 
@@ -10,16 +10,38 @@ public:
     explicit WBrowserActor(WWindow* InOwner);
 
     void OnCreate() override;
+    void OnDestroy() override;
     void OnCommand(INT Command) override;
     void PositionChildControls() override;
-    void RefreshAll() override { RefreshActorList(); }
+    void UpdateMenu() override;
+    void SetCaption(const TCHAR* Tail) override; // always tells the current class
+    void RefreshAll() override;
+
+    // Commands. Those for the current class do nothing without one.
+    void OpenClassPackages();
+    void SaveSelectedPackages(); // each to the file of its name
+    void ExportChangedScripts();
+    void ExportAllScripts();
+    void ToggleShowPackages();
+    void NewClass();
+    void EditScript();
+    void EditDefaults();
+    void ResetActors();
+    void DeleteClass();
+    void ShowContextMenu();
 
 private:
-    void RefreshActorList();
-    void Fill(INT Item);
-    void OnSelect();
-    void OnOpen();
+    void RefreshPackages();
 
-    WCheckBox ActorsOnly;
-    WTreeView Tree;
+    // The tree
+    void RefreshActorList(); // closes it
+    void AddChildren(INT Item);
+    void OnObjectsClick();
+    void OnTreeViewSelChanged();
+
+    WCheckBox ActorClassesOnlyCheck;
+    WTreeView ClassTree;
+    WCheckListBox PackageList; // those with a mark can be saved together
+    INT RootItem = 0;
+    UBOOL bShowPackages = 1;
 };

@@ -1,0 +1,148 @@
+// Classes in their tree: chosen, made, compiled, saved and deleted.
+
+#include <gmock/gmock.h>
+#include "Browsers/KvBrowserMaster.h"
+#include "Frame/KvBrowserCommands.h"
+#include "KvEditorWindowsTest.h"
+#include "Script/KvCodeFrame.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+class FActorBrowserTest : public FEditorWindowsTest
+{
+protected:
+    static constexpr INT Tree = 18111, ActorsOnly = 18119, Packages = 18116;
+    static constexpr INT New = 19700, EditScript = 40242, Save = 40222, Delete = 40238;
+
+    // With the game's classes
+    template<class T>
+    void RunInBrowser(T Action)
+    {
+        Run(
+            [=]
+            {
+                GEditor->Exec(TEXT("CLASS LOAD FILE=VGame"));
+                ShowBrowser(3);
+                GBrowserMaster->RefreshAll();
+                PumpMessages();
+                Action(FUser(*GBrowserActor));
+            });
+    }
+
+    static std::string GetCurrentClass()
+    {
+        return GEditor->CurrentClass ? appToUtf8(GEditor->CurrentClass->GetPathName()) : "";
+    }
+    static std::string GetCaption()
+    {
+        return appToUtf8(*(GBrowserActor->bDocked ? GBrowserMaster : GBrowserActor)->GetText());
+    }
+    static void AnswerMessage(const std::string& Text) // the next one
+    {
+        FUser::InNextDialog(
+            [=](const FUser& Message)
+            {
+                EXPECT_TRUE(Message.Shows(Text.c_str())) << Text;
+                Message.PressText("OK");
+            });
+    }
+    static const UClass* FindClass(const TCHAR* Name) { return FindObject<UClass>(ANY_OUTER, Name); }
+};
+
+TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
+{
+    RunInBrowser(
+        [](const FUser& User)
+        {
+            EXPECT_THAT(User.GetList(Tree), ElementsAre("Actor"));
+            User.OpenRow(Tree, "Actor");
+            User.OpenRow(Tree, "Decoration");
+            User.DoubleClickRow(Tree, "Crate");
+            EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
+            EXPECT_EQ(GetCaption(), "Actor Classes - VGame.Crate");
+            EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class VGame.Crate");
+
+            // It goes elsewhere in the tree.
+            FUser::Key("Ctrl+Home");
+            FUser::TypeText("class Crate expands Light; //");
+            FUser(*GCodeFrame).Choose(40251);
+            User.OpenRow(Tree, "Actor");
+            User.OpenRow(Tree, "Light");
+            User.ClickRow(Tree, "Crate");
+
+            FUser(*User.Find(ActorsOnly)).ClickAt({8, 10});
+            EXPECT_THAT(User.GetList(Tree), ElementsAre("Object"));
+            User.ClickRow(Tree, "Actor"); // is there at once
+            EXPECT_EQ(GetCurrentClass(), "Engine.Actor");
+        });
+}
+
+TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
+{
+    RunInBrowser(
+        [this](const FUser& User)
+        {
+            User.OpenRow(Tree, "Actor");
+            User.ClickRow(Tree, "Light", Qt::RightButton);
+            const auto Enter = [](const char* Name)
+            {
+                FUser::InNextDialog(
+                    [=](const FUser& Dialog)
+                    {
+                        EXPECT_TRUE(Dialog.Shows("Light"));
+                        Dialog.Type(1067, "Lamps");
+                        Dialog.Type(1065, Name);
+                        Dialog.Press(1);
+                    });
+            };
+            Enter("Crate");
+            AnswerMessage("There is a class VGame.Crate already");
+            Enter("");
+            AnswerMessage("Invalid input.");
+            Enter("Lantern");
+            User.Choose(New);
+            EXPECT_EQ(GetCurrentClass(), "Lamps.Lantern");
+            EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class Lamps.Lantern");
+            EXPECT_EQ(appToUtf8(*FindClass(TEXT("Lantern"))->ScriptText->Text),
+                      "//" + std::string(77, '=') + "\n// Lantern.\n//" + std::string(77, '=') +
+                          "\nclass Lantern expands Light;\n");
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Lantern"));
+            EXPECT_TRUE(GEditor->EditLevel->Actors.Last()->IsA(FindClass(TEXT("Lantern"))));
+
+            EXPECT_THAT(User.GetList(Packages), Contains("VGame"));
+            EXPECT_THAT(User.GetList(Packages), Not(Contains("WinDrv")));
+            User.ClickMark(Packages, "Lamps");
+            const std::filesystem::path System = Scratch / "System";
+            std::filesystem::create_directory(System);
+            GFileManager->SetDefaultDirectory(*appFromHostPath(System.string()));
+            User.PressTool(Save);
+            EXPECT_TRUE(std::filesystem::exists(System / "Lamps.kv"));
+            EXPECT_FALSE(std::filesystem::exists(System / "VGame.kv"));
+        });
+}
+
+TEST_F(FActorBrowserTest, AClassThatHasActorsStays)
+{
+    RunInBrowser(
+        [](const FUser& User)
+        {
+            User.OpenRow(Tree, "Actor");
+            User.OpenRow(Tree, "Decoration");
+            User.ClickRow(Tree, "Crate");
+            User.PressTool(EditScript);
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Crate"));
+            const std::string Name = appToUtf8(GEditor->EditLevel->Actors.Last()->GetName());
+            AnswerMessage("Can't delete: Crate is used by " + Name);
+            WWindow::SendCommand(GBrowserActor->hWnd, Delete);
+            EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
+            EXPECT_TRUE(GCodeFrame->HasClass(GEditor->CurrentClass));
+
+            GEditor->Exec(TEXT("ACTOR SELECT OFCLASS CLASS=Crate"));
+            GEditor->Exec(TEXT("ACTOR DELETE"));
+            WWindow::SendCommand(GBrowserActor->hWnd, Delete);
+            EXPECT_FALSE(FindClass(TEXT("Crate")));
+            EXPECT_THAT(FUser(*GCodeFrame).GetList(18114), ElementsAre());
+        });
+}
