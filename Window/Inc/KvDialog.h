@@ -90,6 +90,9 @@ public:
     virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = hInstance);
     virtual void OnInitDialog() {} // the controls exist from here on
 
+    // Moves its upper left corner there, or as near as all of it stays on the screen.
+    void MoveOntoScreen(INT X, INT Y);
+
     void EndDialog(INT Result);
     void EndDialogTrue() { EndDialog(1); }
     void EndDialogFalse() { EndDialog(0); }

@@ -1,6 +1,8 @@
 #include <QFontMetrics>
+#include <QGuiApplication>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include "KvDialog.h"
 #include "KvKeys.h"
 #include "KvNative.h"
@@ -79,6 +81,20 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
               Y = Units.Down(Item.Y); // edges are rounded, not sizes, so that neighbours meet
     Control->MoveWindow(X, Y, Units.Across(Item.X + Item.XL) - X, Units.Down(Item.Y + Item.YL) - Y);
     return Control;
+}
+
+void WDialog::MoveOntoScreen(INT X, INT Y)
+{
+    QWidget* Widget = FNative::GetFrame(*this);
+    if (!Widget)
+        return;
+    const QScreen* Screen = QGuiApplication::screenAt(QPoint(X, Y));
+    const QRect Free = (Screen ? Screen : Widget->screen())->availableGeometry();
+    // The desktop adds a border once the dialog is shown. That of its owner tells how wide it will be.
+    const QWidget* Owner = Widget->parentWidget() ? Widget->parentWidget()->window() : Widget;
+    const QSize Size = Widget->size() + Owner->frameGeometry().size() - Owner->size();
+    Widget->move(Max(Free.left(), Min(X, Free.left() + Free.width() - Size.width())),
+                 Max(Free.top(), Min(Y, Free.top() + Free.height() - Size.height())));
 }
 
 void WDialog::OnDestroy()

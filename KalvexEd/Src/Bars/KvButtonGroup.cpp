@@ -228,6 +228,7 @@ void WButtonGroup::RecreateBuilders()
         if (!Button.BuilderClass)
             continue;
         Button.Builder = MakeBuilder(Button.BuilderClass, Button.Builder);
+        Button.Builder->ParseParms(*std::exchange(Button.BuilderSettings, FString()));
         if (BuilderDialog && BuilderDialog->hWnd && Button.Id == DialogId)
             BuilderDialog->SetBuilder(Button.Builder);
     }
@@ -238,7 +239,14 @@ void WButtonGroup::ForgetBuilders()
 {
     BuilderDialog = nullptr;
     for (WBButton& Button : Buttons)
-        Button.Builder = nullptr;
+        if (UBrushBuilder* Builder = std::exchange(Button.Builder, nullptr))
+        {
+            UClass* Class = Builder->GetClass();
+            FStringOutputDevice Text;
+            UObject::ExportProperties(Text, Class, reinterpret_cast<BYTE*>(Builder), 0, Class,
+                                      reinterpret_cast<BYTE*>(Class->GetDefaultObject()));
+            Button.BuilderSettings = Text;
+        }
 }
 
 void WButtonGroup::ForgetClass(const UObject* Class)

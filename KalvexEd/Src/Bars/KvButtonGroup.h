@@ -53,6 +53,7 @@ private:
         UClass* BuilderClass;
         UBrushBuilder* Builder; // null also while classes are made anew
         std::unique_ptr<WCheckBox> CheckBox;
+        FString BuilderSettings = {}; // as text, meanwhile
     };
     WBButton* FindButton(INT Id);
     void ButtonClicked(INT Id);

@@ -133,13 +133,26 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_NE(Faces, 6);
             EXPECT_FALSE(GIsScriptable);
 
+            // The first dialog opens at the mouse, later ones where the last one was, none of them beside the screen.
             Bar.Press(Id, Qt::RightButton);
-            const QWidget* Dialog = QApplication::activeWindow();
+            QWidget* Dialog = QApplication::activeWindow();
             ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
+            EXPECT_EQ(Dialog->x(), Stairs->mapToGlobal(Stairs->rect().center()).x());
+            for (const QPoint Place : {QPoint(30, 40), QPoint(5000, 5000)})
+            {
+                Dialog->move(Place);
+                Bar.Press(Id, Qt::RightButton);
+                Dialog = QApplication::activeWindow();
+                ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
+                EXPECT_TRUE(Dialog->screen()->geometry().contains(Dialog->frameGeometry()));
+                EXPECT_EQ(Dialog->pos() == Place, Place.x() == 30);
+            }
             UClass* Class = FindObject<UClass>(ANY_OUTER, TEXT("StairsShape"));
             const UProperty* Steps = FindObject<UIntProperty>(Class, TEXT("Steps"));
             for (FObjectCursor It(Class); It; ++It)
                 *reinterpret_cast<INT*>(reinterpret_cast<BYTE*>(*It) + Steps->Offset) = 3;
+            GButtonBar->RecreateBuilders(); // another map
+            GButtonBar->ForgetBuilders();   // another script
             GButtonBar->RecreateBuilders();
             UObject::CollectGarbage(RF_Native);
             Bar.Press(Id);
