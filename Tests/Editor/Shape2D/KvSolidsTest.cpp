@@ -1,6 +1,7 @@
 // Solids made from random outlines, built into a level.
 
 #include "KvMapPolygon.h"
+#include "KvOpenEdges.h"
 #include "KvOutlines.h"
 #include "KvShape2D.h"
 #include "KvWorldFixture.h"
@@ -37,15 +38,11 @@ protected:
     {
         SCOPED_TRACE(What);
         const TArray<FPoly> Polys = Read(Text);
+        ASSERT_EQ(CountOpenEdges(Polys), 0);
         FBox Box(0);
-        std::vector<FRing> Faces;
         for (const FPoly& Poly : Polys)
-        {
-            Faces.emplace_back(Poly.Vertex, Poly.Vertex + Poly.NumVertices);
-            for (const FVector& V : Faces.back())
-                Box += V;
-        }
-        ASSERT_EQ(CountOpenEdges(Faces), 0);
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Box += Poly.Vertex[i];
         Box.Min -= FVector(32, 32, 32);
         Box.Max += FVector(32, 32, 32);
         for (const BYTE Operation : {BRUSH_Add, BRUSH_Subtract})

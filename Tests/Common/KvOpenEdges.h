@@ -1,0 +1,23 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include "World/KvPoly.h"
+
+// How many edges of a brush aren't shared by two faces that run along them in opposite directions
+inline INT CountOpenEdges(const TArray<FPoly>& Polys)
+{
+    std::map<std::array<FLOAT, 6>, INT> Edges; // how much oftener each is there than its opposite
+    const auto Add = [&](const FVector& A, const FVector& B, INT Count) {
+        Edges[{A.X + 0, A.Y + 0, A.Z + 0, B.X + 0, B.Y + 0, B.Z + 0}] += Count;
+    };
+    for (const FPoly& Poly : Polys)
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            if (const FVector& A = Poly.Vertex[i], &B = Poly.Vertex[(i + 1) % Poly.NumVertices]; A != B)
+            {
+                Add(A, B, 1);
+                Add(B, A, -1);
+            }
+    return INT(std::count_if(Edges.begin(), Edges.end(), [](const auto& Edge) { return Edge.second > 0; }));
+}
