@@ -1,5 +1,7 @@
 // Drawings in files: the origin, then the sides of each shape, all as numbers of four bytes.
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include "KvShape2D.h"
 
@@ -45,22 +47,18 @@ static UBOOL IsSound(const FSegment& Segment)
     return Segment.SegType == SEGTYPE_Linear || Segment.SegType == SEGTYPE_Bezier;
 }
 
-// Whether the sides can be walked from one to the next, all of them, back to the first
+// Whether each side starts where another one ends. At a corner that lies on another one several do.
 static UBOOL IsClosed(const FShape& Shape)
 {
-    std::vector<BYTE> IsUsed(Shape.Segments.size());
-    size_t i = 0, Num = 0;
-    for (; i < Shape.Segments.size(); Num++)
+    const auto GetPlaces = [&](INT k)
     {
-        IsUsed[i] = 1;
-        const FVector End = Shape.Segments[i].Vertex[1];
-        for (i = 0; i < Shape.Segments.size() && (IsUsed[i] || FVector(Shape.Segments[i].Vertex[0]) != End);
-             i++)
-            ;
-        if (i == Shape.Segments.size() && End != Shape.Segments[0].Vertex[0])
-            return 0;
-    }
-    return Num == Shape.Segments.size() && Num >= 3;
+        std::vector<std::array<FLOAT, 3>> Places;
+        for (const FSegment& Segment : Shape.Segments)
+            Places.push_back({Segment.Vertex[k].X, Segment.Vertex[k].Y, Segment.Vertex[k].Z});
+        std::sort(Places.begin(), Places.end());
+        return Places;
+    };
+    return Shape.Segments.size() >= 3 && GetPlaces(0) == GetPlaces(1);
 }
 
 const TCHAR* FShapeDrawing::ReadShapeFile(const TCHAR* Filename)

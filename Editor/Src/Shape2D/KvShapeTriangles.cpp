@@ -233,7 +233,11 @@ struct FShape::FApexSearch
         if (P.X < Min[0] || P.X > Max[0] || P.Y < Min[1] || P.Y > Max[1] || Vertex == V0 || Vertex == V1 ||
             Orientation(A, B, P) != 2)
             return;
-        const auto Square = [](const FVector& X, const FVector& Y) { return DOUBLE((X - Y).SizeSquared()); };
+        const auto Square = [](const FVector& X, const FVector& Y)
+        {
+            const FVector Way = X - Y;
+            return DOUBLE(Way.X) * Way.X + DOUBLE(Way.Y) * Way.Y + DOUBLE(Way.Z) * Way.Z;
+        };
         const DOUBLE ToA = Square(P, A), ToB = Square(P, B),
                      Value = (ToA + ToB - Square(A, B)) / std::sqrt(ToA * ToB);
         if (Value >= Best.Value || !IsFree(Vertex, V1) || !IsFree(V0, Vertex))

@@ -45,14 +45,14 @@ static constexpr FDialogItem RevolveItems[] = {
 static constexpr FDialogItem DetailItems[] = {
     {ITEM_Label, 0, 9, 16, 26, 8, TEXT("Value :")},
     {ITEM_Edit, ID_Detail, 37, 14, 29, 12},
-    {ITEM_Button, ID_Ok, 76, 7, 50, 14, TEXT("OK")},
+    {ITEM_Button, ID_Ok, 76, 7, 50, 14, TEXT("OK"), CONTROL_Default},
     {ITEM_Button, ID_Cancel, 76, 24, 50, 14, TEXT("Cancel")},
 };
 static constexpr FDialogTemplate Dialogs[] = {
     {IDDLG_Extrude, TEXT("Extrude"), TEXT("Extrude"), 145, 45, DepthItems},
     {IDDLG_ExtrudeToPoint, TEXT("ExtrudeToPoint"), TEXT("Extrude to Point"), 145, 45, DepthItems},
-    {IDDLG_ExtrudeToBevel, TEXT("ExtrudeToBevel"), TEXT("Extrude to Bevel"), 156, 56, BevelItems},
-    {IDDLG_Revolve, TEXT("Revolve"), TEXT("Revolve"), 147, 55, RevolveItems},
+    {IDDLG_ExtrudeToBevel, TEXT("ExtrudeToBevel"), TEXT("Extrude to Bevel"), 153, 56, BevelItems},
+    {IDDLG_Revolve, TEXT("Revolve"), TEXT("Revolve"), 146, 55, RevolveItems},
     {IDDLG_CustomDetail, TEXT("Detail Level"), TEXT("Detail Level"), 131, 44, DetailItems},
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});

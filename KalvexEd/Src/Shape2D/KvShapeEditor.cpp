@@ -214,6 +214,7 @@ void W2DShapeEditor::OnSize(DWORD Flags, INT NewX, INT NewY)
 void W2DShapeEditor::OnCommand(INT Command)
 {
     guard(W2DShapeEditor::OnCommand);
+    bLeftButtonDown = 0; // what was being dragged may be gone then
     if (Command >= FirstGrid && Command < FirstGrid + NumGrids)
         FShapeDrawing::GridSize = 1 << (Command - FirstGrid);
     for (const auto& Detail : Details)

@@ -47,8 +47,7 @@ void W2DShapeEditor::DrawGrid(FPainter& Painter)
     const FWindowPoint Centre = GetCentre();
     const auto ForEachLine = [&](INT Middle, INT Size, const auto& Draw)
     {
-        const INT First = Step + Middle % Step;
-        for (INT i = First; i < First + Size; i += Step)
+        for (INT i = Middle % Step; i < Size; i += Step)
         {
             const INT Distance = i - Middle;
             if (!Distance)
@@ -99,18 +98,17 @@ void W2DShapeEditor::DrawSegments(FPainter& Painter)
 
 void W2DShapeEditor::DrawMarkers(FPainter& Painter)
 {
-    constexpr DWORD Selected = MakeColor(255, 0, 0);
-    const auto Draw = [&](const FShapeVertex& Point, DWORD Color, DWORD SelectedColor)
-    { DrawMarker(Painter, Point, Point.bSelected ? SelectedColor : Color, Point.bSelected ? 3 : 1); };
+    const auto Draw = [&](const FShapeVertex& Point, DWORD Color)
+    { DrawMarker(Painter, Point, Color, Point.bSelected ? 3 : 1); };
     for (const FShape& Shape : Drawing.Shapes)
-        Draw(Shape.Handle, MakeColor(255, 128, 0), MakeColor(255, 128, 0));
+        Draw(Shape.Handle, MakeColor(255, 128, 0));
     for (const FShape& Shape : Drawing.Shapes)
         for (const FSegment& Segment : Shape.Segments)
             for (INT k = 0; k < 2; k++)
             {
-                Draw(Segment.Vertex[k], MakeColor(0, 0, 0), Selected);
+                Draw(Segment.Vertex[k], MakeColor(Segment.Vertex[k].bSelected ? 255 : 0, 0, 0));
                 if (Segment.SegType == SEGTYPE_Bezier)
-                    Draw(Segment.ControlPoint[k], MakeColor(0, 0, 255), Selected);
+                    Draw(Segment.ControlPoint[k], MakeColor(0, 0, 255));
             }
 }
 

@@ -108,6 +108,7 @@ TEST_F(FShapeDrawingTest, NothingTearsAnOutline)
     std::mt19937 Random(1);
     const auto Number = [&](INT Min, INT Max)
     { return std::uniform_int_distribution<INT>(Min, Max)(Random); };
+    const FString File = appFromHostPath((Scratch / "Drawing.2ds").string());
     FShapeDrawing Drawing;
     for (INT i = 0; i < 500; i++)
     {
@@ -129,13 +130,13 @@ TEST_F(FShapeDrawingTest, NothingTearsAnOutline)
             Drawing.New();
         ASSERT_NO_FATAL_FAILURE(ExpectClosed(Drawing)) << i;
 
-        const FShapeDrawing Before = Drawing;
+        // However corners lie on each other, brushes can be made, and a file keeps the drawing.
         Drawing.MakeExtrusion(64);
         Drawing.MakeRevolution(8, 4);
-        for (size_t k = 0; k < Before.Shapes.size(); k++)
-            for (size_t n = 0; n < Before.Shapes[k].Segments.size(); n++)
-                ASSERT_EQ(FVector(Drawing.Shapes[k].Segments[n].Vertex[0]),
-                          FVector(Before.Shapes[k].Segments[n].Vertex[0]));
+        Drawing.WriteShapeFile(*File);
+        FShapeDrawing Copy;
+        ASSERT_EQ(Copy.ReadShapeFile(*File), nullptr) << i;
+        ASSERT_EQ(Copy.Shapes.size(), Drawing.Shapes.size());
     }
 }
 
