@@ -80,3 +80,25 @@ TEST_F(FWindowTest, NothingHappensWithinLongWork)
             EXPECT_GT(Window.Ticks, Ticks);
         });
 }
+
+// The window that tells of the work belongs to the main window, and the user was typing in another one.
+TEST_F(FWindowTest, WhoTypesGoesOnAfterLongWork)
+{
+    Run(
+        []
+        {
+            WWindow Main, Script(NAME_None, &Main), Progress(NAME_None, &Main);
+            WEdit Text(&Script);
+            Main.PerformCreateWindowEx(TEXT("Main"), WS_Visible | WS_Menu, 0, 0, 200, 200);
+            Script.PerformCreateWindowEx(TEXT("Script"), WS_Visible | WS_Menu, 0, 0, 200, 200, Main.hWnd);
+            Text.OpenWindow();
+            Text.SetFocus();
+            Progress.PerformCreateWindowEx(TEXT("Progress"), 0, 0, 0, 200, 100, Main.hWnd);
+            PumpMessages();
+            Progress.Show(1);
+            PumpPainting();
+            Progress.Show(0);
+            FUser::TypeText("on");
+            EXPECT_EQ(Text.GetText(), TEXT("on"));
+        });
+}

@@ -31,7 +31,7 @@ enum EWindowStyle : DWORD
     WS_Opaque = 0x10,  // OnPaint fills all of it, so nothing is drawn before
     WS_Menu = 0x20,    // may get a menu; its client area lies below
     WS_Caption = 0x40, // with WS_Child: has a border and buttons, and is moved about in its parent
-    WS_NoFocus = 0x80, // a click leaves the keys where they are, such as in a bar
+    WS_NoFocus = 0x80, // leaves the keys where they are when it is shown or clicked, such as a bar
 };
 constexpr INT WINDOW_AnyPlace = MININT; // the desktop chooses
 

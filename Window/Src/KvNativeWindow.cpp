@@ -19,6 +19,7 @@ static Qt::WindowFlags GetNativeFlags(DWORD Style)
 FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, GetNativeFlags(Style))
 {
     setFocusPolicy(Style & WS_NoFocus ? Qt::NoFocus : Qt::StrongFocus);
+    setAttribute(Qt::WA_ShowWithoutActivating, Style & WS_NoFocus);
     setMouseTracking(true);
     setAttribute(Qt::WA_OpaquePaintEvent, Style & WS_Opaque);
 }

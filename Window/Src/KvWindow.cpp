@@ -1,3 +1,5 @@
+#include <QApplication>
+#include <QPointer>
 #include <QTimer>
 #include "KvControls.h"
 #include "KvMenu.h"
@@ -196,6 +198,8 @@ static void ChoosePlace(QWidget& Widget)
         Widget.move(Widget.parentWidget()->window()->geometry().center() - Widget.rect().center());
 }
 
+static constexpr const char* ActiveBefore = "ActiveBefore";
+
 void WWindow::Show(UBOOL Show)
 {
     QWidget* Widget = FNative::GetFrame(*this);
@@ -208,16 +212,24 @@ void WWindow::Show(UBOOL Show)
     }
     if (Show)
         ChoosePlace(*Widget);
+    if (Show && !Widget->isVisible())
+        Widget->setProperty(ActiveBefore, QVariant::fromValue(QPointer(QApplication::activeWindow())));
     Show ? Widget->show() : FNative::Hide(Widget);
     FNative::ThrowKeptError();
 }
 
-// Who hides the active window works on in the one that it belongs to. The desktop may not notice in time.
+// Who hides the active window works on where he was before it came, or else in the one that it belongs to. The desktop may
+// not notice in time, or choose another one.
 void FNative::Hide(QWidget* Widget)
 {
-    QWidget* Owner = Widget->isWindow() && Widget->isActiveWindow() ? Widget->parentWidget() : nullptr;
+    const UBOOL WasActive = Widget->isWindow() && Widget->isActiveWindow();
     Widget->hide();
-    if (Owner)
+    if (!WasActive)
+        return;
+    const QPointer<QWidget> Before = Widget->property(ActiveBefore).value<QPointer<QWidget>>();
+    if (Before && Before->isVisible())
+        Before->activateWindow();
+    else if (const QWidget* Owner = Widget->parentWidget())
         Owner->window()->activateWindow();
 }
 

@@ -61,6 +61,12 @@ public:
             WDialog::Show(0);
     }
 
+protected:
+    void* CreateNative(void* Parent, DWORD Style) override
+    {
+        return WDialog::CreateNative(Parent, Style | WS_NoFocus); // who types goes on after the work
+    }
+
 private:
     UBOOL IsLong() const { return (appSeconds() - Start).GetFloat() >= 0.5f; }
 

@@ -63,9 +63,6 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             EXPECT_EQ(Text->Text.Mid(Text->Pos, 12), TEXT("    Foo = 3;"));
             EXPECT_EQ(Text->Top, 13);
 
-            PumpMessages(); // where compiling takes long, its dialog gives the keys back first
-            GCodeFrame->AddClass(GetClass(TEXT("Hero")), INDEX_NONE, INDEX_NONE);
-            PumpMessages();
             FUser::TypeText("local int Foo; //"); // where the caret stands
             User.PressTool(40251);
             EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
