@@ -1,15 +1,12 @@
 // Viewports in windows: frames that are shown, and what the player does.
 
-#include <QApplication>
-#include <QTest>
-
 #include <gmock/gmock.h>
 
 #include "Engine.h"
 #include "Game/KvInput.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
-#include "Window.h"
+#include "KvUser.h"
 
 // Draws a red line across the frame, and notes what the player does.
 class UTestEngine : public UEngine
@@ -167,13 +164,12 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
     Run(
         [this]
         {
-            QTest::keyClick(Widget, Qt::Key_W);
+            FUser::Key("W");
             EXPECT_THAT(Engine->Notes, ElementsAre("press 87", "type w", "release 87"));
 
             Engine->Notes.clear();
-            QTest::mouseMove(Widget, QPoint(150, 25));
+            FUser(*Widget).ClickAt({150, 25}, Qt::RightButton);
             EXPECT_EQ(Engine->Mouse, std::pair(150, 25));
-            QTest::mouseClick(Widget, Qt::RightButton);
             EXPECT_THAT(Engine->Notes, ElementsAre("press 2", "release 2", "click"));
 
             // Whoever loses the focus holds nothing any more, nor the mouse.
@@ -181,9 +177,8 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
             QTest::keyPress(Widget, Qt::Key_Shift);
             QTest::mousePress(Widget, Qt::LeftButton);
             EXPECT_EQ(QWidget::mouseGrabber(), Widget);
-            QWidget Other;
-            Other.show();
-            Other.activateWindow();
+            WWindow Other;
+            Other.PerformCreateWindowEx(TEXT("Other"), WS_Visible, 0, 0, 50, 50);
             PumpMessages();
             EXPECT_THAT(Engine->Notes, ElementsAre("press 16", "press 1", "release 16", "release 1"));
             EXPECT_EQ(QWidget::mouseGrabber(), nullptr);
@@ -244,21 +239,15 @@ protected:
             PumpMessages();
         }
     }
-    void DragTitle(INT Frame, QPoint Way)
+    void DragTitle(INT Frame, FWindowPoint Way)
     {
         Frames[Frame].BringWindowToTop();
         const FWindowRect Rect = Frames[Frame].GetWindowRect();
-        const QPoint Title(Rect.X + 60, Rect.Y + 10);
-        QTest::mouseMove(Widget->windowHandle(), Title);
-        QTest::mousePress(Widget->windowHandle(), Qt::LeftButton, {}, Title);
-        for (INT Step = 1; Step <= 4; Step++)
-        {
-            QTest::mouseMove(Widget->windowHandle(), Title + Way * Step / 4);
-            PumpMessages();
-        }
-        QTest::mouseRelease(Widget->windowHandle(), Qt::LeftButton, {}, Title + Way);
+        const FWindowPoint Title = {Rect.X + 60, Rect.Y + 10};
+        FUser(Around).Drag(
+            {Title, {Title.X + Way.X / 2, Title.Y + Way.Y / 2}, {Title.X + Way.X, Title.Y + Way.Y}});
         const FWindowRect Now = Frames[Frame].GetWindowRect();
-        EXPECT_EQ(QPoint(Now.X - Rect.X, Now.Y - Rect.Y), Way);
+        EXPECT_EQ(std::pair(Now.X - Rect.X, Now.Y - Rect.Y), std::pair(Way.X, Way.Y));
     }
     // Pixels on the screen that a fresh painting wouldn't have
     INT CountTraces()
