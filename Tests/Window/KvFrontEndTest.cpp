@@ -28,7 +28,9 @@ public:
         Visits.Alive++;
     }
     void OnPageActivated() override { Visits.Notes += std::to_string(Id) + " "; }
+    const TCHAR* GetCancelText() override { return TEXT("Leave"); }
     void OnOk() override { Visits.Notes += "ok "; }
+    void OnFinish() override { Visits.Notes += "finish "; }
     void OpenNext() { FrontEnd->Advance(new WTestPage(Id == 162 ? 165 : 161, FrontEnd, Visits)); }
 
     WButton Next;
@@ -63,6 +65,13 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
                 EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 0);
                 PumpMessages();
                 EXPECT_EQ(Visits.Alive, 1);
+
+                FUser::InNextDialog([](const FUser& User) { User.PressText("Leave"); });
+                EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 0);
+                Visits.Notes.clear();
+                FUser::InNextDialog([](const FUser& User) { User.Press(ID_Ok); });
+                EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 1);
+                EXPECT_EQ(Visits.Notes, "162 ok finish ");
             }
             EXPECT_EQ(Visits.Alive, 0);
             EXPECT_TRUE(QApplication::allWidgets().isEmpty());

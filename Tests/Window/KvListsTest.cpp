@@ -238,5 +238,15 @@ TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
             EXPECT_EQ(States, "010");
             User.ClickAt({8, 10}, Qt::RightButton);
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("7:0", "7:0", "7:0", "1973:7"));
+
+            Window.Open(Window.Aside, 0, 20);
+            User.Press(9);
+            EXPECT_FALSE(Window.Aside.IsChecked());
+            Window.Aside.SetCheck(CHECK_On);
+            User.Press(9);
+            EXPECT_FALSE(Window.Aside.IsChecked());
+            User.Press(9);
+            EXPECT_TRUE(Window.Aside.IsChecked());
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("1975:9", "1975:9", "1975:9"));
         });
 }

@@ -82,6 +82,28 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
             FUser::Key("Ctrl+Y");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("xb\ncd"));
 
+            // Only the latest steps can be undone, whatever each is made of.
+            Edit.LimitTyping(100);
+            Edit.LimitUndo(3);
+            Edit.StreamTextIn(TEXT("1"));
+            for (const char* Step : {"2", "3", "4", "5"})
+            {
+                Edit.SetSelection(0, -1);
+                FUser::TypeText(Step);
+            }
+            for (INT i = 0; i < 5; i++)
+                FUser::Key("Ctrl+Z");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("2"));
+            FUser::Key("Ctrl+Y");
+            FUser::Key("Ctrl+Y");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("4"));
+            Edit.SetSelection(0, -1);
+            FUser::TypeText("6");
+            for (INT i = 0; i < 5; i++)
+                FUser::Key("Ctrl+Z");
+            EXPECT_EQ(Edit.StreamTextOut(), TEXT("2"));
+
+            Edit.LimitTyping(5);
             Edit.StreamTextIn(TEXT("longer than five"));
             FUser::Key("Ctrl+Z"); // nothing is left to undo
             FUser::TypeText("!");

@@ -44,6 +44,17 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
+// A label in one line, such as the one before a field
+class WINDOW_API WCustomLabel : public WLabel
+{
+    KV_WINDOW_CLASS(WCustomLabel, "Window")
+public:
+    using WLabel::WLabel;
+
+protected:
+    void* CreateNative(void* Parent, DWORD Style) override;
+};
+
 class WINDOW_API WGroupBox : public WControl
 {
     KV_WINDOW_CLASS(WGroupBox, "Window")
@@ -54,6 +65,13 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
+enum ECheckState : INT
+{
+    CHECK_Off,
+    CHECK_On,
+    CHECK_Undecided // check boxes only
+};
+
 // Without a delegate, a click goes to the owner as command WC_Click.
 class WINDOW_API WButton : public WControl
 {
@@ -62,15 +80,15 @@ public:
     WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate = {});
 
     void SetBitmap(const CBitmap& Bitmap);
+    void SetCheck(INT State); // a plain button stays down after every other click from now on
+    INT IsChecked();
 
     FDelegate ClickDelegate;
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
     static void ReportClicks(void* Native);
-
-private:
-    void Report();
+    virtual void Report(); // to the owner
 };
 
 // A button whose picture fills it, with the caption on top
@@ -89,32 +107,17 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
-enum ECheckState : INT
-{
-    CHECK_Off,
-    CHECK_On,
-    CHECK_Undecided
-};
-
 // Without a delegate, a click goes to the owner as the command of the box's own number, and always a right one as
 // WC_RightClick. A click leads from off to on, and else to off: nobody can make a box undecided but the program.
-class WINDOW_API WCheckBox : public WControl
+class WINDOW_API WCheckBox : public WButton
 {
     KV_WINDOW_CLASS(WCheckBox, "Window")
 public:
-    WCheckBox(WWindow* InOwner, INT InId, FDelegate InClickDelegate = {});
-
-    void SetCheck(INT State);
-    INT IsChecked();
-    void SetBitmap(const CBitmap& Bitmap);
-
-    FDelegate ClickDelegate;
+    using WButton::WButton;
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
-
-private:
-    void Report();
+    void Report() override;
 };
 
 class WINDOW_API WEdit : public WControl

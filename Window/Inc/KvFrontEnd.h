@@ -15,9 +15,11 @@ public:
     WFrontEndPage(FName InPersistentName, INT InTemplateId, WFrontEndDialog* InFrontEnd);
 
     virtual void OnPageActivated() {}
-    virtual const TCHAR* GetOkText();   // null: the page has no such button
-    virtual const TCHAR* GetBackText(); // the first page never has that one
-    virtual void OnOk() {}              // before the page is left
+    virtual const TCHAR* GetOkText();     // null: the page has no such button
+    virtual const TCHAR* GetBackText();   // leads to the page before this one
+    virtual const TCHAR* GetCancelText(); // on the first page, in its place: ends the dialog
+    virtual void OnOk() {}                // before the page is left
+    virtual void OnFinish() {}            // after OK on the first page, before the dialog ends
 
     void OnKeyDown(INT Key) override;
     void OnClose() override; // ends the whole dialog
@@ -29,7 +31,7 @@ private:
     friend class WFrontEndDialog;
 };
 
-// Owns its pages. Leaving one leads back to the one before it; leaving the first ends the dialog with 0.
+// Owns its pages. Leaving one leads back to the one before it; leaving the first ends the dialog, with 1 after OK.
 class WINDOW_API WFrontEndDialog : public WDialog
 {
     KV_WINDOW_CLASS(WFrontEndDialog, "Window")

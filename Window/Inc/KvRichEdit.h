@@ -27,6 +27,7 @@ public:
     FString StreamTextOut(); // every character as it came, no-break spaces too
     void SetReadOnly(UBOOL ReadOnly);
     void LimitTyping(INT Characters); // a longer text is shown all the same, but doesn't grow
+    void LimitUndo(INT Steps);        // to the latest of them
 
     void SetColors(DWORD Text, DWORD Background, FColorLine ColorLine);
 

@@ -61,6 +61,12 @@ enum EPointer : INT
     POINTER_Cross,
 };
 
+enum EWindowFont : INT
+{
+    FONT_Program, // that of all windows
+    FONT_Fixed,   // all letters are as wide, at the same size
+};
+
 // Starts windowing, once, after the core. Until then GDesktop is the terminal.
 WINDOW_API void InitWindowing();
 
@@ -196,6 +202,7 @@ public:
     void SetMouseCapture(UBOOL Capture);
 
     void SetPointer(EPointer Pointer);
+    void SetFont(EWindowFont Font); // of what lies inside, too
 
     void SetMenu(std::unique_ptr<class FMenu> InMenu); // null takes it away
     FMenu* GetMenu() const { return Menu.get(); }

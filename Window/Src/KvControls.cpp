@@ -60,6 +60,11 @@ void* WLabel::CreateNative(void* Parent, DWORD Style)
     return Label;
 }
 
+void* WCustomLabel::CreateNative(void* Parent, DWORD Style)
+{
+    return WLabel::CreateNative(Parent, Style | CONTROL_OneLine);
+}
+
 void* WGroupBox::CreateNative(void* Parent, DWORD Style)
 {
     return new QGroupBox(AsParent(Parent));
@@ -97,12 +102,6 @@ void* WButton::CreateNative(void* Parent, DWORD Style)
 void WButton::ReportClicks(void* Native)
 {
     Connect(static_cast<QAbstractButton*>(Native), &QAbstractButton::clicked, &WButton::ClickDelegate);
-}
-
-WCheckBox::WCheckBox(WWindow* InOwner, INT InId, FDelegate InClickDelegate)
-    : WControl(InOwner, InId)
-    , ClickDelegate(InClickDelegate ? InClickDelegate : FDelegate(this, &WCheckBox::Report))
-{
 }
 
 void WCheckBox::Report()
@@ -154,7 +153,7 @@ void* WCheckBox::CreateNative(void* Parent, DWORD Style)
         Button = new TCheckButton<QRadioButton>(AsParent(Parent));
     else
         Button = new TCheckButton<QCheckBox>(AsParent(Parent));
-    Connect(Button, &QAbstractButton::clicked, &WCheckBox::ClickDelegate);
+    ReportClicks(Button);
     return Button;
 }
 
@@ -164,13 +163,7 @@ void WButton::SetBitmap(const CBitmap& Bitmap)
         Button->SetPicture(Bitmap ? *FNative::Get(Bitmap) : QImage());
 }
 
-void WCheckBox::SetBitmap(const CBitmap& Bitmap)
-{
-    if (auto* Button = dynamic_cast<FNativePictureButton*>(FNative::Get(*this)))
-        Button->SetPicture(Bitmap ? *FNative::Get(Bitmap) : QImage());
-}
-
-void WCheckBox::SetCheck(INT State)
+void WButton::SetCheck(INT State)
 {
     const TQuietWidget<QAbstractButton> Button(*this);
     if (!Button)
@@ -180,10 +173,13 @@ void WCheckBox::SetCheck(INT State)
                            : State == CHECK_On      ? Qt::Checked
                                                     : Qt::Unchecked);
     else
+    {
+        Button->setCheckable(true);
         Button->setChecked(State == CHECK_On);
+    }
 }
 
-INT WCheckBox::IsChecked()
+INT WButton::IsChecked()
 {
     const TQuietWidget<QAbstractButton> Button(*this);
     if (!Button)

@@ -81,6 +81,11 @@ const TCHAR* WFrontEndPage::GetBackText()
     return LocalizeGeneral("Back", TEXT("Window"));
 }
 
+const TCHAR* WFrontEndPage::GetCancelText()
+{
+    return nullptr;
+}
+
 void WFrontEndPage::OnKeyDown(INT Key)
 {
     if (Key == WK_Escape)
@@ -148,11 +153,13 @@ void WFrontEndDialog::RefreshPage()
 {
     guard(WFrontEndDialog::RefreshPage);
     WFrontEndPage& Page = *Pages.back();
-    const TCHAR* OkText = Page.GetOkText();
-    OkButton.SetText(OkText ? OkText : TEXT(""));
-    OkButton.Show(OkText != nullptr);
-    BackButton.SetText(Page.GetBackText());
-    BackButton.Show(Pages.size() > 1);
+    const auto SetButton = [](WButton& Button, const TCHAR* Text)
+    {
+        Button.SetText(Text ? Text : TEXT(""));
+        Button.Show(Text != nullptr);
+    };
+    SetButton(OkButton, Page.GetOkText());
+    SetButton(BackButton, Pages.size() > 1 ? Page.GetBackText() : Page.GetCancelText());
     Page.OnPageActivated();
     if (!Page.FocusFirstControl())
         BackButton.SetFocus();
@@ -162,10 +169,14 @@ void WFrontEndDialog::RefreshPage()
 
 void WFrontEndDialog::OnOk()
 {
-    const WFrontEndPage* Page = Pages.back().get();
-    Pages.back()->OnOk();
-    if (!HasEnded() && Pages.back().get() == Page)
-        OnBack();
+    WFrontEndPage* Page = Pages.back().get();
+    Page->OnOk();
+    if (HasEnded() || Pages.back().get() != Page)
+        return;
+    if (Pages.size() > 1)
+        return OnBack();
+    Page->OnFinish();
+    EndDialogTrue();
 }
 
 // A page may be left from inside its own handlers: the pump deletes it.

@@ -35,6 +35,7 @@ public:
 };
 
 INT GetKeyNumber(const QKeyEvent& Event); // 0 for keys that have none
+QFont GetNativeFont(EWindowFont Font);
 
 inline QColor ToNativeColor(DWORD Color)
 {

@@ -1,7 +1,10 @@
+#include <QContextMenuEvent>
+#include <QMenu>
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QSyntaxHighlighter>
+#include <deque>
 #include "KvConnect.h"
 #include "KvRichEdit.h"
 
@@ -40,11 +43,9 @@ public:
     explicit FNativeTextEdit(QWidget* Parent) : QPlainTextEdit(Parent)
     {
         setLineWrapMode(NoWrap);
-        QFont Font(QStringLiteral("DejaVu Sans Mono"));
-        Font.setStyleHint(QFont::Monospace);
-        Font.setPointSize(font().pointSize());
-        setFont(Font);
-        setTabStopDistance(4 * QFontMetricsF(Font).horizontalAdvance(u' '));
+        setFont(GetNativeFont(FONT_Fixed));
+        setTabStopDistance(4 * QFontMetricsF(font()).horizontalAdvance(u' '));
+        connect(document(), &QTextDocument::undoCommandAdded, this, &FNativeTextEdit::CountStep);
     }
 
     // The first line that can be seen is only known once the editor has its size.
@@ -56,6 +57,7 @@ public:
     QString GetRawText() const { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n'); }
 
     INT Limit = MAXINT;
+    size_t MaxSteps = SIZE_MAX; // that can be undone
     std::unique_ptr<FLineColorer> Colorer;
 
 protected:
@@ -70,8 +72,18 @@ protected:
         QPlainTextEdit::paintEvent(Event);
         WantedLine = INDEX_NONE;
     }
+    void contextMenuEvent(QContextMenuEvent* Event) override
+    {
+        QMenu* Menu = createStandardContextMenu(Event->pos());
+        if (QAction* Undo = Menu->findChild<QAction*>(QStringLiteral("edit-undo")))
+            Undo->setEnabled(Undo->isEnabled() && CanUndo());
+        Menu->setAttribute(Qt::WA_DeleteOnClose);
+        Menu->popup(Event->globalPos());
+    }
     void keyPressEvent(QKeyEvent* Event) override
     {
+        if (Event->matches(QKeySequence::Undo) && !CanUndo())
+            return;
         const bool IsTyping =
             !Event->text().isEmpty() && (Event->text()[0].isPrint() || Event->key() == Qt::Key_Return);
         if (!IsTyping || GetRoom() > 0)
@@ -91,6 +103,22 @@ private:
                    0);
     }
 
+    // The toolkit forgets no step. How many pieces it has kept by the end of each one tells where the oldest begins.
+    void CountStep()
+    {
+        const INT Kept = document()->availableUndoSteps();
+        while (!StepEnds.empty() && StepEnds.back() >= Kept)
+            StepEnds.pop_back(); // they were undone before this one
+        StepEnds.push_back(Kept);
+        while (StepEnds.size() > MaxSteps + 1)
+            StepEnds.pop_front();
+    }
+    UBOOL CanUndo() const
+    {
+        return StepEnds.size() <= MaxSteps || document()->availableUndoSteps() > StepEnds.front();
+    }
+
+    std::deque<INT> StepEnds; // the last one before those that can be undone, and these
     INT WantedLine = INDEX_NONE;
 };
 
@@ -130,6 +158,12 @@ void WRichEdit::LimitTyping(INT Characters)
 {
     if (FNativeTextEdit* Edit = GetNative(*this))
         Edit->Limit = Characters;
+}
+
+void WRichEdit::LimitUndo(INT Steps)
+{
+    if (FNativeTextEdit* Edit = GetNative(*this))
+        Edit->MaxSteps = Steps;
 }
 
 void WRichEdit::SetColors(DWORD Text, DWORD Background, FColorLine ColorLine)

@@ -68,6 +68,15 @@ void SetWindowColors(DWORD Window, DWORD Field, DWORD Text)
     QApplication::setPalette(Palette);
 }
 
+QFont GetNativeFont(EWindowFont Font)
+{
+    if (Font == FONT_Program)
+        return QApplication::font();
+    QFont Fixed(QStringLiteral("DejaVu Sans Mono"), QApplication::font().pointSize());
+    Fixed.setStyleHint(QFont::Monospace);
+    return Fixed;
+}
+
 UBOOL HasScreen()
 {
     StartToolkit();

@@ -399,3 +399,9 @@ void WWindow::SetPointer(EPointer Pointer)
     if (QWidget* Widget = FNative::Get(*this))
         Widget->setCursor(Pointer == POINTER_Cross ? Qt::CrossCursor : Qt::ArrowCursor);
 }
+
+void WWindow::SetFont(EWindowFont Font)
+{
+    if (QWidget* Widget = FNative::Get(*this))
+        Widget->setFont(GetNativeFont(Font));
+}

@@ -59,7 +59,7 @@ static void OpenSwitch(WPictureButton& Button, const CBitmap& Strip, INT Column)
 void WBottomBar::OnCreate()
 {
     guard(WBottomBar::OnCreate);
-    CommandLabel.OpenWindow(TEXT("Command :"), CONTROL_OneLine);
+    CommandLabel.OpenWindow(TEXT("Command :"));
     CommandCombo.OpenWindow(TEXT(""), COMBO_Editable);
     CommandCombo.EnterDelegate = FDelegate(this, &WBottomBar::OnLogCommandEnter);
     CommandCombo.SelectionChangeDelegate = FDelegate(this, &WBottomBar::OnLogCommandSelChange);

@@ -28,7 +28,7 @@ private:
 
     void OnDragGridSizeSelChange();
 
-    WLabel CommandLabel;
+    WCustomLabel CommandLabel;
     WComboBox CommandCombo;
     WButton LogWndButton;
     WPictureButton SnapVertexCheck, DragGridCheck;
