@@ -43,6 +43,12 @@ private:
     void FillGaps();
     UBOOL HasPointBetween(ANavigationPoint* From, ANavigationPoint* To);
 
+    // What the walks have missed (KvFloorSearch.cpp)
+    struct FFloorSearch;
+    void CoverFloors();
+    void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
+    ANavigationPoint* FindPointTo(const FVector& Place, ANavigationPoint* Last, FFloorSearch& Search);
+
     // The scout's walk (KvScoutWalk.cpp)
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);

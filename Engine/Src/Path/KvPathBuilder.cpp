@@ -209,6 +209,7 @@ INT FPathBuilder::createPaths(INT)
     }
     MergePoints();
     FillGaps();
+    CoverFloors();
 
     INT Count = 0;
     for (INT i = 0; i < Level->Actors.Num(); i++)

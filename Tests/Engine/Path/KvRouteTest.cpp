@@ -1,6 +1,7 @@
 // The network of points, and routes through it.
 
 #include <queue>
+#include <set>
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
 #include "Path/KvPathBuilder.h"
@@ -107,6 +108,24 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
         EXPECT_EQ(Has(static_cast<ANavigationPoint*>(Spec.Start)->OutPaths), 1);
         EXPECT_EQ(Has(static_cast<ANavigationPoint*>(Spec.End)->InPaths), 1);
     }
+}
+
+// The scout goes round the pillar that it meets first, and sees nothing of the other room.
+TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
+{
+    FTestLevel Level(Engine, {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),
+                              TEXT("#....#...#"), TEXT("#........#"), TEXT("##########")});
+    GIsEditor = 1;
+    std::set<AActor*> Joined = {Level.Spawn<APlayerStart>('A')};
+    AActor* Far = Level.Spawn<APathNode>('B');
+    FPathBuilder().buildPaths(Level.Get());
+    LinkPoints(Level.Get());
+    GIsEditor = 0;
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // more edges than the longest way has
+        for (const FReachSpec& Spec : Level->ReachSpecs)
+            if (Joined.contains(Spec.Start))
+                Joined.insert(Spec.End);
+    EXPECT_TRUE(Joined.contains(Far));
 }
 
 TEST_F(FRouteTest, APawnGoesRoundTheCorner)

@@ -1,0 +1,114 @@
+// Floors that no point reaches. The scout's walk follows one wall, so it may miss what lies behind others.
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <set>
+#include "KvTrial.h"
+#include "Path/KvPathBuilder.h"
+
+struct FPathBuilder::FFloorSearch
+{
+    std::set<std::array<INT, 3>> Known;
+    std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> Ways; // measured so far
+
+    UBOOL IsNew(const FVector& Place)
+    {
+        constexpr FLOAT Size = 32, Height = 64;
+        return Known.insert({appRound(Place.X / Size), appRound(Place.Y / Size), appRound(Place.Z / Height)})
+            .second;
+    }
+};
+
+// Where pawns come in, on foot or by other means
+static UBOOL IsEntrance(const ANavigationPoint* Point)
+{
+    return Point->IsA(APlayerStart::StaticClass()) || Point->IsA(AInventorySpot::StaticClass()) ||
+           Point->IsA(ALiftExit::StaticClass()) || Point->IsA(ATeleporter::StaticClass());
+}
+
+// The nearest point that does and continues the network from Last. That one comes first.
+ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoint* Last,
+                                            FFloorSearch& Search)
+{
+    constexpr FLOAT Range2 = 600 * 600;
+    const TArray<ANavigationPoint*> Points = GetPoints();
+    const auto Reaches = [&](const ANavigationPoint* Point, const FVector& Goal) -> UBOOL
+    {
+        return (Point->Location - Goal).SizeSquared() < Range2 && IsClear(Point->Location, Goal) &&
+               TestReach(Point->Location, Goal);
+    };
+    const auto HasWay = [&](const ANavigationPoint* From, const ANavigationPoint* To)
+    {
+        const auto [Way, IsNew] = Search.Ways.insert({{From, To}, 0});
+        if (IsNew)
+            Way->second = Reaches(From, To->Location);
+        return Way->second;
+    };
+    const auto IsJoined = [&](const ANavigationPoint* Point)
+    {
+        return HasWay(Last, Point) ||
+               std::ranges::any_of(
+                   Points, [&](const ANavigationPoint* Middle)
+                   { return ValidNode(Last, Middle) && HasWay(Last, Middle) && HasWay(Middle, Point); });
+    };
+    if (Reaches(Last, Place))
+        return Last;
+    ANavigationPoint* Best = nullptr;
+    FLOAT BestDistance2 = Range2;
+    for (ANavigationPoint* Point : Points)
+    {
+        const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
+        if (ValidNode(Last, Point) && Distance2 < BestDistance2 && Reaches(Point, Place) && IsJoined(Point))
+        {
+            Best = Point;
+            BestDistance2 = Distance2;
+        }
+    }
+    return Best;
+}
+
+// Searches all that the scout can walk to from where it stands. Where the network ends, a new point continues it.
+void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
+{
+    constexpr FLOAT Step = 16, MinStep = 12;
+    struct FPlace
+    {
+        FVector Location;
+        ANavigationPoint* Point; // reaches it
+    };
+    TArray<FPlace> Places;
+    Places.AddItem({Scout->Location, First});
+    const FCheckResult Hit(1.f);
+    for (INT i = 0; i < Places.Num(); i++)
+        for (const FVector& Way :
+             {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
+        {
+            const FPlace From = Places(i);
+            Level->FarMoveActor(Scout, From.Location, 0, 1);
+            if (TestWalk(Way, Hit, MinStep, 0) != TRIAL_Moved ||
+                TestWalk(Way, Hit, MinStep, 0) != TRIAL_Moved || !Search.IsNew(Scout->Location))
+                continue;
+            const FVector Place = Scout->Location;
+            ANavigationPoint* Point = FindPointTo(Place, From.Point, Search);
+            if (!Point)
+                Point = newPath(From.Location);
+            if (!Point)
+                return;
+            Places.AddItem({Place, Point});
+        }
+}
+
+void FPathBuilder::CoverFloors()
+{
+    guard(FPathBuilder::CoverFloors);
+    FFloorSearch Search;
+    const TArray<ANavigationPoint*> Points = GetPoints();
+    for (INT i = 0; i < Points.Num(); i++)
+    {
+        GWarn->StatusUpdatef(i, Points.Num(), TEXT("Searching floors"));
+        if (IsEntrance(Points(i)) && findScoutStart(Points(i)->Location) && Search.IsNew(Scout->Location))
+            CoverFloor(Points(i), Search);
+    }
+    unguard;
+}
