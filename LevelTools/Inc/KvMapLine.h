@@ -12,6 +12,9 @@ struct FMapValue
     INT Column = 1;
 };
 
+// Whether texts tell a variable of an actor: users set it, or the next build of ways needs it.
+UBOOL IsStoredInText(const UProperty* Property);
+
 TArray<FLOAT> ReadNumbers(const TCHAR* Text); // all that stand in it
 
 class FMapLine

@@ -2,6 +2,11 @@
 
 #include "KvMapPolygon.h"
 
+UBOOL IsStoredInText(const UProperty* Property)
+{
+    return Property->PropertyFlags & PROP_Edit || Property->GetFName() == FName(TEXT("bAutoBuilt"));
+}
+
 // What the line tells in its own words
 static UBOOL IsToldApart(const UProperty* Property)
 {
@@ -29,7 +34,7 @@ static FString DescribeVariables(AActor* Actor)
     UClass* Class = Actor->GetClass();
     for (TFieldCursor<UProperty> It(Class); It; ++It)
     {
-        if (!(It->PropertyFlags & PROP_Edit) || IsToldApart(*It))
+        if (!IsStoredInText(*It) || IsToldApart(*It))
             continue;
         for (INT i = 0; i < It->ArrayDim; i++)
         {

@@ -44,7 +44,7 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
     if (!Property)
         appThrowf(TEXT("a %s has no %s"), Actor->GetClass()->GetName(), *Value.Key);
-    if (!(Property->PropertyFlags & PROP_Edit)) // it would be lost when the map is exported
+    if (!IsStoredInText(Property)) // it would be lost when the map is exported
         appThrowf(TEXT("%s can't be set in a map, only in a class"), *Value.Key);
     const INT Index = Max(Value.Index, 0);
     if (Index >= Property->ArrayDim)

@@ -48,6 +48,18 @@ protected:
     {
         Maker.Run(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *appFromHostPath(Scratch / Map)));
     }
+    // The sample game, from its beginning to its end
+    void WalkThrough(const char* Map)
+    {
+        Play(GetAddress(Map) + u" -RECORD=Walk", // chance is the same each time
+             [&]
+             {
+                 FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
+                 Guide.OnPlace = [](const std::string&) {};
+                 std::ifstream Text(WALK);
+                 EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
+             });
+    }
     APawn* FindProwler() const
     {
         for (AActor* Actor : Game->GLevel->Actors)
@@ -141,12 +153,36 @@ TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
             Save(Maker, "Second.kvnr");
         });
     EXPECT_TRUE(ReadPackage("First.kvnr") == ReadPackage("Second.kvnr"));
-    Play(GetAddress("Second.kvnr") + u" -RECORD=Walk", // chance is the same each time
-         [&]
-         {
-             FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
-             Guide.OnPlace = [](const std::string&) {};
-             std::ifstream Text(WALK);
-             EXPECT_EQ(Guide.Follow({std::istreambuf_iterator<char>(Text), {}}), "");
-         });
+    WalkThrough("Second.kvnr");
+}
+
+// The same map, with all that follows from brushes and actors made anew; and once more from its text
+TEST_F(FMadeMapTest, AMapThatWasBuiltAnewIsPlayedAsBefore)
+{
+    InProcess(
+        [this]
+        {
+            FMaker Maker;
+            const auto Export = [&](const char* File)
+            {
+                Maker.Run(*FString::Printf(TEXT("MAP EXPORT FILE=\"%s\""), *appFromHostPath(Scratch / File)));
+                return ReadFile(Scratch / File);
+            };
+            const auto GetLight = [&]
+            {
+                const TArray<BYTE>& Bits = Maker.Editor->EditLevel->Model->LightBits;
+                return std::vector<BYTE>(Bits.begin(), Bits.end());
+            };
+            Maker.Run(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+            const std::vector<BYTE> Light = GetLight();
+            Maker.Run(TEXT("MAP REBUILD; LIGHT APPLY; PATHS BUILD"));
+            EXPECT_TRUE(GetLight() == Light);
+            Save(Maker, "Built.kvnr");
+            const std::string Text = Export("Built.t3d");
+            Maker.Run(
+                *FString::Printf(TEXT("MAP IMPORT FILE=\"%s\""), *appFromHostPath(Scratch / "Built.t3d")));
+            EXPECT_TRUE(GetLight() == Light);
+            EXPECT_EQ(Export("Again.t3d"), Text);
+        });
+    WalkThrough("Built.kvnr");
 }

@@ -48,9 +48,20 @@ void FGuide::Look(const FVector& Place)
 
 // ---- Deeds -------------------------------------------------------------------------------------------------
 
+// A monster beside him
+APawn* FGuide::FindBlocker() const
+{
+    constexpr FLOAT Range = 60;
+    for (AActor* Actor : Game->GLevel->Actors)
+        if (APawn* Pawn = Cast<APawn>(Actor); Pawn && !Pawn->GetPlayerPawn() && Pawn->Health > 0 &&
+                                              (Pawn->Location - GetHero()->Location).Size() < Range)
+            return Pawn;
+    return nullptr;
+}
+
 void FGuide::Go(const std::string& Way, std::istream& Words)
 {
-    constexpr FLOAT Patience = 20, Near = 20, Hop = 1.2f, Journey = 150, GroundFriction = 4;
+    constexpr FLOAT Patience = 20, Near = 20, Hop = 1.2f, Journey = 150, GroundFriction = 4, Held = 1;
     const UBOOL IsSwimming = Way == "swim";
     FVector Place(0, 0, 0);
     Words >> Place.X >> Place.Y;
@@ -58,7 +69,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
         Words >> Place.Z;
     if (Way == "creep")
         Press(IK_Shift, 1);
-    FLOAT Seconds = 0, Left = 0;
+    FLOAT Seconds = 0, Left = 0, Still = 0;
     FVector Last = GetHero()->Location;
     for (; Seconds < Patience; Seconds += FrameTime)
     {
@@ -68,6 +79,13 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
         {
             Left = 0;
             break;
+        }
+        Still = Hero->Location == Last ? Still + FrameTime : 0;
+        if (const APawn* Blocker = Still > Held ? FindBlocker() : nullptr)
+        {
+            Press(IK_W, 0);
+            Fight(appToUtf8(Blocker->GetName()));
+            Still = 0;
         }
         Last = Hero->Location;
         Left = IsSwimming ? Max(Rest.Size2D(), std::abs(Rest.Z) / 2) : Rest.Size2D();

@@ -1,8 +1,8 @@
 #pragma once
 // Leads the player through the game by keys and mouse, as a text tells, a deed in each line:
 //
-//     go 270 0                       walks to a place, or until something takes him elsewhere. "creep" does so slowly, "jump"
-//                                    hops on the way
+//     go 270 0                       walks to a place, or until something takes him elsewhere, and shoots at monsters that
+//                                    block his way. "creep" does so slowly, "jump" hops on the way
 //     swim 1024 600 -100             also up and down
 //     look 300 0 60                  turns there, or to an actor
 //     fight Prowler1                 shoots at it until it is dead
@@ -41,6 +41,8 @@ public:
     AActor* FindActor(const std::string& Name) const;
 
 private:
+    APawn* FindBlocker() const;
+
     // Deeds
     void Go(const std::string& Way, std::istream& Words);
     void Look(const FVector& Place);
