@@ -289,12 +289,27 @@ void FClassSwap::MoveStateFrames()
     }
 }
 
+// Native objects may keep members, such as the enumeration that has the names of keys.
+void FClassSwap::MoveMembers()
+{
+    FOldReferences Ar(*this,
+                      [this](UObject* Old)
+                      {
+                          UObject* Found = FindSuccessor(Old);
+                          return Found ? Found : Old;
+                      });
+    for (FObjectCursor It; It; ++It)
+        if (!It->IsA(UField::StaticClass()))
+            It->Serialize(Ar);
+}
+
 void FClassSwap::Keep()
 {
     guard(FClassSwap::Keep);
     bKept = 1;
     ForEachReference([this](UObject*, UObject* Old) { return FindSuccessor(Old); });
     MoveStateFrames();
+    MoveMembers();
     FArchive Ar;
     for (FEntry& Entry : Below)
         if (Entry.Class->NativeSize)

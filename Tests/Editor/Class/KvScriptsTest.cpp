@@ -105,6 +105,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
 {
+    UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot(); // keeps an enumeration of Actor
     const FString Pawn = GetText(TEXT("Pawn")), Hero = GetText(TEXT("Hero"));
     AddText(TEXT("Pawn"), TEXT("static int Three() { return 3; }\n"));
     AddText(TEXT("Hero"), TEXT("static int Four() { return Three() + 1; }\n"));
