@@ -141,6 +141,7 @@ void WBrowserActor::RefreshActorList()
 {
     ClassTree.Empty();
     RootItem = ClassTree.AddItem(ActorClassesOnlyCheck.IsChecked() ? TEXT("Actor") : TEXT("Object"), 0, 1);
+    SetCaption(TEXT("")); // another class may be the current one by now
 }
 
 void WBrowserActor::OnObjectsClick()

@@ -3,7 +3,7 @@
 
 static constexpr FDialogItem NewClassItems[] = {
     {ITEM_GroupBox, 0, 5, 5, 174, 55, TEXT("Info")},
-    {ITEM_Label, 0, 12, 17, 32, 8, TEXT("Parent:")},
+    {ITEM_Label, 0, 12, 17, 32, 12, TEXT("Parent:")},
     {ITEM_Label, 0, 12, 31, 32, 8, TEXT("Package:")},
     {ITEM_Label, 0, 12, 45, 32, 8, TEXT("Name:")},
     {ITEM_Label, 1092, 47, 17, 129, 12},
