@@ -74,7 +74,9 @@ void WDlgNumbers::OnInitDialog()
     WDialog::OnInitDialog();
     for (const FNumber& Number : Numbers)
         GetControl(Number.EditId)->SetText(*FString::Printf(TEXT("%d"), Number.Remembered));
-    GetControl(Numbers[0].EditId)->SetFocus();
+    WEdit& First = GetItem<WEdit>(Numbers[0].EditId);
+    First.SetSelection(0, -1); // what is typed takes the number's place
+    First.SetFocus();
     unguard;
 }
 
