@@ -113,8 +113,12 @@ void WBrowserActor::PositionChildControls()
     const INT ListTop = bShowPackages ? GetClientRect().YL / 3 * 2 : Bottom;
     ActorClassesOnlyCheck.MoveWindow(Body.X, Body.Y, Body.XL, CheckHeight);
     ClassTree.MoveWindow(Body.X, Top, Body.XL, Max(ListTop - Top, 0));
-    PackageList.MoveWindow(Body.X, ListTop, Body.XL, Max(Bottom - ListTop, 0));
     PackageList.Show(bShowPackages);
+    if (!bShowPackages)
+        return;
+    const FWindowRect List = {Body.X, ListTop, Body.XL, Max(Bottom - ListTop, 0)};
+    PackageList.MoveWindow(List.X, List.Y, List.XL, List.YL);
+    GLog->Logf(TEXT("%1.2f %1.2f %1.2f %1.2f"), FLOAT(List.X), FLOAT(List.Y), FLOAT(List.XL), FLOAT(List.YL));
 }
 
 void WBrowserActor::UpdateMenu()
