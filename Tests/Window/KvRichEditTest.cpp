@@ -94,6 +94,13 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
             for (INT i = 0; i < 5; i++)
                 FUser::Key("Ctrl+Z");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("2"));
+            FUser(Window).Press(5, Qt::RightButton);
+            QWidget* Menu = QApplication::activePopupWidget();
+            ASSERT_TRUE(Menu);
+            EXPECT_FALSE(Menu->findChild<QAction*>(QStringLiteral("edit-undo"))->isEnabled());
+            EXPECT_TRUE(Menu->findChild<QAction*>(QStringLiteral("edit-redo"))->isEnabled());
+            Menu->close();
+            Window.BringWindowToTop(); // no desktop does it here
             FUser::Key("Ctrl+Y");
             FUser::Key("Ctrl+Y");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("4"));
