@@ -105,6 +105,7 @@ void FBuilderGuide::SetProperties(std::istream& Words)
 {
     PressButton("Actor Properties");
     GEditor->ActorPropertiesWindow->BringWindowToTop();
+    PumpMessages(); // it gets the keys
     TypeProperties(Words);
     GEditorFrame->BringWindowToTop();
 }
@@ -183,6 +184,24 @@ void FBuilderGuide::ChooseClass(std::istream& Words)
         FUser::Key("Right"); // opens it, if there is anything below
     }
     GEditorFrame->BringWindowToTop();
+}
+
+void FBuilderGuide::MakeClass(std::istream& Words)
+{
+    constexpr INT New = 19700, PackageEdit = 1067, NameEdit = 1065;
+    FUser::InNextDialog(
+        [Name = ReadRest(Words)](const FUser& Dialog)
+        {
+            Dialog.Type(PackageEdit, "Own");
+            Dialog.Type(NameEdit, Name.c_str());
+            Dialog.Press(ID_Ok);
+        });
+    FUser(*GBrowserActor).Choose(New);
+}
+
+void FBuilderGuide::Type(std::istream& Words)
+{
+    FUser::TypeText((ReadRest(Words) + "\n").c_str());
 }
 
 // ---- Views -------------------------------------------------------------------------------------------------
@@ -327,6 +346,8 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"save", &FBuilderGuide::Save},
     {"open", &FBuilderGuide::Open},
     {"class", &FBuilderGuide::ChooseClass},
+    {"new", &FBuilderGuide::MakeClass},
+    {"type", &FBuilderGuide::Type},
     {"texture", &FBuilderGuide::ChooseTexture},
     {"set", &FBuilderGuide::SetProperties},
     {"view", &FBuilderGuide::ShowFlat},
@@ -356,7 +377,7 @@ void FBuilderGuide::Follow(std::istream& Text)
 {
     QTimer Timer;
     QObject::connect(&Timer, &QTimer::timeout, RefuseQuestions);
-    Timer.start(1000);
+    Timer.start(5000); // a file dialog may take that long to come
     std::string Line, Name;
     for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)
     {

@@ -10,6 +10,8 @@
 //     answer 256                     what is typed into the next dialog, before its "OK"
 //     save First.kvnr                "open" opens a map
 //     class Pawn, Prowler            chooses one in the browser, below others
+//     new Signal                     makes a class below the chosen one, and opens its script
+//     type int Count;                a line, for whoever has the keys
 //     texture Bricks
 //     set LightRadius=32             types properties of the selected actors
 //     view 400 256 128 1600          flat views show a place, and so much across
@@ -56,6 +58,8 @@ private:
     void Save(std::istream& Words);
     void Open(std::istream& Words);
     void ChooseClass(std::istream& Words);
+    void MakeClass(std::istream& Words);
+    void Type(std::istream& Words);
     void ChooseTexture(std::istream& Words);
     void SetProperties(std::istream& Words);
     void ShowFlat(std::istream& Words);
