@@ -80,11 +80,7 @@ void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
         Frame->setAttribute(Qt::WA_DeleteOnClose, false);
         return;
     }
-    // Only dialogs and tools stay in front of the window that they belong to.
-    const Qt::WindowFlags Owned = Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint;
-    FNativeFrame* Frame = new FNativeFrame(Parent, Style & WS_Tool ? Qt::Tool
-                                                   : Parent        ? Owned
-                                                                   : Qt::WindowFlags(Qt::Window));
+    FNativeFrame* Frame = new FNativeFrame(Parent, GetFlags(Parent, Style));
     Frame->setProperty(FNativeFrame::Mark, true);
     Frame->setCentralWidget(Widget);
 }

@@ -46,6 +46,7 @@ struct FNative
 {
     static QWidget* Get(const WWindow& Window) { return static_cast<QWidget*>(Window.Native); }
     static QWidget* GetFrame(const WWindow& Window); // with the menu or the border around it
+    static Qt::WindowFlags GetFlags(const QWidget* Parent, DWORD Style);
     static void PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style);
     static QWidget* Get(FWindowHandle Handle); // null for a window that is gone
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }

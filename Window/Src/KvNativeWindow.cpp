@@ -7,16 +7,23 @@
 #include <QMouseEvent>
 #include "KvNative.h"
 
-static Qt::WindowFlags GetNativeFlags(DWORD Style)
+// Only as a dialog or a tool does a window stay before the one that it belongs to.
+Qt::WindowFlags FNative::GetFlags(const QWidget* Parent, DWORD Style)
 {
     if (Style & WS_Child)
         return Qt::Widget;
     if (Style & WS_Popup)
         return Qt::Window | Qt::FramelessWindowHint;
-    return Style & WS_Tool ? Qt::Tool : Qt::Window;
+    if (Style & WS_Tool)
+        return Qt::Tool;
+    if (!Parent)
+        return Qt::Window;
+    constexpr Qt::WindowFlags Buttons = Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
+                                        Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint;
+    return Style & WS_Menu ? Qt::Dialog | Buttons : Qt::Dialog;
 }
 
-FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, GetNativeFlags(Style))
+FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, FNative::GetFlags(Parent, Style))
 {
     setFocusPolicy(Style & WS_NoFocus ? Qt::NoFocus : Qt::StrongFocus);
     setAttribute(Qt::WA_ShowWithoutActivating, Style & WS_NoFocus);
