@@ -43,6 +43,12 @@ enum ECppProperty
 #define CPP_PROPERTY(Member)                                                                                 \
     E_CppProperty, INT(reinterpret_cast<BYTE*>(&(Member)) - reinterpret_cast<BYTE*>(this))
 
+// The same for a member that is kept in the settings files under its own name:
+//     KV_SETTING(UIntProperty, Count, TEXT("Options"));
+#define KV_SETTING(TProperty, Member, Category, ...)                                                         \
+    new (GetClass(), TEXT(#Member), RF_Public)                                                               \
+        TProperty(CPP_PROPERTY(Member), Category, PROP_Config __VA_OPT__(, ) __VA_ARGS__)
+
 // The kind of a value in script: values of one kind are copied alike, and one fits where another stands. Lets the
 // script machine check and copy small values without a virtual call.
 enum EValueKind : BYTE

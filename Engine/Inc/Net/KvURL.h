@@ -47,6 +47,7 @@ struct ENGINE_API FURL
     INT operator==(const FURL& Other) const; // the same place with the same options; the portal doesn't count
 
     // Options
+    FString GetOptions() const; // all of them, each behind a question mark, as the rules of a game get them
     void AddOption(const TCHAR* Str); // takes the place of the option with the same key
     INT HasOption(const TCHAR* Test) const;
     const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const; // Match ends with its "="

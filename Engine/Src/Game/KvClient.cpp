@@ -16,34 +16,25 @@ void UClient::StaticConstructor()
 
     const TCHAR* Client = TEXT("Client");
     const TCHAR* Display = TEXT("Display");
-    const auto AddInt = [&](const TCHAR* Name, INT& Member, const TCHAR* Category)
-    { new (GetClass(), Name, RF_Public) UIntProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
-    const auto AddFloat = [&](const TCHAR* Name, FLOAT& Member, const TCHAR* Category)
-    { new (GetClass(), Name, RF_Public) UFloatProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
-    const auto AddBool = [&](const TCHAR* Name, UBOOL& Member)
-    { new (GetClass(), Name, RF_Public) UBoolProperty(CPP_PROPERTY(Member), Display, PROP_Config); };
-    const auto AddDetail = [&](const TCHAR* Name, EDetail& Member)
-    { new (GetClass(), Name, RF_Public) UByteProperty(CPP_PROPERTY(Member), Display, PROP_Config, Details); };
-
-    AddInt(TEXT("WindowedViewportX"), WindowedViewportX, Client);
-    AddInt(TEXT("WindowedViewportY"), WindowedViewportY, Client);
-    AddInt(TEXT("WindowedColorBits"), WindowedColorBits, Client);
-    AddInt(TEXT("FullscreenViewportX"), FullscreenViewportX, Client);
-    AddInt(TEXT("FullscreenViewportY"), FullscreenViewportY, Client);
-    AddInt(TEXT("FullscreenColorBits"), FullscreenColorBits, Client);
-    AddFloat(TEXT("MipFactor"), MipFactor, Client);
-    AddFloat(TEXT("Brightness"), Brightness, Display);
-    AddBool(TEXT("CaptureMouse"), CaptureMouse);
-    AddBool(TEXT("CurvedSurfaces"), CurvedSurfaces);
-    AddDetail(TEXT("TextureDetail"), TextureDetail);
-    AddDetail(TEXT("SkinDetail"), SkinDetail);
-    AddBool(TEXT("ScreenFlashes"), ScreenFlashes);
-    AddBool(TEXT("NoLighting"), NoLighting);
-    AddFloat(TEXT("MinDesiredFrameRate"), MinDesiredFrameRate, Display);
-    AddBool(TEXT("Decals"), Decals);
-    AddBool(TEXT("NoDynamicLights"), NoDynamicLights);
-    AddBool(TEXT("NoFractalAnim"), NoFractalAnim);
-    AddInt(TEXT("ParticleDensity"), ParticleDensity, Display);
+    KV_SETTING(UIntProperty, WindowedViewportX, Client);
+    KV_SETTING(UIntProperty, WindowedViewportY, Client);
+    KV_SETTING(UIntProperty, WindowedColorBits, Client);
+    KV_SETTING(UIntProperty, FullscreenViewportX, Client);
+    KV_SETTING(UIntProperty, FullscreenViewportY, Client);
+    KV_SETTING(UIntProperty, FullscreenColorBits, Client);
+    KV_SETTING(UFloatProperty, MipFactor, Client);
+    KV_SETTING(UFloatProperty, Brightness, Display);
+    KV_SETTING(UBoolProperty, CaptureMouse, Display);
+    KV_SETTING(UBoolProperty, CurvedSurfaces, Display);
+    KV_SETTING(UByteProperty, TextureDetail, Display, Details);
+    KV_SETTING(UByteProperty, SkinDetail, Display, Details);
+    KV_SETTING(UBoolProperty, ScreenFlashes, Display);
+    KV_SETTING(UBoolProperty, NoLighting, Display);
+    KV_SETTING(UFloatProperty, MinDesiredFrameRate, Display);
+    KV_SETTING(UBoolProperty, Decals, Display);
+    KV_SETTING(UBoolProperty, NoDynamicLights, Display);
+    KV_SETTING(UBoolProperty, NoFractalAnim, Display);
+    KV_SETTING(UIntProperty, ParticleDensity, Display);
     unguard;
 }
 

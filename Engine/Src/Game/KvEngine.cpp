@@ -12,8 +12,7 @@ KV_IMPLEMENT_CLASS(UEngine)
 void UEngine::StaticConstructor()
 {
     guard(UEngine::StaticConstructor);
-    new (GetClass(), TEXT("CacheSizeMegs"), RF_Public)
-        UIntProperty(CPP_PROPERTY(CacheSizeMegs), TEXT("Settings"), PROP_Config);
+    KV_SETTING(UIntProperty, CacheSizeMegs, TEXT("Settings"));
     new (GetClass(), TEXT("UseSound"), RF_Public) UBoolProperty(
         E_CppProperty, INT(reinterpret_cast<BYTE*>(&CacheSizeMegs + 1) - reinterpret_cast<BYTE*>(this)),
         TEXT("Settings"), PROP_Config);

@@ -19,15 +19,10 @@ UGameEngine::UGameEngine()
 
 void UGameEngine::StaticConstructor()
 {
-    const auto AddTexts = [&](const TCHAR* Name, TArray<FString>& Member)
-    {
-        auto* Array = new (GetClass(), Name, RF_Public)
-            UArrayProperty(CPP_PROPERTY(Member), TEXT("Settings"), PROP_Config);
-        new (Array, TEXT("StrProperty0"), RF_Public)
+    for (UArrayProperty* Texts : {KV_SETTING(UArrayProperty, ServerActors, TEXT("Settings")),
+                                  KV_SETTING(UArrayProperty, ServerPackages, TEXT("Settings"))})
+        new (Texts, TEXT("StrProperty0"), RF_Public)
             UStrProperty(E_CppProperty, 0, TEXT("Settings"), PROP_Config);
-    };
-    AddTexts(TEXT("ServerActors"), ServerActors);
-    AddTexts(TEXT("ServerPackages"), ServerPackages);
 }
 
 void UGameEngine::Serialize(FArchive& Ar)

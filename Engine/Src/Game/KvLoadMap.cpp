@@ -335,7 +335,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
 {
     ALevelInfo* Info = GLevel->GetLevelInfo();
-    const FString Options = JoinOptions(URL);
+    const FString Options = URL.GetOptions();
     StartGameInfo(URL, Options);
     if (GLevel->IsServer() && (!GIsClient || URL.HasOption(TEXT("Listen"))))
     {

@@ -10,20 +10,13 @@ void URenderDevice::StaticConstructor()
 {
     guard(URenderDevice::StaticConstructor);
     const TCHAR* Category = TEXT("Client");
-    const auto AddFlag = [&](const TCHAR* Name, UBOOL& Flag)
-    {
-        const INT Offset = INT(reinterpret_cast<BYTE*>(&Flag) - reinterpret_cast<BYTE*>(this));
-        new (GetClass(), Name, RF_Public) UBoolProperty(E_CppProperty, Offset, Category, PROP_Config);
-    };
-    AddFlag(TEXT("VolumetricLighting"), VolumetricLighting);
-    AddFlag(TEXT("ShinySurfaces"), ShinySurfaces);
-    AddFlag(TEXT("Coronas"), Coronas);
-    AddFlag(TEXT("HighDetailActors"), HighDetailActors);
-    new (GetClass(), TEXT("Description"), RF_Public)
-        UStrProperty(CPP_PROPERTY(Description), Category, PROP_Config);
-    new (GetClass(), TEXT("DescFlags"), RF_Public)
-        UIntProperty(CPP_PROPERTY(DescFlags), Category, PROP_Config);
-    AddFlag(TEXT("DetailTextures"), DetailTextures);
+    KV_SETTING(UBoolProperty, VolumetricLighting, Category);
+    KV_SETTING(UBoolProperty, ShinySurfaces, Category);
+    KV_SETTING(UBoolProperty, Coronas, Category);
+    KV_SETTING(UBoolProperty, HighDetailActors, Category);
+    KV_SETTING(UStrProperty, Description, Category);
+    KV_SETTING(UIntProperty, DescFlags, Category);
+    KV_SETTING(UBoolProperty, DetailTextures, Category);
     unguard;
 }
 

@@ -1,7 +1,6 @@
 // How a player gets a pawn, and the things that he brought along from another level.
 
 #include "../Net/KvAnnouncedPackage.h"
-#include "../Net/KvLogin.h"
 #include "Engine.h"
 #include "Net/KvNetConnection.h"
 
@@ -209,7 +208,7 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
 
     ALevelInfo* Info = GetLevelInfo();
     const INT NumOldActors = Actors.Num();
-    APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, JoinOptions(InURL), Error, PlayerClass);
+    APlayerPawn* Pawn = Info->Game->eventLogin(InURL.Portal, InURL.GetOptions(), Error, PlayerClass);
     if (!Pawn || Pawn->bDeleteMe)
     {
         GLog->Logf(NAME_Warning, TEXT("Login failed: %s"), *Error);

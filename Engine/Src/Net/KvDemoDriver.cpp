@@ -13,8 +13,7 @@ constexpr FLOAT MAX_WAIT = 1;       // seconds in a frame: what lies later was d
 
 void UDemoRecDriver::StaticConstructor()
 {
-    new (GetClass(), TEXT("DemoSpectatorClass"), RF_Public)
-        UStrProperty(CPP_PROPERTY(DemoSpectatorClass), TEXT("Client"), PROP_Config);
+    KV_SETTING(UStrProperty, DemoSpectatorClass, TEXT("Client"));
 }
 
 UDemoRecDriver::UDemoRecDriver() {}

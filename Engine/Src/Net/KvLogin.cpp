@@ -1,14 +1,6 @@
 #include "KvLogin.h"
 #include "Net/KvChannel.h"
 
-FString JoinOptions(const FURL& URL)
-{
-    FString Options;
-    for (const FString& Option : URL.Op)
-        Options += FString(TEXT("?")) + Option;
-    return Options;
-}
-
 void CloseControlChannel(UNetConnection* Connection)
 {
     if (!Connection || !Connection->Channels[0])

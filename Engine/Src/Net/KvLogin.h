@@ -7,9 +7,6 @@ constexpr INT NET_VERSION = ENGINE_VERSION;
 constexpr INT MIN_NET_VERSION = ENGINE_NET_VERSION;
 constexpr INT LAST_STAYING_VERSION = 420; // clients up to this one don't leave when they are refused
 
-// All options of an address in one text, each behind a question mark, as the rules of a game get them
-FString JoinOptions(const FURL& URL);
-
 // Tells the other end that this is over. The connection ends once it has heard.
 void CloseControlChannel(UNetConnection* Connection);
 

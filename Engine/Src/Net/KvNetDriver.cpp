@@ -20,25 +20,18 @@ void UNetDriver::StaticConstructor()
 {
     guard(UNetDriver::StaticConstructor);
     const TCHAR* Category = TEXT("Client");
-    const auto AddFloat = [&](const TCHAR* Name, FLOAT& Member)
-    { new (GetClass(), Name, RF_Public) UFloatProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
-    const auto AddInt = [&](const TCHAR* Name, INT& Member)
-    { new (GetClass(), Name, RF_Public) UIntProperty(CPP_PROPERTY(Member), Category, PROP_Config); };
-
-    AddFloat(TEXT("ConnectionTimeout"), ConnectionTimeout);
-    AddFloat(TEXT("InitialConnectTimeout"), InitialConnectTimeout);
-    AddFloat(TEXT("KeepAliveTime"), KeepAliveTime);
-    AddFloat(TEXT("RelevantTimeout"), RelevantTimeout);
-    AddFloat(TEXT("SpawnPrioritySeconds"), SpawnPrioritySeconds);
-    AddFloat(TEXT("ServerTravelPause"), ServerTravelPause);
-    AddInt(TEXT("MaxClientRate"), MaxClientRate);
-    AddInt(TEXT("NetServerMaxTickRate"), NetServerMaxTickRate);
-    AddInt(TEXT("LanServerMaxTickRate"), LanServerMaxTickRate);
-    new (GetClass(), TEXT("AllowDownloads"), RF_Public)
-        UBoolProperty(CPP_PROPERTY(AllowDownloads), Category, PROP_Config);
-    AddInt(TEXT("MaxDownloadSize"), MaxDownloadSize);
-    auto* Managers = new (GetClass(), TEXT("DownloadManagers"), RF_Public)
-        UArrayProperty(CPP_PROPERTY(DownloadManagers), Category, PROP_Config);
+    KV_SETTING(UFloatProperty, ConnectionTimeout, Category);
+    KV_SETTING(UFloatProperty, InitialConnectTimeout, Category);
+    KV_SETTING(UFloatProperty, KeepAliveTime, Category);
+    KV_SETTING(UFloatProperty, RelevantTimeout, Category);
+    KV_SETTING(UFloatProperty, SpawnPrioritySeconds, Category);
+    KV_SETTING(UFloatProperty, ServerTravelPause, Category);
+    KV_SETTING(UIntProperty, MaxClientRate, Category);
+    KV_SETTING(UIntProperty, NetServerMaxTickRate, Category);
+    KV_SETTING(UIntProperty, LanServerMaxTickRate, Category);
+    KV_SETTING(UBoolProperty, AllowDownloads, Category);
+    KV_SETTING(UIntProperty, MaxDownloadSize, Category);
+    auto* Managers = KV_SETTING(UArrayProperty, DownloadManagers, Category);
     new (Managers, TEXT("StrProperty0"), RF_Public) UStrProperty(E_CppProperty, 0, Category, PROP_Config);
 
     MaxClientRate = 25000;

@@ -302,6 +302,14 @@ FArchive& operator<<(FArchive& Ar, FURL& U)
 
 // ---- Options -----------------------------------------------------------------------------------------------
 
+FString FURL::GetOptions() const
+{
+    FString Options;
+    for (const FString& Option : Op)
+        Options += FString(TEXT("?")) + Option;
+    return Options;
+}
+
 void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
