@@ -120,12 +120,13 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
     }
 }
 
+// Native objects are never freed. So what they refer to must stay, too: their packages, the properties of classes.
 void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags)
 {
     guard(UObject::SerializeRootSet);
     Ar << GObjRoot;
     for (FObjectCursor It; It; ++It)
-        if ((It->ObjectFlags & KeepFlags) && (It->ObjectFlags & RequiredFlags) == RequiredFlags)
+        if ((It->ObjectFlags & (KeepFlags | RF_Native)) && (It->ObjectFlags & RequiredFlags) == RequiredFlags)
         {
             UObject* Object = *It;
             Ar << Object;

@@ -79,6 +79,17 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     EXPECT_FALSE(IsName(TEXT("Inside")));
 }
 
+// They stay whatever the flags say, and so does what they lie in and consist of.
+TEST_F(FGarbageTest, NativeObjectsAreAlwaysRoots)
+{
+    const UObject* Outer = UNode::StaticClass()->GetOuter();
+    const INT Index = Outer->GetIndex();
+    const UObject* Property = UObject::StaticFindObject(nullptr, UNode::StaticClass(), TEXT("Link"));
+    UObject::CollectGarbage(0);
+    EXPECT_EQ(UObject::GetIndexedObject(Index), Outer);
+    EXPECT_EQ(UObject::StaticFindObject(nullptr, UNode::StaticClass(), TEXT("Link")), Property);
+}
+
 TEST_F(FGarbageTest, FollowsChainsOfAnyLength)
 {
     UNode* First = nullptr;
