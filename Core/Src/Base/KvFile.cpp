@@ -1,6 +1,7 @@
 // Loading and saving whole files.
 
 #include <filesystem>
+#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 #include "../Platform/KvProcess.h"
@@ -93,8 +94,12 @@ static FString FollowLink(const TCHAR* Filename)
     return Error ? FString(Filename) : appFromHostPath(Target.string());
 }
 
+// Those of processes that were killed. One look at a file's folder is enough, as it may hold a lot.
 static void DeleteLeftovers(const FString& Filename)
 {
+    static std::set<std::string> Known;
+    if (!Known.insert(appToHostPath(*Filename)).second)
+        return;
     const FString Folder = FString(INT(appGetFilePart(*Filename) - *Filename), *Filename);
     for (const FString& Name : GFileManager->FindFiles(*(Filename + TEXT(".*.tmp")), 1, 0))
     {

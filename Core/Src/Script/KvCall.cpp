@@ -281,19 +281,10 @@ void UObject::execEndFunctionParms(FFrame& Stack, void* Result)
     Stack.Code--;
 }
 
-// A package may declare a native without the value that it returns.
-static void __attribute__((noinline)) RunForNobody(UObject* Object, FFrame& Stack, UFunction* Function)
-{
-    alignas(8) BYTE Nobody[1024] = {};
-    Function->Func(Object, Stack, Nobody);
-}
-
 static void RunNativeCode(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (!Function->Func) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s has no native code"), Function->GetFullName());
-    if (!Result && (Function->FunctionFlags & FUNC_Native))
-        return RunForNobody(Object, Stack, Function);
     Function->Func(Object, Stack, Result);
 }
 
