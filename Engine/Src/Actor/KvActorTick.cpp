@@ -1,4 +1,4 @@
-// An actor's part of a frame. Any event may destroy the actor, and its tick ends there.
+// An actor's part of a frame.
 
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
@@ -9,6 +9,21 @@
 #include "Mesh/KvMesh.h"
 #include "Net/KvNetDriver.h"
 #include "World/KvPrimitive.h"
+
+// A tick is a row of steps. Any of them may end it, or raise an event that destroys the actor: then the rest is left out.
+struct FTick
+{
+    FLOAT Seconds;
+    ELevelTick Type;
+    UBOOL IsPredicted = 0; // a pawn that another machine moves
+    UBOOL IsOver = 0;
+
+    template<class TActor, class... TStep>
+    void Run(TActor* Actor, TStep... Steps)
+    {
+        (void)(... && (!IsOver && !Actor->bDeleteMe && (Steps(Actor, *this), 1)));
+    }
+};
 
 // ---- Animation ---------------------------------------------------------------------------------------------
 
@@ -63,7 +78,7 @@ static const FMeshAnimNotify* FindNotify(AActor* Actor, FLOAT Old, FLOAT New)
 }
 
 // One step. Seconds becomes what is left of the frame.
-static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsSimulatedPawn)
+static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
 {
     const FLOAT Old = Actor->AnimPosition;
     const FLOAT Speed = Actor->AnimSpeed > 0 ? Actor->AnimSpeed
@@ -98,7 +113,7 @@ static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsSimulatedPawn)
             return;
         if (IsWaitingForAnim(Actor))
             Actor->bAnimDone = 1;
-        if (!IsSimulatedPawn)
+        if (!IsPredicted)
             Actor->eventAnimEnd();
     }
     else
@@ -115,11 +130,12 @@ static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsSimulatedPawn)
     }
 }
 
-static void TickAnimation(AActor* Actor, FLOAT DeltaSeconds, UBOOL IsSimulatedPawn)
+static void TickAnimation(AActor* Actor, FTick& Tick)
 {
+    Tick.IsPredicted = Actor->Role == ROLE_Simulated && Actor->bPawnActor && Actor->IsA(APawn::StaticClass());
     if (GIsEditor)
-        return TickTween(Actor, DeltaSeconds, 0);
-    FLOAT Seconds = DeltaSeconds;
+        return TickTween(Actor, Tick.Seconds, 0);
+    FLOAT Seconds = Tick.Seconds;
     for (INT Step = 0; Step < MAX_ANIM_STEPS && Seconds > 0 && Actor->IsAnimating() && !Actor->bDeleteMe;
          Step++)
     {
@@ -128,7 +144,7 @@ static void TickAnimation(AActor* Actor, FLOAT DeltaSeconds, UBOOL IsSimulatedPa
             TickTween(Actor, Seconds, 1);
         if (Actor->AnimSpeed == 0 || Actor->bDeleteMe)
             return;
-        TickSequence(Actor, Seconds, IsSimulatedPawn);
+        TickSequence(Actor, Seconds, Tick.IsPredicted);
     }
 }
 
@@ -165,11 +181,11 @@ static void CopyTargetView(APlayerPawn* Pawn)
 // ---- Timers ------------------------------------------------------------------------------------------------
 
 // However many intervals went by, a timer fires once a tick; the rest counts for the next one.
-static void TickTimer(AActor* Actor, FLOAT DeltaSeconds)
+static void TickTimer(AActor* Actor, FTick& Tick)
 {
     if (Actor->TimerInterval <= 0)
         return;
-    Actor->TimerCounter += DeltaSeconds;
+    Actor->TimerCounter += Tick.Seconds;
     if (Actor->TimerCounter < Actor->TimerInterval)
         return;
     Actor->TimerCounter = std::remainder(Actor->TimerCounter, Actor->TimerInterval);
@@ -178,11 +194,11 @@ static void TickTimer(AActor* Actor, FLOAT DeltaSeconds)
     Actor->eventTimer();
 }
 
-static void TickLife(AActor* Actor, FLOAT DeltaSeconds)
+static void TickLife(AActor* Actor, FTick& Tick)
 {
     if (Actor->TimeToLive == 0)
         return;
-    Actor->TimeToLive -= DeltaSeconds;
+    Actor->TimeToLive -= Tick.Seconds;
     if (Actor->TimeToLive > 0.0001f)
         return;
     Actor->eventExpired();
@@ -191,8 +207,8 @@ static void TickLife(AActor* Actor, FLOAT DeltaSeconds)
 
 // ---- What an actor does ------------------------------------------------------------------------------------
 
-// A pawn that another machine moves goes on as it did, and falls when there is no floor.
-static void PredictMove(APawn* Pawn, FLOAT DeltaSeconds)
+// Goes on as it did, and falls when there is no floor.
+static void PredictMove(APawn* Pawn, FTick& Tick)
 {
     if (Pawn->bIsPlayer && !Pawn->bCanFly && !Pawn->Region.Zone->bLiquidZone)
     {
@@ -203,77 +219,109 @@ static void PredictMove(APawn* Pawn, FLOAT DeltaSeconds)
         {
             if (Pawn->Velocity.Z == 0)
                 Pawn->Velocity.Z = -120;
-            Pawn->Velocity += Pawn->Region.Zone->ZoneGravity * (0.5f * DeltaSeconds);
+            Pawn->Velocity += Pawn->Region.Zone->ZoneGravity * (0.5f * Tick.Seconds);
         }
     }
-    Pawn->moveSmooth(Pawn->Velocity * DeltaSeconds);
-    if (!Pawn->bDeleteMe && Pawn->IsProbing(ENGINE_Tick))
-        Pawn->eventTick(DeltaSeconds);
+    Pawn->moveSmooth(Pawn->Velocity * Tick.Seconds);
 }
 
-// Input or script, state code, timers, physics. False ends the tick.
-static UBOOL TickOwn(AActor* Actor, FLOAT DeltaSeconds, ELevelTick TickType)
+static void RaiseTick(AActor* Actor, FTick& Tick)
+{
+    if (Actor->IsProbing(ENGINE_Tick))
+        Actor->eventTick(Tick.Seconds);
+}
+
+static void TickPlayer(APlayerPawn* Pawn, FTick& Tick)
+{
+    if (Pawn->IsA(ACamera::StaticClass()) && !(Pawn->ShowFlags & SHOW_PlayerCtrl))
+    {
+        Tick.IsOver = 1;
+        return;
+    }
+    ReadInput(Pawn, Tick.Seconds);
+    Pawn->eventPlayerTick(Tick.Seconds);
+    FinishInput(Pawn);
+    if (const UNetDriver* Demo = Pawn->XLevel->DemoRecDriver; Demo && !Demo->ServerConnection)
+    {
+        Pawn->DemoViewPitch = Pawn->ViewRotation.Pitch;
+        Pawn->DemoViewYaw = Pawn->ViewRotation.Yaw;
+    }
+}
+
+static void TickWill(AActor* Actor, FTick& Tick)
 {
     if (APlayerPawn* Pawn = Actor->GetPlayerPawn())
-    {
-        if (Pawn->IsA(ACamera::StaticClass()) && !(Pawn->ShowFlags & SHOW_PlayerCtrl))
-            return 0;
-        ReadInput(Pawn, DeltaSeconds);
-        Pawn->eventPlayerTick(DeltaSeconds);
-        FinishInput(Pawn);
-        if (const UNetDriver* Demo = Pawn->XLevel->DemoRecDriver; Demo && !Demo->ServerConnection)
-        {
-            Pawn->DemoViewPitch = Pawn->ViewRotation.Pitch;
-            Pawn->DemoViewYaw = Pawn->ViewRotation.Yaw;
-        }
-    }
-    else if (TickType == LEVELTICK_ViewportsOnly)
-        return 0;
-    else if (Actor->IsProbing(ENGINE_Tick))
-        Actor->eventTick(DeltaSeconds);
-
-    Actor->ProcessState(DeltaSeconds);
-    if (!Actor->bDeleteMe)
-        TickTimer(Actor, DeltaSeconds);
-    if (!Actor->bDeleteMe)
-        TickLife(Actor, DeltaSeconds);
-    if (!Actor->bDeleteMe && Actor->Physics != PHYS_None && Actor->Role != ROLE_Autonomous)
-        Actor->performPhysics(DeltaSeconds);
-    return 1;
+        TickPlayer(Pawn, Tick);
+    else if (Tick.Type == LEVELTICK_ViewportsOnly)
+        Tick.IsOver = 1;
+    else
+        RaiseTick(Actor, Tick);
 }
 
-static UBOOL TickByRole(AActor* Actor, FLOAT DeltaSeconds, ELevelTick TickType)
+static void TickState(AActor* Actor, FTick& Tick)
 {
-    if (Actor->RemoteRole == ROLE_Autonomous) // its player's machine moves it
+    Actor->ProcessState(Tick.Seconds);
+}
+
+static void TickPhysics(AActor* Actor, FTick& Tick)
+{
+    if (Actor->Physics != PHYS_None && Actor->Role != ROLE_Autonomous)
+        Actor->performPhysics(Tick.Seconds);
+}
+
+static void TickByRole(AActor* Actor, FTick& Tick)
+{
+    if (Tick.IsPredicted)
+        Tick.Run(static_cast<APawn*>(Actor), PredictMove, RaiseTick);
+    else if (Actor->RemoteRole == ROLE_Autonomous) // its player's machine moves it
     {
         if (Actor->Role != ROLE_Authority)
-            return 1;
+            return;
         if (APlayerPawn* Pawn = Cast<APlayerPawn>(Actor))
             CopyTargetView(Pawn);
-        TickTimer(Actor, DeltaSeconds);
-        return 1;
+        TickTimer(Actor, Tick);
     }
-    if (Actor->Role >= ROLE_Simulated)
-        return TickOwn(Actor, DeltaSeconds, TickType);
-    if (Actor->Physics == PHYS_Falling)
-        Actor->performPhysics(DeltaSeconds);
-    return 1;
+    else if (Actor->Role >= ROLE_Simulated)
+        Tick.Run(Actor, TickWill, TickState, TickTimer, TickLife, TickPhysics);
+    else if (Actor->Physics == PHYS_Falling)
+        Actor->performPhysics(Tick.Seconds);
 }
 
 // ---- What a pawn does --------------------------------------------------------------------------------------
 
-static void TickSenses(APawn* Pawn, FLOAT DeltaSeconds)
+static void TickView(APawn* Pawn, FTick& Tick)
+{
+    const UNetDriver* Demo = Pawn->XLevel->DemoRecDriver;
+    if (Demo && Demo->ServerConnection && Pawn->Role == ROLE_Authority && !Pawn->bBehindView)
+        if (APlayerPawn* Player = Cast<APlayerPawn>(Pawn))
+            CopyTargetView(Player);
+    if (!Pawn->bIsPlayer || Pawn->Role < ROLE_Autonomous)
+        Pawn->ViewRotation = Pawn->Rotation;
+    else if (Pawn->bScriptEyeHeight)
+        Pawn->eventUpdateEyeHeight(Tick.Seconds);
+}
+
+static void CarryWeapon(APawn* Pawn, FTick& Tick)
+{
+    if (Pawn->Weapon)
+        Pawn->XLevel->FarMoveActor(Pawn->Weapon, Pawn->Location);
+}
+
+static void ShowToOthers(APawn* Pawn, FTick& Tick)
 {
     if (Pawn->SightCountdown < 0)
         Pawn->SightCountdown += 0.2f;
-    Pawn->SightCountdown -= DeltaSeconds;
+    Pawn->SightCountdown -= Tick.Seconds;
     if (Pawn->bIsPlayer && !Pawn->bHidden)
         Pawn->ShowSelf();
-    if (!Pawn->bDeleteMe && Pawn->SightCountdown < 0 && Pawn->IsProbing(ENGINE_EnemyNotVisible))
-    {
-        Pawn->CheckEnemyVisible();
-        Pawn->SightCountdown = 0.1f;
-    }
+}
+
+static void WatchEnemy(APawn* Pawn, FTick& Tick)
+{
+    if (Pawn->SightCountdown >= 0 || !Pawn->IsProbing(ENGINE_EnemyNotVisible))
+        return;
+    Pawn->CheckEnemyVisible();
+    Pawn->SightCountdown = 0.1f;
 }
 
 static UBOOL CountDown(FLOAT& Countdown, FLOAT DeltaSeconds)
@@ -287,34 +335,29 @@ static UBOOL CountDown(FLOAT& Countdown, FLOAT DeltaSeconds)
     return 1;
 }
 
-static void TickPawn(APawn* Pawn, FLOAT DeltaSeconds, ELevelTick TickType)
+static void TickPlans(APawn* Pawn, FTick& Tick)
 {
-    const UNetDriver* Demo = Pawn->XLevel->DemoRecDriver;
-    if (Demo && Demo->ServerConnection && Pawn->Role == ROLE_Authority && !Pawn->bBehindView)
-        if (APlayerPawn* Player = Cast<APlayerPawn>(Pawn))
-            CopyTargetView(Player);
-    if (!Pawn->bIsPlayer || Pawn->Role < ROLE_Autonomous)
-        Pawn->ViewRotation = Pawn->Rotation;
-    else if (Pawn->bScriptEyeHeight)
-        Pawn->eventUpdateEyeHeight(DeltaSeconds);
-    if (Pawn->Weapon && !Pawn->bDeleteMe)
-        Pawn->XLevel->FarMoveActor(Pawn->Weapon, Pawn->Location);
+    if (CountDown(Pawn->PainCountdown, Tick.Seconds))
+        Pawn->eventPainTimer();
+    if (CountDown(Pawn->SpeechCountdown, Tick.Seconds))
+        Pawn->eventSpeechTimer();
+    if (Pawn->bWantsTactics)
+        Pawn->eventUpdateTactics(Tick.Seconds);
+}
 
-    if (Pawn->Role == ROLE_Authority && TickType == LEVELTICK_All)
-    {
-        TickSenses(Pawn, DeltaSeconds);
-        if (CountDown(Pawn->PainCountdown, DeltaSeconds))
-            Pawn->eventPainTimer();
-        if (CountDown(Pawn->SpeechCountdown, DeltaSeconds))
-            Pawn->eventSpeechTimer();
-        if (Pawn->bWantsTactics)
-            Pawn->eventUpdateTactics(DeltaSeconds);
-    }
+static void TickPawn(AActor* Actor, FTick& Tick)
+{
+    APawn* Pawn = Actor->bPawnActor ? Cast<APawn>(Actor) : nullptr;
+    if (!Pawn)
+        return;
+    Tick.Run(Pawn, TickView, CarryWeapon);
+    if (Pawn->Role == ROLE_Authority && Tick.Type == LEVELTICK_All)
+        Tick.Run(Pawn, ShowToOthers, WatchEnemy, TickPlans);
 }
 
 // ---- Walking by animation ----------------------------------------------------------------------------------
 
-static void MoveByRoot(AActor* Actor)
+static void MoveByRoot(AActor* Actor, FTick& Tick)
 {
     if (!Actor->bRootMotion || Actor->Role != ROLE_Authority || !Actor->Mesh)
         return;
@@ -337,63 +380,52 @@ static void MoveByRoot(AActor* Actor)
 
 // ---- The tick ----------------------------------------------------------------------------------------------
 
+// Actors that this one depends on come first.
+static void TickOthers(AActor* Actor, FTick& Tick)
+{
+    for (AActor* Channel : {Actor->AnimChannel1, Actor->AnimChannel2})
+        if (Channel)
+            Channel->Tick(Tick.Seconds, Tick.Type);
+    if (AActor* Owner = Actor->Owner; Owner && Owner->AnimChannel1 != Actor && Owner->AnimChannel2 != Actor)
+        Owner->Tick(Tick.Seconds, Tick.Type);
+}
+
 // In a frozen level players may still open menus.
-static UBOOL IsFrozen(AActor* Actor, FLOAT DeltaSeconds)
+static void TickFrozen(AActor* Actor, FTick& Tick)
 {
     Actor->bFrozenTick = 0;
     if (!Actor->XLevel->bFreezeActors)
-        return 0;
+        return;
     if (APlayerPawn* Pawn = Actor->GetPlayerPawn())
     {
-        ReadInput(Pawn, DeltaSeconds);
+        ReadInput(Pawn, Tick.Seconds);
         FinishInput(Pawn);
     }
     Actor->bFrozenTick = Actor->bTickWhenFrozen;
-    return !Actor->bTickWhenFrozen;
+    Tick.IsOver = !Actor->bTickWhenFrozen;
 }
 
 // Where nobody has looked for five seconds, an actor may rest.
-static UBOOL IsResting(const AActor* Actor)
+static void RestUnseen(AActor* Actor, FTick& Tick)
 {
     if (!Actor->bCullTickUnseen || Actor->Level->NetMode != NET_Alone)
-        return 0;
+        return;
     if (!Actor->bCullTickMoving && Actor->Physics != PHYS_None && Actor->Physics != PHYS_Rotating)
-        return 0;
+        return;
     const ULevel* Level = Actor->XLevel;
-    return (Level->TimeSeconds -
-            Level->ZoneDrawTimes[Actor->Region.ZoneNumber % std::size(Level->ZoneDrawTimes)])
-               .GetFloat() > 5;
+    const FTime LastDrawn = Level->ZoneDrawTimes[Actor->Region.ZoneNumber % std::size(Level->ZoneDrawTimes)];
+    Tick.IsOver = (Level->TimeSeconds - LastDrawn).GetFloat() > 5;
 }
 
-// Actors that it depends on tick first. The mark is set before, so that no ring of actors ticks forever.
+// The mark is set first, so that no ring of actors ticks forever.
 INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AActor::Tick);
     if (bTickMark == XLevel->TickMark)
         return 1;
     bTickMark = XLevel->TickMark;
-    if (AnimChannel1)
-        AnimChannel1->Tick(DeltaSeconds, TickType);
-    if (AnimChannel2)
-        AnimChannel2->Tick(DeltaSeconds, TickType);
-    if (Owner && Owner->AnimChannel1 != this && Owner->AnimChannel2 != this)
-        Owner->Tick(DeltaSeconds, TickType);
-    if (bDeleteMe || IsFrozen(this, DeltaSeconds) || bDeleteMe || IsResting(this))
-        return 1;
-
-    APawn* Pawn = bPawnActor ? Cast<APawn>(this) : nullptr;
-    const UBOOL IsSimulatedPawn = Pawn && Role == ROLE_Simulated;
-    TickAnimation(this, DeltaSeconds, IsSimulatedPawn);
-    if (bDeleteMe)
-        return 1;
-    if (IsSimulatedPawn)
-        PredictMove(Pawn, DeltaSeconds);
-    else if (!TickByRole(this, DeltaSeconds, TickType))
-        return 1;
-    if (Pawn && !bDeleteMe)
-        TickPawn(Pawn, DeltaSeconds, TickType);
-    if (!bDeleteMe)
-        MoveByRoot(this);
+    FTick Tick{DeltaSeconds, TickType};
+    Tick.Run(this, TickOthers, TickFrozen, RestUnseen, TickAnimation, TickByRole, TickPawn, MoveByRoot);
     return 1;
     unguard;
 }
