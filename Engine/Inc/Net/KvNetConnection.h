@@ -185,6 +185,10 @@ public:
     void SendPackageMap();
     void ReceiveFile(INT PackageIndex);
 
+protected:
+    // From now on the game's window shows what this pawn sees, and its keys move it.
+    UViewport* BeginPlay(APlayerPawn* Pawn);
+
 private:
     // Parts of ReceivedPacket. They return whether the rest of the packet can be read.
     UBOOL ReceivedAck(FBitReader& Reader);

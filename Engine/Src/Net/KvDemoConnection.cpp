@@ -62,30 +62,22 @@ static APlayerPawn* SpawnSpectator(ULevel* Level, FStringNoInit& ClassName)
 void UDemoRecConnection::HandleClientPlayer(APlayerPawn* Pawn)
 {
     guard(UDemoRecConnection::HandleClientPlayer);
-    UClient* Client = Pawn->XLevel->Engine->Client;
-    checktext(Client, "Pawn->XLevel->Engine->Client");
-    checktext(Client->Viewports.Num(), "Pawn->XLevel->Engine->Client->Viewports.Num()");
-    UViewport* Viewport = Client->Viewports(0);
     UDemoRecDriver* Demo = GetDriver();
     if (!Demo->ThirdPerson)
         UNetConnection::HandleClientPlayer(Pawn);
     else
     {
         Pawn = SpawnSpectator(Pawn->XLevel, Demo->DemoSpectatorClass);
-        Pawn->SetPlayer(Viewport);
+        BeginPlay(Pawn);
         Pawn->Physics = PHYS_Flying;
         Pawn->Role = ROLE_Authority;
         Pawn->bNetOwner = 1;
         Pawn->bAdmin = 1;
-        Pawn->ShowFlags = SHOW_PlayersView;
-        Pawn->RendMap = VIEW_Lit;
-        Viewport->Input->ResetInput();
-        State = USOCK_Open;
-        Actor = Pawn;
     }
     Pawn->DemoTitle = Pawn->Level->Title;
     Pawn->DemoMode = DEMO_Watched;
-    if (Viewport->Console && Viewport->Console->IsTimeDemo())
+    const UConsole* Console = Pawn->XLevel->Engine->Client->Viewports(0)->Console;
+    if (Console && Console->IsTimeDemo())
         Demo->NoFrameCap = 1;
     unguard;
 }

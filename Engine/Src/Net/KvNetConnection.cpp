@@ -168,29 +168,32 @@ void UNetConnection::ReceiveFile(INT PackageIndex)
 
 // ---- The player --------------------------------------------------------------------------------------------
 
-// The pawn that the server gave to this client has arrived.
-void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
+UViewport* UNetConnection::BeginPlay(APlayerPawn* Pawn)
 {
-    guard(UNetConnection::HandleClientPlayer);
-    UEngine* Engine = Pawn->XLevel->Engine;
-    checktext(Engine->Client, "Pawn->XLevel->Engine->Client");
-    checktext(Engine->Client->Viewports.Num(), "Pawn->XLevel->Engine->Client->Viewports.Num()");
-    UViewport* Viewport = Engine->Client->Viewports(0);
-    Viewport->CurrentNetSpeed = CurrentNetSpeed;
-
-    Pawn->Role = ROLE_Autonomous;
+    const UClient* Client = Pawn->XLevel->Engine->Client;
+    checktext(Client, "Pawn->XLevel->Engine->Client");
+    checktext(Client->Viewports.Num(), "Pawn->XLevel->Engine->Client->Viewports.Num()");
+    UViewport* Viewport = Client->Viewports(0);
     Pawn->ShowFlags = SHOW_PlayersView;
     Pawn->RendMap = VIEW_Lit;
     Pawn->SetPlayer(Viewport);
     Viewport->Input->ResetInput();
-    Pawn->Level->ClientCleared = nullptr;
-    Pawn->Level->ProgressAction = PROGRESS_None;
-    if (const UGameEngine* Game = Cast<UGameEngine>(Engine); Game && Game->GEntry)
-        Game->GEntry->GetLevelInfo()->ProgressAction = PROGRESS_None;
-
-    checktext(State == USOCK_Pending, "State==USOCK_Pending");
     State = USOCK_Open;
     Actor = Pawn;
+    return Viewport;
+}
+
+// The pawn that the server gave to this client has arrived.
+void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
+{
+    guard(UNetConnection::HandleClientPlayer);
+    checktext(State == USOCK_Pending, "State==USOCK_Pending");
+    Pawn->Role = ROLE_Autonomous;
+    BeginPlay(Pawn)->CurrentNetSpeed = CurrentNetSpeed;
+    Pawn->Level->ClientCleared = nullptr;
+    Pawn->Level->ProgressAction = PROGRESS_None;
+    if (const UGameEngine* Game = Cast<UGameEngine>(Pawn->XLevel->Engine); Game && Game->GEntry)
+        Game->GEntry->GetLevelInfo()->ProgressAction = PROGRESS_None;
     unguard;
 }
 
