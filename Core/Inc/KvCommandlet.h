@@ -11,6 +11,7 @@ public:
 #include "KvMembers.h"
 
     void StaticConstructor();
+    // Returns the program's exit code. What it tells GWarn is its answer, which the user reads; GLog writes to the log.
     virtual INT Main(const TCHAR* Parms);
 
 protected:

@@ -21,7 +21,8 @@
 //     KV_ATS(688, AActor*, Lit, 4, "const")            a static array
 //     KV_BIT(704, 0, bBurning, "")                     a flag: its word and bit
 //     KV_SPARES(704, 1, 7)                             flags of that word that nobody uses
-//     KV_GAP(708, 716)                                 bytes that nobody uses
+//     KV_GAP(708, 716)                                 bytes that nobody uses: new members take them, so that all
+//                                                      others keep their places
 //     KV_SECOND_BASE(716, FOutputDevice)               the 4 bytes of a second base class
 //     KV_OPAQUE(720, TArray<FSpark>, Sparks)           a member that only native code understands
 //     KV_UNSHARED()                                    the class stays out of its package, as it has members behind

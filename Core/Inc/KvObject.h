@@ -334,7 +334,8 @@ public:
     static void ProcessRegistrants();
     static void BindPackage(UPackage* Package);
 
-    // Loading. What can't be loaded is null, and the user was told, unless the flags want it otherwise.
+    // Loading. What can't be loaded is null, and the user was told, unless the flags want it otherwise. Only
+    // GetPackageLinker must be called between BeginLoad and EndLoad; the others do that themselves.
     static ULinkerLoad* GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                          UPackageMap* Sandbox = nullptr, FGuid* CompatibleGuid = nullptr);
     static UPackage* CreatePackage(UObject* InOuter, const TCHAR* PkgName);
