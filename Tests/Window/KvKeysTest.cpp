@@ -81,6 +81,15 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
             PumpMessages();
             EXPECT_THAT(Main.Press({"Delete", "Ctrl+L", "F1", "A", "Ctrl+Y"}), ElementsAre(Save, Help, Redo));
 
+            // Where nothing was typed, nobody means the typing.
+            WEdit Name(&Browser, 3);
+            Name.OpenWindow();
+            Name.SetText(TEXT("Stone"));
+            Name.SetFocus();
+            EXPECT_THAT(Main.Press({"Ctrl+Z", "Ctrl+Y"}), ElementsAre(Undo, Redo));
+            FUser::TypeText("s");
+            EXPECT_THAT(Main.Press({"Ctrl+Z", "Ctrl+Z", "Ctrl+Y", "Ctrl+Y"}), ElementsAre());
+
             FUser::InNextDialog(
                 [&](const FUser& User)
                 {

@@ -7,7 +7,8 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
 {
     FNativeComboBox* Box = new FNativeComboBox(AsParent(Parent));
     Box->setEditable(Style & COMBO_Editable);
-    Box->setCompleter(nullptr); // it changes what is typed
+    if (Box->isEditable())
+        Box->setCompleter(nullptr); // it changes what is typed
     Box->setInsertPolicy(QComboBox::NoInsert);
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
     Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus

@@ -34,7 +34,8 @@ protected:
         if (Event->type() >= QEvent::MouseButtonPress && Event->type() <= QEvent::MouseMove)
             MousePlace = static_cast<QMouseEvent*>(Event)->globalPosition().toPoint();
         if (!bClosed)
-            return Event->type() == QEvent::KeyPress && RedoTyping(Target, static_cast<QKeyEvent&>(*Event));
+            return Event->type() == QEvent::KeyPress &&
+                   HandleUndoKey(Target, static_cast<QKeyEvent&>(*Event));
         switch (Event->type())
         {
         case QEvent::MouseButtonPress:
@@ -67,17 +68,23 @@ private:
             return {0, static_cast<const QKeyEvent&>(Event).key()};
         return {1, static_cast<const QMouseEvent&>(Event).button()};
     }
-    // This desktop's key for it is another one, so that Ctrl+Y would go on to the program's commands.
-    static bool RedoTyping(QObject* Target, const QKeyEvent& Key)
+    // Ctrl+Z and Ctrl+Y belong to a text that has the focus. This desktop's key for redoing is another one, so Ctrl+Y would
+    // go on to the program's commands. Both do that only from a field where nothing was typed yet: rows of property lists
+    // have one as soon as they are selected.
+    static bool HandleUndoKey(QObject* Target, QKeyEvent& Key)
     {
-        if (Key.key() != Qt::Key_Y || Key.modifiers() != Qt::ControlModifier)
+        const bool IsRedo = Key.key() == Qt::Key_Y;
+        if ((!IsRedo && Key.key() != Qt::Key_Z) || Key.modifiers() != Qt::ControlModifier)
             return false;
         const QComboBox* Box = qobject_cast<QComboBox*>(Target);
-        if (QLineEdit* Line = Box ? Box->lineEdit() : qobject_cast<QLineEdit*>(Target))
-            return Line->redo(), true;
-        if (QPlainTextEdit* Text = qobject_cast<QPlainTextEdit*>(Target))
-            return Text->redo(), true;
-        return false;
+        QLineEdit* Line = Box ? Box->lineEdit() : qobject_cast<QLineEdit*>(Target);
+        if (Line && !Line->isUndoAvailable() && !Line->isRedoAvailable())
+            return Key.ignore(), true; // the windows around it get it
+        QPlainTextEdit* Text = qobject_cast<QPlainTextEdit*>(Target);
+        if (!IsRedo || (!Line && !Text))
+            return false;
+        Line ? Line->redo() : Text->redo();
+        return true;
     }
     bool Wait(QObject* Target, const QEvent& Event)
     {
