@@ -75,6 +75,7 @@ void UEditorEngine::NotifyPostChange(void* Src)
                     });
     UndoTracker->EndChange();
     RedrawViews();
+    ReportChanges();
     unguard;
 }
 

@@ -208,7 +208,8 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     {
         TArray<UObject*> Edited;
         FString Asked;
-        INT Reported = 0;
+        INT Reported = 0, Refreshed = 0;
+        void RefreshProperties() override { Refreshed++; }
         TArray<UObject*> GetEditedObjects(void*) override { return Edited; }
         void SetAskedValue(const TCHAR* Path) override { Asked = Path; }
         void Report(EEditorReport Report, void*) override { Reported = Report; }
@@ -230,7 +231,9 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     FCheckResult Hit;
     EXPECT_TRUE(Editor->EditLevel->Model->PointCheck(Hit, nullptr, FVector(1200, 0, 50), FVector(0.f), 0));
     EXPECT_FALSE(Editor->EditLevel->Model->PointCheck(Hit, nullptr, FVector(200, 0, 50), FVector(0.f), 0));
+    Windows.Refreshed = 0;
     Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_GT(Windows.Refreshed, 0) << "their lists show the values that were undone";
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
