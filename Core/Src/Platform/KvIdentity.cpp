@@ -98,6 +98,7 @@ static const std::filesystem::path& GetExecutable()
     static const std::filesystem::path Result = std::filesystem::read_symlink("/proc/self/exe", Error);
     return Result;
 }
+[[maybe_unused]] static const std::filesystem::path& AskedAtStart = GetExecutable();
 
 FString appExecutable()
 {
