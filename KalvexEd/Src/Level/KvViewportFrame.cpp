@@ -193,9 +193,10 @@ struct FMenuValue
 };
 static constexpr FMenuValue Shown[] = {
     {40003, SHOW_Coords}, {212, SHOW_Brush}, {253, SHOW_Backdrop}, {32846, SHOW_Movers}, {32850, SHOW_Paths}};
-static constexpr FMenuValue ActorViews[] = {{255, SHOW_Actors},
-                                            {32847, SHOW_Actors | SHOW_ActorIcons},
+// The first one whose flags are all set is shown.
+static constexpr FMenuValue ActorViews[] = {{32847, SHOW_Actors | SHOW_ActorIcons},
                                             {32848, SHOW_Actors | SHOW_ActorRadii},
+                                            {255, SHOW_Actors},
                                             {32849, 0}};
 static constexpr DWORD ActorViewFlags = SHOW_Actors | SHOW_ActorIcons | SHOW_ActorRadii;
 static constexpr FMenuValue Depths[] = {{32840, 2}, {32841, 4}};
@@ -218,14 +219,16 @@ void WViewportFrame::ShowMenu()
     guard(WViewportFrame::ShowMenu);
     if (!Viewport)
         return;
-    const DWORD Flags = Viewport->Actor->ShowFlags, ActorView = Flags & ActorViewFlags;
+    const DWORD Flags = Viewport->Actor->ShowFlags;
+    const FMenuValue* ActorView = std::ranges::find_if(ActorViews, [=](const FMenuValue& Row)
+                                                       { return (Flags & Row.Value) == Row.Value; });
     auto Menu = std::make_unique<FMenu>(156);
     for (const FViewMode& Row : GetViewModes())
         Menu->Check(Row.Command, Row.Mode == Viewport->Actor->RendMap);
     for (const FMenuValue& Row : Shown)
         Menu->Check(Row.Command, (Flags & Row.Value) != 0);
     for (const FMenuValue& Row : ActorViews)
-        Menu->Check(Row.Command, Row.Value == (ActorView & SHOW_Actors ? ActorView : 0));
+        Menu->Check(Row.Command, &Row == ActorView);
     for (const FMenuValue& Row : Depths)
         Menu->Check(Row.Command, Viewport->RenDev && DWORD(Viewport->ColorBytes) == Row.Value);
     for (const FMenuDevice& Row : Devices)

@@ -159,3 +159,55 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_EQ(CountFaces(), 3 * 5 + 1);
         });
 }
+
+// On a small screen, every button is within reach.
+TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
+{
+    WriteFile("Documents/Veltharn Saga/KalvexEd.ini", "[Groups]\nClipping=1\n");
+    RunWithStandIn(
+        []
+        {
+            const auto FindHeader = [](const char* Group)
+            {
+                QWidget* Header = nullptr;
+                for (QWidget* Each : QApplication::allWidgets())
+                    if (Each->property("Id") == 19023 && Each->toolTip() == Group)
+                        Header = Each;
+                return Header;
+            };
+            const auto GetTop = [&](const char* Group) { return FindHeader(Group)->parentWidget()->y(); };
+            const auto Fold = [&](const char* Group)
+            { QTest::mouseClick(FindHeader(Group), Qt::LeftButton); };
+            const auto Turn = [&](INT Steps) // with the mouse over a button
+            {
+                QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, Steps * 120}, {}, {}, Qt::NoScrollPhase, false);
+                QSpontaneKeyEvent::setSpontaneous(&Wheel); // else only the button gets it
+                qApp->notify(FUser(*GButtonBar).Find(19000), &Wheel);
+            };
+            const auto IsFolded = [](const TCHAR* Group)
+            {
+                INT bFolded = -1;
+                GConfig->GetInt(TEXT("Groups"), Group, bFolded, GetEditorIni());
+                return bFolded;
+            };
+
+            constexpr INT Header = 20, Modes = 148, Height = 300;
+            GButtonBar->MoveWindow(0, 0, 84, Height);
+            EXPECT_EQ(GetTop("Builders") - GetTop("Clipping"), Header);
+            Fold("Clipping");
+            EXPECT_EQ(GetTop("Builders") - GetTop("Clipping"), 84);
+            EXPECT_EQ(IsFolded(TEXT("Clipping")), 0);
+
+            Turn(-1);
+            EXPECT_EQ(GetTop("Modes"), -64);
+            Turn(-100);
+            EXPECT_EQ(GetTop("UserDefined"), Height - Header); // the last one, and empty
+            for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
+                Fold(Group);
+            EXPECT_EQ(GetTop("Modes"), 0); // now there is room for all
+            EXPECT_EQ(GetTop("UserDefined"), Modes + 4 * Header);
+            EXPECT_EQ(IsFolded(TEXT("CSG")), 1);
+            Turn(-1);
+            EXPECT_EQ(GetTop("Modes"), 0);
+        });
+}

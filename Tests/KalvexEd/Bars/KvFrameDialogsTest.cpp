@@ -1,58 +1,33 @@
-// What the main window asks before it imports something or lays out its views anew.
+// What the main window asks before it lays out its views anew.
 
-#include <gmock/gmock.h>
-#include "Bars/KvFrameDialogs.h"
+#include <gtest/gtest.h>
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "Level/KvLevelFrame.h"
 
-using testing::ElementsAre;
-
-TEST_F(FEditorWindowsTest, DialogsHandOnWhatWasChosen)
+TEST_F(FEditorWindowsTest, ViewsAreLaidOutAsChosen)
 {
     RunWithStandIn(
         []
         {
-            const auto Answer = [](std::vector<INT> Items, const char* Button)
+            constexpr INT FirstPreset = 1174, LastPreset = 1179;
+            const auto Configure = [](INT Preset, const char* Button)
             {
                 FUser::InNextDialog(
                     [=](const FUser& User)
                     {
-                        for (const INT Item : Items)
-                            User.Press(Item);
+                        if (Preset)
+                            User.Press(Preset);
                         User.PressText(Button);
                     });
+                FUser(*GEditorFrame).Choose(40292);
             };
-
-            for (const std::vector<INT>& Items : {std::vector<INT>{}, {1084, 1108}})
-            {
-                Answer(Items, "OK");
-                EXPECT_TRUE(WDlgBrushImport(GEditorFrame).DoModal(TEXT("My shape.t3d")));
-            }
-            Answer({1084}, "Cancel");
-            EXPECT_FALSE(WDlgBrushImport(GEditorFrame).DoModal(TEXT("My shape.t3d")));
-            EXPECT_THAT(TakeNotes(), ElementsAre("BRUSH IMPORT FILE=\"My shape.t3d\" MERGE=off FLAGS=8",
-                                                 "BRUSH IMPORT FILE=\"My shape.t3d\" MERGE=on FLAGS=0"));
-
-            for (const INT bExisting : {0, 1})
-            {
-                WDlgMapImport Dialog(GEditorFrame);
-                Answer(bExisting ? std::vector<INT>{1084} : std::vector<INT>{}, "OK");
-                EXPECT_TRUE(Dialog.DoModal());
-                EXPECT_EQ(Dialog.bIntoExisting, bExisting);
-            }
-
-            constexpr INT Configure = 40292, LastPreset = 1179;
-            const FUser Frame(*GEditorFrame);
-            Answer({LastPreset}, "OK");
-            Frame.Choose(Configure);
+            Configure(LastPreset, "OK");
             EXPECT_EQ(GLevelFrame->Frames.size(), 2u);
             const UViewport* View = GLevelFrame->Frames[0]->Viewport;
-            Answer({1174}, "Cancel");
-            Frame.Choose(Configure);
+            Configure(FirstPreset, "Cancel");
             EXPECT_EQ(GLevelFrame->Frames[0]->Viewport, View);
-            Answer({}, "OK");
-            Frame.Choose(Configure);
+            Configure(0, "OK"); // it begins with the last choice
             EXPECT_EQ(GLevelFrame->Frames.size(), 2u);
         });
 }

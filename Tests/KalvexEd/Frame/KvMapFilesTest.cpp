@@ -110,7 +110,7 @@ TEST_F(FMapFilesTest, ImportsAskHow)
         {
             GLastDirs[DIR_Brushes] = GLastDirs[DIR_Maps];
             const std::string File = "FILE=\"" + appToUtf8(*(GLastDirs[DIR_Maps] * TEXT("Part.t3d"))) + "\"";
-            const auto Import = [](INT Command, std::initializer_list<INT> Boxes)
+            const auto Import = [](INT Command, std::initializer_list<INT> Boxes, INT Button = ID_Ok)
             {
                 FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Part.t3d", "Open"); });
                 FUser::InNextDialog(
@@ -118,7 +118,7 @@ TEST_F(FMapFilesTest, ImportsAskHow)
                     {
                         for (const INT Box : Boxes)
                             Dialog.Press(Box);
-                        Dialog.Press(ID_Ok);
+                        Dialog.Press(Button);
                     });
                 FUser(*GEditorFrame).Choose(Command);
                 return TakeNotes();
@@ -132,5 +132,7 @@ TEST_F(FMapFilesTest, ImportsAskHow)
             EXPECT_THAT(Import(Brush, {}), ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
             EXPECT_THAT(Import(Brush, {Merge, Nonsolid}),
                         ElementsAre("BRUSH IMPORT " + File + " MERGE=on FLAGS=0"));
+            for (const INT Command : {Map, Brush})
+                EXPECT_THAT(Import(Command, {}, ID_Cancel), ElementsAre());
         });
 }

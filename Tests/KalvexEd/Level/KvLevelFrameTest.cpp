@@ -156,6 +156,17 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             EXPECT_TRUE(GSurfaceSheet->bShow);
             FUser::Key("Escape");
             EXPECT_THAT(PressKeys(), Once);
+            FUser::Key("F7");
+            EXPECT_THAT(TakeNotes(), ElementsAre("SCRIPT MAKE"));
+            FUser::Key("F8");
+            EXPECT_TRUE(GBuildSheet->bShow);
+            FUser::Key("Escape");
+            FUser::Key("F6");
+            ASSERT_TRUE(GEditor->LevelPropertiesWindow);
+            EXPECT_TRUE(GEditor->LevelPropertiesWindow->bShow);
+            GEditor->LevelPropertiesWindow->Show(0);
+            PumpMessages();
+            EXPECT_THAT(PressKeys(), Once);
             FUser(*GButtonBar).Press(19001);
             FUser(*GBottomBar).Press(19505);
             FUser(*GBottomBar).Pick(19506, "32");
