@@ -93,7 +93,7 @@ private:
         INT VertexIndex = INDEX_NONE;
         INT Child[2] = {INDEX_NONE, INDEX_NONE}; // below the vertex on the node's axis; at it or above
     };
-    struct FQueueEntry
+    struct FDelaunayQueueEntry
     {
         INT Edge, Apex;
         DOUBLE Value; // twice the cosine of the angle at the apex
@@ -113,7 +113,7 @@ private:
 
     std::vector<FTessEdge> Edges;
     std::vector<FTreeNode> TreeNodes;
-    std::vector<FQueueEntry> DelaunayQueue; // smallest value first
+    std::vector<FDelaunayQueueEntry> DelaunayQueue; // smallest value first
 };
 
 // ---- Drawings ----------------------------------------------------------------------------------------------

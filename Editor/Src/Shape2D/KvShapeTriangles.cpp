@@ -27,7 +27,7 @@ void FShape::Tesselate(const FVector& Origin)
     }
     while (!DelaunayQueue.empty())
     {
-        const FQueueEntry Entry = DelaunayQueue.front();
+        const FDelaunayQueueEntry Entry = DelaunayQueue.front();
         DelaunayQueue.erase(DelaunayQueue.begin());
         const INT A = Edges[Entry.Edge].V0, B = Edges[Entry.Edge].V1;
         if (Edges[Entry.Edge].bHasLeft)
@@ -207,7 +207,7 @@ struct FShape::FApexSearch
     const INT Edge;
     const INT V0 = Shape.Edges[Edge].V0, V1 = Shape.Edges[Edge].V1;
     const FVector A = Shape.TessVertices[V0].Position, B = Shape.TessVertices[V1].Position;
-    FQueueEntry Best{Edge, INDEX_NONE, 2.0};
+    FDelaunayQueueEntry Best{Edge, INDEX_NONE, 2.0};
     DOUBLE Min[2] = {-1e21, -1e21}, Max[2] = {1e21, 1e21};
 
     void Visit(INT Node, INT Axis)
@@ -270,7 +270,8 @@ void FShape::QueueDelaunayEdge(INT Edge)
     Search.Visit(0, 0);
     if (Search.Best.Apex == INDEX_NONE)
         return;
-    const auto IsBefore = [](const FQueueEntry& X, const FQueueEntry& Y) { return X.Value < Y.Value; };
+    const auto IsBefore = [](const FDelaunayQueueEntry& X, const FDelaunayQueueEntry& Y)
+    { return X.Value < Y.Value; };
     DelaunayQueue.insert(std::upper_bound(DelaunayQueue.begin(), DelaunayQueue.end(), Search.Best, IsBefore),
                          Search.Best);
 }

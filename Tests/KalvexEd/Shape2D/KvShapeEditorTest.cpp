@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "KvKeys.h"
 #include "Shape2D/KvShapeEditor.h"
 
 using testing::ElementsAre;
@@ -35,6 +36,16 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
             User.Choose(65535);
             EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
+            User.Choose(40206);
+
+            // Deleting ends a drag: the corners that are left would jump to where others were.
+            User.ClickAt({X - 256, Y - 256});
+            Editor.OnLeftButtonDown(MOUSE_Left | MOUSE_Ctrl, X + 256, Y + 256);
+            Editor.OnKeyDown(WK_Delete);
+            Editor.OnMouseMove(MOUSE_Left, X + 257, Y + 257);
+            Editor.OnLeftButtonUp(0, X + 257, Y + 257);
+            ASSERT_EQ(Shape.Segments.size(), 3u);
+            EXPECT_EQ(FVector(Shape.Segments[2].Vertex[0]), FVector(128, -128, 0));
             User.Choose(40206);
 
             TakeNotes();
