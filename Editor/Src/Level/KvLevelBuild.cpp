@@ -21,7 +21,6 @@ void UEditorEngine::UpdateGeometry()
     guard(UEditorEngine::UpdateGeometry);
     if (!std::exchange(bBrushesChanged, 0))
         return;
-    GWarn->StatusUpdatef(0, 1, TEXT("Building geometry"));
     BuildGeometry(EditLevel, BuildOptions);
     BuiltState = UndoTracker->GetComingState();
     bLightsChanged = 1;

@@ -167,6 +167,7 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
     }
     GLog->Logf(TEXT("Added new path %s at %f %f"), Point->GetName(), Location.X, Location.Y);
     Point->bAutoBuilt = 1;
+    GWarn->StatusUpdatef(0, 0, TEXT("Placing points: %s"), Point->GetName());
     return Point;
     unguard;
 }

@@ -39,16 +39,20 @@ public:
         Update(Task, 0);
     }
 
-    // While it paints, nobody can do anything: no command may meet a level that is half built.
+    // While it paints, nobody can do anything: no command may meet a level that is half built. Work may tell as often as it
+    // likes.
     void Update(const TCHAR* Text, INT Percent) override
     {
-        if (!IsLong())
+        constexpr FLOAT Moment = 0.05f;
+        if (!IsLong() || (Painted == Text && (appSeconds() - LastPaint).GetFloat() < Moment))
             return;
+        Painted = Text;
         GetControl(ID_Text)->SetText(Text);
         GetItem<WProgressBar>(ID_Bar).SetPos(Percent);
         if (!bShow)
             WDialog::Show(1);
         PumpPainting();
+        LastPaint = appSeconds();
     }
 
     // What was clicked and typed during long work is dropped, also if that never told how far it was.
@@ -71,7 +75,8 @@ private:
     UBOOL IsLong() const { return (appSeconds() - Start).GetFloat() >= 0.5f; }
 
     WButton CancelButton;
-    FTime Start;
+    FTime Start, LastPaint;
+    FString Painted;
     UBOOL bWorking = 0;
 };
 

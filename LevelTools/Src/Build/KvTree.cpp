@@ -9,6 +9,7 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
     World.Add(FExactVector(GMath.WorldMin));
     World.Add(FExactVector(GMath.WorldMax));
     std::vector<FWall> Walls = Space.MakeWalls();
+    NumWalls = INT(Walls.size());
     if (!Walls.empty())
         Divide(FCell::Box(World), std::move(Walls), Space.IsRootOpen(), 1);
 }
@@ -69,6 +70,7 @@ INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
 
 INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth)
 {
+    GWarn->StatusUpdatef(NumPlaced, NumWalls, TEXT("Building geometry: tree"));
     const INT Chosen = ChoosePlane(Walls, Depth);
     std::vector<FWall> OnPlane, Sides[2];
     for (FWall& Wall : Walls)
@@ -91,6 +93,8 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
         if (!Front.Shape.IsSliver())
             Sides[1].push_back(std::move(Front));
     }
+    NumPlaced += INT(OnPlane.size());
+    NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size()); // by cuts
     Walls.clear();
 
     // The first wall decides about the node: a solid one, if there is any

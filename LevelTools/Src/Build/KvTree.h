@@ -63,6 +63,7 @@ private:
 
     const FBrushSpace& Space;
     const FBuildOptions& Options;
+    INT NumWalls = 0, NumPlaced = 0; // how far it is
 };
 
 // Stores a finished tree in an empty model.

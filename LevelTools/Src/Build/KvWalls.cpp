@@ -408,6 +408,8 @@ std::vector<FWall> FBrushSpace::MakeWalls() const
         std::any_of(Bodies.begin(), Bodies.end(), [](const FBody& Body) { return Body.IsSemisolid; });
     for (INT i = 0; i < INT(Faces.size()); i++)
     {
+        if (i % 64 == 0)
+            GWarn->StatusUpdatef(i, INT(Faces.size()), TEXT("Building geometry: walls"));
         Add(i, 0);
         if (HasSemisolids && Faces[i].Kind == WALL_Solid)
             Add(i, 1);

@@ -104,7 +104,10 @@ void FSpaceTree::FindVisibleZones(const std::vector<FDoor>& Doors)
     for (INT i = 1; i < NumZones; i++)
         All |= QWORD(1) << i;
     for (INT i = 1; i < NumZones; i++)
+    {
+        GWarn->StatusUpdatef(i, NumZones, TEXT("Building geometry: sight"));
         Visibility[i] = FZoneSight(Doors, i, All).Seen;
+    }
     for (INT i = 1; i < NumZones; i++)
         for (INT k = 1; k < i; k++)
             if ((Visibility[i] >> k | Visibility[k] >> i) & 1)

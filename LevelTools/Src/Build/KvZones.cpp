@@ -134,8 +134,12 @@ public:
         , Planes(InPlanes)
     {
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
+        {
+            if (i % 64 == 0)
+                GWarn->StatusUpdatef(i, INT(Tree.Nodes.size()), TEXT("Building geometry: zones"));
             if (!Tree.Nodes[i].IsCorrection() && !Tree.Nodes[i].Section.IsSliver())
                 JoinAcross(i);
+        }
     }
 
     FLeafGroups Groups;
