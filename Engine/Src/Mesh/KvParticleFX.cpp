@@ -40,7 +40,8 @@ void AParticleFX::InitExecution()
 {
     guard(AParticleFX::InitExecution);
     Super::InitExecution();
-    TimeAlive = 0; // maps keep what the editor has played
+    TimeAlive = EmitTimer = 0; // maps keep what the editor has played
+    EmittedCount = 0;
     bContinuous = !TotalParticles && EmitShape != EMIT_Path;
     if (bContinuous && (bPrewarm || (XLevel && XLevel->TimeSeconds.GetFloat() == 0)))
         TimeAlive = Max(TimeAlive, MaxLifetime());

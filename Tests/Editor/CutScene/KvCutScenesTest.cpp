@@ -67,6 +67,26 @@ TEST_F(FCutScenesTest, TheRideIsThatOfTheGame)
     EXPECT_FALSE(Ride->bKeyInterpolating);
 }
 
+// Playing the ride in the editor lets effects run, and maps keep that.
+TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
+{
+    Run(TEXT("CLASS LOAD FILE=VGame; ACTOR ADD CLASS=SparkBurst"));
+    AParticleFX* Effect = CastChecked<AParticleFX>(Editor->EditLevel->Actors.Last());
+    for (INT i = 0; i < 3; i++)
+    {
+        Editor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
+        Effect->Update(0); // as when it is drawn
+    }
+    EXPECT_GT(Effect->EmittedCount, 0);
+    Run(TEXT("MAP SAVE FILE=@Played.kvnr; MAP LOAD FILE=@Played.kvnr"));
+    const TScopedValue<UBOOL> Scripts(GIsScriptable, 1), Plays(GIsEditor, 0);
+    Editor->EditLevel->BeginPlay(TEXT(""));
+    Effect = static_cast<AParticleFX*>(FindActor(TEXT("SparkBurst")));
+    ASSERT_TRUE(Effect);
+    EXPECT_EQ(Effect->TimeAlive, 0);
+    EXPECT_EQ(Effect->EmittedCount, 0);
+}
+
 TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
 {
     for (INT i = 3; i > 0; i--) // in any order
