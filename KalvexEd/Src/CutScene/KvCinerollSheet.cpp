@@ -252,7 +252,10 @@ public:
     {
         guard(WCinerollSheet::OnShowWindow);
         if (bShown)
+        {
+            ChooseFirstPlace();
             return TakeProperties();
+        }
         GeneralPage.OnStop(); // nobody could any more
         GiveBack();
         unguard;
@@ -272,6 +275,16 @@ public:
     }
 
 private:
+    // It hides neither menu nor bars until the user moves it.
+    void ChooseFirstPlace()
+    {
+        if (std::exchange(bPlaced, 1))
+            return;
+        constexpr INT Margin = 20, Top = 80;
+        const FWindowRect Around = GEditorFrame->GetWindowRect(), Now = GetWindowRect();
+        MoveWindow(Around.X + Around.XL - Now.XL - Margin, Around.Y + Top, Now.XL, Now.YL);
+    }
+
     void TakeProperties()
     {
         WWindow* Window = GEditor->ActorPropertiesWindow;
@@ -302,6 +315,7 @@ private:
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
     FWindowHandle Properties = 0; // it may be closed at any time
+    UBOOL bPlaced = 0;
 };
 
 static const FToolWindow Tool(

@@ -4,6 +4,7 @@
 #include "Actor/KvKeypoint.h"
 #include "KvCutScenes.h"
 #include "KvEditorWindowsTest.h"
+#include "KvInProcess.h"
 #include "Main/KvSheets.h"
 
 constexpr INT ID_Play = 1184, ID_Stop = 18104, ID_Backward = 1185, ID_Slider = 18127, ID_ScrollBar = 18110;
@@ -17,12 +18,40 @@ static AInterpolationPoint* AddPoint(INT Number, const FVector& Place)
     return Point;
 }
 
-static UViewport* FindView(const char* Name)
+static UViewport* FindView(EViewMode Mode)
 {
     for (UViewport* View : GEditor->Client->Viewports)
-        if (appToUtf8(View->GetName()) == Name)
+        if (View->Actor->RendMap == Mode)
             return View;
     return nullptr;
+}
+
+// In the front view, whose middle it is then
+static void DragUp(const AActor* Actor, FLOAT Way)
+{
+    UViewport* const View = FindView(VIEW_Front);
+    View->Actor->Location = Actor->Location;
+    View->RequestRepaint(1);
+    const INT Pixels = appRound(Way * View->SizeX * 15 / View->Actor->ViewZoom);
+    const FWindowPoint Middle{View->SizeX / 2, View->SizeY / 2};
+    const FUser User(*WWindow::Find(View->GetWindowHandle()));
+    User.ClickAt(Middle);
+    User.Drag({Middle, {Middle.X, Middle.Y - Pixels / 2}, {Middle.X, Middle.Y - Pixels}});
+}
+
+// Into the first element of an array, in the properties beside the sheet
+static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
+{
+    constexpr INT List = 1;
+    QTreeView* Tree = Sheet.Find(ID_Slider)->window()->findChild<QTreeView*>();
+    ASSERT_TRUE(Tree);
+    Tree->setProperty("Id", List);
+    Sheet.ClickRow(List, Array);
+    const QModelIndex First = Tree->model()->index(0, 0, Tree->currentIndex().siblingAtColumn(0));
+    Tree->scrollTo(First); // opens the array
+    const QPoint Place = Tree->visualRect(First).center();
+    FUser(*Tree->viewport()).ClickAt({Place.x(), Place.y()});
+    FUser::TypeText(Text);
 }
 
 static INT GetRange(const FUser& Sheet, INT Id)
@@ -54,34 +83,31 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             EXPECT_EQ(Docked.XL, 256);
             EXPECT_EQ(Docked.X + Docked.XL + 16, Room.XL);
             EXPECT_EQ(Docked.Y + Docked.YL + 12, Room.YL);
-            const UViewport* Picture = FindView("CinerollIP");
+            const UViewport* Picture = FindView(VIEW_CutScene);
             EXPECT_GE(Picture->SizeX, 320);
             EXPECT_NEAR(Picture->SizeX * 3, Picture->SizeY * 4, 4);
 
-            // The sheet follows the way.
-            EXPECT_NEAR(GetRange(Sheet, ID_ScrollBar), 400, 20);
-            const INT Count = GetRange(Sheet, ID_Slider) + 1;
-            EXPECT_GT(Count, 700);
-            {
-                FUndoStep Step(GEditor->UndoTracker, TEXT("Pause"));
-                cnrIPList(1)->Modify();
-                cnrIPList(1)->PauseTimes[0] = 1;
-                Step.Keep();
-            }
+            // The sheet follows what happens to the way.
+            const auto GetRanges = [&]
+            { return std::make_pair(GetRange(Sheet, ID_ScrollBar), GetRange(Sheet, ID_Slider)); };
+            const auto Ranges = GetRanges();
+            EXPECT_NEAR(Ranges.first, 400, 20);
+            EXPECT_GT(Ranges.second, 700);
+            DragUp(cnrIPList(1), 100);
             Tick();
-            EXPECT_NEAR(GetRange(Sheet, ID_Slider) + 1, Count + 100, 3);
+            EXPECT_NEAR(cnrIPList(1)->Location.Z, 200, 16);
+            EXPECT_GT(GetRange(Sheet, ID_ScrollBar), Ranges.first + 30);
+            const INT Count = GetRange(Sheet, ID_Slider);
+            TypeFirst(Sheet, "PauseTimes", "1\n");
+            Tick();
+            EXPECT_NEAR(GetRange(Sheet, ID_Slider), Count + 100, 3);
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             Tick();
-            EXPECT_EQ(GetRange(Sheet, ID_Slider) + 1, Count);
+            EXPECT_EQ(GetRanges(), Ranges);
 
             // Backwards from the first place comes the last one. Flat views stay.
-            const auto GetCamera = [](EViewMode Mode)
-            {
-                for (const UViewport* View : GEditor->Client->Viewports)
-                    if (View->Actor->RendMap == Mode)
-                        return View->Actor->Location;
-                return FVector(0, 0, 0);
-            };
+            const auto GetCamera = [](EViewMode Mode) { return FindView(Mode)->Actor->Location; };
             const FVector Top = GetCamera(VIEW_Top);
             Sheet.Press(ID_Backward);
             Sheet.Press(ID_Play);
@@ -106,5 +132,34 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             EXPECT_TRUE(Properties->IsVisible());
             EXPECT_THAT(std::vector({After.X, After.Y, After.XL, After.YL}),
                         testing::ElementsAre(Before.X, Before.Y, Before.XL, Before.YL));
+        });
+}
+
+TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
+{
+    constexpr FWindowRect Place{140, 150, 330, 260};
+    const auto Open = []
+    {
+        GEditor->Exec(TEXT("HOOK ACTORPROPERTIES"));
+        return GEditor->ActorPropertiesWindow;
+    };
+    InProcess(
+        [&]
+        {
+            Run(
+                [&]
+                {
+                    Open()->MoveWindow(Place.X, Place.Y, Place.XL, Place.YL);
+                    GEditor->Exec(TEXT("MODE CINEROLL"));
+                    Tick();
+                    EXPECT_EQ(GEditor->ActorPropertiesWindow->GetWindowRect().XL, 256);
+                });
+        });
+    Run(
+        [&]
+        {
+            const FWindowRect Now = Open()->GetWindowRect();
+            EXPECT_THAT(std::vector({Now.X, Now.Y, Now.XL, Now.YL}),
+                        testing::ElementsAre(Place.X, Place.Y, Place.XL, Place.YL));
         });
 }
