@@ -1,5 +1,6 @@
 // Building the level: geometry, light, ways for monsters; and how it has turned out.
 
+#include "../Level/KvBuildOptions.h"
 #include "KvEditorCommand.h"
 
 // ---- Geometry ----------------------------------------------------------------------------------------------
@@ -8,6 +9,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 {
     INT VisibleOnly = 0;
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
+    KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
     Editor.BuildOptions.bVisibleOnly = VisibleOnly != 0;
     Editor.NoteBrushChange();
 }
@@ -15,6 +17,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 // The tree is always the best one: LAME, GOOD, OPTIMAL and OPTGEOM ask for no less.
 static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
     const FBuildOptions Old = Editor.BuildOptions;
     FBuildOptions& Options = Editor.BuildOptions;
     Options.bZones = appStrfind(Parms, TEXT("ZONES")) != nullptr;

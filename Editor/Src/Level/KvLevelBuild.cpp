@@ -1,6 +1,19 @@
 // Geometry and light, as they follow from brushes and lights.
 
-#include "KvEditorEngine.h"
+#include <map>
+#include "KvBuildOptions.h"
+
+static std::map<INT, FBuildOptions> KeptOptions; // no two states have the same number, in any level
+
+void KeepBuildOptions(UEditorEngine& Editor, INT State)
+{
+    KeptOptions.emplace(State, Editor.BuildOptions);
+}
+void RestoreBuildOptions(UEditorEngine& Editor)
+{
+    if (const auto Kept = KeptOptions.find(Editor.UndoTracker->GetState()); Kept != KeptOptions.end())
+        Editor.BuildOptions = Kept->second;
+}
 
 // The build makes new surfaces: those of the same polygons are selected again.
 static void BuildGeometry(ULevel* Level, const FBuildOptions& Options)
@@ -36,6 +49,10 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
     if (bKeep && EditLevel)
         UpdateGeometry();
     bBrushesChanged = 0;
+    if (bKeep)
+        KeepBuildOptions(*this, UndoTracker->GetComingState());
+    else
+        RestoreBuildOptions(*this);
     if (!std::exchange(bLightsChanged, 0) || !bKeep || !EditLevel)
         return;
     if (HasLights(EditLevel) && LightingSeconds < Unnoticed)

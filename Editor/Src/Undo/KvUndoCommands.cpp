@@ -1,16 +1,17 @@
 #include "../Command/KvEditorCommand.h"
+#include "../Level/KvBuildOptions.h"
 #include "../View/KvViewMouse.h"
 
 // A drag that is under way comes last: it is what is taken back.
 static void Undo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (!Editor.Mouse->CancelDrag())
-        Editor.UndoTracker->Undo();
+    if (!Editor.Mouse->CancelDrag() && Editor.UndoTracker->Undo())
+        RestoreBuildOptions(Editor);
 }
 static void Redo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (!Editor.Mouse->CancelDrag())
-        Editor.UndoTracker->Redo();
+    if (!Editor.Mouse->CancelDrag() && Editor.UndoTracker->Redo())
+        RestoreBuildOptions(Editor);
 }
 
 static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;

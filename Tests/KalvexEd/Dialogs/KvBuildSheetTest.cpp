@@ -68,6 +68,21 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
         });
 }
 
+// Ends what tells so.
+struct FFailure : FProgressDialog
+{
+    explicit FFailure(const TCHAR* InText) : Text(InText) {}
+    void Show(const TCHAR*) override {}
+    void Update(const TCHAR* Now, INT) override
+    {
+        if (FString(Now) == Text)
+            appThrowf(TEXT("out of lamps"));
+    }
+    void Hide() override {}
+
+    const TCHAR* const Text;
+};
+
 // Light and paths belong to the new geometry.
 TEST_F(FEditorWindowsTest, ABuildIsOneChange)
 {
@@ -109,6 +124,18 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
             FUser(*GEditorFrame).Choose(40239);
             const FUser Sheet(*GBuildSheet);
             Sheet.Press(ID_VisibleOnly);
+            {
+                FFailure Failure(TEXT("Lighting"));
+                const TScopedValue<FProgressDialog*> Fails(GProgramWarn.ProgressDialog, &Failure);
+                FUser::InNextDialog(
+                    [](const FUser& Message)
+                    {
+                        EXPECT_TRUE(Message.Shows("out of lamps"));
+                        Message.PressText("OK");
+                    });
+                Sheet.Press(ID_Build);
+            }
+            EXPECT_EQ(Describe(), Before);
             Sheet.Press(ID_Build);
             EXPECT_EQ(Level->Model->Surfs.Num(), 6);
             EXPECT_EQ(Level->ReachSpecs.Num(), 2);
@@ -120,6 +147,12 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
             EXPECT_EQ(Describe(), Before);
             Send(TEXT("TRANSACTION REDO"));
             EXPECT_EQ(Level->ReachSpecs.Num(), 2);
+
+            // The next brush brings nothing of it back.
+            Send(TEXT("TRANSACTION UNDO"));
+            SetBox(FVector(600, 0, 0), FVector(700, 100, 100));
+            Send(TEXT("BRUSH ADD"));
+            EXPECT_EQ(Level->Model->Surfs.Num(), std::get<0>(Before));
         });
 }
 
