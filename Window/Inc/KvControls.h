@@ -18,6 +18,7 @@ enum EControlStyle : DWORD
     CONTROL_Picture = 0x20000,  // button, check box: a picture on a flat button, set with SetBitmap
     CONTROL_NoFocus = 0x40000,  // a click leaves the keys where they are
     CONTROL_Vertical = 0x80000, // scroll bar, track bar
+    CONTROL_Button = 0x100000,  // check box: looks like a button that stays pressed
 };
 
 // A control lies in the window that owns it. In a dialog it takes the item of its number, and needn't be opened.

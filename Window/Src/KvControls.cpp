@@ -151,6 +151,11 @@ void* WCheckBox::CreateNative(void* Parent, DWORD Style)
     }
     else if (Style & CONTROL_Radio)
         Button = new TCheckButton<QRadioButton>(AsParent(Parent));
+    else if (Style & CONTROL_Button)
+    {
+        Button = new TCheckButton<QPushButton>(AsParent(Parent));
+        Button->setCheckable(true);
+    }
     else
         Button = new TCheckButton<QCheckBox>(AsParent(Parent));
     ReportClicks(Button);
