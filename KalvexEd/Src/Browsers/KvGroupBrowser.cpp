@@ -94,10 +94,33 @@ void WBrowserGroup::OnCommand(INT Command)
 void WBrowserGroup::RefreshAll()
 {
     guard(WBrowserGroup::RefreshAll);
+    ListedState = GEditor->UndoTracker->GetState();
     GroupList.Empty();
     for (const FActorGroups::FGroup& Group : FActorGroups(GEditor->EditLevel).Groups)
         GroupList.SetItemData(GroupList.AddString(*Group.Name), Group.bVisible);
     GroupList.SetCurrent(0);
+    unguard;
+}
+
+// Marks that are out of date would hide others with the next click. What is selected stays, as far as it is there.
+void WBrowserGroup::RefreshProperties()
+{
+    guard(WBrowserGroup::RefreshProperties);
+    if (!GEditor->EditLevel || !GroupList.hWnd || ListedState == GEditor->UndoTracker->GetState())
+        return;
+    ListedState = GEditor->UndoTracker->GetState();
+    const std::vector<FActorGroups::FGroup> Groups = FActorGroups(GEditor->EditLevel).Groups;
+    UBOOL bSame = GroupList.GetCount() == INT(Groups.size());
+    for (INT i = 0; bSame && i < GroupList.GetCount(); i++)
+        bSame = GroupList.GetString(i) == Groups[i].Name;
+    if (!bSame)
+    {
+        const FString Current = GroupList.GetString(GroupList.GetCurrent());
+        RefreshAll();
+        return GroupList.SetCurrent(Max(GroupList.FindStringExact(*Current), 0));
+    }
+    for (INT i = 0; i < GroupList.GetCount(); i++)
+        GroupList.SetItemData(i, Groups[i].bVisible);
     unguard;
 }
 

@@ -2,6 +2,7 @@
 // The browser of groups: the level's actors by names that the user gives them. A mark says whether a group is shown.
 
 #include <functional>
+#include "Frame/KvEditorReports.h"
 #include "KvActorGroups.h"
 #include "KvBrowser.h"
 
@@ -24,7 +25,7 @@ private:
     UBOOL bNew = 0;
 };
 
-class WBrowserGroup : public WBrowser
+class WBrowserGroup : public WBrowser, private FEditorListener
 {
     KV_WINDOW_CLASS(WBrowserGroup, "Window")
 public:
@@ -45,6 +46,7 @@ public:
     void DeselectActors() { SelectActorsInGroups(0); }
 
 private:
+    void RefreshProperties() override; // such as after undoing
     void OnCheck();
     void SelectActorsInGroups(UBOOL bSelect);
     std::vector<FString> GetSelectedGroups();
@@ -53,4 +55,5 @@ private:
     void Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work);
 
     WCheckListBox GroupList;
+    INT ListedState = 0; // of the level
 };

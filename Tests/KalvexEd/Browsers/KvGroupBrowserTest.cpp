@@ -5,6 +5,7 @@
 #include "Browsers/KvGroupBrowser.h"
 #include "Frame/KvBrowserCommands.h"
 #include "Frame/KvEditorFrame.h"
+#include "Frame/KvMapFiles.h"
 #include "KvEditorWindowsTest.h"
 
 using testing::ElementsAre;
@@ -116,5 +117,60 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             EXPECT_EQ(GetHidden(), "00000");
             EXPECT_EQ(GetLevel().GetLevelInfo()->VisibleGroups, TEXT(""));
             EXPECT_EQ(GetGroup(0), "None");
+        });
+}
+
+// Through undoing and files, and beside all else that the map has
+TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
+{
+    const auto GetHidden = []
+    {
+        std::vector<std::string> Names;
+        for (const AActor* Actor : GetLevel().Actors)
+            if (Actor && Actor->bHiddenInEditor && !Actor->GetClass()->GetDefaultActor()->bHiddenInEditor &&
+                Actor != GetLevel().Brush())
+                Names.push_back(appToUtf8(Actor->GetName()));
+        return Names;
+    };
+    const auto Load = [](const TCHAR* File)
+    {
+        ASSERT_TRUE(OpenMap(File));
+        Tick();
+    };
+    Run(
+        [&]
+        {
+            Load(TEXT("..\\Maps\\Wyldmoor.kvnr"));
+            ShowBrowser(4);
+            const FUser User(*GBrowserGroup);
+            EXPECT_THAT(GetHidden(), IsEmpty());
+            const INT First = GEditor->UndoTracker->GetState();
+            std::vector<std::string> Lamps;
+            for (const INT i : {1, 4, 6})
+                Lamps.push_back(appToUtf8(GetLights()[i]->GetName()));
+            Select({1, 4, 6});
+            Name(CMD_New, "Lamps");
+            User.ClickRow(ITEM_List, "Lamps");
+            Name(CMD_Rename, "Lights");
+            User.ClickMark(ITEM_List, "Lights");
+            GEditor->Exec(TEXT("OBJ LOAD FILE=VSounds"), *GLog);
+            GBrowserMaster->RefreshAll();
+            EXPECT_EQ(GetHidden(), Lamps);
+
+            // The list follows: else its next mark would bring back what was undone.
+            while (GEditor->UndoTracker->GetState() != First)
+                User.Key("Ctrl+Z");
+            EXPECT_THAT(GetHidden(), IsEmpty());
+            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None"));
+            while (GEditor->UndoTracker->CanRedo())
+                User.Key("Ctrl+Y");
+            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None", "Lights"));
+            EXPECT_EQ(GetHidden(), Lamps);
+            const FString Map = appFromHostPath(Scratch / "Map.kvnr");
+            GEditor->Exec(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *Map), *GLog);
+            GEditor->Exec(TEXT("MAP NEW"), *GLog);
+            Load(*Map);
+            EXPECT_EQ(GetHidden(), Lamps);
+            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None", "Lights"));
         });
 }
