@@ -1,4 +1,5 @@
 #include "KvPackageBrowser.h"
+#include "KvImportDialog.h"
 
 WPackageBrowser::WPackageBrowser(const FBrowserKind& InKind, WWindow* InOwner, const TCHAR* InClassName,
                                  UBOOL InKeepsSelection)
@@ -19,7 +20,7 @@ void WPackageBrowser::OnCreate()
     WBrowser::OnCreate();
     PackageCombo.OpenWindow();
     GroupCombo.OpenWindow();
-    AllGroupsCheck.OpenWindow(TEXT("All"));
+    AllGroupsCheck.OpenWindow(TEXT("All"), CONTROL_Button);
     unguard;
 }
 
@@ -77,6 +78,20 @@ void WPackageBrowser::Select(const FString& InPackage, const FString& InGroup)
     RefreshGroups();
     SelectString(GroupCombo, InGroup);
     RefreshList();
+    unguard;
+}
+
+// What comes is shown. If nothing does, whatever was typed, all is as before.
+void WPackageBrowser::Import(WDlgImport& Dialog, const TArray<FString>& Files)
+{
+    guard(WPackageBrowser::Import);
+    const FString Package = GetPackage(), Group = GetGroup();
+    Dialog.Package = Package;
+    Dialog.Group = Group;
+    Dialog.DoModal(Files);
+    RefreshBrowsers();
+    Select(Package, Group);
+    Select(Dialog.Package, Dialog.Group);
     unguard;
 }
 

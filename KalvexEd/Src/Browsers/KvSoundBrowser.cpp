@@ -213,10 +213,6 @@ void WBrowserSound::OnImport()
         return;
     RememberFolder(DIR_Wav, Found(0));
     WDlgImport Dialog(TEXT("Import Sound"), ImportID, TEXT("AUDIO IMPORT"), this);
-    Dialog.Package = GetPackage();
-    Dialog.Group = GetGroup();
-    Dialog.DoModal(Found);
-    RefreshBrowsers();
-    Select(Dialog.Package, Dialog.Group);
+    Import(Dialog, Found);
     unguard;
 }

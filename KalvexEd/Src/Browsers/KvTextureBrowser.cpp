@@ -270,11 +270,7 @@ void WBrowserTexture::OnImport()
         return;
     RememberFolder(DIR_Pcx, Pictures(0));
     WDlgImportTexture Dialog(this);
-    Dialog.Package = GetPackage();
-    Dialog.Group = GetGroup();
-    Dialog.DoModal(Pictures);
-    RefreshBrowsers();
-    Select(Dialog.Package, Dialog.Group);
+    Import(Dialog, Pictures);
     unguard;
 }
 
@@ -317,13 +313,6 @@ void WBrowserTexture::OnProperties()
     unguard;
 }
 
-static UPackage* GetPackageOf(UObject* Object)
-{
-    while (Object->GetOuter())
-        Object = Object->GetOuter();
-    return CastChecked<UPackage>(Object);
-}
-
 void WBrowserTexture::OnRename()
 {
     guard(WBrowserTexture::OnRename);
@@ -332,10 +321,7 @@ void WBrowserTexture::OnRename()
         return;
     WDlgRename Dialog(this);
     if (Dialog.DoModal(Texture) && Dialog.NewName != Texture->GetName())
-    {
-        GEditor->NotePackageChange(GetPackageOf(Texture));
-        Texture->Rename(*Dialog.NewName);
-    }
+        GEditor->RenameObject(Texture, *Dialog.NewName);
     RefreshList();
     SetCaption();
     unguard;

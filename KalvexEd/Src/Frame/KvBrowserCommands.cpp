@@ -50,11 +50,14 @@ static void Show(INT)
     ShowBrowser(Browser);
 }
 
+static void ShowMaster(INT)
+{
+    GBrowserMaster->Show(1);
+    GBrowserMaster->BringWindowToTop();
+}
+
 static constexpr FFrameAction Actions[] = {
-    {1980, DockBrowser}, {1981, UndockBrowser},
-    {19001, Show<5>},    {19002, [](INT) { GBrowserMaster->Show(1); }},
-    {19004, Show<3>},    {19006, Show<2>},
-    {40262, Show<1>},    {40268, Show<0>},
-    {40327, Show<4>},
+    {1980, DockBrowser}, {1981, UndockBrowser}, {19001, Show<5>}, {19002, ShowMaster}, {19004, Show<3>},
+    {19006, Show<2>},    {40262, Show<1>},      {40268, Show<0>}, {40327, Show<4>},
 };
 static const FFrameTables Tables({}, Actions);

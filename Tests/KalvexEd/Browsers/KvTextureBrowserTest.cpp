@@ -138,36 +138,70 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
 // The names of objects stand in maps, so renaming changes both files.
 TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
 {
+    const auto Send = [&](const TCHAR* Command, const char* File)
+    {
+        GEditor->Exec(*FString::Printf(TEXT("%s FILE=\"%s\""), Command, *appFromHostPath(Scratch / File)),
+                      *GLog);
+        EXPECT_EQ(GEditor->LastError, TEXT(""));
+    };
+    const auto TypeName = [](const char* Name)
+    {
+        FUser::InNextDialog(
+            [=](const FUser& User)
+            {
+                User.Type(ITEM_NameEdit, Name);
+                User.PressText("OK");
+            });
+    };
+    // The package lies where no map looks for it: one is asked whether to save it there.
+    const auto RefuseOffer = [] { FUser::InNextDialog([](const FUser& User) { User.PressText("No"); }); };
+    std::string Message;
+    InProcess(
+        [&]
+        {
+            Run(
+                [&]
+                {
+                    Open();
+                    GEditor->Exec(TEXT("TEXTURE NEW NAME=Other CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
+                                  *GLog);
+                    GEditor->Exec(TEXT("TEXTURE NEW NAME=Old CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
+                                  *GLog);
+                    TypeName("Other"); // it stays open after the message
+                    ExpectMessage(Message);
+                    TypeName("New");
+                    Command(40335);
+                    EXPECT_THAT(Message, HasSubstr("Other"));
+                    EXPECT_EQ(GEditor->CurrentTexture, FindTexture(TEXT("Mine.New")));
+                    EXPECT_EQ(GBrowserTexture->GetText(), TEXT("Textures - New (8x8)"));
+                    EXPECT_FALSE(GEditor->UndoTracker->IsChanged());
+
+                    // A brush that cuts space away gets it on its walls.
+                    GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
+                    GEditor->Exec(TEXT("POLY SELECT ALL"), *GLog);
+                    GEditor->Exec(TEXT("POLY SETTEXTURE"), *GLog);
+                    Send(TEXT("OBJ SAVEPACKAGE PACKAGE=Mine"), "Mine.kvtx");
+                    RefuseOffer();
+                    Send(TEXT("MAP SAVE"), "Map.kvnr");
+                    TypeName("Newest");
+                    Command(40335);
+                    EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
+                    Send(TEXT("OBJ SAVEPACKAGE PACKAGE=Mine"), "Mine.kvtx");
+                    RefuseOffer();
+                    Send(TEXT("MAP SAVE"), "Map.kvnr");
+                });
+        });
     Run(
         [&]
         {
             Open();
-            GEditor->Exec(TEXT("TEXTURE NEW NAME=Old CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"), *GLog);
-            GEditor->Exec(TEXT("TEXTURE NEW NAME=Other CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"), *GLog);
-            GEditor->CurrentTexture = FindTexture(TEXT("Mine.Old"));
+            Send(TEXT("OBJ LOAD"), "Mine.kvtx");
+            Send(TEXT("MAP LOAD"), "Map.kvnr");
+            GEditor->CurrentTexture = FindTexture(TEXT("Mine.Newest"));
+            ASSERT_TRUE(GEditor->CurrentTexture);
+            for (const FBspSurf& Surf : GEditor->EditLevel->Model->Surfs)
+                EXPECT_EQ(Surf.Texture, GEditor->CurrentTexture);
             Command(40240);
-            std::string Message;
-            const auto TypeName = [](const char* Name)
-            {
-                FUser::InNextDialog(
-                    [=](const FUser& User)
-                    {
-                        User.Type(ITEM_NameEdit, Name);
-                        User.PressText("OK");
-                    });
-            };
-            TypeName("Other"); // it stays open after the message
-            ExpectMessage(Message);
-            TypeName("New");
-            Command(40335);
-            EXPECT_THAT(Message, HasSubstr("Other"));
-            EXPECT_EQ(GEditor->CurrentTexture, FindTexture(TEXT("Mine.New")));
-            EXPECT_EQ(GBrowserTexture->GetText(), TEXT("Textures - New (8x8)"));
-
-            // A brush that cuts space away gets it on its walls.
-            GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
-            GEditor->Exec(TEXT("POLY SELECT ALL"), *GLog);
-            GEditor->Exec(TEXT("POLY SETTEXTURE"), *GLog);
             ExpectMessage(Message);
             Command(40236);
             EXPECT_THAT(Message, AllOf(HasSubstr("Can't delete: "), HasSubstr("level")));
@@ -181,7 +215,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
             GEditor->Exec(TEXT("MAP NEW"), *GLog);
             Tick();
             Command(40236);
-            EXPECT_FALSE(FindTexture(TEXT("Mine.New")));
+            EXPECT_FALSE(FindTexture(TEXT("Mine.Newest")));
             EXPECT_EQ(CountDialogs(), 0);
         });
 }
