@@ -71,7 +71,7 @@ static void SelectAdjacent(benchmark::State& State)
 }
 BENCHMARK(SelectAdjacent)->ArgName("Pillars")->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// From the middle of the sheet, whose pictures are all as large
+// From the middle of the sheet, whose pictures are all as large. A letter that is typed into the filter finds them anew.
 static void TextureSheet(benchmark::State& State)
 {
     UPackage* Package =
@@ -87,12 +87,20 @@ static void TextureSheet(benchmark::State& State)
     Viewport->Rename(TEXT("Sheet"));
     const auto Scroll = [&](INT Place)
     {
-        Run(*FString::Printf(TEXT("CAMERA UPDATE NAME=Sheet PACKAGE=%s REN=17 MISC1=64 MISC2=%i"),
-                             Package->GetName(), Place));
+        Run(*FString::Printf(
+            TEXT("CAMERA UPDATE NAME=Sheet PACKAGE=%s REN=17 MISC1=64 MISC2=%i NAMEFILTER=\"picture\""),
+            Package->GetName(), Place));
     };
     Scroll(0);
     Scroll(GLastScroll / 2);
     for (auto _ : State)
+    {
+        if (State.range(1))
+            Scroll(GLastScroll / 2);
         GEditor->Draw(Viewport, 1, nullptr, nullptr);
+    }
 }
-BENCHMARK(TextureSheet)->ArgName("Textures")->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);
+BENCHMARK(TextureSheet)
+    ->ArgNames({"Textures", "Typed"})
+    ->ArgsProduct({{300, 3000}, {0, 1}})
+    ->Unit(benchmark::kMillisecond);

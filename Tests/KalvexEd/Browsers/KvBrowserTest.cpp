@@ -4,10 +4,15 @@
 #include <random>
 #include "Browsers/KvBrowserMaster.h"
 #include "Frame/KvBrowserCommands.h"
+#include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
 
+using testing::Contains;
+using testing::Each;
 using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
 
 static constexpr INT Count = INT(std::size(GBrowsers));
 
@@ -109,5 +114,28 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
         {
             Places.Check();
             EXPECT_EQ(GBrowserMaster->IsVisible(), GBrowserMaster->GetCurrent() != INDEX_NONE);
+        });
+}
+
+// The main window's key deletes the selected actors.
+TEST_F(FEditorWindowsTest, DeleteInABrowserDeletesNoActors)
+{
+    RunWithStandIn(
+        []
+        {
+            for (const UBOOL bDocked : {0, 1})
+                for (const INT i : FBrowserPlaces::GetAll())
+                {
+                    SCOPED_TRACE(appToUtf8(GBrowsers[i]->Kind.Name));
+                    ShowBrowser(i);
+                    if (bDocked)
+                        FUser(*GBrowsers[i]).PressTool(CMD_Dock);
+                    TakeNotes();
+                    FUser::Key("Del");
+                    EXPECT_THAT(TakeNotes(), Each(Not(HasSubstr("DELETE"))));
+                }
+            GEditorFrame->BringWindowToTop();
+            FUser::Key("Del");
+            EXPECT_THAT(TakeNotes(), Contains(HasSubstr("DELETE")));
         });
 }

@@ -1,0 +1,90 @@
+// Songs are heard, and come from files into packages of their own.
+
+#include <gmock/gmock.h>
+#include "Browsers/KvBrowser.h"
+#include "Frame/KvBrowserCommands.h"
+#include "KvEditorWindowsTest.h"
+#include "KvInProcess.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+enum EItem
+{
+    ITEM_Songs = 18118,
+    ITEM_NameEdit = 1065,
+    CMD_Export = 40257,
+    CMD_Save = 40259,
+    CMD_Import = 40260,
+    CMD_Play = 40354,
+    CMD_Stop = 40355,
+    CMD_FirstRecent = 20001,
+};
+
+TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
+{
+    RunWithStandIn(
+        []
+        {
+            ShowBrowser(1);
+            const FUser User(*GBrowserMusic);
+            User.DoubleClickRow(ITEM_Songs, "Wyldmoor");
+            User.ClickRow(ITEM_Songs, "Cellar");
+            User.PressTool(CMD_Play);
+            User.PressTool(CMD_Stop);
+            EXPECT_THAT(TakeNotes(), ElementsAre("MUSIC PLAY NAME=\"Wyldmoor\"", "MUSIC PLAY NAME=\"Cellar\"",
+                                                 "MUSIC PLAY NAME=None"));
+        });
+}
+
+TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
+{
+    const auto ChooseFile = [&](const char* Name, const char* Button) {
+        FUser::InNextDialog([=, this](const FUser& User)
+                            { User.ChooseFile((Scratch / Name).c_str(), Button); });
+    };
+    InProcess(
+        [&]
+        {
+            Run(
+                [&]
+                {
+                    std::filesystem::copy_file(
+                        appToHostPath(*(FString(appBaseDir()) + TEXT("..\\Music\\Cellar.ogg"))),
+                        Scratch / "My song.ogg");
+                    ShowBrowser(1);
+                    const FUser User(*GBrowserMusic);
+                    ChooseFile("My song.ogg", "Open");
+                    FUser::InNextDialog(
+                        [](const FUser& User)
+                        {
+                            User.Type(ITEM_NameEdit, "Cellar"); // refused, as that song has it: it stays open
+                            User.PressText("OK");
+                        });
+                    FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
+                    FUser::InNextDialog(
+                        [](const FUser& User)
+                        {
+                            User.Type(ITEM_NameEdit, "Mine");
+                            User.PressText("OK");
+                        });
+                    User.Choose(CMD_Import);
+                    User.ClickRow(ITEM_Songs, "Mine");
+                    ChooseFile("Mine", "Save");
+                    User.Choose(CMD_Save);
+                    ChooseFile("Back", "Save");
+                    User.Choose(CMD_Export);
+                    EXPECT_EQ(ReadFile("Back.ogg"), ReadFile("My song.ogg"));
+                });
+        });
+    Run(
+        []
+        {
+            ShowBrowser(1);
+            const FUser User(*GBrowserMusic);
+            EXPECT_THAT(User.GetList(ITEM_Songs), Not(Contains("Mine")));
+            User.Choose(CMD_FirstRecent);
+            EXPECT_THAT(User.GetList(ITEM_Songs), Contains("Mine"));
+        });
+}
