@@ -2,6 +2,7 @@
 
 #include <iostream>
 #include "Game/KvInput.h"
+#include "KvActorValue.h"
 
 constexpr FLOAT FrameTime = 1 / 30.f;
 
@@ -163,53 +164,21 @@ void FGuide::Press(const std::string& Name, UBOOL bDown)
 
 AActor* FGuide::FindActor(const std::string& Name) const
 {
-    const FString Wanted = appFromUtf8(Name);
-    if (Wanted == TEXT("Hero"))
+    if (Name == "Hero")
         return GetHero();
-    AActor* OfClass = nullptr;
-    for (AActor* Actor : Game->GLevel->Actors)
-        if (Actor && !Actor->bDeleteMe)
-        {
-            if (Wanted == TEXT("Other") && Actor != GetHero() && Actor->IsA(APlayerPawn::StaticClass()))
+    if (Name == "Other")
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (Actor && !Actor->bDeleteMe && Actor != GetHero() && Actor->IsA(APlayerPawn::StaticClass()))
                 return Actor;
-            if (Wanted == Actor->GetName())
-                return Actor;
-            if (Wanted == Actor->GetClass()->GetName())
-                OfClass = Actor;
-        }
-    return OfClass;
+    return ::FindActor(Game->GLevel, Name);
 }
 
-// What stands between the dots leads from one object or record to the next.
 std::string FGuide::GetValue(const std::string& Name) const
 {
     std::istringstream Parts(Name);
-    std::string Part;
-    std::getline(Parts, Part, '.');
-    UObject* Object = FindActor(Part);
-    UStruct* Record = Object ? Object->GetClass() : nullptr;
-    BYTE* Data = reinterpret_cast<BYTE*>(Object);
-    FString Value = Object ? Object->GetName() : TEXT("None");
-    while (Record && std::getline(Parts, Part, '.'))
-    {
-        const UProperty* Property = FindField(Record, *appFromUtf8(Part));
-        if (!Property)
-            Fail("there is no " + Part);
-        Data += Property->Offset;
-        Record = nullptr;
-        Value.Empty();
-        Property->ExportTextItem(Value, Data, nullptr, 0);
-        if (const auto* Struct = Cast<UStructProperty>(Property))
-            Record = Struct->Struct;
-        else if (Property->IsA(UObjectProperty::StaticClass()))
-        {
-            Object = *reinterpret_cast<UObject**>(Data);
-            Record = Object ? Object->GetClass() : nullptr;
-            Value = Object ? Object->GetName() : TEXT("None");
-            Data = reinterpret_cast<BYTE*>(Object);
-        }
-    }
-    return appToUtf8(*Value);
+    std::string Actor;
+    std::getline(Parts, Actor, '.');
+    return GetActorValue(FindActor(Actor), Parts);
 }
 
 // Three numbers, or an actor

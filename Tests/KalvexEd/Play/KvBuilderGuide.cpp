@@ -2,7 +2,9 @@
 
 #include <QPainter>
 #include "Browsers/KvBrowserMaster.h"
+#include "Browsers/KvSoundBrowser.h"
 #include "Frame/KvEditorFrame.h"
+#include "KvActorValue.h"
 #include "Level/KvLevelFrame.h"
 
 // Large enough for all buttons
@@ -44,17 +46,36 @@ static std::array<FLOAT, Count> ReadNumbers(std::istream& Words)
         Words.get();
     return Numbers;
 }
+// Three of them, or an actor that is there
 static FVector ReadPlace(std::istream& Words)
 {
+    if (std::isalpha((Words >> std::ws).peek()))
+    {
+        std::string Name;
+        Words >> Name;
+        if (const AActor* Actor = FindActor(GEditor->EditLevel, Name))
+            return Actor->Location;
+        throw std::runtime_error("There is no " + Name);
+    }
     const auto [X, Y, Z] = ReadNumbers<3>(Words);
     return FVector(X, Y, Z);
 }
 
 // ---- Buttons, menus, dialogs -------------------------------------------------------------------------------
 
+static QWidget* GetFrame()
+{
+    constexpr INT CommandLine = 19501;
+    return FUser(*GEditorFrame).Find(CommandLine)->window();
+}
+
 // Of several tool tips that begin so, the shortest one counts.
 static void PressButton(const std::string& Name, Qt::MouseButton Button = Qt::LeftButton)
 {
+    QWidget* Active = QApplication::activeWindow(); // none for a moment after a question
+    for (const QAbstractButton* Each : (Active ? Active : GetFrame())->findChildren<QAbstractButton*>())
+        if (Each->isVisible() && Each->text().remove(u'&') == QString::fromStdString(Name))
+            return FUser(*Each->window()).PressText(Name.c_str());
     const QWidget* Found = nullptr;
     for (const QWidget* Widget : QApplication::allWidgets())
         if (Widget->isVisible() && Widget->toolTip().startsWith(QString::fromStdString(Name)) &&
@@ -73,9 +94,25 @@ void FBuilderGuide::Ask(std::istream& Words)
     PressButton(ReadRest(Words), Qt::RightButton);
 }
 
+void FBuilderGuide::Pick(std::istream& Words)
+{
+    QWidget* Window = QApplication::activeWindow();
+    const QComboBox* Box = Window->findChild<QComboBox*>();
+    ASSERT_TRUE(Box) << "There is nothing to pick from";
+    FUser(*Window).Pick(Box->property("Id").toInt(), ReadRest(Words).c_str());
+}
+void FBuilderGuide::Mark(std::istream& Words)
+{
+    QWidget* Window = QApplication::activeWindow();
+    const QAbstractItemView* List = Window->findChild<QAbstractItemView*>();
+    ASSERT_TRUE(List) << "There is no list";
+    FUser(*Window).ClickMark(List->property("Id").toInt(), ReadRest(Words).c_str());
+}
+
 // Such as Width=96, into the active window's list
 static void TypeProperties(std::istream& Words)
 {
+    constexpr const char *Current = "*", *UseCurrent = "\u2190";
     constexpr INT List = 1;
     QWidget* Window = QApplication::activeWindow();
     QTreeView* Tree = Window ? Window->findChild<QTreeView*>() : nullptr;
@@ -85,7 +122,8 @@ static void TypeProperties(std::istream& Words)
     {
         const size_t End = Setting.find('=');
         FUser(*Window).ClickRow(List, Setting.substr(0, End).c_str());
-        FUser::TypeText((Setting.substr(End + 1) + "\n").c_str());
+        const std::string Value = Setting.substr(End + 1);
+        Value == Current ? FUser(*Window).PressText(UseCurrent) : FUser::TypeText((Value + "\n").c_str());
     }
 }
 
@@ -105,7 +143,14 @@ void FBuilderGuide::SetProperties(std::istream& Words)
 {
     PressButton("Actor Properties");
     GEditor->ActorPropertiesWindow->BringWindowToTop();
-    PumpMessages(); // it gets the keys
+    PumpMessages();
+    TypeProperties(Words);
+    GEditorFrame->BringWindowToTop();
+}
+
+void FBuilderGuide::SetLevelProperties(std::istream& Words)
+{
+    FUser::Key("F6");
     TypeProperties(Words);
     GEditorFrame->BringWindowToTop();
 }
@@ -148,6 +193,12 @@ void FBuilderGuide::Resize(std::istream& Words)
     QApplication::activeWindow()->resize(INT(X), INT(Y));
 }
 
+void FBuilderGuide::Return(std::istream& Words)
+{
+    GEditorFrame->BringWindowToTop();
+    PumpMessages();
+}
+
 void FBuilderGuide::Answer(std::istream& Words)
 {
     FUser::InNextDialog(
@@ -157,6 +208,11 @@ void FBuilderGuide::Answer(std::istream& Words)
             FUser::TypeText(Text.c_str());
             Dialog.PressText("OK");
         });
+}
+
+void FBuilderGuide::Agree(std::istream& Words)
+{
+    FUser::InNextDialog([](const FUser& Dialog) { Dialog.PressText("Yes"); });
 }
 
 static void ChooseFile(INT Command, const std::string& Name, const char* Button)
@@ -202,6 +258,16 @@ void FBuilderGuide::MakeClass(std::istream& Words)
 void FBuilderGuide::Type(std::istream& Words)
 {
     FUser::TypeText((ReadRest(Words) + "\n").c_str());
+}
+
+void FBuilderGuide::ChooseSound(std::istream& Words)
+{
+    constexpr INT ShowSounds = 19006, AllGroups = 18107, Sounds = 18102;
+    FUser(*GEditorFrame).Choose(ShowSounds);
+    const FUser User(*GBrowserSound);
+    User.Press(AllGroups);
+    User.ClickRow(Sounds, ReadRest(Words).c_str());
+    GEditorFrame->BringWindowToTop();
 }
 
 // ---- Views -------------------------------------------------------------------------------------------------
@@ -288,6 +354,17 @@ void FBuilderGuide::OpenMenu(std::istream& Words)
     In(View).ClickAt(Find(View, ReadPlace(Words)), Qt::RightButton);
 }
 
+void FBuilderGuide::Add(std::istream& Words)
+{
+    std::string Class, Place;
+    Words >> Class;
+    std::getline(Words, Place);
+    std::istringstream Top("Top" + Place), Front("Front" + Place), Row("Add " + Class + " here");
+    Click(Top);
+    OpenMenu(Front);
+    Choose(Row);
+}
+
 static void DragFrom(const FUser& User, const FWindowPoint& From, const FWindowPoint& To)
 {
     User.Drag({From, {(From.X + To.X) / 2, (From.Y + To.Y) / 2}, To});
@@ -322,15 +399,60 @@ void FBuilderGuide::Expect(std::istream& Words)
     EXPECT_EQ(appToUtf8(*Answer), Value);
 }
 
+void FBuilderGuide::ExpectValue(std::istream& Words)
+{
+    std::string Actor, Name;
+    std::getline(Words >> std::ws, Actor, '.');
+    Words >> Name;
+    std::istringstream Parts(Name);
+    EXPECT_EQ(GetActorValue(FindActor(GEditor->EditLevel, Actor), Parts), ReadRest(Words));
+}
+
 // The main window, and the one that is open before it
 void FBuilderGuide::TakePicture(std::istream& Words)
 {
-    constexpr INT CommandLine = 19501;
-    QWidget* Frame = FUser(*GEditorFrame).Find(CommandLine)->window();
+    QWidget* Frame = GetFrame();
     QPixmap Picture = Frame->grab();
     if (QWidget* Active = QApplication::activeWindow(); Active && Active != Frame)
         QPainter(&Picture).drawPixmap(Active->pos() - Frame->pos(), Active->grab());
     OnPicture(Picture.toImage());
+}
+
+// The program that this one has started: its process, and the map that it was given
+static pid_t FindGame(std::filesystem::path& Map)
+{
+    for (const auto& Entry : std::filesystem::directory_iterator("/proc"))
+    {
+        const pid_t Process = std::atoi(Entry.path().filename().c_str());
+        std::string Line, Word;
+        std::getline(std::ifstream(Entry.path() / "cmdline"), Line);
+        std::istringstream Words(Line);
+        if (Process && getsid(Process) == Process && Process != getsid(0))
+            while (std::getline(Words, Word, '\0'))
+                if (Word.starts_with(getenv("HOME")))
+                {
+                    Map = Word;
+                    return Process;
+                }
+    }
+    return 0;
+}
+
+void FBuilderGuide::Play(std::istream&)
+{
+    constexpr INT Patience = 60;
+    PressButton("Play Map!");
+    const pid_t Process = FindGame(Played);
+    ASSERT_TRUE(Process) << "No game has started";
+    const std::string Begun = "Bringing Level " + Played.stem().string();
+    std::string Log;
+    for (INT Seconds = 0; Seconds < Patience && Log.find(Begun) == Log.npos; Seconds++)
+    {
+        sleep(1);
+        Log = ReadFile("Documents/Veltharn Saga/Game.log");
+    }
+    kill(Process, SIGKILL);
+    EXPECT_NE(Log.find(Begun), Log.npos) << Log;
 }
 
 // ---- The text ----------------------------------------------------------------------------------------------
@@ -339,17 +461,24 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"build", &FBuilderGuide::Build},
     {"press", &FBuilderGuide::Press},
     {"ask", &FBuilderGuide::Ask},
+    {"pick", &FBuilderGuide::Pick},
+    {"mark", &FBuilderGuide::Mark},
     {"choose", &FBuilderGuide::Choose},
     {"key", &FBuilderGuide::Key},
     {"size", &FBuilderGuide::Resize},
+    {"back", &FBuilderGuide::Return},
     {"answer", &FBuilderGuide::Answer},
+    {"agree", &FBuilderGuide::Agree},
     {"save", &FBuilderGuide::Save},
     {"open", &FBuilderGuide::Open},
     {"class", &FBuilderGuide::ChooseClass},
     {"new", &FBuilderGuide::MakeClass},
     {"type", &FBuilderGuide::Type},
     {"texture", &FBuilderGuide::ChooseTexture},
+    {"sound", &FBuilderGuide::ChooseSound},
+    {"add", &FBuilderGuide::Add},
     {"set", &FBuilderGuide::SetProperties},
+    {"level", &FBuilderGuide::SetLevelProperties},
     {"view", &FBuilderGuide::ShowFlat},
     {"look", &FBuilderGuide::Look},
     {"click", &FBuilderGuide::Click},
@@ -357,7 +486,9 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"drag", &FBuilderGuide::Drag},
     {"corner", &FBuilderGuide::DragCorner},
     {"is", &FBuilderGuide::Expect},
+    {"has", &FBuilderGuide::ExpectValue},
     {"picture", &FBuilderGuide::TakePicture},
+    {"play", &FBuilderGuide::Play},
 };
 
 // A question that nobody expects would wait for ever.
@@ -387,7 +518,14 @@ void FBuilderGuide::Follow(std::istream& Text)
             continue;
         const auto Deed = std::ranges::find(Deeds, Name, &FDeed::Name);
         ASSERT_TRUE(Deed != std::end(Deeds)) << "That is no deed";
-        (this->*Deed->Do)(Words);
+        try
+        {
+            (this->*Deed->Do)(Words);
+        }
+        catch (const std::runtime_error& Error)
+        {
+            ADD_FAILURE() << Error.what();
+        }
         Tick();
     }
 }

@@ -51,8 +51,10 @@ protected:
                 std::ifstream Text(DEEDS);
                 Builder.Follow(Text);
             });
-        if (!HasFailure())
-            std::filesystem::copy_file(Builder.Scratch / "First.kvnr", Scratch / "First.kvnr");
+        if (Builder.Played.empty())
+            ADD_FAILURE() << "The game never had the level";
+        else
+            std::filesystem::copy_file(Builder.Played, Scratch / "First.kvnr");
     }
     void Walk()
     {
