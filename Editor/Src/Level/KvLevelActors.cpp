@@ -93,6 +93,19 @@ TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArra
 
 // ---- Coming and going --------------------------------------------------------------------------------------
 
+ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Template)
+{
+    AActor* Actor =
+        Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Other->Location, Other->Rotation, Template, 1);
+    if (!Actor)
+        appThrowf(TEXT("a %s can't be placed"), Class->GetName());
+    ABrush* Brush = static_cast<ABrush*>(Actor);
+    Brush->Modify();
+    new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
+    Brush->CopyPosRotScaleFrom(Other);
+    return Brush;
+}
+
 void DeleteSelected(UEditorEngine& Editor)
 {
     ULevel* Level = Editor.EditLevel;

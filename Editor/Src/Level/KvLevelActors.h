@@ -23,6 +23,9 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
 // sees it there.
 TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys);
 
+// A new brush without polygons that stands like another one. It may take all other values from a template.
+ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Template = nullptr);
+
 void DeleteSelected(UEditorEngine& Editor);
 
 // Adds what a map text holds, and selects that alone. Mistakes are told; if nothing comes of the text, the first one is thrown.

@@ -1,0 +1,89 @@
+// BRUSHCLIP: brushes are cut at a plane, which views show by its markers.
+
+#include "../View/KvBrushCoords.h"
+#include "../View/KvBrushCut.h"
+#include "../View/KvViewMouse.h"
+#include "KvEditorCommand.h"
+
+// New faces get the current texture, but those of the builder brush: that gets textures when it is added to the level.
+static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane& Plane)
+{
+    TArray<FPoly> Polys = CutBrush(Brush->Brush->Polys->PolyArray, FBrushCoords(Brush).ToBrush(Plane));
+    for (FPoly& Poly : Polys)
+        if (Brush != Editor.EditLevel->Brush() && Poly.TextureU.IsZero() && Poly.TextureV.IsZero())
+        {
+            TArray<FPoly> Face;
+            Face.AddItem(Poly);
+            Poly = DressPolys(Editor, Brush, Face)(0);
+        }
+    return Polys;
+}
+
+// Later brushes win: the part takes the place behind the brush that it was cut from.
+static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
+{
+    ABrush* Part = AddBrushLike(Level, Brush->GetClass(), Brush, Brush);
+    SetShape(Part, Polys);
+    Part->bSelected = Brush->bSelected;
+
+    Level->Actors.RemoveItem(Part);
+    const INT iPart = Level->Actors.IndexOf(Brush) + 1;
+    Level->Actors.Insert(iPart);
+    Level->Actors(iPart) = Part;
+}
+
+// The builder brush keeps one part: there is only one.
+static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
+{
+    FClipPlane& Clip = Editor.Mouse->ClipPlane;
+    FPlane Plane;
+    if (!Clip.Get(Plane))
+        appThrowf(TEXT("no plane to cut at: set two markers in flat views, or three"));
+    ULevel* Level = Editor.EditLevel;
+    INT NumCut = 0;
+    for (ABrush* Brush : FClipPlane::GetBrushes(Level))
+    {
+        const TArray<FPoly> Back = CutBrush(Editor, Brush, Plane),
+                            Front = CutBrush(Editor, Brush, Plane.Flip());
+        if (!Back.Num() || !Front.Num()) // the plane misses it
+            continue;
+        NumCut++;
+        SetShape(Brush, Back);
+        NoteActorChange(Editor, Brush);
+        if (bKeepBoth && Brush != Level->Brush())
+            AddPart(Level, Brush, Front);
+    }
+    if (!NumCut)
+        appThrowf(TEXT("the plane misses all selected brushes"));
+    Clip.Clear();
+}
+
+static void ClipBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    CutBrushes(Editor, 0);
+}
+static void SplitBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    CutBrushes(Editor, 1);
+}
+static void FlipClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    Editor.Mouse->ClipPlane.Flip();
+}
+// Comes before every save, too, mostly without any markers.
+static void DropClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
+{
+    if (!Editor.Mouse->ClipPlane.GetMarkers().Num())
+        return;
+    Editor.Mouse->ClipPlane.Clear();
+    Editor.RedrawViews(Editor.EditLevel);
+}
+
+static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
+static constexpr FEditorCommand Commands[] = {
+    {TEXT("BRUSHCLIP"), ClipBrushes, Both, TEXT("Clip Brushes")},
+    {TEXT("BRUSHCLIP SPLIT"), SplitBrushes, Both, TEXT("Split Brushes")},
+    {TEXT("BRUSHCLIP FLIP"), FlipClipPlane, COMMAND_Redraws, nullptr},
+    {TEXT("BRUSHCLIP DELETE"), DropClipPlane, 0, nullptr},
+};
+static const FEditorTables Tables(Commands);
