@@ -125,6 +125,14 @@ TEST_F(FScriptsTest, TwoPackagesAtOnce)
     EXPECT_TRUE(IsAsBuilt("VGame.kv"));
 }
 
+TEST_F(FScriptsTest, CompilingAgainMakesTheSame)
+{
+    Run(TEXT(
+        "SCRIPT MAKE ALL; SCRIPT MAKE ALL; OBJ SAVEPACKAGE PACKAGE=Engine; OBJ SAVEPACKAGE PACKAGE=VGame"));
+    EXPECT_TRUE(IsAsBuilt("Engine.kv"));
+    EXPECT_TRUE(IsAsBuilt("VGame.kv"));
+}
+
 // ---- New and deleted classes -------------------------------------------------------------------------------
 
 TEST_F(FScriptsTest, ANewClassIsThereAtOnceAndAtTheNextStart)

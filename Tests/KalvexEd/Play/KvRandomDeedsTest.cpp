@@ -1,0 +1,285 @@
+// Does what no sensible person would: clicks, drags, types and chooses at random in all windows of the level editor, and
+// answers its questions the same way. A longer run, or another one:
+//
+//     NUM_DEEDS=1000 SEED=7 ctest -R RandomDeeds
+//
+// The test tells each deed before it happens.
+
+#include <fstream>
+#include <iostream>
+#include <random>
+#include <QFileDialog>
+#include <QMenu>
+#include <QPointer>
+#include <QPushButton>
+
+#include "Frame/KvEditorFrame.h"
+#include "KvEditorWindowsTest.h"
+
+namespace
+{
+
+class FRandomUser
+{
+public:
+    FRandomUser(INT Seed, std::string InFolder) : Chance(Seed), Folder(std::move(InFolder)) { Watch(); }
+
+    void Act()
+    {
+        if (QWidget* Popup = QApplication::activePopupWidget())
+            return ActInPopup(*Popup);
+        std::vector<QWidget*> Windows;
+        for (QWidget* Window : QApplication::topLevelWidgets())
+            if (Window->isVisible() && Window->windowHandle() && Window->width() > 1)
+                Windows.push_back(Window);
+        QWidget& Window = *Windows[Pick(INT(Windows.size()))];
+        const INT Kind = Pick(30);
+        Kind == 0 ? CloseWindow(Window) : Kind < 8 ? ChooseRow(Window) : ActIn(Window);
+    }
+
+private:
+    static constexpr INT CommandLine = 19501; // which the main window has alone
+
+    INT Pick(INT Count) { return std::uniform_int_distribution<INT>(0, Count - 1)(Chance); }
+    template<class T, size_t Count>
+    const T& PickOf(const T (&Row)[Count])
+    {
+        return Row[Pick(Count)];
+    }
+
+    static void Tell(const std::string& Deed) { std::cout << "  " << Deed << std::endl; }
+    static std::string GetName(const QWidget& Widget)
+    {
+        QString Name = Widget.toolTip();
+        if (Name.isEmpty())
+            Name = Widget.windowTitle();
+        if (const QVariant Id = Widget.property("Id"); Id.isValid())
+            Name += " " + Id.toString();
+        return Name.toStdString() + " (" + Widget.metaObject()->className() + ")";
+    }
+
+    // ---- A window ------------------------------------------------------------------------------------------
+
+    void ActIn(QWidget& Window)
+    {
+        std::vector<QWidget*> Parts;
+        for (QWidget* Part : Window.findChildren<QWidget*>())
+            if (Part->isVisible() && Part->isEnabled() && !Part->size().isEmpty() &&
+                Part->window() == &Window && Part->toolTip() != QStringLiteral("Play Map!"))
+                Parts.push_back(Part);
+        QWidget& Part = Parts.empty() ? Window : *Parts[Pick(INT(Parts.size()))];
+        const INT Kind = Pick(10);
+        Kind < 5 ? Click(Part) : Kind < 7 ? Drag(Part) : Kind < 9 ? PressKey() : Type();
+    }
+
+    QPoint PickPlace(const QWidget& Widget)
+    {
+        return Widget.mapTo(Widget.window(), QPoint(Pick(Widget.width()), Pick(Widget.height())));
+    }
+    Qt::MouseButton PickButton() { return Pick(3) ? Qt::LeftButton : Qt::RightButton; }
+    Qt::KeyboardModifiers PickHeld()
+    {
+        static constexpr Qt::KeyboardModifier Held[] = {Qt::NoModifier, Qt::NoModifier, Qt::ControlModifier,
+                                                        Qt::ShiftModifier};
+        return PickOf(Held);
+    }
+
+    // The window may go between any two events.
+    void Click(const QWidget& Widget)
+    {
+        Tell("click " + GetName(Widget));
+        const QPointer<QWindow> Target = Widget.window()->windowHandle();
+        const Qt::MouseButton Button = PickButton();
+        const Qt::KeyboardModifiers Held = PickHeld();
+        const QPoint Place = PickPlace(Widget);
+        QTest::mousePress(Target, Button, Held, Place);
+        if (Target)
+            QTest::mouseRelease(Target, Button, Held, Place);
+    }
+    void Drag(const QWidget& Widget)
+    {
+        Tell("drag " + GetName(Widget));
+        const QPointer<QWindow> Target = Widget.window()->windowHandle();
+        const Qt::MouseButton Button = PickButton();
+        const Qt::KeyboardModifiers Held = PickHeld();
+        const QPoint Way[] = {PickPlace(Widget), PickPlace(Widget), PickPlace(Widget)};
+        QTest::mousePress(Target, Button, Held, Way[0]);
+        for (const QPoint& Place : Way)
+        {
+            PumpMessages();
+            if (Target)
+                QTest::mouseMove(Target, Place);
+        }
+        if (!Pick(4))
+            PressKey(); // in the middle of it
+        if (Target)
+            QTest::mouseRelease(Target, Button, Held, Way[2]);
+    }
+
+    void PressKey()
+    {
+        static constexpr const char* Keys[] = {
+            "Return", "Esc",    "Tab",     "Space",   "Left",    "Right",   "Up",      "Down",
+            "Home",   "End",    "PgDown",  "Del",     "Del",     "Ctrl+A",  "Ctrl+S",  "Ctrl+D",
+            "Ctrl+C", "Ctrl+V", "Ctrl+V",  "Ctrl+X",  "Ctrl+W",  "Ctrl+Z",  "Ctrl+Z",  "Ctrl+Y",
+            "Ctrl+F", "Ctrl+M", "Shift+A", "Shift+S", "Shift+Z", "Shift+F", "Shift+J", "Shift+R",
+            "F4",     "F5",     "F6",      "F7",      "F9",      "Alt+1",   "Alt+5",   "Alt+8"};
+        const char* Name = PickOf(Keys);
+        Tell(std::string("key ") + Name);
+        if (QWindow* Active = QApplication::focusWindow())
+        {
+            const QKeyCombination Key = QKeySequence(QString::fromLatin1(Name))[0];
+            QTest::sendKeyEvent(QTest::Click, Active, Key.key(), QString(), Key.keyboardModifiers());
+        }
+    }
+    void Type()
+    {
+        static constexpr const char* Texts[] = {
+            "0",  "1",   "-16", "64", "1e30",           "nan", "",
+            "ab", "A,B", "\"",  "%s", "None.None.None", "300", "Class x extends Light;"};
+        const char* Text = PickOf(Texts);
+        Tell(std::string("type ") + Text);
+        for (const char* Letter = Text; *Letter; Letter++)
+            if (QWindow* Active = QApplication::focusWindow())
+                QTest::sendKeyEvent(QTest::Click, Active, Qt::Key_unknown, QChar(*Letter), Qt::NoModifier);
+        if (QWindow* Active = QApplication::focusWindow())
+            QTest::sendKeyEvent(QTest::Click, Active, Qt::Key_Return, QStringLiteral("\r"), Qt::NoModifier);
+    }
+
+    // ---- Menus ---------------------------------------------------------------------------------------------
+
+    static void AddRows(const QList<QAction*>& Rows, std::vector<QAction*>& Result)
+    {
+        constexpr INT PlayMap = 40015, Exit = 40300; // other programs are not meant
+        for (QAction* Row : Rows)
+            if (Row->menu())
+                AddRows(Row->menu()->actions(), Result);
+            else if (Row->isEnabled() && Row->data().toInt() && Row->data() != PlayMap && Row->data() != Exit)
+                Result.push_back(Row);
+    }
+    void ChooseOf(const QList<QAction*>& Rows)
+    {
+        std::vector<QAction*> All;
+        AddRows(Rows, All);
+        if (All.empty())
+            return;
+        QAction* Row = All[Pick(INT(All.size()))];
+        Tell("choose " + Row->text().toStdString());
+        Row->trigger();
+    }
+    void ChooseRow(const QWidget& Window)
+    {
+        if (const QMenuBar* Menu = Window.findChild<QMenuBar*>())
+            ChooseOf(Menu->actions());
+    }
+    void ActInPopup(QWidget& Popup)
+    {
+        if (qobject_cast<QMenu*>(&Popup) && Pick(4))
+            ChooseOf(Popup.actions());
+        else if (Pick(2))
+            Click(Popup);
+        if (QWidget* Open = QApplication::activePopupWidget())
+            Open->close();
+    }
+
+    // Not the main one
+    static void CloseWindow(QWidget& Window)
+    {
+        if (!Window.findChild<QMenuBar*>() || !Window.isAncestorOf(FUser(*GEditorFrame).Find(CommandLine)))
+        {
+            Tell("close " + GetName(Window));
+            Window.close();
+        }
+    }
+
+    // ---- Dialogs -------------------------------------------------------------------------------------------
+
+    // Others open while one is answered, so each turn has a timer of its own.
+    void Watch()
+    {
+        QTimer::singleShot(1,
+                           [this]
+                           {
+                               Watch();
+                               QWidget* Dialog = QApplication::activeModalWidget();
+                               if (Dialog && !GIsSlowTask)
+                                   Answer(*Dialog);
+                           });
+    }
+    void Answer(QWidget& Dialog)
+    {
+        const INT Turn = Dialog.property("Turn").toInt();
+        Dialog.setProperty("Turn", Turn + 1);
+        if (qobject_cast<QFileDialog*>(&Dialog))
+            return AnswerFile(Dialog);
+        const QList<QPushButton*> Buttons = Dialog.findChildren<QPushButton*>();
+        EXPECT_LT(Turn, 60) << "This dialog stays: " << GetName(Dialog);
+        if (Turn > 12)
+        {
+            Tell("leave " + GetName(Dialog));
+            Buttons.empty() || Turn % 2 ? void(Dialog.close()) : Click(*Buttons[Pick(INT(Buttons.size()))]);
+        }
+        else
+            ActIn(Dialog);
+    }
+    void AnswerFile(QWidget& Dialog)
+    {
+        static constexpr const char* Names[] = {"a", "b", "c.kvnr", "none"};
+        if (QLineEdit* Field = Dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")); Field && Pick(3))
+        {
+            const std::string Name = Folder + "/" + PickOf(Names);
+            Tell("file " + Name);
+            Field->setText(QString::fromStdString(Name));
+            QMetaObject::invokeMethod(&Dialog, "accept");
+        }
+        else
+            Dialog.close();
+    }
+
+    std::mt19937 Chance;
+    std::string Folder;
+};
+
+} // namespace
+
+class FRandomDeedsTest : public FEditorWindowsTest
+{
+protected:
+    static INT GetNumber(const char* Name, INT Default)
+    {
+        const char* Text = std::getenv(Name);
+        return Text ? std::atoi(Text) : Default;
+    }
+
+    std::string GetLevel() const
+    {
+        const std::filesystem::path File = Scratch / "Level.t3d";
+        const FString Name = appFromHostPath(File.string());
+        GEditor->Exec(*FString::Printf(TEXT("MAP EXPORT FILE=\"%s\""), *Name), *GLog);
+        std::ifstream Text(File);
+        return {std::istreambuf_iterator<char>(Text), {}};
+    }
+};
+
+TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
+{
+    Run(
+        [&]
+        {
+            FRandomUser User(GetNumber("SEED", 1), Scratch.string());
+            std::string Beginning = GetLevel();
+            GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
+            const INT Count = GetNumber("NUM_DEEDS", 150);
+            for (INT i = 0; i < Count && !HasFailure() && !GIsRequestingExit; i++)
+            {
+                std::cout << i << std::flush;
+                User.Act();
+                Tick();
+                if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
+                    Beginning = GetLevel(); // another one may have come
+            }
+            while (GEditor->UndoTracker->CanUndo())
+                GEditor->Exec(TEXT("TRANSACTION UNDO"), *GLog);
+            EXPECT_EQ(GetLevel(), Beginning);
+        });
+}
