@@ -250,3 +250,23 @@ TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("1975:9", "1975:9", "1975:9"));
         });
 }
+
+// What has no room opens in a menu, while the program goes on.
+TEST_F(FWindowTest, ANarrowToolBarLosesNoButton)
+{
+    Run(
+        []
+        {
+            constexpr FToolButton Buttons[] = {
+                {0, 31, TEXT("One")}, {1, 32, TEXT("Two")}, {2, 33, TEXT("Three")}};
+            WChooser Window;
+            WToolBar Bar(&Window, 8);
+            const FUser User = Window.Open(Bar, 0, 30);
+            Bar.SetButtons(Buttons, CBitmap(), 24);
+            Bar.MoveWindow(0, 0, 50, 30);
+            PumpMessages();
+            User.ClickAt({45, 15});
+            User.Choose(33);
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("33:0"));
+        });
+}

@@ -1,6 +1,8 @@
 // Tabs and tool bars.
 
 #include <QAction>
+#include <QMenu>
+#include <QMouseEvent>
 #include <QTabBar>
 #include <QToolBar>
 #include <QToolButton>
@@ -76,10 +78,32 @@ static QToolBar* GetBar(const WToolBar& Window)
     return static_cast<QToolBar*>(FNative::Get(Window));
 }
 
+// The button that a bar shows when it is too narrow for all others. By itself it would open them in a loop of the toolkit's.
+class FMoreButtons : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* Target, QEvent* Event) override
+    {
+        const QToolButton* Button = static_cast<QToolButton*>(Target);
+        const UBOOL bPress =
+            Event->type() == QEvent::MouseButtonPress || Event->type() == QEvent::MouseButtonDblClick;
+        if (!bPress || !Button->menu())
+            return false;
+        if (static_cast<QMouseEvent*>(Event)->button() == Qt::LeftButton)
+            Button->menu()->popup(Button->mapToGlobal(Button->rect().bottomLeft()));
+        return true;
+    }
+};
+
 void* WToolBar::CreateNative(void* Parent, DWORD Style)
 {
     QToolBar* Bar = new QToolBar(AsParent(Parent));
     Bar->setMovable(false);
+    if (QToolButton* More = Bar->findChild<QToolButton*>(QStringLiteral("qt_toolbar_ext_button")))
+        More->installEventFilter(new FMoreButtons(More));
     return Bar;
 }
 
