@@ -210,6 +210,8 @@ private:
     {
         const INT Turn = Dialog.property("Turn").toInt();
         Dialog.setProperty("Turn", Turn + 1);
+        if (!Turn)
+            Tell("answer " + FUser(Dialog).GetTexts());
         if (qobject_cast<QFileDialog*>(&Dialog))
             return AnswerFile(Dialog);
         const QList<QPushButton*> Buttons = Dialog.findChildren<QPushButton*>();
