@@ -194,16 +194,19 @@ private:
 
     // ---- Dialogs -------------------------------------------------------------------------------------------
 
-    // Others open while one is answered, so each turn has a timer of its own.
+    // Others may open while one is answered, so each turn has a timer of its own. One deed in a dialog ends before the next.
     void Watch()
     {
-        QTimer::singleShot(1,
+        QTimer::singleShot(1, &Timers,
                            [this]
                            {
                                Watch();
-                               QWidget* Dialog = QApplication::activeModalWidget();
-                               if (Dialog && !GIsSlowTask)
-                                   Answer(*Dialog);
+                               const QPointer<QWidget> Dialog = QApplication::activeModalWidget();
+                               if (!Dialog || GIsSlowTask || Dialog == Answered)
+                                   return;
+                               const QPointer<QWidget> Before = std::exchange(Answered, Dialog);
+                               Answer(*Dialog);
+                               Answered = Before;
                            });
     }
     void Answer(QWidget& Dialog)
@@ -240,6 +243,8 @@ private:
 
     std::mt19937 Chance;
     std::string Folder;
+    QObject Timers; // they end with it
+    QPointer<QWidget> Answered;
 };
 
 } // namespace
