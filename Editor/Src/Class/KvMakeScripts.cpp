@@ -135,7 +135,7 @@ void FScripts::Make(UBOOL bAll)
     guard(FScripts::Make);
     Results = TEXT("");
     Editor.Windows->FinishTyping();
-    UObject::CollectGarbage(RF_Native | RF_KeepUnref); // objects that nobody has needn't follow
+    Editor.Packages->CollectGarbage(); // objects that nobody has needn't follow
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);
@@ -162,7 +162,7 @@ void FScripts::Make(UBOOL bAll)
         GLog->Log(*Results);
         Editor.Windows->RefreshProperties(); // they show members of the old classes
     }
-    UObject::CollectGarbage(RF_Native | RF_KeepUnref);
+    Editor.Packages->CollectGarbage();
     if (Mistakes.Num())
         appThrowf(TEXT("%s"), *Mistakes(0));
     unguard;

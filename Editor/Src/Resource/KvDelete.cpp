@@ -68,7 +68,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
 {
     if (Object->GetFlags() & RF_Native)
         appThrowf(TEXT("%s is native code"), Object->GetFullName());
-    UObject::CollectGarbage(RF_Native | RF_KeepUnref); // what is gone already is no user
+    Editor.Packages->CollectGarbage(); // what is gone already is no user
     const TArray<UObject*> Users = FindUsers(Editor, Object);
     if (Users.Num())
         appThrowf(TEXT("%s is used by %s"), Object->GetName(), *Describe(Editor.EditLevel, Users));
@@ -77,7 +77,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
     for (FObjectCursor It; It; ++It)
         if (*It == Object || It->IsIn(Object))
             It->ClearFlags(RF_Public | RF_KeepUnref);
-    UObject::CollectGarbage(RF_Native | RF_KeepUnref);
+    Editor.Packages->CollectGarbage();
     Editor.RedrawViews();
     Editor.ReportChanges();
 }

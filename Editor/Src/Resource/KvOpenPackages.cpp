@@ -274,6 +274,12 @@ void FOpenPackages::LoadAll()
 
 // Script's members lie in their classes, textures and sounds in the package or a group. Groups and palettes go with the
 // last object that needs them.
+void FOpenPackages::CollectGarbage()
+{
+    UObject::CollectGarbage(RF_Native | RF_KeepUnref);
+    Editor.Flush(0); // caches know objects by numbers, which others get now
+}
+
 void FOpenPackages::Serialize(FArchive& Ar)
 {
     for (FObjectCursor It; It; ++It)
@@ -327,7 +333,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
-    UObject::CollectGarbage(RF_Native | RF_KeepUnref); // what nobody needs would be saved, too
+    CollectGarbage(); // what nobody needs would be saved, too
     FStringOutputDevice Error;
     const FTextPlacesAside TextPlaces(Package);
     if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))

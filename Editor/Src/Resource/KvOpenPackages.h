@@ -30,6 +30,9 @@ public:
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // a map may not have the name of another package
 
+    // Frees what nobody has. What packages brought stays, although nothing uses it yet.
+    void CollectGarbage();
+
     void Serialize(FArchive& Ar); // for the collector
 
 private:
