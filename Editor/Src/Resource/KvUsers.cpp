@@ -22,8 +22,8 @@ public:
                 (Context != GEditor && Context != GWindowManager && !Context->IsA(UViewport::StaticClass())))
                 Users.AddUnique(Context);
         }
-        else if (!std::exchange(Seen(Object->GetIndex()), 1))
-            Enter(Object);
+        else if (Object->GetIndex() != INDEX_NONE && !std::exchange(Seen(Object->GetIndex()), 1))
+            Enter(Object); // defaults have no number: their class leads to what they refer to
         return *this;
     }
 
