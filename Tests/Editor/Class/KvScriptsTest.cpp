@@ -1,6 +1,7 @@
 // Classes and their texts in the editor: new ones, compiled ones, saved and exported ones.
 
 #include "KvEditorTest.h"
+#include "KvGameCopy.h"
 #include "KvMapText.h"
 
 using testing::HasSubstr;
@@ -11,14 +12,8 @@ class FScriptsTest : public FEditorTest
 protected:
     FScriptsTest()
     {
-        for (const char* Folder : {"Maps", "Textures", "Sounds", "Music"})
-            std::filesystem::copy(Tree / Folder, Scratch / Folder);
+        UseGameCopy(Scratch);
         std::filesystem::copy(PROGRAM, Scratch);
-        std::filesystem::create_directory(Scratch / "System");
-        for (const auto& File : std::filesystem::directory_iterator(Tree / "System"))
-            if (!File.is_directory())
-                std::filesystem::copy(File, Scratch / "System");
-        GFileManager->SetDefaultDirectory(*appFromHostPath((Scratch / "System").string()));
         Warn.Answer = 0; // no map takes its packages along
         Run(TEXT("CLASS LOAD FILE=VGame; MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
     }

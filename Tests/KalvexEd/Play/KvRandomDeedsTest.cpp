@@ -15,6 +15,7 @@
 
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "KvGameCopy.h"
 
 namespace
 {
@@ -273,6 +274,7 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
     Run(
         [&]
         {
+            UseGameCopy(Scratch);
             FRandomUser User(GetNumber("SEED", 1), Scratch.string());
             std::string Beginning = GetLevel();
             GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);

@@ -1,0 +1,18 @@
+#pragma once
+// A copy of the game that a test may change: what it saves, and programs that it starts there, find all of it.
+
+#include <filesystem>
+#include "Core.h"
+
+inline void UseGameCopy(const std::filesystem::path& Folder)
+{
+    const std::filesystem::path Tree =
+        std::filesystem::path(appToHostPath(appBaseDir())).parent_path().parent_path();
+    for (const char* Part : {"Maps", "Textures", "Sounds", "Music"})
+        std::filesystem::copy(Tree / Part, Folder / Part);
+    std::filesystem::create_directory(Folder / "System");
+    for (const auto& File : std::filesystem::directory_iterator(Tree / "System"))
+        if (!File.is_directory())
+            std::filesystem::copy(File, Folder / "System");
+    GFileManager->SetDefaultDirectory(*appFromHostPath((Folder / "System").string()));
+}
