@@ -30,7 +30,7 @@ static void EachValue(UClass* Class, const T& Visit)
 static void SetToDefault(UEditorEngine& Editor, AActor* Actor)
 {
     Actor->Modify();
-    NoteActorChange(Editor, Actor); // it may give no light any more
+    const FBuiltFrom Before(Actor);
     const BYTE* Defaults = Actor->GetClass()->Defaults.GetData();
     EachValue(Actor->GetClass(),
               [&](const UProperty* Property)
@@ -39,7 +39,7 @@ static void SetToDefault(UEditorEngine& Editor, AActor* Actor)
                                               Defaults + Property->Offset);
               });
     Actor->PostEditChange();
-    NoteActorChange(Editor, Actor);
+    NoteActorChange(Editor, Actor, Before);
 }
 
 static void SetSelectedToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

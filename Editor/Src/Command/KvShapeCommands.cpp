@@ -213,7 +213,6 @@ static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
             Mover->Modify();
             Mover->TargetKey = BYTE(Key);
             Mover->PostEditChange();
-            NoteActorChange(Editor, Mover);
         }
 }
 

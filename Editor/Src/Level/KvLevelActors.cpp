@@ -30,12 +30,71 @@ TArray<AActor*> GetSelected(ULevel* Level)
 
 // ---- Changing them -----------------------------------------------------------------------------------------
 
+// Brushes make the geometry, and zone infos rule the zone that they stand in. The level info rules those without one, wherever
+// it stands.
+static UBOOL MakesGeometry(const AActor* Actor)
+{
+    return Actor->IsStaticBrush() ||
+           (Actor->IsA(AZoneInfo::StaticClass()) && !Actor->IsA(ALevelInfo::StaticClass()));
+}
+
+FBuiltFrom::FBuiltFrom(const AActor* Actor) : bGeometry(MakesGeometry(Actor))
+{
+    const auto Add = [this](auto... Numbers) { (Values.push_back(DOUBLE(Numbers)), ...); };
+    const auto AddPlace = [&](const FVector& Place) { Add(Place.X, Place.Y, Place.Z); };
+    const auto AddTurn = [&](const FRotator& Turn)
+    { Add(Turn.Pitch & 0xFFFF, Turn.Yaw & 0xFFFF, Turn.Roll & 0xFFFF); };
+    if (IsStaticLight(Actor))
+        Add(Actor->LightRadius, Actor->bSpecialLit);
+    if (IsStaticLight(Actor) || bGeometry)
+        AddPlace(Actor->Location);
+
+    if (!Actor->IsBrush())
+        return;
+    const ABrush* Brush = static_cast<const ABrush*>(Actor);
+    AddPlace(Brush->PrePivot);
+    for (const FScale& Scale : {Brush->BrushScale, Brush->OuterScale})
+    {
+        AddPlace(Scale.Scale);
+        Add(Scale.SheerRate, Scale.SheerAxis);
+    }
+    Add(Brush->PolyFlags);
+    const AMover* Mover = Cast<AMover>(Brush);
+    if (!Mover)
+    {
+        AddTurn(Brush->Rotation);
+        Add(Brush->BrushOperation, Brush->bHiddenInEditor);
+        return;
+    }
+    AddPlace(Mover->KeyBase);
+    AddTurn(Mover->KeyBaseRot);
+    for (const INT Key : {Mover->WorldRaytraceKey, Mover->BrushRaytraceKey})
+    {
+        Add(Key);
+        if (Key < INT(std::size(Mover->KeyOffsets)))
+        {
+            AddPlace(Mover->KeyOffsets[Key]);
+            AddTurn(Mover->KeyTurns[Key]);
+        }
+    }
+}
+
+void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before)
+{
+    const FBuiltFrom Now(Actor);
+    if (Actor == Editor.EditLevel->Brush() || Now == Before)
+        return;
+    if (Now.bGeometry || Before.bGeometry)
+        Editor.NoteBrushChange();
+    else
+        Editor.NoteLightChange();
+}
+
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor)
 {
     if (Actor == Editor.EditLevel->Brush())
         return;
-    if (Actor->IsStaticBrush() ||
-        Actor->IsA(AZoneInfo::StaticClass())) // which rules the zone that it stands in
+    if (MakesGeometry(Actor))
         Editor.NoteBrushChange();
     else if (Actor->IsMovingBrush() || IsStaticLight(Actor))
         Editor.NoteLightChange();

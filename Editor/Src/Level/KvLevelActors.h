@@ -1,6 +1,7 @@
 #pragma once
 // What commands and views do with actors.
 
+#include <vector>
 #include "KvEditorEngine.h"
 
 // ---- Which ones
@@ -13,8 +14,25 @@ TArray<AActor*> GetSelected(ULevel* Level); // with the builder brush
 
 // ---- Changing them
 
-// To be told of actors that came, went or changed: geometry and light may have to follow.
+// What geometry and light are made from, as far as it is one actor's: where a light stands, but not its colour, which views add.
+// A mover counts as it stands while it is lit.
+class FBuiltFrom
+{
+public:
+    explicit FBuiltFrom(const AActor* Actor);
+    bool operator==(const FBuiltFrom&) const = default;
+
+    UBOOL bGeometry = 0;
+
+private:
+    std::vector<DOUBLE> Values;
+};
+
+// To be told of actors that came or went, or have another shape: geometry and light have to follow.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
+
+// The same for other changes: most leave both as they are, and a large level is without light until somebody asks for it anew.
+void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before);
 
 void MoveWhole(AActor* Actor, const FVector& Way); // a mover with all its keys
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);

@@ -45,8 +45,10 @@ static void NotePackage(UEditorEngine& Editor, const UObject* Object)
 // Classes whose defaults are being edited: objects that had the old ones follow.
 static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
 
-// One edit is one change, however many objects it is for. Those of packages can't be undone. Geometry and light follow actors,
-// both by what they were and by what they are.
+// Actors that are being edited, as they were
+static std::vector<std::pair<AActor*, FBuiltFrom>> EditedActors;
+
+// One edit is one change, however many objects it is for. Those of packages can't be undone. Geometry and light follow actors.
 void UEditorEngine::NotifyPreChange(void* Src)
 {
     guard(UEditorEngine::NotifyPreChange);
@@ -57,7 +59,8 @@ void UEditorEngine::NotifyPreChange(void* Src)
             EditedClasses.push_back(std::make_unique<FDefaultsChange>(Object->GetClass()));
     }
     UndoTracker->BeginChange(TEXT("Edit Properties"));
-    EachEditedActor(*this, Src, [&](AActor* Actor) { NoteActorChange(*this, Actor); });
+    EditedActors.clear();
+    EachEditedActor(*this, Src, [&](AActor* Actor) { EditedActors.emplace_back(Actor, FBuiltFrom(Actor)); });
     unguard;
 }
 
@@ -66,13 +69,12 @@ void UEditorEngine::NotifyPostChange(void* Src)
     guard(UEditorEngine::NotifyPostChange);
     for (const auto& Class : std::exchange(EditedClasses, {}))
         Class->Finish();
-    EachEditedActor(*this, Src,
-                    [&](AActor* Actor)
-                    {
-                        NoteActorChange(*this, Actor);
-                        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // it has a model of its own
-                            BuildMover(static_cast<ABrush*>(Actor));
-                    });
+    for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
+    {
+        NoteActorChange(*this, Actor, Before);
+        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // it has a model of its own
+            BuildMover(static_cast<ABrush*>(Actor));
+    }
     UndoTracker->EndChange();
     RedrawViews();
     ReportChanges();

@@ -13,6 +13,7 @@ protected:
         AActor* Actor;
         FVector Location;
         FRotator Rotation;
+        FBuiltFrom Built;
     };
     std::vector<FOld> Old;
 

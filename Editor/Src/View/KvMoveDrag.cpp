@@ -24,7 +24,7 @@ FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(I
             EachCorner(Actor, Try);
         else
             Try(Actor->Location);
-        Old.push_back({Actor, Actor->Location, Actor->Rotation});
+        Old.push_back({Actor, Actor->Location, Actor->Rotation, FBuiltFrom(Actor)});
     }
 }
 
@@ -49,7 +49,7 @@ void FActorDrag::Complete()
 {
     for (const FOld& Item : Old)
         if (bRecorded)
-            NoteActorChange(Editor, Item.Actor);
+            NoteActorChange(Editor, Item.Actor, Item.Built);
 }
 
 // ---- Moving ------------------------------------------------------------------------------------------------

@@ -23,6 +23,18 @@ protected:
         Editor->DeselectAll(Editor->EditLevel, 0);
         Actor->bSelected = 1;
     }
+
+    // A property window that changes objects
+    struct FWindows : FEditorWindows
+    {
+        TArray<UObject*> Edited;
+        FString Asked;
+        INT Reported = 0, Refreshed = 0;
+        void RefreshProperties() override { Refreshed++; }
+        TArray<UObject*> GetEditedObjects(void*) override { return Edited; }
+        void SetAskedValue(const TCHAR* Path) override { Asked = Path; }
+        void Report(EEditorReport Report, void*) override { Reported = Report; }
+    } Windows;
 };
 
 // The room reaches from the floor at 0 to the ceiling at 256, and to 512 on each side.
@@ -201,19 +213,8 @@ TEST_F(FActorCommandTest, DefaultsGoBothWays)
     EXPECT_NE(Editor->LastError, TEXT(""));
 }
 
-// A property window that changes the selected actors
 TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
 {
-    struct FWindows : FEditorWindows
-    {
-        TArray<UObject*> Edited;
-        FString Asked;
-        INT Reported = 0, Refreshed = 0;
-        void RefreshProperties() override { Refreshed++; }
-        TArray<UObject*> GetEditedObjects(void*) override { return Edited; }
-        void SetAskedValue(const TCHAR* Path) override { Asked = Path; }
-        void Report(EEditorReport Report, void*) override { Reported = Report; }
-    } Windows;
     Editor->Windows = &Windows;
     Run(TEXT("ACTOR SELECT OFCLASS CLASS=Brush"));
     for (AActor* Brush : GetSelected())
@@ -259,6 +260,44 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(Answer, TEXT("Mesh"));
     Editor->Set(TEXT("OBJ"), TEXT("NOTECURRENT"), TEXT("CLASS=Mesh OBJECT=VMeshes.Crate"));
     EXPECT_EQ(Windows.Asked, TEXT("VMeshes.Crate"));
+    static FEditorWindows Nobody;
+    Editor->Windows = &Nobody;
+}
+
+// Light takes long in a large level. What has nothing to do with it, such as the level's title, mustn't cost it.
+TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
+{
+    Editor->Windows = &Windows;
+    Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
+    ULevel* Level = Editor->EditLevel;
+    const auto IsDark = [&]
+    { return !Level->Model->LightBits.Num() && Level->Model->Surfs(0).iLightMap != INDEX_NONE; };
+    const auto IsLitAgain = [&](AActor* Actor, const auto& Change) // or full bright, if that takes too long
+    {
+        Run(TEXT("LIGHT APPLY SELECTED=1")); // none of them is
+        EXPECT_TRUE(IsDark());
+        Windows.Edited = {};
+        Windows.Edited.AddItem(Actor);
+        Editor->NotifyPreChange(&Windows);
+        Actor->Modify();
+        Change();
+        Editor->NotifyPostChange(&Windows);
+        return !IsDark();
+    };
+    AActor* Light = Find<AActor>(TEXT("Light0"));
+    ABrush* Room = static_cast<ABrush*>(Level->Actors(2));
+    AMover* Door = static_cast<AMover*>(Level->Actors.Last());
+    EXPECT_FALSE(IsLitAgain(Level->GetLevelInfo(), [&] { Level->GetLevelInfo()->Title = TEXT("Cellar"); }));
+    EXPECT_FALSE(IsLitAgain(Light, [&] { Light->LightHue += 9; }));
+    EXPECT_FALSE(IsLitAgain(Room, [&] { Room->Tag = FName(TEXT("Room"), NAMEFIND_AddNative); }));
+    EXPECT_FALSE(IsLitAgain(Door, [&] { Door->MoveDuration = 9; }));
+    EXPECT_FALSE(IsLitAgain(Door, [&] { Door->KeyOffsets[1].Z = 99; }));
+    SelectAlone(Door);
+    Run(TEXT("ACTOR KEYFRAME NUM=1"));
+    EXPECT_TRUE(IsDark());
+    EXPECT_TRUE(IsLitAgain(Light, [&] { Light->LightRadius -= 9; }));
+    EXPECT_TRUE(IsLitAgain(Room, [&] { Room->PolyFlags |= PF_HighShadowDetail; }));
+    EXPECT_TRUE(IsLitAgain(Door, [&] { Door->BrushRaytraceKey = 1; }));
     static FEditorWindows Nobody;
     Editor->Windows = &Nobody;
 }
