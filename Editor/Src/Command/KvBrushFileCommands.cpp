@@ -3,6 +3,7 @@
 #include "../Level/KvFaceCutter.h"
 #include "../Level/KvFaces.h"
 #include "../Level/KvForeignShapes.h"
+#include "../Level/KvMapFile.h"
 #include "KvEditorCommand.h"
 #include "KvMapPolygon.h"
 
@@ -29,6 +30,7 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
 // Objects of a file that was loaded before may still be there: each gets a package of its own.
 static ABrush* LoadBrushFile(const FString& File)
 {
+    CheckFileHolds(File, ABrush::StaticClass(), BrushName);
     static INT NumLoaded = 0;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));

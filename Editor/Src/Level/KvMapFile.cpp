@@ -18,12 +18,12 @@ void WriteMap(ULevel* Level, const FString& File)
 }
 
 // It is looked into under another name, as the open map may have the same one.
-void CheckMap(const FString& File)
+void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name)
 {
-    guard(CheckMap);
+    guard(CheckFileHolds);
     struct FLook
     {
-        UPackage* const Package = UObject::CreatePackage(nullptr, TEXT("CheckedMap"));
+        UPackage* const Package = UObject::CreatePackage(nullptr, TEXT("CheckedFile"));
 
         FLook() { UObject::BeginLoad(); }
         ~FLook() noexcept(false)
@@ -34,8 +34,9 @@ void CheckMap(const FString& File)
     } Look;
     ULinkerLoad* Linker =
         UObject::GetPackageLinker(Look.Package, *File, LOAD_ThrowText | LOAD_SkipVerify | LOAD_NoWarnDevice);
-    if (!Linker || Linker->FindExportIndex(TEXT("Level"), TEXT("Engine"), TEXT("MyLevel"), 0) == INDEX_NONE)
-        appThrowf(TEXT("%s holds no level"), *File);
+    if (!Linker ||
+        Linker->FindExportIndex(Class->GetFName(), Class->GetOuter()->GetFName(), Name, 0) == INDEX_NONE)
+        appThrowf(TEXT("%s holds no %s"), *File, *FString(Class->GetName()).Locs());
     unguardf((TEXT("(%s)"), *File));
 }
 

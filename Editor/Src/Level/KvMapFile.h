@@ -6,8 +6,8 @@
 // Writes the level without the selection, which is no part of a map. A failure throws its text, and leaves an old file as it is.
 void WriteMap(ULevel* Level, const FString& File);
 
-// Throws a text if the file holds no level that can be read.
-void CheckMap(const FString& File);
+// Throws a text if the file holds no such object, or can't be read. Loading would bring in whatever else there is.
+void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name);
 
 // Reads the level, into the package of that name if there is one. Nothing leads back to the file afterwards. Null: it couldn't
 // be read.

@@ -131,6 +131,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
+    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // its classes are there already
     Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
     Refuses(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
     Refuses(TEXT("BRUSH IMPORT"));

@@ -78,6 +78,20 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
     }
 }
 
+// Whoever wants both saved hears it if one can't be.
+TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
+{
+    Import(TEXT("Walls"), TEXT("Brick"));
+    std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx"); // in the way of the file
+    Editor->CurrentTexture = FindObject<UTexture>(nullptr, TEXT("Walls.Brick"));
+    Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE"));
+    Fail(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
+    EXPECT_FALSE(Exists("Maps/Cellar.kvnr"));
+    Warn.Answer = 0;
+    Run(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
+    EXPECT_TRUE(Exists("Maps/Cellar.kvnr"));
+}
+
 // The package's file has an old value, and a texture that was deleted since.
 TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
 {
