@@ -89,8 +89,7 @@ static void EditActor(const TCHAR* Cmd, FOutputDevice& Ar)
         return;
     }
     const WWindow* View = FindFirstView();
-    WObjectProperties* Window =
-        new WObjectProperties(FName(TEXT("EditActor"), NAMEFIND_AddNative), 0, TEXT(""), nullptr, 1);
+    WObjectProperties* Window = new WObjectProperties(TEXT("EditActor"), 0, TEXT(""), nullptr, 1);
     Window->OpenWindow(View ? View->hWnd : 0);
     UObject* Object = Actor;
     Window->Root.SetObjects(&Object, 1);
@@ -103,7 +102,7 @@ void FExecHook::ShowPreferences()
 {
     if (!Preferences)
     {
-        Preferences = new WConfigProperties(FName(TEXT("Preferences"), NAMEFIND_AddNative),
+        Preferences = new WConfigProperties(TEXT("Preferences"),
                                             LocalizeGeneral("AdvancedOptionsTitle", TEXT("Window")));
         Preferences->SetNotifyHook(this);
         Preferences->OpenWindow(GLogWindow ? GLogWindow->hWnd : 0);

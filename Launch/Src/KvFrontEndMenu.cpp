@@ -13,11 +13,7 @@ static void Report(const TCHAR* Key)
 
 WFrontEnd* GFrontEnd = nullptr;
 
-WFrontEnd::WFrontEnd()
-    : WFrontEndDialog(FName(TEXT("FrontEnd"), NAMEFIND_AddNative))
-    , Instructions(this, 3022)
-{
-}
+WFrontEnd::WFrontEnd() : WFrontEndDialog(TEXT("FrontEnd")), Instructions(this, 3022) {}
 
 void WFrontEnd::OnInitDialog()
 {
@@ -129,7 +125,7 @@ void WFrontEnd::StartSavedGame(INT Number)
 // ---- Pages -------------------------------------------------------------------------------------------------
 
 WFrontEndGamePage::WFrontEndGamePage(const TCHAR* Name, INT InTemplateId, WFrontEnd* InMenu)
-    : WFrontEndPage(FName(Name, NAMEFIND_AddNative), InTemplateId, InMenu)
+    : WFrontEndPage(Name, InTemplateId, InMenu)
     , Menu(InMenu)
     , Section(FString(TEXT("IDDIALOG_")) + Name)
 {

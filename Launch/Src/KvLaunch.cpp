@@ -68,7 +68,7 @@ static void ShowLogos()
 
 static void OpenLogWindow()
 {
-    GLogWindow = new WLog(GProgramLog.Filename, FName(TEXT("GameLog"), NAMEFIND_AddNative));
+    GLogWindow = new WLog(GProgramLog.Filename, TEXT("GameLog"));
     GLogWindow->OpenWindow(ParseParam(appCmdLine(), TEXT("LOG")));
     GLogWindow->Log(NAME_Title, LocalizeGeneral("Start", GPackage));
 }

@@ -185,13 +185,11 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("select", "1976:4"));
             const INT Light = Window.Tree.GetCurrentItem();
             EXPECT_EQ(Window.Tree.GetItemText(Light), TEXT("Light"));
-            EXPECT_EQ(Window.Tree.GetParentItem(Light), Actor);
-            Window.Tree.SelectItem(Actor);
             EXPECT_TRUE(Window.Tree.DeleteItem(Light));
             EXPECT_FALSE(Window.Tree.DeleteItem(Light));
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
-            User.DoubleClickRow(4, "Pawn");
-            EXPECT_THAT(Window.TakeNotes(), ElementsAre("select", "open"));
+            User.DoubleClickRow(4, "Pawn"); // which is the current one by now
+            EXPECT_THAT(Window.TakeNotes(), ElementsAre("open"));
             EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // with all below it
             EXPECT_EQ(Window.Tree.GetCurrentItem(), 0);
         });

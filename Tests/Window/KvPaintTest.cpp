@@ -102,7 +102,7 @@ namespace
 {
 constexpr FDrawing Drawings[] = {
     {"whole", "+r R 0 0 24 24"}, {"corner", "+b R 0 0 12 12"}, {"both", "@ whole @ corner"}};
-constexpr FNumberedPicture Pictures[] = {{7, 8, 8, "whole corner | - both", TEXT("")}};
+constexpr FNumberedPicture Pictures[] = {{7, 8, 8, "whole corner | - both"}};
 const FProgramTables Tables({.Pictures = Pictures, .Drawings = Drawings});
 
 class WPicture : public WWindow

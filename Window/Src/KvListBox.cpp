@@ -44,12 +44,6 @@ INT WListBox::AddString(const TCHAR* Text)
     return Index;
 }
 
-void WListBox::DeleteString(INT Index)
-{
-    if (const TQuietWidget<QListWidget> List(*this); List)
-        delete List->takeItem(Index);
-}
-
 void WListBox::Empty()
 {
     if (const TQuietWidget<QListWidget> List(*this); List)

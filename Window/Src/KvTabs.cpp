@@ -136,30 +136,6 @@ void WToolBar::SetButtons(std::span<const FToolButton> Buttons, const CBitmap& S
     }
 }
 
-static QAction* FindAction(const QToolBar* Bar, INT Command)
-{
-    if (Bar)
-        for (QAction* Action : Bar->actions())
-            if (Action->data().toInt() == Command)
-                return Action;
-    return nullptr;
-}
-
-void WToolBar::CheckButton(INT Command, UBOOL Check)
-{
-    if (QAction* Action = FindAction(GetBar(*this), Command))
-    {
-        Action->setCheckable(true);
-        Action->setChecked(Check);
-    }
-}
-
-void WToolBar::EnableButton(INT Command, UBOOL Enable)
-{
-    if (QAction* Action = FindAction(GetBar(*this), Command))
-        Action->setEnabled(Enable);
-}
-
 INT WToolBar::GetHeight()
 {
     const QToolBar* Bar = GetBar(*this);

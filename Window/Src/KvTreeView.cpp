@@ -137,27 +137,10 @@ FString WTreeView::GetItemText(INT Item)
     return Found ? FromNativeText(Found->text(0)) : FString();
 }
 
-INT WTreeView::GetParentItem(INT Item)
-{
-    const FNativeTree* Tree = GetNative(*this);
-    const QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
-    return Found ? FNativeTree::GetNumber(Found->parent()) : 0;
-}
-
 INT WTreeView::GetCurrentItem()
 {
     const FNativeTree* Tree = GetNative(*this);
     return Tree ? FNativeTree::GetNumber(Tree->currentItem()) : 0;
-}
-
-void WTreeView::SelectItem(INT Item)
-{
-    const TQuietWidget<FNativeTree> Tree(*this);
-    QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr;
-    if (!Found)
-        return;
-    Tree->setCurrentItem(Found);
-    Tree->scrollToItem(Found);
 }
 
 void WTreeView::Expand(INT Item)

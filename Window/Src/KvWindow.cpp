@@ -21,6 +21,7 @@ WWindow::WWindow(FName InPersistentName, WWindow* InOwnerWindow)
     : PersistentName(InPersistentName)
     , OwnerWindow(InOwnerWindow)
 {
+    PersistentName.SetFlags(RF_Native); // the collector sees only windows that are open
 }
 
 WWindow::~WWindow()

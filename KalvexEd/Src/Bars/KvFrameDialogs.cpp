@@ -1,11 +1,6 @@
 #include "KvFrameDialogs.h"
 #include "Frame/KvEditorFiles.h"
 
-static FName MakeName(const TCHAR* Name)
-{
-    return FName(Name, NAMEFIND_AddNative);
-}
-
 // ---- Importing a brush -------------------------------------------------------------------------------------
 
 static constexpr FDialogItem BrushItems[] = {
@@ -20,7 +15,7 @@ static constexpr FDialogItem BrushItems[] = {
 };
 
 WDlgBrushImport::WDlgBrushImport(WWindow* InOwnerWindow)
-    : WDialog(MakeName(TEXT("Brush Import")), 167, InOwnerWindow)
+    : WDialog(TEXT("Brush Import"), 167, InOwnerWindow)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgBrushImport::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , MergeCheck(this, 1108)
@@ -62,7 +57,7 @@ static constexpr FDialogItem ConfigItems[] = {
 };
 
 WDlgViewportConfig::WDlgViewportConfig(WWindow* InOwnerWindow)
-    : WDialog(MakeName(TEXT("Viewport Config")), 19801, InOwnerWindow)
+    : WDialog(TEXT("Viewport Config"), 19801, InOwnerWindow)
     , Choices{{this, 1174}, {this, 1177}, {this, 1178}, {this, 1179}}
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgViewportConfig::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
@@ -104,7 +99,7 @@ static constexpr FDialogItem MapItems[] = {
 };
 
 WDlgMapImport::WDlgMapImport(WWindow* InOwnerWindow)
-    : WDialog(MakeName(TEXT("Map Import")), 19702, InOwnerWindow)
+    : WDialog(TEXT("Map Import"), 19702, InOwnerWindow)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgMapImport::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , ExistingCheck(this, 1084)

@@ -50,8 +50,7 @@ static constexpr FToolButton ActorTools[] = {{0, CMD_Dock, TEXT("Toggle Dock Sta
                                              {4, 40242, TEXT("Edit Script")},
                                              {5, 40241, TEXT("Edit Default Properties")}};
 
-static constexpr FFileKind FileKinds[] = {{TEXT("Class Packages"), TEXT("*.kv")},
-                                          {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind FileKinds[] = {{TEXT("Class Packages"), TEXT("*.kv")}, AllFiles};
 static constexpr FPackageFiles PackageFiles = {.OpenTitle = TEXT("Open Class Package"),
                                                .SaveTitle = TEXT(""),
                                                .Kinds = FileKinds,
@@ -59,11 +58,10 @@ static constexpr FPackageFiles PackageFiles = {.OpenTitle = TEXT("Open Class Pac
                                                .Folder = TEXT("..\\system"),
                                                .LoadCommand = TEXT("CLASS LOAD")};
 
-static const FBrowserKind ActorClasses = {.Index = 3,
+static const FBrowserKind ActorClasses = {.Index = BROWSER_Actor,
                                           .Name = TEXT("Actor Browser"),
                                           .Description = TEXT("Actor Classes"),
-                                          .Make = [](WWindow* Owner) -> WBrowser*
-                                          { return new WBrowserActor(Owner); },
+                                          .Make = MakeBrowser<WBrowserActor>,
                                           .MenuID = 15104,
                                           .ToolPictures = 29762,
                                           .Tools = ActorTools,
@@ -161,10 +159,7 @@ void WBrowserActor::AddChildren(INT Item)
     FString Answer;
     Query(GEditor->EditLevel, *FString::Printf(TEXT("Query Parent=\"%s\""), *ClassTree.GetItemText(Item)),
           &Answer);
-    TArray<FString> Children;
-    if (Answer) // else it would be a name, too
-        ParseStringToArray(TEXT(","), Answer, &Children);
-    for (const FString& Child : Children)
+    for (const FString& Child : SplitNames(Answer))
         ClassTree.AddItem(*Child.Mid(1), Item, Child.Left(1) == TEXT("C"));
     unguard;
 }

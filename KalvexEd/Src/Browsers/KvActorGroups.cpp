@@ -4,16 +4,15 @@
 
 static std::vector<FString> Split(const FString& Text)
 {
-    TArray<FString> Parts;
-    ParseStringToArray(TEXT(","), Text, &Parts);
-    return {Parts.begin(), Parts.end()};
+    const TArray<FString> Names = SplitNames(Text);
+    return {Names.begin(), Names.end()};
 }
 
 static FString Join(const std::vector<FString>& Names)
 {
     FString Result;
     for (const FString& Name : Names)
-        Result += FString(Result ? TEXT(",") : TEXT("")) + Name;
+        AddName(Result, Name);
     return Result;
 }
 

@@ -16,7 +16,7 @@ const FBrowserKind* FBrowserEntry::Find(INT Index)
 }
 
 WBrowser::WBrowser(const FBrowserKind& InKind, WWindow* InOwner)
-    : WWindow(FName(InKind.Name, NAMEFIND_AddNative), InOwner)
+    : WWindow(InKind.Name, InOwner)
     , Kind(InKind)
     , ToolBar(this, InKind.ToolPictures)
     , PackageMRU(InKind.Name)
@@ -210,10 +210,7 @@ void WBrowser::SavePackage(const FString& Package)
 
 TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between)
 {
-    TArray<FString> Names;
-    if (const FString Answer = AskEditor(TEXT("OBJ"), Question))
-        ParseStringToArray(Between, Answer, &Names);
-    return Names;
+    return SplitNames(AskEditor(TEXT("OBJ"), Question), Between);
 }
 
 void RefreshBrowsers()

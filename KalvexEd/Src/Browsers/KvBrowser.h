@@ -5,7 +5,7 @@
 // Each has a file of its own, and its tables stand there:
 //
 //     static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")}, ...};
-//     static const FBrowserKind Sounds = {.Index = 2, .Name = TEXT("Sound Browser"), .Tools = Tools, ...};
+//     static const FBrowserKind Sounds = {.Index = BROWSER_Sound, .Name = TEXT("Sound Browser"), .Tools = Tools, ...};
 //     static const FBrowserEntry Entry(Sounds);
 
 #include "Frame/KvRecentFiles.h"
@@ -27,15 +27,21 @@ struct FPackageFiles
 
 struct FBrowserKind
 {
-    INT Index;                // counts GBrowsers
+    INT Index;                // EBrowser; INDEX_NONE: the master
     const TCHAR* Name;        // and the section of the editor's settings that keeps what it remembers
     const TCHAR* Description; // on its tab, and first in its caption
-    class WBrowser* (*Make)(WWindow* Owner) = nullptr;
-    INT MenuID = 0; // 0: it has none
+    class WBrowser* (*Make)(WWindow* Owner) = nullptr; // MakeBrowser
+    INT MenuID = 0;                                    // 0: it has none
     INT ToolPictures = 0;
     std::span<const FToolButton> Tools = {};
     const FPackageFiles* Files = nullptr; // null: it opens no packages
 };
+
+template<class T>
+WBrowser* MakeBrowser(WWindow* Owner)
+{
+    return new T(Owner);
+}
 
 // Enters a kind into the list from which the main window makes them.
 class FBrowserEntry

@@ -46,11 +46,10 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {6, 40364, TEXT("Select Actors in Group(s)")},
                                         {7, 40365, TEXT("Deselect Actors in Group(s)")}};
 
-static const FBrowserKind GroupsOfActors = {.Index = 4,
+static const FBrowserKind GroupsOfActors = {.Index = BROWSER_Group,
                                             .Name = TEXT("Group Browser"),
                                             .Description = TEXT("Groups"),
-                                            .Make = [](WWindow* Owner) -> WBrowser*
-                                            { return new WBrowserGroup(Owner); },
+                                            .Make = MakeBrowser<WBrowserGroup>,
                                             .MenuID = 15112,
                                             .ToolPictures = 29763,
                                             .Tools = Tools};
@@ -241,7 +240,7 @@ void WBrowserGroup::SelectActorsInGroups(UBOOL bSelect)
 // ---- The name ----------------------------------------------------------------------------------------------
 
 WDlgGroup::WDlgGroup(WWindow* InOwner)
-    : WDialog(FName(TEXT("Group"), NAMEFIND_AddNative), GroupID, InOwner)
+    : WDialog(TEXT("Group"), GroupID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgGroup::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , NameEdit(this, 1065)

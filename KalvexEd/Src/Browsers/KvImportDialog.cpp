@@ -3,7 +3,7 @@
 #include "Frame/KvFrameCommands.h"
 
 WDlgImport::WDlgImport(const TCHAR* InName, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner)
-    : WDialog(FName(InName, NAMEFIND_AddNative), TemplateId, InOwner)
+    : WDialog(InName, TemplateId, InOwner)
     , Command(InCommand)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgImport::OnOk))
     , OkAllButton(this, 3, FDelegate(this, &WDlgImport::OnOkAll))

@@ -22,11 +22,10 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {2, 18104, TEXT("Stop Animation")},
                                         {3, 123, TEXT("Change Tween Rate")}};
 
-static const FBrowserKind Meshes = {.Index = 0,
+static const FBrowserKind Meshes = {.Index = BROWSER_Mesh,
                                     .Name = TEXT("Mesh Browser"),
                                     .Description = TEXT("Meshes"),
-                                    .Make = [](WWindow* Owner) -> WBrowser*
-                                    { return new WBrowserMesh(Owner); },
+                                    .Make = MakeBrowser<WBrowserMesh>,
                                     .ToolPictures = 29761,
                                     .Tools = Tools};
 static const FBrowserEntry Entry(Meshes);
@@ -36,7 +35,7 @@ static constexpr TBrowserCommand<WBrowserMesh> Commands[] = {
 
 // ---- The window --------------------------------------------------------------------------------------------
 
-static constexpr INT MeshMode = 18, StandingFlags = 8832, PlayingFlags = 25220;
+static constexpr DWORD StandingFlags = 0x2280, PlayingFlags = 0x6284;
 
 WBrowserMesh::WBrowserMesh(WWindow* InOwner)
     : WBrowser(Meshes, InOwner)
@@ -142,14 +141,14 @@ void WBrowserMesh::RefreshViewport()
         return;
     if (!View)
     {
-        View.Open(*this, MeshMode, StandingFlags, {0, 0, 256, 256}, FindObject<UMesh>(ANY_OUTER, *Mesh));
+        View.Open(*this, VIEW_Mesh, StandingFlags, {0, 0, 256, 256}, FindObject<UMesh>(ANY_OUTER, *Mesh));
         return PositionChildControls();
     }
     const INT Sequence = appAtoi(*AskForSequence(Mesh, AnimList.GetCurrent()).Right(7).Left(3));
     GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE NAME=MeshViewer MESH=\"%s\" FLAGS=%d REN=%d MISC1=%d "
                                         "MISC2=%d"),
-                                   *Mesh, CurrentFrame < 0 ? PlayingFlags : StandingFlags, MeshMode, Sequence,
-                                   CurrentFrame),
+                                   *Mesh, CurrentFrame < 0 ? PlayingFlags : StandingFlags, VIEW_Mesh,
+                                   Sequence, CurrentFrame),
                   *GLog);
     unguard;
 }
@@ -189,7 +188,7 @@ void WBrowserMesh::OnTweenRate()
 static constexpr INT MaxTweenRate = 10;
 
 WDlgTweenRate::WDlgTweenRate(WWindow* InOwner, FLOAT& InRate)
-    : WDialog(FName(TEXT("Tween Rate"), NAMEFIND_AddNative), TweenRateID, InOwner)
+    : WDialog(TEXT("Tween Rate"), TweenRateID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDialog::EndDialogTrue))
     , RateBar(this, 1194)
     , TimeLabel(this, 1195)

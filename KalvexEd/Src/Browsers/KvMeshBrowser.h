@@ -2,7 +2,7 @@
 // The browser of meshes: shows one in motion.
 
 #include "KvBrowser.h"
-#include "KvBrowserView.h"
+#include "Main/KvEngineViews.h"
 
 // How fast a mesh takes on the pose of another sequence: 0 at once, 10 slowest. Each movement of the bar counts.
 class WDlgTweenRate : public WDialog
@@ -50,7 +50,7 @@ private:
 
     WComboBox MeshCombo;
     WListBox AnimList;
-    FBrowserView View;    // opens with the first mesh
+    FInnerView View;      // opens with the first mesh
     INT CurrentFrame = 0; // that it stands on; -1: it plays
     FLOAT TweenRate = 0;
 };

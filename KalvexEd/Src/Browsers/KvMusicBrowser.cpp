@@ -48,10 +48,8 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {3, 40354, TEXT("Play")},
                                         {4, 40355, TEXT("Stop")}};
 
-static constexpr FFileKind PackageKinds[] = {{TEXT("Music Packages"), TEXT("*.kvmx")},
-                                             {TEXT("All Files"), TEXT("*.*")}};
-static constexpr FFileKind ExportKinds[] = {{TEXT("Ogg Vorbis Files"), TEXT("*.ogg")},
-                                            {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind PackageKinds[] = {{TEXT("Music Packages"), TEXT("*.kvmx")}, AllFiles};
+static constexpr FFileKind ExportKinds[] = {{TEXT("Ogg Vorbis Files"), TEXT("*.ogg")}, AllFiles};
 static constexpr FFileKind ImportKinds[] = {
     {TEXT("Music Files"), TEXT("*.ogg;*.mod;*.s3m;*.stm;*.it;*.xm;*.far;*.669;*.mp2")},
     {TEXT("Ogg Vorbis Files"), TEXT("*.ogg")},
@@ -63,18 +61,17 @@ static constexpr FFileKind ImportKinds[] = {
     {TEXT("Farandole"), TEXT("*.far")},
     {TEXT("ComposD"), TEXT("*.669")},
     {TEXT("Mpeg 2 Stream"), TEXT("*.mp2")},
-    {TEXT("All Files"), TEXT("*.*")}};
+    AllFiles};
 static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Music Package"),
                                         .SaveTitle = TEXT("Save Music Package"),
                                         .Kinds = PackageKinds,
                                         .Extension = TEXT("kvmx"),
                                         .Folder = TEXT("..\\music")};
 
-static const FBrowserKind Music = {.Index = 1,
+static const FBrowserKind Music = {.Index = BROWSER_Music,
                                    .Name = TEXT("Music Browser"),
                                    .Description = TEXT("Music"),
-                                   .Make = [](WWindow* Owner) -> WBrowser*
-                                   { return new WBrowserMusic(Owner); },
+                                   .Make = MakeBrowser<WBrowserMusic>,
                                    .MenuID = 15108,
                                    .ToolPictures = 29759,
                                    .Tools = Tools,

@@ -51,23 +51,19 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {3, 40352, TEXT("Play")},
                                         {4, 40353, TEXT("Stop")}};
 
-static constexpr FFileKind PackageKinds[] = {{TEXT("Sound Packages"), TEXT("*.kvax")},
-                                             {TEXT("All Files"), TEXT("*.*")}};
-static constexpr FFileKind ImportKinds[] = {{TEXT("Audio Files"), TEXT("*.wav;*.ogg")},
-                                            {TEXT("All Files"), TEXT("*.*")}};
-static constexpr FFileKind ExportKinds[] = {{TEXT("WAV Files"), TEXT("*.wav")},
-                                            {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind PackageKinds[] = {{TEXT("Sound Packages"), TEXT("*.kvax")}, AllFiles};
+static constexpr FFileKind ImportKinds[] = {{TEXT("Audio Files"), TEXT("*.wav;*.ogg")}, AllFiles};
+static constexpr FFileKind ExportKinds[] = {{TEXT("WAV Files"), TEXT("*.wav")}, AllFiles};
 static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Sound Package"),
                                         .SaveTitle = TEXT("Save Sound Package"),
                                         .Kinds = PackageKinds,
                                         .Extension = TEXT("kvax"),
                                         .LastDir = DIR_Sounds};
 
-static const FBrowserKind Sounds = {.Index = 2,
+static const FBrowserKind Sounds = {.Index = BROWSER_Sound,
                                     .Name = TEXT("Sound Browser"),
                                     .Description = TEXT("Sounds"),
-                                    .Make = [](WWindow* Owner) -> WBrowser*
-                                    { return new WBrowserSound(Owner); },
+                                    .Make = MakeBrowser<WBrowserSound>,
                                     .MenuID = 15103,
                                     .ToolPictures = 29758,
                                     .Tools = Tools,

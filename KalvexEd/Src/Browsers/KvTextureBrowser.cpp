@@ -78,10 +78,8 @@ static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")
                                         {4, 40358, TEXT("Previous Group")},
                                         {5, 40357, TEXT("Next Group")}};
 
-static constexpr FFileKind PackageKinds[] = {{TEXT("Texture Packages"), TEXT("*.kvtx")},
-                                             {TEXT("All Files"), TEXT("*.*")}};
-static constexpr FFileKind PictureKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")},
-                                             {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind PackageKinds[] = {{TEXT("Texture Packages"), TEXT("*.kvtx")}, AllFiles};
+static constexpr FFileKind PictureKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")}, AllFiles};
 static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"),
                                         .SaveTitle = TEXT("Save Texture Package"),
                                         .Kinds = PackageKinds,
@@ -89,11 +87,10 @@ static constexpr FPackageFiles Files = {.OpenTitle = TEXT("Open Texture Package"
                                         .LastDir = DIR_Textures,
                                         .bShowsFirst = 1};
 
-static const FBrowserKind Textures = {.Index = 5,
+static const FBrowserKind Textures = {.Index = BROWSER_Texture,
                                       .Name = TEXT("Texture Browser"),
                                       .Description = TEXT("Textures"),
-                                      .Make = [](WWindow* Owner) -> WBrowser*
-                                      { return new WBrowserTexture(Owner); },
+                                      .Make = MakeBrowser<WBrowserTexture>,
                                       .MenuID = 15105,
                                       .ToolPictures = 29760,
                                       .Tools = Tools,
@@ -109,7 +106,7 @@ static constexpr TBrowserCommand<WBrowserTexture> Commands[] = {
 
 // ---- The window --------------------------------------------------------------------------------------------
 
-static constexpr INT SheetMode = 17, SheetFlags = 8832;
+static constexpr DWORD SheetFlags = 0x2280;
 
 WBrowserTexture::WBrowserTexture(WWindow* InOwner)
     : WPackageBrowser(Textures, InOwner, TEXT("Texture"), 1)
@@ -131,7 +128,7 @@ void WBrowserTexture::OnCreate()
     ScrollBar.OpenWindow();
     ScrollBar.SetSteps(64, 256);
     GConfig->GetInt(Kind.Name, TEXT("Zoom"), Zoom, GetEditorIni());
-    View.Open(*this, SheetMode, SheetFlags, {0, 0, 320, 200});
+    View.Open(*this, VIEW_TextureSheet, SheetFlags, {0, 0, 320, 200});
     PositionChildControls();
     RefreshAll();
     unguard;
@@ -201,7 +198,7 @@ void WBrowserTexture::RefreshList()
     std::erase(Filter, '"'); // no name has one, and the command would end there
     GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE FLAGS=%d MISC1=%d MISC2=%d REN=%d NAME=TextureBrowser "
                                         "PACKAGE=\"%s\" GROUP=\"%s\" NAMEFILTER=\"%s\""),
-                                   SheetFlags, Zoom, ScrollPos, SheetMode, *GetPackage(), *Group,
+                                   SheetFlags, Zoom, ScrollPos, VIEW_TextureSheet, *GetPackage(), *Group,
                                    Filter.c_str()),
                   *GLog);
     RefreshScrollBar();

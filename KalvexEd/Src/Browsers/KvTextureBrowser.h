@@ -1,7 +1,7 @@
 #pragma once
 // The browser of textures: a sheet of pictures, where a click chooses the texture for walls.
 
-#include "KvBrowserView.h"
+#include "Main/KvEngineViews.h"
 #include "KvPackageBrowser.h"
 #include "KvTextureDialogs.h"
 
@@ -36,7 +36,7 @@ private:
     void RefreshScrollBar();
     void OnVScroll();
 
-    FBrowserView View;
+    FInnerView View;
     WLabel FilterLabel;
     WEdit FilterEdit;
     WVScrollBar ScrollBar;

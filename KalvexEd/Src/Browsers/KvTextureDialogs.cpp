@@ -68,15 +68,10 @@ static constexpr FDialogTemplate Dialogs[] = {
 };
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-static FName MakeName(const TCHAR* Name)
-{
-    return FName(Name, NAMEFIND_AddNative);
-}
-
 // ---- Another name ------------------------------------------------------------------------------------------
 
 WDlgRename::WDlgRename(WWindow* InOwner)
-    : WDialog(MakeName(TEXT("Rename")), RenameID, InOwner)
+    : WDialog(TEXT("Rename"), RenameID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgRename::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , NameEdit(this, 1065)
@@ -113,8 +108,6 @@ void WDlgRename::OnOk()
 
 // ---- Properties --------------------------------------------------------------------------------------------
 
-static constexpr INT TextureMode = 16, TextureFlags = 25216;
-
 static FString MakeViewName()
 {
     static INT Number = 0;
@@ -122,7 +115,7 @@ static FString MakeViewName()
 }
 
 WDlgTexProp::WDlgTexProp(WWindow* InOwner, UTexture* InTexture)
-    : WDialog(MakeName(TEXT("Texture Properties")), TexPropID, InOwner)
+    : WDialog(TEXT("Texture Properties"), TexPropID, InOwner)
     , ClearButton(this, 1070, FDelegate(this, &WDlgTexProp::OnClear))
     , Props(NAME_None, 1, TEXT(""), this, 1)
     , View(MakeViewName())
@@ -139,8 +132,7 @@ void WDlgTexProp::OnInitDialog()
     Props.Root.SetObjects(&Shown, 1);
     Props.SetNotifyHook(GEditor);
     const FWindowRect Place = GetControl(ViewPlace)->GetWindowRect();
-    View.Open(*this, TextureMode, TextureFlags,
-              {Place.X, Place.Y, Min(Texture->USize, MaxSize), Min(Texture->VSize, MaxSize)}, Texture);
+    View.OpenTexture(*this, Texture, {Place.X, Place.Y, MaxSize, MaxSize});
     SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
                              Texture->VSize));
     unguard;
@@ -169,7 +161,7 @@ void WDlgTexProp::ForgetObject(UObject* Object)
 // ---- A new texture -----------------------------------------------------------------------------------------
 
 WDlgNewTexture::WDlgNewTexture(WWindow* InOwner)
-    : WDialog(MakeName(TEXT("New Texture")), NewTextureID, InOwner)
+    : WDialog(TEXT("New Texture"), NewTextureID, InOwner)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgNewTexture::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))
     , PackageEdit(this, 1067)
@@ -202,9 +194,7 @@ void WDlgNewTexture::OnInitDialog()
     }
     FString Answer;
     Query(GEditor->EditLevel, TEXT("GETCHILDREN CLASS=TEXTURE CONCRETE=1"), &Answer);
-    TArray<FString> Classes;
-    ParseStringToArray(TEXT(","), Answer, &Classes);
-    for (const FString& Class : Classes)
+    for (const FString& Class : SplitNames(Answer))
         ClassCombo.AddString(*Class);
     ClassCombo.SetCurrent(0);
     unguard;

@@ -2,7 +2,7 @@
 // The dialogs of the texture browser.
 
 #include "Frame/KvEditorReports.h"
-#include "KvBrowserView.h"
+#include "Main/KvEngineViews.h"
 #include "KvImportDialog.h"
 
 // Asks for another name, which no other object beside the texture has.
@@ -39,7 +39,7 @@ private:
 
     WButton ClearButton;
     WObjectProperties Props;
-    FBrowserView View;
+    FInnerView View;
     UTexture* Texture;
 };
 

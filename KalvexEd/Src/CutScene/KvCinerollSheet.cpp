@@ -3,6 +3,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvEditorReports.h"
 #include "KvCutScenes.h"
+#include "Main/KvEngineViews.h"
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
 
@@ -80,15 +81,14 @@ public:
         GetItem<WScrollBar>(ID_ScrollBar).ChangeDelegate = FDelegate(this, &WPageCnrGeneral::OnHScroll);
         for (const FToolTip& Tip : ToolTips)
             GetControl(Tip.Id)->SetToolTip(Tip.Text);
-        OpenViewport();
+        OpenView();
         unguard;
     }
 
     void OnDestroy() override
     {
         guard(WPageCnrGeneral::OnDestroy);
-        GEditor->Exec(TEXT("CAMERA CLOSE NAME=CinerollIP"), *GLog);
-        delete std::exchange(Viewport, nullptr);
+        View.Close();
         WPropertyPage::OnDestroy();
         unguard;
     }
@@ -96,7 +96,7 @@ public:
     void Refresh() override
     {
         guard(WPageCnrGeneral::Refresh);
-        Viewport->RequestRepaint(1);
+        View.Redraw();
         RefreshScrollBar();
         RefreshPosCombo();
         RefreshPlaybackPositions();
@@ -113,7 +113,7 @@ public:
         case ID_ShowOrientation:
             cnrAlwaysShowPath = GetItem<WCheckBox>(ID_AlwaysShowPath).IsChecked();
             cnrShowPathOrientation = GetItem<WCheckBox>(ID_ShowOrientation).IsChecked();
-            return GEditor->RedrawViews(Viewport->Actor->XLevel);
+            return GEditor->RedrawViews(GEditor->EditLevel);
         }
     }
 
@@ -127,7 +127,7 @@ public:
     void OnTimer() override
     {
         guard(WPageCnrGeneral::OnTimer);
-        Viewport->Actor->XLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
+        GEditor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
         WTrackBar& Slider = GetItem<WTrackBar>(ID_Slider);
         const INT Count = Positions.Num(), Step = GetItem<WCheckBox>(ID_Forward).IsChecked() ? 1 : Count - 1;
         if (Count)
@@ -138,18 +138,13 @@ public:
 
 private:
     // As the player will see it, in the shape of his screen
-    void OpenViewport()
+    void OpenView()
     {
         constexpr DWORD ShowFlags = 0x280;
-        Viewport = GEditor->Client->CreateViewport(FName(TEXT("CinerollIP")));
-        GEditor->EditLevel->SpawnViewActor(Viewport);
-        Viewport->Input->Init(Viewport);
-        Viewport->Actor->ShowFlags = ShowFlags;
-        Viewport->Actor->RendMap = VIEW_CutScene;
-        Viewport->Actor->ViewMisc1 = Viewport->Actor->ViewMisc2 = 0;
         const FWindowRect Room = GetControl(ID_View)->GetWindowRect();
         const INT XL = Min(Room.XL, Room.YL * 4 / 3), YL = XL * 3 / 4;
-        Viewport->OpenWindow(hWnd, 0, XL, YL, Room.X + (Room.XL - XL) / 2, Room.Y + (Room.YL - YL) / 2);
+        View.Open(*this, VIEW_CutScene, ShowFlags,
+                  {Room.X + (Room.XL - XL) / 2, Room.Y + (Room.YL - YL) / 2, XL, YL});
     }
 
     void RefreshScrollBar()
@@ -168,14 +163,14 @@ private:
     }
     void RefreshPlaybackPositions()
     {
-        cnrGetPlaybackPositions(Viewport, &Positions);
+        cnrGetPlaybackPositions(nullptr, &Positions);
         GetItem<WTrackBar>(ID_Slider).SetRange(0, Max(Positions.Num() - 1, 0));
     }
 
     void OnHScroll()
     {
         GCinerollIPCamLocation.X = FLOAT(GetItem<WScrollBar>(ID_ScrollBar).GetPos());
-        Viewport->RequestRepaint(1);
+        View.Redraw();
     }
 
     void OnPlay()
@@ -193,18 +188,19 @@ private:
         const INT Place = GetItem<WTrackBar>(ID_Slider).GetPos();
         if (!Positions.IsValidIndex(Place))
             return;
-        for (UViewport* View : GEditor->Client->Viewports)
+        for (UViewport* Viewport : GEditor->Client->Viewports)
         {
-            if (!View->Actor || View->IsOrtho() || FString(View->GetName()).Left(11) != TEXT("Kv2Viewport"))
+            if (!Viewport->Actor || Viewport->IsOrtho() ||
+                FString(Viewport->GetName()).Left(11) != TEXT("Kv2Viewport"))
                 continue;
-            View->Actor->Location = Positions(Place).Location;
-            View->Actor->Rotation = Positions(Place).Rotation;
-            View->RequestRepaint(1);
+            Viewport->Actor->Location = Positions(Place).Location;
+            Viewport->Actor->Rotation = Positions(Place).Rotation;
+            Viewport->RequestRepaint(1);
         }
         unguard;
     }
 
-    UViewport* Viewport = nullptr;
+    FInnerView View{TEXT("CinerollIP")};
     TArray<FPosition> Positions;
 };
 
@@ -216,7 +212,7 @@ class WCinerollControls : public WCinerollSheet, public FEditorListener
     KV_WINDOW_CLASS(WCinerollControls, "Window")
 public:
     explicit WCinerollControls(WWindow* InOwnerWindow)
-        : WCinerollSheet(FName(TEXT("Cineroll Controls"), NAMEFIND_AddNative), InOwnerWindow)
+        : WCinerollSheet(TEXT("Cineroll Controls"), InOwnerWindow)
         , PropSheet(NAME_None, this)
         , GeneralPage(&PropSheet)
     {

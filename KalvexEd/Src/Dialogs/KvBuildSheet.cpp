@@ -120,25 +120,36 @@ public:
             CreatePaths();
     }
 
-    UBOOL IsChecked(INT Id) { return GetItem<WCheckBox>(Id).IsChecked() == CHECK_On; }
+    // What each part sends
+    static constexpr const TCHAR* PathsCommand = TEXT("PATHS DEFINE");
+    FString GetGeometryCommand()
+    {
+        return FString::Printf(TEXT("MAP REBUILD VISIBLEONLY=%d"), IsChecked(ID_VisibleOnly));
+    }
+    FString GetLightingCommand()
+    {
+        return FString::Printf(TEXT("LIGHT APPLY SELECTED=%d VISIBLEONLY=%d"), IsChecked(ID_SelectedOnly),
+                               IsChecked(ID_VisibleOnly));
+    }
 
-    // One after the other
+    // Those of the chosen parts, one after the other
     TArray<FString> GetCommands()
     {
         TArray<FString> Lines;
         if (IsChecked(ID_Geometry))
-            Lines.AddItem(FString::Printf(TEXT("MAP REBUILD VISIBLEONLY=%d"), IsChecked(ID_VisibleOnly)));
+            Lines.AddItem(GetGeometryCommand());
         if (IsChecked(ID_Bsp))
             Lines.AddItem(GetBspCommand());
         if (IsChecked(ID_Lighting))
-            Lines.AddItem(FString::Printf(TEXT("LIGHT APPLY SELECTED=%d VISIBLEONLY=%d"),
-                                          IsChecked(ID_SelectedOnly), IsChecked(ID_VisibleOnly)));
+            Lines.AddItem(GetLightingCommand());
         if (IsChecked(ID_Paths))
-            Lines.AddItem(TEXT("PATHS DEFINE"));
+            Lines.AddItem(PathsCommand);
         return Lines;
     }
 
 private:
+    UBOOL IsChecked(INT Id) { return GetItem<WCheckBox>(Id).IsChecked() == CHECK_On; }
+
     void SetUpBar(INT Id, INT Steps, INT Pos)
     {
         WTrackBar& Bar = GetItem<WTrackBar>(Id);
@@ -273,7 +284,7 @@ class WBuildSheet : public BuildSheet
     KV_WINDOW_CLASS(WBuildSheet, "KalvexEd")
 public:
     explicit WBuildSheet(WWindow* InOwnerWindow)
-        : BuildSheet(FName(TEXT("BuildSheet"), NAMEFIND_AddNative), InOwnerWindow)
+        : BuildSheet(TEXT("BuildSheet"), InOwnerWindow)
         , OptionsPage(this)
         , StatsPage(this)
     {
@@ -295,10 +306,17 @@ public:
         unguard;
     }
     void RefreshStats() override { StatsPage.Refresh(); }
-    UBOOL IsVisibleOnly() override { return OptionsPage.IsChecked(ID_VisibleOnly); }
-    UBOOL IsSelectedOnly() override { return OptionsPage.IsChecked(ID_SelectedOnly); }
+    void BuildGeometry() override { BuildPart(OptionsPage.GetGeometryCommand()); }
+    void BuildLighting() override { BuildPart(OptionsPage.GetLightingCommand()); }
+    void BuildPaths() override { BuildPart(OptionsPage.PathsCommand); }
 
 private:
+    void BuildPart(const FString& Command)
+    {
+        SendToEditor(*Command);
+        RefreshStats();
+    }
+
     WBuildOptionsPage OptionsPage;
     WBuildStatsPage StatsPage;
 };

@@ -26,7 +26,7 @@ class WDlgSearchActors : public WDialog
     KV_WINDOW_CLASS(WDlgSearchActors, "KalvexEd")
 public:
     explicit WDlgSearchActors(WWindow* InOwnerWindow)
-        : WDialog(FName(TEXT("Search for Actors"), NAMEFIND_AddNative), 19701, InOwnerWindow)
+        : WDialog(TEXT("Search for Actors"), 19701, InOwnerWindow)
         , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgSearchActors::OnClose))
         , ActorList(this, 1157)
         , NameEdit(this, 1065)
@@ -85,7 +85,7 @@ class WDlgScaleLights : public WDialog
     KV_WINDOW_CLASS(WDlgScaleLights, "KalvexEd")
 public:
     explicit WDlgScaleLights(WWindow* InOwnerWindow)
-        : WDialog(FName(TEXT("Scale Lights"), NAMEFIND_AddNative), 19703, InOwnerWindow)
+        : WDialog(TEXT("Scale Lights"), 19703, InOwnerWindow)
         , LiteralCheck(this, 1159)
         , OkButton(this, ID_Ok, FDelegate(this, &WDlgScaleLights::OnOk))
         , CloseButton(this, ID_CloseDialog, FDelegate(this, &WDlgScaleLights::OnClose))

@@ -22,7 +22,7 @@ class WDlgProgress : public WDialog, public FProgressDialog
     KV_WINDOW_CLASS(WDlgProgress, "KalvexEd")
 public:
     explicit WDlgProgress(WWindow* InOwnerWindow)
-        : WDialog(FName(TEXT("Progress"), NAMEFIND_AddNative), 162, InOwnerWindow)
+        : WDialog(TEXT("Progress"), 162, InOwnerWindow)
         , CancelButton(this, ID_CancelWork, FDelegate(this, &WDlgProgress::OnCancel))
     {
     }

@@ -80,7 +80,7 @@ static const FToolWindow Tool(TOOL_AddSpecial, OpenAddSpecial,
 // ---- The dialog --------------------------------------------------------------------------------------------
 
 WDlgAddSpecial::WDlgAddSpecial(WWindow* InOwnerWindow)
-    : WDialog(FName(TEXT("Add Special"), NAMEFIND_AddNative), IDDLG_AddSpecial, InOwnerWindow)
+    : WDialog(TEXT("Add Special"), IDDLG_AddSpecial, InOwnerWindow)
     , PrefabCombo(this, ID_Prefabs)
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgAddSpecial::OnOk))
     , CloseButton(this, ID_CloseSpecial, FDelegate(this, &WDlgAddSpecial::OnClose))

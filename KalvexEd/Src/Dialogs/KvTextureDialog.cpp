@@ -4,6 +4,7 @@
 #include "Frame/KvEditorReports.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvLevelEdits.h"
+#include "Main/KvEngineViews.h"
 #include "Main/KvToolWindow.h"
 
 constexpr INT ID_Replace = 1102;
@@ -45,42 +46,19 @@ public:
         Texture = InTexture;
         const FString Name = Texture ? Texture->GetFullName() : TEXT("");
         Label.SetText(Name.Len() > Prefix ? *Name.Mid(Prefix) : TEXT(""));
-        CloseView();
+        View.Close();
         if (Texture)
-            OpenView();
+            View.OpenTexture(*Dialog, Texture, Dialog->GetControl(FrameId)->GetWindowRect());
     }
 
-    void CloseView()
-    {
-        if (!Viewport)
-            return;
-        GEditor->Exec(*FString::Printf(TEXT("CAMERA CLOSE NAME=%s"), View), *GLog);
-        delete std::exchange(Viewport, nullptr);
-    }
+    void CloseView() { View.Close(); }
 
 private:
-    void OpenView()
-    {
-        guard(FTextureChoice::OpenView);
-        constexpr DWORD ShowFlags = 0x6280;
-        Viewport = GEditor->Client->CreateViewport(FName(View));
-        GEditor->EditLevel->SpawnViewActor(Viewport);
-        Viewport->Input->Init(Viewport);
-        Viewport->Actor->ShowFlags = ShowFlags;
-        Viewport->Actor->RendMap = VIEW_Texture;
-        Viewport->ShownObject = Texture;
-        const FWindowRect Room = Dialog->GetControl(FrameId)->GetWindowRect();
-        Viewport->OpenWindow(Dialog->hWnd, 0, Min(Room.XL, Texture->USize), Min(Room.YL, Texture->VSize),
-                             Room.X, Room.Y);
-        unguard;
-    }
-
     WDialog* const Dialog;
     WButton SetButton;
     WLabel Label;
     const INT FrameId;
-    const TCHAR* const View;
-    UViewport* Viewport = nullptr;
+    FInnerView View;
 };
 
 class WDlgTexReplace : public WDialog, public FEditorListener
@@ -88,7 +66,7 @@ class WDlgTexReplace : public WDialog, public FEditorListener
     KV_WINDOW_CLASS(WDlgTexReplace, "KalvexEd")
 public:
     explicit WDlgTexReplace(WWindow* InOwnerWindow)
-        : WDialog(FName(TEXT("Replace Textures"), NAMEFIND_AddNative), 19807, InOwnerWindow)
+        : WDialog(TEXT("Replace Textures"), 19807, InOwnerWindow)
         , Old(this, 1181, 1180, 1178, TEXT("TEXREPLACE1"))
         , New(this, 1182, 1183, 1080, TEXT("TEXREPLACE2"))
         , ReplaceButton(this, ID_Replace, FDelegate(this, &WDlgTexReplace::OnReplaceButton))

@@ -50,7 +50,7 @@ static void MakeClassCurrent(INT)
 
 static void EditScript(INT)
 {
-    ShowBrowser(3);
+    ShowBrowser(BROWSER_Actor);
     UClass* Class = GetInfo(GEditor->EditLevel, InfoSelectedClass).Class;
     if (Class && GCodeFrame)
         GCodeFrame->AddClass(Class, INDEX_NONE, INDEX_NONE);

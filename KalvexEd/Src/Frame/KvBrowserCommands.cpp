@@ -44,7 +44,7 @@ void ShowBrowser(INT Index)
     GBrowserMaster->ShowBrowser(Index);
 }
 
-template<INT Browser>
+template<EBrowser Browser>
 static void Show(INT)
 {
     ShowBrowser(Browser);
@@ -57,7 +57,8 @@ static void ShowMaster(INT)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {1980, DockBrowser}, {1981, UndockBrowser}, {19001, Show<5>}, {19002, ShowMaster}, {19004, Show<3>},
-    {19006, Show<2>},    {40262, Show<1>},      {40268, Show<0>}, {40327, Show<4>},
+    {1980, DockBrowser},          {1981, UndockBrowser},        {19001, Show<BROWSER_Texture>},
+    {19002, ShowMaster},          {19004, Show<BROWSER_Actor>}, {19006, Show<BROWSER_Sound>},
+    {40262, Show<BROWSER_Music>}, {40268, Show<BROWSER_Mesh>},  {40327, Show<BROWSER_Group>},
 };
 static const FFrameTables Tables({}, Actions);

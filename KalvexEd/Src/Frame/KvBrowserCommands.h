@@ -3,5 +3,5 @@
 
 #include "KvTypes.h"
 
-void ShowBrowser(INT Index); // which counts GBrowsers
-void OpenBrowsers();         // at the start, as they stood
+void ShowBrowser(INT Browser); // of EBrowser
+void OpenBrowsers();           // at the start, as they stood

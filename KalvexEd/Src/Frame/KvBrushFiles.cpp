@@ -1,22 +1,11 @@
 // The builder brush from files and to them.
 
-#include "Bars/KvBars.h"
 #include "Bars/KvFrameDialogs.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
 
-static constexpr FFileKind BrushKinds[] = {{TEXT("Brushes"), TEXT("*.kv3d")},
-                                           {TEXT("All Files"), TEXT("*.*")}};
-static constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")},
-                                          {TEXT("All Files"), TEXT("*.*")}};
-
-static void RecreateBuilders()
-{
-    if (GButtonBar)
-        GButtonBar->RecreateBuilders();
-}
-
+static constexpr FFileKind BrushKinds[] = {{TEXT("Brushes"), TEXT("*.kv3d")}, AllFiles};
 static void OpenBrush(INT)
 {
     const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Open Brush"),
@@ -42,8 +31,7 @@ static void SaveBrush(INT)
 
 static void ImportBrush(INT)
 {
-    static constexpr FFileKind Kinds[] = {{TEXT("Import Types"), TEXT("*.t3d;*.dxf;*.asc")},
-                                          {TEXT("All Files"), TEXT("*.*")}};
+    static constexpr FFileKind Kinds[] = {{TEXT("Import Types"), TEXT("*.t3d;*.dxf;*.asc")}, AllFiles};
     const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Import Brush"),
                                                    .Kinds = Kinds,
                                                    .Extension = TEXT("t3d"),

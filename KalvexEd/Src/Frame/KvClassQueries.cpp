@@ -30,8 +30,7 @@ static FString ListChildren(const UClass* Parent)
     FString Result;
     for (const UClass* Class :
          FindClasses([=](const UClass* Each) { return Each->GetSuperClass() == Parent; }))
-        Result += FString(Result ? TEXT(",") : TEXT("")) + (Parents.count(Class) ? TEXT("C") : TEXT("_")) +
-                  Class->GetName();
+        AddName(Result, FString(Parents.count(Class) ? TEXT("C") : TEXT("_")) + Class->GetName());
     return Result;
 }
 
@@ -43,7 +42,7 @@ static FString ListFamily(const UClass* Head, UBOOL bConcrete)
     std::ranges::sort(Family, [](const UClass* A, const UClass* B) { return ClassNameCompare(A, B) < 0; });
     FString Result;
     for (const UClass* Class : Family)
-        Result += FString(Result ? TEXT(",") : TEXT("")) + Class->GetName();
+        AddName(Result, Class->GetName());
     return Result;
 }
 
@@ -74,6 +73,19 @@ void ParseStringToArray(const TCHAR* Delimiter, FString Text, TArray<FString>* A
         Text = Text.Mid(End + 1);
     }
     Array->AddItem(Text);
+}
+
+TArray<FString> SplitNames(const FString& Text, const TCHAR* Between)
+{
+    TArray<FString> Names;
+    if (Text)
+        ParseStringToArray(Between, Text, &Names);
+    return Names;
+}
+
+void AddName(FString& List, const FString& Name, const TCHAR* Between)
+{
+    List += (List ? FString(Between) : FString()) + Name;
 }
 
 FString GetFilenameOnly(FString Path)

@@ -15,5 +15,9 @@ INT ClassNameCompare(const UClass* A, const UClass* B);
 // delimiters.
 void ParseStringToArray(const TCHAR* Delimiter, FString Text, TArray<FString>* Array);
 
+// Lists of names: an empty text has none.
+TArray<FString> SplitNames(const FString& Text, const TCHAR* Between = TEXT(","));
+void AddName(FString& List, const FString& Name, const TCHAR* Between = TEXT(","));
+
 // Without folders, and without anything from its first dot on
 FString GetFilenameOnly(FString Path);

@@ -3,6 +3,9 @@
 
 #include "Main/KvEditorGlobals.h"
 
+// Maps and brushes as text
+constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
+
 FString ToReadableFile(const FString& File); // in the system's form
 FString ToMenuText(const FString& Text);     // in which "&" would mark the next letter
 

@@ -1,6 +1,5 @@
 // The menu "File".
 
-#include "Bars/KvBars.h"
 #include "Bars/KvFrameDialogs.h"
 #include "Browsers/KvBrowserMaster.h"
 #include "KvEditorFiles.h"
@@ -16,14 +15,10 @@ static void NewMap(INT)
         return;
     SetMapFilename(FString());
     GEditorFrame->OpenLevelView();
-    if (GButtonBar)
-        GButtonBar->RecreateBuilders();
+    RecreateBuilders();
     if (GBrowserGroup)
         GBrowserGroup->RefreshAll();
 }
-
-static constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")},
-                                          {TEXT("All Files"), TEXT("*.*")}};
 
 // The level stays open, unseen.
 static void CloseLevelFrame(INT)
@@ -55,8 +50,8 @@ static void ImportMap(INT)
     RedrawLevel();
     RememberFolder(DIR_Maps, File);
     RefreshEditor();
-    if (Dialog.bIntoExisting && GButtonBar)
-        GButtonBar->RecreateBuilders();
+    if (Dialog.bIntoExisting)
+        RecreateBuilders();
 }
 
 static void ExportMap(INT)

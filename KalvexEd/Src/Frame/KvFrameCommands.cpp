@@ -67,6 +67,12 @@ void RefreshBars()
         GTopBar->UpdateButtons();
 }
 
+void RecreateBuilders()
+{
+    if (GButtonBar)
+        GButtonBar->RecreateBuilders();
+}
+
 void ShowError(const TCHAR* Text)
 {
     GDesktop->MessageBox(Text, TEXT("KalvexEd"), MESSAGEBOX_Error);

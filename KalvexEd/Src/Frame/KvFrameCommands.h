@@ -1,6 +1,6 @@
 #pragma once
 // Commands of the main window: what menus, keys and bars ask for, and what the back-end reports. Each number has one row in
-// all tables. Those without a row do nothing.
+// all tables; new ones count on from 40400. Those without a row do nothing.
 //
 // Tables enter themselves.
 
@@ -47,6 +47,7 @@ FString AskEditor(const TCHAR* Topic, const TCHAR* Item);
 // What many commands end with
 void RedrawLevel(); // its views
 void RefreshBars();
-void UpdateMenu();    // marks the style of the views
-void ShowCodeFrame(); // in front of the others
+void RecreateBuilders(); // those of brushes, with the settings that they have
+void UpdateMenu();       // marks the style of the views
+void ShowCodeFrame();    // in front of the others
 void ShowError(const TCHAR* Text);

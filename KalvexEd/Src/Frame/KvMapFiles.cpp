@@ -1,6 +1,6 @@
 #include "KvMapFiles.h"
-#include "Bars/KvBars.h"
 #include "Browsers/KvBrowserMaster.h"
+#include "KvClassQueries.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
@@ -41,7 +41,7 @@ void RefreshEditor()
 static FString AskForMap(UBOOL bNew)
 {
     const FString Pattern = FString(TEXT("*.")) + GMapExtension;
-    const FFileKind Kinds[] = {{TEXT("Map Files"), *Pattern}, {TEXT("All Files"), TEXT("*.*")}};
+    const FFileKind Kinds[] = {{TEXT("Map Files"), *Pattern}, AllFiles};
     FFileDialog Dialog = {.Kinds = Kinds, .Extension = *GMapExtension, .Folder = GLastDirs[DIR_Maps]};
     if (!bNew)
         return AskForFile(GEditorFrame, Dialog);
@@ -105,7 +105,7 @@ static UBOOL AskSavePackages()
         return 1;
     FString Names;
     for (const UPackage* Package : Packages)
-        Names += FString(Names ? TEXT(", ") : TEXT("")) + Package->GetName();
+        AddName(Names, Package->GetName(), TEXT(", "));
     const FString Question = FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n") + Names;
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
         return 1;
@@ -136,8 +136,7 @@ static UBOOL LoadMap(const FString& File)
 static void RefreshAfterMap()
 {
     RefreshEditor();
-    if (GButtonBar)
-        GButtonBar->RecreateBuilders();
+    RecreateBuilders();
 }
 
 void FileOpen()

@@ -23,7 +23,7 @@ static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, co
     if (!Window)
     {
         ChooseFirstPlace(Name);
-        Window = new WObjectProperties(FName(Name, NAMEFIND_AddNative), 1, Title, nullptr, 1);
+        Window = new WObjectProperties(Name, 1, Title, nullptr, 1);
         Window->OpenWindow(GEditorFrame->hWnd);
         Window->SetNotifyHook(GEditor);
     }
@@ -70,7 +70,7 @@ static void ShowPreferences(INT)
     if (!Window)
     {
         ChooseFirstPlace(TEXT("Preferences"));
-        Window = new WConfigProperties(FName(TEXT("Preferences"), NAMEFIND_AddNative),
+        Window = new WConfigProperties(TEXT("Preferences"),
                                        LocalizeGeneral("AdvancedOptionsTitle", TEXT("Window")));
         Window->OpenWindow(GEditorFrame->hWnd);
         Window->SetNotifyHook(GEditorFrame);

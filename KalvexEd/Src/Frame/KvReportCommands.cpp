@@ -12,7 +12,7 @@
 struct FBrowseClass
 {
     const TCHAR* Name;
-    INT Browser;
+    EBrowser Browser;
     FString (*GetCurrent)(); // path of the current one; empty: there is none
 };
 
@@ -21,20 +21,20 @@ static FString GetPath(const UObject* Object)
     return Object ? FString(Object->GetPathName()) : FString();
 }
 
-template<INT Browser>
+template<EBrowser Browser>
 static FString GetBrowsed()
 {
     return GBrowsers[Browser] ? GBrowsers[Browser]->GetCurrentPathName() : FString();
 }
 
 static constexpr FBrowseClass BrowseClasses[] = {
-    {TEXT("Texture"), 5, [] { return GetPath(GEditor->CurrentTexture); }},
-    {TEXT("Palette"), 5,
+    {TEXT("Texture"), BROWSER_Texture, [] { return GetPath(GEditor->CurrentTexture); }},
+    {TEXT("Palette"), BROWSER_Texture,
      [] { return GetPath(GEditor->CurrentTexture ? GEditor->CurrentTexture->Palette : nullptr); }},
-    {TEXT("Sound"), 2, GetBrowsed<2>},
-    {TEXT("Music"), 1, GetBrowsed<1>},
-    {TEXT("Class"), 3, [] { return GetPath(GEditor->CurrentClass); }},
-    {TEXT("Mesh"), 0, GetBrowsed<0>},
+    {TEXT("Sound"), BROWSER_Sound, GetBrowsed<BROWSER_Sound>},
+    {TEXT("Music"), BROWSER_Music, GetBrowsed<BROWSER_Music>},
+    {TEXT("Class"), BROWSER_Actor, [] { return GetPath(GEditor->CurrentClass); }},
+    {TEXT("Mesh"), BROWSER_Mesh, GetBrowsed<BROWSER_Mesh>},
 };
 
 static const FBrowseClass* FindBrowseClass()

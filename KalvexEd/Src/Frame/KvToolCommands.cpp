@@ -26,51 +26,22 @@ static void Open2DShapeEditor(INT)
     FToolWindow::Open(TOOL_2DShapeEditor);
 }
 
-// ---- Building ----------------------------------------------------------------------------------------------
-
-static void RefreshStats()
+template<void (BuildSheet::*Build)()>
+static void Run(INT)
 {
     if (GBuildSheet)
-        GBuildSheet->RefreshStats();
-}
-
-static void BuildGeometry(INT)
-{
-    const INT bVisibleOnly = GBuildSheet && GBuildSheet->IsVisibleOnly();
-    SendToEditor(*FString::Printf(TEXT("MAP REBUILD VISIBLEONLY=%d"), bVisibleOnly));
-    RefreshStats();
-}
-
-static void BuildLighting(INT)
-{
-    const INT bVisibleOnly = GBuildSheet && GBuildSheet->IsVisibleOnly();
-    const INT bSelectedOnly = GBuildSheet && GBuildSheet->IsSelectedOnly();
-    SendToEditor(
-        *FString::Printf(TEXT("LIGHT APPLY SELECTED=%d VISIBLEONLY=%d"), bSelectedOnly, bVisibleOnly));
-    RefreshStats();
-}
-
-static void BuildPaths(INT)
-{
-    SendToEditor(TEXT("PATHS DEFINE"));
-    RefreshStats();
-}
-
-static void BuildAll(INT)
-{
-    if (GBuildSheet)
-        GBuildSheet->Build();
+        (GBuildSheet->*Build)();
 }
 
 static constexpr FFrameAction Actions[] = {
-    {40038, BuildAll},
+    {40038, Run<&BuildSheet::Build>},
     {40041, [](INT) { Show(GSurfaceSheet); }},
     {40051, ShowAddSpecial},
     {40068, Open2DShapeEditor},
     {40130, [](INT) { Show(GSurfaceSheet); }},
-    {40160, BuildGeometry},
-    {40162, BuildLighting},
-    {40163, BuildPaths},
+    {40160, Run<&BuildSheet::BuildGeometry>},
+    {40162, Run<&BuildSheet::BuildLighting>},
+    {40163, Run<&BuildSheet::BuildPaths>},
     {40239, [](INT) { Show(GBuildSheet); }},
     {40280, [](INT) { Show(GDlgSearchActors); }},
     {40283, [](INT) { Show(GDlgScaleLights); }},

@@ -28,7 +28,7 @@ void ShowCodeFrame()
 // Scripts are chosen in the browser of classes.
 static void ShowScripts(INT)
 {
-    ShowBrowser(3);
+    ShowBrowser(BROWSER_Actor);
     ShowCodeFrame();
 }
 
@@ -80,7 +80,7 @@ static void CloseViewports(INT)
 
 static void OpenBackground(INT)
 {
-    static constexpr FFileKind Kinds[] = {{TEXT("Bitmaps"), TEXT("*.bmp")}, {TEXT("All Files"), TEXT("*.*")}};
+    static constexpr FFileKind Kinds[] = {{TEXT("Bitmaps"), TEXT("*.bmp")}, AllFiles};
     if (!GLevelFrame)
         return;
     const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Open Image"),

@@ -16,27 +16,27 @@ struct FSurfaceFlag
     const TCHAR* Text;
 };
 static constexpr FSurfaceFlag Flags[] = {
-    {0x00000001, 1056, TEXT("Invisible")},
-    {0x00000002, 1055, TEXT("Masked")},
-    {0x00000004, 1068, TEXT("Translucent")},
-    {0x00000010, 1073, TEXT("Force View Zone")},
-    {0x00000040, 1069, TEXT("Modulated")},
-    {0x00000080, 1072, TEXT("Fake Backdrop")},
-    {0x00000100, 1057, TEXT("Two Sided")},
-    {0x00000200, 1074, TEXT("U-Pan")},
-    {0x00000400, 1075, TEXT("V-Pan")},
-    {0x00000800, 1067, TEXT("No Smooth")},
-    {0x00001000, 1070, TEXT("Special Poly")},
-    {0x00002000, 1071, TEXT("Small Wavy")},
-    {0x00008000, 1064, TEXT("Low Shadow Detail")},
-    {0x00040000, 1065, TEXT("Dirty Shadows")},
-    {0x00080000, 1066, TEXT("Bright Corners")},
-    {0x00100000, 1061, TEXT("Special Lit")},
-    {0x00200000, 1060, TEXT("No Bounds Reject")},
-    {0x00400000, 1062, TEXT("Unlit")},
-    {0x00800000, 1063, TEXT("High Shadow Detail")},
-    {0x04000000, 1058, TEXT("Portal")},
-    {0x08000000, 1059, TEXT("Mirror")},
+    {PF_Invisible, 1056, TEXT("Invisible")},
+    {PF_Masked, 1055, TEXT("Masked")},
+    {PF_Translucent, 1068, TEXT("Translucent")},
+    {PF_ForceViewZone, 1073, TEXT("Force View Zone")},
+    {PF_Modulated, 1069, TEXT("Modulated")},
+    {PF_FakeBackdrop, 1072, TEXT("Fake Backdrop")},
+    {PF_TwoSided, 1057, TEXT("Two Sided")},
+    {PF_AutoUPan, 1074, TEXT("U-Pan")},
+    {PF_AutoVPan, 1075, TEXT("V-Pan")},
+    {PF_NoSmooth, 1067, TEXT("No Smooth")},
+    {PF_Mountable, 1070, TEXT("Special Poly")},
+    {PF_SmallWavy, 1071, TEXT("Small Wavy")},
+    {PF_LowShadowDetail, 1064, TEXT("Low Shadow Detail")},
+    {PF_DirtyShadows, 1065, TEXT("Dirty Shadows")},
+    {PF_BrightCorners, 1066, TEXT("Bright Corners")},
+    {PF_SpecialLit, 1061, TEXT("Special Lit")},
+    {PF_NoBoundsReject, 1060, TEXT("No Bounds Reject")},
+    {PF_Unlit, 1062, TEXT("Unlit")},
+    {PF_HighShadowDetail, 1063, TEXT("High Shadow Detail")},
+    {PF_Portal, 1058, TEXT("Portal")},
+    {PF_Mirror, 1059, TEXT("Mirror")},
 };
 
 // Three columns, in the order of the numbers
@@ -278,7 +278,7 @@ class WSurfaceSheet : public SurfaceSheet
     KV_WINDOW_CLASS(WSurfaceSheet, "KalvexEd")
 public:
     explicit WSurfaceSheet(WWindow* InOwnerWindow)
-        : SurfaceSheet(FName(TEXT("SurfaceSheet"), NAMEFIND_AddNative), InOwnerWindow)
+        : SurfaceSheet(TEXT("SurfaceSheet"), InOwnerWindow)
         , FlagsPage(this)
         , AlignmentPage(this)
         , StatsPage(this)

@@ -32,11 +32,7 @@ const TCHAR* GetViewCaption(INT Mode)
 
 // ---- The bar -----------------------------------------------------------------------------------------------
 
-WVFToolBar::WVFToolBar(WViewportFrame* InFrame)
-    : WWindow(FName(TEXT("VFToolbar"), NAMEFIND_AddNative), InFrame)
-    , Frame(InFrame)
-{
-}
+WVFToolBar::WVFToolBar(WViewportFrame* InFrame) : WWindow(TEXT("VFToolbar"), InFrame), Frame(InFrame) {}
 
 constexpr INT ButtonXL = 22, ButtonYL = 20;
 

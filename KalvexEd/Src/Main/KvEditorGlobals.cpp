@@ -11,7 +11,7 @@ WLevelFrame* GLevelFrame = nullptr;
 FWindowHandle GCurrentViewportFrameWindow = 0;
 
 WBrowserMaster* GBrowserMaster = nullptr;
-WBrowser* GBrowsers[6] = {};
+WBrowser* GBrowsers[BROWSER_Count] = {};
 
 SurfaceSheet* GSurfaceSheet = nullptr;
 BuildSheet* GBuildSheet = nullptr;

@@ -17,14 +17,24 @@ extern class WLevelFrame* GLevelFrame;
 extern FWindowHandle GCurrentViewportFrameWindow;
 
 // Browsers. Whoever makes one anew puts it into its slot, where the master finds it.
+enum EBrowser : INT
+{
+    BROWSER_Mesh,
+    BROWSER_Music,
+    BROWSER_Sound,
+    BROWSER_Actor,
+    BROWSER_Group,
+    BROWSER_Texture,
+    BROWSER_Count
+};
 extern class WBrowserMaster* GBrowserMaster;
-extern class WBrowser* GBrowsers[6];
-inline WBrowser*& GBrowserMesh = GBrowsers[0];
-inline WBrowser*& GBrowserMusic = GBrowsers[1];
-inline WBrowser*& GBrowserSound = GBrowsers[2];
-inline WBrowser*& GBrowserActor = GBrowsers[3];
-inline WBrowser*& GBrowserGroup = GBrowsers[4];
-inline WBrowser*& GBrowserTexture = GBrowsers[5];
+extern class WBrowser* GBrowsers[BROWSER_Count];
+inline WBrowser*& GBrowserMesh = GBrowsers[BROWSER_Mesh];
+inline WBrowser*& GBrowserMusic = GBrowsers[BROWSER_Music];
+inline WBrowser*& GBrowserSound = GBrowsers[BROWSER_Sound];
+inline WBrowser*& GBrowserActor = GBrowsers[BROWSER_Actor];
+inline WBrowser*& GBrowserGroup = GBrowsers[BROWSER_Group];
+inline WBrowser*& GBrowserTexture = GBrowsers[BROWSER_Texture];
 
 // Sheets, tools and dialogs
 extern class SurfaceSheet* GSurfaceSheet;

@@ -1,22 +1,37 @@
-#include "KvBrowserView.h"
+#include "KvEngineViews.h"
 
-void FBrowserView::Open(const WWindow& Owner, INT RendMap, DWORD ShowFlags, const FWindowRect& Place,
-                        UObject* ShownObject)
+UViewport* MakeViewport(const TCHAR* Name, INT RendMap, DWORD ShowFlags)
 {
-    guard(FBrowserView::Open);
-    Viewport = GEditor->Client->CreateViewport(FName(*Name));
+    guard(MakeViewport);
+    UViewport* Viewport = GEditor->Client->CreateViewport(FName(Name));
     checktext(Viewport, "pViewport");
     GEditor->EditLevel->SpawnViewActor(Viewport);
     checktext(Viewport->Actor, "pViewport->Actor");
     Viewport->Actor->ShowFlags = ShowFlags;
     Viewport->Actor->RendMap = RendMap;
-    Viewport->ShownObject = ShownObject;
     Viewport->Input->Init(Viewport);
+    return Viewport;
+    unguard;
+}
+
+void FInnerView::Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Place,
+                      UObject* ShownObject)
+{
+    guard(FInnerView::Open);
+    Viewport = MakeViewport(*Name, RendMap, ShowFlags);
+    Viewport->ShownObject = ShownObject;
     Viewport->OpenWindow(Owner.hWnd, 0, Max(Place.XL, 1), Max(Place.YL, 1), Place.X, Place.Y);
     unguard;
 }
 
-void FBrowserView::Close()
+void FInnerView::OpenTexture(const WWindow& Owner, UTexture* Texture, const FWindowRect& Room)
+{
+    constexpr DWORD ShowFlags = 0x6280;
+    Open(Owner, VIEW_Texture, ShowFlags,
+         {Room.X, Room.Y, Min(Texture->USize, Room.XL), Min(Texture->VSize, Room.YL)}, Texture);
+}
+
+void FInnerView::Close()
 {
     if (!Viewport)
         return;
@@ -24,14 +39,14 @@ void FBrowserView::Close()
     delete std::exchange(Viewport, nullptr);
 }
 
-void FBrowserView::MoveWindow(const FWindowRect& Place)
+void FInnerView::MoveWindow(const FWindowRect& Place)
 {
     if (WWindow* Window = Viewport ? WWindow::Find(Viewport->GetWindowHandle()) : nullptr)
         Window->MoveWindow(Place.X, Place.Y, Max(Place.XL, 1), Max(Place.YL, 1));
     Redraw();
 }
 
-void FBrowserView::Redraw()
+void FInnerView::Redraw()
 {
     if (Viewport)
         Viewport->RequestRepaint(1);

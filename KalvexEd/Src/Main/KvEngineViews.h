@@ -1,21 +1,26 @@
 #pragma once
-// A view of the engine in a browser or in one of its dialogs. Its camera is another one after a map was opened, so nobody keeps
-// a pointer to it.
+// Views of the engine in the editor's windows.
 
-#include "Main/KvEditorGlobals.h"
+#include "KvEditorGlobals.h"
 
-class FBrowserView
+// One that has a camera in the level, and no window yet
+UViewport* MakeViewport(const TCHAR* Name, INT RendMap, DWORD ShowFlags);
+
+// The view in a browser, a dialog or a sheet. Its camera is another one after a map was opened, so nobody keeps a pointer to it.
+class FInnerView
 {
 public:
-    explicit FBrowserView(const FString& InName) : Name(InName) {}
-    ~FBrowserView() { Close(); }
-    FBrowserView(const FBrowserView&) = delete;
-    FBrowserView& operator=(const FBrowserView&) = delete;
+    explicit FInnerView(const FString& InName) : Name(InName) {}
+    ~FInnerView() { Close(); }
+    FInnerView(const FInnerView&) = delete;
+    FInnerView& operator=(const FInnerView&) = delete;
 
     // RendMap says what kind of view it is, ShownObject what it shows, unless a command tells that.
-    void Open(const WWindow& Owner, INT RendMap, DWORD ShowFlags, const FWindowRect& Place,
+    void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Place,
               UObject* ShownObject = nullptr);
-    void Close(); // while the owner's window still stands
+    void OpenTexture(const WWindow& Owner, UTexture* Texture,
+                     const FWindowRect& Room); // as large as it is, if it fits
+    void Close();                              // while the owner's window still stands
     void MoveWindow(const FWindowRect& Place);
     void Redraw();
 

@@ -19,10 +19,11 @@ class BuildSheet : public WPropertySheet
 public:
     using WPropertySheet::WPropertySheet;
 
-    virtual void Build() = 0; // what its boxes say, as one change
+    virtual void Build() = 0; // all that its boxes choose, as one change
+    virtual void BuildGeometry() = 0;
+    virtual void BuildLighting() = 0;
+    virtual void BuildPaths() = 0;
     virtual void RefreshStats() = 0;
-    virtual UBOOL IsVisibleOnly() = 0;  // only from brushes and lights that aren't hidden
-    virtual UBOOL IsSelectedOnly() = 0; // only with selected lights, and those in selected zones
 };
 
 // The ride of a cut scene

@@ -30,3 +30,9 @@ void FToolWindow::Close(EToolWindow Tool)
     if (const FToolWindow* Found = Find(Tool))
         Found->CloseWindow();
 }
+
+void FToolWindow::CloseAll()
+{
+    for (const FToolWindow* Each = First; Each; Each = Each->Next)
+        Each->CloseWindow();
+}

@@ -31,6 +31,7 @@ public:
 
     static void Open(EToolWindow Tool);
     static void Close(EToolWindow Tool);
+    static void CloseAll();
 
 private:
     static const FToolWindow* Find(EToolWindow Tool);

@@ -14,7 +14,7 @@ public:
 };
 
 WClassProperties::WClassProperties(UClass* InClass)
-    : WObjectProperties(FName(TEXT("ClassProperties"), NAMEFIND_AddNative), PROP_Edit,
+    : WObjectProperties(TEXT("ClassProperties"), PROP_Edit,
                         *FString::Printf(TEXT("Default %s Properties"), InClass->GetName()), nullptr, 1)
     , Class(InClass)
 {

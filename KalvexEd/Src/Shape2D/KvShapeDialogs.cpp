@@ -61,7 +61,7 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 WDlgNumbers::WDlgNumbers(const TCHAR* Name, INT InTemplateId, WWindow* InOwnerWindow,
                          std::vector<FNumber> InNumbers)
-    : WDialog(FName(Name, NAMEFIND_AddNative), InTemplateId, InOwnerWindow)
+    : WDialog(Name, InTemplateId, InOwnerWindow)
     , Numbers(std::move(InNumbers))
     , OkButton(this, ID_Ok, FDelegate(this, &WDlgNumbers::OnOk))
     , CancelButton(this, ID_Cancel, FDelegate(this, &WDialog::EndDialogFalse))

@@ -164,7 +164,7 @@ static constexpr struct
 
 static void OpenShapeEditor()
 {
-    auto* Editor = new W2DShapeEditor(FName(TEXT("2D Shape Editor"), NAMEFIND_AddNative), GEditorFrame);
+    auto* Editor = new W2DShapeEditor(TEXT("2D Shape Editor"), GEditorFrame);
     G2DShapeEditor = Editor;
     Editor->OpenWindow();
 }
@@ -316,8 +316,7 @@ void W2DShapeEditor::OnMouseMove(DWORD Flags, INT X, INT Y)
 
 // ---- Files -------------------------------------------------------------------------------------------------
 
-static constexpr FFileKind ShapeKinds[] = {{TEXT("2D Shapes"), TEXT("*.2ds")},
-                                           {TEXT("All Files"), TEXT("*.*")}};
+static constexpr FFileKind ShapeKinds[] = {{TEXT("2D Shapes"), TEXT("*.2ds")}, AllFiles};
 
 void W2DShapeEditor::New()
 {
@@ -383,7 +382,7 @@ void W2DShapeEditor::SaveAs()
 void W2DShapeEditor::OpenPicture()
 {
     guard(W2DShapeEditor::OpenPicture);
-    static constexpr FFileKind Kinds[] = {{TEXT("Bitmaps"), TEXT("*.bmp")}, {TEXT("All Files"), TEXT("*.*")}};
+    static constexpr FFileKind Kinds[] = {{TEXT("Bitmaps"), TEXT("*.bmp")}, AllFiles};
     static FString Folder = TEXT("..\\Textures");
     const FString File = AskForFile(
         this, {.Title = TEXT("Open Image"), .Kinds = Kinds, .Extension = TEXT("bmp"), .Folder = Folder});

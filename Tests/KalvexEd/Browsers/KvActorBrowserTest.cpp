@@ -24,7 +24,7 @@ protected:
             [=]
             {
                 GEditor->Exec(TEXT("CLASS LOAD FILE=VGame"));
-                ShowBrowser(3);
+                ShowBrowser(BROWSER_Actor);
                 GBrowserMaster->RefreshAll();
                 PumpMessages();
                 Action(FUser(*GBrowserActor));

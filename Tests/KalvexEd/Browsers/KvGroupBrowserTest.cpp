@@ -74,7 +74,7 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
         []
         {
             AddLights(5);
-            ShowBrowser(4);
+            ShowBrowser(BROWSER_Group);
             GBrowserGroup->RefreshAll();
             const FUser User(*GBrowserGroup);
             EXPECT_EQ(GetHidden(), "00000");
@@ -141,7 +141,7 @@ TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
         [&]
         {
             Load(TEXT("..\\Maps\\Wyldmoor.kvnr"));
-            ShowBrowser(4);
+            ShowBrowser(BROWSER_Group);
             const FUser User(*GBrowserGroup);
             EXPECT_THAT(GetHidden(), IsEmpty());
             const INT First = GEditor->UndoTracker->GetState();

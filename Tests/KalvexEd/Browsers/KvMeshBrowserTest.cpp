@@ -18,7 +18,7 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
     RunWithStandIn(
         []
         {
-            ShowBrowser(0);
+            ShowBrowser(BROWSER_Mesh);
             const FUser User(*GBrowserMesh);
             User.Pick(ITEM_Mesh, "Crawler");
             EXPECT_EQ(GBrowserMesh->GetText(), TEXT("Mesh Browser - Crawler"));

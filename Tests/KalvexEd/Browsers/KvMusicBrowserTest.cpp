@@ -27,7 +27,7 @@ TEST_F(FEditorWindowsTest, SongsArePlayedByTheirNames)
     RunWithStandIn(
         []
         {
-            ShowBrowser(1);
+            ShowBrowser(BROWSER_Music);
             const FUser User(*GBrowserMusic);
             User.DoubleClickRow(ITEM_Songs, "Wyldmoor");
             User.ClickRow(ITEM_Songs, "Cellar");
@@ -53,7 +53,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                     std::filesystem::copy_file(
                         appToHostPath(*(FString(appBaseDir()) + TEXT("..\\Music\\Cellar.ogg"))),
                         Scratch / "My song.ogg");
-                    ShowBrowser(1);
+                    ShowBrowser(BROWSER_Music);
                     const FUser User(*GBrowserMusic);
                     ChooseFile("My song.ogg", "Open");
                     FUser::InNextDialog(
@@ -81,7 +81,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
     Run(
         []
         {
-            ShowBrowser(1);
+            ShowBrowser(BROWSER_Music);
             const FUser User(*GBrowserMusic);
             EXPECT_THAT(User.GetList(ITEM_Songs), Not(Contains("Mine")));
             User.Choose(CMD_FirstRecent);

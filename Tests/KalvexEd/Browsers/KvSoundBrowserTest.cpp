@@ -29,7 +29,7 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                 *FString::Printf(TEXT("OBJ EXPORT TYPE=SOUND PACKAGE=VSounds NAME=Gate FILE=\"%s\""),
                                  *appFromHostPath(Scratch / "My gate.wav")),
                 *GLog);
-            ShowBrowser(2);
+            ShowBrowser(BROWSER_Sound);
             const FUser User(*GBrowserSound);
             for (const char* Group : {"In", "Out"})
             {

@@ -32,7 +32,7 @@ class FTextureBrowserTest : public FEditorWindowsTest
 protected:
     static FUser Open()
     {
-        ShowBrowser(5);
+        ShowBrowser(BROWSER_Texture);
         Tick();
         return FUser(*GBrowserTexture);
     }

@@ -64,7 +64,8 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
             EXPECT_FALSE(GBuildSheet->IsVisible());
             FUser(*GEditorFrame).Choose(40038);
             EXPECT_THAT(TakeNotes(), ElementsAre());
-            EXPECT_TRUE(GBuildSheet->IsVisibleOnly());
+            FUser(*GEditorFrame).Choose(40160);
+            EXPECT_THAT(TakeNotes(), ElementsAre("MAP REBUILD VISIBLEONLY=1"));
         });
 }
 
