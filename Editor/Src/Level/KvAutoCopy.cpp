@@ -2,10 +2,24 @@
 #include <unistd.h>
 #include "KvMapFile.h"
 
+// Other editors write there, too, and a killed one may have had the number that this process has got.
+FString FAutoCopy::ChooseFile() const
+{
+    for (INT Number = 1;; Number++)
+    {
+        const FString Suffix = Number == 1 ? FString::Printf(TEXT("-%i"), getpid())
+                                           : FString::Printf(TEXT("-%i-%i"), getpid(), Number);
+        const FString Name = GetCopyFile(Editor, TEXT("Autosave"), Suffix);
+        if (Name == File || GFileManager->FileSize(*Name) < 0)
+            return Name;
+    }
+}
+
 UBOOL FAutoCopy::Save()
 {
     guard(FAutoCopy::Save);
     const FUndoTracker& Undo = *Editor.UndoTracker;
+    bIsDue = Undo.IsOpen();
     if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError || Undo.GetState() == State)
         return 1;
     if (!Undo.IsChanged()) // any more
@@ -13,8 +27,7 @@ UBOOL FAutoCopy::Save()
         Delete();
         return 1;
     }
-    const FString NewFile = // other editors write there, too
-        GetCopyFile(Editor, TEXT("Autosave"), FString::Printf(TEXT("-%i"), getpid()));
+    const FString NewFile = ChooseFile();
     try
     {
         WriteMap(Editor.EditLevel, NewFile);
@@ -33,6 +46,12 @@ UBOOL FAutoCopy::Save()
     bIsToldOf = 0;
     return 1;
     unguard;
+}
+
+void FAutoCopy::Tick()
+{
+    if (bIsDue && !Editor.UndoTracker->IsOpen())
+        Save();
 }
 
 void FAutoCopy::Delete()

@@ -1,5 +1,6 @@
 #include "KvEditorReports.h"
 #include <algorithm>
+#include "KvMapFiles.h"
 
 static std::vector<FEditorListener*>& GetListeners()
 {
@@ -55,6 +56,7 @@ public:
     }
     void SetAskedValue(const TCHAR* ObjectPath) override { WProperties::SetAskedValue(ObjectPath); }
     void FinishTyping() override { Tell(&FEditorWindows::FinishTyping); }
+    void ShowMapFile(const FString& File) override { SetMapFilename(File); }
     void ForgetLevel() override { Tell(&FEditorWindows::ForgetLevel); }
     void ForgetBuilders() override { Tell(&FEditorWindows::ForgetBuilders); }
     void RecreateBuilders() override { Tell(&FEditorWindows::RecreateBuilders); }

@@ -13,7 +13,6 @@ static void NewMap(INT)
 {
     if (!AskSaveChanges() || !SendToEditor(TEXT("MAP NEW")))
         return;
-    SetMapFilename(FString());
     GEditorFrame->OpenLevelView();
     RecreateBuilders();
     if (GBrowserGroup)
@@ -45,8 +44,6 @@ static void ImportMap(INT)
     }
     if (Error)
         return ShowError(*Error);
-    if (!Dialog.bIntoExisting)
-        SetMapFilename(FString());
     RedrawLevel();
     RememberFolder(DIR_Maps, File);
     RefreshEditor();

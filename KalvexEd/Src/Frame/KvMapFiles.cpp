@@ -20,10 +20,8 @@ void SetMapFilename(const FString& File)
     GEditorFrame->ShowTitle(*Name);
 }
 
-// What follows once a map has been read from a file or written to it
-static void NoteMapFile(const FString& File)
+static void RememberMap(const FString& File)
 {
-    SetMapFilename(File);
     GRecentMaps->AddItem(File);
     GRecentMaps->AddToMenu(*GFrameMenu, 1);
 }
@@ -56,7 +54,7 @@ static UBOOL SaveMapTo(const FString& File)
     GEditor->Exec(TEXT("BRUSHCLIP DELETE"), *GLog);
     if (!SendFile(TEXT("MAP SAVE"), File))
         return 0;
-    NoteMapFile(File);
+    RememberMap(File);
     return 1;
 }
 
@@ -129,7 +127,7 @@ static UBOOL LoadMap(const FString& File)
     GEditorFrame->OpenLevelView();
     if (!SendFile(TEXT("MAP LOAD"), File))
         return 0;
-    NoteMapFile(File);
+    RememberMap(File);
     return 1;
 }
 

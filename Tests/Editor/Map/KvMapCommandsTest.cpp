@@ -1,6 +1,8 @@
 // Maps that come and go: files, texts, automatic copies.
 
+#include <csignal>
 #include "KvEditorTest.h"
+#include "KvInProcess.h"
 #include "KvMapText.h"
 #include "KvSmallDisk.h"
 
@@ -105,10 +107,11 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
     {
         FUndoStep Step(Editor->UndoTracker, TEXT("A drag"));
         Run(TEXT("MAYBEAUTOSAVE"));
+        Editor->Tick(0.1f);
         EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
     }
     const FString Map = ExportMap(Editor->EditLevel);
-    Run(TEXT("MAYBEAUTOSAVE"));
+    Editor->Tick(0.1f);
     EXPECT_THAT(ListFolder("Autosave"), testing::ElementsAre(File));
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 
@@ -117,6 +120,82 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
     Run(TEXT("MAP LOAD FILE=@Copy.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
+}
+
+// The map's file is as it was last saved, and the copy holds the work since.
+TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
+{
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    const FString Saved = ExportMap(Editor->EditLevel);
+    Run(TEXT("BRUSH SUBTRACT"));
+    const FString Work = ExportMap(Editor->EditLevel);
+    const auto Drag = [this]
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("A drag"));
+        for (;;)
+            Run(TEXT("ACTOR SELECT ALL; ACTOR DUPLICATE; ACTOR DELETE"));
+    };
+    const auto Build = [this]
+    {
+        for (;;)
+            Run(TEXT("MAP REBUILD; LIGHT APPLY"));
+    };
+    const auto Save = [this]
+    {
+        for (;;)
+            Run(TEXT("MAP SAVE FILE=@Map.kvnr; TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr; TRANSACTION REDO"));
+    };
+    const std::filesystem::path Copies = std::filesystem::path(appToHostPath(appUserDir())) / "Autosave";
+    const auto Load = [this](const std::string& File)
+    {
+        Run(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *appFromHostPath(File)));
+        return ExportMap(Editor->EditLevel);
+    };
+    const struct
+    {
+        std::function<void()> Do;
+        UBOOL bSaves = 0;
+    } Deeds[] = {{Drag}, {Build}, {Save, 1}, {Save, 1}, {Save, 1}};
+    for (FLOAT Moment = 0.1f; const auto& Deed : Deeds)
+    {
+        std::filesystem::remove_all(Copies);
+        std::filesystem::remove(Scratch / "Ready");
+        const pid_t Process = StartProcess(
+            [&]
+            {
+                Run(TEXT("MAYBEAUTOSAVE"));
+                WriteFile("Ready", "");
+                Deed.Do();
+            });
+        while (!std::filesystem::exists(Scratch / "Ready"))
+            appSleep(0.01f);
+        appSleep(Moment += 0.017f);
+        kill(Process, SIGKILL);
+        EXPECT_TRUE(WIFSIGNALED(StatusOf(Process)));
+        InProcess(
+            [&]
+            {
+                const FString Map = Load(Scratch / "Map.kvnr");
+                EXPECT_TRUE(Map == Saved || (Deed.bSaves && Map == Work));
+                if (!Deed.bSaves)
+                    EXPECT_TRUE(Load(Copies / ListFolder("Autosave").at(0)) == Work);
+            });
+    }
+}
+
+TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
+{
+    const std::string Left =
+        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // it had the same number
+    const std::filesystem::path File = std::filesystem::path(appToHostPath(appUserDir())) / Left;
+    std::filesystem::create_directory(File.parent_path());
+    std::ofstream(File) << "a day's work";
+    for (INT i = 0; i < 2; i++)
+        Run(TEXT("BRUSH SUBTRACT; MAYBEAUTOSAVE"));
+    EXPECT_EQ(ListFolder("Autosave").size(), 2u);
+    Run(TEXT("MAP NEW"));
+    EXPECT_THAT(ListFolder("Autosave"), testing::ElementsAre(File.filename().string()));
+    EXPECT_EQ(std::filesystem::file_size(File), 12u);
 }
 
 TEST_F(FMapCommandsTest, AMissingCopyIsToldOnce)

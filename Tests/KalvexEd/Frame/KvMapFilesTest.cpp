@@ -102,6 +102,29 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
         });
 }
 
+// Whoever types a command or has a button for it expects the next "Save" to write what he sees, where it belongs.
+TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
+{
+    Run(
+        [&]
+        {
+            const FString Text = appFromHostPath(Scratch / "Map.t3d");
+            const auto Send = [](const TCHAR* Command, const FString& File)
+            {
+                GEditor->Exec(*(FString(Command) + TEXT(" FILE=") + File));
+                EXPECT_EQ(GEditor->LastError, TEXT(""));
+                return GLevelFrame->MapFilename;
+            };
+            EXPECT_EQ(Send(TEXT("MAP SAVE"), MapName()), MapName());
+            Change();
+            EXPECT_EQ(Send(TEXT("MAP EXPORT"), Text), MapName());
+            EXPECT_EQ(Send(TEXT("MAP IMPORTADD"), Text), MapName());
+            EXPECT_EQ(Send(TEXT("MAP IMPORT"), Text), TEXT(""));
+            EXPECT_EQ(Send(TEXT("MAP LOAD"), MapName()), MapName());
+            EXPECT_EQ(Send(TEXT("MAP NEW"), TEXT("")), TEXT(""));
+        });
+}
+
 TEST_F(FMapFilesTest, ImportsAskHow)
 {
     std::ofstream(Scratch / "Part.t3d") << "text";
@@ -124,11 +147,8 @@ TEST_F(FMapFilesTest, ImportsAskHow)
                 return TakeNotes();
             };
             constexpr INT Map = 40074, Brush = 40247, Existing = 1084, Merge = 1108, Nonsolid = 1084;
-            SetMapFilename(TEXT("\\Old.kvnr"));
             EXPECT_THAT(Import(Map, {Existing}), Contains("MAP IMPORTADD " + File));
-            EXPECT_EQ(GLevelFrame->MapFilename, TEXT("\\Old.kvnr"));
             EXPECT_THAT(Import(Map, {}), Contains("MAP IMPORT " + File));
-            EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
             EXPECT_THAT(Import(Brush, {}), ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
             EXPECT_THAT(Import(Brush, {Merge, Nonsolid}),
                         ElementsAre("BRUSH IMPORT " + File + " MERGE=on FLAGS=0"));
