@@ -7,8 +7,7 @@
 #include "KvTestViewport.h"
 #include "KvWorldRenderer.h"
 
-// From the top; all of the hall is in view.
-static UViewport* OpenView()
+static UViewport* AddView(INT SizeX, INT SizeY)
 {
     UObject* Outer = UObject::GetTransientPackage();
     if (!GEditor->Client)
@@ -17,16 +16,33 @@ static UViewport* OpenView()
         GEditor->Client->Engine = GEditor;
         GEditor->Render = new (Outer) UWorldRenderer;
         GEditor->Render->Init(GEditor);
-        UViewport* Viewport = new (GEditor->Client) UTestViewport;
-        Viewport->RenDev = new (Outer) USoftwareRenderDevice;
-        Viewport->RenDev->Init(Viewport, 1024, 768, 4, 0);
-        GEditor->EditLevel->SpawnViewActor(Viewport);
     }
-    UViewport* Viewport = GEditor->Client->Viewports(0);
+    UViewport* Viewport = new (GEditor->Client) UTestViewport;
+    Viewport->RenDev = new (Outer) USoftwareRenderDevice;
+    Viewport->RenDev->Init(Viewport, SizeX, SizeY, 4, 0);
+    GEditor->EditLevel->SpawnViewActor(Viewport);
+    return Viewport;
+}
+
+// From the top; all of the hall is in view.
+static UViewport* OpenView()
+{
+    static UViewport* const Viewport = AddView(1024, 768);
     Viewport->Actor->RendMap = VIEW_Top;
     Viewport->Actor->Location = FVector(0, 0, 0);
     Viewport->Actor->ViewZoom = 12000 * 15;
     return Viewport;
+}
+
+static void DrawWorldAlone(UViewport* Viewport)
+{
+    const APlayerPawn* Camera = Viewport->Actor;
+    Viewport->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 1);
+    FSceneNode* Frame =
+        GEditor->Render->CreateMasterFrame(Viewport, Camera->Location, Camera->Rotation, nullptr);
+    GEditor->Render->DrawWorld(Frame);
+    Viewport->Unlock(1);
+    GEditor->Render->FinishMasterFrame();
 }
 
 static void FlatView(benchmark::State& State)
@@ -41,20 +57,84 @@ static void FlatView(benchmark::State& State)
     const UBOOL bWorldAlone = State.range(0) != 0;
     for (auto _ : State)
     {
-        if (!bWorldAlone)
-        {
+        if (bWorldAlone)
+            DrawWorldAlone(Viewport);
+        else
             GEditor->Draw(Viewport, 1, nullptr, nullptr);
-            continue;
-        }
-        Viewport->Lock(FPlane(0.5f), FPlane(0.f), FPlane(0.f), 1);
-        FSceneNode* Frame =
-            GEditor->Render->CreateMasterFrame(Viewport, FVector(0, 0, 0), FRotator(0, 0, 0), nullptr);
-        GEditor->Render->DrawWorld(Frame);
-        Viewport->Unlock(1);
-        GEditor->Render->FinishMasterFrame();
     }
 }
 BENCHMARK(FlatView)->ArgName("WorldAlone")->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond);
+
+// The sample game on a screen of 1280 x 1024
+class FGameViews
+{
+public:
+    struct FKind
+    {
+        EViewMode Mode;
+        DWORD ShowFlags;
+        INT SizeX, SizeY;
+    };
+
+    FGameViews(std::initializer_list<FKind> Kinds)
+    {
+        Run(TEXT("MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
+        for (const FKind& Kind : Kinds)
+        {
+            UViewport* View = Views.emplace_back(AddView(Kind.SizeX, Kind.SizeY));
+            View->Actor->RendMap = Kind.Mode;
+            View->Actor->ShowFlags = Kind.ShowFlags;
+        }
+        GEditor->ShowLevel();
+    }
+    ~FGameViews()
+    {
+        Run(TEXT("MAP NEW"));
+        for (UViewport* View : Views)
+        {
+            View->RenDev->Exit();
+            View->ConditionalDestroy();
+        }
+    }
+
+    std::vector<UViewport*> Views;
+};
+
+static void PlayersView(benchmark::State& State)
+{
+    const FGameViews Game({{VIEW_Lit, SHOW_PlayersView, 772 + 414, 2 * 434}});
+    for (auto _ : State)
+        DrawWorldAlone(Game.Views[0]);
+}
+BENCHMARK(PlayersView)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+
+// A step of a drag, in views that are as large together
+static void DragInFourViews(benchmark::State& State)
+{
+    constexpr DWORD ShowFlags = SHOW_Actors | SHOW_Brush | SHOW_Movers | SHOW_Backdrop;
+    const FGameViews Editor({{VIEW_Top, ShowFlags, 772, 434},
+                             {VIEW_Front, ShowFlags, 414, 434},
+                             {VIEW_Lit, ShowFlags, 772, 434},
+                             {VIEW_Side, ShowFlags, 414, 434}});
+    const TArray<AActor*>& Actors = GEditor->EditLevel->Actors;
+    AActor* Brush = *std::find_if(Actors.begin() + 2, Actors.end(), // behind those that each level has
+                                  [](const AActor* Actor) { return Actor && Actor->IsStaticBrush(); });
+    Brush->bSelected = 1;
+    const FVector Place = Brush->Location;
+    const auto Move = [&](DWORD Keys, INT X)
+    { GEditor->MousePosition(Editor.Views[0], Keys, 200.f + FLOAT(X), 200.f); };
+    Move(0, 0);
+    GEditor->MouseDelta(Editor.Views[0], CLICK_FirstHit, 0, 0);
+    for (INT Step = 0; auto _ : State)
+    {
+        Move(CLICK_Left, 16 * (1 + ++Step % 20));
+        GEditor->Tick(0.01f);
+        for (UViewport* View : Editor.Views)
+            GEditor->Draw(View, 1, nullptr, nullptr);
+    }
+    checkthat(Brush->Location != Place);
+}
+BENCHMARK(DragInFourViews)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
 static void SelectAdjacent(benchmark::State& State)
 {
