@@ -41,7 +41,8 @@ void WViewportFrame::OnDestroy()
     const UBOOL bWasCurrent = IsCurrent();
     delete std::exchange(Viewport, nullptr);
     if (bWasCurrent)
-        Level->FindCurrent(); // before another view gets the same address
+        Level->FindCurrent();                 // before another view gets the same address
+    GEditor->RedrawViews(GEditor->EditLevel); // flat ones showed where it stood
 }
 
 UBOOL WViewportFrame::IsCurrent() const
@@ -134,7 +135,7 @@ void WViewportFrame::OnPaint()
 void WViewportFrame::ChooseMode(INT Mode)
 {
     Viewport->Actor->RendMap = Mode;
-    Viewport->RequestRepaint(1);
+    GEditor->RedrawViews(GEditor->EditLevel); // flat views show where those with depth stand
     UpdateCaption();
 }
 

@@ -1,7 +1,7 @@
 // Does what no sensible person would: clicks, drags, types and chooses at random in all windows of the level editor, and
 // answers its questions the same way. A longer run, or another one:
 //
-//     NUM_DEEDS=1000 SEED=7 ctest -R RandomDeeds
+//     MAP=Wyldmoor NUM_DEEDS=1000 SEED=7 ctest -R RandomDeeds
 //
 // The test tells each deed before it happens.
 
@@ -16,6 +16,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "KvGameCopy.h"
+#include "Level/KvLevelFrame.h"
 
 namespace
 {
@@ -259,6 +260,31 @@ protected:
         return Text ? std::atoi(Text) : Default;
     }
 
+    // Of the views that don't run by themselves
+    static std::vector<QImage> GetPictures()
+    {
+        std::vector<QImage> Pictures;
+        for (QWidget* Widget : QApplication::allWidgets())
+            for (const auto& Frame : GLevelFrame->Frames)
+                if (Widget->isVisible() && !Frame->Viewport->IsRealtime() &&
+                    Widget->property("Handle") == DWORD(Frame->Viewport->GetWindowHandle()))
+                    Pictures.push_back(Widget->grab().toImage());
+        return Pictures;
+    }
+    static void ExpectNoOldPicture()
+    {
+        if (!GLevelFrame)
+            return;
+        Tick();
+        const std::vector<QImage> Pictures = GetPictures();
+        GEditor->RedrawViews();
+        Tick();
+        const std::vector<QImage> New = GetPictures();
+        ASSERT_EQ(Pictures.size(), New.size());
+        for (size_t i = 0; i < New.size(); i++)
+            EXPECT_TRUE(Pictures[i] == New[i]) << "View " << i << " was old";
+    }
+
     std::string GetLevel() const
     {
         const std::filesystem::path File = Scratch / "Level.t3d";
@@ -276,6 +302,9 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
         {
             UseGameCopy(Scratch);
             FRandomUser User(GetNumber("SEED", 1), Scratch.string());
+            if (const char* Map = std::getenv("MAP"))
+                GEditor->Exec(*FString::Printf(TEXT("MAP LOAD FILE=..\\Maps\\%s.kvnr"), *appFromUtf8(Map)),
+                              *GLog);
             std::string Beginning = GetLevel();
             GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
             const INT Count = GetNumber("NUM_DEEDS", 150);
@@ -286,6 +315,8 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                 Tick();
                 if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
                     Beginning = GetLevel(); // another one may have come
+                if (i % 10 == 9)
+                    ExpectNoOldPicture();
             }
             while (GEditor->UndoTracker->CanUndo())
                 GEditor->Exec(TEXT("TRANSACTION UNDO"), *GLog);
