@@ -1,4 +1,5 @@
 #include "KvContextMenus.h"
+#include "Actor/KvBrush.h"
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFavorites.h"
@@ -43,6 +44,14 @@ void ShowSurfaceMenu()
     unguard;
 }
 
+// A door that still shows its open key begins the game open.
+static void MarkKeys(FMenu& Menu)
+{
+    for (const AActor* Actor : GEditor->EditLevel->Actors)
+        if (Actor && Actor->bSelected && Actor->IsMovingBrush())
+            Menu.Check(40095 + static_cast<const AMover*>(Actor)->TargetKey, 1);
+}
+
 void ShowActorMenu()
 {
     guard(ShowActorMenu);
@@ -56,6 +65,7 @@ void ShowActorMenu()
     Menu->SetText(40120, *FString::Printf(TEXT("&Select All %s"), *Name));
     Menu->Enable(40129, Info.Class != nullptr);
     Menu->Enable(40276, Info.Class != nullptr);
+    MarkKeys(*Menu);
     FMenu::Track(std::move(Menu), *GEditorFrame);
     unguard;
 }

@@ -78,6 +78,17 @@ TEST_F(FContextMenuTest, RowsTellWhatIsSelected)
             GEditor->CurrentClass = ALight::StaticClass();
             EXPECT_THAT(Open(REPORT_SurfaceMenu), Contains("&Add Light Here"));
             Close();
+
+            GEditor->Exec(TEXT("BRUSH ADDMOVER"));
+            GEditor->Exec(TEXT("ACTOR KEYFRAME NUM=1"));
+            Open(REPORT_ActorMenu);
+            std::vector<std::string> Marked;
+            for (const QAction* Row : QApplication::activePopupWidget()->actions())
+                for (const QAction* Inner : Row->menu() ? Row->menu()->actions() : QList<QAction*>())
+                    if (Inner->isChecked())
+                        Marked.push_back(Inner->text().toStdString());
+            EXPECT_THAT(Marked, ElementsAre("Key &1")) << "the key that a mover shows";
+            Close();
         });
 }
 
