@@ -1,8 +1,8 @@
 // The builder brush from and to files.
 
-#include "../Level/KvFaceCutter.h"
-#include "../Level/KvFaces.h"
-#include "../Level/KvForeignShapes.h"
+#include "../Brush/KvFaceCutter.h"
+#include "../Brush/KvFaces.h"
+#include "../Brush/KvForeignShapes.h"
 #include "../Level/KvMapFile.h"
 #include "KvEditorCommand.h"
 #include "KvMapPolygon.h"

@@ -1,7 +1,7 @@
 // BRUSHCLIP: brushes are cut at a plane, which views show by its markers.
 
-#include "../View/KvBrushCoords.h"
-#include "../View/KvBrushCut.h"
+#include "../Brush/KvBrushCoords.h"
+#include "../Brush/KvBrushCut.h"
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"
 

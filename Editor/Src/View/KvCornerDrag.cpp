@@ -1,6 +1,6 @@
 // Corners of brushes, moved by the mouse.
 
-#include "KvBrushMesh.h"
+#include "../Brush/KvBrushMesh.h"
 #include "KvMarks.h"
 #include "KvShapeDrag.h"
 

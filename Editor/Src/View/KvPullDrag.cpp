@@ -1,6 +1,6 @@
 // A side of the selected brushes' box, pulled by the mouse.
 
-#include "../Level/KvFaceCutter.h"
+#include "../Brush/KvFaceCutter.h"
 #include "KvMarks.h"
 #include "KvShapeDrag.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "KvBrushCoords.h"
+#include "../Brush/KvBrushCoords.h"
 #include "KvDrag.h"
 
 // Brushes whose polygons change. While the mouse moves nobody records them: a single record is made at the end.

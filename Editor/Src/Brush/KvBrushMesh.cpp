@@ -1,6 +1,6 @@
 #include "KvBrushMesh.h"
 #include <algorithm>
-#include "../Level/KvFaceCutter.h"
+#include "KvFaceCutter.h"
 
 static constexpr FLOAT SamePlace = 0.05f;
 
