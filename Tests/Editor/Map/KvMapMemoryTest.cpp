@@ -1,0 +1,85 @@
+// Maps that come and go.
+
+#include <mutex>
+#include <unordered_map>
+#include "KvEditorTest.h"
+
+namespace
+{
+// Knows what is taken from now on and not given back.
+class FCountingMalloc : public FMalloc
+{
+public:
+    FCountingMalloc() { GMalloc = this; }
+    ~FCountingMalloc() { GMalloc = Real; }
+
+    void* Malloc(DWORD Size, const TCHAR* Tag) override { return Note(Real->Malloc(Size, Tag), Size); }
+    void* Realloc(void* Block, DWORD Size, const TCHAR* Tag) override
+    {
+        Forget(Block);
+        return Note(Real->Realloc(Block, Size, Tag), Size);
+    }
+    void Free(void* Block) override
+    {
+        Forget(Block);
+        Real->Free(Block);
+    }
+    void DumpAllocs() override {}
+    void HeapCheck() override {}
+    void Init() override {}
+    void Exit() override {}
+
+    DWORD GetUsed()
+    {
+        const std::lock_guard Lock(Busy);
+        return Used;
+    }
+
+private:
+    void* Note(void* Block, DWORD Size)
+    {
+        const std::lock_guard Lock(Busy);
+        if (Block)
+            Used += Sizes[Block] = Size;
+        return Block;
+    }
+    void Forget(void* Block)
+    {
+        const std::lock_guard Lock(Busy);
+        if (const auto Known = Sizes.find(Block); Known != Sizes.end())
+        {
+            Used -= Known->second;
+            Sizes.erase(Known);
+        }
+    }
+
+    FMalloc* const Real = GMalloc;
+    std::mutex Busy;
+    std::unordered_map<void*, DWORD> Sizes;
+    DWORD Used = 0;
+};
+
+class FMapMemoryTest : public FEditorTest
+{
+};
+} // namespace
+
+TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
+{
+    const auto OpenAll = [this]
+    {
+        for (const TCHAR* Map : {TEXT("Cellar"), TEXT("Entry")})
+        {
+            Run(*FString::Printf(TEXT("MAP LOAD FILE=..\\Maps\\%s.kvnr"), Map));
+            SetBox(FVector(-64, -64, 0), FVector(64, 64, 256));
+            Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
+        }
+    };
+    OpenAll(); // what all maps share stays
+    FCountingMalloc Memory;
+    OpenAll();
+    const DWORD Used = Memory.GetUsed();
+    OpenAll();
+    constexpr DWORD Crumbs = 4096; // names and the like; a level has a hundred times as much
+    EXPECT_LT(Memory.GetUsed(), Used + Crumbs);
+}
