@@ -30,23 +30,34 @@ TArray<AActor*> GetSelected(ULevel* Level)
 
 // ---- Changing them -----------------------------------------------------------------------------------------
 
-// Brushes make the geometry, and zone infos rule the zone that they stand in. The level info rules those without one, wherever
-// it stands.
-static UBOOL MakesGeometry(const AActor* Actor)
+constexpr BYTE NoShadow = 255; // the key of movers that throw none
+
+// Zone infos rule the zone that they stand in, but the level info those without one, wherever it stands.
+static FBuiltFrom::EPart FindPart(const AActor* Actor)
 {
-    return Actor->IsStaticBrush() ||
-           (Actor->IsA(AZoneInfo::StaticClass()) && !Actor->IsA(ALevelInfo::StaticClass()));
+    if (Actor->IsStaticBrush() ||
+        (Actor->IsA(AZoneInfo::StaticClass()) && !Actor->IsA(ALevelInfo::StaticClass())))
+        return FBuiltFrom::Geometry;
+    if (IsStaticLight(Actor))
+        return FBuiltFrom::Light;
+    const AMover* Mover = Cast<AMover>(Actor);
+    return !Mover                                ? FBuiltFrom::Nothing
+           : Mover->WorldRaytraceKey == NoShadow ? FBuiltFrom::OwnLight
+                                                 : FBuiltFrom::Light;
 }
 
-FBuiltFrom::FBuiltFrom(const AActor* Actor) : bGeometry(MakesGeometry(Actor))
+FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
 {
     const auto Add = [this](auto... Numbers) { (Values.push_back(DOUBLE(Numbers)), ...); };
     const auto AddPlace = [&](const FVector& Place) { Add(Place.X, Place.Y, Place.Z); };
     const auto AddTurn = [&](const FRotator& Turn)
     { Add(Turn.Pitch & 0xFFFF, Turn.Yaw & 0xFFFF, Turn.Roll & 0xFFFF); };
+    if (Part == Nothing)
+        return;
     if (IsStaticLight(Actor))
         Add(Actor->LightRadius, Actor->bSpecialLit);
-    if (IsStaticLight(Actor) || bGeometry)
+    const AMover* Mover = Cast<AMover>(Actor);
+    if (!Mover)
         AddPlace(Actor->Location);
 
     if (!Actor->IsBrush())
@@ -59,7 +70,6 @@ FBuiltFrom::FBuiltFrom(const AActor* Actor) : bGeometry(MakesGeometry(Actor))
         Add(Scale.SheerRate, Scale.SheerAxis);
     }
     Add(Brush->PolyFlags);
-    const AMover* Mover = Cast<AMover>(Brush);
     if (!Mover)
     {
         AddTurn(Brush->Rotation);
@@ -79,25 +89,28 @@ FBuiltFrom::FBuiltFrom(const AActor* Actor) : bGeometry(MakesGeometry(Actor))
     }
 }
 
-void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before)
+static void Note(UEditorEngine& Editor, const AActor* Actor, FBuiltFrom::EPart Part)
 {
-    const FBuiltFrom Now(Actor);
-    if (Actor == Editor.EditLevel->Brush() || Now == Before)
+    if (Actor == Editor.EditLevel->Brush())
         return;
-    if (Now.bGeometry || Before.bGeometry)
-        Editor.NoteBrushChange();
-    else
-        Editor.NoteLightChange();
+    switch (Part)
+    {
+    case FBuiltFrom::Nothing: break;
+    case FBuiltFrom::OwnLight: Editor.NoteMoverChange(); break;
+    case FBuiltFrom::Light: Editor.NoteLightChange(); break;
+    case FBuiltFrom::Geometry: Editor.NoteBrushChange(); break;
+    }
 }
 
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor)
 {
-    if (Actor == Editor.EditLevel->Brush())
-        return;
-    if (MakesGeometry(Actor))
-        Editor.NoteBrushChange();
-    else if (Actor->IsMovingBrush() || IsStaticLight(Actor))
-        Editor.NoteLightChange();
+    Note(Editor, Actor, FindPart(Actor));
+}
+
+void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before)
+{
+    if (const FBuiltFrom Now(Actor); !(Now == Before))
+        Note(Editor, Actor, Max(Now.Part, Before.Part));
 }
 
 void MoveWhole(AActor* Actor, const FVector& Way)

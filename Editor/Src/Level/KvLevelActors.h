@@ -22,7 +22,14 @@ public:
     explicit FBuiltFrom(const AActor* Actor);
     bool operator==(const FBuiltFrom&) const = default;
 
-    UBOOL bGeometry = 0;
+    enum EPart : INT
+    {
+        Nothing,
+        OwnLight, // of a mover
+        Light,
+        Geometry,
+    };
+    EPart Part; // of the level that follows from it
 
 private:
     std::vector<DOUBLE> Values;

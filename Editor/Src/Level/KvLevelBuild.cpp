@@ -53,11 +53,12 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         KeepBuildOptions(*this, UndoTracker->GetComingState());
     else
         RestoreBuildOptions(*this);
-    if (!std::exchange(bLightsChanged, 0) || !bKeep || !EditLevel)
+    const UBOOL bLights = std::exchange(bLightsChanged, 0), bMovers = std::exchange(bMoversChanged, 0);
+    if (!(bLights || bMovers) || !bKeep || !EditLevel)
         return;
     if (HasLights(EditLevel) && LightingSeconds < Unnoticed)
         ApplyLight();
-    else
+    else if (bLights)
         RemoveLight(EditLevel);
     unguard;
 }
@@ -69,6 +70,6 @@ void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWant
     const FTime Start = appSeconds();
     BuildLights(EditLevel, IsWanted);
     LightingSeconds = (appSeconds() - Start).GetFloat();
-    bLightsChanged = 0;
+    bLightsChanged = bMoversChanged = 0;
     unguard;
 }

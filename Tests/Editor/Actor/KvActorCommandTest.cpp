@@ -297,7 +297,7 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     EXPECT_TRUE(IsDark());
     EXPECT_TRUE(IsLitAgain(Light, [&] { Light->LightRadius -= 9; }));
     EXPECT_TRUE(IsLitAgain(Room, [&] { Room->PolyFlags |= PF_HighShadowDetail; }));
-    EXPECT_TRUE(IsLitAgain(Door, [&] { Door->BrushRaytraceKey = 1; }));
+    EXPECT_TRUE(IsLitAgain(Door, [&] { Door->WorldRaytraceKey = 0; }));
     static FEditorWindows Nobody;
     Editor->Windows = &Nobody;
 }
