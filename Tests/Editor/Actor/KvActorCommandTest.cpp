@@ -46,10 +46,13 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
         FLOAT Grid;
         FVector Place; // of a light, whose size is 22
     } Cases[] = {
-        {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},     {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
-        {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}}, {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
-        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}}, // the grid's next step is in the ceiling
-        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},
+        {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
+        {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
+        {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
+        {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
+        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},        // the grid's next step is in the ceiling
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},      // in a flat view
+        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // after a click on the floor: free of it
     };
     const FVector Extent =
         FindObject<UClass>(ANY_OUTER, TEXT("Light"))->GetDefaultActor()->GetCylinderExtent();
