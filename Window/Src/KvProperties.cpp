@@ -96,7 +96,7 @@ public:
         };
         static constexpr FButton Buttons[] = {
             {TEXT("\u2026"), TEXT("Browse"), TEXT("BROWSECLASS")},
-            {TEXT("\u2190"), TEXT("Use the current one"), TEXT("USECURRENT")}};
+            {TEXT("\u2190"), TEXT("Use what the browser has selected"), TEXT("USECURRENT")}};
         QHBoxLayout* Layout = new QHBoxLayout(this);
         Layout->setContentsMargins({});
         Layout->setSpacing(0);
