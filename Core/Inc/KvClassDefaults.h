@@ -41,7 +41,7 @@ CORE_API void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArra
 
 // Values by the names of their properties, as in a package. Objects and names keep their numbers, so they last as long as
 // nothing is collected.
-class CORE_API FDefaultsWriter final : public FByteArrayWriter
+class CORE_API FDefaultsWriter : public FByteArrayWriter
 {
 public:
     explicit FDefaultsWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes) { ArIsTrans = 0; }
@@ -55,7 +55,7 @@ private:
     FArchive& WriteIndex(INT Index) { return *this << AR_INDEX(Index); }
 };
 
-class CORE_API FDefaultsReader final : public FBufferReader
+class CORE_API FDefaultsReader : public FBufferReader
 {
 public:
     explicit FDefaultsReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes) { ArIsTrans = 0; }

@@ -1,54 +1,19 @@
 #pragma once
 // Property values in memory, and streams that number names and objects as a package does.
 
+#include "KvClassDefaults.h"
 #include "KvPropertyFixture.h"
 
-class FNumberingWriter : public FByteArrayWriter
+class FNumberingWriter : public FDefaultsWriter
 {
 public:
-    explicit FNumberingWriter(TArray<BYTE>& Bytes) : FByteArrayWriter(Bytes)
-    {
-        ArIsPersistent = 1;
-        ArIsTrans = 0;
-    }
-    using FArchive::operator<<;
-    FArchive& operator<<(UObject*& Object) override { return WriteIndex(MapObject(Object)); }
-    FArchive& operator<<(FName& Name) override { return WriteIndex(MapName(&Name)); }
-    INT MapObject(UObject* Object) override { return Object ? Object->GetIndex() + 1 : 0; }
-    INT MapName(FName* Name) override { return Name->GetIndex(); }
-
-private:
-    FArchive& WriteIndex(INT Index) { return *this << AR_INDEX(Index); }
+    explicit FNumberingWriter(TArray<BYTE>& Bytes) : FDefaultsWriter(Bytes) { ArIsPersistent = 1; }
 };
 
-class FNumberingReader : public FBufferReader
+class FNumberingReader : public FDefaultsReader
 {
 public:
-    explicit FNumberingReader(const TArray<BYTE>& Bytes) : FBufferReader(Bytes)
-    {
-        ArIsPersistent = 1;
-        ArIsTrans = 0;
-    }
-    using FArchive::operator<<;
-    FArchive& operator<<(UObject*& Object) override
-    {
-        const INT Index = ReadIndex();
-        Object = Index ? UObject::GetIndexedObject(Index - 1) : nullptr;
-        return *this;
-    }
-    FArchive& operator<<(FName& Name) override
-    {
-        Name = FName::FromEntry(FName::GetEntry(ReadIndex()));
-        return *this;
-    }
-
-private:
-    INT ReadIndex()
-    {
-        INT Index = 0;
-        *this << AR_INDEX(Index);
-        return Index;
-    }
+    explicit FNumberingReader(const TArray<BYTE>& Bytes) : FDefaultsReader(Bytes) { ArIsPersistent = 1; }
 };
 
 class FValuesTest : public FPropertyTest
