@@ -34,6 +34,23 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     EXPECT_TRUE(IsSolid(InPillar));
 }
 
+TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
+{
+    struct FFailure final : FFeedbackContextWindows
+    {
+        UBOOL StatusUpdate(INT, INT, const TCHAR*) override { appThrowf(TEXT("out of walls")); }
+    } Failure;
+    const FVector InPillar(0, 0, 100);
+    Editor->EditLevel->Actors(3)->bHiddenInEditor = 1;
+    {
+        const TScopedValue<FFeedbackContext*> Fails(GWarn, &Failure);
+        EXPECT_EQ(Fail(TEXT("MAP REBUILD VISIBLEONLY=1")), TEXT("out of walls"));
+    }
+    SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
+    Run(TEXT("BRUSH ADD"));
+    EXPECT_TRUE(IsSolid(InPillar));
+}
+
 // The sheet sends one after the other.
 TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
 {
