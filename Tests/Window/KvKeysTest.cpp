@@ -95,7 +95,9 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
                 {
                     EXPECT_THAT(Main.Press({"Ctrl+L", "F1", "Delete"}), ElementsAre());
                     User.Press(1108);
-                    User.Key("Return"); // a check box leaves it to the default button
+                    for (INT i = 0; i < 3; i++)
+                        User.Key("Tab"); // past the default button, which stays the one
+                    User.Key("Return");  // a check box leaves it to that
                 });
             WDialog Dialog(NAME_None, 19804, &Main);
             WButton OkButton(&Dialog, ID_Ok, FDelegate(&Dialog, &WDialog::EndDialogTrue));

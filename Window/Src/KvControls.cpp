@@ -84,6 +84,27 @@ void WButton::Report()
         SendCommand(OwnerWindow->hWnd, WC_Click, ControlId);
 }
 
+// Pressed by Enter while it has the focus. The toolkit would forget then which button is the default one.
+class FNativeButton : public QPushButton
+{
+public:
+    FNativeButton(QWidget* Parent, bool InDefault) : QPushButton(Parent), bDefault(InDefault)
+    {
+        setAutoDefault(true);
+        setDefault(bDefault);
+    }
+
+protected:
+    void focusOutEvent(QFocusEvent* Event) override
+    {
+        QPushButton::focusOutEvent(Event);
+        setDefault(bDefault);
+    }
+
+private:
+    const bool bDefault;
+};
+
 void* WButton::CreateNative(void* Parent, DWORD Style)
 {
     if (Style & CONTROL_Picture)
@@ -92,9 +113,7 @@ void* WButton::CreateNative(void* Parent, DWORD Style)
         ReportClicks(Picture);
         return Picture;
     }
-    QPushButton* Button = new QPushButton(AsParent(Parent));
-    Button->setAutoDefault(true); // Enter presses the one that has the focus
-    Button->setDefault(Style & CONTROL_Default);
+    QPushButton* Button = new FNativeButton(AsParent(Parent), Style & CONTROL_Default);
     ReportClicks(Button);
     return Button;
 }
