@@ -13,6 +13,7 @@ static void ShowLog(INT)
     if (!GLogWindow)
         return;
     GLogWindow->Show(1);
+    GLogWindow->OnShowWindow(1); // at the latest lines, even if it was open
     GLogWindow->BringWindowToTop();
     GLogWindow->SetFocus();
 }

@@ -1,5 +1,8 @@
 // Each button says what it should, shows the back-end's state, and leaves the keys where they are.
 
+#include <QApplication>
+#include <QPlainTextEdit>
+#include <QScrollBar>
 #include <gmock/gmock.h>
 #include "Bars/KvBars.h"
 #include "KvEditorWindowsTest.h"
@@ -104,6 +107,25 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
                 Bar.Type(Line, ("C" + std::to_string(i) + "\n").c_str());
             EXPECT_EQ(Bar.GetList(Line).size(), 16u);
             EXPECT_EQ(Bar.GetList(Line).front(), "C0");
+        });
+}
+
+TEST_F(FEditorWindowsTest, TheLogComesAtItsLatestLines)
+{
+    RunWithStandIn(
+        []
+        {
+            const FUser Bar(*GBottomBar);
+            Bar.Press(19502);
+            for (INT i = 0; i < 100; i++)
+                GLog->Logf(TEXT("%i"), i);
+            PumpMessages();
+            QScrollBar* Place =
+                QApplication::activeWindow()->findChild<QPlainTextEdit*>()->verticalScrollBar();
+            Place->setValue(0);
+            Bar.Press(19502);
+            EXPECT_GE(Place->value(), 50);
+            EXPECT_EQ(Place->value(), Place->maximum());
         });
 }
 
