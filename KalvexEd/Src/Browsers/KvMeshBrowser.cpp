@@ -202,6 +202,10 @@ void WDlgTweenRate::OnInitDialog()
     RateBar.SetRange(0, MaxTweenRate);
     RateBar.SetPos(MaxTweenRate - INT(Rate));
     ShowTime();
+    // Beside the browser: in its middle, it would hide the mesh.
+    INT X = -OwnerWindow->GetClientRect().XL, Y = 0;
+    OwnerWindow->ScreenToClient(X, Y);
+    MoveOntoScreen(-X, -Y);
 }
 
 void WDlgTweenRate::OnChange()

@@ -1,5 +1,6 @@
 // Meshes move, and all browsers' views outlive a map.
 
+#include <QApplication>
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
 #include "Frame/KvBrowserCommands.h"
@@ -33,6 +34,15 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
                                                  Start + "25220 REN=18 MISC1=1 MISC2=-1",
                                                  Start + "8832 REN=18 MISC1=1 MISC2=0",
                                                  Start + "8832 REN=18 MISC1=1 MISC2=1"));
+
+            const FWindowRect Browser = GBrowserMesh->GetWindowRect();
+            FUser::InNextDialog(
+                [&](const FUser& Dialog)
+                {
+                    EXPECT_GE(QApplication::activeWindow()->x(), Browser.X + Browser.XL); // the mesh is seen
+                    Dialog.Press(ID_Ok);
+                });
+            User.PressTool(CMD_Rate);
         });
 }
 
