@@ -197,6 +197,7 @@ void W2DShapeEditor::OnCreate()
 {
     guard(W2DShapeEditor::OnCreate);
     SetMenu(std::make_unique<FMenu>(IDMENU_Editor));
+    LoadPlace(GetEditorIni()); // beside the main window's menu
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
     ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ToolBar), 18);
