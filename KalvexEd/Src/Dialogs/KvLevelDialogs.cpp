@@ -38,7 +38,14 @@ public:
             Edit->ChangeDelegate = FDelegate(this, &WDlgSearchActors::RefreshActorList);
     }
 
-    void OnShowWindow(UBOOL) override { RefreshActorList(); }
+    // What is typed next belongs here, and no key of the editor's changes the level instead.
+    void OnShowWindow(UBOOL) override
+    {
+        RefreshActorList();
+        NameEdit.SetFocus();
+        NameEdit.SetSelection(0, -1);
+    }
+
     void OnClose() override { Show(0); }
 
     void RefreshActorList()

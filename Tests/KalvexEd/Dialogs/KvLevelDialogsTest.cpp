@@ -39,6 +39,10 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             EXPECT_TRUE(Light->bSelected);
             Search.Press(1155);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
+            FUser(*GEditorFrame).Choose(40280); // the keys go to the name again, and replace it
+            FUser::TypeText("brush0");
+            EXPECT_THAT(Search.GetList(List), ElementsAre("Brush0"));
+            Search.Press(1155);
 
             Light->LightBrightness = 100;
             FUser(*GEditorFrame).Choose(40283);
