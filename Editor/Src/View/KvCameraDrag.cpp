@@ -95,6 +95,12 @@ public:
     }
 };
 
+UBOOL IsFlyKey(EInputKey Key)
+{
+    constexpr EInputKey Keys[] = {IK_W, IK_S, IK_D, IK_A, IK_E, IK_Q};
+    return std::find(std::begin(Keys), std::end(Keys), Key) != std::end(Keys);
+}
+
 std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start)
 {
     if (Start.Viewport->IsOrtho())

@@ -66,5 +66,6 @@ std::unique_ptr<FDrag> MakeClipDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeFrameDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start);
+UBOOL IsFlyKey(EInputKey Key); // moves the camera while the right button is held
 
 void AddClipMarker(UEditorEngine& Editor, const UViewport* Viewport, FLOAT X, FLOAT Y);

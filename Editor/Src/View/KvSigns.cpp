@@ -109,14 +109,13 @@ UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
            !Actor->Sprite && !Actor->Texture;
 }
 
-// Black lies behind it, else it drowns in lines and textures.
+// Black lies below it, else it drowns in lines and textures, and clicks through its gaps find them.
 static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color, const FVector& Middle)
 {
     URenderDevice* Device = Frame->Viewport->RenDev;
     const FLOAT X = std::floor(Middle.X - SignSize / 2), Y = std::floor(Middle.Y - SignSize / 2),
                 Z = Middle.Z;
-    constexpr FLOAT Behind = 1.001f;
-    Device->Draw2DPoint(Frame, FPlane(FVector(0.f)), 0, X - 1, Y - 1, X + SignSize, Y + SignSize, Z * Behind);
+    Device->Draw2DPoint(Frame, FPlane(FVector(0.f)), 0, X - 1, Y - 1, X + SignSize, Y + SignSize, Z);
     for (INT Row = 0; Row < SignSize; Row++)
         for (INT i = 0, First = 0; i <= SignSize; i++)
             if (i == SignSize || Sign.Rows[Row][i] != '#')

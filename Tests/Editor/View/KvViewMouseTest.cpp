@@ -58,6 +58,15 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Pillar));
     Click(View, Edge);
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // from the beginning
+
+    AActor* const Point = FindActor(TEXT("PathNode")); // its sign covers the lines, where it has gaps, too
+    Point->Location = FVector(64, 20, 50);
+    for (const FLOAT Row : {-2.f, 0.f, 2.f})
+    {
+        Click(View, FVector(10, 10, 0));
+        Click(View, Edge + FVector(0, Row, 0));
+        EXPECT_THAT(GetSelected(), testing::ElementsAre(Point)) << Row;
+    }
 }
 
 // Repeated clicks at an actor's place select it sooner or later, however many others lie there.
@@ -398,6 +407,20 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     Release(Eye, At, CLICK_Right);
     EXPECT_FALSE(Editor->InputEvent(Eye, IK_W, IST_Press));
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
+
+    // The mouse needn't move before keys fly, and no menu opens then.
+    Editor->InputEvent(Eye, IK_W, IST_Release);
+    Press(Eye, At);
+    Editor->InputEvent(Eye, IK_RightMouse, IST_Press);
+    const FVector Before = Camera->Location;
+    EXPECT_TRUE(Editor->InputEvent(Eye, IK_S, IST_Press));
+    Editor->Tick(0.5f);
+    EXPECT_GT((Camera->Location - Before).Size(), 10);
+    Editor->InputEvent(Eye, IK_S, IST_Release);
+    Editor->InputEvent(Eye, IK_RightMouse, IST_Release);
+    Windows.Take();
+    Release(Eye, At, CLICK_Right);
+    EXPECT_EQ(Windows.Take().size(), 0u);
 }
 
 // Three clicks on surfaces make a plane; one fewer doesn't.
