@@ -32,7 +32,9 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
     const FSelection Selection = GetSelection(Editor->EditLevel); // was no part of the map
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
-    Run(TEXT("MAP SAVE FILE=@Map.kvnr")); // nothing holds the file open
+    RemoveLight(Editor->EditLevel); // as changed brushes do, where light takes long
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // nothing holds the file open
+    EXPECT_GT(Editor->EditLevel->Model->LightMap.Num(), 0);
 }
 
 TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
