@@ -72,7 +72,7 @@ static const FBrowserEntry Entry(ActorClasses);
 
 WBrowserActor::WBrowserActor(WWindow* InOwner)
     : WBrowser(ActorClasses, InOwner)
-    , ActorClassesOnlyCheck(this, 18119, FDelegate(this, &WBrowserActor::OnObjectsClick))
+    , ActorClassesOnlyCheck(this, 18119, FDelegate(this, &WBrowserActor::RefreshActorList))
     , ClassTree(this, 18111)
     , PackageList(this, 18116)
 {
@@ -91,7 +91,6 @@ void WBrowserActor::OnCreate()
     PackageList.OpenWindow();
     GConfig->GetInt(Kind.Name, TEXT("ShowPackages"), bShowPackages, GetEditorIni());
     RefreshAll();
-    ClassTree.Expand(RootItem);
     unguard;
 }
 
@@ -142,14 +141,9 @@ void WBrowserActor::RefreshAll()
 void WBrowserActor::RefreshActorList()
 {
     ClassTree.Empty();
-    RootItem = ClassTree.AddItem(ActorClassesOnlyCheck.IsChecked() ? TEXT("Actor") : TEXT("Object"), 0, 1);
+    ClassTree.Expand(
+        ClassTree.AddItem(ActorClassesOnlyCheck.IsChecked() ? TEXT("Actor") : TEXT("Object"), 0, 1));
     SetCaption(TEXT("")); // another class may be the current one by now
-}
-
-void WBrowserActor::OnObjectsClick()
-{
-    RefreshActorList();
-    ClassTree.Expand(RootItem);
 }
 
 // Each name comes behind a letter: "C" if there are classes below it.

@@ -34,14 +34,12 @@ private:
     void RefreshPackages();
 
     // The tree
-    void RefreshActorList(); // closes it
+    void RefreshActorList(); // only its first level is open then
     void AddChildren(INT Item);
-    void OnObjectsClick();
     void OnTreeViewSelChanged();
 
     WCheckBox ActorClassesOnlyCheck;
     WTreeView ClassTree;
     WCheckListBox PackageList; // those with a mark can be saved together
-    INT RootItem = 0;
     UBOOL bShowPackages = 1;
 };

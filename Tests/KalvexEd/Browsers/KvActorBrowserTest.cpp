@@ -57,7 +57,6 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
         [](const FUser& User)
         {
             EXPECT_THAT(User.GetList(Tree), ElementsAre("Actor"));
-            User.OpenRow(Tree, "Actor");
             User.OpenRow(Tree, "Decoration");
             User.DoubleClickRow(Tree, "Crate");
             EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
@@ -68,7 +67,6 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
             FUser::Key("Ctrl+Home");
             FUser::TypeText("class Crate expands Light; //");
             FUser(*GCodeFrame).Choose(40251);
-            User.OpenRow(Tree, "Actor");
             User.OpenRow(Tree, "Light");
             User.ClickRow(Tree, "Crate");
 
@@ -84,7 +82,6 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
     RunInBrowser(
         [this](const FUser& User)
         {
-            User.OpenRow(Tree, "Actor");
             User.ClickRow(Tree, "Light", Qt::RightButton);
             const auto Enter = [](const char* Name)
             {
@@ -128,7 +125,6 @@ TEST_F(FActorBrowserTest, AClassThatHasActorsStays)
     RunInBrowser(
         [](const FUser& User)
         {
-            User.OpenRow(Tree, "Actor");
             User.OpenRow(Tree, "Decoration");
             User.ClickRow(Tree, "Crate");
             User.PressTool(EditScript);
