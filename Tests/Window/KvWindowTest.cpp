@@ -1,6 +1,7 @@
 // Windows, commands and dialogs, on a screen that nobody sees.
 
 #include <future>
+#include <QToolTip>
 #include <gmock/gmock.h>
 
 #include "KvUser.h"
@@ -123,6 +124,26 @@ TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
                 EXPECT_TRUE(Window.IsVisible());
                 EXPECT_EQ(Window.GetWindowRect().XL, 200);
             }
+        });
+}
+
+TEST_F(FWindowTest, ToolTipsComeUpWhileAnotherWindowHasTheKeys)
+{
+    Run(
+        []
+        {
+            WWindow Main, Browser;
+            Main.PerformCreateWindowEx(TEXT("Main"), WS_Visible | WS_Menu, 0, 0, 200, 100);
+            Main.SetToolTip(TEXT("Play"));
+            PumpMessages();
+            QWidget* Behind = QApplication::activeWindow();
+            ASSERT_TRUE(Behind);
+            Browser.PerformCreateWindowEx(TEXT("Browser"), WS_Visible, 300, 0, 100, 100);
+            Browser.BringWindowToTop();
+            PumpMessages();
+            ASSERT_FALSE(Behind->isActiveWindow());
+            QTest::mouseMove(Behind->windowHandle(), {50, 50});
+            EXPECT_TRUE(QTest::qWaitFor([] { return QToolTip::text() == QStringLiteral("Play"); }));
         });
 }
 

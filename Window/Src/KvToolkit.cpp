@@ -15,11 +15,17 @@ static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QStrin
 }
 
 // The Alt key alone doesn't lead into the menu: it is held with others in views. Scroll bars have no menu, as that would run
-// a loop of the toolkit's own.
+// a loop of the toolkit's own. Tool tips come up also while another window of the program has the keys.
 class FQuietStyle : public QProxyStyle
 {
 public:
+    using QProxyStyle::polish;
     using QProxyStyle::QProxyStyle;
+    void polish(QWidget* Widget) override
+    {
+        QProxyStyle::polish(Widget);
+        Widget->setAttribute(Qt::WA_AlwaysShowToolTips);
+    }
     int styleHint(StyleHint Hint, const QStyleOption* Option, const QWidget* Widget,
                   QStyleHintReturn* Data) const override
     {
