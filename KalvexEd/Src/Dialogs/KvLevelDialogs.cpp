@@ -48,6 +48,16 @@ public:
 
     void OnClose() override { Show(0); }
 
+    // Enter looks at the row that is marked, or at the first.
+    void OnKeyDown(INT Key) override
+    {
+        if (Key != WK_Enter || CloseButton.HasFocus() || !ActorList.GetCount())
+            return WDialog::OnKeyDown(Key);
+        if (ActorList.GetCurrent() == INDEX_NONE)
+            ActorList.SetCurrent(0);
+        OnActorListDblClick();
+    }
+
     void RefreshActorList()
     {
         guard(WDlgSearchActors::RefreshActorList);

@@ -42,6 +42,11 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             FUser(*GEditorFrame).Choose(40280); // the keys go to the name again, and replace it
             FUser::TypeText("brush0");
             EXPECT_THAT(Search.GetList(List), ElementsAre("Brush0"));
+            FUser::Key("Return");
+            EXPECT_FALSE(Light->bSelected);
+            Search.Type(Name, "light1");
+            FUser::Key("Return");
+            EXPECT_TRUE(Light->bSelected);
             Search.Press(1155);
 
             Light->LightBrightness = 100;
