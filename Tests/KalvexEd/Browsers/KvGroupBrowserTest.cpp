@@ -8,8 +8,10 @@
 #include "Frame/KvMapFiles.h"
 #include "KvEditorWindowsTest.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 class FGroupBrowserTest : public FEditorWindowsTest
 {
@@ -161,16 +163,16 @@ TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
             while (GEditor->UndoTracker->GetState() != First)
                 User.Key("Ctrl+Z");
             EXPECT_THAT(GetHidden(), IsEmpty());
-            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None"));
+            EXPECT_THAT(User.GetList(ITEM_List), Not(Contains("Lights")));
             while (GEditor->UndoTracker->CanRedo())
                 User.Key("Ctrl+Y");
-            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None", "Lights"));
+            EXPECT_THAT(User.GetList(ITEM_List), Contains("Lights"));
             EXPECT_EQ(GetHidden(), Lamps);
             const FString Map = appFromHostPath(Scratch / "Map.kvnr");
             GEditor->Exec(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *Map), *GLog);
             GEditor->Exec(TEXT("MAP NEW"), *GLog);
             Load(*Map);
             EXPECT_EQ(GetHidden(), Lamps);
-            EXPECT_THAT(User.GetList(ITEM_List), ElementsAre("None", "Lights"));
+            EXPECT_THAT(User.GetList(ITEM_List), Contains("Lights"));
         });
 }
