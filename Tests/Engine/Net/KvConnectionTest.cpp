@@ -125,6 +125,7 @@ TEST_F(FConnectionTest, ABadLineCanBeSimulated)
         INT Loss, Order, Copies, Lag;
         FLOAT Arriving; // of all packets
     } Cases[] = {{30, 0, 0, 0, 0.7f}, {30, 1, 0, 0, 0.7f}, {0, 0, 100, 0, 2}, {0, 0, 0, 5, 1}};
+    appSRand(1); // few packets are sent: by chance, far more or less of them could be lost
     Meet();
     auto* ToServer = static_cast<UMemoryNetConnection*>(Client->ServerConnection);
     for (const auto& [Loss, Order, Copies, Lag, Arriving] : Cases)
