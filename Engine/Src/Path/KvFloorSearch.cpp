@@ -32,12 +32,15 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoi
                                             FFloorSearch& Search)
 {
     constexpr FLOAT Range2 = 600 * 600;
-    const TArray<ANavigationPoint*> Points = GetPoints();
     const auto Reaches = [&](const ANavigationPoint* Point, const FVector& Goal) -> UBOOL
     {
         return (Point->Location - Goal).SizeSquared() < Range2 && IsClear(Point->Location, Goal) &&
                TestReach(Point->Location, Goal);
     };
+    if (Reaches(Last, Place))
+        return Last;
+
+    const TArray<ANavigationPoint*> Points = GetPoints();
     const auto HasWay = [&](const ANavigationPoint* From, const ANavigationPoint* To)
     {
         const auto [Way, IsNew] = Search.Ways.insert({{From, To}, 0});
@@ -52,8 +55,6 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoi
                    Points, [&](const ANavigationPoint* Middle)
                    { return ValidNode(Last, Middle) && HasWay(Last, Middle) && HasWay(Middle, Point); });
     };
-    if (Reaches(Last, Place))
-        return Last;
     ANavigationPoint* Best = nullptr;
     FLOAT BestDistance2 = Range2;
     for (ANavigationPoint* Point : Points)
