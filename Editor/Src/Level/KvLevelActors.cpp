@@ -76,6 +76,7 @@ FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
         Add(Brush->BrushOperation, Brush->bHiddenInEditor);
         return;
     }
+    Add(Mover->bSpecialLit);
     AddPlace(Mover->KeyBase);
     AddTurn(Mover->KeyBaseRot);
     for (const INT Key : {Mover->WorldRaytraceKey, Mover->BrushRaytraceKey})

@@ -301,6 +301,7 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     EXPECT_TRUE(IsLitAgain(Light, [&] { Light->LightRadius -= 9; }));
     EXPECT_TRUE(IsLitAgain(Room, [&] { Room->PolyFlags |= PF_HighShadowDetail; }));
     EXPECT_TRUE(IsLitAgain(Door, [&] { Door->WorldRaytraceKey = 0; }));
+    EXPECT_TRUE(IsLitAgain(Door, [&] { Door->bSpecialLit = 1; }));
     static FEditorWindows Nobody;
     Editor->Windows = &Nobody;
 }
