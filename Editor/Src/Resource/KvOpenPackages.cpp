@@ -272,14 +272,14 @@ void FOpenPackages::LoadAll()
     unguard;
 }
 
-// Script's members lie in their classes, textures and sounds in the package or a group. Groups and palettes go with the
-// last object that needs them.
 void FOpenPackages::CollectGarbage()
 {
     UObject::CollectGarbage(RF_Native | RF_KeepUnref);
     Editor.Flush(0); // caches know objects by numbers, which others get now
 }
 
+// Script's members lie in their classes, textures and sounds in the package or a group. Groups and palettes go with the
+// last object that needs them.
 void FOpenPackages::Serialize(FArchive& Ar)
 {
     for (FObjectCursor It; It; ++It)

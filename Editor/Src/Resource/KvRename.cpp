@@ -4,12 +4,13 @@
 void UEditorEngine::RenameObject(UObject* Object, const TCHAR* Name)
 {
     guard(UEditorEngine::RenameObject);
-    for (const UObject* User : FindUsers(*this, Object))
-        if (EditLevel && GetTopPackage(User) == GetTopPackage(EditLevel))
+    TArray<UObject*> Changed = FindUsers(*this, Object);
+    Changed.AddItem(Object);
+    for (const UObject* Each : Changed)
+        if (EditLevel && GetTopPackage(Each) == GetTopPackage(EditLevel))
             UndoTracker->MarkChanged();
         else
-            NotePackageChange(GetTopPackage(User));
-    NotePackageChange(GetTopPackage(Object));
+            NotePackageChange(GetTopPackage(Each));
     Object->Rename(Name);
     unguard;
 }
