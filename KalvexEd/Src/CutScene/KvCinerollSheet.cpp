@@ -226,10 +226,8 @@ public:
         PropSheet.OpenChildWindow();
         PropSheet.AddPage(&GeneralPage);
         PropSheet.Show(1);
-        // Beside the buttons, which choose the next mode
-        constexpr INT Left = 100, Top = 110;
-        const FWindowRect Frame = OwnerWindow->GetWindowRect(), Page = GeneralPage.GetClientRect();
-        MoveWindow(Frame.X + Left, Frame.Y + Top, Page.XL + 288, Page.YL + 64);
+        const FWindowRect Now = GetWindowRect(), Page = GeneralPage.GetClientRect();
+        MoveWindow(Now.X, Now.Y, Page.XL + 288, Page.YL + 64);
         unguard;
     }
     void OnDestroy() override { GiveBack(); }

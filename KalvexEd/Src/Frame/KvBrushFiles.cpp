@@ -6,6 +6,7 @@
 #include "KvFrameCommands.h"
 
 static constexpr FFileKind BrushKinds[] = {{TEXT("Brushes"), TEXT("*.kv3d")}, AllFiles};
+
 static void OpenBrush(INT)
 {
     const FString File = AskForFile(GEditorFrame, {.Title = TEXT("Open Brush"),

@@ -16,7 +16,7 @@
 //     class Pawn, Prowler            chooses one in the browser, below others
 //     new Signal                     makes a class below the chosen one, and opens its script
 //     type int Count;                a line, for whoever has the keys
-//     texture Bricks                 so does "sound"
+//     texture Bricks                 chooses one in its browser; "sound" does the same
 //     add Torch 8 256 120            an actor of the chosen class, or a Light, at a place in two flat views
 //     set LightRadius=32             types properties of the selected actors; * takes what is chosen in a browser
 //     level Title=First              those of the level
