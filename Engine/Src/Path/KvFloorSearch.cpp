@@ -82,6 +82,8 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
     Places.AddItem({Scout->Location, First});
     const FCheckResult Hit(1.f);
     for (INT i = 0; i < Places.Num(); i++)
+    {
+        GWarn->StatusUpdatef(i, Places.Num(), TEXT("Searching floors"));
         for (const FVector& Way :
              {FVector(Step, 0, 0), FVector(0, Step, 0), FVector(-Step, 0, 0), FVector(0, -Step, 0)})
         {
@@ -98,18 +100,15 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
                 return;
             Places.AddItem({Place, Point});
         }
+    }
 }
 
 void FPathBuilder::CoverFloors()
 {
     guard(FPathBuilder::CoverFloors);
     FFloorSearch Search;
-    const TArray<ANavigationPoint*> Points = GetPoints();
-    for (INT i = 0; i < Points.Num(); i++)
-    {
-        GWarn->StatusUpdatef(i, Points.Num(), TEXT("Searching floors"));
-        if (IsEntrance(Points(i)) && findScoutStart(Points(i)->Location) && Search.IsNew(Scout->Location))
-            CoverFloor(Points(i), Search);
-    }
+    for (ANavigationPoint* Point : GetPoints())
+        if (IsEntrance(Point) && findScoutStart(Point->Location) && Search.IsNew(Scout->Location))
+            CoverFloor(Point, Search);
     unguard;
 }
