@@ -44,6 +44,9 @@ public:
     }
 };
 
+// Ahead, to the right and up, each with its opposite
+static constexpr EInputKey FlyKeys[][2] = {{IK_W, IK_S}, {IK_D, IK_A}, {IK_E, IK_Q}};
+
 // Views with depth: the right button looks around, the middle one moves to the sides, up and down. That needs more room than
 // the screen has, so the view holds the mouse.
 class FLookDrag : public FCameraDrag
@@ -83,11 +86,11 @@ public:
             return;
         constexpr FLOAT UnitsPerSecond = 100;
         UInput* Input = Start.Viewport->Input;
-        const auto Way = [Input](INT More, INT Less)
-        { return FLOAT((Input->KeyDown(More) != 0) - (Input->KeyDown(Less) != 0)); };
+        const auto Way = [Input](const EInputKey(&Keys)[2])
+        { return FLOAT((Input->KeyDown(Keys[0]) != 0) - (Input->KeyDown(Keys[1]) != 0)); };
         const FCoords Axes = FViewMap(Start.Viewport).Coords;
         const FVector Move =
-            Axes.ZAxis * Way(IK_W, IK_S) + Axes.XAxis * Way(IK_D, IK_A) + FVector(0, 0, Way(IK_E, IK_Q));
+            Axes.ZAxis * Way(FlyKeys[0]) + Axes.XAxis * Way(FlyKeys[1]) + FVector(0, 0, Way(FlyKeys[2]));
         if (Move.IsZero())
             return;
         GetCamera()->Location += Move * (UnitsPerSecond * Editor.CameraSpeed * DeltaSeconds);
@@ -97,8 +100,8 @@ public:
 
 UBOOL IsFlyKey(EInputKey Key)
 {
-    constexpr EInputKey Keys[] = {IK_W, IK_S, IK_D, IK_A, IK_E, IK_Q};
-    return std::find(std::begin(Keys), std::end(Keys), Key) != std::end(Keys);
+    return std::any_of(std::begin(FlyKeys), std::end(FlyKeys),
+                       [Key](const EInputKey(&Keys)[2]) { return Key == Keys[0] || Key == Keys[1]; });
 }
 
 std::unique_ptr<FDrag> MakeCameraDrag(const FDragStart& Start)
