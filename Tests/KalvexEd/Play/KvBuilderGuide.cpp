@@ -1,6 +1,7 @@
 #include "KvBuilderGuide.h"
 
 #include <QPainter>
+#include <QPointer>
 #include "Browsers/KvBrowserMaster.h"
 #include "Browsers/KvSoundBrowser.h"
 #include "Frame/KvEditorFrame.h"
@@ -494,9 +495,9 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
 // A question that nobody expects would wait for ever.
 static void RefuseQuestions()
 {
-    static const QWidget* Last = nullptr;
+    static QPointer<QWidget> Last; // another one may get the same address
     QWidget* Dialog = QApplication::activeModalWidget();
-    if (Dialog && Dialog == std::exchange(Last, Dialog) && !Dialog->property("Served").toBool())
+    if (std::exchange(Last, Dialog) == Dialog && Dialog && !Dialog->property("Served").toBool())
     {
         for (const QLabel* Label : Dialog->findChildren<QLabel*>())
             ADD_FAILURE() << Label->text().toStdString();
