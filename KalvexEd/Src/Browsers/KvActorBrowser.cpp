@@ -7,6 +7,16 @@
 
 // ---- Menus and tools ---------------------------------------------------------------------------------------
 
+// Both in the window's menu and in that of a right click
+// clang-format off
+#define CLASS_ROWS \
+    {19700, TEXT("&New...")}, \
+    {40242, TEXT("&Edit Script...")}, \
+    {MENU_Line}, \
+    {40241, TEXT("&Default Properties...")}, \
+    {40243, TEXT("&Reset All Actors")}
+// clang-format on
+
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
     {40237, TEXT("&Open Package...")},
@@ -22,20 +32,12 @@ static constexpr FMenuRow BrowserMenu[] = {
     {40289, TEXT("&Show Packages")},
     {MENU_End},
     {MENU_Popup, TEXT("&Class")},
-    {19700, TEXT("&New...")},
-    {40242, TEXT("&Edit Script...")},
-    {MENU_Line},
-    {40241, TEXT("&Default Properties...")},
-    {40243, TEXT("&Reset All Actors")},
+    CLASS_ROWS,
     {MENU_End},
 };
 static constexpr FMenuRow ContextMenu[] = {
     {MENU_Popup, TEXT("Context")},
-    {19700, TEXT("&New...")},
-    {40242, TEXT("&Edit Script...")},
-    {MENU_Line},
-    {40241, TEXT("&Default Properties...")},
-    {40243, TEXT("&Reset All Actors")},
+    CLASS_ROWS,
     {MENU_End},
 };
 static constexpr FMenuTemplate Menus[] = {{15104, BrowserMenu}, {15111, ContextMenu}};
