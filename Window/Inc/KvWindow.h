@@ -181,6 +181,7 @@ public:
     FWindowRect GetWindowRect(); // on the screen, or in its parent
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
+    FWindowPoint ClientToScreen(FWindowPoint Place = {});
     FWindowPoint GetMousePlace(); // in its client area, or beside it
     void InvalidateWindow();      // paints it when there is time
     void UpdateWindow();          // paints it now

@@ -266,6 +266,13 @@ void WWindow::ScreenToClient(INT& X, INT& Y)
     }
 }
 
+FWindowPoint WWindow::ClientToScreen(FWindowPoint Place)
+{
+    const QWidget* Widget = FNative::Get(*this);
+    const QPoint Found = Widget ? Widget->mapToGlobal(QPoint(Place.X, Place.Y)) : QPoint();
+    return {Found.x(), Found.y()};
+}
+
 FWindowPoint WWindow::GetMousePlace()
 {
     const QWidget* Widget = FNative::Get(*this);

@@ -69,10 +69,9 @@ void WBrowser::OnDestroy()
     SavePlace(GetEditorIni());
     if (!bDocked)
         return;
-    INT X = 0, Y = 0;
-    ScreenToClient(X, Y);
-    GConfig->SetInt(Kind.Name, TEXT("X"), -X, GetEditorIni());
-    GConfig->SetInt(Kind.Name, TEXT("Y"), -Y, GetEditorIni());
+    const FWindowPoint Place = ClientToScreen();
+    GConfig->SetInt(Kind.Name, TEXT("X"), Place.X, GetEditorIni());
+    GConfig->SetInt(Kind.Name, TEXT("Y"), Place.Y, GetEditorIni());
     unguard;
 }
 

@@ -203,9 +203,8 @@ void WDlgTweenRate::OnInitDialog()
     RateBar.SetPos(MaxTweenRate - INT(Rate));
     ShowTime();
     // Beside the browser: in its middle, it would hide the mesh.
-    INT X = -OwnerWindow->GetClientRect().XL, Y = 0;
-    OwnerWindow->ScreenToClient(X, Y);
-    MoveOntoScreen(-X, -Y);
+    const FWindowPoint Beside = OwnerWindow->ClientToScreen({OwnerWindow->GetClientRect().XL, 0});
+    MoveOntoScreen(Beside.X, Beside.Y);
 }
 
 void WDlgTweenRate::OnChange()
