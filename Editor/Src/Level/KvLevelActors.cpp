@@ -174,6 +174,8 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
         appThrowf(TEXT("a %s can't be placed"), Class->GetName());
     ABrush* Brush = static_cast<ABrush*>(Actor);
     Brush->Modify();
+    if (Template)
+        Brush->Tag = Template->Tag; // spawned actors are called after their class
     new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->CopyPosRotScaleFrom(Other);
     return Brush;

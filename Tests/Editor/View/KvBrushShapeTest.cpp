@@ -173,7 +173,9 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
                     Places.push_back({Place, IsSolid(Place)});
 
             INT WrongInBoth = 0, WrongInOne = 0;
+            Brush->Tag = FName(TEXT("Lid"));
             Run(TEXT("BRUSHCLIP SPLIT"));
+            EXPECT_EQ(Editor->EditLevel->Actors.Last()->Tag, Brush->Tag);
             for (const auto& [Place, WasSolid] : Places)
                 WrongInBoth += IsSolid(Place) != WasSolid;
             Run(TEXT("TRANSACTION UNDO"));
