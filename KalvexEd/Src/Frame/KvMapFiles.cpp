@@ -90,7 +90,9 @@ UBOOL AskSaveChanges()
         return 1;
     const FString Question =
         FString(TEXT("Save changes to ")) + ToReadableFile(GLevelFrame->MapFilename) + TEXT("?");
-    return !GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer) || SaveMap();
+    if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
+        return !GIsRequestingExit; // else the system ends, and nobody has answered
+    return SaveMap();
     unguard;
 }
 
@@ -106,7 +108,7 @@ static UBOOL AskSavePackages()
         AddName(Names, Package->GetName(), TEXT(", "));
     const FString Question = FString(LocalizeQuery("SavePackages", TEXT("KalvexEd"))) + TEXT("\n\n") + Names;
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
-        return 1;
+        return !GIsRequestingExit;
     for (const UPackage* Package : Packages)
         if (!SendToEditor(*FString::Printf(TEXT("OBJ SAVEPACKAGE PACKAGE=\"%s\""), Package->GetName())))
             return 0;

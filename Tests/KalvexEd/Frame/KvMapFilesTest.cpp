@@ -81,6 +81,19 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
         });
 }
 
+// Nobody has said that his work may go.
+TEST_F(FMapFilesTest, TheSystemEndsDuringAQuestion)
+{
+    Run(
+        [&]
+        {
+            Change();
+            FUser::InNextDialog([](const FUser&) { GIsRequestingExit = 1; });
+            Leave(0);
+        });
+    EXPECT_FALSE(std::filesystem::is_empty(Scratch / "Documents/Veltharn Saga/Autosave"));
+}
+
 TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
 {
     const std::string Bad = Scratch / "Bad.kvnr";
