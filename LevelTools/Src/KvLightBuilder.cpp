@@ -152,8 +152,8 @@ public:
         for (AActor* Actor : Level->Actors)
             if (Actor && IsStaticLight(Actor) && (!IsWanted || IsWanted(Actor)))
                 (Actor->bSpecialLit ? SpecialLights : Lights).AddItem(Actor);
-            else if (Actor && Actor->IsMovingBrush())
-                Movers.AddItem(CastChecked<AMover>(Actor));
+            else if (AMover* Mover = Cast<AMover>(Actor); Mover && Mover->IsMovingBrush())
+                Movers.AddItem(Mover);
     }
 
     // For undo, all that changes. It knows surfaces by their numbers: the tracker's must not be there yet.

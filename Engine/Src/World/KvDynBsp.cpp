@@ -220,8 +220,8 @@ void FMovingBrushTracker::Update(AActor* Actor)
     }
     else
         for (AActor* Other : Level->Actors)
-            if (Other && Other->IsMovingBrush())
-                QueueForUpdate(CastChecked<AMover>(Other));
+            if (AMover* Each = Cast<AMover>(Other); Each && Each->IsMovingBrush())
+                QueueForUpdate(Each);
 
     const size_t NumMoved = UpdateList.size();
     for (size_t i = 0; i < NumMoved; i++)
@@ -233,9 +233,9 @@ void FMovingBrushTracker::Update(AActor* Actor)
 void FMovingBrushTracker::Flush(AActor* Actor)
 {
     guard(FMovingBrushTracker::Flush);
-    if (!Actor || !Actor->IsMovingBrush())
+    AMover* Mover = Cast<AMover>(Actor);
+    if (!Mover || !Mover->IsMovingBrush())
         return;
-    AMover* Mover = CastChecked<AMover>(Actor);
     Mover->bTrackerMark = 1; // keeps it out of the queue
     LoosenNodes(Mover);
     Mover->bTrackerMark = 0;

@@ -241,6 +241,17 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
+    // A brush that isn't static any more is out of the geometry, but no mover.
+    Editor->NotifyPreChange(&Windows);
+    for (UObject* Brush : Windows.Edited)
+    {
+        Brush->Modify();
+        static_cast<ABrush*>(Brush)->bStatic = 0;
+    }
+    Editor->NotifyPostChange(&Windows);
+    EXPECT_EQ(Editor->EditLevel->Model->Surfs.Num(), 0);
+    Run(TEXT("TRANSACTION UNDO"));
+
     // Values of a class belong to its package. Actors that had the old one follow.
     UClass* Class = MakeClass(TEXT("class Lamp expands Light;"));
     Run(TEXT("ACTOR ADD CLASS=Lamp"));
