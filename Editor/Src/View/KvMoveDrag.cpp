@@ -1,5 +1,6 @@
 // Drags that move and turn the selected actors.
 
+#include <array>
 #include "KvActorDrags.h"
 #include "KvMarks.h"
 
@@ -124,6 +125,11 @@ public:
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
                 OldAngle = GetAngle(Axis | To, Axis | From);
+
+        // The first key moves all of them: their ways turn, too.
+        for (const FOld& Item : Old)
+            if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey == 0)
+                Ways.push_back({Mover, std::to_array(Mover->KeyOffsets)});
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
@@ -147,6 +153,12 @@ public:
             Item.Actor->Rotation = GetRotation(
                 FCoords(FVector(0.f), Turned(Axes.XAxis), Turned(Axes.YAxis), Turned(Axes.ZAxis)));
         }
+        for (const auto& [Mover, Offsets] : Ways)
+        {
+            for (size_t i = 0; i < Offsets.size(); i++)
+                Mover->KeyOffsets[i] = Tidy(Turned(Offsets[i]));
+            Mover->MoveFromPos = Mover->KeyOffsets[0];
+        }
         NoteMove();
     }
     FString Describe() const override
@@ -164,6 +176,13 @@ private:
         const FVector At = Map.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);
     }
+
+    struct FWay
+    {
+        AMover* Mover;
+        std::array<FVector, std::extent_v<decltype(AMover::KeyOffsets)>> Offsets;
+    };
+    std::vector<FWay> Ways;
 
     FVector Pivot{0, 0, 0};
     FVector From{1, 0, 0}, To{0, 1, 0}; // the way that it turns

@@ -213,6 +213,15 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
         Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0)); // solid now
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
+
+    // A gate that slides along its wall still does so after both were turned.
+    FVector& Opened = static_cast<AMover*>(Mover)->KeyOffsets[1];
+    Opened = FVector(64, 0, 0);
+    Editor->SetEditMode(EDIT_BrushRotate);
+    Editor->ClickLocation = FVector(0, 0, 0);
+    Run(TEXT("PIVOT HERE"));
+    Drag(View, Find(View, FVector(100, 0, 0)), Find(View, FVector(0, 100, 0)));
+    EXPECT_EQ(Opened, FVector(0, 64, 0));
 }
 
 // Nothing is done half, and the next drag works.
