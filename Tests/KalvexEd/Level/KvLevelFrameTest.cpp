@@ -136,6 +136,18 @@ TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
         });
 }
 
+TEST_F(FLevelFrameTest, AMaximisedViewIsOneOfFourTheNextDay)
+{
+    InProcess([this] { RunWithStandIn([] { FUser(*GBottomBar).Press(19511); }); });
+    RunWithStandIn(
+        []
+        {
+            EXPECT_EQ(GLevelFrame->Frames.size(), 4u);
+            GLevelFrame->MoveWindow(0, 0, 801, 603);
+            CheckFixed();
+        });
+}
+
 TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
 {
     RunWithStandIn(
