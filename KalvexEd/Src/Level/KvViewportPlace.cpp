@@ -1,4 +1,5 @@
 #include "KvViewportPlace.h"
+#include <tuple>
 #include "Main/KvEditorGlobals.h"
 
 static FLOAT CutToPercent(FLOAT Share)
@@ -29,9 +30,10 @@ FWindowRect FViewportPlace::GetFixed(const FWindowRect& Area) const
     return {X, Y, appRound(Area.XL * (PctLeft + PctRight)) - X, appRound(Area.YL * (PctTop + PctBottom)) - Y};
 }
 
+constexpr INT Reach = 80, TitleHeight = 24; // what has to be seen of a floating view's title
+
 FWindowRect FViewportPlace::GetFloating(const FWindowRect& Area) const
 {
-    constexpr INT Reach = 80, TitleHeight = 24; // what has to be seen of its title
     FWindowRect Rect = {INT(Left), INT(Top), INT(Right), INT(Bottom)};
     const INT Seen = Min(Rect.X + Rect.XL, Area.XL) - Max(Rect.X, 0);
     if (Seen < Min(Reach, Rect.XL))
@@ -55,10 +57,22 @@ static constexpr FPlaceKey Keys[] = {
     {TEXT("Right"), &FViewportPlace::Right},       {TEXT("Bottom"), &FViewportPlace::Bottom},
 };
 
+static UBOOL IsShown(FLOAT Start, FLOAT Size)
+{
+    return Start >= 0 && Start < 1 && Size > 0 && Size <= 1;
+}
+
+// Nobody could reach a view that lies beside the frame, or has no size: it gets the place of a new one.
 void FViewportPlace::Read(const TCHAR* Section)
 {
     for (const FPlaceKey& Key : Keys)
         GConfig->GetFloat(Section, Key.Name, this->*Key.Value, GetEditorIni());
+    const FViewportPlace New;
+    if (!IsShown(PctLeft, PctRight) || !IsShown(PctTop, PctBottom))
+        std::tie(PctLeft, PctTop, PctRight, PctBottom) =
+            std::tie(New.PctLeft, New.PctTop, New.PctRight, New.PctBottom);
+    if (!(Right >= Reach && Bottom >= TitleHeight))
+        std::tie(Right, Bottom) = std::tie(New.Right, New.Bottom);
 }
 
 void FViewportPlace::Write(const TCHAR* Section) const
