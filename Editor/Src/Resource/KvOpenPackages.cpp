@@ -87,6 +87,11 @@ FString FOpenPackages::GetFile(const UPackage* Package) const
     return Package->PackageFlags & PKG_InMemory ? FString() : FindFile(Package->GetName());
 }
 
+UBOOL FOpenPackages::HasOldFile(const UPackage* Package) const
+{
+    return !Package->GetOuter() && (Package->PackageFlags & PKG_Edited) && GetFile(Package);
+}
+
 UBOOL FOpenPackages::MayHoldClasses(const UPackage* Package) const
 {
     const FString File = GetFile(Package);
@@ -174,7 +179,7 @@ UPackage* FOpenPackages::FindOrMake(const FString& Name)
         appThrowf(TEXT("%s is the name of the open map"), *Name);
     if (Known && Known->DllHandle && !GetFile(Known))
         appThrowf(TEXT("%s is the name of a code module"), *Name);
-    if (Known && (HoldsAnything(Known) || Files.Find(Name)))
+    if (Known && (HoldsAnything(Known) || HasOldFile(Known)))
         return Find(Name);
     CheckNoFileHasName(Name);
     UPackage* Package = UObject::CreatePackage(nullptr, *Name);
@@ -279,12 +284,14 @@ void FOpenPackages::CollectGarbage()
 }
 
 // Script's members lie in their classes, textures and sounds in the package or a group. Groups and palettes go with the
-// last object that needs them.
+// last object that needs them. A package that has lost all it had stays: else maps would find it in the file again.
 void FOpenPackages::Serialize(FArchive& Ar)
 {
     for (FObjectCursor It; It; ++It)
     {
         UObject* Object = *It;
+        if (const UPackage* Package = Cast<UPackage>(Object); Package && HasOldFile(Package))
+            Ar << Object;
         if ((Object->GetFlags() & RF_Public) && Object->GetOuter() &&
             Object->GetOuter()->IsA(UPackage::StaticClass()) && !Object->IsA(UPalette::StaticClass()) &&
             !Object->IsA(UPackage::StaticClass()) && (GetTopPackage(Object)->PackageFlags & PKG_InMemory))

@@ -39,6 +39,7 @@ private:
     UBOOL IsOpenMap(const UObject* Package) const;
     FString GetFile(const UPackage* Package) const; // empty: it has none yet
     UBOOL IsFoundByName(const UPackage* Package) const;
+    UBOOL HasOldFile(const UPackage* Package) const; // it is newer than that
     void CheckFile(const FString& File, const UPackage* Package) const;
 
     UEditorEngine& Editor;

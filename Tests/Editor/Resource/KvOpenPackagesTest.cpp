@@ -113,6 +113,30 @@ TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
 
+// Its file still has what was deleted.
+TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
+{
+    for (const UBOOL bOpened : {0, 1})
+    {
+        InProcess(
+            [&]
+            {
+                if (bOpened)
+                    Run(TEXT("OBJ LOAD FILE=Walls.kvtx"));
+                else
+                    Import(TEXT("Walls"), TEXT("Brick"));
+                Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+                SaveMap(TEXT("Walls.Brick"));
+                Run(TEXT("MAP NEW"));
+                EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("DELETE CLASS=TEXTURE OBJECT=Brick")), TEXT(""));
+                Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
+                EXPECT_EQ(GetWall(), "bare");
+                Import(TEXT("Walls"), TEXT("Plaster"));
+                EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
+            });
+    }
+}
+
 TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
 {
     WritePicture("Picture.pcx");
