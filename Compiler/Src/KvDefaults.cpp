@@ -128,7 +128,15 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
         UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
         if (!Kind)
             Class.Text->Fail(Line, TEXT("there is no class %s"), *FString(INT(c - Word), Word));
-        if (!Symbols.FindObject(Kind, FString(INT(End - c) - 1, c + 1)))
+        const FString Text(INT(End - c) - 1, c + 1); // in quotes if it is no plain word
+        const TCHAR* Start = *Text;
+        const FString Path = ParseToken(Start, 0);
+        if (Symbols.FindObject(Kind, Path))
+        {
+            Result += FString(INT(c + 1 - Copied), Copied) + TEXT("\"") + Path + TEXT("\"");
+            Copied = End;
+        }
+        else
         {
             Class.Text->Note(Line.Line, Line.Column,
                              FString::Printf(TEXT("there is no %s yet"), *FString(INT(End + 1 - Word), Word)),

@@ -84,11 +84,11 @@ static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UB
 }
 
 // Whether ReadToken takes all of a text that has no quotes
-static UBOOL IsToken(const TCHAR* Text)
+static UBOOL IsToken(const TCHAR* Text, UBOOL Dots)
 {
     if (!appIsAlnum(*Text))
         return 0;
-    while (appIsAlnum(*Text) || *Text == '_' || *Text == '-')
+    while (appIsAlnum(*Text) || *Text == '_' || *Text == '-' || (Dots && *Text == '.'))
         Text++;
     return !*Text;
 }
@@ -218,7 +218,7 @@ void UNameProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE*
 {
     const FString Text = **reinterpret_cast<FName*>(PropertyValue);
     const UBOOL bQuoted =
-        PortFlags & PORT_Exact ? !IsToken(*Text) : appStrchr(*Text, ' ') || appStrchr(*Text, ',');
+        PortFlags & PORT_Exact ? !IsToken(*Text, 0) : appStrchr(*Text, ' ') || appStrchr(*Text, ',');
     const TCHAR* Quote = bQuoted ? TEXT("\"") : TEXT("");
     ((ValueStr += Quote) += PortFlags & PORT_Exact ? Escape(*Text) : Text) += Quote;
 }
@@ -261,10 +261,15 @@ void UObjectProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYT
                                      INT PortFlags) const
 {
     const UObject* Object = *reinterpret_cast<UObject**>(PropertyValue);
-    if (Object)
-        ValueStr += FString::Printf(TEXT("%s'%s'"), Object->GetClass()->GetName(), Object->GetPathName());
-    else
+    if (!Object)
+    {
         ValueStr += TEXT("None");
+        return;
+    }
+    const FString Path = Object->GetPathName();
+    const UBOOL bQuoted = (PortFlags & PORT_Exact) && !IsToken(*Path, 1);
+    ValueStr +=
+        FString::Printf(bQuoted ? TEXT("%s'\"%s\"'") : TEXT("%s'%s'"), Object->GetClass()->GetName(), *Path);
 }
 
 // Reads None, Class'Path' or the name of an object of the given class. Finding no object is a failure.

@@ -14,20 +14,6 @@ static UBOOL IsToldApart(const UProperty* Property)
            Property->GetFName() == FName(TEXT("BrushOperation"));
 }
 
-// A quoted text is read with "\\" before the number of a character.
-static FString Quote(const FString& Text)
-{
-    FString Result = TEXT("\"");
-    for (const TCHAR* Character = *Text; *Character; Character++)
-        if (*Character == '\\')
-            Result += TEXT("\\\\");
-        else if (*Character == '"' || (*Character < ' ' && *Character != '\t'))
-            Result += FString::Printf(TEXT("\\%02X"), INT(*Character));
-        else
-            Result += FString::Chr(*Character);
-    return Result + TEXT("\"");
-}
-
 static FString DescribeVariables(AActor* Actor)
 {
     FString Text, Value;
@@ -39,11 +25,8 @@ static FString DescribeVariables(AActor* Actor)
         for (INT i = 0; i < It->ArrayDim; i++)
         {
             if (!It->ExportText(i, Value, reinterpret_cast<BYTE*>(Actor), Class->Defaults.GetData(),
-                                PORT_Delimited))
+                                PORT_Delimited | PORT_Exact))
                 continue;
-            if (It->IsA(UStrProperty::StaticClass()))
-                Value = Quote(*reinterpret_cast<FString*>(reinterpret_cast<BYTE*>(Actor) + It->Offset +
-                                                          i * It->ElementSize));
             const FString Index = It->ArrayDim > 1 ? FString::Printf(TEXT("(%i)"), i) : FString();
             Text += FString(TEXT(" ")) + It->GetName() + Index + TEXT("=") + Value;
         }

@@ -25,8 +25,7 @@ static FString Resolve(ULevel* Level, const FTextActors& Actors, UClass* Class, 
         if (!Object || static_cast<AActor*>(Object)->XLevel != Level)
             return TEXT("None");
     }
-    return FString(Class->GetName()) + TEXT("'") + (Object ? FString(Object->GetPathName()) : Path) +
-           TEXT("'");
+    return FString::Printf(TEXT("%s'\"%s\"'"), Class->GetName(), Object ? Object->GetPathName() : *Path);
 }
 
 FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value)
@@ -45,7 +44,9 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
         if (Class)
         {
             Result += FString(INT(Word - Copied), Copied);
-            Result += Resolve(Level, Actors, Class, FString(INT(End - Place) - 1, Place + 1));
+            const FString Path(INT(End - Place) - 1, Place + 1); // in quotes if it is no plain word
+            const TCHAR* Start = *Path;
+            Result += Resolve(Level, Actors, Class, ParseToken(Start, 0));
             Copied = End + 1;
             Place = End;
         }

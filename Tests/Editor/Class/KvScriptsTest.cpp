@@ -193,6 +193,9 @@ TEST_F(FScriptsTest, ExportedTextsMakeTheirPackagesAgain)
     Field<FName>(Odd, TEXT("Kind")) = TEXT("no word");
     Field<FLOAT>(Odd, TEXT("Size"), 1) = 0.1f + 1e-8f;
     Field<TArray<FString>>(Odd, TEXT("More")).AddItem(TEXT("),("));
+    Run(TEXT("TEXTURE NEW NAME=Gr\u00FCn CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=W\u00E4nde; "
+             "OBJ SAVEPACKAGE PACKAGE=W\u00E4nde"));
+    static_cast<AActor*>(Odd)->Texture = Editor->CurrentTexture;
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Oddities; CLASS SPEW ALL"));
     const std::string Saved = ReadFile("System/Oddities.kv");
     for (const char* Package : {"Engine", "VGame", "Oddities"})

@@ -102,3 +102,27 @@ TEST_F(FMapImportTest, CopiesLeadToEachOther)
     EXPECT_EQ(AddMapText(Level, TEXT("Dear Sir or Madam"), Mistakes).Num(), 0);
     EXPECT_EQ(Mistakes.Num(), 1);
 }
+
+// What users type as a tag or a group, and how they name pictures, isn't made of plain words alone.
+TEST_F(FMapImportTest, CopiesKeepNamesOfAnyLetters)
+{
+    GIsEditor = 1;
+    ULevel* Level = new (UObject::CreatePackage(nullptr, TEXT("Map"))) ULevel(nullptr, 0);
+    UPackage* Walls = UObject::CreatePackage(nullptr, TEXT("W\u00E4nde"));
+    for (const TCHAR* Name :
+         {TEXT("K\u00FCche"), TEXT("Door.2"), TEXT("#1"), TEXT("it's"), TEXT("a (b"), TEXT("x=1")})
+    {
+        SCOPED_TRACE(appToUtf8(Name));
+        AActor* Light = Level->SpawnActor(ALight::StaticClass());
+        Light->GroupName = Light->Tag = FName(Name);
+        Light->Texture = new (Walls, *FString::Printf(TEXT("Gr\u00FCn+%i"), Level->Actors.Num())) UTexture;
+        TArray<AActor*> Chosen;
+        Chosen.AddItem(Light);
+        TArray<FMapMistake> Mistakes;
+        const TArray<AActor*> Copies = AddMapText(Level, ExportActors(Chosen), Mistakes);
+        ASSERT_EQ(Copies.Num(), 1) << appToUtf8(*Mistakes(0).Text);
+        EXPECT_EQ(Copies(0)->GroupName, Light->GroupName);
+        EXPECT_EQ(Copies(0)->Tag, Light->Tag);
+        EXPECT_EQ(Copies(0)->Texture, Light->Texture);
+    }
+}
