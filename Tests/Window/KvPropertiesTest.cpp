@@ -80,7 +80,7 @@ struct FNotes : FNotifyHook
     {
         Notes.push_back(appToUtf8(Command));
         if (*Command == 'U')
-            WProperties::SetAskedValue(TEXT("Novel"));
+            WProperties::SetAskedValue(TEXT("M\u00E4r+"));
     }
     std::vector<std::string> Take() { return std::exchange(Notes, {}); }
 
@@ -305,7 +305,7 @@ TEST_F(FWindowTest, ButtonsBringTheNamesOfObjects)
         {
             FList List;
             UBall* Ball = List.New<UBall>();
-            UObject* Novel = new (UObject::GetTransientPackage(), TEXT("Novel")) UTextBuffer(TEXT(""));
+            UObject* Novel = new (UObject::GetTransientPackage(), TEXT("M\u00E4r+")) UTextBuffer(TEXT(""));
             List.Select({Ball});
             List.Type("Story", "Nov");
             List.User().PressText("\u2026");

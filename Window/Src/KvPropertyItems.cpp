@@ -178,9 +178,10 @@ void FPropertyItem::SetText(const TCHAR* Text)
         return; // it would count as 0
     const WProperties::FEdit Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
-    const UBOOL IsBareName = Property->IsA(UNameProperty::StaticClass()) && *Text != '"';
+    const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
+    const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
     const FString Typed =
-        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // may have blanks
+        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // may have blanks and signs
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
