@@ -132,6 +132,7 @@ private:
 void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
+    Windows->RefreshProperties(); // the level gets what is being typed there
     const FString File =
         GetCopyFile(*this, TEXT("Autosave"), FString::Printf(TEXT("-%i-Meanwhile"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;

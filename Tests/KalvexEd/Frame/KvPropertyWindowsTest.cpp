@@ -51,3 +51,30 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
             }
         });
 }
+
+// The key for it works in the properties, too. Their actor is made anew then.
+TEST_F(FEditorWindowsTest, CompilingTakesWhatIsBeingTyped)
+{
+    Run(
+        []
+        {
+            const auto Make = [](const TCHAR* Text)
+            {
+                GEditor->Set(TEXT("SCRIPT"), TEXT("Candle"), Text);
+                GEditor->Exec(TEXT("SCRIPT MAKE"));
+                EXPECT_EQ(appToUtf8(*GEditor->LastError), "");
+            };
+            GEditor->Exec(TEXT("CLASS NEW NAME=Candle PACKAGE=Lights PARENT=Light"));
+            Make(TEXT("class Candle expands Light;"));
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Candle"));
+            GEditor->UndoTracker->MarkSaved();
+            FUser(*GEditorFrame).Choose(40040);
+            Tick();
+            QApplication::activeWindow()->findChild<QTreeView*>()->setProperty("Id", 1);
+            FUser(*GEditor->ActorPropertiesWindow).ClickRow(1, "LightRadius");
+            FUser::TypeText("99");
+            Make(TEXT("class Candle expands Light; edit int Wick;"));
+            EXPECT_EQ(GetSelection(GEditor->EditLevel).Actors(0)->LightRadius, 99);
+            EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
+        });
+}
