@@ -46,6 +46,7 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     UBOOL bMips = 0;
     Parse(Parms, TEXT("FLAGS="), PolyFlags);
     ParseUBOOL(Parms, TEXT("MIPS="), bMips);
+    const FSlowTask Task(TEXT("Importing Texture"));
     UTexture* Texture = Import<UTexture>(Editor, Parms);
     Texture->PolyFlags |= PolyFlags & PF_Masked; // smaller levels leave out what is clear
     if (bMips)

@@ -7,17 +7,23 @@
 
 // ---- DXT1 --------------------------------------------------------------------------------------------------
 
-// The codec wants red first, and takes texels that aren't opaque for clear ones.
-static void EncodeDXT1(const DWORD* Texels, INT USize, INT VSize, void* Blocks)
+// The codec wants red first, and takes texels that aren't opaque for clear ones. A large picture takes it seconds.
+static void EncodeDXT1(const DWORD* Texels, INT USize, INT VSize, BYTE* Blocks)
 {
+    constexpr INT StripHeight = 16; // whole blocks
     static FLOAT Weights[3] = {0.309f, 0.609f, 0.082f};
     TArray<BYTE> Bytes;
     Bytes.Empty(USize * VSize * 4);
     for (INT i = 0; i < USize * VSize; i++)
         for (const INT Shift : {16, 8, 0, -1})
             Bytes.AddItem(Shift < 0 ? 255 : BYTE(Texels[i] >> Shift));
-    squish::CompressImage(Bytes.GetData(), USize, VSize, Blocks, squish::kDxt1 | squish::kColourClusterFit,
-                          Weights);
+    for (INT V = 0; V < VSize; V += StripHeight)
+    {
+        GWarn->StatusUpdatef(V, VSize, TEXT("Compressing"));
+        squish::CompressImage(&Bytes(V * USize * 4), USize, Min(StripHeight, VSize - V),
+                              Blocks + squish::GetStorageRequirements(USize, V, squish::kDxt1),
+                              squish::kDxt1 | squish::kColourClusterFit, Weights);
+    }
 }
 
 static void DecodeDXT1(DWORD* Texels, INT USize, INT VSize, const void* Blocks)
