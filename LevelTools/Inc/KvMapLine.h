@@ -17,6 +17,9 @@ UBOOL IsStoredInText(const UProperty* Property);
 
 TArray<FLOAT> ReadNumbers(const TCHAR* Text); // all that stand in it
 
+// A text's next line, without its end; the text goes on behind it.
+LEVELTOOLS_API FString TakeMapLine(const TCHAR*& Text);
+
 class FMapLine
 {
 public:

@@ -56,13 +56,9 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
 {
     FPolygonReader Reader;
     Reader.bIsSketch = 1;
-    FString Rest = Text, Line;
-    for (INT Number = 1; Rest.Len(); Number++)
-    {
-        if (!Rest.Split(TEXT("\n"), &Line, &Rest))
-            Line = std::exchange(Rest, FString());
-        Reader.Read(Line, Number);
-    }
+    const TCHAR* Rest = *Text;
+    for (INT Number = 1; *Rest; Number++)
+        Reader.Read(TakeMapLine(Rest), Number);
     // People write them, too: what isn't flat becomes several.
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())

@@ -168,14 +168,10 @@ public:
     // Returns what it made. Variables come last, as they may name actors that follow in the text.
     TArray<AActor*> Read(const FString& Text)
     {
-        FString Rest = Text, LineText;
-        for (Number = 1; Rest.Len(); Number++)
+        const TCHAR* Rest = *Text;
+        for (Number = 1; *Rest; Number++)
         {
-            if (!Rest.Split(TEXT("\n"), &LineText, &Rest))
-            {
-                LineText = Rest;
-                Rest.Empty();
-            }
+            const FString LineText = TakeMapLine(Rest);
             Try([&] { ReadLine(LineText); });
         }
         FinishActor();

@@ -20,6 +20,16 @@ static const TCHAR* FindEnd(const TCHAR* Text)
     return Text;
 }
 
+FString TakeMapLine(const TCHAR*& Text)
+{
+    const TCHAR* Start = Text;
+    while (*Text && *Text != '\n')
+        Text++;
+    const INT Length = INT(Text - Start);
+    Text += *Text == '\n';
+    return FString(Length, Start);
+}
+
 FMapLine::FMapLine(const FString& Text, INT InLine) : Line(InLine)
 {
     for (const TCHAR* Place = *Text;;)
