@@ -1,5 +1,8 @@
 #include "KvSpace.h"
 
+#include <algorithm>
+#include <numeric>
+
 // ---- Boxes -------------------------------------------------------------------------------------------------
 
 void FExactBox::Add(const FExactVector& P)
@@ -26,6 +29,59 @@ UBOOL FExactBox::Touches(const FExactBox& Box) const
 UBOOL FExactBox::Holds(const FExactVector& P) const
 {
     return P.X >= Min.X && P.X <= Max.X && P.Y >= Min.Y && P.Y <= Max.Y && P.Z >= Min.Z && P.Z <= Max.Z;
+}
+
+FBoxTree::FBoxTree(std::vector<FExactBox> InBoxes) : Boxes(std::move(InBoxes))
+{
+    std::vector<INT> Numbers(Boxes.size());
+    std::iota(Numbers.begin(), Numbers.end(), 0);
+    AddNode(std::move(Numbers));
+}
+
+// Halves them along the longest side of the box around all.
+void FBoxTree::AddNode(std::vector<INT> Numbers)
+{
+    constexpr size_t MaxTogether = 8;
+    const size_t iNode = Nodes.size();
+    FExactBox Bounds;
+    for (const INT Number : Numbers)
+        Bounds.Add(Boxes[Number]);
+    Nodes.push_back({Bounds, 0, {}});
+    if (Numbers.size() <= MaxTogether)
+        Nodes[iNode].Numbers = std::move(Numbers);
+    else
+    {
+        const FExactVector Size = Bounds.Max - Bounds.Min;
+        const auto Axis = Size.X >= std::max(Size.Y, Size.Z) ? &FExactVector::X
+                          : Size.Y >= Size.Z                 ? &FExactVector::Y
+                                                             : &FExactVector::Z;
+        const auto Place = [&](INT Number) { return Boxes[Number].Min.*Axis + Boxes[Number].Max.*Axis; };
+        const auto Middle = Numbers.begin() + Numbers.size() / 2;
+        std::nth_element(Numbers.begin(), Middle, Numbers.end(),
+                         [&](INT A, INT B) { return Place(A) < Place(B); });
+        AddNode({Numbers.begin(), Middle});
+        AddNode({Middle, Numbers.end()});
+    }
+    Nodes[iNode].Next = Nodes.size();
+}
+
+std::vector<INT> FBoxTree::FindTouching(const FExactBox& Box) const
+{
+    std::vector<INT> Found;
+    for (size_t i = 0; i < Nodes.size();)
+    {
+        if (!Nodes[i].Bounds.Touches(Box))
+        {
+            i = Nodes[i].Next;
+            continue;
+        }
+        for (const INT Number : Nodes[i].Numbers)
+            if (Boxes[Number].Touches(Box))
+                Found.push_back(Number);
+        i++;
+    }
+    std::sort(Found.begin(), Found.end());
+    return Found;
 }
 
 // ---- Faces -------------------------------------------------------------------------------------------------

@@ -51,6 +51,27 @@ struct FExactBox
     UBOOL Holds(const FExactVector& P) const;
 };
 
+// Finds those of many boxes that lie at some place, without a look at each.
+class FBoxTree
+{
+public:
+    explicit FBoxTree(std::vector<FExactBox> InBoxes);
+    std::vector<INT> FindTouching(const FExactBox& Box) const; // their numbers, in order
+
+private:
+    // Stands before the nodes below it. Only the lowest ones hold boxes.
+    struct FNode
+    {
+        FExactBox Bounds;
+        size_t Next; // behind all that is below it
+        std::vector<INT> Numbers;
+    };
+    void AddNode(std::vector<INT> Numbers);
+
+    std::vector<FExactBox> Boxes;
+    std::vector<FNode> Nodes;
+};
+
 enum ESide
 {
     SIDE_Front,

@@ -155,6 +155,10 @@ FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOuts
     for (INT i = 0; i < Brushes.Num(); i++)
         AddBrush(i);
     std::reverse(Bodies.begin(), Bodies.end());
+    std::vector<FExactBox> Boxes;
+    for (const FBody& Body : Bodies)
+        Boxes.push_back(Body.Bounds);
+    BodyTree.emplace(std::move(Boxes));
 }
 
 void FBrushSpace::AddBrush(INT iBrush)
@@ -220,11 +224,14 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
 
 UBOOL FBrushSpace::IsOpen(const FExactVector& Place) const
 {
-    for (const FBody& Body : Bodies)
+    for (const INT i : BodyTree->FindTouching({Place, Place}))
+    {
+        const FBody& Body = Bodies[i];
         if (Body.Bounds.Holds(Place) &&
             std::all_of(Body.Planes.begin(), Body.Planes.end(),
                         [&](INT Plane) { return Planes[Plane].Distance(Place) <= 0; }))
             return IsBrushOpen(Body.iBrush);
+    }
     return bRootOutside;
 }
 
@@ -241,10 +248,9 @@ public:
         , Face(Space.Faces[iFace])
         , bOfSemisolids(InOfSemisolids)
     {
-        const FExactBox Bounds = Face.Shape.Bounds();
         UBOOL HasSemisolids = 0;
-        for (const FBrushSpace::FBody& Body : Space.Bodies)
-            if (Body.Bounds.Touches(Bounds) && CanMatter(Body))
+        for (const INT i : Space.BodyTree->FindTouching(Face.Shape.Bounds()))
+            if (const FBrushSpace::FBody& Body = Space.Bodies[i]; CanMatter(Body))
             {
                 Bodies.push_back(&Body);
                 HasSemisolids |= Body.IsSemisolid;

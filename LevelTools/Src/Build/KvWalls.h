@@ -1,6 +1,7 @@
 #pragma once
 // The space that brushes make, and the walls between its solid and its open parts.
 
+#include <optional>
 #include "../../Inc/KvLevelBuilder.h"
 #include "KvSpace.h"
 
@@ -64,5 +65,6 @@ private:
 
     const TArray<FBuildBrush>& Brushes;
     UBOOL bRootOutside;
-    std::vector<FBody> Bodies; // of the last brush first, once all are in
+    std::vector<FBody> Bodies;        // of the last brush first, once all are in,
+    std::optional<FBoxTree> BodyTree; // and then found by their places
 };
