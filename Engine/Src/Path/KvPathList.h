@@ -74,18 +74,26 @@ inline UBOOL HasPaths(ULevel* Level)
     return Level->GetLevelInfo()->NavigationPointList && Level->ReachSpecs.Num();
 }
 
-// The points that a search has yet to take, the lightest first. They are linked through themselves. A pointer into the
-// middle keeps the way to a new place short.
+// The points that a search has yet to take, the lightest first. They are linked through themselves. A search fails when the way
+// to a new place, from a pointer into the middle, is too long; as long as none can be, it begins at a point nearby.
 class FOpenList
 {
 public:
-    explicit FOpenList(ANavigationPoint* Start) : Middle(Start) {}
+    // An earlier search may have left its marks.
+    explicit FOpenList(ANavigationPoint* Start) : Middle(Start), NumOpen(Start->OpenNext ? NO_ROUTE : 1) {}
 
     // Puts a point that was reached from Current in its place, or moves it there. Returns 0 if the way is too long.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
     void AdvanceMiddle(); // a point was taken
 
 private:
+    static constexpr INT MaxSteps = 500, NearWidth = 16;
+    ANavigationPoint* FindStart(ANavigationPoint* Current, INT Weight);
+    ANavigationPoint*& GetNear(INT Weight) { return Near[DWORD(Weight) / NearWidth % std::size(Near)]; }
+
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
+    INT NumOpen; // at most
+    ANavigationPoint* Near[64] =
+        {}; // the last point of about each weight; who was put into the list stays there
 };

@@ -33,9 +33,21 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 
 // ---- Open points -------------------------------------------------------------------------------------------
 
+// Some point that is lighter, not far from where the weight belongs
+ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
+{
+    ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
+    if (NumOpen > MaxSteps || Middle->RouteWeight < Current->RouteWeight)
+        return Start;
+    for (INT i = 0; i < 4; i++)
+        if (ANavigationPoint* Point = GetNear(Weight - i * NearWidth);
+            Point && Point->RouteWeight < Weight && Point->RouteWeight > Start->RouteWeight)
+            return Point;
+    return Start;
+}
+
 UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight)
 {
-    constexpr INT MaxSteps = 500;
     if (Point->OpenPrev)
     {
         if (Middle == Point)
@@ -53,7 +65,7 @@ UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT 
         Balance += Weight <= Middle->RouteWeight ? -1 : 1;
     Point->RouteWeight = Weight;
 
-    ANavigationPoint* Previous = Middle->RouteWeight < Weight ? Middle : Current;
+    ANavigationPoint* Previous = FindStart(Current, Weight);
     INT Steps = 0;
     for (; Previous->OpenNext && Previous->OpenNext->RouteWeight < Weight; Previous = Previous->OpenNext)
         if (++Steps > MaxSteps)
@@ -63,11 +75,14 @@ UBOOL FOpenList::Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT 
     Previous->OpenNext = Point;
     if (Point->OpenNext)
         Point->OpenNext->OpenPrev = Point;
+    GetNear(Weight) = Point;
+    NumOpen++;
     return 1;
 }
 
 void FOpenList::AdvanceMiddle()
 {
+    NumOpen--;
     Balance++;
     for (const INT Target = appRound(Balance * 0.5f); NumSteps < Target; NumSteps++)
         if (Middle->OpenNext)
