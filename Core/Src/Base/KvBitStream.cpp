@@ -38,8 +38,17 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
     if (Shift == 0)
         appMemcpy(Dest, Src, Bytes);
     else
-        for (INT i = 0; i < Bytes; i++)
+    {
+        INT i = 0;
+        for (DWORD Bits; i + 4 <= Bytes; i += 4) // four bytes at once, then one by one
+        {
+            std::memcpy(&Bits, Src + i, sizeof(Bits));
+            Bits = Bits >> Shift | DWORD(Src[i + 4]) << (32 - Shift);
+            std::memcpy(Dest + i, &Bits, sizeof(Bits));
+        }
+        for (; i < Bytes; i++)
             Dest[i] = BYTE(Src[i] >> Shift | Src[i + 1] << (8 - Shift));
+    }
 
     const INT Last = BitCount & 7;
     if (Last)
