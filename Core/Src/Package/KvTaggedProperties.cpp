@@ -165,6 +165,13 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     Write(Written);
 }
 
+// Lists of those that animate an actor: they are made anew.
+static UBOOL IsNeverKept(const UProperty* Property)
+{
+    return appStricmp(Property->GetName(), TEXT("AuxAnims")) == 0 ||
+           appStricmp(Property->GetName(), TEXT("AnimChannels")) == 0;
+}
+
 static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* DefaultsClass, UBOOL Persistence,
                        FTagPosition& Current)
 {
@@ -175,7 +182,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
     {
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        if (Persistence && appStricmp(It->GetName(), TEXT("AuxAnims")) == 0)
+        if (Persistence && IsNeverKept(*It))
             continue;
         Current.Name = It->GetName();
         const UBoolProperty* Bool = Cast<UBoolProperty>(*It);

@@ -62,7 +62,7 @@ static void WriteActor(FArchive& Ar, AActor* Actor)
     Ar.Seek(End);
 }
 
-// Bytes that become the file: a writer that is no record of an undo step.
+// Bytes that become the file: a writer that is no record of an undo step, and has names as texts.
 class FActorWriter : public FByteArrayWriter
 {
 public:
@@ -71,7 +71,15 @@ public:
         ArIsSaving = ArIsPersistent = 1;
         ArIsTrans = 0;
     }
+    using FByteArrayWriter::operator<<;
+    FArchive& operator<<(FName& Name) override
+    {
+        WriteText(*this, *Name);
+        return *this;
+    }
 };
+
+// Reads no further than the damage, if there is any: what follows is zero, and the name None ends an actor's values.
 class FActorReader : public FBufferReader
 {
 public:
@@ -79,6 +87,26 @@ public:
     {
         ArIsLoading = ArIsPersistent = 1;
         ArIsTrans = 0;
+    }
+    void Serialize(void* V, INT Num) override
+    {
+        if (CheckCount(Num))
+            FBufferReader::Serialize(V, Num);
+        else
+            appMemzero(V, Max(Num, 0));
+    }
+    using FBufferReader::operator<<;
+    FArchive& operator<<(FName& Name) override
+    {
+        TCHAR Text[NAME_SIZE + 1] = {};
+        INT Size = 0;
+        *this << Size;
+        if (Size >= 0 && Size < INT(sizeof(Text)))
+            Serialize(Text, Size);
+        else
+            ArIsError = 1;
+        Name = IsError() || !*Text ? FName(NAME_None) : FName(Text);
+        return *this;
     }
 };
 
@@ -236,8 +264,11 @@ void ULevel::LoadPersistentActors(const FString& MapName)
             continue;
         }
         FActorReader Ar(Record.Properties);
-        Persistent(i)->SerializePersistence(Ar);
-        Persistent(i)->bSkipBeginPlay = 0;
+        AActor* Actor = Persistent(i);
+        const BYTE Riders = Actor->BasedCount; // those that the map has on it
+        Actor->SerializePersistence(Ar);
+        Actor->BasedCount = Riders;
+        Actor->bSkipBeginPlay = 0;
         Persistent.Remove(i);
     }
     for (AActor* Actor : Persistent) // gone when the map was left

@@ -111,7 +111,7 @@ TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
          });
 }
 
-// Who is dead stays so in the running game, until the editor sends another map of that name.
+// Who is hurt or dead stays so in the running game, until the editor sends another map of that name.
 TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
 {
     InProcess(
@@ -129,6 +129,11 @@ TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
                  Viewport->Exec(*(FString(TEXT("open ")) + appFromHostPath(Scratch / "Made.kvnr")));
                  Tick(2);
              };
+             FindProwler()->Health = 47;
+             Game->Exec(TEXT("SAVEPACTORS"));
+             Return();
+             ASSERT_TRUE(FindProwler());
+             EXPECT_EQ(FindProwler()->Health, 47);
              Game->GLevel->DestroyActor(FindProwler());
              Game->Exec(TEXT("SAVEPACTORS"));
              Return();
