@@ -126,8 +126,14 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FVector Ambient = GetAmbient(Node.iZone[Side]);
     AddInput(Ambient);
     AActor* Light;
-    for (INT i = 0; Model->GetLight(*Index, i, Light); i++)
+    for (INT i = 0; const BYTE* Shares = Model->GetLight(*Index, i, Light); i++)
+    {
         AddInput(GetColor(Light));
+        DWORD Sum = 2166136261u;
+        for (INT j = 0; j < Index->IndexU * Index->IndexV; j++)
+            Sum = (Sum ^ Shares[j]) * 16777619u;
+        Inputs.insert(Inputs.end(), {FLOAT(Sum >> 16), FLOAT(Sum & 65535)});
+    }
     for (const FLitBy& Dynamic : Reaching)
     {
         AddInput(Dynamic.Color);
