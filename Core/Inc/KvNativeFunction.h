@@ -129,6 +129,10 @@ struct TNumbered : TParm
     using TParm::TParm;
 };
 
+// Whether a formula changes the caller's variable
+template<class T>
+constexpr bool IsPlace = std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
+
 // ---- The function ------------------------------------------------------------------------------------------
 
 template<ENativeForm Form, class TClass, class TResult, class... T, size_t... Index>
@@ -144,6 +148,11 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     FParms Parms(Stack);
     if constexpr (Form != ENativeForm::Conversion)
         Stack.FinishParms();
+    // A parameter may have emptied the array that an earlier one lies in. Asking for its place makes it anew, which moves
+    // the others: so all are there before the body gets the first.
+    constexpr bool HasSeveralPlaces = (0 + ... + int(IsPlace<T>)) > 1;
+    if constexpr (InPlace && HasSeveralPlaces)
+        (void(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()), ...);
     if constexpr (std::is_void_v<TResult>)
         (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
     else

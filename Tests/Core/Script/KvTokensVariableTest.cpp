@@ -126,6 +126,30 @@ TEST_F(FVariableTest, ElementsFollowTheirArray)
     EXPECT_EQ(*Field<TArray<FString>>(Holder, TEXT("Items")).GetData(), TEXT("new"));
 }
 
+// A parameter empties the array that the places before it lie in.
+TEST_F(FVariableTest, AFormulaFindsAllOfItsPlaces)
+{
+    for (const TCHAR* Member : {TEXT("array<vector> Spots"), TEXT("array<vector> Clean")})
+        DeclareProperty(Class, Member);
+    FArchive Ar;
+    Class->Link(Ar, 1);
+    Class->Defaults.Empty();
+    Class->Defaults.AddZeroed(Class->GetPropertiesSize());
+    Class->GetDefaultObject()->InitClassDefaultObject(Class);
+    Holder = New(Class);
+    FFunctionBuilder Empty(Class, TEXT("int Empty()"));
+    Empty.Finish(Let(Empty(TEXT("Spots")), Empty(TEXT("Clean"))) + Return(Int(1)));
+
+    const auto Spot = [&](const FCode& Index) { return Element(Of(TEXT("Spots")), Index); };
+    Do(Holder, Native(NATIVE_GetAxes,
+                      {Rotator(0, 0, 0), Spot(Int(0)), Spot(Int(20000)), Spot(Call(TEXT("Empty"), {}))}));
+    const TArray<FVector>& Spots = Field<TArray<FVector>>(Holder, TEXT("Spots"));
+    ASSERT_EQ(Spots.Num(), 20001);
+    EXPECT_EQ(Spots(0), FVector(1, 0, 0));
+    EXPECT_EQ(Spots(20000), FVector(0, 1, 0));
+    EXPECT_EQ(Spots(1), FVector(0, 0, 1));
+}
+
 TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
 {
     FFunctionBuilder Set(Class, TEXT("void Set(out bool bFlag)"));
