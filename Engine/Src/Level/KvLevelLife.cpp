@@ -336,8 +336,13 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
 
     guard(CleanupRefs);
     for (FObjectCursor It(UObject::StaticClass()); It; ++It)
+    {
         if (!It->IsPendingKill())
             It->GetClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(*It));
+        // Script may keep actors in the default values of classes, too.
+        if (UClass* Class = GIsEditor ? nullptr : Cast<UClass>(*It); Class && Class->Defaults.Num())
+            Class->CleanupDestroyed(Class->Defaults.GetData());
+    }
     unguard;
 
     guard(FinishDestroyedActors);

@@ -105,6 +105,24 @@ TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
     EXPECT_FALSE(Level->FirstDeleted || Friend->PendingTouch || Stranger->PendingTouch);
 }
 
+TEST_F(FActorLifeTest, ClassesForgetDestroyedActors)
+{
+    UClass* Keeper =
+        MakeClass(TEXT("class Keeper expands Actor; Actor Kept; array<Actor> More;\n"
+                       "void Tick(float Seconds)\n{\n"
+                       "    default.Kept = Spawn(class'Keeper');\n    default.More[1] = default.Kept;\n"
+                       "    default.Kept.Destroy();\n}\n"));
+    FTestLevel Level(Engine);
+    AActor* Actor = Level.Spawn(FVector(0, 0, 0), Keeper);
+    Level.Run(0.02f, 0.02f);
+    UObject* Defaults = Keeper->GetDefaultObject();
+    EXPECT_TRUE(Field<AActor*>(Defaults, TEXT("Kept")));
+    Level->DestroyActor(Actor);
+    Level->CleanupDestroyed(1);
+    EXPECT_FALSE(Field<AActor*>(Defaults, TEXT("Kept")));
+    EXPECT_FALSE(Field<TArray<AActor*>>(Defaults, TEXT("More"))(1));
+}
+
 // Bases can't go round in rings, and carry what stands on them.
 TEST_F(FActorLifeTest, BasesCarryTheirRiders)
 {
