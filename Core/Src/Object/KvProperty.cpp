@@ -81,6 +81,14 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
+// Native code looks after the members that it keeps for itself. A package must not claim that for a class of its own: its
+// strings would be copied without their memory, and the collector would miss its references.
+static UBOOL BelongsToNativeCode(UProperty* Property)
+{
+    const UClass* Owner = Property->GetOwnerClass();
+    return Owner && Owner->NativeSize;
+}
+
 void UProperty::Serialize(FArchive& Ar)
 {
     guard(UProperty::Serialize);
@@ -92,6 +100,8 @@ void UProperty::Serialize(FArchive& Ar)
         PropertyFlags &= ~PROP_DroppedByOldFiles;
     if (Ar.IsLoading())
     {
+        if (!BelongsToNativeCode(this))
+            PropertyFlags &= ~PROP_Native;
         Offset = 0;
         ConstructorLinkNext = nullptr;
     }

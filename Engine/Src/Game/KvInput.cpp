@@ -183,7 +183,8 @@ void UInput::ResetInput()
     if (AActor* Actor = Viewport->Actor)
     {
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
-            *PlaceIn<BYTE>(Actor, Property) = 0;
+            if (Property->IsA(UByteProperty::StaticClass())) // a package may call anything an input variable
+                *PlaceIn<BYTE>(Actor, Property) = 0;
         ScaleAxes(Actor, 0.f);
     }
     SetInputAction(IST_None);

@@ -328,3 +328,25 @@ TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
     EXPECT_THAT(Fatal([] { UObject::LoadPackage(nullptr, TEXT("Types")); }),
                 testing::EndsWith("belongs to no class"));
 }
+
+// Else its strings would be copied without their memory, and the collector would miss its references.
+TEST_F(FPackageTest, MembersOfScriptBelongToScript)
+{
+    InProcess(
+        []
+        {
+            UPackage* Types = NewPackage(TEXT("Types"));
+            UClass* Thing = DeclareClass(Types, TEXT("Thing"), UObject::StaticClass(),
+                                         {TEXT("native string Text"), TEXT("array<string> Texts")});
+            Thing->SetFlags(RF_KeepUnref);
+            CastChecked<UArrayProperty>(FindField(Thing, TEXT("Texts")))->Inner->PropertyFlags = PROP_Native;
+            EXPECT_TRUE(Save(Types));
+        });
+    UObject::LoadPackage(nullptr, TEXT("Types"));
+    UClass* Thing = FindObject<UClass>(nullptr, TEXT("Types.Thing"));
+    ASSERT_TRUE(Thing);
+    const UProperty* Texts = FindField(Thing, TEXT("Texts"));
+    for (const UProperty* Property :
+         {FindField(Thing, TEXT("Text")), static_cast<const UArrayProperty*>(Texts)->Inner})
+        EXPECT_EQ(Property->PropertyFlags & (PROP_Native | PROP_NeedsDestruction), PROP_NeedsDestruction);
+}

@@ -35,3 +35,18 @@ TEST_F(FGameTest, AxesShowSpeeds)
              EXPECT_EQ(Turn, 0);
          });
 }
+
+// A server's package may call any member an input variable.
+TEST_F(FGameTest, ResetInputLeavesReferencesWhole)
+{
+    Play(u"Entry",
+         [&]
+         {
+             APlayerPawn* Player = Viewport->Actor;
+             FindField(Player->GetClass(), TEXT("ViewTarget"))->PropertyFlags |= PROP_Input;
+             Player->ViewTarget = Player;
+             Viewport->Input->ResetInput();
+             EXPECT_EQ(Player->ViewTarget, Player);
+             Player->ViewTarget = nullptr;
+         });
+}
