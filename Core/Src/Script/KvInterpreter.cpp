@@ -292,7 +292,8 @@ public:
     {
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
-        if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)))
+        if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
+            Object->GetIndex() == INDEX_NONE) // default values: not everybody may change them
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;

@@ -106,6 +106,12 @@ static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* P
            static_cast<const UObject*>(Owner)->GetIndex() != INDEX_NONE;
 }
 
+// The program's own classes outlive the visit to a server, and so would what its script makes of their default values.
+static UBOOL IsInstalledDefault(const UObject* Object)
+{
+    return Object->GetIndex() == INDEX_NONE && !appIsFromServer(Object->GetClass());
+}
+
 // Of the running function, the object, or the defaults of its class
 void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable)
 {
@@ -129,6 +135,9 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
         Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
     if (Variable.IsWritten && (Property->PropertyFlags & PROP_Typed) &&
         appRefuseServerScript(Stack, Property->GetName())) [[unlikely]]
+        return;
+    if (Variable.IsWritten && Owner != Stack.Locals && IsInstalledDefault(static_cast<UObject*>(Owner)) &&
+        appRefuseServerScript(Stack, TEXT("Changing default values")))
         return;
     Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
     Variable.Property = Property;

@@ -46,7 +46,10 @@ struct ENGINE_API FURL
     INT IsLocalInternal() const;             // on this machine
     INT operator==(const FURL& Other) const; // the same place with the same options; the portal doesn't count
 
-    // Options
+    // Options. Some tell who the player is, and stay in his settings.
+    static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
+                                                     TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
+                                                     TEXT("OverrideClass")};
     FString GetOptions() const; // all of them, each behind a question mark, as the rules of a game get them
     void AddOption(const TCHAR* Str); // takes the place of the option with the same key
     INT HasOption(const TCHAR* Test) const;

@@ -287,8 +287,7 @@ void UGameEngine::RememberURL(const FURL& URL)
     LastBrowseURL = URL;
     if (!GIsClient)
         return;
-    for (const TCHAR* Option : {TEXT("Name"), TEXT("Team"), TEXT("Class"), TEXT("Skin"), TEXT("Face"),
-                                TEXT("Voice"), TEXT("OverrideClass")})
+    for (const TCHAR* Option : FURL::PlayerOptions)
         URL.SaveURLConfig(TEXT("DefaultPlayer"), Option, TEXT("User"));
     unguard;
 }

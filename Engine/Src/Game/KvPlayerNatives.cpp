@@ -15,7 +15,7 @@ static UGameEngine* GetGameEngine(const AActor* Actor)
 KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
 {
-    if (bSaveDefault && appRefuseServerScript(Stack, TEXT("UpdateURL")))
+    if (appRefuseServerScript(Stack, TEXT("UpdateURL"))) // what it isn't to save now, the next journey does
         return;
     FURL& URL = GetGameEngine(this)->LastBrowseURL;
     URL.AddOption(*(NewOption + TEXT("=") + NewValue));

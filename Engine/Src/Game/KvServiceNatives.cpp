@@ -8,11 +8,14 @@
 
 // ---- Console commands --------------------------------------------------------------------------------------
 
-// Servers know nothing of this machine's files.
-static UBOOL NamesFile(const TCHAR* Address)
+// Servers know nothing of this machine's files, open no pages in its browser, and don't tell who the player is.
+static UBOOL IsForPlayerAlone(const TCHAR* Address)
 {
     const FURL Target(nullptr, Address, TRAVEL_Absolute);
-    return Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
+    for (const TCHAR* Option : FURL::PlayerOptions)
+        if (Target.GetOption(*(FString(Option) + TEXT("=")), nullptr))
+            return 1;
+    return !Target.IsInternal() || Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
 }
 
 // Script from a server may ask for these, as a server's game needs them.
@@ -25,7 +28,7 @@ static UBOOL IsOpenCommand(const TCHAR* Command)
     };
     for (const TCHAR* Word : Open)
         if (const TCHAR* Rest = Command; ParseCommand(&Rest, Word))
-            return !NamesFile(Rest);
+            return !IsForPlayerAlone(Rest);
     return 0;
 }
 
@@ -73,7 +76,7 @@ KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelTyp
     const UNetDriver* Demo = XLevel->DemoRecDriver;
     if (Demo && Demo->ServerConnection)
         return;
-    if (!Player || (NamesFile(*URL) && !XLevel->IsServer()))
+    if (!Player || (IsForPlayerAlone(*URL) && !XLevel->IsServer()))
         return;
     eventPreClientTravel();
     XLevel->Engine->SetClientTravel(Player, *URL, bItems, ETravelType(TravelType));

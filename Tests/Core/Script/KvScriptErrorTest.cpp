@@ -132,9 +132,9 @@ TEST_F(FScriptErrorTest, MembersOfNativeCode)
 // Nor does a server's script, which may hold code that no compiler makes, change const members and settings of others.
 TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
 {
-    UClass* Device =
-        DeclareClass(Package, TEXT("Device"), Class,
-                     {TEXT("const int Size"), TEXT("const string Label"), TEXT("config int Speed")});
+    UClass* Device = DeclareClass(
+        Package, TEXT("Device"), Class,
+        {TEXT("const int Size"), TEXT("const string Label"), TEXT("config int Speed"), TEXT("int Weight")});
     UPackage* Downloaded = UObject::CreatePackage(nullptr, TEXT("Downloaded"));
     Downloaded->PackageFlags |= PKG_Downloaded;
     UClass* Guest = DeclareClass(Downloaded, TEXT("Guest"), Device, {TEXT("const int Own")});
@@ -155,6 +155,14 @@ TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
     EXPECT_EQ(Field<INT>(Object, TEXT("Speed")), 5);
     EXPECT_EQ(Field<INT>(Object, TEXT("Own")), 6);
     Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // installed code keeps its ways
+
+    // Default values would stay when the player has left the server.
+    const FCode Weight = DefaultVar(FindField(Device, TEXT("Weight")));
+    Do(Object, Let(InDefaults(Defaults, Weight), Int(1)) + Let(Weight, Int(2)));
+    EXPECT_EQ(Field<INT>(Device->GetDefaultObject(), TEXT("Weight")), 0);
+    EXPECT_EQ(Field<INT>(Guest->GetDefaultObject(), TEXT("Weight")), 2);
+    Do(New(Device), Let(Weight, Int(3)));
+    EXPECT_EQ(Field<INT>(Device->GetDefaultObject(), TEXT("Weight")), 3);
 }
 
 // A variable holds what it is declared for, whatever way a value takes.

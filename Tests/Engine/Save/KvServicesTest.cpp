@@ -38,6 +38,8 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
         void Tell() { ConsoleCommand("set Clerk Kept 7"); }
         void Join() { Answer = ConsoleCommand("open nowhere"); }
         void Enter() { Answer = ConsoleCommand("open ..\\Cache\\1.kvx"); }
+        void Turn() { Answer = ConsoleCommand("open nowhere?Class=Engine.Spectator"); }
+        void Surf() { Answer = ConsoleCommand("open http://a.example"); }
         void Where() { Answer = Level.GetAddressURL(); }
         void Stop() { Error("lost"); }
         )"));
@@ -54,8 +56,10 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
     EXPECT_THAT(Log.Of(NAME_ScriptWarning)[0], HasSubstr("ConsoleCommand"));
     Run(TEXT("Join")); // open to all
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
-    Run(TEXT("Enter")); // but for files of this machine
-    EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 2u);
+    Run(TEXT("Enter")); // but for files of this machine,
+    Run(TEXT("Surf"));  // pages in its browser,
+    Run(TEXT("Turn"));  // and who the player is
+    EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 4u);
 
     Run(TEXT("Stop"));
     EXPECT_THAT(Log.Of(NAME_ScriptWarning).back(), HasSubstr("lost"));
