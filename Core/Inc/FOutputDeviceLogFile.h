@@ -18,6 +18,7 @@ private:
     void Open();
     void Write(const TCHAR* Text, EName Event);
 
-    UBOOL Opened = 0; // the file was opened before
-    UBOOL Dead = 0;   // opening failed, or the program is ending: never try again
+    INT ScriptBytes = 0; // written while script ran
+    UBOOL Opened = 0;    // the file was opened before
+    UBOOL Dead = 0;      // opening failed, or the program is ending: never try again
 };

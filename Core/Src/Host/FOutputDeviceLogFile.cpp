@@ -76,6 +76,9 @@ void FOutputDeviceLogFile::Open()
     Serialize(*FString::Printf(TEXT("Log file open, %s"), appTimestamp()), NAME_Log);
 }
 
+// Script may come from a server, which must not fill the disk.
+static constexpr INT MaxScriptBytes = 50 * 1000 * 1000;
+
 void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)
 {
     constexpr INT MaxLine = 1024;
@@ -85,6 +88,11 @@ void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)
     appStrcat(Line, TEXT("\r\n"));
 
     const INT Length = appStrlen(Line);
+    if (GScriptEntryTag && !GIsCriticalError && (ScriptBytes += Length) > MaxScriptBytes)
+    {
+        ScriptBytes = MaxScriptBytes;
+        return;
+    }
     ANSICHAR Bytes[MaxLine];
     for (INT i = 0; i < Length; i++)
         Bytes[i] = Line[i] < 256 ? ANSICHAR(Line[i]) : ANSICHAR(127);

@@ -415,6 +415,24 @@ TEST_F(FHostTest, KnowsItsConsoleCommands)
 }
 
 // This program starts again only to list its tests.
+// A server's script may write as much as it likes.
+TEST_F(FHostTest, ScriptDoesNotFillTheDiskWithItsLog)
+{
+    Run(
+        []
+        {
+            const FScriptEntry Entry;
+            const std::u16string Line(1000, 'x');
+            for (INT i = 0; i < 60000; i++)
+                GLog->Log(NAME_ScriptLog, Line.c_str());
+        });
+    std::uintmax_t Size = 0;
+    for (const auto& File : std::filesystem::directory_iterator(Scratch / User))
+        Size += File.path().extension() == ".log" ? File.file_size() : 0;
+    EXPECT_GT(Size, 49000000u);
+    EXPECT_LT(Size, 51000000u);
+}
+
 TEST_F(FHostTest, RelaunchesItself)
 {
     Run(
