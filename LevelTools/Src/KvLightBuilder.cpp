@@ -1,6 +1,7 @@
 // Finds out how much of each light arrives on each surface.
 
 #include <cfloat>
+#include <cmath>
 #include <vector>
 #include "KvLevelBuilder.h"
 
@@ -65,12 +66,13 @@ private:
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        const auto CountPoints = [this](FLOAT Low, FLOAT High) { return appCeil((High - Low) / Step) + 1; };
-        while (FLOAT(CountPoints(Flat.Min.X, Flat.Max.X)) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
+        // At first they may be more than whole numbers can count.
+        const auto CountPoints = [this](FLOAT Low, FLOAT High) { return std::ceil((High - Low) / Step) + 1; };
+        while (CountPoints(Flat.Min.X, Flat.Max.X) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
                FLightMapIndex::MAX_POINTS)
             Step *= 2;
-        NumU = CountPoints(Flat.Min.X, Flat.Max.X);
-        NumV = CountPoints(Flat.Min.Y, Flat.Max.Y);
+        NumU = INT(CountPoints(Flat.Min.X, Flat.Max.X));
+        NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
         Points.resize(NumU * NumV);
         for (const std::vector<FVector>& Corners : Polygons)
             PlacePoints(Corners);

@@ -141,6 +141,8 @@ void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap
     };
     Front.Corners.clear();
     Back.Corners.clear();
+    if (Corners.empty()) // of a brush beyond the world nothing is left
+        return;
     const FExactVector* Last = &Corners.back();
     DOUBLE LastDistance = DistanceOf(*Last);
     for (const FExactVector& Corner : Corners)

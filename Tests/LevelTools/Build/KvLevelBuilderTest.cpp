@@ -196,6 +196,12 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
     EXPECT_NEAR(HeightAt(25, 180), 50, 0.01);
     EXPECT_NEAR(HeightAt(100, 100), 0, 0.01);
     EXPECT_NEAR(HeightAt(-150, -150), 0, 0.01);
+
+    for (FPoly& Poly : Angle) // out of the world
+        for (INT i = 0; i < Poly.NumVertices; i++)
+            Poly.Vertex[i].X += 300000;
+    Add(Angle);
+    EXPECT_TRUE(Build());
 }
 
 // ---- Any level ---------------------------------------------------------------------------------------------

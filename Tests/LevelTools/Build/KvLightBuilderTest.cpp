@@ -66,6 +66,15 @@ TEST_F(FLightTest, SurfacesDontShadeThemselves)
         EXPECT_GT(Shares[i], 0);
 }
 
+TEST_F(FLightTest, AHugeSurfaceGetsACoarseGrid)
+{
+    Add(MakeBox(FVector(-64, -64, 1000), FVector(64, 64, 4e11f)));
+    BuildModel(Level->Model, Brushes);
+    BuildLights(Level);
+    for (const FLightMapIndex& Index : Level->Model->LightMap)
+        EXPECT_TRUE(Index.IndexU > 0 && Index.IndexV > 0);
+}
+
 TEST_F(FLightTest, AMoverTakesItsLightAlong)
 {
     AActor* Light = AddLight(FVector(-300, 0, 100));
