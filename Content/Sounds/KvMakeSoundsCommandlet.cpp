@@ -2,7 +2,7 @@
 
 #include <numbers>
 #include "Engine.h"
-#include "../Textures/KvPattern.h"
+#include "../Pattern/KvPattern.h"
 
 KV_MAKER(UMakeSoundsCommandlet, "Makes the game's sounds")
 

@@ -1,7 +1,7 @@
 // kvcc makepictures: draws the pictures that the launcher shows, as BMP files in the folder Help, and the editor's first one.
 
 #include "Engine.h"
-#include "KvPaper.h"
+#include "../Pattern/KvPaper.h"
 
 class KV_EXPORT KV_RECORD UMakePicturesCommandlet : public UCommandlet
 {

@@ -1,7 +1,7 @@
 #pragma once
 // The game's pictures.
 
-#include "KvPattern.h"
+#include "../Pattern/KvPattern.h"
 
 constexpr INT WATER_FRAMES = 8;
 

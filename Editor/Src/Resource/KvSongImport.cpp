@@ -4,7 +4,7 @@
 #include <memory>
 #include <mpg123.h>
 #include <vorbis/vorbisfile.h>
-#include "../../../Content/Music/KvOggWriter.h"
+#include "KvOggWriter.h"
 #include "Engine.h"
 
 // ---- Other formats -----------------------------------------------------------------------------------------
