@@ -233,3 +233,15 @@ TEST_F(FScriptsTest, ChangedTextsAreExported)
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=VGame; CLASS SPEW"));
     EXPECT_FALSE(Exists("Script"));
 }
+
+// The build moves an edited VGame out of its way, and advises to save its classes so.
+TEST_F(FScriptsTest, ARenamedPackageStillGivesItsTexts)
+{
+    MakeClass(TEXT("Odd"), TEXT("Oddities"), TEXT("Info"), TEXT("edit int Size;\n"));
+    Run(TEXT("SCRIPT MAKE; OBJ SAVEPACKAGE PACKAGE=Oddities"));
+    std::filesystem::create_directory(Scratch / "Edited");
+    std::filesystem::copy(Scratch / "System/Oddities.kv", Scratch / "Edited/Oddities_edited.kv");
+    Run(TEXT("CLASS LOAD FILE=@Edited/Oddities_edited.kv; CLASS SPEW ALL"));
+    EXPECT_THAT(ReadFile("Script/Oddities_edited/Odd.kvc"), HasSubstr("edit int Size;"));
+    EXPECT_EQ(ReadFile("Script/Oddities_edited/Odd.kvc"), ReadFile("Script/Oddities/Odd.kvc"));
+}

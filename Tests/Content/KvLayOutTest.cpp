@@ -1,0 +1,82 @@
+// The build and the level editor write into the same tree: builds lose nothing that somebody edited there.
+
+#include <gmock/gmock.h>
+#include "KvProgramTest.h"
+
+namespace
+{
+using testing::HasSubstr;
+
+// A small game, made by copying the files of the folder "Sources"
+constexpr const char* Project = R"(
+cmake_minimum_required(VERSION 3.25)
+project(Game NONE)
+set(KV_TREE ${CMAKE_BINARY_DIR}/tree)
+include()" LAY_OUT R"()
+function(add File)
+    set(Source ${CMAKE_SOURCE_DIR}/Sources/${File})
+    set(Made ${CMAKE_BINARY_DIR}/made/${File})
+    add_custom_command(OUTPUT ${Made} COMMAND ${CMAKE_COMMAND} -E copy ${Source} ${Made} DEPENDS ${Source})
+    kv_lay_out(${Made} ${KV_TREE}/${File} ${ARGN})
+    set_property(GLOBAL APPEND PROPERTY FILES ${KV_TREE}/${File})
+endfunction()
+add(Maps/Harbour.kvnr)
+add(System/VGame.kv REPLACE)
+add(Textures/VTextures.kvtx REPLACE)
+get_property(Files GLOBAL PROPERTY FILES)
+add_custom_target(Game ALL DEPENDS ${Files})
+)";
+
+class FLayOutTest : public FProgramTest
+{
+protected:
+    void WriteSources(const std::string& Content) const
+    {
+        for (const char* File : Files)
+            WriteFile(std::string("Sources/") + File, Content);
+    }
+    std::string Build() const
+    {
+        const FProgramResult Result = Run({CMAKE, "--build", "build"});
+        EXPECT_EQ(Result.ExitCode, 0) << Result.Output;
+        return Result.Output + Result.Errors;
+    }
+
+    static constexpr const char* Files[] = {"Maps/Harbour.kvnr", "System/VGame.kv",
+                                            "Textures/VTextures.kvtx"};
+};
+} // namespace
+
+TEST_F(FLayOutTest, EditedFilesAreKept)
+{
+    WriteFile("CMakeLists.txt", Project);
+    WriteSources("first");
+    ASSERT_EQ(Run({CMAKE, "-G", "Ninja", "-B", "build"}).ExitCode, 0);
+    EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
+
+    // The editor saves after the sources changed, so its files are the newest.
+    WriteSources("second");
+    WriteFile("build/tree/Maps/Harbour.kvnr", "my harbour");
+    WriteFile("build/tree/System/VGame.kv", "my classes");
+    std::string Output = Build();
+    EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "my harbour");
+    EXPECT_THAT(Output, HasSubstr("Maps/Harbour.kvnr was edited and stays as it is"));
+    EXPECT_EQ(ReadFile("build/tree/System/VGame.kv"), "second");
+    EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited.kv"), "my classes");
+    EXPECT_THAT(Output, HasSubstr("Export All Scripts"));
+    EXPECT_EQ(ReadFile("build/tree/Textures/VTextures.kvtx"), "second");
+
+    // An edited package stays until the game needs a new version of it. The second one moves beside the first.
+    WriteFile("build/tree/System/VGame.kv", "more classes");
+    EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
+    EXPECT_EQ(ReadFile("build/tree/System/VGame.kv"), "more classes");
+    WriteSources("third");
+    Build();
+    EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited2.kv"), "more classes");
+    EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited.kv"), "my classes");
+
+    // As the build advises who wants the game's own map back
+    std::filesystem::remove(Scratch / "build/tree/Maps/Harbour.kvnr");
+    EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
+    EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "third");
+}

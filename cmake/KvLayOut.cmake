@@ -1,0 +1,83 @@
+# Copies the game's files into the tree where they are played, and where the level editor saves: an edited file isn't lost.
+#
+#     kv_lay_out(MADE FILE [REPLACE])
+#
+# adds the build step that copies MADE to FILE, a file in KV_TREE. FILE was edited if its checksum isn't that of the last copy.
+# Then it stays, or with REPLACE, for packages that other files need in their new version, moves to the tree's folder Edited.
+# Either way the build says so. As long as MADE stays the same, an edited FILE is left alone.
+
+if(NOT CMAKE_SCRIPT_MODE_FILE)
+    set(KV_LAY_OUT_SCRIPT ${CMAKE_CURRENT_LIST_FILE})
+    function(kv_lay_out Made File)
+        file(RELATIVE_PATH Name ${KV_TREE} ${File})
+        add_custom_command(OUTPUT ${File}
+                           COMMAND ${CMAKE_COMMAND} -D MADE=${Made} -D TREE=${KV_TREE} -D NAME=${Name} -D REPLACE=${ARGN}
+                                   -D SCRIPTS=${CMAKE_CURRENT_SOURCE_DIR}/Script -P ${KV_LAY_OUT_SCRIPT}
+                           DEPENDS ${Made} ${KV_LAY_OUT_SCRIPT}
+                           COMMENT "Laying out ${Name}"
+                           VERBATIM)
+    endfunction()
+    return()
+endif()
+
+cmake_minimum_required(VERSION 3.25)
+set(File ${TREE}/${NAME})
+set(Record ${MADE}.laid-out)
+
+# Moves the edited package out of the way, and tells how to go on with it.
+function(set_aside)
+    cmake_path(GET NAME STEM Package)
+    cmake_path(GET NAME EXTENSION Extension)
+    set(Aside ${Package}_edited)
+    foreach(Number RANGE 2 1000)
+        if(NOT EXISTS ${TREE}/Edited/${Aside}${Extension})
+            break()
+        endif()
+        set(Aside ${Package}_edited${Number})
+    endforeach()
+    file(MAKE_DIRECTORY ${TREE}/Edited)
+    file(RENAME ${File} ${TREE}/Edited/${Aside}${Extension})
+    message("${NAME} was edited, but the game needs its new version. The edited package is now\n"
+            "    ${TREE}/Edited/${Aside}${Extension}")
+    if(Extension STREQUAL ".kv")
+        message("To bring your classes along:\n"
+                "  1. Open that file in the level editor's class browser, and choose \"Export All Scripts\" there.\n"
+                "  2. Copy the texts of your classes from\n"
+                "         ${TREE}/Script/${Aside}\n"
+                "     to\n"
+                "         ${SCRIPTS}/${Package}\n"
+                "  3. Where a text names ${Aside}, write ${Package}. Then build again.")
+    else()
+        message("What you added to it is still there: open it in the level editor's browser.")
+    endif()
+endfunction()
+
+file(SHA256 ${MADE} New)
+set(Last "none")
+if(EXISTS ${Record})
+    file(READ ${Record} Last)
+endif()
+set(Present "none")
+if(EXISTS ${File})
+    file(SHA256 ${File} Present)
+endif()
+
+set(IsEdited TRUE)
+if(Present STREQUAL "none" OR Present STREQUAL New OR Present STREQUAL Last)
+    set(IsEdited FALSE)
+endif()
+if(IsEdited AND New STREQUAL Last)
+    return()
+endif()
+if(IsEdited AND REPLACE)
+    set_aside()
+elseif(IsEdited)
+    message("${NAME} was edited and stays as it is, although the game has a new version of it.\n"
+            "To get the new version, move this file elsewhere and build again:\n"
+            "    ${File}")
+endif()
+if(NOT IsEdited OR REPLACE)
+    file(COPY_FILE ${MADE} ${File}.new)
+    file(RENAME ${File}.new ${File})
+endif()
+file(WRITE ${Record} ${New})
