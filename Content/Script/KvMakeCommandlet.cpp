@@ -98,6 +98,7 @@ INT UMakeCommandlet::Main(const TCHAR* Parms)
     TArray<UPackage*> Packages;
     for (FString Folder; ParseToken(Parms, Folder, 0);)
     {
+        Folder = appStartPath(*Folder);
         while (Folder.Right(1) == TEXT("\\"))
             Folder = Folder.LeftChop(1);
         Folders.AddItem(Folder);

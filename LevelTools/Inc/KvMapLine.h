@@ -17,7 +17,7 @@ UBOOL IsStoredInText(const UProperty* Property);
 
 TArray<FLOAT> ReadNumbers(const TCHAR* Text); // all that stand in it
 
-// A text's next line, without its end; the text goes on behind it.
+// Returns the next line without its line end, and moves Text behind it.
 LEVELTOOLS_API FString TakeMapLine(const TCHAR*& Text);
 
 class FMapLine
@@ -30,6 +30,8 @@ public:
     const FMapValue* Find(const TCHAR* Key) const;
     FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const;
     TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // "(1,2,3)"; none without the key
+    // Returns the index of the key's value among Words, or 0 without the key. Throws a message for any other value.
+    INT GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const;
 
 private:
     INT Line;

@@ -3,6 +3,15 @@
 
 #include "KvMapLine.h"
 
+// What a brush does to the level
+enum class EMapOperation
+{
+    Add,
+    Subtract,
+    Sheet,
+};
+EMapOperation ReadOperation(const FMapLine& Line); // throws a message
+
 // The polygons of a line's shape, with their textures and flags; none without a shape. Throws a message.
 TArray<FPoly> MakeShape(const FMapLine& Line);
 

@@ -17,3 +17,38 @@ TEST_F(FToolsTest, TellHowTheyAreCalled)
     EXPECT_THAT(Run({PROGRAM, "--help"}).Output,
                 testing::HasSubstr("exportmap    Writes a map as text: kvcc exportmap MAP FILE\n"));
 }
+
+// Relative names start from the user's folder, and messages name files so that he can open them.
+TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
+{
+    setenv("HOME", Scratch.c_str(), 1);
+    std::filesystem::create_directories(Scratch / "Game/Maps");
+    std::filesystem::copy(PROGRAM, Scratch / "Game");
+    std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() / "System", Scratch / "Game/System");
+    WriteFile("Dusk/Moth.kvc", "class Moth expands Object;\n");
+    EXPECT_EQ(Run({"Game/kvcc", "make", "Dusk"}).ExitCode, 0);
+    EXPECT_TRUE(Exists("Game/System/Dusk.kv"));
+
+    const std::string Room = "Class=Brush Name=Room Operation=Subtract Box=(0,0,0,256,256,128)\n";
+    const struct
+    {
+        std::string Text, Message;
+        int ExitCode;
+    } Maps[] = {
+        {"Class=Brush Operation=Substract Box=(0,0,0,256,256,128)\n",
+         (Scratch / "Harbour.t3d").string() +
+             ":1:1: Operation can't be 'Substract', only one of: Add, Subtract, Sheet\n",
+         1},
+        {Room, "The map can't be played without a player's start: add a line with Class=PlayerStart\n", 0},
+        {Room + "Class=PlayerStart Name=Start Location=(900,128,64)\n",
+         "The player's start Start lies in solid rock: move it into a room\n", 0},
+        {Room + "Class=PlayerStart Name=Start Location=(128,128,20)\n", "", 0}, // low, but players fit in
+    };
+    for (const auto& [Text, Message, ExitCode] : Maps)
+    {
+        WriteFile("Harbour.t3d", Text);
+        const FProgramResult Result = Run({"Game/kvcc", "makemap", "Harbour.t3d", "Engine"});
+        EXPECT_EQ(Result.ExitCode, ExitCode) << Text;
+        EXPECT_EQ(Result.Errors, Message) << Text;
+    }
+}

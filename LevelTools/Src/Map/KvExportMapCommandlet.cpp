@@ -7,7 +7,7 @@ KV_MAKER(UExportMapCommandlet, "Writes a map as text", "exportmap MAP FILE")
 INT UExportMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UExportMapCommandlet::Main);
-    const FString Map = ParseToken(Parms, 0), File = ParseToken(Parms, 0);
+    const FString Map = ParseToken(Parms, 0), File = appStartPath(*ParseToken(Parms, 0));
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package =
         static_cast<UPackage*>(LoadPackage(nullptr, *Map, LOAD_NoWarnDevice)); // the log tells why it can't
@@ -21,7 +21,7 @@ INT UExportMapCommandlet::Main(const TCHAR* Parms)
     }
     if (appSaveStringToFile(ExportMap(Level), *File))
         return 0;
-    GWarn->Logf(TEXT("%s can't be written"), *File);
+    GWarn->Logf(TEXT("%s can't be written"), *appFromUtf8(appToHostPath(*File)));
     return 1;
     unguard;
 }

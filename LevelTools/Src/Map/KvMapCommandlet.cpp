@@ -2,17 +2,37 @@
 
 #include "KvToolEngine.h"
 #include "KvMapText.h"
+#include "Path/KvNavigationPoint.h"
 
 KV_MAKER(UMakeMapCommandlet, "Makes a map of its text", "makemap FILE [PACKAGE ...]")
+
+static void WarnOfBadStarts(ULevel* Level)
+{
+    UBOOL bHasStart = 0;
+    for (AActor* Actor : Level->Actors)
+    {
+        if (!Actor || !Actor->IsA(APlayerStart::StaticClass()))
+            continue;
+        bHasStart = 1;
+        FVector Location = Actor->Location;
+        if (!Level->FindSpot(Actor->GetCylinderExtent(), Location, 0, 1))
+            GWarn->Logf(TEXT("The player's start %s lies in solid rock: move it into a room"),
+                        Actor->GetName());
+    }
+    if (!bHasStart)
+        GWarn->Log(
+            TEXT("The map can't be played without a player's start: add a line with Class=PlayerStart"));
+}
 
 INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeMapCommandlet::Main);
-    const FString TextFile = ParseToken(Parms, 0);
+    const FString TextFile = appStartPath(*ParseToken(Parms, 0));
+    const FString ShownFile = appFromUtf8(appToHostPath(*TextFile)); // as the user can open it
     FString Text, Name;
     if (!appLoadFileToString(Text, *TextFile))
     {
-        GWarn->Logf(TEXT("%s can't be read"), *TextFile);
+        GWarn->Logf(TEXT("%s can't be read"), *ShownFile);
         return 1;
     }
     LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
@@ -22,13 +42,14 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 
     UEngine* Engine = new (GetTransientPackage()) UToolEngine;
     Engine->Init();
-    const INT Folder = Max(TextFile.InStr(TEXT("\\"), 1), TextFile.InStr(TEXT("/"), 1));
-    const FString File = TextFile.Mid(Folder + 1), MapName = File.Left(File.InStr(TEXT("."), 1));
+    FString MapName = appGetFilePart(*TextFile);
+    if (const INT Dot = MapName.InStr(TEXT("."), 1); Dot != INDEX_NONE)
+        MapName = MapName.Left(Dot);
     UPackage* Package = CreatePackage(nullptr, *MapName);
     TArray<FMapMistake> Mistakes;
     ULevel* Level = ImportMap(Package, Text, Mistakes);
     for (const FMapMistake& Mistake : Mistakes)
-        GWarn->Logf(TEXT("%s:%i:%i: %s"), *TextFile, Mistake.Line, Mistake.Column, *Mistake.Text);
+        GWarn->Logf(TEXT("%s:%i:%i: %s"), *ShownFile, Mistake.Line, Mistake.Column, *Mistake.Text);
     if (Mistakes.Num())
     {
         if (!HasPackages)
@@ -36,6 +57,7 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
                 "Packages that the map takes textures, classes and sounds from are named after the file"));
         return 1;
     }
+    WarnOfBadStarts(Level);
     const FString MapFile = FString::Printf(TEXT("..\\Maps\\%s.kvnr"), *MapName);
     return !SavePackage(Package, Level, 0, *MapFile, GWarn, nullptr, 1);
     unguard;

@@ -116,6 +116,7 @@ static UClass* FindActorClass(const FMapLine& Line)
 // the line's own shape.
 static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TArray<FPoly> Polys)
 {
+    const EMapOperation Operation = ReadOperation(Line);
     if (!Polys.Num())
         Polys = MakeShape(Line);
     const FString Name = Line.Get(TEXT("Name"));
@@ -125,7 +126,7 @@ static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TA
         appThrowf(TEXT("a %s can't be placed"), Class->GetName());
     if (ABrush* Brush = Cast<ABrush>(Actor); Brush && Polys.Num())
     {
-        Brush->BrushOperation = Line.Get(TEXT("Operation")) == TEXT("Subtract") ? BRUSH_Subtract : BRUSH_Add;
+        Brush->BrushOperation = Operation == EMapOperation::Subtract ? BRUSH_Subtract : BRUSH_Add;
         GiveShape(Brush, Polys, Line.Find(TEXT("Location")) != nullptr);
     }
     return Actor;

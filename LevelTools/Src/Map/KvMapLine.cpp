@@ -91,3 +91,18 @@ TArray<FLOAT> FMapLine::GetNumbers(const TCHAR* Key) const
     const FMapValue* Value = Find(Key);
     return Value ? ReadNumbers(*Value->Value) : TArray<FLOAT>();
 }
+
+INT FMapLine::GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const
+{
+    const FMapValue* Value = Find(Key);
+    if (!Value)
+        return 0;
+    FString List;
+    for (const TCHAR* const& Word : Words)
+    {
+        if (Value->Value == Word)
+            return INT(&Word - Words.begin());
+        List += FString(List.Len() ? TEXT(", ") : TEXT("")) + Word;
+    }
+    appThrowf(TEXT("%s can't be '%s', only one of: %s"), Key, *Value->Value.Left(100), *List);
+}

@@ -284,12 +284,18 @@ void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
     Poly.TextureV = V * (Poly.Texture->VSize / ((High - Low) | V));
 }
 
+EMapOperation ReadOperation(const FMapLine& Line)
+{
+    return EMapOperation(Line.GetChoice(TEXT("Operation"), {TEXT("Add"), TEXT("Subtract"), TEXT("Sheet")}));
+}
+
 TArray<FPoly> MakeShape(const FMapLine& Line)
 {
     const TArray<FLOAT> Box = Line.GetNumbers(TEXT("Box")), Column = Line.GetNumbers(TEXT("Column")),
                         Outline = Line.GetNumbers(TEXT("Outline"));
-    const FString Operation = Line.Get(TEXT("Operation"), TEXT("Add"));
-    const UBOOL IsSheet = Operation == TEXT("Sheet"), IsRoom = Operation == TEXT("Subtract");
+    const EMapOperation Operation = ReadOperation(Line);
+    const UBOOL IsSheet = Operation == EMapOperation::Sheet, IsRoom = Operation == EMapOperation::Subtract;
+    const UBOOL IsFitted = Line.GetChoice(TEXT("Fit"), {TEXT("False"), TEXT("True")});
     TArray<FPoly> Polys;
     if (Box.Num() && Box.Num() != 6)
         appThrowf(TEXT("a box has two corners of three numbers each"));
@@ -312,7 +318,7 @@ TArray<FPoly> MakeShape(const FMapLine& Line)
         Poly.PolyFlags = ReadPolyFlags(Line.Get(*(FString(Kind) + TEXT("Flags")), Default)) |
                          (IsSheet ? DWORD(PF_NotSolid) : 0);
         Poly.ItemName = FName(Kind);
-        LayTexture(Poly, IsRoom, Line.Get(TEXT("Fit")) == TEXT("True"));
+        LayTexture(Poly, IsRoom, IsFitted);
     }
     return Polys;
 }

@@ -35,6 +35,27 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
 }
 
+// A misspelled word would make another shape than the one that was meant.
+TEST_F(FMapImportTest, UnknownWordsAreMistakes)
+{
+    GIsEditor = 1;
+    TArray<FMapMistake> Mistakes;
+    ImportMap(
+        UObject::CreatePackage(nullptr, TEXT("Map")),
+        TEXT("Class=Brush Operation=Substract Box=(0,0,0,256,256,128)\n"
+             "Class=Brush Operation=Substract\nBegin Polygon\nVertex 0,0,0\nVertex 9,0,0\nVertex 0,9,0\n"
+             "End Polygon\n"
+             "Class=Brush Operation=Add Fit=Yes Box=(0,0,0,64,64,64)\n"
+             "Class=Brush Operation=Add Flags=Unlitt Box=(0,0,0,64,64,64)\n"
+             "Class=Light LightType=LT_Stedy\n"
+             "Class=Brush operation=subtract fit=true Box=(0,0,0,256,256,128)\n"),
+        Mistakes);
+    std::vector<INT> Lines;
+    for (const FMapMistake& Mistake : Mistakes)
+        Lines.push_back(Mistake.Line);
+    EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10));
+}
+
 // Without it the brush would have a hole, or no shape at all.
 TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
 {
