@@ -6,6 +6,7 @@
 #include "KvProgram.h"
 
 static constexpr INT NumPillars = 1023; // and the hall itself
+static constexpr INT SmallestNumLights = 1000;
 
 static void BuildAlone(benchmark::State& State)
 {
@@ -35,8 +36,11 @@ static void AddAndUndo(benchmark::State& State)
 }
 BENCHMARK(AddAndUndo)->ArgName("Undo")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
+// "Growth" compares the time with that of the smallest size: it should grow no faster than the number of lights.
 static void DeleteLights(benchmark::State& State)
 {
+    static DOUBLE FirstTime = 0;
+    DOUBLE Time = 0;
     Run(TEXT("MAP NEW"));
     for (INT i = 0; i < State.range(0); i++)
         GEditor->EditLevel->SpawnActor(ALight::StaticClass(), NAME_None, nullptr, nullptr, FVector(i, 0, 0),
@@ -44,13 +48,19 @@ static void DeleteLights(benchmark::State& State)
     Run(TEXT("ACTOR SELECT ALL"));
     for (auto _ : State)
     {
+        const FTime Start = appSeconds();
         Run(TEXT("ACTOR DELETE"));
+        Time += (appSeconds() - Start).GetFloat();
         State.PauseTiming();
         Run(TEXT("TRANSACTION UNDO"));
         State.ResumeTiming();
     }
+    Time /= DOUBLE(State.iterations());
+    if (State.range(0) == SmallestNumLights)
+        FirstTime = Time;
+    State.counters["Growth"] = Time / FirstTime;
 }
-BENCHMARK(DeleteLights)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(DeleteLights)->Arg(SmallestNumLights)->Arg(SmallestNumLights * 10)->Unit(benchmark::kMillisecond);
 
 int main(int ArgCount, char** Args)
 {

@@ -1,6 +1,7 @@
 #include "KvLevelActors.h"
 #include "KvMapShape.h"
 #include "KvMapText.h"
+#include "Level/KvDestroyActors.h"
 #include "Path/KvPathBuilder.h"
 
 // ---- Which ones --------------------------------------------------------------------------------------------
@@ -184,13 +185,14 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
 void DeleteSelected(UEditorEngine& Editor)
 {
     ULevel* Level = Editor.EditLevel;
+    const TArray<AActor*> Selected = GetSelectedThings(Level);
     UBOOL bPoints = 0;
-    for (AActor* Actor : GetSelectedThings(Level))
+    for (AActor* Actor : Selected)
     {
         bPoints |= Actor->IsA(ANavigationPoint::StaticClass());
         NoteActorChange(Editor, Actor);
-        Level->DestroyActor(Actor);
     }
+    DestroyActors(Level, Selected);
     if (!bPoints) // their edges go, too, and the others get new numbers
         return;
     Level->UObject::Modify();

@@ -1,5 +1,6 @@
 // How actors enter a level and leave it.
 
+#include <unordered_map>
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
 #include "Actor/KvInventory.h"
@@ -7,7 +8,7 @@
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
 #include "Game/KvPlayer.h"
-#include "Level/KvLevel.h"
+#include "Level/KvDestroyActors.h"
 #include "Net/KvNetDriver.h"
 #include "Sound/KvAudio.h"
 #include "World/KvBrushTracker.h"
@@ -156,13 +157,13 @@ static void EndState(AActor* Actor)
         Actor->eventEndState();
 }
 
-// Ends what others have with the actor.
-static void Disown(TTransArray<AActor*>& Actors, AActor* Actor)
+// Ends what others have with the actor. An event may change the list.
+static void Disown(const TArray<AActor*>& Others, AActor* Actor)
 {
-    for (INT i = 0; i < Actors.Num(); i++)
+    for (INT i = 0; i < Others.Num(); i++)
     {
-        AActor* Other = Actors(i);
-        if (!Other || Other == Actor)
+        AActor* Other = Others(i);
+        if (!Other || Other == Actor || Other->bDeleteMe)
             continue;
         if (Other->AnimChannel1 == Actor)
             Other->AnimChannel1 = nullptr;
@@ -203,26 +204,66 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
     }
 }
 
-// Undoing must bring back the actor's relations, too, and the events below change them. Returns 0 if there are none.
-static UBOOL RecordRelations(TTransArray<AActor*>& Actors, AActor* Actor)
+// Calls Visit for each actor that Actor refers to and that has to forget it when it is destroyed.
+template<class T>
+static void ForEachRelation(const AActor* Actor, T Visit)
 {
-    UBOOL bHasAny = 0;
-    const auto Record = [&](AActor* Other)
+    for (AActor* Other : {Actor->Owner, Actor->Base, Actor->AnimChannel1, Actor->AnimChannel2})
+        if (Other)
+            Visit(Other);
+    for (AActor* Other : Actor->Touching)
+        if (Other)
+            Visit(Other);
+}
+
+// An actor that is about to be destroyed
+struct FDyingActor
+{
+    INT Index = INDEX_NONE; // in the level's list
+    TArray<AActor*> Referrers;
+};
+using FDyingActors = std::unordered_map<const AActor*, FDyingActor>;
+
+// Finds the indices and referrers of all dying actors in one pass over the level.
+static void FindReferrers(const TArray<AActor*>& Actors, FDyingActors& Dying)
+{
+    for (INT i = 0; i < Actors.Num(); i++)
     {
-        Other->Modify();
-        bHasAny = 1;
-    };
+        AActor* Actor = Actors(i);
+        if (!Actor)
+            continue;
+        if (const auto Found = Dying.find(Actor); Found != Dying.end())
+            Found->second.Index = i;
+        ForEachRelation(Actor,
+                        [&](const AActor* Other)
+                        {
+                            if (const auto Found = Dying.find(Other); Found != Dying.end())
+                                Found->second.Referrers.AddUnique(Actor);
+                        });
+    }
+}
+
+// Undoing must bring back the actor's relations, too, and destroying it changes them.
+static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrers)
+{
     for (AActor* Other : {Actor->Owner, Actor->Base})
         if (Other)
-            Record(Other);
-    for (AActor* Other :
-         Actors) // without a branch for each member: whoever deletes many lights waits for this
-        if (Other &&
-            ((Other->Owner == Actor) | (Other->Base == Actor) | (Other->AnimChannel1 == Actor) |
-             (Other->AnimChannel2 == Actor) | (Other->Touching[0] == Actor) | (Other->Touching[1] == Actor) |
-             (Other->Touching[2] == Actor) | (Other->Touching[3] == Actor)))
-            Record(Other);
-    return bHasAny;
+            Other->Modify();
+    for (AActor* Other : Referrers)
+        if (!Other->bDeleteMe)
+            Other->Modify();
+}
+
+static const FDyingActors* KnownDying = nullptr; // while DestroyActors runs
+
+static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
+{
+    if (KnownDying)
+        if (const auto Found = KnownDying->find(Actor); Found != KnownDying->end())
+            return Found->second;
+    FDyingActors Dying = {{Actor, {}}};
+    FindReferrers(Actors, Dying);
+    return Dying[Actor];
 }
 
 // What the editor has deleted since references were cleaned the last time
@@ -241,25 +282,27 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     if (!GIsEditor && !CanDestroy(Actor, bForce))
         return 0;
 
-    const INT Index = GetActorIndex(Actor);
+    const FDyingActor Dying = GUndo ? FindDying(Actors, Actor) : FDyingActor{GetActorIndex(Actor), {}};
+    const INT Index = Dying.Index;
     Actors.ModifyItem(Index);
     Actor->Modify();
-    const UBOOL bIsAlone =
-        GUndo && !RecordRelations(Actors, Actor) && !GIsScriptable; // no event makes it any
+    if (GUndo)
+        RecordRelations(Actor, Dying.Referrers);
+    // Only events add referrers.
+    const TArray<AActor*>& Others = GUndo && !GIsScriptable ? Dying.Referrers : Actors;
     Actor->bDestroying = 1;
     EndState(Actor);
     Actor->SetBase(nullptr, 1);
-    for (INT i = 0; i < Actors.Num() && Actor->BasedCount; i++)
-        if (Actors(i) && Actors(i)->Base == Actor)
-            Actors(i)->SetBase(nullptr, 1);
+    for (INT i = 0; i < Others.Num() && Actor->BasedCount; i++)
+        if (Others(i) && Others(i)->Base == Actor)
+            Others(i)->SetBase(nullptr, 1);
     RemoveFromHash(Actor);
     Actor->eventDestroyed();
 
     while (Actor->AnimChannels.Num())
         if (AActor* Channel = Actor->AnimChannels.Pop())
             DestroyActor(Channel, 1);
-    if (!bIsAlone)
-        Disown(Actors, Actor);
+    Disown(Others, Actor);
     if (Actor->Owner)
     {
         Actor->Owner->AnimChannels.RemoveItem(Actor);
@@ -290,6 +333,22 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     }
     return 1;
     unguardf((TEXT("(%s)"), Actor ? Actor->GetFullName() : TEXT("None")));
+}
+
+void DestroyActors(ULevel* Level, const TArray<AActor*>& List)
+{
+    guard(DestroyActors);
+    FDyingActors Dying;
+    if (GUndo && !GIsScriptable)
+    {
+        for (const AActor* Actor : List)
+            Dying[Actor];
+        FindReferrers(Level->Actors, Dying);
+    }
+    const TScopedValue<const FDyingActors*> Scope(KnownDying, &Dying);
+    for (AActor* Actor : List)
+        Level->DestroyActor(Actor);
+    unguard;
 }
 
 // ---- Afterwards --------------------------------------------------------------------------------------------
