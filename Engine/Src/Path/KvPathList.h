@@ -74,17 +74,18 @@ inline UBOOL HasPaths(ULevel* Level)
     return Level->GetLevelInfo()->NavigationPointList && Level->ReachSpecs.Num();
 }
 
-// The points that a search has yet to take, the lightest first. They are linked through themselves. A search fails when the way
-// to a new place, from a pointer into the middle, is too long; as long as none can be, it begins at a point nearby.
+// The open list of a search: the points that it has reached but not yet taken, sorted by weight and linked by OpenNext and
+// OpenPrev. Insert walks along the list from its middle or from the current point, and fails after MaxSteps. While the list is
+// too short to fail, the walk starts at a point of nearly the same weight: that saves time and gives the same list.
 class FOpenList
 {
 public:
-    // An earlier search may have left its marks.
+    // Links that an earlier search has left at Start make the list longer than is known here.
     explicit FOpenList(ANavigationPoint* Start) : Middle(Start), NumOpen(Start->OpenNext ? NO_ROUTE : 1) {}
 
-    // Puts a point that was reached from Current in its place, or moves it there. Returns 0 if the way is too long.
+    // Sorts a point in that was reached from Current, also if it is in the list already. Returns 0 if the walk is too long.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    void AdvanceMiddle(); // a point was taken
+    void AdvanceMiddle(); // called after each taken point
 
 private:
     static constexpr INT MaxSteps = 500, NearWidth = 16;
@@ -93,7 +94,7 @@ private:
 
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
-    INT NumOpen; // at most
-    ANavigationPoint* Near[64] =
-        {}; // the last point of about each weight; who was put into the list stays there
+    INT NumOpen; // an upper bound
+    // Points inserted last, hashed by weight. All are valid, as taken points stay linked.
+    ANavigationPoint* Near[64] = {};
 };

@@ -33,11 +33,13 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 
 // ---- Open points -------------------------------------------------------------------------------------------
 
-// Some point that is lighter, not far from where the weight belongs
+// Returns a lighter point from which to walk to the position of Weight.
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    if (NumOpen > MaxSteps || Middle->RouteWeight < Current->RouteWeight)
+    // Points between the middle and Current are taken, and make the walk longer than NumOpen.
+    const UBOOL bMayLieBehind = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
+    if (NumOpen > MaxSteps || bMayLieBehind)
         return Start;
     for (INT i = 0; i < 4; i++)
         if (ANavigationPoint* Point = GetNear(Weight - i * NearWidth);
