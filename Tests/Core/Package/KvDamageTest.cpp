@@ -176,16 +176,19 @@ TEST_P(FDamageTest, MissingEnds)
     ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
 }
 
+// Tries all bytes only if the environment variable KV_TRY_ALL is set, as that takes long.
 TEST_P(FDamageTest, WrongBytes)
 {
-    const auto MakeFile = [&](INT i)
+    const INT Step = getenv("KV_TRY_ALL") ? 1 : 17;
+    const auto MakeFile = [&](INT Index)
     {
+        const INT i = Index * Step;
         std::string File = Original;
         const char Wrong[] = {char(0xFF), 0x7F, char(File[i / 3] + 1)};
         File[i / 3] = Wrong[i % 3];
         return File;
     };
-    ExpectNoHarm(INT(Original.size()) * 3, MakeFile);
+    ExpectNoHarm(INT(Original.size()) * 3 / Step, MakeFile);
 }
 
 INSTANTIATE_TEST_SUITE_P(Share, FDamageTest, testing::Range(0, FDamageTest::Shares));

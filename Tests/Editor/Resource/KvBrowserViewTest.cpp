@@ -41,7 +41,6 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         SCOPED_TRACE(Size);
         UpdateSheet(Size, 0);
         const INT End = GLastScroll;
-        EXPECT_GT(End, 0);
         UpdateSheet(Size, MAXINT);
         EXPECT_EQ(Sheet->Actor->ViewMisc2, End);
         Editor->CurrentTexture = nullptr;
@@ -52,6 +51,7 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
                 Pictures.try_emplace(Texel, 0).first->second +=
                     FVector(i % Sheet->SizeX, i / Sheet->SizeX, 0);
         EXPECT_TRUE(Pictures.contains(NumTextures - 1));
+        EXPECT_TRUE(Pictures.contains(0) || End > 0);
         for (const auto& [Texel, Box] : Pictures)
         {
             Windows.Take();

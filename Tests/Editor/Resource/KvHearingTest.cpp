@@ -1,40 +1,62 @@
-// Sounds and songs that browsers play. OpenAL writes what is heard to a file.
+// Sounds and songs that browsers play
 
+#include <dlfcn.h>
+#define AL_ALEXT_PROTOTYPES
+#include <AL/alc.h>
+#include <AL/alext.h>
 #include "KvResourceTest.h"
 #include "KvVorbisFile.h"
 #include "Sound/KvWave.h"
+
+// ---- The sound device --------------------------------------------------------------------------------------
+
+// These two replace OpenAL's functions for the whole program. The device that they open plays only when the test asks for
+// samples: a device with a thread of its own falls ever further behind the clock on a busy machine.
+static constexpr INT SampleRate = 22050;
+static ALCdevice* Device = nullptr;
+
+extern "C" KV_EXPORT ALCdevice* alcOpenDevice(const ALCchar*)
+{
+    return Device = alcLoopbackOpenDeviceSOFT(nullptr);
+}
+extern "C" KV_EXPORT ALCcontext* alcCreateContext(ALCdevice* Device, const ALCint*)
+{
+    static constexpr ALCint Format[] = {ALC_FORMAT_CHANNELS_SOFT,
+                                        ALC_STEREO_SOFT,
+                                        ALC_FORMAT_TYPE_SOFT,
+                                        ALC_SHORT_SOFT,
+                                        ALC_FREQUENCY,
+                                        SampleRate,
+                                        0};
+    const auto Create = reinterpret_cast<decltype(&alcCreateContext)>(dlsym(RTLD_NEXT, "alcCreateContext"));
+    return Create(Device, Format);
+}
+
+// ---- The tests ---------------------------------------------------------------------------------------------
 
 class FHearingTest : public FResourceTest
 {
 protected:
     FHearingTest()
     {
-        WriteFile("alsoft.conf",
-                  "[general]\nchannels=stereo\nfrequency=22050\nsample-type=int16\n[wave]\nfile=" +
-                      (Scratch / "Heard.wav").string() + "\n");
-        setenv("ALSOFT_CONF", (Scratch / "alsoft.conf").c_str(), 1);
-        setenv("ALSOFT_DRIVERS", "wave", 1);
         GSys->Paths.AddItem(InFolder(TEXT("@Music\\*.kvmx")));
         std::filesystem::create_directories(Scratch / "Music");
     }
 
-    // Goes on until half a second more was written, and returns how loud it was.
+    // Plays half a second, and returns how loud its second half was.
     INT Listen()
     {
-        constexpr INT HalfSecond = 22050 / 2 * 4;
-        const auto GetSize = [&]
-        { return Exists("Heard.wav") ? INT(std::filesystem::file_size(Scratch / "Heard.wav")) : 0; };
-        const INT Start = GetSize();
-        for (const FTime Limit = appSeconds() + 60.; GetSize() < Start + HalfSecond; appSleep(0.01f))
+        constexpr INT NumTicks = 50, SamplesPerTick = SampleRate / 2 / NumTicks;
+        INT Loudest = 0;
+        for (INT Tick = 0; Tick < NumTicks; Tick++)
         {
             Editor->Tick(0.01f);
-            if (appSeconds() > Limit)
-                throw std::runtime_error("nothing is written");
+            SWORD Samples[SamplesPerTick * 2];
+            alcRenderSamplesSOFT(Device, Samples, SamplesPerTick);
+            for (const SWORD Sample : Samples)
+                if (Tick >= NumTicks / 2)
+                    Loudest = Max(Loudest, std::abs(Sample));
         }
-        const std::string File = ReadFile("Heard.wav");
-        INT Loudest = 0;
-        for (size_t i = (Start + HalfSecond / 2) & ~1; i + 1 < File.size(); i += 2)
-            Loudest = Max(Loudest, std::abs(SWORD(BYTE(File[i]) | BYTE(File[i + 1]) << 8)));
         return Loudest;
     }
 
@@ -89,7 +111,6 @@ TEST_F(FHearingTest, OneSoundAtATimeIsHeardAndNoLevel)
     Run(*FString::Printf(TEXT("AUDIO PLAY NAME=\"%s\""), Longest->GetPathName()));
     EXPECT_GT(Listen(), 500);
     Run(TEXT("AUDIO PLAY NAME=None"));
-    Listen();
     EXPECT_LT(Listen(), 100);
     Fail(TEXT("AUDIO PLAY NAME=VSounds.Nothing"));
 }
@@ -124,11 +145,9 @@ TEST_F(FHearingTest, ImportedSongsAreHeard)
     for (const TCHAR* Song : {TEXT("Theme"), TEXT("Tone"), TEXT("Wyldmoor")})
     {
         Run(*FString::Printf(TEXT("MUSIC PLAY NAME=\"%s\""), Song));
-        Listen();
         EXPECT_GT(Listen(), 500) << appToUtf8(Song);
     }
     Run(TEXT("MUSIC PLAY NAME=Calm"));
-    Listen();
     EXPECT_LT(Listen(), 100);
     Fail(TEXT("MUSIC PLAY NAME=Nothing"));
 }

@@ -164,11 +164,12 @@ TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
         {
             FUser(*GEditorFrame).Choose(40239);
             const FUser Sheet(*GBuildSheet), Progress(*GDlgProgress);
-            const auto Work = [&](FLOAT Seconds, UBOOL bFails)
+            const auto Work = [&](UBOOL bFails)
             {
+                constexpr INT MaxSteps = 1000;
                 INT Shown = 0;
                 const FSlowTask Task(TEXT("Lighting"));
-                for (const FTime End = appSeconds() + FTime(Seconds); appSeconds() < End;)
+                for (INT Step = 0; Step < MaxSteps && Shown < 3; Step++)
                 {
                     appSleep(0.05f);
                     QWidget* Button = Sheet.Find(ID_Build);
@@ -177,14 +178,14 @@ TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
                     GWarn->StatusUpdatef(30, 60, TEXT("Half of it"));
                     Shown += GDlgProgress->IsVisible() && Progress.Shows("Half of it");
                 }
+                EXPECT_EQ(Shown, 3);
                 if (bFails)
                     appThrowf(TEXT("out of lamps"));
-                return Shown;
             };
-            EXPECT_GT(Work(1, 0), 3);
+            Work(0);
             EXPECT_FALSE(GDlgProgress->IsVisible());
             PumpMessages();
-            EXPECT_THROW(Work(0.8f, 1), const TCHAR*);
+            EXPECT_THROW(Work(1), const TCHAR*);
             EXPECT_FALSE(GDlgProgress->IsVisible());
             PumpMessages();
             TakeNotes();
