@@ -64,3 +64,11 @@ public:
     void ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, const TCHAR* InParams = nullptr,
                      INT InCompression = 0) override;
 };
+
+// Deletes the oldest files of the download cache until Bytes more fit into LimitMB megabytes; 0 is no limit. Keeps files
+// that open packages are read from, and those of the packages in the map. Returns whether the bytes fit: if not, nothing
+// is deleted.
+ENGINE_API UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed);
+
+// The bytes that a file takes on the disk, which hands out whole blocks
+SQWORD GetDiskSize(INT FileSize);

@@ -34,6 +34,8 @@ public:
     INT SendCycles, RecvCycles; // of the current tick; modules count them
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;
+    INT MaxJoinMB;  // what one login may download, in megabytes; 0: any size
+    INT MaxCacheMB; // what the download cache may hold, in megabytes; 0: any size
 
     UNetDriver();
     void StaticConstructor();

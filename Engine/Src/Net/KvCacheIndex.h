@@ -26,6 +26,18 @@ public:
         GConfig->SetString(TEXT("Cache"), *Guid, Name, *File);
     }
     void Forget(const FString& Guid) { SetName(Guid, TEXT("")); }
+    // Keeps only the names of files that exist: the index would grow with each download otherwise.
+    void ForgetDeleted()
+    {
+        TMultiMap<FString, FString> Kept;
+        const TMultiMap<FString, FString>* Files = GetFiles();
+        for (INT i = 0; Files && i < Files->Num(); i++)
+            if (const auto& Pair = Files->GetPairs()(i);
+                GFileManager->FileSize(*(GSys->CachePath * Pair.Key + GSys->CacheExt)) >= 0)
+                Kept.Add(Pair.Key, Pair.Value);
+        if (Files && Files->Num() > Kept.Num())
+            *GConfig->GetSectionPrivate(TEXT("Cache"), 0, 0, *File) = Kept;
+    }
 
 private:
     const FString File = GSys->CachePath * TEXT("cache.ini");

@@ -31,10 +31,14 @@ void UNetDriver::StaticConstructor()
     KV_SETTING(UIntProperty, LanServerMaxTickRate, Category);
     KV_SETTING(UBoolProperty, AllowDownloads, Category);
     KV_SETTING(UIntProperty, MaxDownloadSize, Category);
+    KV_SETTING(UIntProperty, MaxJoinMB, Category);
+    KV_SETTING(UIntProperty, MaxCacheMB, Category);
     auto* Managers = KV_SETTING(UArrayProperty, DownloadManagers, Category);
     new (Managers, TEXT("StrProperty0"), RF_Public) UStrProperty(E_CppProperty, 0, Category, PROP_Config);
 
     MaxClientRate = 25000;
+    MaxJoinMB = 512;
+    MaxCacheMB = 2048;
     unguard;
 }
 

@@ -200,6 +200,23 @@ static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInf
     return 0;
 }
 
+// Small downloads can unpack to large files, and small files take whole blocks: what counts is the size on the disk.
+// Returns why the missing files may not come; empty if they may.
+static FString CheckSize(const UNetDriver* Driver, const UPackageMap* Map)
+{
+    constexpr SQWORD Megabyte = 1024 * 1024;
+    SQWORD Size = 0;
+    for (const FPackageInfo& Info : Map->List)
+        if (Info.PackageFlags & PKG_Need)
+            Size += GetDiskSize(Info.FileSize);
+    const INT SizeMB = INT((Size + Megabyte - 1) / Megabyte);
+    if (Driver->MaxJoinMB > 0 && SizeMB > Driver->MaxJoinMB)
+        return FString::Printf(LocalizeError(TEXT("JoinSize"), TEXT("Engine")), SizeMB, Driver->MaxJoinMB);
+    if (Size && !MakeCacheRoom(Size, Driver->MaxCacheMB, Map))
+        return FString::Printf(LocalizeError(TEXT("CacheSize"), TEXT("Engine")), SizeMB);
+    return FString();
+}
+
 static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
 {
     if (Level.Success || Level.Error.Len())
@@ -235,6 +252,12 @@ static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHA
             RefuseLogin(Server);
             return;
         }
+    }
+    if (const FString Fault = CheckSize(Level.NetDriver, Server->PackageMap); Fault.Len())
+    {
+        Fail(Level, Fault);
+        RefuseLogin(Server);
+        return;
     }
     static_cast<UNetPendingLevel&>(Level).ReceiveNextFile(Server);
     Level.Success = 1;

@@ -205,6 +205,10 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=Engine"), TEXT("WELCOME LEVEL=Cellar")}, "no name of a package"},
         {{TEXT("WELCOME")}, "no name of a package"},
         {{TEXT("USES PKG=Elsewhere FLAGS=0"), TEXT("WELCOME LEVEL=Elsewhere")}, "'Elsewhere' not allowed"},
+        // Each of the files is small enough, but not both together.
+        {{TEXT("USES PKG=Huge GUID=1 FLAGS=1 SIZE=300000000"),
+          TEXT("USES PKG=Large GUID=2 FLAGS=1 SIZE=300000000"), TEXT("WELCOME LEVEL=Large")},
+         "take 573 MB"},
         // Native code without a package file: a download of the same GUID would be taken for it.
         {{TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"),
           TEXT("USES PKG=SoftDrv GUID=00000007000000000000000000000001"), TEXT("WELCOME LEVEL=Nice")},

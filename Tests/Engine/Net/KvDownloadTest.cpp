@@ -156,6 +156,49 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
     }
 }
 
+TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
+{
+    Receive();
+    FGuid Guid = Sender->PackageMap->List(0).Guid;
+    const std::string InUse = appToUtf8(*(Guid.String() + TEXT(".kvxx")));
+    UObject::BeginLoad();
+    UObject::GetPackageLinker(UObject::CreatePackage(nullptr, TEXT("Copy")), nullptr,
+                              LOAD_Fatal | LOAD_SkipVerify, nullptr, &Guid);
+    UObject::EndLoad();
+    constexpr INT KB = 1024;
+    const FGuid Old{2}, Middle{3}, Young{4};
+    const auto GetFile = [](const FGuid& Guid)
+    { return "Cache/" + appToUtf8(*(Guid.String() + TEXT(".kvxx"))); };
+    const auto SetAge = [&](const std::string& File, INT Hours)
+    {
+        std::filesystem::last_write_time(Scratch / File, std::filesystem::file_time_type::clock::now() -
+                                                             std::chrono::hours(Hours));
+    };
+    for (const FGuid& Each : {Young, Old, Middle})
+    {
+        WriteFile(GetFile(Each), std::string(600 * KB, 'x'));
+        SetAge(GetFile(Each), 10 - Each.A);
+    }
+    SetAge("Cache/" + InUse, 99);
+
+    UPackageMap* Needed =
+        ConstructObject<UPackageMap>(UPackageMap::StaticClass(), UObject::GetTransientPackage());
+    EXPECT_TRUE(MakeCacheRoom(100 * KB, 2, Needed));
+    EXPECT_EQ(GetCache().size(), 5u); // with the index
+    EXPECT_TRUE(MakeCacheRoom(700 * KB, 2, Needed));
+    EXPECT_FALSE(Exists(GetFile(Old)));
+    EXPECT_TRUE(Exists(GetFile(Middle)));
+
+    Needed->List(Needed->List.AddItem(FPackageInfo())).Guid = Middle;
+    EXPECT_FALSE(MakeCacheRoom(1500 * KB, 2, Needed));
+    EXPECT_TRUE(Exists(GetFile(Young))); // its room wouldn't have been enough
+    EXPECT_TRUE(MakeCacheRoom(1300 * KB, 2, Needed));
+    EXPECT_FALSE(Exists(GetFile(Young)));
+    EXPECT_TRUE(Exists(GetFile(Middle)));
+    EXPECT_TRUE(Exists("Cache/" + InUse));
+    EXPECT_NE(ReadFile("Cache/cache.ini").find(appToUtf8(*Guid.String())), std::string::npos);
+}
+
 // Once the client has joined, both ends number what their lists hold.
 TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
 {

@@ -1,0 +1,77 @@
+// The limit of the download cache.
+
+#include <algorithm>
+#include <vector>
+
+#include "Engine.h"
+#include "KvCacheIndex.h"
+#include "Net/KvDownload.h"
+
+struct FCachedFile
+{
+    FString Path;
+    SQWORD Modified, Size;
+};
+
+static std::vector<FCachedFile> FindCachedFiles()
+{
+    std::vector<FCachedFile> Files;
+    for (const FString& Name : GFileManager->FindFiles(*(GSys->CachePath * TEXT("*") + GSys->CacheExt), 1, 0))
+    {
+        const FString Path = GSys->CachePath * Name;
+        Files.push_back(
+            {Path, GFileManager->GetGlobalTime(*Path), GetDiskSize(GFileManager->FileSize(*Path))});
+    }
+    std::ranges::stable_sort(Files, {}, &FCachedFile::Modified);
+    return Files;
+}
+
+// Files of the cache are named after their packages' GUIDs.
+static UBOOL IsNeeded(const FCachedFile& File, const UPackageMap* Needed)
+{
+    const FString Name = appGetFilePart(*File.Path);
+    for (const FPackageInfo& Info : Needed->List)
+        if (Name == Info.Guid.String() + GSys->CacheExt)
+            return 1;
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        if (Name == appGetFilePart(*UObject::GetLoader(i)->Filename))
+            return 1;
+    return 0;
+}
+
+SQWORD GetDiskSize(INT FileSize)
+{
+    constexpr SQWORD Block = 4096;
+    return (SQWORD(Max(FileSize, 0)) + Block - 1) / Block * Block;
+}
+
+UBOOL MakeCacheRoom(SQWORD Bytes, INT LimitMB, const UPackageMap* Needed)
+{
+    guard(MakeCacheRoom);
+    const SQWORD Limit = SQWORD(LimitMB) * 1024 * 1024;
+    if (Limit <= 0 || !GSys->CacheExt)
+        return 1;
+    std::vector<FCachedFile> Unneeded;
+    SQWORD Total = Bytes, Spare = 0;
+    for (FCachedFile& File : FindCachedFiles())
+    {
+        Total += File.Size;
+        if (IsNeeded(File, Needed))
+            continue;
+        Spare += File.Size;
+        Unneeded.push_back(std::move(File));
+    }
+    if (Total - Spare > Limit)
+        return 0;
+    for (const FCachedFile& File : Unneeded)
+    {
+        if (Total <= Limit)
+            break;
+        GLog->Logf(TEXT("Purging file from full cache: %s"), *File.Path);
+        if (GFileManager->Delete(*File.Path))
+            Total -= File.Size;
+    }
+    FCacheIndex().ForgetDeleted();
+    return Total <= Limit;
+    unguard;
+}
