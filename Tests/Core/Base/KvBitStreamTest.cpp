@@ -25,13 +25,15 @@ TEST_F(FBitStreamTest, CopiesAnyRunAndTouchesNothingElse)
     std::mt19937 Random(1);
     for (INT Round = 0; Round < 20000; Round++)
     {
-        BYTE Src[8], Dest[8], Expected[8];
-        for (INT i = 0; i < 8; i++)
+        constexpr INT Size = 16; // bytes: several words are copied at once
+        BYTE Src[Size], Dest[Size], Expected[Size];
+        for (INT i = 0; i < Size; i++)
         {
             Src[i] = BYTE(Random());
             Dest[i] = Expected[i] = BYTE(Random());
         }
-        const INT Count = Random() % 50, From = Random() % (64 - Count), To = Random() % (64 - Count);
+        const INT Count = Random() % (Size * 8), From = Random() % (Size * 8 - Count + 1),
+                  To = Random() % (Size * 8 - Count + 1);
         for (INT i = 0; i < Count; i++)
         {
             const INT Bit = Src[(From + i) >> 3] >> ((From + i) & 7) & 1;
@@ -39,7 +41,7 @@ TEST_F(FBitStreamTest, CopiesAnyRunAndTouchesNothingElse)
             Byte = BYTE((Byte & ~(1 << ((To + i) & 7))) | Bit << ((To + i) & 7));
         }
         appCopyBits(Dest, To, Src, From, Count);
-        ASSERT_EQ(std::memcmp(Dest, Expected, 8), 0) << Count << " bits from " << From << " to " << To;
+        ASSERT_EQ(std::memcmp(Dest, Expected, Size), 0) << Count << " bits from " << From << " to " << To;
     }
 }
 
