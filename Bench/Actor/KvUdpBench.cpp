@@ -1,5 +1,7 @@
 // Reliable messages of 100 bytes from a client to its server, over UDP on this machine: alone in their tick, and twenty at
-// once. Beside it the same with a plain UDP library.
+// once. Beside it the same with a plain UDP library. CompareSenders tells how both relate, and how the time grows.
+
+#include <chrono>
 
 #include <benchmark/benchmark.h>
 #include <enet/enet.h>
@@ -11,91 +13,142 @@ constexpr FLOAT FrameTime = 1 / 60.f;
 
 // ---- The game's driver -------------------------------------------------------------------------------------
 
-class FMessageCounter : public FLineKeeper
+class FGameSender : private FLineKeeper
 {
 public:
-    INT Count = 0;
-    void NotifyReceivedText(UNetConnection*, const TCHAR*) override { Count++; }
-};
-
-static void SendLines(benchmark::State& State)
-{
-    const INT NumPerTick = INT(State.range(0));
-    FMessageCounter Received;
-    FString Error;
-    FURL URL;
-    URL.Port = 0;
-    UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    Server->InitListen(&Received, URL, Error);
-    URL.Host = TEXT("127.0.0.1");
-    URL.Port = ntohs(Server->Socket.GetLocalAddress().sin_port);
-    UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    Client->InitConnect(&Received, URL, Error);
-
-    const FString Line = FString().RightPad(MessageSize - 2); // its length and end take the rest
-    INT NumSent = 0;
-    for (auto _ : State)
+    FGameSender()
     {
-        for (INT i = 0; i < NumPerTick; i++)
+        FString Error;
+        FURL URL;
+        URL.Port = 0;
+        Server->InitListen(this, URL, Error);
+        URL.Host = TEXT("127.0.0.1");
+        URL.Port = ntohs(Server->Socket.GetLocalAddress().sin_port);
+        Client->InitConnect(this, URL, Error);
+    }
+    ~FGameSender()
+    {
+        delete Client;
+        delete Server;
+    }
+    void Send(INT Count)
+    {
+        for (INT i = 0; i < Count; i++)
             Client->ServerConnection->Log(Line);
-        NumSent += NumPerTick;
+        NumSent += Count;
         Client->TickFlush();
         Server->TickDispatch(FrameTime);
         Server->TickFlush();
         Client->TickDispatch(FrameTime);
     }
-    if (Received.Count != NumSent)
-        State.SkipWithError("Messages are missing");
-    State.SetItemsProcessed(NumSent);
-    delete Client;
-    delete Server;
-}
-BENCHMARK(SendLines)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
+
+    INT NumSent = 0, NumReceived = 0;
+
+private:
+    void NotifyReceivedText(UNetConnection*, const TCHAR*) override { NumReceived++; }
+
+    UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
+    UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
+    const FString Line = FString().RightPad(MessageSize - 2); // its length and end take the rest
+};
 
 // ---- The library -------------------------------------------------------------------------------------------
 
-static INT CountMessages(ENetHost* Host)
+class FEnetSender
 {
-    INT Count = 0;
-    ENetEvent Event;
-    while (enet_host_service(Host, &Event, 0) > 0)
-        if (Event.type == ENET_EVENT_TYPE_RECEIVE)
+public:
+    FEnetSender()
+    {
+        ENetAddress Address{};
+        enet_address_set_host_ip(&Address, "127.0.0.1");
+        Server = enet_host_create(&Address, 4, 1, 0, 0);
+        enet_socket_get_address(Server->socket, &Address);
+        Client = enet_host_create(nullptr, 1, 1, 0, 0);
+        Peer = enet_host_connect(Client, &Address, 1, 0);
+        while (Peer->state != ENET_PEER_STATE_CONNECTED)
         {
-            enet_packet_destroy(Event.packet);
-            Count++;
+            CountMessages(Client);
+            CountMessages(Server);
         }
-    return Count;
-}
-
-static void SendLinesEnet(benchmark::State& State)
-{
-    const INT NumPerTick = INT(State.range(0));
-    ENetAddress Address{};
-    enet_address_set_host_ip(&Address, "127.0.0.1");
-    ENetHost* Server = enet_host_create(&Address, 4, 1, 0, 0);
-    enet_socket_get_address(Server->socket, &Address);
-    ENetHost* Client = enet_host_create(nullptr, 1, 1, 0, 0);
-    ENetPeer* Peer = enet_host_connect(Client, &Address, 1, 0);
-    while (Peer->state != ENET_PEER_STATE_CONNECTED)
-    {
-        CountMessages(Client);
-        CountMessages(Server);
     }
-
-    const BYTE Message[MessageSize] = {};
-    INT NumSent = 0, NumReceived = 0;
-    for (auto _ : State)
+    ~FEnetSender()
     {
-        for (INT i = 0; i < NumPerTick; i++)
+        enet_host_destroy(Client);
+        enet_host_destroy(Server);
+    }
+    void Send(INT Count)
+    {
+        const BYTE Message[MessageSize] = {};
+        for (INT i = 0; i < Count; i++)
             enet_peer_send(Peer, 0, enet_packet_create(Message, MessageSize, ENET_PACKET_FLAG_RELIABLE));
-        NumSent += NumPerTick;
+        NumSent += Count;
         CountMessages(Client);
         NumReceived += CountMessages(Server);
     }
-    if (NumReceived != NumSent)
+
+    INT NumSent = 0, NumReceived = 0;
+
+private:
+    static INT CountMessages(ENetHost* Host)
+    {
+        INT Count = 0;
+        ENetEvent Event;
+        while (enet_host_service(Host, &Event, 0) > 0)
+            if (Event.type == ENET_EVENT_TYPE_RECEIVE)
+            {
+                enet_packet_destroy(Event.packet);
+                Count++;
+            }
+        return Count;
+    }
+
+    ENetHost *Server, *Client;
+    ENetPeer* Peer;
+};
+
+// ---- Measures ----------------------------------------------------------------------------------------------
+
+template<class TSender>
+static void CheckReceived(benchmark::State& State, const TSender& Sender)
+{
+    if (Sender.NumReceived != Sender.NumSent)
         State.SkipWithError("Messages are missing");
-    State.SetItemsProcessed(NumSent);
-    enet_host_destroy(Client);
-    enet_host_destroy(Server);
 }
-BENCHMARK(SendLinesEnet)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
+
+template<class TSender>
+static void SendLines(benchmark::State& State)
+{
+    TSender Sender;
+    for (auto _ : State)
+        Sender.Send(INT(State.range(0)));
+    CheckReceived(State, Sender);
+    State.SetItemsProcessed(Sender.NumSent);
+}
+BENCHMARK(SendLines<FGameSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
+BENCHMARK(SendLines<FEnetSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
+
+// Both senders take turns, so that whatever else the machine does slows both. OfLibrary: the driver's time for twenty
+// messages, as a multiple of the library's; ForTwice: its time for forty, as a multiple of that for twenty.
+static void CompareSenders(benchmark::State& State)
+{
+    FGameSender Game;
+    FEnetSender Library;
+    double Twenty = 0, Forty = 0, LibraryTwenty = 0;
+    const auto Measure = [](double& Seconds, auto& Sender, INT Count)
+    {
+        const auto Start = std::chrono::steady_clock::now();
+        Sender.Send(Count);
+        Seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - Start).count();
+    };
+    for (auto _ : State)
+    {
+        Measure(Twenty, Game, 20);
+        Measure(LibraryTwenty, Library, 20);
+        Measure(Forty, Game, 40);
+    }
+    CheckReceived(State, Game);
+    CheckReceived(State, Library);
+    State.counters["OfLibrary"] = Twenty / LibraryTwenty;
+    State.counters["ForTwice"] = Forty / Twenty;
+}
+BENCHMARK(CompareSenders)->Unit(benchmark::kMicrosecond);

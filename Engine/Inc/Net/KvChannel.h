@@ -37,7 +37,7 @@ public:
     virtual void ReceivedNak(INT NakPacketId);
     virtual void Tick();
 
-    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // returns the packet's number
+    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // takes the bunch's data, and returns the packet's number
     UBOOL IsMeantBy(const FInBunch& Bunch) const; // and not the channel that had the index before
     void ReceivedRawBunch(FInBunch& Bunch);
     UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // 1: it has destroyed the channel
@@ -53,7 +53,7 @@ protected:
     UBOOL RouteDestroy();
 
 private:
-    FOutBunch* Queue(const FOutBunch& Bunch);
+    FOutBunch* Queue(FOutBunch&& Bunch);
     void QueueBunch(const FInBunch& Bunch);
 };
 

@@ -103,6 +103,7 @@ public:
 
     // Packets
     FBitWriter Out;
+    FBitWriter Header;              // of the bunch that is being sent; a member, so that its buffer lasts
     DOUBLE SendTimes[NumSendTimes]; // by packet
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;

@@ -124,12 +124,12 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
         Bunch = Last;
     }
     else if (Bunch->bReliable)
-        Bunch = Queue(*Bunch);
+        Bunch = Queue(std::move(*Bunch));
     Bunch->ReceivedAck = 0;
     const INT PacketId = Connection->SendRawBunch(*Bunch, 1);
     Connection->LastReliableCopy = Bunch->bReliable ? Bunch : nullptr;
     if (!Bunch->bReliable && Bunch != &Connection->LastOut)
-        Connection->LastOut = *Bunch;
+        Connection->LastOut = std::move(*Bunch);
     Connection->MergeEnd = FBitWriterMark(Connection->Out);
 
     if (IsOpening)
@@ -140,14 +140,14 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     unguard;
 }
 
-// Keeps a copy until the other end has the bunch.
-FOutBunch* UChannel::Queue(const FOutBunch& Bunch)
+// Keeps the bunch until the other end has it.
+FOutBunch* UChannel::Queue(FOutBunch&& Bunch)
 {
     checktext(NumOutRec < RELIABLE_BUFFER - 1 + Bunch.bClose, "NumOutRec<RELIABLE_BUFFER-1+Bunch->bClose");
     FOutBunch** End = &OutRec;
     while (*End)
         End = &(*End)->Next;
-    *End = new FOutBunch(Bunch);
+    *End = new FOutBunch(std::move(Bunch));
     (*End)->Next = nullptr;
     (*End)->ChSequence = ++Connection->OutSequence[ChIndex];
     NumOutRec++;

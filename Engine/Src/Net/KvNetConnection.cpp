@@ -9,7 +9,11 @@
 
 constexpr INT MIN_PROTOCOL_VERSION = 1, MAX_PROTOCOL_VERSION = 1;
 
-UNetConnection::UNetConnection(UNetDriver* InDriver, const FURL& InURL) : Driver(InDriver), URL(InURL), Out(0)
+UNetConnection::UNetConnection(UNetDriver* InDriver, const FURL& InURL)
+    : Driver(InDriver)
+    , URL(InURL)
+    , Out(0)
+    , Header(MAX_BUNCH_HEADER_BITS)
 {
     guard(UNetConnection::UNetConnection);
     ProtocolVersion = MAX_PROTOCOL_VERSION;

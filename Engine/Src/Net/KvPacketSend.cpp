@@ -63,9 +63,9 @@ void UNetConnection::PurgeAcks()
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-static FBitWriter MakeHeader(const FOutBunch& Bunch, INT MaxPacket)
+static void WriteHeader(FBitWriter& Header, const FOutBunch& Bunch, INT MaxPacket)
 {
-    FBitWriter Header(MAX_BUNCH_HEADER_BITS);
+    FBitWriterMark().Pop(Header);
     Header.WriteBit(0);
     Header.WriteBit(Bunch.bOpen || Bunch.bClose);
     if (Bunch.bOpen || Bunch.bClose)
@@ -81,7 +81,6 @@ static FBitWriter MakeHeader(const FOutBunch& Bunch, INT MaxPacket)
         Header.WriteInt(Bunch.ChType, MAX_CHANNEL_TYPES);
     Header.WriteInt(Bunch.GetNumBits(), MaxPacket * 8);
     checktext(!Header.IsError(), "!Header.IsError()");
-    return Header;
 }
 
 INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
@@ -90,7 +89,7 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     checktext(!Bunch.ReceivedAck, "!Bunch.ReceivedAck");
     checktext(!Bunch.IsError(), "!Bunch.IsError()");
     OutBunchCount++;
-    FBitWriter Header = MakeHeader(Bunch, MaxPacket);
+    WriteHeader(Header, Bunch, MaxPacket);
     PreSend(Header.GetNumBits() + Bunch.GetNumBits());
     BunchWritten = 1;
     MergeAllowed = Merge;
@@ -193,7 +192,7 @@ void UNetConnection::FlushNet()
         const INT Bytes = Out.GetNumBytes() + LowLevelOverhead;
         SendDebt += Bytes;
         OutByteCount += Bytes;
-        InitOut();
+        FBitWriterMark().Pop(Out);
     }
     RepeatAcks += PendingAcks;
     PendingAcks.Empty();
