@@ -53,10 +53,20 @@ FString GetPackageName(const TCHAR* Filename)
     return Dot ? FString(INT(Dot - Name), Name) : FString(Name);
 }
 
+// Finds a package's file. Throws if there are only files with another GUID.
+static UBOOL FindFile(const TCHAR* Name, const FGuid* CompatibleGuid, TCHAR (&Path)[256])
+{
+    if (appFindPackageFile(Name, CompatibleGuid, Path))
+        return 1;
+    if (CompatibleGuid && appFindPackageFile(Name, nullptr, Path))
+        appThrowf(LocalizeError("PackageVersion", TEXT("Core")), Name);
+    return 0;
+}
+
 // Finds a file by its name. Without a package it belongs to the one that it is named after.
 static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& Package, TCHAR (&Path)[256])
 {
-    if (!appFindPackageFile(Filename, CompatibleGuid, Path))
+    if (!FindFile(Filename, CompatibleGuid, Path))
         appThrowf(LocalizeError("FileNotFound", TEXT("Core")), Filename);
     const FString Name = GetPackageName(Filename);
     if (!Name)
@@ -75,7 +85,7 @@ static UBOOL LocatePackage(const UObject* Package, DWORD LoadFlags, FGuid* Compa
 {
     if (!Package)
         appThrowf(TEXT("%s"), LocalizeError("PackageResolveFailed", TEXT("Core")));
-    if (appFindPackageFile(Package->GetName(), CompatibleGuid, Path))
+    if (FindFile(Package->GetName(), CompatibleGuid, Path))
         return 1;
     const UPackage* Native = Cast<UPackage>(Package);
     if (!(LoadFlags & LOAD_AllowCodeOnly) || !Native || !Native->DllHandle)

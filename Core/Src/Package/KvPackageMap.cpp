@@ -53,9 +53,13 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 
     for (const FObjectImport& Import : Linker->ImportMap)
         if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
-            for (INT i = 0; i < GObjLoaders.Num(); i++)
-                if (GetLoader(i)->LinkerRoot->GetFName() == Import.ObjectName)
+        {
+            // Other versions of the package may be in memory, too.
+            const UObject* Package = FindObject<UPackage>(nullptr, *Import.ObjectName);
+            for (INT i = 0; Package && i < GObjLoaders.Num(); i++)
+                if (GetLoader(i)->LinkerRoot == Package)
                     AddLinker(GetLoader(i));
+        }
     return Result;
 }
 

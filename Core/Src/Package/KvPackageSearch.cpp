@@ -1,6 +1,9 @@
 // The search for the file of a package.
 
+#include <memory>
+
 #include "Core.h"
+#include "KvPackageVersions.h"
 
 // A place that may hold a package's file.
 struct FPackagePlace
@@ -32,38 +35,55 @@ static TArray<FPackagePlace> GetPackagePlaces(const FGuid* Guid)
     return Places;
 }
 
-// Answers whether a file exists, and leaves its path in Out.
-static UBOOL TryPackageFile(const FString& Path, TCHAR (&Out)[256])
+UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
+{
+    const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename));
+    FKalvexfileSummary Summary;
+    try
+    {
+        if (File)
+            *File << Summary;
+    }
+    catch (const TCHAR*)
+    {
+        return 0;
+    }
+    return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
+}
+
+// Returns whether a file exists, with the GUID if one is given, and leaves its path in Out.
+static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)[256])
 {
     if (Path.Len() >= 256)
         return 0;
     appStrcpy(Out, *Path);
-    return GFileManager->FileSize(Out) >= 0;
+    return GFileManager->FileSize(Out) >= 0 && (!Guid || appIsPackageFile(Out, *Guid));
 }
 
 // The file of the user's language comes before the plain one.
-static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, TCHAR (&Out)[256])
+static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const FGuid* Guid, TCHAR (&Out)[256])
 {
     const FString File = Place.Directory + (Place.CacheName ? Place.CacheName : Name);
-    if (TryPackageFile(File, Out))
+    if (TryPackageFile(File, Guid, Out))
         return 1;
     if (!Place.Extension)
         return 0;
     const FString Language = UObject::GetLanguage();
     if (Language != TEXT("int") &&
-        TryPackageFile(File + TEXT(".") + Language + TEXT("_") + Place.Extension.Mid(1), Out))
+        TryPackageFile(File + TEXT(".") + Language + TEXT("_") + Place.Extension.Mid(1), Guid, Out))
         return 1;
-    return TryPackageFile(File + Place.Extension, Out);
+    return TryPackageFile(File + Place.Extension, Guid, Out);
 }
 
 // For a file manager that tells names apart by their letter case.
-static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, TCHAR (&Out)[256])
+static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, const FGuid* Guid,
+                              TCHAR (&Out)[256])
 {
     UBOOL Found = 0;
     const FString Wildcard = Place.Directory + TEXT("*") + Place.Extension;
     for (const FString& File : GFileManager->FindFiles(*Wildcard, 1, 0))
         if (File == Name || File == Name + Place.Extension)
-            Found = TryPackageFile(Place.Directory + File, Out);
+            Found = TryPackageFile(Place.Directory + File, Guid, Out);
     if (Found)
         GLog->Logf(TEXT("Case-insensitive search: %s -> %s"), *Name, Out);
     return Found;
@@ -77,14 +97,15 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
     const INT ModuleExtension = appStrlen(DLLEXT);
     if (Name.Len() > ModuleExtension && Name.Right(ModuleExtension) == DLLEXT)
         return 0;
-    if (TryPackageFile(Name, Out))
+    if (TryPackageFile(Name, Guid, Out))
         return 1;
 
     const TArray<FPackagePlace> Places = GetPackagePlaces(Guid);
     for (const auto Search : {FindByName, FindIgnoringCase})
         for (const FPackagePlace& Place : Places)
         {
-            if (!Search(Place, Name, Out))
+            // Files of the cache are named after their GUID.
+            if (!Search(Place, Name, Place.CacheName ? nullptr : Guid, Out))
                 continue;
             if (Place.CacheName)
                 appUpdateFileModTime(Out); // what is in use isn't purged

@@ -48,6 +48,7 @@ public:
                          ETravelType TravelType) override;
     INT ChallengeResponse(INT Challenge) override;
     FLOAT GetMaxTickRate() override;
+    static constexpr FLOAT UntilRead = 1e9f; // seconds of a message that stays until the player presses Escape
     void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
 
     // Travel. Browse gives 0 without an error where the journey goes on by itself. A level that can't be loaded leaves the

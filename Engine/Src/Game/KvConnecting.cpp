@@ -15,9 +15,18 @@ static void LogFailure(const UPendingLevel& Pending)
                *appHidePasswords(Pending.URL.String()), *Pending.Error);
 }
 
+// The reason may tell what to do, so it stays until it is read.
+static void ShowFailure(UGameEngine& Engine, const FString& Reason)
+{
+    const FString Title = FString::Printf(LocalizeProgress(TEXT("UntilRead"), TEXT("Engine")),
+                                          LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")));
+    Engine.SetProgress(*Title, *Reason, UGameEngine::UntilRead);
+}
+
 void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
+    SetProgress(TEXT(""), TEXT(""), 0); // a failure's message would hide how this connection goes on
     for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")})
         URL.Op.RemoveItem(Option); // of the player's own stack of levels
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
@@ -67,7 +76,7 @@ void UGameEngine::FailPending()
 {
     guard(PendingFailed);
     const UPendingLevel& Pending = *GPendingLevel;
-    SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *Pending.Error, 4.f);
+    ShowFailure(*this, Pending.Error);
     LogFailure(Pending);
     const UViewport* Viewport = GetFirstViewport();
     if (Pending.FailCode.Len() && Viewport && Viewport->Console)
@@ -91,7 +100,7 @@ void UGameEngine::EnterPending()
     if (!Pending) // the player has opened the level to others
         return;
     if (Error.Len())
-        SetProgress(LocalizeError(TEXT("ConnectionFailed"), TEXT("Engine")), *Error, 4.f);
+        ShowFailure(*this, Error);
     else if (!Pending->Lone)
     {
         for (ULevel* Level : {GLevel, GEntry})

@@ -289,6 +289,14 @@ UBOOL UGameEngine::Key(UViewport* Viewport, EInputKey Key)
     return 1;
 }
 
+static UBOOL CloseMessage(APlayerPawn* Player)
+{
+    if (!Player || Player->ProgressExpiry < UGameEngine::UntilRead)
+        return 0;
+    Player->ProgressExpiry = 0;
+    return 1;
+}
+
 UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Action, FLOAT Delta)
 {
     guard(UGameEngine::InputEvent);
@@ -304,6 +312,8 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
         return InputReplay.Stop();
     if (InputReplay.Recording())
         InputReplay.SerializeFrameInput(Key, Action, Delta);
+    if (Key == IK_Escape && Action == IST_Press && CloseMessage(Viewport->Actor))
+        return 1;
     return UEngine::InputEvent(Viewport, Key, Action, Delta);
     unguard;
 }

@@ -4,6 +4,7 @@
 // failure is fatal.
 
 #include "Engine.h"
+#include "KvPackageVersions.h"
 #include "KvPassword.h"
 #include "Game/KvGameEngine.h"
 #include "Game/KvRender.h"
@@ -396,6 +397,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
 
     if (UViewport* Viewport = GetFirstViewport(); Viewport && GLevel)
         FadeOut(Viewport);
+    FPackageVersions Versions(GetPackages(Pending));
     if (!VerifyMap(URL, Pending, Error))
         return nullptr;
     if (GLevel)
@@ -407,6 +409,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
         StayInLevel(Carried, Error);
         return nullptr;
     }
+    Versions.Keep();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
     if (Pending) // the old level's file is closed, and may be the new one's
     {

@@ -1,6 +1,7 @@
 // Travel between levels: where an address leads, and what players take along.
 
 #include "Engine.h"
+#include "KvPackageVersions.h"
 #include "KvPassword.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
@@ -175,6 +176,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
         ResetLoaders(GLevel->GetOuter(), 1, 0);
     }
     NotifyLevelChange();
+    FPackageVersions(nullptr).Keep();
     GLevel = GEntry;
     GLevel->GetLevelInfo()->ProgressAction = 0;
     MatchViewportsToActors(Client, GLevel, URL);

@@ -6,6 +6,7 @@
 
 #include "Engine.h"
 #include "KvCacheIndex.h"
+#include "KvPackageVersions.h"
 #include "Net/KvChannel.h"
 #include "Net/KvCodec.h"
 #include "Net/KvDownload.h"
@@ -142,22 +143,6 @@ void UDownload::Fail(const TCHAR* Key, const TCHAR* Name)
 
 // ---- The end -----------------------------------------------------------------------------------------------
 
-static UBOOL IsPackage(const TCHAR* Filename, const FGuid& Guid)
-{
-    const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename));
-    FKalvexfileSummary Summary;
-    try
-    {
-        if (File)
-            *File << Summary;
-    }
-    catch (const TCHAR*)
-    {
-        return 0;
-    }
-    return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
-}
-
 // A compressed file begins with its kind and the name that it had.
 UBOOL UDownload::Decompress()
 {
@@ -194,7 +179,7 @@ void UDownload::Store()
         return Fail(TEXT("NetRefused"), Info.Package->GetName());
     if (Compressed && !Decompress())
         return;
-    if (GFileManager->FileSize(TempFilename) != Info.FileSize || !IsPackage(TempFilename, Info.Guid))
+    if (GFileManager->FileSize(TempFilename) != Info.FileSize || !appIsPackageFile(TempFilename, Info.Guid))
         return Fail(TEXT("NetSize"));
     if (!GFileManager->Move(*(GSys->CachePath * Guid + GSys->CacheExt), TempFilename))
         return Fail(TEXT("NetMove"));

@@ -200,6 +200,18 @@ static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInf
     return 0;
 }
 
+// The installed file of a package with native code, if the server has another version of it. Such packages have only one
+// version in memory.
+static FString FindOtherCode(const UPackageMap* Map)
+{
+    TCHAR Path[256];
+    for (const FPackageInfo& Info : Map->List)
+        if (const TCHAR* Name = Info.Package->GetName();
+            HasModule(Info) && !appFindPackageFile(Name, &Info.Guid, Path) && appFindPackageFile(Name, nullptr, Path))
+            return appGetFilePart(Path);
+    return FString();
+}
+
 // Small downloads can unpack to large files, and small files take whole blocks: what counts is the size on the disk.
 // Returns why the missing files may not come; empty if they may.
 static FString CheckSize(const UNetDriver* Driver, const UPackageMap* Map)
@@ -240,6 +252,12 @@ static void ReadWelcome(UPendingLevel& Level, UNetConnection* Server, const TCHA
             RefuseLogin(Server);
             return;
         }
+    if (const FString File = FindOtherCode(Server->PackageMap); File.Len())
+    {
+        Fail(Level, FString::Printf(LocalizeError(TEXT("OtherCode"), TEXT("Engine")), *File));
+        RefuseLogin(Server);
+        return;
+    }
     for (FPackageInfo& Info : Server->PackageMap->List)
     {
         if (IsHere(Info))

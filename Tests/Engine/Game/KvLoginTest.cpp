@@ -216,6 +216,9 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=UdpDrv GUID=00000007000000000000000000000001"),
           TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"), TEXT("WELCOME LEVEL=Nice")},
          "replace UdpDrv"},
+        {{TEXT("USES PKG=Engine GUID=00000007000000000000000000000001 FLAGS=1"),
+          TEXT("WELCOME LEVEL=Engine")},
+         "Engine.kv is another version"},
     };
     Play(u"Entry",
          [&]

@@ -1,0 +1,159 @@
+#include "KvPackageVersions.h"
+
+#include <algorithm>
+#include <set>
+#include <vector>
+
+#include "Core.h"
+#include "KvServerScript.h"
+
+static ULinkerLoad* FindLoader(const UPackage* Package)
+{
+    for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
+        if (UObject::GetLoader(i)->LinkerRoot == Package)
+            return UObject::GetLoader(i);
+    return nullptr;
+}
+
+static UBOOL HasObjects(const UPackage* Package)
+{
+    for (FObjectCursor It; It; ++It)
+        if (It->GetOuter() == Package)
+            return 1;
+    return 0;
+}
+
+// Makes the package's name lead to it: look-ups find the newest object of a name in the hash.
+static void TakeName(UPackage* Package)
+{
+    Package->UnhashObject(0);
+    Package->HashObject();
+}
+
+// ---- The choice --------------------------------------------------------------------------------------------
+
+// Tells which packages in memory a game can use.
+class FVersionChoice
+{
+public:
+    explicit FVersionChoice(const UPackageMap* InServer) : Server(InServer) {}
+
+    const FPackageInfo* FindInfo(const UPackage* Package) const
+    {
+        for (INT i = 0; Server && i < Server->List.Num(); i++)
+            if (Server->List(i).Package->GetFName() == Package->GetFName())
+                return &Server->List(i);
+        return nullptr;
+    }
+
+    // Whether the package and all that it imports have the right version. An import leads to the version that was there
+    // when the package was opened.
+    UBOOL IsUsable(const UPackage* Package) const
+    {
+        std::set<const UPackage*> Seen{Package};
+        std::vector<const UPackage*> Waiting{Package};
+        while (Waiting.size())
+        {
+            const UPackage* Next = Waiting.back();
+            Waiting.pop_back();
+            if (!HasRightVersion(Next))
+                return 0;
+            const ULinkerLoad* Linker = FindLoader(Next);
+            for (INT i = 0; Linker && i < Linker->ImportMap.Num(); i++)
+                if (const ULinkerLoad* Source = Linker->ImportMap(i).SourceLinker)
+                    if (const UPackage* Import = Cast<UPackage>(Source->LinkerRoot);
+                        Import && Seen.insert(Import).second)
+                        Waiting.push_back(Import);
+        }
+        return 1;
+    }
+
+private:
+    UBOOL HasRightVersion(const UPackage* Package) const
+    {
+        const ULinkerLoad* Linker = FindLoader(Package);
+        if (Package->DllHandle || (!Linker && !HasObjects(Package)))
+            return 1;
+        if (const FPackageInfo* Info = FindInfo(Package))
+            return Linker && Linker->Summary.Guid == Info->Guid;
+        return !(Package->PackageFlags & PKG_Downloaded);
+    }
+
+    const UPackageMap* Server;
+};
+
+// ---- Names -------------------------------------------------------------------------------------------------
+
+static std::vector<UPackage*> GetTopPackages()
+{
+    std::vector<UPackage*> Packages;
+    for (FObjectCursor It(UPackage::StaticClass()); It; ++It)
+        if (!It->GetOuter())
+            Packages.push_back(static_cast<UPackage*>(*It));
+    return Packages;
+}
+
+static UPackage* FindCurrent(const UPackage* Package)
+{
+    return FindObject<UPackage>(nullptr, Package->GetName());
+}
+
+// The root set keeps all versions: without the newest one, its name would lead to an older one.
+static void KeepAlive(UPackage* Package)
+{
+    UObject::GObjRoot.AddUnique(Package);
+}
+
+// Makes an empty package of the same name. The others are hidden meanwhile, as they would be found instead.
+static void MakeVersion(const std::vector<UPackage*>& Packages, FName Name)
+{
+    std::vector<UPackage*> Others;
+    std::ranges::copy_if(Packages, std::back_inserter(Others),
+                         [&](const UPackage* It) { return It->GetFName() == Name; });
+    for (UPackage* Other : Others)
+        Other->UnhashObject(0);
+    UPackage* New = UObject::CreatePackage(nullptr, *Name);
+    for (UPackage* Other : Others)
+        Other->HashObject();
+    TakeName(New);
+    KeepAlive(New);
+}
+
+FPackageVersions::FPackageVersions(UPackageMap* Server)
+{
+    guard(FPackageVersions::FPackageVersions);
+    const FVersionChoice Choice(Server);
+    const std::vector<UPackage*> Packages = GetTopPackages();
+    for (UPackage* Package : Packages)
+    {
+        // A server's list says nothing of packages that only this machine uses.
+        if (FindCurrent(Package) != Package || (Server && !Choice.FindInfo(Package)) ||
+            Choice.IsUsable(Package))
+            continue;
+        const auto Other = std::ranges::find_if(
+            Packages, [&](UPackage* It)
+            { return It != Package && It->GetFName() == Package->GetFName() && Choice.IsUsable(It); });
+        Replaced.AddItem(Package);
+        KeepAlive(Package);
+        if (Other != Packages.end())
+            TakeName(*Other);
+        else
+            MakeVersion(Packages, Package->GetFName());
+        GLog->Logf(TEXT("Package %s: another version takes its place"), Package->GetName());
+    }
+    for (INT i = 0; Server && i < Server->List.Num(); i++)
+    {
+        FPackageInfo& Info = Server->List(i);
+        UPackage* Current = FindObject<UPackage>(nullptr, Info.Package->GetName());
+        if (Current != Info.Package)
+            Info.Linker = nullptr;
+        Info.Package = Current;
+    }
+    unguard;
+}
+
+FPackageVersions::~FPackageVersions()
+{
+    for (UPackage* Package : Replaced)
+        TakeName(Package);
+}

@@ -1,0 +1,205 @@
+// Friends who have different versions of a mod.
+
+#include <algorithm>
+
+#include <gmock/gmock.h>
+
+#include "KvGameFixture.h"
+#include "KvInProcess.h"
+
+class FVersionsTest : public FGameTest
+{
+protected:
+    // A process with settings and files of its own: the mod lies in its folder.
+    template<class T>
+    pid_t StartGame(const char* Folder, T Action)
+    {
+        const auto Run = [=, this]
+        {
+            const std::filesystem::path Home = Scratch / Folder;
+            std::filesystem::create_directory(Home);
+            setenv("HOME", Home.c_str(), 1);
+            Play(u"Entry",
+                 [&]
+                 {
+                     GSys->Paths.AddItem(appFromHostPath(Home.string()) + TEXT("\\*.kv"));
+                     Action();
+                 });
+        };
+        return StartProcess(Run);
+    }
+
+    void SaveMod(const char* Folder, const TCHAR* Name, std::initializer_list<const TCHAR*> Texts)
+    {
+        UPackage* Package = UObject::CreatePackage(nullptr, Name);
+        TArray<FClassSource> Sources;
+        for (const TCHAR* Text : Texts)
+            Sources.AddItem({Name, Text});
+        for (const FCompilerMessage& Message : CompileClasses(Package, Sources, {&Package, 1}))
+            EXPECT_TRUE(Message.IsWarning) << appToUtf8(*Message.Text);
+        const FString File = appFromHostPath((Scratch / Folder).string()) + TEXT("\\") + Name + TEXT(".kv");
+        EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_Public, *File, GError));
+    }
+
+    // Herald stays the same, but derives from a class that doesn't.
+    void MakeMods()
+    {
+        ASSERT_EQ(StatusOf(StartGame("Friend",
+                                     [&]
+                                     {
+                                         SaveMod("Friend", TEXT("Dusk"),
+                                                 {TEXT("class Omen expands Decoration;\n"
+                                                       "int Strength;\n"
+                                                       "default\n{\n    Strength=1\n}\n")});
+                                         SaveMod("Friend", TEXT("Dawn"),
+                                                 {TEXT("class Herald expands Omen;\n")});
+                                     })),
+                  0);
+        std::filesystem::create_directory(Scratch / "Host");
+        std::filesystem::copy(Scratch / "Friend/Dawn.kv", Scratch / "Host/Dawn.kv");
+        ASSERT_EQ(StatusOf(StartGame("Host",
+                                     [&]
+                                     {
+                                         SaveMod("Host", TEXT("Dusk"),
+                                                 {TEXT("class Omen expands Decoration;\n"
+                                                       "int Signs, Strength;\n"
+                                                       "reliable if (Role == ROLE_Authority) Signs;\n"
+                                                       "default\n{\n    Strength=2\n}\n")});
+                                     })),
+                  0);
+    }
+
+    // Gives the host another version of the game's pictures, which comes first on his search paths.
+    void ChangePictures()
+    {
+        const auto SaveAsOther = [&]
+        {
+            FGuid Guid = LoadObject<UTexture>(nullptr, TEXT("VTextures.Glow"))->GetLinker()->Summary.Guid;
+            TArray<BYTE> Content;
+            appLoadFileToArray(Content, TEXT("..\\Textures\\VTextures.kvtx"));
+            const BYTE* Bytes = reinterpret_cast<const BYTE*>(&Guid);
+            BYTE* Found = std::search(Content.begin(), Content.end(), Bytes, Bytes + sizeof(Guid));
+            ASSERT_NE(Found, Content.end());
+            Found[0]++;
+            WriteFile("Host/VTextures.kvtx", std::string(Content.begin(), Content.end()));
+        };
+        ASSERT_EQ(StatusOf(StartGame("Host", SaveAsOther)), 0);
+        const char* Settings = "Host/Documents/Veltharn Saga/EngineGameTests.ini";
+        std::string Text = ReadFile(Settings), Path = Scratch / "Host/*.kvtx";
+        std::ranges::replace(Path, '/', '\\');
+        Text.insert(Text.find("Paths="), "Paths=" + Path + "\n");
+        WriteFile(Settings, Text);
+    }
+    static std::string GetPictureFile()
+    {
+        return appToHostPath(*LoadObject<UTexture>(nullptr, TEXT("VTextures.Glow"))->GetLinker()->Filename);
+    }
+
+    AActor* FindHerald() const
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Herald")) == 0)
+                return Actor;
+        return nullptr;
+    }
+    // Places one in front of the player.
+    AActor* SpawnHerald()
+    {
+        UClass* Class = LoadObject<UClass>(nullptr, TEXT("Dawn.Herald"), nullptr, LOAD_Fatal);
+        return Game->GLevel->SpawnActor(Class, NAME_None, nullptr, nullptr,
+                                        Viewport->Actor->Location + FVector(0, 0, 60));
+    }
+
+    // Plays until something has happened, or the patience ends.
+    template<class T>
+    UBOOL PlayUntil(T Happened)
+    {
+        for (FTime End = appSeconds() + 90; appSeconds() < End;)
+        {
+            TickUnseen(1 / 30.f);
+            if (Happened())
+                return 1;
+            appSleep(0.01f);
+        }
+        return 0;
+    }
+};
+
+TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
+{
+    MakeMods();
+    const std::string OwnMod = ReadFile("Friend/Dusk.kv");
+    const pid_t Host = StartGame("Host",
+                                 [&]
+                                 {
+                                     Game->ServerPackages.AddItem(TEXT("Dawn"));
+                                     Viewport->Exec(TEXT("open Cellar?Listen?Name=Host"));
+                                     TickUnseen(0.1f);
+                                     RemoveMonsters();
+                                     Field<INT>(SpawnHerald(), TEXT("Signs")) = 7;
+                                     WriteFile("IsOpen", "");
+                                     EXPECT_TRUE(PlayUntil([&] { return Exists("IsOver"); }));
+                                 });
+    const pid_t Friend = StartGame(
+        "Friend",
+        [&]
+        {
+            const auto PlayAlone = [&]
+            {
+                Viewport->Exec(TEXT("open Cellar"));
+                TickUnseen(0.1f);
+                EXPECT_EQ(GetMap(), TEXT("Cellar"));
+                EXPECT_EQ(Field<INT>(SpawnHerald(), TEXT("Strength")), 1);
+            };
+            PlayAlone();
+            EXPECT_TRUE(PlayUntil([&] { return Exists("IsOpen"); }));
+            Viewport->Exec(TEXT("open 127.0.0.1?Name=Friend"));
+            EXPECT_TRUE(PlayUntil(
+                [&] { return Game->GLevel->NetDriver && FindHerald() && FindPlayer(TEXT("Host")); }))
+                << appToUtf8(*Viewport->Actor->ProgressLines[1]);
+            if (AActor* Herald = FindHerald(); Herald && Game->GLevel->NetDriver)
+            {
+                EXPECT_EQ(Field<INT>(Herald, TEXT("Strength")), 2);
+                EXPECT_TRUE(PlayUntil([&] { return Field<INT>(Herald, TEXT("Signs")) == 7; }));
+            }
+            PlayAlone();
+        });
+    EXPECT_EQ(StatusOf(Friend), 0);
+    WriteFile("IsOver", "");
+    EXPECT_EQ(StatusOf(Host), 0);
+    EXPECT_EQ(ReadFile("Friend/Dusk.kv"), OwnMod);
+}
+
+// The running game, and whatever it shows, uses the package already.
+TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
+{
+    ChangePictures();
+    const std::string OwnFile = "../Textures/VTextures.kvtx";
+    const pid_t Host =
+        StartGame("Host",
+                  [&]
+                  {
+                      EXPECT_EQ(GetPictureFile(), std::string(Scratch / "Host/VTextures.kvtx"));
+                      Viewport->Exec(TEXT("open Cellar?Listen?Name=Host"));
+                      WriteFile("IsOpen", "");
+                      EXPECT_TRUE(PlayUntil([&] { return Exists("IsOver"); }));
+                  });
+    const pid_t Friend = StartGame(
+        "Friend",
+        [&]
+        {
+            EXPECT_EQ(GetPictureFile(), OwnFile);
+            EXPECT_TRUE(PlayUntil([&] { return Exists("IsOpen"); }));
+            Viewport->Exec(TEXT("open 127.0.0.1?Name=Friend"));
+            EXPECT_TRUE(PlayUntil([&] { return Game->GLevel->NetDriver && FindPlayer(TEXT("Host")); }))
+                << appToUtf8(*Viewport->Actor->ProgressLines[1]);
+            EXPECT_THAT(GetPictureFile(), testing::HasSubstr("/Cache/"));
+            Tick(); // draws what he sees
+            Viewport->Exec(TEXT("open Cellar"));
+            Tick(2);
+            EXPECT_EQ(GetPictureFile(), OwnFile);
+        });
+    EXPECT_EQ(StatusOf(Friend), 0);
+    WriteFile("IsOver", "");
+    EXPECT_EQ(StatusOf(Host), 0);
+}
