@@ -2,7 +2,7 @@
 
 #include "KvClassTable.h"
 #include "KvCompiler.h"
-#include "KvScriptPackages.h"
+#include "KvPackageObjects.h"
 
 static constexpr struct
 {

@@ -1,7 +1,7 @@
 // kvcc maketextures: makes the game's textures.
 
 #include "Engine.h"
-#include "KvPictures.h"
+#include "KvTexturePictures.h"
 #include "Texture/KvQuantizer.h"
 
 KV_MAKER(UMakeTexturesCommandlet, "Makes the game's textures")

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KvGesture.h"
+#include "KvGestureLines.h"
 
 #include <QFileDialog>
 #include <QKeySequence>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KvGesture.h"
+#include "KvGestureLines.h"
 
 // How the cells of a drawn stroke compare with those that a template asks for.
 struct GestureScore

@@ -9,7 +9,7 @@
 #include "KvControls.h"
 #include "KvConnect.h"
 #include "KvNative.h"
-#include "KvPictureButton.h"
+#include "KvNativePictureButton.h"
 
 // Controls
 

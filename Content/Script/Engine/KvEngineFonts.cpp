@@ -1,6 +1,6 @@
 // The canvas's fonts, drawn from an outline font while the package is made.
 
-#include "../KvScriptPackages.h"
+#include "../KvPackageObjects.h"
 #include "Engine.h"
 
 #include <ft2build.h>

@@ -3,7 +3,7 @@
 
 #include "KvEditorViewTest.h"
 #include "KvInProcess.h"
-#include "KvPictureFile.h"
+#include "KvTestPicture.h"
 
 class FResourceTest : public FEditorViewTest
 {

@@ -6,7 +6,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
-#include "KvPictureFile.h"
+#include "KvTestPicture.h"
 
 using testing::AllOf;
 using testing::Contains;

@@ -1,4 +1,4 @@
-#include "KvGesture.h"
+#include "KvGestureLines.h"
 
 void GesturePointList::Add(GesturePoint Point)
 {

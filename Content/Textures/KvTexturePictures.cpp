@@ -1,6 +1,6 @@
 // The game's pictures, texel by texel. U points to the right, V down, both from 0 to 1.
 
-#include "KvPictures.h"
+#include "KvTexturePictures.h"
 
 // ---- Walls -------------------------------------------------------------------------------------------------
 
