@@ -1,10 +1,19 @@
 #include "KvEditorFiles.h"
+#include <filesystem>
 #include "KvFrameCommands.h"
 #include "KvPlatform.h"
 
 FString ToReadableFile(const FString& File)
 {
     return File ? FString(appToUtf16(appToHostPath(*File)).c_str()) : FString();
+}
+
+FString ToFullFile(const FString& File)
+{
+    std::error_code Error;
+    const std::filesystem::path Path = std::filesystem::absolute(appToHostPath(*File), Error);
+    const std::filesystem::path Full = std::filesystem::weakly_canonical(Path, Error);
+    return Error ? File : appFromHostPath(Full.string());
 }
 
 FString ToMenuText(const FString& Text)

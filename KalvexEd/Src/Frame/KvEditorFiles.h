@@ -7,6 +7,7 @@
 constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
 
 FString ToReadableFile(const FString& File); // in the system's form
+FString ToFullFile(const FString& File);     // the same for all names of a file
 FString ToMenuText(const FString& Text);     // in which "&" would mark the next letter
 
 // Whether the name can stand in a command. If it can't, a message says so.

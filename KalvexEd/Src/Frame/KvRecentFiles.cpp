@@ -2,18 +2,22 @@
 #include <algorithm>
 #include "KvEditorFiles.h"
 
+// Names without a folder are those of packages, which are looked for in several folders.
+static FString GetEntry(const FString& Item)
+{
+    return Item.InStr(TEXT("\\")) == INDEX_NONE ? Item : ToFullFile(Item);
+}
+
 void MRUList::ReadINI()
 {
     guard(MRUList::ReadINI);
     EntryCount = 0;
     for (INT i = 0; i < MaxEntries; i++)
     {
-        FString Item;
-        GConfig->GetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i), Item, GetEditorIni());
-        if (!Item)
-            continue;
-        Entries[i] = Item;
-        EntryCount++;
+        const FString Entry =
+            GetEntry(GetSetting(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i), TEXT("")));
+        if (Entry && !HasEntry(Entry))
+            Entries[EntryCount++] = Entry;
     }
     unguard;
 }
@@ -21,18 +25,20 @@ void MRUList::ReadINI()
 void MRUList::WriteINI() const
 {
     guard(MRUList::WriteINI);
-    for (INT i = 0; i < EntryCount; i++)
-        GConfig->SetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i), *Entries[i], GetEditorIni());
+    for (INT i = 0; i < MaxEntries; i++)
+        GConfig->SetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i),
+                           i < EntryCount ? *Entries[i] : TEXT(""), GetEditorIni());
     unguard;
 }
 
 void MRUList::AddItem(const FString& Item)
 {
-    if (!Item || std::count(Entries, Entries + EntryCount, Item))
+    const FString Entry = GetEntry(Item);
+    if (!Entry || HasEntry(Entry))
         return;
     EntryCount = Min(EntryCount + 1, MaxEntries);
     std::move_backward(Entries, Entries + MaxEntries - 1, Entries + MaxEntries);
-    Entries[0] = Item;
+    Entries[0] = Entry;
 }
 
 void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const

@@ -1,6 +1,7 @@
 #pragma once
 // Files that were used last, as a window's menu shows them.
 
+#include <algorithm>
 #include "Window.h"
 
 // Commands of the rows that the list adds to the first popup of a menu
@@ -24,4 +25,10 @@ public:
     FString Entries[MaxEntries];
     const FString SectionName;
     INT EntryCount = 0;
+
+private:
+    UBOOL HasEntry(const FString& Entry) const
+    {
+        return std::count(Entries, Entries + EntryCount, Entry) > 0;
+    }
 };

@@ -138,6 +138,33 @@ TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
         });
 }
 
+// Another tree's editor reads the same settings: a name that begins at the program's folder would lead to another map there.
+TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
+{
+    Run(
+        [&]
+        {
+            const TCHAR* const Old[] = {TEXT("..\\maps\\Cellar.kvnr"), TEXT("..\\Maps\\Cellar.kvnr"),
+                                        TEXT("VGame.kv")};
+            for (INT i = 0; const TCHAR* Entry : Old)
+                GConfig->SetString(TEXT("MRU"), *FString::Printf(TEXT("MRUItem%i"), i++), Entry,
+                                   GetEditorIni());
+            GRecentMaps->ReadINI();
+            const FString Cellar = appFromHostPath(
+                std::filesystem::canonical(appToHostPath(TEXT("..\\Maps\\Cellar.kvnr"))).string());
+            ASSERT_EQ(GRecentMaps->EntryCount, 2);
+            EXPECT_EQ(GRecentMaps->Entries[0], Cellar);
+            EXPECT_EQ(GRecentMaps->Entries[1],
+                      TEXT("VGame.kv")); // packages are looked for in several folders
+
+            GLastDirs[DIR_Maps] = TEXT("..\\maps"); // where the editor begins
+            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Cellar", "Open"); });
+            Leave(40005);
+            EXPECT_EQ(GLevelFrame->MapFilename, Cellar);
+            EXPECT_EQ(GRecentMaps->EntryCount, 2);
+        });
+}
+
 TEST_F(FMapFilesTest, ImportsAskHow)
 {
     std::ofstream(Scratch / "Part.t3d") << "text";
