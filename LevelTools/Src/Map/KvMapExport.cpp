@@ -55,8 +55,8 @@ FString ExportActors(const TArray<AActor*>& Actors)
     {
         if (!Actor || IsLeftOut(Actor))
             continue;
-        Text +=
-            FString::Printf(TEXT("Class=%s Name=%s"), *DescribeClass(Actor->GetClass()), Actor->GetName());
+        Text += FString::Printf(TEXT("Class=%s Name=%s"), *DescribeName(DescribeClass(Actor->GetClass())),
+                                *DescribeName(Actor->GetName()));
         const ABrush* Brush = Cast<ABrush>(Actor);
         if (Brush)
             Text += Brush->BrushOperation == BRUSH_Subtract ? TEXT(" Operation=Subtract")

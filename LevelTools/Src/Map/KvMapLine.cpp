@@ -7,12 +7,17 @@ static UBOOL IsBlank(TCHAR Character)
     return Character == ' ' || Character == '\t' || Character == '\r';
 }
 
-// A value ends at the first blank outside of quotes and brackets.
+// A value ends at the first blank outside of quotes and brackets. Between quotes, the character behind a backslash ends nothing.
 static const TCHAR* FindEnd(const TCHAR* Text)
 {
     UBOOL IsQuoted = 0;
     for (INT Depth = 0; *Text && (IsQuoted || Depth > 0 || !IsBlank(*Text)); Text++)
     {
+        if (IsQuoted && Text[0] == '\\' && Text[1])
+        {
+            Text++;
+            continue;
+        }
         IsQuoted ^= *Text == '"';
         if (!IsQuoted)
             Depth += (*Text == '(') - (*Text == ')');
@@ -61,10 +66,27 @@ const FMapValue* FMapLine::Find(const TCHAR* Key) const
     return nullptr;
 }
 
+FString DescribeName(const FString& Name)
+{
+    std::u16string Quoted;
+    UBOOL IsPlain = 1;
+    for (const TCHAR* c = *Name; *c; c++)
+    {
+        IsPlain = IsPlain && !IsBlank(*c) && !appStrchr(TEXT("()\""), *c);
+        if (*c == '"' || *c == '\\')
+            Quoted += '\\';
+        Quoted += *c;
+    }
+    return IsPlain ? Name : FString((u'"' + Quoted + u'"').c_str());
+}
+
 FString FMapLine::Get(const TCHAR* Key, const TCHAR* Default) const
 {
     const FMapValue* Value = Find(Key);
-    return Value ? Value->Value : FString(Default);
+    if (!Value)
+        return Default;
+    const TCHAR* Text = *Value->Value;
+    return *Text == '"' ? ParseToken(Text, 1) : Value->Value;
 }
 
 TArray<FLOAT> ReadNumbers(const TCHAR* Text)

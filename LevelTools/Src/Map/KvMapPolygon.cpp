@@ -25,9 +25,9 @@ FString DescribePolygon(const FPoly& Poly)
     { return FString(TEXT("(")) + DescribeVector(Vector, TEXT(",")) + TEXT(")"); };
     FString Text = FString::Printf(TEXT("Begin Polygon Flags=%i"), INT(Poly.PolyFlags));
     if (Poly.Texture)
-        Text += FString::Printf(TEXT(" Texture=%s"), Poly.Texture->GetPathName());
+        Text += FString::Printf(TEXT(" Texture=%s"), *DescribeName(Poly.Texture->GetPathName()));
     if (Poly.ItemName != NAME_None)
-        Text += FString::Printf(TEXT(" Item=%s"), *Poly.ItemName);
+        Text += FString::Printf(TEXT(" Item=%s"), *DescribeName(*Poly.ItemName));
     Text += FString::Printf(TEXT(" Base=%s TextureU=%s TextureV=%s Pan=(%i,%i)\n"), *Bracket(Poly.Base),
                             *Bracket(Poly.TextureU), *Bracket(Poly.TextureV), Poly.PanU, Poly.PanV);
     for (INT i = 0; i < Poly.NumVertices; i++)

@@ -130,20 +130,33 @@ TEST_F(FMapImportTest, CopiesKeepNamesOfAnyLetters)
     GIsEditor = 1;
     ULevel* Level = new (UObject::CreatePackage(nullptr, TEXT("Map"))) ULevel(nullptr, 0);
     UPackage* Walls = UObject::CreatePackage(nullptr, TEXT("W\u00E4nde"));
-    for (const TCHAR* Name :
-         {TEXT("K\u00FCche"), TEXT("Door.2"), TEXT("#1"), TEXT("it's"), TEXT("a (b"), TEXT("x=1")})
+    TArray<FMapMistake> Mistakes;
+    TArray<AActor*> Chosen;
+    Chosen.AddItem(Level->SpawnActor(ALight::StaticClass()));
+    Chosen.AddItem(AddMapText(Level, TEXT("Class=Brush Box=(0,0,0,64,64,64)"), Mistakes)(0));
+    const AActor *Light = Chosen(0), *Brush = Chosen(1);
+    for (const TCHAR* Name : {TEXT("K\u00FCche"), TEXT("Door.2"), TEXT("#1"), TEXT("it's"), TEXT("a (b"),
+                              TEXT("x=1"), TEXT("12\" pipe"), TEXT("a\\b, c)")})
     {
         SCOPED_TRACE(appToUtf8(Name));
-        AActor* Light = Level->SpawnActor(ALight::StaticClass());
-        Light->GroupName = Light->Tag = FName(Name);
-        Light->Texture = new (Walls, *FString::Printf(TEXT("Gr\u00FCn+%i"), Level->Actors.Num())) UTexture;
-        TArray<AActor*> Chosen;
-        Chosen.AddItem(Light);
-        TArray<FMapMistake> Mistakes;
+        FPoly& Side = Brush->Brush->Polys->PolyArray(0);
+        Side.ItemName = Name;
+        Side.Texture = new (Walls, *FString::Printf(TEXT("Gr\u00FCn+(%i"), Level->Actors.Num())) UTexture;
+        for (AActor* Actor : Chosen)
+        {
+            Actor->GroupName = Actor->Tag = FName(Name);
+            Actor->Texture = Side.Texture;
+        }
         const TArray<AActor*> Copies = AddMapText(Level, ExportActors(Chosen), Mistakes);
-        ASSERT_EQ(Copies.Num(), 1) << appToUtf8(*Mistakes(0).Text);
-        EXPECT_EQ(Copies(0)->GroupName, Light->GroupName);
-        EXPECT_EQ(Copies(0)->Tag, Light->Tag);
+        ASSERT_EQ(Copies.Num(), 2) << appToUtf8(*Mistakes(0).Text);
+        for (const AActor* Copy : Copies)
+        {
+            EXPECT_EQ(Copy->GroupName, Light->GroupName);
+            EXPECT_EQ(Copy->Tag, Light->Tag);
+        }
         EXPECT_EQ(Copies(0)->Texture, Light->Texture);
+        const FPoly& Copied = Copies(1)->Brush->Polys->PolyArray(0);
+        EXPECT_EQ(Copied.ItemName, Side.ItemName);
+        EXPECT_EQ(Copied.Texture, Side.Texture);
     }
 }
