@@ -1,6 +1,6 @@
 // The core's global state as it stands when the library is loaded.
 
-#include "Core.h"
+#include "KvErrorAdvice.h"
 
 TCHAR GPackage[64] = TEXT("Core");
 
@@ -8,6 +8,7 @@ UBOOL GIsEditor = 0, GIsClient = 0, GIsServer = 0, GIsScriptable = 0, GIsTool = 
 UBOOL GIsRunning = 0, GIsStarted = 0, GIsGuarded = 0, GLazyLoad = 0;
 UBOOL GIsSlowTask = 0, GIsRequestingExit = 0, GIsCriticalError = 0, GIsStrict = 0;
 TCHAR GErrorHist[4096];
+TCHAR GErrorAdvice[4096];
 TCHAR GCdPath[256];
 SQWORD GTicks = 1;
 DWORD GCurrentViewport = 0;

@@ -1,5 +1,6 @@
 #include <cerrno>
 #include "FOutputDeviceErrorWindows.h"
+#include "KvErrorAdvice.h"
 
 void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
 {
@@ -43,6 +44,8 @@ void FOutputDeviceErrorWindows::HandleError()
     GIsCriticalError = 1;
     if (!ErrorPos) // a fault, or a thrown message that nobody handled: the log doesn't know it yet
         GLog->Log(NAME_Critical, GErrorHist);
+    if (*GErrorAdvice)
+        GLog->Log(NAME_Critical, GErrorAdvice);
     GLogHook = nullptr;
     try
     {
@@ -62,7 +65,11 @@ void FOutputDeviceErrorWindows::HandleError()
     {
         const TCHAR* Caption =
             GConfig ? LocalizeError("Critical", TEXT("Window")) : TEXT("Critical Error At Startup");
-        GDesktop->MessageBox(GErrorHist, Caption, MESSAGEBOX_Error);
+        static TCHAR Message[8192];
+        appStrcpy(Message, GErrorAdvice);
+        appStrcat(Message, *GErrorAdvice ? TEXT("\r\n\r\n") : TEXT(""));
+        appStrcat(Message, GErrorHist);
+        GDesktop->MessageBox(Message, Caption, MESSAGEBOX_Error);
     }
     catch (...)
     {

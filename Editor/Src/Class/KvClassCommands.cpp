@@ -30,9 +30,7 @@ static void SetCurrentClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDe
 
 static void LoadClasses(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    FString File;
-    Parse(Parms, TEXT("FILE="), File);
-    Editor.Packages->Open(File, Ar);
+    Editor.Packages->Open(GetFile(Parms), Ar);
 }
 
 static void ShowClassProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
@@ -80,7 +78,7 @@ static void NewClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
 
 static constexpr FEditorCommand Commands[] = {
     {TEXT("SETCURRENTCLASS"), SetCurrentClass, 0, nullptr},
-    {TEXT("CLASS LOAD"), LoadClasses, 0, nullptr},
+    {TEXT("CLASS LOAD"), LoadClasses, COMMAND_Reads, nullptr},
     {TEXT("CLASS NEW"), NewClass, 0, nullptr},
     {TEXT("HOOK CLASSPROPERTIES"), ShowClassProperties, 0, nullptr},
 };

@@ -2,6 +2,7 @@
 
 #include "../Command/KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
+#include "KvBuildersAway.h"
 #include "KvClassSwap.h"
 #include "KvScriptPackages.h"
 #include "KvScripts.h"
@@ -60,12 +61,7 @@ static FOutcome Compile(const TArray<UPackage*>& Packages)
 // Objects can't get other members. Those of the level and the brush builders may go meanwhile.
 static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
 {
-    struct FBuildersAway
-    {
-        explicit FBuildersAway(FEditorWindows& InWindows) : Windows(InWindows) { Windows.ForgetBuilders(); }
-        ~FBuildersAway() { Windows.RecreateBuilders(); }
-        FEditorWindows& Windows;
-    } BuildersAway(*Editor.Windows);
+    const FBuildersAway BuildersAway(*Editor.Windows);
     FOutcome Outcome;
     Editor.WithoutLevel([&] { Outcome = Compile(Packages); });
     return Outcome;

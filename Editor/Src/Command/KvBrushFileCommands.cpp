@@ -3,7 +3,6 @@
 #include "../Brush/KvFaceCutter.h"
 #include "../Brush/KvFaces.h"
 #include "../Brush/KvForeignShapes.h"
-#include "../Level/KvAutoCopy.h"
 #include "../Level/KvMapFile.h"
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"
@@ -46,7 +45,6 @@ static ABrush* LoadBrushFile(const FString& File)
 
 static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.AutoCopy->Save(); // damage in a file can end the program
     ABrush *Loaded = LoadBrushFile(GetFile(Parms)), *Builder = Editor.EditLevel->Brush();
     Editor.Mouse->CancelDrag();
     FUndoStep Step(Editor.UndoTracker, TEXT("Open Brush"));
@@ -112,9 +110,9 @@ static void ExportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 static constexpr DWORD Both = COMMAND_NeedsLevel | COMMAND_Redraws;
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("BRUSH LOAD"), LoadBrush, Both, nullptr},
+    {TEXT("BRUSH LOAD"), LoadBrush, Both | COMMAND_Reads, nullptr},
     {TEXT("BRUSH SAVE"), SaveBrush, COMMAND_NeedsLevel, nullptr},
-    {TEXT("BRUSH IMPORT"), ImportBrush, Both, TEXT("Import Brush")},
+    {TEXT("BRUSH IMPORT"), ImportBrush, Both | COMMAND_Reads, TEXT("Import Brush")},
     {TEXT("BRUSH EXPORT"), ExportBrush, COMMAND_NeedsLevel, nullptr},
 };
 static const FEditorTables Tables(Commands);

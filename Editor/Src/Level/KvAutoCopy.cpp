@@ -1,6 +1,14 @@
 #include "KvAutoCopy.h"
+#include <filesystem>
 #include <unistd.h>
+#include "../Resource/KvOpenPackages.h"
+#include "KvErrorAdvice.h"
 #include "KvMapFile.h"
+#include "KvPlatform.h"
+
+// ---- Files -------------------------------------------------------------------------------------------------
+
+static constexpr const TCHAR* CopyFolder = TEXT("Autosave");
 
 // Other editors write there, too, and a killed one may have had the number that this process has got.
 FString FAutoCopy::ChooseFile() const
@@ -9,10 +17,97 @@ FString FAutoCopy::ChooseFile() const
     {
         const FString Suffix = Number == 1 ? FString::Printf(TEXT("-%i"), getpid())
                                            : FString::Printf(TEXT("-%i-%i"), getpid(), Number);
-        const FString Name = GetCopyFile(Editor, TEXT("Autosave"), Suffix);
+        const FString Name = GetCopyFile(Editor, CopyFolder, Suffix);
         if (Name == File || GFileManager->FileSize(*Name) < 0)
             return Name;
     }
+}
+
+static FString GetPackageFolder(const FString& MapFile)
+{
+    return MapFile.Left(MapFile.InStr(TEXT("."), 1)) + TEXT("-Packages");
+}
+
+UBOOL FAutoCopy::IsCopy(const FString& MapFile)
+{
+    const std::filesystem::path Folder = appToHostPath(*(FString(appUserDir()) + CopyFolder));
+    std::error_code Error;
+    return std::filesystem::equivalent(std::filesystem::path(appToHostPath(*MapFile)).parent_path(), Folder,
+                                       Error);
+}
+
+TArray<FString> FAutoCopy::FindPackages(const FString& MapFile)
+{
+    const FString Folder = GetPackageFolder(MapFile);
+    TArray<FString> Files = GFileManager->FindFiles(*(Folder * TEXT("*.kv")), 1, 0);
+    for (FString& Each : Files)
+        Each = Folder * Each;
+    return Files;
+}
+
+static void DeleteCopy(const FString& File)
+{
+    if (!File)
+        return;
+    GFileManager->Delete(*File);
+    GFileManager->DeleteDirectory(*GetPackageFolder(File), 0, 1);
+}
+
+void FAutoCopy::Delete()
+{
+    DeleteCopy(File);
+    File.Empty();
+    Written.Empty();
+    State = 0;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------------
+
+UBOOL FAutoCopy::Try(const std::function<void()>& Write)
+{
+    try
+    {
+        Write();
+        return 1;
+    }
+    catch (const TCHAR* Message)
+    {
+        GLog->Log(NAME_Warning, Message);
+        if (!std::exchange(bIsToldOf, 1))
+            GWarn->Logf(NAME_UserPrompt, TEXT("There is no automatic copy of your work: %s"), Message);
+        return 0;
+    }
+}
+
+// Packages that were saved since lose their copies: these would take the place of the saved ones.
+void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
+{
+    const FString Folder = GetPackageFolder(File);
+    TArray<FString> Names;
+    for (const UPackage* Package : Packages)
+        Names.AddItem(Package->GetName());
+    for (const FString& Old : FindPackages(File))
+        if (Names.IndexOf(GetPackageName(*Old)) == INDEX_NONE)
+            GFileManager->Delete(*Old);
+    if (Packages.Num())
+        GFileManager->MakeDirectory(*Folder, 1);
+    FString Error;
+    for (UPackage* Package : Packages)
+    {
+        if (Written.IndexOf(Package->GetName()) != INDEX_NONE)
+            continue;
+        try
+        {
+            Editor.Packages->Write(Package, Folder * Package->GetName() + TEXT(".kv"));
+            Written.AddItem(Package->GetName());
+        }
+        catch (const TCHAR* Message) // the others can still be written
+        {
+            Error = Message;
+        }
+    }
+    if (Error)
+        appThrowf(TEXT("%s"), *Error);
 }
 
 UBOOL FAutoCopy::Save()
@@ -20,29 +115,33 @@ UBOOL FAutoCopy::Save()
     guard(FAutoCopy::Save);
     const FUndoTracker& Undo = *Editor.UndoTracker;
     bIsDue = Undo.IsOpen();
-    if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError || Undo.GetState() == State)
+    if (!Editor.EditLevel || Undo.IsOpen() || GIsCriticalError)
         return 1;
-    if (!Undo.IsChanged()) // any more
+    const TArray<UPackage*> Packages = Editor.UnsavedPackages();
+    if (!Undo.IsChanged() && !Packages.Num())
     {
         Delete();
         return 1;
     }
-    const FString NewFile = ChooseFile();
-    try
+    const FString OldFile = std::exchange(File, ChooseFile());
+    const UBOOL bIsNewFile = !(File == OldFile); // the map has another name
+    if (bIsNewFile)
     {
-        WriteMap(Editor.EditLevel, NewFile);
+        State = 0;
+        Written.Empty();
     }
-    catch (const TCHAR* Message)
-    {
-        GLog->Log(NAME_Warning, Message);
-        if (!std::exchange(bIsToldOf, 1))
-            GWarn->Logf(NAME_UserPrompt, TEXT("There is no automatic copy of the map: %s"), Message);
+    UBOOL bDone = Try([&] { WritePackages(Packages); });
+    if (State != Undo.GetState())
+        bDone &= Try(
+            [&]
+            {
+                WriteMap(Editor.EditLevel, File);
+                State = Undo.GetState();
+            });
+    if (!bDone)
         return 0;
-    }
-    if (!(File == NewFile))
-        Delete();
-    File = NewFile;
-    State = Undo.GetState();
+    if (bIsNewFile)
+        DeleteCopy(OldFile);
     bIsToldOf = 0;
     return 1;
     unguard;
@@ -52,12 +151,43 @@ void FAutoCopy::Tick()
 {
     if (bIsDue && !Editor.UndoTracker->IsOpen())
         Save();
+    if (NumWatchedTicks && !--NumWatchedTicks)
+        *GErrorAdvice = 0;
 }
 
-void FAutoCopy::Delete()
+void FAutoCopy::NoteMapFile()
 {
-    if (File.Len())
-        GFileManager->Delete(*File);
-    File.Empty();
     State = 0;
+    if (!Editor.UnsavedPackages().Num())
+        Delete();
+}
+
+// ---- Damaged files -----------------------------------------------------------------------------------------
+
+static FString ToReadableFile(const FString& File)
+{
+    return FString(appToUtf16(appToHostPath(*File)).c_str());
+}
+
+void FAutoCopy::BeginReading(const FString& DamagedFile)
+{
+    guard(FAutoCopy::BeginReading);
+    if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
+        Leave(); // else it would be deleted before it is read
+    Save();
+    FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
+                                     *ToReadableFile(DamagedFile));
+    if (State)
+        Advice += FString::Printf(TEXT(" Your unsaved work is in %s: open this map when you start again."),
+                                  *ToReadableFile(File));
+    appStrcpy(GErrorAdvice, *Advice);
+    unguard;
+}
+
+void FAutoCopy::EndReading(UBOOL bIsDrawn)
+{
+    constexpr INT UntilDrawn = 2; // the first tick draws after it has called this object's
+    NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
+    if (!bIsDrawn)
+        *GErrorAdvice = 0;
 }

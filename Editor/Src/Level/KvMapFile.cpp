@@ -1,4 +1,5 @@
 #include "KvMapFile.h"
+#include "KvAutoCopy.h"
 #include <exception>
 #include <unistd.h>
 #include "KvLinker.h"
@@ -133,8 +134,8 @@ void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
     Windows->RefreshProperties(); // the level gets what is being typed there
-    const FString File =
-        GetCopyFile(*this, TEXT("Autosave"), FString::Printf(TEXT("-%i-Meanwhile"), getpid()));
+    AutoCopy->Save();             // the file below comes without packages
+    const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
     const FSelectionNames Selection(EditLevel);
     const FViewPlaces Views(Client);

@@ -45,7 +45,7 @@ static FString Describe(ULevel* Level, const TArray<UObject*>& Users)
 
 // ---- Deleting ----------------------------------------------------------------------------------------------
 
-static void LetGo(UEditorEngine& Editor, UObject* Object)
+void LetGo(UEditorEngine& Editor, UObject* Object)
 {
     Editor.Windows->ForgetObject(Object);
     if (Editor.Client)

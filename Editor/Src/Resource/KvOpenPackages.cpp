@@ -1,6 +1,7 @@
 #include "KvOpenPackages.h"
 
 #include "../Class/KvScripts.h"
+#include "../Level/KvAutoCopy.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -323,6 +324,22 @@ void FOpenPackages::CheckMapFile(const FString& File) const
         appThrowf(TEXT("The name %s is taken by another package"), *Name);
 }
 
+// For when the package's reader, which knows the file, is about to be closed
+void FOpenPackages::KeepFile(const UPackage* Package)
+{
+    if (const FString File = GetFile(Package))
+        Files.Set(Package->GetName(), File);
+}
+
+void FOpenPackages::Write(UPackage* Package, const FString& File)
+{
+    KeepFile(Package);
+    FStringOutputDevice Error;
+    const FTextPlacesAside TextPlaces(Package);
+    if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
+        appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
+}
+
 void FOpenPackages::Save(UPackage* Package, FString File)
 {
     guard(FOpenPackages::Save);
@@ -341,10 +358,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
     CollectGarbage(); // what nobody needs would be saved, too
-    FStringOutputDevice Error;
-    const FTextPlacesAside TextPlaces(Package);
-    if (!UObject::SavePackage(Package, nullptr, RF_Public | RF_KeepUnref, *File, &Error, nullptr, 1))
-        appThrowf(TEXT("%s can't be written: %s"), *File, *Error);
+    Write(Package, File);
     if (IsCopy)
         return;
     Files.Set(Package->GetName(), File);
@@ -379,13 +393,24 @@ private:
     TArray<BYTE> Seen;
 };
 
+// A level knows its song by name. The game looks for it in the package of the same name.
+static UMusic* FindSong(ULevel* Level)
+{
+    const FString Song = Level->GetLevelInfo()->Song;
+    return Song ? FindObject<UMusic>(nullptr, *(Song + TEXT(".") + Song)) : nullptr;
+}
+
 TArray<UPackage*> FOpenPackages::GetUnsaved(ULevel* Level) const
 {
     guard(FOpenPackages::GetUnsaved);
     Editor.Windows->FinishTyping();
     TArray<UPackage*> Packages;
     if (Level)
+    {
         Packages = FUsedPackages(Level).Packages;
+        if (const UMusic* Song = FindSong(Level))
+            Packages.AddUnique(GetTopPackage(Song));
+    }
     else
         for (FObjectCursor It(UPackage::StaticClass()); It; ++It)
             if (!It->GetOuter())
@@ -412,6 +437,7 @@ void UEditorEngine::NotePackageChange(UPackage* Package)
     if (!(Top->PackageFlags & PKG_Edited))
         Scripts->NoteFirstChange(Top);
     Top->PackageFlags |= PKG_Edited;
+    AutoCopy->NotePackageChange(Top);
     unguard;
 }
 

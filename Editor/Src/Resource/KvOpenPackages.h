@@ -27,8 +27,15 @@ public:
 
     // Saving. An empty name: into the package's own file. Another file is a copy.
     void Save(UPackage* Package, FString File);
+    void Write(UPackage* Package, const FString& File); // it still counts as unsaved
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // a map may not have the name of another package
+
+    // Lets the packages in these files take the place of the open and installed ones of their names. They count as unsaved. Needs
+    // an editor without a level. A package that can't be read is told to the user, and leaves the old one.
+    void Replace(const TArray<FString>& NewFiles);
+    void
+    CheckReplace(const TArray<FString>& NewFiles) const; // throws if one of the old ones has unsaved changes
 
     // Frees what nobody has. What packages brought stays, although nothing uses it yet.
     void CollectGarbage();
@@ -38,6 +45,7 @@ public:
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
     FString GetFile(const UPackage* Package) const; // empty: it has none yet
+    void KeepFile(const UPackage* Package);
     UBOOL IsFoundByName(const UPackage* Package) const;
     UBOOL HasOldFile(const UPackage* Package) const; // it is newer than that
     void CheckFile(const FString& File, const UPackage* Package) const;

@@ -1,12 +1,10 @@
 // OBJ LOAD, OBJ SAVEPACKAGE: package files.
 
 #include "../Command/KvEditorCommand.h"
-#include "../Level/KvAutoCopy.h"
 #include "KvResources.h"
 
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.AutoCopy->Save(); // damage in a file can end the program
     Editor.Packages->Open(GetFile(Parms), Ar);
 }
 
@@ -19,7 +17,7 @@ static void SavePackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 }
 
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("OBJ LOAD"), LoadPackage, 0, nullptr},
+    {TEXT("OBJ LOAD"), LoadPackage, COMMAND_Reads, nullptr},
     {TEXT("OBJ SAVEPACKAGE"), SavePackage, 0, nullptr},
 };
 static const FEditorTables Tables(Commands);

@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <gmock/gmock.h>
+#include "KvErrorAdvice.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvSmallDisk.h"
@@ -102,6 +103,13 @@ INSTANTIATE_TEST_SUITE_P(
         FFailure{"Assertion", [] { appFailAssert("Here==There", "File.cpp", 12); },
                  "Assertion failed: Here==There [File:File.cpp] [Line: 12]\r\n\r\nHistory: Inner <- Middle "
                  "<- Outer"},
+        FFailure{"WithAdvice",
+                 []
+                 {
+                     appStrcpy(GErrorAdvice, TEXT("Your work is safe"));
+                     GError->Log(TEXT("Broken"));
+                 },
+                 "Your work is safe\r\n\r\nBroken\r\n\r\nHistory: Inner <- Middle <- Outer"},
         FFailure{"UnheardMessage", [] { appThrowf(TEXT("Nobody listens")); }, "Nobody listens"},
         FFailure{"ByRequest", [] { GSys->Exec(TEXT("debug crash")); },
                  "Kalvex crashed at your request\r\n\r\nHistory: Inner <- Middle <- Outer"}),

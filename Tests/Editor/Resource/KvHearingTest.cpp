@@ -115,6 +115,20 @@ TEST_F(FHearingTest, OneSoundAtATimeIsHeardAndNoLevel)
     Fail(TEXT("AUDIO PLAY NAME=VSounds.Nothing"));
 }
 
+// The level knows it by name only.
+TEST_F(FHearingTest, AMapIsSavedWithItsSong)
+{
+    WriteFile("Tone.ogg", EncodeTone());
+    Run(TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=@Tone.ogg NAME=Tone PACKAGE=Tone; MAP SAVE "
+             "FILE=@Maps/Silent.kvnr"));
+    EXPECT_FALSE(Exists("Music/Tone.kvmx"));
+    Editor->EditLevel->GetLevelInfo()->Song = TEXT("tone");
+    Warn.Take();
+    Run(TEXT("MAP SAVE FILE=@Maps/Loud.kvnr"));
+    EXPECT_THAT(Warn.Take(), testing::ElementsAre(testing::HasSubstr("Tone")));
+    EXPECT_TRUE(Exists("Music/Tone.kvmx"));
+}
+
 // The game finds it in the package's file.
 TEST_F(FHearingTest, ImportedSongsAreHeard)
 {

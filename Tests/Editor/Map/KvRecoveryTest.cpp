@@ -1,0 +1,159 @@
+// An editor that ends without saving costs no work: the automatic copy brings back the map, and the packages that weren't saved.
+
+#include <algorithm>
+#include "KvEditorTest.h"
+#include "KvErrorAdvice.h"
+#include "KvGameCopy.h"
+#include "KvInProcess.h"
+#include "KvMapText.h"
+#include "KvPictureFile.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class FRecoveryTest : public FEditorTest
+{
+protected:
+    FRecoveryTest() { UseGameCopy(Scratch); }
+
+    // A run of the editor: it begins with the game's packages, and is killed in the end.
+    template<class T>
+    void Start(T Work)
+    {
+        InProcess(
+            [&]
+            {
+                Run(TEXT("OBJ LOAD FILE=VGame; OBJ LOAD FILE=VTextures"));
+                Warn.Take();
+                Work();
+            });
+    }
+
+    void Import(const TCHAR* Package, const TCHAR* Name)
+    {
+        WriteFile("Picture.pcx", MakePictureFile(8, 1));
+        Run(*FString::Printf(TEXT("TEXTURE IMPORT FILE=@Picture.pcx NAME=%s PACKAGE=%s MIPS=1"), Name,
+                             Package));
+        Editor->CurrentTexture = FindObject<UTexture>(ANY_OUTER, Name);
+    }
+    void SetText(const TCHAR* Class, const TCHAR* Text) { Editor->Set(TEXT("SCRIPT"), Class, Text); }
+    void MakeClass(const TCHAR* Name, const TCHAR* Package, const TCHAR* Parent, const TCHAR* Members)
+    {
+        Run(*FString::Printf(TEXT("CLASS NEW NAME=%s PACKAGE=%s PARENT=%s"), Name, Package, Parent));
+        SetText(Name, *FString::Printf(TEXT("class %s expands %s;\n%s"), Name, Parent, Members));
+    }
+
+    std::vector<std::string> GetUnsaved()
+    {
+        std::vector<std::string> Names;
+        for (const UPackage* Package : Editor->UnsavedPackages())
+            Names.push_back(appToUtf8(Package->GetName()));
+        std::ranges::sort(Names);
+        return Names;
+    }
+
+    // Maps among the automatic copies
+    static TArray<FString> FindCopies()
+    {
+        return GFileManager->FindFiles(*(FString(appUserDir()) + TEXT("Autosave\\*.kvnr")), 1, 0);
+    }
+    static FString FindCopy()
+    {
+        const TArray<FString> Files = FindCopies();
+        EXPECT_EQ(Files.Num(), 1);
+        return FString(appUserDir()) + TEXT("Autosave\\") + (Files.Num() ? Files(0) : FString());
+    }
+    void Load(const FString& File) { Run(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *File)); }
+};
+
+// Packages of the game and new ones, whose contents need each other. A changed class of the engine compiles all others, too.
+TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
+{
+    Start(
+        [&]
+        {
+            Import(TEXT("Walls"), TEXT("Brick"));
+            Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE"));
+            Import(TEXT("VTextures"), TEXT("Moss"));
+            SetText(TEXT("Crate"), *(Ask(TEXT("RTF"), TEXT("Crate")) + TEXT("\nedit int Weight;\n")));
+            SetText(TEXT("Light"),
+                    *(Ask(TEXT("RTF"), TEXT("Light")) + TEXT("\nint Seven() { return 7; }\n")));
+            MakeClass(TEXT("Chest"), TEXT("Mine"), TEXT("Crate"), TEXT("edit texture Lid;\n"));
+            Run(TEXT("SCRIPT MAKE; ACTOR ADD CLASS=Chest; MAYBEAUTOSAVE"));
+            AActor* Chest = GetSelection(Editor->EditLevel).Actors(0);
+            Field<INT>(Chest, TEXT("Weight")) = 7;
+            Field<UTexture*>(Chest, TEXT("Lid")) = Editor->CurrentTexture;
+            SetText(TEXT("Hero"), *(Ask(TEXT("RTF"), TEXT("Hero")) + TEXT("\n// half a thought")));
+            Run(TEXT("ACTOR SELECT ALL; ACTOR DUPLICATE; MAYBEAUTOSAVE; MAP EXPORT FILE=@Before.t3d"));
+        });
+    const std::string Game = ReadFile("System/VGame.kv"), Textures = ReadFile("Textures/VTextures.kvtx");
+
+    Start(
+        [&]
+        {
+            Load(FindCopy());
+            Run(TEXT("MAP EXPORT FILE=@After.t3d"));
+            EXPECT_EQ(ReadFile("After.t3d"), ReadFile("Before.t3d"));
+            EXPECT_THAT(ReadFile("After.t3d"), HasSubstr("Weight=7"));
+            EXPECT_THAT(appToUtf8(*Ask(TEXT("RTF"), TEXT("Hero"))), HasSubstr("half a thought"));
+            EXPECT_THAT(GetUnsaved(), ElementsAre("Editor", "Engine", "Mine", "VGame", "VTextures", "Walls"));
+            EXPECT_THAT(Warn.Take(), ElementsAre());
+            EXPECT_EQ(ReadFile("System/VGame.kv"), Game);
+            EXPECT_EQ(ReadFile("Textures/VTextures.kvtx"), Textures);
+
+            // It goes on like any other work.
+            EXPECT_EQ(Editor->MapFile, TEXT("")); // "Save" asks for a name
+            Run(TEXT("SCRIPT MAKE; MAP SAVE FILE=@Maps/Home.kvnr"));
+            EXPECT_EQ(Warn.Take().size(), 5u); // each package that the map uses is offered
+            EXPECT_THAT(GetUnsaved(), ElementsAre("Editor"));
+        });
+    Start(
+        [&]
+        {
+            Run(TEXT("MAP LOAD FILE=@Maps/Home.kvnr; MAP EXPORT FILE=@Saved.t3d"));
+            EXPECT_EQ(ReadFile("Saved.t3d"), ReadFile("Before.t3d"));
+        });
+}
+
+// Also where the map has no changes, and another one comes. What was saved since isn't copied any more.
+TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
+{
+    Import(TEXT("Walls"), TEXT("Brick"));
+    Import(TEXT("Roofs"), TEXT("Slate"));
+    Run(TEXT("MAYBEAUTOSAVE; MAP NEW; OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
+    const FString Copy = FindCopy();
+    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // Roofs may have other changes here
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
+    Load(Copy); // a copy of this run is opened like any other
+    EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));
+    GFileManager->Delete(*Copy);
+    Run(TEXT("MAYBEAUTOSAVE"));
+    FindCopy();
+    Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs; MAP SAVE FILE=@Maps/Home.kvnr"));
+    EXPECT_EQ(FindCopies().Num(), 0);
+}
+
+TEST_F(FRecoveryTest, AFileThatEndsTheEditorIsNamed)
+{
+    Run(TEXT("MAP SAVE FILE=@Maps/Torn.kvnr"));
+    std::string Map = ReadFile("Maps/Torn.kvnr");
+    std::fill_n(Map.begin() + Map.size() / 3, Map.size() / 3, char(0xFF));
+    WriteFile("Maps/Torn.kvnr", Map);
+    Import(TEXT("Walls"), TEXT("Brick"));
+    Run(TEXT("OBJ LOAD FILE=VSounds"));
+    EXPECT_STREQ(appToUtf8(GErrorAdvice).c_str(), "");
+    InProcess(
+        [&]
+        {
+            EXPECT_THROW(Editor->Exec(*InFolder(TEXT("MAP LOAD FILE=@Maps/Torn.kvnr"))), FFatalError);
+            EXPECT_THAT(appToUtf8(GErrorAdvice), HasSubstr((Scratch / "Maps/Torn.kvnr").string()));
+            EXPECT_THAT(appToUtf8(GErrorAdvice), HasSubstr(appToHostPath(*FindCopy())));
+        });
+    InProcess(
+        [&]
+        {
+            Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Walls"));
+            Load(FindCopy());
+            EXPECT_THAT(GetUnsaved(), ElementsAre("Walls"));
+        });
+}
