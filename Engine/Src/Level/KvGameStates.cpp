@@ -11,19 +11,20 @@ static APlayerPawn* FindPlayer(const ULevel* Level)
     return nullptr;
 }
 
-// Whether an actor is there in a state. Empty: its group names no state, so it always is.
-static std::optional<UBOOL> FindMatch(AActor* Actor, const APlayerPawn* Player, const FString& State)
+static UBOOL IsExcluded(const AActor* Actor, const FString& State)
+{
+    return Actor->ExcludedGameStates.Len() && Actor->ExcludedGameStates.Caps().InStr(State) != INDEX_NONE;
+}
+
+// Returns whether the actor's group lists the state, or nothing if the group lists no state at all: such actors are always there.
+static std::optional<UBOOL> MatchGroup(const AActor* Actor, const APlayerPawn* Player, const FString& State)
 {
     const FString Valid = Player->ValidGameStates.Caps();
-    if (Actor->ExcludedGameStates.Len() && Actor->ExcludedGameStates.Caps().InStr(State) != INDEX_NONE)
-        return 0;
     std::optional<UBOOL> Match;
     FString Text = FString(*Actor->GroupName).Caps();
     for (INT Start; (Start = Text.InStr(TEXT("GSTATE"))) != INDEX_NONE;)
     {
         Match = 0;
-        if (GIsEditor)
-            Actor->bHiddenInGameState = 0;
         Text = Text.Mid(Start);
         const INT Comma = Text.InStr(TEXT(","));
         const FString Token = Comma == INDEX_NONE ? Text : Text.Left(Comma);
@@ -61,9 +62,12 @@ void ULevel::ScreenActorsByGameState()
         AActor* Actor = Actors(i);
         if (!Actor || Actor->bDeleteMe)
             continue;
-        const std::optional<UBOOL> Match = FindMatch(Actor, Player, State);
+        const UBOOL bExcluded = IsExcluded(Actor, State);
+        const std::optional<UBOOL> Match = bExcluded ? 0 : MatchGroup(Actor, Player, State);
         if (!Match)
             continue;
+        if (GIsEditor && !bExcluded)
+            Actor->bHiddenInGameState = 0;
         Actor->bGameStateMatch = *Match;
         if (!GIsEditor)
             Actor->eventOnResolveGameState();

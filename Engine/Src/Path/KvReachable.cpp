@@ -1,5 +1,6 @@
 // Can a pawn get there on its own? It tries, step by step.
 
+#include <optional>
 #include "KvNativeFunction.h"
 #include "KvTrial.h"
 #include "Path/KvNavigationPoint.h"
@@ -123,81 +124,77 @@ static UBOOL IsThere(const APawn* Pawn, const FVector& Direction, FLOAT Threshol
     return Direction.SizeSquared() <= Threshold * Threshold && std::abs(Direction.Z) <= Pawn->CollisionHeight;
 }
 
-INT APawn::flyReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
+// Moves step by step towards Dest, as flying and swimming pawns do. After each step, ChangeMedium says how to go on: no value
+// for another step in the same medium, else the flags of the way through another medium, or 0 if there is none.
+template<class TMove, class TChangeMedium>
+static INT TryStraightWay(APawn* Pawn, const FVector& Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal,
+                          const TMove& Move, const TChangeMedium& ChangeMedium)
 {
-    guard(APawn::flyReachable);
     const FElement Element;
     if (Element.IsTooDeep())
         return 0;
-    const FTrial Trial(this);
-    ReachFlags |= REACH_Fly;
-    const FLOAT Step = Max(CollisionRadius, 200.f);
+    const FTrial Trial(Pawn);
+    const FLOAT Step = Max(Pawn->CollisionRadius, 200.f);
     for (INT Pass = 0; Pass < MAX_PASSES; Pass++)
     {
-        const FVector Direction = Dest - Location;
-        if (IsThere(this, Direction, Threshold))
+        const FVector Direction = Dest - Pawn->Location;
+        if (IsThere(Pawn, Direction, Threshold))
             return ReachFlags;
         FLOAT MinMove;
         const FVector Delta = GetStep(Direction, Step, MinMove);
-        const INT Result = flyMove(Delta, Goal, MinMove, 0);
+        const INT Result = Move(Delta, MinMove);
         if (Result == TRIAL_AtGoal)
             return ReachFlags;
-        if (Result == TRIAL_Blocked)
-            break;
-        if (Region.Zone->bLiquidZone)
-        {
-            if (bCanSwim && Admits(Region.Zone, this))
-                if (const INT Flags = swimReachable(Dest, Threshold, ReachFlags, Goal))
-                    return Flags;
-            break;
-        }
+        const std::optional<INT> Flags = ChangeMedium(Result);
+        if (!Flags)
+            continue;
+        if (*Flags)
+            return *Flags;
+        break;
     }
-    return IsInMarkedZone(this, Goal) ? ReachFlags : 0;
+    return IsInMarkedZone(Pawn, Goal) ? ReachFlags : 0;
+}
+
+INT APawn::flyReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
+{
+    guard(APawn::flyReachable);
+    ReachFlags |= REACH_Fly;
+    const auto ChangeMedium = [&](INT Result) -> std::optional<INT>
+    {
+        if (Result == TRIAL_Blocked)
+            return 0;
+        if (!Region.Zone->bLiquidZone)
+            return {};
+        return bCanSwim && Admits(Region.Zone, this) ? swimReachable(Dest, Threshold, ReachFlags, Goal) : 0;
+    };
+    return TryStraightWay(
+        this, Dest, Threshold, ReachFlags, Goal,
+        [&](const FVector& Delta, FLOAT MinMove) { return flyMove(Delta, Goal, MinMove, 0); }, ChangeMedium);
     unguard;
 }
 
 INT APawn::swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal)
 {
     guard(APawn::swimReachable);
-    const FElement Element;
-    if (Element.IsTooDeep())
-        return 0;
-    const FTrial Trial(this);
     ReachFlags |= REACH_Swim;
-    const FLOAT Step = Max(CollisionRadius, 200.f);
-    for (INT Pass = 0; Pass < MAX_PASSES; Pass++)
+    const auto ChangeMedium = [&](INT Result) -> std::optional<INT>
     {
-        const FVector Direction = Dest - Location;
-        if (IsThere(this, Direction, Threshold))
-            return ReachFlags;
-        FLOAT MinMove;
-        const FVector Delta = GetStep(Direction, Step, MinMove);
-        const INT Result = swimMove(Delta, Goal, MinMove, 0);
-        if (Result == TRIAL_AtGoal)
-            return ReachFlags;
         if (Region.Zone->bLiquidZone)
-        {
-            if (Result == TRIAL_Blocked || !Admits(Region.Zone, this))
-                break;
-            continue;
-        }
+            return Result == TRIAL_Blocked || !Admits(Region.Zone, this) ? std::optional<INT>(0)
+                                                                         : std::nullopt;
 
         // At the surface: on through the air, or up onto the bank
         if (bCanFly)
-        {
-            if (const INT Flags = flyReachable(Dest, Threshold, ReachFlags, Goal))
-                return Flags;
-        }
-        else if (bCanWalk && Dest.Z < Location.Z + MaxStepHeight + 50)
-        {
-            FCheckResult Hit(1.f);
-            TryMove(this, FVector(0, 0, Max(CollisionHeight + MaxStepHeight, Dest.Z - Location.Z)), Hit);
-            if (Hit.Time == 1 && flyReachable(Dest, Threshold, ReachFlags, Goal))
-                return REACH_Walk;
-        }
-        break;
-    }
-    return IsInMarkedZone(this, Goal) ? ReachFlags : 0;
+            return flyReachable(Dest, Threshold, ReachFlags, Goal);
+        if (!bCanWalk || Dest.Z >= Location.Z + MaxStepHeight + 50)
+            return 0;
+        FCheckResult Hit(1.f);
+        TryMove(this, FVector(0, 0, Max(CollisionHeight + MaxStepHeight, Dest.Z - Location.Z)), Hit);
+        return Hit.Time == 1 && flyReachable(Dest, Threshold, ReachFlags, Goal) ? REACH_Walk : 0;
+    };
+    return TryStraightWay(
+        this, Dest, Threshold, ReachFlags, Goal,
+        [&](const FVector& Delta, FLOAT MinMove) { return swimMove(Delta, Goal, MinMove, 0); }, ChangeMedium);
     unguard;
 }
 
