@@ -4,7 +4,8 @@
 #
 # adds the build step that copies MADE to FILE, a file in KV_TREE. FILE was edited if its checksum isn't that of the last copy.
 # Then it stays, or with REPLACE, for packages that other files need in their new version, moves to the tree's folder Edited.
-# Either way the build says so. As long as MADE stays the same, an edited FILE is left alone.
+# So does a FILE that is there before the first copy, as nobody knows whether it was edited. The build tells all this. As long as
+# MADE stays the same, an edited FILE is left alone.
 
 if(NOT CMAKE_SCRIPT_MODE_FILE)
     set(KV_LAY_OUT_SCRIPT ${CMAKE_CURRENT_LIST_FILE})
@@ -24,7 +25,7 @@ cmake_minimum_required(VERSION 3.25)
 set(File ${TREE}/${NAME})
 set(Record ${MADE}.laid-out)
 
-# Moves the edited package out of the way, and tells how to go on with it.
+# Moves the file out of the way, and tells how to go on with it.
 function(set_aside)
     cmake_path(GET NAME STEM Package)
     cmake_path(GET NAME EXTENSION Extension)
@@ -37,10 +38,14 @@ function(set_aside)
     endforeach()
     file(MAKE_DIRECTORY ${TREE}/Edited)
     file(RENAME ${File} ${TREE}/Edited/${Aside}${Extension})
-    message("${NAME} was edited, but the game needs its new version. The edited package is now\n"
-            "    ${TREE}/Edited/${Aside}${Extension}")
+    if(Last STREQUAL "none")
+        message("The game comes with its own ${NAME}. The file that was there is now")
+    else()
+        message("${NAME} was edited, but the game needs its new version. The edited package is now")
+    endif()
+    message("    ${TREE}/Edited/${Aside}${Extension}")
     if(Extension STREQUAL ".kv")
-        message("To bring your classes along:\n"
+        message("If it has classes of your own, bring them along:\n"
                 "  1. Open that file in the level editor's class browser, and choose \"Export All Scripts\" there.\n"
                 "  2. Copy the texts of your classes from\n"
                 "         ${TREE}/Script/${Aside}\n"
@@ -48,7 +53,7 @@ function(set_aside)
                 "         ${SCRIPTS}/${Package}\n"
                 "  3. Where a text names ${Aside}, write ${Package}. Then build again.")
     else()
-        message("What you added to it is still there: open it in the level editor's browser.")
+        message("If you changed it, what you made is still there: open it in the level editor.")
     endif()
 endfunction()
 
@@ -68,6 +73,9 @@ if(Present STREQUAL "none" OR Present STREQUAL New OR Present STREQUAL Last)
 endif()
 if(IsEdited AND New STREQUAL Last)
     return()
+endif()
+if(Last STREQUAL "none")
+    set(REPLACE TRUE)
 endif()
 if(IsEdited AND REPLACE)
     set_aside()

@@ -51,8 +51,12 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
 {
     WriteFile("CMakeLists.txt", Project);
     WriteSources("first");
+    WriteFile("build/tree/Maps/Harbour.kvnr", "older than the game's");
     ASSERT_EQ(Run({CMAKE, "-G", "Ninja", "-B", "build"}).ExitCode, 0);
-    EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
+    EXPECT_THAT(Build(),
+                testing::AllOf(HasSubstr("Harbour_edited.kvnr"), testing::Not(HasSubstr("was edited"))));
+    EXPECT_EQ(ReadFile("build/tree/Edited/Harbour_edited.kvnr"), "older than the game's");
+    EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "first");
 
     // The editor saves after the sources changed, so its files are the newest.
     WriteSources("second");
