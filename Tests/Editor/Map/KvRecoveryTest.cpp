@@ -6,7 +6,7 @@
 #include "KvGameCopy.h"
 #include "KvInProcess.h"
 #include "KvMapText.h"
-#include "KvPictureFile.h"
+#include "KvTestPicture.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
