@@ -76,23 +76,25 @@ void FOutputDeviceLogFile::Open()
     Serialize(*FString::Printf(TEXT("Log file open, %s"), appTimestamp()), NAME_Log);
 }
 
-// Script may come from a server, which must not fill the disk.
+// A server's script must not fill the disk.
 static constexpr INT MaxScriptBytes = 50 * 1000 * 1000;
 
 void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)
 {
     constexpr INT MaxLine = 1024;
     constexpr INT LineEndLength = 2;
+    const UBOOL IsLimited = GScriptEntryTag && !GIsCriticalError;
+    if (IsLimited && ScriptBytes > MaxScriptBytes)
+        return;
     TCHAR Line[MaxLine];
     appSprintf(Line, MaxLine - LineEndLength, TEXT("%s: %s"), FName::SafeString(Event), Text);
     appStrcat(Line, TEXT("\r\n"));
+    if (IsLimited && (ScriptBytes += appStrlen(Line)) > MaxScriptBytes)
+        appStrcpy(
+            Line,
+            TEXT("Warning: Script has filled its share of the log. Its further lines are left out\r\n"));
 
     const INT Length = appStrlen(Line);
-    if (GScriptEntryTag && !GIsCriticalError && (ScriptBytes += Length) > MaxScriptBytes)
-    {
-        ScriptBytes = MaxScriptBytes;
-        return;
-    }
     ANSICHAR Bytes[MaxLine];
     for (INT i = 0; i < Length; i++)
         Bytes[i] = Line[i] < 256 ? ANSICHAR(Line[i]) : ANSICHAR(127);

@@ -422,8 +422,7 @@ TEST_F(FHostTest, KnowsItsConsoleCommands)
         });
 }
 
-// This program starts again only to list its tests.
-// A server's script may write as much as it likes.
+// A server's script may log without end.
 TEST_F(FHostTest, ScriptDoesNotFillTheDiskWithItsLog)
 {
     Run(
@@ -441,6 +440,7 @@ TEST_F(FHostTest, ScriptDoesNotFillTheDiskWithItsLog)
     EXPECT_LT(Size, 51000000u);
 }
 
+// This program starts again only to list its tests.
 TEST_F(FHostTest, RelaunchesItself)
 {
     Run(
