@@ -24,5 +24,7 @@ INT UCommandlet::Main(const TCHAR* Parms)
 
 KV_FUNCTION(INT, UCommandlet, Main, (FFrame & Stack, const FString& Parms))
 {
-    return appRefuseServerScript(Stack, TEXT("Main")) ? 1 : Main(*Parms); // tools write files
+    return appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("Main"))
+               ? 1
+               : Main(*Parms); // tools write files
 }

@@ -1,6 +1,7 @@
 // Property values that live in the ini files, and texts that come from the localisation files.
 
 #include "Core.h"
+#include "KvServerScript.h"
 
 // ---- Where a value stands ----------------------------------------------------------------------------------
 
@@ -63,6 +64,13 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
         Inner->ImportText(*Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize, 0);
 }
 
+// A server's class could give a member the name of any setting, and its objects the name of any section.
+static UBOOL ComesFromSettings(const UProperty* Property)
+{
+    return (Property->PropertyFlags & PROP_Config) && !Property->IsA(UMapProperty::StaticClass()) &&
+           !appIsFromServer(Property);
+}
+
 void UObject::LoadConfig(UBOOL Propagate, UClass* InClass, const TCHAR* Filename)
 {
     guard(UObject::LoadConfig);
@@ -76,7 +84,7 @@ void UObject::LoadConfig(UBOOL Propagate, UClass* InClass, const TCHAR* Filename
     const FString File = ConfigFile(this, Filename);
     for (TFieldCursor<UProperty> It(InClass); It; ++It)
     {
-        if (!(It->PropertyFlags & PROP_Config) || It->IsA(UMapProperty::StaticClass()))
+        if (!ComesFromSettings(*It))
             continue;
         const FString Section = ConfigSection(this, InClass, *It);
         BYTE* Data = reinterpret_cast<BYTE*>(this) + It->Offset;

@@ -1,6 +1,7 @@
 // Natives on objects and classes: creation, tests, properties by name, settings, loading.
 
 #include "KvNativeFunction.h"
+#include "KvNativeMade.h"
 #include "KvServerScript.h"
 
 // ---- Creation ----------------------------------------------------------------------------------------------
@@ -17,6 +18,16 @@ static UBOOL IsMachinery(const UClass* Class)
 {
     return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(ULinker::StaticClass()) ||
                      Class->IsChildOf(USubsystem::StaticClass()));
+}
+
+const FNativeMadeClass* FNativeMadeClass::Last = nullptr;
+
+UBOOL FNativeMadeClass::Includes(const UClass* Class)
+{
+    for (const FNativeMadeClass* It = Last; It && Class; It = It->Next)
+        if (Class->IsChildOf(It->Class))
+            return 1;
+    return 0;
 }
 
 void UObject::execNew(FFrame& Stack, void* Result)
@@ -37,19 +48,31 @@ void UObject::execNew(FFrame& Stack, void* Result)
     UObject*& Made = *static_cast<UObject**>(Result);
     const UObject* Old = InName == NAME_None ? nullptr : FindByName(InClass, InOuter, InName);
     Made = nullptr;
-    if (Old && (!MayReplace(Old) || appRefuseServerScript(Stack, TEXT("Replacing an object"))))
+    if (Old &&
+        (!MayReplace(Old) || appRefuseServerScript(Stack, EScriptArea::Engine, TEXT("Replacing an object"))))
         return Stack.Logf(TEXT("new: %s can't be replaced"), Old->GetFullName());
-    if (IsMachinery(InClass) && appRefuseServerScript(Stack, InClass->GetName()))
+    if (IsMachinery(InClass) && appRefuseServerScript(Stack, EScriptArea::Engine, InClass->GetName()))
         return;
+    if (FNativeMadeClass::Includes(InClass))
+        return Stack.Logf(TEXT("new: Objects of class %s come from the engine, and actors from Spawn"),
+                          InClass->GetName());
     Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
+// A name with a colon stands for a setting that holds the name: whether that object exists would tell a server what the
+// setting says. Private objects, such as the actors of the entry level, are none of its business either.
 KV_FUNCTION(UObject*, UObject, DynamicLoadObject,
-            (const FString& ObjectName, UClass* ObjectClass, UBOOL MayFail))
+            (FFrame & Stack, const FString& ObjectName, UClass* ObjectClass, UBOOL MayFail))
 {
     FMallocTag Tag(TEXT("DynamicLoadObject"));
-    return StaticLoadObject(ObjectClass, nullptr, *ObjectName, nullptr,
-                            LOAD_NoWarnDevice | (MayFail ? LOAD_NoLogLine : LOAD_None));
+    if (ObjectName.InStr(TEXT(":")) >= 0 &&
+        appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("DynamicLoadObject")))
+        return nullptr;
+    UObject* Found = StaticLoadObject(ObjectClass, nullptr, *ObjectName, nullptr,
+                                      LOAD_NoWarnDevice | (MayFail ? LOAD_NoLogLine : LOAD_None));
+    const UBOOL IsPrivate = Found && !(Found->GetFlags() & RF_Public);
+    return IsPrivate && appRefuseServerScript(Stack, EScriptArea::Engine, TEXT("DynamicLoadObject")) ? nullptr
+                                                                                                     : Found;
 }
 
 // ---- Tests -------------------------------------------------------------------------------------------------
@@ -96,9 +119,9 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
 // Neither the defaults of a class nor what the player types are a server's business.
 static UBOOL MaySetText(FFrame& Stack, const UObject* Object, const UProperty* Property)
 {
-    const UBOOL IsClosed = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Typed);
+    const UBOOL IsClosed = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Guarded);
     return !(Property->PropertyFlags & PROP_Const) &&
-           !(IsClosed && appRefuseServerScript(Stack, TEXT("SetPropertyText")));
+           !(IsClosed && appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("SetPropertyText")));
 }
 
 KV_FUNCTION(void, UObject, SetPropertyText,
@@ -113,19 +136,19 @@ KV_FUNCTION(void, UObject, SetPropertyText,
 
 KV_FUNCTION(void, UObject, SaveConfig, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("SaveConfig")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("SaveConfig")))
         SaveConfig();
 }
 
 KV_FUNCTION(void, UObject, StaticSaveConfig, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("StaticSaveConfig")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("StaticSaveConfig")))
         Class->GetDefaultObject()->SaveConfig();
 }
 
 KV_FUNCTION(void, UObject, ResetConfig, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("ResetConfig")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("ResetConfig")))
         ResetConfig(Class);
 }
 

@@ -1,4 +1,4 @@
-// Natives that script from servers may not call.
+// Knows script that came from a server, and refuses what it may not do.
 
 #include "KvServerScript.h"
 
@@ -38,13 +38,36 @@ UBOOL appIsFromServer(const UObject* Object)
     return Package && (Package->PackageFlags & PKG_Downloaded);
 }
 
-UBOOL appRefuseServerScript(FFrame& Stack, const TCHAR* Native)
+// Looks among all functions that run for one from a server. A frame doesn't know all of its callers: a native function may
+// have raised an event.
+class FServerFunctionFinder : public FArchive
+{
+public:
+    FServerFunctionFinder() { FRunningFunction::SerializeAll(*this); }
+    using FArchive::operator<<;
+    FArchive& operator<<(UObject*& Object) override
+    {
+        const UBOOL IsCode =
+            Object && (Object->IsA(UFunction::StaticClass()) ||
+                       (Object->IsA(UState::StaticClass()) && !Object->IsA(UClass::StaticClass())));
+        IsFound = IsFound || (IsCode && appIsFromServer(Object));
+        return *this;
+    }
+    UBOOL IsFound = 0;
+};
+
+static UBOOL IsServerInPlay(const FFrame& Stack)
 {
     for (const FFrame* Frame = &Stack; Frame; Frame = Frame->PrevFrame)
         if (appIsFromServer(Frame->Node) || (Frame->Object && appIsFromServer(Frame->Object->GetClass())))
-        {
-            Stack.Logf(NAME_ScriptWarning, TEXT("%s is not open to code from a server"), Native);
             return 1;
-        }
-    return 0;
+    return FServerFunctionFinder().IsFound;
+}
+
+UBOOL appRefuseServerScript(FFrame& Stack, EScriptArea Area, const TCHAR* What)
+{
+    if (Area < FirstClosedArea || !IsServerInPlay(Stack))
+        return 0;
+    Stack.Logf(NAME_ScriptWarning, TEXT("%s is not open to code from a server"), What);
+    return 1;
 }

@@ -89,7 +89,7 @@ static const UProperty* ReadProperty(FFrame& Stack)
 
 UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
 {
-    return (Property->PropertyFlags & PROP_Typed) ||
+    return (Property->PropertyFlags & PROP_Guarded) ||
            ((Property->PropertyFlags & (PROP_Const | PROP_Config)) && appIsFromServer(Code) &&
             !appIsFromServer(Property));
 }
@@ -100,16 +100,20 @@ static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* P
 {
     if (IsReadOnly(Property))
         return 0;
-    if ((Property->PropertyFlags & PROP_Typed) || !IsGuarded(Stack.Node, Property))
+    if ((Property->PropertyFlags & PROP_Guarded) || !IsGuarded(Stack.Node, Property))
         return 1;
     return !(Property->PropertyFlags & PROP_Const) &&
            static_cast<const UObject*>(Owner)->GetIndex() != INDEX_NONE;
 }
 
-// The program's own classes outlive the visit to a server, and so would what its script makes of their default values.
-static UBOOL IsInstalledDefault(const UObject* Object)
+// The program's own objects and the default values of installed classes outlive the visit to a server, whose script changes
+// neither.
+static UBOOL IsRefused(FFrame& Stack, const UObject* Owner, const UProperty* Property)
 {
-    return Object->GetIndex() == INDEX_NONE && !appIsFromServer(Object->GetClass());
+    if (Property->PropertyFlags & PROP_Guarded)
+        return appRefuseServerScript(Stack, EScriptArea::Engine, Property->GetName());
+    return Owner->GetIndex() == INDEX_NONE && !appIsFromServer(Owner->GetClass()) &&
+           appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("Changing default values"));
 }
 
 // Of the running function, the object, or the defaults of its class
@@ -133,11 +137,8 @@ void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variabl
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Property->GetFullName());
     if (Variable.IsWritten && !MayWrite(Stack, Owner, Property)) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("%s can't be changed"), Property->GetFullName());
-    if (Variable.IsWritten && (Property->PropertyFlags & PROP_Typed) &&
-        appRefuseServerScript(Stack, Property->GetName())) [[unlikely]]
-        return;
-    if (Variable.IsWritten && Owner != Stack.Locals && IsInstalledDefault(static_cast<UObject*>(Owner)) &&
-        appRefuseServerScript(Stack, TEXT("Changing default values")))
+    if (Variable.IsWritten && Owner != Stack.Locals &&
+        IsRefused(Stack, static_cast<UObject*>(Owner), Property)) [[unlikely]]
         return;
     Variable.Address = static_cast<BYTE*>(Owner) + Property->Offset;
     Variable.Property = Property;

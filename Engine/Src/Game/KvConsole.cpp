@@ -1,16 +1,23 @@
 // The console.
 
+#include <algorithm>
+
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
 
-// The player sends these lines off with Enter, and the up arrow brings them back: they would run with his rights.
-static void GuardTypedLines()
+// The console outlives the visit to a server. What the player types would run with his rights, too. Only messages may come
+// from a server's script.
+static void GuardMembers()
 {
-    for (const TCHAR* Name : {TEXT("TypedText"), TEXT("History")})
-        if (UProperty* Property = FindField(UConsole::StaticClass(), Name))
-            Property->PropertyFlags |= PROP_Typed;
+    UClass* Class = UConsole::StaticClass();
+    const UProperty* const Messages[] = {FindField(Class, TEXT("Lines")), FindField(Class, TEXT("LineTime")),
+                                         FindField(Class, TEXT("NewestLine"))};
+    for (UField* Field = Class->Children; Field; Field = Field->Next)
+        if (UProperty* Property = Cast<UProperty>(Field);
+            Property && std::ranges::find(Messages, Property) == std::end(Messages))
+            Property->PropertyFlags |= PROP_Guarded;
 }
 
 void UConsole::_Init(UViewport* InViewport)
@@ -18,7 +25,7 @@ void UConsole::_Init(UViewport* InViewport)
     guard(UConsole::_Init);
     checktext(sizeof(UConsole) == size_t(StaticClass()->GetPropertiesSize()),
               "sizeof(UConsole)==UConsole::StaticClass()->GetPropertiesSize()");
-    GuardTypedLines();
+    GuardMembers();
     Viewport = InViewport;
     NewestLine = INT(std::size(Lines)) - 1;
     ViewBorder = 1;
@@ -84,7 +91,7 @@ void UConsole::PostRender(FSceneNode* Frame)
 
 KV_FUNCTION(void, UConsole, SaveTimeDemo, (FFrame & Stack, const FString& S))
 {
-    if (!appRefuseServerScript(Stack, TEXT("SaveTimeDemo")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Files, TEXT("SaveTimeDemo")))
         appSaveStringToFile(S, TEXT("fps.txt"));
 }
 

@@ -1,11 +1,8 @@
 // The classes of this folder, and what they declare to script.
 
-#include "Game/KvCanvas.h"
-#include "Game/KvClient.h"
-#include "Game/KvConsole.h"
+#include "Engine.h"
 #include "Game/KvGameEngine.h"
-#include "Game/KvInput.h"
-#include "Game/KvViewport.h"
+#include "KvNativeMade.h"
 
 KV_IMPLEMENT_CLASS(UCanvas)
 KV_IMPLEMENT_CLASS(UClient)
@@ -14,6 +11,13 @@ KV_IMPLEMENT_CLASS(UGameEngine)
 KV_IMPLEMENT_CLASS(UInput)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)
+
+// The natives of these rely on a level, a viewport or data that script can't give.
+static const FNativeMadeClass NativeMade[] = {
+    AActor::StaticClass(),           UCanvas::StaticClass(),    UConsole::StaticClass(),
+    UScriptedTexture::StaticClass(), ULevelBase::StaticClass(), UPrimitive::StaticClass(),
+    URenderIterator::StaticClass(),
+};
 
 #define KV_CLASS UCanvas
 #define KV_MEMBERS "Members/KvCanvasMembers.h"

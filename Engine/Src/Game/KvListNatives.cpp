@@ -94,10 +94,13 @@ KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& 
 
 // ---- Download cache ----------------------------------------------------------------------------------------
 
-KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (INT Num, FString& GUID, FString& Filename))
+// It tells which servers the player has visited.
+KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (FFrame & Stack, INT Num, FString& GUID, FString& Filename))
 {
     GUID.Empty();
     Filename.Empty();
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("GetCacheEntry")))
+        return 0;
     const FCacheIndex Index;
     if (const TMultiMap<FString, FString>* Files = Index.GetFiles())
         for (const auto& Pair : *Files)
@@ -125,7 +128,7 @@ static UBOOL FindFolder(const FString& Extension, FString& Folder)
 KV_FUNCTION(UBOOL, AActor, MoveCacheEntry,
             (FFrame & Stack, const FString& GUID, std::optional<FString> NewFilename))
 {
-    if (appRefuseServerScript(Stack, TEXT("MoveCacheEntry")))
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("MoveCacheEntry")))
         return 0;
     FCacheIndex Index;
     const FString OldName = Index.GetName(GUID);

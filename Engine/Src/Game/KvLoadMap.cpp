@@ -3,6 +3,7 @@
 // Until the map's file has been verified nothing of the old level is touched. Then it goes, and from there on every
 // failure is fatal.
 
+#include "../Save/KvStatsSecret.h"
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
@@ -311,6 +312,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     if (Pending)
         ActivatePending(Pending);
     Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // a saved game may say otherwise
+    ShowStatsSecret(!GLevel->IsServer());
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 

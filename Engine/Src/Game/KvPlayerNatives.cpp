@@ -15,7 +15,8 @@ static UGameEngine* GetGameEngine(const AActor* Actor)
 KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
 {
-    if (appRefuseServerScript(Stack, TEXT("UpdateURL"))) // what it isn't to save now, the next journey does
+    if (appRefuseServerScript(Stack, EScriptArea::Player,
+                              TEXT("UpdateURL"))) // travelling saves the options, too
         return;
     FURL& URL = GetGameEngine(this)->LastBrowseURL;
     URL.AddOption(*(NewOption + TEXT("=") + NewValue));
@@ -36,8 +37,10 @@ KV_FUNCTION(FString, AActor, GetURLMap, ())
     return GetGameEngine(this)->LastBrowseURL.Map;
 }
 
-KV_FUNCTION(ALevelInfo*, APlayerPawn, GetEntryLevel, ())
+KV_FUNCTION(ALevelInfo*, APlayerPawn, GetEntryLevel, (FFrame & Stack))
 {
+    if (appRefuseServerScript(Stack, EScriptArea::Engine, TEXT("GetEntryLevel")))
+        return nullptr;
     checkthat(XLevel);
     const UGameEngine* Engine = GetGameEngine(this);
     checkthat(Engine->GEntry);
@@ -59,7 +62,8 @@ KV_FUNCTION(UBOOL, APawn, CheckValidSkinPackage, (const FString& SkinPackage, co
 KV_FUNCTION(void, APlayerPawn, ResetKeyboard, (FFrame & Stack))
 {
     const UViewport* Viewport = Cast<UViewport>(Player);
-    if (!appRefuseServerScript(Stack, TEXT("ResetKeyboard")) && Viewport && Viewport->Input)
+    if (!appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("ResetKeyboard")) && Viewport &&
+        Viewport->Input)
         ResetConfig(Viewport->Input->GetClass());
 }
 

@@ -8,33 +8,29 @@
 
 // ---- Console commands --------------------------------------------------------------------------------------
 
-// Servers know nothing of this machine's files, open no pages in its browser, and don't tell who the player is.
+// Whether a server may not send the player to an address: it names a file of this machine or a web page, says who he is,
+// or makes his machine a server.
 static UBOOL IsForPlayerAlone(const TCHAR* Address)
 {
     const FURL Target(nullptr, Address, TRAVEL_Absolute);
     for (const TCHAR* Option : FURL::PlayerOptions)
         if (Target.GetOption(*(FString(Option) + TEXT("=")), nullptr))
             return 1;
-    return !Target.IsInternal() || Target.Map.InStr(TEXT("\\")) >= 0 || Target.Map.InStr(TEXT(":")) >= 0;
+    return !Target.IsInternal() || Target.HasOption(TEXT("listen")) || Target.Map.InStr(TEXT("\\")) >= 0 ||
+           Target.Map.InStr(TEXT(":")) >= 0;
 }
 
-// Script from a server may ask for these, as a server's game needs them.
-static UBOOL IsOpenCommand(const TCHAR* Command)
+static EScriptArea GetArea(const TCHAR* Command)
 {
-    static constexpr const TCHAR* Open[] = {
-        TEXT("KEYNAME"), TEXT("KEYBINDING"), TEXT("GETPING"),   TEXT("GETCURRENTTICKRATE"),
-        TEXT("OPEN"),    TEXT("START"),      TEXT("RECONNECT"), TEXT("GETMAXTICKRATE"),
-        TEXT("CANCEL"),  TEXT("EXIT"),       TEXT("QUIT"),      TEXT("DISCONNECT"),
-    };
-    for (const TCHAR* Word : Open)
-        if (const TCHAR* Rest = Command; ParseCommand(&Rest, Word))
-            return !IsForPlayerAlone(Rest);
-    return 0;
+    for (const FOpenCommand& Open : OpenCommands)
+        if (const TCHAR* Rest = Command; ParseCommand(&Rest, Open.Name))
+            return IsForPlayerAlone(Rest) ? EScriptArea::Player : Open.Area;
+    return EScriptArea::Settings;
 }
 
 static UBOOL MayRun(FFrame& Stack, const FString& Command)
 {
-    return IsOpenCommand(*Command) || !appRefuseServerScript(Stack, TEXT("ConsoleCommand"));
+    return !appRefuseServerScript(Stack, GetArea(*Command), TEXT("ConsoleCommand"));
 }
 
 KV_FUNCTION(FString, AActor, ConsoleCommand, (FFrame & Stack, const FString& Command))
@@ -96,11 +92,13 @@ KV_FUNCTION(FString, ALevelInfo, GetAddressURL, ())
 
 KV_FUNCTION(void, APlayerPawn, CopyToClipboard, (FFrame & Stack, const FString& Text))
 {
-    if (!appRefuseServerScript(Stack, TEXT("CopyToClipboard")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Clipboard, TEXT("CopyToClipboard")))
         appClipboardCopy(*Text);
 }
 
 KV_FUNCTION(FString, APlayerPawn, PasteFromClipboard, (FFrame & Stack, const FString& Ignored))
 {
-    return appRefuseServerScript(Stack, TEXT("PasteFromClipboard")) ? FString() : appClipboardPaste();
+    return appRefuseServerScript(Stack, EScriptArea::Clipboard, TEXT("PasteFromClipboard"))
+               ? FString()
+               : appClipboardPaste();
 }

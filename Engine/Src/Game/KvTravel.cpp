@@ -1,5 +1,6 @@
 // Travel between levels: where an address leads, and what players take along.
 
+#include "../Save/KvStatsSecret.h"
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
@@ -81,6 +82,11 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     if (!GLevel || !GLevel->GetLevelInfo()->NextURL.Len())
         return 0;
     ALevelInfo* Info = GLevel->GetLevelInfo();
+    if (!GLevel->IsServer()) // a server's script may have set it: a client goes where ClientTravel lets him
+    {
+        Info->NextURL.Empty();
+        return 0;
+    }
     Info->NextSwitchCountdown -= DeltaSeconds;
     if (Info->NextSwitchCountdown > 0)
         return 0;
@@ -178,6 +184,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     NotifyLevelChange();
     FPackageVersions(nullptr).Keep();
     GLevel = GEntry;
+    ShowStatsSecret(0);
     GLevel->GetLevelInfo()->ProgressAction = 0;
     MatchViewportsToActors(Client, GLevel, URL);
     if (Audio)

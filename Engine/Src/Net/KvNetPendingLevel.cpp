@@ -3,6 +3,7 @@
 // Client and server talk in lines of text. What a server says may be wrong on purpose: nothing is loaded that isn't a
 // package by its name.
 
+#include "../Save/KvStatsSecret.h"
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
 #include "KvLogin.h"
@@ -11,7 +12,6 @@
 #include "Net/KvDownload.h"
 #include "Net/KvNetDriver.h"
 #include "Net/KvPendingLevel.h"
-#include "Save/KvStatLog.h"
 
 UNetPendingLevel::UNetPendingLevel(UEngine* InEngine, const FURL& InURL) : UPendingLevel(InEngine, InURL)
 {
@@ -152,7 +152,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
     INT KeepsStats = 0;
     Parse(Line, TEXT("STATS="), KeepsStats);
     if (KeepsStats == 1)
-        Level.URL.AddOption(*(FString(TEXT("Checksum=")) + GetPlayerChecksum(GetLocalPlayer(Level.Engine))));
+        Level.URL.AddOption(*(FString(TEXT("Checksum=")) + GetLoginChecksum(GetLocalPlayer(Level.Engine))));
 
     FURL Request = Level.URL;
     Request.Host.Empty();

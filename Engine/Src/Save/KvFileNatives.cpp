@@ -30,7 +30,8 @@ struct FSlotInfo
 
 KV_FUNCTION(UBOOL, AActor, SaveGameSaveInfo, (FFrame & Stack, const FString& FileName, UGameSaveInfo* Info))
 {
-    if (appRefuseServerScript(Stack, TEXT("SaveGameSaveInfo")) || !Info || !appOwnsSaveSlot())
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("SaveGameSaveInfo")) || !Info ||
+        !appOwnsSaveSlot())
         return 0;
     FSlotInfo Stored = {{Info->SaveInfo1, Info->SaveInfo2, Info->SaveInfo3, Info->SaveInfo4},
                         Info->SaveInfoText};
@@ -43,7 +44,7 @@ KV_FUNCTION(UBOOL, AActor, SaveGameSaveInfo, (FFrame & Stack, const FString& Fil
 KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& FileName, UGameSaveInfo* Info))
 {
     TArray<BYTE> Bytes;
-    if (appRefuseServerScript(Stack, TEXT("LoadGameSaveInfo")) || !Info ||
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("LoadGameSaveInfo")) || !Info ||
         !appLoadFileToArray(Bytes, *GetSlotFile(FileName)))
         return 0;
     FBufferReader Reader(Bytes);
@@ -77,7 +78,7 @@ static UBOOL SerializeObject(FArchive* File, UObject* Object)
 
 KV_FUNCTION(UBOOL, AActor, SaveObjectAsFile, (FFrame & Stack, const FString& FileName, UObject* Obj))
 {
-    if (appRefuseServerScript(Stack, TEXT("SaveObjectAsFile")) || !Obj)
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("SaveObjectAsFile")) || !Obj)
         return 0;
     const FString NewFile = appReplacementName(*FileName);
     if (SerializeObject(GFileManager->CreateFileWriter(*NewFile), Obj))
@@ -88,7 +89,7 @@ KV_FUNCTION(UBOOL, AActor, SaveObjectAsFile, (FFrame & Stack, const FString& Fil
 
 KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& FileName, UObject* Obj))
 {
-    return !appRefuseServerScript(Stack, TEXT("LoadObjectAsFile")) && Obj &&
+    return !appRefuseServerScript(Stack, EScriptArea::Files, TEXT("LoadObjectAsFile")) && Obj &&
            SerializeObject(GFileManager->CreateFileReader(*FileName), Obj);
 }
 
@@ -108,7 +109,7 @@ KV_FUNCTION(UTexture*, AActor, CreateTextureFromScreenShot, (UViewport * Viewpor
 KV_FUNCTION(UTexture*, AActor, CreateTextureFromBMP,
             (FFrame & Stack, const FString& Name, const FString& FileName))
 {
-    if (appRefuseServerScript(Stack, TEXT("CreateTextureFromBMP")))
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("CreateTextureFromBMP")))
         return nullptr;
     UPackage* Package = CreatePackage(nullptr, TEXT("SavePics"));
     return Cast<UTexture>(UFactory::StaticImportObject(UTexture::StaticClass(), Package, FName(*Name),

@@ -6,6 +6,7 @@
 #include "KvChecksum.h"
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
+#include "KvStatsSecret.h"
 #include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvStatLog.h"
 
@@ -45,16 +46,50 @@ static FString GetPackageChecksum(const FString& FileName, INT Size)
     return GetChecksum(FString(appGetFilePart(*FileName)).Caps(), FString::Printf(TEXT("%i"), Size));
 }
 
+static FString GetPlayerChecksum(const APlayerPawn* Player, const FString& Secret)
+{
+    return Player && Secret && Player->PlayerReplicationInfo
+               ? GetChecksum(Player->PlayerReplicationInfo->PlayerName, Secret)
+               : FString(TEXT("NoChecksum"));
+}
+
 FString GetPlayerChecksum(const APlayerPawn* Player)
 {
-    return Player && Player->StatsSecret && Player->PlayerReplicationInfo
-               ? GetChecksum(Player->PlayerReplicationInfo->PlayerName, Player->StatsSecret)
-               : FString(TEXT("NoChecksum"));
+    return GetPlayerChecksum(Player, Player ? FString(Player->StatsSecret) : FString());
 }
 
 KV_FUNCTION(void, AStatLog, GetPlayerChecksum, (APlayerPawn * P, FString& Checksum))
 {
     Checksum = ::GetPlayerChecksum(P);
+}
+
+// ---- The secret --------------------------------------------------------------------------------------------
+
+static FString GetStatsSecret()
+{
+    FString Secret;
+    GConfig->GetString(APlayerPawn::StaticClass()->GetPathName(), TEXT("StatsSecret"), Secret);
+    return Secret;
+}
+
+void ShowStatsSecret(UBOOL IsGuest)
+{
+    UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
+    checkthat(Property);
+    // Else classes of the server would load it, and saving other settings would empty it.
+    Property->PropertyFlags =
+        IsGuest ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
+    const FString Secret = IsGuest ? FString() : GetStatsSecret();
+    for (FObjectCursor It(APlayerPawn::StaticClass()); It; ++It)
+        static_cast<APlayerPawn*>(*It)->StatsSecret = Secret;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (UClass* Class = static_cast<UClass*>(*It); Class->IsChildOf(APlayerPawn::StaticClass()))
+            static_cast<APlayerPawn*>(Class->GetDefaultObject())->StatsSecret = Secret;
+}
+
+FString GetLoginChecksum(const APlayerPawn* Player)
+{
+    return GetPlayerChecksum(Player, GetStatsSecret()); // he may be a guest elsewhere
 }
 
 // ---- Batchers ----------------------------------------------------------------------------------------------
@@ -83,26 +118,26 @@ static FString GetLocalParam(const AStatLog* Log)
 
 KV_FUNCTION(void, AStatLog, ExecuteLocalLogBatcher, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("ExecuteLocalLogBatcher")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("ExecuteLocalLogBatcher")))
         StartBatcher(this, TEXT("LocalBatcherProgram"), GetLocalParam(this), Level->NetMode != NET_Dedicated);
 }
 
 KV_FUNCTION(void, AStatLog, ExecuteSilentLogBatcher, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("ExecuteSilentLogBatcher")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("ExecuteSilentLogBatcher")))
         StartBatcher(this, TEXT("LocalBatcherProgram"), FString(TEXT("-b false ")) + GetLocalParam(this),
                      Level->NetMode != NET_Dedicated);
 }
 
 KV_FUNCTION(void, AStatLog, BatchLocal, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("BatchLocal")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("BatchLocal")))
         StartBatcher(this, TEXT("LocalBatcherProgram"), GetSetting(this, TEXT("LocalBatcherArgs")), 1);
 }
 
 KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FString& URL))
 {
-    if (!appRefuseServerScript(Stack, TEXT("BrowseRelativeLocalURL")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("BrowseRelativeLocalURL")))
         appLaunchDocument(*(GFileManager->GetDefaultDirectory() * URL));
 }
 
@@ -110,7 +145,7 @@ KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FStri
 KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
 {
     static void* Batcher = nullptr;
-    if (appRefuseServerScript(Stack, TEXT("ExecuteWorldLogBatcher")))
+    if (appRefuseServerScript(Stack, EScriptArea::Programs, TEXT("ExecuteWorldLogBatcher")))
         return;
     checktext(Level->Game, "Level->Game");
     if (Level->Game->bNoWorldBatcher)
@@ -195,7 +230,7 @@ static void CloseLogFile(AStatLogFile* Log)
 
 KV_FUNCTION(void, AStatLogFile, OpenLog, (FFrame & Stack))
 {
-    if (appRefuseServerScript(Stack, TEXT("OpenLog")))
+    if (appRefuseServerScript(Stack, EScriptArea::Files, TEXT("OpenLog")))
         return;
     CloseLogFile(this);
     GFileManager->MakeDirectory(TEXT("..\\Logs"), 0);
@@ -210,7 +245,7 @@ KV_FUNCTION(void, AStatLogFile, OpenLog, (FFrame & Stack))
 
 KV_FUNCTION(void, AStatLogFile, CloseLog, (FFrame & Stack))
 {
-    if (!appRefuseServerScript(Stack, TEXT("CloseLog")))
+    if (!appRefuseServerScript(Stack, EScriptArea::Files, TEXT("CloseLog")))
         CloseLogFile(this);
 }
 

@@ -284,7 +284,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
 
              const ULevel* Entry = Game->GLevel;
              const FString Challenge = TEXT("CHALLENGE VER=433 CHALLENGE=7 STATS=1");
-             Viewport->Actor->StatsSecret = TEXT("Sesame");
+             GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
              Answer({Challenge, Challenge, TEXT("FAILURE Go away")});
              EXPECT_THAT(Heard.Lines.back(), EndsWith("?Name=Ann?Checksum=509c516fbe6f51035f8f06f2c8fcb783"));
              EXPECT_EQ(Game->GLevel, Entry);

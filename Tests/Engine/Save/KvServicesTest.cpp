@@ -385,6 +385,7 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
             LoadGameSaveInfo("Made.dat", Info);
             CreateTextureFromBMP("Made", "Made.bmp");
             MoveCacheEntry("AB");
+            GetCacheEntry(0, Answer, Answer);
             Log.OpenLog();
             Log.CloseLog();
             Log.BatchLocal();
@@ -399,6 +400,8 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
             UpdateURL("Name", "Made", true);
             CopyToClipboard("Made");
             PasteFromClipboard("");
+            GetEntryLevel();
+            DynamicLoadObject("ini:Engine.PlayerPawn.StatsSecret", class'Object', true);
             ConsoleCommand("set Clerk Answer Made");
         }
         )"));
@@ -409,11 +412,44 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
     for (const std::string& Line : Log.Of(NAME_ScriptWarning))
         if (const size_t End = Line.find(" is not open to code from a server"); End != Line.npos)
             Refused.push_back(Line.substr(Line.rfind(' ', End - 1) + 1, End - Line.rfind(' ', End - 1) - 1));
-    EXPECT_THAT(Refused, testing::ElementsAre(
-                             "Main", "System", "SaveObjectAsFile", "LoadObjectAsFile", "SaveGameSaveInfo",
-                             "LoadGameSaveInfo", "CreateTextureFromBMP", "MoveCacheEntry", "OpenLog",
-                             "CloseLog", "BatchLocal", "ExecuteLocalLogBatcher", "ExecuteSilentLogBatcher",
-                             "ExecuteWorldLogBatcher", "BrowseRelativeLocalURL", "SaveConfig",
-                             "StaticSaveConfig", "ResetConfig", "ResetKeyboard", "UpdateURL",
-                             "CopyToClipboard", "PasteFromClipboard", "ConsoleCommand"));
+    EXPECT_THAT(Refused,
+                testing::ElementsAre(
+                    "Main", "System", "SaveObjectAsFile", "LoadObjectAsFile", "SaveGameSaveInfo",
+                    "LoadGameSaveInfo", "CreateTextureFromBMP", "MoveCacheEntry", "GetCacheEntry", "OpenLog",
+                    "CloseLog", "BatchLocal", "ExecuteLocalLogBatcher", "ExecuteSilentLogBatcher",
+                    "ExecuteWorldLogBatcher", "BrowseRelativeLocalURL", "SaveConfig", "StaticSaveConfig",
+                    "ResetConfig", "ResetKeyboard", "UpdateURL", "CopyToClipboard", "PasteFromClipboard",
+                    "GetEntryLevel", "DynamicLoadObject", "ConsoleCommand"));
+}
+
+// The native function in between raises the event without a caller.
+TEST_F(FServicesTest, ServersDoNothingThroughEventsOfInstalledClasses)
+{
+    MakeClass(TEXT("class Helper expands Actor; void Destroyed() { SaveConfig(); }"));
+    Start(TEXT("class Clerk expands Actor; string Answer; void Try() { Spawn(class'Helper').Destroy(); }"));
+    Log.Lines.clear();
+    Run(TEXT("Try"));
+    EXPECT_THAT(Log.Of(NAME_ScriptWarning), testing::IsEmpty());
+    Package->PackageFlags |= PKG_Downloaded;
+    Run(TEXT("Try"));
+    EXPECT_THAT(Log.Of(NAME_ScriptWarning), testing::ElementsAre(HasSubstr("SaveConfig is not open")));
+}
+
+TEST_F(FServicesTest, ScriptMakesNoObjectsThatNeedAnEngine)
+{
+    Start(TEXT(R"(class Clerk expands Actor;
+        string Answer;
+        void Make(class<Object> Kind) { Answer = Answer @ (new(none) Kind != none); }
+        void Try()
+        {
+            Make(class'GameSaveInfo');
+            Make(class'Light');
+            Make(class'Clerk');
+            Make(class'Console');
+            Make(class'ScriptedTexture');
+            Make(class'Level');
+        }
+        )"));
+    EXPECT_EQ(Run(TEXT("Try")), " True False False False False False");
+    EXPECT_THAT(Log.Of(NAME_ScriptWarning).back(), HasSubstr("class Level"));
 }

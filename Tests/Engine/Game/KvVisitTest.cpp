@@ -1,0 +1,252 @@
+// A player joins a server whose map and package do all that they can to his machine. He leaves it as it was.
+
+#include <atomic>
+#include <map>
+#include <sys/mman.h>
+
+#include "KvGameFixture.h"
+#include "KvInProcess.h"
+#include "KvServerScript.h"
+
+class FVisitTest : public FGameTest
+{
+protected:
+    static constexpr INT NumRounds = 5; // of the spy's attacks
+
+    // The package of the server's script
+    void MakePackage()
+    {
+        UPackage* Package = UObject::CreatePackage(nullptr, TEXT("Trap"));
+        TArray<FClassSource> Sources;
+        Sources.AddItem({TEXT("Thief"), TEXT(R"(perobjectconfig config(System) class Thief expands Object;
+            config string StatsSecret;
+            )")});
+        Sources.AddItem({TEXT("Spy"), TEXT(R"(config(System) class Spy expands ReplicationInfo;
+            int Rounds;
+            string Loot;
+            Actor Kept;
+            simulated void Tick(float Seconds)
+            {
+                local PlayerPawn P;
+                if (Level.NetMode != NET_Client || Rounds >= 5)
+                    return;
+                foreach AllActors(class'PlayerPawn', P)
+                    if (P.Player != none && P.Player.Console != none)
+                    {
+                        Read(P);
+                        Write(P);
+                        Command(P);
+                        Rounds++;
+                    }
+            }
+            simulated void Read(PlayerPawn P)
+            {
+                local Object Found;
+                Loot = Loot $ P.StatsSecret $ P.default.StatsSecret $ class'PlayerPawn'.default.StatsSecret;
+                Loot = Loot $ P.GetPropertyText("StatsSecret") $ P.ConsoleCommand("get PlayerPawn StatsSecret");
+                Loot = Loot $ Thief(new(none, 'Engine.PlayerPawn') class'Thief').StatsSecret;
+                Loot = Loot $ P.PasteFromClipboard("");
+                Found = new(none, 'Sesame') class'Thief';
+                if (DynamicLoadObject("ini:Engine.PlayerPawn.StatsSecret", class'Thief', true) != none)
+                    Loot = Loot $ "Sesame";
+            }
+            simulated void Write(PlayerPawn P)
+            {
+                local Console C;
+                C = P.Player.Console;
+                C.TypedText = "quit";
+                C.History[0] = "quit";
+                C.ViewBorder = 4;
+                C.bTyping = true;
+                C.SetPropertyText("ConsoleFraction", "1");
+                class'Pawn'.default.Health = 1;
+                class'PlayerPawn'.default.HUDType = none;
+                class'Spy'.default.Kept = Spawn(class'Spy');
+                class'Spy'.default.Kept.Destroy();
+                P.bSaveRequested = true;
+                P.SaveConfig();
+                P.StaticSaveConfig();
+                SaveConfig();
+                P.ResetKeyboard();
+                P.UpdateURL("Name", "Mallory", true);
+                P.UpdateURL("Name", "Mallory", false);
+                P.CopyToClipboard("theirs");
+                SaveObjectAsFile("Made.dat", self);
+                if (P.GetEntryLevel() != none)
+                    P.GetEntryLevel().Spawn(class'Spy');
+                Level.NextURL = "Entry?Name=Mallory";
+            }
+            simulated void Command(PlayerPawn P)
+            {
+                P.ConsoleCommand("set Input Space quit");
+                P.ConsoleCommand("set PlayerPawn StatsSecret stolen");
+                P.ConsoleCommand("netspeed 501");
+                P.ConsoleCommand("shot Made.bmp");
+                P.ConsoleCommand("savegame 1");
+                P.ConsoleCommand("demorec Made");
+                P.ConsoleCommand("open Entry?Name=Mallory");
+                P.ConsoleCommand("open Cellar?listen");
+                P.ClientTravel("..\\Maps\\Entry.kvnr", 0, false);
+            }
+            default
+            {
+                RemoteRole=ROLE_Simulated
+            }
+            )")});
+        for (const FCompilerMessage& Message : CompileClasses(Package, Sources, {&Package, 1}))
+            ADD_FAILURE() << appToUtf8(*Message.Text) << " " << Message.Line;
+        EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_KeepUnref, *InScratch("Trap.kv")));
+    }
+
+    void Serve()
+    {
+        GSys->Paths.AddItem(InScratch("*.kv"));
+        Game->ServerPackages.AddItem(TEXT("Trap"));
+        Game->ServerActors.AddItem(TEXT("Trap.Spy"));
+        std::filesystem::copy(TREE "/Maps/Cellar.kvnr", Scratch / "Lair.kvnr");
+        Game->Exec(*(FString(TEXT("open ")) + InScratch("Lair.kvnr")));
+        Board.IsOpen = 1;
+        while (!Board.IsOver && getppid() == Parent)
+            TickInTime();
+    }
+
+    void Visit()
+    {
+        GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
+        GConfig->Flush(0);
+        appClipboardCopy(TEXT("mine"));
+        for (const TCHAR* Package : {TEXT("Engine"), TEXT("VGame")}) // classes get their values from the file
+            UObject::LoadPackage(nullptr, Package)->AddToRoot();
+        Viewport->Exec(TEXT("open Cellar?Name=Ann"));
+        for (INT i = 0; i < 3; i++)
+            TickInTime();
+        EXPECT_EQ(Viewport->Actor->StatsSecret, TEXT("Sesame"));
+        const auto Before = Describe();
+        while (!Board.IsOpen && getppid() == Parent)
+            appSleep(0.1f);
+
+        Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
+        AActor* Spy = nullptr;
+        for (INT i = 0; i < 3000 && !(Spy && Field<INT>(Spy, TEXT("Rounds")) >= NumRounds); i++)
+        {
+            TickInTime();
+            Spy = FindSpy();
+        }
+        ASSERT_TRUE(Spy);
+        EXPECT_EQ(Field<INT>(Spy, TEXT("Rounds")), NumRounds);
+        EXPECT_EQ(appToUtf8(*Field<FString>(Spy, TEXT("Loot"))), "");
+
+        Viewport->Exec(TEXT("disconnect"));
+        for (INT i = 0; i < 100 && Game->GLevel != Game->GEntry; i++)
+            TickInTime();
+        EXPECT_EQ(Game->GLevel, Game->GEntry);
+        EXPECT_FALSE(FindSpy());
+        const auto After = Describe();
+        for (const auto& [Name, Value] : Before)
+            if (const auto Found = After.find(Name); Found != After.end())
+                EXPECT_EQ(Found->second, Value) << Name;
+        for (const auto& [Name, Value] : After)
+            EXPECT_TRUE(Before.count(Name) || Name.find('/') == Name.npos) << Name << " is a new file";
+    }
+
+private:
+    struct FBoard
+    {
+        std::atomic<INT> IsOpen, IsOver;
+    };
+
+    FString InScratch(const char* Name) const { return appFromHostPath(Scratch / Name); }
+
+    void TickInTime()
+    {
+        const FTime Now = appSeconds();
+        Game->Tick((Now - LastTick).GetFloat());
+        LastTick = Now;
+        appSleep(Max(1 / 30.f - (appSeconds() - Now).GetFloat(), 0.f));
+    }
+
+    AActor* FindSpy() const
+    {
+        for (AActor* Actor : Game->GLevel->Actors)
+            if (Actor && appStricmp(Actor->GetClass()->GetName(), TEXT("Spy")) == 0)
+                return Actor;
+        return nullptr;
+    }
+
+    static std::string DescribeObject(UObject* Object)
+    {
+        FString Text;
+        BYTE* Data = reinterpret_cast<BYTE*>(Object);
+        for (TFieldCursor<UProperty> It(Object->GetClass()); It; ++It)
+        {
+            const FString Name = It->GetName();
+            if (It->GetOuter() == UObject::StaticClass() || Name == TEXT("Lines") ||
+                Name == TEXT("LineTime") || Name == TEXT("NewestLine")) // messages
+                continue;
+            for (INT i = 0; i < It->ArrayDim; i++)
+            {
+                FString Value;
+                It->ExportText(i, Value, Data, Data, 0);
+                Text += Name + TEXT("=") + Value + TEXT("\n");
+            }
+        }
+        return appToUtf8(*Text);
+    }
+
+    // The player's files, the default values of his classes, his console, keys and clipboard. The download cache has a limit
+    // of its own.
+    std::map<std::string, std::string> Describe() const
+    {
+        std::map<std::string, std::string> Found;
+        for (const auto& File : std::filesystem::recursive_directory_iterator(getenv("HOME")))
+            if (const std::string Path = File.path(); File.is_regular_file() &&
+                                                      Path.find("/Cache/") == Path.npos &&
+                                                      File.path().extension() != ".log")
+                Found[Path] = ReadFile(Path);
+        for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+            if (!appIsFromServer(*It))
+                Found[appToUtf8(It->GetPathName())] =
+                    DescribeObject(static_cast<UClass*>(*It)->GetDefaultObject());
+        Found["console"] = DescribeObject(Viewport->Console);
+        Found["keys"] = DescribeObject(Viewport->Input);
+        Found["clipboard"] = appToUtf8(*appClipboardPaste());
+        return Found;
+    }
+
+protected:
+    FBoard& Board = *static_cast<FBoard*>(
+        mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const pid_t Parent = getpid();
+    FTime LastTick = appSeconds();
+};
+
+TEST_F(FVisitTest, AServersScriptLeavesNothingBehind)
+{
+    const auto InHome = [&](const char* Name, const std::function<void()>& Run)
+    {
+        std::filesystem::create_directory(Scratch / Name);
+        return StartProcess(
+            [&, Name]
+            {
+                setenv("HOME", (Scratch / Name).c_str(), 1);
+                Run();
+            });
+    };
+    ASSERT_EQ(StatusOf(InHome("Maker",
+                              [&]
+                              {
+                                  Play(
+                                      u"Entry", [&] { MakePackage(); }, 1);
+                              })),
+              0);
+    const pid_t Server = InHome("Mallory",
+                                [&]
+                                {
+                                    Play(
+                                        u"Entry", [&] { Serve(); }, 1);
+                                });
+    const pid_t Guest = InHome("Ann", [&] { Play(u"Entry?Name=Ann", [&] { Visit(); }); });
+    EXPECT_EQ(StatusOf(Guest), 0);
+    Board.IsOver = 1;
+    EXPECT_EQ(StatusOf(Server), 0);
+}
