@@ -57,7 +57,7 @@ private:
 class FEnetSender
 {
 public:
-    FEnetSender()
+    explicit FEnetSender(INT MaxPacket = ENET_HOST_DEFAULT_MTU)
     {
         ENetAddress Address{};
         enet_address_set_host_ip(&Address, "127.0.0.1");
@@ -70,6 +70,7 @@ public:
             CountMessages(Client);
             CountMessages(Server);
         }
+        Peer->mtu = MaxPacket;
     }
     ~FEnetSender()
     {
@@ -127,13 +128,14 @@ static void SendLines(benchmark::State& State)
 BENCHMARK(SendLines<FGameSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SendLines<FEnetSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 
-// Both senders take turns, so that whatever else the machine does slows both. OfLibrary: the driver's time for twenty
-// messages, as a multiple of the library's; ForTwice: its time for forty, as a multiple of that for twenty.
+// All senders take turns, so that whatever else the machine does slows them alike. The counters are multiples: of the
+// library's time for twenty messages, as it is (OfLibrary) and with packets that are about as small as the game's
+// (OfSmallPackets), and the game's time for forty messages of that for twenty (ForTwice).
 static void CompareSenders(benchmark::State& State)
 {
     FGameSender Game;
-    FEnetSender Library;
-    double Twenty = 0, Forty = 0, LibraryTwenty = 0;
+    FEnetSender Library, SmallPackets(ENET_PROTOCOL_MINIMUM_MTU);
+    double Twenty = 0, Forty = 0, LibraryTwenty = 0, SmallTwenty = 0;
     const auto Measure = [](double& Seconds, auto& Sender, INT Count)
     {
         const auto Start = std::chrono::steady_clock::now();
@@ -144,11 +146,14 @@ static void CompareSenders(benchmark::State& State)
     {
         Measure(Twenty, Game, 20);
         Measure(LibraryTwenty, Library, 20);
+        Measure(SmallTwenty, SmallPackets, 20);
         Measure(Forty, Game, 40);
     }
     CheckReceived(State, Game);
     CheckReceived(State, Library);
+    CheckReceived(State, SmallPackets);
     State.counters["OfLibrary"] = Twenty / LibraryTwenty;
+    State.counters["OfSmallPackets"] = Twenty / SmallTwenty;
     State.counters["ForTwice"] = Forty / Twenty;
 }
 BENCHMARK(CompareSenders)->Unit(benchmark::kMicrosecond);

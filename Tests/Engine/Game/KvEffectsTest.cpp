@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include "Engine.h"
 #include "KvGameFixture.h"
 
@@ -52,4 +54,20 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
              Tick(10);
              EXPECT_GT(GetBrightness(), Plain + 20);
          });
+}
+
+// Who joins a game may hear of his weapon before he hears whose it is.
+TEST_F(FEffectsTest, AWeaponWithoutAnOwnerIsNotDrawn)
+{
+    Play(TEXT("Entry"),
+         [this]
+         {
+             APlayerPawn* Player = Viewport->Actor;
+             Player->Weapon =
+                 Cast<AWeapon>(Spawn(TEXT("VGame.SparkRod"), Player->Location, FRotator(0, 0, 0)));
+             ASSERT_TRUE(Player->Weapon);
+             Tick(2);
+         });
+    EXPECT_THAT(ReadFile(std::filesystem::path(appToHostPath(GProgramLog.Filename))),
+                testing::Not(testing::HasSubstr("ScriptWarning")));
 }

@@ -291,6 +291,15 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_FALSE(Game->GPendingLevel);
              EXPECT_EQ(Viewport->Actor->ProgressLines[1],
                        LocalizeError(TEXT("RejectedByServer"), TEXT("Engine")));
+             const APlayerPawn* Player = Viewport->Actor;
+             Player->Level->LevelSeconds += 600; // the reason stays until he has read it
+             EXPECT_GT(Player->ProgressExpiry, Player->Level->LevelSeconds);
+             Game->InputEvent(Viewport, IK_Escape, IST_Press);
+             EXPECT_LT(Player->ProgressExpiry, Player->Level->LevelSeconds);
+             EXPECT_FALSE(Player->bMenuShown);
+             Game->InputEvent(Viewport, IK_Escape, IST_Press);
+             EXPECT_TRUE(Player->bMenuShown);
+             Game->InputEvent(Viewport, IK_Escape, IST_Press);
 
              // The map must be the server's.
              UObject::BeginLoad();

@@ -195,6 +195,10 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
                 << appToUtf8(*Viewport->Actor->ProgressLines[1]);
             EXPECT_THAT(GetPictureFile(), testing::HasSubstr("/Cache/"));
             Tick(); // draws what he sees
+            const FVector Start = Viewport->Actor->Location;
+            Game->InputEvent(Viewport, EInputKey('W'), IST_Press);
+            EXPECT_TRUE(PlayUntil([&] { return (Viewport->Actor->Location - Start).Size2D() > 50; }));
+            Game->InputEvent(Viewport, EInputKey('W'), IST_Release);
             Viewport->Exec(TEXT("open Cellar"));
             Tick(2);
             EXPECT_EQ(GetPictureFile(), OwnFile);
