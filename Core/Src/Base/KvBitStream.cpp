@@ -106,11 +106,11 @@ void FBitWriter::WriteInt(DWORD Value, DWORD ValueMax)
         return;
     // A bit that could only lift the value to ValueMax is left out.
     DWORD Sent = 0;
-    for (DWORD Mask = 1; Mask && Sent + Mask < ValueMax; Mask *= 2)
-    {
+    INT Count = 0;
+    for (DWORD Mask = 1; Mask && Sent + Mask < ValueMax; Mask *= 2, Count++)
         Sent |= Value & Mask;
-        AppendBit(Value & Mask);
-    }
+    appCopyBits(Buffer.GetData(), Num, reinterpret_cast<const BYTE*>(&Sent), 0, Count);
+    Num += Count;
 }
 
 void FBitWriter::WriteBit(BYTE Bit)
@@ -153,8 +153,8 @@ void FBitReader::SetData(FBitReader& Src, INT CountBits)
     Pos = 0;
     ArIsError = 0;
     Buffer.Empty();
-    Buffer.AddZeroed((CountBits + 7) >> 3);
-    Src.SerializeBits(Buffer.GetData(), CountBits);
+    Buffer.Add((CountBits + 7) >> 3);
+    Src.SerializeBits(Buffer.GetData(), CountBits); // also clears the last byte's other bits
     unguard;
 }
 

@@ -161,6 +161,8 @@ public:
     void ReceivedPacket(FBitReader& Reader);
     void ReceivedNak(INT NakPacketId);
     INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // returns the packet's number
+    // Adds what the last bunch of the packet has got more. Returns the packet's number.
+    INT SendAddition(FOutBunch& Last, FOutBunch& Addition);
     void PreSend(INT SizeBits);
     void PostSend();
     void PurgeAcks();

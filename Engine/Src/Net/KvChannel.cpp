@@ -114,19 +114,21 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     }
     checkthat(!UnreliableOpen || !Bunch->bReliable);
 
+    INT PacketId;
     if (FOutBunch* Last = Merge ? FindJoinable(*Connection, *Bunch) : nullptr)
     {
         Last->SerializeBits(Bunch->GetData(), Bunch->GetNumBits());
         Last->bOpen |= Bunch->bOpen;
         Last->bClose |= Bunch->bClose;
-        Connection->MergeStart.Pop(Connection->Out);
-        Connection->OutBunchCount--;
+        PacketId = Connection->SendAddition(*Last, *Bunch);
         Bunch = Last;
     }
-    else if (Bunch->bReliable)
-        Bunch = Queue(std::move(*Bunch));
-    Bunch->ReceivedAck = 0;
-    const INT PacketId = Connection->SendRawBunch(*Bunch, 1);
+    else
+    {
+        if (Bunch->bReliable)
+            Bunch = Queue(std::move(*Bunch));
+        PacketId = Connection->SendRawBunch(*Bunch, 1);
+    }
     Connection->LastReliableCopy = Bunch->bReliable ? Bunch : nullptr;
     if (!Bunch->bReliable && Bunch != &Connection->LastOut)
         Connection->LastOut = std::move(*Bunch);

@@ -103,6 +103,23 @@ INT UNetConnection::SendRawBunch(FOutBunch& Bunch, UBOOL Merge)
     unguard;
 }
 
+// The bunch's data stays where it is in the packet, unless the new header takes more room.
+INT UNetConnection::SendAddition(FOutBunch& Last, FOutBunch& Addition)
+{
+    const INT Start = MergeStart.GetNumBits();
+    WriteHeader(Header, Last, MaxPacket);
+    if (Start + Header.GetNumBits() + Last.GetNumBits() != Out.GetNumBits() + Addition.GetNumBits())
+    {
+        MergeStart.Pop(Out);
+        OutBunchCount--;
+        return SendRawBunch(Last, 1);
+    }
+    appCopyBits(Out.GetData(), Start, Header.GetData(), 0, Header.GetNumBits());
+    Out.SerializeBits(Addition.GetData(), Addition.GetNumBits());
+    PostSend();
+    return Last.PacketId;
+}
+
 void UNetConnection::ForbidMerge()
 {
     MergeAllowed = 0;
