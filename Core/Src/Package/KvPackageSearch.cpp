@@ -89,6 +89,7 @@ static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, c
     return Found;
 }
 
+// With a GUID, files of other versions are passed over.
 UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
 {
     FMallocTag Tag(TEXT("appFindPackageFile"));
