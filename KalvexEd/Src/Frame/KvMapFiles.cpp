@@ -144,8 +144,8 @@ void FileOpen()
     guard(FileOpen);
     if (!AskSaveChanges())
         return;
-    if (const FString File = AskForMap(0); File && LoadMap(File))
-        RememberFolder(DIR_Maps, File);
+    if (const FString File = AskForMap(0); File && LoadMap(File) && GLevelFrame->MapFilename)
+        RememberFolder(DIR_Maps, File); // but not that of automatic copies: maps aren't saved there
     RefreshAfterMap();
     unguard;
 }

@@ -138,6 +138,29 @@ TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
         });
 }
 
+// "Save" proposes neither the copy's name nor its folder, whose files are deleted one day.
+TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
+{
+    Run(
+        [&]
+        {
+            Change();
+            GEditor->Exec(TEXT("MAYBEAUTOSAVE"));
+            const FString Folder = FString(appUserDir()) + TEXT("Autosave"), MapFolder = GLastDirs[DIR_Maps];
+            const TArray<FString> Copies = GFileManager->FindFiles(*(Folder * TEXT("*.kvnr")), 1, 0);
+            ASSERT_EQ(Copies.Num(), 1);
+            const std::string Copy = appToHostPath(*(Folder * Copies(0)));
+            Answer("No");
+            FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Copy.c_str(), "Open"); });
+            Leave(40005);
+            EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
+            EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
+            EXPECT_EQ(GLastDirs[DIR_Maps], MapFolder);
+            GEditor->Exec(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *(Folder * TEXT("Own.kvnr"))));
+            EXPECT_NE(GEditor->LastError, TEXT(""));
+        });
+}
+
 // Another tree's editor reads the same settings: a name that begins at the program's folder would lead to another map there.
 TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
 {
