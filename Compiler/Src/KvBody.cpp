@@ -33,7 +33,11 @@ private:
     FCode Local();
     FCode StateLabel();
     FCode Goto();
-    void ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
+    FCode LonelyElse();
+    UBOOL ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
+    void CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Place) const;
+    UBOOL IsDeclaration() const;
+    [[noreturn]] void FailDeclaration();
 
     // Loops and switches that break and continue leave, the innermost last
     struct FLoop
@@ -46,9 +50,13 @@ private:
         } Kind;
         FCodeLabel End = {};
         FCodeLabel Next = {};
+        UBOOL IsLeft = 0; // by a break
     };
-    FCode ReadBody(const FLoop& Loop);
+    FCode ReadBody(FLoop& Loop);
     TArray<FLoop> Loops;
+
+    // Whether the code behind the last statement can be reached. True where that isn't plain.
+    UBOOL GoesOn = 1;
 
     struct FForm
     {
@@ -71,15 +79,21 @@ const FStatementReader::FForm FStatementReader::Forms[] = {
     {NAME_Assert, &FStatementReader::Assertion},
     {NAME_Local, &FStatementReader::Local},
     {NAME_Goto, &FStatementReader::Goto},
+    {NAME_Else, &FStatementReader::LonelyElse},
 };
 
 // ---- Code --------------------------------------------------------------------------------------------------
 
 FCode FStatementReader::ReadAll()
 {
+    const INT First = At;
     FCode All;
     while (!IsAtEnd())
         All.Put(Guarded());
+    const UBOOL IsEmpty = At == First; // subclasses and states give it a body
+    if (Context.Function && Context.Function->ReturnProperty && GoesOn && !IsEmpty)
+        Text.Warn(Now(), FString::Printf(TEXT("'return' is missing: %s can end here without a result"),
+                                         Context.Function->GetName()));
     return All;
 }
 
@@ -96,12 +110,16 @@ FCode FStatementReader::Guarded()
 {
     const INT First = At;
     const INT LoopCount = Loops.Num();
+    const UBOOL IsReached = std::exchange(GoesOn, 1);
     try
     {
-        return Statement();
+        FCode Result = Statement();
+        GoesOn &= IsReached;
+        return Result;
     }
     catch (FMistake&)
     {
+        GoesOn = 0; // one message is enough
         Loops.Remove(LoopCount, Loops.Num() - LoopCount);
         Recover(First);
         At += At == First;
@@ -118,12 +136,14 @@ FCode FStatementReader::Statement()
         return Block();
     if (Accept(";"))
         return {};
-    if (IsWord() && Is(":", 1))
+    if (IsWord() && Is(":", 1) && !(Context.Function && Is(NAME_Default)))
         return StateLabel();
+    if ((Is(NAME_Default) && Is(":", 1)) || (Is(NAME_Case) && Is(":", 2)))
+        Text.Fail(Now(), TEXT("%s outside of a 'switch'"), *Text.Describe(Now()));
     if (Is(NAME_Stop) && Is(";", 1))
     {
         if (Context.Function)
-            Text.Fail(Now(), TEXT("stop stands in the code of a state"));
+            Text.Fail(Now(), TEXT("'stop' outside of the code of a state: 'return' ends a function"));
         At += 2;
         return Stop();
     }
@@ -162,6 +182,8 @@ FCode FStatementReader::Condition()
 
 FCode FStatementReader::Change()
 {
+    if (IsDeclaration())
+        FailDeclaration();
     const FToken& Place = Now();
     const FValue Value = Expression();
     const FToken& Sign = Now();
@@ -176,6 +198,10 @@ FCode FStatementReader::Change()
         Take();
         return Apply(*FindOperator(Sign), Value, Expression(), Sign).Code;
     }
+    const auto IsComparison = [](const FToken& Token)
+    { return Token.Kind == TOKEN_Sign && Token.Sign == FSign("==").Code; };
+    if (!Value.HasEffect && std::any_of(&Place, &Text.Tokens(At), IsComparison))
+        Text.Fail(Place, TEXT("this does nothing: '==' compares, '=' changes a variable"));
     if (!Value.HasEffect)
         Text.Fail(Place, TEXT("this does nothing"));
     if (Value.Called && (Value.Called->FunctionFlags & FUNC_Iterator))
@@ -188,10 +214,12 @@ FCode FStatementReader::Change()
 
 // ---- Branches and loops ------------------------------------------------------------------------------------
 
-FCode FStatementReader::ReadBody(const FLoop& Loop)
+FCode FStatementReader::ReadBody(FLoop& Loop)
 {
     Loops.AddItem(Loop);
+    GoesOn = 1;
     FCode Body = Block();
+    Loop.IsLeft = Loops.Last().IsLeft;
     Loops.Pop();
     return Body;
 }
@@ -200,7 +228,16 @@ FCode FStatementReader::If()
 {
     const FCode Test = Condition();
     const FCode Then = Block();
-    return KvCode::If(Test, Then, Accept(NAME_Else) ? Block() : FCode());
+    const UBOOL ThenGoesOn = std::exchange(GoesOn, 1);
+    const FCode Else = Accept(NAME_Else) ? Block() : FCode();
+    GoesOn |= ThenGoesOn;
+    return KvCode::If(Test, Then, Else);
+}
+
+FCode FStatementReader::LonelyElse()
+{
+    Text.Fail(Text.Tokens(At - 1),
+              TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
 }
 
 // "continue" goes on at Next, "break" behind the end.
@@ -215,43 +252,56 @@ static FCode Loop(const FCode& Test, const FCode& Body, FCodeLabel Next, const F
 
 FCode FStatementReader::While()
 {
-    const FLoop Around = {FLoop::Plain};
+    FLoop Around = {FLoop::Plain};
+    const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
-    return Loop(Test, ReadBody(Around), Around.Next, {}, Around.End);
+    const FCode Body = ReadBody(Around);
+    GoesOn = !IsEndless || Around.IsLeft;
+    return Loop(Test, Body, Around.Next, {}, Around.End);
 }
 
 FCode FStatementReader::DoWhile()
 {
-    const FLoop Around = {FLoop::Plain};
+    FLoop Around = {FLoop::Plain};
     const FCodeLabel Start;
     const FCode Body = ReadBody(Around);
     Expect(NAME_While);
+    const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
     ExpectEnd();
+    GoesOn = (GoesOn && !IsEndless) || Around.IsLeft;
     return Label(Start) + Body + Label(Around.Next) + KvCode::If(Test, Jump(Start)) + Label(Around.End);
 }
 
 FCode FStatementReader::For()
 {
-    const FLoop Around = {FLoop::Plain};
+    FLoop Around = {FLoop::Plain};
     Expect("(");
     const FCode First = Is(";") ? FCode() : Change();
     Expect(";");
+    const UBOOL IsEndless = Is(";") || (Is(NAME_True) && Is(";", 1));
     const FCode Test = Is(";") ? FCode() : ReadAs(TYPE_Bool);
     Expect(";");
     const FCode Step = Is(")") ? FCode() : Change();
     Expect(")");
-    return First + Loop(Test, ReadBody(Around), Around.Next, Step, Around.End);
+    const FCode Body = ReadBody(Around);
+    GoesOn = !IsEndless || Around.IsLeft;
+    return First + Loop(Test, Body, Around.Next, Step, Around.End);
 }
 
 FCode FStatementReader::ForEach()
 {
-    const FLoop Around = {FLoop::Iterator};
+    FLoop Around = {FLoop::Iterator};
     const FToken& Place = Now();
+    if (Is("(") && IsWord(1) && IsWord(2))
+        Text.Fail(Place,
+                  TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'"));
     const FValue Call = Expression();
     if (!Call.Called || !(Call.Called->FunctionFlags & FUNC_Iterator))
-        Text.Fail(Place, TEXT("foreach needs an iterator"));
-    return KvCode::ForEach(Call.Code, ReadBody(Around)) + Label(Around.End);
+        Text.Fail(Place, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
+    const FCode Body = ReadBody(Around);
+    GoesOn = 1;
+    return KvCode::ForEach(Call.Code, Body) + Label(Around.End);
 }
 
 FCode FStatementReader::BreakOrContinue()
@@ -261,19 +311,21 @@ FCode FStatementReader::BreakOrContinue()
     ExpectEnd();
     for (INT i = Loops.Num() - 1; i >= 0; i--)
     {
-        const FLoop& Around = Loops(i);
+        FLoop& Around = Loops(i);
         if (Around.Kind == FLoop::Switch && !IsBreak)
             continue;
+        Around.IsLeft |= IsBreak;
+        GoesOn = 0;
         if (Around.Kind != FLoop::Iterator)
             return Jump(IsBreak ? Around.End : Around.Next);
         return IsBreak ? ExitForEach() + Jump(Around.End) : FCode(EX_IteratorContinue);
     }
-    Text.Fail(Word, TEXT("%s stands in a loop"), *FString(*Word.Name).Locs());
+    Text.Fail(Word, TEXT("%s outside of a loop"), *Text.Describe(Word));
 }
 
 FCode FStatementReader::Switch()
 {
-    const FLoop Around = {FLoop::Switch};
+    FLoop Around = {FLoop::Switch};
     Expect("(");
     const FToken& Place = Now();
     const FValue Value = Expression();
@@ -284,12 +336,25 @@ FCode FStatementReader::Switch()
     Loops.AddItem(Around);
     TArray<FCase> Cases;
     FCode Default;
-    ReadCases(Cases, Default, Value.Type);
+    const UBOOL TakesAll = ReadCases(Cases, Default, Value.Type);
+    GoesOn |= !TakesAll || Loops.Last().IsLeft;
     Loops.Pop();
     return KvCode::Switch(Value.Code, Cases, Default, Around.End);
 }
 
-void FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type)
+// A case that stands there twice is no mistake, but only the first one is ever reached.
+void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Place) const
+{
+    const UBOOL IsConstant = &Text.Tokens(At) - &Place <= 2; // "5", "-5"
+    const auto IsSame = [&](const FCase& Case) { return Case.Value.IsSame(Value); };
+    if (IsConstant && std::ranges::any_of(Cases, IsSame))
+        Text.Warn(Place,
+                  FString::Printf(TEXT("a case above has the value %s already: this one is never reached"),
+                                  *Quote(Place)));
+}
+
+// Returns whether there is a case for each value.
+UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type)
 {
     const FToken* DefaultWord = nullptr;
     while (!Accept("}"))
@@ -303,9 +368,12 @@ void FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FTy
         else
         {
             Expect(NAME_Case);
+            const FToken& Place = Now();
             Value = ReadAs(Type);
+            CheckNew(Cases, Value, Place);
         }
         Expect(":");
+        GoesOn = 1;
         FCode Body;
         while (!IsAtEnd() && !Is(NAME_Case) && !(Is(NAME_Default) && Is(":", 1)) && !Is("}"))
             Body.Put(Guarded());
@@ -314,32 +382,57 @@ void FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FTy
         else
             Cases.AddItem({Value, Body});
     }
+    const UEnum* Enum = Type.Kind == TYPE_Byte ? static_cast<UEnum*>(Type.Of) : nullptr;
+    return DefaultWord || (Enum && Cases.Num() >= Enum->Names.Num());
 }
 
 // ---- Functions ---------------------------------------------------------------------------------------------
+
+// "int x": no expression has two names in a row, but for the words that are operators.
+UBOOL FStatementReader::IsDeclaration() const
+{
+    return IsWord() && IsWord(1) && Now().Line == Now(1).Line && !Is(NAME_New) && !FindOperator(Now(1));
+}
+
+void FStatementReader::FailDeclaration()
+{
+    const FToken& Word = Take();
+    if (Word.Name == NAME_Local)
+        Text.Fail(Word, TEXT("'local' begins a statement of its own"));
+    if (!FindPlainType(Word.Name) && !Context.Symbols.FindType(Word.Name, Context.Class))
+        Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Word.Name);
+    for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)
+        if (IsWord(Ahead))
+            Text.Messages.AddLost(Now(Ahead).Name);
+    Take();
+    Text.Fail(Word, TEXT("a local variable begins with 'local', and gets its value later: 'local %s;'"),
+              *Quote(Word));
+}
 
 FCode FStatementReader::Return()
 {
     const FToken& Word = Text.Tokens(At - 1);
     if (!Context.Function)
-        Text.Fail(Word, TEXT("the code of a state returns nothing: stop ends it"));
+        Text.Fail(Word, TEXT("'return' outside of a function: 'stop' ends the code of a state"));
     FCode Exits;
     for (const FLoop& Around : Loops)
         if (Around.Kind == FLoop::Iterator)
             Exits.Put(ExitForEach());
     const FType Result(Context.Function->ReturnProperty);
     if (Is(";") && Result.Kind)
-        Text.Fail(Now(), TEXT("the function gives %s"), *Result.DescribeOne());
+        Text.Fail(Now(), TEXT("the function's result is missing: %s"), *Result.DescribeOne());
     if (!Is(";") && !Result.Kind)
-        Text.Fail(Now(), TEXT("the function gives nothing"));
+        Text.Fail(Now(), TEXT("the function is 'void': it has no result"));
     const FCode Value = Is(";") ? Nothing() : ReadAs(Result);
     ExpectEnd();
+    GoesOn = 0;
     return Exits + KvCode::Return(Value);
 }
 
 FCode FStatementReader::Assertion()
 {
     const INT Line = Text.Tokens(At - 1).Line;
+    GoesOn = !Is(NAME_False, 1);
     const FCode Test = Condition();
     ExpectEnd();
     return Assert(Line, Test);
@@ -348,7 +441,8 @@ FCode FStatementReader::Assertion()
 FCode FStatementReader::Local()
 {
     if (!Context.Function)
-        Text.Fail(Text.Tokens(At - 1), TEXT("the code of a state has no variables of its own"));
+        Text.Fail(Text.Tokens(At - 1),
+                  TEXT("'local' outside of a function: the code of a state uses the class's variables"));
     const FType Type = Context.Symbols.GetType(Text, TakeType(), Context.Class);
     do
     {
@@ -356,8 +450,12 @@ FCode FStatementReader::Local()
         const INT Dim = Context.Symbols.GetDim(Text, TakeDim(), Type, Context.Class);
         for (const UField* Field = Context.Function->Children; Field; Field = Field->Next)
             if (Field->GetFName() == Name.Name)
-                Text.Fail(Name, TEXT("there is a %s already"), *Name.Name);
+                Text.Fail(Name, TEXT("%s has a variable %s already: take another name"),
+                          Context.Function->GetName(), *Name.Name);
         Context.Symbols.AddProperty(Context.Function, Name.Name, Type, Dim);
+        if (Is("="))
+            Text.Fail(Now(), TEXT("'local' takes no value: write '%s = ...;' in a statement of its own"),
+                      *Name.Name);
     } while (Accept(","));
     ExpectEnd();
     return {};
@@ -368,7 +466,7 @@ FCode FStatementReader::Local()
 FCode FStatementReader::StateLabel()
 {
     if (Context.Function)
-        Text.Fail(Now(), TEXT("labels stand in the code of a state"));
+        Text.Fail(Now(), TEXT("a label outside of the code of a state"));
     const FName Name = Take().Name;
     Expect(":");
     return Label(Name);
@@ -377,7 +475,9 @@ FCode FStatementReader::StateLabel()
 FCode FStatementReader::Goto()
 {
     if (Context.Function)
-        Text.Fail(Text.Tokens(At - 1), TEXT("goto stands in the code of a state"));
+        Text.Fail(Text.Tokens(At - 1), TEXT("'goto' outside of the code of a state"));
+    if (Now().Kind == TOKEN_Name)
+        Text.Fail(Now(), TEXT("a label has no quotes"));
     const FToken& Label = TakeWord(TEXT("a label"));
     if (!Context.Symbols.HasLabel(Context.State, Label.Name))
         Text.Fail(Label, TEXT("there is no label %s"), *Label.Name);

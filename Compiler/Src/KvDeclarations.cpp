@@ -47,7 +47,10 @@ public:
     void ReadAll();
 
 private:
-    void ReadHeader();
+    UBOOL ReadHeader();
+    void TakeHeader();
+    void TakeClassWord();
+    void TakeExpands();
     template<class T>
     void ReadGuarded(T&& Read);
 
@@ -68,7 +71,11 @@ private:
     UBOOL IsModifier() const;
     template<size_t Count>
     DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
+    UBOOL PassForeignWord();
     void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
+    [[noreturn]] void FailNameless(INT First, UBOOL IsInState);
+    UBOOL IsBodyBehind() const;
+    UBOOL HasBlock() const;
 
     FClassDeclaration& Class;
 
@@ -76,38 +83,101 @@ private:
     TArray<const FToken*> Modifiers;
     const FToken* EditWord = nullptr;
     FName Category = NAME_None;
+    UBOOL HasBareCode = 0; // of a state: no label stands before it
 };
+
+// The class that a text should hold, by the name of its file
+static FName GetExpectedName(const FString& File)
+{
+    FString Name = File.Mid(File.InStr(TEXT("/"), 1) + 1);
+    if (Name.Right(4) == TEXT(".kvc"))
+        Name = Name.LeftChop(4);
+    return *Name.Left(NAME_SIZE - 1);
+}
 
 // ---- The class ---------------------------------------------------------------------------------------------
 
+// Without its header a class isn't made. Its names count as lost, so that no other text complains about them.
 void FDeclarationReader::ReadAll()
 {
-    ReadHeader();
+    const UBOOL HasHeader = ReadHeader();
     while (!IsAtEnd())
+    {
+        const INT First = At;
         ReadGuarded([&] { ReadMember(nullptr); });
+        if (!HasHeader)
+            LoseNames(First);
+    }
+    if (!HasHeader)
+        Class.Name = nullptr;
+}
+
+UBOOL FDeclarationReader::ReadHeader()
+{
+    UBOOL IsGood = 0;
+    Class.Text->StartEnd = MAXINT;
+    try
+    {
+        TakeHeader();
+        IsGood = 1;
+    }
+    catch (FMistake&)
+    {
+        Text.Messages.AddLost(Class.Name ? Class.Name->Name : GetExpectedName(Text.File));
+        if (!Class.Name)
+            Class.Name = &Text.Tokens(0);
+        while (!IsAtEnd() && Text.Tokens(Max(At - 1, 0)).Line == Now().Line && !Accept(";"))
+            At++;
+    }
+    Class.Text->StartEnd = Text.Tokens(Max(At - 1, 0)).Line;
+    return IsGood;
 }
 
 // "abstract config(User) class Hero expands PlayerPawn;"
-void FDeclarationReader::ReadHeader()
+void FDeclarationReader::TakeHeader()
 {
     while (!Accept(NAME_Class))
-        if (Accept(NAME_Config))
-        {
-            Expect("(");
-            Class.Config = TakeWord(TEXT("a settings file")).Name;
-            Expect(")");
-        }
-        else if (const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr)
-        {
-            Class.ClassFlags |= Modifier->Flags;
-            Take();
-        }
-        else
-            Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
+        TakeClassWord();
     Class.Name = &TakeWord(TEXT("the class's name"));
-    Expect(NAME_Expands);
+    TakeExpands();
     Class.Super = &TakeWord(TEXT("the super class"));
-    Expect(";");
+    while (IsWord() && Now().Line == Class.Super->Line)
+    {
+        Text.Note(Now(), TEXT("%s stands before 'class'"), *Text.Describe(Now()));
+        TakeClassWord();
+    }
+    if (!Is("{"))
+        return Expect(";");
+    Text.Note(Now(), TEXT("the class's first line ends with ';': the class has no braces"));
+    Take();
+    if (Is("}", Last - 1 - At))
+        Last--;
+}
+
+void FDeclarationReader::TakeExpands()
+{
+    if (Accept(NAME_Expands))
+        return;
+    if (!IsWord(1))
+        Expect(NAME_Expands);
+    Text.Note(Now(), TEXT("write 'expands', not %s"), *Text.Describe(Now()));
+    Take();
+}
+
+void FDeclarationReader::TakeClassWord()
+{
+    if (Accept(NAME_Config))
+    {
+        Expect("(");
+        Class.Config = TakeWord(TEXT("a settings file")).Name;
+        Expect(")");
+        return;
+    }
+    const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr;
+    if (!Modifier)
+        Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
+    Class.ClassFlags |= Modifier->Flags;
+    Take();
 }
 
 // A mistake costs one declaration.
@@ -132,29 +202,77 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
 {
     if (Is("}"))
         Text.Fail(Now(), TEXT("this '}' closes nothing"));
+    while (PassForeignWord())
+        ;
     if (!State && Is(NAME_Const) && Is("=", 2))
         return ReadConst();
     if (!State && Is(NAME_Enum) && Is("{", 2))
         return ReadEnum();
-    if (!State && Is(NAME_Struct) && (Is("{", 2) || Is(NAME_Expands, 2)))
+    if (!State && Is(NAME_Struct) && HasBlock())
         return ReadStruct();
     if (!State && (Is(NAME_Reliable) || Is(NAME_Unreliable)) && Is(NAME_If, 1))
         return ReadReplication();
 
     TakeModifiers(Class.Name->Name);
-    if (Is(NAME_State) && IsWord(1) && (Is("{", 2) || Is(NAME_Expands, 2)))
+    if (Is(NAME_State) && HasBlock())
     {
         if (State)
             Text.Fail(Now(), TEXT("a state can't stand inside another"));
         return ReadState();
     }
+    if (IsWord() && IsWord(1) && IsWord(2) && Now().Line == Now(2).Line)
+        Text.Fail(Now(), TEXT("a word too many: a variable has a type and a name, as in 'int Count;'"));
+    const INT First = At;
     const FTypeName Type = TakeType();
+    if (!IsWord())
+        FailNameless(First, State != nullptr);
     if (Is("(", 1))
         (State ? State->Functions : Class.Functions).AddItem(ReadFunction(Type));
     else if (State && IsWord())
         Text.Fail(Now(), TEXT("variables belong to the class, not to a state"));
     else
         ReadVariables(Class.Variables, Type);
+}
+
+// A statement among the declarations, or one of these without its type. It began at First, and a word of it was taken.
+void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
+{
+    const FToken& Begin = Text.Tokens(First);
+    const FString Name = Text.Describe(Begin);
+    if (IsAtEnd() || Is(";") || Is(","))
+        TakeWord(TEXT("a name"));
+    if (Is("{"))
+        Text.Fail(Begin,
+                  TEXT("there is no block %s: default values stand in 'default { }', code in functions"),
+                  *Name);
+    constexpr EName Forms[] = {NAME_If, NAME_While, NAME_For, NAME_ForEach, NAME_Switch};
+    if (std::ranges::find(Forms, Begin.Name) == std::end(Forms) && IsBodyBehind())
+        Text.Fail(Begin, TEXT("a function begins with the type of its result, or with 'void'"));
+    HasBareCode = IsInState;
+    if (IsInState)
+        Text.Fail(Begin, TEXT("the code of a state begins with a label, as in 'Begin:'"));
+    if (Is("="))
+        Text.Fail(Begin, TEXT("default values stand in 'default { }', at the end of the text"));
+    Text.Fail(Begin, TEXT("statements stand in functions, and in the code of states"));
+}
+
+// "state Hunting {", "state Hunting expands Roaming {", or with a wrong word in place of "expands"
+UBOOL FDeclarationReader::HasBlock() const
+{
+    return IsWord(1) && (Is("{", 2) || Is(NAME_Expands, 2) || (IsWord(3) && Is("{", 4)));
+}
+
+// "(…) {"
+UBOOL FDeclarationReader::IsBodyBehind() const
+{
+    INT Ahead = 0;
+    for (INT Depth = 0; At + Ahead < Last; Ahead++)
+    {
+        Depth += Is("(", Ahead) - Is(")", Ahead);
+        if (!Depth)
+            break;
+    }
+    return Ahead && Is("{", Ahead + 1);
 }
 
 // ---- Parts -------------------------------------------------------------------------------------------------
@@ -174,8 +292,10 @@ void FDeclarationReader::TakeModifiers(FName DefaultCategory)
     Modifiers.Empty();
     EditWord = nullptr;
     Category = NAME_None;
-    while (IsModifier())
+    while (IsModifier() || PassForeignWord())
     {
+        if (!IsModifier())
+            continue;
         if (Now().Name != FMoreWords::Edit)
         {
             Modifiers.AddItem(&Take());
@@ -205,6 +325,19 @@ DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR*
     return Flags;
 }
 
+// "private int N;": the declaration is read as if the first word weren't there.
+UBOOL FDeclarationReader::PassForeignWord()
+{
+    if (!IsWord() || !IsWord(1) || (!IsWord(2) && !Is("<", 2)) || Now().Line != Now(2).Line)
+        return 0;
+    const FString Advice = GetAdvice(Now().Name);
+    if (!Advice)
+        return 0;
+    Text.Note(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
+    Take();
+    return 1;
+}
+
 void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type)
 {
     DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
@@ -214,6 +347,11 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
     {
         const FToken& Name = TakeWord(TEXT("a name"));
         Variables.AddItem({Type, &Name, TakeDim(), Flags, Category});
+        if (!Is("="))
+            continue;
+        if (Flags & PROP_Const)
+            Text.Fail(Now(), TEXT("a constant has no type: 'const %s = ...'"), *Name.Name);
+        Text.Fail(Now(), TEXT("the value of a variable stands in 'default { }': %s=..."), *Name.Name);
     } while (Accept(","));
     ExpectEnd();
 }
@@ -242,6 +380,8 @@ void FDeclarationReader::ReadEnum()
     do
         Enum.Values.AddItem(&TakeWord(TEXT("a value")));
     while (Accept(",") && !Is("}"));
+    if (Is("="))
+        Text.Fail(Now(), TEXT("the values of an enumeration count from 0, and can't have other numbers"));
     Expect("}");
     Accept(";");
     if (Enum.Values.Num() > 256)
@@ -254,8 +394,11 @@ void FDeclarationReader::ReadStruct()
     Take();
     FStructDeclaration Struct;
     Struct.Name = &TakeWord(TEXT("a name"));
-    if (Accept(NAME_Expands))
+    if (!Is("{"))
+    {
+        TakeExpands();
         Struct.Super = &TakeWord(TEXT("a struct"));
+    }
     Expect("{");
     while (!Accept("}"))
     {
@@ -309,6 +452,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
 {
     if (EditWord)
         Text.Fail(*EditWord, TEXT("a function can't be edited"));
+    if (Type.Names[0]->Name == NAME_Function) // there is a class of that name
+        Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
     FFunctionDeclaration Function = {GetFlags(FunctionModifiers, TEXT("a function")), Type, &Take(), {}, {}};
     Expect("(");
     while (!Accept(")"))
@@ -318,7 +463,7 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
             Expect(",");
     }
     if (!Is("{"))
-        Text.Fail(Now(), TEXT("a function needs a body"));
+        Text.Fail(Now(), TEXT("a function needs a body: '{ }', if it does nothing"));
     Function.Body.First = At + 1;
     Function.Body.Last = SkipBlock();
     return Function;
@@ -330,8 +475,11 @@ void FDeclarationReader::ReadState()
     State.StateFlags = GetFlags(StateModifiers, TEXT("a state"));
     Take();
     State.Name = &Take();
-    if (Accept(NAME_Expands))
+    if (!Is("{"))
+    {
+        TakeExpands();
         State.Super = &TakeWord(TEXT("a state"));
+    }
     const INT Open = At;
     Expect("{");
     ReadStateBody(State);
@@ -343,7 +491,8 @@ void FDeclarationReader::ReadState()
 // The code begins with a label, and ends with the state.
 void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
 {
-    while (!IsAtEnd() && !Is("}") && !Is(":", 1))
+    HasBareCode = 0;
+    while (!IsAtEnd() && !Is("}") && !Is(":", 1) && !HasBareCode)
         ReadGuarded(
             [&]
             {
@@ -375,12 +524,5 @@ void FDeclarationReader::ReadIgnores(FStateDeclaration& State)
 
 void ReadDeclarations(FClassDeclaration& Class)
 {
-    try
-    {
-        FDeclarationReader(Class).ReadAll();
-    }
-    catch (FMistake&)
-    {
-        Class.Name = nullptr; // nothing is known without the header
-    }
+    FDeclarationReader(Class).ReadAll();
 }

@@ -105,7 +105,8 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     BYTE* Place =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
     if (!ImportValue(Property, *FindReferences(Class, Line), Place))
-        Text.Fail(Line, TEXT("%s can't be %s"), *Line.Name, *Line.Value.Left(200));
+        Text.Fail(Line, TEXT("%s can't be '%s'%s"), *Line.Name, *Line.Value.Left(200),
+                  *AdviseDefault(FType(Property), Line.Value));
 }
 
 // Loads the objects that a value names: Sound'VSounds.Step'. One that nobody has made yet becomes None.
@@ -131,16 +132,19 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
         const FString Text(INT(End - c) - 1, c + 1); // in quotes if it is no plain word
         const TCHAR* Start = *Text;
         const FString Path = ParseToken(Start, 0);
-        if (Symbols.FindObject(Kind, Path))
+        if (const UObject* Object = Symbols.FindObject(Kind, Path))
         {
-            Result += FString(INT(c + 1 - Copied), Copied) + TEXT("\"") + Path + TEXT("\"");
+            Result += FString(INT(c + 1 - Copied), Copied) + TEXT("\"") + Object->GetPathName() + TEXT("\"");
             Copied = End;
         }
         else
         {
-            Class.Text->Note(Line.Line, Line.Column,
-                             FString::Printf(TEXT("there is no %s yet"), *FString(INT(End + 1 - Word), Word)),
-                             1);
+            const FString Advice = AdvisePath(Kind, Path);
+            if (!Messages.IsLost(GetObjectName(Path)))
+                Class.Text->Warn(
+                    Line,
+                    FString::Printf(TEXT("there is no %s%s"), *FString(INT(End + 1 - Word), Word),
+                                    Advice ? *Advice : TEXT(" yet: it stays none. Is the name right?")));
             Result += FString(INT(Word - Copied), Copied) + TEXT("None");
             Copied = End + 1;
         }

@@ -37,7 +37,8 @@ FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FTok
 {
     const INT Distance = GetDistance(Value, Wanted);
     if (Distance < 0)
-        Text.Fail(Place, TEXT("%s is needed, not %s"), *Wanted.DescribeOne(), *Value.Type.DescribeOne());
+        Text.Fail(Place, TEXT("%s is needed, not %s%s"), *Wanted.DescribeOne(), *Value.Type.DescribeOne(),
+                  *AdviseConversion(Value, Wanted, Place));
     if (Distance == 0)
         return Value.Code;
     if (Value.IsNumber)
@@ -45,10 +46,20 @@ FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FTok
     return Convert(EExprToken(FindConversion(Value.Type, Wanted)), Value.Code);
 }
 
+FValue FExpressionReader::Operand()
+{
+    FValue Value = Expression();
+    if (Is("="))
+        Text.Fail(Now(), TEXT("'=' changes a variable, in a statement of its own: '==' compares"));
+    if (const FString Advice = IsWord() ? GetAdvice(Now().Name) : FString())
+        Text.Fail(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
+    return Value;
+}
+
 FCode FExpressionReader::ReadAs(const FType& Wanted)
 {
     const FToken& Place = Now();
-    return As(Expression(), Wanted, Place);
+    return As(Operand(), Wanted, Place);
 }
 
 FCode FExpressionReader::ToText(const FValue& Value, const FToken& Place) const
@@ -63,8 +74,15 @@ void FExpressionReader::CheckChangeable(const FValue& Value, const FToken& Place
 {
     if (!Value.IsVariable)
         Text.Fail(Place, TEXT("this is no variable"));
-    if (Value.IsConst)
-        Text.Fail(Place, TEXT("script can't change %s"), Value.Code.Variable->GetName());
+    if (!Value.IsConst)
+        return;
+    for (const FToken* Word = &Place; Word < &Text.Tokens(At); Word++)
+    {
+        const FString Setter = FString::Printf(TEXT("Set%s"), *Word->Name);
+        if (Word->Kind == TOKEN_Word && Context.Symbols.FindFunction(Context.Class, *Setter))
+            Text.Fail(Place, TEXT("script can't change %s: call %s"), *Word->Name, *Setter);
+    }
+    Text.Fail(Place, TEXT("script can't change %s"), Value.Code.Variable->GetName());
 }
 
 // ---- Operators ---------------------------------------------------------------------------------------------
@@ -75,6 +93,8 @@ FValue FExpressionReader::Expression(INT Level)
     for (;;)
     {
         const FOperator* Operator = IsAtEnd() ? nullptr : FindOperator(Now());
+        if (Is("?"))
+            Text.Fail(Now(), TEXT("the language has no '?:': write 'if' and 'else'"));
         if (!Operator || Operator->Level < Level)
             return Left;
         const FToken& Place = Take();
@@ -124,8 +144,9 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
         (Sign == "==" || Sign == "!="))
         return {TYPE_Bool,
                 FCode(Sign == "==" ? EX_StructCmpEq : EX_StructCmpNe).Put(A.Type.Of).Put(A.Code).Put(B.Code)};
-    Text.Fail(Place, TEXT("there is no %s %s %s"), *A.Type.Describe(),
-              *FString(Place.Length, *Text.Text + Place.Start), *B.Type.Describe());
+    Text.Fail(Place, TEXT("there is no %s %s %s%s"), *A.Type.Describe(),
+              *FString(Place.Length, *Text.Text + Place.Start), *B.Type.Describe(),
+              *AdviseOperands(Operator, A.Type, B.Type));
 }
 
 FValue FExpressionReader::ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
@@ -146,7 +167,8 @@ FValue FExpressionReader::ApplySingle(const FOperator& Operator, EOperatorForm F
         Least = Distance;
     }
     if (!Best)
-        Text.Fail(Place, TEXT("there is no %s for %s"), *Text.Describe(Place), *Value.Type.DescribeOne());
+        Text.Fail(Place, TEXT("there is no %s for %s%s"), *Text.Describe(Place), *Value.Type.DescribeOne(),
+                  *AdviseOperands(Operator, Value.Type, Value.Type));
     FValue Result = CallWith(Best->Function, {As(Value, Best->Types[0], Place)});
     Result.HasEffect = (Best->Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
     return Result;

@@ -69,13 +69,21 @@ protected:
     }
 
     FValue Expression(INT Level = 1);
-    FCode ReadAs(const FType& Wanted); // an expression of that type
+    FValue Operand();                  // an expression that no '=' follows
+    FCode ReadAs(const FType& Wanted); // an operand of that type
 
     // How well a value fits: 0 as it is, more where it changes its type, INDEX_NONE not at all
     static INT GetDistance(const FValue& Value, const FType& Wanted);
     FCode As(const FValue& Value, const FType& Wanted, const FToken& Place) const;
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Place) const;
     void CheckChangeable(const FValue& Variable, const FToken& Place) const;
+
+    // Advice for mistakes: the ends of messages, empty where there is none to give
+    FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Place) const;
+    FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
+    FString AdviseOwner(const FType& Owner, FName Member) const;
+    [[noreturn]] void FailVariable(const FToken& Name) const; // there is none of that name
+    [[noreturn]] void FailValue() const;                      // none stands here
 
     const FCodeContext Context;
 
@@ -114,6 +122,7 @@ private:
                        const FToken& Place) const;
     FValue Call(UFunction* Function, const FToken& Name, EWay Way);
     FCode Argument(const UProperty* Parm, const FToken& Name);
+    void CheckClosed();
     FValue SuperCall(const FToken& Word);
     FValue MemberCall(const FValue& Owner, const FToken& Name);
     FValue CallOrCast(const FToken& Name);

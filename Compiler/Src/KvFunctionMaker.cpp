@@ -48,12 +48,20 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     for (const FToken* Event : Declaration.Ignores)
     {
         if (!GetProbeBit(Event->Name))
-            Text.Note(*Event, TEXT("%s can't be ignored"), *Event->Name);
+            Guarded([&] { FailIgnored(Class, *Event); });
         State->IgnoreMask &= ~GetProbeBit(Event->Name);
     }
     Symbols.AddField(Class.Class, State);
     Symbols.AddLabels(State, Declaration.Labels);
     Declaration.State = State;
+}
+
+void FPackageMaker::FailIgnored(const FClassDeclaration& Class, const FToken& Event)
+{
+    if (!Symbols.FindFunction(Class.Class, Event.Name))
+        Class.Text->FailUnknown(Event, TEXT("there is no event %s"), *Event.Name);
+    Class.Text->Fail(Event, TEXT("%s can't be ignored: override it in the state, with an empty body"),
+                     *Event.Name);
 }
 
 // ---- Headers -----------------------------------------------------------------------------------------------
@@ -160,10 +168,11 @@ void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDec
     {
         List += List ? TEXT(", ") : TEXT("");
         List += Parm->PropertyFlags & PROP_OutParm ? TEXT("out ") : TEXT("");
-        List += FType(Parm).Describe();
+        List += FType(Parm).Describe() + TEXT(" ") + Parm->GetName();
     }
     const FType OldResult(Other->ReturnProperty);
-    Class.Text->Note(*Declaration.Name, TEXT("%s declares %s%s %s(%s)"), Other->GetOuter()->GetName(),
+    Class.Text->Note(*Declaration.Name, TEXT("%s declares '%s%s %s(%s)': keep these types"),
+                     Other->GetOuter()->GetName(),
                      Other->FunctionFlags & FUNC_Static ? TEXT("static ") : TEXT(""),
                      OldResult.Kind ? *OldResult.Describe() : TEXT("void"), Other->GetName(), *List);
 }
@@ -244,6 +253,27 @@ void FPackageMaker::MakeReplication(FClassDeclaration& Class)
     Class.Class->Link(Ar, 0);
 }
 
+// Refuses what the network leaves out: the other end would miss it without a word.
+void FPackageMaker::CheckTravels(const FClassDeclaration& Class, const FToken& Name,
+                                 const UProperty* Property, const UFunction* Function)
+{
+    const auto Fail = [&](const TCHAR* Reason)
+    { Class.Text->Fail(Name, TEXT("%s can't go over the network: %s"), *Name.Name, Reason); };
+    if (Property && FType(Property).IsArray)
+        Fail(TEXT("dynamic arrays aren't sent, but such as 'int A[4]' are"));
+    if (!Function)
+        return;
+    if (Function->FunctionFlags & FUNC_Static)
+        Fail(TEXT("static functions run where they are called"));
+    if (Function->ReturnProperty)
+        Fail(TEXT("nobody waits for its result, so it has to be 'void'"));
+    for (const UProperty* Parm : Function->Parms)
+        if (Parm->PropertyFlags & PROP_OutParm)
+            Fail(TEXT("nobody waits for its 'out' parameters"));
+        else if (FType(Parm).IsArray)
+            Fail(TEXT("it has a dynamic array, and these aren't sent"));
+}
+
 void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset,
                               UBOOL IsReliable)
 {
@@ -257,6 +287,7 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
     if (Owner != Class.Class)
         Class.Text->Fail(Name, TEXT("%s belongs to class %s, and so does its rule"), *Name.Name,
                          Owner->GetName());
+    CheckTravels(Class, Name, Property, Function);
     if (Property)
     {
         Property->PropertyFlags |= PROP_Replicated;

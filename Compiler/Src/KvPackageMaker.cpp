@@ -215,8 +215,9 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
     {
         const FType Type = GetCompleteType(Class, Variable.Type);
         const INT Dim = Symbols.GetDim(*Class.Text, Variable.Dim, Type, Class.Class);
-        if (Symbols.FindVariable(Owner, Name))
-            Class.Text->Fail(*Variable.Name, TEXT("there is a %s already"), *Name);
+        if (const UProperty* Known = Symbols.FindVariable(Owner, Name))
+            Class.Text->Fail(*Variable.Name, TEXT("%s has a variable %s already: take another name"),
+                             Known->GetOuter()->GetName(), *Name);
         if (Type.Kind == TYPE_Bool && Dim > 1) // a package has no room for their places
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
         Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);

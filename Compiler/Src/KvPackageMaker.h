@@ -53,6 +53,7 @@ private:
     // States and functions
     void MakeHeaders(FClassDeclaration& Class);
     void MakeState(FClassDeclaration& Class, FStateDeclaration& Declaration);
+    void FailIgnored(const FClassDeclaration& Class, const FToken& Event);
     void MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctionDeclaration& Declaration);
     void AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                        UFunction* Function);
@@ -63,6 +64,8 @@ private:
     void MakeBody(FClassDeclaration& Class, UState* State, FFunctionDeclaration& Declaration);
     void MakeStateCode(FClassDeclaration& Class, FStateDeclaration& Declaration);
     void MakeReplication(FClassDeclaration& Class);
+    static void CheckTravels(const FClassDeclaration& Class, const FToken& Name, const UProperty* Property,
+                             const UFunction* Function);
     void Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset, UBOOL IsReliable);
     void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Place);
     void Inherit(UClass* Class);

@@ -6,16 +6,19 @@
 
 // ---- Messages ----------------------------------------------------------------------------------------------
 
-void FMessages::Add(const FString& File, INT Line, INT Column, const FString& Text, UBOOL IsWarning)
+void FMessages::Add(const FCompilerMessage& Message)
 {
-    All.AddItem({File, Line, Column, Text, IsWarning});
-    ErrorCount += !IsWarning;
+    All.AddItem(Message);
+    ErrorCount += !Message.IsWarning;
 }
 
 TArray<FCompilerMessage> FMessages::TakeSorted()
 {
     std::ranges::stable_sort(All,
-                             [](const FCompilerMessage& A, const FCompilerMessage& B) {
+                             [](const FCompilerMessage& A, const FCompilerMessage& B)
+                             {
+                                 if (A.IsAtStart != B.IsAtStart)
+                                     return A.IsAtStart > B.IsAtStart;
                                  return A.File == B.File
                                             ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
                                             : A.File < B.File;
@@ -69,6 +72,9 @@ FName FSpelling::GetName(const TCHAR* Word)
 
 void FReader::FailMissing(const FString& What) const
 {
+    const FString Advice = IsWord() ? GetAdvice(Now().Name) : FString();
+    if (Advice)
+        Text.Fail(Now(), TEXT("there is no word %s%s"), *Text.Describe(Now()), *Advice);
     Text.Fail(Now(), TEXT("%s is missing before %s"), *What, *Text.Describe(Now()));
 }
 
@@ -104,7 +110,19 @@ FTypeName FReader::TakeType()
         return Type;
     for (; Depth > 1; Depth--)
         Expect(">");
+    if (Is("["))
+        Text.Fail(Now(), TEXT("the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows"));
     return Type;
+}
+
+FString FReader::Quote(const FToken& First) const
+{
+    constexpr INT Longest = 40;
+    const FToken& End = Text.Tokens(At - 1);
+    const INT Length = End.Start + End.Length - First.Start;
+    if (Length <= 0 || Length > Longest || End.Line != First.Line)
+        return TEXT("...");
+    return FString(Length, *Text.Text + First.Start);
 }
 
 const FToken* FReader::TakeDim()
@@ -112,7 +130,7 @@ const FToken* FReader::TakeDim()
     if (!Accept("["))
         return nullptr;
     if (Now().Kind != TOKEN_Int && !IsWord())
-        Text.Fail(Now(), TEXT("the number of elements is missing"));
+        Text.Fail(Now(), TEXT("the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows"));
     const FToken* Dim = &Take();
     Expect("]");
     return Dim;

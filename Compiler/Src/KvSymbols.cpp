@@ -301,8 +301,25 @@ UBOOL FSymbols::HasLabel(const UState* State, FName Label) const
     return 0;
 }
 
+UClass* FSymbols::FindSubclassWith(const UClass* Of, FName Member) const
+{
+    UClass* Found = nullptr;
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+    {
+        UClass* Class = static_cast<UClass*>(*It);
+        const UBOOL HasIt = Class->IsChildOf(Of) && (Fields.Find({Class, Member, FIELD_Variable}) ||
+                                                     Fields.Find({Class, Member, FIELD_Function}));
+        if (HasIt && (!Found || Class->GetDepth() < Found->GetDepth()))
+            Found = Class;
+    }
+    return Found;
+}
+
 UObject* FSymbols::FindObject(UClass* Class, const FString& Name)
 {
+    if (Class == UClass::StaticClass() && Name.InStr(TEXT(".")) < 0 && Name.Len() < NAME_SIZE)
+        if (UClass* Found = FindClass(*Name))
+            return Found;
     if (UObject* Object = UObject::StaticFindObject(Class, ANY_OUTER, *Name))
         return Object;
     const INT Dot = Name.InStr(TEXT("."));

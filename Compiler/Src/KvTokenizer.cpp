@@ -273,7 +273,7 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
             return 1;
         }
     }
-    if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:"), *At))
+    if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?"), *At))
     {
         Note(At, FString::Printf(TEXT("'%c' means nothing here"), *At));
         At++;
@@ -338,6 +338,11 @@ void FTokenizer::TakeDefault(const TCHAR* End)
             Index = Min(Index * 10 + (*c - '0'), 0xFFFF);
         c = *c == Closing ? c + 1 : At;
     }
+    const TCHAR* Sign = c;
+    while (IsBlank(*Sign) && Sign < End)
+        Sign++;
+    if (Length && Sign > c && *Sign == '=')
+        return Note(At, TEXT("a default has no blanks around its '='"));
     if (!Length || c - At < Length || *c != '=')
         return Note(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     c++;
@@ -398,7 +403,7 @@ FString AddDefaults(const FString& Text, const FString& Lines)
 
 void FTokenizedText::Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning) const
 {
-    Messages.Add(File, Line, Column, Message, IsWarning);
+    Messages.Add({File, Line, Column, Message, IsWarning, Line <= StartEnd});
 }
 
 FString FTokenizedText::Describe(const FToken& Token) const

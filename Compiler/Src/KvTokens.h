@@ -77,7 +77,7 @@ struct FMistake
 class FMessages
 {
 public:
-    void Add(const FString& File, INT Line, INT Column, const FString& Text, UBOOL IsWarning = 0);
+    void Add(const FCompilerMessage& Message);
     void AddLost(FName Name) { Lost.Set(Name, 1); }
     UBOOL IsLost(FName Name) const { return Lost.Find(Name) != nullptr; }
 
@@ -89,6 +89,10 @@ private:
     TMap<FName, BYTE> Lost;
     INT ErrorCount = 0;
 };
+
+// What to write instead of a word that only other languages have, as the end of a message: ": write 'none'". Empty for all
+// other words.
+FString GetAdvice(FName Word);
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
@@ -128,13 +132,18 @@ public:
         Note(Place, Format, Args...);
         throw FMistake();
     }
+    template<class TPlace>
+    void Warn(const TPlace& Place, const FString& Message) const
+    {
+        Note(Place.Line, Place.Column, Message, 1);
+    }
     // Silent where the unknown name belongs to a declaration that failed
     template<class... T>
     [[noreturn]] void FailUnknown(const FToken& Place, const TCHAR* Format, const T&... Args) const
     {
         if (Messages.IsLost(Place.Name))
             throw FMistake();
-        Fail(Place, Format, Args...);
+        Fail(Place, TEXT("%s%s"), *FString::Printf(Format, Args...), *GetAdvice(Place.Name));
     }
 
     FString File;
@@ -145,6 +154,7 @@ public:
     FMessages& Messages;
 
     FSpelling* Spelling; // null for texts that declare nothing
+    INT StartEnd = 1;    // the last line of the class's first declaration, once that is read
 };
 
 // "array<class<Pawn>>" has three names, "int" has one.
@@ -180,9 +190,10 @@ protected:
     void Expect(FSign Sign);
     void Expect(FName Word);
     FTypeName TakeType();
-    const FToken* TakeDim();         // "[MaxMoths]", or null
-    INT SkipBlock();                 // braces included; returns the place of the closing one
-    void ExpectEnd();                // a ';'. One that is missing at a line's end costs nothing more
+    const FToken* TakeDim();                  // "[MaxMoths]", or null
+    FString Quote(const FToken& First) const; // the text from there up to the next token; "..." if it is long
+    INT SkipBlock();                          // braces included; returns the place of the closing one
+    void ExpectEnd();                         // a ';'. One that is missing at a line's end costs nothing more
     void Recover(INT First);         // goes behind the declaration or statement that began there and failed
     void LoseNames(INT First) const; // that it would have declared
 

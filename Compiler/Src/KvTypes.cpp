@@ -92,6 +92,12 @@ FString FType::DescribeOne() const
     return FString(IsVowel ? TEXT("an ") : TEXT("a ")) + Noun;
 }
 
+// Its C++ name tells.
+UBOOL IsActor(UClass* Class)
+{
+    return Class && *Class->GetNameCPP() == 'A';
+}
+
 ETypeKind FindPlainType(FName Word)
 {
     static constexpr struct

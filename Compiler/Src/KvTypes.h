@@ -48,6 +48,8 @@ struct FType
     FString DescribeOne() const; // "an int"
 };
 
+UBOOL IsActor(UClass* Class); // it lives in a level
+
 ETypeKind FindPlainType(FName Word); // "int": TYPE_None for a name that is no such word
 
 // The token that turns one type into another: INDEX_NONE without any, 0 where the value stays as it is
@@ -115,6 +117,13 @@ struct FEnumValue
     INT Value;
 };
 
+// For messages about objects that texts name by a path
+FName GetObjectName(const FString& Path);
+FString AdvisePath(const UClass* Kind, const FString& Path);
+
+// For a default value that can't be read
+FString AdviseDefault(const FType& Type, const FString& Value);
+
 // Knows all loaded packages, and what the compiler adds to them.
 class FSymbols
 {
@@ -140,8 +149,11 @@ public:
     void SetUser(UClass* Class); // null: nobody's
     const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
 
-    // An object by its name or path; loads the package that it lies in.
+    // An object by its name or path; loads the package that it lies in. Only classes are found there without its name.
     UObject* FindObject(UClass* Class, const FString& Name);
+
+    // The class below that one, if any, that declares a variable or function of that name
+    UClass* FindSubclassWith(const UClass* Of, FName Member) const;
 
     // Fields of a class, state or struct, inherited ones included
     UProperty* FindVariable(UStruct* Of, FName Name) const

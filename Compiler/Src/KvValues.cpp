@@ -9,13 +9,13 @@ FValue FExpressionReader::Primary()
     const FToken& Token = Now();
     if (Accept("("))
     {
-        FValue Value = Expression();
+        FValue Value = Operand();
         Expect(")");
         Value.IsNumber = 0;
         return Value;
     }
     if (IsAtEnd() || Token.Kind == TOKEN_Sign)
-        Text.Fail(Token, TEXT("a value is missing before %s"), *Text.Describe(Token));
+        FailValue();
     if (Token.Kind != TOKEN_Word)
         return Literal(Text, Take(), 0);
     return Named();
@@ -68,8 +68,10 @@ FValue FExpressionReader::Triple(const FToken& Word)
         const UBOOL IsNegative = Accept("-");
         const FToken& Number = Take();
         if (Number.Kind != TOKEN_Int && (Number.Kind != TOKEN_Float || !IsVector))
-            Text.Fail(Number, TEXT("%s takes three %s"), *Word.Name,
-                      IsVector ? TEXT("numbers") : TEXT("whole numbers"));
+            Text.Fail(Number, TEXT("%s takes three %s; set %s of a variable for other values"),
+                      IsVector ? TEXT("vect") : TEXT("rot"),
+                      IsVector ? TEXT("numbers") : TEXT("whole numbers"),
+                      IsVector ? TEXT("X, Y and Z") : TEXT("Pitch, Yaw and Roll"));
         const INT Sign = IsNegative ? -1 : 1;
         Ints[i] = INT(Number.Int) * Sign;
         Floats[i] = (Number.Kind == TOKEN_Float ? Number.Float : FLOAT(Number.Int)) * Sign;
@@ -91,8 +93,10 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
     if (!Class)
         Text.FailUnknown(ClassName, TEXT("there is no class %s"), *ClassName.Name);
     UObject* Found = Context.Symbols.FindObject(Class, Name);
+    if (!Found && Text.Messages.IsLost(GetObjectName(Name)))
+        throw FMistake();
     if (!Found)
-        Text.FailUnknown(Path, TEXT("there is no %s %s"), *ClassName.Name, *Name);
+        Text.Fail(Path, TEXT("there is no %s %s%s"), *ClassName.Name, *Name, *AdvisePath(Class, Name));
     return {FType(TYPE_Object, Class, Class == UClass::StaticClass() ? static_cast<UClass*>(Found) : nullptr),
             Object(Found)};
 }
@@ -128,7 +132,7 @@ FValue FExpressionReader::Named()
         const FToken& Name = TakeWord(TEXT("a variable"));
         const UProperty* Property = Context.Symbols.FindVariable(Context.Class, Name.Name);
         if (!Property)
-            Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+            FailVariable(Name);
         return Variable(Property, DefaultVar(Property));
     }
     if (Is("(") || (Word == NAME_Class && Is("<")))
@@ -150,7 +154,7 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
         return Constant(Const);
     const FEnumValue* Value = Context.Symbols.FindEnumValue(Name.Name, Context.Class);
     if (!Value)
-        Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+        FailVariable(Name);
     return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
 }
 
@@ -176,6 +180,9 @@ FValue FExpressionReader::New()
     const FValue Class = Prefix();
     if (!Class.Type.IsClass() || !Class.Type.IsSingle())
         Text.Fail(Place, TEXT("new needs a class, not %s"), *Class.Type.DescribeOne());
+    if (IsActor(Class.Type.Meta))
+        Text.Fail(Place, TEXT("'new' makes no actors, as they live in a level: write Spawn(%s)"),
+                  *Quote(Place));
     FValue Value(FType(TYPE_Object, Class.Type.Meta), KvCode::New(Outer, Name, Class.Code));
     Value.HasEffect = 1;
     return Value;
@@ -196,7 +203,7 @@ FValue FExpressionReader::Count(UBOOL IsEnum)
     }
     else
     {
-        const FValue Array = Expression();
+        const FValue Array = Operand();
         if (Array.Type.IsSingle() || !Array.IsVariable)
             Text.Fail(Place, TEXT("this is no array"));
         Code = Array.Type.Dim == 1 ? KvCode::Count(Array.Code) : Int(Array.Type.Dim);
@@ -231,8 +238,12 @@ FValue FExpressionReader::Member(const FValue& Owner)
 {
     const UBOOL HasMembers = Owner.Type.IsSingle() && Owner.Type.Of &&
                              (Owner.Type.Kind == TYPE_Object || Owner.Type.Kind == TYPE_Struct);
+    if (!HasMembers && !Owner.Type.IsSingle())
+        Text.Fail(Now(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
+                  Owner.Type.Dim == 1 ? TEXT(", and writing behind its end makes it grow") : TEXT(""));
     if (!HasMembers)
-        Text.Fail(Now(), TEXT("%s has no members"), *Owner.Type.DescribeOne());
+        Text.Fail(Now(), TEXT("%s has no members%s"), *Owner.Type.DescribeOne(),
+                  Owner.Type.Kind == TYPE_String ? TEXT(": functions take it, as in Len(S)") : TEXT(""));
     if (Owner.Type.Kind == TYPE_Object && Is(NAME_Default) && Is(".", 1))
         return DefaultMember(Owner);
     const FToken& Name = TakeWord(TEXT("a variable or function"));
@@ -240,7 +251,8 @@ FValue FExpressionReader::Member(const FValue& Owner)
         return MemberCall(Owner, Name);
     const UProperty* Property = Context.Symbols.FindVariable(Owner.Type.GetStruct(), Name.Name);
     if (!Property)
-        Text.FailUnknown(Name, TEXT("there is no %s in %s"), *Name.Name, *Owner.Type.Describe());
+        Text.FailUnknown(Name, TEXT("there is no %s in %s%s"), *Name.Name, *Owner.Type.Describe(),
+                         *AdviseOwner(Owner.Type, Name.Name));
     if (Owner.Type.Kind == TYPE_Object)
         return Variable(Property, In(Owner.Code, Var(Property)));
     FValue Value = Variable(Property, KvCode::Member(Owner.Code, Property), Owner.IsConst);
@@ -285,17 +297,28 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way
         if (Is(")") && (Parm->PropertyFlags & PROP_OptionalParm))
             break;
         Parms.AddItem(Argument(Parm, Name));
+        CheckClosed();
         if (!Is(")"))
             Expect(",");
     }
+    CheckClosed();
+    const INT Count = Function->Parms.Num();
     if (!Accept(")"))
-        Text.Fail(Now(), TEXT("%s takes %i values"), *Name.Name, Function->Parms.Num());
+        Text.Fail(Now(), TEXT("%s takes %i value%s, not more"), *Name.Name, Count,
+                  Count == 1 ? TEXT("") : TEXT("s"));
     if ((Function->FunctionFlags & FUNC_Latent) && Context.Function)
         Text.Fail(Name, TEXT("%s waits: only the code of a state can call it"), *Name.Name);
     FValue Value = CallWith(Function, Parms, Way);
     Value.Called = Function;
     Value.HasEffect = 1;
     return Value;
+}
+
+// No argument goes on behind these.
+void FExpressionReader::CheckClosed()
+{
+    if (IsAtEnd() || Is(";") || Is("{") || Is("}"))
+        Expect(")");
 }
 
 FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
@@ -308,7 +331,7 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
             Text.Fail(Place, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeOne(), Parm->GetName());
         return Nothing();
     }
-    const FValue Value = Expression();
+    const FValue Value = Operand();
     if (!(Parm->PropertyFlags & PROP_OutParm))
         return As(Value, Wanted, Place);
 
@@ -344,7 +367,8 @@ FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
     if (!IsStatic)
         Function = Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.Of), Name.Name);
     if (!Function)
-        Text.FailUnknown(Name, TEXT("there is no function %s in %s"), *Name.Name, *Owner.Type.Describe());
+        Text.FailUnknown(Name, TEXT("there is no function %s in %s%s"), *Name.Name, *Owner.Type.Describe(),
+                         *AdviseOwner(Owner.Type, Name.Name));
     FValue Value = Call(Function, Name, WAY_Virtual);
     Value.Code = IsStatic ? InDefaults(Owner.Code, Value.Code) : In(Owner.Code, Value.Code);
     return Value;
@@ -362,6 +386,8 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
     {
         if (Context.Symbols.FindType(Name.Name, Context.Class))
             return Conversion(Name);
+        if (Context.Symbols.FindVariable(Context.Class, Name.Name))
+            Text.Fail(Name, TEXT("%s is a variable: leave out the parentheses"), *Name.Name);
         Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
     }
     // The root class's numbered natives need nothing of their object.
@@ -378,7 +404,15 @@ FValue FExpressionReader::Conversion(const FToken& Name)
     At--;
     const FType Wanted = Context.Symbols.GetType(Text, TakeType(), Context.Class);
     Expect("(");
-    const FValue Value = Expression();
+    if (Is(")") && Wanted.Kind == TYPE_Object && !Wanted.IsClass())
+        Text.Fail(Name, TEXT("%s(...) converts an object: write %sclass'%s'%s to make one"), *Name.Name,
+                  IsActor(static_cast<UClass*>(Wanted.Of)) ? TEXT("Spawn(") : TEXT("new "), *Name.Name,
+                  IsActor(static_cast<UClass*>(Wanted.Of)) ? TEXT(")") : TEXT(""));
+    const FValue Value = Operand();
+    if (Is(",") && Wanted.Kind == TYPE_Struct)
+        Text.Fail(Now(),
+                  TEXT("%s(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"),
+                  *Name.Name);
     Expect(")");
     if (Wanted.Kind == TYPE_Object)
     {

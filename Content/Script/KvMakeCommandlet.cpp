@@ -86,7 +86,8 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
     }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)
-        GWarn->Logf(TEXT("%s:%i:%i: %s"), *Message.File, Message.Line, Message.Column, *Message.Text);
+        GWarn->Logf(TEXT("%s:%i:%i: %s%s"), *Message.File, Message.Line, Message.Column,
+                    Message.IsWarning ? TEXT("warning: ") : TEXT(""), *Message.Text);
     return !HasErrors(Messages);
 }
 

@@ -50,6 +50,7 @@ public:
     FCode operator+(const FCode& Next) const { return FCode(*this).Put(Next); }
 
     INT Length() const { return Bytes.Num(); }
+    UBOOL IsSame(const FCode& Other) const; // of pieces without jumps
 
     // Makes the code a struct's script. A state's labels go into a table behind it.
     void Store(UStruct* Struct) const;

@@ -40,7 +40,7 @@ protected:
         return std::string(std::istreambuf_iterator<char>(File), {});
     }
 
-    // The messages, a line each
+    // The messages as "kvcc make" writes them, a line each
     static std::string Compile(const TCHAR* Package, const std::vector<std::string>& Texts)
     {
         TArray<FClassSource> Sources;
@@ -50,7 +50,8 @@ protected:
         std::string Result;
         for (const FCompilerMessage& Message : CompileClasses(Made, Sources))
             Result +=
-                appToUtf8(*FString::Printf(TEXT("%i:%i: %s\n"), Message.Line, Message.Column, *Message.Text));
+                appToUtf8(*FString::Printf(TEXT("%i:%i: %s%s\n"), Message.Line, Message.Column,
+                                           Message.IsWarning ? TEXT("warning: ") : TEXT(""), *Message.Text));
         return Result;
     }
 

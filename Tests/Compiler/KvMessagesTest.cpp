@@ -2,6 +2,13 @@
 
 #include "KvCompilerFixture.h"
 
+// A function's body, or declarations, and the messages
+struct FMistakeRow
+{
+    const char* Text;
+    const char* Messages;
+};
+
 class FMessagesTest : public FCompilerFixture
 {
 protected:
@@ -11,13 +18,13 @@ protected:
         static INT Count = 0;
         return Compile(*FString::Printf(TEXT("Alone%i"), Count++), {Text});
     }
-};
 
-// A function's body, or declarations, and the messages
-struct FMistakeRow
-{
-    const char* Text;
-    const char* Messages;
+    // The row's text stands between Before and After.
+    static void Check(const FMistakeRow& Row, const std::string& Before, const std::string& After = "")
+    {
+        const std::string Messages = *Row.Messages ? std::string(Row.Messages) + "\n" : "";
+        EXPECT_EQ(CompileAlone(Before + Row.Text + After), Messages) << std::string(Row.Text).substr(0, 400);
+    }
 };
 
 static std::string Repeat(const std::string& Text, INT Count)
@@ -42,19 +49,19 @@ TEST_F(FMessagesTest, Statements)
 {
     static const FMistakeRow Rows[] = {
         // Types
-        {"B = 256;", "4:5: a byte is needed, not an int"},
-        {"B = I;", "4:5: a byte is needed, not an int"},
+        {"B = 256;", "4:5: a byte is needed, not an int: it holds 0 to 255"},
+        {"B = I;", "4:5: a byte is needed, not an int: write byte(I)"},
         {"I = 0x7FFFFFFF + 2147483648;", "4:18: the number is too large"},
         {"I = -2147483648; F = 1e3 + 0.5f;", ""},
-        {"S = I;", "4:5: a string is needed, not an int"},
-        {"O = D; D = O;", "4:12: a Device is needed, not an Object"},
+        {"S = I;", "4:5: a string is needed, not an int: write string(I)"},
+        {"O = D; D = O;", "4:12: a Device is needed, not an Object: write Device(O)"},
         {"D = Machine(O); O = string(O);", "4:21: an Object is needed, not a string"},
         {"D = Device(class'Machine');", "4:5: a class<Machine> is never a Device"},
-        {"if (I) I = 1;", "4:5: a bool is needed, not an int"},
+        {"if (I) I = 1;", "4:5: a bool is needed, not an int: compare it, as in 'I != 0'"},
         {"if (D == class'Device') I = 1;", "4:7: there is no Device == class<Device>"},
-        {"I = B + S;", "4:7: there is no byte + string"},
-        {"A = I; I = A[1]; A[0] = S;",
-         "4:5: an array<int> is needed, not an int\n4:25: an int is needed, not a string"},
+        {"I = B + S;", "4:7: there is no byte + string: '$' joins texts"},
+        {"A = I; I = A[1]; A[0] = S;", "4:5: an array<int> is needed, not an int\n"
+                                       "4:25: an int is needed, not a string: write int(S)"},
 
         // What can't be written to
         {"I = 5; 5 = I;", "4:8: this is no variable"},
@@ -64,23 +71,27 @@ TEST_F(FMessagesTest, Statements)
         {"I; I + 1; I++;", "4:1: this does nothing\n4:4: this does nothing"},
 
         // Calls
-        {"Rand(); Rand(1, 2); Nothing(1);",
-         "4:6: Rand needs an int for Max\n4:17: Rand takes 1 values\n4:21: there is no function Nothing"},
+        {"Rand(); Rand(1, 2); Nothing(1);", "4:6: Rand needs an int for Max\n"
+                                            "4:17: Rand takes 1 value, not more\n"
+                                            "4:21: there is no function Nothing"},
         {"Sleep(1); Upto(3, I);",
          "4:1: Sleep waits: only the code of a state can call it\n4:11: Upto stands behind foreach"},
-        {"foreach Rand(3) I++;", "4:9: foreach needs an iterator"},
+        {"foreach Rand(3) I++;", "4:9: foreach needs an iterator, such as AllActors(class'Pawn', P)"},
         {"I = Rand(1).X; V.Y.Z = 1;", "4:13: an int has no members\n4:20: a float has no members"},
 
         // Statements in the wrong place
         {"break; continue; stop; goto Begin; Begin: I = 1;",
-         "4:1: break stands in a loop\n4:8: continue stands in a loop\n4:18: stop stands in the code of a "
-         "state\n"
-         "4:24: goto stands in the code of a state\n4:36: labels stand in the code of a state"},
+         "4:1: 'break' outside of a loop\n"
+         "4:8: 'continue' outside of a loop\n"
+         "4:18: 'stop' outside of the code of a state: 'return' ends a function\n"
+         "4:24: 'goto' outside of the code of a state\n"
+         "4:36: a label outside of the code of a state"},
         {"switch (I) { default: I = 1; case 2: I = 3; }", "4:14: default is the last case"},
-        {"return 5;", "4:8: the function gives nothing"},
+        {"return 5;", "4:8: the function is 'void': it has no result"},
         {"local int I; local foo X; X = 5; local int Y[0];",
-         "4:11: there is a I already\n4:20: there is no type foo\n4:46: an array may have 1 to 16384 "
-         "elements"},
+         "4:11: F has a variable I already: take another name\n"
+         "4:20: there is no type foo\n"
+         "4:46: an array may have 1 to 16384 elements"},
 
         // Texts
         {"S = \"a\\q\"; S = \"b",
@@ -91,14 +102,11 @@ TEST_F(FMessagesTest, Statements)
         []
         {
             MakeForms();
-            for (const auto& [Text, Messages] : Rows)
-            {
-                const std::string Class =
-                    "class Test expands Lab; const vector Fixed; array<int> A; byte B;\n"
-                    "void F(int I, float F, string S, object O, Device D, vector V)\n{\n";
-                const std::string Found = CompileAlone(Class + Text + "\n}");
-                EXPECT_EQ(Found, *Messages ? std::string(Messages) + "\n" : "") << Text;
-            }
+            for (const FMistakeRow& Row : Rows)
+                Check(Row,
+                      "class Test expands Lab; const vector Fixed; array<int> A; byte B;\n"
+                      "void F(int I, float F, string S, object O, Device D, vector V)\n{\n",
+                      "\n}");
         });
 }
 
@@ -116,7 +124,8 @@ TEST_F(FMessagesTest, Declarations)
     const std::string Name(128, 'N'), String(1024, 's');
     const FMistakeRow Rows[] = {
         {"int X; float X; int Calls; void F() {} void F() {}",
-         "2:14: there is a X already\n2:45: there is a function F already"},
+         "2:14: Test has a variable X already: take another name\n"
+         "2:45: there is a function F already"},
         {"struct S { T A; } struct T { S B; array<T> C; }",
          "2:30: S contains itself\n2:35: T contains itself"},
         {"struct A { B Far; } struct B { int Count; }  A Near; int F() { return Near.Far.Count; }", ""},
@@ -138,9 +147,11 @@ TEST_F(FMessagesTest, Declarations)
         {"const Two = 2; state Working { Begin: switch (TimeLeft) { case Two: Sleep(1); } goto Two; }",
          "2:86: there is no label Two"},
         {"reliable if (Y) X, Missing, TimeLeft; int X, Y;",
-         "2:14: a bool is needed, not an int\n2:20: there is no Missing\n2:29: TimeLeft belongs to class "
-         "Lab, and so does its rule"},
-        {"int F() { return 1; } float SumTo(int Max) { return 1; }", "2:29: Lab declares int SumTo(int)"},
+         "2:14: a bool is needed, not an int: compare it, as in 'Y != 0'\n"
+         "2:20: there is no Missing\n"
+         "2:29: TimeLeft belongs to class Lab, and so does its rule"},
+        {"int F() { return 1; } float SumTo(int Max) { return 1; }",
+         "2:29: Lab declares 'int SumTo(int Max)': keep these types"},
         {"auto state A {} state B {} auto state C {}", "2:39: objects begin in state A already"},
         {"void Sleep(float Seconds) {}", "2:6: scripts call Sleep by its number: it can't be overridden"},
         {"int X; state S { Begin: foreach Upto(3, X) Sleep(1); }", "2:44: Sleep waits, and foreach doesn't"},
@@ -160,23 +171,26 @@ TEST_F(FMessagesTest, Declarations)
          "Q;\ndefault\n{\n"
          "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Device'Some.Thing'\n"
          "C=Class'Lab'\nQ=(A=1)\nQ=(Z=1)\nZ=1\nX(0) = 2\nName=Foo\nD=Devise'Some.Thing'\n}\nint Z;",
-         "6:1: X has the elements 0 to 1\n7:1: X has the elements 0 to 1\n8:1: Y can't be abc\n9:1: Y can't "
-         "be 1.5x\n"
-         "10:1: B can't be 300\n12:1: there is no Device'Some.Thing' yet\n13:1: C can't be Class'Lab'\n"
-         "15:1: Q can't be (Z=1)\n16:1: there is no Z\n17:1: a default looks like Name=Value or "
-         "Name(2)=Value\n"
-         "18:1: only native code sets Name\n19:1: there is no class Devise\n21:1: the defaults stand last"},
+         "6:1: X has the elements 0 to 1\n"
+         "7:1: X has the elements 0 to 1\n"
+         "8:1: Y can't be 'abc'\n"
+         "9:1: Y can't be '1.5x'\n"
+         "10:1: B can't be '300'\n"
+         "12:1: warning: there is no Device'Some.Thing' yet: it stays none. Is the name right?\n"
+         "13:1: C can't be 'Class'Lab''\n"
+         "15:1: Q can't be '(Z=1)'\n"
+         "16:1: there is no Z\n"
+         "17:1: a default has no blanks around its '='\n"
+         "18:1: only native code sets Name\n"
+         "19:1: there is no class Devise\n"
+         "21:1: the defaults stand last"},
     };
     RunInCore(
         [&]
         {
             MakeForms();
-            for (const auto& [Text, Messages] : Rows)
-            {
-                const std::string Found = CompileAlone(std::string("class Test expands Lab;\n") + Text);
-                EXPECT_EQ(Found, *Messages ? std::string(Messages) + "\n" : "")
-                    << std::string(Text).substr(0, 100);
-            }
+            for (const FMistakeRow& Row : Rows)
+                Check(Row, "class Test expands Lab;\n");
             const std::string Names =
                 "class Test expands Lab; int " + Name + "; string F() { return \"" + String + "\"; }";
             EXPECT_EQ(CompileAlone(Names),
@@ -185,6 +199,264 @@ TEST_F(FMessagesTest, Declarations)
                       "1:21: the class is its own super class\n");
             EXPECT_EQ(CompileAlone("class Test expands Lab;" + std::string(262144, ' ')),
                       "1:1: a text may have 262144 characters\n");
+        });
+}
+
+// What those write who know other languages, or this one for a day. Each message says what to write instead.
+TEST_F(FMessagesTest, MistakesOfBeginners)
+{
+    static const FMistakeRow Statements[] = {
+        // Variables
+        {"int X = 5; X++;",
+         "4:1: a local variable begins with 'local', and gets its value later: 'local int X;'"},
+        {"local int X = 5; X++;", "4:13: 'local' takes no value: write 'X = ...;' in a statement of its own"},
+        {"for (int i = 0; i < 5; i++) N++;",
+         "4:6: a local variable begins with 'local', and gets its value later: 'local int i;'"},
+        {"null = 5; this.Health = 5; N = null;", "4:1: there is no variable null: write 'none'\n"
+                                                 "4:11: there is no variable this: write 'self'\n"
+                                                 "4:32: there is no variable null: write 'none'"},
+        {"N = 1.5 * 2; N == 5; Location.X = 3;",
+         "4:5: an int is needed, not a float: write int(1.5 * 2)\n"
+         "4:14: this does nothing: '==' compares, '=' changes a variable\n"
+         "4:22: script can't change Location: call SetLocation"},
+        {"N %= 3; if (N === 3) N = 1; Other->Health = 5;", "4:3: there is no '%=': write 'A = A % B'\n"
+                                                           "4:15: there is no '===': write '=='\n"
+                                                           "4:34: there is no '->': write '.'"},
+        {"S = \"a\" + \"b\"; S += N; S = 'word'; Tag = \"word\"; if (Tag == \"word\") N = 1;",
+         "4:9: there is no string + string: '$' joins texts\n"
+         "4:18: there is no string += int: 'S = S $ \"more\"' joins texts\n"
+         "4:28: a string is needed, not a name: texts stand in double quotes\n"
+         "4:42: a name is needed, not a string: names stand in single quotes\n"
+         "4:58: there is no name == string: names stand in single quotes, texts in double ones"},
+        {"N = A.Length; N = D.Length; A.Add(5); N = S.Length;",
+         "4:7: an array has no members: arraycount(A) counts its elements\n"
+         "4:21: an array has no members: arraycount(A) counts its elements, and writing behind its end makes "
+         "it grow\n"
+         "4:31: an array has no members: arraycount(A) counts its elements\n"
+         "4:45: a string has no members: functions take it, as in Len(S)"},
+        {"N = N > 3 ? 1 : 2;", "4:11: the language has no '?:': write 'if' and 'else'"},
+        {"Velocity = vect(N, 0, 0); Velocity = vector(1, 2, 3);",
+         "4:17: vect takes three numbers; set X, Y and Z of a variable for other values\n"
+         "4:46: Vector(...) converts one value: 'vect(1, 2, 3)' and 'rot(0, 16384, 0)' make new ones"},
+
+        // Actors and classes
+        {"local Pawn P; P = Other; P = (Pawn)Other; Other.Health = 5; Other.AddPawn(); P = Enemy();",
+         "4:19: a Pawn is needed, not an Actor: write Pawn(Other)\n"
+         "4:31: the type stands before the parentheses: write Pawn(Other)\n"
+         "4:49: there is no Health in Actor: class Pawn has it, so write Pawn(...).Health\n"
+         "4:67: there is no function AddPawn in Actor: class Pawn has it, so write Pawn(...).AddPawn\n"
+         "4:82: Enemy is a variable: leave out the parentheses"},
+        {"local Pawn P; foreach AllActors(Pawn, P) N++; foreach (Pawn P in AllActors) N++;",
+         "4:33: Pawn is a class: write class'Pawn'\n"
+         "4:55: 'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'"},
+        {"local Actor A; A = new class'Pawn'; A = new Pawn; A = new Pawn(); A = Spawn('Pawn'); Destroy;",
+         "4:24: 'new' makes no actors, as they live in a level: write Spawn(class'Pawn')\n"
+         "4:45: Pawn is a class: write class'Pawn'\n"
+         "4:59: Pawn(...) converts an object: write Spawn(class'Pawn') to make one\n"
+         "4:77: a class<Actor> is needed, not a name: write class'Pawn'\n"
+         "4:86: Destroy is a function: write Destroy()"},
+        {"if (Other is Pawn) N = 1; if (Other != none and N > 3) N = 2; if (not N) N = 3;",
+         "4:11: there is no word 'is': 'Pawn(Other) != none' tests whether Other is a Pawn\n"
+         "4:45: there is no word 'and': write '&&'\n"
+         "4:67: there is no variable not: write '!'"},
+
+        // Conditions and blocks
+        {"if (N = 3) N = 1; if (N) N = 1; if (Other) N = 1; if (N && Other) N = 1; if (!Other) N = 1;",
+         "4:7: '=' changes a variable, in a statement of its own: '==' compares\n"
+         "4:23: a bool is needed, not an int: compare it, as in 'N != 0'\n"
+         "4:37: a bool is needed, not an Actor: compare it, as in 'Other != none'\n"
+         "4:57: there is no int && Actor: compare first, as in 'N != 0' or 'P != none'\n"
+         "4:78: there is no '!' for an Actor: compare first, as in 'N != 0' or 'P != none'"},
+        {"else N = 1;", "4:1: this 'else' has no 'if': several statements behind an 'if' need braces"},
+        {"if (N > 3) N = 1; N = 2; else N = 3;",
+         "4:26: this 'else' has no 'if': several statements behind an 'if' need braces"},
+        {"if (N > 3) { N = 1; } elseif (N > 2) { N = 2; } else N = 3;",
+         "4:23: there is no function elseif: write 'else if'"},
+        {"Log(\"x\"; N = Max(1, 2; N = Max(1; print(\"x\");",
+         "4:8: ')' is missing before ';'\n"
+         "4:22: ')' is missing before ';'\n"
+         "4:33: ')' is missing before ';'\n"
+         "4:35: there is no function print: write 'Log'"},
+        {"case 5: N = 1; default: N = 2;", "4:1: 'case' outside of a 'switch'\n"
+                                           "4:16: 'default' outside of a 'switch'"},
+    };
+    static const FMistakeRow Declarations[] = {
+        {"private int N; public override void Touch(Actor Other) {} static private int G() { return N; }",
+         "2:1: there is no word 'private': leave it out\n"
+         "2:16: there is no word 'public': leave it out\n"
+         "2:23: there is no word 'override': leave it out\n"
+         "2:66: there is no word 'private': leave it out\n"
+         "2:91: N needs an object, and this function is static"},
+        {"var int X; unsigned int Y; hidden Pawn Z; private array<int> W; void F() { X = Y + W[0]; }",
+         "2:1: there is no word 'var': a variable begins with its type\n"
+         "2:12: there is no word 'unsigned': leave it out\n"
+         "2:28: a word too many: a variable has a type and a name, as in 'int Count;'\n"
+         "2:43: there is no word 'private': leave it out"},
+        {"int X = 5; const int Y = 3; int[] Z; int W[]; enum E { E_A = 1 }",
+         "2:7: the value of a variable stands in 'default { }': X=...\n"
+         "2:24: a constant has no type: 'const Y = ...'\n"
+         "2:32: the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows\n"
+         "2:44: the number of elements is missing, as in 'int A[4]'; 'array<int> A' grows\n"
+         "2:60: the values of an enumeration count from 0, and can't have other numbers"},
+        {"F() {} function G() {} void H(); void F2() { F(); G(); }",
+         "2:1: a function begins with the type of its result, or with 'void'\n"
+         "2:8: a function begins with the type of its result, or with 'void'\n"
+         "2:32: a function needs a body: '{ }', if it does nothing"},
+        {"Health = 5; Log(\"x\"); if (Health > 3) { Health = 1; } defaults { Health=5 }",
+         "2:1: default values stand in 'default { }', at the end of the text\n"
+         "2:13: statements stand in functions, and in the code of states\n"
+         "2:23: statements stand in functions, and in the code of states\n"
+         "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
+        {"int Tag; struct S { int A, A; } void F(int N) { local int N; }",
+         "2:5: Actor has a variable Tag already: take another name\n"
+         "2:28: S has a variable A already: take another name\n"
+         "2:59: F has a variable N already: take another name"},
+        {"state A { ignores Tuoch, TakeDamage; } state B { Sleep(1); Sleep(2); } state C { Begin: goto "
+         "'Begin'; return; }",
+         "2:19: there is no event Tuoch\n"
+         "2:26: TakeDamage can't be ignored: override it in the state, with an empty body\n"
+         "2:50: the code of a state begins with a label, as in 'Begin:'\n"
+         "2:94: a label has no quotes\n"
+         "2:103: 'return' outside of a function: 'stop' ends the code of a state"},
+        {"void Touch(Pawn Other) {}", "2:6: Actor declares 'void Touch(Actor Other)': keep these types"},
+        {"Health Points; state A { void F() {} Begin: Sleep(1); stop; } state B extends A {}",
+         "2:1: there is no type Health\n"
+         "2:71: write 'expands', not 'extends'"},
+        {"array<int> A; int G() { return 1; } void H(out int N) {} static void I() {} void J(array<int> N) "
+         "{} int K[4];"
+         " reliable if (Role == ROLE_Authority) A, G, H, I, J, K;",
+         "2:148: A can't go over the network: dynamic arrays aren't sent, but such as 'int A[4]' are\n"
+         "2:151: G can't go over the network: nobody waits for its result, so it has to be 'void'\n"
+         "2:154: H can't go over the network: nobody waits for its 'out' parameters\n"
+         "2:157: I can't go over the network: static functions run where they are called\n"
+         "2:160: J can't go over the network: it has a dynamic array, and these aren't sent"},
+        {"int X, Y, Z; float F; string S; rotator R; name K; Texture T; class<Actor> C; \ndefault\n{\nX = "
+         "5\nX=5;\nX=5,\nX= 5\nX=1.5\n"
+         "F=0.5f\nS=word\nR=(Yaw = 5)\nR=(Yaw=5, "
+         "Roll=3)\nR=rot(1,2,3)\nK='word'\nT=VTextures.Glow\nT=Texture'VTextures.Glwo'\n"
+         "T=Texture'Glow'\nC=Lost\n}",
+         "5:1: a default has no blanks around its '='\n"
+         "6:1: X can't be '5;': leave out the ';' at its end\n"
+         "7:1: X can't be '5,': leave out the ',' at its end\n"
+         "8:1: X can't be ' 5': leave out the blanks\n"
+         "9:1: X can't be '1.5': it takes whole numbers\n"
+         "10:1: F can't be '0.5f': leave out the 'f' at its end\n"
+         "12:1: R can't be '(Yaw = 5)': leave out the blanks\n"
+         "13:1: R can't be '(Yaw=5, Roll=3)': leave out the blanks\n"
+         "14:1: R can't be 'rot(1,2,3)': write (Pitch=...,Yaw=...,Roll=...)\n"
+         "15:1: K can't be ''word'': leave out the quotes\n"
+         "16:1: T can't be 'VTextures.Glow': write Texture'VTextures.Glow'\n"
+         "17:1: warning: there is no Texture'VTextures.Glwo' yet: it stays none. Is the name right?\n"
+         "18:1: warning: there is no Texture'Glow': name its package, too, as in Texture'PACKAGE.Glow'\n"
+         "19:1: C can't be 'Lost': write Class'Lost'"},
+    };
+    RunInCore(
+        []
+        {
+            for (const FMistakeRow& Row : Statements)
+                Check(Row,
+                      "class Test expands Pawn; int A[3]; array<int> D;\n"
+                      "void F(int N, string S, Actor Other)\n{\n",
+                      "\n}");
+            for (const FMistakeRow& Row : Declarations)
+                Check(Row, "class Test expands Pawn;\n");
+        });
+}
+
+// A mistake in a class's first declaration comes first, and those who use the class don't complain.
+TEST_F(FMessagesTest, FirstDeclarations)
+{
+    static const FMistakeRow Rows[] = {
+        {"class Late expands Lab {\nint Count; void Wake() {} }",
+         "1:24: the class's first line ends with ';': the class has no braces\n"
+         "4:36: there is no variable Foo"},
+        {"class Late expands Lab abstract;\nint Count; void Wake() {}",
+         "1:24: 'abstract' stands before 'class'\n"
+         "4:36: there is no variable Foo"},
+        {"class Late extends Lab;\nint Count; void Wake() {}", "1:12: write 'expands', not 'extends'\n"
+                                                               "4:36: there is no variable Foo"},
+        {"class Late expands;\nint Count; void Wake() {}",
+         "1:19: the super class is missing before ';'\n4:36: there is no variable Foo"},
+        {"class Late expands Lba;\nint Count; void Wake() {}", "1:20: there is no class Lba\n"
+                                                               "4:36: there is no variable Foo"},
+    };
+    RunInCore(
+        []
+        {
+            MakeForms();
+            INT Count = 0;
+            const std::string User = "class Early expands Lab;\nLate Friend; class<Lab> Kind;\n"
+                                     "void F(Late Other) { Friend = new class'Late'; Other.Wake(); }\n"
+                                     "void G() { Late(Friend).Count = 3; Foo = 5; }\n"
+                                     "default\n{\nKind=Class'Late'\n}";
+            for (const auto& [Text, Messages] : Rows)
+                EXPECT_EQ(Compile(*FString::Printf(TEXT("Late%i"), Count++),
+                                  {User, Text, "class Later expands Late; void Wake() { super.Wake(); }"}),
+                          std::string(Messages) + "\n")
+                    << Text;
+        });
+}
+
+// They compile all the same.
+TEST_F(FMessagesTest, Warnings)
+{
+    static const FMistakeRow Rows[] = {
+        // A function that can end without its result
+        {"if (N > 3) return 1;", "2:21: warning: 'return' is missing: F can end here without a result"},
+        {"if (N > 3) return 1; else N = 1;",
+         "2:33: warning: 'return' is missing: F can end here without a result"},
+        {"while (N > 3) return 1;", "2:24: warning: 'return' is missing: F can end here without a result"},
+        {"while (true) { if (N > 3) break; }",
+         "2:35: warning: 'return' is missing: F can end here without a result"},
+        {"foreach Upto(3, N) return N;",
+         "2:29: warning: 'return' is missing: F can end here without a result"},
+        {"switch (N) { case 1: return 1; default: break; }",
+         "2:49: warning: 'return' is missing: F can end here without a result"},
+        {"switch (N) { case 1: return 1; case 2: return 2; }",
+         "2:51: warning: 'return' is missing: F can end here without a result"},
+        {"switch (N) { default: while (true) { break; } }",
+         "2:48: warning: 'return' is missing: F can end here without a result"},
+
+        // Those that can't
+        {"", ""},
+        {"if (N > 3) return 1; else { return 2; }", ""},
+        {"return 1; N = 3;", ""},
+        {"while (true) { switch (N) { case 1: break; default: return 1; } }", ""},
+        {"for (;;) N++;", ""},
+        {"do { if (N > 3) return 1; } while (true);", ""},
+        {"do return 1; while (N > 3);", ""},
+        {"switch (N) { case 1: N = 3; case 2: return 2; default: return 3; }", ""},
+        {"switch (M) { case MOOD_Calm: return 1; case MOOD_Angry: return 2; case MOOD_Asleep: return 3; }",
+         ""},
+        {"Log(\"\"); assert (false);", ""},
+
+        // Cases
+        {"switch (N) { case 1: case -1: N = 3; case 2: case 1: N = 4; case -1: N = 5; } return N;",
+         "2:51: warning: a case above has the value 1 already: this one is never reached\n"
+         "2:66: warning: a case above has the value -1 already: this one is never reached"},
+        {"switch (M) { case MOOD_Calm: N = 3; case 0: N = 4; } return N;",
+         "2:42: warning: a case above has the value 0 already: this one is never reached"},
+        {"switch (N + 1) { case Max(N, 1): N = 3; case Max(N, 1): N = 4; } return N;", ""},
+    };
+    RunInCore(
+        []
+        {
+            MakeForms();
+            for (const FMistakeRow& Row : Rows)
+                Check(Row, "class Test expands Device; int F(int N, EMood M) {\n", "}");
+        });
+}
+
+// Another package has it, and nothing names it as a type.
+TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
+{
+    RunInCore(
+        []
+        {
+            EXPECT_EQ(CompileAlone(
+                          "class Test expands Actor; class<Actor> Kind;\nvoid F() { Spawn(class'Spark'); }\n"
+                          "default\n{\nKind=Class'Torch'\n}"),
+                      "");
         });
 }
 
@@ -197,7 +469,8 @@ TEST_F(FMessagesTest, TextsOfNativeClasses)
          "1:1: the class is native: only its C++ declaration has such words"},
         {"class Lab expands Object; int Count;",
          "1:31: the class is native: its variables stand in the member table of ULab"},
-        {"class Lab expands Object; int SumTo(float Max) { return 1; }", "1:31: Lab declares int SumTo(int)"},
+        {"class Lab expands Object; int SumTo(float Max) { return 1; }",
+         "1:31: Lab declares 'int SumTo(int Max)': keep these types"},
         {"class Lab expands Object; void Sleep(float Seconds) {}", "1:32: there is a function Sleep already"},
     };
     RunInCore(

@@ -24,6 +24,11 @@ FCode& FCode::Put(const FCode& Piece)
     return *this;
 }
 
+UBOOL FCode::IsSame(const FCode& Other) const
+{
+    return Length() == Other.Length() && std::equal(Bytes.begin(), Bytes.end(), Other.Bytes.begin());
+}
+
 FCode& FCode::PutLabel(FCodeLabel Label)
 {
     Marks.AddItem({FMark::LabelHere, Bytes.Num(), Label.Id, NAME_None});

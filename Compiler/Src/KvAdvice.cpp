@@ -1,0 +1,227 @@
+// Advice at the ends of messages: what to write instead.
+
+#include "KvExpressions.h"
+
+// ---- Words of other languages ------------------------------------------------------------------------------
+
+static constexpr struct
+{
+    const TCHAR* Word;
+    const TCHAR* Advice;
+} ForeignWords[] = {
+    // Values and operators
+    {TEXT("null"), TEXT("write 'none'")},
+    {TEXT("nil"), TEXT("write 'none'")},
+    {TEXT("nullptr"), TEXT("write 'none'")},
+    {TEXT("this"), TEXT("write 'self'")},
+    {TEXT("and"), TEXT("write '&&'")},
+    {TEXT("or"), TEXT("write '||'")},
+    {TEXT("not"), TEXT("write '!'")},
+    {TEXT("is"), TEXT("'Pawn(Other) != none' tests whether Other is a Pawn")},
+    {TEXT("instanceof"), TEXT("'Pawn(Other) != none' tests whether Other is a Pawn")},
+    {TEXT("as"), TEXT("'Pawn(Other)' converts Other")},
+
+    // Types
+    {TEXT("double"), TEXT("write 'float'")},
+    {TEXT("long"), TEXT("write 'int'")},
+    {TEXT("short"), TEXT("write 'int'")},
+    {TEXT("uint"), TEXT("write 'int'")},
+    {TEXT("boolean"), TEXT("write 'bool'")},
+    {TEXT("char"), TEXT("write 'string', or 'byte' for its number")},
+    {TEXT("list"), TEXT("write 'array<int>'")},
+
+    // What stands before declarations
+    {TEXT("private"), TEXT("leave it out")},
+    {TEXT("public"), TEXT("leave it out")},
+    {TEXT("protected"), TEXT("leave it out")},
+    {TEXT("internal"), TEXT("leave it out")},
+    {TEXT("override"), TEXT("leave it out")},
+    {TEXT("virtual"), TEXT("leave it out")},
+    {TEXT("final"), TEXT("leave it out")},
+    {TEXT("sealed"), TEXT("leave it out")},
+    {TEXT("unsigned"), TEXT("leave it out")},
+    {TEXT("signed"), TEXT("leave it out")},
+    {TEXT("event"), TEXT("leave it out")},
+    {TEXT("readonly"), TEXT("write 'const'")},
+    {TEXT("var"), TEXT("a variable begins with its type")},
+    {TEXT("function"), TEXT("a function begins with the type of its result, or with 'void'")},
+    {TEXT("func"), TEXT("a function begins with the type of its result, or with 'void'")},
+    {TEXT("def"), TEXT("a function begins with the type of its result, or with 'void'")},
+
+    // Statements
+    {TEXT("elif"), TEXT("write 'else if'")},
+    {TEXT("elseif"), TEXT("write 'else if'")},
+    {TEXT("then"), TEXT("leave it out")},
+    {TEXT("print"), TEXT("write 'Log'")},
+    {TEXT("printf"), TEXT("write 'Log'")},
+    {TEXT("delete"), TEXT("'Destroy()' removes an actor")},
+};
+
+FString GetAdvice(FName Word)
+{
+    for (const auto& Foreign : ForeignWords)
+        if (appStricmp(*Word, Foreign.Word) == 0)
+            return FString(TEXT(": ")) + Foreign.Advice;
+    return {};
+}
+
+// ---- Objects -----------------------------------------------------------------------------------------------
+
+FName GetObjectName(const FString& Path)
+{
+    return FName(*Path.Mid(Path.InStr(TEXT("."), 1) + 1), NAMEFIND_Find);
+}
+
+FString AdvisePath(const UClass* Kind, const FString& Path)
+{
+    if (Kind == UClass::StaticClass() || Path.InStr(TEXT(".")) >= 0)
+        return {};
+    return FString::Printf(TEXT(": name its package, too, as in %s'PACKAGE.%s'"), Kind->GetName(), *Path);
+}
+
+// ---- Expressions -------------------------------------------------------------------------------------------
+
+// How a value of that type is compared with nothing
+static const TCHAR* GetZero(const FType& Type)
+{
+    switch (Type.Kind)
+    {
+    case TYPE_Byte:
+    case TYPE_Int:
+    case TYPE_Float: return TEXT("0");
+    case TYPE_Name: return TEXT("'None'");
+    case TYPE_String: return TEXT("\"\"");
+    case TYPE_Object: return TEXT("none");
+    default: return nullptr;
+    }
+}
+
+// Whether a cast can give anything else than none
+static UBOOL CanCast(const FType& From, const FType& To)
+{
+    const auto AreRelated = [](const UStruct* A, const UStruct* B)
+    { return A && B && (A->IsChildOf(B) || B->IsChildOf(A)); };
+    return From.Kind == TYPE_Object && To.Kind == TYPE_Object &&
+           AreRelated(From.GetStruct(), To.GetStruct()) &&
+           (!From.IsClass() || !To.IsClass() || AreRelated(From.Meta, To.Meta));
+}
+
+FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wanted,
+                                            const FToken& Place) const
+{
+    if (!Value.Type.IsSingle() || !Wanted.IsSingle())
+        return {};
+    const FString Source = Quote(Place);
+    if (Wanted.Kind == TYPE_Name && Place.Kind == TOKEN_String)
+        return TEXT(": names stand in single quotes");
+    if (Wanted.Kind == TYPE_String && Place.Kind == TOKEN_Name)
+        return TEXT(": texts stand in double quotes");
+    if (Wanted.IsClass() && Place.Kind == TOKEN_Name)
+        return FString::Printf(TEXT(": write class%s"), *Source);
+    if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
+        return TEXT(": it holds 0 to 255");
+    const TCHAR* Zero = GetZero(Value.Type);
+    if (Wanted.Kind == TYPE_Bool && Zero)
+        return FString::Printf(TEXT(": compare it, as in '%s != %s'"), *Source, Zero);
+    if (CanCast(Value.Type, Wanted) || FindConversion(Value.Type, Wanted) > 0)
+        return FString::Printf(TEXT(": write %s(%s)"), *Wanted.Describe(), *Source);
+    return {};
+}
+
+FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const
+{
+    const FSign Sign = Operator.Sign;
+    const auto Has = [&](ETypeKind Kind) { return A.Kind == Kind || B.Kind == Kind; };
+    if (Sign == "+" && Has(TYPE_String))
+        return TEXT(": '$' joins texts");
+    if (Sign == "+=" && Has(TYPE_String))
+        return TEXT(": 'S = S $ \"more\"' joins texts");
+    if (Has(TYPE_String) && Has(TYPE_Name))
+        return TEXT(": names stand in single quotes, texts in double ones");
+    if (Sign == "&&" || Sign == "||" || Sign == "^^" || Sign == "!")
+        return TEXT(": compare first, as in 'N != 0' or 'P != none'");
+    return {};
+}
+
+FString FExpressionReader::AdviseOwner(const FType& Owner, FName Member) const
+{
+    if (Owner.Kind != TYPE_Object)
+        return {};
+    if (Owner.IsClass() && Context.Symbols.FindVariable(Owner.Meta, Member))
+        return FString::Printf(TEXT(": write default.%s"), *Member);
+    const UClass* Class = Context.Symbols.FindSubclassWith(static_cast<UClass*>(Owner.Of), Member);
+    return Class ? FString::Printf(TEXT(": class %s has it, so write %s(...).%s"), Class->GetName(),
+                                   Class->GetName(), *Member)
+                 : FString();
+}
+
+void FExpressionReader::FailVariable(const FToken& Name) const
+{
+    if (Text.Messages.IsLost(Name.Name))
+        throw FMistake();
+    const UField* Type = Context.Symbols.FindType(Name.Name, Context.Class);
+    const UBOOL IsType = Type || FindPlainType(Name.Name);
+    if (IsType && Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1)))
+        Text.Fail(Name, TEXT("the type stands before the parentheses: write %s(%s)"), *Name.Name,
+                  IsWord(1) ? *Now(1).Name : TEXT("..."));
+    if (Type && Type->UObject::GetClass() == UClass::StaticClass())
+        Text.Fail(Name, TEXT("%s is a class: write class'%s'"), *Name.Name, Type->GetName());
+    if (IsType)
+        Text.Fail(Name, TEXT("%s is a type, and has no value"), *Name.Name);
+    if (Context.Symbols.FindFunction(Context.Class, Name.Name))
+        Text.Fail(Name, TEXT("%s is a function: write %s()"), *Name.Name, *Name.Name);
+    Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+}
+
+// Signs of other languages are two of this one.
+void FExpressionReader::FailValue() const
+{
+    const FToken &Sign = Now(), &Before = Now(-1);
+    const UBOOL IsOneSign = Before.Kind == TOKEN_Sign && Before.Start + Before.Length == Sign.Start;
+    const FString Name(Before.Length, *Text.Text + Before.Start);
+    if (IsOneSign && Is(">") && Is("-", -1))
+        Text.Fail(Before, TEXT("there is no '->': write '.'"));
+    if (IsOneSign && Is("=") && (Is("==", -1) || Is("!=", -1)))
+        Text.Fail(Before, TEXT("there is no '%s=': write '%s'"), *Name, *Name);
+    if (const FOperator* Operator = FindOperator(Before); IsOneSign && Is("=") && Operator && Operator->Level)
+        Text.Fail(Before, TEXT("there is no '%s=': write 'A = A %s B'"), *Name, *Name);
+    Text.Fail(Sign, TEXT("a value is missing before %s"), *Text.Describe(Sign));
+}
+
+// ---- Default values ----------------------------------------------------------------------------------------
+
+// "(X=...,Y=...,Z=...)"
+static FString DescribeValue(UStruct* Struct)
+{
+    FString Members;
+    for (TFieldCursor<UProperty> It(Struct); It; ++It)
+        Members += FString::Printf(TEXT("%s%s=..."), Members ? TEXT(",") : TEXT(""), It->GetName());
+    return FString::Printf(TEXT("(%s)"), *Members);
+}
+
+FString AdviseDefault(const FType& Type, const FString& Value)
+{
+    const auto Has = [&](const TCHAR* Part) { return Value.InStr(Part) >= 0; };
+    const FString Last = Value.Right(1);
+    if (Last == TEXT(";") || Last == TEXT(","))
+        return FString::Printf(TEXT(": leave out the '%s' at its end"), *Last);
+    if (Value.Left(1) == TEXT(" ") || (Value.Left(1) == TEXT("(") && (Has(TEXT(" ")) || Has(TEXT("\t")))))
+        return TEXT(": leave out the blanks");
+    if (Type.IsArray)
+        return {};
+    const UBOOL IsNumber = appIsDigit(**Value) || **Value == '-' || **Value == '.';
+    const UBOOL IsWhole = Type.Kind == TYPE_Byte || Type.Kind == TYPE_Int;
+    if (IsNumber && (IsWhole || Type.Kind == TYPE_Float) && appToLower(**Last) == 'f')
+        return TEXT(": leave out the 'f' at its end");
+    if (IsNumber && IsWhole && Has(TEXT(".")))
+        return TEXT(": it takes whole numbers");
+    if (Type.Kind == TYPE_Name && Has(TEXT("'")))
+        return TEXT(": leave out the quotes");
+    if (Type.Kind == TYPE_String && !Has(TEXT("\"")))
+        return TEXT(": a text stands in double quotes");
+    if (Type.Kind == TYPE_Struct && !Has(TEXT("=")))
+        return FString::Printf(TEXT(": write %s"), *DescribeValue(Type.GetStruct()));
+    if (Type.Kind == TYPE_Object && !Has(TEXT("'")))
+        return FString::Printf(TEXT(": write %s'%s'"), Type.Of->GetName(), *Value);
+    return {};
+}
