@@ -55,6 +55,9 @@ static constexpr struct
     {TEXT("print"), TEXT("write 'Log'")},
     {TEXT("printf"), TEXT("write 'Log'")},
     {TEXT("delete"), TEXT("'Destroy()' removes an actor")},
+    {TEXT("try"), TEXT("the language has no exceptions")},
+    {TEXT("catch"), TEXT("the language has no exceptions")},
+    {TEXT("throw"), TEXT("the language has no exceptions")},
 };
 
 FString GetAdvice(FName Word)
@@ -118,6 +121,14 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": texts stand in double quotes");
     if (Wanted.IsClass() && Place.Kind == TOKEN_Name)
         return FString::Printf(TEXT(": write class%s"), *Source);
+    const UBOOL IsQuoted = Place.Kind == TOKEN_Name || Place.Kind == TOKEN_String;
+    if (Wanted.Kind == TYPE_Object && !Wanted.IsClass() && IsQuoted)
+        return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(),
+                               *Source.Mid(1, Source.Len() - 2));
+    if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.Meta)
+        return FString::Printf(TEXT(": write '%s'"), Value.Type.Meta->GetName());
+    if (Wanted.Kind == TYPE_Bool && Place.Kind != TOKEN_Word && Place.Kind != TOKEN_Sign)
+        return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
     const TCHAR* Zero = GetZero(Value.Type);
@@ -140,6 +151,8 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
         return TEXT(": names stand in single quotes, texts in double ones");
     if (Sign == "&&" || Sign == "||" || Sign == "^^" || Sign == "!")
         return TEXT(": compare first, as in 'N != 0' or 'P != none'");
+    if (!Operator.Level && A.Kind != B.Kind && FindConversion(B, A) > 0)
+        return FString::Printf(TEXT(": write %s(...) behind it"), *A.Describe());
     return {};
 }
 
@@ -157,20 +170,38 @@ FString FExpressionReader::AdviseOwner(const FType& Owner, FName Member) const
 
 void FExpressionReader::FailVariable(const FToken& Name) const
 {
+    FSymbols& Symbols = Context.Symbols;
     if (Text.Messages.IsLost(Name.Name))
         throw FMistake();
-    const UField* Type = Context.Symbols.FindType(Name.Name, Context.Class);
-    const UBOOL IsType = Type || FindPlainType(Name.Name);
-    if (IsType && Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1)))
-        Text.Fail(Name, TEXT("the type stands before the parentheses: write %s(%s)"), *Name.Name,
-                  IsWord(1) ? *Now(1).Name : TEXT("..."));
-    if (Type && Type->UObject::GetClass() == UClass::StaticClass())
-        Text.Fail(Name, TEXT("%s is a class: write class'%s'"), *Name.Name, Type->GetName());
-    if (IsType)
-        Text.Fail(Name, TEXT("%s is a type, and has no value"), *Name.Name);
-    if (Context.Symbols.FindFunction(Context.Class, Name.Name))
-        Text.Fail(Name, TEXT("%s is a function: write %s()"), *Name.Name, *Name.Name);
+    const FString Word(Name.Length, *Text.Text + Name.Start);
+    const UField* Type = Symbols.FindType(Name.Name, Context.Class);
+    if (Type || FindPlainType(Name.Name))
+        FailType(Name, Word, Type);
+    if (Symbols.FindFunction(Context.Class, Name.Name))
+        Text.Fail(Name, TEXT("%s is a function: write %s()"), *Word, *Word);
+    if (Symbols.FindState(Context.Class, Name.Name))
+        Text.Fail(Name, TEXT("%s is a state: write '%s'"), *Word, *Word);
+    if (Is(".") && IsWord(1) && Symbols.IsPackage(Name.Name))
+        Text.Fail(Name, TEXT("%s is a package: write the class before it, as in Texture'%s.%s'"), *Word,
+                  *Word, *Now(1).Name);
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+}
+
+// A type where a value belongs. Type is null for "int" and the like.
+void FExpressionReader::FailType(const FToken& Place, const FString& Name, const UField* Type) const
+{
+    if (IsWord() && !Is("=", 1)) // "int Health"
+        Text.Fail(Place, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
+                  *Now().Name);
+    if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // "(int)Health"
+    {
+        const UBOOL IsPlain = IsWord(1) && !Is(".", 2) && !Is("(", 2) && !Is("[", 2);
+        Text.Fail(Place, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
+                  IsPlain ? *Now(1).Name : TEXT("..."));
+    }
+    if (Type && Type->UObject::GetClass() == UClass::StaticClass())
+        Text.Fail(Place, TEXT("%s is a class: write class'%s'"), *Name, Type->GetName());
+    Text.Fail(Place, TEXT("%s is a type, and has no value"), *Name);
 }
 
 // Signs of other languages are two of this one.
@@ -181,6 +212,8 @@ void FExpressionReader::FailValue() const
     const FString Name(Before.Length, *Text.Text + Before.Start);
     if (IsOneSign && Is(">") && Is("-", -1))
         Text.Fail(Before, TEXT("there is no '->': write '.'"));
+    if (IsOneSign && Is(">") && Is("<", -1))
+        Text.Fail(Before, TEXT("there is no '<>': write '!='"));
     if (IsOneSign && Is("=") && (Is("==", -1) || Is("!=", -1)))
         Text.Fail(Before, TEXT("there is no '%s=': write '%s'"), *Name, *Name);
     if (const FOperator* Operator = FindOperator(Before); IsOneSign && Is("=") && Operator && Operator->Level)

@@ -293,7 +293,7 @@ FCode FStatementReader::ForEach()
 {
     FLoop Around = {FLoop::Iterator};
     const FToken& Place = Now();
-    if (Is("(") && IsWord(1) && IsWord(2))
+    if (Is("(") && IsWord(1) && (IsWord(2) || Now(2).Kind == TOKEN_Name))
         Text.Fail(Place,
                   TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'"));
     const FValue Call = Expression();
@@ -399,6 +399,8 @@ void FStatementReader::FailDeclaration()
     const FToken& Word = Take();
     if (Word.Name == NAME_Local)
         Text.Fail(Word, TEXT("'local' begins a statement of its own"));
+    if (Word.Name == NAME_Const)
+        Text.Fail(Word, TEXT("constants stand outside of functions"));
     if (!FindPlainType(Word.Name) && !Context.Symbols.FindType(Word.Name, Context.Class))
         Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Word.Name);
     for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)

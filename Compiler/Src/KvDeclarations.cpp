@@ -252,8 +252,10 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
     if (IsInState)
         Text.Fail(Begin, TEXT("the code of a state begins with a label, as in 'Begin:'"));
     if (Is("="))
-        Text.Fail(Begin, TEXT("default values stand in 'default { }', at the end of the text"));
-    Text.Fail(Begin, TEXT("statements stand in functions, and in the code of states"));
+        Text.Fail(Begin,
+                  TEXT("default values stand in 'default { }', statements in functions: is there a '}' "
+                       "too many above?"));
+    Text.Fail(Begin, TEXT("statements stand in functions: is there a '}' too many above?"));
 }
 
 // "state Hunting {", "state Hunting expands Roaming {", or with a wrong word in place of "expands"

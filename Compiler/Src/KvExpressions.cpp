@@ -33,12 +33,14 @@ INT FExpressionReader::GetDistance(const FValue& Value, const FType& Wanted)
     return Type.Kind == TYPE_Int && Wanted.Kind == TYPE_Byte && IsByte ? 1 : INDEX_NONE;
 }
 
-FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FToken& Place) const
+FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FToken& Place,
+                            const UProperty* Parm) const
 {
     const INT Distance = GetDistance(Value, Wanted);
     if (Distance < 0)
-        Text.Fail(Place, TEXT("%s is needed, not %s%s"), *Wanted.DescribeOne(), *Value.Type.DescribeOne(),
-                  *AdviseConversion(Value, Wanted, Place));
+        Text.Fail(Place, TEXT("%s is needed%s%s, not %s%s"), *Wanted.DescribeOne(),
+                  Parm ? TEXT(" for ") : TEXT(""), Parm ? Parm->GetName() : TEXT(""),
+                  *Value.Type.DescribeOne(), *AdviseConversion(Value, Wanted, Place));
     if (Distance == 0)
         return Value.Code;
     if (Value.IsNumber)
@@ -49,6 +51,9 @@ FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FTok
 FValue FExpressionReader::Operand()
 {
     FValue Value = Expression();
+    if (Is("=") && (Is(">", 1) || Is("<", 1)))
+        Text.Fail(Now(), TEXT("write '%s=', not '=%s'"), *FString::Chr(TCHAR(Now(1).Sign)),
+                  *FString::Chr(TCHAR(Now(1).Sign)));
     if (Is("="))
         Text.Fail(Now(), TEXT("'=' changes a variable, in a statement of its own: '==' compares"));
     if (const FString Advice = IsWord() ? GetAdvice(Now().Name) : FString())

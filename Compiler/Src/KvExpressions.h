@@ -74,7 +74,8 @@ protected:
 
     // How well a value fits: 0 as it is, more where it changes its type, INDEX_NONE not at all
     static INT GetDistance(const FValue& Value, const FType& Wanted);
-    FCode As(const FValue& Value, const FType& Wanted, const FToken& Place) const;
+    FCode As(const FValue& Value, const FType& Wanted, const FToken& Place,
+             const UProperty* Parm = nullptr) const; // that gets the value
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Place) const;
     void CheckChangeable(const FValue& Variable, const FToken& Place) const;
 
@@ -83,7 +84,8 @@ protected:
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;
     [[noreturn]] void FailVariable(const FToken& Name) const; // there is none of that name
-    [[noreturn]] void FailValue() const;                      // none stands here
+    [[noreturn]] void FailType(const FToken& Place, const FString& Name, const UField* Type) const;
+    [[noreturn]] void FailValue() const; // none stands here
 
     const FCodeContext Context;
 

@@ -186,17 +186,20 @@ void FReader::ExpectEnd()
     Text.Note(Now(), TEXT("';' is missing before %s"), *Text.Describe(Now()));
 }
 
-// All words of a declaration, but for those of a function's body
+// Types and modifiers stand before another word or beside "<" and ">", parameters in parentheses.
 void FReader::LoseNames(INT First) const
 {
     const FToken& Begin = Text.Tokens(First);
     const UBOOL IsWhole = Begin.Kind == TOKEN_Word && (Begin.Name == NAME_Enum || Begin.Name == NAME_Struct);
-    for (INT i = First; i < At; i++)
+    INT Depth = 0;
+    for (INT Ahead = First - At; Ahead < 0; Ahead++)
     {
-        const FToken& Token = Text.Tokens(i);
-        if (Token.Kind == TOKEN_Word)
-            Text.Messages.AddLost(Token.Name);
-        else if (Token.Kind == TOKEN_Sign && Token.Sign == FSign("{").Code && !IsWhole)
+        Depth += Is("(", Ahead) - Is(")", Ahead);
+        const INT Next = Ahead + 1;
+        if (IsWord(Ahead) && Depth <= 0 && !IsWord(Next) && !Is("<", Next) && !Is(">", Next) &&
+            !Is(">>", Next))
+            Text.Messages.AddLost(Now(Ahead).Name);
+        if (Is("{", Ahead) && !IsWhole)
             return;
     }
 }

@@ -275,7 +275,10 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
     }
     if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?"), *At))
     {
-        Note(At, FString::Printf(TEXT("'%c' means nothing here"), *At));
+        const UBOOL IsQuote = appStrchr(TEXT("\u201C\u201D\u2018\u2019\u201E\u00AB\u00BB"), *At) != nullptr;
+        Note(At, FString::Printf(IsQuote ? TEXT("'%c' is no quote here: write \" or '")
+                                         : TEXT("'%c' means nothing here"),
+                                 *At));
         At++;
         return 0;
     }

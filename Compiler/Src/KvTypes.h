@@ -152,6 +152,8 @@ public:
     // An object by its name or path; loads the package that it lies in. Only classes are found there without its name.
     UObject* FindObject(UClass* Class, const FString& Name);
 
+    UBOOL IsPackage(FName Name) { return UsablePackages.Contains(Name); }
+
     // The class below that one, if any, that declares a variable or function of that name
     UClass* FindSubclassWith(const UClass* Of, FName Member) const;
 

@@ -10,6 +10,8 @@ FValue FExpressionReader::Primary()
     if (Accept("("))
     {
         FValue Value = Operand();
+        if (Is(","))
+            Text.Fail(Token, TEXT("parentheses hold one value: 'vect(1, 2, 3)' makes a vector"));
         Expect(")");
         Value.IsNumber = 0;
         return Value;
@@ -90,6 +92,9 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
     const FToken& Path = Take();
     const FString Name(Path.Length - 2, *Text.Text + Path.Start + 1);
     UClass* Class = Context.Symbols.FindClass(ClassName.Name);
+    if (!Class && Context.Symbols.FindFunction(Context.Class, ClassName.Name))
+        Text.Fail(ClassName, TEXT("%s is a function: write %s('%s')"), *ClassName.Name, *ClassName.Name,
+                  *Name);
     if (!Class)
         Text.FailUnknown(ClassName, TEXT("there is no class %s"), *ClassName.Name);
     UObject* Found = Context.Symbols.FindObject(Class, Name);
@@ -250,6 +255,9 @@ FValue FExpressionReader::Member(const FValue& Owner)
     if (Is("("))
         return MemberCall(Owner, Name);
     const UProperty* Property = Context.Symbols.FindVariable(Owner.Type.GetStruct(), Name.Name);
+    if (!Property && Owner.Type.Kind == TYPE_Object &&
+        Context.Symbols.FindFunction(static_cast<UState*>(Owner.Type.Of), Name.Name))
+        Text.Fail(Name, TEXT("%s is a function: write %s()"), *Name.Name, *Name.Name);
     if (!Property)
         Text.FailUnknown(Name, TEXT("there is no %s in %s%s"), *Name.Name, *Owner.Type.Describe(),
                          *AdviseOwner(Owner.Type, Name.Name));
@@ -303,6 +311,8 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way
     }
     CheckClosed();
     const INT Count = Function->Parms.Num();
+    if (!Is(")") && !Count)
+        Text.Fail(Now(), TEXT("%s takes no values"), *Name.Name);
     if (!Accept(")"))
         Text.Fail(Now(), TEXT("%s takes %i value%s, not more"), *Name.Name, Count,
                   Count == 1 ? TEXT("") : TEXT("s"));
@@ -333,7 +343,7 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
     }
     const FValue Value = Operand();
     if (!(Parm->PropertyFlags & PROP_OutParm))
-        return As(Value, Wanted, Place);
+        return As(Value, Wanted, Place, Parm);
 
     // The machine refuses an object that doesn't fit the variable.
     if (!Value.IsVariable || GetDistance(Value, Wanted) != 0)

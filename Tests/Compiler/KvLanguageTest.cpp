@@ -38,15 +38,23 @@ TEST_F(FLanguageTest, EveryFormOfTheLanguageRuns)
         });
 }
 
-// It needs classes of other packages.
-TEST_F(FLanguageTest, TheExampleInTheDocumentationCompiles)
+// They need classes of other packages.
+TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
 {
     RunInCore(
         []
         {
             const std::string Page = ReadText("../../../Content/Script/README.md"), Fence = "```\n";
-            const size_t First = Page.find(Fence) + Fence.size();
-            EXPECT_EQ(Compile(TEXT("Example"), {Page.substr(First, Page.find(Fence, First) - First)}), "");
-            EXPECT_TRUE(FindObject<UClass>(nullptr, TEXT("Example.Lantern")));
+            std::vector<std::string> Classes;
+            for (size_t First = 0; (First = Page.find(Fence, First)) != std::string::npos;)
+            {
+                First += Fence.size();
+                const size_t End = Page.find(Fence, First);
+                Classes.push_back(Page.substr(First, End - First));
+                First = End + Fence.size();
+            }
+            EXPECT_EQ(Compile(TEXT("Example"), Classes), "");
+            for (const TCHAR* Name : {TEXT("Herb"), TEXT("Biter"), TEXT("Lantern")})
+                EXPECT_TRUE(FindObject<UClass>(nullptr, *(FString(TEXT("Example.")) + Name)));
         });
 }

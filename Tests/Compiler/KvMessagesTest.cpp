@@ -253,7 +253,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:24: 'new' makes no actors, as they live in a level: write Spawn(class'Pawn')\n"
          "4:45: Pawn is a class: write class'Pawn'\n"
          "4:59: Pawn(...) converts an object: write Spawn(class'Pawn') to make one\n"
-         "4:77: a class<Actor> is needed, not a name: write class'Pawn'\n"
+         "4:77: a class<Actor> is needed for SpawnClass, not a name: write class'Pawn'\n"
          "4:86: Destroy is a function: write Destroy()"},
         {"if (Other is Pawn) N = 1; if (Other != none and N > 3) N = 2; if (not N) N = 3;",
          "4:11: there is no word 'is': 'Pawn(Other) != none' tests whether Other is a Pawn\n"
@@ -303,9 +303,10 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:8: a function begins with the type of its result, or with 'void'\n"
          "2:32: a function needs a body: '{ }', if it does nothing"},
         {"Health = 5; Log(\"x\"); if (Health > 3) { Health = 1; } defaults { Health=5 }",
-         "2:1: default values stand in 'default { }', at the end of the text\n"
-         "2:13: statements stand in functions, and in the code of states\n"
-         "2:23: statements stand in functions, and in the code of states\n"
+         "2:1: default values stand in 'default { }', statements in functions: is there a '}' too many "
+         "above?\n"
+         "2:13: statements stand in functions: is there a '}' too many above?\n"
+         "2:23: statements stand in functions: is there a '}' too many above?\n"
          "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
         {"int Tag; struct S { int A, A; } void F(int N) { local int N; }",
          "2:5: Actor has a variable Tag already: take another name\n"
@@ -318,6 +319,20 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:50: the code of a state begins with a label, as in 'Begin:'\n"
          "2:94: a label has no quotes\n"
          "2:103: 'return' outside of a function: 'stop' ends the code of a state"},
+        {"state Hunting {} void F() { GotoState(Hunting); GotoState 'Hunting'; PlaySound(VSounds.Step); "
+         "PlaySound(\"Step\"); }",
+         "2:39: Hunting is a state: write 'Hunting'\n"
+         "2:49: GotoState is a function: write GotoState('Hunting')\n"
+         "2:80: VSounds is a package: write the class before it, as in Texture'VSounds.Step'\n"
+         "2:105: a Sound is needed for Sound, not a string: write Sound'PACKAGE.Step'"},
+        {"int N; void F() { N = int Health; N = (int)GroundSpeed; if (N => 3) N = 1; if (N <> 3) N = 1; N += "
+         "1.5; }",
+         "2:23: a value that changes its type stands in parentheses: write int(Health)\n"
+         "2:40: the type stands before the parentheses: write int(GroundSpeed)\n"
+         "2:63: write '>=', not '=>'\n"
+         "2:82: there is no '<>': write '!='\n"
+         "2:97: there is no int += float: write int(...) behind it"},
+        {"void F() { Health = 1; } } void G() { Health = 2; }", "2:26: this '}' closes nothing"},
         {"void Touch(Pawn Other) {}", "2:6: Actor declares 'void Touch(Actor Other)': keep these types"},
         {"Health Points; state A { void F() {} Begin: Sleep(1); stop; } state B extends A {}",
          "2:1: there is no type Health\n"
