@@ -479,7 +479,7 @@ FCode FStatementReader::Goto()
     if (Context.Function)
         Text.Fail(Text.Tokens(At - 1), TEXT("'goto' outside of the code of a state"));
     if (Now().Kind == TOKEN_Name)
-        Text.Fail(Now(), TEXT("a label has no quotes"));
+        Text.Fail(Now(), TEXT("a label has no quotes, as in 'goto Begin;'"));
     const FToken& Label = TakeWord(TEXT("a label"));
     if (!Context.Symbols.HasLabel(Context.State, Label.Name))
         Text.Fail(Label, TEXT("there is no label %s"), *Label.Name);

@@ -317,7 +317,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:19: there is no event Tuoch\n"
          "2:26: TakeDamage can't be ignored: override it in the state, with an empty body\n"
          "2:50: the code of a state begins with a label, as in 'Begin:'\n"
-         "2:94: a label has no quotes\n"
+         "2:94: a label has no quotes, as in 'goto Begin;'\n"
          "2:103: 'return' outside of a function: 'stop' ends the code of a state"},
         {"state Hunting {} void F() { GotoState(Hunting); GotoState 'Hunting'; PlaySound(VSounds.Step); "
          "PlaySound(\"Step\"); }",
