@@ -20,15 +20,15 @@ struct FCompilerMessage
     INT Column;
     FString Text;
     UBOOL IsWarning;     // the class compiles all the same
-    UBOOL IsAtStart = 0; // in the first declaration of a class: other mistakes may follow from this one
+    UBOOL IsAtStart = 0; // in the first declaration of a class: may cause mistakes in other texts
 };
 
 // Makes the classes in the package, beside the native ones that it has. Texts may use all classes in memory, and those of
 // the packages that lie beside the code modules. The files of other packages that are made in the same run are out of
 // date, as is this one's own, and so are those built on them.
 //
-// The messages are sorted by place, behind those about the first declarations of classes. With anything worse than a warning among them, the classes are of no use: the package
-// may not be saved.
+// The messages are sorted by place, except that those about the first declarations of classes come before all others. With
+// anything worse than a warning among them, the classes are of no use: the package may not be saved.
 //
 // BringDefaults may give a class default values before those in its text are read.
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,

@@ -84,7 +84,7 @@ FString AdvisePath(const UClass* Kind, const FString& Path)
 
 // ---- Expressions -------------------------------------------------------------------------------------------
 
-// How a value of that type is compared with nothing
+// The zero that a condition compares a value of this type with; null if there is none
 static const TCHAR* GetZero(const FType& Type)
 {
     switch (Type.Kind)
@@ -187,7 +187,7 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
 }
 
-// A type where a value belongs. Type is null for "int" and the like.
+// Reports a type that stands in the place of a value. Type is null for plain types such as "int".
 void FExpressionReader::FailType(const FToken& Place, const FString& Name, const UField* Type) const
 {
     if (IsWord() && !Is("=", 1)) // "int Health"
@@ -204,7 +204,7 @@ void FExpressionReader::FailType(const FToken& Place, const FString& Name, const
     Text.Fail(Place, TEXT("%s is a type, and has no value"), *Name);
 }
 
-// Signs of other languages are two of this one.
+// Reports the missing value, or the sign of another language that two tokens stand for: "->", "!==", "%=".
 void FExpressionReader::FailValue() const
 {
     const FToken &Sign = Now(), &Before = Now(-1);
@@ -255,6 +255,7 @@ FString AdviseDefault(const FType& Type, const FString& Value)
     if (Type.Kind == TYPE_Struct && !Has(TEXT("=")))
         return FString::Printf(TEXT(": write %s"), *DescribeValue(Type.GetStruct()));
     if (Type.Kind == TYPE_Object && !Has(TEXT("'")))
-        return FString::Printf(TEXT(": write %s'%s'"), Type.Of->GetName(), *Value);
+        return FString::Printf(TEXT(": write %s'%s%s'"), Type.Of->GetName(),
+                               Type.IsClass() || Has(TEXT(".")) ? TEXT("") : TEXT("PACKAGE."), *Value);
     return {};
 }

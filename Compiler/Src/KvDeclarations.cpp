@@ -174,6 +174,8 @@ void FDeclarationReader::TakeClassWord()
         return;
     }
     const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr;
+    if (!Modifier && PassForeignWord())
+        return;
     if (!Modifier)
         Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
     Class.ClassFlags |= Modifier->Flags;

@@ -370,7 +370,8 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
 FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
 {
     if (Owner.Type.Kind != TYPE_Object)
-        Text.Fail(Name, TEXT("%s has no functions"), *Owner.Type.DescribeOne());
+        Text.Fail(Name, TEXT("%s has no functions: others take it, as in VSize(V) or Len(S)"),
+                  *Owner.Type.DescribeOne());
     UFunction* Function =
         Owner.Type.IsClass() ? Context.Symbols.FindFunction(Owner.Type.Meta, Name.Name) : nullptr;
     const UBOOL IsStatic = Function && (Function->FunctionFlags & FUNC_Static);

@@ -388,6 +388,8 @@ TEST_F(FMessagesTest, FirstDeclarations)
         {"class Late expands Lab abstract;\nint Count; void Wake() {}",
          "1:24: 'abstract' stands before 'class'\n"
          "4:36: there is no variable Foo"},
+        {"public class Late expands Lab;\nint Count; void Wake() {}",
+         "1:1: there is no word 'public': leave it out\n4:36: there is no variable Foo"},
         {"class Late extends Lab;\nint Count; void Wake() {}", "1:12: write 'expands', not 'extends'\n"
                                                                "4:36: there is no variable Foo"},
         {"class Late expands;\nint Count; void Wake() {}",
