@@ -5,28 +5,37 @@
 
 // ---- What is there -----------------------------------------------------------------------------------------
 
+// Hides actors from Pick, until it goes.
+class FHiddenActors
+{
+public:
+    ~FHiddenActors()
+    {
+        for (AActor* Actor : Actors)
+            Actor->bHiddenInEditor = 0;
+    }
+    void Add(AActor* Actor)
+    {
+        if (Actor->bHiddenInEditor)
+            return;
+        Actor->bHiddenInEditor = 1;
+        Actors.AddItem(Actor);
+    }
+
+private:
+    TArray<AActor*> Actors;
+};
+
 // Lines lie on each other: another click at the same place takes the next thing there, and behind the last one the first.
 FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain)
 {
-    struct FHidden
-    {
-        TArray<AActor*> Actors;
-        ~FHidden()
-        {
-            for (AActor* Actor : Actors)
-                Actor->bHiddenInEditor = 0;
-        }
-    };
     FPicked Picked;
     if (bAgain)
     {
-        FHidden Hidden;
+        FHiddenActors Hidden;
         for (AActor* Actor : Passed)
-            if (Editor.EditLevel->Actors.IndexOf(Actor) != INDEX_NONE && !Actor->bHiddenInEditor)
-            {
-                Actor->bHiddenInEditor = 1;
-                Hidden.Actors.AddItem(Actor);
-            }
+            if (Editor.EditLevel->Actors.IndexOf(Actor) != INDEX_NONE)
+                Hidden.Add(Actor);
         Picked = Pick(Editor, Viewport, X, Y);
     }
     if (!Picked.Actor)
@@ -136,11 +145,29 @@ UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
            (FViewMap(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
 }
 
-// It is for what the last click there took, if that is still selected. On nothing it may place the selection's pivot.
+// Picks what is selected before what isn't, where only lines lie between: a new mover has the same ones as the builder brush.
+FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
+{
+    const FPicked First = Pick(Editor, Viewport, X, Y);
+    FHiddenActors Hidden;
+    for (FPicked Next = First; !Next.IsNothing(); Next = Pick(Editor, Viewport, X, Y))
+    {
+        if (IsSelected(Editor.EditLevel, Next))
+            return Next;
+        const UBOOL bLines = Next.Actor && Next.Actor->IsBrush() &&
+                             (Viewport->IsWire() || Next.Actor == Editor.EditLevel->Brush());
+        if (!bLines)
+            break;
+        Hidden.Add(Next.Actor);
+    }
+    return First;
+}
+
+// The menu belongs to what the last click there took, if that is still selected. On nothing it may place the selection's pivot.
 void FViewMouse::OpenMenu(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const UBOOL bKnown = IsAgain(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);
-    const FPicked Picked = bKnown ? LastClick.Picked : Pick(Editor, Viewport, X, Y);
+    const FPicked Picked = bKnown ? LastClick.Picked : PickSelected(Viewport, X, Y);
     if (!Picked.IsNothing() && !IsSelected(Editor.EditLevel, Picked))
         Select(Picked, 0);
     NotePlace(Viewport, Picked, X, Y);

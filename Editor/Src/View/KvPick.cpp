@@ -56,11 +56,13 @@ FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Place, FVector& Normal)
 {
     constexpr FLOAT Far = 65536;
+    constexpr DWORD FromSolid = 0x10; // the solid space in which a line starts doesn't stop it
     const FViewMap Map(Viewport);
     const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
-    if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), 0) || Hit.Time <= 0 ||
-        !Level->Model->Nodes.IsValidIndex(Hit.Item)) // the eye is in the rock
+    // A camera in the rock sees the walls of the rooms behind it.
+    if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), FromSolid) ||
+        !Level->Model->Nodes.IsValidIndex(Hit.Item))
         return 0;
     const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the trace stops a little before it
     Place = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));

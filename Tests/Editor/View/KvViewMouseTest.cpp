@@ -59,6 +59,14 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     Click(View, Edge);
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // from the beginning
 
+    // A new mover is selected, and has the builder brush's lines: its menu is the one that is wanted.
+    Run(TEXT("BRUSH ADDMOVER"));
+    AActor* const Mover = FindActor(TEXT("Mover"));
+    Click(View, Find(View, FVector(64, -30, 0)), CLICK_Right);
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Mover));
+    EXPECT_EQ(Windows.Take().back(), REPORT_ActorMenu);
+    Run(TEXT("DELETE"));
+
     AActor* const Point = FindActor(TEXT("PathNode")); // its sign covers the lines, where it has gaps, too
     Point->Location = FVector(64, 20, 50);
     for (const FLOAT Row : {-2.f, 0.f, 2.f})
@@ -432,26 +440,33 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     EXPECT_EQ(Windows.Take().size(), 0u);
 }
 
-// Three clicks on surfaces make a plane; one fewer doesn't.
+// Three clicks on surfaces make a plane; one fewer doesn't. The camera stands in the room, or in the rock around it, as it does
+// in a new level.
 TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
 {
-    UViewport* const Eye = AddView(VIEW_Textured, FVector(-400, 0, 100));
-    Editor->EditLevel->Actors(3)->bSelected = 1; // the pillar
+    AActor* const Pillar = Editor->EditLevel->Actors(3);
+    Pillar->bSelected = 1;
     Editor->ReportSelection();
     Editor->SetEditMode(EDIT_BrushClip);
-    Click(Eye, Find(Eye, FVector(-64, 50, 130)));
-    Click(Eye, Find(Eye, FVector(-64, -50, 130)));
-    Fail(TEXT("BRUSHCLIP"));
-    Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three land on the grid
-    Run(TEXT("BRUSHCLIP FLIP"));
-    Run(TEXT("BRUSHCLIP"));
-    FBox Box(0);
-    for (const FPoly& Poly : Editor->EditLevel->Actors(3)->Brush->Polys->PolyArray)
-        for (INT i = 0; i < Poly.NumVertices; i++)
-            Box += Poly.Vertex[i];
-    EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
-    EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // what lies below the plane
-    Fail(TEXT("BRUSHCLIP"));               // the markers have gone
+    for (const FLOAT X : {-400.f, -700.f})
+    {
+        SCOPED_TRACE(X);
+        UViewport* const Eye = AddView(VIEW_Textured, FVector(X, 0, 100));
+        Click(Eye, Find(Eye, FVector(-64, 50, 130)));
+        Click(Eye, Find(Eye, FVector(-64, -50, 130)));
+        Fail(TEXT("BRUSHCLIP"));
+        Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three land on the grid
+        Run(TEXT("BRUSHCLIP FLIP"));
+        Run(TEXT("BRUSHCLIP"));
+        FBox Box(0);
+        for (const FPoly& Poly : Pillar->Brush->Polys->PolyArray)
+            for (INT i = 0; i < Poly.NumVertices; i++)
+                Box += Poly.Vertex[i];
+        EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
+        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // what lies below the plane
+        Fail(TEXT("BRUSHCLIP"));               // the markers have gone
+        Run(TEXT("TRANSACTION UNDO"));
+    }
 }
 
 // A room, a pillar and a light, with lines only for what adds and cuts out. Each drag and each line is one step back.
