@@ -47,13 +47,13 @@ static void AddCopies(UEditorEngine& Editor, const FString& Text, FOutputDevice&
 
 static void DuplicateActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel); Selected.Num())
+    if (const TArray<AActor*> Selected = GetThingsToChange(Editor.EditLevel); Selected.Num())
         AddCopies(Editor, ExportActors(Selected), Ar);
 }
 
 static void Copy(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    if (const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel); Selected.Num())
+    if (const TArray<AActor*> Selected = GetThingsToChange(Editor.EditLevel); Selected.Num())
         appClipboardCopy(*ExportActors(Selected));
 }
 

@@ -44,7 +44,7 @@ static void SetToDefault(UEditorEngine& Editor, AActor* Actor)
 
 static void SetSelectedToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    for (AActor* Actor : GetSelectedThings(Editor.EditLevel))
+    for (AActor* Actor : GetThingsToChange(Editor.EditLevel))
         SetToDefault(Editor, Actor);
 }
 
@@ -70,7 +70,7 @@ static UBOOL LeadsInto(const UProperty* Property, const BYTE* Value, const UObje
 
 static void SetAsDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    const TArray<AActor*> Selected = GetSelectedThings(Editor.EditLevel);
+    const TArray<AActor*> Selected = GetThingsToChange(Editor.EditLevel);
     if (Selected.Num() != 1)
         appThrowf(TEXT("one actor must be selected"));
     const BYTE* Actor = reinterpret_cast<BYTE*>(Selected(0));

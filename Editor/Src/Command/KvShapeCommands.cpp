@@ -19,7 +19,7 @@ static void ChangeSelected(UEditorEngine& Editor, const T& Change)
 static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
 {
     TArray<ABrush*> Brushes;
-    for (AActor* Actor : GetSelectedThings(Level))
+    for (AActor* Actor : GetThingsToChange(Level))
         if (HasShape(Actor))
             Brushes.AddItem(static_cast<ABrush*>(Actor));
     if (!Brushes.Num())

@@ -29,6 +29,14 @@ TArray<AActor*> GetSelected(ULevel* Level)
     return Selected;
 }
 
+TArray<AActor*> GetThingsToChange(ULevel* Level)
+{
+    const TArray<AActor*> Things = GetSelectedThings(Level);
+    if (!Things.Num() && Level->Brush()->bSelected)
+        appThrowf(TEXT("the builder brush is no part of the level until it is added or subtracted"));
+    return Things;
+}
+
 // ---- Changing them -----------------------------------------------------------------------------------------
 
 constexpr BYTE NoShadow = 255; // the key of movers that throw none
@@ -185,7 +193,7 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
 void DeleteSelected(UEditorEngine& Editor)
 {
     ULevel* Level = Editor.EditLevel;
-    const TArray<AActor*> Selected = GetSelectedThings(Level);
+    const TArray<AActor*> Selected = GetThingsToChange(Level);
     UBOOL bPoints = 0;
     for (AActor* Actor : Selected)
     {

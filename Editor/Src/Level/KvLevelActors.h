@@ -12,6 +12,9 @@ UBOOL IsThing(ULevel* Level, const AActor* Actor);
 TArray<AActor*> GetSelectedThings(ULevel* Level);
 TArray<AActor*> GetSelected(ULevel* Level); // with the builder brush
 
+// The selected things that a command works on. Throws a message if only the builder brush is selected.
+TArray<AActor*> GetThingsToChange(ULevel* Level);
+
 // ---- Changing them
 
 // What geometry and light are made from, as far as it is one actor's: where a light stands, but not its colour, which views add.

@@ -75,6 +75,17 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     }
 }
 
+// It has the menu of an actor, but its commands change the level's actors.
+TEST_F(FActorCommandTest, TheBuilderBrushIsNoActorYet)
+{
+    SelectAlone(Editor->EditLevel->Brush());
+    for (const TCHAR* Command :
+         {TEXT("DUPLICATE"), TEXT("DELETE"), TEXT("EDIT CUT"), TEXT("EDIT COPY"), TEXT("MAP BRUSH GET"),
+          TEXT("MAP SETBRUSH CSGOPER=2"), TEXT("ACTOR SETASDEFAULT"), TEXT("ACTOR SETTODEFAULT")})
+        EXPECT_NE(Fail(Command).InStr(TEXT("builder brush is no part of the level")), INDEX_NONE)
+            << appToUtf8(Command);
+}
+
 // The level info, the builder brush and cameras are nobody's selection. What is hidden isn't, either.
 TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
 {
