@@ -100,6 +100,29 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
          });
 }
 
+// Else whoever came through the pool with hardly any health dies again and again.
+TEST_F(FMonsterTest, WhoDiesBeginsWithHalfHisHealthAtLeast)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             const auto Wait = [this](INT Seconds)
+             {
+                 for (INT i = 0; i < Seconds * 30; i++)
+                     TickUnseen(1 / 30.f);
+             };
+             Viewport->Actor->Health = 20;
+             ASSERT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(1024, 1030, 45)));
+             Wait(1);
+             ASSERT_EQ(GetMap(), TEXT("Cellar"));
+             EXPECT_EQ(Viewport->Actor->Health, 20);
+             Viewport->Actor->eventTakeDamage(1000, nullptr, FVector(0, 0, 0), FVector(0, 0, 0), NAME_None);
+             Wait(4);
+             EXPECT_EQ(GetMap(), TEXT("Cellar"));
+             EXPECT_EQ(Viewport->Actor->Health, 50);
+         });
+}
+
 TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
 {
     Play(u"Cellar",

@@ -59,3 +59,22 @@ TEST_F(FSignTest, AClientsSignOpensTheServersGate)
     Play(u"Entry", [&] { Draw(); });
     EXPECT_EQ(StatusOf(Server), 0);
 }
+
+TEST_F(FSignTest, WhoDrawsTooFarAwayIsTold)
+{
+    Play(u"Wyldmoor",
+         [&]
+         {
+             FGuide Guide(Game, [&](FLOAT Seconds) { TickUnseen(Seconds); });
+             const auto DrawAt = [&](FLOAT X, const char* Sign)
+             {
+                 Viewport->Actor->ProgressLines[0].Empty();
+                 EXPECT_TRUE(Game->GLevel->FarMoveActor(Viewport->Actor, FVector(X, 0, 45)));
+                 EXPECT_EQ(Guide.Follow(Sign), "");
+                 return Viewport->Actor->ProgressLines[0].InStr(TEXT("too far")) != INDEX_NONE;
+             };
+             EXPECT_TRUE(DrawAt(700, "draw 0,0 0,1 1,1"));
+             EXPECT_FALSE(DrawAt(700, "draw 0,0"));          // a click
+             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1")); // another sign
+         });
+}
