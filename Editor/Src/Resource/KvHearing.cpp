@@ -33,7 +33,7 @@ UAudioSubsystem& FHearing::GetAudio()
     if (!Editor.Audio && Editor.Client)
         Editor.InitAudio();
     if (!Editor.Audio)
-        appThrowf(TEXT("There is no sound"));
+        appThrowf(TEXT("No sound can be played: this machine has no sound device, or sound is switched off"));
     if (!Listener)
     {
         Listener =

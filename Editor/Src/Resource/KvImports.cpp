@@ -22,8 +22,9 @@ static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
     return Place;
 }
 
+// Kinds names the files that can be imported, for whoever chose another one.
 template<class T>
-static T* Import(UEditorEngine& Editor, const TCHAR* Parms)
+static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds = FString())
 {
     const FString File = GetFile(Parms);
     if (!appFileExists(*File))
@@ -33,7 +34,8 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms)
     UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Place, *GetValue(Parms, TEXT("NAME=")),
                                                    NewFlags, *File, nullptr, nullptr, nullptr, &Complaints);
     if (!Object)
-        appThrowf(TEXT("%s can't be imported: %s"), *File, *Complaints.First);
+        appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"), *File,
+                  *Complaints.First, *Kinds);
     Editor.NotePackageChange(Place);
     return static_cast<T*>(Object);
 }
@@ -47,7 +49,11 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
     Parse(Parms, TEXT("FLAGS="), PolyFlags);
     ParseUBOOL(Parms, TEXT("MIPS="), bMips);
     const FSlowTask Task(TEXT("Importing Texture"));
-    UTexture* Texture = Import<UTexture>(Editor, Parms);
+    const FString Kinds =
+        FString::Printf(TEXT("Textures are made from PCX and BMP files with 8 or 24 bits for each pixel, ")
+                            TEXT("whose sides are powers of two up to %i."),
+                        1 << MAX_TEXTURE_BITS);
+    UTexture* Texture = Import<UTexture>(Editor, Parms, Kinds);
     Texture->PolyFlags |= PolyFlags & PF_Masked; // smaller levels leave out what is clear
     if (bMips)
         Texture->CreateMips(1, 1);

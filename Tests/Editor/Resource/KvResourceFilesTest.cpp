@@ -58,6 +58,19 @@ TEST_F(FResourceFilesTest, TrueColourComesBack)
     EXPECT_EQ(ItemsOf(Back->Mips(0).DataArray), ItemsOf(Texture->Mips(0).DataArray));
 }
 
+TEST_F(FResourceFilesTest, RefusedPicturesTellWhichOnesAreTaken)
+{
+    WriteFile("Photo.png", "\x89PNG" + std::string(200, 1));
+    WritePicture("Odd.pcx", 100);
+    for (const TCHAR* File : {TEXT("Photo.png"), TEXT("Odd.pcx")})
+    {
+        const FString Error =
+            Fail(*FString::Printf(TEXT("TEXTURE IMPORT FILE=\"@%s\" NAME=No PACKAGE=No"), File));
+        EXPECT_NE(Error.InStr(TEXT("PCX and BMP")), INDEX_NONE) << appToUtf8(*Error);
+        EXPECT_NE(Error.InStr(TEXT("powers of two")), INDEX_NONE) << appToUtf8(*Error);
+    }
+}
+
 TEST_F(FResourceFilesTest, EverySoundComesBack)
 {
     LoadBuilt("Sounds/VSounds.kvax");
