@@ -9,18 +9,17 @@
 
 // ---- Adding ------------------------------------------------------------------------------------------------
 
-static void AddActor(const TCHAR* Class)
+// Returns whether the actor was added. A refusal leaves the selection as it is.
+static UBOOL AddActor(const TCHAR* Class)
 {
-    SendToEditor(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
-    SendToEditor(TEXT("POLY SELECT NONE"));
+    return SendToEditor(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class)) &&
+           SendToEditor(TEXT("POLY SELECT NONE"));
 }
 
 static void AddCurrentClass(INT)
 {
-    if (!GEditor->CurrentClass)
-        return;
-    NoteFavorite(GEditor->CurrentClass);
-    AddActor(GEditor->CurrentClass->GetName());
+    if (GEditor->CurrentClass && AddActor(GEditor->CurrentClass->GetName()))
+        NoteFavorite(GEditor->CurrentClass);
 }
 
 static void AddFavorite(INT Slot)

@@ -92,6 +92,31 @@ TEST_F(FContextMenuTest, RowsTellWhatIsSelected)
         });
 }
 
+// Movers need a shape, which this command has none for.
+TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
+{
+    Run(
+        []
+        {
+            GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+            GEditor->Exec(TEXT("POLY SELECT ALL"));
+            GEditor->CurrentClass = FindObject<UClass>(ANY_OUTER, TEXT("Mover"));
+            std::string Message;
+            FUser::InNextDialog(
+                [&](const FUser& User)
+                {
+                    Message = User.GetTexts();
+                    User.PressText("OK");
+                });
+            Open(REPORT_SurfaceMenu);
+            FUser(*GEditorFrame).Choose(40131);
+            EXPECT_THAT(Message, testing::HasSubstr("needs a shape"));
+            EXPECT_THAT(Open(REPORT_SurfaceMenu), Contains("Surface &Properties (6 Selected)\tF5"));
+            EXPECT_FALSE(FUser(*GEditorFrame).FindMenuRow(40395)) << "it is no favourite";
+            Close();
+        });
+}
+
 // The sixth class takes the place of the one that was used least. Others are there after a change of map, too.
 TEST_F(FContextMenuTest, FavouritesOutliveTheirMap)
 {
