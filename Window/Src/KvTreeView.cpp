@@ -1,5 +1,6 @@
 #include <QHeaderView>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QTreeWidget>
 #include "KvConnect.h"
 #include "KvLists.h"
@@ -40,6 +41,50 @@ public:
     {
         Items.clear();
         clear();
+    }
+
+    // What the user sees of the tree
+    struct FState
+    {
+        QStringList Open;
+        QString Current;
+        int Scroll = 0;
+    };
+    FState GetState() const
+    {
+        FState State;
+        for (const auto& [Number, Item] : Items)
+            if (Item->isExpanded())
+                State.Open.append(Item->text(0));
+        State.Current = currentItem() ? currentItem()->text(0) : QString();
+        State.Scroll = verticalScrollBar()->value();
+        return State;
+    }
+    void Close()
+    {
+        for (int i = 0; i < topLevelItemCount(); i++)
+        {
+            QTreeWidgetItem* Item = topLevelItem(i);
+            Item->setExpanded(false);
+            while (Item->childCount())
+                Delete(Item->child(Item->childCount() - 1));
+        }
+    }
+    void Reopen(QTreeWidgetItem* Item, const QStringList& Open)
+    {
+        if (!Open.contains(Item->text(0)))
+            return;
+        Item->setExpanded(true); // which fills it
+        for (int i = 0; i < Item->childCount(); i++)
+            Reopen(Item->child(i), Open);
+    }
+    void GoBackTo(const FState& State)
+    {
+        if (const auto Found = findItems(State.Current, Qt::MatchExactly | Qt::MatchRecursive);
+            !Found.isEmpty() && !State.Current.isEmpty())
+            setCurrentItem(Found[0]);
+        executeDelayedItemsLayout(); // it tells the scroll bar how long the tree is
+        verticalScrollBar()->setValue(State.Scroll);
     }
 
 protected:
@@ -148,5 +193,24 @@ void WTreeView::Expand(INT Item)
     FNativeTree* Tree = GetNative(*this);
     if (QTreeWidgetItem* Found = Tree ? Tree->Find(Item) : nullptr)
         Found->setExpanded(true);
+    FNative::ThrowKeptError();
+}
+
+void WTreeView::Refill()
+{
+    FNativeTree* Tree = GetNative(*this);
+    if (!Tree)
+        return;
+    const FNativeTree::FState State = Tree->GetState();
+    {
+        const TQuietWidget<FNativeTree> Quiet(*this);
+        Quiet->Close();
+    }
+    for (int i = 0; i < Tree->topLevelItemCount(); i++)
+        Tree->Reopen(Tree->topLevelItem(i), State.Open);
+    {
+        const TQuietWidget<FNativeTree> Quiet(*this);
+        Quiet->GoBackTo(State);
+    }
     FNative::ThrowKeptError();
 }

@@ -142,9 +142,15 @@ void WBrowserActor::RefreshAll()
 
 void WBrowserActor::RefreshActorList()
 {
-    ClassTree.Empty();
-    ClassTree.Expand(
-        ClassTree.AddItem(ActorClassesOnlyCheck.IsChecked() ? TEXT("Actor") : TEXT("Object"), 0, 1));
+    const TCHAR* Root = ActorClassesOnlyCheck.IsChecked() ? TEXT("Actor") : TEXT("Object");
+    if (ClassTree.GetItemText(RootItem) == Root)
+        ClassTree.Refill();
+    else
+    {
+        ClassTree.Empty();
+        RootItem = ClassTree.AddItem(Root, 0, 1);
+        ClassTree.Expand(RootItem);
+    }
     SetCaption(TEXT("")); // another class may be the current one by now
 }
 

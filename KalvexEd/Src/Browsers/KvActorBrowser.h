@@ -34,12 +34,13 @@ private:
     void RefreshPackages();
 
     // The tree
-    void RefreshActorList(); // only its first level is open then
+    void RefreshActorList(); // what is open stays open
     void AddChildren(INT Item);
     void OnTreeViewSelChanged();
 
     WCheckBox ActorClassesOnlyCheck;
     WTreeView ClassTree;
+    INT RootItem = 0;
     WCheckListBox PackageList; // those with a mark can be saved together
     UBOOL bShowPackages = 1;
 };

@@ -56,7 +56,10 @@ FString WDlgImport::ImportFile()
     FString More = FString::Printf(TEXT(" NAME=\"%s\" PACKAGE=\"%s\""), *Name, *Package);
     if (Group)
         More += FString::Printf(TEXT(" GROUP=\"%s\""), *Group);
-    return ExecFile(Command, (*Filenames)(CurrentFilename), More + GetOptions());
+    const FString Error = ExecFile(Command, (*Filenames)(CurrentFilename), More + GetOptions());
+    if (!Error)
+        Imported.AddItem(Name);
+    return Error;
     unguard;
 }
 

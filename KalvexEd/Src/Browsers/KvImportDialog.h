@@ -12,6 +12,8 @@ public:
     // What is proposed, and then what was typed last. Dialogs without a field for the package give it the name of what it holds.
     FString Package, Group;
 
+    TArray<FString> Imported; // the names of what has come
+
     INT DoModal(const TArray<FString>& InFilenames); // returns 1 when all were dealt with
     void OnInitDialog() override;
 

@@ -159,7 +159,10 @@ void WBrowserMusic::OnImport()
         AskForFiles(this, {.Title = TEXT("Import Music"), .Kinds = ImportKinds, .Extension = TEXT("ogg")});
     if (!Found.Num())
         return;
-    WDlgImport(TEXT("Import Music"), ImportID, TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC"), this).DoModal(Found);
+    WDlgImport Dialog(TEXT("Import Music"), ImportID, TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC"), this);
+    Dialog.DoModal(Found);
     RefreshAll();
+    if (Dialog.Imported.Num())
+        MusicList.SetCurrent(MusicList.FindStringExact(*Dialog.Imported.Last()));
     unguard;
 }

@@ -206,6 +206,14 @@ void WBrowserTexture::RefreshList()
     unguard;
 }
 
+void WBrowserTexture::ClearFilterThatHides(const FString& Name)
+{
+    if (Name.Caps().InStr(FilterEdit.GetText().Caps()) != INDEX_NONE)
+        return;
+    FilterEdit.SetText(TEXT(""));
+    RefreshList();
+}
+
 // The back-end knows how far the sheet goes, and the mouse's wheel scrolls it there.
 void WBrowserTexture::RefreshScrollBar()
 {
@@ -268,6 +276,8 @@ void WBrowserTexture::OnImport()
     RememberFolder(DIR_Pcx, Pictures(0));
     WDlgImportTexture Dialog(this);
     Import(Dialog, Pictures);
+    for (const FString& Name : Dialog.Imported)
+        ClearFilterThatHides(Name);
     unguard;
 }
 
@@ -297,6 +307,7 @@ void WBrowserTexture::OnNew()
         return;
     RefreshAll();
     Select(Dialog.Package, Dialog.Group);
+    ClearFilterThatHides(GEditor->CurrentTexture->GetName());
     OnProperties();
     unguard;
 }

@@ -33,6 +33,7 @@ public:
 
 private:
     void RefreshList() override;
+    void ClearFilterThatHides(const FString& Name); // so that a new texture is seen
     void RefreshScrollBar();
     void OnVScroll();
 

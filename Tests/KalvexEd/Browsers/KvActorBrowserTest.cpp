@@ -77,6 +77,33 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
         });
 }
 
+// Other browsers refresh all when something comes.
+TEST_F(FActorBrowserTest, TheTreeStaysOpen)
+{
+    RunInBrowser(
+        [](const FUser& User)
+        {
+            User.OpenRow(Tree, "Pawn");
+            User.OpenRow(Tree, "Decoration");
+            User.ClickRow(Tree, "Crate");
+            const auto GetTop = [&](const char* Text)
+            {
+                QTreeView* View = qobject_cast<QTreeView*>(User.Find(Tree));
+                const QModelIndexList Found =
+                    View->model()->match(View->model()->index(0, 0), Qt::DisplayRole, Text, 1,
+                                         Qt::MatchExactly | Qt::MatchRecursive);
+                return Found.isEmpty() ? 0 : View->visualRect(Found[0]).top();
+            };
+            const INT Crate = GetTop("Crate"), Prowler = GetTop("Prowler");
+            ASSERT_TRUE(Crate && Prowler);
+            GBrowserMaster->RefreshAll();
+            EXPECT_EQ(GetTop("Crate"), Crate);
+            EXPECT_EQ(GetTop("Prowler"), Prowler);
+            EXPECT_EQ(qobject_cast<QTreeView*>(User.Find(Tree))->currentIndex().data(), "Crate");
+            EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
+        });
+}
+
 TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
 {
     RunInBrowser(

@@ -69,8 +69,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                             User.Type(ITEM_NameEdit, "Mine");
                             User.PressText("OK");
                         });
-                    User.Choose(CMD_Import);
-                    User.ClickRow(ITEM_Songs, "Mine");
+                    User.Choose(CMD_Import); // the new song is marked
                     ChooseFile("Mine", "Save");
                     User.Choose(CMD_Save);
                     ChooseFile("Back", "Save");

@@ -95,7 +95,8 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
             Run(
                 [&]
                 {
-                    Open();
+                    const FUser Browser = Open();
+                    Browser.Type(ITEM_Filter, "five");
                     GEditor->Exec(TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
                                   *GLog);
                     GLastDirs[DIR_Pcx] = GLastDirs[DIR_Textures] = appFromHostPath(Scratch);
@@ -119,6 +120,8 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
                     Command(40235);
                     EXPECT_THAT(Message, AllOf(HasSubstr("Stone"), HasSubstr("Odd"), Not(HasSubstr("Five"))));
                     EXPECT_THAT(GetNames(), ElementsAre("Five", "My_wall_2", "One", "Stone"));
+                    EXPECT_EQ(qobject_cast<QLineEdit*>(Browser.Find(ITEM_Filter))->text(), "")
+                        << "it would hide some of them";
 
                     FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Mine", "Save"); });
                     Command(40233);
