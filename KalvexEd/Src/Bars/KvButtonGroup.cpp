@@ -21,10 +21,13 @@ void WButtonGroup::Serialize(FArchive& Ar)
 
 // ---- Adding buttons ----------------------------------------------------------------------------------------
 
-// Pictures are files, the user's own before those that ship. The others are drawn.
+// Pictures are files, the user's own before those that ship. The others are drawn. Users may name a file with its ending.
 static CBitmap LoadButtonPicture(const TCHAR* Name)
 {
-    const FString File = FString::Printf(TEXT("editorres\\%s.bmp"), Name);
+    const TCHAR* Ending = TEXT(".bmp");
+    FString File = FString(TEXT("editorres\\")) + Name;
+    if (File.Right(appStrlen(Ending)) != Ending)
+        File += Ending;
     CBitmap Bitmap;
     if (!*Name || Bitmap.LoadFile(*(FString(appUserDir()) + File)) || Bitmap.LoadFile(*File))
         return Bitmap;

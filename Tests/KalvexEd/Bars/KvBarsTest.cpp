@@ -9,6 +9,15 @@
 
 using testing::ElementsAre;
 
+// By its tool tip, as builders get their numbers in no order
+static INT FindButton(const char* ToolTip)
+{
+    for (const QWidget* Button : QApplication::allWidgets())
+        if (Button->toolTip() == ToolTip)
+            return Button->property("Id").toInt();
+    return 0;
+}
+
 TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
 {
     struct FButton
@@ -129,6 +138,29 @@ TEST_F(FEditorWindowsTest, TheLogComesAtItsLatestLines)
         });
 }
 
+// Their pictures lie in the user's folder, and may be named with their ending.
+TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
+{
+    WriteFile("Documents/Veltharn Saga/KalvexEd.ini",
+              "[UserDefinedGroup]\nNumButtons=2\nButton0=One,Red,DELETE\nButton1=Two,red.BMP,DELETE\n");
+    WriteFile("Documents/Veltharn Saga/editorres/Red.bmp", "");
+    QImage Red(26, 26, QImage::Format_RGB32);
+    Red.fill(Qt::red);
+    ASSERT_TRUE(Red.save((Scratch / "Documents/Veltharn Saga/editorres/Red.bmp").c_str()));
+    Run(
+        []
+        {
+            const auto GetPicture = [](INT Id) { return FUser(*GButtonBar).Find(Id)->grab().toImage(); };
+            for (const INT Id : {19050, 19051})
+                EXPECT_EQ(GetPicture(Id).pixelColor(16, 16).rgb(), qRgb(255, 0, 0)) << Id;
+
+            constexpr INT Speed = 19025, Line = 19501;
+            const QImage Before = GetPicture(Speed);
+            FUser(*GBottomBar).Type(Line, "MODE SPEED=1\n");
+            EXPECT_NE(GetPicture(Speed), Before);
+        });
+}
+
 // Settings that were typed last through a new map. One button of the user's is one too many.
 TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
 {
@@ -143,13 +175,24 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_EQ(GEditor->DragGrid.X, 64);
             EXPECT_NE(GEditor->DragGrid.Y, 2);
 
+            // The first box stands where its button makes the next one.
+            const auto GetCorners = []
+            {
+                FBox Box(0);
+                const ABrush* Brush = GEditor->EditLevel->Brush();
+                for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
+                    for (INT i = 0; i < Poly.NumVertices; i++)
+                        Box += Poly.Vertex[i] + Brush->Location;
+                return std::pair(Box.Min, Box.Max);
+            };
+            const auto First = GetCorners();
+            Bar.Press(FindButton("Box"));
+            EXPECT_EQ(GetCorners(), First);
+
             const auto CountFaces = [] { return GEditor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(); };
-            QWidget* Stairs = nullptr;
-            for (QWidget* Button : QApplication::allWidgets())
-                if (Button->toolTip() == "Stairs")
-                    Stairs = Button;
+            const INT Id = FindButton("Stairs");
+            const QWidget* Stairs = Bar.Find(Id);
             ASSERT_TRUE(Stairs);
-            const INT Id = Stairs->property("Id").toInt();
             Bar.Press(Id);
             const INT Faces = CountFaces();
             EXPECT_NE(Faces, 6);
