@@ -8,7 +8,7 @@
 
 #include <gmock/gmock.h>
 
-#include "Core.h"
+#include "KvPrintTo.h"
 
 // Thrown by a fatal error while a test runs.
 struct FFatalError : std::exception
@@ -113,10 +113,4 @@ template<class T>
 std::vector<T> ItemsOf(const TArray<T>& Array)
 {
     return {Array.begin(), Array.end()};
-}
-
-// Makes strings readable in failed expectations.
-inline void PrintTo(const FString& Text, std::ostream* Out)
-{
-    *Out << '"' << appToUtf8(*Text) << '"';
 }

@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 #include "KvEditorStandIn.h"
 #include "KvPlatform.h"
+#include "KvPrintTo.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "KvUser.h"

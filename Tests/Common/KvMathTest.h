@@ -1,27 +1,8 @@
 #pragma once
-// Vectors in the messages of failed tests, and comparison up to rounding.
+// Comparison of vectors up to rounding
 
-#include <ostream>
 #include <gmock/gmock.h>
-#include "Core.h"
-
-inline void PrintTo(const FVector& V, std::ostream* Out)
-{
-    *Out << "(" << V.X << ", " << V.Y << ", " << V.Z << ")";
-}
-inline void PrintTo(const FPlane& P, std::ostream* Out)
-{
-    *Out << "(" << P.X << ", " << P.Y << ", " << P.Z << ", " << P.W << ")";
-}
-inline void PrintTo(const FRotator& R, std::ostream* Out)
-{
-    *Out << "(" << R.Pitch << ", " << R.Yaw << ", " << R.Roll << ")";
-}
-inline void PrintTo(const FCoords& C, std::ostream* Out)
-{
-    for (const FVector* V : {&C.Origin, &C.XAxis, &C.YAxis, &C.ZAxis})
-        PrintTo(*V, Out);
-}
+#include "KvPrintTo.h"
 
 inline bool AreNear(const FVector& A, const FVector& B)
 {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "KvPrintTo.h"
 #include "KvProgram.h"
 #include "KvScratchFolder.h"
 #include "Window.h"
