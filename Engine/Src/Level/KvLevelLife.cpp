@@ -157,7 +157,7 @@ static void EndState(AActor* Actor)
         Actor->eventEndState();
 }
 
-// Ends what others have with the actor. An event may change the list.
+// Clears the references of Others to the actor. Script events may change the list meanwhile.
 static void Disown(const TArray<AActor*>& Others, AActor* Actor)
 {
     for (INT i = 0; i < Others.Num(); i++)
@@ -204,7 +204,7 @@ static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
     }
 }
 
-// Calls Visit for each actor that Actor refers to and that has to forget it when it is destroyed.
+// Calls Visit for each actor to which Actor must drop its reference when that one is destroyed.
 template<class T>
 static void ForEachRelation(const AActor* Actor, T Visit)
 {
