@@ -129,9 +129,8 @@ struct TNumbered : TParm
     using TParm::TParm;
 };
 
-// Whether a formula changes the caller's variable
 template<class T>
-constexpr bool IsPlace = std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
+constexpr bool IsOutParm = std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
 
 // ---- The function ------------------------------------------------------------------------------------------
 
@@ -148,10 +147,10 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     FParms Parms(Stack);
     if constexpr (Form != ENativeForm::Conversion)
         Stack.FinishParms();
-    // A parameter may have emptied the array that an earlier one lies in. Asking for its place makes it anew, which moves
-    // the others: so all are there before the body gets the first.
-    constexpr bool HasSeveralPlaces = (0 + ... + int(IsPlace<T>)) > 1;
-    if constexpr (InPlace && HasSeveralPlaces)
+    // Out parameters may be elements of one array, which script has emptied meanwhile. Get makes the missing element again
+    // and may move the array in memory. So each is made before the body takes the address of the first.
+    constexpr bool HasSeveralOutParms = (0 + ... + int(IsOutParm<T>)) > 1;
+    if constexpr (InPlace && HasSeveralOutParms)
         (void(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()), ...);
     if constexpr (std::is_void_v<TResult>)
         (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);

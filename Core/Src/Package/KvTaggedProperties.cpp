@@ -165,7 +165,7 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     Write(Written);
 }
 
-// Lists of those that animate an actor: they are made anew.
+// Lists of animation channels: an actor gets new channels, and the persistence form holds no references to the old ones.
 static UBOOL IsNeverKept(const UProperty* Property)
 {
     return appStricmp(Property->GetName(), TEXT("AuxAnims")) == 0 ||

@@ -80,7 +80,7 @@ static TArray<FString> FindMaps(const FString& Prefix)
 
 KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& MapName, INT Dir))
 {
-    const TArray<FString> Maps = FindMaps(Prefix);
+    const TArray<FString> Maps = FindMaps(appGetFilePart(*Prefix)); // not in other folders
     if (!Maps.Num())
         return FString();
     for (INT i = 0; i < Maps.Num(); i++)

@@ -312,7 +312,6 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     if (Pending)
         ActivatePending(Pending);
     Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // a saved game may say otherwise
-    ShowStatsSecret(!GLevel->IsServer());
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 
@@ -326,6 +325,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
 
     if (!IsEntry(URL))
         RemoveForgottenActors();
+    ShowStatsSecret(!GLevel->IsServer()); // a left server's packages are gone by now
     if (Audio)
         Audio->CleanUp();
     GLevel->SetActorCollision(1);

@@ -398,7 +398,7 @@ void ULevel::CleanupDestroyed(UBOOL bForce)
     {
         if (!It->IsPendingKill())
             It->GetClass()->CleanupDestroyed(reinterpret_cast<BYTE*>(*It));
-        // Script may keep actors in the default values of classes, too.
+        // Script may also store actors in default values. The editor frees no actors.
         if (UClass* Class = GIsEditor ? nullptr : Cast<UClass>(*It); Class && Class->Defaults.Num())
             Class->CleanupDestroyed(Class->Defaults.GetData());
     }

@@ -62,7 +62,7 @@ static void WriteActor(FArchive& Ar, AActor* Actor)
     Ar.Seek(End);
 }
 
-// Bytes that become the file: a writer that is no record of an undo step, and has names as texts.
+// Collects the bytes of the file. Names are stored as texts, since their numbers change with each run.
 class FActorWriter : public FByteArrayWriter
 {
 public:
@@ -79,7 +79,7 @@ public:
     }
 };
 
-// Reads no further than the damage, if there is any: what follows is zero, and the name None ends an actor's values.
+// Reads a damaged record up to the damage, then only zeros: these give the name None, which ends the list of values.
 class FActorReader : public FBufferReader
 {
 public:
@@ -265,7 +265,7 @@ void ULevel::LoadPersistentActors(const FString& MapName)
         }
         FActorReader Ar(Record.Properties);
         AActor* Actor = Persistent(i);
-        const BYTE Riders = Actor->BasedCount; // those that the map has on it
+        const BYTE Riders = Actor->BasedCount; // as the map has it: the riders are loaded with the map
         Actor->SerializePersistence(Ar);
         Actor->BasedCount = Riders;
         Actor->bSkipBeginPlay = 0;

@@ -72,14 +72,23 @@ static FString GetStatsSecret()
     return Secret;
 }
 
+static UBOOL HasServerClasses()
+{
+    for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+        if (appIsFromServer(*It))
+            return 1;
+    return 0;
+}
+
 void ShowStatsSecret(UBOOL IsGuest)
 {
+    const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);
     // Else classes of the server would load it, and saving other settings would empty it.
     Property->PropertyFlags =
-        IsGuest ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
-    const FString Secret = IsGuest ? FString() : GetStatsSecret();
+        IsHidden ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
+    const FString Secret = IsHidden ? FString() : GetStatsSecret();
     for (FObjectCursor It(APlayerPawn::StaticClass()); It; ++It)
         static_cast<APlayerPawn*>(*It)->StatsSecret = Secret;
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)

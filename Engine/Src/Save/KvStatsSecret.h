@@ -3,8 +3,8 @@
 
 #include "Actor/KvPawn.h"
 
-// Script of a server reads all members and default values. So pawns and their classes have the secret only while the player
-// is no guest.
+// Gives the secret to the pawns and their classes, or takes it from them while the player is joined to a server: its script
+// reads all members and default values. A local game hides it, too, as long as a server's class is still loaded.
 void ShowStatsSecret(UBOOL IsGuest);
 
 // What a server with statistics gets at the login: a checksum of the player's name and his secret

@@ -141,6 +141,11 @@ protected:
             TickInTime();
         EXPECT_EQ(Game->GLevel, Game->GEntry);
         EXPECT_FALSE(FindSpy());
+        Viewport->Exec(TEXT("open Cellar?Name=Ann"));
+        for (INT i = 0; i < 3; i++)
+            TickInTime();
+        for (FObjectCursor It(UClass::StaticClass()); It; ++It)
+            EXPECT_FALSE(appIsFromServer(*It)) << appToUtf8(It->GetPathName());
         const auto After = Describe();
         for (const auto& [Name, Value] : Before)
             if (const auto Found = After.find(Name); Found != After.end())
