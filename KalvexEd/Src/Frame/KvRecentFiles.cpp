@@ -25,9 +25,8 @@ void MRUList::ReadINI()
 void MRUList::WriteINI() const
 {
     guard(MRUList::WriteINI);
-    for (INT i = 0; i < MaxEntries; i++)
-        GConfig->SetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i),
-                           i < EntryCount ? *Entries[i] : TEXT(""), GetEditorIni());
+    for (INT i = 0; i < EntryCount; i++)
+        GConfig->SetString(*SectionName, *FString::Printf(TEXT("MRUItem%d"), i), *Entries[i], GetEditorIni());
     unguard;
 }
 
