@@ -45,6 +45,11 @@ struct EDITOR_API FSegment
     INT SegType = SEGTYPE_Linear;
     INT DetailLevel = 10; // points between the ends of a curve
 
+    INT GetDetail() const
+    {
+        return Clamp(DetailLevel, 0, MaxDetail);
+    }                         // any number can be typed, or stand in a file
+    INT GetNumPoints() const; // that this side adds to the outline's ring
     void SetSegType(INT NewType);
     void GetOneThird(); // puts the control points onto the straight line
     FVector GetHalfwayPoint() const;
@@ -100,6 +105,27 @@ private:
     };
     struct FApexSearch;
 
+    // A grid over the ring. Each cell lists the edges that pass it or come near to it, so that a line is compared only with the
+    // edges of its own cells.
+    class FEdgeGrid
+    {
+    public:
+        void Make(const std::vector<FTessVertex>& Vertices);
+        void Add(const FVector& Start, const FVector& End, INT Edge);
+        template<class T>
+        UBOOL FindNear(const FVector& Start, const FVector& End,
+                       const T& Test) const; // whether it holds for an edge
+
+    private:
+        template<class T>
+        UBOOL VisitCells(const FVector& Start, const FVector& End, const T& Visit) const;
+        INT GetCell(DOUBLE Place, INT Axis) const;
+
+        INT Size = 1; // cells along each axis
+        DOUBLE Corner[2] = {}, CellSize[2] = {1, 1};
+        std::vector<std::vector<INT>> Cells;
+    };
+
     void WalkRing();
     void FillTree();
     void AddTreeNode(INT Vertex);
@@ -112,6 +138,7 @@ private:
     static INT Orientation(const FVector& A, const FVector& B, const FVector& P);
 
     std::vector<FTessEdge> Edges;
+    FEdgeGrid Grid;
     std::vector<FTreeNode> TreeNodes;
     std::vector<FDelaunayQueueEntry> DelaunayQueue; // smallest value first
 };
@@ -153,7 +180,8 @@ public:
     const TCHAR* WriteShapeFile(const TCHAR* Filename) const;
     const TCHAR* ReadShapeFile(const TCHAR* Filename);
 
-    // Brushes, as the text "BRUSH SET" with their polygons
+    // Brushes, as the text "BRUSH SET" with their polygons. A drawing that would make more faces than a brush can have is refused
+    // with a thrown message.
     FString MakeSheet() const;
     FString MakeExtrusion(INT Depth) const;
     FString MakePyramid(INT Depth) const;
@@ -164,6 +192,11 @@ public:
 private:
     template<class T>
     void ForEachPoint(const T& Do);
+    // How often AddPolygons writes the triangles of an outline, and how often its sides
+    struct FRepeats
+    {
+        INT Triangles, Sides;
+    };
     template<class T>
-    FString MakeBrush(const T& AddPolygons) const;
+    FString MakeBrush(const FRepeats& Repeats, const T& AddPolygons) const;
 };

@@ -16,6 +16,7 @@ public:
     // 0: the line doesn't belong to a polygon.
     UBOOL Read(const FString& Text, INT Number);
     TArray<FPoly> Take(); // all that were read since the last time
+    INT Num() const { return Polys.Num(); }
 
     // Shapes that builders make: polygons without an area are left out, else they are mistakes, and textures are laid when the
     // brush is placed.

@@ -1,5 +1,6 @@
 #include "KvForeignShapes.h"
 
+#include "KvEditorEngine.h"
 #include "KvFaceCutter.h"
 
 static FString TakeLine(const TCHAR*& Text)
@@ -27,6 +28,7 @@ static void AddCorners(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
     for (const FVector& Corner : Corners)
         Face.AddCorner(Corner);
     Face.Cut();
+    UEditorEngine::CheckBrushFaces(Polys.Num());
 }
 
 // ---- DXF ---------------------------------------------------------------------------------------------------

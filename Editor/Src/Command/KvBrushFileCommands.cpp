@@ -46,11 +46,13 @@ static ABrush* LoadBrushFile(const FString& File)
 static void LoadBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     ABrush *Loaded = LoadBrushFile(GetFile(Parms)), *Builder = Editor.EditLevel->Brush();
+    const TArray<FPoly>& Polys = Loaded->Brush->Polys->PolyArray;
+    Editor.CheckBrushFaces(Polys.Num());
     Editor.Mouse->CancelDrag();
     FUndoStep Step(Editor.UndoTracker, TEXT("Open Brush"));
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Loaded);
-    SetShape(Builder, Loaded->Brush->Polys->PolyArray);
+    SetShape(Builder, Polys);
     Step.Keep();
 }
 
@@ -62,7 +64,10 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
     Reader.bIsSketch = 1;
     const TCHAR* Rest = *Text;
     for (INT Number = 1; *Rest; Number++)
+    {
         Reader.Read(TakeMapLine(Rest), Number);
+        UEditorEngine::CheckBrushFaces(Reader.Num());
+    }
     // People write them, too: what isn't flat becomes several.
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())
@@ -85,9 +90,7 @@ static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
                                                    : ReadPolygons(Text);
     if (!Polys.Num())
         appThrowf(TEXT("%s holds no polygons"), *File);
-    if (Polys.Num() > UEditorEngine::MaxBrushFaces)
-        appThrowf(TEXT("%s holds %i polygons; a brush has at most %i"), *File, Polys.Num(),
-                  UEditorEngine::MaxBrushFaces);
+    Editor.CheckBrushFaces(Polys.Num());
     if (FString Merge; Parse(Parms, TEXT("MERGE="), Merge) && Merge == TEXT("on"))
         MergeFaces(Polys);
     Editor.SetBuilderBrush(Polys, TEXT("Import Brush"));

@@ -221,6 +221,7 @@ static void ShowKey(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar
 static void GetBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     ABrush *Brush = GetSelectedBrushes(Editor.EditLevel)(0), *Builder = Editor.EditLevel->Brush();
+    Editor.CheckBrushFaces(Brush->Brush->Polys->PolyArray.Num());
     Builder->Modify();
     Builder->CopyPosRotScaleFrom(Brush);
     SetShape(Builder, Brush->Brush->Polys->PolyArray);

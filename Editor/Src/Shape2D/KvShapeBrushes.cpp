@@ -3,6 +3,7 @@
 // In a brush Y points the other way, and all places are relative to the origin.
 
 #include <string>
+#include "KvEditorEngine.h"
 #include "KvShape2D.h"
 
 namespace
@@ -57,9 +58,18 @@ FVector AtHeight(const FVector& V, FLOAT Z)
 } // namespace
 
 template<class T>
-FString FShapeDrawing::MakeBrush(const T& AddPolygons) const
+FString FShapeDrawing::MakeBrush(const FRepeats& Repeats, const T& AddPolygons) const
 {
     guard(FShapeDrawing::MakeBrush);
+    SQWORD NumFaces = 0;
+    for (const FShape& Shape : Shapes)
+    {
+        SQWORD NumPoints = 0;
+        for (const FSegment& Segment : Shape.Segments)
+            NumPoints += Segment.GetNumPoints();
+        NumFaces += Repeats.Triangles * Max(NumPoints - 2, SQWORD(0)) + Repeats.Sides * NumPoints;
+    }
+    UEditorEngine::CheckBrushFaces(NumFaces);
     FShapeDrawing Mirrored = *this;
     Mirrored.Flip(0);
     FBrushText Text;
@@ -74,15 +84,15 @@ FString FShapeDrawing::MakeBrush(const T& AddPolygons) const
 
 FString FShapeDrawing::MakeSheet() const
 {
-    return MakeBrush(
-        [](FBrushText& Text, const FShapeFaces& Faces)
-        {
-            constexpr INT NotSolid = 8;
-            Faces.ForEachTriangle(
-                [&](const FVector& A, const FVector& B, const FVector& C) {
-                    Text.Add({B, A, C}, NotSolid);
-                });
-        });
+    return MakeBrush({.Triangles = 1, .Sides = 0},
+                     [](FBrushText& Text, const FShapeFaces& Faces)
+                     {
+                         constexpr INT NotSolid = 8;
+                         Faces.ForEachTriangle(
+                             [&](const FVector& A, const FVector& B, const FVector& C) {
+                                 Text.Add({B, A, C}, NotSolid);
+                             });
+                     });
 }
 
 // ---- Pushed along Z ----------------------------------------------------------------------------------------
@@ -91,6 +101,7 @@ FString FShapeDrawing::MakeExtrusion(INT Depth) const
 {
     const FLOAT Half = Depth / 2.f;
     return MakeBrush(
+        {.Triangles = 2, .Sides = 1},
         [=](FBrushText& Text, const FShapeFaces& Faces)
         {
             Faces.ForEachTriangle(
@@ -110,6 +121,7 @@ FString FShapeDrawing::MakePyramid(INT Depth) const
 {
     const FVector Apex(0, 0, FLOAT(Depth));
     return MakeBrush(
+        {.Triangles = 1, .Sides = 1},
         [=](FBrushText& Text, const FShapeFaces& Faces)
         {
             Faces.ForEachTriangle(
@@ -124,20 +136,20 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
 {
     const FLOAT Scale = FLOAT(1 - DOUBLE(CapHeight) / Depth);
     const auto OnCap = [=](const FVector& V) { return FVector(V.X * Scale, V.Y * Scale, FLOAT(CapHeight)); };
-    return MakeBrush(
-        [=](FBrushText& Text, const FShapeFaces& Faces)
-        {
-            Faces.ForEachTriangle(
-                [&](const FVector& A, const FVector& B, const FVector& C)
-                {
-                    Text.Add({B, A, C});
-                    Text.Add({OnCap(A), OnCap(B), OnCap(C)});
-                });
-            Faces.ForEachSide(
-                [&](const FVector& P, const FVector& Q) {
-                    Text.Add({P, Q, OnCap(Q), OnCap(P)});
-                });
-        });
+    return MakeBrush({.Triangles = 2, .Sides = 1},
+                     [=](FBrushText& Text, const FShapeFaces& Faces)
+                     {
+                         Faces.ForEachTriangle(
+                             [&](const FVector& A, const FVector& B, const FVector& C)
+                             {
+                                 Text.Add({B, A, C});
+                                 Text.Add({OnCap(A), OnCap(B), OnCap(C)});
+                             });
+                         Faces.ForEachSide(
+                             [&](const FVector& P, const FVector& Q) {
+                                 Text.Add({P, Q, OnCap(Q), OnCap(P)});
+                             });
+                     });
 }
 
 // ---- Turned about the origin's upright line ----------------------------------------------------------------
@@ -174,6 +186,7 @@ FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
         return FVector(V.X * Cos + V.Z * Sin, V.Y, V.Z * Cos - V.X * Sin);
     };
     return MakeBrush(
+        {.Triangles = SidesUse == SidesPer360 ? 0 : 2, .Sides = Max(SidesUse, 0)},
         [=](FBrushText& Text, const FShapeFaces& Faces)
         {
             if (SidesUse != SidesPer360)

@@ -112,9 +112,14 @@ void FSegment::Curve(DOUBLE T, FVector& Place) const
     Place = FVector(FLOAT(X), FLOAT(Y), FLOAT(Z));
 }
 
+INT FSegment::GetNumPoints() const
+{
+    return SegType == SEGTYPE_Bezier ? GetDetail() + 1 : 1;
+}
+
 void FSegment::GetCurvePoints(std::vector<FVector>& Points) const
 {
-    const INT Detail = Min(DetailLevel, MaxDetail); // any number can be typed, or stand in a file
+    const INT Detail = GetDetail();
     Points.assign(1, Vertex[0]);
     for (INT i = 1; i <= Detail; i++)
         Curve(DOUBLE(i) / (Detail + 1), Points.emplace_back());

@@ -19,6 +19,7 @@ void FShape::Tesselate(const FVector& Origin)
         TessVertices.clear();
     else
     {
+        Grid.Make(TessVertices);
         for (INT i = 0; i < Num; i++)
             AddEdge(i, (i + 1) % Num);
         FillTree();
@@ -85,12 +86,73 @@ void FShape::WalkRing()
         std::reverse(TessVertices.begin() + 1, TessVertices.end());
 }
 
+// ---- Which edges are near ----------------------------------------------------------------------------------
+
+void FShape::FEdgeGrid::Make(const std::vector<FTessVertex>& Vertices)
+{
+    constexpr INT MaxSize = 64;
+    FBox Box(0);
+    for (const FTessVertex& Vertex : Vertices)
+        Box += Vertex.Position;
+    Size = Clamp(INT(std::sqrt(DOUBLE(Vertices.size()))), 1, MaxSize);
+    Cells.assign(Size * Size, {});
+    for (INT Axis = 0; Axis < 2; Axis++)
+    {
+        Corner[Axis] = (&Box.Min.X)[Axis];
+        CellSize[Axis] = Max((&Box.Max.X)[Axis] - Corner[Axis], 1.0) / Size;
+    }
+}
+
+INT FShape::FEdgeGrid::GetCell(DOUBLE Place, INT Axis) const
+{
+    return Clamp(INT((Place - Corner[Axis]) / CellSize[Axis]), 0, Size - 1);
+}
+
+// Goes through the cells along a line, row by row, until Visit returns true for one.
+template<class T>
+UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
+{
+    constexpr DOUBLE Near = 0.05; // more than Orientation and rounding are wrong by
+    const DOUBLE WayX = DOUBLE(End.X) - Start.X, WayY = DOUBLE(End.Y) - Start.Y;
+    const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);
+    for (INT Row = GetCell(Min(Start.Y, End.Y) - Near, 1); Row <= LastRow; Row++)
+    {
+        const auto GetX = [&](DOUBLE Y) // of the line, at the border of the row or at its own end
+        { return Start.X + WayX * Clamp((Y - Start.Y) / WayY, 0.0, 1.0); };
+        const DOUBLE Top = Corner[1] + Row * CellSize[1];
+        const DOUBLE X0 = WayY ? GetX(Top - Near) : Start.X,
+                     X1 = WayY ? GetX(Top + CellSize[1] + Near) : End.X;
+        const INT Last = GetCell(Max(X0, X1) + Near, 0);
+        for (INT Column = GetCell(Min(X0, X1) - Near, 0); Column <= Last; Column++)
+            if (Visit(Row * Size + Column))
+                return 1;
+    }
+    return 0;
+}
+
+void FShape::FEdgeGrid::Add(const FVector& Start, const FVector& End, INT Edge)
+{
+    VisitCells(Start, End,
+               [&](INT Cell)
+               {
+                   Cells[Cell].push_back(Edge);
+                   return false;
+               });
+}
+
+template<class T>
+UBOOL FShape::FEdgeGrid::FindNear(const FVector& Start, const FVector& End, const T& Test) const
+{
+    return VisitCells(Start, End, [&](INT Cell) { return std::ranges::any_of(Cells[Cell], Test); });
+}
+
 // ---- Edges and triangles -----------------------------------------------------------------------------------
 
 INT FShape::AddEdge(INT A, INT B)
 {
     const INT Edge = INT(Edges.size());
     Edges.push_back({A, B});
+    Grid.Add(TessVertices[A].Position, TessVertices[B].Position, Edge);
     for (const INT Vertex : {A, B})
         TessVertices[Vertex].Edges.push_back(Edge);
     return Edge;
@@ -146,17 +208,18 @@ UBOOL FShape::TestEdgeIntersection(INT i, INT j) const
     const FVector &P = TessVertices[i].Position, &Q = TessVertices[j].Position;
     const auto Overlap = [](FLOAT A, FLOAT B, FLOAT C, FLOAT D)
     { return Max(A, B) >= Min(C, D) && Max(C, D) >= Min(A, B); };
-    for (const FTessEdge& Edge : Edges)
-    {
-        if (Edge.V0 == i || Edge.V0 == j || Edge.V1 == i || Edge.V1 == j)
-            continue;
-        const FVector &A = TessVertices[Edge.V0].Position, &B = TessVertices[Edge.V1].Position;
-        if (Overlap(A.X, B.X, P.X, Q.X) && Overlap(A.Y, B.Y, P.Y, Q.Y) &&
-            Orientation(P, A, B) * Orientation(Q, A, B) <= 0 &&
-            Orientation(A, Q, P) * Orientation(B, Q, P) <= 0)
-            return 1;
-    }
-    return 0;
+    return Grid.FindNear(P, Q,
+                         [&](INT Index)
+                         {
+                             const FTessEdge& Edge = Edges[Index];
+                             if (Edge.V0 == i || Edge.V0 == j || Edge.V1 == i || Edge.V1 == j)
+                                 return false;
+                             const FVector &A = TessVertices[Edge.V0].Position,
+                                           &B = TessVertices[Edge.V1].Position;
+                             return Overlap(A.X, B.X, P.X, Q.X) && Overlap(A.Y, B.Y, P.Y, Q.Y) &&
+                                    Orientation(P, A, B) * Orientation(Q, A, B) <= 0 &&
+                                    Orientation(A, Q, P) * Orientation(B, Q, P) <= 0;
+                         });
 }
 
 // ---- The search for an apex --------------------------------------------------------------------------------

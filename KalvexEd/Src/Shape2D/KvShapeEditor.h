@@ -50,7 +50,7 @@ public:
 private:
     void UpdateCaption();
     UBOOL WriteTo(const FString& File);
-    void Process(const FString& Brush);
+    void Process(const std::function<FString()>& MakeBrush);
 
     // The view: world places lie at pixels, with the world's origin in the middle unless it was panned away.
     FWindowPoint GetCentre();

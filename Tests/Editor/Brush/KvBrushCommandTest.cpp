@@ -106,6 +106,29 @@ TEST_F(FBrushCommandTest, ShapesGoToTheBuilderBrushAndBack)
     Refuses(TEXT("MAP BRUSH GET"));
 }
 
+TEST_F(FBrushCommandTest, TheBuilderBrushHasALimitWhereverItsFacesComeFrom)
+{
+    TArray<FPoly> Many;
+    while (Many.Num() <= UEditorEngine::MaxBrushFaces)
+        Many.AddItem(GetPolys(GetBuilder())(0));
+    Run(TEXT("BRUSH ADD"));
+    ABrush* Large = GetLast(); // as a map may bring it
+    GetPolys(Large) = GetPolys(GetBuilder()) = Many;
+    RunWithFile(TEXT("BRUSH SAVE"), "Many.kv3d");
+    RunWithFile(TEXT("BRUSH EXPORT"), "Many.t3d");
+    SetBox(FVector(-16.f), FVector(16.f));
+    SelectAlone(Large);
+    for (const FString& Command :
+         {FString(TEXT("MAP BRUSH GET")), WithFile(TEXT("BRUSH LOAD"), "Many.kv3d"),
+          WithFile(TEXT("BRUSH IMPORT MERGE=on"), "Many.t3d"),
+          FString(TEXT("BRUSH SET\n\n")) + FString(appToUtf16(ReadFile("Many.t3d").c_str()).c_str())})
+    {
+        Refuses(*Command);
+        EXPECT_NE(Editor->LastError.InStr(TEXT("at most 4096 faces")), INDEX_NONE)
+            << appToUtf8(*Editor->LastError);
+    }
+}
+
 // ---- Files -------------------------------------------------------------------------------------------------
 
 TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)

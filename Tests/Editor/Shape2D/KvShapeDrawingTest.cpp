@@ -43,6 +43,16 @@ protected:
         Drawing.BeginDrag();
     }
 
+    static std::vector<FVector> GetVertices(const FString& Brush)
+    {
+        std::vector<FVector> Result;
+        std::istringstream Lines(appToUtf8(*Brush));
+        for (std::string Line; std::getline(Lines, Line);)
+            if (FVector V(0, 0, 0); std::sscanf(Line.c_str(), "Vertex %f, %f, %f", &V.X, &V.Y, &V.Z) == 3)
+                Result.push_back(V);
+        return Result;
+    }
+
     static FShapeDrawing MakeTriangle()
     {
         FShapeDrawing Drawing;
@@ -151,15 +161,6 @@ TEST_F(FShapeDrawingTest, BrushesAreWrittenAsTheEngineReadsThem)
                                                "Vertex   0.0, -128.0, 0.0\n"
                                                "Vertex   0.0, 0.0, 0.0\n"
                                                "End Polygon\n");
-    const auto GetVertices = [](const FString& Text)
-    {
-        std::vector<FVector> Result;
-        std::istringstream Lines(appToUtf8(*Text));
-        for (std::string Line; std::getline(Lines, Line);)
-            if (FVector V(0, 0, 0); std::sscanf(Line.c_str(), "Vertex %f, %f, %f", &V.X, &V.Y, &V.Z) == 3)
-                Result.push_back(V);
-        return Result;
-    };
     EXPECT_THAT(GetVertices(Drawing.MakeExtrusion(256)),
                 testing::ElementsAre(FVector(0, -128, 128), FVector(128, 0, 128), FVector(0, 0, 128),
                                      FVector(128, 0, -128), FVector(0, -128, -128), FVector(0, 0, -128),
@@ -176,6 +177,33 @@ TEST_F(FShapeDrawingTest, BrushesAreWrittenAsTheEngineReadsThem)
     EXPECT_EQ(GetVertices(Drawing.MakeRevolution(49, 49)).size(), 49u * 3 * 4);
     Drawing.Shapes.clear();
     EXPECT_EQ(Drawing.MakeSheet(), TEXT("BRUSH SET\n\n"));
+}
+
+TEST_F(FShapeDrawingTest, FineCurvesFillTheirSheetAndTooManyFacesAreRefused)
+{
+    constexpr INT Detail = 250, Area = 99942;
+    FShapeDrawing Drawing;
+    for (FSegment& Side : Drawing.Shapes[0].Segments)
+    {
+        Side.SetSegType(SEGTYPE_Bezier);
+        Side.DetailLevel = Detail;
+        for (FShapeVertex& Point : Side.ControlPoint)
+            Point = Point * 1.5f;
+    }
+    DOUBLE Covered = 0;
+    const std::vector<FVector> Vertices = GetVertices(Drawing.MakeSheet());
+    ASSERT_EQ(Vertices.size(), 3 * (4 * (Detail + 1) - 2u));
+    for (size_t i = 0; i < Vertices.size(); i += 3)
+        Covered += ((Vertices[i + 1] - Vertices[i]) ^ (Vertices[i + 2] - Vertices[i])).Size() / 2;
+    EXPECT_NEAR(Covered, Area, 50);
+
+    for (FSegment& Side : Drawing.Shapes[0].Segments)
+        Side.DetailLevel = MAXINT;
+    EXPECT_THROW(Drawing.MakeExtrusion(64), const TCHAR*);
+    Drawing.New();
+    EXPECT_THROW(Drawing.MakeRevolution(16384, 16384), const TCHAR*);
+    EXPECT_THROW(Drawing.MakeRevolution(MAXINT, MAXINT), const TCHAR*);
+    EXPECT_EQ(GetVertices(Drawing.MakeRevolution(1024, 1024)).size(), 1024u * 4 * 4);
 }
 
 // ---- Files -------------------------------------------------------------------------------------------------

@@ -64,6 +64,19 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             EXPECT_THAT(Notes[0], StartsWith("BRUSH SET\n\nBegin Polygon Flags=0\nVertex   "));
             EXPECT_THAT(Notes[0], HasSubstr("128.0, 32.0\n"));
 
+            // A shape that no level could hold is refused at once.
+            Editor.Drawing.Origin = FVector(512, 0, 0);
+            FUser::InNextDialog(
+                [](const FUser& Dialog)
+                {
+                    FUser::InNextDialog([](const FUser& Refusal) { Refusal.PressText("OK"); });
+                    Dialog.Type(1058, "16384");
+                    Dialog.Type(1057, "16384");
+                    Dialog.Press(ID_Ok);
+                });
+            User.Choose(40211);
+            EXPECT_THAT(TakeNotes(), ElementsAre());
+
             // What can't be read changes nothing.
             const FString File = FString(appUserDir()) + TEXT("Bad.2ds");
             appSaveStringToFile(TEXT("no shapes"), *File);
