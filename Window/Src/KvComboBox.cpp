@@ -94,3 +94,10 @@ void WComboBox::SetCurrent(INT Index)
     if (const TQuietWidget<QComboBox> Box(*this); Box)
         Box->setCurrentIndex(Index);
 }
+
+void WComboBox::SelectText()
+{
+    const TQuietWidget<QComboBox> Box(*this);
+    if (Box && Box->lineEdit())
+        Box->lineEdit()->selectAll();
+}

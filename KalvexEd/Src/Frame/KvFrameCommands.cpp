@@ -1,5 +1,6 @@
 #include "KvFrameCommands.h"
 #include "Bars/KvBars.h"
+#include "KvKeys.h"
 
 const FFrameTables* FFrameTables::First = nullptr;
 
@@ -31,6 +32,13 @@ UBOOL RunFrameCommand(INT Id)
             }
     }
     return 0;
+}
+
+UBOOL IsKeyForMainWindow(INT Key)
+{
+    constexpr INT SaveMap = 40007, PlayMap = 40015;
+    const INT Command = FindAccelerator(Key, GetKeyFlags());
+    return !(GetKeyFlags() & MOUSE_Ctrl) || Command == SaveMap || Command == PlayMap;
 }
 
 UBOOL SendToEditor(const TCHAR* Text)

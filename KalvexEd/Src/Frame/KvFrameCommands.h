@@ -37,6 +37,10 @@ public:
 
 UBOOL RunFrameCommand(INT Id); // returns whether it has a row
 
+// For windows that edit something other than the level: whether they may hand this key on to the main window. Of its keys with
+// Ctrl only those that save and play the level are, as the others would change the level behind the window.
+UBOOL IsKeyForMainWindow(INT Key);
+
 // Tells the back-end what the user asked for, in a menu, by a key, a button or the command line. If it fails, a message says
 // why. Returns whether it is done.
 UBOOL SendToEditor(const TCHAR* Text);

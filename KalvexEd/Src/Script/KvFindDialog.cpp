@@ -36,8 +36,15 @@ WDlgFindReplace::WDlgFindReplace(WWindow* InOwnerWindow, WRichEdit& InEdit)
 
 void WDlgFindReplace::OnInitDialog()
 {
-    FindCombo.SetFocus();
     MatchCaseCheck.SetCheck(GFindMatchCase);
+}
+
+void WDlgFindReplace::Open()
+{
+    Show(1);
+    BringWindowToTop();
+    FindCombo.SetFocus();
+    FindCombo.SelectText();
 }
 
 void WDlgFindReplace::GetUserInput()

@@ -15,6 +15,8 @@ class WDlgFindReplace : public WDialog
 public:
     WDlgFindReplace(WWindow* InOwnerWindow, WRichEdit& InEdit); // which must live as long
 
+    void Open(); // with its text selected: a new word replaces the one that was searched before
+
     // Each tells the user if there is no further place.
     void OnFind();     // and closes the dialog
     void OnFindNext(); // behind what is selected

@@ -235,7 +235,7 @@ void W2DShapeEditor::OnKeyDown(INT Key)
         OnCommand(40207);
     else if (Key == WK_Delete)
         OnCommand(40208);
-    else
+    else if (IsKeyForMainWindow(Key))
         CallDefaultProc();
     unguard;
 }
@@ -482,34 +482,45 @@ void W2DShapeEditor::SaveView()
 
 // ---- Brushes -----------------------------------------------------------------------------------------------
 
-void W2DShapeEditor::Process(const FString& Brush)
+void W2DShapeEditor::Process(const std::function<FString()>& MakeBrush)
 {
+    guard(W2DShapeEditor::Process);
     Drawing.ComputeHandlePositions(1);
     InvalidateWindow();
+    FString Brush;
+    try
+    {
+        Brush = MakeBrush();
+    }
+    catch (const TCHAR* Refusal)
+    {
+        return ShowError(*FString(Refusal));
+    }
     SendToEditor(*Brush);
+    unguard;
 }
 
 void W2DShapeEditor::ProcessSheet()
 {
-    Process(Drawing.MakeSheet());
+    Process([&] { return Drawing.MakeSheet(); });
 }
 
 void W2DShapeEditor::ProcessExtrude()
 {
     if (WDlgExtrude Dialog(this); Dialog.DoModal())
-        Process(Drawing.MakeExtrusion(Dialog.Depth));
+        Process([&] { return Drawing.MakeExtrusion(Dialog.Depth); });
 }
 
 void W2DShapeEditor::ProcessExtrudeToPoint()
 {
     if (WDlgExtrudeToPoint Dialog(this); Dialog.DoModal())
-        Process(Drawing.MakePyramid(Dialog.Depth));
+        Process([&] { return Drawing.MakePyramid(Dialog.Depth); });
 }
 
 void W2DShapeEditor::ProcessExtrudeToBevel()
 {
     if (WDlgExtrudeToBevel Dialog(this); Dialog.DoModal())
-        Process(Drawing.MakeBevel(Dialog.Depth, Dialog.CapHeight));
+        Process([&] { return Drawing.MakeBevel(Dialog.Depth, Dialog.CapHeight); });
 }
 
 void W2DShapeEditor::ProcessRevolve()
@@ -519,5 +530,5 @@ void W2DShapeEditor::ProcessRevolve()
         return;
     if (!Drawing.IsBesideOrigin())
         return ShowError(TEXT("Origin must be completely to the left or right side of the shape."));
-    Process(Drawing.MakeRevolution(Dialog.SidesPer360, Dialog.SidesUse));
+    Process([&] { return Drawing.MakeRevolution(Dialog.SidesPer360, Dialog.SidesUse); });
 }

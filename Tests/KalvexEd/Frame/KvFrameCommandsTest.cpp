@@ -6,6 +6,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "Main/KvSheets.h"
+#include "Script/KvCodeFrame.h"
 
 namespace
 {
@@ -52,6 +53,33 @@ TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
     for (const INT Report : {1951, 1952, 1953, 1954, 1955, 1956, 1957, 1958, 1959, 1960, 1961, 1962,
                              1963, 1964, 1965, 1966, 1970, 1972, 1974, 1980, 1981, 1982, 1983})
         EXPECT_EQ(Rows[Report], 1) << Report;
+}
+
+// Who types a script or draws a shape doesn't see what such keys would do to the level.
+TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
+{
+    RunWithStandIn(
+        []
+        {
+            const auto PressKeys = []
+            {
+                TakeNotes();
+                for (const char* Key : {"Ctrl+S", "Ctrl+Z", "Ctrl+Z", "Ctrl+Y", "Ctrl+N", "Ctrl+A", "Ctrl+D",
+                                        "Ctrl+W", "Ctrl+X", "Ctrl+V", "Ctrl+P"})
+                    FUser::Key(Key);
+                return TakeNotes();
+            };
+            const auto OnlyPlays = testing::ElementsAre("HOOK PLAYMAP");
+            GCodeFrame->AddClass(FindObject<UClass>(ANY_OUTER, TEXT("PlayerPawn")), -1, -1);
+            FUser::TypeText("// now");
+            EXPECT_THAT(PressKeys(), OnlyPlays);
+            GCodeFrame->FindReplaceDlg.Open();
+            PumpMessages();
+            EXPECT_THAT(PressKeys(), OnlyPlays);
+            FUser(*GEditorFrame).Choose(40068);
+            PumpMessages();
+            EXPECT_THAT(PressKeys(), OnlyPlays);
+        });
 }
 
 TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)

@@ -167,5 +167,8 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             Editor.PressTool(40265);
             EXPECT_EQ(GetPlace(), 10);
             ExpectMessage("Beginning of text", [&] { Editor.PressTool(40265); });
+            Editor.PressTool(40263); // the next word replaces the last one
+            FUser::TypeText("wood\n");
+            EXPECT_EQ(GetPlace(), 14);
         });
 }
