@@ -58,7 +58,8 @@ static constexpr FPackageFiles PackageFiles = {.OpenTitle = TEXT("Open Class Pac
                                                .Kinds = FileKinds,
                                                .Extension = TEXT("kv"),
                                                .Folder = TEXT("..\\system"),
-                                               .LoadCommand = TEXT("CLASS LOAD")};
+                                               .LoadCommand = TEXT("CLASS LOAD"),
+                                               .bListsRecent = 0};
 
 static const FBrowserKind ActorClasses = {.Index = BROWSER_Actor,
                                           .Name = TEXT("Actor Browser"),

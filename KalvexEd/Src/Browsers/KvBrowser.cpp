@@ -48,7 +48,7 @@ void WBrowser::OnCreate()
         const FWindowRect Rect = GetWindowRect();
         MoveWindow(Rect.X, Rect.Y, Rect.XL > 0 ? Rect.XL : 320, Rect.YL > 0 ? Rect.YL : 200);
     }
-    if (Kind.Files)
+    if (ListsRecentFiles())
         PackageMRU.ReadINI();
     if (Kind.Tools.empty())
         return;
@@ -61,7 +61,7 @@ void WBrowser::OnCreate()
 void WBrowser::OnDestroy()
 {
     guard(WBrowser::OnDestroy);
-    if (Kind.Files)
+    if (ListsRecentFiles())
         PackageMRU.WriteINI();
     if (IsMinimized() || IsMaximized())
         return;
@@ -121,7 +121,7 @@ void WBrowser::UpdateMenu()
     if (!Menu)
         return;
     Menu->Check(CMD_Dock, bDocked);
-    if (Kind.Files)
+    if (ListsRecentFiles())
         PackageMRU.AddToMenu(*Menu, 0);
 }
 

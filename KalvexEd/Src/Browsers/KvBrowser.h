@@ -22,7 +22,8 @@ struct FPackageFiles
     ELastDir LastDir = DIR_Count;  // where dialogs begin, unless
     const TCHAR* Folder = nullptr; // they always begin there
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
-    UBOOL bShowsFirst = 0; // of several that were opened, in place of the last
+    UBOOL bShowsFirst = 0;  // of several that were opened, in place of the last
+    UBOOL bListsRecent = 1; // the menu shows those that were opened last
 };
 
 struct FBrowserKind
@@ -114,6 +115,7 @@ protected:
     WToolBar ToolBar;
 
 private:
+    UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->bListsRecent; }
     FFileDialog MakeFileDialog(const TCHAR* Title) const;
     void NoteFile(const FString& File); // the menu shows it from now on
 

@@ -92,7 +92,17 @@ void WPackageBrowser::Import(WDlgImport& Dialog, const TArray<FString>& Files)
     RefreshBrowsers();
     Select(Package, Group);
     Select(Dialog.Package, Dialog.Group);
+    if (Dialog.Imported.Num() && !Dialog.Group)
+        ShowAllGroups();
     unguard;
+}
+
+void WPackageBrowser::ShowAllGroups()
+{
+    if (!GroupCombo.GetCount() || IsAllGroups())
+        return;
+    AllGroupsCheck.SetCheck(CHECK_On);
+    OnGroupAllClick();
 }
 
 void WPackageBrowser::OnComboPackageSelChange()

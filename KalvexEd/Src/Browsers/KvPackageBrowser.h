@@ -21,6 +21,7 @@ protected:
     UBOOL IsAllGroups() { return AllGroupsCheck.IsChecked(); }
 
     void Select(const FString& InPackage, const FString& InGroup); // a name that isn't there changes nothing
+    void ShowAllGroups(); // else what has no group isn't listed in a package with groups
     void Import(class WDlgImport& Dialog, const TArray<FString>& Files);
     void StepGroup(INT Step);
     virtual void RefreshList() = 0;

@@ -307,6 +307,8 @@ void WBrowserTexture::OnNew()
         return;
     RefreshAll();
     Select(Dialog.Package, Dialog.Group);
+    if (!Dialog.Group)
+        ShowAllGroups();
     ClearFilterThatHides(GEditor->CurrentTexture->GetName());
     OnProperties();
     unguard;

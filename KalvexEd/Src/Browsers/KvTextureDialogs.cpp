@@ -135,6 +135,7 @@ void WDlgTexProp::OnInitDialog()
     View.OpenTexture(*this, Texture, {Place.X, Place.Y, MaxSize, MaxSize});
     SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
                              Texture->VSize));
+    Props.SetFocus(); // else "Clear" has it, and Enter erases the picture
     unguard;
 }
 

@@ -5,7 +5,7 @@
 #include "Frame/KvBrowserCommands.h"
 #include "KvEditorWindowsTest.h"
 
-using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 enum EItem
 {
@@ -45,11 +45,20 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                 EXPECT_EQ(GBrowserSound->GetCurrentPathName(),
                           FString::Printf(TEXT("Mine.%s.My_gate"), appToUtf16(Group).c_str()));
             }
-            User.Press(ITEM_AllGroups);
-            EXPECT_THAT(User.GetList(ITEM_Sounds), ElementsAre("In.My_gate", "Out.My_gate"));
+            // One without a group can only be seen among all.
+            FUser::InNextDialog([](const FUser& User) { User.ChooseFile("My gate", "Open"); });
+            FUser::InNextDialog(
+                [](const FUser& User)
+                {
+                    User.Type(ITEM_GroupEdit, "");
+                    User.PressText("OK");
+                });
+            User.Choose(CMD_Import);
+            EXPECT_THAT(User.GetList(ITEM_Sounds),
+                        UnorderedElementsAre("In.My_gate", "Out.My_gate", "My_gate"));
             User.ClickRow(ITEM_Sounds, "In.My_gate");
             User.Choose(CMD_Delete);
-            EXPECT_THAT(User.GetList(ITEM_Sounds), ElementsAre("Out.My_gate"));
+            EXPECT_THAT(User.GetList(ITEM_Sounds), UnorderedElementsAre("Out.My_gate", "My_gate"));
             EXPECT_FALSE(FindObject<USound>(nullptr, TEXT("Mine.In.My_gate")));
             EXPECT_TRUE(FindObject<USound>(nullptr, TEXT("Mine.Out.My_gate")));
         });

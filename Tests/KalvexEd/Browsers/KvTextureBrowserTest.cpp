@@ -76,6 +76,20 @@ TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
         });
 }
 
+TEST_F(FTextureBrowserTest, EnterErasesNoTexture)
+{
+    RunWithStandIn(
+        []
+        {
+            Open();
+            GEditor->CurrentTexture = FindObject<UTexture>(ANY_OUTER, TEXT("Stone"));
+            Command(40240);
+            TakeNotes();
+            FUser::Key("Return");
+            EXPECT_THAT(TakeNotes(), IsEmpty());
+        });
+}
+
 TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
 {
     for (const char* Name : {"One", "Stone", "My wall.2", "Odd", "Five"})
