@@ -111,13 +111,16 @@ static void SetAskedValue(UEditorEngine& Editor, const TCHAR* Item, const TCHAR*
         Editor.Windows->SetAskedValue(*Path);
 }
 
+// The sheet of cut scenes has a place for the window, also while nothing is selected.
 static void ShowProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
+    if (Editor.EditMode != EDIT_CutScene && !GetSelection(Editor.EditLevel).Actors.Num())
+        appThrowf(TEXT("no actor is selected"));
     Editor.Windows->ShowActorProperties();
 }
 
 static constexpr FEditorCommand Commands[] = {
-    {TEXT("HOOK ACTORPROPERTIES"), ShowProperties, 0, nullptr},
+    {TEXT("HOOK ACTORPROPERTIES"), ShowProperties, COMMAND_NeedsLevel, nullptr},
 };
 static constexpr FEditorQuery Queries[] = {
     {TEXT("OBJ"), TEXT("BROWSECLASS"), GetBrowseClass},

@@ -2,6 +2,7 @@
 
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvEditorReports.h"
+#include "Frame/KvFrameCommands.h"
 #include "KvCutScenes.h"
 #include "Main/KvEngineViews.h"
 #include "Main/KvSheets.h"
@@ -262,6 +263,12 @@ public:
             PropSheet.RefreshPages();
     }
 
+    void OpenProperties() override
+    {
+        bOpenedProperties |= !GEditor->ActorPropertiesWindow;
+        SendToEditor(TEXT("HOOK ACTORPROPERTIES"));
+    }
+
     void ShowActorProperties() override
     {
         if (bShow)
@@ -289,13 +296,17 @@ private:
         AlignPropertiesWindow();
     }
 
+    // A window that this sheet has opened closes with it.
     void GiveBack()
     {
         WWindow* Window = Find(std::exchange(Properties, 0));
+        const UBOOL bClose = std::exchange(bOpenedProperties, 0);
         if (!Window)
             return;
+        if (bClose)
+            Window->Show(0);
         Window->SetParent(0);
-        Window->BringWindowToTop();
+        bClose ? Window->_CloseWindow() : Window->BringWindowToTop();
     }
 
     void AlignPropertiesWindow()
@@ -309,6 +320,7 @@ private:
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
     FWindowHandle Properties = 0; // it may be closed at any time
+    UBOOL bOpenedProperties = 0;
     UBOOL bPlaced = 0;
 };
 

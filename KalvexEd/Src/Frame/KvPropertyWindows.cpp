@@ -103,7 +103,6 @@ public:
 } Listener;
 
 static constexpr FFrameAction Actions[] = {
-    {40040, [](INT) { GEditor->Windows->ShowActorProperties(); }},
     {40042, ShowLevelProperties},
     {40065, ShowPreferences},
     {40091, ShowLevelProperties},

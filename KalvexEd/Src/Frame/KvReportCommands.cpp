@@ -99,7 +99,7 @@ static void NoteMode(INT)
     if (bCutScene)
     {
         GCinerollSheet->RefreshPages();
-        SendToEditor(TEXT("HOOK ACTORPROPERTIES"));
+        GCinerollSheet->OpenProperties();
     }
     GCinerollSheet->Show(bCutScene);
 }

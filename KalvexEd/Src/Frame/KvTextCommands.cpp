@@ -32,6 +32,9 @@ static constexpr FFrameText Texts[] = {
     {40156, TEXT("POLY SELECT MEMORY INTERSECTION")},
     {40157, TEXT("POLY SELECT MEMORY XOR")},
 
+    // View
+    {40040, TEXT("HOOK ACTORPROPERTIES")},
+
     // Brush
     {40318, TEXT("BRUSHCLIP"), 1},
     {40319, TEXT("BRUSHCLIP SPLIT"), 1},

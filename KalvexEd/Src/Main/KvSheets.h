@@ -33,4 +33,5 @@ public:
     using WWindow::WWindow;
 
     virtual void RefreshPages() = 0;
+    virtual void OpenProperties() = 0; // of the selected actors, which the sheet shows on its right
 };

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include "Actor/KvKeypoint.h"
+#include "Frame/KvEditorFrame.h"
 #include "KvCutScenes.h"
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
@@ -140,6 +141,7 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
     constexpr FWindowRect Place{140, 150, 330, 260};
     const auto Open = []
     {
+        GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
         GEditor->Exec(TEXT("HOOK ACTORPROPERTIES"));
         return GEditor->ActorPropertiesWindow;
     };
@@ -161,5 +163,32 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
             const FWindowRect Now = Open()->GetWindowRect();
             EXPECT_THAT(std::vector({Now.X, Now.Y, Now.XL, Now.YL}),
                         testing::ElementsAre(Place.X, Place.Y, Place.XL, Place.YL));
+        });
+}
+
+// Nobody has asked for an empty window.
+TEST_F(FEditorWindowsTest, PropertiesAreShownWhereThereIsSomethingToShow)
+{
+    Run(
+        []
+        {
+            GEditor->Exec(TEXT("SELECT NONE"));
+            FUser::InNextDialog(
+                [](const FUser& Message)
+                {
+                    EXPECT_TRUE(Message.Shows("no actor is selected"));
+                    Message.PressText("OK");
+                });
+            GEditorFrame->SetFocus();
+            FUser::Key("F4");
+            EXPECT_FALSE(GEditor->ActorPropertiesWindow);
+
+            GEditor->Exec(TEXT("MODE CINEROLL"));
+            Tick();
+            ASSERT_TRUE(GEditor->ActorPropertiesWindow);
+            EXPECT_TRUE(GEditor->ActorPropertiesWindow->IsVisible());
+            GEditor->SetEditMode(EDIT_Camera);
+            Tick();
+            EXPECT_FALSE(GEditor->ActorPropertiesWindow);
         });
 }
