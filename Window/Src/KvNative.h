@@ -54,8 +54,10 @@ struct FNative
     static WWindow* Find(const QWidget* Widget);
     static WWindow* FindInside(const QWidget* Widget);
 
-    // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
+    static bool IsCommandKey(const QKeyEvent& Event); // one that windows hand on to the main window
     static void HandOnKey(QWidget* Window, QKeyEvent* Event);
+
+    // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
     static UBOOL IsHandling();
     static void KeepErrors(const std::function<void()>& Handler);
 

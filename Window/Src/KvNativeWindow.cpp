@@ -5,6 +5,7 @@
 #include <QCursor>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include "KvKeys.h"
 #include "KvNative.h"
 
 // Only as a dialog or a tool does a window stay before the one that it belongs to.
@@ -72,16 +73,22 @@ void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 
 // Keys
 
+// Only keys with Ctrl and function keys: Delete in a list of textures is not meant for the selected actors.
+bool FNative::IsCommandKey(const QKeyEvent& Event)
+{
+    const INT Key = GetKeyNumber(Event);
+    if (Key == WK_Shift || Key == WK_Ctrl || Key == WK_Alt)
+        return false;
+    return Event.modifiers() & Qt::ControlModifier ||
+           (Event.key() >= Qt::Key_F1 && Event.key() <= Qt::Key_F35);
+}
+
 // What nobody wants in a window that stands on its own goes on to the one that it belongs to, such as a program's main
-// window, which knows the commands' keys. A dialog that blocks that one keeps them. Only keys with Ctrl and function keys
-// go there: Delete in a list of textures is not meant for the selected actors.
+// window, which knows the commands' keys. A dialog that blocks that one keeps them.
 void FNative::HandOnKey(QWidget* Window, QKeyEvent* Event)
 {
-    if (!(Event->modifiers() & Qt::ControlModifier) &&
-        (Event->key() < Qt::Key_F1 || Event->key() > Qt::Key_F35))
-        return;
     QWidget* Owner = Window->parentWidget();
-    if (Owner && !QApplication::activeModalWidget())
+    if (Owner && IsCommandKey(*Event) && !QApplication::activeModalWidget())
         QCoreApplication::sendEvent(Owner, Event);
 }
 

@@ -281,6 +281,16 @@ public:
             GoOnTyping(Selected, Typed);
     }
 
+protected:
+    // The field doesn't use this key. The objects get what was typed there before the main window runs the key's command.
+    void keyPressEvent(QKeyEvent* Event) override
+    {
+        const QLineEdit* Line = qobject_cast<QLineEdit*>(Delegate->GetField());
+        if (Line && Line->isModified() && FNative::IsCommandKey(*Event))
+            Submit();
+        FNativeWindow::keyPressEvent(Event);
+    }
+
 private:
     // All rows that can be reached without opening one
     template<class T>

@@ -52,6 +52,25 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
         });
 }
 
+TEST_F(FEditorWindowsTest, KeysOfCommandsFindWhatWasTypedBefore)
+{
+    Run(
+        []
+        {
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
+            FUser(*GEditorFrame).Choose(40040);
+            Tick();
+            QApplication::activeWindow()->findChild<QTreeView*>()->setProperty("Id", 1);
+            FUser(*GEditor->ActorPropertiesWindow).ClickRow(1, "LightRadius");
+            FUser::TypeText("99");
+            FUser::Key("Ctrl+W"); // duplicates the light
+            Tick();
+            ASSERT_EQ(GetSelection(GEditor->EditLevel).Actors.Num(), 1);
+            EXPECT_EQ(GetSelection(GEditor->EditLevel).Actors(0), GEditor->EditLevel->Actors.Last());
+            EXPECT_EQ(GEditor->EditLevel->Actors.Last()->LightRadius, 99);
+        });
+}
+
 // The key for it works in the properties, too. Their actor is made anew then.
 TEST_F(FEditorWindowsTest, CompilingTakesWhatIsBeingTyped)
 {
