@@ -6,8 +6,9 @@
 #include "Window.h"
 
 // Makes the engine that the settings name, and starts it. Null: there is nothing to run, as the command line asked for
-// one thing that is done. Calling FinishEngine ends it, before the core ends.
-UEngine* InitEngine();
+// one thing that is done. Calling FinishEngine ends it, before the core ends. If the engine isn't of the class Base, the program
+// ends with a message that names both.
+UEngine* InitEngine(UClass* Base = nullptr);
 void FinishEngine(UEngine* Engine);
 
 // Other starts of the game hand their command line over to this one.

@@ -79,7 +79,7 @@ static void ShowStartupSplash()
         ShowSplash(TEXT("..\\Help\\splashint.bmp"));
 }
 
-static UEngine* MakeEngine()
+static UEngine* MakeEngine(UClass* Base)
 {
     UClass* Class =
         GIsEditor ? UObject::StaticLoadClass(UEngine::StaticClass(), nullptr,
@@ -87,11 +87,13 @@ static UEngine* MakeEngine()
                   : UObject::StaticLoadClass(UGameEngine::StaticClass(), nullptr,
                                              TEXT("ini:Engine.Engine.GameEngine"), nullptr, LOAD_Fatal);
     UEngine* Engine = ConstructObject<UEngine>(Class);
+    if (Base && !Engine->IsA(Base))
+        appFailCast(Engine, Base);
     Engine->Init();
     return Engine;
 }
 
-UEngine* InitEngine()
+UEngine* InitEngine(UClass* Base)
 {
     guard(InitEngine);
     const FMallocTag Tag(TEXT("InitEngine"));
@@ -119,7 +121,7 @@ UEngine* InitEngine()
     delete GFileManager->CreateFileWriter(*(FString(appUserDir()) + TEXT("Running.ini")), 0, GNull);
     RaiseFirstRun();
     FindData();
-    UEngine* Engine = MakeEngine();
+    UEngine* Engine = MakeEngine(Base);
     GLog->Logf(TEXT("Startup time: %f seconds total, %f app"), (appSeconds() - StartTime).GetDouble(),
                (appProcessSeconds() - StartProcessTime).GetDouble());
     return Engine;

@@ -57,7 +57,8 @@ void* WLog::CreateNative(void* Parent, DWORD Style)
 void WLog::OpenWindow(UBOOL bShow)
 {
     guard(WLog::OpenWindow);
-    PerformCreateWindowEx(appPackage(), 0, WINDOW_AnyPlace, WINDOW_AnyPlace, 640, 400);
+    PerformCreateWindowEx(appPackage(), 0, WINDOW_AnyPlace, WINDOW_AnyPlace, 640, 400,
+                          OwnerWindow ? OwnerWindow->hWnd : 0);
     LoadPlace();
     ReadLogFile();
     GLogHook = this;

@@ -21,7 +21,42 @@ TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
             GEditorFrame->SetFocus();
             User.Key("Ctrl+S");
             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "BRUSH SUBTRACT"));
+            for (const QWidget* Each : QApplication::allWidgets())
+                if (const QMenu* Menu = qobject_cast<const QMenu*>(Each))
+                    EXPECT_EQ(Menu->menuAction()->isEnabled(), Menu->title() != "&Level Plug-ins")
+                        << Menu->title().toStdString();
         });
+}
+
+TEST_F(FEditorWindowsTest, TheLogStaysBeforeTheMainWindow)
+{
+    Run(
+        []
+        {
+            EXPECT_TRUE(GLogWindow->IsVisible());
+            const QWidget* Log = FUser(*GLogWindow).GetWindow();
+            ASSERT_TRUE(Log->parentWidget());
+            EXPECT_EQ(Log->parentWidget()->window(), FUser(*GEditorFrame).GetWindow());
+        },
+        TEXT("test -log"));
+}
+
+TEST_F(FEditorWindowsTest, AnEngineOfAnotherKindIsNamed)
+{
+    std::string Message;
+    const auto Main = []
+    {
+        GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), TEXT("Engine.GameEngine"));
+        return RunEditor([] { ADD_FAILURE() << "The editor has started"; });
+    };
+    FUser::InNextDialog(
+        [&](const FUser& User)
+        {
+            Message = User.GetTexts();
+            User.PressText("OK");
+        });
+    RunProgram({.CommandLine = TEXT("test -server"), .Package = EditorSettingsPackage, .Main = Main});
+    EXPECT_THAT(Message, HasSubstr("Cast of GameEngine"));
 }
 
 TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
