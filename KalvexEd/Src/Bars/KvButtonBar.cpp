@@ -111,6 +111,12 @@ void WButtonBar::UpdateButtons()
         Group->UpdateButtons();
 }
 
+void WButtonBar::WriteSettings() const
+{
+    for (const auto& Group : Groups)
+        Group->WriteSettings();
+}
+
 void WButtonBar::OnCommand(INT Command)
 {
     if (Command == WC_GroupSize)

@@ -9,6 +9,7 @@ class WButtonBar : public WBar
 public:
     WButtonBar(FName InPersistentName, WWindow* InOwnerWindow);
     void UpdateButtons(); // as the back-end's settings are
+    void WriteSettings() const;
 
     // Brush builders
     void RecreateBuilders(); // with their settings

@@ -100,9 +100,14 @@ void WButtonGroup::UpdateButton()
 void WButtonGroup::OnExpandButton()
 {
     bCollapsed = !bCollapsed;
-    GConfig->SetInt(TEXT("Groups"), *GroupName, bCollapsed, GetEditorIni());
+    WriteSettings();
     UpdateButton();
     SendCommand(OwnerWindow->hWnd, WC_GroupSize);
+}
+
+void WButtonGroup::WriteSettings() const
+{
+    GConfig->SetInt(TEXT("Groups"), *GroupName, bCollapsed, GetEditorIni());
 }
 
 void WButtonGroup::OnSize(DWORD, INT NewX, INT)

@@ -33,6 +33,7 @@ public:
     void AddBuilder(INT Id, UClass* Class);
     INT GetFullHeight() const;
     void UpdateButtons();
+    void WriteSettings() const; // whether it is folded
 
     void RecreateBuilders();
     void ForgetBuilders();

@@ -1,5 +1,4 @@
 #include "KvViewportPlace.h"
-#include <tuple>
 #include "Main/KvEditorGlobals.h"
 
 static FLOAT CutToPercent(FLOAT Share)
@@ -57,22 +56,35 @@ static constexpr FPlaceKey Keys[] = {
     {TEXT("Right"), &FViewportPlace::Right},       {TEXT("Bottom"), &FViewportPlace::Bottom},
 };
 
+// Whether any of a view can be seen that begins at this share of the frame
 static UBOOL IsShown(FLOAT Start, FLOAT Size)
 {
     return Start >= 0 && Start < 1 && Size > 0 && Size <= 1;
 }
+static UBOOL IsPixelSize(FLOAT Size, INT Least)
+{
+    constexpr INT Most = 32767; // of any window
+    return Size >= Least && Size <= Most;
+}
 
-// Nobody could reach a view that lies beside the frame, or has no size: it gets the place of a new one.
+// A view that lies beside the frame or has no size couldn't be reached: it gets the place of a new one.
 void FViewportPlace::Read(const TCHAR* Section)
 {
     for (const FPlaceKey& Key : Keys)
         GConfig->GetFloat(Section, Key.Name, this->*Key.Value, GetEditorIni());
     const FViewportPlace New;
     if (!IsShown(PctLeft, PctRight) || !IsShown(PctTop, PctBottom))
-        std::tie(PctLeft, PctTop, PctRight, PctBottom) =
-            std::tie(New.PctLeft, New.PctTop, New.PctRight, New.PctBottom);
-    if (!(Right >= Reach && Bottom >= TitleHeight))
-        std::tie(Right, Bottom) = std::tie(New.Right, New.Bottom);
+    {
+        PctLeft = New.PctLeft;
+        PctTop = New.PctTop;
+        PctRight = New.PctRight;
+        PctBottom = New.PctBottom;
+    }
+    if (!IsPixelSize(Right, Reach) || !IsPixelSize(Bottom, TitleHeight))
+    {
+        Right = New.Right;
+        Bottom = New.Bottom;
+    }
 }
 
 void FViewportPlace::Write(const TCHAR* Section) const

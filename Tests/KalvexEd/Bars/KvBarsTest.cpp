@@ -275,4 +275,6 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             Turn(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
+    // Also of groups that nobody has folded
+    EXPECT_THAT(ReadFile("Documents/Veltharn Saga/KalvexEd.ini"), testing::HasSubstr("Modes=0"));
 }

@@ -148,6 +148,35 @@ TEST_F(FLevelFrameTest, AMaximisedViewIsOneOfFourTheNextDay)
         });
 }
 
+// A mistyped or damaged settings file: all views can be seen, in either style.
+TEST_F(FLevelFrameTest, ViewsWithBadSettingsCanBeReached)
+{
+    const char* const Bad[] = {"RendMap=99", "PctLeft=1.5", "PctRight=0",         "PctBottom=-2",
+                               "Right=0",    "Bottom=1e30", "Left=-1e9\nTop=1e9", "PctTop=nonsense"};
+    std::string Ini = "[Viewports]\nStyle=1\n";
+    for (size_t i = 0; i < std::size(Bad); i++)
+        Ini += "[Kv2Viewport" + std::to_string(i) + "]\nActive=1\n" + Bad[i] + "\n";
+    WriteFile("Documents/Veltharn Saga/KalvexEd.ini", Ini);
+    RunWithStandIn(
+        []
+        {
+            ASSERT_EQ(GLevelFrame->Frames.size(), 8u);
+            GLevelFrame->MoveWindow(0, 0, 800, 600);
+            for (const INT Floating : {0, 1})
+            {
+                if (Floating)
+                    FUser(*GEditorFrame).Choose(40293);
+                for (const FWindowRect& Place : GetPlaces())
+                {
+                    EXPECT_GE(Min(Place.X + Place.XL, 800) - Max(Place.X, 0), 80) << ToText(Place);
+                    EXPECT_TRUE(Place.YL >= 24 && Place.Y >= 0 && Place.Y + 24 <= 600) << ToText(Place);
+                }
+            }
+            for (const auto& Frame : GLevelFrame->Frames)
+                EXPECT_EQ(Frame->Viewport->Actor->RendMap, VIEW_Top);
+        });
+}
+
 TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
 {
     RunWithStandIn(
