@@ -41,6 +41,7 @@ public:
     {
         for (const char* Key : Keys)
             FUser::Key(Key);
+        PumpMessages();
         return std::exchange(Commands, {});
     }
 
@@ -103,6 +104,25 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
             WButton OkButton(&Dialog, ID_Ok, FDelegate(&Dialog, &WDialog::EndDialogTrue));
             EXPECT_EQ(Dialog.DoModal(), 1);
             EXPECT_THAT(Main.Press({"Ctrl+L"}), ElementsAre(Save));
+        });
+}
+
+// The key with the point, while the number pad is switched off
+TEST_F(FWindowTest, TheNumberPadHasADeleteKeyToo)
+{
+    Run(
+        []
+        {
+            constexpr DWORD Place = 91;
+            WMain Main;
+            Main.SetFocus();
+            PumpMessages();
+            for (const Qt::Key Key : {Qt::Key_Delete, Qt::Key_Period})
+            {
+                QKeyEvent Event(QEvent::KeyPress, Key, Qt::KeypadModifier, Place, 0, 0);
+                QCoreApplication::sendEvent(QApplication::focusWidget(), &Event);
+            }
+            EXPECT_THAT(Main.Press({}), ElementsAre(Delete));
         });
 }
 

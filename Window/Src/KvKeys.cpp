@@ -88,6 +88,8 @@ INT GetKeyNumber(const QKeyEvent& Event)
         return Key;
     if (Key >= Qt::Key_F1 && Key <= Qt::Key_F24)
         return WK_F1 + Key - Qt::Key_F1;
+    if (const INT Named = FindKey(NamedKeys, Key)) // also on the number pad, while it has no digits
+        return Named;
     if (Event.modifiers() & Qt::KeypadModifier)
     {
         if (Key >= Qt::Key_0 && Key <= Qt::Key_9)
@@ -97,8 +99,6 @@ INT GetKeyNumber(const QKeyEvent& Event)
     }
     if (Place >= KEY_1 && Place <= KEY_0)
         return '0' + (Place - KEY_1 + 1) % 10;
-    if (const INT Named = FindKey(NamedKeys, Key))
-        return Named;
     if (const INT Sign = FindKey(SignPlaces, Place))
         return Sign;
     if (const INT Letter = FindLetter(Place))

@@ -74,8 +74,7 @@ public:
     {
         guard(WDlgSearchActors::OnActorListDblClick);
         if (const INT Current = ActorList.GetCurrent(); Current != INDEX_NONE)
-            GEditor->Exec(*FString::Printf(TEXT("CAMERA ALIGN NAME=%s"), *ActorList.GetString(Current)),
-                          *GLog);
+            SendToEditor(*FString::Printf(TEXT("CAMERA ALIGN NAME=%s"), *ActorList.GetString(Current)));
         unguard;
     }
 

@@ -37,6 +37,10 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             Search.DoubleClickRow(List, "Light1");
             AActor* const Light = GEditor->EditLevel->Actors.Last();
             EXPECT_TRUE(Light->bSelected);
+            FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); }); // says why not
+            Search.Type(Name, "levelinfo");
+            Search.DoubleClickRow(List, "LevelInfo0");
+            EXPECT_TRUE(Light->bSelected);
             Search.Press(1155);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
             FUser(*GEditorFrame).Choose(40280); // the keys go to the name again, and replace it
