@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
 #include "Frame/KvBrowserCommands.h"
-#include "Frame/KvClassQueries.h"
 #include "KvEditorWindowsTest.h"
 #include "Script/KvCodeFrame.h"
 
@@ -58,8 +57,6 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
         [](const FUser& User)
         {
             EXPECT_THAT(User.GetList(Tree), ElementsAre("Actor"));
-            GBrowserActor->LoadPackages(SplitNames(TEXT("VGame")));
-            EXPECT_FALSE(User.FindMenuRow(20001)); // other browsers list there what was opened
             User.OpenRow(Tree, "Decoration");
             User.DoubleClickRow(Tree, "Crate");
             EXPECT_EQ(GetCurrentClass(), "VGame.Crate");

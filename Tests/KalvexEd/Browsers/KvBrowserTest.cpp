@@ -63,8 +63,10 @@ private:
         if (!Browser.Kind.Files)
             return;
         const QAction* Recent = User.FindMenuRow(FirstRecentId);
-        ASSERT_TRUE(Recent);
-        EXPECT_THAT(Recent->text().toStdString(), EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
+        ASSERT_EQ(Recent != nullptr, bool(Browser.Kind.Files->bListsRecent));
+        if (Recent)
+            EXPECT_THAT(Recent->text().toStdString(),
+                        EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
     }
 
     UBOOL bDocked[Count] = {};

@@ -44,17 +44,18 @@ TEST_F(FEditorWindowsTest, TheLogStaysBeforeTheMainWindow)
 TEST_F(FEditorWindowsTest, AnEngineOfAnotherKindIsNamed)
 {
     std::string Message;
-    const auto Main = []
+    const auto Main = [&]
     {
+        HasScreen(); // starts the toolkit, which the user needs
+        FUser::InNextDialog(
+            [&](const FUser& User)
+            {
+                Message = User.GetTexts();
+                User.PressText("OK");
+            });
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), TEXT("Engine.GameEngine"));
         return RunEditor([] { ADD_FAILURE() << "The editor has started"; });
     };
-    FUser::InNextDialog(
-        [&](const FUser& User)
-        {
-            Message = User.GetTexts();
-            User.PressText("OK");
-        });
     RunProgram({.CommandLine = TEXT("test -server"), .Package = EditorSettingsPackage, .Main = Main});
     EXPECT_THAT(Message, HasSubstr("Cast of GameEngine"));
 }
