@@ -64,9 +64,9 @@ private:
             return;
         const QAction* Recent = User.FindMenuRow(FirstRecentId);
         ASSERT_EQ(Recent != nullptr, bool(Browser.Kind.Files->bListsRecent));
-        if (Recent)
-            EXPECT_THAT(Recent->text().toStdString(),
-                        EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
+        if (!Recent)
+            return;
+        EXPECT_THAT(Recent->text().toStdString(), EndsWith("." + appToUtf8(Browser.Kind.Files->Extension)));
     }
 
     UBOOL bDocked[Count] = {};
