@@ -4,6 +4,7 @@
 #include <cmath>
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
+#include "KvGrowth.h"
 
 static void BuildWyldmoor(benchmark::State& State)
 {
@@ -24,12 +25,20 @@ static void AddFace(TArray<FPoly>& Polys, std::initializer_list<FVector> Corners
     Polys.AddItem(Poly);
 }
 
-static void BuildInHall(benchmark::State& State, const TArray<FPoly>& Polys)
+// bShifting: the brush moves before each build, and is taken apart anew.
+static void BuildInHall(benchmark::State& State, const char* Name, const TArray<FPoly>& Polys,
+                        UBOOL bShifting)
 {
     MakeHall(0);
-    AddBrush(FVector(0, 0, 0), FVector(1, 1, 1), BRUSH_Add)->Brush->Polys->PolyArray = Polys;
-    for (auto _ : State)
-        BuildLevel(GEditor->EditLevel);
+    ABrush* Brush = AddBrush(FVector(0, 0, 0), FVector(1, 1, 1), BRUSH_Add);
+    Brush->Brush->Polys->PolyArray = Polys;
+    BuildLevel(GEditor->EditLevel);
+    MeasureGrowth(State, std::string(Name) + (bShifting ? " shifting" : ""),
+                  [&]
+                  {
+                      Brush->Location.X += bShifting;
+                      BuildLevel(GEditor->EditLevel);
+                  });
     State.counters["Nodes"] = GEditor->EditLevel->Model->Nodes.Num();
 }
 
@@ -47,7 +56,7 @@ static void BuildRing(benchmark::State& State)
     for (INT Step = 0; Step < Sides; Step++)
         for (INT Side = 0; Side < Sides; Side++)
             AddFace(Polys, {At(Step, Side), At(Step + 1, Side), At(Step + 1, Side + 1), At(Step, Side + 1)});
-    BuildInHall(State, Polys);
+    BuildInHall(State, "Ring", Polys, 1);
 }
 BENCHMARK(BuildRing)->ArgName("Sides")->Arg(12)->Arg(24)->Unit(benchmark::kMillisecond);
 
@@ -78,6 +87,9 @@ static void BuildHills(benchmark::State& State)
         AddFace(Polys, {Foot(Cells, i), Foot(Cells, i + 1), Top[Cells][i + 1], Top[Cells][i]});
     }
     AddFace(Polys, {Foot(0, 0), Foot(0, Cells), Foot(Cells, Cells), Foot(Cells, 0)});
-    BuildInHall(State, Polys);
+    BuildInHall(State, "Hills", Polys, State.range(1) != 0);
 }
-BENCHMARK(BuildHills)->ArgName("Cells")->Arg(8)->Arg(16)->Unit(benchmark::kMillisecond);
+BENCHMARK(BuildHills)
+    ->ArgNames({"Cells", "Shifting"})
+    ->ArgsProduct({{8, 16, 32}, {1, 0}})
+    ->Unit(benchmark::kMillisecond);

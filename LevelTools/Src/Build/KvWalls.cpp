@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <bit>
+#include <map>
 #include "KvWalls.h"
 
 // ---- Brushes -----------------------------------------------------------------------------------------------
@@ -148,6 +150,119 @@ private:
     size_t Num;
 };
 
+// ---- Convex parts ------------------------------------------------------------------------------------------
+
+// A convex part of a brush. Its planes face outwards. They stand for those of the brush's faces: twice the number of a face, plus
+// 1 for its plane turned round.
+struct FConvexPart
+{
+    FExactBox Bounds;
+    std::vector<INT> Planes;
+};
+
+static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
+{
+    std::vector<FConvexPart> Parts;
+    if (IsConvex(Planes, Faces))
+    {
+        FConvexPart& Whole = Parts.emplace_back();
+        for (size_t i = 0; i < Faces.size(); i++)
+        {
+            Whole.Bounds.Add(Faces[i].Shape.Bounds());
+            Whole.Planes.push_back(INT(2 * i));
+        }
+        return Parts;
+    }
+    const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
+    if (!Divider.IsClosed)
+        return Parts;
+    std::unordered_map<INT, INT> FaceOfPlane; // also of the plane turned round
+    for (size_t i = 0; i < Faces.size(); i++)
+    {
+        FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
+        FaceOfPlane.emplace(FPlaneTable::Flip(Faces[i].Plane), INT(2 * i + 1));
+    }
+    for (const FCell& Cell : Divider.Inside)
+    {
+        FConvexPart& Part = Parts.emplace_back();
+        Part.Bounds = Cell.Bounds();
+        for (const FCell::FSide& Side : Cell.Sides)
+            if (Side.Tag != INDEX_NONE)
+                Part.Planes.push_back(FaceOfPlane.at(Side.Tag));
+    }
+    return Parts;
+}
+
+// Keeps the convex parts of large brushes from one build to the next. They are found by everything that they follow from: the
+// corners of all faces in the world, and the planes that these have in this build. So a brush that has changed in any way is
+// divided anew, and an undone change finds the old parts.
+class FKeptParts
+{
+public:
+    const std::vector<FConvexPart>& Find(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
+    {
+        const auto [It, IsNew] = Brushes.try_emplace(Describe(Planes, Faces));
+        It->second.LastUse = ++NumUses;
+        if (IsNew)
+        {
+            It->second.Parts = DivideBrush(Planes, Faces);
+            Size += It->first.size();
+            Limit();
+        }
+        return It->second.Parts;
+    }
+
+private:
+    using FShape = std::vector<QWORD>; // the bits of each number: so every value equals itself alone
+    struct FBrush
+    {
+        std::vector<FConvexPart> Parts;
+        QWORD LastUse = 0;
+    };
+
+    static FShape Describe(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
+    {
+        FShape Shape;
+        const auto Add = [&Shape](std::initializer_list<DOUBLE> Values)
+        {
+            for (const DOUBLE Value : Values)
+                Shape.push_back(std::bit_cast<QWORD>(Value));
+        };
+        std::unordered_map<INT, size_t> Numbers; // of planes, in the order of the faces
+        for (const FBrushFace& Face : Faces)
+        {
+            const FExactPlane& Plane = Planes[Face.Plane];
+            Shape.push_back(2 * Numbers.emplace(Face.Plane & ~1, Numbers.size()).first->second +
+                            (Face.Plane & 1));
+            Shape.push_back(Face.Shape.Corners.size());
+            Add({Plane.Normal.X, Plane.Normal.Y, Plane.Normal.Z, Plane.W});
+            for (const FExactVector& Corner : Face.Shape.Corners)
+                Add({Corner.X, Corner.Y, Corner.Z});
+        }
+        return Shape;
+    }
+
+    // Drops the brushes that were used longest ago.
+    void Limit()
+    {
+        constexpr size_t MaxSize = 2 << 20; // 16 MB: a hundred hills of two thousand faces
+        while (Size > MaxSize && Brushes.size() > 1)
+        {
+            const auto Oldest = std::min_element(Brushes.begin(), Brushes.end(),
+                                                 [](const auto& A, const auto& B)
+                                                 { return A.second.LastUse < B.second.LastUse; });
+            Size -= Oldest->first.size();
+            Brushes.erase(Oldest);
+        }
+    }
+
+    std::map<FShape, FBrush> Brushes;
+    size_t Size = 0; // numbers in all shapes
+    QWORD NumUses = 0;
+};
+
+// ---- Space -------------------------------------------------------------------------------------------------
+
 FBrushSpace::FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside)
     : Brushes(InBrushes)
     , bRootOutside(bInRootOutside)
@@ -198,28 +313,21 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
                  [](const FBrushFace& Face) { return Face.Kind != WALL_NotSolid; });
     if (Closed.size() < 4)
         return;
-    if (IsConvex(Planes, Closed))
+    const auto AddParts = [&](const std::vector<FConvexPart>& Parts)
     {
-        FBody Body{iBrush, IsSemisolid, {}, {}};
-        for (const FBrushFace& Face : Closed)
+        for (const FConvexPart& Part : Parts)
         {
-            Body.Bounds.Add(Face.Shape.Bounds());
-            Body.Planes.push_back(Face.Plane);
+            FBody& Body = Bodies.emplace_back(FBody{iBrush, IsSemisolid, Part.Bounds, {}});
+            for (const INT Plane : Part.Planes)
+                Body.Planes.push_back(Closed[Plane / 2].Plane ^ (Plane & 1));
         }
-        Bodies.push_back(std::move(Body));
-        return;
-    }
-    const FBrushDivider Divider(Planes, Closed.data(), Closed.size());
-    if (!Divider.IsClosed)
-        return;
-    for (const FCell& Cell : Divider.Inside)
-    {
-        FBody Body{iBrush, IsSemisolid, Cell.Bounds(), {}};
-        for (const FCell::FSide& Side : Cell.Sides)
-            if (Side.Tag != INDEX_NONE)
-                Body.Planes.push_back(Side.Tag);
-        Bodies.push_back(std::move(Body));
-    }
+    };
+    constexpr size_t ManyFaces = 32; // fewer are divided as quickly as they are found
+    static FKeptParts Kept;
+    if (Closed.size() < ManyFaces)
+        AddParts(DivideBrush(Planes, Closed));
+    else
+        AddParts(Kept.Find(Planes, Closed));
 }
 
 UBOOL FBrushSpace::IsOpen(const FExactVector& Place) const

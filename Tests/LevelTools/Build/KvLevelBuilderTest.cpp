@@ -207,6 +207,44 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
 // ---- Any level ---------------------------------------------------------------------------------------------
 
 // Boxes, turned and straight, solid and semisolid, and sheets of water, one after the other.
+// Builds keep what they know of large brushes, but only while these stay the same.
+TEST_F(FWorldTest, LargeBrushesAreBuiltAsTheyAreNow)
+{
+    std::vector<FVector> Blocks; // one brush
+    for (INT i = 0; i < 12; i++)
+        Blocks.push_back(FVector(-400.f + 70.f * i, 0, 100));
+    const FVector Extent(20);
+    const auto Check = [&](BYTE Operation = BRUSH_Add)
+    {
+        TArray<FPoly> Polys;
+        for (const FVector& Block : Blocks)
+            Polys += MakeBox(Block - Extent, Block + Extent);
+        Brushes.Empty();
+        CutRoom().Add(Polys, 0, Operation);
+        UModel* Model = Build();
+        INT NumSolid = 0;
+        for (INT i = 0; i < 12; i++)
+            for (const FLOAT Y : {0.f, 100.f})
+                for (const FLOAT Z : {100.f, 200.f})
+                {
+                    const FVector Place(-400.f + 70.f * i, Y, Z);
+                    FCheckResult Hit;
+                    const UBOOL bOpen = Model->PointCheck(Hit, nullptr, Place, FVector(0.f), 0);
+                    EXPECT_EQ(!bOpen, Blocks[i] == Place && Operation == BRUSH_Add);
+                    NumSolid += !bOpen;
+                }
+        EXPECT_EQ(NumSolid, Operation == BRUSH_Add ? 12 : 0);
+    };
+    Check();
+    Blocks[5].Z = 200;
+    Check();
+    for (FVector& Block : Blocks)
+        Block.Y = 100;
+    Check();
+    Check(BRUSH_Subtract);
+    Check();
+}
+
 TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
 {
     struct FBlock
