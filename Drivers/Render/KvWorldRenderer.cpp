@@ -75,7 +75,7 @@ void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
     if (!Level || !Level->BrushTracker)
         return;
     for (AActor* Actor : Level->Actors)
-        if (Actor && Actor->IsMovingBrush())
+        if (Actor && Actor->IsA(AMover::StaticClass())) // for others, Update files all movers anew
             Level->BrushTracker->Update(Actor);
     unguard;
 }
