@@ -120,20 +120,14 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     const FLightGrid Grid(ToGrid);
     FindDynamicLights(iSurf, *Index, ToGrid, Grid);
 
-    // What the light follows from, in the order in which it is added up
+    // Besides the shares of light, everything that the texels follow from, in the order in which it is added up
     Inputs.clear();
     const auto AddInput = [this](const FVector& V) { Inputs.insert(Inputs.end(), {V.X, V.Y, V.Z}); };
     const FVector Ambient = GetAmbient(Node.iZone[Side]);
     AddInput(Ambient);
     AActor* Light;
-    for (INT i = 0; const BYTE* Shares = Model->GetLight(*Index, i, Light); i++)
-    {
+    for (INT i = 0; Model->GetLight(*Index, i, Light); i++)
         AddInput(GetColor(Light));
-        DWORD Sum = 2166136261u;
-        for (INT j = 0; j < Index->IndexU * Index->IndexV; j++)
-            Sum = (Sum ^ Shares[j]) * 16777619u;
-        Inputs.insert(Inputs.end(), {FLOAT(Sum >> 16), FLOAT(Sum & 65535)});
-    }
     for (const FLitBy& Dynamic : Reaching)
     {
         AddInput(Dynamic.Color);
@@ -145,8 +139,9 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     // One surface may lie between two zones with different ambient light.
     FLightMap& Map = Maps[QWORD(Model->GetIndex()) << 38 | QWORD(iSurf) << 6 | Node.iZone[Side]];
     Map.LastFrame = Frame;
-    if (Map.Inputs != Inputs || Map.Mip.USize != Index->IndexU || Map.Mip.VSize != Index->IndexV)
+    if (Map.Version != Index->Spare || Map.Inputs != Inputs)
     {
+        Map.Version = Index->Spare;
         std::swap(Map.Inputs, Inputs);
         Sums.assign(size_t(Index->IndexU) * Index->IndexV, Ambient);
         Fill(Map, *Index, Grid);

@@ -49,7 +49,8 @@ private:
         std::vector<DWORD> Texels;
         FMipmapBase Mip;
         FTextureInfo Info;
-        std::vector<FLOAT> Inputs; // all that the texels follow from
+        INT Version = 0;           // of the shares of light (KvLightVersion.h),
+        std::vector<FLOAT> Inputs; // and the rest that the texels follow from
         DWORD LastFrame = 0;
     };
     FVector GetColor(AActor* Light);

@@ -2,8 +2,170 @@
 
 #include <cfloat>
 #include <cmath>
+#include <optional>
 #include <vector>
-#include "KvLevelBuilder.h"
+#include "Build/KvSpace.h"
+#include "KvLightUpdate.h"
+#include "World/KvLightVersion.h"
+
+static FExactBox ToExact(const FBox& Box)
+{
+    return {FExactVector(Box.Min), FExactVector(Box.Max)};
+}
+
+static UBOOL IsLit(DWORD PolyFlags)
+{
+    return !(PolyFlags & (PF_Unlit | PF_Invisible | PF_FakeBackdrop));
+}
+
+static DWORD GetPolyFlags(const AMover* Mover, const FPoly& Poly)
+{
+    return Poly.PolyFlags | (Mover->bSpecialLit ? PF_SpecialLit : 0u);
+}
+
+// ---- Light of before a change ------------------------------------------------------------------------------
+
+FKeptLight::FKeptLight(const ULevel* Level) : Shares(Level->Model->LightBits)
+{
+    const UModel* Model = Level->Model;
+    const auto Add = [&](const AActor* Brush, INT iPoly, INT iLightMap, DWORD PolyFlags)
+    {
+        if (!IsLit(PolyFlags))
+            return;
+        FMap& Map = Maps[{Brush, iPoly}];
+        Map = {(PolyFlags & PF_SpecialLit) != 0, !Model->LightMap.IsValidIndex(iLightMap), {}, {}};
+        if (Map.bBright)
+            return;
+        Map.Index = Model->LightMap(iLightMap);
+        AActor* Light;
+        for (INT i = 0; const BYTE* Bytes = Model->GetLight(Map.Index, i, Light); i++)
+            Map.Lights.push_back({Light, INT(Bytes - Model->LightBits.GetData())});
+    };
+    for (const FBspSurf& Surf : Model->Surfs)
+        Add(Surf.Actor, Surf.iBrushPoly, Surf.iLightMap, Surf.PolyFlags);
+    for (const AActor* Actor : Level->Actors)
+        if (const AMover* Mover = Cast<AMover>(Actor); Mover && Mover->IsMovingBrush())
+            for (INT i = 0; i < Mover->Brush->Polys->PolyArray.Num(); i++)
+            {
+                const FPoly& Poly = Mover->Brush->Polys->PolyArray(i);
+                Add(Mover, i, Poly.iBrushPoly, GetPolyFlags(Mover, Poly));
+            }
+}
+
+const FKeptLight::FMap* FKeptLight::Find(const AActor* Brush, INT iPoly) const
+{
+    const auto It = Maps.find({Brush, iPoly});
+    return It != Maps.end() ? &It->second : nullptr;
+}
+
+const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
+{
+    for (const auto& [Each, Place] : Map.Lights)
+        if (Each == Light)
+            return &Shares(Place);
+    return nullptr;
+}
+
+// Tells which rays a change can have met.
+class FChangedPlaces
+{
+public:
+    explicit FChangedPlaces(const FLightChange& InChange) : Change(InChange), Tree(GetBoxes(Change)) {}
+
+    UBOOL HasChanged(const AActor* Actor) const { return Change.Actors.count(Actor) != 0; }
+
+    // Those in the box around a light and a surface
+    std::vector<FBox> FindBetween(const AActor* Light, FBox Surface) const
+    {
+        std::vector<FBox> Found;
+        Surface += Light->Location;
+        for (const INT i : Tree.FindTouching(ToExact(Surface)))
+            Found.push_back(Change.Places[i].ExpandBy(Margin));
+        return Found;
+    }
+
+    static UBOOL Meets(const FVector& Start, const FVector& End, const FBox& Box)
+    {
+        FLOAT Enter = 0.f, Leave = 1.f; // parts of the way
+        for (const auto Axis : {&FVector::X, &FVector::Y, &FVector::Z})
+        {
+            const FLOAT Way = End.*Axis - Start.*Axis, Low = Box.Min.*Axis - Start.*Axis,
+                        High = Box.Max.*Axis - Start.*Axis;
+            if (Way == 0.f)
+            {
+                if (Low > 0.f || High < 0.f)
+                    return 0;
+                continue;
+            }
+            Enter = Max(Enter, Min(Low / Way, High / Way));
+            Leave = Min(Leave, Max(Low / Way, High / Way));
+        }
+        return Enter <= Leave;
+    }
+
+private:
+    static constexpr FLOAT Margin = 2.f; // rays end a little before their surface
+
+    static std::vector<FExactBox> GetBoxes(const FLightChange& Change)
+    {
+        std::vector<FExactBox> Boxes;
+        for (const FBox& Place : Change.Places)
+            Boxes.push_back(ToExact(Place.ExpandBy(Margin)));
+        return Boxes;
+    }
+
+    const FLightChange& Change;
+    FBoxTree Tree;
+};
+
+// The light that a level had before a change, and the change
+struct FOldLight
+{
+    const FKeptLight& Kept;
+    const FChangedPlaces Changed;
+};
+
+// ---- Surfaces ----------------------------------------------------------------------------------------------
+
+// Lights that are found by the places that they reach
+class FLightTree
+{
+public:
+    explicit FLightTree(const TArray<AActor*>& InLights) : Lights(InLights), Tree(GetBoxes(Lights)) {}
+
+    std::vector<AActor*> FindReaching(const FBox& Box) const
+    {
+        std::vector<AActor*> Found;
+        for (const INT i : Tree.FindTouching(ToExact(Box)))
+            if (Reaches(Lights(i), Box))
+                Found.push_back(Lights(i));
+        return Found;
+    }
+
+private:
+    static std::vector<FExactBox> GetBoxes(const TArray<AActor*>& Lights)
+    {
+        std::vector<FExactBox> Boxes;
+        for (AActor* Light : Lights)
+        {
+            const DOUBLE Radius = Light->WorldLightRadius();
+            const FExactVector Place(Light->Location), Reach(Radius, Radius, Radius);
+            Boxes.push_back({Place - Reach, Place + Reach});
+        }
+        return Boxes;
+    }
+    static UBOOL Reaches(AActor* Light, const FBox& Box)
+    {
+        const FVector& Place = Light->Location;
+        const FVector Nearest(Clamp(Place.X, Box.Min.X, Box.Max.X), Clamp(Place.Y, Box.Min.Y, Box.Max.Y),
+                              Clamp(Place.Z, Box.Min.Z, Box.Max.Z));
+        const FLOAT Radius = Light->WorldLightRadius();
+        return (Place - Nearest).SizeSquared() < Radius * Radius;
+    }
+
+    const TArray<AActor*>& Lights;
+    FBoxTree Tree;
+};
 
 // The light on one surface, seen as a grid on its plane. World carries the surface's own space into the world.
 class FSurfaceLighter
@@ -22,47 +184,14 @@ public:
 
     void AddPolygon(std::vector<FVector> Corners) { Polygons.push_back(std::move(Corners)); }
 
-    FLightMapIndex Light(UModel* Model, const TArray<AActor*>& Lights)
+    // After the last polygon
+    void MakeGrid()
     {
-        const FBox Box = MakeGrid();
-        FLightMapIndex Result{};
-        Result.Origin = Origin;
-        Result.ScaleU = Result.ScaleV = Step;
-        Result.IndexU = NumU;
-        Result.IndexV = NumV;
-        Result.Offset = Model->LightBits.Num();
-        Result.LightIndex = Model->Lights.Num();
-        for (AActor* Light : Lights)
-            if (Reaches(Light, Box))
-                AddLight(Model, Light);
-        Model->Lights.AddItem(nullptr);
-        return Result;
-    }
-
-private:
-    struct FGridPoint
-    {
-        FVector Place;
-        FLOAT Distance = FLT_MAX; // from where the grid has it
-    };
-
-    static UBOOL Reaches(AActor* Light, const FBox& Box)
-    {
-        const FVector& Place = Light->Location;
-        const FVector Nearest(Clamp(Place.X, Box.Min.X, Box.Max.X), Clamp(Place.Y, Box.Min.Y, Box.Max.Y),
-                              Clamp(Place.Z, Box.Min.Z, Box.Max.Z));
-        const FLOAT Radius = Light->WorldLightRadius();
-        return (Place - Nearest).SizeSquared() < Radius * Radius;
-    }
-
-    // Returns the box around the surface in the world.
-    FBox MakeGrid()
-    {
-        FBox Box(0), Flat(0);
+        FBox Flat(0);
         for (const std::vector<FVector>& Corners : Polygons)
             for (const FVector& Corner : Corners)
             {
-                Box += Corner.TransformPointBy(World);
+                Bounds += Corner.TransformPointBy(World);
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
@@ -73,10 +202,100 @@ private:
             Step *= 2;
         NumU = INT(CountPoints(Flat.Min.X, Flat.Max.X));
         NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
+    }
+
+    // Lets the surface take over its old light map, if that has the same points.
+    void SetOldLight(const FOldLight& InOld, const FKeptLight::FMap& Map)
+    {
+        constexpr FLOAT Rounding = 0.1f;
+        if (Map.bBright || Map.Index.IndexU != NumU || Map.Index.IndexV != NumV || Map.Index.ScaleU != Step ||
+            (Map.Index.Origin - Origin).SizeSquared() > Rounding * Rounding)
+            return;
+        Old = &InOld;
+        OldMap = &Map;
+    }
+
+    // That Light will trace
+    SQWORD CountRays(const FLightTree& Lights)
+    {
+        SQWORD Count = 0;
+        for (AActor* Light : Lights.FindReaching(Bounds))
+        {
+            const FOldShares OldShares(*this, Light);
+            if (OldShares.bWhole)
+                continue;
+            PlacePoints();
+            const FLOAT Radius = Light->WorldLightRadius();
+            for (const FGridPoint& Point : Points)
+                Count += (Light->Location - Point.Place).SizeSquared() < Radius * Radius &&
+                         !OldShares.IsTrue(Light->Location, Point.Place);
+        }
+        return Count;
+    }
+
+    FLightMapIndex Light(UModel* Model, const FLightTree& Lights)
+    {
+        FLightMapIndex Result{};
+        Result.Origin = Origin;
+        Result.ScaleU = Result.ScaleV = Step;
+        Result.IndexU = NumU;
+        Result.IndexV = NumV;
+        Result.Spare = NewLightVersion();
+        Result.Offset = Model->LightBits.Num();
+        Result.LightIndex = Model->Lights.Num();
+        for (AActor* Light : Lights.FindReaching(Bounds))
+        {
+            const FOldShares OldShares(*this, Light);
+            const BYTE* Shares = OldShares.bWhole ? OldShares.Shares : Trace(Model, Light, OldShares);
+            if (!Shares)
+                continue;
+            Model->Lights.AddItem(Light);
+            appMemcpy(&Model->LightBits(Model->LightBits.Add(NumU * NumV)), Shares, NumU * NumV);
+        }
+        Model->Lights.AddItem(nullptr);
+        return Result;
+    }
+
+private:
+    struct FGridPoint
+    {
+        FVector Place;            // in the world, a little before the surface, which would be in the way
+        FLOAT Distance = FLT_MAX; // from where the grid has it
+    };
+
+    // What arrived from one light before the change, as far as that is still true
+    struct FOldShares
+    {
+        FOldShares(const FSurfaceLighter& Lighter, const AActor* Light)
+            : bAny(Lighter.OldMap && !Lighter.Old->Changed.HasChanged(Light))
+        {
+            if (!bAny)
+                return;
+            Shares = Lighter.Old->Kept.GetShares(*Lighter.OldMap, Light);
+            Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Bounds);
+            bWhole = Changed.empty();
+        }
+        UBOOL IsTrue(const FVector& Light, const FVector& Place) const
+        {
+            return bAny &&
+                   std::none_of(Changed.begin(), Changed.end(),
+                                [&](const FBox& Box) { return FChangedPlaces::Meets(Light, Place, Box); });
+        }
+
+        UBOOL bAny, bWhole = 0;
+        const BYTE* Shares = nullptr; // null: nothing arrived
+        std::vector<FBox> Changed;    // places between the light and the surface
+    };
+
+    void PlacePoints()
+    {
+        if (!Points.empty())
+            return;
         Points.resize(NumU * NumV);
         for (const std::vector<FVector>& Corners : Polygons)
             PlacePoints(Corners);
-        return Box;
+        for (FGridPoint& Point : Points)
+            Point.Place = Point.Place.TransformPointBy(World) + WorldNormal;
     }
 
     // Points beyond the edge of a polygon light it, too: they look from the nearest place inside.
@@ -112,34 +331,39 @@ private:
         return Place;
     }
 
-    void AddLight(UModel* Model, AActor* Light)
+    // The share of a light that arrives at each point; null if none does
+    const BYTE* Trace(const UModel* Model, AActor* Light, const FOldShares& OldShares)
     {
-        std::vector<BYTE> Shares(Points.size());
+        PlacePoints();
+        Shares.assign(Points.size(), 0);
         UBOOL IsSeen = 0;
         for (size_t i = 0; i < Points.size(); i++)
         {
+            const FVector& Place = Points[i].Place;
             if (Points[i].Distance == FLT_MAX)
                 continue;
-            // The surface itself would throw shadows.
-            const FVector Place = Points[i].Place.TransformPointBy(World) + WorldNormal;
-            const FLOAT Share = GetLightShare(Light, Place, WorldNormal);
-            if (Share > 0.f && Model->FastLineCheck(Light->Location, Place))
-                IsSeen |= Shares[i] = BYTE(appRound(255.f * Share));
+            if (OldShares.IsTrue(Light->Location, Place))
+                Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
+            else if (const FLOAT Share = GetLightShare(Light, Place, WorldNormal);
+                     Share > 0.f && Model->FastLineCheck(Light->Location, Place))
+                Shares[i] = BYTE(appRound(255.f * Share));
+            IsSeen |= Shares[i];
         }
-        if (!IsSeen)
-            return;
-        Model->Lights.AddItem(Light);
-        appMemcpy(&Model->LightBits(Model->LightBits.Add(INT(Shares.size()))), Shares.data(),
-                  INT(Shares.size()));
+        return IsSeen ? Shares.data() : nullptr;
     }
 
     FCoords World;
     FVector Normal, WorldNormal, U, V;
     FLOAT Step;
     std::vector<std::vector<FVector>> Polygons;
+    FBox Bounds{0}; // in the world
     FVector Origin;
     INT NumU = 0, NumV = 0;
     std::vector<FGridPoint> Points;
+    std::vector<BYTE> Shares; // of the light that was traced last
+
+    const FOldLight* Old = nullptr; // with OldMap
+    const FKeptLight::FMap* OldMap = nullptr;
 };
 
 // ---- Levels ------------------------------------------------------------------------------------------------
@@ -159,10 +383,11 @@ public:
     }
 
     // For undo, all that changes. It knows surfaces by their numbers: the tracker's must not be there yet.
-    void Record()
+    void Record(UBOOL bSurfaces = 1)
     {
         Model->UObject::Modify();
-        Model->ModifyAllSurfs(0);
+        if (bSurfaces)
+            Model->ModifyAllSurfs(0);
         for (AMover* Mover : Movers)
         {
             Mover->Modify();
@@ -183,21 +408,18 @@ public:
                 Poly.iBrushPoly = INDEX_NONE;
     }
 
-    // Movers throw shadows from one place, and are lit at another.
-    void Light()
+    // Movers throw shadows from one place, and are lit at another. Without Old all light is computed.
+    void Light(const FOldLight* InOld, SQWORD MaxRays)
     {
+        Old = InOld;
+        LightTree.emplace(Lights);
+        SpecialLightTree.emplace(SpecialLights);
         for (AMover* Mover : Movers)
         {
             Mover->PreRaytrace();
             Mover->SetWorldRaytraceKey();
         }
-        for (INT i = 0; i < Model->Surfs.Num(); i++)
-        {
-            if (!Level->BrushTracker->IsMovingSurf(i))
-                LightSurface(i);
-            if (i % 64 == 0)
-                GWarn->StatusUpdatef(i, Model->Surfs.Num(), TEXT("Lighting"));
-        }
+        LightSurfaces(MaxRays);
         for (AMover* Mover : Movers)
             Mover->SetBrushRaytraceKey();
         for (AMover* Mover : Movers)
@@ -207,28 +429,60 @@ public:
     }
 
 private:
-    static UBOOL IsLit(DWORD PolyFlags) { return !(PolyFlags & (PF_Unlit | PF_Invisible | PF_FakeBackdrop)); }
-    INT AddLightMap(FSurfaceLighter& Lighter, DWORD PolyFlags)
+    const FLightTree& GetLights(DWORD PolyFlags) const
     {
-        return Model->LightMap.AddItem(
-            Lighter.Light(Model, PolyFlags & PF_SpecialLit ? SpecialLights : Lights));
+        return PolyFlags & PF_SpecialLit ? *SpecialLightTree : *LightTree;
     }
 
-    void LightSurface(INT iSurf)
+    // Null: the surface wasn't there before, or has changed.
+    const FKeptLight::FMap* FindOldMap(const AActor* Brush, INT iPoly, DWORD PolyFlags) const
     {
-        FBspSurf& Surf = Model->Surfs(iSurf);
-        if (!IsLit(Surf.PolyFlags) || !Surf.Nodes.Num())
-            return;
-        FSurfaceLighter Lighter(GMath.UnitCoords, Model->Vectors(Surf.iNormal), Surf.PolyFlags);
-        for (const INT iNode : Surf.Nodes)
+        const FKeptLight::FMap* Map = Old ? Old->Kept.Find(Brush, iPoly) : nullptr;
+        return Map && Map->bSpecialLit == ((PolyFlags & PF_SpecialLit) != 0) ? Map : nullptr;
+    }
+
+    template<class T>
+    void EachSurface(const T& Visit)
+    {
+        for (INT i = 0; i < Model->Surfs.Num(); i++)
         {
-            const FBspNode& Node = Model->Nodes(iNode);
-            std::vector<FVector> Corners;
-            for (INT i = 0; i < Node.NumVertices; i++)
-                Corners.push_back(Model->Points(Model->Verts(Node.iFirstVert + i).iPoint));
-            Lighter.AddPolygon(std::move(Corners));
+            if (i % 64 == 0)
+                GWarn->StatusUpdatef(i, Model->Surfs.Num(), TEXT("Lighting"));
+            FBspSurf& Surf = Model->Surfs(i);
+            if (Level->BrushTracker->IsMovingSurf(i) || !IsLit(Surf.PolyFlags) || !Surf.Nodes.Num())
+                continue;
+            FSurfaceLighter Lighter(GMath.UnitCoords, Model->Vectors(Surf.iNormal), Surf.PolyFlags);
+            for (const INT iNode : Surf.Nodes)
+            {
+                const FBspNode& Node = Model->Nodes(iNode);
+                std::vector<FVector> Corners;
+                for (INT j = 0; j < Node.NumVertices; j++)
+                    Corners.push_back(Model->Points(Model->Verts(Node.iFirstVert + j).iPoint));
+                Lighter.AddPolygon(std::move(Corners));
+            }
+            Lighter.MakeGrid();
+            const FKeptLight::FMap* OldMap = FindOldMap(Surf.Actor, Surf.iBrushPoly, Surf.PolyFlags);
+            if (OldMap)
+                Lighter.SetOldLight(*Old, *OldMap);
+            Visit(Surf, Lighter, OldMap && OldMap->bBright);
         }
-        Surf.iLightMap = AddLightMap(Lighter, Surf.PolyFlags);
+    }
+
+    void LightSurfaces(SQWORD MaxRays)
+    {
+        SQWORD NumRays = 0, NumBrightRays = 0; // the second number: for surfaces that were bright before
+        if (MaxRays != UnlimitedRays)
+            EachSurface(
+                [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
+                { (bWasBright ? NumBrightRays : NumRays) += Lighter.CountRays(GetLights(Surf.PolyFlags)); });
+        const UBOOL bLightsReached = NumRays <= MaxRays, bLightsBright = NumRays + NumBrightRays <= MaxRays;
+        EachSurface(
+            [&](FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
+            {
+                const FLightTree& Lights = GetLights(Surf.PolyFlags);
+                if ((bWasBright ? bLightsBright : bLightsReached) || !Lighter.CountRays(Lights))
+                    Surf.iLightMap = Model->LightMap.AddItem(Lighter.Light(Model, Lights));
+            });
     }
 
     // The moving-brush tracker finds a polygon's light map in its iBrushPoly.
@@ -238,19 +492,25 @@ private:
         for (INT i = 0; i < Polys.Num(); i++)
         {
             FPoly& Poly = Polys(i);
-            const DWORD PolyFlags = Poly.PolyFlags | (Mover->bSpecialLit ? PF_SpecialLit : 0u);
+            const DWORD PolyFlags = GetPolyFlags(Mover, Poly);
             if (!IsLit(PolyFlags) || Poly.NumVertices < 3)
                 continue;
             FSurfaceLighter Lighter(Mover->ToWorld(), Poly.Normal, PolyFlags);
             Lighter.AddPolygon({Poly.Vertex, Poly.Vertex + Poly.NumVertices});
-            Poly.iBrushPoly = AddLightMap(Lighter, PolyFlags);
+            Lighter.MakeGrid();
+            if (const FKeptLight::FMap* OldMap = FindOldMap(Mover, i, PolyFlags);
+                OldMap && !Old->Changed.HasChanged(Mover))
+                Lighter.SetOldLight(*Old, *OldMap);
+            Poly.iBrushPoly = Model->LightMap.AddItem(Lighter.Light(Model, GetLights(PolyFlags)));
         }
     }
 
     ULevel* Level;
     UModel* Model;
     TArray<AActor*> Lights, SpecialLights;
+    std::optional<FLightTree> LightTree, SpecialLightTree;
     TArray<AMover*> Movers;
+    const FOldLight* Old = nullptr;
 };
 
 UBOOL IsStaticLight(const AActor* Actor)
@@ -258,21 +518,44 @@ UBOOL IsStaticLight(const AActor* Actor)
     return Actor->bStatic && Actor->LightType != LT_None && Actor->LightRadius;
 }
 
-void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted)
+static void LightLevel(ULevel* Level, FLevelLighter& Lighter, const FOldLight* Old, SQWORD MaxRays,
+                       UBOOL bNewSurfaces)
 {
-    guard(BuildLights);
     const UBOOL HadTracker = Level->BrushTracker != nullptr;
     delete std::exchange(Level->BrushTracker, nullptr);
-    FLevelLighter Lighter(Level, IsWanted);
-    Lighter.Record();
+    Lighter.Record(!bNewSurfaces);
     Lighter.Clear();
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     Level->BrushTracker = GNewBrushTracker(Level);
-    Lighter.Light();
+    Lighter.Light(Old, MaxRays);
     delete std::exchange(Level->BrushTracker, nullptr);
     if (HadTracker)
         Level->BrushTracker = GNewBrushTracker(Level);
+}
+
+void BuildLights(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsWanted)
+{
+    guard(BuildLights);
+    FLevelLighter Lighter(Level, IsWanted);
+    LightLevel(Level, Lighter, nullptr, UnlimitedRays, 0);
     unguard;
+}
+
+void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change, SQWORD MaxRays,
+                  UBOOL bNewSurfaces)
+{
+    guard(UpdateLights);
+    const FOldLight Old{Kept, FChangedPlaces(Change)};
+    FLevelLighter Lighter(Level, nullptr);
+    LightLevel(Level, Lighter, &Old, MaxRays, bNewSurfaces);
+    unguard;
+}
+
+UBOOL HasBrightSurfaces(const ULevel* Level)
+{
+    return std::any_of(Level->Model->Surfs.begin(), Level->Model->Surfs.end(),
+                       [](const FBspSurf& Surf)
+                       { return Surf.iLightMap == INDEX_NONE && Surf.Nodes.Num() && IsLit(Surf.PolyFlags); });
 }
 
 void RemoveLight(ULevel* Level)

@@ -1,6 +1,7 @@
 // Building the level: geometry, light, ways for monsters; and how it has turned out.
 
 #include "../Level/KvBuildOptions.h"
+#include "../Level/KvLevelLight.h"
 #include "KvEditorCommand.h"
 
 // ---- Geometry ----------------------------------------------------------------------------------------------
@@ -31,9 +32,17 @@ static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
+// MISSING=1: only of surfaces that have none
 static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    INT Selected = 0, VisibleOnly = 0;
+    INT Selected = 0, VisibleOnly = 0, Missing = 0;
+    Parse(Parms, TEXT("MISSING="), Missing);
+    if (Missing)
+    {
+        Editor.UpdateGeometry();
+        GLevelLight->AddMissing(Editor.BuildOptions);
+        return;
+    }
     Parse(Parms, TEXT("SELECTED="), Selected);
     Parse(Parms, TEXT("VISIBLEONLY="), VisibleOnly);
     ULevel* Level = Editor.EditLevel;

@@ -1,4 +1,5 @@
 #include "KvLevelActors.h"
+#include "KvChecksum.h"
 #include "KvMapShape.h"
 #include "KvMapText.h"
 #include "Level/KvDestroyActors.h"
@@ -97,6 +98,11 @@ FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
             AddTurn(Mover->KeyTurns[Key]);
         }
     }
+}
+
+DWORD FBuiltFrom::GetSum() const
+{
+    return appMemCrc(Values.data(), INT(Values.size() * sizeof(Values[0])));
 }
 
 static void Note(UEditorEngine& Editor, const AActor* Actor, FBuiltFrom::EPart Part)

@@ -34,6 +34,8 @@ public:
     };
     EPart Part; // of the level that follows from it
 
+    DWORD GetSum() const; // of the values: another one after a change
+
 private:
     std::vector<DOUBLE> Values;
 };

@@ -2,6 +2,7 @@
 
 #include <map>
 #include "KvBuildOptions.h"
+#include "KvLevelLight.h"
 
 static std::map<INT, FBuildOptions> KeptOptions; // no two states have the same number, in any level
 
@@ -34,18 +35,17 @@ void UEditorEngine::UpdateGeometry()
     guard(UEditorEngine::UpdateGeometry);
     if (!std::exchange(bBrushesChanged, 0))
         return;
+    GLevelLight->KeepOld(1);
     BuildGeometry(EditLevel, BuildOptions);
     BuiltState = UndoTracker->GetComingState();
     bLightsChanged = 1;
     unguard;
 }
 
-// Light that takes no time is always true. Otherwise surfaces are bright until somebody asks for it, and so they are in a level
-// without lights: its first room would be black.
+// A level without lights shows its surfaces bright: its first room would be black.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);
-    constexpr FLOAT Unnoticed = 0.25f;
     if (bKeep && EditLevel)
         UpdateGeometry();
     bBrushesChanged = 0;
@@ -53,13 +53,17 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         KeepBuildOptions(*this, UndoTracker->GetComingState());
     else
         RestoreBuildOptions(*this);
-    const UBOOL bLights = std::exchange(bLightsChanged, 0), bMovers = std::exchange(bMoversChanged, 0);
-    if (!(bLights || bMovers) || !bKeep || !EditLevel)
+    const UBOOL bLights = std::exchange(bLightsChanged, 0) | std::exchange(bMoversChanged, 0);
+    if (!EditLevel)
         return;
-    if (HasLights(EditLevel) && LightingSeconds < Unnoticed)
-        ApplyLight();
-    else if (bLights)
-        RemoveLight(EditLevel);
+    if (bKeep && bLights)
+    {
+        if (HasLights(EditLevel))
+            GLevelLight->Update(BuildOptions);
+        else
+            RemoveLight(EditLevel);
+    }
+    GLevelLight->DropOld();
     unguard;
 }
 
@@ -67,9 +71,7 @@ void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWant
 {
     guard(UEditorEngine::ApplyLight);
     UpdateGeometry();
-    const FTime Start = appSeconds();
-    BuildLights(EditLevel, IsWanted);
-    LightingSeconds = (appSeconds() - Start).GetFloat();
+    GLevelLight->Build(BuildOptions, IsWanted);
     bLightsChanged = bMoversChanged = 0;
     unguard;
 }

@@ -24,10 +24,18 @@ static DWORD SumActors(const ULevel* Level)
 static DWORD SumSurfaces(const ULevel* Level)
 {
     DWORD Sum = 0;
-    for (const FBspSurf& Surf : Level->Model->Surfs)
-        if (Surf.Actor && (Surf.PolyFlags & PF_Selected))
-            Sum += Mix(Mix(Mix(Mix(2166136261u, size_t(Surf.Actor)), Surf.iBrushPoly), Surf.PolyFlags),
-                       size_t(Surf.Texture));
+    for (INT i = 0; i < Level->Model->Surfs.Num(); i++)
+    {
+        const FBspSurf& Surf = Level->Model->Surfs(i);
+        if (!Surf.Actor || !(Surf.PolyFlags & PF_Selected))
+            continue;
+        const FLightMapIndex* Light = Level->Model->GetLightMapIndex(i);
+        DWORD Each = 2166136261u;
+        for (const size_t Value : {size_t(Surf.Actor), size_t(Surf.iBrushPoly), size_t(Surf.PolyFlags),
+                                   size_t(Surf.Texture), size_t(Light ? Light->Spare : 0)})
+            Each = Mix(Each, Value);
+        Sum += Each;
+    }
     return Sum;
 }
 

@@ -1,6 +1,12 @@
 // The light on surfaces.
 
-#include "Engine.h"
+#include "World/KvLightVersion.h"
+
+INT NewLightVersion()
+{
+    static INT Last = 0;
+    return ++Last;
+}
 
 const FLightMapIndex* UModel::GetLightMapIndex(INT iSurf) const
 {

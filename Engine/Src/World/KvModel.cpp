@@ -1,7 +1,7 @@
 // Models: their records, how they are stored, and their upkeep.
 
 #include <algorithm>
-#include "Engine.h"
+#include "World/KvLightVersion.h"
 
 // ---- Records -----------------------------------------------------------------------------------------------
 
@@ -66,7 +66,10 @@ FArchive& operator<<(FArchive& Ar, FLightMapIndex& Index)
 {
     guardtext("FLightMapIndex<<");
     Ar << Index.Offset << Index.Origin << AR_INDEX(Index.IndexU) << AR_INDEX(Index.IndexV);
-    return Ar << Index.ScaleU << Index.ScaleV << Index.LightIndex;
+    Ar << Index.ScaleU << Index.ScaleV << Index.LightIndex;
+    if (Ar.IsLoading())
+        Index.Spare = NewLightVersion();
+    return Ar;
     unguard;
 }
 

@@ -1,7 +1,9 @@
 // Geometry, light and ways, as they follow from what is in the level.
 
+#include <map>
 #include <set>
 #include "KvEditorTest.h"
+#include "KvLightUpdate.h"
 
 class FBuildCommandsTest : public FEditorTest
 {
@@ -17,6 +19,31 @@ protected:
         for (const FBspSurf& Surf : Editor->EditLevel->Model->Surfs)
             Count += Surf.iLightMap != INDEX_NONE;
         return Count;
+    }
+
+    // What arrives at the points of a surface, from each light
+    struct FSurfaceLight
+    {
+        INT NumU = 0, NumV = 0;
+        std::map<const AActor*, std::vector<BYTE>> Shares;
+
+        bool operator==(const FSurfaceLight&) const = default;
+    };
+    using FLight = std::map<std::pair<const AActor*, INT>, FSurfaceLight>; // by brush and polygon
+    FLight GetLight() const
+    {
+        const UModel* Model = Editor->EditLevel->Model;
+        FLight Result;
+        for (INT i = 0; i < Model->Surfs.Num(); i++)
+            if (const FLightMapIndex* Index = Model->GetLightMapIndex(i))
+            {
+                FSurfaceLight& Surface = Result[{Model->Surfs(i).Actor, Model->Surfs(i).iBrushPoly}];
+                Surface = {Index->IndexU, Index->IndexV, {}};
+                AActor* Light;
+                for (INT j = 0; const BYTE* Shares = Model->GetLight(*Index, j, Light); j++)
+                    Surface.Shares[Light] = {Shares, Shares + Surface.NumU * Surface.NumV};
+            }
+        return Result;
     }
 };
 
@@ -100,6 +127,160 @@ TEST_F(FBuildCommandsTest, SurfacesAreBrightUntilThereIsALight)
     EXPECT_EQ(CountLitSurfaces(), 0);
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_GT(CountLitSurfaces(), 0);
+}
+
+TEST_F(FBuildCommandsTest, LightFollowsTheFlagsOfSurfaces)
+{
+    Editor->EditLevel->Model->Surfs(0).PolyFlags |= PF_Selected;
+    const FLight Before = GetLight();
+    for (const DWORD Flag :
+         {PF_HighShadowDetail, PF_LowShadowDetail, PF_SpecialLit, PF_Unlit, PF_Invisible, PF_FakeBackdrop})
+    {
+        Run(*FString::Printf(TEXT("POLY SET SETFLAGS=%d CLEARFLAGS=0"), Flag));
+        const FLight Flagged = GetLight();
+        EXPECT_NE(Flagged, Before) << Flag;
+        Run(TEXT("LIGHT APPLY"));
+        EXPECT_EQ(Flagged, GetLight()) << Flag;
+        Run(*FString::Printf(TEXT("POLY SET SETFLAGS=0 CLEARFLAGS=%d"), Flag));
+        EXPECT_EQ(GetLight(), Before) << Flag;
+    }
+}
+
+// Each change lights anew what it can have reached, and the result is what lighting the whole level makes.
+TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
+{
+    const auto AddRoom = [this](FLOAT X)
+    {
+        SetBox(FVector(X - 300, -300, 0), FVector(X + 300, 300, 256));
+        Run(TEXT("BRUSH SUBTRACT"));
+        for (const FLOAT Y : {-150.f, 200.f})
+        {
+            Editor->ClickLocation = FVector(X, Y, 100);
+            Run(TEXT("ACTOR ADD CLASS=Light"));
+        }
+        SetBox(FVector(X - 100, 0, 0), FVector(X - 60, 60, 128));
+        Run(TEXT("BRUSH ADD"));
+    };
+    AddRoom(812); // open to the first one
+    AddRoom(2000);
+    SetBox(FVector(800, -16, 0), FVector(900, 16, 100));
+    Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
+    const TArray<AActor*>& Actors = Editor->EditLevel->Actors;
+    const auto Find = [&](const FVector& Place, UBOOL bBrush)
+    {
+        AActor* Nearest = nullptr;
+        for (INT i = 2; i < Actors.Num(); i++)
+            if (AActor* Actor = Actors(i); Actor && (bBrush ? Actor->IsBrush() : IsStaticLight(Actor)))
+            {
+                const auto GetPlace = [&](const AActor* Each)
+                { return Each->IsBrush() ? Each->Location + Each->Brush->BoundingBox.Min : Each->Location; };
+                if (!Nearest || (GetPlace(Actor) - Place).Size() < (GetPlace(Nearest) - Place).Size())
+                    Nearest = Actor;
+            }
+        return Nearest;
+    };
+    const auto Move = [&](AActor* Actor, const FVector& Way)
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Move"));
+        Actor->Modify();
+        Actor->Location += Way;
+        if (AMover* Mover = Cast<AMover>(Actor))
+            Mover->KeyBase += Way;
+        Actor->IsStaticBrush() ? Editor->NoteBrushChange() : Editor->NoteLightChange();
+        Step.Keep();
+    };
+    struct FCase
+    {
+        FVector Place;
+        UBOOL bBrush;
+        const TCHAR* Command;
+        FVector Way = FVector(0.f); // without a command
+    };
+    const FCase Cases[] = {
+        {FVector(712, 0, 0), 1, nullptr, FVector(64, 32, 0)},
+        {FVector(712, 0, 0), 1, TEXT("ACTOR DELETE")},
+        {FVector(812, 200, 100), 0, nullptr, FVector(0, -64, 32)},
+        {FVector(1900, 0, 0), 1, TEXT("ACTOR DUPLICATE")},
+        {FVector(800, -16, 0), 1, nullptr, FVector(0, 64, 0)}, // the door
+        {FVector(800, -16, 0), 1, TEXT("ACTOR DELETE")},
+        {FVector(-64, -64, 0), 1, TEXT("MAP SENDTO FIRST")}, // the room is cut out of the pillar then
+        {FVector(2000, 200, 100), 0, TEXT("ACTOR DELETE")},
+    };
+    for (const FCase& Case : Cases)
+    {
+        Run(TEXT("SELECT NONE"));
+        AActor* Actor = Find(Case.Place, Case.bBrush);
+        Actor->bSelected = 1;
+        if (Case.Command)
+            Run(Case.Command);
+        else
+            Move(Actor, Case.Way);
+        FLight Light = GetLight();
+        Run(TEXT("LIGHT APPLY"));
+        INT NumPoints = 0, NumWrong = 0;
+        for (const auto& [Surface, Whole] : GetLight())
+        {
+            EXPECT_EQ(Light[Surface].NumU * Light[Surface].NumV, Whole.NumU * Whole.NumV);
+            for (const auto& [Lamp, Shares] : Whole.Shares)
+            {
+                std::vector<BYTE>& Found = Light[Surface].Shares[Lamp];
+                Found.resize(Shares.size());
+                for (size_t i = 0; i < Shares.size(); i++)
+                    NumWrong += std::abs(Shares[i] - Found[i]) > 4;
+                NumPoints += INT(Shares.size());
+            }
+        }
+        EXPECT_GT(NumPoints, 1000);
+        EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases; // walls are cut at other places
+        Run(TEXT("TRANSACTION UNDO"));
+    }
+}
+
+// Whoever opens a large map and moves one brush waits neither for the light of all others nor for its own.
+TEST_F(FBuildCommandsTest, LightThatAChangeDoesntReachIsNotComputed)
+{
+    constexpr BYTE Mark = 77; // nothing would compute it
+    SetBox(FVector(2000, -300, 0), FVector(2600, 300, 256));
+    Run(TEXT("BRUSH SUBTRACT"));
+    Editor->ClickLocation = FVector(2300, 0, 100);
+    Run(TEXT("ACTOR ADD CLASS=Light; LIGHT APPLY; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
+    for (BYTE& Share : Editor->EditLevel->Model->LightBits)
+        Share = Mark;
+    SetBox(FVector(100, 100, 0), FVector(200, 200, 100));
+    Run(TEXT("BRUSH ADD"));
+    const auto CountMarked = [&](FLOAT MinX) // surfaces of the brush that begins there
+    {
+        INT Count = 0;
+        for (const auto& [Surface, Light] : GetLight())
+            for (const auto& [Lamp, Shares] : Light.Shares)
+                Count += Surface.first->Brush->BoundingBox.Min.X == MinX &&
+                         std::count(Shares.begin(), Shares.end(), Mark) == INT(Shares.size());
+        return Count;
+    };
+    EXPECT_EQ(CountMarked(2000), 6);
+    EXPECT_EQ(CountMarked(100), 0);
+
+    // Light that takes long waits until it is asked for, or the map is saved.
+    SetBox(FVector(-3000, -3000, 20000), FVector(3000, 3000, 20256));
+    Run(TEXT("BRUSH SUBTRACT; SELECT NONE"));
+    const INT NumLit = CountLitSurfaces();
+    ABrush* Hall = static_cast<ABrush*>(Editor->EditLevel->Actors.Last());
+    {
+        FUndoStep Step(Editor->UndoTracker, TEXT("Fine Light"));
+        Hall->Modify();
+        Hall->PolyFlags |= PF_HighShadowDetail;
+        Editor->NoteBrushChange();
+        Editor->ClickLocation = FVector(0, 0, 20100);
+        Run(TEXT("ACTOR ADD CLASS=Light"));
+        Editor->EditLevel->Actors.Last()->LightRadius = 255;
+        Step.Keep();
+    }
+    EXPECT_EQ(CountLitSurfaces(), NumLit - 6);
+    EXPECT_TRUE(HasBrightSurfaces(Editor->EditLevel));
+    EXPECT_EQ(CountMarked(2000), 6);
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_EQ(CountLitSurfaces(), NumLit);
+    EXPECT_EQ(CountMarked(2000), 6);
 }
 
 TEST_F(FBuildCommandsTest, Numbers)

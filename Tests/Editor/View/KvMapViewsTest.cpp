@@ -15,3 +15,37 @@ TEST_F(FMapViewsTest, AMapIsSeenFromItsStartAndThenFromWhereOneWent)
     Editor->WithoutLevel([] {}); // classes are compiled meanwhile
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
 }
+
+// A build gives surfaces new numbers, and walls of one size could take each other's light.
+TEST_F(FMapViewsTest, ARoomKeepsItsLightWhileAnotherOneIsBuilt)
+{
+    UViewport* Room = AddView(VIEW_Lit, FVector(-200, 250, 100));
+    Room->Actor->ShowFlags = SHOW_PlayersView;
+    const auto LookRound = [&]
+    {
+        std::vector<BYTE> Picture;
+        for (const INT Yaw : {0, 16384, 32768, 49152})
+        {
+            Room->Actor->Rotation.Yaw = Yaw;
+            Editor->Draw(Room, 1, nullptr, nullptr);
+            Picture.insert(Picture.end(), Room->ScreenPointer,
+                           Room->ScreenPointer + 4 * Room->SizeX * Room->SizeY);
+        }
+        return Picture;
+    };
+    const std::vector<BYTE> Before = LookRound();
+    const auto CountOthers = [&]
+    {
+        INT Count = 0;
+        const std::vector<BYTE> Now = LookRound();
+        for (size_t i = 0; i < Now.size(); i++)
+            Count += std::abs(Now[i] - Before[i]) > 2;
+        return Count;
+    };
+    const INT Few = INT(Before.size()) / 1000; // walls may be cut at other places
+    SetBox(FVector(-2000, -512, 0), FVector(-976, 512, 256));
+    Run(TEXT("BRUSH SUBTRACT"));
+    EXPECT_LE(CountOthers(), Few);
+    Run(TEXT("TRANSACTION UNDO"));
+    EXPECT_LE(CountOthers(), Few);
+}

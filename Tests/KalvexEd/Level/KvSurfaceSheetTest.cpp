@@ -61,6 +61,31 @@ TEST_F(FEditorWindowsTest, OneFlagChangesAndTheOthersStay)
         });
 }
 
+TEST_F(FEditorWindowsTest, StatsFollowTheLight)
+{
+    Run(
+        []
+        {
+            GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+            Select(1);
+            FUser(*GEditorFrame).Choose(40041);
+            GSurfaceSheet->SetCurrent(2);
+            PumpMessages();
+            const FUser Sheet(*GSurfaceSheet);
+            const auto GetLights = [&]
+            {
+                PumpMessages();
+                return qobject_cast<QLabel*>(Sheet.Find(1166))->text().toStdString();
+            };
+            EXPECT_EQ(GetLights(), "0");
+            GEditor->ClickLocation = FVector(64, 64, 64); // inside of the new room
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
+            EXPECT_EQ(GetLights(), "1");
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            EXPECT_EQ(GetLights(), "0");
+        });
+}
+
 TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
 {
     RunWithStandIn(
