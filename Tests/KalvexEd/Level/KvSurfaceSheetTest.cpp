@@ -67,6 +67,9 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
         []
         {
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+            GEditor->ClickLocation = FVector(64, 64, 64); // inside of the room
+            GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
+            GEditor->Exec(TEXT("SELECT NONE"));
             Select(1);
             FUser(*GEditorFrame).Choose(40041);
             GSurfaceSheet->SetCurrent(2);
@@ -77,12 +80,11 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
                 PumpMessages();
                 return qobject_cast<QLabel*>(Sheet.Find(1166))->text().toStdString();
             };
-            EXPECT_EQ(GetLights(), "0");
-            GEditor->ClickLocation = FVector(64, 64, 64); // inside of the new room
-            GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
             EXPECT_EQ(GetLights(), "1");
-            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            GEditor->Exec(TEXT("LIGHT APPLY SELECTED=1")); // none is
             EXPECT_EQ(GetLights(), "0");
+            GEditor->Exec(TEXT("TRANSACTION UNDO"));
+            EXPECT_EQ(GetLights(), "1");
         });
 }
 
