@@ -32,8 +32,9 @@ private:
 
 struct FLightChange
 {
-    std::set<const AActor*> Actors; // lights and movers that came or changed
-    std::vector<FBox> Places;       // where something that throws shadows came, went or changed
+    std::set<const AActor*> Actors;    // lights and movers that came or changed
+    std::vector<FBox> Places;          // where something that throws shadows came, went or changed
+    std::vector<FBox> PlacesForMovers; // the same while movers are lit, which can stand elsewhere then
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();

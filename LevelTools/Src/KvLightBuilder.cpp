@@ -70,9 +70,14 @@ const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
 class FChangedPlaces
 {
 public:
-    explicit FChangedPlaces(const FLightChange& InChange) : Change(InChange), Tree(GetBoxes(Change)) {}
+    FChangedPlaces(const std::set<const AActor*>& InActors, const std::vector<FBox>& InPlaces)
+        : Actors(InActors)
+        , Places(InPlaces)
+        , Tree(GetBoxes(Places))
+    {
+    }
 
-    UBOOL HasChanged(const AActor* Actor) const { return Change.Actors.count(Actor) != 0; }
+    UBOOL HasChanged(const AActor* Actor) const { return Actors.count(Actor) != 0; }
 
     // Those in the box around a light and a surface
     std::vector<FBox> FindBetween(const AActor* Light, FBox Surface) const
@@ -80,7 +85,7 @@ public:
         std::vector<FBox> Found;
         Surface += Light->Location;
         for (const INT i : Tree.FindTouching(ToExact(Surface)))
-            Found.push_back(Change.Places[i].ExpandBy(Margin));
+            Found.push_back(Places[i].ExpandBy(Margin));
         return Found;
     }
 
@@ -106,15 +111,16 @@ public:
 private:
     static constexpr FLOAT Margin = 2.f; // rays end a little before their surface
 
-    static std::vector<FExactBox> GetBoxes(const FLightChange& Change)
+    static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& Places)
     {
         std::vector<FExactBox> Boxes;
-        for (const FBox& Place : Change.Places)
+        for (const FBox& Place : Places)
             Boxes.push_back(ToExact(Place.ExpandBy(Margin)));
         return Boxes;
     }
 
-    const FLightChange& Change;
+    const std::set<const AActor*>& Actors;
+    const std::vector<FBox>& Places;
     FBoxTree Tree;
 };
 
@@ -123,6 +129,10 @@ struct FOldLight
 {
     const FKeptLight& Kept;
     const FChangedPlaces Changed;
+};
+struct FOldLights
+{
+    const FOldLight OfWalls, OfMovers;
 };
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
@@ -408,10 +418,10 @@ public:
                 Poly.iBrushPoly = INDEX_NONE;
     }
 
-    // Movers throw shadows from one place, and are lit at another. Without Old all light is computed.
-    void Light(const FOldLight* InOld, SQWORD MaxRays)
+    // Movers throw shadows from one place, and are lit at another. Without OldLights all light is computed.
+    void Light(const FOldLights* OldLights, SQWORD MaxRays)
     {
-        Old = InOld;
+        Old = OldLights ? &OldLights->OfWalls : nullptr;
         LightTree.emplace(Lights);
         SpecialLightTree.emplace(SpecialLights);
         for (AMover* Mover : Movers)
@@ -422,6 +432,7 @@ public:
         LightSurfaces(MaxRays);
         for (AMover* Mover : Movers)
             Mover->SetBrushRaytraceKey();
+        Old = OldLights ? &OldLights->OfMovers : nullptr;
         for (AMover* Mover : Movers)
             LightMover(Mover);
         for (AMover* Mover : Movers)
@@ -510,7 +521,7 @@ private:
     TArray<AActor*> Lights, SpecialLights;
     std::optional<FLightTree> LightTree, SpecialLightTree;
     TArray<AMover*> Movers;
-    const FOldLight* Old = nullptr;
+    const FOldLight* Old = nullptr; // of what is being lit
 };
 
 UBOOL IsStaticLight(const AActor* Actor)
@@ -518,7 +529,7 @@ UBOOL IsStaticLight(const AActor* Actor)
     return Actor->bStatic && Actor->LightType != LT_None && Actor->LightRadius;
 }
 
-static void LightLevel(ULevel* Level, FLevelLighter& Lighter, const FOldLight* Old, SQWORD MaxRays,
+static void LightLevel(ULevel* Level, FLevelLighter& Lighter, const FOldLights* Old, SQWORD MaxRays,
                        UBOOL bNewSurfaces)
 {
     const UBOOL HadTracker = Level->BrushTracker != nullptr;
@@ -545,7 +556,8 @@ void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Cha
                   UBOOL bNewSurfaces)
 {
     guard(UpdateLights);
-    const FOldLight Old{Kept, FChangedPlaces(Change)};
+    const FOldLights Old{{Kept, {Change.Actors, Change.Places}},
+                         {Kept, {Change.Actors, Change.PlacesForMovers}}};
     FLevelLighter Lighter(Level, nullptr);
     LightLevel(Level, Lighter, &Old, MaxRays, bNewSurfaces);
     unguard;

@@ -83,7 +83,8 @@ FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
     if (!Mover)
     {
         AddTurn(Brush->Rotation);
-        Add(Brush->BrushOperation, Brush->bHiddenInEditor);
+        Add(Brush->BrushOperation);
+        bHidden = Brush->bHiddenInEditor;
         return;
     }
     Add(Mover->bSpecialLit);

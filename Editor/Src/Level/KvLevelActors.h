@@ -34,10 +34,11 @@ public:
     };
     EPart Part; // of the level that follows from it
 
-    DWORD GetSum() const; // of the values: another one after a change
+    DWORD GetSum() const; // of all values but bHidden: another one after a change
 
 private:
     std::vector<DOUBLE> Values;
+    UBOOL bHidden = 0; // brushes can be left out of the level then
 };
 
 // To be told of actors that came or went, or have another shape: geometry and light have to follow.

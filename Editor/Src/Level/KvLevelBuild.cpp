@@ -61,7 +61,7 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         if (HasLights(EditLevel))
             GLevelLight->Update(BuildOptions);
         else
-            RemoveLight(EditLevel);
+            GLevelLight->Remove(BuildOptions);
     }
     GLevelLight->DropOld();
     unguard;

@@ -1,5 +1,6 @@
 #include "KvLevelLight.h"
 
+#include <set>
 #include <unordered_map>
 #include "../Brush/KvBrushCoords.h"
 #include "KvChecksum.h"
@@ -21,7 +22,6 @@ static DWORD SumShape(const ABrush* Brush, DWORD Sum)
     return Sum;
 }
 
-// Movers throw shadows from one of their keys, where they may be turned.
 static FBox FindShadow(ABrush* Brush)
 {
     const FBrushCoords Coords(Brush);
@@ -29,19 +29,23 @@ static FBox FindShadow(ABrush* Brush)
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
         for (INT i = 0; i < Poly.NumVertices; i++)
             Box += Coords.ToWorld(Poly.Vertex[i]);
-    const AMover* Mover = Cast<AMover>(Brush);
-    if (!Mover || !Box.IsValid)
+    return Box;
+}
+
+// Movers may be turned at a key.
+static FBox FindShadow(AMover* Mover, INT Key)
+{
+    const FBox Box = FindShadow(Mover);
+    if (!Box.IsValid)
         return Box;
-    const FVector Low = Brush->Location - Box.Min, High = Box.Max - Brush->Location;
+    const FVector Low = Mover->Location - Box.Min, High = Box.Max - Mover->Location;
     const FVector Farthest(Max(std::abs(Low.X), std::abs(High.X)), Max(std::abs(Low.Y), std::abs(High.Y)),
                            Max(std::abs(Low.Z), std::abs(High.Z)));
-    const INT Key = Min<INT>(Mover->WorldRaytraceKey, INT(std::size(Mover->KeyOffsets)) - 1);
-    const FVector Place = Mover->KeyBase + Mover->KeyOffsets[Key];
+    const FVector Place = Mover->KeyBase + Mover->KeyOffsets[Min(Key, INT(std::size(Mover->KeyOffsets)) - 1)];
     return FBox(Place, Place).ExpandBy(Farthest.Size());
 }
 
-static TArray<FLightCause> FindCauses(ULevel* Level, const FBuildOptions& Options,
-                                      const std::function<UBOOL(const AActor*)>& IsWanted = nullptr)
+static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsMeant)
 {
     TArray<FLightCause> Causes;
     for (AActor* Actor : Level->Actors)
@@ -49,21 +53,40 @@ static TArray<FLightCause> FindCauses(ULevel* Level, const FBuildOptions& Option
         if (!IsThing(Level, Actor))
             continue;
         const FBuiltFrom Built(Actor);
-        const UBOOL bLeftOut = Actor->IsStaticBrush() ? Options.bVisibleOnly && Actor->bHiddenInEditor
-                                                      : IsWanted && IsStaticLight(Actor) && !IsWanted(Actor);
-        if (Built.Part == FBuiltFrom::Nothing || bLeftOut)
+        if (Built.Part == FBuiltFrom::Nothing || !IsMeant(Actor))
             continue;
-        FLightCause Cause{DWORD(size_t(Actor)), Built.GetSum(), FBox(0)};
+        FLightCause Cause{DWORD(size_t(Actor)), Built.GetSum(), FBox(0), FBox(0)};
         if (Actor->IsBrush() && Actor->Brush && Actor->Brush->Polys)
         {
             ABrush* Brush = static_cast<ABrush*>(Actor);
             Cause.Sum = SumShape(Brush, Cause.Sum);
-            if (Built.Part != FBuiltFrom::OwnLight)
-                Cause.Shadow = FindShadow(Brush);
+            AMover* Mover = Cast<AMover>(Brush);
+            if (!Mover)
+                Cause.Shadow = Cause.ShadowOnMovers = FindShadow(Brush);
+            else
+                Cause.ShadowOnMovers = FindShadow(Mover, Mover->BrushRaytraceKey);
+            if (Mover && Built.Part != FBuiltFrom::OwnLight)
+                Cause.Shadow = FindShadow(Mover, Mover->WorldRaytraceKey);
         }
         Causes.AddItem(Cause);
     }
     return Causes;
+}
+
+// Hidden brushes and some lights may have been left out. Nothing tells so of those that the model doesn't know: they count as new
+// in the next change.
+static TArray<FLightCause> FindLoadedCauses(ULevel* Level)
+{
+    std::set<const AActor*> Known(Level->Model->Lights.begin(), Level->Model->Lights.end());
+    for (const FBspSurf& Surf : Level->Model->Surfs)
+        Known.insert(Surf.Actor);
+    return FindCauses(Level,
+                      [&](const AActor* Actor) -> UBOOL
+                      {
+                          const UBOOL bCanLack =
+                              Actor->IsStaticBrush() ? Actor->bHiddenInEditor : IsStaticLight(Actor);
+                          return !bCanLack || Known.count(Actor);
+                      });
 }
 
 static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<FLightCause>& Now)
@@ -76,6 +99,8 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
         Change.Actors.insert(GetActor(Cause));
         if (Cause.Shadow.IsValid)
             Change.Places.push_back(Cause.Shadow);
+        if (Cause.ShadowOnMovers.IsValid)
+            Change.PlacesForMovers.push_back(Cause.ShadowOnMovers);
     };
     // Adds those that the other list lacks, and returns the others.
     const auto Compare = [&](const TArray<FLightCause>& Causes, const TArray<FLightCause>& Others)
@@ -110,9 +135,7 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-FLevelLight::FLevelLight(ULevel* InLevel, const FBuildOptions& Options)
-    : Level(InLevel)
-    , Causes(InLevel->Model, FindCauses(InLevel, Options))
+FLevelLight::FLevelLight(ULevel* InLevel) : Level(InLevel), Causes(InLevel->Model, FindLoadedCauses(InLevel))
 {
 }
 
@@ -136,9 +159,26 @@ void FLevelLight::SetCauses(const TArray<FLightCause>& New)
     Causes += New;
 }
 
+// A brush that is hidden or shown stays out of the level, or in it, until the next build.
+TArray<FLightCause> FLevelLight::FindCauses(const FBuildOptions& Options,
+                                            const std::function<UBOOL(const AActor*)>& IsWanted) const
+{
+    std::set<DWORD> Known;
+    for (const FLightCause& Cause : Causes)
+        Known.insert(Cause.Actor);
+    return ::FindCauses(Level,
+                        [&](const AActor* Actor) -> UBOOL
+                        {
+                            if (!Actor->IsStaticBrush())
+                                return !IsWanted || !IsStaticLight(Actor) || IsWanted(Actor);
+                            return bNewSurfaces ? !Options.bVisibleOnly || !Actor->bHiddenInEditor
+                                                : Known.count(DWORD(size_t(Actor))) != 0;
+                        });
+}
+
 void FLevelLight::Update(const FBuildOptions& Options, SQWORD MaxRays)
 {
-    const TArray<FLightCause> Now = FindCauses(Level, Options);
+    const TArray<FLightCause> Now = FindCauses(Options);
     KeepOld();
     UpdateLights(Level, *Old, FindChange(Causes, Now), MaxRays, bNewSurfaces);
     SetCauses(Now);
@@ -159,6 +199,13 @@ void FLevelLight::AddMissing(const FBuildOptions& Options)
 void FLevelLight::Build(const FBuildOptions& Options, const std::function<UBOOL(const AActor*)>& IsWanted)
 {
     BuildLights(Level, IsWanted);
-    SetCauses(FindCauses(Level, Options, IsWanted));
+    SetCauses(FindCauses(Options, IsWanted));
+    DropOld();
+}
+
+void FLevelLight::Remove(const FBuildOptions& Options)
+{
+    RemoveLight(Level);
+    SetCauses(FindCauses(Options));
     DropOld();
 }

@@ -10,11 +10,12 @@ struct FLightCause
 {
     DWORD Actor; // its address, only to be compared: the actor may be gone
     DWORD Sum;   // of the values and polygons that count
-    FBox Shadow; // what lies around its shape, if that throws shadows; else invalid
+    // What lies around its shape, if that throws shadows; else invalid. Movers can stand elsewhere while movers are lit.
+    FBox Shadow, ShadowOnMovers;
 
     friend FArchive& operator<<(FArchive& Ar, FLightCause& Cause)
     {
-        return Ar << Cause.Actor << Cause.Sum << Cause.Shadow;
+        return Ar << Cause.Actor << Cause.Sum << Cause.Shadow << Cause.ShadowOnMovers;
     }
 };
 
@@ -22,7 +23,7 @@ class FLevelLight
 {
 public:
     // The light that the level comes with counts as right.
-    FLevelLight(ULevel* InLevel, const FBuildOptions& Options);
+    explicit FLevelLight(ULevel* InLevel);
 
     // All within a change: undoing it also brings back what this class knows.
     void KeepOld(UBOOL bBuilds = 0); // before the geometry is built anew, or flags of surfaces change
@@ -32,9 +33,12 @@ public:
     void AddMissing(const FBuildOptions& Options); // the same without a limit
     void Build(const FBuildOptions& Options,
                const std::function<UBOOL(const AActor*)>& IsWanted); // all of it
+    void Remove(const FBuildOptions& Options);
 
 private:
     void Update(const FBuildOptions& Options, SQWORD MaxRays);
+    TArray<FLightCause> FindCauses(const FBuildOptions& Options,
+                                   const std::function<UBOOL(const AActor*)>& IsWanted = nullptr) const;
     void SetCauses(const TArray<FLightCause>& New);
 
     ULevel* Level;

@@ -34,16 +34,52 @@ protected:
     {
         const UModel* Model = Editor->EditLevel->Model;
         FLight Result;
-        for (INT i = 0; i < Model->Surfs.Num(); i++)
-            if (const FLightMapIndex* Index = Model->GetLightMapIndex(i))
-            {
-                FSurfaceLight& Surface = Result[{Model->Surfs(i).Actor, Model->Surfs(i).iBrushPoly}];
-                Surface = {Index->IndexU, Index->IndexV, {}};
-                AActor* Light;
-                for (INT j = 0; const BYTE* Shares = Model->GetLight(*Index, j, Light); j++)
-                    Surface.Shares[Light] = {Shares, Shares + Surface.NumU * Surface.NumV};
-            }
+        const auto Add = [&](const AActor* Brush, INT iPoly, INT iLightMap)
+        {
+            if (!Model->LightMap.IsValidIndex(iLightMap))
+                return;
+            const FLightMapIndex& Index = Model->LightMap(iLightMap);
+            FSurfaceLight& Surface = Result[{Brush, iPoly}];
+            Surface = {Index.IndexU, Index.IndexV, {}};
+            AActor* Light;
+            for (INT i = 0; const BYTE* Shares = Model->GetLight(Index, i, Light); i++)
+                Surface.Shares[Light] = {Shares, Shares + Surface.NumU * Surface.NumV};
+        };
+        for (const FBspSurf& Surf : Model->Surfs)
+            Add(Surf.Actor, Surf.iBrushPoly, Surf.iLightMap);
+        for (const AActor* Actor : Editor->EditLevel->Actors)
+            if (Actor && Actor->IsMovingBrush())
+                for (INT i = 0; i < Actor->Brush->Polys->PolyArray.Num(); i++)
+                    Add(Actor, i, Actor->Brush->Polys->PolyArray(i).iBrushPoly);
         return Result;
+    }
+
+    // Surfaces whose light is another one than lighting the whole level makes. At their edges it may differ: that depends on where
+    // walls are cut. The level stays as it is.
+    std::vector<std::string> FindWrongLight()
+    {
+        FLight Light = GetLight();
+        Run(TEXT("LIGHT APPLY"));
+        std::vector<std::string> Wrong;
+        for (const auto& [Surface, Whole] : GetLight())
+        {
+            FSurfaceLight& Found = Light[Surface];
+            const size_t NumPoints = Whole.NumU * Whole.NumV;
+            std::vector<BYTE> IsWrong(NumPoints, Found.NumU != Whole.NumU || Found.NumV != Whole.NumV);
+            for (const auto& [Lamp, Shares] : Whole.Shares)
+                Found.Shares[Lamp]; // none may have come from there
+            for (auto& [Lamp, Shares] : Found.Shares)
+            {
+                const auto It = Whole.Shares.find(Lamp);
+                Shares.resize(NumPoints);
+                for (size_t i = 0; i < NumPoints; i++)
+                    IsWrong[i] |= std::abs(Shares[i] - (It != Whole.Shares.end() ? It->second[i] : 0)) > 4;
+            }
+            if (std::count(IsWrong.begin(), IsWrong.end(), 1) > INT(NumPoints) / 3)
+                Wrong.push_back(appToUtf8(Surface.first->GetName()) + " " + std::to_string(Surface.second));
+        }
+        Run(TEXT("TRANSACTION UNDO"));
+        return Wrong;
     }
 };
 
@@ -233,6 +269,82 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
         EXPECT_GT(NumPoints, 1000);
         EXPECT_LE(NumWrong, NumPoints / 500) << &Case - Cases; // walls are cut at other places
         Run(TEXT("TRANSACTION UNDO"));
+    }
+}
+
+// A hidden brush stays in the level, or out of it, until the next build.
+TEST_F(FBuildCommandsTest, LightFollowsBrushesThatWereHidden)
+{
+    const auto HidePillar = [this]
+    {
+        Run(TEXT("SELECT NONE"));
+        Editor->EditLevel->Actors(3)->bSelected = 1;
+        Run(TEXT("ACTOR HIDE SELECTED"));
+    };
+    SetBox(FVector(2000, 0, 0), FVector(2100, 100, 100));
+    Editor->ClickLocation = FVector(100, 0, 100); // the pillar keeps the wall behind it dark
+    Run(TEXT("ACTOR ADD CLASS=Light"));
+    Editor->EditLevel->Actors.Last()->LightRadius = 255;
+    HidePillar();
+    Run(TEXT("MAP REBUILD VISIBLEONLY=1; MAP SAVE FILE=@Map.kvnr; MAP LOAD FILE=@Map.kvnr"));
+    Run(TEXT("BRUSH SUBTRACT")); // builds all brushes
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+
+    Run(TEXT("ACTOR UNHIDE ALL; MAP REBUILD VISIBLEONLY=1"));
+    HidePillar();
+    Run(TEXT("ACTOR ADD CLASS=Light; BRUSH SUBTRACT"));
+    EXPECT_THAT(FindWrongLight(), testing::IsEmpty());
+}
+
+TEST_F(FBuildCommandsTest, LightIsRightAfterAnySeriesOfChanges)
+{
+    const TCHAR* const Commands[] = {
+        TEXT("BRUSH SUBTRACT"),
+        TEXT("BRUSH SUBTRACT"),
+        TEXT("BRUSH ADD"),
+        TEXT("BRUSH ADD FLAGS=32"),
+        TEXT("BRUSH ADDMOVER"),
+        TEXT("ACTOR ADD CLASS=Light"),
+        TEXT("ACTOR ADD CLASS=Light"),
+        TEXT("ACTOR DELETE"),
+        TEXT("ACTOR DUPLICATE"),
+        TEXT("ACTOR MIRROR X=-1"),
+        TEXT("ACTOR MIRROR Y=-1; ACTOR APPLYTRANSFORM"),
+        TEXT("ACTOR KEYFRAME NUM=1"),
+        TEXT("ACTOR HIDE SELECTED"),
+        TEXT("ACTOR UNHIDE ALL"),
+        TEXT("MAP REBUILD VISIBLEONLY=1"),
+        TEXT("MAP REBUILD VISIBLEONLY=0"),
+        TEXT("MAP SENDTO FIRST"),
+        TEXT("POLY SELECT ALL; POLY SET SETFLAGS=128 CLEARFLAGS=0"),
+        TEXT("POLY SELECT ALL; POLY SET SETFLAGS=0 CLEARFLAGS=128"),
+        TEXT("TRANSACTION UNDO"),
+        TEXT("TRANSACTION REDO"),
+        TEXT("MAP SAVE FILE=@Map.kvnr"),
+        TEXT("MAP LOAD FILE=@Map.kvnr"),
+    };
+    const auto Choose = [](FLOAT Low, FLOAT High) { return FLOAT(16 * appRound(appFrand(Low, High) / 16)); };
+    const auto ChoosePlace = [&] { return FVector(Choose(-800, 800), Choose(-800, 800), Choose(-128, 224)); };
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    appSRand(38);
+    for (INT i = 0; i < 40; i++)
+    {
+        const FVector Corner = ChoosePlace();
+        SetBox(Corner, Corner + FVector(Choose(32, 500), Choose(32, 500), Choose(32, 300)));
+        Editor->ClickLocation = ChoosePlace();
+        Editor->Exec(TEXT("SELECT NONE"));
+        const TArray<AActor*>& Actors = Editor->EditLevel->Actors;
+        for (INT j = 0; j < 2; j++)
+            if (AActor* Actor = Actors(2 + appRand() % (Actors.Num() - 2)))
+                Actor->bSelected = 1;
+        const FString Command = Commands[appRand() % std::size(Commands)];
+        FString First, Second;
+        if (Command.Split(TEXT("; "), &First, &Second))
+            Editor->Exec(*First);
+        Editor->Exec(*InFolder(Second.Len() ? *Second : *Command)); // some have nothing to do
+        if (std::any_of(Actors.begin(), Actors.end(),
+                        [](const AActor* Actor) { return Actor && IsStaticLight(Actor); }))
+            EXPECT_THAT(FindWrongLight(), testing::IsEmpty()) << i << " " << appToUtf8(*Command);
     }
 }
 
