@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdio>
+#include <cstring>
 #include <functional>
 #include <stdexcept>
+#include <string>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -37,6 +39,8 @@ inline int StatusOf(const std::function<void()>& Code)
 // The same where the test can't go on after a failure
 inline void InProcess(const std::function<void()>& Code)
 {
-    if (StatusOf(Code) != 0)
-        throw std::runtime_error("it went wrong in the other process");
+    if (const int Status = StatusOf(Code); WIFSIGNALED(Status))
+        throw std::runtime_error("the other process crashed: " + std::string(strsignal(WTERMSIG(Status))));
+    else if (Status != 0)
+        throw std::runtime_error("the other process failed");
 }

@@ -30,8 +30,10 @@ constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 // What the processes tell each other
 struct FBoard
 {
-    std::atomic<INT> NumReady[NumSteps][2]; // for a step, and at its end
+    std::atomic<INT> NumReady[NumSteps]
+                             [4]; // before a step, after it, when all lies still, and when all is measured
     std::atomic<INT> NumReadyToLeave, IsOpen;
+    std::atomic<INT> NumTicks[2];           // MAXINT once somebody has left
     FVector Places[NumSteps][2][NumThings]; // as each of the two sees Ann, Bob, the lift and the crate
 };
 } // namespace
@@ -46,9 +48,9 @@ protected:
         const auto Tick = [&](FLOAT Seconds)
         {
             appSleep(Max(Seconds - (appSeconds() - Last).GetFloat(), 0.f));
-            const FTime Now = appSeconds();
-            TickUnseen((Now - Last).GetFloat());
-            Last = Now;
+            Last = appSeconds();
+            TickUnseen(Seconds);
+            KeepStep(Who);
         };
         const auto Meet = [&](std::atomic<INT>& NumReady)
         {
@@ -65,15 +67,32 @@ protected:
             Meet(Board.NumReady[i][0]);
             EXPECT_EQ(Guide.Follow(Who == 0 ? Steps[i].Ann : Steps[i].Bob), "") << (Who == 0 ? "Ann" : "Bob");
             Meet(Board.NumReady[i][1]);
-            for (INT Ticks = 0; Ticks < 30; Ticks++) // until all lies still
+            for (INT Ticks = 0; Ticks < 30; Ticks++)
                 Tick(1 / 30.f);
+            Meet(Board.NumReady[i][2]);
             const char* Things[] = {Who == 0 ? "Hero" : "Other", Who == 0 ? "Other" : "Hero", "Lift",
                                     "Crate"};
             for (INT iThing = 0; iThing < NumThings; iThing++)
                 if (const AActor* Actor = Guide.FindActor(Things[iThing]))
                     Board.Places[i][Who][iThing] = Actor->Location;
+            Meet(Board.NumReady[i]
+                               [3]); // else the server would change the level while the guest still measures
         }
         Meet(Board.NumReadyToLeave);
+        Board.NumTicks[Who] = MAXINT;
+    }
+
+    // Neither process runs ahead of the other, however busy the machine is: so both live through the same time.
+    void KeepStep(INT Who)
+    {
+        constexpr INT Patience = 120000; // milliseconds, for a process that has crashed
+        std::atomic<INT>& Others = Board.NumTicks[1 - Who];
+        const INT Mine = ++Board.NumTicks[Who];
+        for (INT Waited = 0; Others < Mine; Waited++)
+            if (Waited < Patience)
+                usleep(1000);
+            else
+                Others = MAXINT;
     }
 
     // Nobody disturbs the two, and there is one crate. For the ride they are set on the lift.
