@@ -78,10 +78,13 @@ TEST_F(FScriptsTest, ANewVariableUnderALevel)
 TEST_F(FScriptsTest, AMistakeChangesNothing)
 {
     const std::string Map = SaveMap();
+    const INT Line = INT(std::ranges::count(appToUtf8(*GetText(TEXT("Hero"))), '\n')) + 1;
     AddText(TEXT("Hero"), TEXT("void F() { Foo = 3; }\nvoid G() { Bar(); }\n"));
-    EXPECT_EQ(Fail(TEXT("SCRIPT MAKE ALL")), TEXT("Error in Hero, Line 167: there is no variable Foo"));
-    EXPECT_EQ(GetResults(), TEXT("Error in Hero, Line 167: there is no variable Foo\r\n"
-                                 "Error in Hero, Line 168: there is no function Bar\r\n"));
+    const FString First = FString::Printf(TEXT("Error in Hero, Line %i: there is no variable Foo"), Line);
+    EXPECT_EQ(Fail(TEXT("SCRIPT MAKE ALL")), First);
+    EXPECT_EQ(
+        GetResults(),
+        First + FString::Printf(TEXT("\r\nError in Hero, Line %i: there is no function Bar\r\n"), Line + 1));
     EXPECT_EQ(SaveMap(), Map);
     const TArray<UPackage*> Unsaved = Editor->UnsavedPackages();
     ASSERT_EQ(Unsaved.Num(), 1); // its text is another one
