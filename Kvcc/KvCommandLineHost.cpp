@@ -163,8 +163,9 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
     Tool->RemoveFromRoot();
     TerminalLog.ShowAll = 0;
     if (Defaults->bShowErrorCount)
-        Print(stdout, *FString::Printf(TEXT("%s: %i warnings"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
-                                       TerminalLog.WarningCount));
+        Print(stdout, *FString::Printf(TEXT("%s: %i %s%s"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
+                                       TerminalLog.WarningCount, ExitCode ? TEXT("message") : TEXT("warning"),
+                                       TerminalLog.WarningCount == 1 ? TEXT("") : TEXT("s")));
     return ExitCode & 0xFF ? ExitCode : ExitCode != 0; // the system keeps one byte of it
 }
 
