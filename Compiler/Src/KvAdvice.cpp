@@ -20,6 +20,10 @@ static constexpr struct
     {TEXT("is"), TEXT("'Pawn(Other) != none' tests whether Other is a Pawn")},
     {TEXT("instanceof"), TEXT("'Pawn(Other) != none' tests whether Other is a Pawn")},
     {TEXT("as"), TEXT("'Pawn(Other)' converts Other")},
+    {TEXT("typeof"), TEXT("'Other.Class' is the class of Other")},
+    {TEXT("GetType"), TEXT("'Other.Class' is the class of Other")},
+    {TEXT("GetClass"), TEXT("'Other.Class' is the class of Other")},
+    {TEXT("base"), TEXT("write 'super'")},
 
     // Types
     {TEXT("double"), TEXT("write 'float'")},
@@ -29,6 +33,7 @@ static constexpr struct
     {TEXT("boolean"), TEXT("write 'bool'")},
     {TEXT("char"), TEXT("write 'string', or 'byte' for its number")},
     {TEXT("list"), TEXT("write 'array<int>'")},
+    {TEXT("ArrayList"), TEXT("write 'array<int>'")},
 
     // What stands before declarations
     {TEXT("private"), TEXT("leave it out")},
@@ -43,10 +48,19 @@ static constexpr struct
     {TEXT("signed"), TEXT("leave it out")},
     {TEXT("event"), TEXT("leave it out")},
     {TEXT("readonly"), TEXT("write 'const'")},
-    {TEXT("var"), TEXT("a variable begins with its type")},
+    {TEXT("ref"), TEXT("write 'out'")},
+    {TEXT("var"),
+     TEXT("a variable begins with its type, and in a function with 'local', as in 'local int Count;'")},
+    {TEXT("let"),
+     TEXT("a variable begins with its type, and in a function with 'local', as in 'local int Count;'")},
     {TEXT("function"), TEXT("a function begins with the type of its result, or with 'void'")},
     {TEXT("func"), TEXT("a function begins with the type of its result, or with 'void'")},
     {TEXT("def"), TEXT("a function begins with the type of its result, or with 'void'")},
+    {TEXT("using"), TEXT("leave this line out")},
+    {TEXT("import"), TEXT("leave this line out")},
+    {TEXT("package"), TEXT("leave this line out")},
+    {TEXT("namespace"), TEXT("leave this line out")},
+    {TEXT("implements"), TEXT("a class has a super class, but no interfaces")},
 
     // Statements
     {TEXT("elif"), TEXT("write 'else if'")},
@@ -55,9 +69,27 @@ static constexpr struct
     {TEXT("print"), TEXT("write 'Log'")},
     {TEXT("printf"), TEXT("write 'Log'")},
     {TEXT("delete"), TEXT("'Destroy()' removes an actor")},
+    {TEXT("await"), TEXT("in the code of a state, 'Sleep(3);' waits")},
+    {TEXT("yield"), TEXT("in the code of a state, 'Sleep(3);' waits")},
     {TEXT("try"), TEXT("the language has no exceptions")},
     {TEXT("catch"), TEXT("the language has no exceptions")},
     {TEXT("throw"), TEXT("the language has no exceptions")},
+
+    // Functions, and the classes that hold them elsewhere
+    {TEXT("WriteLine"), TEXT("write 'Log'")},
+    {TEXT("Debug"), TEXT("write 'Log(\"text\")'")},
+    {TEXT("System"), TEXT("write 'Log(\"text\")'")},
+    {TEXT("Math"), TEXT("its functions are called alone, as in 'Max(1, 2)'")},
+    {TEXT("Mathf"), TEXT("its functions are called alone, as in 'Max(1, 2)'")},
+    {TEXT("Random"), TEXT("'Rand(6)' is 0 to 5, 'FRand()' 0 to 1")},
+    {TEXT("Format"), TEXT("'$' joins texts, as in '\"Oil: \" $ Oil'")},
+    {TEXT("Parse"), TEXT("'int(S)' converts a text")},
+    {TEXT("ToString"), TEXT("'string(N)' makes a text")},
+    {TEXT("ToUpper"), TEXT("write 'Caps(S)'")},
+    {TEXT("Substring"), TEXT("write 'Mid(S, 0, 3)'")},
+    {TEXT("IndexOf"), TEXT("write 'InStr(S, \"a\")'")},
+    {TEXT("Contains"), TEXT("write 'InStr(S, \"a\") >= 0'")},
+    {TEXT("Equals"), TEXT("'==' compares")},
 };
 
 FString GetAdvice(FName Word)
@@ -131,6 +163,10 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
+    if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Rotator)
+        return TEXT(": 'rot(0, 16384, 0)' makes one");
+    if (Wanted.Kind == TYPE_Struct && Wanted.GetStruct()->GetFName() == NAME_Vector)
+        return TEXT(": 'vect(1, 2, 3)' makes one");
     const TCHAR* Zero = GetZero(Value.Type);
     if (Wanted.Kind == TYPE_Bool && Zero)
         return FString::Printf(TEXT(": compare it, as in '%s != %s'"), *Source, Zero);
@@ -174,7 +210,13 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     if (Text.Messages.IsLost(Name.Name))
         throw FMistake();
     const FString Word(Name.Length, *Text.Text + Name.Start);
-    const UField* Type = Symbols.FindType(Name.Name, Context.Class);
+    if (Name.Name == NAME_Super && Is(".") && IsWord(1))
+        Text.Fail(Name,
+                  Symbols.FindFunction(Context.Class, Now(1).Name)
+                      ? TEXT("'super' stands before calls: write super.%s()")
+                      : TEXT("'super' stands before calls only: write %s alone"),
+                  *Now(1).Name);
+    UField* Type = Symbols.FindType(Name.Name, Context.Class);
     if (Type || FindPlainType(Name.Name))
         FailType(Name, Word, Type);
     if (Symbols.FindFunction(Context.Class, Name.Name))
@@ -184,11 +226,14 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     if (Is(".") && IsWord(1) && Symbols.IsPackage(Name.Name))
         Text.Fail(Name, TEXT("%s is a package: write the class before it, as in Texture'%s.%s'"), *Word,
                   *Word, *Now(1).Name);
-    Text.FailUnknown(Name, TEXT("there is no variable %s"), *Name.Name);
+    if (&Name == NameArgument && !GetAdvice(Name.Name))
+        Text.Fail(Name, TEXT("there is no variable %s: names stand in single quotes, as in '%s'"), *Word,
+                  *Word);
+    Text.FailUnknown(Name, TEXT("there is no variable %s"), *Word);
 }
 
 // Reports a type that stands in the place of a value. Type is null for plain types such as "int".
-void FExpressionReader::FailType(const FToken& Place, const FString& Name, const UField* Type) const
+void FExpressionReader::FailType(const FToken& Place, const FString& Name, UField* Type) const
 {
     if (IsWord() && !Is("=", 1)) // "int Health"
         Text.Fail(Place, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
@@ -199,9 +244,29 @@ void FExpressionReader::FailType(const FToken& Place, const FString& Name, const
         Text.Fail(Place, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
                   IsPlain ? *Now(1).Name : TEXT("..."));
     }
-    if (Type && Type->UObject::GetClass() == UClass::StaticClass())
-        Text.Fail(Place, TEXT("%s is a class: write class'%s'"), *Name, Type->GetName());
+    const UBOOL IsOwner = Is(".") || (Is(":") && Is(":", 1)); // "EGlow.GLOW_Dim", "EGlow::GLOW_Dim"
+    if (Type && Type->IsA(UEnum::StaticClass()) && IsOwner)
+        Text.Fail(Place, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
+                  *Now(Is(".") ? 1 : 2).Name);
+    UClass* Class = Cast<UClass>(Type);
+    if (Is(".") && IsWord(1) && !Is(NAME_Default, 1))
+        FailTypeMember(Place, Name, Class);
+    if (Class)
+        Text.Fail(Place, TEXT("%s is a class: write class'%s'"), *Name, Class->GetName());
     Text.Fail(Place, TEXT("%s is a type, and has no value"), *Name);
+}
+
+// Reports "Console.WriteLine", "string.Format", "Player.Health": a member of a type. Class is null for other types.
+void FExpressionReader::FailTypeMember(const FToken& Place, const FString& Name, UClass* Class) const
+{
+    const FName Member = Now(1).Name;
+    const UFunction* Function = Context.Symbols.FindFunction(Class ? Class : Context.Class, Member);
+    if (Function && Function->GetOuter() == UObject::StaticClass())
+        Text.Fail(Place, TEXT("%s is called alone: write %s(...)"), *Member, *Member);
+    if (const FString Advice = GetAdvice(Member))
+        Text.Fail(Place, TEXT("there is no %s.%s%s"), *Name, *Member, *Advice);
+    if (Class && !(Function && (Function->FunctionFlags & FUNC_Static)))
+        Text.Fail(Place, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
 }
 
 // Reports the missing value, or the sign of another language that two tokens stand for: "->", "!==", "%=".
@@ -218,6 +283,8 @@ void FExpressionReader::FailValue() const
         Text.Fail(Before, TEXT("there is no '%s=': write '%s'"), *Name, *Name);
     if (const FOperator* Operator = FindOperator(Before); IsOneSign && Is("=") && Operator && Operator->Level)
         Text.Fail(Before, TEXT("there is no '%s=': write 'A = A %s B'"), *Name, *Name);
+    if (Is("$") && Now(1).Kind == TOKEN_String)
+        Text.Fail(Sign, TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'"));
     Text.Fail(Sign, TEXT("a value is missing before %s"), *Text.Describe(Sign));
 }
 
@@ -236,6 +303,10 @@ FString AdviseDefault(const FType& Type, const FString& Value)
 {
     const auto Has = [&](const TCHAR* Part) { return Value.InStr(Part) >= 0; };
     const FString Last = Value.Right(1);
+    if (Type.IsArray && Has(TEXT("{")))
+        return TEXT(": write (1,2,3)");
+    if (Last == TEXT("}"))
+        return TEXT(": the '}' stands in a line of its own");
     if (Last == TEXT(";") || Last == TEXT(","))
         return FString::Printf(TEXT(": leave out the '%s' at its end"), *Last);
     if (Value.Left(1) == TEXT(" ") || (Value.Left(1) == TEXT("(") && (Has(TEXT(" ")) || Has(TEXT("\t")))))
@@ -254,8 +325,15 @@ FString AdviseDefault(const FType& Type, const FString& Value)
         return TEXT(": a text stands in double quotes");
     if (Type.Kind == TYPE_Struct && !Has(TEXT("=")))
         return FString::Printf(TEXT(": write %s"), *DescribeValue(Type.GetStruct()));
-    if (Type.Kind == TYPE_Object && !Has(TEXT("'")))
+    if (Type.Kind == TYPE_Bool)
+        return TEXT(": write True or False");
+    if ((!IsNumber || Has(TEXT("*")) || Has(TEXT("/")) || Has(TEXT("+"))) &&
+        (Type.Kind == TYPE_Int || Type.Kind == TYPE_Float))
+        return TEXT(": write the number itself");
+    const UBOOL IsQuoted = **Value == '\'' || **Value == '"';
+    const FString Path = IsQuoted ? Value.Mid(1, Value.Len() - 2) : Value;
+    if (Type.Kind == TYPE_Object && Path.InStr(TEXT("'")) < 0)
         return FString::Printf(TEXT(": write %s'%s%s'"), Type.Of->GetName(),
-                               Type.IsClass() || Has(TEXT(".")) ? TEXT("") : TEXT("PACKAGE."), *Value);
+                               Type.IsClass() || Has(TEXT(".")) ? TEXT("") : TEXT("PACKAGE."), *Path);
     return {};
 }

@@ -36,7 +36,8 @@ private:
     FCode LonelyElse();
     UBOOL ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
     void CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Place) const;
-    UBOOL IsDeclaration() const;
+    void CheckBody(const TCHAR* Word, UBOOL IsLoop) const;
+    INT FindDeclaredName() const;
     [[noreturn]] void FailDeclaration();
 
     // Loops and switches that break and continue leave, the innermost last
@@ -182,7 +183,7 @@ FCode FStatementReader::Condition()
 
 FCode FStatementReader::Change()
 {
-    if (IsDeclaration())
+    if (FindDeclaredName())
         FailDeclaration();
     const FToken& Place = Now();
     const FValue Value = Expression();
@@ -227,11 +228,20 @@ FCode FStatementReader::ReadBody(FLoop& Loop)
 FCode FStatementReader::If()
 {
     const FCode Test = Condition();
+    CheckBody(TEXT("if"), 0);
     const FCode Then = Block();
     const UBOOL ThenGoesOn = std::exchange(GoesOn, 1);
     const FCode Else = Accept(NAME_Else) ? Block() : FCode();
     GoesOn |= ThenGoesOn;
     return KvCode::If(Test, Then, Else);
+}
+
+// Warns of "if (N > 3); N = 1;". A loop may do all its work in its first line: its ';' is wrong only before a block.
+void FStatementReader::CheckBody(const TCHAR* Word, UBOOL IsLoop) const
+{
+    if (Is(";") && (IsLoop ? Is("{", 1) : !Is(NAME_Else, 1)))
+        Text.Warn(Now(),
+                  FString::Printf(TEXT("this ';' ends the '%s', which does nothing: leave it out"), Word));
 }
 
 FCode FStatementReader::LonelyElse()
@@ -255,6 +265,7 @@ FCode FStatementReader::While()
     FLoop Around = {FLoop::Plain};
     const UBOOL IsEndless = Is(NAME_True, 1) && Is(")", 2);
     const FCode Test = Condition();
+    CheckBody(TEXT("while"), 1);
     const FCode Body = ReadBody(Around);
     GoesOn = !IsEndless || Around.IsLeft;
     return Loop(Test, Body, Around.Next, {}, Around.End);
@@ -277,6 +288,8 @@ FCode FStatementReader::For()
 {
     FLoop Around = {FLoop::Plain};
     Expect("(");
+    if (IsWord() && IsWord(1) && (Is(":", 2) || IsWord(2)))
+        Text.Fail(Now(), TEXT("'for' counts, as in 'for (I = 0; I < arraycount(A); I++)'"));
     const FCode First = Is(";") ? FCode() : Change();
     Expect(";");
     const UBOOL IsEndless = Is(";") || (Is(NAME_True) && Is(";", 1));
@@ -284,6 +297,7 @@ FCode FStatementReader::For()
     Expect(";");
     const FCode Step = Is(")") ? FCode() : Change();
     Expect(")");
+    CheckBody(TEXT("for"), 1);
     const FCode Body = ReadBody(Around);
     GoesOn = !IsEndless || Around.IsLeft;
     return First + Loop(Test, Body, Around.Next, Step, Around.End);
@@ -295,7 +309,8 @@ FCode FStatementReader::ForEach()
     const FToken& Place = Now();
     if (Is("(") && IsWord(1) && (IsWord(2) || Now(2).Kind == TOKEN_Name))
         Text.Fail(Place,
-                  TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'"));
+                  TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. "
+                       "Arrays need 'for (I = 0; I < arraycount(A); I++)'"));
     const FValue Call = Expression();
     if (!Call.Called || !(Call.Called->FunctionFlags & FUNC_Iterator))
         Text.Fail(Place, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
@@ -388,27 +403,55 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
 
 // ---- Functions ---------------------------------------------------------------------------------------------
 
-// "int x": no expression has two names in a row, but for the words that are operators.
-UBOOL FStatementReader::IsDeclaration() const
+// Returns how far ahead the name stands in "int X", "array<int> X", "int[] X" or "Pawn* X"; 0 if this is no declaration.
+// No expression has two names in a row, but for the words that are operators.
+INT FStatementReader::FindDeclaredName() const
 {
-    return IsWord() && IsWord(1) && Now().Line == Now(1).Line && !Is(NAME_New) && !FindOperator(Now(1));
+    if (!IsWord() || Is(NAME_New))
+        return 0;
+    if (IsWord(1))
+        return Now().Line == Now(1).Line && !FindOperator(Now(1));
+    const auto IsTypeEnd = [&](INT Ahead)
+    {
+        return Is(">", Ahead) || Is(">>", Ahead) || Is("]", Ahead) || Is("*", Ahead) || Is("&", Ahead) ||
+               Is("?", Ahead);
+    };
+    INT Ahead = 1;
+    while (IsTypeEnd(Ahead) || Is("<", Ahead) || Is("[", Ahead) || (IsWord(Ahead) && !IsTypeEnd(Ahead - 1)))
+        Ahead++;
+    return IsWord(Ahead) && (Is("=", Ahead + 1) || Is(";", Ahead + 1)) ? Ahead : 0;
 }
 
 void FStatementReader::FailDeclaration()
 {
+    const FToken& Name = Now(FindDeclaredName());
     const FToken& Word = Take();
     if (Word.Name == NAME_Local)
         Text.Fail(Word, TEXT("'local' begins a statement of its own"));
     if (Word.Name == NAME_Const)
         Text.Fail(Word, TEXT("constants stand outside of functions"));
-    if (!FindPlainType(Word.Name) && !Context.Symbols.FindType(Word.Name, Context.Class))
-        Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Word.Name);
+    const UBOOL IsType = Word.Name == FMoreWords::Void || Word.Name == NAME_Array ||
+                         FindPlainType(Word.Name) || Context.Symbols.FindType(Word.Name, Context.Class);
+    if (IsType && Is("(", 1))
+        Text.Fail(Word, Context.Function
+                            ? TEXT("a function can't stand inside another: is a '}' missing above?")
+                            : TEXT("the functions of a state stand before its first label"));
+    if (!IsType && Is("=", 1))
+        Text.Messages.AddLost(Name.Name);
+    if (!IsType)
+        Text.FailUnknown(Word, TEXT("there is no word or type %s"), *Quote(Word));
     for (INT Ahead = 0; At + Ahead < Last && !Is(";", Ahead); Ahead++)
         if (IsWord(Ahead))
             Text.Messages.AddLost(Now(Ahead).Name);
-    Take();
+    const UBOOL IsPointer = Is("*") || Is("&") || Is("?");
+    while (!IsPointer && &Now() != &Name)
+        Take();
+    const FString Declaration = Quote(Word) + TEXT(" ") + FString(Name.Length, *Text.Text + Name.Start);
+    if (!Context.Function)
+        Text.Fail(Word, TEXT("the code of a state uses the class's variables: declare '%s;' there"),
+                  *Declaration);
     Text.Fail(Word, TEXT("a local variable begins with 'local', and gets its value later: 'local %s;'"),
-              *Quote(Word));
+              *Declaration);
 }
 
 FCode FStatementReader::Return()
@@ -467,6 +510,9 @@ FCode FStatementReader::Local()
 
 FCode FStatementReader::StateLabel()
 {
+    if (Is(":", 2))
+        Text.Fail(Now(1),
+                  TEXT("there is no '::': write 'super.F()' for a function of the super class, else '.'"));
     if (Context.Function)
         Text.Fail(Now(), TEXT("a label outside of the code of a state"));
     const FName Name = Take().Name;

@@ -72,6 +72,8 @@ private:
     template<size_t Count>
     DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
     UBOOL PassForeignWord();
+    UBOOL PassAttribute();
+    [[noreturn]] void FailConstructor(const FToken& Place) const;
     void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
     [[noreturn]] void FailNameless(INT First, UBOOL IsInState);
     UBOOL IsBodyBehind() const;
@@ -143,6 +145,8 @@ void FDeclarationReader::TakeHeader()
     Class.Super = &TakeWord(TEXT("the super class"));
     while (IsWord() && Now().Line == Class.Super->Line)
     {
+        if (!Find(ClassModifiers, Now().Name) && !Is(NAME_Config))
+            Expect(";");
         Text.Note(Now(), TEXT("%s stands before 'class'"), *Text.Describe(Now()));
         TakeClassWord();
     }
@@ -176,6 +180,13 @@ void FDeclarationReader::TakeClassWord()
     const FModifier* Modifier = IsWord() ? Find(ClassModifiers, Now().Name) : nullptr;
     if (!Modifier && PassForeignWord())
         return;
+    if (const FToken& Word = Now(); !Modifier && IsWord() && GetAdvice(Word.Name)) // "using Engine;"
+    {
+        Text.Note(Word, TEXT("there is no word %s%s"), *Text.Describe(Word), *GetAdvice(Word.Name));
+        while (!IsAtEnd() && Now().Line == Word.Line)
+            Take();
+        return;
+    }
     if (!Modifier)
         Text.Fail(Now(), TEXT("a text begins with its class, not with %s"), *Text.Describe(Now()));
     Class.ClassFlags |= Modifier->Flags;
@@ -204,7 +215,9 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
 {
     if (Is("}"))
         Text.Fail(Now(), TEXT("this '}' closes nothing"));
-    while (PassForeignWord())
+    if (Is(";"))
+        Text.Fail(Now(), TEXT("leave out this ';'"));
+    while (PassForeignWord() || PassAttribute())
         ;
     if (!State && Is(NAME_Const) && Is("=", 2))
         return ReadConst();
@@ -241,6 +254,8 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
 {
     const FToken& Begin = Text.Tokens(First);
     const FString Name = Text.Describe(Begin);
+    if (Begin.Name == Class.Name->Name && IsBodyBehind())
+        FailConstructor(Begin);
     if (IsAtEnd() || Is(";") || Is(","))
         TakeWord(TEXT("a name"));
     if (Is("{"))
@@ -323,7 +338,7 @@ DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR*
     {
         const FModifier* Modifier = Find(Known, Word->Name);
         if (!Modifier)
-            Text.Fail(*Word, TEXT("%s can't be %s"), Owner, *FString(*Word->Name).Locs());
+            Text.Fail(*Word, TEXT("%s can't be %s: leave it out"), Owner, *FString(*Word->Name).Locs());
         Flags |= Modifier->Flags;
     }
     return Flags;
@@ -342,6 +357,27 @@ UBOOL FDeclarationReader::PassForeignWord()
     return 1;
 }
 
+// "[Serializable]", "@Override", "public:"
+UBOOL FDeclarationReader::PassAttribute()
+{
+    const FToken& Place = Now();
+    const UBOOL IsSection = IsWord() && Is(":", 1) && GetAdvice(Place.Name);
+    if (!Is("[") && !IsSection && !(Is("@") && IsWord(1)))
+        return 0;
+    const UBOOL IsInBrackets = Accept("[");
+    while (IsInBrackets && !IsAtEnd() && !Is("]"))
+        Take();
+    At = Min(At + (IsInBrackets ? 1 : 2), Last);
+    Text.Note(Place, TEXT("'%s' means nothing here: leave it out"), *Quote(Place));
+    return 1;
+}
+
+void FDeclarationReader::FailConstructor(const FToken& Place) const
+{
+    Text.Fail(Place, TEXT("a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the "
+                          "level, and 'default { }' has the first values"));
+}
+
 void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type)
 {
     DWORD Flags = GetFlags(VariableModifiers, TEXT("a variable"));
@@ -350,12 +386,21 @@ void FDeclarationReader::ReadVariables(TArray<FVariableDeclaration>& Variables, 
     do
     {
         const FToken& Name = TakeWord(TEXT("a name"));
-        Variables.AddItem({Type, &Name, TakeDim(), Flags, Category});
+        const FToken* Dim = TakeDim();
+        Variables.AddItem({Type, &Name, Dim, Flags, Category});
+        if (Is("{"))
+            Text.Fail(Name, TEXT("a variable ends with ';', and a function has parentheses: '%s()'"),
+                      *Name.Name);
         if (!Is("="))
             continue;
+        const FToken& Sign = Now();
+        while (!IsAtEnd() && !Is(";") && Now().Line == Sign.Line) // "= { 1, 2 }"
+            Take();
+        Accept(";");
         if (Flags & PROP_Const)
-            Text.Fail(Now(), TEXT("a constant has no type: 'const %s = ...'"), *Name.Name);
-        Text.Fail(Now(), TEXT("the value of a variable stands in 'default { }': %s=..."), *Name.Name);
+            Text.Fail(Sign, TEXT("a constant has no type: 'const %s = ...'"), *Name.Name);
+        Text.Fail(Sign, TEXT("the value of a variable stands in 'default { }': %s%s=..."), *Name.Name,
+                  Dim ? TEXT("(0)") : TEXT(""));
     } while (Accept(","));
     ExpectEnd();
 }
@@ -441,6 +486,10 @@ FVariableDeclaration FDeclarationReader::ReadParameter()
 {
     DWORD Flags = 0;
     const FModifier* Modifier;
+    while (PassForeignWord())
+        ;
+    if (Is(NAME_Const) && IsWord(1) && !Is(",", 2) && !Is(")", 2))
+        Text.Fail(Now(), TEXT("a parameter can't be const: leave it out"));
     while (IsWord() && IsWord(1) && !Is(",", 2) && !Is(")", 2) && !Is("[", 2) &&
            (Modifier = Find(ParameterModifiers, Now().Name)))
     {
@@ -449,6 +498,10 @@ FVariableDeclaration FDeclarationReader::ReadParameter()
     }
     const FTypeName Type = TakeType();
     const FToken& Name = TakeWord(TEXT("a name"));
+    if (Is("="))
+        Text.Fail(Now(),
+                  TEXT("a parameter has no value of its own: one with 'optional' before its type can be "
+                       "left out, and is 0, false, none or empty then"));
     return {Type, &Name, TakeDim(), Flags, NAME_None};
 }
 
@@ -458,6 +511,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
         Text.Fail(*EditWord, TEXT("a function can't be edited"));
     if (Type.Names[0]->Name == NAME_Function) // there is a class of that name
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
+    if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name)) // "public Hero() {"
+        FailConstructor(Now());
     FFunctionDeclaration Function = {GetFlags(FunctionModifiers, TEXT("a function")), Type, &Take(), {}, {}};
     Expect("(");
     while (!Accept(")"))
@@ -466,6 +521,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
         if (!Is(")"))
             Expect(",");
     }
+    if (Is("=") && Is(">", 1))
+        Text.Fail(Now(), TEXT("there is no '=>': a function's statements stand between '{' and '}'"));
     if (!Is("{"))
         Text.Fail(Now(), TEXT("a function needs a body: '{ }', if it does nothing"));
     Function.Body.First = At + 1;

@@ -93,12 +93,13 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     if (!Property && Messages.IsLost(Line.Name))
         return;
     if (!Property)
-        Text.Fail(Line, TEXT("there is no %s"), *Line.Name);
+        Text.Fail(Line, TEXT("there is no variable %s"), *Line.Name);
     if (Property->PropertyFlags & PROP_Native)
         Text.Fail(Line, TEXT("only native code sets %s"), *Line.Name);
     const FType Type(Property);
     if (Line.Index >= Type.Dim || (Line.Index == INDEX_NONE && Type.Dim > 1))
-        Text.Fail(Line, TEXT("%s has the elements 0 to %i"), *Line.Name, Type.Dim - 1);
+        Text.Fail(Line, TEXT("%s has the elements 0 to %i: write %s(0)=..."), *Line.Name, Type.Dim - 1,
+                  *Line.Name);
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large
 

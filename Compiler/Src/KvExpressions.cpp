@@ -98,8 +98,11 @@ FValue FExpressionReader::Expression(INT Level)
     for (;;)
     {
         const FOperator* Operator = IsAtEnd() ? nullptr : FindOperator(Now());
+        if (Is("?") && Is(".", 1))
+            Text.Fail(Now(), TEXT("there is no '?.': write 'if (P != none)' before it"));
         if (Is("?"))
-            Text.Fail(Now(), TEXT("the language has no '?:': write 'if' and 'else'"));
+            Text.Fail(Now(), TEXT("the language has no '%s': write 'if' and 'else'"),
+                      Is("?", 1) ? TEXT("??") : TEXT("?:"));
         if (!Operator || Operator->Level < Level)
             return Left;
         const FToken& Place = Take();

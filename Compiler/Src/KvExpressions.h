@@ -84,7 +84,8 @@ protected:
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;
     [[noreturn]] void FailVariable(const FToken& Name) const; // there is none of that name
-    [[noreturn]] void FailType(const FToken& Place, const FString& Name, const UField* Type) const;
+    [[noreturn]] void FailType(const FToken& Place, const FString& Name, UField* Type) const;
+    void FailTypeMember(const FToken& Place, const FString& Name, UClass* Class) const;
     [[noreturn]] void FailValue() const; // none stands here
 
     const FCodeContext Context;
@@ -126,6 +127,7 @@ private:
     FCode Argument(const UProperty* Parm, const FToken& Name);
     void CheckClosed();
     FValue SuperCall(const FToken& Word);
+    void CheckBaseCall(const FToken& Word) const;
     FValue MemberCall(const FValue& Owner, const FToken& Name);
     FValue CallOrCast(const FToken& Name);
 
@@ -135,4 +137,5 @@ private:
     static UBOOL AreRelated(const FType& A, const FType& B); // of two objects: whether one can be the other
 
     INT Depth = 0;
+    const FToken* NameArgument = nullptr; // where the last argument of type name begins
 };

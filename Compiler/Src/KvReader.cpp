@@ -108,8 +108,12 @@ FTypeName FReader::TakeType()
     while (Depth < 3 && Accept("<"));
     if (Depth == 3 && Accept(">>"))
         return Type;
+    if (Depth > 1 && Is(","))
+        Text.Fail(*Type.Names[0], TEXT("only class and array have a type behind them, and only one"));
     for (; Depth > 1; Depth--)
         Expect(">");
+    if (Is("*") || Is("&") || Is("?"))
+        Text.Fail(Now(), TEXT("no %s stands behind a type: leave it out"), *Text.Describe(Now()));
     if (Is("["))
         Text.Fail(Now(), TEXT("the brackets stand behind the name, as in 'int A[4]'; 'array<int> A' grows"));
     return Type;

@@ -248,7 +248,7 @@ FType FSymbols::GetType(const FTokenizedText& Text, const FTypeName& Name, const
         return {TYPE_Object, UClass::StaticClass(), Meta};
     }
     if (Inner)
-        Text.Fail(*Inner, TEXT("only class and array have a type behind them"));
+        Text.Fail(*Inner, TEXT("only class and array have a type behind them%s"), *GetAdvice(Word.Name));
     if (const ETypeKind Kind = FindPlainType(Word.Name))
         return Kind;
     UField* Type = FindType(Word.Name, From);

@@ -48,6 +48,7 @@ private:
     // Blanks and comments between the tokens
     UBOOL PassBlank();
     void PassComment();
+    UBOOL PassDirective();
     void Pass(INT Count); // and counts the lines
 
     // Each kind of token
@@ -94,6 +95,24 @@ void FTokenizer::PassComment()
     Pass(End ? INT(End + 2 - At) : appStrlen(At));
 }
 
+// "#include", "#define": such a line means nothing here.
+UBOOL FTokenizer::PassDirective()
+{
+    if (*At != '#' || !IsWordPart(At[1]))
+        return 0;
+    const TCHAR* First = LineStart;
+    while (IsBlank(*First))
+        First++;
+    if (First != At)
+        return 0;
+    const UBOOL IsConstant = appStrnicmp(At, TEXT("#define"), 7) == 0;
+    Note(At, IsConstant ? TEXT("a constant is declared as 'const Name = 3;'")
+                        : TEXT("no line begins with '#': leave it out"));
+    while (*At && *At != '\n')
+        At++;
+    return 1;
+}
+
 UBOOL FTokenizer::PassBlank()
 {
     if (IsBlank(*At))
@@ -104,7 +123,7 @@ UBOOL FTokenizer::PassBlank()
     else if (*At == '/' && At[1] == '*')
         PassComment();
     else
-        return 0;
+        return PassDirective();
     return 1;
 }
 
@@ -275,7 +294,7 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
     }
     if (!appStrchr(TEXT("{}()[]<>=!~+-*/%&|^$@.,;:?"), *At))
     {
-        const UBOOL IsQuote = appStrchr(TEXT("\u201C\u201D\u2018\u2019\u201E\u00AB\u00BB"), *At) != nullptr;
+        const UBOOL IsQuote = appStrchr(TEXT("`\u201C\u201D\u2018\u2019\u201E\u00AB\u00BB"), *At) != nullptr;
         Note(At, FString::Printf(IsQuote ? TEXT("'%c' is no quote here: write \" or '")
                                          : TEXT("'%c' means nothing here"),
                                  *At));
@@ -367,7 +386,7 @@ void FTokenizer::CheckNothingFollows()
     while (PassBlank())
         ;
     if (*At)
-        Note(At, TEXT("the defaults stand last"));
+        Note(At, *At == ';' ? TEXT("leave out this ';'") : TEXT("the defaults stand last"));
 }
 
 // ---- Texts -------------------------------------------------------------------------------------------------

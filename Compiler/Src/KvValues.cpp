@@ -132,6 +132,7 @@ FValue FExpressionReader::Named()
         return Count(Word == NAME_EnumCount);
     if ((Word == NAME_Super || Word == NAME_Global) && Is(".") && Is("(", 2))
         return SuperCall(Token);
+    CheckBaseCall(Token);
     if (Word == NAME_Default && Accept("."))
     {
         const FToken& Name = TakeWord(TEXT("a variable"));
@@ -182,6 +183,9 @@ FValue FExpressionReader::New()
         Expect(")");
     }
     const FToken& Place = Now();
+    const UBOOL IsPlainArray = IsWord() && FindPlainType(Place.Name) && Is("[", 1);
+    if (IsPlainArray || (IsWord() && !Is(NAME_Class) && Is("<", 1))) // "new int[3]", "new List<int>()"
+        Text.Fail(Place, TEXT("arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows"));
     const FValue Class = Prefix();
     if (!Class.Type.IsClass() || !Class.Type.IsSingle())
         Text.Fail(Place, TEXT("new needs a class, not %s"), *Class.Type.DescribeOne());
@@ -231,6 +235,8 @@ FValue FExpressionReader::Element(const FValue& Array, const FToken& Place)
 {
     const FCode Index = ReadAs(TYPE_Int);
     Expect("]");
+    if (Array.Type.Kind == TYPE_String && Array.Type.IsSingle())
+        Text.Fail(Place, TEXT("a string is no array: 'Mid(S, 0, 1)' is its first character"));
     if (Array.Type.IsSingle() || !Array.IsVariable)
         Text.Fail(Place, TEXT("this is no array"));
     FValue Value(Array.Type.GetElement(), KvCode::Element(Array.Code, Index));
@@ -245,10 +251,14 @@ FValue FExpressionReader::Member(const FValue& Owner)
                              (Owner.Type.Kind == TYPE_Object || Owner.Type.Kind == TYPE_Struct);
     if (!HasMembers && !Owner.Type.IsSingle())
         Text.Fail(Now(), TEXT("an array has no members: arraycount(A) counts its elements%s"),
-                  Owner.Type.Dim == 1 ? TEXT(", and writing behind its end makes it grow") : TEXT(""));
+                  Owner.Type.Dim == 1 ? TEXT(", and 'A[arraycount(A)] = X;' adds one") : TEXT(""));
     if (!HasMembers)
-        Text.Fail(Now(), TEXT("%s has no members%s"), *Owner.Type.DescribeOne(),
-                  Owner.Type.Kind == TYPE_String ? TEXT(": functions take it, as in Len(S)") : TEXT(""));
+    {
+        FString Advice = GetAdvice(Now().Name);
+        if (!Advice && Owner.Type.Kind == TYPE_String)
+            Advice = TEXT(": functions take it, as in Len(S)");
+        Text.Fail(Now(), TEXT("%s has no members%s"), *Owner.Type.DescribeOne(), *Advice);
+    }
     if (Owner.Type.Kind == TYPE_Object && Is(NAME_Default) && Is(".", 1))
         return DefaultMember(Owner);
     const FToken& Name = TakeWord(TEXT("a variable or function"));
@@ -341,6 +351,10 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
             Text.Fail(Place, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeOne(), Parm->GetName());
         return Nothing();
     }
+    if (IsWord(1) && !FindOperator(Now(1)) && (Is(NAME_Out) || appStricmp(*Place.Name, TEXT("ref")) == 0))
+        Text.Fail(Place, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Place));
+    if (Wanted.Kind == TYPE_Name)
+        NameArgument = &Place;
     const FValue Value = Operand();
     if (!(Parm->PropertyFlags & PROP_OutParm))
         return As(Value, Wanted, Place, Parm);
@@ -365,6 +379,19 @@ FValue FExpressionReader::SuperCall(const FToken& Word)
     if (!Function)
         Text.FailUnknown(Name, TEXT("there is no %s function %s"), *FString(*Word.Name).Locs(), *Name.Name);
     return Call(Function, Name, IsGlobal ? WAY_Global : WAY_Exact);
+}
+
+// Warns of "base.Touch(Other)" in the function Touch: C# calls the super class's function so, but Base is the actor that
+// this one stands on. "Base.Touch(Other)" calls that actor's function without a warning.
+void FExpressionReader::CheckBaseCall(const FToken& Word) const
+{
+    const UBOOL IsSuperCall = Is(".") && Is("(", 2) && Context.Function &&
+                              Now(1).Name == Context.Function->GetFName() &&
+                              appStrcmp(*Text.Describe(Word), TEXT("'base'")) == 0;
+    if (IsSuperCall && Context.Symbols.FindVariable(Context.Class, Word.Name))
+        Text.Warn(Word, FString::Printf(TEXT("'super.%s(...)' calls the super class's function: Base is the "
+                                             "actor that this one stands on"),
+                                        *Now(1).Name));
 }
 
 FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
@@ -395,6 +422,10 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
         Function = Context.Symbols.FindFunction(Context.Class, Name.Name);
     if (!Function)
     {
+        if (Context.Function &&
+            (Name.Name == NAME_Super || appStrcmp(*Text.Describe(Name), TEXT("'base'")) == 0))
+            Text.Fail(Name, TEXT("write super.%s(...) to call the super class's function"),
+                      Context.Function->GetName());
         if (Context.Symbols.FindType(Name.Name, Context.Class))
             return Conversion(Name);
         if (Context.Symbols.FindVariable(Context.Class, Name.Name))

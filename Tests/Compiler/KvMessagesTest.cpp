@@ -131,7 +131,8 @@ TEST_F(FMessagesTest, Declarations)
         {"struct A { B Far; } struct B { int Count; }  A Near; int F() { return Near.Far.Count; }", ""},
         {"enum E { E_A, E_B, E_A }  E X; void F() { X = E_B; }", "2:20: there is a E_A already"},
         {"edit void F() {} static int X; auto int Y;",
-         "2:1: a function can't be edited\n2:18: a variable can't be static\n2:32: a variable can't be auto"},
+         "2:1: a function can't be edited\n2:18: a variable can't be static: leave it out\n"
+         "2:32: a variable can't be auto: leave it out"},
         {"array<array<int>> X; array<int> Y[3]; array Z; int<int> W;",
          "2:1: there are no arrays of arrays\n2:35: there are no arrays of arrays\n"
          "2:39: an array needs the type of its elements: array<int>\n2:52: only class and array have a type "
@@ -171,15 +172,15 @@ TEST_F(FMessagesTest, Declarations)
          "Q;\ndefault\n{\n"
          "X(0)=1\nX(2)=1\nX=1\nY=abc\nY=1.5x\nB=300\nS=\"a\\22b\\\\\" // a comment\nD=Device'Some.Thing'\n"
          "C=Class'Lab'\nQ=(A=1)\nQ=(Z=1)\nZ=1\nX(0) = 2\nName=Foo\nD=Devise'Some.Thing'\n}\nint Z;",
-         "6:1: X has the elements 0 to 1\n"
-         "7:1: X has the elements 0 to 1\n"
-         "8:1: Y can't be 'abc'\n"
+         "6:1: X has the elements 0 to 1: write X(0)=...\n"
+         "7:1: X has the elements 0 to 1: write X(0)=...\n"
+         "8:1: Y can't be 'abc': write the number itself\n"
          "9:1: Y can't be '1.5x'\n"
          "10:1: B can't be '300'\n"
          "12:1: warning: there is no Device'Some.Thing' yet: it stays none. Is the name right?\n"
          "13:1: C can't be 'Class'Lab''\n"
          "15:1: Q can't be '(Z=1)'\n"
-         "16:1: there is no Z\n"
+         "16:1: there is no variable Z\n"
          "17:1: a default has no blanks around its '='\n"
          "18:1: only native code sets Name\n"
          "19:1: there is no class Devise\n"
@@ -230,8 +231,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:58: there is no name == string: names stand in single quotes, texts in double ones"},
         {"N = A.Length; N = D.Length; A.Add(5); N = S.Length;",
          "4:7: an array has no members: arraycount(A) counts its elements\n"
-         "4:21: an array has no members: arraycount(A) counts its elements, and writing behind its end makes "
-         "it grow\n"
+         "4:21: an array has no members: arraycount(A) counts its elements, and 'A[arraycount(A)] = X;' "
+         "adds one\n"
          "4:31: an array has no members: arraycount(A) counts its elements\n"
          "4:45: a string has no members: functions take it, as in Len(S)"},
         {"N = N > 3 ? 1 : 2;", "4:11: the language has no '?:': write 'if' and 'else'"},
@@ -248,7 +249,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:82: Enemy is a variable: leave out the parentheses"},
         {"local Pawn P; foreach AllActors(Pawn, P) N++; foreach (Pawn P in AllActors) N++;",
          "4:33: Pawn is a class: write class'Pawn'\n"
-         "4:55: 'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'"},
+         "4:55: 'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. Arrays "
+         "need 'for (I = 0; I < arraycount(A); I++)'"},
         {"local Actor A; A = new class'Pawn'; A = new Pawn; A = new Pawn(); A = Spawn('Pawn'); Destroy;",
          "4:24: 'new' makes no actors, as they live in a level: write Spawn(class'Pawn')\n"
          "4:45: Pawn is a class: write class'Pawn'\n"
@@ -277,6 +279,39 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:22: ')' is missing before ';'\n"
          "4:33: ')' is missing before ';'\n"
          "4:35: there is no function print: write 'Log'"},
+
+        // What only other languages have
+        {"var X = 5; X++; Log($\"x\"); Pawn* P = none; array<int> L;",
+         "4:1: there is no word or type var: a variable begins with its type, and in a function with "
+         "'local', "
+         "as in 'local int Count;'\n"
+         "4:21: '$' stands between texts and values, as in '\"Oil: \" $ Oil'\n"
+         "4:28: a local variable begins with 'local', and gets its value later: 'local Pawn P;'\n"
+         "4:44: a local variable begins with 'local', and gets its value later: 'local array<int> L;'"},
+        {"for (int X : D) N++; D = new int[3]; F(out N, S, Other); S = N.ToString(); N = Other ?\? none; "
+         "Other?.Destroy();",
+         "4:6: 'for' counts, as in 'for (I = 0; I < arraycount(A); I++)'\n"
+         "4:30: arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows\n"
+         "4:40: 'out' stands in declarations only: leave it out here\n"
+         "4:64: an int has no members: 'string(N)' makes a text\n"
+         "4:86: the language has no '?\?': write 'if' and 'else'\n"
+         "4:100: there is no '?.': write 'if (P != none)' before it"},
+        {"N = Math.Max(1, 2); Console.WriteLine(S); Console.Log(S); Player.Health = 5; Role = "
+         "ENetRole.ROLE_None;",
+         "4:5: there is no variable Math: its functions are called alone, as in 'Max(1, 2)'\n"
+         "4:21: there is no Console.WriteLine: write 'Log'\n"
+         "4:43: Log is called alone: write Log(...)\n"
+         "4:59: Player is a class, and Health belongs to its objects\n"
+         "4:85: ENetRole is an enumeration: write its value alone, as in 'ROLE_None'"},
+        {"super(N); base(N); super.Touch; super.Health = 5; Pawn::Walk(N); PlayAnim(Strike); "
+         "SetRotation(90);",
+         "4:1: write super.F(...) to call the super class's function\n"
+         "4:11: write super.F(...) to call the super class's function\n"
+         "4:20: 'super' stands before calls: write super.Touch()\n"
+         "4:33: 'super' stands before calls only: write Health alone\n"
+         "4:55: there is no '::': write 'super.F()' for a function of the super class, else '.'\n"
+         "4:75: there is no variable Strike: names stand in single quotes, as in 'Strike'\n"
+         "4:96: a Rotator is needed for NewRotation, not an int: 'rot(0, 16384, 0)' makes one"},
         {"case 5: N = 1; default: N = 2;", "4:1: 'case' outside of a 'switch'\n"
                                            "4:16: 'default' outside of a 'switch'"},
     };
@@ -288,7 +323,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:66: there is no word 'private': leave it out\n"
          "2:91: N needs an object, and this function is static"},
         {"var int X; unsigned int Y; hidden Pawn Z; private array<int> W; void F() { X = Y + W[0]; }",
-         "2:1: there is no word 'var': a variable begins with its type\n"
+         "2:1: there is no word 'var': a variable begins with its type, and in a function with 'local', as "
+         "in 'local int Count;'\n"
          "2:12: there is no word 'unsigned': leave it out\n"
          "2:28: a word too many: a variable has a type and a name, as in 'int Count;'\n"
          "2:43: there is no word 'private': leave it out"},
@@ -308,6 +344,33 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:13: statements stand in functions: is there a '}' too many above?\n"
          "2:23: statements stand in functions: is there a '}' too many above?\n"
          "2:55: there is no block 'defaults': default values stand in 'default { }', code in functions"},
+        {"Test() {} public Test() {} int Size { get; set; } int G() => 5;",
+         "2:1: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
+         "'default { }' has the first values\n"
+         "2:18: a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the level, and "
+         "'default { }' has the first values\n"
+         "2:32: a variable ends with ';', and a function has parentheses: 'Size()'\n"
+         "2:59: there is no '=>': a function's statements stand between '{' and '}'"},
+        {"[Range(0, 5)] int X; @Override void F() {}; public: int Y[2] = { 1, 2 };\n#define Z 5\n#include "
+         "\"Engine.h\"",
+         "2:1: '[Range(0, 5)]' means nothing here: leave it out\n"
+         "2:22: '@Override' means nothing here: leave it out\n"
+         "2:43: leave out this ';'\n"
+         "2:45: 'public:' means nothing here: leave it out\n"
+         "2:62: the value of a variable stands in 'default { }': Y(0)=...\n"
+         "3:1: a constant is declared as 'const Name = 3;'\n"
+         "4:1: no line begins with '#': leave it out"},
+        {"void F(ref int N) {} void G(int N = 5) {} void H(Actor* A) {} void I(const int N) {} List<int> L;",
+         "2:8: there is no word 'ref': write 'out'\n"
+         "2:35: a parameter has no value of its own: one with 'optional' before its type can be left out, "
+         "and is "
+         "0, false, none or empty then\n"
+         "2:55: no '*' stands behind a type: leave it out\n"
+         "2:70: a parameter can't be const: leave it out\n"
+         "2:91: only class and array have a type behind them: write 'array<int>'"},
+        {"state A { Begin: int N = 5; void F() {} }",
+         "2:18: the code of a state uses the class's variables: declare 'int N;' there\n"
+         "2:29: the functions of a state stand before its first label"},
         {"int Tag; struct S { int A, A; } void F(int N) { local int N; }",
          "2:5: Actor has a variable Tag already: take another name\n"
          "2:28: S has a variable A already: take another name\n"
@@ -392,6 +455,11 @@ TEST_F(FMessagesTest, FirstDeclarations)
          "1:1: there is no word 'public': leave it out\n4:36: there is no variable Foo"},
         {"class Late extends Lab;\nint Count; void Wake() {}", "1:12: write 'expands', not 'extends'\n"
                                                                "4:36: there is no variable Foo"},
+        {"using Engine;\nclass Late expands Lab;\nint Count; void Wake() {}",
+         "1:1: there is no word 'using': leave this line out\n4:36: there is no variable Foo"},
+        {"class Late expands Lab implements Thing;\nint Count; void Wake() {}",
+         "1:24: there is no word 'implements': a class has a super class, but no interfaces\n"
+         "4:36: there is no variable Foo"},
         {"class Late expands;\nint Count; void Wake() {}",
          "1:19: the super class is missing before ';'\n4:36: there is no variable Foo"},
         {"class Late expands Lba;\nint Count; void Wake() {}", "1:20: there is no class Lba\n"
@@ -447,6 +515,13 @@ TEST_F(FMessagesTest, Warnings)
          ""},
         {"Log(\"\"); assert (false);", ""},
 
+        // A ';' too many
+        {"if (N > 3); return 1;", "2:11: warning: this ';' ends the 'if', which does nothing: leave it out"},
+        {"while (N > 3); { N--; } for (N = 0; N < 3; N++); { N--; } return 1;",
+         "2:14: warning: this ';' ends the 'while', which does nothing: leave it out\n"
+         "2:48: warning: this ';' ends the 'for', which does nothing: leave it out"},
+        {"if (N > 3); else N = 1; while (N++ < 3); for (N = 0; N < 3; N++); return 1;", ""},
+
         // Cases
         {"switch (N) { case 1: case -1: N = 3; case 2: case 1: N = 4; case -1: N = 5; } return N;",
          "2:51: warning: a case above has the value 1 already: this one is never reached\n"
@@ -461,6 +536,19 @@ TEST_F(FMessagesTest, Warnings)
             MakeForms();
             for (const FMistakeRow& Row : Rows)
                 Check(Row, "class Test expands Device; int F(int N, EMood M) {\n", "}");
+        });
+}
+
+TEST_F(FMessagesTest, TheWordBaseOfOtherLanguages)
+{
+    RunInCore(
+        []
+        {
+            const FMistakeRow Row = {
+                "base.Touch(Other); Base.Touch(Other); base.Destroy();",
+                "2:26: warning: 'super.Touch(...)' calls the super class's function: Base is "
+                "the actor that this one stands on"};
+            Check(Row, "class Test expands Pawn;\nvoid Touch(Actor Other) {", "}");
         });
 }
 
