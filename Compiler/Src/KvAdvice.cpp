@@ -82,6 +82,7 @@ static constexpr struct
     {TEXT("Math"), TEXT("its functions are called alone, as in 'Max(1, 2)'")},
     {TEXT("Mathf"), TEXT("its functions are called alone, as in 'Max(1, 2)'")},
     {TEXT("Random"), TEXT("'Rand(6)' is 0 to 5, 'FRand()' 0 to 1")},
+    {TEXT("Distance"), TEXT("write 'VSize(A - B)'")},
     {TEXT("Format"), TEXT("'$' joins texts, as in '\"Oil: \" $ Oil'")},
     {TEXT("Parse"), TEXT("'int(S)' converts a text")},
     {TEXT("ToString"), TEXT("'string(N)' makes a text")},
@@ -151,8 +152,10 @@ FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wa
         return TEXT(": names stand in single quotes");
     if (Wanted.Kind == TYPE_String && Place.Kind == TOKEN_Name)
         return TEXT(": texts stand in double quotes");
-    if (Wanted.IsClass() && Place.Kind == TOKEN_Name)
-        return FString::Printf(TEXT(": write class%s"), *Source);
+    if (Wanted.IsClass() && (Place.Kind == TOKEN_Name || Place.Kind == TOKEN_String))
+        return FString::Printf(TEXT(": write class'%s'"), *Source.Mid(1, Source.Len() - 2));
+    if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.Of && !Value.Type.IsClass())
+        return FString::Printf(TEXT(": write class'%s'"), Value.Type.Of->GetName());
     const UBOOL IsQuoted = Place.Kind == TOKEN_Name || Place.Kind == TOKEN_String;
     if (Wanted.Kind == TYPE_Object && !Wanted.IsClass() && IsQuoted)
         return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(),
@@ -185,6 +188,8 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
         return TEXT(": 'S = S $ \"more\"' joins texts");
     if (Has(TYPE_String) && Has(TYPE_Name))
         return TEXT(": names stand in single quotes, texts in double ones");
+    if ((Sign == "&" || Sign == "|") && Has(TYPE_Bool))
+        return FString::Printf(TEXT(": write '%s'"), Sign == "&" ? TEXT("&&") : TEXT("||"));
     if (Sign == "&&" || Sign == "||" || Sign == "^^" || Sign == "!")
         return TEXT(": compare first, as in 'N != 0' or 'P != none'");
     if (!Operator.Level && A.Kind != B.Kind && FindConversion(B, A) > 0)
@@ -194,6 +199,8 @@ FString FExpressionReader::AdviseOperands(const FOperator& Operator, const FType
 
 FString FExpressionReader::AdviseOwner(const FType& Owner, FName Member) const
 {
+    if (Owner.Kind == TYPE_Struct && Owner.GetStruct()->GetFName() == NAME_Vector)
+        return TEXT(": functions take it, as in VSize(V)");
     if (Owner.Kind != TYPE_Object)
         return {};
     if (Owner.IsClass() && Context.Symbols.FindVariable(Owner.Meta, Member))
@@ -226,9 +233,14 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     if (Is(".") && IsWord(1) && Symbols.IsPackage(Name.Name))
         Text.Fail(Name, TEXT("%s is a package: write the class before it, as in Texture'%s.%s'"), *Word,
                   *Word, *Now(1).Name);
-    if (&Name == NameArgument && !GetAdvice(Name.Name))
+    const UBOOL IsArgument = &Name == ArgumentStart && (Is(")") || Is(",")) && !GetAdvice(Name.Name);
+    if (IsArgument && ArgumentType.Kind == TYPE_Name)
         Text.Fail(Name, TEXT("there is no variable %s: names stand in single quotes, as in '%s'"), *Word,
                   *Word);
+    if (IsArgument && ArgumentType.Kind == TYPE_Object && !ArgumentType.IsClass() &&
+        !IsActor(static_cast<UClass*>(ArgumentType.Of)))
+        Text.Fail(Name, TEXT("there is no variable %s: an object of a package is written as %s'PACKAGE.%s'"),
+                  *Word, ArgumentType.Of->GetName(), *Word);
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Word);
 }
 
@@ -285,6 +297,8 @@ void FExpressionReader::FailValue() const
         Text.Fail(Before, TEXT("there is no '%s=': write 'A = A %s B'"), *Name, *Name);
     if (Is("$") && Now(1).Kind == TOKEN_String)
         Text.Fail(Sign, TEXT("'$' stands between texts and values, as in '\"Oil: \" $ Oil'"));
+    if (Is("{") || Is("["))
+        Text.Fail(Sign, TEXT("a list of values isn't written at once: 'A[0] = 1;' sets an element"));
     Text.Fail(Sign, TEXT("a value is missing before %s"), *Text.Describe(Sign));
 }
 

@@ -237,6 +237,11 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
     }
     if (IsWord() && IsWord(1) && IsWord(2) && Now().Line == Now(2).Line)
         Text.Fail(Now(), TEXT("a word too many: a variable has a type and a name, as in 'int Count;'"));
+    if (State && Is(NAME_Begin) && (Is(";", 1) || Now(1).Line != Now().Line))
+    {
+        HasBareCode = 1;
+        Text.Fail(Now(), TEXT("a label ends with ':', as in 'Begin:'"));
+    }
     const INT First = At;
     const FTypeName Type = TakeType();
     if (!IsWord())

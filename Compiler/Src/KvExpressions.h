@@ -137,5 +137,8 @@ private:
     static UBOOL AreRelated(const FType& A, const FType& B); // of two objects: whether one can be the other
 
     INT Depth = 0;
-    const FToken* NameArgument = nullptr; // where the last argument of type name begins
+
+    // The last argument that was begun
+    const FToken* ArgumentStart = nullptr;
+    FType ArgumentType;
 };

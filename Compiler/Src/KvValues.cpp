@@ -353,8 +353,8 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
     }
     if (IsWord(1) && !FindOperator(Now(1)) && (Is(NAME_Out) || appStricmp(*Place.Name, TEXT("ref")) == 0))
         Text.Fail(Place, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Place));
-    if (Wanted.Kind == TYPE_Name)
-        NameArgument = &Place;
+    ArgumentStart = &Place;
+    ArgumentType = Wanted;
     const FValue Value = Operand();
     if (!(Parm->PropertyFlags & PROP_OutParm))
         return As(Value, Wanted, Place, Parm);
@@ -430,6 +430,11 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
             return Conversion(Name);
         if (Context.Symbols.FindVariable(Context.Class, Name.Name))
             Text.Fail(Name, TEXT("%s is a variable: leave out the parentheses"), *Name.Name);
+        const UClass* Owner = Context.Symbols.FindSubclassWith(UObject::StaticClass(), Name.Name);
+        if (Owner && !Text.Messages.IsLost(Name.Name) && !GetAdvice(Name.Name))
+            Text.Fail(Name,
+                      TEXT("%s has no function %s, but class %s has: write P.%s(...) for such an object P"),
+                      Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
         Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
     }
     // The root class's numbered natives need nothing of their object.

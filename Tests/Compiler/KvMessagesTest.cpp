@@ -312,6 +312,14 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "4:55: there is no '::': write 'super.F()' for a function of the super class, else '.'\n"
          "4:75: there is no variable Strike: names stand in single quotes, as in 'Strike'\n"
          "4:96: a Rotator is needed for NewRotation, not an int: 'rot(0, 16384, 0)' makes one"},
+        {"PlaySound(Drink); Spawn(\"Pawn\"); Spawn(Other); D = [1, 2]; if (N > 3 & N < 5) N = 1; N = "
+         "Velocity.Length;",
+         "4:11: there is no variable Drink: an object of a package is written as Sound'PACKAGE.Drink'\n"
+         "4:25: a class<Actor> is needed for SpawnClass, not a string: write class'Pawn'\n"
+         "4:40: a class<Actor> is needed for SpawnClass, not an Actor: write class'Actor'\n"
+         "4:52: a list of values isn't written at once: 'A[0] = 1;' sets an element\n"
+         "4:70: there is no bool & bool: write '&&'\n"
+         "4:99: there is no Length in Vector: functions take it, as in VSize(V)"},
         {"case 5: N = 1; default: N = 2;", "4:1: 'case' outside of a 'switch'\n"
                                            "4:16: 'default' outside of a 'switch'"},
     };
@@ -368,6 +376,7 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
          "2:55: no '*' stands behind a type: leave it out\n"
          "2:70: a parameter can't be const: leave it out\n"
          "2:91: only class and array have a type behind them: write 'array<int>'"},
+        {"state A { Begin; Sleep(1); }", "2:11: a label ends with ':', as in 'Begin:'"},
         {"state A { Begin: int N = 5; void F() {} }",
          "2:18: the code of a state uses the class's variables: declare 'int N;' there\n"
          "2:29: the functions of a state stand before its first label"},
