@@ -48,6 +48,8 @@ protected:
         {
             if (bStandIn)
                 UseStandIn();
+            // The start would tell of what an earlier run has left unsaved, and wait for an answer.
+            GFileManager->DeleteDirectory(*(FString(appUserDir()) + TEXT("Autosave")), 0, 1);
             return RunEditor(Work);
         };
         EXPECT_EQ(RunProgram({.CommandLine = CommandLine, .Package = EditorSettingsPackage, .Main = Main}),

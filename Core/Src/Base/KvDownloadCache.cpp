@@ -1,7 +1,7 @@
 // The cleaning of the download cache, which holds packages that came from servers.
 
 #include <ctime>
-#include "../Platform/KvProcess.h"
+#include "KvProcess.h"
 #include "Core.h"
 
 // Downloads name their files "PROCESS-NUMBER.tmp": another game may be receiving one.

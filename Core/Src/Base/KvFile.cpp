@@ -4,7 +4,7 @@
 #include <set>
 #include <sys/stat.h>
 #include <unistd.h>
-#include "../Platform/KvProcess.h"
+#include "KvProcess.h"
 #include "Core.h"
 
 // Loading

@@ -483,6 +483,8 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
         SaveFile(*Linker, Filename, Old);
         if (HasContentGuid && !Conform)
             WriteContentGuid(*NewFile);
+        if (!appSyncFile(*NewFile)) // else a power cut could leave an empty file in the place of the old one
+            appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
         Saved = 1;
         Discard(Linker);
     }

@@ -3,20 +3,23 @@
 #include <unistd.h>
 #include "../Resource/KvOpenPackages.h"
 #include "KvErrorAdvice.h"
+#include "KvLeftCopies.h"
 #include "KvMapFile.h"
 #include "KvPlatform.h"
+#include "KvProcess.h"
 
 // ---- Files -------------------------------------------------------------------------------------------------
 
 static constexpr const TCHAR* CopyFolder = TEXT("Autosave");
 
-// Other editors write there, too, and a killed one may have had the number that this process has got.
+// The file names end with the number of the editor's process, as other editors write there, too. A killed one may have had the
+// same number: then a second number follows.
 FString FAutoCopy::ChooseFile() const
 {
     for (INT Number = 1;; Number++)
     {
         const FString Suffix = Number == 1 ? FString::Printf(TEXT("-%i"), getpid())
-                                           : FString::Printf(TEXT("-%i-%i"), getpid(), Number);
+                                           : FString::Printf(TEXT("-%i_%i"), getpid(), Number);
         const FString Name = GetCopyFile(Editor, CopyFolder, Suffix);
         if (Name == File || GFileManager->FileSize(*Name) < 0)
             return Name;
@@ -43,6 +46,19 @@ TArray<FString> FAutoCopy::FindPackages(const FString& MapFile)
     for (FString& Each : Files)
         Each = Folder * Each;
     return Files;
+}
+
+TArray<FString> FindLeftCopies(const UEditorEngine& Editor)
+{
+    const FString Folder = FString(appUserDir()) + CopyFolder;
+    TArray<FString> Left;
+    for (const FString& Name : GFileManager->FindFiles(*(Folder * TEXT("*.") + Editor.MapExtension), 1, 0))
+    {
+        const INT Process = appAtoi(*Name + Name.InStr(TEXT("-"), 1) + 1);
+        if (Process == getpid() || !IsRunning(Process)) // this editor has made none yet
+            Left.AddItem(Folder * Name);
+    }
+    return Left;
 }
 
 static void DeleteCopy(const FString& File)

@@ -4,6 +4,7 @@
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
+#include "KvLeftCopies.h"
 #include "KvRecentFiles.h"
 #include "Level/KvLevelFrame.h"
 #include "Main/KvSheets.h"
@@ -158,5 +159,31 @@ UBOOL OpenMap(const FString& File)
     const UBOOL bLoaded = LoadMap(File);
     RefreshAfterMap();
     return bLoaded;
+    unguard;
+}
+
+// ---- After a crash -----------------------------------------------------------------------------------------
+
+void TellOfLeftCopies()
+{
+    guard(TellOfLeftCopies);
+    constexpr const TCHAR *Section = TEXT("Start"), *Key = TEXT("KnownCopies");
+    const FString Mark = TEXT("/"); // in no file name
+    const FString Known = GetSetting(Section, Key, *Mark);
+    FString All = Mark, New;
+    for (const FString& File : FindLeftCopies(*GEditor))
+    {
+        const FString Name = FString(appGetFilePart(*File)) + Mark;
+        All += Name;
+        if (Known.InStr(Mark + Name) != INDEX_NONE)
+            continue;
+        RememberMap(File);
+        AddName(New, ToReadableFile(File), TEXT("\n"));
+    }
+    if (!(All == Known))
+        GConfig->SetString(Section, Key, *All, GetEditorIni());
+    if (New)
+        GDesktop->MessageBox(*(FString(LocalizeGeneral("LeftCopies", TEXT("KalvexEd"))) + TEXT("\n\n") + New),
+                             TEXT("KalvexEd"), MESSAGEBOX_Note);
     unguard;
 }

@@ -14,6 +14,10 @@ UBOOL OpenMap(const FString& File); // asks first; if it can't be loaded, the ol
 UBOOL SaveMap();
 UBOOL SaveMapAs();
 
+// At the start: names the automatic copies that a crash or a power cut has left, each of them once, and lists them among the recent
+// maps.
+void TellOfLeftCopies();
+
 // The file that the next "Save" writes; empty: it has to ask. Titles show it.
 void SetMapFilename(const FString& File);
 

@@ -87,6 +87,23 @@ TEST_F(FMapCommandsTest, AFullDiskLeavesTheOldFile)
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 }
 
+TEST_F(FMapCommandsTest, AMapThatAnotherEditorSavedIsReplacedOnlyIfTheUserAgrees)
+{
+    using namespace std::chrono_literals;
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    WriteFile("Map.kvnr", "theirs");
+    std::filesystem::last_write_time(Scratch / "Map.kvnr",
+                                     std::filesystem::file_time_type::clock::now() + 5s);
+    Warn.Answer = 0;
+    Fail(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_EQ(ReadFile("Map.kvnr"), "theirs");
+    Warn.Answer = 1;
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    Warn.Take();
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
+    EXPECT_THAT(Warn.Take(), testing::IsEmpty());
+}
+
 TEST_F(FMapCommandsTest, ATextBecomesAMapOrAPartOfOne)
 {
     Run(TEXT("ACTOR SELECT ALL"));
@@ -213,6 +230,20 @@ TEST_F(FMapCommandsTest, AMissingCopyIsToldOnce)
     std::filesystem::remove(Folder);
     Run(TEXT("MAYBEAUTOSAVE"));
     EXPECT_EQ(ListFolder("Autosave").size(), 1u);
+}
+
+TEST_F(FMapCommandsTest, AFullDiskWhenTheSystemEndsLeavesTheLastCopy)
+{
+    const FSmallDisk Disk(std::filesystem::path(appToHostPath(appUserDir())) / "Autosave");
+    ASSERT_TRUE(Disk.Mounted);
+    Run(TEXT("BRUSH SUBTRACT; MAYBEAUTOSAVE"));
+    const std::vector<std::string> Copies = ListFolder("Autosave");
+    Disk.Fill();
+    Run(TEXT("BRUSH SUBTRACT"));
+    Fail(TEXT("MAYBEAUTOSAVE LEAVE"));
+    Disk.Clear();
+    InProcess([&] { Editor->ConditionalDestroy(); });
+    EXPECT_EQ(ListFolder("Autosave"), Copies);
 }
 
 // The level goes through a file. What its user sees stays.

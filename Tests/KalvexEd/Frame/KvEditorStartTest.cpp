@@ -92,3 +92,48 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
             EXPECT_EQ(GLevelFrame->MapFilename, appFromHostPath(Map));
         });
 }
+
+TEST_F(FEditorWindowsTest, TheStartAfterACrashLeadsToTheUnsavedWork)
+{
+    InProcess(
+        [&]
+        {
+            Run(
+                []
+                {
+                    GEditor->Exec(TEXT("BRUSH SUBTRACT"));
+                    GEditor->Exec(TEXT("MAYBEAUTOSAVE"));
+                    _exit(testing::Test::HasFailure()); // as a power cut would end it
+                });
+        });
+    const auto Start = [](const std::function<void()>& Prepare, const std::function<void()>& Work)
+    {
+        const auto Main = [&]
+        {
+            HasScreen(); // starts the toolkit, which the user needs
+            Prepare();
+            return RunEditor(Work);
+        };
+        RunProgram({.CommandLine = TEXT("test -server"), .Package = EditorSettingsPackage, .Main = Main});
+    };
+    InProcess(
+        [&]
+        {
+            std::string Message;
+            const auto Read = [&](const FUser& User)
+            {
+                Message = User.GetTexts();
+                User.PressText("OK");
+            };
+            Start([&] { FUser::InNextDialog(Read); },
+                  []
+                  {
+                      FUser(*GEditorFrame).Choose(20001);
+                      EXPECT_EQ(GEditor->EditLevel->Model->Surfs.Num(), 6); // of the room
+                      EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
+                      GEditor->Exec(TEXT("MAP NEW")); // else this run would leave a copy, too
+                  });
+            EXPECT_THAT(Message, HasSubstr(Scratch.string()));
+        });
+    Start([] {}, [] {}); // is told once: another dialog would wait for an answer
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "KvTypes.h"
+
+CORE_API UBOOL IsRunning(INT Process); // any process of this machine

@@ -1,5 +1,0 @@
-#pragma once
-
-#include "KvTypes.h"
-
-UBOOL IsRunning(INT Process); // any process of this machine
