@@ -18,7 +18,7 @@ private:
     void Open();
     void Write(const TCHAR* Text, EName Event);
 
-    INT ScriptBytes = 0; // written while script ran
+    INT OthersBytes = 0; // written while script ran, or about what the network brought
     UBOOL Opened = 0;    // the file was opened before
     UBOOL Dead = 0;      // opening failed, or the program is ending: never try again
 };

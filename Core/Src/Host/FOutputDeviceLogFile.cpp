@@ -76,23 +76,22 @@ void FOutputDeviceLogFile::Open()
     Serialize(*FString::Printf(TEXT("Log file open, %s"), appTimestamp()), NAME_Log);
 }
 
-// A server's script must not fill the disk.
-static constexpr INT MaxScriptBytes = 50 * 1000 * 1000;
+// A server must not fill the disk, neither with its script nor with what it sends.
+static constexpr INT MaxOthersBytes = 50 * 1000 * 1000;
 
 void FOutputDeviceLogFile::Write(const TCHAR* Text, EName Event)
 {
     constexpr INT MaxLine = 1024;
     constexpr INT LineEndLength = 2;
-    const UBOOL IsLimited = GScriptEntryTag && !GIsCriticalError;
-    if (IsLimited && ScriptBytes > MaxScriptBytes)
+    const UBOOL IsLimited = (GScriptEntryTag || Event == NAME_DevNet) && !GIsCriticalError;
+    if (IsLimited && OthersBytes > MaxOthersBytes)
         return;
     TCHAR Line[MaxLine];
     appSprintf(Line, MaxLine - LineEndLength, TEXT("%s: %s"), FName::SafeString(Event), Text);
     appStrcat(Line, TEXT("\r\n"));
-    if (IsLimited && (ScriptBytes += appStrlen(Line)) > MaxScriptBytes)
-        appStrcpy(
-            Line,
-            TEXT("Warning: Script has filled its share of the log. Its further lines are left out\r\n"));
+    if (IsLimited && (OthersBytes += appStrlen(Line)) > MaxOthersBytes)
+        appStrcpy(Line, TEXT("Warning: Script and network have filled their share of the log. Their further "
+                             "lines are left out\r\n"));
 
     const INT Length = appStrlen(Line);
     ANSICHAR Bytes[MaxLine];

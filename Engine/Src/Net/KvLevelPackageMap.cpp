@@ -72,7 +72,8 @@ UBOOL UPackageMapLevel::SerializeObject(FArchive& Ar, UClass* Class, UObject*& O
     Object = ReadObject(this, Ar);
     if (Object && !Object->IsA(Class))
     {
-        GLog->Logf(TEXT("Forged object: got %s, expecting %s"), Object->GetFullName(), Class->GetFullName());
+        GLog->Logf(NAME_DevNet, TEXT("Forged object: got %s, expecting %s"), Object->GetFullName(),
+                   Class->GetFullName());
         Object = nullptr;
     }
     return 1;

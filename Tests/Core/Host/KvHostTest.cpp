@@ -422,15 +422,17 @@ TEST_F(FHostTest, KnowsItsConsoleCommands)
         });
 }
 
-// A server's script may log without end.
-TEST_F(FHostTest, ScriptDoesNotFillTheDiskWithItsLog)
+// A server's script may log without end, and so may the lines about packets that are refused.
+TEST_F(FHostTest, ServersDoNotFillTheDiskWithTheLog)
 {
     Run(
         []
         {
-            const FScriptEntry Entry;
             const std::u16string Line(1000, 'x');
-            for (INT i = 0; i < 60000; i++)
+            for (INT i = 0; i < 30000; i++)
+                GLog->Log(NAME_DevNet, Line.c_str());
+            const FScriptEntry Entry;
+            for (INT i = 0; i < 30000; i++)
                 GLog->Log(NAME_ScriptLog, Line.c_str());
         });
     std::uintmax_t Size = 0;
