@@ -210,6 +210,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     if (GScriptDepth > MAX_CALLS) [[unlikely]]
         Stack.Logf(NAME_Critical, TEXT("Infinite script recursion (%i calls) detected"), MAX_CALLS);
     CheckNativeStack(Stack);
+    CountRepeat(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
     if (!Stack.Code) // stopped

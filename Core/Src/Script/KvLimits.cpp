@@ -3,19 +3,31 @@
 #include "KvLimits.h"
 
 INT GJumpCount = 0;
+INT GRepeatCount = 0;
 INT GScriptDepth = 0;
 
 void GInitRunaway()
 {
     GJumpCount = 0;
+    GRepeatCount = 0;
     GScriptDepth = 0;
+}
+
+static void Stop(FFrame& Stack, INT& Count, INT Limit)
+{
+    Count = 0;
+    if (!ParseParam(appCmdLine(), TEXT("norunaway")))
+        Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), Limit);
 }
 
 void StopRunaway(FFrame& Stack)
 {
-    GJumpCount = 0;
-    if (!ParseParam(appCmdLine(), TEXT("norunaway")))
-        Stack.Logf(NAME_Critical, TEXT("Runaway loop detected (over %i iterations)"), MAX_JUMPS);
+    Stop(Stack, GJumpCount, MAX_JUMPS);
+}
+
+void StopRepeats(FFrame& Stack)
+{
+    Stop(Stack, GRepeatCount, MAX_REPEATS);
 }
 
 static void* FindStackEnd()

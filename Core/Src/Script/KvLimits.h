@@ -15,6 +15,16 @@ inline void CountJump(FFrame& Stack, BYTE* Code)
     StopRunaway(Stack);
 }
 
+// Calls of script functions, and turns of loops over elements, since the last tick: both repeat code without a jump.
+constexpr INT MAX_REPEATS = 10000000;
+extern INT GRepeatCount;
+void StopRepeats(FFrame& Stack);
+inline void CountRepeat(FFrame& Stack)
+{
+    if (++GRepeatCount > MAX_REPEATS) [[unlikely]]
+        StopRepeats(Stack);
+}
+
 // Bodies of script functions that are running
 constexpr INT MAX_CALLS = 250;
 extern INT GScriptDepth;

@@ -172,6 +172,7 @@ UBOOL FIteratorLoop::IsStopped() const
 
 UBOOL FIteratorLoop::RunBody()
 {
+    CountRepeat(Stack);
     for (Stack.Code = Body; !IsStopped(); Stack.RunStatement())
     {
         if (*Stack.Code == EX_IteratorContinue)

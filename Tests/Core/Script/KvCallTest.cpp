@@ -126,6 +126,11 @@ TEST_F(FCallTest, DepthAndJumpsAreLimited)
         If(Native(NATIVE_LessEqual_IntInt, {Levels, Int(1)}), Return(Int(1))) +
         Return(Native(NATIVE_Add_IntInt,
                       {Int(1), Call(TEXT("Down"), {Native(NATIVE_Subtract_IntInt, {Levels, Int(1)})}, 4)})));
+    FFunctionBuilder Double(Class, TEXT("int Double(int Times)"));
+    const FCode Once =
+        Call(TEXT("Double"), {Native(NATIVE_Subtract_IntInt, {Double(TEXT("Times")), Int(1)})}, 4);
+    Double.Finish(If(Native(NATIVE_Less_IntInt, {Double(TEXT("Times")), Int(1)}), Return(Int(1))) +
+                  Return(Native(NATIVE_Add_IntInt, {Once, Once})));
     FFunctionBuilder Loop(Class, TEXT("int Loop(int Times)"));
     Loop.Finish(While(Native(NATIVE_Greater_IntInt, {Loop(TEXT("Times")), Int(0)}),
                       Native(NATIVE_SubtractSubtract_Int, {Loop(TEXT("Times"))})) +
@@ -147,6 +152,10 @@ TEST_F(FCallTest, DepthAndJumpsAreLimited)
     // Each turn takes two jumps, and the end one more.
     EXPECT_EQ(Call(TEXT("Loop"), 4999999), "1");
     EXPECT_EQ(Call(TEXT("Loop"), 5000000), "Runaway loop detected (over 10000000 iterations)");
+
+    // Each calls itself twice.
+    EXPECT_EQ(Call(TEXT("Double"), 10), "1024");
+    EXPECT_EQ(Call(TEXT("Double"), 60), "Runaway loop detected (over 10000000 iterations)");
 }
 
 TEST_F(FCallTest, SingularFunctionsDontReenterTheirObject)
