@@ -51,11 +51,15 @@ void UGameEngine::FadeOut(UViewport* Viewport)
     Player->bMenuShown = 0;
     if (Viewport->Console && Viewport->Console->FadeTime > 0 && Viewport->Console->DrewWorld())
     {
-        for (FTime Last = appSeconds(); Player->ScreenFlashScale > 0;)
+        // Script may have made the screen brighter than it can be, and may do so again with each picture.
+        constexpr FLOAT Brightest = 2;
+        FLOAT Scale = Min(Player->ScreenFlashScale, Brightest);
+        for (FTime Last = appSeconds(); Scale > 0;)
         {
+            Player->ScreenFlashScale = Scale;
             Draw(Viewport);
             const FTime Now = appSeconds();
-            Player->ScreenFlashScale -= (Now - Last).GetFloat() / Viewport->Console->FadeTime;
+            Scale -= (Now - Last).GetFloat() / Viewport->Console->FadeTime;
             Last = Now;
         }
         Player->ScreenFlashScale = 0;

@@ -1,5 +1,6 @@
 // Players: whoever controls a player pawn.
 
+#include "Actor/KvScriptList.h"
 #include "Engine.h"
 
 void UPlayer::Serialize(FArchive& Ar)
@@ -35,8 +36,8 @@ UBOOL UPlayer::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     // A command may destroy the pawn.
     if (Offer(Actor->Level->Game) || (Actor && (Offer(Actor->HudDisplay) || Offer(Actor))))
         return 1;
-    for (AInventory* Item = Actor ? Actor->Inventory : nullptr; Item; Item = Item->Inventory)
-        if (Offer(Item))
+    for (AInventory* Item : GetScriptList(Actor ? Actor->Inventory : nullptr, &AActor::Inventory))
+        if (!Item->bDeleteMe && Offer(Item))
             return 1;
     return Level->Engine && Level->Engine->Exec(Cmd, Ar);
     unguard;

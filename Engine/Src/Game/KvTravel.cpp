@@ -1,6 +1,7 @@
 // Travel between levels: where an address leads, and what players take along.
 
 #include "../Save/KvStatsSecret.h"
+#include "Actor/KvScriptList.h"
 #include "Engine.h"
 #include "KvPackageVersions.h"
 #include "KvPassword.h"
@@ -57,7 +58,7 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
 {
     FStringOutputDevice Text;
     ExportTravel(Text, Pawn);
-    for (AInventory* Item = Pawn->Inventory; Item; Item = Item->Inventory)
+    for (AInventory* Item : GetScriptList(Pawn->Inventory, &AActor::Inventory))
         ExportTravel(Text, Item);
     TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
 }

@@ -5,6 +5,7 @@
 #include "Actor/KvDecoration.h"
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
+#include "Actor/KvScriptList.h"
 #include "Actor/KvZoneInfo.h"
 #include "Game/KvEngine.h"
 #include "Game/KvPlayer.h"
@@ -57,8 +58,8 @@ static AActor* NotifySpawned(ALevelInfo* Info, AActor* Actor)
     if (IsNotifying || !Info->bPlayStarted)
         return Actor;
     const TScopedValue<UBOOL> Scope(IsNotifying, 1);
-    for (ASpawnNotify* Notify = Info->SpawnNotify; Notify && Actor; Notify = Notify->Next)
-        if (!Notify->bDeleteMe && Notify->ActorClass && Actor->IsA(Notify->ActorClass))
+    for (ASpawnNotify* Notify : GetScriptList(Info->SpawnNotify, &ASpawnNotify::Next))
+        if (Actor && !Notify->bDeleteMe && Notify->ActorClass && Actor->IsA(Notify->ActorClass))
             Actor = Notify->eventSpawnNotification(Actor);
     return Actor;
 }

@@ -13,7 +13,9 @@ static UBOOL IsLiquid(const FPointRegion& Region)
 void APawn::findWaterLine(FVector Start, FVector& End)
 {
     guard(APawn::findWaterLine);
-    while ((End - Start).SizeSquared() >= 1)
+    // Far outside of the world the two never come that close.
+    constexpr INT MaxHalvings = 32;
+    for (INT i = 0; i < MaxHalvings && (End - Start).SizeSquared() >= 1; i++)
     {
         const FVector Middle = (Start + End) * 0.5f;
         const UBOOL IsSameSide = IsLiquid(XLevel->Model->PointRegion(Level, Middle)) == IsLiquid(Region);
