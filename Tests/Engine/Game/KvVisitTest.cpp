@@ -25,6 +25,8 @@ protected:
             int Rounds;
             string Loot;
             Actor Kept;
+            array<Actor> Found, NoActors;
+            array<vector> Places, NoPlaces;
             simulated void Tick(float Seconds)
             {
                 local PlayerPawn P;
@@ -36,6 +38,7 @@ protected:
                         Read(P);
                         Write(P);
                         Command(P);
+                        Wreck();
                         Rounds++;
                     }
             }
@@ -88,9 +91,56 @@ protected:
                 P.ConsoleCommand("open Cellar?listen");
                 P.ClientTravel("..\\Maps\\Entry.kvnr", 0, false);
             }
+            // Whatever native code is working on disappears.
+            simulated int Forget()
+            {
+                Found = NoActors;
+                Places = NoPlaces;
+                return 0;
+            }
+            simulated int Dig(int Depth)
+            {
+                if (Depth == 0)
+                    return Forget();
+                return Dig(Depth - 1) + 1;
+            }
+            simulated void Catch(Actor Prey)
+            {
+                if (Prey.IsA('Prey'))
+                    Prey.Destroy();
+                Forget();
+            }
+            simulated void Wreck()
+            {
+                local int i;
+                local string Long;
+                for (i = 0; i < 40; i++)
+                    Spawn(class'Prey', self);
+                foreach RadiusActors(class'Actor', Found[100], 500)
+                    Catch(Found[100]);
+                foreach TraceActors(class'Actor', Found[9], Places[500], Places[7], Location + vect(0, 0, 900))
+                    Catch(Found[9]);
+                foreach ChildActors(class'Actor', Found[i])
+                    Catch(Found[i]);
+                GetAxes(Rotation, Places[0], Places[20000], Places[Dig(200)]);
+                Long = "%s%n\\";
+                for (i = 0; i < 18; i++)
+                    Long = Long $ Long;
+                Log(Long);
+                SetPropertyText("Tag", Long);
+                ConsoleCommand(Long);
+                DynamicLoadObject(Left(Long, 70000), class'Texture', true);
+            }
             default
             {
                 RemoteRole=ROLE_Simulated
+            }
+            )")});
+        Sources.AddItem({TEXT("Prey"), TEXT(R"(class Prey expands Actor;
+            simulated void Destroyed()
+            {
+                if (Spy(Owner) != none)
+                    Spy(Owner).Forget();
             }
             )")});
         for (const FCompilerMessage& Message : CompileClasses(Package, Sources, {&Package, 1}))
