@@ -1,4 +1,4 @@
-// Names, texts, streams and checksums, beside the same with the standard library.
+// Measures names, strings, streams and checksums, compared with the standard library.
 
 #include <benchmark/benchmark.h>
 #include <numeric>
@@ -40,7 +40,7 @@ static void FindNamePlain(benchmark::State& State)
 }
 BENCHMARK(FindNamePlain);
 
-// Making a text from a hundred pieces
+// Concatenating a hundred strings
 
 template<class T>
 static void AppendText(benchmark::State& State)
@@ -56,7 +56,7 @@ static void AppendText(benchmark::State& State)
 BENCHMARK(AppendText<FString>)->Name("AppendText");
 BENCHMARK(AppendText<std::u16string>)->Name("AppendTextPlain");
 
-// Records of a number, a real and a text, to bytes and back
+// Serialising records of an int, a float and a string, and reading them back
 
 struct FRecord
 {

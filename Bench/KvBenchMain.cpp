@@ -1,4 +1,4 @@
-// Starts as much of the core as the benchmarks use.
+// The main function of benchmarks that need only parts of the core.
 
 #include <benchmark/benchmark.h>
 #include "FMallocWindows.h"

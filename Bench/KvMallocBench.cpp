@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include "Core.h"
 
-// Blocks come and go at random among a thousand live ones, as strings and arrays do.
+// Allocates and frees blocks at random, with a thousand live ones, as strings and arrays do.
 template<class TAllocate, class TFree>
 static void ComeAndGo(benchmark::State& State, TAllocate Allocate, TFree Free)
 {

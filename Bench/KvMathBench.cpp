@@ -1,4 +1,4 @@
-// Vectors and their transforms, beside the same on arrays with the standard functions.
+// Measures vectors and transformations, compared with plain arrays and standard functions.
 
 #include <array>
 #include <benchmark/benchmark.h>
@@ -25,7 +25,7 @@ static float Dot(const FPlainVector& A, const FPlainVector& B)
     return std::inner_product(A.begin(), A.end(), B.begin(), 0.f);
 }
 
-// Runs an operation on every point and stores its result.
+// Applies an operation to every point and stores the results.
 template<class T, class FOperation>
 static void ForPoints(benchmark::State& State, const FOperation& Operation)
 {
@@ -118,7 +118,7 @@ static void GrowBoxPlain(benchmark::State& State)
 }
 BENCHMARK(GrowBoxPlain);
 
-// Turning a coordinate system by three angles
+// Rotating a coordinate system by three angles
 
 static void Rotate(benchmark::State& State)
 {

@@ -1,4 +1,5 @@
-// Making, finding and collecting objects. The cost of one should hardly grow with their number.
+// Measures creating, finding and collecting objects. The cost per object should hardly depend on their
+// number.
 
 #include <benchmark/benchmark.h>
 #include <unordered_map>
@@ -9,7 +10,7 @@ static UPackage* GetPackage()
     return UObject::CreatePackage(nullptr, TEXT("Bench"));
 }
 
-// The names are the same each time, as if a collection had freed them.
+// Uses the same names each time, as after a garbage collection.
 static TArray<UObject*> MakeObjects(UPackage* Package, INT Count)
 {
     UTextBuffer::StaticClass()->UniqueNameCounter = 0;
@@ -54,7 +55,7 @@ static void ObjectLookup(benchmark::State& State)
 }
 BENCHMARK(ObjectLookup)->Arg(10000)->Arg(100000);
 
-// A collection that reaches every object
+// A garbage collection in which every object is reachable
 static void ObjectCollection(benchmark::State& State)
 {
     UPackage* Package = GetPackage();
@@ -68,7 +69,7 @@ static void ObjectCollection(benchmark::State& State)
 }
 BENCHMARK(ObjectCollection)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-// A collection that frees every object
+// A garbage collection that frees every object
 static void ObjectPurge(benchmark::State& State)
 {
     for (auto _ : State)

@@ -1,4 +1,4 @@
-// Loading packages: what the objects cost beside the plain reading of the same file.
+// Measures loading packages, compared with reading the same file.
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
@@ -8,7 +8,7 @@
 
 static constexpr INT ObjectCount = 50000;
 
-// Objects such as levels are made of: some values each, and a reference to a neighbour.
+// Makes objects like those of levels: each has some values and a reference to a neighbour.
 static void MakeObjects(UPackage* World, UClass* Class)
 {
     const INT Health = FindField(Class, TEXT("Health"))->Offset,
@@ -35,7 +35,7 @@ static void DeleteObjects(UPackage* World)
             delete *It;
 }
 
-// Starts what packages need, and saves a level to load. Returns its file.
+// Starts the required parts of the core, and saves a package to load. Returns its file name.
 static const TCHAR* GetWorldFile()
 {
     static const FString File = []

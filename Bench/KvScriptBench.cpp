@@ -1,5 +1,5 @@
-// The script machine at what game rules do all the time. Lua, a widely used script interpreter, does the same work
-// beside it, if its library is installed (liblua5.4-dev:i386).
+// Measures the script machine with operations that are typical for game rules. If the library
+// liblua5.4-dev:i386 is installed, Lua, a widely used script interpreter, does the same work for comparison.
 
 #include <benchmark/benchmark.h>
 
@@ -12,7 +12,7 @@ static constexpr INT Turns = 10000;
 
 // ---- The script machine ------------------------------------------------------------------------------------
 
-// A class whose functions repeat one kind of work.
+// A class whose functions each repeat one kind of operation.
 struct FWorker
 {
     FWorker() : Package(UObject::CreatePackage(nullptr, TEXT("BenchScript")))
@@ -106,8 +106,8 @@ BENCHMARK_CAPTURE(Script, Count, TEXT("Count"));
 BENCHMARK_CAPTURE(Script, Call, TEXT("Call"));
 BENCHMARK_CAPTURE(Script, Field, TEXT("Field"));
 BENCHMARK_CAPTURE(Script, Join, TEXT("Join"));
-BENCHMARK_CAPTURE(Script, Append, TEXT("Append")); // to a text of 20,000 characters in the end
-BENCHMARK_CAPTURE(Script, State, TEXT("State"));   // twice each turn
+BENCHMARK_CAPTURE(Script, Append, TEXT("Append")); // builds a string of 20,000 characters
+BENCHMARK_CAPTURE(Script, State, TEXT("State"));   // two state changes in each iteration
 
 static void ScriptEvent(benchmark::State& State)
 {

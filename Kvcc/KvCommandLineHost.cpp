@@ -1,5 +1,5 @@
-// kvcc <tool> [parameters] runs a commandlet: a class that does its work in one call. Without a tool it says
-// what it can do.
+// Runs the engine's command-line tools (commandlets): kvcc <tool> [parameters]. Without a tool, shows the
+// list of tools.
 
 #include <cstdio>
 #include "KvProgram.h"
@@ -9,10 +9,10 @@ TCHAR GPackage[64] = TEXT("Kvcc");
 static void Print(FILE* Stream, const TCHAR* Text)
 {
     std::fprintf(Stream, "%s\n", appToUtf8(Text).c_str());
-    std::fflush(Stream); // the program may end at any line
+    std::fflush(Stream); // written at once, because the program may end at any time
 }
 
-// Shows the log's warnings, and everything else too where the tool wants it.
+// Prints the log's warnings, and all other lines if ShowAll is set.
 class FTerminalLog : public FOutputDevice
 {
 public:
@@ -20,11 +20,11 @@ public:
     {
         const UBOOL IsWarning =
             Event == NAME_Warning || Event == NAME_ExecWarning || Event == NAME_ScriptWarning;
-        // A failure may be logged, and then shown to the user, which logs it again.
+        // The same failure is often logged twice: when it happens, and when it is shown to the user.
         if (IsWarning && LastWarning == Text)
             return;
         LastWarning = IsWarning ? Text : TEXT("");
-        // With an editor's or a client's flags, a fatal error is shown in full at the end.
+        // For editor and client tools, the full text of a fatal error is shown when the program ends.
         const UBOOL IsError = Event == NAME_Critical && !GIsEditor && !GIsClient;
         WarningCount += IsWarning;
         if (IsWarning || IsError)
@@ -41,7 +41,8 @@ private:
 };
 static FTerminalLog TerminalLog;
 
-// Tools have no loop that could end early, but for the server: the user must know how to end them.
+// The terminal's reaction to Ctrl+C. Only the server has a main loop that can end early; for other tools the
+// user is told how to stop them.
 class FTerminal : public FDesktop
 {
 public:
@@ -53,7 +54,7 @@ public:
 };
 static FTerminal Terminal;
 
-// Words end at a blank outside quotes.
+// Takes the next word. A word ends at the first blank outside of quotes.
 static FString TakeWord(const TCHAR*& Text)
 {
     const TCHAR* Start = Text;
@@ -65,7 +66,7 @@ static FString TakeWord(const TCHAR*& Text)
     return Word;
 }
 
-// The tool's name is the first word that is no setting of the core.
+// Takes the tool's name: the first word that isn't an option of the core, such as "-log" or "Name=Value".
 static FString TakeToolName(const TCHAR*& Parms)
 {
     FString Name;
@@ -75,7 +76,7 @@ static FString TakeToolName(const TCHAR*& Parms)
     return Name;
 }
 
-// The tools of the code that is loaded, then those that other modules announce
+// Returns the tools in loaded code modules, then those that other modules have registered.
 static TArray<FString> GetToolNames()
 {
     TArray<FString> Names;
@@ -92,7 +93,7 @@ static TArray<FString> GetToolNames()
     return Names;
 }
 
-// Error tells why a tool can't be loaded.
+// Returns null if the tool can't be loaded; Error is then the reason.
 static UClass* LoadTool(const FString& Name, FString& Error)
 {
     try
@@ -109,7 +110,7 @@ static UClass* LoadTool(const FString& Name, FString& Error)
     }
 }
 
-// Finds a tool by its full name, or by its class's name alone. "Commandlet" at its end may be left out.
+// Finds a tool by its full name, or by its class name alone. The ending "Commandlet" can be omitted.
 static UClass* FindTool(const FString& Name, FString& Error)
 {
     const FString Endings[] = {Name, Name + TEXT("Commandlet")};
@@ -131,8 +132,8 @@ static const UCommandlet* GetDefaults(UClass* Class)
     return static_cast<const UCommandlet*>(Class->GetDefaultObject());
 }
 
-// A tool that names no role gets all of them: without any, nothing could be loaded or saved. Only editors
-// need scripts to keep still.
+// Sets the roles that the tool's class asks for. If it asks for none, it gets all roles, because without a
+// role it could load and save nothing. Scripts run unless the tool is an editor.
 static void TakeRole(const UCommandlet* Defaults)
 {
     const UBOOL NoRole = !Defaults->bServer && !Defaults->bClient && !Defaults->bEditor;
@@ -147,7 +148,7 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
 {
     const UCommandlet* Defaults = GetDefaults(Class);
     TakeRole(Defaults);
-    UObject::StaticTick(); // refuses modules that use the same numbers for their natives
+    UObject::StaticTick(); // reports native code modules that use the same function numbers
     if (Defaults->HelpUsage.Len() && !*Parms)
     {
         Print(stderr, *FString::Printf(TEXT("usage:  kvcc %s"), *Defaults->HelpUsage));
@@ -166,10 +167,11 @@ static INT RunTool(UClass* Class, const TCHAR* Parms)
         Print(stdout, *FString::Printf(TEXT("%s: %i %s%s"), ExitCode ? TEXT("Failed") : TEXT("Succeeded"),
                                        TerminalLog.WarningCount, ExitCode ? TEXT("message") : TEXT("warning"),
                                        TerminalLog.WarningCount == 1 ? TEXT("") : TEXT("s")));
-    return ExitCode & 0xFF ? ExitCode : ExitCode != 0; // the system keeps one byte of it
+    // The system keeps only the low byte, so a nonzero code must not become 0.
+    return ExitCode & 0xFF ? ExitCode : ExitCode != 0;
 }
 
-// The name that a user types
+// Returns the name that the user types, without package and "Commandlet".
 static FString GetShortName(const FString& Tool)
 {
     const FString Name = Tool.Mid(Tool.InStr(TEXT(".")) + 1), Ending = TEXT("Commandlet");
@@ -193,7 +195,7 @@ static void ShowHelp(const ANSICHAR* Program)
     }
 }
 
-// Without its search paths a damaged settings file hides every tool.
+// Warns if the settings contain no script package paths, as after damage to the file: then no tool is found.
 static void CheckSettings()
 {
     for (const FString& Path : GSys->Paths)
@@ -210,8 +212,7 @@ static INT Run(const ANSICHAR* Program)
     CheckSettings();
     const TCHAR* Parms = appCmdLine();
     const FString Name = TakeToolName(Parms);
-    if (!Name || Name == TEXT("help") ||
-        Name == TEXT("\"--help\"")) // what is no switch of ours stands in quotes
+    if (!Name || Name == TEXT("help") || Name == TEXT("\"--help\"")) // GetCommandLine puts it in quotes
     {
         ShowHelp(Program);
         return 0;

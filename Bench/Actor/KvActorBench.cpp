@@ -1,5 +1,5 @@
-// A level's tick: a hall of pillars with two hundred walking pawns, alone and among eight hundred other actors.
-// Beside it as many characters of a physics library in the same hall.
+// Measures a level's tick: a hall of pillars with two hundred walking pawns, alone and among eight hundred
+// other actors. Compares it with a physics library that moves as many characters in the same hall.
 
 #include <memory>
 #include <benchmark/benchmark.h>
@@ -29,7 +29,7 @@ static std::vector<FPillar> MakePillars()
     {
         const FVector Place(260 * (i % 30) - 3900 + appFrand(0, 100),
                             260 * (i / 30) - 3900 + appFrand(0, 100), 0);
-        const FLOAT Height = i % 3 ? 400 : appFrand(8, 20); // some are steps
+        const FLOAT Height = i % 3 ? 400 : appFrand(8, 20); // a third are low enough to step on
         Pillars.push_back({Place, Place + FVector(64, 64, Height)});
     }
     return Pillars;
@@ -52,7 +52,7 @@ static std::vector<FVector> MakePlaces(const std::vector<FPillar>& Pillars, INT 
     return Places;
 }
 
-// Where a character wants to go in a frame; it turns every second.
+// Returns a character's walking direction in a frame; it changes every second.
 static FVector GetDirection(INT Character, INT Frame)
 {
     const INT Yaw = Character * 12345 + Frame / 60 * 20000;

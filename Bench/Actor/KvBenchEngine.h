@@ -2,7 +2,7 @@
 
 #include "KvTestEngine.h"
 
-// There is one at a time.
+// Only one instance can exist at a time.
 class FBenchEngine
 {
 public:

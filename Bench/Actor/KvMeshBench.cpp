@@ -1,4 +1,4 @@
-// A hundred walking figures, posed and skinned anew for each picture. Beside it a plain copy of as many bytes.
+// Measures posing and skinning a hundred walking figures in each frame, compared with copying as many bytes.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchEngine.h"

@@ -1,6 +1,5 @@
-// The work of a server for its clients in a tick: a house of 256 rooms with a thousand actors, of which each
-// client sees a few.
-// Beside it one bare line for each pair of client and actor, which tells no more than who sees what.
+// Measures a server's work for its clients in a tick: a house of 256 rooms with a thousand actors, of which
+// each client sees a few. Compares it with one plain line check for each pair of client and actor.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchEngine.h"
@@ -16,7 +15,7 @@ static FVector GetRandomPlace()
     return FVector(Get(), Get(), 45);
 }
 
-// Each room has a doorway to the next one in both directions. Portals part the house into eight by four zones.
+// Each room has a doorway to its neighbours. Portals divide the house into eight by four zones.
 static void BuildHouse(FTestLevel& House)
 {
     const FVector Directions[] = {FVector(1, 0, 0), FVector(0, 1, 0)};
@@ -51,14 +50,14 @@ public:
     explicit FNetHouse(INT NumClients) : Level(Engine, {TEXT("#")}, BuildHouse)
     {
         appSRand(3);
-        GMemoryLine.LossPercent = 100; // nobody listens
+        GMemoryLine.LossPercent = 100; // drops all packets
         Level->GetLevelInfo()->NetMode = NET_Dedicated;
         Level->NetDriver = UMemoryNetDriver::Listen(Level.Get());
         for (INT i = 0; i < NumActors; i++)
             Actors.push_back(Level.Spawn<ADecoration>(GetRandomPlace()));
         for (INT i = 0; i < NumClients; i++)
             AddClient(i);
-        for (INT i = 0; i < 40; i++) // until the clients know what they see
+        for (INT i = 0; i < 40; i++) // lets the clients receive all visible actors
             Tick();
     }
 
@@ -68,7 +67,7 @@ public:
         Level->TickNetServer(TickTime);
         Level->NetDriver->TickFlush();
     }
-    // A tenth of all goes somewhere else in its room.
+    // Moves a tenth of all actors within their room.
     void MoveActors()
     {
         for (size_t i = Round++ % 10; i < Actors.size(); i += 10)

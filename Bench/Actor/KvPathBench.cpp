@@ -1,5 +1,5 @@
-// Routes through a network of five thousand points, beside a graph library's, and what two hundred pawns see, ask and
-// reach.
+// Measures route searches in a network of five thousand points, compared with a graph library, and the sight
+// and reachability tests of two hundred pawns.
 
 #include <benchmark/benchmark.h>
 #include <boost/graph/adjacency_list.hpp>
@@ -14,7 +14,8 @@ constexpr INT NumPoints = 5000, NumEdges = 4, NumPawns = 200;
 using FGraph = boost::adjacency_list<boost::vecS, boost::vecS, boost::directedS, boost::no_property,
                                      boost::property<boost::edge_weight_t, INT>>;
 
-// The same random network for both. Each point leads to the next one and to three others near it.
+// The same random network for the engine and the graph library. Each point is connected to the next one and
+// to three others near it.
 class FNetwork
 {
 public:
@@ -38,7 +39,7 @@ public:
     }
 
     std::vector<ANavigationPoint*> Points;
-    FGraph Graph; // turned round, as the engine searches from the goal
+    FGraph Graph; // with reversed edges, as the engine searches from the goal
 
 private:
     void Add(ULevel* Level, INT Start, INT End, INT Distance)
@@ -54,7 +55,7 @@ private:
     }
 };
 
-// The goal lies some hundred points away, as searches end after a thousand.
+// The goal is about a hundred points away, because searches stop after a thousand.
 static std::pair<INT, INT> PickWay(INT Turn)
 {
     const INT Goal = Turn * 7919 % NumPoints;
@@ -71,7 +72,8 @@ static void FindRoute(benchmark::State& State)
     for (auto _ : State)
     {
         const auto [Start, Goal] = PickWay(Turn++);
-        State.PauseTiming(); // the graph library's marks are new each time, too, but lie in one block
+        // not measured: the graph library resets its marks faster, as they are in one block
+        State.PauseTiming();
         Pawn->clearPaths();
         Network.Points[Start]->bRouteEnd = 1;
         Network.Points[Start]->EndPointDistance = 0;
@@ -120,7 +122,7 @@ static void FindRoutePlain(benchmark::State& State)
 }
 BENCHMARK(FindRoutePlain)->Unit(benchmark::kMicrosecond);
 
-// A frame's share of what they do once a second, and all look out for one player.
+// One frame's share of the tests that pawns make once a second, with all of them watching for one player.
 static void ThinkForAFrame(benchmark::State& State)
 {
     std::vector<std::u16string> Plan(40, std::u16string(40, u'.'));

@@ -1,5 +1,6 @@
-// Reliable messages of 100 bytes from a client to its server, over UDP on this machine: alone in their tick, and twenty at
-// once. Beside it the same with a plain UDP library. CompareSenders tells how both relate, and how the time grows.
+// Measures reliable messages of 100 bytes from a client to its server, over UDP on this machine: one per
+// tick, and twenty at once. Compares them with a plain UDP library. CompareSenders prints the ratio, and how
+// the time grows.
 
 #include <chrono>
 
@@ -49,7 +50,7 @@ private:
 
     UUdpNetDriver* Server = new (UObject::GetTransientPackage()) UUdpNetDriver;
     UUdpNetDriver* Client = new (UObject::GetTransientPackage()) UUdpNetDriver;
-    const FString Line = FString().RightPad(MessageSize - 2); // its length and end take the rest
+    const FString Line = FString().RightPad(MessageSize - 2); // without the length and the terminator
 };
 
 // ---- The library -------------------------------------------------------------------------------------------
@@ -128,9 +129,10 @@ static void SendLines(benchmark::State& State)
 BENCHMARK(SendLines<FGameSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SendLines<FEnetSender>)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
 
-// All senders take turns, so that whatever else the machine does slows them alike. The counters are multiples: of the
-// library's time for twenty messages, as it is (OfLibrary) and with packets that are about as small as the game's
-// (OfSmallPackets), and the game's time for forty messages of that for twenty (ForTwice).
+// Runs all senders alternately, so that other load on the machine affects them equally. The counters are
+// ratios: the game's time for twenty messages divided by the library's (OfLibrary), or by the library's with
+// packets as small as the game's (OfSmallPackets), and the game's time for forty messages divided by that for
+// twenty (ForTwice).
 static void CompareSenders(benchmark::State& State)
 {
     FGameSender Game;

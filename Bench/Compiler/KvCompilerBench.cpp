@@ -1,5 +1,5 @@
-// Script packages: compiling many copies of the game's classes at once, where the time must grow with the lines, hardly
-// more, and loading the engine's, beside the plain reading of its file.
+// Measures script packages: compiling many copies of the game's classes, where the time should grow linearly,
+// and loading the engine's package, compared with reading its file.
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
@@ -11,7 +11,7 @@
 
 TCHAR GPackage[64] = TEXT("CompilerBench");
 
-// Each copy has classes of its own: their names get a number.
+// Appends a number to all class names, so that each copy has classes of its own.
 static std::string Number(const std::string& Text, const std::map<std::string, std::string>& Classes,
                           INT Copy)
 {

@@ -1,5 +1,5 @@
 #pragma once
-// Levels for the benchmarks of the editor
+// Levels for the editor's benchmarks
 
 #include "KvEditorEngine.h"
 
@@ -20,7 +20,7 @@ inline ABrush* AddBrush(const FVector& Min, const FVector& Max, BYTE Operation)
     return Brush;
 }
 
-// A hall with pillars of all heights
+// Makes a hall with pillars of different heights.
 inline void MakeHall(INT NumPillars)
 {
     Run(TEXT("MAP NEW"));

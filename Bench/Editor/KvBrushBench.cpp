@@ -1,5 +1,5 @@
-// What large brushes that aren't convex cost to build, beside a whole map. Whoever draws one in the editor waits for it after
-// each change: a ring should take no more than 50 times as long as Wyldmoor, hills no more than 30 times.
+// Measures building large concave brushes, compared with a whole map. The editor's user waits for this after
+// each change: a ring should take at most 50 times as long as Wyldmoor, hills at most 30 times.
 
 #include <cmath>
 #include <benchmark/benchmark.h>

@@ -1,11 +1,11 @@
-// What changes cost in a level of a thousand brushes, beside building it alone, and deleting many lights.
+// Measures changes in a level of a thousand brushes, compared with building it, and deleting many lights.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
 #include "KvMakeScriptsBench.h"
 #include "KvProgram.h"
 
-static constexpr INT NumPillars = 1023; // and the hall itself
+static constexpr INT NumPillars = 1023; // the hall itself is the thousandth brush
 static constexpr INT SmallestNumLights = 1000;
 
 static void BuildAlone(benchmark::State& State)
@@ -36,7 +36,7 @@ static void AddAndUndo(benchmark::State& State)
 }
 BENCHMARK(AddAndUndo)->ArgName("Undo")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
-// "Growth" compares the time with that of the smallest size: it should grow no faster than the number of lights.
+// "Growth" is the time relative to the smallest number of lights: it should grow no faster than that number.
 static void DeleteLights(benchmark::State& State)
 {
     static DOUBLE FirstTime = 0;

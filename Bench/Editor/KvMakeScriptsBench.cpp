@@ -1,4 +1,4 @@
-// Compiling all scripts under the editor, beside the same texts in a process that has nothing else.
+// Measures compiling all scripts in the editor, compared with compiling them in a separate process.
 
 #include <benchmark/benchmark.h>
 #include <sys/wait.h>
@@ -41,7 +41,7 @@ static DOUBLE CompileAll()
     return (appSeconds() - Start).GetDouble();
 }
 
-// In another process, before this one starts its core
+// Measured in another process, before this one starts its core
 static DOUBLE SecondsAlone = 0;
 
 void MeasureCompilerAlone()

@@ -1,3 +1,3 @@
 #pragma once
 
-void MeasureCompilerAlone(); // before the core starts
+void MeasureCompilerAlone(); // call this before the core starts

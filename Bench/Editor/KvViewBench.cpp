@@ -1,5 +1,5 @@
-// Views of a level with a thousand brushes, beside its world alone, how selections grow in levels of two sizes, and sheets of
-// few and many textures.
+// Measures views of a level with a thousand brushes, compared with drawing its world alone, selecting in
+// levels of two sizes, and texture sheets with few and many textures.
 
 #include <benchmark/benchmark.h>
 #include "KvBenchHall.h"
@@ -24,7 +24,7 @@ static UViewport* AddView(INT SizeX, INT SizeY)
     return Viewport;
 }
 
-// From the top; all of the hall is in view.
+// Opens a top view that contains the whole hall.
 static UViewport* OpenView()
 {
     static UViewport* const Viewport = AddView(1024, 768);
@@ -65,7 +65,7 @@ static void FlatView(benchmark::State& State)
 }
 BENCHMARK(FlatView)->ArgName("WorldAlone")->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond);
 
-// The sample game on a screen of 1280 x 1024
+// The editor's views of the sample game's level, as on a screen of 1280 x 1024
 class FGameViews
 {
 public:
@@ -108,7 +108,7 @@ static void PlayersView(benchmark::State& State)
 }
 BENCHMARK(PlayersView)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
-// A step of a drag, in views that are as large together
+// A step of a drag, with four views that together have the same size as the single one
 static void DragInFourViews(benchmark::State& State)
 {
     constexpr DWORD ShowFlags = SHOW_Actors | SHOW_Brush | SHOW_Movers | SHOW_Backdrop;
@@ -117,7 +117,8 @@ static void DragInFourViews(benchmark::State& State)
                              {VIEW_Lit, ShowFlags, 772, 434},
                              {VIEW_Side, ShowFlags, 414, 434}});
     const TArray<AActor*>& Actors = GEditor->EditLevel->Actors;
-    AActor* Brush = *std::find_if(Actors.begin() + 2, Actors.end(), // behind those that each level has
+    // skips the level info and the builder brush
+    AActor* Brush = *std::find_if(Actors.begin() + 2, Actors.end(),
                                   [](const AActor* Actor) { return Actor && Actor->IsStaticBrush(); });
     Brush->bSelected = 1;
     const FVector Place = Brush->Location;
@@ -151,7 +152,8 @@ static void SelectAdjacent(benchmark::State& State)
 }
 BENCHMARK(SelectAdjacent)->ArgName("Pillars")->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-// From the middle of the sheet, whose pictures are all as large. A letter that is typed into the filter finds them anew.
+// Draws the middle of the sheet, whose pictures have the same size. Each letter typed into the filter
+// searches again.
 static void TextureSheet(benchmark::State& State)
 {
     UPackage* Package =

@@ -1,4 +1,5 @@
-// The audio device's share of a frame: a level full of actors, 50 of which are heard. Beside it, reading where they are.
+// Measures the audio device's share of a frame: a level with many actors, 50 of which are audible, compared
+// with reading their locations.
 
 #include <benchmark/benchmark.h>
 #include "Engine.h"
@@ -53,7 +54,7 @@ static void UpdateAudio(benchmark::State& State)
     UAudioSubsystem* Audio = StartAudio();
     if (!Audio)
         return State.SkipWithError("OpenAL has no device");
-    // The device asks the viewport for its actor, and nothing else.
+    // A raw block of memory suffices, as the device reads only the viewport's actor.
     alignas(UViewport) static BYTE Memory[sizeof(UViewport)];
     UViewport* Viewport = reinterpret_cast<UViewport*>(Memory);
     Viewport->Actor = new (UObject::GetTransientPackage()) APlayerPawn;

@@ -1,4 +1,4 @@
-// One step of many particles, beside a plain copy of as many bytes.
+// Measures one simulation step of many particles, compared with copying as many bytes.
 
 #include <benchmark/benchmark.h>
 #include "Engine.h"
@@ -7,7 +7,7 @@ static constexpr INT NumParticles = 10000;
 
 static void StepParticles(benchmark::State& State)
 {
-    // What the class's script says
+    // The default that the class's script would set
     AParticleFX::StaticClass()->GetDefaultActor()->DrawType = DT_Particles;
     AParticleFX* System = new (UObject::GetTransientPackage()) AParticleFX;
     System->Level = new (UObject::GetTransientPackage()) ALevelInfo;

@@ -1,4 +1,4 @@
-// Locking textures, as the renderer does for every surface that it draws, beside filling a plain record.
+// Measures locking textures, which the renderer does for every surface, compared with filling a plain struct.
 
 #include <vector>
 #include <benchmark/benchmark.h>

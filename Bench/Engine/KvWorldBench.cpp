@@ -1,4 +1,5 @@
-// Building a level, and lines and boxes that move through it, beside a physics library on the same polygons.
+// Measures building a level, and moving lines and boxes through it, compared with a physics library on the
+// same polygons.
 
 #include <memory>
 #include <benchmark/benchmark.h>
@@ -7,7 +8,7 @@
 
 // ---- The level ---------------------------------------------------------------------------------------------
 
-// A hall with pillars, some of them turned, in rows of 32.
+// A hall with pillars in rows of 32; some pillars are rotated.
 static TArray<FBuildBrush> MakeHall(INT NumPillars)
 {
     TArray<FBuildBrush> Brushes;
@@ -50,7 +51,7 @@ struct FWay
     FVector Start, End;
 };
 
-// Half of them short, like steps, the others across the hall, like shots.
+// Half of the lines are short, like steps, the others cross the hall, like shots.
 static std::vector<FWay> MakeWays(const UModel* Model)
 {
     std::vector<FWay> Ways;

@@ -1,4 +1,4 @@
-// Pictures of 1024 x 768, beside a plain copy of as many pixels.
+// Measures rendering pictures of 1024 x 768, compared with copying as many pixels.
 
 #include <benchmark/benchmark.h>
 #include <cstring>
@@ -39,7 +39,8 @@ static FTexels MakeTexels(INT Size, INT NumLevels)
     return Texels;
 }
 
-// 3,000 lit polygons: four layers, each of which fills the picture, the nearest first. Threads, and twice the pixels
+// Draws 3,000 lit polygons in four layers, each of which fills the picture, the nearest first. Parameters:
+// number of threads, and twice the pixels
 static void LitPolygons(benchmark::State& State)
 {
     const INT Height = SizeY * INT(State.range(1));
@@ -83,7 +84,7 @@ BENCHMARK(LitPolygons)
 
 // ---- The renderer's part -----------------------------------------------------------------------------------
 
-// What a viewport needs at its start
+// Creates a viewport with the minimum that drawing needs
 static UTestViewport* MakeViewport()
 {
     static FFileManagerWindows Files;
@@ -116,7 +117,7 @@ static void DrawFrame(UViewport* Viewport)
     Renderer->FinishMasterFrame();
 }
 
-// A hall with pillars, and a row of rooms behind a bend: none of them is seen.
+// A hall with pillars, and a row of rooms around a corner, none of which is visible.
 static ULevel* MakeLevel(INT NumRooms)
 {
     UObject* Outer = UObject::GetTransientPackage();
@@ -155,7 +156,8 @@ static ULevel* MakeLevel(INT NumRooms)
     return Level;
 }
 
-// How a device draws the same level, reading back included. The first view has the textures loaded.
+// Measures how a device draws the level, including reading back the picture. The first frame, which loads the
+// textures, isn't measured.
 static void MeasureFrames(benchmark::State& State, URenderDevice* Device, INT Width, INT Height, INT NumRooms)
 {
     static UTestViewport* Viewport = MakeViewport();

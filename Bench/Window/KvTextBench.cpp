@@ -1,4 +1,4 @@
-// Showing a script, coloured: the time must grow with its lines, hardly more.
+// Measures showing a script with syntax colours. The time should grow linearly with the number of lines.
 
 #include <benchmark/benchmark.h>
 #include "KvProgram.h"

@@ -1,16 +1,16 @@
 #pragma once
-// Compiles the texts of a package's classes.
+// Compiles the script texts of a package's classes.
 
 #include <functional>
 #include <span>
 #include "Core.h"
 
-// One class, one file.
+// The source text of one class
 struct FClassSource
 {
-    FString File; // as messages name it
+    FString File; // file name for messages
     FString Text;
-    FName Class = NAME_None; // that the text must hold; none: any
+    FName Class = NAME_None; // the class that the text must declare; NAME_None: any
 };
 
 struct FCompilerMessage
@@ -19,29 +19,30 @@ struct FCompilerMessage
     INT Line;
     INT Column;
     FString Text;
-    UBOOL IsWarning;     // the class compiles all the same
-    UBOOL IsAtStart = 0; // in the first declaration of a class: may cause mistakes in other texts
+    UBOOL IsWarning;     // a warning doesn't stop the class from being compiled
+    UBOOL IsAtStart = 0; // about the first declaration of a class; may be the cause of errors in other texts
 };
 
-// Makes the classes in the package, beside the native ones that it has. Texts may use all classes in memory, and those of
-// the packages that lie beside the code modules. The files of other packages that are made in the same run are out of
-// date, as is this one's own, and so are those built on them.
+// Compiles the classes into the package, which may already contain native classes. The texts can use all
+// classes in memory, and packages from the folder of the code modules. OthersMade are packages that the same
+// run compiles: their old files, this package's old file, and all files that depend on these are ignored.
 //
-// The messages are sorted by place, except that those about the first declarations of classes come before all others. With
-// anything worse than a warning among them, the classes are of no use: the package may not be saved.
+// Messages are sorted by file and position, but those about the first declaration of a class come first. If
+// there is any error, the classes are unusable and the package must not be saved.
 //
-// BringDefaults may give a class default values before those in its text are read.
+// BringDefaults can set default values of a class before those in its text are applied.
 TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSource>& Sources,
                                         std::span<UPackage* const> OthersMade = {},
                                         const std::function<void(UClass*)>& BringDefaults = {});
 
 UBOOL HasErrors(const TArray<FCompilerMessage>& Messages);
 
-// The text as a class keeps it: its lines end in "\n" alone.
+// Converts all line ends to "\n", the form in which classes store their text.
 FString WithLineEnds(const FString& Source);
 
-// The text with further lines at the start of its default block, which it gets if it has none.
+// Inserts lines at the start of the text's default block. Adds the block if there is none.
 FString AddDefaults(const FString& Text, const FString& Lines);
 
-// The script package whose file beside the code modules has a class, struct or enumeration of that name; None without one
+// Returns the script package that declares a class, struct or enumeration of this name, or NAME_None.
+// Searches the package files in the folder of the code modules.
 FName FindPackageOfType(FName Type);

@@ -1,4 +1,4 @@
-// Advice at the ends of messages: what to write instead.
+// Hints at the end of error messages: what to write instead.
 
 #include "KvExpressions.h"
 
@@ -35,7 +35,7 @@ static constexpr struct
     {TEXT("list"), TEXT("write 'array<int>'")},
     {TEXT("ArrayList"), TEXT("write 'array<int>'")},
 
-    // What stands before declarations
+    // Modifiers of declarations
     {TEXT("private"), TEXT("leave it out")},
     {TEXT("public"), TEXT("leave it out")},
     {TEXT("protected"), TEXT("leave it out")},
@@ -117,7 +117,7 @@ FString AdvisePath(const UClass* Kind, const FString& Path)
 
 // ---- Expressions -------------------------------------------------------------------------------------------
 
-// The zero that a condition compares a value of this type with; null if there is none
+// Returns the value to compare with in a condition of this type, or null if there is none.
 static const TCHAR* GetZero(const FType& Type)
 {
     switch (Type.Kind)
@@ -132,7 +132,7 @@ static const TCHAR* GetZero(const FType& Type)
     }
 }
 
-// Whether a cast can give anything else than none
+// Returns whether a cast between these types can succeed.
 static UBOOL CanCast(const FType& From, const FType& To)
 {
     const auto AreRelated = [](const UStruct* A, const UStruct* B)
@@ -244,13 +244,13 @@ void FExpressionReader::FailVariable(const FToken& Name) const
     Text.FailUnknown(Name, TEXT("there is no variable %s"), *Word);
 }
 
-// Reports a type that stands in the place of a value. Type is null for plain types such as "int".
+// Reports a type name where a value is expected. Type is null for built-in types such as "int".
 void FExpressionReader::FailType(const FToken& Place, const FString& Name, UField* Type) const
 {
-    if (IsWord() && !Is("=", 1)) // "int Health"
+    if (IsWord() && !Is("=", 1)) // as in "int Health"
         Text.Fail(Place, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
                   *Now().Name);
-    if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // "(int)Health"
+    if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // as in "(int)Health"
     {
         const UBOOL IsPlain = IsWord(1) && !Is(".", 2) && !Is("(", 2) && !Is("[", 2);
         Text.Fail(Place, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
@@ -281,7 +281,7 @@ void FExpressionReader::FailTypeMember(const FToken& Place, const FString& Name,
         Text.Fail(Place, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
 }
 
-// Reports the missing value, or the sign of another language that two tokens stand for: "->", "!==", "%=".
+// Reports a missing value, or an operator of another language that was read as two tokens: "->", "!==", "%=".
 void FExpressionReader::FailValue() const
 {
     const FToken &Sign = Now(), &Before = Now(-1);
@@ -304,7 +304,7 @@ void FExpressionReader::FailValue() const
 
 // ---- Default values ----------------------------------------------------------------------------------------
 
-// "(X=...,Y=...,Z=...)"
+// Returns the form of a struct's value: "(X=...,Y=...,Z=...)".
 static FString DescribeValue(UStruct* Struct)
 {
     FString Members;

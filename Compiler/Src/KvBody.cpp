@@ -1,4 +1,4 @@
-// Statements.
+// Compiles statements.
 
 #include <algorithm>
 #include "KvBody.h"
@@ -40,7 +40,7 @@ private:
     INT FindDeclaredName() const;
     [[noreturn]] void FailDeclaration();
 
-    // Loops and switches that break and continue leave, the innermost last
+    // The enclosing loops and switches, for break and continue; the innermost is last
     struct FLoop
     {
         enum EKind
@@ -51,12 +51,12 @@ private:
         } Kind;
         FCodeLabel End = {};
         FCodeLabel Next = {};
-        UBOOL IsLeft = 0; // by a break
+        UBOOL IsLeft = 0; // there is a break
     };
     FCode ReadBody(FLoop& Loop);
     TArray<FLoop> Loops;
 
-    // Whether the code behind the last statement can be reached. True where that isn't plain.
+    // Whether execution can continue after the last statement. True if that is uncertain.
     UBOOL GoesOn = 1;
 
     struct FForm
@@ -91,7 +91,7 @@ FCode FStatementReader::ReadAll()
     FCode All;
     while (!IsAtEnd())
         All.Put(Guarded());
-    const UBOOL IsEmpty = At == First; // subclasses and states give it a body
+    const UBOOL IsEmpty = At == First; // subclasses and states implement it
     if (Context.Function && Context.Function->ReturnProperty && GoesOn && !IsEmpty)
         Text.Warn(Now(), FString::Printf(TEXT("'return' is missing: %s can end here without a result"),
                                          Context.Function->GetName()));
@@ -106,7 +106,7 @@ FCode FStatementReader::ReadCondition()
     return Result;
 }
 
-// The next statement is read as if nothing had been.
+// Reads a statement. After an error, skips it and lets the next statement be read normally.
 FCode FStatementReader::Guarded()
 {
     const INT First = At;
@@ -120,7 +120,7 @@ FCode FStatementReader::Guarded()
     }
     catch (FMistake&)
     {
-        GoesOn = 0; // one message is enough
+        GoesOn = 0; // suppresses the warning about a missing 'return'
         Loops.Remove(LoopCount, Loops.Num() - LoopCount);
         Recover(First);
         At += At == First;
@@ -148,7 +148,7 @@ FCode FStatementReader::Statement()
         At += 2;
         return Stop();
     }
-    // Variables and functions may be called like a statement.
+    // A variable or function may have a keyword's name.
     const UBOOL IsName = Is("=", 1) || Is(".", 1) || Is("[", 1) || Is("+=", 1) || Is("-=", 1);
     for (const FForm& Form : Forms)
         if (!IsName && Accept(Form.Word))
@@ -250,7 +250,7 @@ FCode FStatementReader::LonelyElse()
               TEXT("this 'else' has no 'if': several statements behind an 'if' need braces"));
 }
 
-// "continue" goes on at Next, "break" behind the end.
+// "continue" jumps to Next, "break" to End.
 static FCode Loop(const FCode& Test, const FCode& Body, FCodeLabel Next, const FCode& Step, FCodeLabel End)
 {
     const FCodeLabel Start;
@@ -357,10 +357,10 @@ FCode FStatementReader::Switch()
     return KvCode::Switch(Value.Code, Cases, Default, Around.End);
 }
 
-// A case that stands there twice is no mistake, but only the first one is ever reached.
+// Warns of a repeated case value: the second case can never be reached.
 void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Place) const
 {
-    const UBOOL IsConstant = &Text.Tokens(At) - &Place <= 2; // "5", "-5"
+    const UBOOL IsConstant = &Text.Tokens(At) - &Place <= 2; // one or two tokens, such as "5" or "-5"
     const auto IsSame = [&](const FCase& Case) { return Case.Value.IsSame(Value); };
     if (IsConstant && std::ranges::any_of(Cases, IsSame))
         Text.Warn(Place,
@@ -368,7 +368,7 @@ void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, 
                                   *Quote(Place)));
 }
 
-// Returns whether there is a case for each value.
+// Reads the cases of a switch. Returns whether they cover all values.
 UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type)
 {
     const FToken* DefaultWord = nullptr;

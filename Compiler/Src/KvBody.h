@@ -1,8 +1,8 @@
 #pragma once
-// The code of functions, states and replication conditions.
+// Compiles the code of functions and states, and replication conditions.
 
 #include "KvExpressions.h"
 
-// Mistakes are noted, and cost a statement each.
+// Both compile the tokens from First up to Last. Errors are added to the messages; each skips one statement.
 FCode CompileBody(const FCodeContext& Context, INT First, INT Last);
 FCode CompileCondition(const FCodeContext& Context, INT First, INT Last);

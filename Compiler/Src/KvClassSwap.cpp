@@ -25,7 +25,8 @@ static DWORD AddMember(const UProperty* Property, DWORD Layout)
     return appMemCrc(&Type, sizeof(Type), Layout);
 }
 
-// Objects can go on living with another class that has the same one.
+// Returns a checksum of a struct's memory layout. Objects stay valid if their class's checksum doesn't
+// change.
 static DWORD GetLayout(UStruct* Struct)
 {
     DWORD Layout = Struct->PropertiesSize;
@@ -36,7 +37,7 @@ static DWORD GetLayout(UStruct* Struct)
 
 // ---- The old classes ---------------------------------------------------------------------------------------
 
-// Classes without a text stay, unless native code tells how to make them.
+// Classes without a source text can't be recompiled, unless they are native.
 static UBOOL IsMadeAnew(const UClass* Class, const TArray<UPackage*>& Packages)
 {
     return Packages.IndexOf(Class->GetOuterUPackage()) != INDEX_NONE && !(Class->GetFlags() & RF_Transient) &&
@@ -75,7 +76,8 @@ FClassSwap::FClassSwap(const TArray<UPackage*>& InPackages) : Packages(InPackage
     unguard;
 }
 
-// The class stays where it is, empty but for what native code knows of it.
+// Moves the class's contents into a new class, which is returned. The emptied class keeps its address and
+// what native code has set.
 static UClass* Empty(UClass* Class)
 {
     UClass* Old = new (UObject::GetTransientPackage()) UClass(nullptr);
@@ -92,7 +94,7 @@ static UClass* Empty(UClass* Class)
     return Old;
 }
 
-// Nobody looks for that name.
+// Renames an old member, so that searches by name no longer find it.
 static void Hide(UObject* Object)
 {
     Object->Rename(TEXT("-"));
@@ -156,7 +158,8 @@ TArray<FCompilerMessage> FClassSwap::Compile()
         {
             if (Entry.Class->GetOuter() != Package)
                 continue;
-            if (Entry.Class->NativeSize) // texts may name textures that have to be loaded
+            // Needed early: other texts may name textures, which are loaded with these defaults.
+            if (Entry.Class->NativeSize)
             {
                 Entry.Class->InitDefaults();
                 BringDefaults(Entry.Class);
@@ -190,12 +193,12 @@ UObject* FClassSwap::FindSuccessor(UObject* Object) const
     UObject* Outer = Object->GetOuter();
     const FName* Name = OldMembers.Find(Object);
     if (!Name)
-        Outer = FindSuccessor(Outer); // it lay in a member
+        Outer = FindSuccessor(Outer); // the object was inside a member, such as a function's parameter
     return Outer ? UObject::StaticFindObject(Object->GetClass(), Outer, Name ? **Name : Object->GetName(), 1)
                  : nullptr;
 }
 
-// Lets somebody replace the references to old members.
+// Calls Replace for each reference to an old member, and stores its result.
 class FOldReferences final : public FArchive
 {
 public:
@@ -221,7 +224,8 @@ private:
     const FReplace Replace;
 };
 
-// Those in the members of classes that stay. Replace gets the member, too.
+// Visits the references to old members in all classes that aren't recompiled. User is the class member that
+// contains the reference.
 void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UObject* Old)>& Replace)
 {
     for (FObjectCursor It(UField::StaticClass()); It; ++It)
@@ -242,14 +246,14 @@ void FClassSwap::ForEachReference(const std::function<UObject*(UObject* User, UO
 FClassSwap::FHindrance FClassSwap::FindHindrance()
 {
     guard(FClassSwap::FindHindrance);
-    TMap<UClass*, UClass*> Changed; // and the class that the change came from
+    TMap<UClass*, UClass*> Changed; // each with the recompiled class that has changed its layout
     for (const FEntry& Entry : Entries)
         if (GetLayout(Entry.Class) != Entry.Layout)
             Changed.Set(Entry.Class, Entry.Class);
     for (const FEntry& Entry : Below)
         if (UClass* const* Cause = Changed.Find(Entry.Class->GetSuperClass()))
         {
-            UClass* First = *Cause; // the map may move
+            UClass* First = *Cause; // a copy, because Set may reallocate the map
             Changed.Set(Entry.Class, First);
         }
     if (Changed.Num())
@@ -271,7 +275,7 @@ FClassSwap::FHindrance FClassSwap::FindHindrance()
 
 // ---- Keeping -----------------------------------------------------------------------------------------------
 
-// Objects stay in their states, if there are such, but state code ends.
+// Keeps objects in their states if the new class still has them. Running state code is stopped.
 void FClassSwap::MoveStateFrames()
 {
     const auto Follow = [this](UObject* Object, UStruct* Node)
@@ -289,7 +293,7 @@ void FClassSwap::MoveStateFrames()
     }
 }
 
-// Native objects may keep members, such as the enumeration that has the names of keys.
+// Native objects may also refer to class members, for example to the enumeration of key names.
 void FClassSwap::MoveMembers()
 {
     FOldReferences Ar(*this,
@@ -326,7 +330,7 @@ void FClassSwap::Keep()
         UClass *Class = Entry.Class, *Old = Entry.Old;
         Class->UniqueNameCounter = Old->UniqueNameCounter;
         Class->FinishReload();
-        if (Class->ScriptText && Old->ScriptText) // where the user was in it
+        if (Class->ScriptText && Old->ScriptText) // keeps the caret and scroll position of the script editor
         {
             Class->ScriptText->Pos = Old->ScriptText->Pos;
             Class->ScriptText->Top = Old->ScriptText->Top;

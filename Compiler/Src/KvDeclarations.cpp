@@ -54,7 +54,7 @@ private:
     template<class T>
     void ReadGuarded(T&& Read);
 
-    // Each kind of declaration
+    // One function for each kind of declaration
     void ReadMember(FStateDeclaration* State);
     void ReadConst();
     void ReadEnum();
@@ -66,7 +66,7 @@ private:
     FFunctionDeclaration ReadFunction(const FTypeName& Type);
     FVariableDeclaration ReadParameter();
 
-    // Their parts
+    // Parts of declarations
     void TakeModifiers(FName DefaultCategory);
     UBOOL IsModifier() const;
     template<size_t Count>
@@ -81,14 +81,14 @@ private:
 
     FClassDeclaration& Class;
 
-    // Of the declaration that is being read
+    // The declaration that is being read
     TArray<const FToken*> Modifiers;
     const FToken* EditWord = nullptr;
     FName Category = NAME_None;
-    UBOOL HasBareCode = 0; // of a state: no label stands before it
+    UBOOL HasBareCode = 0; // the state's code doesn't start with a label, which is an error
 };
 
-// The class that a text should hold, by the name of its file
+// Returns the class name that the file's name stands for.
 static FName GetExpectedName(const FString& File)
 {
     FString Name = File.Mid(File.InStr(TEXT("/"), 1) + 1);
@@ -99,7 +99,8 @@ static FName GetExpectedName(const FString& File)
 
 // ---- The class ---------------------------------------------------------------------------------------------
 
-// Without its header a class isn't made. Its names count as lost, so that no other text complains about them.
+// If the header is invalid, no class is made. Then all names of the text are marked as lost, so that other
+// texts don't report them as unknown.
 void FDeclarationReader::ReadAll()
 {
     const UBOOL HasHeader = ReadHeader();
@@ -135,7 +136,7 @@ UBOOL FDeclarationReader::ReadHeader()
     return IsGood;
 }
 
-// "abstract config(User) class Hero expands PlayerPawn;"
+// Reads a header such as "abstract config(User) class Hero expands PlayerPawn;".
 void FDeclarationReader::TakeHeader()
 {
     while (!Accept(NAME_Class))
@@ -193,7 +194,7 @@ void FDeclarationReader::TakeClassWord()
     Take();
 }
 
-// A mistake costs one declaration.
+// Calls Read. After an error, skips only this declaration.
 template<class T>
 void FDeclarationReader::ReadGuarded(T&& Read)
 {
@@ -254,7 +255,8 @@ void FDeclarationReader::ReadMember(FStateDeclaration* State)
         ReadVariables(Class.Variables, Type);
 }
 
-// A statement among the declarations, or one of these without its type. It began at First, and a word of it was taken.
+// Reports a declaration without a name: often a statement outside of a function, or a declaration without its
+// type. First is its first token; one word was read already.
 void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
 {
     const FToken& Begin = Text.Tokens(First);
@@ -280,13 +282,14 @@ void FDeclarationReader::FailNameless(INT First, UBOOL IsInState)
     Text.Fail(Begin, TEXT("statements stand in functions: is there a '}' too many above?"));
 }
 
-// "state Hunting {", "state Hunting expands Roaming {", or with a wrong word in place of "expands"
+// Returns whether a block follows, as in "state Hunting {" or "state Hunting expands Roaming {". Also accepts
+// a wrong word instead of "expands".
 UBOOL FDeclarationReader::HasBlock() const
 {
     return IsWord(1) && (Is("{", 2) || Is(NAME_Expands, 2) || (IsWord(3) && Is("{", 4)));
 }
 
-// "(…) {"
+// Returns whether a parameter list and a block follow: "(...) {".
 UBOOL FDeclarationReader::IsBodyBehind() const
 {
     INT Ahead = 0;
@@ -301,7 +304,7 @@ UBOOL FDeclarationReader::IsBodyBehind() const
 
 // ---- Parts -------------------------------------------------------------------------------------------------
 
-// Types and variables may be called like a modifier: "Input Keys;" declares a variable of class Input.
+// Types and variables may have a modifier's name: "Input Keys;" declares a variable of class Input.
 UBOOL FDeclarationReader::IsModifier() const
 {
     if (!IsWord() || (IsWord(1) && (Is(";", 2) || Is(",", 2) || Is("[", 2) || Is("(", 2))))
@@ -349,7 +352,8 @@ DWORD FDeclarationReader::GetFlags(const FModifier (&Known)[Count], const TCHAR*
     return Flags;
 }
 
-// "private int N;": the declaration is read as if the first word weren't there.
+// Reports a modifier of another language, as in "private int N;", and skips it. The declaration is then read
+// normally.
 UBOOL FDeclarationReader::PassForeignWord()
 {
     if (!IsWord() || !IsWord(1) || (!IsWord(2) && !Is("<", 2)) || Now().Line != Now(2).Line)
@@ -514,7 +518,8 @@ FFunctionDeclaration FDeclarationReader::ReadFunction(const FTypeName& Type)
 {
     if (EditWord)
         Text.Fail(*EditWord, TEXT("a function can't be edited"));
-    if (Type.Names[0]->Name == NAME_Function) // there is a class of that name
+    // "function" is read as a type, because there is a class Function
+    if (Type.Names[0]->Name == NAME_Function)
         Text.Fail(*Type.Names[0], TEXT("a function begins with the type of its result, or with 'void'"));
     if (Now().Name == Class.Name->Name && GetAdvice(Type.Names[0]->Name)) // "public Hero() {"
         FailConstructor(Now());
@@ -554,7 +559,7 @@ void FDeclarationReader::ReadState()
     Class.States.AddItem(std::move(State));
 }
 
-// The code begins with a label, and ends with the state.
+// Reads functions and 'ignores' up to the first label. The state's code starts there and ends with the state.
 void FDeclarationReader::ReadStateBody(FStateDeclaration& State)
 {
     HasBareCode = 0;

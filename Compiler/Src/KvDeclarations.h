@@ -1,9 +1,10 @@
 #pragma once
-// A class's declarations as they stand in its text. Bodies stay ranges of tokens until all declarations are known.
+// The declarations of a class, as parsed from its text. Function bodies are kept as token ranges, and
+// compiled when all declarations are known.
 
 #include "KvTokens.h"
 
-// Of tokens
+// A range of token indexes; Last is exclusive
 struct FRange
 {
     INT First = 0;
@@ -23,14 +24,15 @@ struct FVariableDeclaration
 struct FFunctionDeclaration
 {
     DWORD FunctionFlags;
-    FTypeName Type; // of the result
+    FTypeName Type; // of the return value
     const FToken* Name;
     TArray<FVariableDeclaration> Parms;
     FRange Body;
-    UFunction* Function = nullptr; // made from it
+    UFunction* Function = nullptr; // the function made from this declaration
 };
 
-// Of what is made on demand. One that needs itself is met while it is begun.
+// Progress of a declaration that is completed on demand. If it is requested again while it has only begun, it
+// depends on itself.
 class FProgress
 {
 public:
@@ -66,8 +68,8 @@ struct FStateDeclaration
     TArray<const FToken*> Ignores;
     TArray<FFunctionDeclaration> Functions;
     FRange Code;
-    TArray<FName> Labels;    // in the code
-    UState* State = nullptr; // made from it
+    TArray<FName> Labels;    // labels in Code
+    UState* State = nullptr; // the state made from this declaration
     FProgress Progress;
 };
 
@@ -91,11 +93,11 @@ struct FStructDeclaration
     const FToken* Super = nullptr;
     TArray<FVariableDeclaration> Members;
     const FClassDeclaration* Class = nullptr;
-    UStruct* Struct = nullptr; // made from it
+    UStruct* Struct = nullptr; // the struct made from this declaration
     FProgress Progress;
 };
 
-// "reliable if (Role == ROLE_Authority) Oil, Glow;"
+// A rule such as "reliable if (Role == ROLE_Authority) Oil, Glow;"
 struct FReplicationDeclaration
 {
     UBOOL IsReliable;
@@ -108,7 +110,7 @@ struct FClassDeclaration
     explicit FClassDeclaration(FTokenizedText& InText) : Text(&InText) {}
 
     FTokenizedText* Text;
-    const FToken* Name = nullptr; // null when the header can't be read
+    const FToken* Name = nullptr; // null if the header is invalid
     const FToken* Super = nullptr;
     DWORD ClassFlags = 0;
     FName Config = NAME_None;
@@ -121,7 +123,7 @@ struct FClassDeclaration
     TArray<FStateDeclaration> States;
     TArray<FReplicationDeclaration> Replication;
 
-    UClass* Class = nullptr; // made from it
+    UClass* Class = nullptr; // the class made from this declaration
     UBOOL IsNative = 0;
     FProgress Progress;
 };

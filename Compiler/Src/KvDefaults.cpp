@@ -1,9 +1,10 @@
-// Default values, and what a package keeps of its texts for the editor.
+// Applies default values, and stores what the editor needs: source texts and dependencies.
 
 #include <algorithm>
 #include "KvPackageMaker.h"
 
-// Keeps what an import has to complain about: the compiler tells it with the line.
+// Replaces the log while a value is imported, and notes whether there was a complaint. The compiler reports
+// it with the line number instead.
 class FImportLog : public FFeedbackContext
 {
 public:
@@ -41,7 +42,7 @@ TArray<UClass*> FPackageMaker::GetClasses() const
     return Classes;
 }
 
-// Native classes without a text get theirs anew, too: they inherit from those that have one.
+// Also called for native classes without a text, because they may inherit from classes with one.
 void FPackageMaker::MakeDefaults(UClass* Class)
 {
     Class->InitDefaults();
@@ -54,13 +55,13 @@ void FPackageMaker::MakeDefaults(UClass* Class)
         Guarded([&] { ImportDefault(**Declaration, Line); });
 }
 
-// Of a number, an import takes what it can.
+// Checks the whole number: ImportText would accept "12abc" as 12.
 static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
 {
     const DOUBLE Value = appAtof(Text);
     Text += *Text == '-' || *Text == '+';
     if (!appIsDigit(*Text) && !(Type.Kind == TYPE_Float && *Text == '.'))
-        return Type.Kind == TYPE_Byte && Type.Of; // the name of a value
+        return Type.Kind == TYPE_Byte && Type.Of; // may be the name of an enumeration value
     if (Type.Kind != TYPE_Float)
         return Type.Kind == TYPE_Byte ? Value >= 0 && Value <= 255 : Value >= MININT && Value <= MAXINT;
     while (appIsDigit(*Text) || *Text == '.' || appToLower(*Text) == 'e' || *Text == '-' || *Text == '+')
@@ -68,7 +69,7 @@ static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
     return !appIsAlnum(*Text);
 }
 
-// The whole text must make a value.
+// Returns whether the whole text is a valid value.
 static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Place)
 {
     const FType Type(Property);
@@ -81,7 +82,7 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Pla
     const TCHAR* End = Property->ImportText(Text, Place, PORT_Delimited);
     if (!End || *End || Log.HasComplained)
         return 0;
-    // A class that the variable doesn't take became None.
+    // ImportText sets a class of the wrong type to None without a complaint.
     return !Type.IsClass() || Type.IsArray || *reinterpret_cast<UObject**>(Place) ||
            FString(Text) == TEXT("None");
 }
@@ -101,7 +102,7 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
         Text.Fail(Line, TEXT("%s has the elements 0 to %i: write %s(0)=..."), *Line.Name, Type.Dim - 1,
                   *Line.Name);
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
-        return; // the class is too large
+        return; // the class is too large, which was reported before
 
     BYTE* Place =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
@@ -110,7 +111,8 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
                   *AdviseDefault(FType(Property), Line.Value));
 }
 
-// Loads the objects that a value names: Sound'VSounds.Step'. One that nobody has made yet becomes None.
+// Replaces references such as Sound'VSounds.Step' by full paths, and loads their objects. A missing object
+// becomes None, with a warning.
 FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDefaultLine& Line)
 {
     FString Result;
@@ -130,7 +132,7 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
         UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
         if (!Kind)
             Class.Text->Fail(Line, TEXT("there is no class %s"), *FString(INT(c - Word), Word));
-        const FString Text(INT(End - c) - 1, c + 1); // in quotes if it is no plain word
+        const FString Text(INT(End - c) - 1, c + 1); // quoted if it has special characters
         const TCHAR* Start = *Text;
         const FString Path = ParseToken(Start, 0);
         if (const UObject* Object = Symbols.FindObject(Kind, Path))
@@ -156,7 +158,8 @@ FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDef
 
 // ---- For the editor ----------------------------------------------------------------------------------------
 
-// The values live in the class alone, where the editor's property windows change them.
+// Stores the text without its default block. The default values are only in the class, where the editor's
+// property windows change them.
 void FPackageMaker::MakeSource(FClassDeclaration& Class)
 {
     const FString Source = Class.Text->Text.Left(Class.Text->DefaultsStart);
@@ -164,7 +167,8 @@ void FPackageMaker::MakeSource(FClassDeclaration& Class)
         new (Class.Class, TEXT("ScriptText"), RF_Public | RF_SkipClient | RF_SkipServer) UTextBuffer(*Source);
 }
 
-// With the one on itself, a class knows the text that it was made from.
+// Stores the classes that this one depends on. The dependency on itself keeps the checksum of its source
+// text.
 void FPackageMaker::MakeDependencies(FClassDeclaration& Class)
 {
     Class.Class->AddDependency(Class.Class, 1);

@@ -1,4 +1,4 @@
-// Expressions: operators, and values that change their type.
+// Expressions: operators and type conversions.
 
 #include "KvExpressions.h"
 
@@ -9,7 +9,7 @@ using namespace KvCode;
 static UBOOL IsSubclass(const FType& Type, const FType& Wanted)
 {
     if (!Type.Of || !Wanted.Of)
-        return 1; // none
+        return 1; // the value is 'none'
     if (!Type.GetStruct()->IsChildOf(Wanted.GetStruct()))
         return 0;
     return !Wanted.IsClass() || !Wanted.Meta || Wanted.Meta == UObject::StaticClass() ||
@@ -119,7 +119,8 @@ UBOOL FExpressionReader::AreRelated(const FType& A, const FType& B)
            B.GetStruct()->IsChildOf(A.GetStruct());
 }
 
-// The function whose types fit best; of equals, the one that was declared first
+// Chooses the operator function whose parameter types fit best. If several fit equally well, the first
+// declared one wins.
 FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, const FValue& B,
                                 const FToken& Place) const
 {

@@ -1,19 +1,19 @@
 #pragma once
-// Expressions, straight to code.
+// Compiles expressions directly to byte code.
 
 #include "KvAssembler.h"
 #include "KvTypes.h"
 
 using KvCode::FOperands;
 
-// Where code stands
+// The text, class, state and function that code belongs to
 struct FCodeContext
 {
     const FTokenizedText& Text;
     FSymbols& Symbols;
     UClass* Class;
     UState* State = nullptr;
-    UFunction* Function = nullptr; // none in the code of a state
+    UFunction* Function = nullptr; // null in state code
 };
 
 struct FValue
@@ -21,17 +21,17 @@ struct FValue
     FType Type;
     FCode Code;
     UBOOL IsVariable = 0;
-    UBOOL IsConst = 0;  // script can't change it
-    UBOOL IsNumber = 0; // an integer that stands in the text
+    UBOOL IsConst = 0;  // scripts can't assign to it
+    UBOOL IsNumber = 0; // an integer literal, whose value is Number
     INT Number = 0;
-    const UFunction* Called = nullptr; // the expression is a call
-    UBOOL HasEffect = 0;               // it can be a statement
+    const UFunction* Called = nullptr; // set if the expression is a function call
+    UBOOL HasEffect = 0;               // can be used as a statement
 
     FValue() = default;
     FValue(const FType& InType, FCode InCode) : Type(InType), Code(std::move(InCode)) {}
 };
 
-// No code may be nested deeper; the script machine's own limit is higher.
+// The deepest allowed nesting. The script machine's own limit is higher.
 constexpr INT MAX_NESTING = 200;
 
 class FExpressionReader : public FReader
@@ -44,7 +44,7 @@ public:
     }
 
 protected:
-    // Counts what encloses the code that is being read.
+    // Counts the nesting depth while it exists, and reports an error if it is too deep.
     class FNesting
     {
     public:
@@ -69,35 +69,36 @@ protected:
     }
 
     FValue Expression(INT Level = 1);
-    FValue Operand();                  // an expression that no '=' follows
-    FCode ReadAs(const FType& Wanted); // an operand of that type
+    FValue Operand();                  // reads an expression, and reports an '=' after it
+    FCode ReadAs(const FType& Wanted); // reads an operand and converts it to this type
 
-    // How well a value fits: 0 as it is, more where it changes its type, INDEX_NONE not at all
+    // Returns how well a value fits the type: 0 if it needs no conversion, higher for each worse conversion,
+    // INDEX_NONE if it doesn't fit
     static INT GetDistance(const FValue& Value, const FType& Wanted);
     FCode As(const FValue& Value, const FType& Wanted, const FToken& Place,
-             const UProperty* Parm = nullptr) const; // that gets the value
+             const UProperty* Parm = nullptr) const; // Parm gets the value; for messages
     FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Place) const;
     void CheckChangeable(const FValue& Variable, const FToken& Place) const;
 
-    // Advice for mistakes: the ends of messages, empty where there is none to give
+    // Hints for the end of error messages; empty if there is none
     FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Place) const;
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;
-    [[noreturn]] void FailVariable(const FToken& Name) const; // there is none of that name
+    [[noreturn]] void FailVariable(const FToken& Name) const; // reports an unknown variable
     [[noreturn]] void FailType(const FToken& Place, const FString& Name, UField* Type) const;
     void FailTypeMember(const FToken& Place, const FString& Name, UClass* Class) const;
-    [[noreturn]] void FailValue() const; // none stands here
+    [[noreturn]] void FailValue() const; // reports a missing value
 
     const FCodeContext Context;
 
 private:
-    // From the operators inwards
+    // Parts of an expression, from the weakest binding to the strongest
     FValue Prefix();
     FValue Postfix(FValue Value);
     FValue Primary();
     FValue Named();
 
-    // Values in the text
+    // Literals and other constants
     FValue Literal(const FTokenizedText& From, const FToken& Token, UBOOL IsNegative) const;
     FValue Constant(const UConst* Const) const;
     FValue Triple(const FToken& Word);
@@ -116,9 +117,9 @@ private:
     // Calls
     enum EWay
     {
-        WAY_Virtual, // by the object's state and class
-        WAY_Global,  // by its class
-        WAY_Exact    // this very function
+        WAY_Virtual, // the object's state and class choose the function
+        WAY_Global,  // the object's class chooses the function, ignoring states
+        WAY_Exact    // exactly this function, even if it is overridden
     };
     static FValue CallWith(UFunction* Function, FOperands Parms, EWay Way = WAY_Virtual);
     FValue ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
@@ -134,7 +135,8 @@ private:
     // Conversions
     FValue Conversion(const FToken& Name);
     FCode ToText(const FValue& Value, const FToken& Place) const;
-    static UBOOL AreRelated(const FType& A, const FType& B); // of two objects: whether one can be the other
+    // Returns whether an object of one type can also be of the other.
+    static UBOOL AreRelated(const FType& A, const FType& B);
 
     INT Depth = 0;
 

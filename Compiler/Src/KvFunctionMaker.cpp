@@ -1,10 +1,10 @@
-// States, functions and their code.
+// Compiles states and functions.
 
 #include "KvPackageMaker.h"
 
 // ---- States ------------------------------------------------------------------------------------------------
 
-// Its place in the masks of a state; 0 for all that are no probe events
+// Returns the event's bit in the masks of states and classes, or 0 if it isn't a probe event.
 static QWORD GetProbeBit(FName Event)
 {
     const INT Number = Event.GetIndex();
@@ -42,7 +42,7 @@ void FPackageMaker::MakeState(FClassDeclaration& Class, FStateDeclaration& Decla
     State->IgnoreMask = Super ? Super->IgnoreMask : ~QWORD(0);
     State->Line = Declaration.Name->Line;
     State->TextPos = Declaration.Name->Start;
-    // Events that the expanded state ignores can be handled here again.
+    // Declaring an event here ends the super state's 'ignores' for it.
     for (const FFunctionDeclaration& Function : Declaration.Functions)
         State->IgnoreMask |= GetProbeBit(Function.Name->Name);
     for (const FToken* Event : Declaration.Ignores)
@@ -90,7 +90,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
     UFunction* Function = FindObject<UFunction>(Owner, *Name.Name);
     if (Function && (Function->Line || (Function->FunctionFlags & FUNC_Native)))
         Class.Text->Fail(Name, TEXT("there is a function %s already"), *Name.Name);
-    const UBOOL IsEvent = Function != nullptr; // of a native class, which its text gives a body
+    const UBOOL IsEvent = Function != nullptr; // declared by native code; the text adds its body
     if (IsEvent)
     {
         CheckSame(Class, Declaration, Function);
@@ -117,7 +117,7 @@ void FPackageMaker::MakeHeader(FClassDeclaration& Class, UState* Owner, FFunctio
 void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                                   UFunction* Function)
 {
-    constexpr INT MaxOutParms = 16; // the machine's own limit
+    constexpr INT MaxOutParms = 16; // limit of the script machine
     INT OutCount = 0;
     try
     {
@@ -144,7 +144,7 @@ void FPackageMaker::AddParameters(const FClassDeclaration& Class, const FFunctio
     }
 }
 
-// Callers know only one function of a name.
+// Reports a redeclaration with other parameters: callers use the first declaration.
 void FPackageMaker::CheckSame(const FClassDeclaration& Class, const FFunctionDeclaration& Declaration,
                               UFunction* Other)
 {
@@ -196,11 +196,12 @@ void FPackageMaker::MakeCode(FClassDeclaration& Class)
     Symbols.SetUser(nullptr);
 }
 
-// Code that the machine can't hold is refused here: behind this, it would be a fatal error.
+// Checks the size before the code is stored, because the script machine would treat code that is too long as
+// a fatal error.
 void FPackageMaker::Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner,
                           const FToken& Place)
 {
-    constexpr INT MaxLength = 0xFF00; // places in it are words
+    constexpr INT MaxLength = 0xFF00; // offsets in the code have 16 bits
     if (Code.Length() > MaxLength)
         Class.Text->Fail(Place, TEXT("the code is longer than 64 KB"));
     if (Messages.HasErrors())
@@ -220,7 +221,7 @@ void FPackageMaker::MakeBody(FClassDeclaration& Class, UState* State, FFunctionD
     Store(Class, Code + KvCode::Return(), Function, *Declaration.Name);
     Function->Bind();
 
-    // An empty event is never raised.
+    // Only events with code are raised.
     if (Code.Length())
         (State ? State : Class.Class)->ProbeMask |= GetProbeBit(Function->GetFName());
 }
@@ -234,7 +235,8 @@ void FPackageMaker::MakeStateCode(FClassDeclaration& Class, FStateDeclaration& D
     Store(Class, Code + KvCode::Stop(), Declaration.State, *Declaration.Name);
 }
 
-// The conditions stand one behind the other in the class's own script.
+// Compiles all conditions into the class's own script, one after the other. Each property and function stores
+// the offset of its condition.
 void FPackageMaker::MakeReplication(FClassDeclaration& Class)
 {
     FCode Script;
@@ -253,7 +255,8 @@ void FPackageMaker::MakeReplication(FClassDeclaration& Class)
     Class.Class->Link(Ar, 0);
 }
 
-// Refuses what the network leaves out: the other end would miss it without a word.
+// Reports types that the network can't transfer. Otherwise the values would be missing at the other end
+// without any message.
 void FPackageMaker::CheckTravels(const FClassDeclaration& Class, const FToken& Name,
                                  const UProperty* Property, const UFunction* Function)
 {
@@ -300,7 +303,8 @@ void FPackageMaker::Replicate(const FClassDeclaration& Class, const FToken& Name
     Function->RepOffset = Offset;
 }
 
-// Flags and probe events of supers are complete only when all code is known.
+// Copies function flags and probe events from super classes and states. All code must have been compiled
+// before.
 void FPackageMaker::Inherit(UClass* Class)
 {
     constexpr DWORD InheritedFlags = FUNC_Net | FUNC_Reliable | FUNC_Exec;

@@ -1,4 +1,4 @@
-// Classes, their types and variables.
+// Creates classes with their types and variables.
 
 #include <deque>
 #include "KvPackageMaker.h"
@@ -34,7 +34,7 @@ void FPackageMaker::Make(TArray<FClassDeclaration>& Classes)
         ForAll(&FPackageMaker::MakeSource);
         return ForAll(&FPackageMaker::MakeDependencies);
     }
-    // Else they would be destroyed by variables that nobody has given a place.
+    // Drops the default values after errors: destroying them would use properties without a valid offset.
     for (UClass* Class : All)
         if (!Class->NativeSize)
             Class->Defaults.Empty();
@@ -74,7 +74,7 @@ void FPackageMaker::MakeClass(FClassDeclaration& Class)
     Order.AddItem(&Class);
 }
 
-// A class that was emptied stays at its address.
+// Gives an emptied class new contents, so that it keeps its address.
 UClass* FPackageMaker::Refill(UClass* Class, UClass* Super)
 {
     UClass* New = DeclareClass(UObject::GetTransientPackage(), *FName(NAME_None), Super);
@@ -92,7 +92,7 @@ UClass* FPackageMaker::DeclareNew(const FClassDeclaration& Declaration, UClass* 
     if (Declaration.Config != NAME_None)
         Class->ClassConfigName = Declaration.Config;
     UObject::ExitProperties(Class->Defaults.GetData(), Super);
-    Class->Defaults.Empty(); // they are made when the variables are known
+    Class->Defaults.Empty(); // created later, when all variables are known
     Symbols.AddClass(Class);
     return Class;
 }
@@ -121,7 +121,7 @@ void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, con
     }
     catch (const TCHAR*)
     {
-        Struct->Children = nullptr; // else some of them would lie outside
+        Struct->Children = nullptr; // removes the members, because some of them lie beyond the allowed size
         FArchive Ar;
         Struct->Link(Ar, 1);
         Class.Text->Fail(Place, TEXT("%s is too large"), *Place.Name);
@@ -174,7 +174,7 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
             });
 }
 
-// Its members may be structs that are declared behind it, or in another class.
+// Completes a struct on demand: it may be used before its declaration, or in another class.
 void FPackageMaker::CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text,
                                    const FToken& Place)
 {
@@ -218,7 +218,7 @@ void FPackageMaker::AddVariable(const FClassDeclaration& Class, UStruct* Owner,
         if (const UProperty* Known = Symbols.FindVariable(Owner, Name))
             Class.Text->Fail(*Variable.Name, TEXT("%s has a variable %s already: take another name"),
                              Known->GetOuter()->GetName(), *Name);
-        if (Type.Kind == TYPE_Bool && Dim > 1) // a package has no room for their places
+        if (Type.Kind == TYPE_Bool && Dim > 1) // packages store no index for an array element that is a bool
             Class.Text->Fail(*Variable.Name, TEXT("such an array can't be saved: take array<bool>"));
         Symbols.AddProperty(Owner, Name, Type, Dim, Variable.PropertyFlags, Variable.Category);
     }
@@ -256,7 +256,7 @@ void FPackageMaker::MakeVariables(FClassDeclaration& Class)
 
 // ---- All of them -------------------------------------------------------------------------------------------
 
-// A text for another class than the one that it belongs to makes neither.
+// If a text declares another class than its file should contain, neither class is made.
 static void CheckName(FClassDeclaration& Class, FMessages& Messages, FName Expected)
 {
     if (Expected == NAME_None || (Class.Name && Class.Name->Name == Expected))
@@ -274,7 +274,7 @@ TArray<FCompilerMessage> CompileClasses(UPackage* Package, const TArray<FClassSo
     FMoreWords::Find();
     FMessages Messages;
     FSpelling Spelling;
-    std::deque<FTokenizedText> Texts; // which the declarations point into
+    std::deque<FTokenizedText> Texts; // a deque, because the declarations keep pointers into the texts
     TArray<FClassDeclaration> Classes;
     for (const FClassSource& Source : Sources)
     {

@@ -1,6 +1,6 @@
 #pragma once
-// Makes classes from their declarations: step by step for all of them, supers first, so that no order of declarations
-// matters.
+// Creates classes from their declarations. Each step is done for all classes, super classes first, before the
+// next step begins. So the order of declarations doesn't matter.
 
 #include "KvBody.h"
 #include "KvDeclarations.h"
@@ -19,7 +19,7 @@ public:
     void Make(TArray<FClassDeclaration>& Classes);
 
 private:
-    // A mistake costs what is being made.
+    // Runs Action. After an error, only the item that it was making is skipped.
     template<class T>
     static void Guarded(T&& Action)
     {
@@ -31,7 +31,7 @@ private:
         {
         }
     }
-    // Of the classes that have a text
+    // Runs a step for each class that has a source text.
     void ForAll(void (FPackageMaker::*Step)(FClassDeclaration&))
     {
         for (FClassDeclaration* Class : Order)
@@ -70,8 +70,8 @@ private:
     void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Place);
     void Inherit(UClass* Class);
 
-    // Values, and what the editor keeps
-    TArray<UClass*> GetClasses() const; // of the package, supers first
+    // Default values, and data for the editor
+    TArray<UClass*> GetClasses() const; // all classes of the package, each after its super class
     void MakeDefaults(UClass* Class);
     void ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line);
     FString FindReferences(const FClassDeclaration& Class, const FDefaultLine& Line);
@@ -82,7 +82,7 @@ private:
     FMessages& Messages;
     FSymbols Symbols;
     const std::function<void(UClass*)>& BringDefaults;
-    TArray<FClassDeclaration*> Order;               // supers first
-    TMap<FName, FClassDeclaration*> Declarations;   // by the class's name
-    TMap<UField*, FStructDeclaration*> OpenStructs; // whose members aren't known yet
+    TArray<FClassDeclaration*> Order;               // each class after its super class
+    TMap<FName, FClassDeclaration*> Declarations;   // by class name
+    TMap<UField*, FStructDeclaration*> OpenStructs; // structs whose members aren't complete yet
 };

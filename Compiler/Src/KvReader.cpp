@@ -1,4 +1,4 @@
-// Messages, and what all readers of a text share.
+// Collects messages, and reads tokens.
 
 #include <algorithm>
 #include <tuple>
@@ -23,7 +23,7 @@ TArray<FCompilerMessage> FMessages::TakeSorted()
                                             ? std::tie(A.Line, A.Column) < std::tie(B.Line, B.Column)
                                             : A.File < B.File;
                              });
-    // A place that is wrong in two ways is told about once.
+    // Reports only the first error at each position.
     TArray<FCompilerMessage> Result;
     for (FCompilerMessage& Message : All)
         if (!Result.Num() || Result.Last().File != Message.File || Result.Last().Line != Message.Line ||
@@ -153,7 +153,7 @@ INT FReader::SkipBlock()
     Text.Fail(Open, TEXT("this '{' is never closed"));
 }
 
-// A block ends the statement or declaration that it belongs to.
+// Skips to the end of the statement or declaration that starts at First: behind its ";" or its block.
 void FReader::Recover(INT First)
 {
     const INT Failed = At;
@@ -190,7 +190,8 @@ void FReader::ExpectEnd()
     Text.Note(Now(), TEXT("';' is missing before %s"), *Text.Describe(Now()));
 }
 
-// Types and modifiers stand before another word or beside "<" and ">", parameters in parentheses.
+// Finds the declared names by their position: words before another word or next to "<" and ">" are types and
+// modifiers, and words in parentheses are parameters.
 void FReader::LoseNames(INT First) const
 {
     const FToken& Begin = Text.Tokens(First);

@@ -1,4 +1,4 @@
-// Names in texts, and what they stand for.
+// Finds the types, variables and functions that names in source texts refer to.
 
 #include <algorithm>
 #include "KvAssembler.h"
@@ -29,7 +29,8 @@ FSymbols::FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade)
     KnowAll();
 }
 
-// Classes that are made anew are empty until it's their turn. What they lost is still in memory, but in no list.
+// Skips classes that are still to be recompiled: these are empty. Their old members are still in memory, but
+// no longer in any class.
 void FSymbols::KnowAll()
 {
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
@@ -113,7 +114,7 @@ UProperty* FSymbols::AddProperty(UStruct* Owner, FName Name, const FType& Type, 
     Property->Category = Category;
     AddField(Owner, Property);
 
-    // Code that is written before the owner is linked asks for the size.
+    // Links the property now, because code is generated before its owner is linked, and needs the size.
     FArchive Ar;
     Property->Link(Ar, nullptr);
     return Property;
@@ -139,7 +140,7 @@ void FSymbols::AddType(UField* Type)
     }
 }
 
-// Operators are functions with names like Add_IntInt.
+// Registers a function as an operator if it is named like Add_IntInt.
 void FSymbols::AddOperator(UFunction* Function)
 {
     const TCHAR* Name = Function->GetName();
@@ -181,13 +182,13 @@ void FSymbols::SetUser(UClass* Class)
     UsedNow = Class ? &Used.Set(Class, {}) : nullptr;
 }
 
-// Whether a type's owner is the class or one of its supers
+// Returns whether the type is declared in the class or one of its super classes.
 static UBOOL IsInherited(const UField* Type, const UClass* From)
 {
     return From && From->IsChildOf(static_cast<const UStruct*>(Type->GetOuter()));
 }
 
-// Native classes are in memory before their package is: nothing is known of their members.
+// Transient classes are native classes whose package isn't loaded yet, so their members are unknown.
 static UBOOL IsComplete(const UField* Type)
 {
     return !(Type->GetFlags() & RF_Transient);

@@ -1,11 +1,11 @@
-// Cuts a text into words, numbers and signs, and its default block into lines.
+// Splits a text into tokens, and its default block into lines.
 
 #include "KvTokens.h"
 
-constexpr INT MAX_TEXT = 262144; // what the script editor holds
-constexpr INT MAX_STRING = 1023; // what the script machine reads
+constexpr INT MAX_TEXT = 262144; // characters; the script editor's limit
+constexpr INT MAX_STRING = 1023; // characters; the script machine's limit
 
-// Longer signs before those that they begin with
+// Operators of several characters. Each stands before its own prefixes, because the first match is taken.
 static constexpr FSign LongSigns[] = {">>>", "||", "&&", "^^", "==", "!=", "~=", "<=", ">=",
                                       "<<",  ">>", "**", "+=", "-=", "*=", "/=", "++", "--"};
 
@@ -18,7 +18,7 @@ static UBOOL IsBlank(TCHAR Character)
     return Character == ' ' || Character == '\t' || Character == '\r' || Character == '\n';
 }
 
-// Packages store one form, whatever the file has, so that equal texts make equal packages.
+// Packages store only "\n", so that equal texts make equal packages on every system.
 FString WithLineEnds(const FString& Source)
 {
     FString Result = Source;
@@ -49,7 +49,7 @@ private:
     UBOOL PassBlank();
     void PassComment();
     UBOOL PassDirective();
-    void Pass(INT Count); // and counts the lines
+    void Pass(INT Count); // advances and counts lines
 
     // Each kind of token
     void TakeWord(FToken& Token);
@@ -232,7 +232,7 @@ void FTokenizer::TakeNumber(FToken& Token)
         Token.Int = DWORD(Value);
 }
 
-// Without its closing quote, a text swallowed what ends the statement.
+// If the closing quote is missing, adds a ";", because the string has swallowed the end of the statement.
 void FTokenizer::TakeQuoted(FToken& Token)
 {
     Token.Kind = *At == '"' ? TOKEN_String : TOKEN_Name;
@@ -307,7 +307,8 @@ UBOOL FTokenizer::TakeSign(FToken& Token)
 
 // ---- Defaults ----------------------------------------------------------------------------------------------
 
-// No other "default" stands before a brace: so a brace that is missing above costs no default.
+// Only a default block has "default" before a brace. So it is found even if a closing brace is missing above
+// it.
 UBOOL FTokenizer::IsDefaultBlock(const FToken& Word) const
 {
     const TCHAR* Next = At;
@@ -351,7 +352,7 @@ void FTokenizer::TakeDefault(const TCHAR* End)
             Word[Length++] = *c;
     Word[Length] = 0;
 
-    // Exported objects have (2), structs in texts [2].
+    // Exported objects write an index as (2), structs in source texts as [2].
     INT Index = INDEX_NONE;
     if (*c == '(' || *c == '[')
     {
@@ -369,7 +370,7 @@ void FTokenizer::TakeDefault(const TCHAR* End)
         return Note(At, TEXT("a default looks like Name=Value or Name(2)=Value"));
     c++;
 
-    // A comment may stand behind the value.
+    // The value ends before a comment.
     UBOOL IsQuoted = 0;
     const TCHAR* ValueEnd = c;
     for (const TCHAR* Next = c; Next < End && (IsQuoted || *Next != '/' || Next[1] != '/'); Next++)

@@ -1,11 +1,11 @@
 #pragma once
-// A text's words, numbers and signs, and the reader that takes them one by one.
+// The tokens of a source text, and the base of all classes that read them.
 
 #include "KvCompiler.h"
 
 // ---- Tokens ------------------------------------------------------------------------------------------------
 
-// A sign of up to three characters, as one number
+// An operator or punctuation mark of up to three characters, stored as a number
 struct FSign
 {
     DWORD Code;
@@ -29,18 +29,18 @@ enum ETokenKind : BYTE
     TOKEN_Int,
     TOKEN_Float,
     TOKEN_String,
-    TOKEN_Name, // in single quotes; may be a path
+    TOKEN_Name, // in single quotes: a name or an object's path
 };
 
 struct FToken
 {
     ETokenKind Kind;
-    UBOOL IsHex; // an integer that may use all 32 bits
+    UBOOL IsHex; // written as 0x..., so it may use all 32 bits
     INT Line;
     INT Column;
-    INT Start; // in the text
+    INT Start; // index of the first character in the text
     INT Length;
-    FName Name; // of a word
+    FName Name; // only for TOKEN_Word
     union
     {
         DWORD Sign;
@@ -55,25 +55,26 @@ struct FDefaultLine
     INT Line;
     INT Column;
     FName Name;
-    INT Index; // INDEX_NONE without one
+    INT Index; // INDEX_NONE if there is none
     FString Value;
 };
 
-// Words of the language that the name table doesn't have from the start
+// Keywords that aren't in the predefined name table
 struct FMoreWords
 {
     static FName Edit, Void, Dot, Cross;
-    static void Find(); // for each run: a collection may have freed them since the last
+    static void Find(); // call this at the start of each run: a garbage collection may have freed the names
 };
 
 // ---- Messages ----------------------------------------------------------------------------------------------
 
-// Thrown when a message has told what is wrong: the reader goes on behind the statement or declaration.
+// Thrown after an error was reported. The reader catches it and continues after the statement or declaration.
 struct FMistake
 {
 };
 
-// Collects the messages of all texts. Names that a failed declaration leaves unknown are no mistakes of their own.
+// Collects the messages for all texts. Names whose declaration failed are marked as lost: their uses aren't
+// reported as further errors.
 class FMessages
 {
 public:
@@ -90,18 +91,19 @@ private:
     INT ErrorCount = 0;
 };
 
-// What to write instead of a word that only other languages have, as the end of a message: ": write 'none'". Empty for all
-// other words.
+// Returns a hint for words of other languages, to be added to an error message: ": write 'none'" for "null".
+// Empty for all other words.
 FString GetAdvice(FName Word);
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Names ignore letter case, and are stored as they were first written. Those that only the user's settings brought into
-// memory get the spelling of the texts, else equal texts would make different packages.
+// Keeps the spelling of names stable. Names ignore case, and the name table keeps the first spelling. If only
+// the user's settings have brought a name into memory, the source text decides its spelling. Otherwise equal
+// texts could make different packages.
 class FSpelling
 {
 public:
-    FSpelling(); // keeps what loaded packages and native classes declare
+    FSpelling(); // names of loaded packages and native classes keep their spelling
     FName GetName(const TCHAR* Word);
 
 private:
@@ -110,16 +112,16 @@ private:
 
 // ---- Texts -------------------------------------------------------------------------------------------------
 
-// A text with the line ends that packages store, cut into tokens
+// A source text with normalised line ends, split into tokens
 class FTokenizedText
 {
 public:
     FTokenizedText(const FClassSource& Source, FMessages& InMessages, FSpelling* InSpelling = nullptr);
 
-    FString Describe(const FToken& Token) const; // as it stands in the text
-    FString Decode(const FToken& String) const;  // what a text in quotes means
+    FString Describe(const FToken& Token) const; // the token as written in the text
+    FString Decode(const FToken& String) const;  // the string's value, without quotes and escapes
 
-    // Mistakes. Their places are tokens or the lines of defaults.
+    // Errors and warnings. Place is a token or a default line.
     void Note(INT Line, INT Column, const FString& Message, UBOOL IsWarning = 0) const;
     template<class TPlace, class... T>
     void Note(const TPlace& Place, const TCHAR* Format, const T&... Args) const
@@ -137,7 +139,7 @@ public:
     {
         Note(Place.Line, Place.Column, Message, 1);
     }
-    // Silent where the unknown name belongs to a declaration that failed
+    // Reports an unknown name, unless its declaration has already failed.
     template<class... T>
     [[noreturn]] void FailUnknown(const FToken& Place, const TCHAR* Format, const T&... Args) const
     {
@@ -150,14 +152,14 @@ public:
     FString Text;
     TArray<FToken> Tokens; // the last one is TOKEN_End
     TArray<FDefaultLine> Defaults;
-    INT DefaultsStart; // in the text: the editor keeps what stands before them
+    INT DefaultsStart; // index in Text; the editor keeps only the part before it
     FMessages& Messages;
 
-    FSpelling* Spelling; // null for texts that declare nothing
-    INT StartEnd = 1;    // the last line of the class's first declaration, once that is read
+    FSpelling* Spelling; // null for texts that declare no names
+    INT StartEnd = 1;    // last line of the class's first declaration; 1 until that is read
 };
 
-// "array<class<Pawn>>" has three names, "int" has one.
+// The words of a type: "array<class<Pawn>>" has three, "int" has one.
 struct FTypeName
 {
     const FToken* Names[3] = {};
@@ -165,14 +167,14 @@ struct FTypeName
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-// Reads the tokens from First up to Last.
+// Reads the tokens from First up to, but not including, Last.
 class FReader
 {
 public:
     FReader(const FTokenizedText& InText, INT First, INT InLast) : Text(InText), At(First), Last(InLast) {}
 
 protected:
-    // What stands there
+    // Looks at tokens without taking them
     const FToken& Now(INT Ahead = 0) const { return Text.Tokens(Min(At + Ahead, Last)); }
     UBOOL IsAtEnd() const { return At >= Last; }
     UBOOL Is(FSign Sign, INT Ahead = 0) const
@@ -182,20 +184,21 @@ protected:
     UBOOL Is(FName Word, INT Ahead = 0) const { return IsWord(Ahead) && Now(Ahead).Name == Word; }
     UBOOL IsWord(INT Ahead = 0) const { return At + Ahead < Last && Now(Ahead).Kind == TOKEN_Word; }
 
-    // Going on
+    // Takes tokens
     const FToken& Take() { return Text.Tokens(At < Last ? At++ : Last); }
-    const FToken& TakeWord(const TCHAR* Meaning); // "a name"
+    // Meaning is what the message says is missing, such as "a name"
+    const FToken& TakeWord(const TCHAR* Meaning);
     UBOOL Accept(FSign Sign) { return Go(Is(Sign)); }
     UBOOL Accept(FName Word) { return Go(Is(Word)); }
     void Expect(FSign Sign);
     void Expect(FName Word);
     FTypeName TakeType();
-    const FToken* TakeDim();                  // "[MaxMoths]", or null
-    FString Quote(const FToken& First) const; // the text from there up to the next token; "..." if it is long
-    INT SkipBlock();                          // braces included; returns the place of the closing one
-    void ExpectEnd();                         // a ';'. One that is missing at a line's end costs nothing more
-    void Recover(INT First);         // goes behind the declaration or statement that began there and failed
-    void LoseNames(INT First) const; // that it would have declared
+    const FToken* TakeDim(); // reads an array size such as "[MaxMoths]"; null if there is none
+    FString Quote(const FToken& First) const; // the text from First to the current token; "..." if long
+    INT SkipBlock();         // skips a block with its braces; returns the index of the closing one
+    void ExpectEnd();        // expects a ';'; if it is missing at a line's end, reports it and goes on
+    void Recover(INT First); // skips the failed statement or declaration that started at First
+    void LoseNames(INT First) const; // marks the names that a failed declaration would have declared as lost
 
     const FTokenizedText& Text;
     INT At;

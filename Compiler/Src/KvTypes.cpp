@@ -63,7 +63,7 @@ FType FType::GetElement() const
     return Element;
 }
 
-// An enumeration's values are bytes like others.
+// Bytes are compatible with all enumerations, so Of is ignored for them.
 UBOOL FType::IsSame(const FType& Other) const
 {
     return Kind == Other.Kind && IsArray == Other.IsArray && Dim == Other.Dim && Meta == Other.Meta &&
@@ -92,7 +92,7 @@ FString FType::DescribeOne() const
     return FString(IsVowel ? TEXT("an ") : TEXT("a ")) + Noun;
 }
 
-// Its C++ name tells.
+// The C++ names of actor classes start with 'A'.
 UBOOL IsActor(UClass* Class)
 {
     return Class && *Class->GetNameCPP() == 'A';
@@ -114,7 +114,7 @@ ETypeKind FindPlainType(FName Word)
 
 // ---- Conversions -------------------------------------------------------------------------------------------
 
-// The types that tokens are named after
+// Names of types as they occur in the names of conversion tokens, such as ByteToInt
 static constexpr std::string_view SortNames[] = {"Byte",   "Int",    "Float",  "Bool",   "Name",
                                                  "String", "Object", "Vector", "Rotator"};
 constexpr INT SORT_Vector = 7;
@@ -129,7 +129,7 @@ static constexpr INT FindSort(std::string_view Name)
     return INDEX_NONE;
 }
 
-// ByteToInt stands in the row of bytes and the column of ints.
+// The conversion tokens by source and target type: ByteToInt is at [Byte][Int]. 0 if there is none.
 static constexpr auto Conversions = []
 {
     std::array<std::array<BYTE, SORT_Max>, SORT_Max> Result = {};

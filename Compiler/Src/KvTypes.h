@@ -1,17 +1,18 @@
 #pragma once
-// The types of values, and everything that texts can name: types, variables, functions, states, operators.
+// The types of values, and the symbols that source texts can name: types, variables, functions, states and
+// operators.
 
 #include "KvUsablePackages.h"
 #include "KvScript.h"
 #include "KvTokens.h"
 
-constexpr INT MAX_DIM = 16384; // a package stores no higher index
+constexpr INT MAX_DIM = 16384; // the largest array size that a package can store
 
 // ---- Types -------------------------------------------------------------------------------------------------
 
 enum ETypeKind : BYTE
 {
-    TYPE_None, // what gives no value
+    TYPE_None, // no value, such as the result of a void function
     TYPE_Byte,
     TYPE_Int,
     TYPE_Float,
@@ -25,10 +26,10 @@ enum ETypeKind : BYTE
 struct FType
 {
     ETypeKind Kind = TYPE_None;
-    UBOOL IsArray = 0;      // a dynamic array of such values
-    INT Dim = 1;            // elements of a static array
+    UBOOL IsArray = 0;      // a dynamic array; the other members describe its elements
+    INT Dim = 1;            // number of elements of a static array
     UField* Of = nullptr;   // the struct, the object's class or the byte's enumeration
-    UClass* Meta = nullptr; // of a class: the one that it derives from
+    UClass* Meta = nullptr; // for class references: the required base class
 
     FType() = default;
     FType(ETypeKind InKind, UField* InOf = nullptr, UClass* InMeta = nullptr)
@@ -37,39 +38,40 @@ struct FType
         , Meta(InMeta)
     {
     }
-    explicit FType(const UProperty* Property); // null gives TYPE_None
+    explicit FType(const UProperty* Property); // a null property gives TYPE_None
 
     UBOOL IsClass() const { return Kind == TYPE_Object && Of == UClass::StaticClass(); }
     UBOOL IsSingle() const { return !IsArray && Dim == 1; }
-    UStruct* GetStruct() const { return static_cast<UStruct*>(Of); } // of a struct or an object
+    UStruct* GetStruct() const { return static_cast<UStruct*>(Of); } // only for structs and objects
     FType GetElement() const;
     UBOOL IsSame(const FType& Other) const;
-    FString Describe() const;    // "int", "class<Pawn>"
-    FString DescribeOne() const; // "an int"
+    FString Describe() const;    // such as "int" or "class<Pawn>"
+    FString DescribeOne() const; // with an article, such as "an int"
 };
 
-UBOOL IsActor(UClass* Class); // it lives in a level
+UBOOL IsActor(UClass* Class); // whether objects of the class are actors
 
-ETypeKind FindPlainType(FName Word); // "int": TYPE_None for a name that is no such word
+ETypeKind FindPlainType(FName Word); // returns TYPE_None if the word isn't a built-in type such as "int"
 
-// The token that turns one type into another: INDEX_NONE without any, 0 where the value stays as it is
+// Returns the byte code token that converts between the types. Returns 0 if no conversion is needed,
+// INDEX_NONE if there is none.
 INT FindConversion(const FType& From, const FType& To);
 
 // ---- Operators ---------------------------------------------------------------------------------------------
 
 enum EOperatorForm : BYTE
 {
-    FORM_Binary,  // Add_IntInt
-    FORM_Prefix,  // Subtract_PreInt
-    FORM_Postfix, // AddAdd_Int
+    FORM_Binary,  // such as Add_IntInt
+    FORM_Prefix,  // such as Subtract_PreInt
+    FORM_Postfix, // such as AddAdd_Int
     FORM_Max
 };
 
 struct FOperator
 {
     FSign Sign;
-    const TCHAR* Stem; // how the names of its functions begin
-    INT Level;         // the higher, the closer it binds; 0 for those that change a variable
+    const TCHAR* Stem; // start of the names of its functions
+    INT Level;         // precedence: higher binds more strongly; 0 for unary and assignment operators
 };
 inline constexpr FOperator Operators[] = {
     {"||", TEXT("OrOr"), 1},
@@ -96,7 +98,7 @@ inline constexpr FOperator Operators[] = {
     {"/", TEXT("Divide"), 11},
     {"%", TEXT("Percent"), 11},
     {"dot", TEXT("Dot"), 11},
-    {"cro", TEXT("Cross"), 11}, // a sign has three characters
+    {"cro", TEXT("Cross"), 11}, // shortened, because FSign has at most three characters
     {"**", TEXT("MultiplyMultiply"), 12},
     {"+=", TEXT("AddEqual"), 0},
     {"-=", TEXT("SubtractEqual"), 0},
@@ -107,7 +109,7 @@ inline constexpr FOperator Operators[] = {
     {"++", TEXT("AddAdd"), 0},
     {"--", TEXT("SubtractSubtract"), 0},
 };
-const FOperator* FindOperator(const FToken& Token); // null for all that is none
+const FOperator* FindOperator(const FToken& Token); // null if the token isn't an operator
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
@@ -117,44 +119,45 @@ struct FEnumValue
     INT Value;
 };
 
-// For messages about objects that texts name by a path
+// For messages about references to missing objects
 FName GetObjectName(const FString& Path);
 FString AdvisePath(const UClass* Kind, const FString& Path);
 
-// For a default value that can't be read
+// A hint for messages about invalid default values
 FString AdviseDefault(const FType& Type, const FString& Value);
 
-// Knows all loaded packages, and what the compiler adds to them.
+// The symbol table: everything declared in loaded packages and in the package that is compiled.
 class FSymbols
 {
 public:
     FSymbols(UPackage* InPackage, std::span<UPackage* const> OthersMade);
 
-    // Additions. A field is appended to its owner's list.
+    // Declares new symbols. A field is appended to its owner's list of children.
     void AddField(UStruct* Owner, UField* Field);
     void AddClass(UClass* Class) { AddType(Class); }
     UProperty* AddProperty(UStruct* Owner, FName Name, const FType& Type, INT Dim = 1, DWORD Flags = 0,
                            FName Category = NAME_None);
 
-    // Types. From is the class whose text names them: its own and inherited ones come first.
+    // Finds types. From is the class whose text uses the name: its own and inherited types are preferred.
     UField* FindType(FName Name, const UClass* From);
     UClass* FindClass(FName Name);
 
-    // The same, as a declaration has them. Those that can't be are mistakes.
+    // Resolve a declaration's type and array size. Invalid ones are reported as errors.
     FType GetType(const FTokenizedText& Text, const FTypeName& Name, const UClass* From);
     INT GetDim(const FTokenizedText& Text, const FToken* Dim, const FType& Type, UClass* From) const;
     const FEnumValue* FindEnumValue(FName Name, const UClass* From) const;
 
-    // The classes whose types and fields the user's code needs
-    void SetUser(UClass* Class); // null: nobody's
+    // Records which classes the code of a class depends on
+    void SetUser(UClass* Class); // starts recording for the class; null stops it
     const TArray<UClass*>* GetUsed(UClass* Class) const { return Used.Find(Class); }
 
-    // An object by its name or path; loads the package that it lies in. Only classes are found there without its name.
+    // Finds an object by its name or path, and loads its package if necessary. Only classes are also found in
+    // unloaded packages by their name alone.
     UObject* FindObject(UClass* Class, const FString& Name);
 
     UBOOL IsPackage(FName Name) { return UsablePackages.Contains(Name); }
 
-    // The class below that one, if any, that declares a variable or function of that name
+    // Returns the nearest subclass of Of that declares a variable or function of this name, or null.
     UClass* FindSubclassWith(const UClass* Of, FName Member) const;
 
     // Fields of a class, state or struct, inherited ones included
@@ -175,18 +178,18 @@ public:
         return static_cast<UConst*>(FindField(Of, Name, FIELD_Const));
     }
 
-    // Places that the code of a state can go to, in the states that it expands, too
+    // Labels of state code, including those of super states
     void AddLabels(UState* State, const TArray<FName>& Labels) { StateLabels.Set(State, Labels); }
     UBOOL HasLabel(const UState* State, FName Label) const;
 
-    // The function that one of a class or a state would override
+    // Returns the inherited function that a function of this name in Owner would override.
     UFunction* FindOverridden(UState* Owner, FName Name) const;
 
-    // The functions of all classes for an operator
+    // All functions that implement an operator
     struct FOperatorFunction
     {
         UFunction* Function;
-        FType Types[2]; // of its operands
+        FType Types[2]; // operand types
     };
     const TArray<FOperatorFunction>& GetOperators(const FOperator& Operator, EOperatorForm Form) const
     {
@@ -216,7 +219,7 @@ private:
     };
     static EFieldKind GetKind(const UField* Field);
     UField* FindField(UStruct* Of, FName Name, EFieldKind Kind) const;
-    void KnowAll(); // that are in memory
+    void KnowAll(); // adds all classes in memory
     void KnowWithMembers(UStruct* Struct);
     void Know(UField* Field);
     const TArray<UField*>* FindTypes(FName Name);
@@ -228,8 +231,8 @@ private:
     TMap<FFieldKey, UField*> Fields;
     TMap<FName, TArray<UField*>> Types;
     TMap<FName, TArray<FEnumValue>> EnumValues;
-    TMap<UStruct*, UField**> Ends;                  // of the lists that grow
-    TMap<const UState*, TArray<FName>> StateLabels; // of those whose code isn't made yet
+    TMap<UStruct*, UField**> Ends; // the end of each owner's list of children, where AddField appends
+    TMap<const UState*, TArray<FName>> StateLabels; // labels of states whose code isn't compiled yet
     TMap<UClass*, TArray<UClass*>> Used;
     TArray<UClass*>* UsedNow = nullptr;
     TArray<FOperatorFunction> OperatorFunctions[std::size(Operators)][FORM_Max];

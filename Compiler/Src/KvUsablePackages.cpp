@@ -1,4 +1,4 @@
-// The packages that texts may use.
+// Decides which packages source texts may use.
 
 #include "KvUsablePackages.h"
 
@@ -24,7 +24,7 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
     TArray<FName> Imports, Types;
     if (!ReadTables(Package, Imports, Types))
         return Known.Set(Package, Missing);
-    Known.Set(Package, Usable); // while its own imports are looked at
+    Known.Set(Package, Usable); // temporary value that ends the recursion if packages import each other
     EUse Worst = Usable;
     for (const FName Import : Imports)
         Worst = Max(Worst, GetUse(Import));
@@ -36,7 +36,8 @@ FUsablePackages::EUse FUsablePackages::GetUse(FName Package)
     return Usable;
 }
 
-// Opens the file for its tables alone. A package of its name would bring in a code module, and its natives.
+// Reads only the import and export tables. The transient package has no name, because a named one would load
+// the native code module of that name.
 UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FName>& Types)
 {
     TCHAR Path[256];
@@ -60,7 +61,7 @@ UBOOL FUsablePackages::ReadTables(FName Name, TArray<FName>& Imports, TArray<FNa
     }
     catch (const TCHAR*)
     {
-        return 0; // a damaged file
+        return 0; // the file is damaged
     }
 }
 

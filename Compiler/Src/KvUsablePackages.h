@@ -3,28 +3,30 @@
 #include <span>
 #include "Core.h"
 
-// Tells which packages texts may use. Files that refer to packages that are being made, directly or through others, are
-// left alone: loading one would bring back the old classes. That can't happen where the packages are whole in memory. Then
-// those without classes may be used: what these derive from isn't ready.
+// Decides which package files may be loaded while packages are compiled. Files that depend on a package being
+// compiled are excluded, directly or through other packages: loading them would bring back the old classes.
+// If the packages are recompiled in memory (FClassSwap), files without types may still be used, because they
+// contain only resources.
 class FUsablePackages
 {
 public:
-    FUsablePackages() = default; // nothing is being made
+    FUsablePackages() = default; // no package is being compiled
     FUsablePackages(UPackage* Made, std::span<UPackage* const> OthersMade);
 
-    UBOOL Contains(FName Package); // and it has a file
+    UBOOL Contains(FName Package); // whether the package has a file and may be used
 
-    // The script package that has a class, struct or enumeration of that name: None or null without one
+    // Both find the package that declares a class, struct or enumeration of this name. If there is none, they
+    // return NAME_None or null.
     FName FindOwner(FName Type);
     UObject* LoadOwner(FName Type);
 
 private:
-    enum EUse : BYTE // of a package, the best first
+    enum EUse : BYTE // whether a package can be used, from best to worst
     {
         Missing,
         Usable,
-        Things, // has no class, and needs packages that are whole in memory
-        Whole,  // is made anew in memory
+        Things, // usable: has no types, and depends only on packages that are complete in memory
+        Whole,  // is being recompiled in memory
         BuiltOnMade
     };
     EUse GetUse(FName Package);
@@ -32,6 +34,6 @@ private:
     void FindTypes();
 
     TMap<FName, EUse> Known;
-    TMap<FName, FName> Owners; // packages, by the types in them
+    TMap<FName, FName> Owners; // package names by the names of their types
     UBOOL HasTypes = 0;
 };

@@ -50,7 +50,7 @@ FValue FExpressionReader::Literal(const FTokenizedText& From, const FToken& Toke
     return Value;
 }
 
-// It is kept as it stands in its text.
+// A constant is stored as source text, so it is parsed here.
 FValue FExpressionReader::Constant(const UConst* Const) const
 {
     const FTokenizedText Value({Text.File, Const->Value}, Text.Messages);
@@ -58,7 +58,7 @@ FValue FExpressionReader::Constant(const UConst* Const) const
     return Literal(Value, Value.Tokens(IsNegative), IsNegative);
 }
 
-// vect(1, 2, 3), rot(0, 16384, 0)
+// Reads vect(1, 2, 3) or rot(0, 16384, 0).
 FValue FExpressionReader::Triple(const FToken& Word)
 {
     const UBOOL IsVector = Word.Name == NAME_Vect;
@@ -86,7 +86,7 @@ FValue FExpressionReader::Triple(const FToken& Word)
             IsVector ? Vector(Floats[0], Floats[1], Floats[2]) : Rotator(Ints[0], Ints[1], Ints[2])};
 }
 
-// class'Hero', Sound'VGame.Step'
+// Reads an object reference such as class'Hero' or Sound'VGame.Step'.
 FValue FExpressionReader::Reference(const FToken& ClassName)
 {
     const FToken& Path = Take();
@@ -108,7 +108,8 @@ FValue FExpressionReader::Reference(const FToken& ClassName)
 
 // ---- Words -------------------------------------------------------------------------------------------------
 
-// Most words of the language mean something only in their place: else they are names like others.
+// Reads a value that starts with a word. Most keywords are ordinary names unless the syntax gives them a
+// meaning.
 FValue FExpressionReader::Named()
 {
     const FToken& Token = Take();
@@ -164,14 +165,14 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
     return {FType(TYPE_Byte, Value->Enum), Byte(BYTE(Value->Value))};
 }
 
-// A static function runs on the defaults of its class.
+// Reports a use of the object in a static function, which has none.
 void FExpressionReader::CheckObject(const FToken& Place) const
 {
     if (Context.Function && (Context.Function->FunctionFlags & FUNC_Static))
         Text.Fail(Place, TEXT("%s needs an object, and this function is static"), *Place.Name);
 }
 
-// new class'Gesture', new(Outer, 'Name') Kind
+// Reads new class'Gesture' or new(Outer, 'Name') Kind.
 FValue FExpressionReader::New()
 {
     FCode Outer = Nothing(), Name = Nothing();
@@ -278,7 +279,7 @@ FValue FExpressionReader::Member(const FValue& Owner)
     return Value;
 }
 
-// Other.default.Health, Kind.default.Health
+// Reads Other.default.Health or Kind.default.Health.
 FValue FExpressionReader::DefaultMember(const FValue& Owner)
 {
     At += 2;
@@ -334,7 +335,7 @@ FValue FExpressionReader::Call(UFunction* Function, const FToken& Name, EWay Way
     return Value;
 }
 
-// No argument goes on behind these.
+// Reports a missing ')' if the next token can't belong to an argument.
 void FExpressionReader::CheckClosed()
 {
     if (IsAtEnd() || Is(";") || Is("{") || Is("}"))
@@ -359,14 +360,16 @@ FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
     if (!(Parm->PropertyFlags & PROP_OutParm))
         return As(Value, Wanted, Place, Parm);
 
-    // The machine refuses an object that doesn't fit the variable.
+    // An out parameter needs a variable of exactly its type: the script machine would refuse any other
+    // object.
     if (!Value.IsVariable || GetDistance(Value, Wanted) != 0)
         Text.Fail(Place, TEXT("a variable of type %s is needed"), *Wanted.Describe());
     CheckChangeable(Value, Place);
     return Value.Code;
 }
 
-// super.F() passes by this function's class or state, global.F() by every state.
+// super.F() calls the version of the super class or super state, global.F() the class's version outside of
+// all states.
 FValue FExpressionReader::SuperCall(const FToken& Word)
 {
     CheckObject(Word);
@@ -412,7 +415,7 @@ FValue FExpressionReader::MemberCall(const FValue& Owner, const FToken& Name)
     return Value;
 }
 
-// Functions come before types of the same name.
+// A function hides a type of the same name.
 FValue FExpressionReader::CallOrCast(const FToken& Name)
 {
     if (Name.Name == NAME_Class || FindPlainType(Name.Name))
@@ -437,7 +440,7 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
                       Context.Class->GetName(), *Name.Name, Owner->GetName(), *Name.Name);
         Text.FailUnknown(Name, TEXT("there is no function %s"), *Name.Name);
     }
-    // The root class's numbered natives need nothing of their object.
+    // Numbered natives of the root class don't use their object, so static functions may call them.
     const UBOOL IsFree = (Function->FunctionFlags & FUNC_Static) ||
                          (Function->iNative && Function->GetOuter() == UObject::StaticClass());
     if (!IsFree)
@@ -445,7 +448,7 @@ FValue FExpressionReader::CallOrCast(const FToken& Name)
     return Call(Function, Name, WAY_Virtual);
 }
 
-// int(Speed), Pawn(Other), class<Pawn>(Kind)
+// Reads a conversion such as int(Speed), Pawn(Other) or class<Pawn>(Kind).
 FValue FExpressionReader::Conversion(const FToken& Name)
 {
     At--;

@@ -10,7 +10,7 @@ static UTexture* LoadTexture(const TCHAR* Name)
         UTexture::StaticClass(), nullptr, *FString::Printf(TEXT("VTextures.%s"), Name), nullptr, LOAD_Fatal));
 }
 
-// Outlines of things that turn: distance from the axis and height
+// The profile of a solid of revolution. Each point is the distance from the axis and the height.
 using FOutline = std::vector<FVector>;
 
 static FVector At(FLOAT Distance, FLOAT Height)
@@ -46,7 +46,7 @@ static void MakeCrate(UPackage* Package)
     MakeMesh(Shape, Package, TEXT("Crate"));
 }
 
-// A ball with dents, which the way it rolls shows
+// A ball with dents, so that its rolling can be seen
 static void MakeBoulder(UPackage* Package)
 {
     FMeshShape Shape;
@@ -70,7 +70,7 @@ static void MakeRod(UPackage* Package)
     MakeMesh(Shape, Package, TEXT("Rod"));
 }
 
-// A low body on six legs, which step in two groups of three
+// A low body on six legs, which step in two groups of three (tripod gait)
 static void MakeCrawler(UPackage* Package)
 {
     FMeshShape Shape;

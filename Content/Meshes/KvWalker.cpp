@@ -1,4 +1,4 @@
-// The figure of all who go on two legs.
+// The skeletal mesh of all two-legged characters.
 
 #include "KvWalker.h"
 
@@ -14,14 +14,15 @@ static INT Radians(FLOAT Angle)
     return appRound(Angle * 32768 / Pi);
 }
 
-// From 0 to 1 between two times
+// Rises smoothly from 0 at time From to 1 at time To.
 static FLOAT Glide(FLOAT Time, FLOAT From, FLOAT To)
 {
     const FLOAT Part = Clamp((Time - From) / (To - From), 0.f, 1.f);
     return Part * Part * (3 - 2 * Part);
 }
 
-// Bends hip and knee so that the foot comes to a place: Ahead of the hip, and Down below it.
+// Inverse kinematics of a leg: bends hip and knee so that the foot is Ahead in front of the hip and Down
+// below it.
 static void PlaceFoot(FPose& Pose, INT Thigh, INT Shin, FLOAT Ahead, FLOAT Down)
 {
     const FLOAT Length = Clamp(std::sqrt(Ahead * Ahead + Down * Down), 1.f, ThighLength + ShinLength - 0.01f);
@@ -36,7 +37,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
     FFigure Walker;
     Walker.bKeepsToFloor = 1;
 
-    // A side's limbs lie at its Y: -1 is left.
+    // The left limbs are at negative Y, the right ones at positive Y.
     const INT Hips = Walker.Bone(TEXT("Hips"), INDEX_NONE, FVector(0, 0, ThighLength + ShinLength - 39));
     const INT Waist = Walker.Bone(TEXT("Waist"), Hips, FVector(0, 0, 5));
     const INT Head = Walker.Bone(TEXT("Head"), Waist, FVector(0, 0, 21));
@@ -117,7 +118,8 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
                         PlaceFoot(Pose, ThighR, ShinR, 1, 39.6f);
                     });
 
-    // A cycle of two steps leads 100 units far. A foot is on the ground for a little less than half of it.
+    // A cycle of two steps covers 100 units. Each foot is on the ground for a little less than half of the
+    // cycle.
     Walker.Sequence(TEXT("Walk"), 28, 28.f,
                     [=](FLOAT Time, FPose& Pose)
                     {
@@ -158,7 +160,7 @@ USkeletalMesh* MakeWalker(UPackage* Package, const FWalkerLook& Look)
                     });
     Walker.Notify(0.5f, TEXT("Strike"));
 
-    // Falls on its back, and lies still for the last third.
+    // The character falls on its back, and lies still for the last third of the sequence.
     Walker.Sequence(TEXT("Die"), 24, 20.f,
                     [=](FLOAT Time, FPose& Pose)
                     {

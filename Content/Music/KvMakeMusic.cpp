@@ -1,7 +1,8 @@
-// MakeMusic SONG FILE: plays a song of the game into an Ogg Vorbis file. It lasts a minute, and its end leads into its
-// beginning: whatever sounds on there is heard here.
+// MakeMusic SONG FILE: renders a song of the game to an Ogg Vorbis file of one minute. The file loops without
+// a gap: notes that sound beyond its end continue at its beginning.
 //
-// A program of its own, as playing takes long: nothing but its own sources makes the build do that again.
+// This is a program of its own because rendering takes long: the build repeats it only if its own sources
+// changed.
 
 #include <algorithm>
 #include <cmath>
@@ -17,17 +18,17 @@
 constexpr INT NumBars = 16, BeatsPerBar = 4, NumBeats = NumBars * BeatsPerBar;
 constexpr FLOAT SongSeconds = 60, BeatSeconds = SongSeconds / NumBeats;
 
-// Notes are numbered by half tones; 60 is the middle C.
+// Notes are numbered in semitones; 60 is middle C.
 struct FScore
 {
     const char* Name;
     INT Chords[NumBars][4];
-    INT Tune[NumBeats]; // 0 rests
-    FLOAT TuneSeconds;  // how long a string sounds
+    INT Tune[NumBeats]; // one note per beat; 0 is a rest
+    FLOAT TuneSeconds;  // how long a note of the tune sounds
     FLOAT TuneLevel;
 };
 
-// Both are in D minor.
+// Both songs are in D minor.
 static constexpr FScore Scores[] = {
     {"Wyldmoor",
      {{50, 57, 62, 65},
@@ -46,9 +47,9 @@ static constexpr FScore Scores[] = {
       {46, 58, 62, 65},
       {45, 57, 62, 64},
       {38, 57, 62, 65}},
-     {69, 74, 76, 77, 76, 0, 74, 0, 74, 72, 70, 65, 69, 0, 72, 0, // the way there
+     {69, 74, 76, 77, 76, 0, 74, 0, 74, 72, 70, 65, 69, 0, 72, 0, // first half
       70, 74, 79, 0,  77, 0, 74, 0, 76, 73, 69, 0,  0,  0, 69, 0,
-      74, 77, 81, 0,  79, 0, 76, 0, 77, 74, 70, 0,  72, 0, 69, 0, // and back
+      74, 77, 81, 0,  79, 0, 76, 0, 77, 74, 70, 0,  72, 0, 69, 0, // second half
       70, 69, 67, 0,  65, 0, 70, 0, 69, 67, 64, 0,  62, 0, 0,  0},
      3.5f,
      0.3f},
@@ -81,7 +82,7 @@ static constexpr FScore Scores[] = {
 
 constexpr INT SampleRate = 11025, NumSamples = INT(SongSeconds * SampleRate);
 
-// A ring of samples
+// The samples of the looped song: writing beyond the end continues at the beginning
 using FTrack = std::vector<FLOAT>;
 
 static FLOAT GetPitch(INT Note)
@@ -89,7 +90,7 @@ static FLOAT GetPitch(INT Note)
     return 440 * std::pow(2.f, FLOAT(Note - 69) / 12);
 }
 
-// Turns a pointer instead of asking for sines.
+// Adds a sine tone. Rotates a unit vector by a constant angle per sample, which is faster than calling sin().
 template<class TLevel>
 static void AddTone(FTrack& Track, FLOAT Start, FLOAT Seconds, FLOAT Pitch, TLevel GetLevel)
 {
@@ -107,7 +108,7 @@ static void AddTone(FTrack& Track, FLOAT Start, FLOAT Seconds, FLOAT Pitch, TLev
     }
 }
 
-// Swells, and leads over into the next chord.
+// Adds a note of a chord. It fades in, and fades out while the next chord fades in.
 static void AddVoice(FTrack& Track, FLOAT Start, INT Note)
 {
     constexpr FLOAT Swell = 1.6f, Level = 0.12f;
@@ -120,7 +121,7 @@ static void AddVoice(FTrack& Track, FLOAT Start, INT Note)
                 });
 }
 
-// A plucked string, whose high partials die first
+// Adds a plucked string, whose higher partials decay faster.
 static void AddString(FTrack& Track, FLOAT Start, INT Note, FLOAT Seconds, FLOAT Level)
 {
     constexpr INT Attack = SampleRate / 100;
@@ -133,7 +134,8 @@ static void AddString(FTrack& Track, FLOAT Start, INT Note, FLOAT Seconds, FLOAT
     }
 }
 
-// A hall of stone: echoes that lose their heights. The first round only fills it.
+// Returns the track with the reverberation of a stone hall: feedback delays with a low-pass filter. Runs over
+// the loop twice: the first pass only fills the delay lines, so that the beginning has the echoes of the end.
 static FTrack AddHall(const FTrack& Track, const std::initializer_list<INT>& Delays)
 {
     constexpr FLOAT Return = 0.8f, Dull = 0.45f, Share = 0.1f;

@@ -1,4 +1,4 @@
-// Noise, ramps and blocks.
+// Noise, colour ramps and masonry.
 
 #include "KvPattern.h"
 
@@ -16,7 +16,8 @@ FLOAT Hash(INT X, INT Y, INT Seed)
     return FLOAT((Value ^ (Value >> 16)) & 0xFFFFFF) / 0xFFFFFF;
 }
 
-// Smooth between the corners of a grid that repeats
+// One octave of value noise: interpolates smoothly between random values at the corners of a grid, which
+// repeats after Period cells.
 static FLOAT Octave(FLOAT X, FLOAT Y, INT Period, INT Seed)
 {
     const INT Column = INT(std::floor(X)), Row = INT(std::floor(Y));

@@ -1,6 +1,6 @@
 #pragma once
-// Pictures made of noise and colour ramps. Everything comes from a hash of place and number, so each build gives the same
-// texels.
+// Procedural pictures made of noise and colour ramps. All randomness is a hash of position and seed, so each
+// build makes the same texels.
 
 #include <algorithm>
 #include <initializer_list>
@@ -23,18 +23,19 @@ inline FShade Mix(const FShade& A, const FShade& B, FLOAT Share)
     return A * (1 - Share) + B * Share;
 }
 
-// From 0 at the edge of something to 1 where it is as wide as Width
+// Rises from 0 at Distance 0 to 1 at Distance Width: softens edges.
 inline FLOAT Step(FLOAT Distance, FLOAT Width)
 {
     return std::clamp(Distance / Width, 0.f, 1.f);
 }
 
-// A colour between several
+// Interpolates between evenly spaced colours (0xRRGGBB). Place is 0 at the first and 1 at the last.
 FShade Ramp(FLOAT Place, std::initializer_list<DWORD> Colors);
 
-// 0 to 1
+// Returns a pseudo-random number from 0 to 1.
 FLOAT Hash(INT X, INT Y, INT Seed);
-FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves = 5); // U and V from 0 to 1 tile
+FLOAT Noise(FLOAT U, FLOAT V, INT Period, INT Seed, INT Octaves = 5); // tiles: U and V repeat after 1
 
-// Blocks in rows: how far a place is from the next joint, and the number of its block. Odd rows are shifted.
+// A wall of blocks (bricks or flagstones) whose odd rows are shifted. Returns the distance from a point to
+// the nearest joint, and the Number of the point's block.
 FLOAT FindBlock(FLOAT U, FLOAT V, INT Rows, INT Columns, FLOAT Shift, FLOAT Aspect, INT& Number);

@@ -1,4 +1,5 @@
-// kvcc make FOLDER ...: compiles the class texts of each folder into the package of its name, beside the code modules.
+// kvcc make FOLDER ...: compiles the class texts (*.kvc) of each folder into a package with the folder's
+// name, and saves it beside the code modules.
 
 #include "KvClassTable.h"
 #include "KvCompiler.h"
@@ -14,7 +15,8 @@ static constexpr struct
 
 KV_MAKER(UMakeCommandlet, "Compiles script packages", "make FOLDER ...")
 
-// Settings of this machine are none of the package's defaults.
+// Hides the settings files while it exists: this machine's settings must not become the package's default
+// values.
 class FNoSettings
 {
 public:
@@ -27,7 +29,7 @@ private:
     FConfigCache* Settings;
 };
 
-// Sorted, as packages hold the classes in this order.
+// Loads the class texts in alphabetical order, which is also the order of the classes in the package.
 static TArray<FClassSource> LoadTexts(const FString& Folder)
 {
     TArray<FClassSource> Sources;
@@ -42,8 +44,8 @@ static TArray<FClassSource> LoadTexts(const FString& Folder)
     return Sources;
 }
 
-// A native class may stay out of the package of its super class. Then it must declare its members from the start: those
-// that only a package could tell of have no values in files.
+// Returns whether a native class that isn't saved in its package declares its members at program start. If it
+// doesn't, nothing describes these members, and their values are missing in saved files.
 static UBOOL KnowsItsMembers(const UClass* Class)
 {
     const FClassTable* Table = FClassTable::Find(Class);
@@ -82,7 +84,7 @@ static UBOOL Make(UPackage* Package, const FString& Folder, const TArray<UPackag
     {
         if (!Package->DllHandle)
             GWarn->Logf(TEXT("There are no class texts in %s"), *appFromUtf8(appToHostPath(*Folder)));
-        return Package->DllHandle != nullptr; // some have native classes alone
+        return Package->DllHandle != nullptr; // a package may have native classes only
     }
     const TArray<FCompilerMessage> Messages = CompileClasses(Package, Texts, All);
     for (const FCompilerMessage& Message : Messages)

@@ -1,6 +1,6 @@
 #pragma once
-// Objects that script packages hold beside their classes. "kvcc make" adds them before it reads the texts, which may name
-// them.
+// Objects other than classes in script packages, such as fonts. "kvcc make" creates them before it compiles
+// the class texts, which may refer to them.
 
 #include "Core.h"
 #include "KvAssembler.h"

@@ -1,4 +1,5 @@
-// kvcc makesounds: makes the game's sounds of noise and falling tones. All sit in one room: soft attacks, little above 6 kHz.
+// kvcc makesounds: synthesises the game's sounds from noise and falling tones. Soft attacks and little above
+// 6 kHz make them sound as if in the same room.
 
 #include <numbers>
 #include "Engine.h"
@@ -8,16 +9,16 @@ KV_MAKER(UMakeSoundsCommandlet, "Makes the game's sounds")
 
 constexpr INT SampleRate = 22050;
 
-// A tone that slides from one pitch to another, and noise; both die away
+// A tone that slides from one pitch to another, mixed with noise. Both fade out.
 struct FSoundRecipe
 {
     const TCHAR* Name;
     FLOAT Seconds;
     FLOAT FromPitch, ToPitch; // in hertz
     FLOAT Tone, Noise;        // how loud, 0 to 1
-    FLOAT Brightness;         // of the noise: 0 dull, 1 sharp
+    FLOAT Brightness;         // of the noise: from 0 (dull) to 1 (sharp)
     FLOAT Attack;             // seconds
-    FLOAT Pulse = 0;          // how often a second it swells
+    FLOAT Pulse = 0;          // swells per second
 };
 
 static constexpr FSoundRecipe Recipes[] = {
@@ -33,7 +34,7 @@ static constexpr FSoundRecipe Recipes[] = {
     {TEXT("Gate"), 2.f, 55, 50, 0.35f, 0.4f, 0.15f, 0.1f, 5},
 };
 
-// Water runs on: its end leads into its beginning.
+// A loop: its end continues in its beginning.
 constexpr FSoundRecipe Water = {TEXT("Water"), 2.f, 0, 0, 0, 0.35f, 0.35f, 0};
 
 static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
@@ -42,7 +43,8 @@ static TArray<FLOAT> Mix(const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
     const INT Num = INT(Recipe.Seconds * SampleRate);
     DOUBLE Phase = 0;
     FLOAT Dull = 0;
-    for (INT i = IsLoop ? -SampleRate / 10 : 0; i < Num; i++) // the filter of a loop must have settled
+    // a loop starts earlier, so that its filter has settled at sample 0
+    for (INT i = IsLoop ? -SampleRate / 10 : 0; i < Num; i++)
     {
         const FLOAT Time = FLOAT(i) / SampleRate, Part = Time / Recipe.Seconds;
         Dull += (2 * Hash((i + Num) % Num, 0, Seed) - 1 - Dull) * (0.05f + 0.6f * Recipe.Brightness);
@@ -106,7 +108,8 @@ static void MakeSound(UPackage* Package, const FSoundRecipe& Recipe, INT Seed, U
 INT UMakeSoundsCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeSoundsCommandlet::Main);
-    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal); // only then is the echo stored with its variables
+    // without it, the variables of I3DL2Listener wouldn't be saved
+    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package = CreatePackage(nullptr, TEXT("VSounds"));
     INT Seed = 1;
     for (const FSoundRecipe& Recipe : Recipes)

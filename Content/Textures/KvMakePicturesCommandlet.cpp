@@ -1,4 +1,5 @@
-// kvcc makepictures: draws the pictures that the launcher shows, as BMP files in the folder Help, and the editor's first one.
+// kvcc makepictures: draws the launcher's pictures as BMP files in the folder Help, and the editor's splash
+// screen.
 
 #include "Engine.h"
 #include "../Pattern/KvPaper.h"
@@ -16,7 +17,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UMakePicturesCommandlet)
 
-// Night over old stone, a fire behind the hill
+// A night sky over old stone, with a fire behind the hill
 static FShade DrawNight(FLOAT U, FLOAT V)
 {
     const FLOAT Hill = 0.72f + 0.12f * (Noise(U * 0.5f, 0.25f, 8, 3) - 0.5f) + 0.2f * std::abs(U - 0.5f);
@@ -35,10 +36,10 @@ static FShade DrawStone(FLOAT U, FLOAT V)
            (0.5f + 2 * std::min(Edge, 0.25f));
 }
 
-// The plan of a tower on a grid
+// The floor plan of a tower on a grid
 static FShade DrawPlan(FLOAT U, FLOAT V)
 {
-    const FLOAT X = U * 32, Y = V * 16; // in cells
+    const FLOAT X = U * 32, Y = V * 16; // in grid cells
     const auto GetLine = [](FLOAT Place, FLOAT Width)
     { return std::abs(Place - std::round(Place)) < Width ? 1.f : 0.f; };
     const FLOAT Grid =
@@ -50,7 +51,7 @@ static FShade DrawPlan(FLOAT U, FLOAT V)
            FShade::Hex(0x2C4870) * (0.4f * Grid) + FShade::Hex(0xFF9040) * (0.35f * Wall);
 }
 
-// Size is that of the button: its frame is as thick on all sides.
+// Width and Height are the button's size in pixels, so that its frame is equally thick on all sides.
 template<INT Width, INT Height>
 static FShade DrawButton(FLOAT U, FLOAT V)
 {

@@ -11,12 +11,13 @@ static BYTE ToByte(FLOAT Value)
     return BYTE(appRound(std::clamp(Value, 0.f, 1.f) * 255));
 }
 
-// The quantiser works with 16 bits a colour: it only decides which texels share an entry, whose colour is their mean.
+// Sets a texture's texels and palette. The quantiser only decides which texels share a palette entry, as it
+// works with 16-bit colours. The entry's colour is then the mean of its texels.
 static void SetTexels(UTexture* Texture, const TArray<FColor>& Texels)
 {
     BYTE* Indices = Texture->Mips(0).DataArray.GetData();
     _WORD Words[UPalette::ColorCount] = {};
-    constexpr DWORD Magenta = 0xFFFF00FF; // the same in either order of red and blue
+    constexpr DWORD Magenta = 0xFFFF00FF; // the same in RGB and BGR order
     const UBOOL IsMasked = Texels.IndexOf(FColor(255, 0, 255, 255)) != INDEX_NONE;
     HeckbertQuantize(Texels.GetData(), Indices, Words, QUANTIZE_RGB32, UPalette::ColorCount, Texture->USize,
                      Texture->VSize, IsMasked, Magenta, 0);
@@ -64,7 +65,8 @@ static UTexture* MakeTexture(UPackage* Package, const FPictureRecipe& Recipe, IN
     return Texture;
 }
 
-// The L of SignPicture as a stroke: Y points down, and each axis takes the whole extent.
+// Makes the gate's sign, the L that SignPicture shows, as a gesture template. Y points down, and both axes
+// run from 0 to 1.
 static void MakeGateSign(UPackage* Package)
 {
     constexpr INT NumSteps = 25;
@@ -79,7 +81,8 @@ INT UMakeTexturesCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeTexturesCommandlet::Main);
     constexpr FLOAT WaterRate = 8;
-    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal); // only then are textures stored with their variables
+    // without it, the variables of textures wouldn't be saved
+    LoadPackage(nullptr, TEXT("Engine"), LOAD_Fatal);
     UPackage* Package = CreatePackage(nullptr, TEXT("VTextures"));
     for (const FPictureRecipe* Recipe = Pictures; Recipe->Name; Recipe++)
     {

@@ -1,4 +1,4 @@
-// The game's pictures, texel by texel. U points to the right, V down, both from 0 to 1.
+// The pictures of the game's textures, texel by texel. U points to the right, V down, both from 0 to 1.
 
 #include "KvTexturePictures.h"
 
@@ -56,7 +56,7 @@ static FShade Iron(FLOAT U, FLOAT V, INT)
     const auto FromMiddle = [](FLOAT Place) { return std::abs(Place - std::floor(Place) - 0.5f); };
     const FLOAT Bar = std::max(Step(0.22f - FromMiddle(U * 4), 0.08f), Step(0.1f - FromMiddle(V * 2), 0.05f));
     if (Bar < 0.3f)
-        return FShade::Hex(0xFF00FF); // one looks through
+        return FShade::Hex(0xFF00FF); // magenta is transparent
     return Mix(FShade::Hex(0x0A0A0C), Ramp(0.2f + 0.6f * Noise(U, V, 8, 70), {0x2D2F33, 0x565A60, 0x8A6A50}),
                Bar);
 }
@@ -71,10 +71,11 @@ static FShade Sky(FLOAT U, FLOAT V, INT)
     return Ramp(Noise(U, V, 4, 50, 6) * 1.5f - 0.25f, {0x141A2C, 0x2B3550, 0x59627A, 0x9A9AA2});
 }
 
-// The far walls of the sky: from the colour that the clouds have there down to the horizon, and below it the moor's own.
+// The side walls of the sky box: a gradient from the clouds' colour to the horizon, and the moor's colour
+// below it.
 static FShade Horizon(FLOAT, FLOAT V, INT)
 {
-    if (V < 0.2f || V > 0.5f) // the lowest row meets the first one
+    if (V < 0.2f || V > 0.5f) // the top row too: filtering blends it with the bottom row
         return FShade::Hex(0x191816);
     return Ramp((V - 0.25f) * 4, {0x424C65, 0x5C6478});
 }
@@ -83,7 +84,7 @@ static FShade Moor(FLOAT U, FLOAT V, INT)
     return Ramp(Noise(U, V, 8, 62), {0x100F0E, 0x191816, 0x23211D});
 }
 
-// Two layers that drift apart and meet again after a round
+// Two layers of waves that move in different directions. After the last frame they are where they began.
 static FShade Water(FLOAT U, FLOAT V, INT Frame)
 {
     const FLOAT Shift = FLOAT(Frame) / WATER_FRAMES;
@@ -115,7 +116,7 @@ static FShade Cloth(FLOAT U, FLOAT V, INT)
     return Ramp(0.1f + 0.9f * Noise(U, V, 16, 81), {0x1A202C, 0x40506A, 0x7C8CA4});
 }
 
-// Goes round the head: the face is where both ends meet.
+// Wraps round the head: the nose is where the left and right edges of the picture meet.
 static FShade Face(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Side = std::min(U, 1 - U); // from the nose
@@ -160,14 +161,15 @@ static FShade Belt(FLOAT U, FLOAT V, INT Frame)
     return Leather(U, V + 0.3f, Frame) * 0.8f;
 }
 
-// Dark, in a frame whose colour is there for the digits, too: script draws with the colours that it finds.
+// A dark clock face. Its frame's colour also puts a bright entry into the palette for the digits: script can
+// only draw with colours of the palette.
 static FShade Clock(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Edge = std::min(std::min(U, 1 - U), std::min(V, 1 - V));
     return FShade::Hex(Edge < 0.05f ? 0x7AFFC0 : 0x0A1410);
 }
 
-// An L, as the gate's rune wants it drawn
+// The letter L: the sign that opens the gate
 static FShade SignPicture(FLOAT U, FLOAT V, INT)
 {
     const auto FromLine = [&](FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
@@ -193,7 +195,7 @@ static FShade Glow(FLOAT U, FLOAT V, INT)
     return Mix(FShade::Hex(0xFF7020), FShade::Hex(0xFFF0C0), Light) * (Light * Light);
 }
 
-// What glows by itself: fire in the cracks of something burnt
+// Glowing coal: fire in the cracks of burnt wood
 static FShade Coal(FLOAT U, FLOAT V, INT)
 {
     const FLOAT Crack = 1 - 4 * std::abs(Noise(U, V, 4, 92, 4) - 0.5f);
@@ -214,7 +216,7 @@ static FShade Scorch(FLOAT U, FLOAT V, INT)
     return Mix(FShade::Hex(0xFFFFFF), FShade::Hex(0x5A5048), Burn);
 }
 
-// Shows health; magenta is clear.
+// The health icon; magenta is transparent.
 static FShade Heart(FLOAT U, FLOAT V, INT)
 {
     const FLOAT X = (U - 0.5f) * 2.6f, Y = (0.55f - V) * 2.6f;

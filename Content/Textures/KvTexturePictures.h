@@ -1,5 +1,5 @@
 #pragma once
-// The game's pictures.
+// The pictures of the game's textures.
 
 #include "../Pattern/KvPattern.h"
 
@@ -12,4 +12,4 @@ struct FPictureRecipe
     FShade (*GetShade)(FLOAT U, FLOAT V, INT Frame);
     INT NumFrames = 1;
 };
-extern const FPictureRecipe Pictures[]; // ended by one without a name
+extern const FPictureRecipe Pictures[]; // the last row has no name

@@ -1,6 +1,6 @@
 #pragma once
-// The parts of Core that most code needs. Streams, the script assembler and the services of a host program are
-// included by those who use them.
+// The parts of Core that most code needs. Streams, the script assembler and the services of a host program
+// have headers of their own.
 
 #include "KvTypes.h"
 #include "KvFormat.h"

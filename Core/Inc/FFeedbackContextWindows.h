@@ -2,8 +2,7 @@
 
 #include "Core.h"
 
-// The dialog in which a program with windows shows the progress of slow tasks. Each call repaints it and
-// serves the input that waits for it.
+// The progress dialog of a program with windows. Each call repaints it and handles pending input.
 class FProgressDialog
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// Operations that can be built from a file manager's others.
+// Implements the file operations that need only other operations of the same file manager.
 class FFileManagerGeneric : public FFileManager
 {
 public:
@@ -11,11 +11,12 @@ public:
                FCopyProgress* Progress) override;
     UBOOL Move(const TCHAR* Dest, const TCHAR* Src, UBOOL Replace, UBOOL EvenIfReadOnly,
                UBOOL Attributes) override;
-    SQWORD GetGlobalTime(const TCHAR* Filename) override; // last change, in seconds since 1970; 0 if unknown
+    // time of the last change, in seconds since 1970; 0 if unknown
+    SQWORD GetGlobalTime(const TCHAR* Filename) override;
     UBOOL SetGlobalTime(const TCHAR* Filename) override;
     UBOOL MakeDirectory(const TCHAR* Path, UBOOL Tree) override;
     UBOOL DeleteDirectory(const TCHAR* Path, UBOOL RequireExists, UBOOL Tree) override;
 
-    // Whether a path names a drive or a share as a whole, so that nobody can make it.
+    // Returns whether a path names a whole drive or network share, which can't be created.
     UBOOL IsDrive(const TCHAR* Path);
 };

@@ -2,8 +2,8 @@
 
 #include "FFileManagerGeneric.h"
 
-// The files of the system the program runs on. A file that nobody may write to counts as read-only, for the
-// superuser too. What is replaced stays whole until the new file is complete.
+// The operating system's files. A file without write permission counts as read-only, for the superuser too.
+// Replacing a file keeps the old one until the new one is complete.
 class FFileManagerWindows : public FFileManagerGeneric
 {
 public:

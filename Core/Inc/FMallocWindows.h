@@ -4,9 +4,8 @@
 #include <atomic>
 #include "Core.h"
 
-// Small blocks are carved out of regions of whole pages and recycled through lists by size. Large requests,
-// and whole pages, get a region of their own, which goes back to the system when it is freed. Any thread may
-// call it.
+// Small blocks are carved out of regions of whole pages and recycled through free lists, one for each size.
+// Large requests get a region of their own, which is returned to the system when it is freed. Thread-safe.
 class FMallocWindows : public FMalloc
 {
 public:
@@ -64,11 +63,11 @@ private:
     static constexpr DWORD HeaderSize = sizeof(DWORD);
     static constexpr DWORD MinBlockSize = sizeof(FBlock) - HeaderSize;
 
-    // Memory obtained from the system in one piece. It starts on a granule of its own, and is found through
-    // the address of the granule.
+    // Memory obtained from the system in one piece. It starts at a granule boundary, and the granule's
+    // address leads to it.
     struct FRegion
     {
-        BYTE* Base; // while the granule is spare: the next spare one
+        BYTE* Base; // the next spare granule, while this one is spare
         DWORD OsSize;
         INT UsedBytes;
         INT BlockCount; // blocks in use; 0 for a region that is a single allocation
@@ -76,7 +75,7 @@ private:
     static constexpr DWORD Granule = 0x10000;
     static constexpr DWORD ListCount = Granule / 4;
 
-    // Takes turns among threads. The work inside is so short that waiting means trying again.
+    // A spin lock. The critical sections are so short that spinning costs less than sleeping.
     class FLock
     {
     public:
@@ -115,8 +114,8 @@ private:
     void LinkFreeBlock(FBlock* Block, DWORD Size);
     void UnlinkFreeBlock(FBlock* Block);
 
-    FRegion* RegionPages[256] = {};    // by the top 8 bits of an address, each for 256 granules
-    FBlock* FreeLists[ListCount] = {}; // list k holds blocks of 4 * k bytes, the last freed first
+    FRegion* RegionPages[256] = {};    // index: the top 8 bits of an address; each page covers 256 granules
+    FBlock* FreeLists[ListCount] = {}; // list k holds free blocks of 4 * k bytes; the last freed comes first
     UBOOL MemInit = 0;
     INT OsCurrent = 0, OsPeak = 0;
     INT UsedCurrent = 0, UsedPeak = 0;
@@ -130,7 +129,7 @@ private:
     std::atomic<UBOOL> Busy = 0;
 };
 
-// Hands every allocation to the C library, so that checking tools see each one.
+// Passes every allocation to the C library, so that memory checkers see each one.
 class FMallocSystem : public FMalloc
 {
 public:

@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// The log file. It opens with the first line and is complete after each one. A program may choose the file by
-// filling in Filename before that; otherwise the command line or the program's name does.
+// The log file. The first line opens it, and each line is flushed. The file's name is Filename if the program
+// has set it before, else the command line's, else the program's own name.
 class FOutputDeviceLogFile : public FOutputDevice
 {
 public:

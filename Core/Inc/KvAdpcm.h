@@ -2,14 +2,14 @@
 
 #include "KvTypes.h"
 
-// Decodes 4-bit ADPCM data: blocks of 15 bytes, a header and 28 samples each. A pass delivers a number of
-// samples that need not fill its last block; the prediction carries on into the next pass.
+// Decodes 4-bit ADPCM data: blocks of 15 bytes, each a header and 28 samples. One pass decodes a given number
+// of samples, which may end inside a block; the predictor's state is kept for the next pass.
 struct CORE_API FAdpcmDecoder
 {
     static constexpr INT BlockBytes = 15;
     static constexpr INT BlockSamples = 28;
 
-    INT LeftoverCount; // decoded samples that nobody asked for yet
+    INT LeftoverCount; // decoded samples that the caller has not fetched yet
     INT Remaining;     // samples left in this pass
     INT SourceBytes;
     const SWORD* LeftoverNext;
@@ -20,6 +20,7 @@ struct CORE_API FAdpcmDecoder
     const BYTE* Source;
     SWORD* Out;
 
-    INT Init(const BYTE* Source, INT SourceBytes, INT SampleCount); // starts a pass; -1 while one runs
-    INT Decode(SWORD* Out, INT Count);                              // returns how many samples it delivered
+    // starts a pass; returns -1 if another one has not ended
+    INT Init(const BYTE* Source, INT SourceBytes, INT SampleCount);
+    INT Decode(SWORD* Out, INT Count); // returns how many samples it delivered
 };

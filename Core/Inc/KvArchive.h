@@ -18,7 +18,7 @@ class FLazyLoader;
 class CORE_API FArchive
 {
 public:
-    virtual ~FArchive() noexcept(false) {} // package readers are archives too, and closing one can fail
+    virtual ~FArchive() noexcept(false) {} // package readers are archives too, and closing a file can fail
 
     // Data
     virtual void Serialize(void* V, INT Length) {}
@@ -70,12 +70,12 @@ public:
         return *this;
     }
 
-    // Whether a count read from this stream can be true: each element takes at least ElementSize bytes of
-    // what is left. Sets the error flag if not. A stream of unknown size accepts what a buffer can hold, until
-    // an error has occurred.
+    // Returns whether a count read from this stream is plausible: each element needs at least ElementSize of
+    // the remaining bytes. Sets the error flag if not. A stream of unknown size accepts any count that fits
+    // into memory, until an error has occurred.
     UBOOL CheckCount(SQWORD Count, INT ElementSize = 1);
-    // How many bytes of memory to make room for at once while loading: a damaged count comes to its end before
-    // it has taken much.
+    // The number of bytes to allocate at once while loading an array. A damaged count then reaches the
+    // stream's end before much memory is allocated.
     INT GetLoadStep() { return TotalSize() == INDEX_NONE ? 0x1000 : 0x1000000; }
 
     KV_OPERATOR_NEW
@@ -103,8 +103,8 @@ requires(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) inline FArchive& o
 
 CORE_API void appFailCast(const UObject* Object, const UClass* Class);
 
-// References to objects of any class go through the archive's own operator. What a stream names may be of
-// another class than its reader expects.
+// References to objects of any class go through the archive's own operator. A damaged stream can refer to an
+// object of another class than the reader expects.
 template<class T>
 requires std::is_convertible_v<T*, UObject*>
 inline FArchive& operator<<(FArchive& Ar, T*& Object)

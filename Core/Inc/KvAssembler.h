@@ -1,5 +1,5 @@
 #pragma once
-// Builds script code, functions, states and classes from native code: the compiler does so, package Core is declared
+// Builds script code, functions, states and classes from C++. The compiler uses it, package Core is declared
 // with it, and tests write their scripts with it.
 //
 //     using namespace KvCode;
@@ -13,21 +13,22 @@
 //     UState* Resting = DeclareState(Class, TEXT("Resting"), STATE_Auto);
 //     FinishState(Resting, Label(FName(NAME_Begin)) + Native(NATIVE_Log, {Str(TEXT("Good night"))}) + Stop());
 //
-// Operands are taken as they are: nothing turns an int into the float that a native expects, but Convert.
+// Operands are not converted implicitly: pass an int to a native that expects a float through Convert.
 
 #include "KvScript.h"
 #include "KvPackage.h"
 
 // ---- Code --------------------------------------------------------------------------------------------------
 
-// A place in a script that jumps name before it is known.
+// A jump target in a script. Code can jump to it before its position is known.
 struct CORE_API FCodeLabel
 {
     FCodeLabel();
     INT Id;
 };
 
-// A piece of script: its bytes, and marks for the places in it. Putting pieces together shifts the marks.
+// A piece of script: its bytes, and its labels with their positions. Appending one piece to another shifts
+// the positions.
 class CORE_API FCode
 {
 public:
@@ -44,21 +45,21 @@ public:
         return *this;
     }
     FCode& Put(const FCode& Piece);
-    FCode& PutLabel(FCodeLabel Label);  // the next byte is where it stands
-    FCode& PutOffset(FCodeLabel Label); // of where it stands, as a word
-    FCode& PutStateLabel(FName Label);  // the next byte is where a state's code can be entered
+    FCode& PutLabel(FCodeLabel Label);  // places the label before the next byte
+    FCode& PutOffset(FCodeLabel Label); // appends the label's position as a 16-bit word
+    FCode& PutStateLabel(FName Label);  // makes the next byte an entry point of the state's code
     FCode operator+(const FCode& Next) const { return FCode(*this).Put(Next); }
 
     INT Length() const { return Bytes.Num(); }
     UBOOL IsSame(const FCode& Other) const; // of pieces without jumps
 
-    // Makes the code a struct's script. A state's labels go into a table behind it.
+    // Makes the code a struct's script. A state's label table follows the code.
     void Store(UStruct* Struct) const;
 
     // The value's type, for an operator that takes it as an operand
-    const UProperty* Variable = nullptr; // that the code names
+    const UProperty* Variable = nullptr; // the variable that the code names, if it is only that
     INT ValueSize = 0;
-    INT Depth = 0; // of the pieces inside each other
+    INT Depth = 0; // nesting depth of the expressions
 
 private:
     struct FMark
@@ -77,7 +78,7 @@ private:
     TArray<FMark> Marks;
 };
 
-// Written out in code, or gathered in an array: it doesn't outlive either.
+// A list of operands, from an initialiser list or an array. It refers to them and must not outlive them.
 template<class T>
 class TItems
 {
@@ -107,11 +108,11 @@ CORE_API FCode Byte(BYTE Value);
 CORE_API FCode Bool(UBOOL Value);
 CORE_API FCode Str(const TCHAR* Text);
 CORE_API FCode Name(FName Value);
-CORE_API FCode Object(UObject* Value); // or class; null for None
+CORE_API FCode Object(UObject* Value); // an object or a class; null for None
 CORE_API FCode Vector(FLOAT X, FLOAT Y, FLOAT Z);
 CORE_API FCode Rotator(INT Pitch, INT Yaw, INT Roll);
 CORE_API FCode Self();
-CORE_API FCode Nothing(); // a parameter left out
+CORE_API FCode Nothing(); // a parameter that the caller leaves out
 
 // Variables
 CORE_API FCode Var(const UProperty* Property); // of the running function, or of the object
@@ -124,11 +125,12 @@ CORE_API FCode Count(const FCode& Array);
 CORE_API FCode In(const FCode& Object, const FCode& Member);
 CORE_API FCode InDefaults(const FCode& Class, const FCode& Member);
 
-// Calls. ValueSize is that of the result: a switch needs it, and In where there may be no object.
+// Calls. ValueSize is the size of the result: a switch needs it, and so does In if the object can be None.
 CORE_API FCode Native(INT Number, FOperands Parms);
-CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0); // by the object's state and class
-CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // by its class
-CORE_API FCode Call(UFunction* Function, FOperands Parms);                     // this very function
+// finds the function in the object's state, then in its class
+CORE_API FCode Call(FName Function, FOperands Parms, INT ValueSize = 0);
+CORE_API FCode CallGlobal(FName Function, FOperands Parms, INT ValueSize = 0); // searches the class alone
+CORE_API FCode Call(UFunction* Function, FOperands Parms);                     // calls exactly this function
 CORE_API FCode And(const FCode& A, const FCode& B);
 CORE_API FCode Or(const FCode& A, const FCode& B);
 
@@ -138,7 +140,7 @@ CORE_API FCode CastTo(UClass* Class, const FCode& Object); // null accepts every
 CORE_API FCode CastToClass(UClass* MetaClass, const FCode& Class);
 CORE_API FCode Equal(UStruct* Struct, const FCode& A, const FCode& B);
 
-// Outer and name may be left out.
+// Outer and Name may be empty code.
 CORE_API FCode New(const FCode& Outer, const FCode& Name, const FCode& Class);
 
 // Statements
@@ -146,13 +148,13 @@ CORE_API FCode Let(const FCode& Variable, const FCode& Value);
 CORE_API FCode If(const FCode& Condition, const FCode& Then, const FCode& Else = {});
 CORE_API FCode While(const FCode& Condition, const FCode& Body);
 CORE_API FCode ForEach(const FCode& IteratorCall, const FCode& Body);
-CORE_API FCode ExitForEach(); // stands in the body, before a return or a jump out of it
+CORE_API FCode ExitForEach(); // needed in the body before a return, or a jump out of the loop
 CORE_API FCode Return(const FCode& Value = Nothing());
 CORE_API FCode Assert(INT Line, const FCode& Condition);
 struct FCase
 {
     FCode Value;
-    FCode Body; // goes on into the next case unless it jumps to the switch's end
+    FCode Body; // falls through to the next case unless it jumps to the switch's end
 };
 CORE_API FCode Switch(const FCode& Value, TItems<FCase> Cases, const FCode& Default = {},
                       FCodeLabel End = {});
@@ -167,10 +169,10 @@ CORE_API FCode Stop();
 
 // ---- Fields ------------------------------------------------------------------------------------------------
 
-// Adds a property to a struct, behind those that it has: "config int Scores[4]", "array<string> Names",
-// "edit(Looks) class<Actor> Kind". Types are byte, int, float, bool, name, string, object and class, and the names of
-// enumerations, structs and classes; modifiers are config, globalconfig, localized, transient, travel, input, const,
-// edit, export and native. The owner is linked by whoever adds the last one.
+// Appends a property to a struct: "config int Scores[4]", "array<string> Names", "edit(Looks) class<Actor>
+// Kind". Types are byte, int, float, bool, name, string, object and class, and the names of enumerations,
+// structs and classes; modifiers are config, globalconfig, localized, transient, travel, input, const, edit,
+// export and native. After the last property, the caller links the owner.
 CORE_API UProperty* DeclareProperty(UStruct* Owner, const TCHAR* Declaration, DWORD Flags = 0);
 
 // The class of a property, and the enumeration, struct or class that its values refer to
@@ -181,28 +183,28 @@ struct FPropertyType
     UBOOL IsArray = 0; // a dynamic array of such values
 };
 
-// The property alone: it belongs to no list yet.
+// Makes a property without entering it into its owner's list.
 CORE_API UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type);
 
-// With its properties: "int Low, int High"
+// Declares a struct with its properties: "int Low, int High"
 CORE_API UStruct* DeclareStruct(UStruct* Owner, const TCHAR* Name, const TCHAR* Properties,
                                 UStruct* Super = nullptr);
 CORE_API UEnum* DeclareEnum(UStruct* Owner, const TCHAR* Name, const TCHAR* Values); // "Red, Green"
 CORE_API UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value);
 
-// A class with its properties: functions and states come later.
+// Declares a class with its properties. Functions and states are added afterwards.
 CORE_API UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                               std::initializer_list<const TCHAR*> Properties = {});
-CORE_API void SetMemberFlags(UClass* Class); // those that tell whether it has settings and localised texts
-CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // and of its subclasses
+CORE_API void SetMemberFlags(UClass* Class); // sets the class flags that tell of config and localized members
+CORE_API void SetDefault(UClass* Class, const TCHAR* Property, const TCHAR* Value); // also in its subclasses
 
-// Sends properties and functions of the class over the network while the condition holds. Functions may get lost on the
-// way unless they are reliable.
+// Replicates properties and functions of the class while the condition holds. Calls of unreliable functions
+// may get lost.
 CORE_API void DeclareReplication(UClass* Class, const FCode& Condition,
                                  std::initializer_list<const TCHAR*> Fields, UBOOL IsReliable = 0);
 
-// Functions as member tables declare them: "int(string S, string Find)". INDEX_NONE is no number; modifiers are latent
-// and iterator. An event does nothing until it is overridden.
+// Declares a native function as member tables do: "int(string S, string Find)". Number is INDEX_NONE for a
+// function without one; modifiers are latent and iterator. An event without a script override does nothing.
 CORE_API UFunction* DeclareNative(UState* Owner, INT Number, const TCHAR* Name, const TCHAR* Declaration,
                                   const TCHAR* Modifiers = TEXT(""));
 CORE_API UFunction* DeclareEvent(UState* Owner, const TCHAR* Name, const TCHAR* Declaration);
@@ -215,10 +217,11 @@ public:
     FFunctionBuilder(UState* InOwner, const TCHAR* Declaration);
     FFunctionBuilder& Local(const TCHAR* Declaration);
 
-    // A variable by name: the function's, or else the object's
+    // Returns a variable by name: the function's own, or else the object's.
     FCode operator()(const TCHAR* Name) const;
 
-    // Stores the body. Without one a native function reads its parameters from where an event put them.
+    // Stores the body. A native function without a body reads its parameters from the block that an event
+    // filled.
     UFunction* Finish(const FCode& Body = {});
 
 private:

@@ -1,9 +1,9 @@
 #pragma once
 // Streams of single bits, in the order of network packets: bit n is the bit 1 << (n & 7) of byte n >> 3, and
-// numbers stand with their lowest bit first.
+// numbers begin with their lowest bit.
 //
-// Asked for more than there is, a bit stream sets its error flag and moves nothing. What fits after that is
-// still carried out, so the flag is tested once at the end.
+// An operation that doesn't fit sets the stream's error flag and transfers nothing. Later operations that fit
+// still work, so test the flag once at the end.
 
 #include "KvTemplate.h"
 
@@ -21,7 +21,7 @@ public:
     void Serialize(void* Src, INT LengthBytes) override;
     void SerializeBits(void* Src, INT LengthBits) override;
     void SerializeInt(DWORD& Value, DWORD ValueMax) override { WriteInt(Value, ValueMax); }
-    void WriteInt(DWORD Value, DWORD ValueMax); // takes as many bits as values below ValueMax need
+    void WriteInt(DWORD Value, DWORD ValueMax); // writes as many bits as values below ValueMax need
     void WriteBit(BYTE Bit);
 
     // State
@@ -35,12 +35,12 @@ private:
     UBOOL Fits(SQWORD LengthBits);
     void AppendBit(UBOOL Bit);
 
-    TArray<BYTE> Buffer; // zero from bit Num on
+    TArray<BYTE> Buffer; // all bits from Num on are zero
     INT Num = 0;
     INT Max;
 };
 
-// A position of a writer, to take back what was written after it.
+// Remembers a writer's position, so that everything written after it can be removed.
 class CORE_API FBitWriterMark
 {
 public:
@@ -61,8 +61,8 @@ class CORE_API FBitReader : public FArchive
 public:
     explicit FBitReader(const BYTE* Src = nullptr, INT CountBits = 0);
 
-    // Starts over with the next bits of another reader. When that one holds fewer, its error flag is set and
-    // this reader is empty.
+    // Restarts with the next bits of another reader. If that reader has fewer bits left, it gets an error and
+    // this reader becomes empty.
     void SetData(FBitReader& Src, INT CountBits);
 
     // Reading

@@ -3,7 +3,7 @@
 
 #include "KvCoords.h"
 
-// A box along the axes. An empty one (IsValid 0) becomes the first point or box that is added to it.
+// An axis-aligned box. Adding a point or box to an empty box (IsValid 0) makes it equal to that point or box.
 class CORE_API KV_RECORD FBox
 {
 public:
@@ -16,7 +16,7 @@ public:
     explicit FBox(const FVector& Extent) : FBox(-Extent, Extent) {}
     FBox(const FVector& Min, const FVector& Max) : Min(Min), Max(Max), IsValid(1) {}
     FBox(const FVector* Points, INT Count);
-    explicit FBox(const FCoords& C); // around the parallelepiped of its axes
+    explicit FBox(const FCoords& C); // the bounding box of the parallelepiped that the axes span
     FBox(const FBox& Box, const FCoords& C);
 
     // Growing
@@ -34,7 +34,7 @@ public:
     FBox operator+(const FVector& P) const { return FBox(*this) += P; }
     FBox operator+(const FBox& B) const { return FBox(*this) += B; }
 
-    // Forms of the corners, whether the box is empty or not
+    // Change both corners, also of an empty box
     FBox operator*(FLOAT F) const { return FBox(Min * F, Max * F); }
     FBox ExpandBy(FLOAT W) const { return FBox(Min - FVector(W), Max + FVector(W)); }
     FBox TransformBy(const FCoords& C) const;
@@ -43,7 +43,7 @@ public:
     FVector& GetExtrema(INT Index) { return Index ? Max : Min; }
     const FVector& GetExtrema(INT Index) const { return Index ? Max : Min; }
 
-    // The system that maps the unit cube onto the box, and the same placed by C
+    // The coordinate system that maps the unit cube onto the box; with C, the box is transformed by C first.
     FCoords GetCoords() const;
     friend CORE_API FCoords operator<<(const FBox& Box, const FCoords& C);
 
@@ -60,7 +60,7 @@ public:
     FSphere() {}
     explicit FSphere(INT) : FPlane(0.f) {}
     FSphere(const FVector& Centre, FLOAT Radius) : FPlane(Centre, Radius) {}
-    FSphere(const FVector* Points, INT Count); // around all of them, though not the smallest such sphere
+    FSphere(const FVector* Points, INT Count); // a bounding sphere, though not the smallest one
 
     // The oldest packages hold no radius.
     friend FArchive& operator<<(FArchive& Ar, FSphere& Sphere)

@@ -1,5 +1,6 @@
 #pragma once
-// Streams over byte arrays, which count as undo records unless a class says otherwise, and an output device that collects text.
+// Streams over byte arrays, and an output device that collects text. The streams count as undo records unless
+// a derived class says otherwise.
 
 #include "KvOutput.h"
 #include "KvString.h"

@@ -3,12 +3,12 @@
 
 #include "KvOutput.h"
 
-// One fixed block of memory holds all items; a new item displaces those that were least worth keeping. An
-// item's worth begins with its size and decays while nobody uses it. Get and Create lock an item, and its data
-// stays in place until each lock is matched by an Unlock.
+// All items lie in one fixed block of memory. A new item evicts those with the lowest cost. An item's cost
+// begins with its size and decays while the item isn't used. Get and Create lock an item, and its data
+// doesn't move until each lock is matched by an Unlock.
 //
-// The block is covered without gaps by items in address order; free space is an item with id 0. No item
-// crosses a segment's border. Nothing is allocated after Init.
+// The items cover the block without gaps, in address order; free space is an item with id 0. No item crosses
+// a segment's border. Nothing is allocated after Init.
 class CORE_API FMemCache
 {
 public:
@@ -16,7 +16,7 @@ public:
     {
     public:
         QWORD GetId() const { return Id; }
-        BYTE* GetData() const { return Data; } // the item's start, which isn't aligned
+        BYTE* GetData() const { return Data; } // the unaligned start of the item's data
         INT GetSize() const { return INT(LinearNext->Data - Data); }
         INT GetCost() const { return Cost; }
         _WORD GetTime() const { return Time; }
@@ -31,10 +31,10 @@ public:
 
         QWORD Id;
         BYTE* Data;
-        _WORD Time; // the cache's time when it was last created or found
+        _WORD Time; // the cache's clock when the item was last created or found
         BYTE Segment;
-        BYTE Extra; // the user's
-        INT Cost;   // its worth, and LockCost for each lock
+        BYTE Extra; // free for the caller's use
+        INT Cost;   // eviction cost, plus LockCost for each lock
         FCacheItem* LinearNext;
         FCacheItem* LinearPrev;
         FCacheItem* HashNext;
@@ -44,14 +44,14 @@ public:
     void Init(INT BytesMax, INT MaxItems, void* Mem = nullptr, INT SegSize = 0);
     void Exit(UBOOL FreeMemory);
 
-    // Items. Alignments are powers of two, and SafetyPad is room that must be there but isn't used.
+    // Items. Alignments are powers of two. SafetyPad bytes must be free behind the item, but aren't used.
     BYTE* Get(QWORD Id, FCacheItem*& Item, INT Alignment);
     BYTE* Create(QWORD Id, FCacheItem*& Item, INT CreateSize, INT Alignment, INT SafetyPad = 0);
 
-    // Frees the item Id; with another Mask, all items whose lower 32 bits match Id's under it; with Id 0, all.
-    // A locked item is a fatal error unless IgnoreLocked is set.
+    // Frees the item Id. With another Mask, frees all items whose lower 32 bits equal those of Id under the
+    // mask; with Id 0, all items. A locked item is a fatal error unless IgnoreLocked is set.
     void Flush(QWORD Id = 0, DWORD Mask = 0xFFFFFFFF, UBOOL IgnoreLocked = 1);
-    void Tick(); // once a frame
+    void Tick(); // call once a frame
 
     // Reports
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar);

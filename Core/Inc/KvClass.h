@@ -29,7 +29,7 @@ enum EFunctionFlagBits : DWORD
 {
     FUNC_Iterator = 0x0004,  // a native one that stands behind foreach
     FUNC_Latent = 0x0008,    // a native one that only the code of a state may call, which waits for it
-    FUNC_Singular = 0x0020,  // not re-entered on an object that runs a singular function
+    FUNC_Singular = 0x0020,  // doesn't run on an object that already runs a singular function
     FUNC_Net = 0x0040,       // replicated: has a replication condition
     FUNC_Reliable = 0x0080,  // sent again until it arrives
     FUNC_Simulated = 0x0100, // also runs on clients
@@ -76,14 +76,14 @@ struct FRepElement
     INT Index;
 };
 
-// No struct, class or function may be larger.
+// Maximum size of a struct, a class or a function's block of variables
 constexpr INT MAX_STRUCT_SIZE = 16 * 1024 * 1024;
 
-// No dynamic array may take more: what a script can make, a package can hold.
+// Maximum size of a dynamic array in bytes. A package can store every array that a script can make.
 constexpr INT MAX_ARRAY_SIZE = 256 * 1024 * 1024;
 
-// Anything that a struct, class, function or enumeration contains, and those themselves. Fields with one owner form a
-// list: the owner's Children, linked by Next.
+// The base of everything that a struct, class, function or enumeration can contain, and of these themselves.
+// The fields of one owner form a linked list: it starts at the owner's Children and goes on through Next.
 class CORE_API KV_RECORD UField : public UObject
 {
     KV_ABSTRACT_CLASS(UField, UObject, CLASS_Abstract)
@@ -104,24 +104,24 @@ public:
     void Register() override;
 
     // Fields
-    virtual void AddCppProperty(UProperty* Property); // takes in a property that native code declares
-    virtual UBOOL MergeBools();                       // whether neighbouring booleans share a word
+    virtual void AddCppProperty(UProperty* Property); // adds a property that native code declares
+    virtual UBOOL MergeBools();                       // whether neighbouring booleans share a 32-bit word
     virtual void Bind();                              // finds the native code behind the field
     virtual UClass* GetOwnerClass();
     virtual INT GetPropertiesSize();
 };
 
-// A record of properties, and the script that belongs to it.
+// A list of properties with their layout in memory, and the script that belongs to it.
 class CORE_API KV_RECORD UStruct : public UField
 {
     KV_OBJECT_CLASS(UStruct, UField, 0)
 public:
     UTextBuffer* ScriptText;
     UField* Children;   // own fields; a function's parameters come first
-    INT PropertiesSize; // of one instance; of a function, parameters and locals
+    INT PropertiesSize; // size of one instance; for a function, of its parameters and locals
     INT MinAlignment;
     FName FriendlyName;
-    TArray<BYTE> Script; // 8 zero bytes stand behind its end
+    TArray<BYTE> Script; // followed by 8 zero bytes
     INT TextPos;
     INT Line;
 
@@ -149,17 +149,18 @@ public:
     INT GetPropertiesSize() override { return PropertiesSize; }
 
     // Script
-    void SizeScript(INT Size);         // all zero; 8 more zero bytes stand behind its end
-    INT FindStatement(INT CodeOffset); // the first that begins there or behind; INDEX_NONE without one
-    void VerifyScript();               // what a package brought must be safe to run
+    void SizeScript(INT Size);         // fills the script with zeros, and 8 more behind its end
+    INT FindStatement(INT CodeOffset); // first statement from CodeOffset on, or INDEX_NONE
+    void VerifyScript();               // checks that script from a package is safe to run
 
     // Structs
     virtual UStruct* GetInheritanceSuper() { return GetSuperStruct(); } // null for a function
-    virtual void Link(FArchive& Ar, UBOOL Props);                       // Props computes the offsets anew
+    virtual void Link(FArchive& Ar, UBOOL Props); // with Props, also computes the offsets
     virtual void SerializeBin(FArchive& Ar, BYTE* Data);
     virtual void SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass);
     virtual void CleanupDestroyed(BYTE* Data);
-    virtual BYTE SerializeExpr(INT& iCode, FArchive& Ar); // one expression of Script; returns its token
+    // serialises one expression of Script and returns its token
+    virtual BYTE SerializeExpr(INT& iCode, FArchive& Ar);
     virtual const TCHAR* GetNameCPP();
 
     void LinkReplicationOwners(); // part of Link: finds properties whose replication conditions are the same
@@ -195,7 +196,8 @@ public:
     // Made by LinkParameters
     TArray<UProperty*> Parms;
     UProperty* ReturnProperty = nullptr;
-    UBOOL HasEventParms = 0; // checked: takes what native code gives to the event of its name
+    // whether the parameters were checked against those that native code passes to the event
+    UBOOL HasEventParms = 0;
 
     explicit UFunction(UFunction* InSuperFunction);
 
@@ -219,7 +221,8 @@ protected:
 
 constexpr _WORD NO_LABELS = 0xFFFF;
 
-// Code that an object runs over time, and functions that hold while it does.
+// A state of an object: code that runs over time, and functions that override the class's while the object is
+// in the state.
 class CORE_API KV_RECORD UState : public UStruct
 {
     KV_OBJECT_CLASS(UState, UStruct, 0)
@@ -282,8 +285,8 @@ protected:
     UConst() {}
 };
 
-// The class of objects. Native classes are built in static memory and replaced in place by their script
-// declaration when a package brings one.
+// The class of objects. Native classes are built in static memory. When a package brings the script
+// declaration of a native class, it replaces the class's contents at the same address.
 class CORE_API KV_RECORD UClass : public UState
 {
     KV_OBJECT_CLASS(UClass, UState, 0)
@@ -295,19 +298,20 @@ public:
     FGuid ClassGuid;
     UClass* ClassWithin;
     FName ClassConfigName;
-    DWORD ScriptTextCrc;                    // 0 until it is asked for
+    DWORD ScriptTextCrc;                    // checksum of the source text; 0 until first requested
     TArray<FRepElement> ReplicatedElements; // of this class and its supers
     TArray<UField*> ReplicatedFields;       // of this class alone
     TArray<FDependency> Dependencies;
     TArray<FName> PackageImports;
-    TArray<BYTE> Defaults; // one instance: what every new object starts from
-    INT NativeSize;        // of the C++ class; 0 for a class that exists in script alone
+    // the default values, laid out like an instance; every new object starts with a copy
+    TArray<BYTE> Defaults;
+    INT NativeSize; // size of the C++ class; 0 for a class without native code
     void (*ClassConstructor)(void*);
     void (UObject::*ClassStaticConstructor)();
     FString ExtraText;
-    DWORD LoadedLayout;         // checksum of the members, once the class came from a package
-    TArray<BYTE> KeptDefaults;  // the values of Defaults while a super class is loaded again
-    TArray<BYTE> PackageConfig; // in the editor: what the package holds where Defaults follow the settings
+    DWORD LoadedLayout;         // checksum of the members as loaded from a package
+    TArray<BYTE> KeptDefaults;  // copy of Defaults while the super class is being reloaded
+    TArray<BYTE> PackageConfig; // in the editor: the package's own config values
 
     explicit UClass(UClass* InSuperClass);
     UClass(ENativeConstructor, DWORD InSize, DWORD InClassFlags, UClass* InSuperClass, UClass* InWithinClass,
@@ -325,14 +329,14 @@ public:
     void Link(FArchive& Ar, UBOOL Props) override;
     const TCHAR* GetNameCPP() override;
 
-    void LinkReplication();          // part of Link: makes the two lists of what is replicated
-    void LoadDefaults(FArchive& Ar); // on top of the super class's
-    void InitDefaults();             // as the package of the super class has them
-    void TakeSettings();             // on top of those that its own package has
+    void LinkReplication();          // part of Link: fills ReplicatedElements and ReplicatedFields
+    void LoadDefaults(FArchive& Ar); // reads the values that differ from the super class's
+    void InitDefaults();             // copies the super class's values, as its package stores them
+    void TakeSettings();             // overrides the package's values with the user's settings
     void DropDefaults();
-    void KeepSubclassDefaults();      // before the class gives way to one that is loaded again
-    void FinishReload();              // once that one has its members
-    void SwapContents(UClass* Other); // all but name, place and flags
+    void KeepSubclassDefaults();      // call before this class is reloaded
+    void FinishReload();              // call when the reloaded class has its members
+    void SwapContents(UClass* Other); // exchanges everything but name, address and flags
     void AddDependency(UClass* InClass, UBOOL InDeep);
     DWORD GetClassCRC();
     UObject* GetDefaultObject()
@@ -346,7 +350,7 @@ public:
         return reinterpret_cast<AActor*>(Defaults.GetData());
     }
     UClass* GetSuperClass() const { return static_cast<UClass*>(SuperField); }
-    INT GetDepth() const // how many classes are above it
+    INT GetDepth() const // number of super classes
     {
         INT Depth = 0;
         for (const UClass* Super = GetSuperClass(); Super; Super = Super->GetSuperClass())
@@ -359,7 +363,7 @@ protected:
     UClass();
 
 private:
-    using UObject::IsA; // a class is asked with IsChildOf
+    using UObject::IsA; // for classes, use IsChildOf
 };
 
 // Walks the fields of one kind, a struct's own before those of its supers:
@@ -382,7 +386,7 @@ public:
     explicit operator bool() const { return Field != nullptr; }
     T* operator*() const { return static_cast<T*>(Field); }
     T* operator->() const { return static_cast<T*>(Field); }
-    UStruct* GetStruct() const { return Struct; } // where the current field was found
+    UStruct* GetStruct() const { return Struct; } // the struct that declares the current field
 
 private:
     void Settle()
@@ -401,7 +405,7 @@ private:
     UField* Field;
 };
 
-// The first property of that name, without regard to letter case; null without one.
+// Returns the first property with that name, ignoring case, or null.
 CORE_API UProperty* FindField(UStruct* Owner, const TCHAR* FieldName);
 
 // ---- What needs the definition of a class ------------------------------------------------------------------

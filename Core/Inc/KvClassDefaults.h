@@ -1,11 +1,11 @@
 #pragma once
-// Default values of classes, for whoever changes or keeps them.
+// Tools for code that changes or keeps the default values of classes.
 
 #include "KvBuffer.h"
 #include "KvProperty.h"
 
-// In the editor, the defaults of a class follow this machine's settings, as its objects do. While this lives, they are those
-// that belong into its package: for writing them.
+// In the editor, class defaults follow this machine's settings, as objects do. For its lifetime, this object
+// restores the values that belong into the class's package, so that they can be saved or compared.
 class CORE_API FPackageValues
 {
 public:
@@ -18,8 +18,9 @@ private:
     UClass* const Class;
 };
 
-// Objects, and classes below, keep only what differs from a class's defaults. So whoever changes these makes one of these
-// before: Finish lets all follow that had the old values, as they would once they are loaded again.
+// Objects and subclasses store only the values that differ from a class's defaults. Create one of these
+// before you change the defaults. Finish then updates all objects and subclasses that had the old values, as
+// reloading them would.
 class CORE_API FDefaultsChange
 {
 public:
@@ -34,13 +35,13 @@ private:
     TArray<BYTE> Old, OldInPackage;
 };
 
-// The last part of it, for a class that was made anew with the same members. Those below it that were, too, have their
-// values already.
+// The last step of FDefaultsChange, for a class that was compiled again with the same members. Subclasses
+// that were compiled again, too, have their values already.
 CORE_API void FollowDefaults(UClass* Class, const TArray<BYTE>& Old, const TArray<BYTE>& OldInPackage,
                              const TMap<UClass*, INT>& MadeAnew);
 
-// Values by the names of their properties, as in a package. Objects and names keep their numbers, so they last as long as
-// nothing is collected.
+// Writes values with the names of their properties, as in a package. Objects and names are stored as table
+// indices, so the data is valid only until the next garbage collection.
 class CORE_API FDefaultsWriter : public FByteArrayWriter
 {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// The member tables of native classes as data, and how they declare to script.
+// The member tables of native classes as data, and the functions that declare them to script.
 
 #include "KvClass.h"
 
@@ -10,8 +10,8 @@ struct FClassRow
     {
         End,
         Member,
-        Flags,    // neighbouring ones of a word
-        Unshared, // the class stays out of its package
+        Flags,    // flags that share a word
+        Unshared, // the class isn't stored in its package
         Function,
         Event,
         Enum,
@@ -21,28 +21,28 @@ struct FClassRow
 
     EKind Kind = End;
     const TCHAR* Name = nullptr;
-    const TCHAR* Text = nullptr;      // a member's type in C++, a declaration, what a type consists of
-    const TCHAR* Modifiers = nullptr; // of a member or a function; of a struct, the one that it extends
+    const TCHAR* Text = nullptr;      // a member's C++ type, a function's declaration, or a type's contents
+    const TCHAR* Modifiers = nullptr; // of a member or a function; for a struct, its super struct
     INT Place = 0;                    // a member's offset, a function's number, a struct's size
     INT Size = 0;                     // of a member
-    INT Count = 1;                    // of its elements, or of flags
+    INT Count = 1;                    // number of array elements, or of flags
     INT FirstBit = 0;
-    UBOOL IsHidden = 0; // script only knows that something is there
+    UBOOL IsHidden = 0; // script reserves the member's bytes but can't use it
 };
 
-// The table of one class. KvDeclareClass.h makes one for each class that has something to declare.
+// The member table of one class. Including KvDeclareClass.h defines and registers it.
 struct CORE_API FClassTable
 {
     FClassTable(UClass* InClass, const FClassRow* InRows);
-    static const FClassTable* Find(const UClass* Class); // null without one
+    static const FClassTable* Find(const UClass* Class); // null for a class without a table
 
     UClass* Class;
     const FClassRow* Rows;
     const FClassTable* Next;
 };
 
-// Declares the members of a native class from the start, before its settings are read. Other classes have them only once
-// their package is loaded.
+// Declares the members of a native class at start-up, before its settings are read. Other classes get their
+// members when their package is loaded.
 //
 //     void ULamp::StaticConstructor()
 //     {
@@ -51,16 +51,17 @@ struct CORE_API FClassTable
 //     }
 CORE_API void DeclareMembers(UClass* Class);
 
-// Makes the native classes of a package part of it, with all that their tables declare, as they will be when the package
-// is loaded.
+// Adds the native classes of a package to it, with everything that their tables declare, in the form that
+// loading the package gives.
 CORE_API void DeclareNativeClasses(UPackage* Package);
 
-// The part of it that lays out a class whose members are declared. It's a fatal error if one of them moves.
+// The last step of DeclareNativeClasses: lays out a class whose members are declared. A member that would
+// move is a fatal error.
 CORE_API void ExportNativeClass(UClass* Class);
 
 // ---- Checks while compiling --------------------------------------------------------------------------------
 
-// The offset that a table states, if that is where the compiler put the member.
+// Yields the offset that a table states; compiles only if the C++ compiler put the member there.
 template<INT Stated, INT Native>
 struct TOffset
 {
@@ -68,8 +69,8 @@ struct TOffset
     static constexpr INT Value = Native;
 };
 
-// Flags lie one behind the other, in words of their own. Returns the offset of the first word that is wrong, or
-// INDEX_NONE. End is the size of the super class.
+// Checks that flags fill whole words in order. Returns the offset of the first wrong word, or INDEX_NONE. End
+// is the size of the super class.
 constexpr INT FindWrongFlag(const FClassRow* Row, INT End)
 {
     INT NextBit = 32;

@@ -1,5 +1,5 @@
 #pragma once
-// Console commands stand in tables.
+// Tables of console commands.
 
 #include "KvHost.h"
 #include "KvParse.h"
@@ -7,10 +7,11 @@
 struct FCommand
 {
     const TCHAR* Name;
-    void (*Run)(const TCHAR* Cmd, FOutputDevice& Ar); // gets the rest of the line, and where to answer
+    // gets the rest of the line, and the device for the answer
+    void (*Run)(const TCHAR* Cmd, FOutputDevice& Ar);
 };
 
-// Runs the command that the line begins with; returns whether it is one of the table.
+// Runs the command that the line begins with. Returns 0 if the table has no such command.
 template<size_t Count>
 UBOOL RunCommand(const FCommand (&Commands)[Count], const TCHAR* Cmd, FOutputDevice& Ar)
 {

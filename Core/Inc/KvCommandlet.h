@@ -11,7 +11,8 @@ public:
 #include "KvMembers.h"
 
     void StaticConstructor();
-    // Returns the program's exit code. What it tells GWarn is its answer, which the user reads; GLog writes to the log.
+    // Returns the program's exit code. Text written to GWarn is the tool's output for the user; GLog writes
+    // to the log file.
     virtual INT Main(const TCHAR* Parms);
 
 protected:
@@ -19,13 +20,15 @@ protected:
 };
 static_assert(sizeof(UCommandlet) == 476);
 
-// Declares a tool that makes packages; its Main follows:
+// Declares a tool that makes packages; the body of its Main follows:
 //
 //     KV_MAKER(UMakeMeshesCommandlet, "Makes the game's meshes")
 //
-// One that needs parameters tells them, too: "exportmap MAP FILE". Called without any, it isn't run, and kvcc shows them.
+// A tool with parameters lists them behind the summary: "exportmap MAP FILE". If it is called without any,
+// kvcc shows this text instead of running it.
 //
-// What is meant for any program is saved, so it runs as all of them.
+// The tool runs as client, server and editor at once, so that it also saves objects that are meant for only
+// one of them.
 #define KV_MAKER(TClass, Summary, ...)                                                                       \
     class KV_EXPORT KV_RECORD TClass : public UCommandlet                                                    \
     {                                                                                                        \

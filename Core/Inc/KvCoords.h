@@ -5,8 +5,8 @@
 
 class FPlace;
 
-// Angles in 65536ths of a turn, applied as yaw, then pitch, then roll. Only their low 16 bits turn anything,
-// yet the angles themselves are not kept in that range, and are compared in full.
+// Angles in 65536ths of a turn, applied as yaw, then pitch, then roll. Only the low 16 bits affect the
+// direction, but the values aren't normalised, and are compared in full.
 class CORE_API KV_RECORD FRotator
 {
 public:
@@ -42,19 +42,20 @@ public:
 
     // Comparison
     bool operator==(const FRotator& R) const { return Pitch == R.Pitch && Yaw == R.Yaw && Roll == R.Roll; }
-    UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; } // turns nothing
+    // whether it is the identity rotation
+    UBOOL IsZero() const { return ((Pitch | Yaw | Roll) & 0xFFFF) == 0; }
 
     // Forms
     FRotator Reduce() const { return FRotator(Pitch & 0xFFFC, Yaw & 0xFFFC, Roll & 0xFFFC); }
     FRotator GridSnap(const FRotator& Grid) const;
-    FVector Vector() const; // the direction it looks to
+    FVector Vector() const; // the forward direction, a unit vector
 
     friend FArchive& operator<<(FArchive& Ar, FRotator& R) { return Ar << R.Pitch << R.Yaw << R.Roll; }
 };
 static_assert(sizeof(FRotator) == 12);
 
-// An origin and three axes, which needn't be orthonormal. Multiplying by something carries the system into
-// it, dividing brings it back out.
+// An origin and three axes, which needn't be orthonormal. Coords * X transforms the system by X, which can be
+// a system, a rotation, a scale or a translation; Coords / X applies the inverse.
 class CORE_API KV_RECORD FCoords
 {
 public:
@@ -101,7 +102,7 @@ public:
     FCoords MirrorByVector(const FVector& Normal) const;
     FCoords MirrorByPlane(const FPlane& Plane) const;
 
-    FRotator OrthoRotation() const; // of an orthogonal system
+    FRotator OrthoRotation() const; // valid for orthogonal axes only
 };
 static_assert(sizeof(FCoords) == 48);
 
@@ -114,7 +115,7 @@ inline FVector FVector::TransformPointBy(const FCoords& Coords) const
     return (*this - Coords.Origin).TransformVectorBy(Coords);
 }
 
-// A system for points and one for directions.
+// Separate coordinate systems for points and for directions.
 class CORE_API KV_RECORD FModelCoords
 {
 public:

@@ -12,12 +12,12 @@ struct CORE_API FPackageInfo
     UObject* Package;
     FGuid Guid;
     INT FileSize;
-    INT ObjectBase; // first number and count of its objects and names: -1 until Compute
+    INT ObjectBase; // first index and count of its objects and names; -1 until Compute runs
     INT ObjectCount;
     INT NameBase;
     INT NameCount;
     INT LocalGeneration;
-    INT RemoteGeneration; // what the other end has; 0 stands for the local one
+    INT RemoteGeneration; // the other end's generation of the package; 0 means the local one
     DWORD PackageFlags;
 
     explicit FPackageInfo(ULinkerLoad* InLinker = nullptr);
@@ -28,8 +28,8 @@ struct CORE_API FPackageInfo
 struct CORE_API FFieldNetCache
 {
     UField* Field;
-    INT NetIndex;       // among the fields of the class and its supers
-    INT ConditionIndex; // number of a property's replication condition; -1 for a function
+    INT NetIndex;       // index among the fields of the class and its super classes
+    INT ConditionIndex; // index of a property's replication condition; -1 for a function
 
     FFieldNetCache() = default;
     FFieldNetCache(UField* InField, INT InNetIndex, INT InConditionIndex)
@@ -45,8 +45,9 @@ struct CORE_API FFieldNetCache
 class CORE_API FClassNetCache
 {
 public:
-    TArray<FFieldNetCache*> ReplicatedProperties; // of the class and its supers, those to compare
-    INT IndexBase = 0;                            // first number of the class's own fields
+    // properties of the class and its super classes that must be compared
+    TArray<FFieldNetCache*> ReplicatedProperties;
+    INT IndexBase = 0; // first number of the class's own fields
     FClassNetCache* SuperCache = nullptr;
     INT RepConditionCount = 0;
     UClass* Class = nullptr;
@@ -65,8 +66,8 @@ public:
     KV_OPERATOR_NEW
 };
 
-// Numbers the objects and names of a list of packages: those of the first package, then those of the next. Both
-// ends list the same packages in the same order. A subclass decides how references to objects travel.
+// Assigns indices to the objects and names of a list of packages, package by package. Both ends of a
+// connection use the same list in the same order. A subclass decides how references to objects are sent.
 class CORE_API KV_RECORD UPackageMap : public UObject
 {
     KV_OBJECT_CLASS(UPackageMap, UObject, CLASS_Transient)
@@ -85,7 +86,8 @@ public:
     virtual FClassNetCache* GetClassNetCache(UClass* Class);
     virtual UBOOL SupportsPackage(UObject* InOuter);
 
-    void ForgetLinker(ULinkerLoad* Linker); // it is about to go; its package stays in the list
+    // call before the linker is destroyed; its package stays in the list
+    void ForgetLinker(ULinkerLoad* Linker);
     void Copy(UPackageMap* Other);
     void CopyLinkers(UPackageMap* Other);
 
@@ -94,7 +96,7 @@ public:
 protected:
     UPackageMap() {}
 
-    TMap<ULinkerLoad*, INT> LinkerLookup;                       // places in List
+    TMap<ULinkerLoad*, INT> LinkerLookup;                       // indices into List
     TMap<UClass*, std::shared_ptr<FClassNetCache>> ClassCaches; // shared with copies of the map
     TArray<INT> NetNameIndex;                                   // by index in the name table
     INT MaxObjectIndex;

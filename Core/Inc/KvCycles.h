@@ -1,9 +1,9 @@
 #pragma once
-// Measures of what something costs, in cycles of the processor.
+// Measures running time in processor cycles.
 
 #include "KvPlatform.h"
 
-// Adds the cycles of its life to a total, less those that it takes itself.
+// Adds the processor cycles of a scope to a total, without the cost of measuring.
 class FCycleCounter
 {
 public:

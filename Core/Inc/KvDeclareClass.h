@@ -1,6 +1,6 @@
-// Included in a source file, outside of any class, with KV_CLASS naming a native class and KV_MEMBERS its member table:
-// declares the class to script, registers its natives, and checks the table while compiling. KvMembers.h tells what the
-// rows mean. A class that adds nothing to its super class needs no table.
+// Include this in a source file, outside of any class, with KV_CLASS naming a native class and KV_MEMBERS its
+// member table. It declares the class to script, registers its natives, and checks the table at compile time.
+// KvMembers.h explains the rows. A class that adds nothing to its super class needs no table.
 
 #include "KvClassTable.h"
 #include "KvDeclaredType.h"
@@ -8,7 +8,7 @@
 
 #ifndef KV_NAME_OF
 #define KV_NAME_OF_(Prefix, TClass) Prefix##TClass
-#define KV_NAME_OF(Prefix, TClass) KV_NAME_OF_(Prefix, TClass) // lets KV_CLASS become the class's name
+#define KV_NAME_OF(Prefix, TClass) KV_NAME_OF_(Prefix, TClass) // expands KV_CLASS before joining the names
 #endif
 #define KV_REGISTER_NATIVE(TClass, Name) KV_IMPLEMENT_NATIVE(TClass, TClass::NATIVE_##Name, Name)
 
@@ -41,7 +41,7 @@
 #define KV_ITERATOR(Number, Name, Declaration) KV_FUNCTION_ROW(Number, Name, Declaration, "iterator")
 #define KV_POLL(Number, Name)
 #define KV_EVENT(Name, Signature, Declaration) {FClassRow::Event, TEXT(#Name), TEXT(Declaration)},
-// What native code answers happens on clients, too.
+// Events with a native implementation also run on clients, so they are simulated.
 #define KV_NATIVE_EVENT(Name, Signature, Declaration)                                                        \
     KV_FUNCTION_ROW(INDEX_NONE, Name, Declaration, "simulated")
 

@@ -1,5 +1,5 @@
 #pragma once
-// Compares the C++ type of a native function or an event with its declaration to script, while compiling:
+// Compares the C++ type of a native function or an event with its script declaration, at compile time:
 //
 //     static_assert(IsDeclaredAs<UBOOL(AActor*, FVector&)>("bool(class<Actor> Kind, out vector Place)"));
 //
@@ -11,19 +11,19 @@
 // | string           | FString                            | optional T      | T, or std::optional<T>    |
 // | ENetRole, vector | ENetRole, FVector                  | out T           | T&, or TParmRef<T>&       |
 //
-// Instead of a value that is only read, a function may take a const reference.
+// A function may also take an input parameter as a const reference.
 
 #include <optional>
 #include <string_view>
 #include "KvScript.h"
 
-// A native function may ask for its caller's frame: that is no parameter of script.
+// A native function may take the caller's frame as its first parameter, which script doesn't declare.
 template<class T>
 constexpr bool IsFrame = std::is_same_v<T, FFrame&>;
 
 namespace KvDeclared
 {
-// Words end at a blank; ( ) , < > are words of their own.
+// Splits a declaration into words. The characters ( ) , < > are words of their own.
 struct FWords
 {
     std::string_view Text;
@@ -47,7 +47,7 @@ struct FWords
     }
 };
 
-// Letter case counts as little as in script.
+// Compares without regard to letter case, as script does.
 constexpr bool IsName(std::string_view A, std::string_view B)
 {
     const auto Lower = [](char C) { return C >= 'A' && C <= 'Z' ? char(C + 32) : C; };
@@ -78,7 +78,7 @@ struct TElement<TArray<T>>
     using Type = T;
 };
 
-// Element is what stands between < and >.
+// Element is the type between < and >.
 template<class T>
 constexpr bool IsType(std::string_view Type, std::string_view Element = {})
 {
@@ -147,7 +147,7 @@ constexpr bool TakesParm(FWords& Words)
         if (!TakesType<typename TParm<T>::Type>(Words) || IsOut != TParm<T>::IsOut ||
             IsOptional < TParm<T>::IsOptional)
             return false;
-        Words.Take(); // its name
+        Words.Take(); // skips the parameter's name
         return Words.Accept(",") || Words.Text == ")";
     }
 }

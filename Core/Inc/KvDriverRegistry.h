@@ -1,5 +1,5 @@
 #pragma once
-// Announcements of installable modules. UObject::GetRegistryObjects and GetPreferences find them.
+// Registration of installable modules, for UObject::GetRegistryObjects and GetPreferences.
 
 #include "KvClass.h"
 

@@ -1,12 +1,12 @@
 #pragma once
-// Small records that the editor passes round.
+// Small records that the editor passes between its functions.
 
 #include "KvCoords.h"
 
 class ABrush;
 class FPoly;
 
-// A place in the world and the way something faces there.
+// A location and a rotation.
 class CORE_API FPosition
 {
 public:

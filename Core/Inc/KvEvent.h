@@ -4,8 +4,8 @@
 #include <tuple>
 #include "KvScript.h"
 
-// The record of an event's parameters, laid out as linking lays out those of a function. The type tells them in their
-// order: UBOOL(AActor*, FVector&). A reference that isn't const comes back changed.
+// The parameter block of an event, laid out like the function's properties. The template parameter lists the
+// types in order: UBOOL(AActor*, FVector&). Non-const references receive the changed values.
 template<class TSignature>
 class TEventRecord;
 
@@ -24,7 +24,7 @@ class TEventRecord<TResult(T...)>
     template<size_t Index>
     static constexpr INT SizeOf = std::is_empty_v<TField<Index>> ? 0 : INT(sizeof(TField<Index>));
 
-    // Bytes stand where the last field ended, all others at a multiple of 4.
+    // Bytes follow the previous field directly; all other types start at a multiple of 4.
     template<size_t Index>
     static constexpr INT OffsetOf()
     {
@@ -67,7 +67,7 @@ private:
         (std::destroy_at(&Get<Index>()), ...);
     }
 
-    alignas(4) BYTE Data[Size + 4] = {}; // an empty result stands behind the others
+    alignas(4) BYTE Data[Size + 4] = {}; // 4 more bytes, for an event without a result
 };
 
 template<class TSignature>
@@ -100,9 +100,9 @@ private:
     }
 };
 
-// Calls a function of script that the object's class has:
+// Calls a script function by name; the object's class must have it:
 //     RaiseEvent<UBOOL(AActor*)>(Door, TEXT("Open"), Player)
-// The events of a native class have members for it, which its table makes (KvMembers.h).
+// For the events of a native class, call the members that its table declares (KvMembers.h).
 template<class TSignature, class... T>
 auto RaiseEvent(UObject* Object, FName Name, T&&... Parms)
 {

@@ -4,7 +4,7 @@
 #include "KvBuffer.h"
 #include "KvClass.h"
 
-// The default object of each exporter class says what the class writes. Where an exporter is asked for, null
+// The default object of each exporter class says which classes and file types it supports. A null exporter
 // stands for the first class that supports the object and the file type.
 class CORE_API KV_RECORD UExporter : public UObject
 {

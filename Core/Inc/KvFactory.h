@@ -3,8 +3,8 @@
 
 #include "KvClass.h"
 
-// The default object of each factory class says what the class makes and reads; an import makes instances of
-// the classes it needs.
+// The default object of each factory class says which class it makes and which files it reads. An import
+// makes an instance of each factory that it tries.
 class CORE_API KV_RECORD UFactory : public UObject
 {
     KV_ABSTRACT_CLASS(UFactory, UObject, CLASS_Abstract)
@@ -16,7 +16,8 @@ public:
     BITFIELD bShowCategories : 1;
     BITFIELD bText : 1; // reads its file as text
     BITFIELD bMulti : 1;
-    INT AutoPriority; // lower is tried first; negative: only when asked for
+    // lower values are tried first; factories with negative ones are never tried automatically
+    INT AutoPriority;
 
     void StaticConstructor();
     void Serialize(FArchive& Ar) override;

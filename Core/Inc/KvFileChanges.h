@@ -1,11 +1,11 @@
 #pragma once
-// Files of one folder that change together.
+// Changes several files of one folder as a single transaction.
 
 #include "KvString.h"
 
-// New files are written beside the old ones, under names of their own. Commit writes down what is to happen to the
-// folder, and from that moment it does happen: after a kill, Finish completes it. Without Commit all stays as it was.
-// One program at a time may change a folder.
+// New files are written beside the old ones, under temporary names. Commit writes a journal of all changes
+// and then carries them out. If the program is killed after that, Finish completes them later; without
+// Commit, nothing changes. Only one program at a time may change a folder.
 class CORE_API FFileChanges
 {
 public:
@@ -14,17 +14,17 @@ public:
     FFileChanges(const FFileChanges&) = delete;
     FFileChanges& operator=(const FFileChanges&) = delete;
 
-    FString Replace(const FString& Name); // the path to write the new file to
+    FString Replace(const FString& Name); // returns the path to write the new file to
     void Delete(const FString& Name);
     UBOOL Commit();
 
-    // Called before the folder is read
+    // Completes a transaction that was interrupted. Call it before you read the folder.
     static void Finish(const FString& Folder);
 
 private:
     struct FChange
     {
-        FString NewFile; // empty where the old one just goes
+        FString NewFile; // empty if the old file is only deleted
         FString Name;
     };
 
@@ -32,5 +32,5 @@ private:
     TArray<FChange> Changes;
 };
 
-// Lets the persistent actors of the running game take the place of those in the save slot.
+// Adds to the transaction: the running game's persistent actors replace those in the save slot.
 CORE_API UBOOL AddPersistentActorCache(FFileChanges& Changes);

@@ -1,9 +1,10 @@
 #pragma once
-// One formatter for all text. It knows each argument's type, never writes past the destination, and
-// prints a verb that it doesn't know or has no argument for as it stands: localised texts are formats too.
+// The formatter for all text. It knows each argument's type and never writes past the destination. An unknown
+// verb, or one without an argument, is printed as it stands, because localised texts are used as formats,
+// too.
 //
-// Verbs: %s %c %i %d %u %x %X %p %f %g %e, %% for a percent sign, with flags, width and precision,
-// which may be an argument: %.*s.
+// Verbs: %s %c %i %d %u %x %X %p %f %g %e, %% for a percent sign, with flags, width and precision, which may
+// be an argument: %.*s.
 
 #include "KvTypes.h"
 
@@ -64,8 +65,8 @@ struct FFormatPack : FFormatArgs
     FFormatArg Storage[sizeof...(T) + 1];
 };
 
-// Formats into Dest, which holds Size characters, and always terminates it.
-// Returns the count written, or a negative value when the text was cut.
+// Formats into Dest, which holds Size characters, and always terminates it. Returns the number of characters
+// written, or a negative value if the text was truncated.
 CORE_API INT appGetVarArgs(TCHAR* Dest, INT Size, const TCHAR* Format, const FFormatArgs& Args);
 
 template<class... T>

@@ -12,7 +12,7 @@ public:
     FVector WorldMin, WorldMax;
     FCoords UnitCoords;
     FScale UnitScale;
-    FCoords ViewCoords; // a direction as a camera sees it: right, down, ahead
+    FCoords ViewCoords; // converts directions to camera space: X right, Y down, Z forward
 
     FGlobalMath();
 
@@ -33,9 +33,9 @@ public:
     }
 
     FLOAT SineTable[16384];
-    FLOAT SqrtTable[2048]; // by the exponent's lowest bit and the mantissa
+    FLOAT SqrtTable[2048]; // index: the exponent's lowest bit, then the mantissa's top bits
     FLOAT DivSqrtMantissas[1024], DivMantissas[1024];
-    FLOAT DivSqrtExponents[512], DivExponents[512]; // by sign and exponent
+    FLOAT DivSqrtExponents[512], DivExponents[512]; // index: sign and exponent
 
 private:
     static INT AngleOf(FLOAT Radians) { return appRound(Radians * 65536.f * 0.15915494f); }
@@ -43,7 +43,8 @@ private:
 static_assert(sizeof(FGlobalMath) == 12 + 12 + 48 + 20 + 48 + 21504 * 4);
 extern CORE_API const FGlobalMath GMath;
 
-// Half the exponent is added to that of the table's entry, which was lowered to make room for it.
+// Adds half the exponent to that of the table entry. The entries' exponents are stored lowered to make room
+// for it.
 inline FLOAT FGlobalMath::SqrtApprox(FLOAT F)
 {
     const DWORD Bits = std::bit_cast<DWORD>(F);
@@ -65,7 +66,7 @@ inline FLOAT FVector::SizeApprox() const
 }
 inline FLOAT FVector::DivSizeApprox() const
 {
-    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // finite for a zero vector too
+    return FGlobalMath::DivSqrtApprox(SizeSquared() + 1e-12f); // stays finite for a zero vector
 }
 inline void FVector::FastNormalize()
 {

@@ -13,13 +13,13 @@ class FFileStream;
 // Set by the host program
 extern CORE_API UBOOL GIsEditor;     // inside the level editor
 extern CORE_API UBOOL GIsClient;     // renders and takes input
-extern CORE_API UBOOL GIsServer;     // runs the level authority
+extern CORE_API UBOOL GIsServer;     // has authority over the level
 extern CORE_API UBOOL GIsScriptable; // script events may run
-extern CORE_API UBOOL GIsTool;       // plays no game, and leaves save slots alone
+extern CORE_API UBOOL GIsTool;       // a tool, which plays no game and doesn't use save slots
 extern CORE_API UBOOL GIsRunning;    // the frame loop is running
-extern CORE_API UBOOL GIsStarted;    // texts can be localised; until then a fatal error is a start-up error
-extern CORE_API UBOOL GIsGuarded;    // inside the outer guard: fatal errors throw
-extern CORE_API UBOOL GLazyLoad;     // lazy arrays wait for their first use
+extern CORE_API UBOOL GIsStarted;    // localisation works; before that, a fatal error is a start-up error
+extern CORE_API UBOOL GIsGuarded;    // inside the outermost guard: fatal errors throw
+extern CORE_API UBOOL GLazyLoad;     // lazy arrays are loaded at their first use
 
 // Set while running
 extern CORE_API UBOOL GIsSlowTask;
@@ -72,8 +72,9 @@ CORE_API const TCHAR* appCmdLine();
 // Save slots
 CORE_API const TCHAR* appSaveSlotDir();
 CORE_API const TCHAR* appSetSaveSlotDir(INT Slot);
-CORE_API UBOOL appOwnsSaveSlot();   // the first program in a slot does; others change nothing there
-CORE_API void appReleaseSaveSlot(); // for the next program that this one starts
+// only the first program that uses a save slot owns it; others must not write to it
+CORE_API UBOOL appOwnsSaveSlot();
+CORE_API void appReleaseSaveSlot(); // lets the next program that this one starts own the slot
 CORE_API void SavePersistentActorCache();
 CORE_API void LoadPersistentActorCache();
 

@@ -1,20 +1,20 @@
 #pragma once
 // Guards, assertions and thrown messages.
 //
-// A guard costs nothing until something unwinds through it. A thrown message (const TCHAR*) passes
-// untouched; anything else, a hardware fault included, leaves the guard's name in the error history.
+// A guard has no cost until an exception passes through it. It ignores messages (const TCHAR*). For any other
+// exception, hardware faults included, it adds its name to the error history.
 
 #include "KvFormat.h"
 
 #define guard(Name) guardtext(#Name)
-// For names with operators, whose blanks would change with the code's layout: guardtext("FString<<");
+// For function names with operators, where the formatter could change the blanks: guardtext("FString<<");
 #define guardtext(Name)                                                                                      \
     {                                                                                                        \
         static constexpr const TCHAR* GuardName = u"" Name;                                                  \
         try                                                                                                  \
         {
 #define unguard KV_UNGUARD()
-// Adds a second entry: unguardf((TEXT("%i*%i"), Max, Size));
+// Adds a second entry to the error history: unguardf((TEXT("%i*%i"), Max, Size));
 #define unguardf(Arguments) KV_UNGUARD(appUnwindf Arguments)
 #define KV_UNGUARD(SecondEntry)                                                                              \
     }                                                                                                        \
@@ -32,7 +32,7 @@
 
 // Qt's headers have functions named "check", which a macro of that name would break.
 #define checkthat(Expression) checktext(Expression, #Expression)
-// Reports a text of its own, whatever the expression looks like.
+// Reports Text instead of the expression.
 #define checktext(Expression, Text) checkfile(Expression, Text, __FILE__)
 #define checkfile(Expression, Text, File)                                                                    \
     do                                                                                                       \
@@ -44,11 +44,11 @@
 // Writes the failed expression to GError, which throws or ends the program.
 CORE_API void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, INT Line);
 
-// The same two with their arguments collected; use the variadic forms below.
+// The implementations of the variadic functions below.
 [[noreturn]] CORE_API void appThrowText(const TCHAR* Format, const FFormatArgs& Args);
 CORE_API void appUnwindText(const TCHAR* Format, const FFormatArgs& Args);
 
-// Throws a message that a caller can handle, as const TCHAR*.
+// Throws a message, as const TCHAR*, for a caller that can handle the failure.
 template<class... T>
 [[noreturn]] void appThrowf(const TCHAR* Format, const T&... Args)
 {
@@ -62,7 +62,7 @@ void appUnwindf(const TCHAR* Format, const T&... Args)
     appUnwindText(Format, FFormatPack<T...>(Args...));
 }
 
-// Gives a variable another value for the life of a scope.
+// Sets a variable and restores its old value at the end of the scope.
 template<class T>
 class TScopedValue
 {

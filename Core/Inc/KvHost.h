@@ -1,5 +1,5 @@
 #pragma once
-// Services that the core needs from its host program, reached through globals that appInit fills.
+// Services that the host program provides to the core, through globals that appInit sets.
 
 #include "KvMap.h"
 #include "KvOutput.h"
@@ -18,13 +18,13 @@ enum EFileWriteFlags : DWORD
     FILEWRITE_AllowRead = 0x20
 };
 
-// Told how far a copy has come; returns whether to go on.
+// Receives the progress of a copy; returns 0 to cancel it.
 struct CORE_API FCopyProgress
 {
     virtual UBOOL Poll(FLOAT Fraction) = 0;
 };
 
-// Files and directories, by names in the inside form.
+// Files and directories. Paths have the engine's own form (KvPlatform.h).
 class CORE_API FFileManager
 {
 public:
@@ -88,7 +88,7 @@ public:
 };
 extern CORE_API FConfigCache* GConfig;
 
-// Executes a line of console text, or says that it isn't its own.
+// Handles console commands. Exec returns 0 for a command that it doesn't know.
 class CORE_API FExec
 {
 public:
@@ -96,7 +96,7 @@ public:
 };
 extern CORE_API FExec* GExec;
 
-// Told of changes that a property editor makes.
+// Receives notifications of the changes that a property editor makes.
 class CORE_API FNotifyHook
 {
 public:
@@ -106,7 +106,7 @@ public:
     virtual void NotifyExec(void* Src, const TCHAR* Cmd) {}
 };
 
-// The editor's record for undo; GUndo is null while nothing is recorded.
+// Records changes for undo. GUndo is null while nothing is recorded.
 class CORE_API FTransactionBase
 {
 public:

@@ -2,5 +2,5 @@
 
 #include "KvClass.h"
 
-// The place in the script behind a label of the state's own code; INDEX_NONE if it has no such label
+// Returns the script offset of a label in the state's own code, or INDEX_NONE.
 CORE_API INT FindLabel(const UState* State, FName Label);

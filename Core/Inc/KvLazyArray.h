@@ -1,10 +1,10 @@
 #pragma once
-// Arrays whose elements stay in their package file until they are first used.
+// Arrays whose elements are loaded from their package file at their first use.
 
 #include "KvGlobals.h"
 #include "KvTemplate.h"
 
-// Knows where an array's data lies. The archive that it is attached to fills the two fields.
+// Remembers the file position of an array's data. The archive that it is attached to fills both fields.
 class FLazyLoader
 {
 public:
@@ -12,10 +12,11 @@ public:
     virtual INT Unload() = 0;
 
     FArchive* SavedAr = nullptr;
-    INT SavedPos = 0; // above 0 while the data waits in the archive, below 0 once it is loaded
+    INT SavedPos = 0; // file position: positive while the data is not loaded, negative afterwards
 };
 
-// Its archive knows it by its address, so it must not be moved as plain memory. TArray respects that.
+// The archive holds a pointer to this array, so it must not be moved by copying its memory. TArray respects
+// that.
 template<class T>
 class TLazyArray : public FLazyLoader, public TArray<T>
 {
@@ -63,7 +64,7 @@ public:
         unguard;
     }
 
-    // Frees what can be loaded again, and returns where it lies.
+    // Frees the elements if they can be loaded again. Returns their file position.
     INT Unload() override
     {
         guard(TLazyArray::Unload);
@@ -90,10 +91,12 @@ public:
     }
 
 private:
-    // Data begins with the position behind it, so that it can be skipped; old packages know only the count.
+    // The stored data starts with its end position, so that it can be skipped. Old packages store only the
+    // count.
     static constexpr INT LastVerWithoutEnd = 61;
 
-    // An undo record holds the elements, not their place in a file. Restored ones must not be unloaded.
+    // Undo records store the elements instead of their file position. An array restored from one must not be
+    // unloaded.
     void SerializeValue(FArchive& Ar)
     {
         if (Ar.IsLoading())
@@ -113,7 +116,7 @@ private:
         Ar.AttachLazyLoader(this);
         if (SavedAr != &Ar)
         {
-            // The archive keeps no lazy arrays.
+            // This archive doesn't support lazy loading.
             Ar << static_cast<TArray<T>&>(*this);
             return;
         }

@@ -5,9 +5,9 @@
 
 constexpr DWORD PACKAGE_FILE_TAG = 0x9E2A83C1;
 
-CORE_API FString GetPackageName(const TCHAR* Filename); // of the package that a file is named after
+CORE_API FString GetPackageName(const TCHAR* Filename); // the package name that a file name stands for
 
-// The size of a package's tables when one generation of it was saved.
+// The sizes of a package's tables at one of its earlier saves.
 struct FGenerationInfo
 {
     INT ExportCount;
@@ -44,7 +44,8 @@ struct CORE_API FKalvexfileSummary
     friend CORE_API FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary);
 };
 
-// The GUID that a package has if it was made from its content. Another one in the file's summary then tells of damage.
+// Where the file summary stores the GUID. A built package has a GUID computed from its content, so that a
+// mismatch reveals damage.
 constexpr INT PACKAGE_GUID_OFFSET = 36;
 CORE_API FGuid appGetContentGuid(const TCHAR* Filename);
 
@@ -58,11 +59,11 @@ struct CORE_API FObjectImport
     FName ObjectName;
 
     // Not stored
-    UObject* XObject = nullptr; // lasts for one batch of loads
+    UObject* XObject = nullptr; // valid until the current loading operation ends
     ULinkerLoad* SourceLinker = nullptr;
-    INT SourceIndex = INDEX_NONE; // among the exports of SourceLinker
-    UBOOL IsForgotten = 0;        // was found once; is looked up again when it is next used
-    UBOOL IsMissing = 0;          // a package that nobody has
+    INT SourceIndex = INDEX_NONE; // index in the export table of SourceLinker
+    UBOOL IsForgotten = 0;        // was resolved before; must be resolved again at its next use
+    UBOOL IsMissing = 0;          // the package can't be found
 
     FObjectImport() = default;
     explicit FObjectImport(UObject* InObject);
@@ -101,7 +102,7 @@ public:
     TArray<FObjectExport> ExportMap;
     INT Success; // 1 once it is open
     FString Filename;
-    DWORD ContextMask; // what this program loads, of RF_LoadClient, RF_LoadServer and RF_LoadEditor
+    DWORD ContextMask; // which objects this program loads: RF_LoadClient, RF_LoadServer, RF_LoadEditor
 
     ULinker(UObject* InRoot, const TCHAR* InFilename);
     void Serialize(FArchive& Ar) override;
@@ -122,7 +123,7 @@ class CORE_API KV_RECORD ULinkerLoad : public ULinker, public FArchive
 public:
     DWORD LoadFlags;
     UBOOL ImportsVerified;
-    INT ExportBuckets[256]; // first export of each, by class and name
+    INT ExportBuckets[256]; // hash of class and name; holds each chain's first export
     TArray<FLazyLoader*> LazyLoaderList;
     FArchive* FileReader = nullptr;   // owned, as is the next
     FArchive* StreamReader = nullptr; // a second reader of the same file, made when it is needed
@@ -140,7 +141,7 @@ public:
     // Exports
     INT FindExportIndex(FName ClassName, FName ClassPackage, FName ObjectName, INT ExportPackage);
     UObject* Create(UClass* ObjectClass, FName ObjectName, DWORD InLoadFlags, UBOOL Required,
-                    const UObject* Group = nullptr); // where one of several of the name is wanted
+                    const UObject* Group = nullptr); // chooses among several objects of that name
     UObject* CreateExport(INT Index);
     UObject* CreateImport(INT Index);
     UObject* IndexToObject(INT Index);
@@ -164,7 +165,8 @@ protected:
     ULinkerLoad() {}
 
 private:
-    // Damage in the tables refuses the file. Damage met later leaves an object half read, which is fatal.
+    // Damage in the tables makes the file unreadable, which is reported. Damage found later leaves an object
+    // half loaded, which is fatal.
     class FReadErrors final : public FOutputDevice
     {
     public:
@@ -175,8 +177,8 @@ private:
         ULinkerLoad& Linker;
     };
     FReadErrors ReadErrors{*this};
-    const FObjectExport* LoadedExport = nullptr; // whose data is being read
-    INT DataLeft = 0; // that may still be read: an object's data ends before the next
+    const FObjectExport* LoadedExport = nullptr; // the export whose data is being read
+    INT DataLeft = 0;                            // bytes left in the current object's data
 
     // Opening and closing
     void Open();
@@ -210,7 +212,7 @@ class CORE_API KV_RECORD ULinkerSave : public ULinker, public FArchive
     KV_OBJECT_CLASS(ULinkerSave, ULinker, CLASS_Transient)
 public:
     FArchive* FileWriter; // owned
-    // By index in the object and the name table: first how often each is used, then its number in the file
+    // Indexed like the object table and the name table: first the number of uses, later the index in the file
     TArray<INT> ObjectRefs;
     TArray<INT> NameRefs;
 

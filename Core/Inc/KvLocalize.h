@@ -9,7 +9,8 @@ CORE_API const TCHAR* Localize(const TCHAR* Section, const TCHAR* Key, const TCH
 CORE_API const TCHAR* Localize(const ANSICHAR* Section, const ANSICHAR* Key, const TCHAR* Package,
                                const TCHAR* LangExt = nullptr, UBOOL Optional = 0);
 
-// The same at full length; returns whether there is one. Nothing is found before the core has started.
+// The same without a length limit. Returns 0 if there is no such text, and always before the core has
+// started.
 CORE_API UBOOL FindLocalized(FString& Result, const TCHAR* Section, const TCHAR* Key, const TCHAR* Package,
                              const TCHAR* LangExt = nullptr);
 

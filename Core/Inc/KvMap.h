@@ -13,8 +13,8 @@ inline DWORD GetTypeHash(DWORD Value)
     return Value;
 }
 
-// Base of TMap and TMultiMap: pairs in the order of their adding, chained by bucket. The newest pair
-// stands first in its chain.
+// Base of TMap and TMultiMap. Pairs are stored in the order of insertion and chained by hash bucket, the
+// newest first.
 template<class TK, class TI>
 class TMapBase
 {
@@ -64,7 +64,7 @@ public:
     // Removes every pair of the key and returns how many there were.
     INT Remove(const TK& Key)
     {
-        const TK Copy(Key); // the key may be one of this map's
+        const TK Copy(Key); // copied, as the key may be a reference into this map
         const INT OldNum = Pairs.Num();
         for (INT i = Pairs.Num() - 1; i >= 0; i--)
             if (Pairs(i).Key == Copy)
@@ -84,7 +84,7 @@ public:
         FreeHash();
     }
 
-    // Called after pairs were changed through GetPairs.
+    // Call this after you have changed keys through GetPairs.
     void Rehash()
     {
         INT* NewHash = static_cast<INT*>(appMalloc(HashCount * sizeof(INT), TEXT("HashMapHash")));
@@ -96,7 +96,7 @@ public:
             Link(i);
     }
 
-    // How the pairs are spread over the hash
+    // Prints the lengths of the hash chains.
     void Dump(FOutputDevice& Ar) const
     {
         Ar.Logf(TEXT("TMapBase: %i items, %i hash slots"), Pairs.Num(), HashCount);
@@ -178,7 +178,7 @@ public:
     }
 };
 
-// Several values for a key; Find gives the one added last.
+// Several values for a key. Find returns the one added last.
 template<class TK, class TI>
 class TMultiMap : public TMapBase<TK, TI>
 {

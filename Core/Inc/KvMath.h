@@ -1,5 +1,5 @@
 #pragma once
-// The math types: plain values, copied freely, whose default constructors leave the memory as it is.
+// The math types: plain values whose default constructors leave the memory uninitialised.
 
 #include "KvVector.h"
 #include "KvCoords.h"

@@ -1,4 +1,4 @@
-// The rows of member tables mean nothing outside of the headers that include the tables.
+// Undefines the row macros of member tables.
 
 #undef KV_AT
 #undef KV_ATS

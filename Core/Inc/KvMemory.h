@@ -4,7 +4,7 @@
 #include <new>
 #include "KvTypes.h"
 
-// Every heap allocation of the engine goes through the host's allocator; the tag names its purpose.
+// All heap allocations of the engine use the host's allocator. The tag names the purpose of an allocation.
 class CORE_API FMalloc
 {
 public:
@@ -35,8 +35,8 @@ inline void appFree(void* Block)
     GMalloc->Free(Block);
 }
 
-// Gives a class the engine's allocator. The global operators stay the C++ library's: in a shared process
-// they would catch every other library too.
+// Makes a class use the engine's allocator. Replacing the global operators would also affect every other
+// library in the process.
 #define KV_OPERATOR_NEW                                                                                      \
     void* operator new(size_t Size)                                                                          \
     {                                                                                                        \
@@ -69,13 +69,13 @@ public:
     FMallocTag& operator=(const FMallocTag&) = delete;
 };
 
-// The next aligned place; alignments are powers of two.
+// Rounds an address up to a multiple of Align, a power of two.
 inline BYTE* AlignUp(BYTE* Place, INT Align)
 {
     return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) & ~uintptr_t(Align - 1));
 }
 
-// A chunked stack. Nothing is freed one by one: an FMemMark takes everything back that came after it.
+// A stack allocator made of chunks. Memory is freed by FMemMark: it releases everything allocated after it.
 class CORE_API FMemStack
 {
 public:
@@ -119,7 +119,7 @@ private:
 
 extern CORE_API FMemStack GMem;
 
-// A position in a memory stack. Marks are popped in the reverse order of their making.
+// A position in a memory stack. Pop marks in the reverse order of their creation.
 class CORE_API FMemMark
 {
 public:
@@ -138,7 +138,7 @@ private:
     FMemStack::FTaggedMemory* SavedChunk = nullptr;
 };
 
-// What is allocated on a memory stack during the life of a scope is freed at its end.
+// Frees everything that a scope allocates on a memory stack.
 class FMemScope
 {
 public:

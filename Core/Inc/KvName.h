@@ -4,7 +4,7 @@
 #include "KvTypes.h"
 #include "KvMemory.h"
 
-constexpr INT NAME_SIZE = 128; // characters of a name, terminator included: a package can hold no more
+constexpr INT NAME_SIZE = 128; // maximum length, terminator included; package files can't store longer names
 
 // Numbers of the hardcoded names.
 enum EName : INT
@@ -15,16 +15,16 @@ enum EName : INT
     NAME_HardcodedCount
 };
 
-// The result of a look-up by text when the name is missing, or is spelled with other letter case.
+// What a look-up by text does if the name is missing, or is stored with other letter case.
 enum EFindName
 {
     NAMEFIND_Find,      // a missing name gives NAME_None
     NAMEFIND_Add,       // a missing name is added
-    NAMEFIND_AddNative, // a missing name is added for good
-    NAMEFIND_AddLowest, // as Add; of two spellings the one that sorts first is kept
+    NAMEFIND_AddNative, // a missing name is added permanently
+    NAMEFIND_AddLowest, // like Add, but of two spellings the one that sorts first is kept
 };
 
-// One name of the table. Entries other than the hardcoded ones are allocated to fit their text.
+// An entry of the name table. Dynamic entries are allocated with just enough room for their text.
 struct FNameEntry
 {
     INT Index;
@@ -43,7 +43,7 @@ public:
     FName(EName Number) : Entry(Number == NAME_None ? nullptr : GetHardcoded(Number)) {}
     FName(const TCHAR* Text, EFindName FindType = NAMEFIND_Add);
 
-    // The entry; NAME_None's for a null handle
+    // Returns the entry; for an invalid handle, that of NAME_None.
     const TCHAR* operator*() const { return GetEntry()->Name; }
     INT GetIndex() const { return Entry ? Entry->Index : 0; }
     DWORD GetFlags() const { return GetEntry()->Flags; }
@@ -54,7 +54,7 @@ public:
     bool operator==(const FName& Other) const { return Entry == Other.Entry; }
     bool operator==(EName Number) const { return *this == FName(Number); }
     UBOOL IsValid() const;
-    void Respell(const TCHAR* Text) const; // in other letter case; the names of native code keep theirs
+    void Respell(const TCHAR* Text) const; // changes the letter case; names of native code keep theirs
 
     // The table
     static void StaticInit();
@@ -67,10 +67,10 @@ public:
     static FName FromEntry(FNameEntry* Entry);
     static UBOOL GetInitialized() { return Initialized; }
 
-    // The flag of events whose lines are not written
+    // Flag of log events that are not written
     static constexpr DWORD Suppressed = 0x00001000;
 
-    // Of an event, for code that may run before the table exists. Script logs under any name.
+    // Returns the text of a log event. Works before the name table exists, and for names that are no events.
     static const TCHAR* SafeString(EName Number)
     {
         return Initialized ? GetEntry(Number)->Name : TEXT("Uninitialized");

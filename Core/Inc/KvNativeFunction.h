@@ -7,12 +7,12 @@
 //         return Lit != nullptr;
 //     }
 //
-// The class's member table declares it to script, and types that differ from the declaration stop the build:
-// KvDeclaredType.h has the list. A parameter that the caller left out is empty, or zero where the type can't be empty.
-// Out parameters are given back when the function returns; an object that the caller's variable doesn't take is a fatal
-// script error.
+// The class's member table declares the function to script. If the C++ types don't match the declaration,
+// compiling fails; KvDeclaredType.h lists the types. A parameter that the caller left out is an empty
+// optional, or zero. Out parameters are written back when the function returns; assigning an object of the
+// wrong class to the caller's variable is a fatal script error.
 //
-// Iterators take the frame, and give each object out at once:
+// Iterators take the frame and run the loop's body for each object:
 //
 //     KV_FUNCTION(void, ALamp, AllLit, (FFrame& Stack, TParmRef<AActor*>& Out))
 //     {
@@ -24,15 +24,15 @@
 //         }
 //     }
 //
-// One that only computes something from its parameters stands in a line:
+// A function that only computes a value from its parameters fits on one line:
 //
 //     KV_FORMULA(FColor, AActor, Add_ColorColor, (FColor A, FColor B), A + B)
 
 #include "Core.h"
 #include "KvDeclaredType.h"
 
-// A string that is only read. Refers to the caller's variable instead of copying it, as long as the parameters behind it
-// can't change that.
+// A read-only string parameter. It refers to the caller's variable instead of copying it, unless a later
+// parameter could change that variable.
 class CORE_API FTextParm
 {
 public:
@@ -50,8 +50,8 @@ private:
 enum class ENativeForm
 {
     Function,
-    Formula,   // runs no other code: works on the caller's variables in place
-    Conversion // a formula for a token: no end of a parameter list follows its operand
+    Formula,   // runs no script, so it can use the caller's variables in place
+    Conversion // a formula called by a token: no end marker follows its single operand
 };
 
 // ---- Parameters --------------------------------------------------------------------------------------------
@@ -139,7 +139,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
                std::index_sequence<Index...>)
 {
     constexpr bool InPlace = Form != ENativeForm::Function;
-    // Bases are constructed in their order, so the parameters are read in theirs.
+    // Base classes are constructed in order, so the parameters are read in order.
     struct FParms : TNumbered<TNativeParm<InPlace, T>, Index>...
     {
         explicit FParms(FFrame& Stack) : TNumbered<TNativeParm<InPlace, T>, Index>(Stack)... {}
@@ -158,7 +158,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     {
         TResult Value =
             (Object->*Body)(static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Get()...);
-        if (Result) // a package may declare the function without
+        if (Result) // null if a package declares the function without a result
             *static_cast<TResult*>(Result) = std::move(Value);
     }
     (static_cast<TNumbered<TNativeParm<InPlace, T>, Index>&>(Parms).Finish(), ...);
@@ -169,7 +169,7 @@ void RunNative(TClass* Object, FFrame& Stack, void* Result, TResult (TClass::*Bo
     RunNative<Form>(Object, Stack, Result, Body, std::index_sequence_for<T...>());
 }
 
-// The body is a specialisation of the class's own template, which makes it a member without a declaration of its own.
+// The body is a specialisation of a template member of the class, so the class needs no declaration for it.
 #define KV_NATIVE_BODY(Form, Type, TClass, Name, Parms)                                                      \
     template<>                                                                                               \
     inline Type TClass::NativeBody<&TClass::exec##Name> Parms;                                               \

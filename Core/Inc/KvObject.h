@@ -55,20 +55,20 @@ enum EObjectFlagBits : DWORD
     RF_KeepOnReplace = RF_Native | RF_CheckMark,
 };
 
-// The effect of a failed load, and the way in which a package is opened.
+// What happens if loading fails, and how a package is opened.
 enum ELoadFlags : DWORD
 {
     LOAD_None = 0x0000,
     LOAD_Fatal = 0x0001,         // a failure is fatal
     LOAD_NoWarnDevice = 0x0002,  // a failure is not shown to the user
     LOAD_ThrowText = 0x0008,     // a failure throws its text
-    LOAD_CheckOnly = 0x0010,     // creates nothing: gives FOUND_OBJECT or null
+    LOAD_CheckOnly = 0x0010,     // creates nothing: returns FOUND_OBJECT or null
     LOAD_AllowCodeOnly = 0x0020, // a package of native code alone needs no file
     LOAD_InMemoryOnly = 0x0040,  // finds only what is loaded already
     LOAD_SkipVerify = 0x0080,    // opens a package without resolving its imports
     LOAD_Tolerant = 0x1000,      // a missing import marks the package broken instead of failing
     LOAD_NoLogLine = 0x2000,     // a failure is not logged
-    LOAD_NoRemap = 0x4000,       // doesn't look for the object in the package's substitutes
+    LOAD_NoRemap = 0x4000,       // ignores the package's substitutes for missing objects
 };
 
 // The result of LOAD_CheckOnly for an object that exists.
@@ -79,7 +79,7 @@ enum EGotoState : INT
 {
     GOTOSTATE_NotFound = 0,
     GOTOSTATE_Success = 1,
-    GOTOSTATE_Preempted = 2, // an event of the change made a later one
+    GOTOSTATE_Preempted = 2, // an event of the state change started another one
 };
 
 // Tags that choose a constructor
@@ -100,7 +100,7 @@ enum ENativeConstructor
     E_NativeConstructor
 };
 
-// As the outer of a look-up: any outer.
+// Passed as the outer of a look-up: searches in all outers.
 #define ANY_OUTER reinterpret_cast<UObject*>(-1)
 
 // Runs a script token or a native function. KvScript.h makes one from an exec member.
@@ -172,7 +172,7 @@ private:
     }                                                                                                        \
     static void operator delete(void*, EInternal*) {}
 
-// The package of a code module's native classes; each module defines its own.
+// The package name of a module's native classes. Each module defines its own.
 extern __attribute__((visibility("hidden"))) TCHAR GPackage[64];
 
 #define KV_IMPLEMENT_CLASS(TClass)                                                                           \
@@ -206,15 +206,15 @@ public:
     virtual DWORD Release() { return 0; }
 };
 
-// The root of every class. Objects live in one table and are found by class, outer and name; the collector
-// frees them. StaticAllocateObject fills the header and the properties before any constructor runs, so
-// constructors leave both alone.
+// The root of every class. All objects are listed in one table, are found by class, outer and name, and are
+// freed by the garbage collector. StaticAllocateObject initialises the header and the properties before the
+// constructor runs, so constructors must not touch them.
 class CORE_API KV_RECORD UObject : public FUnknown
 {
     KV_RECORD_BODY
 public:
     using Super = UObject;
-    using WithinClass = UObject;                   // objects of a class lie inside an object of this one
+    using WithinClass = UObject;                   // the class that the outer of an object must have
     static constexpr DWORD StaticClassFlags = 0x1; // CLASS_Abstract
     static UClass PrivateStaticClass;
     static UClass* StaticClass() { return &PrivateStaticClass; }
@@ -231,10 +231,10 @@ public:
     UObject(ENativeConstructor, UClass* InClass, const TCHAR* InName, const TCHAR* InPackageName,
             DWORD InFlags);
 
-    // Functions that classes override; this order is that of the virtual table
+    // Virtual functions. Their order is that of the virtual table.
     virtual ~UObject() noexcept(false);
     virtual void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr);
-    virtual void ProcessState(FLOAT DeltaSeconds); // goes on with the state code, in classes that run any
+    virtual void ProcessState(FLOAT DeltaSeconds); // continues the state code, in classes that have any
     virtual UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack);
     virtual void Modify();
     virtual void PostLoad();
@@ -294,8 +294,9 @@ public:
     UFunction* FindFunctionChecked(FName FunctionName, UBOOL Global = 0);
     UState* FindState(FName StateName);
 
-    // Making. Allocation returns an object that isn't constructed yet, or null after a refusal that it
-    // wrote to Error; a name that is taken by an object of the same class replaces that object in place.
+    // Creation. StaticAllocateObject returns memory for an object that isn't constructed yet. If it fails, it
+    // returns null and writes the reason to Error. If the outer has an object of the same name and class, the
+    // new object replaces it at the same address.
     static UObject* StaticAllocateObject(UClass* Class, UObject* InOuter, FName Name = NAME_None,
                                          DWORD Flags = 0, UObject* Template = nullptr,
                                          FOutputDevice* Error = GError, UObject* Ptr = nullptr);
@@ -334,8 +335,9 @@ public:
     static void ProcessRegistrants();
     static void BindPackage(UPackage* Package);
 
-    // Loading. What can't be loaded is null, and the user was told, unless the flags want it otherwise. Only
-    // GetPackageLinker must be called between BeginLoad and EndLoad; the others do that themselves.
+    // Loading. By default, a failure is reported to the user and the result is null; the flags can change
+    // that. All these functions call BeginLoad and EndLoad themselves, except GetPackageLinker, which must be
+    // called between the two.
     static ULinkerLoad* GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                          UPackageMap* Sandbox = nullptr, FGuid* CompatibleGuid = nullptr);
     static UPackage* CreatePackage(UObject* InOuter, const TCHAR* PkgName);
@@ -359,7 +361,8 @@ public:
         SafeLoadErrorText(LoadFlags, Error, Format, FFormatPack<T...>(Args...));
     }
 
-    // Saving. A package that is built, not edited, has a GUID made from its content: so has everybody's who builds it.
+    // Saving. A package that is built from sources gets a GUID computed from its content, so that equal
+    // builds have equal GUIDs.
     static UBOOL SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
                              FOutputDevice* Error = GError, ULinkerLoad* Conform = nullptr,
                              UBOOL HasContentGuid = 0);
@@ -387,7 +390,7 @@ public:
     void eventBeginState();
     void eventEndState();
     void ProcessInternal(FFrame& Stack, void* Result); // runs a script function's body
-    void execUndefined(FFrame& Stack, void* Result);   // stands in every free place of the native table
+    void execUndefined(FFrame& Stack, void* Result);   // fills the unused entries of the native table
 #define KV_NATIVE(Number, Function, Declaration)                                                             \
     static constexpr ANSICHAR Declared_##Function[] = Declaration;                                           \
     void exec##Function(FFrame& Stack, void* Result);
@@ -396,12 +399,12 @@ public:
     template<auto Exec, class TResult, class... T>
     TResult NativeBody(T... Parms); // KV_FUNCTION specialises it
 
-    // The object table: a free slot is null, and its number waits on the stack of free slots. Objects of one
-    // name and outer stand in the same chain of the hash, the newest first.
+    // The object table. Free entries are null, and their indices are kept on a stack. The hash chains objects
+    // by name and outer, the newest first.
     static TArray<UObject*> GObjObjects;
     static TArray<INT> GObjAvailable;
     static UObject** GObjHash;
-    static INT GObjHashSize; // 4096 chains, more when there are many objects
+    static INT GObjHashSize; // 4096 chains at first; grows with the number of objects
     static TArray<UObject*> GObjRoot;
     static INT GetObjectHash(FName ObjectName, INT OuterIndex)
     {
@@ -411,7 +414,7 @@ public:
     void UnhashObject(INT OuterIndex);
     void AddObject(INT InIndex);
 
-    // State of the loading, of the registration and of the driver registry
+    // State of loading, of registration and of the driver registry
     static TArray<UObject*> GObjLoaded;
     static TArray<UObject*> GObjLoaders;
     static INT GObjBeginLoadCount;
@@ -428,20 +431,20 @@ public:
     // State of the system
     static UBOOL GObjInitialized;
     static UBOOL GObjNoPurge;
-    static UBOOL GObjCollectAtTick; // script asked for it
+    static UBOOL GObjCollectAtTick; // a script requested a garbage collection
     static UBOOL GObjPurgeNatives;
     static UBOOL GObjLogConflicts;
     static UPackage* GObjTransientPkg;
     static TMultiMap<FName, FName>* GObjPackageRemap;
 
 protected:
-    static void DiscardUnconstructed(void* Memory); // after a constructor threw
+    static void DiscardUnconstructed(void* Memory); // frees an object whose constructor threw
 
 private:
     friend struct FObjectHeader;
     friend class ULinkerLoad;
 
-    // By name alone: no path, exactly this outer
+    // Finds an object by its plain name, directly in this outer.
     static UObject* FindByName(UClass* Class, UObject* Outer, FName ObjectName, UBOOL ExactClass = 0);
     INT GetOuterIndex() const
     {
@@ -454,8 +457,8 @@ private:
     static void SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
                                   const FFormatArgs& Args);
 
-    // Header. While a native object waits for its registration, Outer and Name hold texts and _LinkerIndex
-    // the next one that waits. After Destroy, _LinkerIndex holds the outer's index.
+    // Header. While a native object waits for registration, Outer and Name point to texts, and _LinkerIndex
+    // to the next waiting object. After Destroy, _LinkerIndex holds the outer's index.
     INT Index;               // slot in the table, or -1
     UObject* HashNext;       // next in the same chain of the name hash
     FStateFrame* StateFrame; // owned
@@ -468,10 +471,10 @@ private:
 };
 static_assert(sizeof(UObject) == 40);
 
-// Sorts by the class's name, then by the number behind it in the object's name.
+// Compares by class name, then by the number at the end of the object's name.
 CORE_API INT CompareObjectNames(const UObject** A, const UObject** B);
 
-// Maps may be keyed by objects.
+// Lets objects be keys of maps.
 template<class T>
 requires std::is_base_of_v<UObject, T> DWORD GetTypeHash(const T* Object)
 {
@@ -515,7 +518,7 @@ const T* Cast(const UObject* Object)
     return Cast<T>(const_cast<UObject*>(Object));
 }
 
-// The same where anything else is a fatal error; null is one, too.
+// Like Cast, but null and objects of other classes are fatal errors.
 template<class T>
 T* CastChecked(UObject* Object)
 {

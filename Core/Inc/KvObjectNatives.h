@@ -1,12 +1,12 @@
 // The natives of the root class: expression tokens, conversions, operators and functions. A native below 256
-// is called by one byte of script, the others through the HighNative prefixes; INDEX_NONE stands for a
-// native that its script function finds by name. Scripts hold the numbers: never renumber.
+// is called by one byte of script, the others through the HighNative prefixes. INDEX_NONE marks a native that
+// its script function finds by name. Compiled scripts contain these numbers: never change them.
 //
-// The last column declares a function as script sees it. Of a token it names the type of the value; a token
-// without one has no value, or one of any type.
+// The last column declares a function as script sees it. For a token, it is the type of the value; empty for
+// a token without a value, or with a value of any type.
 //
-// Included wherever the list is needed, with KV_NATIVE(Number, Name, Declaration) defined by the includer, and
-// KV_TOKEN too where tokens are to be told from functions.
+// Include this with KV_NATIVE(Number, Name, Declaration) defined, and KV_TOKEN too if tokens need other
+// treatment than functions.
 #ifndef KV_TOKEN
 #define KV_TOKEN KV_NATIVE
 #endif

@@ -26,7 +26,7 @@ public:
         LogFormatted(NAME_Log, Format, FFormatPack<T...>(Args...));
     }
 
-    // Whether nobody sees what is written: a text that costs much needn't be made then.
+    // Returns whether output is discarded, so that callers can skip costly formatting.
     UBOOL IsDiscarding() const;
 
 private:
@@ -69,11 +69,11 @@ public:
 extern CORE_API FOutputDevice* GLog;        // the log
 extern CORE_API FOutputDeviceError* GError; // fatal errors
 extern CORE_API FOutputDevice* GNull;       // discards
-extern CORE_API FOutputDevice* GThrow;      // throws the text to whoever can handle it
+extern CORE_API FOutputDevice* GThrow;      // throws each text as an exception
 extern CORE_API FFeedbackContext* GWarn;    // warnings, questions, progress
-extern CORE_API FOutputDevice* GLogHook;    // sees every line that the log writes, or null
+extern CORE_API FOutputDevice* GLogHook;    // receives a copy of every log line; may be null
 
-// Slow work that the user is told of. It ends with the scope, whatever happens.
+// Tells the user that a slow task is running, until the end of the scope.
 class FSlowTask
 {
 public:

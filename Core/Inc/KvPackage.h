@@ -1,22 +1,22 @@
 #pragma once
-// Packages: what the objects of a package file lie in.
+// Packages: the outermost objects, which contain everything that a package file holds.
 
 #include "KvClass.h"
 
 enum EPackageFlagBits : DWORD
 {
     PKG_Downloadable = 0x0001,
-    PKG_NotMapped = 0x0004,        // never numbered for the network
-    PKG_HasBrokenImports = 0x0008, // something that it refers to is missing
+    PKG_NotMapped = 0x0004,        // not replicated: gets no indices for the network
+    PKG_HasBrokenImports = 0x0008, // a referenced object is missing
     PKG_Need = 0x8000,             // used by the network layer
-    PKG_Edited = 0x10000,          // newer than its file
-    PKG_Whole = 0x20000,           // all that it has is loaded
+    PKG_Edited = 0x10000,          // changed since it was last saved
+    PKG_Whole = 0x20000,           // completely loaded
 
-    PKG_InMemory = PKG_Edited | PKG_Whole, // with either of these nothing looks into its file any more
+    PKG_InMemory = PKG_Edited | PKG_Whole, // with either flag, the file is not read any more
 };
 
-// A package file's objects lie inside one of these, and groups of them inside further ones. A top-level
-// package also owns the code module of its name.
+// The outer of a package file's objects. Nested packages are groups. A top-level package also owns the code
+// module of the same name.
 class CORE_API KV_RECORD UPackage : public UObject
 {
     KV_OBJECT_CLASS(UPackage, UObject, 0)

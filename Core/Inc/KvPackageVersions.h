@@ -1,22 +1,23 @@
 #pragma once
-// Several versions of a package in memory: who joins a game uses the server's files, while his own stay as they are.
+// Several versions of a package in memory: a guest uses the server's files, while the installed ones stay
+// unchanged.
 //
 //     FPackageVersions Versions(Server->PackageMap);
 //     if (LoadGame())
 //         Versions.Keep();
 //
-// Each version has a package object of its own, with the same name. The name leads to one of them, and the others serve
-// the objects that use them already. Packages with native code have one version.
+// Each version has a package object of its own, all with the same name. Looking up the name finds one of
+// them; the others serve the objects that use them already. Packages with native code have only one version.
 
 #include "KvCoreNet.h"
 
 class CORE_API FPackageVersions
 {
 public:
-    // Makes the names of packages lead to the versions that a server announced, and updates its list. Without a list they
-    // lead to the installed files.
+    // Makes package names refer to the versions that a server announced, and updates its list. With null,
+    // they refer to the installed files.
     explicit FPackageVersions(UPackageMap* Server);
-    // Gives the names back, unless Keep was called.
+    // Undoes that, unless Keep was called.
     ~FPackageVersions();
     FPackageVersions(const FPackageVersions&) = delete;
     FPackageVersions& operator=(const FPackageVersions&) = delete;

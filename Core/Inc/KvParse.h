@@ -5,10 +5,10 @@
 
 struct FGuid;
 
-// The start of a word, whatever its letter case
+// Finds a word that begins with Find, ignoring case.
 CORE_API const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find);
 
-// "Key=Value" anywhere in a text. A missing key gives 0 and leaves the value as it was.
+// Finds "Key=Value" anywhere in a text. Without the key, returns 0 and leaves the value unchanged.
 CORE_API UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT MaxLen);
 template<size_t Size>
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, TCHAR (&Value)[Size])
@@ -40,7 +40,7 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, T*& DestRes, UObject*
 }
 CORE_API UBOOL ParseParam(const TCHAR* Stream, const TCHAR* Param); // the switch -Param or /Param
 
-// With a cursor that moves on
+// Parse at a cursor and advance it
 CORE_API UBOOL ParseCommand(const TCHAR** Stream, const TCHAR* Match);
 CORE_API void ParseNext(const TCHAR** Stream);
 CORE_API UBOOL ParseToken(const TCHAR*& Str, TCHAR* Result, INT MaxLen, UBOOL UseEscape);

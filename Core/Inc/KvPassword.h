@@ -2,5 +2,5 @@
 
 #include "KvString.h"
 
-// A text with addresses in it, as the log may show it: "Password=..." has stars.
+// Returns the text of an address for the log, with the value of "Password=" replaced by stars.
 CORE_API FString appHidePasswords(const FString& Text);

@@ -2,8 +2,8 @@
 
 #include "KvTypes.h"
 
-// While one lives, this thread's random numbers come from a second sequence. Drawing takes its numbers there: a game takes
-// the same course however often it is drawn.
+// For its lifetime, this thread's random numbers come from a second sequence. Drawing uses it, so that the
+// frame rate has no influence on the game's random numbers.
 class CORE_API FPictureRandom
 {
 public:

@@ -1,42 +1,43 @@
 #pragma once
-// Everything that the core asks of the operating system.
+// The interface to the operating system.
 
 #include <string>
 #include "KvGuard.h"
 #include "KvGuid.h"
 #include "KvTime.h"
 
-// Paths. Inside, "\" separates, letter case is ignored and an absolute path begins with one "\". This is the
-// only way out: it finds the file whatever its letter case, and gives the system's UTF-8 form.
+// Paths. The engine's paths are separated by "\", ignore letter case, and begin with one "\" if they are
+// absolute. Every path that leaves the engine goes through appToHostPath: it finds the file in any letter
+// case and returns the system's path in UTF-8.
 CORE_API std::string appToHostPath(const TCHAR* Path);
 CORE_API FString appFromHostPath(const std::string& Path);
 
-// UTF-8 is the system's 8-bit text. Bytes that aren't UTF-8 come in as single characters and go out
-// unchanged.
+// 8-bit text is UTF-8. Each byte that isn't valid UTF-8 becomes one character, and becomes the same byte
+// again on the way back.
 CORE_API std::string appToUtf8(const TCHAR* Text);
-CORE_API std::u16string appToUtf16(const std::string& Text); // works before the allocator does
-// Reads the character that begins at Text, of at most Left bytes. Returns its length, 0 if it is none.
+CORE_API std::u16string appToUtf16(const std::string& Text); // may be called before the allocator exists
+// Decodes one character of at most Left bytes. Returns its length, or 0 if the bytes are invalid.
 CORE_API INT appReadUtf8(const ANSICHAR* Text, size_t Left, DWORD& Code);
 inline FString appFromUtf8(const std::string& Text)
 {
     return appToUtf16(Text).c_str();
 }
-CORE_API INT winGetSizeANSI(const TCHAR* Text); // with the terminator, as is the next one
+CORE_API INT winGetSizeANSI(const TCHAR* Text); // both sizes include the terminator
 CORE_API INT winGetSizeUNICODE(const ANSICHAR* Text);
 CORE_API ANSICHAR* winToANSI(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API ANSICHAR* winToOEM(ANSICHAR* Dest, const TCHAR* Text, INT Count);
 CORE_API TCHAR* winToUNICODE(TCHAR* Dest, const ANSICHAR* Text, INT Count);
 CORE_API TCHAR* QUELT_ANSI_TO_TCHAR(const ANSICHAR* Text); // the caller frees it
 
-// Files that several programs use. Only one can hold a folder's lock; its end gives the lock back, too.
+// Files shared by several programs. Only one process can lock a folder; the lock also ends with the process.
 CORE_API void* appLockFolder(const TCHAR* Path);
 CORE_API void appUnlockFolder(void* Lock);
-CORE_API UBOOL appSyncFile(const TCHAR* Path); // waits until the disk has it; folders, too
+CORE_API UBOOL appSyncFile(const TCHAR* Path); // waits until the file or folder is stored on the disk
 
 // Directories and names
 CORE_API const TCHAR* appBaseDir();
 CORE_API const TCHAR* appUserDir();
-// A path as the user means it: from the folder where he started the program.
+// Resolves a relative path against the folder in which the user started the program.
 CORE_API FString appStartPath(const TCHAR* Path);
 CORE_API const TCHAR* appComputerName();
 CORE_API const TCHAR* appUserName();
@@ -45,30 +46,30 @@ CORE_API FString appExecutable(); // the running program's file
 CORE_API FGuid appCreateGuid();
 CORE_API UBOOL IsOSVer2kOrXP();
 
-// Code modules: plain names, from the base directory only
+// Code modules. Only plain names are allowed, and only the base directory is searched.
 CORE_API void* appGetDllHandle(const TCHAR* Name);
 CORE_API void appFreeDllHandle(void* Handle);
 CORE_API void* appGetDllExport(void* Handle, const TCHAR* ProcName);
 
-// Services that need a program with windows. Until one sets GDesktop, messages go to standard error, questions
-// to the terminal, and copied text stays in the process.
+// Services that need a program with windows. Without one, messages go to standard error, questions to the
+// terminal, and copied text stays in the process.
 enum EMessageBox
 {
     MESSAGEBOX_Note,
     MESSAGEBOX_Error,
-    MESSAGEBOX_YesNo, // Escape and the X mean "no"
+    MESSAGEBOX_YesNo, // Escape and the close button mean "no"
     MESSAGEBOX_OkCancel,
-    MESSAGEBOX_MustAnswer, // yes or no, by the buttons alone
-    MESSAGEBOX_NoYes,      // Enter means "no", too: something would be lost
+    MESSAGEBOX_MustAnswer, // yes or no; only the buttons close it
+    MESSAGEBOX_NoYes,      // for questions where "yes" loses something: Enter means "no"
 };
 class CORE_API FDesktop
 {
 public:
-    // 0 for "no" and "cancel".
+    // Returns 0 for "no" and "cancel".
     virtual UBOOL MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind);
     virtual void ClipboardCopy(const TCHAR* Text);
     virtual FString ClipboardPaste();
-    virtual void Quit() {} // ends the message loop; called on any thread
+    virtual void Quit() {} // ends the message loop; may be called on any thread
 };
 extern CORE_API FDesktop* GDesktop;
 
@@ -95,8 +96,8 @@ void appDebugMessagef(const TCHAR* Format, const T&... Args)
 CORE_API void appClipboardCopy(const TCHAR* Text);
 CORE_API FString appClipboardPaste();
 
-// Web pages and mail; documents and programs that the local user names; processes, whose command line is
-// split into arguments at blanks outside quotes
+// Web pages and mail; documents and programs that the local user names; processes. A command line is split
+// into arguments at blanks outside of quotes.
 CORE_API void appLaunchURL(const TCHAR* URL, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms = nullptr, FString* Error = nullptr);
 CORE_API void* appCreateProc(const TCHAR* URL, const TCHAR* Parms, UBOOL RealTime = 0);
@@ -105,7 +106,7 @@ CORE_API UBOOL appGetProcReturnCode(void* Process, INT* ReturnCode);
 // Time
 extern CORE_API UBOOL GTimestamp;
 extern CORE_API FLOAT GSecondsPerCycle;
-constexpr INT CYCLES_TO_MEASURE = 34; // what reading the cycle counter twice adds to a measure
+constexpr INT CYCLES_TO_MEASURE = 34; // cycles that the measuring itself takes
 CORE_API void appSleep(FLOAT Seconds);
 CORE_API void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, INT& Min, INT& Sec,
                             INT& MSec);
@@ -126,7 +127,7 @@ CORE_API void appEnableFastMath(UBOOL Enable);
 // by a program, on its main thread, before it enters its outer guard.
 CORE_API void appInstallFaultHandler();
 
-// Memory in kilobytes: all there is, and what is left of it
+// Memory in kilobytes: total and available
 struct FMemoryStatus
 {
     INT PhysicalTotal, PhysicalLeft;

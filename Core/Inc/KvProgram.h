@@ -1,6 +1,6 @@
 #pragma once
-// The road that every program takes: start the core with the host's services, do the program's own part,
-// report what went wrong, shut the core down.
+// The main function of every program: starts the core with the host's services, runs the program's own part,
+// reports errors, and shuts the core down.
 
 #include <functional>
 #include <string>
@@ -23,8 +23,9 @@ extern FOutputDeviceErrorWindows GProgramError;
 extern FFeedbackContextWindows GProgramWarn;
 extern FFileManagerWindows GProgramFileManager;
 
-// The command line in the core's form, the program's name included. Files get their full path, as they are named from
-// the current folder; addresses stay as typed, in quotes, so that nothing in them counts as a switch.
+// Returns the command line in the engine's form, the program's name included. File names become full paths,
+// relative to the current folder. Network addresses stay as typed but are quoted, so that nothing in them
+// counts as a switch.
 std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args);
 
 struct FProgram
@@ -33,10 +34,10 @@ struct FProgram
     const TCHAR* Package = appPackage(); // names the system ini file
     FMalloc* Malloc = &GProgramMalloc;
 
-    // Runs between the core's start and its end, inside the outer guard; returns the exit code. When
-    // something has to follow the end of all objects, it calls appPreExit itself.
+    // Runs inside the outermost guard, while the core is up; returns the exit code. To do something after all
+    // objects were destroyed, it calls appPreExit itself.
     std::function<INT()> Main;
 };
 
-// Returns the exit code: that of Main, or 1 after a fatal error. Flags such as GIsClient are set before.
+// Returns Main's exit code, or 1 after a fatal error. Set flags such as GIsClient before the call.
 INT RunProgram(const FProgram& Program);

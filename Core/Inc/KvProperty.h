@@ -6,21 +6,21 @@
 
 enum EPropertyFlagBits : DWORD
 {
-    PROP_Edit = 0x00000001,             // kept for the script compiler and the editor
-    PROP_Const = 0x00000002,            // SetPropertyText leaves it unchanged, all script if native
-    PROP_Input = 0x00000004,            // set by the input system
-    PROP_ExportObject = 0x00000008,     // the object referred to is exported as text with its owner
-    PROP_OptionalParm = 0x00000010,     // may be left out on the console
-    PROP_Replicated = 0x00000020,       // has a replication condition
-    PROP_Parm = 0x00000080,             // a function's parameter
-    PROP_OutParm = 0x00000100,          // copied back to the caller
-    PROP_ReturnParm = 0x00000400,       // the return value
-    PROP_Native = 0x00001000,           // belongs to native code: never stored
-    PROP_Transient = 0x00002000,        // not stored in packages
-    PROP_Config = 0x00004000,           // kept in the settings files,
-    PROP_Localized = 0x00008000,        // in the localisation files
-    PROP_Travel = 0x00010000,           // goes with a player to the next level
-    PROP_GlobalConfig = 0x00040000,     // kept in the section of the class that declares it
+    PROP_Edit = 0x00000001,         // kept for the script compiler and the editor
+    PROP_Const = 0x00000002,        // SetPropertyText refuses to change it; with PROP_Native, so does script
+    PROP_Input = 0x00000004,        // set by the input system
+    PROP_ExportObject = 0x00000008, // the object referred to is exported as text with its owner
+    PROP_OptionalParm = 0x00000010, // console commands may omit it
+    PROP_Replicated = 0x00000020,   // has a replication condition
+    PROP_Parm = 0x00000080,         // a function's parameter
+    PROP_OutParm = 0x00000100,      // copied back to the caller
+    PROP_ReturnParm = 0x00000400,   // the return value
+    PROP_Native = 0x00001000,       // belongs to native code: never stored
+    PROP_Transient = 0x00002000,    // not stored in packages
+    PROP_Config = 0x00004000,       // kept in the settings files,
+    PROP_Localized = 0x00008000,    // in the localisation files
+    PROP_Travel = 0x00010000,       // kept when a player travels to another level
+    PROP_GlobalConfig = 0x00040000, // stored in the settings section of the declaring class
     PROP_NeedsDestruction = 0x00400000, // the value owns memory; set by linking
 
     PROP_DroppedByOldFiles = 0x00080040, // meant something else before package version 62
@@ -29,8 +29,8 @@ enum EPropertyFlagBits : DWORD
 enum EPortFlagBits : INT
 {
     PORT_Localized = 0x1, // booleans in the user's language
-    PORT_Delimited = 0x2, // the value stands inside a larger text
-    PORT_Exact = 0x4,     // with the one above: whatever it is, reading the text gives the same value
+    PORT_Delimited = 0x2, // the value is part of a larger text
+    PORT_Exact = 0x4,     // with PORT_Delimited: importing the text gives exactly the same value
 };
 
 // Chooses the constructor of properties that native code declares:
@@ -49,13 +49,13 @@ enum ECppProperty
     new (GetClass(), TEXT(#Member), RF_Public)                                                               \
         TProperty(CPP_PROPERTY(Member), Category, PROP_Config __VA_OPT__(, ) __VA_ARGS__)
 
-// The kind of a value in script: values of one kind are copied alike, and one fits where another stands. Lets the
-// script machine check and copy small values without a virtual call.
+// The kind of a script value. Values of the same kind are copied in the same way and can be assigned to each
+// other. This lets the script machine check and copy small values without a virtual call.
 enum EValueKind : BYTE
 {
     VALUE_None,
     VALUE_Byte,
-    VALUE_Number, // int or float; a boolean that an expression yields, as a whole word
+    VALUE_Number, // int or float; also the boolean result of an expression, as a whole word
     VALUE_Name,
     VALUE_Object, // or a class
     VALUE_String,
@@ -64,12 +64,12 @@ enum EValueKind : BYTE
     VALUE_Array,  // a dynamic array
     VALUE_Bit,    // a boolean property: a bit of a word
     VALUE_Other,
-    VALUE_Unknown, // of a native that nothing declared yet
+    VALUE_Unknown, // result of a native that has no declaration yet
 
-    VALUE_StaticArray = 0x80, // with the kind of its elements: a property of several elements
+    VALUE_StaticArray = 0x80, // combined with the kind of the elements: a static array
 };
 
-// The element at Value is always one element of the type, not a whole static array.
+// Value always points to a single element, also for static arrays.
 class CORE_API KV_RECORD UProperty : public UField
 {
     KV_ABSTRACT_CLASS(UProperty, UField, CLASS_Abstract)
@@ -81,7 +81,7 @@ public:
     DWORD PropertyFlags;
     FName Category;
     _WORD RepOffset; // replication condition in the owning class's script
-    _WORD RepIndex;  // of element 0 among the class's ReplicatedElements
+    _WORD RepIndex;  // index of element 0 among the class's ReplicatedElements
     INT Offset;      // in an instance of the owner
 
     // Made by linking
@@ -89,7 +89,7 @@ public:
     UProperty* PropertyLinkNext;
     UProperty* ConfigLinkNext;
     UProperty* ConstructorLinkNext;
-    UProperty* RepOwner; // stands for all properties with the same replication condition
+    UProperty* RepOwner; // the property that represents all those with the same replication condition
     BYTE ValueKind;      // EValueKind
 
     UProperty();
@@ -97,10 +97,10 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // Layout: chooses ElementSize and Offset behind the owner's current size
+    // Layout: computes ElementSize, and an Offset behind the owner's other properties
     virtual void Link(FArchive& Ar, UProperty* Prev);
 
-    // B may be null: the type's empty value
+    // A null B stands for the type's empty value.
     virtual UBOOL Identical(const void* A, const void* B) const = 0;
 
     // Declarations for native headers
@@ -111,7 +111,8 @@ public:
     virtual void SerializeItem(FArchive& Ar, void* Value) const = 0;
     virtual UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const;
 
-    // Text. ExportTextItem appends to ValueStr. ImportText returns the position behind what it read, or null.
+    // Text. ExportTextItem appends to ValueStr. ImportText returns a pointer behind the text it has read, or
+    // null.
     virtual void ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                 INT PortFlags) const = 0;
     virtual const TCHAR* ImportText(const TCHAR* Buffer, BYTE* Data, INT PortFlags) const = 0;
@@ -138,11 +139,11 @@ public:
     }
 
 protected:
-    // Puts the property behind the owner's current end.
+    // Appends the property to the owner's layout.
     void Place(EValueKind Kind, SQWORD InElementSize, INT Alignment);
 };
 
-// Operations that each type of value has in its own form
+// The functions that each type overrides
 #define KV_VALUE_FUNCTIONS                                                                                   \
     void Link(FArchive& Ar, UProperty* Prev) override;                                                       \
     UBOOL Identical(const void* A, const void* B) const override;                                            \
@@ -223,7 +224,7 @@ public:
     UBOOL NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const override;
     void CopyCompleteValue(void* Dest, const void* Src) const override;
 
-    UBOOL MayReferTo(UObject* Object) const; // whether the type allows it
+    UBOOL MayReferTo(UObject* Object) const; // whether the property's type allows this object
 };
 
 // A reference to a class.
@@ -231,7 +232,7 @@ class CORE_API KV_RECORD UClassProperty : public UObjectProperty
 {
     KV_OBJECT_CLASS(UClassProperty, UObjectProperty, 0)
 public:
-    UClass* MetaClass; // the classes it may hold derive from this one
+    UClass* MetaClass; // the base class of the allowed classes
 
     UClassProperty() {}
     UClassProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags, UClass* InMetaClass);
@@ -298,7 +299,7 @@ public:
 
     void AddCppProperty(UProperty* Property) override;
 
-    void Empty(FArray& Array, INT Slack = 0) const; // one value; destroys its elements
+    void Empty(FArray& Array, INT Slack = 0) const; // destroys the elements of one array
 };
 
 // Declared, laid out and destroyed, but never compared, copied or stored.
@@ -336,7 +337,7 @@ public:
 
 #undef KV_VALUE_FUNCTIONS
 
-// Stands before each stored value of an object; the name None ends them.
+// Precedes each stored value of an object. A tag named None ends the list.
 struct CORE_API FPropertyTag
 {
     BYTE Type;

@@ -3,8 +3,8 @@
 
 #include "KvCoords.h"
 
-// A rotation by an angle about a unit axis: X, Y, Z are the axis times the half angle's sine, W is its cosine.
-// The two axis-and-angle functions use the same fields for an axis and an angle in radians.
+// A unit quaternion: X, Y, Z are the rotation axis times the sine of half the angle, W is its cosine. The two
+// axis-and-angle functions store an axis and an angle in radians in the same fields.
 class CORE_API KV_RECORD FQuat
 {
 public:
@@ -13,7 +13,7 @@ public:
 
     FQuat() {}
     FQuat(FLOAT X, FLOAT Y, FLOAT Z, FLOAT W) : X(X), Y(Y), Z(Z), W(W) {}
-    FQuat(FLOAT X, FLOAT Y, FLOAT Z); // completes a unit quaternion
+    FQuat(FLOAT X, FLOAT Y, FLOAT Z); // computes W for a unit quaternion
 
     FQuat operator+(const FQuat& Q) const { return FQuat(X + Q.X, Y + Q.Y, Z + Q.Z, W + Q.W); }
     FQuat operator-(const FQuat& Q) const { return FQuat(X - Q.X, Y - Q.Y, Z - Q.Z, W - Q.W); }
@@ -22,7 +22,8 @@ public:
     FLOAT operator|(const FQuat& Q) const { return X * Q.X + Y * Q.Y + Z * Q.Z + W * Q.W; }
     bool operator!=(const FQuat& Q) const { return X != Q.X || Y != Q.Y || Z != Q.Z || W != Q.W; }
 
-    // One step toward unit length, which is enough after blending. Returns 0 if there was no direction left.
+    // One Newton step towards unit length, which is accurate enough after blending. Returns 0 for a zero
+    // quaternion.
     UBOOL Normalize();
     FVector Vector() const { return W >= 0.f ? FVector(X, Y, Z) : FVector(-X, -Y, -Z); }
 
@@ -32,7 +33,7 @@ public:
 };
 static_assert(sizeof(FQuat) == 16);
 
-// The shorter way round from Q1 (Alpha 0) to Q2 (Alpha 1).
+// Spherical interpolation from Q1 (Alpha 0) to Q2 (Alpha 1), along the shorter arc.
 CORE_API FQuat SlerpQuat(const FQuat& Q1, const FQuat& Q2, FLOAT Alpha);
 
 // A bone's pose.

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// Any direction is as likely as any other.
+// Returns a unit vector, uniformly distributed over all directions.
 inline FVector GetRandomDirection()
 {
     FVector Way(0.f);

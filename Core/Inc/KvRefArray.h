@@ -3,7 +3,7 @@
 
 #include "KvArchive.h"
 
-// Only the count is stored: the owner points the view at its elements again after loading.
+// Only the element count is stored. After loading, the owner must set the pointer to the elements again.
 template<class T>
 class TRefArray
 {

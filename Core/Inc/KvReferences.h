@@ -3,7 +3,7 @@
 
 #include "KvObject.h"
 
-// The object behind a reference that an archive gets. References in bytecode have no alignment.
+// Reads an object reference from memory. References in bytecode are unaligned.
 inline UObject* LoadReference(UObject*& Reference)
 {
     UObject* Object;
@@ -11,8 +11,8 @@ inline UObject* LoadReference(UObject*& Reference)
     return Object;
 }
 
-// Serialises an object as soon as a reference leads to it, from within the object that refers to it. A long
-// chain of objects would exhaust the stack, so what lies too deep waits until the walk is back at its start.
+// Visits objects depth first: serialises each object as soon as it meets a reference to it. Beyond a maximum
+// depth, objects are queued and visited later, as a long chain would exhaust the stack.
 class CORE_API FArchiveWalk : public FArchive
 {
 protected:
@@ -20,7 +20,7 @@ protected:
     virtual void Visit(UObject* Object) { Object->Serialize(*this); }
 
     UObject* Context = nullptr; // the object that is being serialised; null at the roots
-    INT Depth = 0;              // how many objects lead to what is met now; 0 at the roots
+    INT Depth = 0;              // number of references between a root and the current object
 
 private:
     struct FStop
@@ -34,8 +34,8 @@ private:
     INT Nesting = 0;
 };
 
-// Marks what can be reached: takes RF_Unreached from every object and name that it meets. Making one sets the
-// flag on all of them.
+// The mark phase of the garbage collector. The constructor sets RF_Unreached on all objects and names;
+// visiting one clears the flag.
 class CORE_API FArchiveTagUsed : public FArchiveWalk
 {
 public:
@@ -43,25 +43,25 @@ public:
     FArchive& operator<<(UObject*& Reference) override;
     FArchive& operator<<(FName& Name) override;
 
-    UObject* Target; // becomes the first object that is found to refer to it
+    UObject* Target; // in: an object; out: the first object found that refers to it
 
 protected:
     void Visit(UObject* Object) override;
 };
-extern CORE_API INT GObjRefsSeen; // references that the last of these archives met
+extern CORE_API INT GObjRefsSeen; // number of references that the last of these archives visited
 
-// How the root path search came to an object.
+// How the search for a root path reached an object.
 struct FRootPathEntry
 {
     INT Depth;
     UObject* Referencer; // null for a root
 };
 
-// Finds out by which references a root keeps an object alive.
+// Finds the chain of references through which a root keeps an object alive.
 class CORE_API FArchiveTraceRoute : public FArchiveWalk
 {
 public:
-    // From a root to the object; empty when nothing keeps it.
+    // Returns the path from a root to the object; empty if the object is unreachable.
     static TArray<UObject*> FindShortestRootPath(UObject* Object);
     FArchive& operator<<(UObject*& Reference) override;
     using FArchive::operator<<;

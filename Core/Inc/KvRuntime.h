@@ -1,10 +1,10 @@
 #pragma once
-// The C library's remaining services in the engine's form: memory, math, random numbers, time, sorting.
+// Wrappers of C library functions: memory, math, random numbers, time, sorting.
 
 #include <cmath>
 #include "KvTypes.h"
 
-// Memory. Out of line: a fault inside them unwinds into the caller's guard.
+// Memory. These functions are not inline, so that a hardware fault in them unwinds into the caller's guard.
 CORE_API INT appMemcmp(const void* A, const void* B, INT Count);
 CORE_API UBOOL appMemIsZero(const void* Data, INT Count);
 CORE_API void* appMemmove(void* Dest, const void* Src, INT Count);
@@ -28,15 +28,15 @@ CORE_API DOUBLE appSqrt(DOUBLE Value);
 CORE_API DOUBLE appPow(DOUBLE A, DOUBLE B);
 CORE_API UBOOL appIsNan(DOUBLE Value);
 CORE_API INT appCeil(FLOAT Value);
-CORE_API BYTE appCeilLogTwo(DWORD Arg); // bits needed to tell Arg values apart
+CORE_API BYTE appCeilLogTwo(DWORD Arg); // number of bits needed for Arg different values
 
-// A float as an int, towards zero. What doesn't fit, and what is no number, gives the smallest int, as the
-// processor's own conversion does: the plain cast is undefined there.
+// Converts to int, towards zero. Values out of range and NaN give the smallest int, as the processor's
+// conversion does; the plain cast is undefined for them.
 inline INT appTrunc(DOUBLE Value)
 {
     return Value > -2147483649.0 && Value < 2147483648.0 ? INT(Value) : MININT;
 }
-// To the nearest, ties to even. What doesn't fit gives the smallest int here too.
+// Rounds to the nearest int, ties to even. Values out of range and NaN give the smallest int.
 inline INT appRound(DOUBLE Value)
 {
     return INT(std::lrint(Value));

@@ -4,15 +4,15 @@
 #include "KvPlatform.h"
 #include "KvProperty.h"
 
-// The first byte of every expression. Natives below 256 are called by a byte of their own, from
-// EX_FirstNative up; the others behind a HighNative prefix.
+// The first byte of every expression. A native below 256 is called by its number as a token, from
+// EX_FirstNative up; the others follow a HighNative prefix.
 enum EExprToken : INT
 {
 #define KV_TOKEN(Number, Name, Type) EX_##Name = Number,
 #define KV_NATIVE(Number, Name, Declaration)
 #include "KvObjectNatives.h"
 #undef KV_NATIVE
-    // Consumed by what surrounds them, never run by themselves
+    // Read by the enclosing expression, never executed themselves
     EX_Return = 0x04,
     EX_LabelTable = 0x0C,
     EX_Skip = 0x18,
@@ -26,7 +26,7 @@ enum EExprToken : INT
 };
 
 constexpr INT DEBUGINFO_VERSION = 100;
-constexpr INT CASE_Default = 0xFFFF; // stands where other cases name the next one
+constexpr INT CASE_Default = 0xFFFF; // marks the default case, in place of the next case's offset
 
 // The numbers of the root class's operators and functions
 enum ENativeNumber : INT
@@ -42,13 +42,15 @@ enum ENativeNumber : INT
 extern CORE_API FNativeFunc GNatives[EX_Max];
 extern CORE_API INT GNativeDuplicate; // the last number that was registered twice or lies outside the table
 
-// Puts a native into the table; INDEX_NONE stands for one that is found by name. Returns 0.
+// Enters a native into the table. iNative is INDEX_NONE for a native that is found by name. Returns 0.
 CORE_API BYTE GRegisterNative(INT iNative, FNativeFunc Func);
 
-// Tells what a numbered native returns, which script can't use before. The first declaration holds.
+// Declares the return type of a numbered native; script can't use its result before. Only the first
+// declaration counts.
 CORE_API void GDeclareNative(INT iNative, const UProperty* ReturnProperty);
 
-// The plain function behind an exec member. Script may call it on any object, so one of another class is refused.
+// Converts an exec member to a plain function. Script can call it on any object, so it checks the object's
+// class first.
 CORE_API void appFailNative(FFrame& Stack, const UObject* Context, const UClass* Class);
 template<auto Member>
 struct TNativeFunc;
@@ -64,9 +66,9 @@ struct TNativeFunc<Member>
     }
 };
 
-// Registers TClass::execFunction, for classes without a member table (KvMembers.h). Number is INDEX_NONE: the
-// exported variable is what the script function binds to. Only natives that state code waits for need a number,
-// one that no module uses.
+// Registers TClass::execFunction, for classes without a member table (KvMembers.h). Script functions find it
+// by the name of the exported variable, and Number is INDEX_NONE. Only latent natives need a number; choose
+// an unused one.
 #define KV_IMPLEMENT_NATIVE(TClass, Number, Function)                                                        \
     KV_EXPORT FNativeFunc int##TClass##exec##Function = &TNativeFunc<&TClass::exec##Function>::Call;         \
     static const BYTE Registered##TClass##exec##Function =                                                   \
@@ -74,7 +76,8 @@ struct TNativeFunc<Member>
 
 // ---- Values ------------------------------------------------------------------------------------------------
 
-// The type of a value. Script hands values over as memory, so each is checked against the place it goes to.
+// The type of a value. Script passes values as untyped memory, so each one is checked against its
+// destination's type.
 struct FValueType
 {
     BYTE Kind;                 // EValueKind
@@ -107,8 +110,8 @@ private:
     }
 };
 
-// A variable that an expression reached. Script that runs later may move it, when it lies in a dynamic array
-// that grows; so ask for its place each time.
+// The result of an expression that names a variable. Script that runs later can move the variable if it lies
+// in a dynamic array, so call GetPlace for each access.
 class CORE_API FVariable
 {
 public:
@@ -117,10 +120,10 @@ public:
     FVariable(const FVariable&) = delete;
     FVariable& operator=(const FVariable&) = delete;
 
-    BYTE* GetPlace(); // null without a variable
+    BYTE* GetPlace(); // null if the expression was no variable
     FValueType GetType() const { return {Kind, Property->ElementSize, Property}; }
 
-    // An object that the variable's type doesn't allow is a fatal script error.
+    // Assigns an object. One of a class that the variable doesn't allow is a fatal script error.
     void PutObject(FFrame& Stack, UObject* Value);
 
     // Booleans are bits of a word.
@@ -134,13 +137,13 @@ private:
 
     BYTE* Address = nullptr;
     const UProperty* Property = nullptr;
-    BYTE Kind = VALUE_None;      // of what lies there: the property's, or that of one of its elements
-    UBOOL IsWritten = 0;         // later, when its place is asked for again
-    FElement* Element = nullptr; // elements of dynamic arrays on the way to it, the innermost first
-    FMemMark Mark;               // where their records begin
+    BYTE Kind = VALUE_None;      // kind of the property, or of one element
+    UBOOL IsWritten = 0;         // the variable will be assigned to
+    FElement* Element = nullptr; // the dynamic array elements that lead to the variable, innermost first
+    FMemMark Mark;               // start of the element records on the memory stack
 };
 
-// The value of a parameter that its caller leaves out.
+// The value of a parameter that the caller left out.
 template<class T>
 T GetEmptyValue()
 {
@@ -159,7 +162,7 @@ class TParmRef;
 
 // ---- Frames ------------------------------------------------------------------------------------------------
 
-// The variable that the last expression reached through Step; GPropAddr is null when it was no variable.
+// The variable that Step last evaluated. GPropAddr is null if the expression was no variable.
 extern CORE_API UProperty* GProperty;
 extern CORE_API BYTE* GPropAddr;
 
@@ -178,8 +181,8 @@ extern CORE_API BYTE* GPropAddr;
 //     }
 struct CORE_API FFrame : public FOutputDevice
 {
-    UStruct* Node;     // whose script runs
-    UObject* Object;   // on whose behalf
+    UStruct* Node;     // owner of the running script
+    UObject* Object;   // the object that the script runs on
     BYTE* Code;        // next byte of Node's script; null when there is nothing to run
     BYTE* Locals;      // parameters and local variables of a function
     FFrame* PrevFrame; // the caller
@@ -204,8 +207,8 @@ struct CORE_API FFrame : public FOutputDevice
     void Serialize(const TCHAR* Text, EName Event) override;
     const TCHAR* Describe() const; // the call chain
 
-    // Runs the expression at Code on a context object. Its value goes to Result, which must have room for it:
-    // prefer what stands below.
+    // Evaluates the expression at Code on a context object. Result must have room for its value. Prefer the
+    // functions below.
     void Step(UObject* Context, void* Result)
     {
         const INT Token = *Code++;
@@ -230,7 +233,7 @@ struct CORE_API FFrame : public FOutputDevice
     UObject* ReadObject() { return Read<UObject*>(); }
     FName ReadName() { return Read<FName>(); }
 
-    // Parameters. A boolean is read as UBOOL. An object of another class than T's is None.
+    // Parameters. Booleans are read as UBOOL. An object that isn't a T becomes None.
     template<class T>
     T Parm(T Default = GetEmptyValue<T>())
     {
@@ -248,12 +251,13 @@ struct CORE_API FFrame : public FOutputDevice
         else
             return Default;
     }
-    UBOOL HasParm() const { return *Code != EX_Nothing && *Code != EX_EndFunctionParms; } // or it is left out
+    // 0 if the caller left it out
+    UBOOL HasParm() const { return *Code != EX_Nothing && *Code != EX_EndFunctionParms; }
     template<class T>
     TParmRef<T> ParmRef(T Default = GetEmptyValue<T>());
     void FinishParms();
 
-    // All that are left, into a block that is laid out for them: for calls that go to another machine
+    // Reads all remaining parameters into a parameter block, for remote calls.
     void ReadParms(const UFunction* Function, void* Block);
 
     void ReadValue(void* Value, const FValueType& Type);
@@ -272,8 +276,9 @@ private:
     }
 };
 
-// Stands beside the frame of every function call for as long as its parameters and locals exist, and beside that of
-// a statement of state code. The collector keeps the object, and the objects and names that they hold.
+// Registers a running function with the garbage collector, as long as its parameters and locals exist; also
+// used for statements of state code. The collector keeps the object, and the objects and names in its
+// variables.
 class CORE_API FRunningFunction
 {
 public:
@@ -290,8 +295,8 @@ private:
     static FRunningFunction* Innermost;
 };
 
-// A parameter that a native got by reference: the caller's variable or, when the caller passed anything else, a
-// value that nobody sees. A boolean goes back to its variable with the end of the native.
+// An out parameter of a native: the caller's variable, or a temporary if the caller passed something else. A
+// boolean is written back when the native returns.
 template<class T>
 class TParmRef
 {
@@ -344,10 +349,10 @@ TParmRef<T> FFrame::ParmRef(T Default)
     return TParmRef<T>(*this, Default);
 }
 
-// An object's state code: lasts as long as the object runs script.
+// The frame of an object's state code. It exists as long as the object can run script.
 //
-// A native lets it wait by the number of another one, which script can't call. ProcessState of the object's class
-// calls that with the time that went by, until it ends the wait:
+// To make state code wait, a latent native stores the number of a poll native, which script can't call.
+// ProcessState of the object's class calls the poll native with the elapsed time until it ends the wait:
 //
 //     KV_FUNCTION(void, UClock, Sleep, (FLOAT Seconds)) // KV_LATENT(256, Sleep, "void(float Seconds)")
 //     {
@@ -363,9 +368,9 @@ TParmRef<T> FFrame::ParmRef(T Default)
 //     }
 struct CORE_API FStateFrame final : public FFrame
 {
-    UState* StateNode; // the class when the object is in no state
+    UState* StateNode; // the current state; the class if there is none
     QWORD ProbeMask;   // bit n: the probe event with hardcoded name 197 + n is enabled
-    INT LatentAction;  // the native that the code waits for, or 0
+    INT LatentAction;  // the poll native of the current wait, or 0
 
     explicit FStateFrame(UObject* InObject)
         : FFrame(InObject)
@@ -376,27 +381,29 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
-    // Runs the next statement on a frame of its own. Meanwhile Code is null, unless the statement sent the code
-    // elsewhere: then nothing that is left of the statement can disturb it there.
+    // Runs the next statement on a frame of its own. Meanwhile Code is null, unless the statement changes
+    // state or jumps: the rest of the old statement then can't disturb the new position.
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 
-    // Continues the code elsewhere, or stops it (null). Loops that it runs end.
+    // Continues at another position, or stops the code if InCode is null. Ends all iterator loops that it
+    // runs.
     void Continue(UStruct* InNode, BYTE* InCode);
 
-    INT GetPosition() const; // where the code goes on in Node's script; INDEX_NONE when it is stopped
+    INT GetPosition() const; // offset in Node's script, or INDEX_NONE if the code is stopped
 
     static void* operator new(size_t Size) { return appMalloc(DWORD(Size), TEXT("ObjectStateFrame")); }
     static void operator delete(void* Block) { appFree(Block); }
 
 private:
-    const FFrame* Statement = nullptr; // that runs, unless it sent the code elsewhere
+    // the frame of the running statement; null once that has jumped elsewhere
+    const FFrame* Statement = nullptr;
 };
 
 constexpr INT PROBE_First = NAME_Spawned;
 constexpr INT PROBE_Last = NAME_All;
 
-// The loop of an iterator native, made after its parameters are finished:
+// The loop of an iterator native. Make it after the native has read its parameters:
 //
 //     for (FIteratorLoop Loop(Stack); AActor* Next = FindNext();)
 //     {
@@ -405,7 +412,7 @@ constexpr INT PROBE_Last = NAME_All;
 //             return; // the script left the loop
 //     }
 //
-// Going out of elements continues the script behind the loop.
+// When the native returns, the script continues behind the loop.
 class CORE_API FIteratorLoop
 {
 public:
@@ -420,7 +427,7 @@ private:
     UBOOL IsStopped() const;
 
     FFrame& Stack;
-    FStateFrame* StateCode; // null for a function's loop: that one goes on whatever state the object is in
+    FStateFrame* StateCode; // null for a loop in a function: a state change doesn't end that
     BYTE* Body;
     BYTE* End;
     UBOOL IsLeft = 0;
@@ -428,11 +435,11 @@ private:
 
 // ---- Limits and measures -----------------------------------------------------------------------------------
 
-CORE_API void GInitRunaway();        // starts the count of jumps and nested calls anew
-extern CORE_API INT GScriptEntryTag; // entries from native code into script that are running
-extern CORE_API INT GScriptCycles;   // processor cycles that script took
+CORE_API void GInitRunaway();        // resets the counters that detect endless loops and recursion
+extern CORE_API INT GScriptEntryTag; // number of active calls from native code into script
+extern CORE_API INT GScriptCycles;   // processor cycles spent in script
 
-// Held by native code while it runs script. The outermost entry counts the cycles.
+// Native code holds one while it runs script. The outermost one measures the cycles.
 class FScriptEntry
 {
 public:
@@ -450,7 +457,7 @@ public:
     FScriptEntry& operator=(const FScriptEntry&) = delete;
 };
 
-// A script debugger; nothing in the system installs one.
+// The interface of a script debugger. The engine includes no implementation.
 class CORE_API UDebugger
 {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// Streaming: music and long sounds are read, and decoded to 16-bit samples, piece by piece on a thread.
+// Streaming: a thread reads music and long sounds piece by piece, and decodes them to 16-bit samples.
 
 #include <atomic>
 #include "KvLazyArray.h"
@@ -11,29 +11,29 @@ enum EFileStreamType : INT
     FILESTREAM_Raw,
     FILESTREAM_Vorbis,
     FILESTREAM_VorbisLooping,
-    FILESTREAM_Adpcm, // from memory, where Vorbis can lie, too
+    FILESTREAM_Adpcm, // read from memory; Vorbis data can be there, too
     FILESTREAM_AdpcmLooping
 };
 
 struct FStream
 {
-    BYTE* Dest;    // where the next chunk goes; moves on for a raw file only
+    BYTE* Dest;    // destination of the next chunk; advances only for raw files
     void* Handle;  // the open file, or the stream's own copy of the data
     void* Decoder; // an OggVorbis_File or FAdpcmDecoder; owned
     INT Section;
     INT ChunkSize;
-    INT ChunksRequested; // by the user, not yet read by the thread
-    INT ChunksAvailable; // by the thread, not yet used by the user
+    INT ChunksRequested; // requested by the user, not yet read by the thread
+    INT ChunksAvailable; // read by the thread, not yet fetched by the user
     std::atomic<INT> Busy;
     UBOOL Used;
     UBOOL EndOfStream;
-    INT SampleCount; // of a pass over the data; -1 for files
+    INT SampleCount; // samples in one pass over the data; -1 for files
     EFileStreamType Type;
 };
 
-// The streaming service. One thread reads, another uses the streams; each stream's Busy flag says whose turn
-// it is. The functions take it themselves, but for Create, Destroy(Index) and Read: those expect the caller
-// to hold it.
+// The streaming service. One thread reads while another one uses the streams; each stream's Busy flag is its
+// lock. The functions take the lock themselves, except Create, Destroy(Index) and Read, whose caller must
+// hold it.
 class CORE_API FFileStream
 {
 public:
@@ -42,14 +42,14 @@ public:
     static void StartThread();
     static void Destroy();
 
-    // Streams. An index of -1 means that there is none. A Vorbis file's decoder comes from the engine's
-    // allocator and belongs to the stream once that exists.
+    // Streams. Index -1 stands for no stream. A Vorbis decoder is allocated by the engine's allocator, and
+    // the stream that it is passed to owns it.
     INT CreateStream(const TCHAR* Filename, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, OggVorbis_File* VorbisFile);
     INT CreateStream(TLazyArray<BYTE>* Array, INT SampleCount, INT ChunkSize, INT InitialChunks, void* Buffer,
                      EFileStreamType Type, void* VorbisFile = nullptr);
     void DestroyStream(INT Index, UBOOL ReadPending);
-    UBOOL IsStreamAlive(INT Index); // until its end has been read
+    UBOOL IsStreamAlive(INT Index); // false once all data was read
 
     // Chunks
     void RequestChunks(INT Index, INT Count, void* Buffer);
@@ -78,6 +78,6 @@ private:
     static void ThreadProc();
 };
 
-// Where the ADPCM decoders' memory comes from
+// Sets the allocator for ADPCM decoders.
 CORE_API void appSetAdpcmAlloc(void* (*Alloc)(size_t));
 CORE_API void appSetAdpcmFree(void (*Free)(void*));

@@ -5,8 +5,8 @@
 #include "KvTemplate.h"
 #include "KvText.h"
 
-// Text of 16-bit characters with a terminator; an empty string has no buffer. Compares without regard to
-// letter case. *String is its text, never null.
+// A string of 16-bit characters. An empty string allocates nothing. Comparisons ignore letter case. *String
+// is the terminated text, never null.
 class CORE_API FString : protected TArray<TCHAR>
 {
 public:
@@ -45,7 +45,7 @@ public:
     FString operator+(const TCHAR* Text) const;
     FString operator+(const FString& Text) const { return *this + *Text; }
 
-    // Path join: a "\" stands between the two
+    // Joins paths, with one "\" between them
     FString& operator*=(const TCHAR* Text);
     FString& operator*=(const FString& Text) { return *this *= *Text; }
     FString operator*(const TCHAR* Text) const;
@@ -96,7 +96,7 @@ private:
 };
 static_assert(sizeof(FString) == 12);
 
-// A string inside memory that already holds its value.
+// A string member in memory that was initialised before the constructor runs.
 class CORE_API FStringNoInit : public FString
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "KvClass.h"
 
-// Part of the running program: gets time every frame and takes console commands.
+// A part of the engine that is ticked every frame and handles console commands.
 class CORE_API KV_RECORD USubsystem : public UObject, public FExec
 {
     KV_ABSTRACT_CLASS(USubsystem, UObject, CLASS_Transient | CLASS_Abstract)

@@ -7,10 +7,10 @@
 #include "KvGuard.h"
 #include "KvMemory.h"
 
-// Assertions of the containers name this file, whichever module they fail in.
+// Failed assertions of the containers name this file, whichever module they are compiled into.
 #define checkarray(Expression, Text) checkfile(Expression, Text, "..\\Inc\\KvTemplate.h")
 
-// The part of an array that doesn't know its elements' type. Script arrays use it directly.
+// The untyped base of arrays. The script machine uses it directly.
 class CORE_API FArray
 {
 public:
@@ -55,9 +55,9 @@ protected:
     INT ArrayMax;
 };
 
-// Owns its elements. They are moved with plain memory moves, so no element may point into itself. Those that others know
-// by their address, as packages know lazy arrays, are moved one by one: their destructors may fail, which tells them
-// apart, also as members.
+// An array that owns its elements. It moves them with memmove, so no element may contain a pointer to itself.
+// Elements that are registered by address elsewhere, such as lazy arrays, are moved one by one; a destructor
+// that may throw marks these types, also inside other types.
 template<class T>
 class TArray : public FArray
 {
@@ -198,7 +198,7 @@ public:
     }
     INT RemoveItem(const T& Item)
     {
-        const T Copy(Item); // the item may be one of this array's
+        const T Copy(Item); // copied, as the item may be a reference into this array
         const INT OldNum = ArrayNum;
         for (INT i = ArrayNum - 1; i >= 0; i--)
             if (GetData()[i] == Copy)
@@ -252,7 +252,7 @@ protected:
                 new (static_cast<void*>(GetData() + Index + i)) T(Source[i]);
     }
 
-    // Room for more elements, which are not constructed
+    // Makes room for more elements without constructing them.
     INT Extend(INT Count)
     {
         MakeRoom(Count);
@@ -295,7 +295,8 @@ protected:
 };
 static_assert(sizeof(TArray<BYTE>) == 12);
 
-// An array inside memory that already holds its value: a reflected object's, or a global's.
+// An array in memory that was initialised before the constructor runs: a member of a reflected object, or a
+// global.
 template<class T>
 class TArrayNoInit : public TArray<T>
 {
@@ -316,7 +317,8 @@ template<class T>
 FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
 {
     guardtext("TArray<<");
-    constexpr bool IsBlock = std::is_arithmetic_v<T>; // streams and memory share the byte order
+    // stored as one block, as streams have the machine's byte order
+    constexpr bool IsBlock = std::is_arithmetic_v<T>;
     Array.CountBytes(Ar);
     INT Num = Array.Num();
     Ar << AR_INDEX(Num);
@@ -333,7 +335,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     if (!Ar.CheckCount(Num, IsBlock ? sizeof(T) : 1))
         Num = 0;
     const INT Step = Ar.GetLoadStep() / INT(sizeof(T)) + 1;
-    const UBOOL OldError = Ar.IsError(); // an earlier failure stops nobody
+    const UBOOL OldError = Ar.IsError(); // an error from before doesn't stop the loading
     Array.Empty(Min(Num, Step));
     while (Array.Num() < Num && Ar.IsError() == OldError)
         if constexpr (IsBlock)
@@ -348,7 +350,7 @@ FArchive& operator<<(FArchive& Ar, TArray<T>& Array)
     unguard;
 }
 
-// A pointer that may be read as a pointer to any type.
+// A pointer that converts to any pointer type.
 class FRainbowPtr
 {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// Functions on 16-bit text: the C library's routines in the engine's form, and a few more.
+// String functions for 16-bit text, like those of the C library, and a few more.
 
 #include "KvFormat.h"
 #include "KvTypes.h"
@@ -29,7 +29,7 @@ TCHAR* appStrcat(TCHAR (&Dest)[Size], const TCHAR* Src)
     return appStrncat(Dest, Src, INT(Size));
 }
 
-// Comparing. Letter case is that of ASCII, here and in every hash.
+// Comparing. Only ASCII letters are folded, here and in every hash.
 inline TCHAR appToUpper(TCHAR c)
 {
     return c >= 'a' && c <= 'z' ? TCHAR(c - 'a' + 'A') : c;
@@ -73,11 +73,11 @@ CORE_API INT appAtoi(const TCHAR* Text);
 CORE_API FLOAT appAtof(const TCHAR* Text);
 CORE_API DWORD appStrtoi(const TCHAR* Text, const TCHAR** End, INT Base);
 
-// Short-lived texts: a result stays valid until 128 more were asked for.
+// Temporary buffers. Each is reused after 128 more requests.
 CORE_API TCHAR* appStaticString1024();
 CORE_API ANSICHAR* appAnsiStaticString1024();
 
-// Between 16-bit and 8-bit text, character by character and without a code page
+// Convert between 16-bit and 8-bit text, one character to one byte
 CORE_API const ANSICHAR* appToAnsi(const TCHAR* Text);
 CORE_API const TCHAR* appFromAnsi(const ANSICHAR* Text);
 CORE_API TCHAR* appFromAnsi(TArray<TCHAR>& Array, const ANSICHAR* Text);
@@ -95,5 +95,5 @@ CORE_API FString appFormat(const FString& Src, const TMultiMap<FString, FString>
 CORE_API const TCHAR* appSpc(INT Num);
 CORE_API void appTrimSpaces(ANSICHAR* Text);
 CORE_API const TCHAR* appFExt(const TCHAR* Filename);
-CORE_API const TCHAR* appGetFilePart(const TCHAR* Path); // what follows the folders
+CORE_API const TCHAR* appGetFilePart(const TCHAR* Path); // the file name without its folders
 CORE_API UBOOL appIsPureAnsi(const TCHAR* Text);

@@ -2,7 +2,7 @@
 
 #include "KvClass.h"
 
-// A text that can be written to like a log; holds the source of scripts.
+// A text object that can be written to like a log. Holds the source of scripts.
 class CORE_API KV_RECORD UTextBuffer : public UObject, public FOutputDevice
 {
     KV_OBJECT_CLASS(UTextBuffer, UObject, 0)

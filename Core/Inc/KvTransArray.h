@@ -3,7 +3,7 @@
 
 #include "KvHost.h"
 
-// Records every change in GUndo while a transaction is open, in the name of the object that owns the array.
+// While a transaction is open, records every change in GUndo, under the object that owns the array.
 template<class T>
 class TTransArray : public TArray<T>
 {
@@ -53,7 +53,7 @@ public:
     }
     INT RemoveItem(const T& Item)
     {
-        const T Copy(Item); // the item may be one of this array's
+        const T Copy(Item); // copied, as the item may be a reference into this array
         const INT OldNum = this->Num();
         for (INT i = OldNum - 1; i >= 0; i--)
             if ((*this)(i) == Copy)
@@ -72,10 +72,10 @@ public:
         TArray<T>::Empty(Slack);
     }
 
-    // Called before an element changes in place
+    // Call this before you change an element in place.
     void ModifyItem(INT Index) { Record(Index, 1, 0); }
 
-    // A transaction has its own record of the array.
+    // Undo records skip the array: it has records of its own.
     friend FArchive& operator<<(FArchive& Ar, TTransArray& Array)
     {
         guardtext("TTransArray<<");

@@ -24,14 +24,14 @@ using TCHAR = char16_t;
 
 #define KV_TEXT_(Literal) u##Literal
 #define TEXT(Literal) KV_TEXT_(Literal)
-// For literals that a macro made from an expression: an empty 16-bit literal widens its neighbour.
+// Makes a literal from an expression. The empty 16-bit literal makes the whole text 16 bits wide.
 #define TEXT_OF(Expression) u"" #Expression
 
 constexpr INT INDEX_NONE = -1;
 constexpr INT MAXINT = 0x7FFFFFFF;
 constexpr INT MININT = -0x7FFFFFFF - 1;
 
-// Asks a constructor to leave the memory as it is: it already holds its value.
+// Selects a constructor that leaves the memory as it is, because it is initialised already.
 enum ENoInit
 {
     E_NoInit
@@ -41,12 +41,13 @@ enum ENoInit
 #define KV_EXPORT __attribute__((visibility("default")))
 #define CORE_API KV_EXPORT
 
-// Marks a class or struct whose layout the script packages share. The body begins with KV_RECORD_BODY:
-// without it, flag bits are packed into the bytes before them and members into the base's tail padding.
+// Marks a class or struct whose memory layout script shares. Its body begins with KV_RECORD_BODY: without
+// that, the compiler packs flag bits into the preceding bytes, and members into the base class's tail
+// padding.
 #define KV_RECORD __attribute__((ms_struct))
 #define KV_RECORD_BODY INT KvRecordStart[0];
 
-// An enumeration that script shares, and the text of its names. The values count from 0.
+// Defines an enumeration that script shares, and the text of its names. The values count from 0.
 #define KV_ENUM(Enum, ...)                                                                                   \
     enum Enum : BYTE                                                                                         \
     {                                                                                                        \
@@ -57,7 +58,7 @@ enum ENoInit
         return u"" #__VA_ARGS__;                                                                             \
     }
 
-// A shared object's extension, wherever the system names a code module's file.
+// File extension of code modules
 #define DLLEXT TEXT(".so")
 
 // Forward declarations

@@ -15,7 +15,7 @@ public:
     KV_RECORD_BODY
     FLOAT X, Y, Z;
 
-    // The first leaves the memory as it is.
+    // The default constructor leaves the memory uninitialised.
     FVector() {}
     explicit FVector(FLOAT F) : X(F), Y(F), Z(F) {}
     FVector(FLOAT X, FLOAT Y, FLOAT Z) : X(X), Y(Y), Z(Z) {}
@@ -45,7 +45,7 @@ public:
     bool operator==(const FVector& V) const { return X == V.X && Y == V.Y && Z == V.Z; }
     UBOOL IsZero() const { return X == 0.f && Y == 0.f && Z == 0.f; }
     UBOOL IsNearlyZero() const;
-    UBOOL Booleanize() const; // one of two opposite directions gives 1, the other 0
+    UBOOL Booleanize() const; // returns 1 for one of two opposite directions and 0 for the other
 
     // Size. The approximations read the tables of GMath.
     FLOAT SizeSquared() const { return X * X + Y * Y + Z * Z; }
@@ -55,15 +55,16 @@ public:
     FLOAT DivSize() const { return 1.f / Size(); }
     FLOAT SizeApprox() const;
     FLOAT DivSizeApprox() const;
-    FLOAT MaxVal() const; // of the absolute components
+    FLOAT MaxVal() const; // the largest absolute component
 
-    // Unit length. A vector too short for a direction stays as it is, or becomes zero in SafeNormal.
+    // Normalising. Normalize leaves a vector unchanged that is too short to have a direction; SafeNormal
+    // returns zero for it.
     UBOOL Normalize();
     void FastNormalize();
     FVector SafeNormal() const;
     FVector UnsafeNormal() const { return *this * DivSize(); }
 
-    // Limits. A grid of 0 leaves its component as it is; half-way goes to the even multiple.
+    // Snapping and clamping. A grid size of 0 leaves that component unchanged; ties go to the even multiple.
     FVector GridSnap(const FVector& Grid) const;
     FVector BoundToCube(FLOAT Radius) const;
     void AddBounded(const FVector& V, FLOAT Radius) { *this = (*this + V).BoundToCube(Radius); }
@@ -91,7 +92,8 @@ inline FVector operator*(FLOAT F, const FVector& V)
     return V * F;
 }
 
-// The points P with P | Normal == W, where X, Y and Z are the normal. Also four components of any kind.
+// A plane: all points P with P | Normal == W, where X, Y and Z are the normal. Also used for any four
+// components.
 class CORE_API KV_RECORD FPlane : public FVector
 {
 public:
@@ -134,10 +136,10 @@ inline FVector FVector::MirrorByPlane(const FPlane& Plane) const
     return *this - FVector(Plane) * (2.f * Plane.PlaneDot(*this));
 }
 
-// The element of the unit axes that receives the sheer: SHEER_XY is the Y component of XAxis.
+// Which element of the unit axes receives the shear: SHEER_XY is the Y component of XAxis.
 KV_ENUM(ESheerAxis, SHEER_None, SHEER_XY, SHEER_XZ, SHEER_YX, SHEER_YZ, SHEER_ZX, SHEER_ZY)
 
-// A scale along the axes with one sheer term.
+// A scale along the axes with one shear term.
 class CORE_API KV_RECORD FScale
 {
 public:
@@ -158,6 +160,6 @@ public:
     {
         return Scale == Other.Scale && SheerRate == Other.SheerRate && SheerAxis == Other.SheerAxis;
     }
-    FLOAT Orientation() const; // -1 when it mirrors, 0 when it flattens, else 1
+    FLOAT Orientation() const; // -1 if it mirrors, 0 if it flattens, else 1
 };
 static_assert(sizeof(FScale) == 20 && offsetof(FScale, SheerAxis) == 16);

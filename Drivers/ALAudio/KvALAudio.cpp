@@ -21,7 +21,8 @@ void UALAudioSubsystem::StaticConstructor()
     SoundVolume = MusicVolume = 1;
 }
 
-// Without a sound card there is no device, and the libraries would tell the terminal so at length.
+// Opens the sound device. Silences the libraries, which would print long messages to the terminal if there is
+// no sound card.
 static ALCdevice* OpenDevice()
 {
     const INT Terminal = dup(STDERR_FILENO), Nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
@@ -62,7 +63,7 @@ void UALAudioSubsystem::Close()
         alcCloseDevice(std::exchange(Device, nullptr));
 }
 
-// At exit, some sounds outlive the device.
+// Clears USound::Audio, because some sounds are destroyed after the device at exit.
 void UALAudioSubsystem::Destroy()
 {
     guard(UALAudioSubsystem::Destroy);
@@ -90,7 +91,8 @@ UBOOL UALAudioSubsystem::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     unguard;
 }
 
-// The engine also calls this when a level's end is near: no frame will move the sounds of its actors for a while.
+// The engine also calls this before a level is destroyed. Ends the sounds of its actors, as no frame will
+// update them for a while.
 void UALAudioSubsystem::SetViewport(UViewport* InViewport)
 {
     guard(UALAudioSubsystem::SetViewport);
@@ -116,7 +118,7 @@ void UALAudioSubsystem::EndSounds()
     EndVoices([](const FVoice* Voice) { return Voice->Kind != VOICE_Music; });
 }
 
-// From slot 8 on, an actor's slots have the numbers of the next actor's: the actor tells them apart.
+// Also compares the actor: ids of slots from 8 on overlap with those of the next actor.
 FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot)
 {
     for (FVoice* Voice : Voices)
@@ -125,7 +127,7 @@ FVoice* UALAudioSubsystem::FindVoice(EVoiceKind Kind, const AActor* Actor, INT S
     return nullptr;
 }
 
-// Null if the sound can't be played.
+// Returns null if the sound can't be played.
 FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 {
     FVoice* Voice = new FVoice(Parms);
@@ -137,7 +139,7 @@ FVoice* UALAudioSubsystem::AddVoice(const FVoiceParms& Parms)
 
 // ---- Sounds ------------------------------------------------------------------------------------------------
 
-static constexpr INT KeepPlaying = 1; // of an Id: what plays in the slot goes on
+static constexpr INT KeepPlaying = 1; // flag of an Id: don't interrupt a sound that plays in the slot
 
 void UALAudioSubsystem::PlaySound(AActor* Actor, INT Id, USound* Sound, FVector Location, FLOAT Volume,
                                   FLOAT Radius, FLOAT Pitch, INT Flags, INT Unused1, INT Unused2)
@@ -188,7 +190,7 @@ void UALAudioSubsystem::ActorDestroyed(AActor* Actor)
 
 // ---- Music -------------------------------------------------------------------------------------------------
 
-// Script, and with it a server, names the song: it stays in its folder.
+// Script, also that of servers, chooses the song's name, so it must not contain a path.
 static UBOOL IsPlainName(const FString& Song)
 {
     for (const TCHAR* Separator : {TEXT("\\"), TEXT("/"), TEXT(":")})
@@ -197,7 +199,7 @@ static UBOOL IsPlainName(const FString& Song)
     return Song.Len() > 0;
 }
 
-// A file in its folder, or the song of a package that has its name
+// Opens a file in the music folder, or else the song in a package of that name
 static UBOOL OpenSong(FVoice& Voice, const FString& Song)
 {
     if (Voice.OpenSong(*FString::Printf(TEXT("..\\Music\\%s.ogg"), *Song)))

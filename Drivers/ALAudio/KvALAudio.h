@@ -12,7 +12,7 @@ class KV_EXPORT KV_RECORD UALAudioSubsystem : public UAudioSubsystem
     KV_OBJECT_CLASS(UALAudioSubsystem, UAudioSubsystem, CLASS_Config)
 public:
     // Settings
-    UBOOL UseEAX;                   // echo
+    UBOOL UseEAX;                   // reverb effects
     FLOAT SoundVolume, MusicVolume; // 0 to 1
 
     void StaticConstructor();
@@ -41,7 +41,7 @@ private:
     void Close();
     template<class T>
     void EndVoices(T&& IsMeant);
-    void EndSounds(); // all but music
+    void EndSounds(); // ends everything except music
     FVoice* FindVoice(EVoiceKind Kind, const AActor* Actor, INT Slot);
     FVoice* AddVoice(const FVoiceParms& Parms);
 
@@ -55,10 +55,10 @@ private:
     UViewport* Viewport = nullptr;
     FEcho Echo;
     TArray<FVoice*> Voices; // owned
-    FVector Ears{0, 0, 0};  // where the listener's head is
+    FVector Ears{0, 0, 0};  // position of the listener
     FTime LastUpdate;
-    INT LastSong = 0;   // the newest song's handle
-    INT NextTraced = 0; // whose walls are looked at next
+    INT LastSong = 0;   // handle of the last song
+    INT NextTraced = 0; // the voice to check next for walls in between
 };
 
 template<class T>

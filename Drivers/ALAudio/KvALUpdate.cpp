@@ -1,10 +1,10 @@
-// Changes of every frame: the listener's place, the actors that hum, the walls between them.
+// Updates in every frame: the listener's position, ambient sounds of actors, and muffling by walls.
 
 #include <AL/alc.h>
 
 #include "KvALAudio.h"
 
-static constexpr INT TracesPerFrame = 4; // lines to the listener
+static constexpr INT TracesPerFrame = 4; // line checks between sounds and the listener
 
 const AActor* UALAudioSubsystem::GetListener() const
 {
@@ -32,7 +32,7 @@ static FLOAT GetReach(const AActor* Actor)
     return 25.f * (Actor->SoundRadius + 1);
 }
 
-// Walls and zones are left aside here.
+// Compares only the distance, not walls and zones.
 static UBOOL IsNear(const AActor* Actor, const FVector& Ears)
 {
     const FLOAT Reach = GetReach(Actor);
@@ -49,7 +49,7 @@ void UALAudioSubsystem::UpdateSurroundings(ULevel* Level, FVoice* Voice)
             : 1);
 }
 
-// Script may change an actor's sound at any time.
+// Adopts changes of the actor's ambient sound, which script can make at any time.
 static void Follow(FVoice* Voice, const AActor* Actor)
 {
     Voice->Modify(0, Actor->SoundVolume / 255.f, 0);
@@ -101,10 +101,11 @@ void UALAudioSubsystem::Update(FSceneNode* Frame)
     if (!Viewport || Frame->Viewport != Viewport)
         return;
     const FTime Now = appSeconds();
-    const FLOAT DeltaSeconds = Clamp((Now - LastUpdate).GetFloat(), 0.f, 0.25f); // loading ends no fading
+    // limited, so that a long loading time doesn't finish a fade
+    const FLOAT DeltaSeconds = Clamp((Now - LastUpdate).GetFloat(), 0.f, 0.25f);
     LastUpdate = Now;
 
-    alcSuspendContext(Context); // all changes are heard at once
+    alcSuspendContext(Context); // makes all changes take effect at the same time
     UpdateListener(Frame);
     if (Viewport->Actor && Viewport->Actor->XLevel)
         UpdateAmbient(Viewport->Actor->XLevel);

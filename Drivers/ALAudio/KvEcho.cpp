@@ -3,7 +3,7 @@
 #include <AL/alc.h>
 #include <AL/efx.h>
 
-// The extension's functions are asked for by name.
+// The effects extension's functions, which must be looked up by name.
 #define EFX_FUNCTIONS(Row)                                                                                   \
     Row(LPALGENEFFECTS, alGenEffects) Row(LPALDELETEEFFECTS, alDeleteEffects) Row(LPALEFFECTI, alEffecti)    \
         Row(LPALEFFECTF, alEffectf) Row(LPALGENAUXILIARYEFFECTSLOTS, alGenAuxiliaryEffectSlots)              \

@@ -1,24 +1,24 @@
 #pragma once
-// The echo of the zone in which the listener is.
+// The reverb of the zone in which the listener is.
 
 #include <AL/al.h>
 
 #include "Engine.h"
 
-// The library's reverb effect. All sounds but music are sent through its slot.
+// A reverb effect of the OpenAL library. All sounds except music are routed through its slot.
 class FEcho
 {
 public:
-    void Init(struct ALCdevice_struct* Device); // without the extension, there is no echo
+    void Init(struct ALCdevice_struct* Device); // without the effects extension, this does nothing
     void Exit();
 
     ALuint GetSlot() const { return Slot; }
-    void SetZone(const AZoneInfo* Zone); // null: none
+    void SetZone(const AZoneInfo* Zone); // null for no reverb
 
 private:
     void Load(const UI3DL2Listener* Listener);
 
     ALuint Slot = 0, Effect = 0;
     UBOOL IsOn = 0;
-    const UI3DL2Listener* Current = nullptr; // only compared: it may be gone
+    const UI3DL2Listener* Current = nullptr; // only compared, never dereferenced: it can be destroyed
 };

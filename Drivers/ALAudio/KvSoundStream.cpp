@@ -5,7 +5,7 @@
 #include "KvStream.h"
 
 static constexpr INT ChunkBytes = 0x20000;
-static constexpr INT SecondsQueued = 4; // frames may stay away for as long as a map loads
+static constexpr INT SecondsQueued = 4; // covers the time in which a map loads and no frame refills the queue
 
 static INT GetValue(ALuint Source, ALenum Name)
 {
@@ -16,7 +16,7 @@ static INT GetValue(ALuint Source, ALenum Name)
 
 // ---- Opening -----------------------------------------------------------------------------------------------
 
-// The service has decoded the first chunk already. A SampleCount of INDEX_NONE is that of a loop.
+// The service has already decoded the first chunk. SampleCount is INDEX_NONE for a looping sound.
 UBOOL FSoundStream::Start(INT InStream, INT Channels, INT InRate, INT SampleCount)
 {
     Stream = InStream;
@@ -49,7 +49,7 @@ UBOOL FSoundStream::OpenSong(const TCHAR* Filename, UMusic* Music)
     unguard;
 }
 
-// Compressed data has one channel, whatever the sound was made of. Its blocks are 15 bytes long and hold 28 samples.
+// Compressed data always has one channel, in blocks of 15 bytes with 28 samples.
 UBOOL FSoundStream::OpenSound(USound* Sound, UBOOL IsLooping)
 {
     guard(FSoundStream::OpenSound);
@@ -64,7 +64,7 @@ UBOOL FSoundStream::OpenSound(USound* Sound, UBOOL IsLooping)
     unguard;
 }
 
-// The source has stopped.
+// The source must be stopped.
 void FSoundStream::Close(ALuint Source)
 {
     FreeChunks(Source);

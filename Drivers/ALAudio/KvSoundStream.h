@@ -1,11 +1,11 @@
 #pragma once
-// Sound that comes piece by piece from the streaming service.
+// Sounds that are played through the streaming service.
 
 #include <AL/al.h>
 
 #include "Engine.h"
 
-// Feeds a source. The service decodes one chunk at a time; from there it goes to the source's queue.
+// Feeds an OpenAL source. The service decodes one chunk at a time, which then goes to the source's queue.
 class FSoundStream
 {
 public:
@@ -13,12 +13,12 @@ public:
     FSoundStream(const FSoundStream&) = delete;
     FSoundStream& operator=(const FSoundStream&) = delete;
 
-    // Each returns 0 if it can't be played, or no stream is left.
+    // Both return 0 if the data can't be played or no stream is free.
     UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // a file, or the song of a package
     UBOOL OpenSound(USound* Sound, UBOOL IsLooping);
 
-    INT GetIndex() const { return Stream; } // in the streaming service; INDEX_NONE while closed
-    void Feed(ALuint Source);               // and starts it again if it ran dry
+    INT GetIndex() const { return Stream; } // index in the streaming service; INDEX_NONE while closed
+    void Feed(ALuint Source);               // refills the queue, and restarts the source if it ran empty
     UBOOL HasMore() const { return BytesLeft > 0; }
     void Close(ALuint Source);
 
@@ -29,8 +29,8 @@ private:
 
     INT Stream = INDEX_NONE;
     TArray<BYTE> Chunk;
-    UBOOL IsRequested = 0; // whether the chunk is being decoded
-    INT BytesLeft = 0;     // until the sound's end; looped ones have none
+    UBOOL IsRequested = 0; // a chunk is being decoded
+    INT BytesLeft = 0;     // bytes until the end; not used for loops
     UBOOL IsLooped = 0;
     ALenum Format = 0;
     ALsizei Rate = 0;

@@ -24,8 +24,8 @@ void FRamp::Advance(FLOAT DeltaSeconds)
 
 // ---- Buffers -----------------------------------------------------------------------------------------------
 
-// The library's buffer of a sound that isn't streamed. The sound keeps it until it is forgotten; 0 if there is nothing
-// to hear.
+// Returns the library's buffer for a sound that isn't streamed, or 0 if there is nothing to play. The sound
+// keeps the handle until FreeBuffer.
 static ALuint GetBuffer(USound* Sound)
 {
     static constexpr ALenum Formats[2][2] = {{AL_FORMAT_MONO8, AL_FORMAT_MONO16},
@@ -66,7 +66,7 @@ FVoice::FVoice(const FVoiceParms& Parms)
     alGetError();
     alGenSources(1, &Source);
     if (alGetError() != AL_NO_ERROR)
-        Source = 0; // the library has no more
+        Source = 0; // the library has no free source
 }
 
 FVoice::~FVoice()
@@ -92,7 +92,7 @@ void FVoice::SetUpPlace()
         alSourcef(Source, AL_ROLLOFF_FACTOR, 0);
     }
     else
-        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // else stereo sounds have no place
+        alSourcei(Source, AL_SOURCE_SPATIALIZE_SOFT, AL_TRUE); // stereo sounds aren't positioned by default
 }
 
 UBOOL FVoice::Open(ALuint EchoSlot)
@@ -105,7 +105,7 @@ UBOOL FVoice::Open(ALuint EchoSlot)
     {
         if (!Stream.OpenSound(Sound, IsLooped))
             return 0;
-        Sound->AddStreamHandle(Stream.GetIndex() + 1); // 0 means unbound
+        Sound->AddStreamHandle(Stream.GetIndex() + 1); // handles start at 1
         Sound->BindStream(INT(Source));
     }
     else

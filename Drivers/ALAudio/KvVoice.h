@@ -3,7 +3,7 @@
 
 #include "KvSoundStream.h"
 
-// A value on its way to another
+// A value that changes linearly to a target
 class FRamp
 {
 public:
@@ -15,7 +15,7 @@ public:
 
 private:
     FLOAT Value, Target;
-    FLOAT Speed = 0; // a second
+    FLOAT Speed = 0; // change per second
 };
 
 enum EVoiceKind
@@ -25,19 +25,19 @@ enum EVoiceKind
     VOICE_Music
 };
 
-// A sound, its place and how it begins
+// A sound, its position, and its initial volume, pitch and radius
 struct FVoiceParms
 {
     EVoiceKind Kind = VOICE_Sound;
-    AActor* Actor = nullptr; // carries the sound with it; null for one that stays where it is
-    INT Slot = 0;            // the sound's Id, without its lowest bit
+    AActor* Actor = nullptr; // the sound moves with it; null for a fixed position
+    INT Slot = 0;            // the Id without its lowest bit
     USound* Sound = nullptr; // null for music
     FVector Location{0, 0, 0};
     UBOOL IsAtListener = 0;
     FLOAT Volume = 1, Radius = 1, Pitch = 1;
 };
 
-// Owns a source of the OpenAL library and what feeds it.
+// A playing sound. Owns a source of the OpenAL library, and the stream that feeds it.
 class FVoice : public FVoiceParms
 {
 public:
@@ -46,18 +46,18 @@ public:
     FVoice(const FVoice&) = delete;
     FVoice& operator=(const FVoice&) = delete;
 
-    // Each returns 0 if it can't be played. Nothing is heard before the first Update.
+    // Both return 0 if the sound can't be played. It becomes audible at the first Update.
     UBOOL Open(ALuint EchoSlot);
     UBOOL OpenSong(const TCHAR* Filename, UMusic* Music = nullptr); // a file, or the song of a package
 
     void FadeIn(FLOAT Seconds);
-    void FadeOut(FLOAT Seconds); // and ends then
+    void FadeOut(FLOAT Seconds); // fades, then ends the voice
     UBOOL IsEnding() const { return Ending; }
     UBOOL Modify(INT What, FLOAT Value, FLOAT Seconds);        // see UAudioSubsystem::ModifySound
-    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // what walls and zones take away
+    void SetSurroundings(UBOOL IsAudible, FLOAT InZoneFactor); // damping by walls and zones
 
     void Update(FLOAT DeltaSeconds, FLOAT MasterVolume);
-    void Feed(); // a stream that may have run dry
+    void Feed(); // refills the stream
     UBOOL IsOver() const;
 
     KV_OPERATOR_NEW
@@ -73,10 +73,10 @@ private:
     UBOOL IsStarted = 0, Ending = 0;
 };
 
-// Frees the buffer that the library has of a sound. No voice may play it.
+// Frees the library's buffer of a sound. No voice may be playing it.
 void FreeBuffer(USound* Sound);
 
-// (X, Y, Z) of the world is (Y, Z, -X) there: else left and right are swapped.
+// Converts coordinates: the world's (X, Y, Z) is (Y, Z, -X) in OpenAL.
 struct FOpenALVector
 {
     ALfloat Values[3];

@@ -3,7 +3,7 @@
 #include <iomanip>
 #include "Core.h"
 
-// A number in C's notation, or 0
+// Reads a number in C notation from a file, or returns 0
 static QWORD ReadNumber(const std::string& File)
 {
     QWORD Number = 0;
@@ -17,7 +17,8 @@ FCardInfo ReadCardInfo(const std::string& Folder, const std::string& DeviceFile,
     FCardInfo Info;
     Info.Vendor = DWORD(ReadNumber(Card + "vendor"));
     Info.Device = DWORD(ReadNumber(Card + "device"));
-    // Every card that can draw these pictures has more than the menu asks for, whether it tells or not.
+    // Assumed if the driver doesn't report its memory: every card with OpenGL 3.3 has more than the game
+    // needs.
     constexpr INT Usual = 65536;
     Info.Kilobytes = INT(Min<QWORD>(ReadNumber(Card + "mem_info_vram_total") / 1024, MAXINT));
     if (!Info.Kilobytes)

@@ -15,7 +15,7 @@ void UD3DRenderDevice::StaticConstructor()
 UBOOL UD3DRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     guard(UD3DRenderDevice::Init);
-    if (!InViewport) // an answer in any case, even if the driver ends the program
+    if (!InViewport) // saves an answer first, in case the driver crashes the program
     {
         SaveCardInfo({});
         GConfig->Flush(0);

@@ -4,17 +4,18 @@
 #include "KvGlPainter.h"
 #include "KvSoftwareRenderDevice.h"
 
-// Frames are told as to the software device. If the card fails while the game runs, that device draws on.
+// Frames are recorded by the software device. If the card fails during the game, the software device draws
+// the rest.
 class KV_EXPORT KV_RECORD UD3DRenderDevice : public USoftwareRenderDevice
 {
     KV_OBJECT_CLASS(UD3DRenderDevice, USoftwareRenderDevice, CLASS_Config)
 public:
     // Settings
-    UBOOL AllowSoftware; // OpenGL may draw with the processor: that is slow, but a test needs no card
+    UBOOL AllowSoftware; // accept OpenGL in software: slow, but tests then need no card
 
     void StaticConstructor();
 
-    // Without a viewport, Init notes in the settings what the card is.
+    // Without a viewport, Init only saves the card's data in the settings.
     UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) override;
     void Exit() override;
 
@@ -22,5 +23,5 @@ protected:
     void Paint(FSoftPicture& Frame, DWORD* FramePixels) override;
 
 private:
-    std::shared_ptr<FGlPainter> Painter; // null once the card has failed
+    std::shared_ptr<FGlPainter> Painter; // null after the card has failed
 };

@@ -30,7 +30,7 @@ static bool HasExtension(const char* Name)
 
 std::shared_ptr<FGlContext> FGlContext::Open(bool bAllowSoftware, std::string& Error)
 {
-    const FBlockedSignals Blocked; // drivers have threads
+    const FBlockedSignals Blocked; // for threads that the driver starts
     const auto QueryDevices = FindFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto QueryString = FindFunction<PFNEGLQUERYDEVICESTRINGEXTPROC>("eglQueryDeviceStringEXT");
     constexpr INT MaxDevices = 32;
@@ -68,7 +68,7 @@ bool FGlContext::Start(void* Device, std::string& Error)
     Display = NewDisplay;
     eglBindAPI(EGL_OPENGL_API);
 
-    // Drivers end the program when their card hangs, unless they are asked to tell.
+    // Requests notifications of a reset: otherwise drivers kill the program when the card hangs.
     const EGLint Plain[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 3, EGL_NONE};
     const EGLint Telling[] = {EGL_CONTEXT_MAJOR_VERSION,
                               3,
@@ -103,7 +103,7 @@ FGlContext::~FGlContext()
     eglTerminate(Display);
 }
 
-// Others in this program may draw with OpenGL, too.
+// Called for each picture, as other code in this process can use OpenGL, too.
 bool FGlContext::MakeCurrent() const
 {
     return eglGetCurrentContext() == Context ||

@@ -1,24 +1,24 @@
 #pragma once
-// OpenGL 3.3 without any window.
+// An OpenGL 3.3 context without a window.
 
 #include "KvTypes.h"
 #include <memory>
 #include <string>
 
-// A context on a graphics card, for the main thread
+// A context on a graphics card, for use on the main thread
 class FGlContext
 {
 public:
-    // On the first card that works. Null: there is none, and Error tells why. What only pretends to be a card, and draws
-    // with the processor, counts when it is asked for.
+    // Opens a context on the first card that works. Returns null and a reason if there is none. Accepts
+    // OpenGL implementations that draw with the processor only if bAllowSoftware is set.
     static std::shared_ptr<FGlContext> Open(bool bAllowSoftware, std::string& Error);
     ~FGlContext();
     FGlContext(const FGlContext&) = delete;
     FGlContext& operator=(const FGlContext&) = delete;
 
-    bool MakeCurrent() const; // false: the card is gone
+    bool MakeCurrent() const; // returns false if the card has failed
     const std::string& GetDeviceFile() const { return DeviceFile; }
-    INT GetKilobytes() const; // of the card's memory, if its driver tells, or 0
+    INT GetKilobytes() const; // the card's memory; 0 if unknown
 
 private:
     FGlContext() = default;
@@ -26,5 +26,5 @@ private:
 
     void* Display = nullptr;
     void* Context = nullptr;
-    std::string DeviceFile; // such as /dev/dri/card0; empty if the driver doesn't tell
+    std::string DeviceFile; // such as /dev/dri/card0; empty if unknown
 };

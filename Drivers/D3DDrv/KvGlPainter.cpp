@@ -60,7 +60,7 @@ static void AddShader(DWORD Program, DWORD Kind, const char* Text)
     glShaderSource(Shader, 1, &Text, nullptr);
     glCompileShader(Shader);
     glAttachShader(Program, Shader);
-    glDeleteShader(Shader); // the program keeps it
+    glDeleteShader(Shader); // the linked program keeps its own reference
 }
 
 // ---- Life --------------------------------------------------------------------------------------------------
@@ -141,11 +141,11 @@ FGlPainter::FGlPainter(std::shared_ptr<FGlContext> InContext)
     glGenRenderbuffers(1, &Color);
     glGenRenderbuffers(1, &Depth);
 
-    // The picture's first row is OpenGL's lowest one, so rows are read back in their order. Near is large.
+    // Draws upside down, so that the rows are read back from top to bottom. Larger depth values are nearer.
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glEnable(GL_CLIP_DISTANCE0);
     glEnable(GL_CLIP_DISTANCE0 + 1);
-    glEnable(GL_DEPTH_CLAMP); // the shader cuts off what is too near
+    glEnable(GL_DEPTH_CLAMP); // the shader clips at the near plane
     glEnable(GL_DEPTH_TEST);
     glEnable(GL_SCISSOR_TEST);
 }
@@ -174,7 +174,7 @@ static auto GetKey(const FPictureState& State)
     return std::tuple(State.Blend, State.bTwoSided, State.bSmooth);
 }
 
-// Opaque polygons may change places.
+// Returns whether the step can be reordered: only opaque polygons can.
 bool FGlPainter::FStep::CanMove() const
 {
     return Draw->Kind == FPicture::DRAW_Polygons && Draw->State.Blend <= BLEND_Masked;
@@ -248,7 +248,7 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
     glBindSampler(0, State.bSmooth && !bTint ? Smooth : Coarse);
 
     (bInSpace && !State.bTwoSided ? glEnable : glDisable)(GL_CULL_FACE);
-    glFrontFace(View.bMirrored ? GL_CW : GL_CCW); // upside down, as rows are
+    glFrontFace(View.bMirrored ? GL_CW : GL_CCW); // reversed, as the picture is upside down
     const bool bBlends = State.Blend == BLEND_Translucent || State.Blend == BLEND_Modulated;
     (bBlends ? glEnable : glDisable)(GL_BLEND);
     if (State.Blend == BLEND_Translucent)
@@ -260,7 +260,7 @@ void FGlPainter::SetState(const FPicture& Picture, const FStep& Step) const
     glDepthMask(!bBlends && !bTint);
 }
 
-// Polygons become triangles around their first corners.
+// Splits polygons into triangle fans.
 void FGlPainter::UploadPoints()
 {
     Indices.clear();
@@ -303,7 +303,8 @@ void FGlPainter::DrawSteps(const FPicture& Picture) const
             Draw();
             continue;
         }
-        // First blackens and marks where the polygons are seen, then moves that out of the way, as far as can be.
+        // First draws the polygons in black and marks their pixels in the stencil buffer, then sets the depth
+        // of these pixels to the maximum.
         glEnable(GL_STENCIL_TEST);
         glDepthMask(GL_FALSE);
         glEnable(GL_BLEND);

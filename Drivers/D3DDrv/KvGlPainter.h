@@ -1,37 +1,39 @@
 #pragma once
-// Makes pixels of pictures with OpenGL. Nothing of the engine is known here.
+// Renders pictures with OpenGL. Independent of the engine.
 
 #include "KvGlTextures.h"
 #include "KvPicture.h"
 
-// One serves all viewports: each picture is drawn and read back before the next one begins.
+// One painter serves all viewports: each picture is drawn and read back before the next one starts.
 class FGlPainter
 {
 public:
-    // The same for everybody, as long as anybody has it. Null: there is no card, and Error tells why.
+    // Returns the shared painter, which exists as long as somebody refers to it. Returns null and a reason if
+    // there is no card.
     static std::shared_ptr<FGlPainter> Get(bool bAllowSoftware, std::string& Error);
 
     explicit FGlPainter(std::shared_ptr<FGlContext> InContext);
 
-    // Fills Pixels as FSoftPicture::Finish does. False: the card or its driver has failed.
+    // Fills Pixels like FSoftPicture::Finish. Returns false if the card or its driver has failed.
     bool Paint(const FPicture& Picture, DWORD* Pixels);
 
     const FGlContext& GetContext() const { return *Context; }
 
 private:
-    // Polygons that are drawn in one call, as they share all that OpenGL has to know
+    // Polygons that are drawn in a single call, because they have the same OpenGL state
     struct FStep
     {
-        const FPicture::FDraw* Draw; // the first one
+        const FPicture::FDraw* Draw; // the first draw of the step
         DWORD Texture, LightPage;
         INT FirstPoint, NumPoints, PointsPerPolygon;
-        INT FirstIndex = 0; // in Indices
+        INT FirstIndex = 0; // index into Indices
 
         bool SharesAllWith(const FStep& Other) const;
         bool CanMove() const;
     };
 
-    // Points (KvGlPoints.cpp). Those of polygons are in view space; the others' X and Y are pixels, and Z is their depth.
+    // Vertices (KvGlPoints.cpp). Those of polygons are in view space; for others, X and Y are pixels and Z is
+    // the depth.
     void Collect(const FPicture& Picture);
     void AddPolygons(const FPicture& Picture, const FPicture::FDraw& Draw);
     void AddTile(const FPicture& Picture, const FPicture::FDraw& Draw);
@@ -52,9 +54,9 @@ private:
     FTexels White;
 
     DWORD Program, Layout, PointBuffer, IndexBuffer;
-    DWORD Smooth, Coarse, Clamped; // samplers
+    DWORD Smooth, Coarse, Clamped; // sampler objects
     DWORD Framebuffer, Color, Depth;
-    DWORD SoFar; // a texture for what was drawn before a tint
+    DWORD SoFar; // a texture with a copy of the picture, for tints
     INT TargetX = 0, TargetY = 0;
     struct
     {

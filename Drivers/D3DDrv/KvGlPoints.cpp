@@ -1,4 +1,4 @@
-// Brings the draws of a picture into the form that OpenGL takes.
+// Converts the draws of a picture to vertices for OpenGL.
 
 #include "KvGlPainter.h"
 #include <algorithm>
@@ -43,14 +43,14 @@ static void Subtract(const FPicturePoint& A, const FPicturePoint& B, FLOAT (&Res
     Result[2] = A.Z - B.Z;
 }
 
-// Lets a polygon reach a little over its outline, in its own plane. Where a corner of one wall lies on the side of another,
-// rounding would leave holes between them.
+// Enlarges a polygon slightly in its own plane. Without this, rounding leaves holes where a vertex of one
+// wall lies on an edge of another.
 static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint* Out)
 {
-    constexpr FLOAT Overlap = 1.f / 32; // pixels
+    constexpr FLOAT Overlap = 1.f / 32; // in pixels
     std::copy_n(In, Count, Out);
 
-    // All values follow from the largest triangle with the first corner.
+    // All gradients are computed from the largest triangle with the first vertex.
     FLOAT Side[2][3], Normal[3], Largest = 0.f;
     INT Second = 0;
     for (INT i = 1; i + 1 < Count; i++)
@@ -70,7 +70,7 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
     Subtract(In[Second + 1], In[0], Side[1]);
     Cross(Side[0], Side[1], Normal);
     const FLOAT Distance = Dot(Normal, {In[0].X, In[0].Y, In[0].Z});
-    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // seen from behind
+    const FLOAT Turn = Distance < 0.f ? -1.f : 1.f; // a back face
 
     for (INT i = 0; i < Count; i++)
     {
@@ -78,16 +78,16 @@ static void Widen(const FPicturePoint* In, INT Count, FLOAT ProjZ, FPicturePoint
                             &After = In[i + 1 < Count ? i + 1 : 0];
         if (P.Z < FPicture::NearZ)
             continue;
-        // On the screen: where the sides lead from here, and out of the polygon
+        // In screen space: the directions of both edges, and the outward direction
         const auto Towards = [&P](const FPicturePoint& Q)
         { return FDirection((Q.X - P.X) * P.Z - P.X * (Q.Z - P.Z), (Q.Y - P.Y) * P.Z - P.Y * (Q.Z - P.Z)); };
         const FDirection Back = Towards(Before), On = Towards(After);
         const FLOAT OutX = (On.Y - Back.Y) * Turn, OutY = (Back.X - On.X) * Turn;
-        // The sharper the corner, the farther it moves until both sides have.
+        // A sharp vertex must move farther, so that both edges move by Overlap.
         const FLOAT Scale = Overlap / Max(1.f - (Back.X * On.X + Back.Y * On.Y), 0.25f);
         const FLOAT Ray[3] = {P.X / P.Z + OutX * Scale / ProjZ, P.Y / P.Z + OutY * Scale / ProjZ, 1.f};
         const FLOAT Z = Distance / Dot(Normal, Ray);
-        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // nearly seen from its edge
+        if (!(std::fabs(Z - P.Z) < 0.1f * P.Z)) // the polygon is almost edge-on
             continue;
 
         FPicturePoint& Moved = Out[i];
@@ -129,7 +129,7 @@ void FGlPainter::AddPolygons(const FPicture& Picture, const FPicture::FDraw& Dra
     Step.NumPoints = INT(Points.size()) - Step.FirstPoint;
     if (!Step.NumPoints)
         return;
-    // A wall comes alone. Triangles that come together share their corners.
+    // Enlarges single polygons only: those of a list share their vertices.
     FPicturePoint* Added = &Points[Step.FirstPoint];
     if (Draw.NumPoints == Draw.PointsPerPolygon && Draw.State.Blend <= BLEND_Masked)
         Widen(Corners, Draw.NumPoints, Picture.GetViews()[Draw.View].ProjZ, Added);
@@ -167,7 +167,7 @@ void FGlPainter::AddTile(const FPicture& Picture, const FPicture::FDraw& Draw)
                           {Tile.Shade[0], Tile.Shade[1], Tile.Shade[2]}});
 }
 
-// A band that holds the centre of one pixel for each step along the longer axis: those that FSoftPicture fills
+// A thin rectangle that contains exactly the pixel centres that FSoftPicture would fill
 void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
     FPicturePoint From = Picture.GetPoints()[Draw.FirstPoint], To = Picture.GetPoints()[Draw.FirstPoint + 1];
@@ -184,7 +184,7 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     AddStep(Draw).NumPoints = 4;
     for (const auto& [Along, Side] : {std::pair(First, -0.5f), {Last, -0.5f}, {Last, 0.5f}, {First, 0.5f}})
     {
-        constexpr FLOAT Rounding = 1.f / 256; // a pixel whose edge is met belongs to the line
+        constexpr FLOAT Rounding = 1.f / 256; // includes pixels whose edge is touched
         const FLOAT Across = From.Y + (Along - From.X) * Slope + Side + Rounding;
         FPicturePoint& Point = Points.emplace_back(FPicturePoint{Along, Across, 1.f, 0.5f, 0.5f, {}});
         if (bSteep)
@@ -194,7 +194,7 @@ void FGlPainter::AddLine(const FPicture& Picture, const FPicture::FDraw& Draw)
     }
 }
 
-// The whole view, with what was drawn there so far as its texture
+// A rectangle over the whole view, textured with a copy of the picture so far
 void FGlPainter::AddTint(const FPicture& Picture, const FPicture::FDraw& Draw)
 {
     FStep& Step = AddStep(Draw);

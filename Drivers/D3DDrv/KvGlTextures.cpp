@@ -5,7 +5,7 @@
 
 FGlTextures::FCopy::~FCopy()
 {
-    // A context takes its textures along.
+    // Destroying a context also destroys its textures.
     const std::shared_ptr<FGlContext> Living = Context.lock();
     if (Texture && Living && Living->MakeCurrent())
         glDeleteTextures(1, &Texture);
@@ -45,7 +45,7 @@ DWORD FGlTextures::GetTexture(const FTexels& Texels)
 
 // ---- Light maps --------------------------------------------------------------------------------------------
 
-// Maps that change get a new place each time. Pages are never tidied: when there are many, all begin anew.
+// A changed light map gets a new position in a page. When there are too many pages, all are discarded.
 void FGlTextures::BeginPicture()
 {
     constexpr size_t ManyPages = 4;
@@ -72,7 +72,8 @@ FGlTextures::FLightPlace FGlTextures::GetLightPlace(const FTexels& Texels)
     if (Copy.LightRound == LightRound)
         return Copy.LightPlace;
 
-    // Around each map its outermost texels are repeated, as light ends at the edge of its surface only nearly.
+    // Adds a border that repeats the outermost texels, because coordinates can be slightly outside of the
+    // light map.
     const INT USize = Texels.GetUSize(), VSize = Texels.GetVSize();
     const INT Columns = USize + 2, Rows = VSize + 2;
     const FTexels::FLevel& Level = Texels.GetLevel(0);

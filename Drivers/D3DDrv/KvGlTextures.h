@@ -1,5 +1,5 @@
 #pragma once
-// The texels that a graphics card has a copy of.
+// Copies of textures on the graphics card.
 
 #include "KvGlContext.h"
 #include "KvTexels.h"
@@ -12,22 +12,23 @@ public:
     void BeginPicture();
     DWORD GetTexture(const FTexels& Texels);
 
-    // Light maps are small and many. They share pages, so that many surfaces can be drawn in one call.
+    // The position of a light map. Light maps are small, so many share a texture ("page"), which lets many
+    // surfaces be drawn in one call.
     struct FLightPlace
     {
-        DWORD Page; // its texture
-        FLOAT U, V; // where the centre of the first texel is: a page reaches from 0 to 1
-        FLOAT Step; // from one texel to the next
+        DWORD Page; // the page's texture
+        FLOAT U, V; // coordinates of the first texel's centre, from 0 to 1
+        FLOAT Step; // distance between texels
     };
     FLightPlace GetLightPlace(const FTexels& Texels);
 
 private:
-    // One for each FTexels
+    // The card's copy of an FTexels
     struct FCopy
     {
-        std::weak_ptr<FGlContext> Context; // whose numbers these are
+        std::weak_ptr<FGlContext> Context; // the context that owns the texture
         DWORD Texture = 0;
-        DWORD LightRound = 0; // when LightPlace was given
+        DWORD LightRound = 0; // the round in which LightPlace was assigned
         FLightPlace LightPlace;
 
         ~FCopy();
@@ -38,6 +39,6 @@ private:
     std::shared_ptr<FGlContext> Context;
     std::vector<DWORD> Pages;
     DWORD LightRound = 1;
-    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // of the last page
+    INT PageSize = 0, NextX = 0, NextY = 0, RowHeight = 0; // free position in the last page
     std::vector<DWORD> Framed;
 };

@@ -63,7 +63,8 @@ void FPicture::Tint(const FLOAT (&Scale)[3], const FLOAT (&Add)[3])
              {0.f, 0.f, 0.f, 0.f, 0.f, {Add[0], Add[1], Add[2]}}});
 }
 
-// Enlarged and smoothed, the outermost pixels show the outermost texels alone, and nothing of their neighbours.
+// Maps a tile's texels to pixels. If it is enlarged and smoothed, the border pixels show only the border
+// texels, without blending in others.
 static void SpreadTexels(bool bSmooth, FLOAT First, FLOAT Texels, INT Pixels, FLOAT& Start, FLOAT& Step)
 {
     const FLOAT Texel = Texels < 0.f ? -1.f : 1.f;

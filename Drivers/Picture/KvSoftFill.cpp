@@ -3,8 +3,9 @@
 #include <cmath>
 #include <emmintrin.h>
 
-// Everything is reckoned from the place of a pixel alone, never from its neighbour: the same pixel gets the same bits
-// wherever a row begins. rcpps and rsqrtps would give other bits on other processors.
+// All values are computed from a pixel's position alone, not incrementally from its neighbour, so that a
+// pixel gets the same bits wherever a row begins. Avoids rcpps and rsqrtps, whose results differ between
+// processors.
 
 using FTarget = FSoftPicture::FTarget;
 using FPrimitive = FSoftPicture::FPrimitive;
@@ -22,14 +23,15 @@ static __m128i Select(__m128i Mask, __m128i A, __m128i B)
 
 // Texels
 
-// Two words of 16 bits that both hold the lower one of each pair
+// Copies the lower 16 bits of each 32-bit element to its upper half
 static __m128i Twice(__m128i V)
 {
     return _mm_or_si128(V, _mm_slli_epi32(V, 16));
 }
 
-// The share of each of the four texels around a place: the left ones, then the right ones, upper and lower in one word.
-// U and V are 128ths of a texel, from 0 to 127; together the four make 128 * 128.
+// Computes the weights for bilinear filtering: those of the left texels, then of the right ones, with upper
+// and lower in one element. U and V are fractions in 128ths, from 0 to 127; the four weights add up to 128 *
+// 128.
 static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
 {
     const __m128i UpperLower =
@@ -39,7 +41,7 @@ static void GetShares(__m128i U, __m128i V, __m128i& Left, __m128i& Right)
     Right = _mm_mullo_epi16(UpperLower, UBoth);
 }
 
-// The four channels of the mixed texel, in units of 1 / (128 * 128)
+// Returns the four channels of the filtered texel, in units of 1 / (128 * 128)
 static __m128i MixTexels(const DWORD* Upper, INT RowTexels, __m128i Left, __m128i Right)
 {
     const __m128i Zero = _mm_setzero_si128();
@@ -49,7 +51,8 @@ static __m128i MixTexels(const DWORD* Upper, INT RowTexels, __m128i Left, __m128
                          _mm_madd_epi16(_mm_unpackhi_epi8(Pairs, Zero), Right));
 }
 
-// Four pixels, two in each result, as channels of 16 bits in units of 1 / 128. U and V are 128ths of a texel.
+// Samples four pixels, two in each result, as 16-bit channels in units of 1 / 128. U and V are in 128ths of a
+// texel.
 static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __m128i Fraction,
                           __m128i& First, __m128i& Last)
 {
@@ -72,8 +75,8 @@ static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __
 
 // Light
 
-// What a texture is multiplied with at one place of a row: 512 leaves it as it is. Light changes slowly, so this is
-// reckoned for every fourth pixel; those between are interpolated.
+// Computes the light factor at one pixel of a row; 512 is 1. As light changes slowly, it is computed for
+// every fourth pixel and interpolated in between.
 template<bool bLightMap>
 static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
 {
@@ -85,7 +88,7 @@ static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
     }
     else
     {
-        // Light maps don't repeat.
+        // Clamps the coordinates, as light maps don't repeat.
         const FTexels& Map = *P.State->LightMap;
         const FTexels::FLevel& Level = Map.GetLevel(0);
         const __m128 Limit = _mm_setr_ps(FLOAT(Map.GetUSize() - 1), FLOAT(Map.GetVSize() - 1), 0.f, 0.f);
@@ -102,7 +105,7 @@ static __m128i GetLight(const FPrimitive& P, __m128 Base, FLOAT W, FLOAT X)
     }
 }
 
-// The light of two pixels that lie Steps quarters of the way from Start
+// Interpolates the light of two pixels; Steps are quarters of Change
 static __m128i MixLight(__m128i Start, __m128i Change, __m128i Steps)
 {
     return _mm_add_epi16(Start, _mm_srai_epi16(_mm_mullo_epi16(Change, Steps), 2));
@@ -130,17 +133,17 @@ static __m128i BlendModulated(__m128i Source, __m128i Behind)
 
 // Rows
 
-// Chooses the level whose texels come nearest to a pixel in size. The change of U and V from pixel to pixel is a plane
-// divided by (1/Z)^2, so few numbers serve a whole row.
+// Chooses the mip level whose texels are closest to the size of a pixel. The derivatives of U and V are a
+// plane divided by (1/Z)^2, so a few values suffice for a whole row.
 struct FLevelChoice
 {
-    FLOAT Across;       // squared change along the row
-    FLOAT U, V;         // changes from this row to the next, at the start of the row
-    FLOAT UPerX, VPerX; // and how they change along it
+    FLOAT Across;       // squared texel step along the row
+    FLOAT U, V;         // texel step to the next row, at the start of this one
+    FLOAT UPerX, VPerX; // and its change along the row
 
     FLevelChoice(const FPrimitive& P, __m128 Base)
     {
-        // In views through holes the squares of these would be too small for numbers.
+        // Removes the depth scale of views through holes, whose squares would underflow.
         const __m128 Unscale = _mm_set1_ps(P.Unscale);
         alignas(16) FLOAT Here[4], PerX[4], PerY[4];
         _mm_store_ps(Here, _mm_mul_ps(Base, Unscale));
@@ -158,10 +161,11 @@ struct FLevelChoice
     INT Choose(FLOAT W, FLOAT X, INT NumLevels) const
     {
         const FLOAT UDown = U + UPerX * X, VDown = V + VPerX * X;
-        // The bits of a number are nearly its logarithm. The level is half the squared step's.
+        // The bits of a float approximate its logarithm. The mip level is half the logarithm of the squared
+        // step.
         const INT Step = std::bit_cast<INT>(Max(Across, UDown * UDown + VDown * VDown));
         const INT Depth = std::bit_cast<INT>(W * W);
-        constexpr INT One = 0x3F800000; // the bits of 1
+        constexpr INT One = 0x3F800000; // the bits of 1.0f
         return Clamp(((Step - One) - 2 * (Depth - One) + (1 << 23)) >> 24, 0, NumLevels - 1);
     }
 };
@@ -194,7 +198,7 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
     const __m128i HalfTexel = _mm_set1_epi32(P.State->bSmooth ? 64 : 0);
 
     __m128i LightEnd = _mm_setzero_si128();
-    INT LightColumn = MININT; // where LightEnd holds
+    INT LightColumn = MININT; // column for which LightEnd was computed
 
     for (INT Column = FirstColumn; Column < Right; Column += 8, Color += 8, Depth += 8)
     {
@@ -238,7 +242,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
             continue;
         }
 
-        // The level of the nearest column that is inside: beyond an outline, a plane may leave the picture's space.
+        // Uses the nearest column inside of the polygon, because the plane's values can be meaningless
+        // outside.
         const FLOAT InsideX = FLOAT(Clamp(Column + 4, Left, Right - 1)) + 0.5f - P.X;
         const FTexels::FLevel& Level = Texture.GetLevel(
             NumLevels > 1 ? LevelChoice.Choose((W0 + P.PerX[0] * InsideX) * P.Unscale, InsideX, NumLevels)
@@ -260,7 +265,8 @@ static void FillRow(const FTarget& Target, const FPrimitive& P, INT Row, INT Lef
                 const __m128i Half = _mm_set1_epi16(128 * 128 - 1);
                 const __m128i Solid =
                     _mm_packs_epi16(_mm_cmpgt_epi16(First, Half), _mm_cmpgt_epi16(Last, Half));
-                Mask[i] = _mm_and_si128(Mask[i], _mm_srai_epi32(Solid, 31)); // alpha is the highest byte
+                // the sign bit is the top bit of alpha
+                Mask[i] = _mm_and_si128(Mask[i], _mm_srai_epi32(Solid, 31));
             }
 
             __m128i* Pixels = (__m128i*)(Color + 4 * i);
@@ -339,7 +345,8 @@ void FillPolygon(const FTarget& Target, const FPrimitive& P, const FSoftPicture:
     }
 }
 
-// A pixel for each step along the longer axis; which ones doesn't depend on the target.
+// Draws one pixel for each step along the longer axis. The choice of pixels doesn't depend on the target's
+// bounds.
 void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT Y2)
 {
     const bool bSteep = std::fabs(Y2 - Y1) > std::fabs(X2 - X1);
@@ -353,7 +360,7 @@ void FillLine(const FTarget& T, DWORD Color, FLOAT X1, FLOAT Y1, FLOAT X2, FLOAT
     const INT Low = bSteep ? T.Left : T.Top, High = bSteep ? T.Right : T.Bottom;
     INT First = Max(FloorToInt(A), bSteep ? T.Top : T.Left);
     INT Last = Min(FloorToInt(B), (bSteep ? T.Bottom : T.Right) - 1);
-    if (std::fabs(Slope) > 0.001f) // only the steps that can lie in the target
+    if (std::fabs(Slope) > 0.001f) // limits the loop to steps that can be inside of the target
     {
         const FLOAT ToLow = A + (FLOAT(Low) - Across) / Slope, ToHigh = A + (FLOAT(High) - Across) / Slope;
         First = Max(First, INT(Min(ToLow, ToHigh)) - 2);

@@ -57,7 +57,7 @@ FSoftPicture::FTarget FSoftPicture::FBand::Prepare(INT Left, INT Top, INT Right,
 {
     const INT FirstColumn = Left & ~7, Stride = Align(Right - FirstColumn, 8);
     const size_t Size = size_t(Stride) * (Bottom - Top);
-    // Rows must begin at a multiple of 16 bytes, which 32-bit memory alone doesn't promise.
+    // Reserves more, to align the rows to 16 bytes, which 32-bit allocators don't guarantee.
     Color.resize(Max(Color.size(), Size + 4));
     Depth.resize(Max(Depth.size(), Size + 4));
     const auto Aligned = [](auto* Data) { return (decltype(Data))Align(uintptr_t(Data), 16); };
@@ -146,7 +146,8 @@ FPictureHit FSoftPicture::FindHit(INT X, INT Y, INT XL, INT YL)
         {
             const INT Offset = Target.GetOffset(Column, Row);
             const INT DX = 2 * Column + 1 - Left - Right, DY = 2 * Row + 1 - Top - Bottom;
-            const INT Distance = DX * DX + DY * DY; // of equally near ones, that in the middle
+            // of hits at equal depth, prefers the one closest to the centre
+            const INT Distance = DX * DX + DY * DY;
             const FLOAT Depth = Target.Depth[Offset];
             if (!Target.Color[Offset] || Depth < Hit.Depth || (Depth == Hit.Depth && Distance >= HitDistance))
                 continue;

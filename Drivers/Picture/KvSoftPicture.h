@@ -1,12 +1,12 @@
 #pragma once
-// Draws pictures with the processor alone. Draws are only recorded; Finish sets up all polygons, then fills the picture in
-// bands of rows. Both steps run on several threads, and every pixel sees the draws in their order, so the picture doesn't
-// depend on the number of threads.
+// Renders pictures with the processor. Draw calls are only recorded. Finish prepares all polygons, then fills
+// the picture in bands of rows. Both steps use several threads. Each pixel gets the draws in order, so the
+// result doesn't depend on the number of threads.
 
 #include "KvPicture.h"
 #include "KvWorkers.h"
 
-// The nearest draw under a rectangle of the picture
+// The frontmost draw in a rectangle of the picture
 struct FPictureHit
 {
     DWORD HitId = 0;
@@ -20,10 +20,10 @@ public:
 
     // Fills Pixels with rows of exactly SizeX pixels, blue first.
     void Finish(DWORD* Pixels);
-    // Instead of Finish: which draw is nearest in a rectangle, and nothing is shown.
+    // Call this instead of Finish to find the frontmost draw in a rectangle. Shows nothing.
     FPictureHit FindHit(INT X, INT Y, INT XL, INT YL);
 
-    // Ready to be filled: the sides of a polygon's outline, and planes for whatever changes across it.
+    // A prepared polygon: the edges of its outline, and the gradients of all interpolated values.
     struct FEdge
     {
         FLOAT X, Y, Slope;
@@ -32,36 +32,36 @@ public:
     struct alignas(16) FPrimitive
     {
         FLOAT Start[8], PerX[8],
-            PerY[8];   // 1/Z, U/Z, V/Z, -, then the light's U/Z and V/Z, or blue, green, red
-        FLOAT X, Y;    // where Start holds
-        FLOAT Unscale; // undoes the view's depth scale
+            PerY[8];   // 1/Z, U/Z, V/Z, unused, then U/Z and V/Z of the light map, or blue, green, red
+        FLOAT X, Y;    // the position of the values in Start
+        FLOAT Unscale; // inverse of the view's depth scale
         const FPictureState* State;
         INT FirstEdge, NumLeft, NumRight;
-        INT Left, Right; // no row goes beyond
+        INT Left, Right; // horizontal bounds
     };
-    // Pixels that one thread fills
+    // The pixels that one thread fills
     struct FTarget
     {
         DWORD* Color;
         FLOAT* Depth;
-        INT Stride, X, Y;             // the place of the first pixel; X is a multiple of 8
-        INT Left, Top, Right, Bottom; // what may be touched
-        bool bHitIds;                 // the colours are the draws' HitIds
+        INT Stride, X, Y;             // position of the first pixel; X is a multiple of 8
+        INT Left, Top, Right, Bottom; // bounds of what may be written
+        bool bHitIds;                 // writes HitIds instead of colours
 
         INT GetOffset(INT Column, INT Row) const { return (Row - Y) * Stride + Column - X; }
     };
 
 private:
-    // Draws that one thread sets up together
+    // Draws that are prepared as one unit of work
     struct FPiece
     {
         INT FirstDraw, NumDraws, FirstPoint, NumPoints;
         std::vector<FPrimitive> Primitives;
         std::vector<FEdge> Edges;
-        std::vector<SWORD> Tops, Bottoms; // the rows that each primitive touches
+        std::vector<SWORD> Tops, Bottoms; // row range of each primitive
         INT Top, Bottom;
     };
-    // The part of the picture that a thread draws in: small enough to stay in its processor's cache
+    // A thread's working memory for a few rows, small enough for the processor's cache
     struct FBand
     {
         std::vector<DWORD> Color;

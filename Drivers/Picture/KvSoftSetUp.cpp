@@ -1,19 +1,19 @@
-// Makes polygons ready to be filled: cuts off what can't be seen, brings the rest onto the screen, and finds the planes
-// in which 1/Z and all that is divided by Z lie.
+// Prepares polygons for filling: clips and projects them, and computes the gradients of 1/Z and of all values
+// divided by Z.
 
 #include "KvSoftFill.h"
 #include <algorithm>
 #include <cmath>
 #include <emmintrin.h>
 
-static constexpr INT MaxCorners = 32; // of a polygon that was cut
+static constexpr INT MaxCorners = 32; // limit after clipping
 
-// Opaque polygons reach this many pixels over their outline. Where a corner of one wall lies on the side of another,
-// rounding would leave holes between them.
+// Opaque polygons are enlarged by this many pixels. Without this, rounding leaves holes where a vertex of one
+// wall lies on an edge of another.
 static constexpr FLOAT Overlap = 1.f / 32;
 
-// Keeps what lies in front of a plane. New points are reckoned from the point in front to the one behind, so two polygons
-// with a common side get the same ones.
+// Keeps the part in front of a plane. Always interpolates from the front vertex to the back one, so that two
+// polygons with a common edge get identical vertices.
 static INT CutPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT C, FLOAT D)
 {
     FPicturePoint Result[MaxCorners];
@@ -41,8 +41,8 @@ static INT CutPolygon(FPicturePoint* Corners, INT Count, FLOAT A, FLOAT B, FLOAT
     return Num;
 }
 
-// The sides of an outline, each from top to bottom, reckoned from their upper end: two polygons with a common side leave
-// no gap and no double row of pixels.
+// Adds the edges of an outline. Each is computed from its upper end, so that polygons with a common edge
+// leave no gap and don't overlap.
 static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, const FLOAT* Y, INT Count,
                     bool bDown, FLOAT Shift)
 {
@@ -64,12 +64,13 @@ static INT AddEdges(std::vector<FSoftPicture::FEdge>& Edges, const FLOAT* X, con
         for (size_t j = i; j > First && Edges[j].EndRow < Edges[j - 1].EndRow; j--)
             std::swap(Edges[j], Edges[j - 1]);
     if (Num)
-        Edges.back().EndRow = MAXINT; // whatever the rounding, a row finds its edge
+        Edges.back().EndRow = MAXINT; // no end, so that rounding can't leave a row without an edge
     return Num;
 }
 
-// Cuts off what lies outside the view. In leads to Cut then, which has room for MaxCorners. Returns the number of corners
-// that are left. The sides are cut only where a corner lies so far out that precision suffers.
+// Clips a polygon to the view. If that changes it, In points to Cut afterwards, which has room for
+// MaxCorners. Returns the number of vertices left. Clips at the sides only if a vertex is so far outside that
+// precision would suffer.
 static INT CutToView(const FPictureView& View, const FPicturePoint*& In, INT Count, FPicturePoint* Cut)
 {
     const FLOAT ToLeft = View.CenterX - FLOAT(View.Left), ToRight = FLOAT(View.Right) - View.CenterX;
@@ -133,7 +134,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     if (TopRow >= EndRow || FirstColumn >= EndColumn)
         return;
 
-    // The planes come from the largest triangle with the first corner.
+    // Computes the gradients from the largest triangle with the first vertex.
     FLOAT Area = 0.f, Largest = 0.f;
     INT Second = 1;
     for (INT i = 1; i + 1 < Count; i++)
@@ -157,7 +158,7 @@ void FSoftPicture::SetUpPolygon(FPiece& Piece, const FDraw& Draw, const FPicture
     P.Left = FirstColumn;
     P.Right = EndColumn;
 
-    // Textures repeat: small numbers are exact ones.
+    // Subtracts whole repetitions of the texture, as small numbers are more precise.
     const FLOAT BaseU = FLOAT(INT(In[0].U) & -State.Texture->GetUSize());
     const FLOAT BaseV = FLOAT(INT(In[0].V) & -State.Texture->GetVSize());
     const auto GetValues = [&](INT Corner, __m128& Places, __m128& Shades)
@@ -250,7 +251,7 @@ void FSoftPicture::SetUp(FPiece& Piece) const
             SetUpTile(Piece, *Draw);
         if (Draw->Kind != DRAW_Polygons)
             continue;
-        // A long list is shared by several pieces.
+        // A long list of polygons is split into several pieces.
         const INT First = Piece.NumDraws > 1 ? Draw->FirstPoint : Piece.FirstPoint;
         const INT End = First + (Piece.NumDraws > 1 ? Draw->NumPoints : Piece.NumPoints);
         for (INT Point = First; Point < End; Point += Draw->PointsPerPolygon)
@@ -263,7 +264,7 @@ void FSoftPicture::SetUp(FPiece& Piece) const
         Piece.Top = Min<INT>(Piece.Top, Piece.Tops[i]);
         Piece.Bottom = Max<INT>(Piece.Bottom, Piece.Bottoms[i]);
     }
-    // Lines and clearing have no primitives: each has a piece of its own.
+    // Lines and ClearDepth have no primitives; each has a piece of its own.
     if (Draws[Piece.FirstDraw].Kind > DRAW_Tile)
     {
         Piece.Top = 0;

@@ -1,5 +1,5 @@
 #pragma once
-// A texture as the filler reads it: 32-bit texels, blue first, and a level for each halving of its size.
+// A texture in the format of the software renderer: 32-bit texels, blue first, with mip levels.
 
 #include "KvTypes.h"
 #include <memory>
@@ -8,21 +8,22 @@
 class FTexels
 {
 public:
-    // Each row has one texel more than the level is wide, and there is one row more: they repeat the first ones, so that
-    // the four texels around any place always lie side by side. Masks and factors are ready for four pixels at once.
+    // A mip level. It has one additional column and row, which repeat the first ones, so that the four
+    // neighbours of any position are adjacent in memory. Masks and factors are stored four times, for SSE
+    // registers.
     struct alignas(16) FLevel
     {
-        INT UMask[4], VMask[4]; // the latter for the upper half of a word
-        INT Pitch[4];           // one texel to the right, one row down: factors for the two halves of a word
-        FLOAT ToFixed[4];       // from texels of the first level to 128ths of this one's
+        INT UMask[4], VMask[4]; // VMask applies to the upper half of a word
+        INT Pitch[4];           // offsets to the next texel and the next row, in the two halves of a word
+        FLOAT ToFixed[4];       // converts texels of the first level to 128ths of this one's
         const DWORD* Texels;
         INT RowTexels;
     };
     static constexpr INT MaxLevels = 12;
 
-    // Sides are powers of two, unless the texture is only ever sampled inside, as light maps are.
+    // Sizes are powers of two, except for textures that are never repeated, such as light maps.
     void Init(INT USize, INT VSize, INT NumLevels);
-    // A level's texels, row by row; Finish repeats the edges once all rows are there.
+    // Returns a row of texels to fill. Call Finish afterwards, which repeats the edges.
     DWORD* GetRow(INT Level, INT Row)
     {
         return &Data[Levels[Level].Texels - Data.data()] + Row * Levels[Level].RowTexels;
@@ -35,7 +36,8 @@ public:
     INT GetVSize() const { return VSize; }
     INT GetBytes() const { return INT(Data.size() * sizeof(DWORD)); }
 
-    mutable std::shared_ptr<void> CardCopy; // what a graphics card keeps of them: it goes with them
+    // the copy on a graphics card, which is destroyed with this object
+    mutable std::shared_ptr<void> CardCopy;
 
 private:
     FLevel Levels[MaxLevels];

@@ -1,5 +1,5 @@
 #pragma once
-// The threads that draw.
+// Worker threads for drawing.
 
 #include "KvTypes.h"
 #include <atomic>
@@ -10,7 +10,7 @@
 #include <thread>
 #include <vector>
 
-// Signals are the main thread's business. New threads inherit what is blocked while this lives.
+// Blocks signals for its lifetime. New threads inherit that, so only the main thread receives signals.
 class FBlockedSignals
 {
 public:
@@ -21,12 +21,13 @@ private:
     sigset_t Before;
 };
 
-// Runs the pieces of one job on several threads; the caller takes pieces too, and returns when all are done. What runs
-// here must touch nothing of the engine: no objects, no memory stack, no log, no guards. A fault ends the program.
+// Distributes the pieces of a job over several threads. The caller also works, and returns when all pieces
+// are done. The job must not use the engine: no objects, memory stacks, logs or guards. A hardware fault in
+// it ends the program.
 class FWorkers
 {
 public:
-    // Gets the number of a piece and that of the thread, which is 0 for the caller.
+    // Gets the index of a piece, and that of the thread, which is 0 for the caller.
     using FPiece = std::function<void(INT Piece, INT Thread)>;
 
     explicit FWorkers(INT NumThreads);

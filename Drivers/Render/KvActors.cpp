@@ -1,4 +1,4 @@
-// Actors: which ones are seen, and those that are pictures facing the eye.
+// Draws actors: visibility, and sprites.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
@@ -45,16 +45,16 @@ UBOOL FViewDrawer::IsSeen(AActor* Actor) const
         return 0;
     if (Actor->bOnlyOwnerSee && (Player->bBehindView || !Actor->IsOwnedBy(Player)))
         return 0;
-    // Nobody sees himself, but in mirrors.
+    // The viewer's own pawn is visible only in mirrors.
     const AActor* Eye = Player->ViewTarget ? Player->ViewTarget : Player;
     if (Actor == Eye && !Player->bBehindView && !Frame.NumOuter)
         return 0;
-    // A burst of particles that is asked for its box may find that it is over.
+    // Checks bDeleteMe again, because a particle burst can end and be destroyed when it computes its box.
     return Visibility.IsZoneSeen(Actor->Region.ZoneNumber) && Visibility.IsInView(GetBox(Actor)) &&
            !Actor->bDeleteMe;
 }
 
-// To draw an actor may run script, which destroys actors and spawns others.
+// Drawing an actor can run script, which destroys and spawns actors.
 void FViewDrawer::DrawActors()
 {
     guard(FViewDrawer::DrawActors);
@@ -85,7 +85,7 @@ void FViewDrawer::DrawActor(AActor* Actor)
     else if (AParticleFX* System = Cast<AParticleFX>(Actor))
     {
         if (Frame.Viewport->IsOrtho())
-            DrawSprite(Actor); // which can be clicked
+            DrawSprite(Actor); // lets the editor's user click it
         else
             DrawParticles(System);
     }
@@ -99,7 +99,7 @@ void FViewDrawer::DrawActor(AActor* Actor)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// Actors that are selected in the editor glow.
+// Light on actors that are selected in the editor.
 static const FVector SelectionGlow(0.4f, 1.2f, 0.5f);
 
 FVector GetFullLight(const AActor* Actor)
@@ -155,7 +155,7 @@ void FViewDrawer::DrawSprite(AActor* Actor)
         for (INT i = 0; i < 4; i++)
         {
             const FLOAT Right = i == 1 || i == 2 ? 1.f : 0.f, Down = i >= 2 ? 1.f : 0.f;
-            // Half a texel inside, else the opposite edge shines through.
+            // Half a texel inside of the edge, as filtering would blend in the opposite edge.
             Corners[i] = {Middle + FVector((Right - 0.5f) * Width, (Down - 0.5f) * Height, 0.f),
                           (0.5f + Right * FLOAT(Texture.USize - 1)) * Texture.UScale,
                           (0.5f + Down * FLOAT(Texture.VSize - 1)) * Texture.VScale, Light};

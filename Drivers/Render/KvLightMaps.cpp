@@ -6,10 +6,10 @@
 
 // ---- Lights ------------------------------------------------------------------------------------------------
 
-// Beside a lamp, a wall is brighter than its texture.
+// Maximum brightness, relative to the texture.
 static constexpr FLOAT Gain = 3.2f;
 
-// A number between 0 and 1 that belongs to a moment of a light, and changes smoothly from one to the next
+// Smooth noise between 0 and 1 for a light, as a function of time
 static FLOAT GetNoise(DWORD Seed, FLOAT Moment)
 {
     const auto At = [Seed](INT i)
@@ -22,11 +22,11 @@ static FLOAT GetNoise(DWORD Seed, FLOAT Moment)
     return At(Before) + (At(Before + 1) - At(Before)) * Part * Part * (3.f - 2.f * Part);
 }
 
-// How bright a light is at this moment, as a part of its brightness
+// Returns a light's current brightness as a fraction of its full one
 static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
 {
     const FLOAT Phase = FLOAT(Light->LightPhase) / 256.f;
-    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f; // seconds
+    const FLOAT Period = Light->LightPeriod ? FLOAT(Light->LightPeriod) / 32.f : 1.f; // in seconds
     switch (Light->LightType)
     {
     case LT_None: return 0.f;
@@ -36,7 +36,7 @@ static FLOAT GetStrength(const AActor* Light, FLOAT Seconds)
     }
 }
 
-// Steps of a 64th: a light map is made anew only when the change can be seen.
+// Rounds to 64ths, so that light maps are recomputed only for visible changes.
 FVector FLightMaps::GetColor(AActor* Light)
 {
     const auto [Item, bNew] = Colors.try_emplace(Light);
@@ -89,8 +89,8 @@ FLightGrid::FLightGrid(const FCoords& ToGrid)
 {
 }
 
-// Lights that move throw no shadows, but none shines through a wall either: the place on the surface that is nearest to it
-// must see it.
+// Finds moving lights that reach the surface. They cast no shadows, but must see the nearest point of the
+// surface, so that they don't shine through walls.
 void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const FCoords& ToGrid,
                                    const FLightGrid& Grid)
 {
@@ -136,7 +136,7 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     if (Surf.Actor && Reaching.size())
         AddInput(Surf.Actor->Location);
 
-    // One surface may lie between two zones with different ambient light.
+    // The zone is part of the key, as a surface can border two zones with different ambient light.
     FLightMap& Map = Maps[QWORD(Model->GetIndex()) << 38 | QWORD(iSurf) << 6 | Node.iZone[Side]];
     Map.LastFrame = Frame;
     if (Map.Version != Index->Spare || Map.Inputs != Inputs)
@@ -169,8 +169,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
                     GetLightShare(Dynamic.Actor, Grid.GetPlace(FLOAT(U), FLOAT(V)), Grid.Normal);
 
     Map.Texels.resize(Sums.size());
-    const auto Channel = [](FLOAT F)
-    { return DWORD(Clamp(F * 128.f, 0.f, 255.f)); }; // 0x80 leaves the texture as it is
+    const auto Channel = [](FLOAT F) { return DWORD(Clamp(F * 128.f, 0.f, 255.f)); }; // 0x80 is a factor of 1
     for (size_t i = 0; i < Sums.size(); i++)
         Map.Texels[i] = Channel(Sums[i].X) << 16 | Channel(Sums[i].Y) << 8 | Channel(Sums[i].Z);
 

@@ -1,16 +1,16 @@
 #pragma once
-// The light of a level, as it is at the moment.
+// Computes the current light of a level.
 
 #include "Game/KvRender.h"
 #include "World/KvModel.h"
 #include <unordered_map>
 #include <vector>
 
-// Numbers under which devices keep what isn't a texture: those of textures are far smaller.
+// Base of cache ids for pictures that aren't textures, whose ids are much smaller.
 constexpr QWORD CACHE_Plain = QWORD(1) << 60;
 constexpr QWORD CACHE_LightMaps = QWORD(2) << 60;
 
-// A light with the colour that it has now. Light of 1 leaves a texture as it is.
+// A light with its current colour. A component of 1 leaves a texture unchanged.
 struct FLitBy
 {
     AActor* Actor;
@@ -18,28 +18,28 @@ struct FLitBy
     FLOAT Radius;
 };
 
-// A surface's grid of lit points in the world
+// A surface's light map grid in world space
 struct FLightGrid
 {
     explicit FLightGrid(const FCoords& ToGrid);
-    // A little before the surface, which would be in the way
+    // Returns a point slightly in front of the surface, so that line checks don't hit it
     FVector GetPlace(FLOAT U, FLOAT V) const { return Origin + UAxis * U + VAxis * V + Normal; }
 
     FVector Origin, UAxis, VAxis, Normal;
 };
 
-// Adds up what reaches surfaces and actors. A surface's light map is kept until one of its lights changes.
+// Computes the light on surfaces and actors. A surface's light map is cached until one of its lights changes.
 class FLightMaps
 {
 public:
-    // For each view. Lights that don't stand still are found here.
+    // Call this for each view. Finds the lights that move.
     void SeeLevel(ULevel& InLevel);
     void EndFrame();
 
-    // Null: full bright. The zone's ambient light comes on top.
+    // Returns the light map of a surface, including the zone's ambient light; null for an unlit surface.
     FTextureInfo* GetLightMap(INT iSurf, const FBspNode& Node, INT Side);
 
-    // The lights that reach an actor's middle, and what they make of a point of it
+    // Find the lights that reach an actor's centre, and compute the light on a point of it
     void FindLights(const FVector& Place, std::vector<FLitBy>& Lights);
     FVector GetAmbient(INT iZone) const;
 
@@ -62,7 +62,7 @@ private:
     UModel* Model = nullptr;
     FLOAT Seconds = 0.f;
     std::vector<FLitBy> DynamicLights;
-    std::unordered_map<AActor*, FVector> Colors; // of this frame
+    std::unordered_map<AActor*, FVector> Colors; // light colours in this frame
 
     // The surface that is being lit
     std::vector<FLitBy> Reaching; // dynamic lights

@@ -1,4 +1,4 @@
-// Actors with meshes: posed, lit, and simpler the smaller they appear.
+// Draws actors with meshes: pose, light and level of detail.
 
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
@@ -8,7 +8,7 @@
 
 // ---- Places ------------------------------------------------------------------------------------------------
 
-// How many vertices an actor is worth: all from a certain size on.
+// Returns the number of vertices to draw, depending on the actor's size on the screen.
 static INT GetDetail(const FSceneNode& Frame, const ULodMesh& Mesh, const AActor* Actor, FLOAT Distance)
 {
     constexpr FLOAT FullDetailPixels = 50;
@@ -29,7 +29,7 @@ static void FollowStandIns(const ULodMesh& Mesh, FMeshTriangle& Triangle, INT Co
         }
 }
 
-// The mesh's points with their normals, and the triangles that face the eye
+// Computes the mesh's vertices and normals, and the triangles that face the viewer
 void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
 {
     guard(FViewDrawer::PlaceMesh);
@@ -52,7 +52,8 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
     if (Actor->bDeleteMe || Count <= 0)
         return;
 
-    // Faces look outward in the mesh. A skeletal mesh stands in the world with Y turned round.
+    // The faces of a mesh point outwards. Skeletal meshes have an inverted Y axis, which reverses the
+    // winding.
     const FVector Scale = Mesh->Scale * Actor->DrawScale;
     const FLOAT Handedness = (Coords.XAxis | (Coords.YAxis ^ Coords.ZAxis)) * Scale.X * Scale.Y * Scale.Z;
     const FLOAT Outward = (Handedness < 0) == !Skeleton ? -1.f : 1.f;
@@ -85,7 +86,7 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// Each light is measured once, in the actor's middle; how much of it a point gets depends on where that faces.
+// Measures each light once, at the actor's centre. A vertex gets a share of it that depends on its normal.
 void FViewDrawer::LightMesh(AActor* Actor)
 {
     if (Actor->bUnlit || Frame.Viewport->Actor->RendMap != VIEW_Lit)
@@ -110,7 +111,7 @@ void FViewDrawer::LightMesh(AActor* Actor)
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-// Takes the corners, three for each triangle.
+// Draws the vertices in Corners, three for each triangle, and clears them.
 void FViewDrawer::DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance)
 {
     auto Draw = [this, &Texture, PolyFlags, List = std::exchange(Corners, {})]
@@ -127,7 +128,7 @@ void FViewDrawer::DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Di
         Draw();
 }
 
-// All triangles of a mesh with one texture
+// Draws all triangles with the same texture
 void FViewDrawer::DrawSkin(UTexture* Skin, DWORD PolyFlags)
 {
     FTextureInfo& Texture = Renderer.LockTexture(Skin, Frame);
@@ -137,7 +138,7 @@ void FViewDrawer::DrawSkin(UTexture* Skin, DWORD PolyFlags)
         Corner.U *= USize;
         Corner.V *= VSize;
     }
-    // Triangles that face away were left out before, unless they are to be seen.
+    // Back faces were removed before, so all remaining triangles are drawn.
     PolyFlags |= PF_TwoSided | (Skin ? Skin->PolyFlags & PF_Masked : 0);
     DrawTriangles(Texture, PolyFlags, Corners[0].Point.Z);
 }
@@ -193,7 +194,7 @@ void FViewDrawer::DrawMesh(AActor* Actor)
         DrawWeaponOf(Pawn);
 }
 
-// The hand's frame takes the place of the weapon's own.
+// Draws the weapon in the coordinate system of the hand, instead of its own.
 void FViewDrawer::DrawWeaponOf(APawn* Pawn)
 {
     AWeapon* Weapon = Pawn->Weapon;

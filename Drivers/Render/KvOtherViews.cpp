@@ -1,5 +1,5 @@
-// Views through the sky, mirrors and warp zones. Their polygons open holes in the picture, and behind them the level is
-// drawn once more, from elsewhere.
+// Views through the sky, mirrors and warp zones. Their polygons make holes in the picture, and the level is
+// drawn again behind them, from another viewpoint.
 
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
@@ -41,7 +41,7 @@ UBOOL FViewDrawer::AddToHole(const FSeenPolygon& Seen)
     return 1;
 }
 
-// From where the level is seen in a hole
+// Sets the viewpoint from which the level is seen through a hole
 void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) const
 {
     const auto CutAt = [&Inner](const FPlane& Plane)
@@ -65,7 +65,7 @@ void FViewDrawer::PlaceView(const FHole& Hole, FSceneNode& Inner, INT& iZone) co
     }
     else
     {
-        // What goes in at one frame comes out at the other, half a turn round.
+        // Transforms from one warp frame to the other, rotated by half a turn.
         const FCoords &In = Hole.Warp->WarpFrame, &Out = Hole.Warp->OtherZone->WarpFrame;
         const auto Turn = [&](const FVector& V)
         { return Out.ZAxis * (V | In.ZAxis) - Out.XAxis * (V | In.XAxis) - Out.YAxis * (V | In.YAxis); };
@@ -81,7 +81,7 @@ void FViewDrawer::DrawHole(const FHole& Hole)
 {
     guard(FViewDrawer::DrawHole);
     static constexpr FLOAT HoleDepthScale =
-        1.f / (1 << 20); // all of it lies behind what stands around the hole
+        1.f / (1 << 20); // puts the view behind everything around the hole
     const auto DrawPolygons = [&](DWORD PolyFlags)
     {
         for (const FSeenPolygon& Seen : Hole.Polygons)
@@ -108,6 +108,6 @@ void FViewDrawer::DrawHole(const FHole& Hole)
         Drawer.Enter(iZone, Hole.Rect);
     Drawer.Draw();
     Device.SetSceneNode(&Frame);
-    DrawPolygons(PF_Invisible); // else the next view would cover this one
+    DrawPolygons(PF_Invisible); // writes the hole's depth, so that the next view doesn't cover this one
     unguard;
 }

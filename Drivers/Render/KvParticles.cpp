@@ -1,4 +1,4 @@
-// Particle systems: squares that face the eye.
+// Draws particle systems, as squares that face the viewer.
 
 #include "Game/KvClient.h"
 #include "Game/KvViewport.h"
@@ -6,7 +6,8 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 
-// The highest detail index that is drawn. Only what is a few pixels large gets less than all.
+// Returns the highest detail index to draw. Only systems that are a few pixels large on the screen lose
+// particles.
 static INT GetHighestDetail(const FSceneNode& Frame, const AParticleFX* System, FLOAT Distance)
 {
     constexpr FLOAT FullDetailPixels = 16;
@@ -37,11 +38,12 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
         const FLOAT Sin = GMath.SinFloat(P->Angle), Cos = GMath.CosFloat(P->Angle);
         const FVector Right = FVector(Cos, Sin, 0) * (0.5f * P->Width),
                       Down = FVector(-Sin, Cos, 0) * (0.5f * P->Height);
-        // What adds light fades with it. Other styles show a particle as long as it has any opacity.
+        // Translucent particles fade with their opacity. Other styles draw a particle fully while it has any
+        // opacity.
         const FPlane Light(FVector(P->Color) * Glow *
                            (PolyFlags & PF_Translucent ? Min(P->Alpha, 1.f) : 1.f));
         for (const auto& [X, Y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})
-            // Half a texel inside, else the opposite edge shines through.
+            // Half a texel inside of the edge, as filtering would blend in the opposite edge.
             Corners.push_back({Place + Right * FLOAT(X) + Down * FLOAT(Y),
                                (X < 0 ? 0.5f : FLOAT(Texture.USize) - 0.5f) * Texture.UScale,
                                (Y < 0 ? 0.5f : FLOAT(Texture.VSize) - 0.5f) * Texture.VScale, Light});

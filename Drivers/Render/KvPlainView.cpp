@@ -1,4 +1,4 @@
-// The level without textures and light: plain colours that tell zones, textures or nodes apart, and lines.
+// Draws the level without textures and light: in plain colours for each zone, texture or node, or as lines.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvPawn.h"
@@ -6,7 +6,7 @@
 #include "KvViewDrawer.h"
 #include "Level/KvLevel.h"
 
-// Colours for numbers: neighbours differ well, and each number keeps its own.
+// Returns a fixed colour for each number; consecutive numbers get clearly different ones.
 static FVector GetNumberColor(DWORD Number)
 {
     const DWORD Mixed = Number * 2654435761u;
@@ -39,7 +39,7 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
         .Walk(
             [&](const FSeenPolygon& Seen)
             {
-                // A little light from the side shows the shapes.
+                // A directional light makes the shapes visible.
                 static const FVector ToLight(0.36f, 0.48f, 0.8f);
                 const FBspNode& Node = Model.Nodes(Seen.iNode);
                 const FVector Color =
@@ -64,7 +64,7 @@ void UWorldRenderer::DrawPlainWorld(FSceneNode* Frame, ULevel* Level)
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
-// The level's second actor is the brush that is being edited: the editor's builder brush.
+// The level's second actor is the editor's builder brush.
 static constexpr INT iBuilder = 1;
 
 static FPlane GetBrushColor(const ABrush* Brush, UBOOL IsBuilder)
@@ -80,7 +80,7 @@ static FPlane GetBrushColor(const ABrush* Brush, UBOOL IsBuilder)
                                                      : FPlane(0.28f, 0.38f, 0.66f, 0.f);
 }
 
-// Lines cover those that were drawn before: first the plain brushes, then the selected ones, last the builder brush.
+// Later lines cover earlier ones: unselected brushes first, then selected ones, then the builder brush.
 void FViewDrawer::DrawOutlines()
 {
     guard(FViewDrawer::DrawOutlines);
@@ -122,7 +122,7 @@ void FViewDrawer::DrawBrush(const ABrush* Brush, const FPlane& Color)
         Frame.Viewport->PopHit(0);
 }
 
-// The outlines of all nodes, which a level without its brushes still has
+// Draws the outlines of all BSP nodes, for levels without their brushes
 void FViewDrawer::DrawNodes()
 {
     for (const FBspNode& Node : Model.Nodes)

@@ -1,4 +1,4 @@
-// Views that show an object in place of the level: a texture, or a mesh in its animation.
+// Views that show a single object instead of the level: a texture, or an animated mesh.
 
 #include "Actor/KvPawn.h"
 #include "Game/KvViewport.h"
@@ -18,7 +18,7 @@ UBOOL UWorldRenderer::DrawShownObject(FSceneNode* Frame)
     return 1;
 }
 
-// In its own size, from the left upper corner. What has no room is cut off.
+// Draws the texture unscaled, at the upper left corner, clipped to the view.
 void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
 {
     guard(UWorldRenderer::DrawShownTexture);
@@ -31,8 +31,8 @@ void UWorldRenderer::DrawShownTexture(FSceneNode* Frame, UTexture* Texture)
     unguard;
 }
 
-// The camera lends the mesh its body. ViewMisc1 is the number of the sequence, ViewMisc2 the frame in it, or -1 while it
-// plays. To turn the camera is to walk around the mesh.
+// The camera actor temporarily gets the mesh. Its ViewMisc1 is the index of the sequence, and ViewMisc2 the
+// frame to show, or -1 to play it. Rotating the camera moves it around the mesh.
 void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
 {
     guard(UWorldRenderer::DrawShownMesh);
@@ -60,13 +60,14 @@ void UWorldRenderer::DrawShownMesh(FSceneNode* Frame, UMesh* Mesh)
     const TScopedValue<FLOAT> ScopedPosition(Camera->AnimPosition, Position), Speed(Camera->AnimSpeed, 0.f);
     const TScopedValue<FLOAT> Size(Camera->DrawScale, 1.f), Glow(Camera->ScaleGlow, 1.f);
     const TScopedValue<FVector> Place(Camera->Location, FVector(0.f)), Pivot(Camera->PrePivot, FVector(0.f));
-    const TScopedValue<FRotator> Turn(Camera->Rotation, FRotator(0, 32768, 0)); // it faces who looks along X
+    // the mesh faces the camera at a rotation of 0
+    const TScopedValue<FRotator> Turn(Camera->Rotation, FRotator(0, 32768, 0));
     const TScopedValue<EDrawType> DrawType(Camera->DrawType, DT_Mesh);
     const TScopedValue<ERenderStyle> Style(Camera->Style, STYLE_Normal);
     const BITFIELD bUnlit = Camera->bUnlit;
     Camera->bUnlit = 1;
 
-    // That of the mesh, not of the pose: the figure keeps its size.
+    // Uses the mesh's box, not that of the pose, so that the size on the screen doesn't change.
     const FBox Box = Mesh->GetCollisionBoundingBox(Camera, 1);
     const FLOAT Radius = 0.5f * (Box.Max - Box.Min).Size();
     const FLOAT Distance = Radius * (1.f + Frame->Proj.Z / Min(Frame->FX2, Frame->FY2));

@@ -1,4 +1,4 @@
-// The world's surfaces: a texture times its light, and the marks on it.
+// Draws the level's surfaces with their light maps and decals.
 
 #include <algorithm>
 #include "Actor/KvPawn.h"
@@ -51,7 +51,7 @@ void FViewDrawer::SeePolygon(const FSeenPolygon& Seen)
     DrawSurface(Seen);
 }
 
-// A click hits what is nearest, whatever it lets through.
+// Postpones a draw, except for clicks, which hit the nearest polygon even if it is translucent.
 void FViewDrawer::DrawLater(FLOAT Distance, std::function<void()> Draw)
 {
     if (Frame.Viewport->HitTesting)
@@ -70,10 +70,10 @@ void FViewDrawer::DrawLate()
 
 // ---- Textures on surfaces ----------------------------------------------------------------------------------
 
-// How far a texture has moved on its surface by now
+// Returns the current offset of a panning texture
 static FVector GetPan(const FBspSurf& Surf, const AZoneInfo* Zone, FLOAT Seconds)
 {
-    static constexpr FLOAT UnitsPerSecond = 32.f; // at a speed of 1
+    static constexpr FLOAT UnitsPerSecond = 32.f; // for a pan speed of 1
     FVector Pan(Surf.PanU, Surf.PanV, 0.f);
     if (Surf.PolyFlags & PF_AutoUPan)
         Pan.X += Seconds * UnitsPerSecond * Zone->TexUPanSpeed;
@@ -120,7 +120,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     if (bHitTesting)
     {
         Frame.Viewport->PopHit(0);
-        return; // what lies on the surface would hide it from the click
+        return; // decals would hide the surface from the click
     }
     if (GIsEditor && (Surf.PolyFlags & PF_Selected))
         Device.DrawLitPolygon(&Frame, Renderer.Glow.Info, nullptr, Points, Seen.NumPoints,
@@ -138,7 +138,7 @@ struct FDecalPoint
     FLOAT U, V; // 0 to 1
 };
 
-// Keeps what lies on the inner side of a polygon's edge.
+// Clips a decal at an edge of the polygon.
 static void CutAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
 {
     std::vector<FDecalPoint> Kept;
@@ -169,7 +169,7 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
     const auto Corner = [&](INT i) -> const FVector&
     { return Model.Points(Model.Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
 
-    // The last one is the oldest.
+    // Draws the oldest decal first, which is the last in the list.
     for (INT iDecal = Surf.Decals.Num() - 1; iDecal >= 0; iDecal--)
     {
         const FDecal& Decal = Surf.Decals(iDecal);
@@ -184,7 +184,7 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         if (Points.size() < 3)
             continue;
 
-        // A little nearer to the eye than its surface, it stays in the same place on the screen.
+        // Moves the decal slightly towards the viewer, without changing its position on the screen.
         static constexpr FLOAT Nearer = 1.f / (1.f + 1.f / 4096);
         FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);
         std::vector<FLitPoint> Corners;

@@ -5,10 +5,10 @@
 #include "Mesh/KvMesh.h"
 #include <functional>
 
-// The polygon flags of an actor's Style
+// Returns the polygon flags for an actor's Style
 DWORD GetStyleFlags(const AActor* Actor);
 
-// On an actor that shows in full, whatever lights there are
+// Returns the light on an unlit actor
 FVector GetFullLight(const AActor* Actor);
 
 class FViewDrawer
@@ -17,8 +17,8 @@ public:
     FViewDrawer(UWorldRenderer& InRenderer, FSceneNode& InFrame, ULevel& InLevel);
     void Enter(INT iZone, const FViewRect& Rect) { Visibility.Enter(iZone, Rect); }
     void Draw();
-    void DrawAlone(AActor* Actor); // whether it is in view or not
-    void DrawOutlines();           // the level as lines: brushes and actors
+    void DrawAlone(AActor* Actor); // draws an actor without a visibility test
+    void DrawOutlines();           // draws brushes and actors as lines
 
 private:
     // Surfaces (KvSurfaces.cpp)
@@ -26,7 +26,7 @@ private:
     void DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags = 0);
     void DrawDecals(const FSeenPolygon& Seen);
 
-    // Views through holes (KvOtherViews.cpp): all polygons that show the same one
+    // Views through holes (KvOtherViews.cpp). A hole consists of all polygons that show the same view
     struct FHole
     {
         enum EKind
@@ -35,9 +35,9 @@ private:
             HOLE_Mirror,
             HOLE_WarpZone
         } Kind;
-        FPlane Plane; // of a mirror, facing the eye
+        FPlane Plane; // for a mirror: its plane, facing the viewer
         AWarpZoneInfo* Warp;
-        INT iZone; // before a mirror
+        INT iZone; // for a mirror: the zone in front of it
         FViewRect Rect;
         std::vector<FSeenPolygon> Polygons;
     };
@@ -60,7 +60,7 @@ private:
     UBOOL IsSeen(AActor* Actor) const;
     void DrawActor(AActor* Actor);
     void DrawSprite(AActor* Actor);
-    FVector GetLightOn(AActor* Actor); // where the actor's shape plays no part
+    FVector GetLightOn(AActor* Actor); // light at the actor's centre, ignoring its shape
     FVector GetAmbientOn(const AActor* Actor) const;
     void DrawParticles(AParticleFX* System); // KvParticles.cpp
 
@@ -73,7 +73,7 @@ private:
     void DrawSkin(UTexture* Skin, DWORD PolyFlags);
     void DrawTriangles(FTextureInfo& Texture, DWORD PolyFlags, FLOAT Distance);
 
-    // What lets through what is behind it is drawn last, the farthest first.
+    // Translucent draws are postponed, and sorted from far to near.
     struct FLate
     {
         FLOAT Distance;
@@ -88,16 +88,16 @@ private:
     UModel& Model;
     URenderDevice& Device;
     FVisibility Visibility;
-    std::vector<FLitBy> LitBy; // the actor that is being drawn
+    std::vector<FLitBy> LitBy; // the lights on the current actor
 
-    // The mesh that is being drawn, in view space
+    // The current mesh in view space
     struct FMeshPoint
     {
         FVector Place, Normal, Light;
     };
     std::vector<FMeshPoint> Points;
-    std::vector<FMeshTriangle> Triangles; // those that face the eye
-    std::vector<FTransTexture> Corners;   // of what is drawn next, also of particles
+    std::vector<FMeshTriangle> Triangles; // only those that face the viewer
+    std::vector<FTransTexture> Corners;   // vertices of the next draw; also used for particles
     std::vector<FHole> Holes;
     std::vector<FLate> Late;
 };

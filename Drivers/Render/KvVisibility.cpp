@@ -15,7 +15,7 @@ FVisibility::FVisibility(const FSceneNode& InFrame, ULevel& InLevel)
         Sides[i] = Frame.ViewPlanes[i];
     Sides[4] = FPlane(Eye, Frame.Coords.ZAxis);
 
-    // A view from outside the world shows all of it.
+    // From outside of the world, all zones are visible.
     const INT EyeZone = Model.PointRegion(InLevel.GetLevelInfo(), Eye).ZoneNumber;
     if (EyeZone)
         Enter(EyeZone, {0.f, 0.f, Frame.FX, Frame.FY});
@@ -57,7 +57,7 @@ void FVisibility::WalkNode(INT iNode, FDraw Draw, const void* Context)
         const FBspNode& Node = Model.Nodes(iNode);
         if (!(Node.ZoneMask & SeenZones))
             return;
-        // In a mover's nodes iRenderBox is something else.
+        // The nodes of movers use iRenderBox for another purpose.
         const UBOOL bHasBox = Node.iRenderBox != INDEX_NONE &&
                               !(Tracker && Node.NumVertices && Tracker->IsMovingSurf(Node.iSurf));
         if (bHasBox && !IsInView(Model.Bounds(Node.iRenderBox)))
@@ -108,7 +108,7 @@ void FVisibility::VisitPolygon(INT iNode, FDraw Draw, const void* Context)
         Draw(Context, Seen);
 }
 
-// A polygon that comes too near may fill any part of the frame.
+// Returns the whole frame if a vertex is too near to be projected.
 FViewRect FVisibility::GetRect(const FSeenPolygon& Seen) const
 {
     static constexpr FLOAT NearZ = 1.f;

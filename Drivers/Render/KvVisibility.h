@@ -1,5 +1,5 @@
 #pragma once
-// The part of a level that can be seen from a point.
+// Determines which part of a level is visible from a point.
 
 #include "Game/KvRender.h"
 #include "World/KvModel.h"
@@ -10,12 +10,12 @@ struct FViewRect
     FLOAT Left = 0.f, Top = 0.f, Right = 0.f, Bottom = 0.f;
 
     UBOOL IsEmpty() const { return Left >= Right || Top >= Bottom; }
-    FViewRect operator&(const FViewRect& Other) const // what both hold
+    FViewRect operator&(const FViewRect& Other) const // intersection
     {
         return {Max(Left, Other.Left), Max(Top, Other.Top), Min(Right, Other.Right),
                 Min(Bottom, Other.Bottom)};
     }
-    FViewRect operator|(const FViewRect& Other) const // around both
+    FViewRect operator|(const FViewRect& Other) const // bounding rectangle of both
     {
         if (IsEmpty())
             return Other;
@@ -24,34 +24,34 @@ struct FViewRect
     }
 };
 
-// The polygon of a node in view, as points in view space
+// The polygon of a visible node, in view space
 struct FSeenPolygon
 {
     static constexpr INT MaxPoints = FPoly::MAX_VERTICES;
 
     INT iNode;
-    INT Side;            // of its plane on which the eye is: 1 is the front
-    AWarpZoneInfo* Warp; // the zone elsewhere that this portal leads to; it isn't drawn itself
+    INT Side;            // the side of the plane where the viewer is; 1 is the front
+    AWarpZoneInfo* Warp; // the warp zone behind this portal, whose polygon isn't drawn
     INT NumPoints;
     FVector Points[MaxPoints];
 };
 
-// Walks a level's tree once, nearest first. The eye's zone is lit with the whole frame as its rectangle; each portal that is
-// seen in a lit zone lights the zone behind it, with what both rectangles share. So what lies behind walls is never
-// reached, however large the level.
+// Traverses a level's BSP tree once, from near to far. Each visible zone has a rectangle of the frame: the
+// viewer's zone starts with the whole frame, and a visible portal gives the zone behind it the intersection
+// of both rectangles. Areas behind walls are never visited, so the cost doesn't depend on the level's size.
 class KV_EXPORT FVisibility
 {
 public:
-    static constexpr INT MaxOuter = 2; // views through others
+    static constexpr INT MaxOuter = 2; // maximum nesting of views
 
     FVisibility(const FSceneNode& InFrame, ULevel& InLevel);
 
-    // For views through mirrors and the like: only a part of the frame is seen, and it begins in another zone.
+    // For views through mirrors and warp zones: starts in another zone, with a part of the frame.
     void Enter(INT iZone, const FViewRect& Rect);
-    void SeeAll(); // whatever stands between
+    void SeeAll(); // ignores walls in between
 
-    // Calls Draw(const FSeenPolygon&) for each polygon in view that faces the eye or is two-sided, and for portals into warp
-    // zones, unless views are nested too deeply already.
+    // Calls Draw(const FSeenPolygon&) for each visible polygon that faces the viewer or is two-sided, and for
+    // portals to warp zones while the maximum nesting isn't reached.
     template<class T>
     void Walk(const T& Draw)
     {
@@ -63,7 +63,7 @@ public:
                 &Draw);
     }
 
-    // After the walk
+    // Results, valid after the traversal
     UBOOL IsZoneSeen(INT iZone) const { return SeenZones >> iZone & 1; }
     QWORD GetSeenZones() const { return SeenZones; }
     UBOOL IsInView(const FBox& Box) const;
@@ -77,7 +77,7 @@ private:
     const FSceneNode& Frame;
     UModel& Model;
     FMovingBrushTrackerBase* Tracker;
-    FPlane Sides[5]; // of what is in view, facing inwards
+    FPlane Sides[5]; // planes of the view frustum, facing inwards
     QWORD SeenZones;
     FViewRect ZoneRects[MAX_ZONES];
 };

@@ -54,7 +54,7 @@ FSceneNode* UWorldRenderer::CreateMasterFrame(UViewport* Viewport, FVector Locat
     unguard;
 }
 
-// Master frames are nested: the device goes on with the one around.
+// Master frames can be nested: restores the enclosing one in the device.
 void UWorldRenderer::FinishMasterFrame()
 {
     guard(UWorldRenderer::FinishMasterFrame);
@@ -67,7 +67,7 @@ void UWorldRenderer::FinishMasterFrame()
     unguard;
 }
 
-// Movers stand in the level's tree where they were last filed.
+// Updates the movers in the level's BSP tree.
 void UWorldRenderer::PreRenderFrame(FSceneNode* Frame)
 {
     guard(UWorldRenderer::PreRenderFrame);
@@ -114,7 +114,7 @@ void UWorldRenderer::DrawActor(FSceneNode* Frame, AActor* Actor)
     unguard;
 }
 
-// A player who comes round a corner shouldn't wait for the textures behind it.
+// Loads textures in advance, so that the game doesn't stall when they come into view.
 void UWorldRenderer::PrecacheViewport(UViewport* Viewport)
 {
     guard(UWorldRenderer::PrecacheViewport);

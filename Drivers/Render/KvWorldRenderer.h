@@ -1,12 +1,12 @@
 #pragma once
-// The renderer: walks the level and has the viewport's device draw what is seen.
+// The renderer: finds the visible part of a level, and draws it with the viewport's device.
 
 #include "KvLightMaps.h"
 #include "KvVisibility.h"
 #include <memory>
 #include <vector>
 
-// A texture in one colour, for what has none
+// A texture of a single colour, for surfaces without one
 struct FPlainTexture
 {
     explicit FPlainTexture(INT Number, DWORD Color);
@@ -48,12 +48,12 @@ private:
 
     // For FViewDrawer
     friend class FViewDrawer;
-    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // plain grey without one
+    FTextureInfo& LockTexture(UTexture* Texture, const FSceneNode& Frame); // returns plain grey for null
 
     FPlainTexture White{0, 0xFFFFFF}, Grey{1, 0x808080};
-    FPlainTexture Glow{2, 0x204060};                      // on what is selected
-    std::unordered_map<UTexture*, FTextureInfo> Textures; // those that this frame has locked
+    FPlainTexture Glow{2, 0x204060};                      // for selected surfaces
+    std::unordered_map<UTexture*, FTextureInfo> Textures; // the textures locked in this frame
     FLightMaps Lights;
-    ASkyZoneInfo* Sky = nullptr;                     // of the level that is drawn
+    ASkyZoneInfo* Sky = nullptr;                     // sky of the current level
     std::vector<std::unique_ptr<FSceneNode>> Frames; // master frames, the innermost last
 };

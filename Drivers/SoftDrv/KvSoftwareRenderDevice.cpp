@@ -8,7 +8,7 @@ std::weak_ptr<USoftwareRenderDevice::FShared> USoftwareRenderDevice::AnyShared;
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
-// More threads than this gain little: the first part of a frame is the renderer's.
+// More threads gain little, as the renderer's own work runs on one thread.
 static constexpr INT MaxThreads = 8;
 
 USoftwareRenderDevice::FShared::FShared()
@@ -31,7 +31,7 @@ UBOOL USoftwareRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT
     guard(USoftwareRenderDevice::Init);
     Viewport = InViewport;
     if (!Viewport)
-        return 1; // only asked whether it could start
+        return 1; // the caller only tests whether the device works
     Shared = AnyShared.lock();
     if (!Shared)
         AnyShared = Shared = std::make_shared<FShared>();
@@ -44,7 +44,7 @@ UBOOL USoftwareRenderDevice::Init(UViewport* InViewport, INT NewX, INT NewY, INT
     unguard;
 }
 
-// The viewport stretches the picture to its window, so every size will do. The depth is always 32 bits.
+// Accepts any size, as the viewport stretches the picture to its window. The colour depth is always 32 bits.
 UBOOL USoftwareRenderDevice::ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen)
 {
     static constexpr INT MaxSize = 8192;
@@ -101,7 +101,7 @@ void USoftwareRenderDevice::Lock(FPlane InFlashScale, FPlane InFlashFog, FPlane 
     ProxyBytes.clear();
     OpenProxy = ForcedProxy = INDEX_NONE;
 
-    // What is drawn covers the last picture anyway, so a new one always begins empty.
+    // Always clears the picture, whatever RenderLockFlags says, as drawing covers it anyway.
     Picture->Begin(Viewport->SizeX, Viewport->SizeY, ToPixel(ScreenClear));
     if (!HitData)
     {
@@ -147,7 +147,7 @@ void USoftwareRenderDevice::SetSceneNode(FSceneNode* Frame)
 
 void USoftwareRenderDevice::ReadPixels(FColor* Target)
 {
-    // The viewport may have another size by now, and room for no more.
+    // If the viewport's size has changed since, copies no more than fits.
     const size_t Room = size_t(Viewport->SizeX) * Viewport->SizeY;
     appMemcpy(Target, Pixels.data(), Min(Pixels.size(), Room) * sizeof(DWORD));
 }
@@ -254,7 +254,7 @@ void USoftwareRenderDevice::Draw2DPoint(FSceneNode* Frame, FPlane Color, DWORD L
     FPictureState State;
     State.Texture = White.get();
     State.HitId = OpenProxy + 1;
-    const FLOAT Left = std::floor(X1), Top = std::floor(Y1); // both ends are part of it
+    const FLOAT Left = std::floor(X1), Top = std::floor(Y1); // includes the pixels at both ends
     Picture->DrawTile(State, Left + FLOAT(Frame->XB), Top + FLOAT(Frame->YB), std::floor(X2) - Left + 1.f,
                       std::floor(Y2) - Top + 1.f, 0.f, 0.f, 1.f, 1.f, Z, {Color.Z, Color.Y, Color.X});
 }
@@ -281,7 +281,7 @@ void USoftwareRenderDevice::PopHit(INT Size, UBOOL bForce)
     OpenProxy = Proxies[OpenProxy].Parent;
 }
 
-// The nearest proxy in the viewport's hit rectangle, behind those that enclose it
+// Writes the frontmost proxy in the viewport's hit rectangle, preceded by those that enclose it
 void USoftwareRenderDevice::WriteHit()
 {
     const INT HitId =

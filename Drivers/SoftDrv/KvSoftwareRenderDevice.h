@@ -44,20 +44,20 @@ public:
     void PopHit(INT Size, UBOOL bForce) override;
 
 protected:
-    // Makes the pixels of a frame that is shown. Clicks look at so few that the processor always finds them itself.
+    // Renders a frame to be shown. Clicks always use the processor, as they need only a few pixels.
     virtual void Paint(FSoftPicture& Frame, DWORD* FramePixels) { Frame.Finish(FramePixels); }
 
 private:
-    // A proxy of the frame that is being drawn; its number as a HitId is its index + 1.
+    // A hit proxy of the current frame. Its HitId is its index + 1.
     struct FProxy
     {
-        INT Parent;       // the index of the one around it, or -1
-        INT Offset, Size; // its bytes
+        INT Parent;       // index of the enclosing proxy, or -1
+        INT Offset, Size; // position in ProxyBytes
     };
     FPictureState GetState(FTextureInfo& Info, DWORD PolyFlags) const;
     void WriteHit();
 
-    // The devices of all viewports share their textures and threads, which last as long as any of them.
+    // Textures and worker threads, shared by the devices of all viewports.
     struct FShared
     {
         FShared();

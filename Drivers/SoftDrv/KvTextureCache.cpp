@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-// A channel's values as the client's brightness wants them; 0.5 changes nothing.
+// Maps channel values according to the client's brightness; 0.5 leaves them unchanged.
 static std::array<BYTE, 256> MakeBrightnessTable()
 {
     const FLOAT Brightness = UBitmap::__Client ? UBitmap::__Client->Brightness : 0.5f;
@@ -16,7 +16,8 @@ static std::array<BYTE, 256> MakeBrightnessTable()
 
 static constexpr DWORD Opaque = 0xFF000000;
 
-// Between clear texels and others, colours are mixed. A clear one takes the mean of its neighbours', so no edge shows.
+// Gives transparent texels the mean colour of their neighbours, because filtering blends colours at the
+// edges.
 static void ColorClearTexels(FTexels& Texels, INT Level)
 {
     const INT USize = Max(Texels.GetUSize() >> Level, 1), VSize = Max(Texels.GetVSize() >> Level, 1);
@@ -44,7 +45,7 @@ static void ColorClearTexels(FTexels& Texels, INT Level)
 
 std::unique_ptr<FTexels> FTextureCache::Copy(const FTextureInfo& Info, UBOOL bMasked)
 {
-    // Light maps come without a texture. They aren't pictures: brightness doesn't touch them.
+    // For light maps, to which the brightness setting doesn't apply. They have no texture.
     static constexpr std::array<BYTE, 256> Same = []
     {
         std::array<BYTE, 256> Table{};

@@ -1,27 +1,28 @@
 #pragma once
-// The textures of all devices, in the form that the filler reads.
+// The textures of all devices, in the format of the software renderer.
 
 #include "Game/KvRender.h"
 #include "KvTexels.h"
 #include <memory>
 #include <unordered_map>
 
-// Texels are copied when a draw is recorded, as script may change or free its texture before the frame is filled. One cache
-// serves all viewports: only the first one that locks a texture is told that its content changed.
+// Copies texels when a draw is recorded, as script can change or free the texture before the frame is
+// rendered. All viewports share the cache, because bContentChanged is set only for the first one that locks a
+// changed texture.
 class FTextureCache
 {
 public:
-    // Takes note of a change, once. The texels stay in place until EndFrame, even if all are flushed. Masked ones have clear
-    // texels where the palette's first colour is.
+    // Returns a texture's texels, which stay valid until EndFrame, even after a flush. Resets the change
+    // flag. In masked textures, the palette's first colour is transparent.
     const FTexels& Get(FTextureInfo& Info, UBOOL bMasked);
-    void EndFrame(); // forgets what changed, and what wasn't used for long if memory is short
+    void EndFrame(); // frees replaced texels and, if memory is short, those not used recently
     void Flush();
 
 private:
     struct FEntry
     {
         std::unique_ptr<FTexels> Texels;
-        // What another object would hardly share, if it got the same index
+        // Distinguishes a new texture that got the same index as a destroyed one
         const void* Data = nullptr;
         QWORD PaletteCacheID = 0;
         DWORD LastFrame = 0;
@@ -29,6 +30,7 @@ private:
     static std::unique_ptr<FTexels> Copy(const FTextureInfo& Info, UBOOL bMasked);
 
     std::unordered_map<QWORD, FEntry> Entries;
-    std::vector<std::unique_ptr<FTexels>> Changed; // or flushed: draws of this frame may still refer to them
+    // replaced or flushed texels, to which draws of this frame can refer
+    std::vector<std::unique_ptr<FTexels>> Changed;
     DWORD Frame = 1;
 };

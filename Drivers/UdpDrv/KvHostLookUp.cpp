@@ -2,7 +2,7 @@
 
 #include <netdb.h>
 
-// The system writes to it until it has answered.
+// Memory to which the system writes until the request is finished.
 struct FHostLookUp::FRequest
 {
     std::string Host;
@@ -36,7 +36,8 @@ UBOOL FHostLookUp::GetAddress(in_addr& Address) const
     return 1;
 }
 
-// A question that can't be taken back keeps its memory: waiting for the answer may take half a minute.
+// If the request can't be cancelled, leaks its memory, because waiting for the answer could take half a
+// minute.
 FHostLookUp::~FHostLookUp()
 {
     if (!IsOver() && gai_cancel(&Request->Question) == EAI_NOTCANCELED)

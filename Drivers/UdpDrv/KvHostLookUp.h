@@ -1,5 +1,5 @@
 #pragma once
-// The address of a host's name.
+// Looks up the address of a host name.
 
 #include <memory>
 
@@ -7,7 +7,7 @@
 
 #include "Core.h"
 
-// Asks the system without stopping the game.
+// An asynchronous look-up, during which the game goes on.
 class FHostLookUp
 {
 public:
@@ -17,7 +17,7 @@ public:
     FHostLookUp& operator=(const FHostLookUp&) = delete;
 
     UBOOL IsOver() const;
-    UBOOL GetAddress(in_addr& Address) const; // once it is over; 0: there is none
+    UBOOL GetAddress(in_addr& Address) const; // valid when the look-up is finished; returns 0 if it failed
 
 private:
     struct FRequest;

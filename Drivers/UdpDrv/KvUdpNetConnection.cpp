@@ -7,7 +7,7 @@
 
 KV_IMPLEMENT_CLASS(UUdpNetConnection)
 
-static constexpr INT HeaderSize = 28; // that IP and UDP put before each datagram
+static constexpr INT HeaderSize = 28; // size of the IP and UDP headers
 
 UUdpNetConnection::UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress)
     : UNetConnection(InDriver, FURL())

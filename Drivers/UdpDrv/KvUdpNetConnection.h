@@ -13,12 +13,13 @@ class KV_EXPORT KV_RECORD UUdpNetConnection : public UNetConnection
 {
     KV_ABSTRACT_CLASS(UUdpNetConnection, UNetConnection, CLASS_Config | CLASS_Transient)
 public:
-    // Both ends need the same value: it bounds a field of each packet.
+    // Both ends must use the same value, because it determines the size of a field in each packet.
     static constexpr INT MaxDatagram = 512;
 
-    // To a client that has sent something
+    // On a server: a connection to a client that has sent something
     UUdpNetConnection(UUdpNetDriver* InDriver, const sockaddr_in& InAddress);
-    // To the server that an address names. Until its host is found, nothing is sent; texts are repeated until they arrive.
+    // On a client: a connection to a server. Nothing is sent until its host name is resolved; text messages
+    // are repeated until they arrive.
     UUdpNetConnection(UUdpNetDriver* InDriver, const FURL& InURL);
 
     FString LowLevelGetRemoteAddress() override { return ToText(Address); }
@@ -32,5 +33,5 @@ private:
     void Start();
 
     sockaddr_in Address{};
-    std::unique_ptr<FHostLookUp> LookUp; // while it runs
+    std::unique_ptr<FHostLookUp> LookUp; // exists while it runs
 };

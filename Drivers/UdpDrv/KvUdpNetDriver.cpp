@@ -41,14 +41,14 @@ UBOOL UUdpNetDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FStri
 }
 
 // ---- New clients -------------------------------------------------------------------------------------------
-//
-// Late datagrams of a closed connection must not bring it back, and senders can be forged. So only the opening of a
-// control channel makes a connection, and of those that wait for a login the oldest make room. Who is welcomed may have
-// much to download before he joins: of these, the one makes room that has been silent longest.
+// Late datagrams of a closed connection must not reopen it, and sender addresses can be forged. So only the
+// opening of a control channel creates a connection. If too many clients are logging in, the oldest are
+// dropped. Welcomed clients may have much to download; of these, the one that has been silent longest is
+// dropped.
 
 static constexpr INT MaxWaiting = 100, MaxWelcomed = 100;
 
-// Looks at the first bunch, behind the packet's number and what it acknowledges.
+// Parses the first bunch, behind the packet number and the acknowledgements.
 static UBOOL OpensControlChannel(std::span<const BYTE> Datagram)
 {
     FBitReader Reader(Datagram.data(), INT(Datagram.size()) * 8);
@@ -92,7 +92,7 @@ UUdpNetConnection* UUdpNetDriver::Accept(const sockaddr_in& Sender, std::span<co
 
 // ---- Receiving ---------------------------------------------------------------------------------------------
 
-static constexpr INT MaxDatagramsPerTick = 10000; // else a flood stops the game
+static constexpr INT MaxDatagramsPerTick = 10000; // keeps a flood of datagrams from stopping the game
 
 UUdpNetConnection* UUdpNetDriver::FindClient(const sockaddr_in& Sender) const
 {

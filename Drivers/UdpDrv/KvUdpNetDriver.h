@@ -1,10 +1,10 @@
 #pragma once
-// The network on UDP sockets.
+// The network driver for UDP.
 
 #include "KvUdpNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-// A server answers all its clients from one socket.
+// A server uses one socket for all its clients.
 class KV_EXPORT KV_RECORD UUdpNetDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UUdpNetDriver, UNetDriver, CLASS_Config | CLASS_Transient)

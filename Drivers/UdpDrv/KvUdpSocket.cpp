@@ -6,7 +6,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// Room for the datagrams of a download that come within one tick
+// Size of the receive buffer: enough for the datagrams of a download in one tick
 static constexpr INT ReceiveRoom = 1 << 20;
 
 static sockaddr_in MakeAddress(in_addr_t Host, INT Port)
@@ -69,7 +69,7 @@ INT FUdpSocket::Receive(sockaddr_in& From, std::span<BYTE> Buffer)
     }
 }
 
-// The system names the address from which it would send; connecting sends nothing.
+// Connects a temporary socket to learn which local address the system would use. That sends nothing.
 sockaddr_in FUdpSocket::GetLocalAddress() const
 {
     sockaddr_in Bound = MakeAddress(INADDR_LOOPBACK, 0), Outward = Bound;
@@ -77,7 +77,7 @@ sockaddr_in FUdpSocket::GetLocalAddress() const
     getsockname(Handle, reinterpret_cast<sockaddr*>(&Bound), &Size);
 
     const INT Probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9); // 192.0.2.1 is nobody's
+    const sockaddr_in Anywhere = MakeAddress(0xC0000201, 9); // 192.0.2.1 is reserved for documentation
     if (connect(Probe, General(Anywhere), sizeof(Anywhere)) == 0)
         getsockname(Probe, reinterpret_cast<sockaddr*>(&Outward), &(Size = sizeof(Outward)));
     if (Probe >= 0)

@@ -13,7 +13,7 @@ inline UBOOL operator==(const sockaddr_in& A, const sockaddr_in& B)
 }
 KV_EXPORT FString ToText(const sockaddr_in& Address); // "1.2.3.4:7777"
 
-// Sends and receives without ever waiting.
+// A non-blocking socket.
 class KV_EXPORT FUdpSocket
 {
 public:
@@ -22,14 +22,14 @@ public:
     FUdpSocket& operator=(const FUdpSocket&) = delete;
     ~FUdpSocket() { Close(); }
 
-    UBOOL Open(INT Port, FString& Error); // port 0: any free one
+    UBOOL Open(INT Port, FString& Error); // port 0 chooses any free port
     void Close();
 
-    // A datagram that can't be sent is lost, as it may be on the line.
+    // Ignores errors: a datagram can get lost in any case.
     void Send(const sockaddr_in& To, const void* Data, INT Count);
-    // Returns the size of a datagram, which may be larger than the buffer; -1 when none waits.
+    // Returns the size of a datagram, which can exceed the buffer, or -1 if there is none.
     INT Receive(sockaddr_in& From, std::span<BYTE> Buffer);
-    sockaddr_in GetLocalAddress() const; // under which others reach this machine
+    sockaddr_in GetLocalAddress() const; // the address under which others can reach this machine
 
 private:
     INT Handle = -1;

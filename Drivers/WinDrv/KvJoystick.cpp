@@ -32,7 +32,7 @@ UBOOL FJoystick::ReadChange(INT& Button)
     if (read(File, &Event, sizeof(Event)) != sizeof(Event))
     {
         if (errno != EAGAIN)
-            Close(); // it was pulled out
+            Close(); // the joystick was unplugged
         return 0;
     }
     Button = -1;

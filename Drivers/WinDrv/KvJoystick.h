@@ -2,7 +2,7 @@
 
 #include "KvTypes.h"
 
-// The first joystick of this machine. It may be plugged in at any time.
+// The first joystick of this machine. It can be plugged in or removed at any time.
 class FJoystick
 {
 public:
@@ -11,7 +11,7 @@ public:
     ~FJoystick() { Close(); }
     void Close();
 
-    // Reads what has happened. Buttons that changed are told to OnButton, with their number.
+    // Reads pending events. Calls OnButton with the number of each button that has changed.
     template<class T>
     void Poll(T OnButton)
     {
@@ -23,10 +23,10 @@ public:
 
 private:
     UBOOL Open();
-    UBOOL ReadChange(INT& Button); // -1: something else has changed
+    UBOOL ReadChange(INT& Button); // Button is -1 for other events
 
     INT File = -1;
-    INT PollsToWait = 0; // before it is looked for again
+    INT PollsToWait = 0; // polls until the next search for a joystick
     FLOAT Axes[NumAxes] = {};
     DWORD ButtonsDown = 0;
 };

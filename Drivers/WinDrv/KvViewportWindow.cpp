@@ -1,6 +1,6 @@
 #include "KvWindowsClient.h"
 
-// The flags that the engine gets with the mouse have the values of the windows' flags.
+// The engine's click flags equal the window library's mouse flags, so no conversion is needed.
 static_assert(INT(MOUSE_Left) == CLICK_Left && INT(MOUSE_Right) == CLICK_Right &&
               INT(MOUSE_Middle) == CLICK_Middle);
 static_assert(INT(MOUSE_Shift) == CLICK_Shift && INT(MOUSE_Ctrl) == CLICK_Ctrl);
@@ -23,7 +23,8 @@ void WViewportWindow::OnSize(DWORD Flags, INT NewX, INT NewY)
     Viewport->FitToWindow();
 }
 
-// It may go with the window around it. Without one, the viewport would be drawn on, unseen.
+// Also called when the parent window is destroyed. Deletes the viewport, which would otherwise be drawn
+// invisibly.
 void WViewportWindow::OnDestroy()
 {
     if (Viewport->GetWindowHandle() == hWnd)
@@ -32,7 +33,7 @@ void WViewportWindow::OnDestroy()
 
 void WViewportWindow::OnClose()
 {
-    delete Viewport; // which takes this window along
+    delete Viewport; // also deletes this window
 }
 
 void WViewportWindow::OnSetFocus()
@@ -49,7 +50,7 @@ void WViewportWindow::OnKillFocus()
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// Keys that nobody uses go on to the window around this one.
+// Passes unused keys to the parent window.
 void WViewportWindow::OnKeyDown(INT Key)
 {
     if (!Viewport->InputEvent(Key, IST_Press))
@@ -77,7 +78,7 @@ void WViewportWindow::Press(EInputKey Button, DWORD Flags, INT X, INT Y)
     {
         Travel = 0;
         if (GIsEditor)
-            OnMouseMove(Flags, X, Y); // drags begin there, and it may have come under a menu, unseen
+            OnMouseMove(Flags, X, Y); // reports the position first, from which a drag starts
         Viewport->SetDrag(1);
     }
     Viewport->InputEvent(Button, IST_Press);
@@ -93,7 +94,7 @@ void WViewportWindow::LetGo(EInputKey Button)
 
 void WViewportWindow::Release(EInputKey Button, DWORD Flags, INT X, INT Y)
 {
-    constexpr INT ClickTravel = 4; // a hand is never quite still
+    constexpr INT ClickTravel = 4; // maximum movement that still counts as a click
     if (!(ButtonsDown & Button))
         return;
     LetGo(Button);
@@ -108,7 +109,7 @@ void WViewportWindow::OnMouseMove(DWORD Flags, INT X, INT Y)
                                          FLOAT(Y) * Viewport->SizeY / Max(Rect.YL, 1));
 }
 
-// Up and to the right are positive.
+// Converts Y, as the engine counts up as positive.
 void WViewportWindow::OnMouseTravel(INT X, INT Y)
 {
     Travel += std::abs(X) + std::abs(Y);

@@ -23,7 +23,7 @@ void UWindowsClient::Init(UEngine* InEngine)
     guard(UWindowsClient::Init);
     UClient::Init(InEngine);
     InitWindowing();
-    PostEditChange(); // the settings may hold anything
+    PostEditChange(); // corrects invalid settings
     unguard;
 }
 
@@ -45,7 +45,8 @@ void UWindowsClient::SetCurrentViewport(UViewport* Viewport)
 void UWindowsClient::Tick()
 {
     guard(UWindowsClient::Tick);
-    for (UViewport* Viewport : TArray<UViewport*>(Viewports)) // a frame's script may close some
+    // a copy, as script can close viewports during a frame
+    for (UViewport* Viewport : TArray<UViewport*>(Viewports))
         if (Viewports.IndexOf(Viewport) != INDEX_NONE && Viewport->IsRealtime())
             Viewport->RequestRepaint(1);
     if (GIsEditor)
@@ -55,7 +56,7 @@ void UWindowsClient::Tick()
     unguard;
 }
 
-// Frames come at fixed times, so that one that took long is made up for. After a real delay they start anew.
+// Frames start at fixed times, so that a slow one is made up for. After a long delay, the schedule restarts.
 void UWindowsClient::WaitForFrame()
 {
     using namespace std::chrono;

@@ -1,5 +1,5 @@
 #pragma once
-// Viewports in windows of the desktop.
+// Viewports in desktop windows.
 
 #include <chrono>
 #include "Engine.h"
@@ -8,7 +8,7 @@
 
 class UWindowsViewport;
 
-// Draws all viewports each tick, then waits for the next frame's time.
+// Draws all viewports in each tick, then waits until the next frame is due.
 class KV_EXPORT KV_RECORD UWindowsClient : public UClient
 {
     KV_OBJECT_CLASS(UWindowsClient, UClient, CLASS_Transient | CLASS_Config)
@@ -16,7 +16,7 @@ public:
     // Settings
     UBOOL StartupFullscreen;
     UBOOL UseJoystick;
-    INT FrameRate; // frames a second; 0: as many as can be
+    INT FrameRate; // frames per second; 0 for no limit
 
     FJoystick Joystick;
 
@@ -34,7 +34,7 @@ private:
     std::chrono::steady_clock::time_point NextFrame;
 };
 
-// The window behind a viewport: hands what the player does on to the engine.
+// The window of a viewport. Passes the user's input to the engine.
 class WViewportWindow : public WWindow
 {
     KV_WINDOW_CLASS(WViewportWindow, "WinDrv")
@@ -71,8 +71,8 @@ private:
     void LetGo(EInputKey Button);
 
     UWindowsViewport* const Viewport;
-    DWORD ButtonsDown = 0; // the numbers of the buttons are bits, too
-    INT Travel = 0;        // how far the mouse went since the first of them
+    DWORD ButtonsDown = 0; // pressed buttons, as bits
+    INT Travel = 0;        // mouse movement since the first button was pressed
 };
 
 class KV_EXPORT KV_RECORD UWindowsViewport : public UViewport
@@ -94,13 +94,13 @@ public:
                          UBOOL Fullscreen) override;
     void ToggleFullscreen();
     void DrawIfStale();
-    void FitToWindow(); // gives the frame the window's size, except in full screen
+    void FitToWindow(); // sets the frame's size to the window's, except in full screen
 
     // Input
     void ReadInput(FLOAT DeltaSeconds) override;
     void UpdateInput(UBOOL Reset) override;
     void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) override;
-    void HoldMouse(); // if it is the game's
+    void HoldMouse(); // captures the mouse if the game wants it
     UBOOL InputEvent(INT Key, EInputAction Action, FLOAT Delta = 0.f);
 
     UWindowsClient* GetClient() const { return static_cast<UWindowsClient*>(GetOuterUClient()); }
@@ -111,7 +111,7 @@ private:
     void ChangeResolution(INT NewX, INT NewY);
 
     WViewportWindow* Window;
-    UBOOL bCapture;     // the engine wants the mouse while the window has the focus
-    FLOAT FrameSeconds; // of the frame whose input is read
-    UBOOL bStale;       // the editor's: the picture is older than what it shows
+    UBOOL bCapture;     // the engine wants the mouse captured while the window has the focus
+    FLOAT FrameSeconds; // duration of the frame whose input is read
+    UBOOL bStale;       // in the editor: the picture must be redrawn
 };

@@ -6,7 +6,7 @@ UWindowsViewport::UWindowsViewport()
 {
     SizeX = GetClient()->WindowedViewportX;
     SizeY = GetClient()->WindowedViewportY;
-    ColorBytes = 4; // frames always have 32 bits a pixel
+    ColorBytes = 4; // always 32 bits per pixel
 }
 
 // ---- Frames ------------------------------------------------------------------------------------------------
@@ -30,11 +30,11 @@ void UWindowsViewport::RequestRepaint(UBOOL Blit)
         GetEngine()->Draw(this, Blit);
         return;
     }
-    bStale = 1; // drawn once in the next tick, however often this is asked for
+    bStale = 1; // redrawn once in the next tick, however many requests there are
     unguard;
 }
 
-// Views that nobody can see wait until somebody can.
+// Hidden views are redrawn when they become visible.
 void UWindowsViewport::DrawIfStale()
 {
     if (!bStale || !Window || !Window->IsVisible())
@@ -56,7 +56,7 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
     if (!Window)
     {
         Window = new WViewportWindow(this);
-        // A game has a name of its own, which its menu shows, too.
+        // The game's title differs from the product's, and is also shown by its menu.
         const TCHAR* Title = GIsEditor ? LocalizeGeneral("Product", TEXT("Core"))
                                        : LocalizeGeneral("MainMenu", TEXT("Startup"));
         Window->PerformCreateWindowEx(Title, WS_Opaque | (ParentWindow ? DWORD(WS_Child) : 0),
@@ -78,7 +78,7 @@ void UWindowsViewport::OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX,
         ToggleFullscreen();
     Window->Show(1);
     if (ParentWindow)
-        return; // whoever has the focus keeps it
+        return; // doesn't take the focus from another window
     Window->BringWindowToTop();
     Window->SetFocus();
     unguard;
@@ -115,7 +115,8 @@ void UWindowsViewport::FitToWindow()
 
 // ---- The render device -------------------------------------------------------------------------------------
 
-// The device may be missing, its card gone. The software device always works, and the setting stays for the next time.
+// If the device can't start, uses the software device, which always works. Keeps the setting for the next
+// start.
 void UWindowsViewport::TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                                        UBOOL Fullscreen)
 {
@@ -157,7 +158,7 @@ void UWindowsViewport::ChangeResolution(INT NewX, INT NewY)
         return;
     SizeX = NewX;
     SizeY = NewY;
-    ScreenPointer = nullptr; // the old frame is gone
+    ScreenPointer = nullptr; // the old frame's memory is freed
     if (Console)
         Console->eventVideoChange();
     RequestRepaint(1);
@@ -179,7 +180,7 @@ void UWindowsViewport::SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnl
     unguard;
 }
 
-// The engine asks for the mouse in windows only. On the full screen there is nothing else that needs it.
+// In full screen the mouse is always captured. In a window, only when the engine requests it.
 void UWindowsViewport::HoldMouse()
 {
     if (Window)
@@ -194,7 +195,8 @@ void UWindowsViewport::ReadInput(FLOAT DeltaSeconds)
     unguard;
 }
 
-// Keys and mouse tell of themselves. A joystick's axis counts like a key that is held for a part of the frame.
+// Reads the joystick, as keys and mouse send events themselves. An axis acts like a key that is held for a
+// fraction of the frame.
 void UWindowsViewport::UpdateInput(UBOOL Reset)
 {
     guard(UWindowsViewport::UpdateInput);

@@ -1,14 +1,17 @@
 #pragma once
-// What dialogs do to the whole level.
+// Operations of dialogs on the whole level.
 
 #include "KvEditorEngine.h"
 
-// Those whose name, event and tag begin with these texts, in any letter case. Empty texts fit all.
+// Finds the actors whose name, event and tag begin with these texts, ignoring case. An empty text matches
+// everything.
 EDITOR_API TArray<AActor*> FindActors(ULevel* Level, const FString& Name, const FString& Event,
                                       const FString& Tag);
 
-// The selected lights get brighter, or darker, by an amount or by a percentage of what they have.
+// Changes the brightness of the selected lights by an amount, or by a percentage of their brightness.
+// Negative values darken them.
 EDITOR_API void ScaleLights(UEditorEngine& Editor, INT Amount, UBOOL bPercent);
 
-// Everywhere: on surfaces, and on the polygons of all brushes, from which surfaces are made anew. Null is no texture.
+// Replaces a texture on all surfaces, and on the polygons of all brushes, from which builds make the
+// surfaces. Null means no texture.
 EDITOR_API void ReplaceTexture(UEditorEngine& Editor, UTexture* Old, UTexture* New);

@@ -1,5 +1,5 @@
 #pragma once
-// Outlines drawn in a plane, and the brushes that are made of them. X goes to the right, Y up.
+// Two-dimensional outlines, and the brushes that are made from them. X points to the right, Y up.
 
 #include <vector>
 #include "Core.h"
@@ -16,17 +16,18 @@ enum ESegmentType : INT
     SEGTYPE_Bezier = 1,
 };
 
-// A corner, a control point, a shape's handle or the origin. While it is dragged, its place is the drag position on the grid.
+// A corner, a control point, a shape's handle or the drawing's origin. During a drag, its position is the
+// drag position snapped to the grid.
 struct EDITOR_API FShapeVertex : FVector
 {
     FShapeVertex() : FVector(0, 0, 0) {}
     FShapeVertex(FLOAT InX, FLOAT InY, FLOAT InZ) : FVector(InX, InY, InZ) {}
     FShapeVertex(const FShapeVertex&) = default;
-    FShapeVertex& operator=(const FShapeVertex& Other); // not the drag position
-    FShapeVertex& operator=(const FVector& Place);      // the place alone
+    FShapeVertex& operator=(const FShapeVertex& Other); // copies all but the drag position
+    FShapeVertex& operator=(const FVector& Place);      // copies only the position
 
     void Select(UBOOL bSelect);
-    void Drag(FLOAT X, FLOAT Y); // onto the grid
+    void Drag(FLOAT X, FLOAT Y); // adds to the drag position and snaps
 
     FLOAT DragX = 0, DragY = 0;
     UBOOL bSelected = 0;
@@ -48,12 +49,12 @@ struct EDITOR_API FSegment
     INT GetDetail() const
     {
         return Clamp(DetailLevel, 0, MaxDetail);
-    }                         // any number can be typed, or stand in a file
-    INT GetNumPoints() const; // that this side adds to the outline's ring
+    }                         // DetailLevel comes unchecked from the user or a file
+    INT GetNumPoints() const; // number of points that this side adds to the tessellated outline
     void SetSegType(INT NewType);
-    void GetOneThird(); // puts the control points onto the straight line
+    void GetOneThird(); // puts the control points onto the straight line, at its thirds
     FVector GetHalfwayPoint() const;
-    UBOOL IsSel() const; // by its start and its control points
+    UBOOL IsSel() const; // whether its start or a control point is selected
     void GetCurvePoints(std::vector<FVector>& Points) const;
     void Curve(DOUBLE T, FVector& Place) const;
     static void CurveBlendingFunction(DOUBLE T, DOUBLE (&Weights)[4]);
@@ -61,26 +62,27 @@ struct EDITOR_API FSegment
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
 
-// A closed outline. Each corner stands in two sides, with the same place and flag; the order of the sides means nothing.
+// A closed outline. Each corner is stored in two sides, with the same position and selection flag. The sides
+// may be in any order.
 //
-// Tesselate makes its ring of points, counter-clockwise, and cuts it into triangles: each edge looks for the point on its left
-// that sees it under the largest angle, and the edges with the largest ones come first.
+// Tesselate makes a counter-clockwise ring of points and triangulates it. For each edge it finds the vertex
+// to its left that sees the edge under the largest angle; edges with the largest angles are processed first.
 class EDITOR_API FShape
 {
 public:
-    FShapeVertex Handle; // moves all of it
+    FShapeVertex Handle; // moves the whole shape
     std::vector<FSegment> Segments;
 
     void ComputeHandlePosition();
 
     struct FTessVertex
     {
-        FVector Position; // from the origin
+        FVector Position; // relative to the drawing's origin
         std::vector<INT> Edges;
     };
     struct FSubTriangle
     {
-        INT A, B, C; // ring vertices, counter-clockwise
+        INT A, B, C; // indices of ring vertices, counter-clockwise
     };
     std::vector<FTessVertex> TessVertices;
     std::vector<FSubTriangle> SubTriangles;
@@ -91,22 +93,22 @@ private:
     struct FTessEdge
     {
         INT V0, V1;
-        UBOOL bHasLeft = 0; // the triangle on its left stands
+        UBOOL bHasLeft = 0; // the triangle to its left exists
     };
     struct FTreeNode
     {
         INT VertexIndex = INDEX_NONE;
-        INT Child[2] = {INDEX_NONE, INDEX_NONE}; // below the vertex on the node's axis; at it or above
+        INT Child[2] = {INDEX_NONE, INDEX_NONE}; // [0] below this vertex on the node's axis, [1] the others
     };
     struct FDelaunayQueueEntry
     {
         INT Edge, Apex;
-        DOUBLE Value; // twice the cosine of the angle at the apex
+        DOUBLE Value; // twice the cosine of the angle at the apex: small for large angles
     };
     struct FApexSearch;
 
-    // A grid over the ring. Each cell lists the edges that pass it or come near to it, so that a line is compared only with the
-    // edges of its own cells.
+    // A grid over the ring. Each cell lists the edges that pass through it or close by, so that a line is
+    // compared only with the edges in its own cells.
     class FEdgeGrid
     {
     public:
@@ -114,7 +116,7 @@ private:
         void Add(const FVector& Start, const FVector& End, INT Edge);
         template<class T>
         UBOOL FindNear(const FVector& Start, const FVector& End,
-                       const T& Test) const; // whether it holds for an edge
+                       const T& Test) const; // whether Test is true for an edge near the line
 
     private:
         template<class T>
@@ -145,7 +147,7 @@ private:
 
 // ---- Drawings ----------------------------------------------------------------------------------------------
 
-// What the shape editor edits: shapes, and the origin about which they turn.
+// The document of the shape editor: shapes, and the origin about which they turn.
 class EDITOR_API FShapeDrawing
 {
 public:
@@ -154,15 +156,16 @@ public:
     FShapeVertex Origin;
     std::vector<FShape> Shapes;
 
-    // Settings of all drawings, for a run of the program
+    // Settings shared by all drawings; they are not saved
     static INT GridSize;
     static INT DefaultSegmentDetail;
 
-    // Selecting. Places are pixels from the middle of the view, downwards, at a zoom.
+    // Selecting. X and Y are pixels from the centre of the view, Y points down. Zoom is pixels per unit of
+    // the drawing.
     UBOOL ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection);
     void DeselectAllVerts();
-    void BeginDrag();                    // all points start from where they are
-    void DragSelected(FLOAT X, FLOAT Y); // in units of the drawing
+    void BeginDrag();                    // sets all drag positions to the current positions
+    void DragSelected(FLOAT X, FLOAT Y); // by a distance in units of the drawing
 
     // Changing
     void New();
@@ -176,23 +179,24 @@ public:
     void SetSegmentDetail(INT Detail);
     void ComputeHandlePositions(UBOOL bAll);
 
-    // Files. Null, or why it can't be done; then nothing has changed.
+    // Files. Return null, or the reason for a failure; then nothing has changed.
     const TCHAR* WriteShapeFile(const TCHAR* Filename) const;
     const TCHAR* ReadShapeFile(const TCHAR* Filename);
 
-    // Brushes, as the text "BRUSH SET" with their polygons. A drawing that would make more faces than a brush can have is refused
-    // with a thrown message.
+    // Brushes, as the text of a "BRUSH SET" command with their polygons. Throw a message if the brush would
+    // have too many faces.
     FString MakeSheet() const;
     FString MakeExtrusion(INT Depth) const;
     FString MakePyramid(INT Depth) const;
     FString MakeBevel(INT Depth, INT CapHeight) const;
     FString MakeRevolution(INT SidesPer360, INT SidesUse) const;
-    UBOOL IsBesideOrigin() const; // wholly on one side of it: else nothing can turn about it
+    // whether all corners lie on one side of the origin, as MakeRevolution needs it
+    UBOOL IsBesideOrigin() const;
 
 private:
     template<class T>
     void ForEachPoint(const T& Do);
-    // How often AddPolygons writes the triangles of an outline, and how often its sides
+    // How many times AddPolygons writes the triangles of an outline, and how many times its sides
     struct FRepeats
     {
         INT Triangles, Sides;

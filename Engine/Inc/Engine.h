@@ -1,5 +1,5 @@
 #pragma once
-// What most code that works with the Engine needs.
+// The headers that most code needs to work with the Engine.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvBrush.h"

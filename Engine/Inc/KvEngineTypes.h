@@ -1,5 +1,5 @@
 #pragma once
-// What all headers of the Engine lean on: its classes by name, enumerations, and small structs that script shares.
+// What all Engine headers need: forward declarations, enumerations, and small structs that script shares.
 
 #include "Core.h"
 
@@ -94,11 +94,11 @@ KV_ENUM(ESoundOcclusion, OCCLUDE_Default, OCCLUDE_None, OCCLUDE_World, OCCLUDE_W
 KV_ENUM(EAnimType, ANIM_Whole, ANIM_First, ANIM_Last)
 KV_ENUM(ETextureFormat, TEXFMT_Palette8, TEXFMT_RGBA7, TEXFMT_Free2, TEXFMT_DXT1, TEXFMT_Free4, TEXFMT_BGRA8)
 
-// What a tick does
+// Which parts of a level are ticked
 enum ELevelTick : INT
 {
-    LEVELTICK_TimeOnly,      // actors stand still
-    LEVELTICK_ViewportsOnly, // only players' pawns act
+    LEVELTICK_TimeOnly,      // only the clock advances
+    LEVELTICK_ViewportsOnly, // only the players' pawns are ticked
     LEVELTICK_All,
 };
 
@@ -115,9 +115,9 @@ struct ENGINE_API KV_RECORD FColor
     BYTE R, G, B, A;
 
     FColor() = default;
-    FColor(BYTE InR, BYTE InG, BYTE InB) : R(InR), G(InG), B(InB) {} // leaves the alpha as it is
+    FColor(BYTE InR, BYTE InG, BYTE InB) : R(InR), G(InG), B(InB) {} // leaves the alpha uninitialised
     FColor(BYTE InR, BYTE InG, BYTE InB, BYTE InA) : R(InR), G(InG), B(InB), A(InA) {}
-    explicit FColor(const FPlane& Plane); // red to alpha from X to W, each 0 to 1
+    explicit FColor(const FPlane& Plane); // X, Y, Z and W are red, green, blue and alpha, from 0 to 1
 
     bool operator==(const FColor& Other) const { return IntValue() == Other.IntValue(); }
     friend FArchive& operator<<(FArchive& Ar, FColor& Color) { return Ar.ByteOrderSerialize(&Color, 4); }
@@ -131,9 +131,10 @@ struct ENGINE_API KV_RECORD FColor
 
     // Brightness
     INT Brightness() const { return (2 * R + 3 * G + B) >> 3; }
-    FColor Brighten(INT Amount) const; // 24 gives black; negative amounts brighten
+    FColor Brighten(INT Amount) const; // 24 makes any colour black; negative amounts brighten
 };
-ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V); // a light's hue, saturation (255 is white) and brightness
+// colour of a light from its hue, saturation (255 is white) and brightness
+ENGINE_API FPlane FGetHSV(BYTE H, BYTE S, BYTE V);
 
 struct KV_RECORD FPointRegion
 {
@@ -150,7 +151,7 @@ struct KV_RECORD FPointRegion
     {
     }
 };
-struct KV_RECORD FRandRange // Base + a random part of Rand
+struct KV_RECORD FRandRange // a random value from Base to Base + Rand
 {
     KV_RECORD_BODY
     FLOAT Base, Rand;

@@ -1,5 +1,5 @@
 #pragma once
-// Starting and running the engine: shared by all programs that show it in windows.
+// Starts and runs the engine, for all programs that show it in windows.
 
 #include "Engine.h"
 #include "KvProgram.h"
@@ -11,21 +11,22 @@
 UEngine* InitEngine(UClass* Base = nullptr);
 void FinishEngine(UEngine* Engine);
 
-// Other starts of the game hand their command line over to this one.
+// Makes this process receive the command lines of further starts of the game.
 void BecomeRunningGame();
 
-// Writes no settings any more: another run has them now.
+// Stops saving settings, because another process uses them now.
 void LeaveSettings();
 
-// Runs frames until the program is to end.
+// Runs frames until the program is asked to exit.
 void MainLoop(UEngine* Engine);
 
-// A picture in the middle of the screen while the program is busy. Without a file it is the last one again.
+// Shows a splash picture in the middle of the screen while the program is busy. An empty name shows the last
+// one again.
 void ShowSplash(const TCHAR* Filename);
 void HideSplash();
 UBOOL IsSplashShown();
 
-// Console commands that open windows. The engine gets the others.
+// Handles console commands that open windows.
 class FExecHook : public FExec, public FNotifyHook
 {
 public:

@@ -1,23 +1,24 @@
 #pragma once
-// The game's menu. Choosing a game there starts the program again with that game, and ends this run.
+// The game's menu. When the user chooses a game, it starts the program again with that game, and exits.
 
 #include <array>
 #include "KvEngineWin.h"
 
-// A folder that keeps one game: its saves, and what else belongs to it.
+// A save slot: the folder with one game's saves and data.
 class FFrontEndSlot
 {
 public:
-    // Looks at the folder, and first finishes what a killed program left half done.
+    // Reads the state of the folder. First completes a transaction that a killed program has left.
     void Scan(INT Number);
 
     FString Path;
     CBitmap Thumbnail;
-    UBOOL bEmpty = 1;   // holds no saved game
-    UBOOL bCanLoad = 0; // holds the one that the menu resumes
-    UBOOL bInUse = 0;   // a running game has it
+    UBOOL bEmpty = 1;   // contains no saved game
+    UBOOL bCanLoad = 0; // contains the saved game that the menu would resume
+    UBOOL bInUse = 0;   // used by a running game
 
-    // A new game takes the place of the old one. Until DropOldGame a kill brings the old one back.
+    // Moves the old game aside for a new one. If the program is killed before DropOldGame, the old game is
+    // restored.
     UBOOL SetOldGameAside();
     void PutOldGameBack();
     void DropOldGame();
@@ -29,7 +30,7 @@ private:
     void Clear();
 };
 
-// Starts the program again, beside this run. Null if that fails.
+// Starts the program again as another process. Returns null on failure.
 void* StartAnotherRun(const FString& CmdLine);
 
 // ---- The dialog --------------------------------------------------------------------------------------------
@@ -42,12 +43,13 @@ public:
 
     WLabel Instructions;
     CBitmap ButtonPicture, EmptySlotPicture;
-    std::array<FFrontEndSlot, 7> Slots; // from 1
+    std::array<FFrontEndSlot, 7> Slots; // numbered from 1
 
     void StartNewGame(INT Slot);
     void StartSavedGame(INT Slot);
 
-    // Somebody has started the program once more. With an address that game begins, else the menu comes to the front.
+    // Called when the program is started again. With a URL, starts that game; otherwise brings the menu to
+    // the front.
     void OnSecondStart(const TCHAR* CmdLine);
 
     void OnInitDialog() override;
@@ -58,9 +60,9 @@ private:
     UBOOL StartRun(const FString& CmdLine);
 };
 
-extern WFrontEnd* GFrontEnd; // the menu while it is open, or null
+extern WFrontEnd* GFrontEnd; // null while the menu is closed
 
-// A page of the game, with the texts of its section
+// A page of the game's menu, with the texts of its localisation section
 class WFrontEndGamePage : public WFrontEndPage
 {
     KV_WINDOW_CLASS(WFrontEndGamePage, "Startup")
@@ -178,7 +180,7 @@ private:
     WLabel Logo;
     WCheckBox Hardware, Software, Windowed;
     WListBox Resolutions;
-    FString Device; // the chosen one's class
+    FString Device; // class name of the chosen device
 };
 
 class WFrontEndPageConfigSound : public WFrontEndGamePage
@@ -201,11 +203,11 @@ private:
 
 // ---- The display card --------------------------------------------------------------------------------------
 
-// Whether the display card is good enough to be offered. What is known about it becomes settings of the game.
+// Returns whether the graphics card is good enough to be offered. Copies its data to the game's settings.
 UBOOL QueryCardCaps();
 
-// Lets a run of its own find out about the display card, as that may bring the program down.
+// Tests the graphics card in a separate process, as the driver could crash.
 void DetectRenderDevice();
 
-// That run's part
+// The main function of that process
 void TestRenderDevice(const TCHAR* ClassName);

@@ -1,5 +1,5 @@
 #pragma once
-// The allocator of the switch MEMSTAT.
+// The allocator for the switch -MEMSTAT.
 
 #include <memory>
 #include <mutex>
@@ -9,28 +9,28 @@
 #include <vector>
 #include "FMallocWindows.h"
 
-// Keeps a record of every live allocation, under the tag that was current when it was made. Tags form a tree, as phases of
-// the program enter and leave them. Its own memory comes from the C++ library, so it never records itself. Other static
-// objects free memory until the process has ended: never destroy one.
+// Records every live allocation under the tag that was current. Tags form a tree that mirrors the program's
+// phases. The records use the C++ library's memory, so they aren't recorded themselves. Never destroy this
+// object, because other static objects free memory until the process ends.
 class TMallocLog : public FMallocWindows
 {
 public:
     void* Malloc(DWORD Size, const TCHAR* Tag) override;
     void* Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag) override;
     void Free(void* Ptr) override;
-    void SetTag(const TCHAR* Tag) override; // null leaves the current one
+    void SetTag(const TCHAR* Tag) override; // null leaves the current tag
     const TCHAR* GetTag() override { return Current->Name; }
-    void DumpAllocs() override; // the tree, largest branches first, then the usual statistics
+    void DumpAllocs() override; // prints the tree, largest branches first, then the usual statistics
 
 private:
     struct FTag
     {
-        const TCHAR* Name; // one pointer for each name, whatever its letter case
+        const TCHAR* Name; // unique for each name, ignoring letter case
         FTag* Parent;
-        INT Entries = 0; // repeated ones: each has to be left
+        INT Entries = 0; // nested entries of the same tag
         std::vector<std::unique_ptr<FTag>> Children = {};
 
-        // Made for a report
+        // Computed for a report
         INT Count = 0, Size = 0, MemSize = 0;
 
         void Add(INT InCount, INT InSize, INT InMemSize);

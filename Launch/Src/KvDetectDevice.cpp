@@ -1,4 +1,4 @@
-// Finding out about the display card, in a run of its own.
+// Detects the graphics card in a separate process.
 
 #include "KvGameMenu.h"
 
@@ -7,8 +7,8 @@ static FString GetMarkName()
     return FString(appUserDir()) + TEXT("Detected.ini");
 }
 
-// The settings are read again afterwards, with what the other run wrote. Its own switches come first, as the first of
-// several counts.
+// Reloads the settings afterwards, which the other process has written. Its own switches come first on its
+// command line, as the first occurrence of a switch counts.
 void DetectRenderDevice()
 {
     guard(DetectRenderDevice);
@@ -34,7 +34,7 @@ void TestRenderDevice(const TCHAR* ClassName)
     UClass* Class = UObject::StaticLoadClass(URenderDevice::StaticClass(), nullptr, ClassName, nullptr,
                                              LOAD_NoWarnDevice);
     GConfig->SetInt(ClassName, TEXT("DescFlags"), 2);
-    if (!Class) // an answer all the same, else every start would ask again
+    if (!Class) // saves an answer even on failure, so that the next start doesn't test again
     {
         GConfig->SetInt(ClassName, TEXT("dwVendorId"), 0);
         GConfig->SetInt(ClassName, TEXT("dwDeviceId"), 0);

@@ -21,7 +21,7 @@ static UEngine* FindEngine()
     return It ? static_cast<UEngine*>(*It) : nullptr;
 }
 
-// The game's window, or null
+// Returns the game's window, or null
 static WWindow* FindFirstView()
 {
     const UEngine* Engine = FindEngine();
@@ -38,12 +38,12 @@ static void TakeFocus(const TCHAR* Cmd, FOutputDevice& Ar)
 
 static void RefuseService(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    Ar.Log(LocalizeError("UrlFailed", TEXT("Core"))); // it has ceased
+    Ar.Log(LocalizeError("UrlFailed", TEXT("Core"))); // the web page no longer exists
 }
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// The nearest to the player, in his level; without a player the first of all levels
+// Returns the actor of a class nearest to the player, in his level; without a player, the first of all levels
 static AActor* FindNearest(UClass* Class, const AActor* Player)
 {
     AActor* Best = nullptr;

@@ -1,4 +1,4 @@
-// The menu's dialog and its first page, and the games that it starts.
+// The menu's dialog with its first page, and starting a game.
 
 #include "KvGameMenu.h"
 
@@ -67,7 +67,8 @@ void WFrontEnd::OnSecondStart(const TCHAR* CmdLine)
     unguard;
 }
 
-// The new run reads the settings at once, and would hand its command line over to this one if it found it.
+// Saves the settings, and stops listening, because the new process reads the settings at once and would hand
+// its command line over to this one.
 UBOOL WFrontEnd::StartRun(const FString& Line)
 {
     guard(WFrontEnd::StartRun);
@@ -89,7 +90,7 @@ void WFrontEnd::StartNewGame(INT Number)
     guard(WFrontEnd::StartNewGame);
     const TCHAR* Map = TEXT("Wyldmoor.kvnr");
     FFrontEndSlot& Slot = Slots[Number];
-    Slot.Scan(Number); // much may have happened since the menu opened
+    Slot.Scan(Number); // reads the slot again, as it may have changed since the menu opened
     if (Slot.bInUse)
         return Report(TEXT("SlotInUse"));
     if (Slot.bEmpty)

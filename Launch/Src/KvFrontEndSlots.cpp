@@ -1,4 +1,4 @@
-// The folders that keep a game each, and the pages that show them.
+// Save slots, and the pages that list them.
 
 #include "KvFileChanges.h"
 #include "KvGameMenu.h"
@@ -32,7 +32,7 @@ static void DeleteFolder(const FString& Folder)
         GFileManager->DeleteDirectory(*Folder, 0, 1);
 }
 
-// Files of size 0 stay.
+// Deletes the slot's files, except empty ones.
 void FFrontEndSlot::Clear()
 {
     for (const FString& Name : GFileManager->FindFiles(*(Path * TEXT("*.*")), 1, 0))
@@ -63,7 +63,7 @@ void FFrontEndSlot::PutOldGameBack()
     GFileManager->Move(*Path, *GetAsidePath(), 0, 0, 0);
 }
 
-// Half a game must never come back, so its folder gets another name before the first file goes.
+// Renames the folder before deleting its files, so that a partly deleted game is never restored.
 void FFrontEndSlot::DropOldGame()
 {
     DeleteFolder(GetTrashPath());

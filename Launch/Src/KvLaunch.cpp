@@ -1,4 +1,4 @@
-// The game.
+// The main function of the game.
 
 #include "KvEngineWin.h"
 #include "TMallocLog.h"
@@ -7,7 +7,7 @@ TCHAR GPackage[64] = TEXT("Launch");
 
 // ---- The running game --------------------------------------------------------------------------------------
 
-// A second start tells the running game where the player wants to go, unless it must be a game of its own.
+// Returns whether a second start must run a game of its own, instead of handing its URL to the running game.
 static UBOOL IsNewGame(const TCHAR* CommandLine)
 {
     for (const TCHAR* Word : {TEXT("Server"), TEXT("NewWindow"), TEXT("changevideo"), TEXT("TestRenDev")})
@@ -35,7 +35,7 @@ static void CountRun()
     GConfig->SetString(EngineSection, TEXT("RunCount"), *FString::Printf(TEXT("%i"), RunCount + 1));
 }
 
-// Pictures of those who made the game, each for the time that the settings name
+// Shows the makers' logos, each for the time in the settings
 static void ShowLogos()
 {
     struct FLogo

@@ -22,7 +22,7 @@ static void EnforceTickRate(UEngine* Engine, FTime FrameStart)
     unguard;
 }
 
-// What the user's input leads to may fail. Nobody loses his work by it.
+// Handles the user's input. An error is shown instead of ending the program, so that no work is lost.
 static void ServeUser()
 {
     try
@@ -52,7 +52,7 @@ void MainLoop(UEngine* Engine)
         ServeUser();
         constexpr FLOAT BackgroundNap = 0.01f;
         if (GIsEditor && !IsInForeground())
-            appSleep(BackgroundNap); // the program that the user works with needs the processor more
+            appSleep(BackgroundNap); // leaves more processor time to the active program
     }
     GIsRunning = 0;
     if (GLogWindow)

@@ -1,4 +1,4 @@
-// The pages for picture and sound. Settings take effect when a game starts.
+// The option pages for display and sound. Changes take effect when a game starts.
 
 #include "KvGameMenu.h"
 
@@ -114,7 +114,7 @@ void WFrontEndPageConfigVideo::OnInitDialog()
         Hardware.EnableWindow(0);
         Software.SetCheck(1);
         Device = SoftwareDevice;
-        OnOk(); // the game can't start with any other
+        OnOk(); // saves it, as the game needs a valid device
     }
     Windowed.SetCheck(!IsTrue(Client, TEXT("StartupFullscreen")));
     Windowed.Show(IsTrue(TEXT("VGame.baseConsole"), TEXT("bDebugMode")));
@@ -190,7 +190,7 @@ WFrontEndPageConfigSound::WFrontEndPageConfigSound(WFrontEnd* InMenu)
         FDelegate(this, &WFrontEndPageConfigSound::ShowVolumes);
 }
 
-// A stored position reads back a little below itself, and would fall by one each time.
+// Rounds to the nearest position. Truncating would reduce the volume a little each time.
 static INT GetVolume(const TCHAR* Key)
 {
     FLOAT Volume = 0;

@@ -24,7 +24,7 @@ public:
 static CBitmap SplashBitmap;
 static WSplash* Splash = nullptr;
 
-// Nobody serves the window while the program is busy, so it is painted before that. It then stays on the screen.
+// Paints the window before returning, as no events are handled while the program is busy.
 void ShowSplash(const TCHAR* Filename)
 {
     guard(ShowSplash);
@@ -32,7 +32,7 @@ void ShowSplash(const TCHAR* Filename)
         checktext(SplashBitmap.LoadFile(Filename), "Bitmap.LoadFile(Filename)");
     HideSplash();
     Splash = new WSplash(SplashBitmap);
-    constexpr FLOAT Patience = 1.f, Step = 0.005f; // the desktop may take its time to show it
+    constexpr FLOAT Patience = 1.f, Step = 0.005f; // seconds to wait until the desktop shows the window
     for (FLOAT Waited = 0; !Splash->bPainted && Waited < Patience; Waited += Step)
     {
         PumpMessages();

@@ -1,11 +1,11 @@
-// Starting the engine.
+// Starts the engine.
 
 #include <fcntl.h>
 #include <sys/file.h>
 #include "Game/KvGameEngine.h"
 #include "KvGameMenu.h"
 
-// Tools find the running program by a lock on a file of the user's folder. It is held until the process ends.
+// Locks a file in the user's folder until the process ends, by which tools find the running program.
 static void MarkAsRunning()
 {
     const std::string Name = appToHostPath(*(FString(appUserDir()) * TEXT("KalvexIsRunning")));
@@ -32,7 +32,7 @@ void LeaveSettings()
         GConfig->Cancel(File);
 }
 
-// Returns whether the game starts in this run.
+// Shows the menu. Returns whether the game starts in this process.
 static UBOOL ShowFrontEnd()
 {
     guard(ConfigUI);
@@ -55,7 +55,7 @@ static void RaiseFirstRun()
     GConfig->SetInt(TEXT("FirstRun"), TEXT("FirstRun"), Max(FirstRun, CurrentRun));
 }
 
-// The game's data may lie on a disc, which the user has to insert.
+// Asks the user to insert the disc if the game's data isn't installed.
 static void FindData()
 {
     const TCHAR* Sample = TEXT("Textures\\Palettes.kvtx");

@@ -56,7 +56,7 @@ void* TMallocLog::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
         Free(Ptr);
         return nullptr;
     }
-    // Another thread may get the old place at once, so its record goes first.
+    // Removes the record before freeing the memory, as another thread could get the same address at once.
     std::unique_lock Guard(Lock);
     auto Record = Records.extract(Ptr);
     Guard.unlock();
@@ -85,7 +85,7 @@ void TMallocLog::Free(void* Ptr)
 
 // ---- The report --------------------------------------------------------------------------------------------
 
-static constexpr INT MinReported = 8192; // bytes; smaller branches are put together
+static constexpr INT MinReported = 8192; // in bytes; smaller branches are combined
 
 void TMallocLog::FTag::Add(INT InCount, INT InSize, INT InMemSize)
 {
@@ -118,7 +118,7 @@ void TMallocLog::ReportLine(const FTag& Tag, const TCHAR* Name, INT Depth)
                (Tag.MemSize - Tag.Size) / Megabyte, Tag.Count, Name);
 }
 
-// Memory that has no name of its own counts under that of the tag, and isn't worth a line if it is nearly all of it.
+// Untagged memory is reported as the tag's own, but not if that is nearly all of the tag's memory.
 void TMallocLog::Report(const FTag& Tag, const TCHAR* Name, INT Depth) const
 {
     ReportLine(Tag, Name, Depth);

@@ -1,5 +1,5 @@
 #pragma once
-// Makes meshes from code: boxes and turned outlines, with bones or without.
+// Builds meshes from code, with or without bones. Their parts are boxes and solids of revolution.
 
 #include <functional>
 #include <vector>
@@ -8,14 +8,14 @@
 
 #define LEVELTOOLS_API KV_EXPORT
 
-// A body of triangles. X is ahead, Y right and Z up, and faces look outward.
+// A triangle mesh. The X axis points forwards, Y right and Z up. Faces point outwards.
 class LEVELTOOLS_API FMeshShape
 {
 public:
     struct FCorner
     {
         INT iPoint;
-        FLOAT U, V; // 0 to 1 on the texture
+        FLOAT U, V; // texture coordinates from 0 to 1
     };
     struct FFace
     {
@@ -29,13 +29,13 @@ public:
         bool operator==(const FMaterial&) const = default;
     };
 
-    // What is added from here on has this texture.
+    // Sets the texture and polygon flags of the shapes added next.
     void SetMaterial(UTexture* Texture, DWORD PolyFlags = 0);
 
     void Box(const FVector& Min, const FVector& Max);
 
-    // An outline that turns about the Z axis: X is its distance from there, Z its height, from the lowest point to the
-    // highest. Rings of a distance of 0 shrink to points.
+    // Adds a solid of revolution about the Z axis. In Outline, X is the radius and Z the height, from the
+    // lowest point to the highest. Rings of radius 0 become single points.
     void Turn(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle = FVector(0, 0, 0));
 
     std::vector<FVector> Points;
@@ -46,7 +46,7 @@ private:
     void Quad(const INT (&iPoints)[4], FLOAT U0 = 0, FLOAT V0 = 0, FLOAT U1 = 1, FLOAT V1 = 1);
 };
 
-// A sequence of a vertex mesh: Move is called for every point of each frame, with a time from 0 to 1.
+// An animation of a vertex mesh. Move returns a point's position in a frame; Time runs from 0 to 1.
 struct FShapeSequence
 {
     const TCHAR* Name;
@@ -59,21 +59,22 @@ LEVELTOOLS_API UMesh* MakeMesh(const FMeshShape& Shape, UPackage* Package, const
 LEVELTOOLS_API ULodMesh* MakeLodMesh(const FMeshShape& Shape, UPackage* Package, const TCHAR* Name,
                                      const std::vector<FShapeSequence>& Sequences = {});
 
-// How a figure's bones stand at one moment.
+// The rotations and offsets of a figure's bones in one frame.
 class FPose
 {
 public:
     explicit FPose(size_t NumBones) : Turns(NumBones, FRotator(0, 0, 0)), Moves(NumBones, FVector(0, 0, 0)) {}
 
-    FRotator& Turn(INT Bone) { return Turns[Bone]; } // about its joint
-    FVector& Move(INT Bone) { return Moves[Bone]; }  // away from its place
+    FRotator& Turn(INT Bone) { return Turns[Bone]; } // rotation about the bone's joint
+    FVector& Move(INT Bone) { return Moves[Bone]; }  // offset from the position at rest
 
 private:
     std::vector<FRotator> Turns;
     std::vector<FVector> Moves;
 };
 
-// Boxes on bones, parents first; places are relative to the parent.
+// A skeletal figure made of boxes on bones. Add a parent before its children. Positions are relative to the
+// parent's joint.
 //
 //     FFigure Arm;
 //     const INT Upper = Arm.Bone(TEXT("Upper"), INDEX_NONE, FVector(0, 0, 0));
@@ -86,20 +87,24 @@ class LEVELTOOLS_API FFigure
 public:
     INT Bone(const TCHAR* Name, INT Parent, const FVector& Place);
 
-    // Where a body touches the joint of its bone, it bends with the bone's parent.
+    // Both add a shape to a bone. The side that touches the bone's joint moves with the bone's parent too, so
+    // that the joint bends without a gap.
     void Box(INT Bone, const FVector& Min, const FVector& Max);
     void Add(INT Bone, const FMeshShape& Shape);
     void SetMaterial(UTexture* Texture, DWORD PolyFlags = 0) { Skin.SetMaterial(Texture, PolyFlags); }
 
-    // The hand that holds weapons, and where in its frame: a weapon's X axis points along X.
+    // Sets the bone that holds weapons, and the weapon's coordinate system relative to it. The weapon's X
+    // axis is its barrel.
     void Hand(INT Bone, const FCoords& Offset);
 
-    // Time runs from 0 to 1.
+    // Adds an animation. Move sets the pose of each frame; Time runs from 0 to 1.
     void Sequence(const TCHAR* Name, INT NumFrames, FLOAT Rate,
                   const std::function<void(FLOAT Time, FPose& Pose)>& Move);
-    void Notify(FLOAT Time, const TCHAR* Function); // of the last sequence
+    // Calls a script function at this time of the last added sequence.
+    void Notify(FLOAT Time, const TCHAR* Function);
 
-    // Raises or lowers the root in each frame, so that the lowest point stays where it is at rest.
+    // Moves the root up or down in each frame, so that the lowest point keeps its height, as if the figure
+    // stood on a floor.
     UBOOL bKeepsToFloor = 0;
 
     USkeletalMesh* Make(UPackage* Package, const TCHAR* Name) const;
@@ -118,7 +123,7 @@ private:
         std::vector<FPose> Frames;
         std::vector<std::pair<FLOAT, const TCHAR*>> Notifies;
     };
-    // A point of the skin: its place on its bone, and on the bone's parent if it bends with that
+    // The bone of a skin point. If bAtJoint, the point also moves with the bone's parent.
     struct FSkinPoint
     {
         INT Bone;
@@ -132,7 +137,7 @@ private:
 
     std::vector<FBone> Bones;
     std::vector<FSequence> Sequences;
-    FMeshShape Skin; // each point in the frame of its bone
+    FMeshShape Skin; // points relative to their bone
     std::vector<FSkinPoint> SkinPoints;
     INT HandBone = INDEX_NONE;
     FCoords HandOffset = FCoords(1.f);

@@ -1,57 +1,62 @@
 #pragma once
-// Turns brushes into the geometry that a level runs on.
+// Builds the BSP trees, light maps and navigation network of levels from their brushes and actors.
 
 #include <functional>
 #include "Engine.h"
 
 #define LEVELTOOLS_API KV_EXPORT
 
-// A brush as the builder takes it. Its polygons may enclose any shape; one that doesn't close, like a sheet, holds no
-// space.
+// The builder's input for one brush. The polygons can enclose any shape, not only convex ones. A brush that
+// isn't closed, such as a sheet, encloses no space.
 struct FBuildBrush
 {
-    TArray<FPoly> Polys; // in the model's space
+    TArray<FPoly> Polys; // in the coordinates of the model to build
     BYTE Operation = BRUSH_Add;
-    DWORD PolyFlags = 0; // added to those of each polygon
+    DWORD PolyFlags = 0; // added to the flags of each polygon
     ABrush* Actor = nullptr;
 };
 
 struct FBuildOptions
 {
-    INT Balance = 15;       // 0 avoids cuts, 100 keeps the tree even
-    INT PortalBias = 70;    // 100 lets portals divide space first
-    UBOOL bZones = 1;       // portals part zones; else all open space is one
-    UBOOL bVisibleOnly = 0; // of a level: brushes that the editor hides are left out
+    INT Balance = 15;       // 0: fewest polygon cuts, 100: most balanced tree
+    INT PortalBias = 70;    // 100: portals divide space before other polygons
+    UBOOL bZones = 1;       // portals separate zones; otherwise all open space is one zone
+    UBOOL bVisibleOnly = 0; // for BuildLevel: ignores brushes that are hidden in the editor
 
     bool operator==(const FBuildOptions&) const = default;
 };
 
-// Builds a model's tree anew. The last brush that holds a point decides whether it is solid; RootOutside tells what space
-// is before. The model's editable polygons stay as they are.
+// Builds a model's BSP tree. At each point, the last brush that contains it decides whether space is solid
+// there. Outside of all brushes, the model's RootOutside decides. The model's editable polygons aren't
+// changed.
 LEVELTOOLS_API void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes,
                                const FBuildOptions& Options = {});
 
-// Builds a level from its static brush actors. A moving-brush tracker makes way, and is made anew.
+// Builds a level from its static brush actors. If the level has a moving-brush tracker, it is deleted and
+// created again.
 LEVELTOOLS_API void BuildLevel(ULevel* Level, const FBuildOptions& Options = {});
 
 // Builds the model of a moving brush from its own polygons.
 LEVELTOOLS_API void BuildMover(ABrush* Mover);
 
-// Lights all surfaces of a level, those of its movers included, with its static lights, or with some of them.
+// Computes the light maps of all surfaces, including those of movers. IsWanted can restrict the static
+// lights.
 LEVELTOOLS_API void BuildLights(ULevel* Level,
                                 const std::function<UBOOL(const AActor* Light)>& IsWanted = nullptr);
-LEVELTOOLS_API void RemoveLight(ULevel* Level); // all surfaces are bright, as after a build
+LEVELTOOLS_API void RemoveLight(ULevel* Level); // deletes the light maps, so that all surfaces are fully lit
 LEVELTOOLS_API UBOOL IsStaticLight(const AActor* Actor);
 
 // ---- Shapes ------------------------------------------------------------------------------------------------
 
-// What a convex outline sweeps over on its way along Depth. Without any depth: the outline alone, as a sheet.
+// Returns the prism that a convex outline forms when moved along Depth. If Depth is zero, returns a sheet:
+// the outline alone.
 LEVELTOOLS_API TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth);
 LEVELTOOLS_API TArray<FPoly> MakeBox(const FVector& Min, const FVector& Max);
 
-// Joins the level's navigation points by edges that pawns can walk, through doors, over lifts and teleporters, and gives
-// each item a point of its own. Edges that were there before go.
+// Builds the navigation network: replaces all edges between navigation points by those that pawns can use,
+// also through doors and by lifts and teleporters. Gives each item its own navigation point.
 LEVELTOOLS_API void LinkPoints(ULevel* Level);
 
-// Lets a scout look for places that need a point, instead of those that it found the last time, and joins all.
+// Places automatic navigation points where a scout pawn finds that one is needed. Replaces those placed
+// before, then calls LinkPoints.
 LEVELTOOLS_API void PlacePoints(ULevel* Level);

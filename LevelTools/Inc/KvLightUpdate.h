@@ -1,5 +1,5 @@
 #pragma once
-// Lights a level again after a change, without computing what the change can't have reached.
+// Updates a level's light maps after a change. Light that the change can't affect is copied, not computed.
 
 #include <limits>
 #include <map>
@@ -7,7 +7,8 @@
 #include <vector>
 #include "KvLevelBuilder.h"
 
-// A copy of a level's light maps. It outlives a new build of the geometry, which drops those of the model.
+// A copy of a level's light maps. It stays valid when the geometry is built again, which deletes the model's
+// light maps.
 class LEVELTOOLS_API FKeptLight
 {
 public:
@@ -16,13 +17,13 @@ public:
     struct FMap
     {
         UBOOL bSpecialLit;
-        UBOOL bBright; // the surface took light, but had no light map
+        UBOOL bBright; // the surface should be lit, but had no light map and was drawn fully bright
         FLightMapIndex Index;
-        std::vector<std::pair<const AActor*, INT>> Lights; // with the place of their shares
+        std::vector<std::pair<const AActor*, INT>> Lights; // with their offsets in Shares
     };
-    // The light map of a brush's polygon; null if the polygon had no surface
+    // Returns the light map of a brush's polygon, or null if the polygon had no lit surface.
     const FMap* Find(const AActor* Brush, INT iPoly) const;
-    // The share of a light for each point of the map; null if none arrived
+    // Returns how much of the light reaches each point of the map (0 to 255), or null if none does.
     const BYTE* GetShares(const FMap& Map, const AActor* Light) const;
 
 private:
@@ -32,21 +33,23 @@ private:
 
 struct FLightChange
 {
-    std::set<const AActor*> Actors;    // lights and movers that came or changed
-    std::vector<FBox> Places;          // where something that throws shadows came, went or changed
+    std::set<const AActor*> Actors;    // lights and movers that were added or changed
+    std::vector<FBox> Places;          // where something that casts shadows was added, removed or changed
     std::vector<FBox> PlacesForMovers; // the same while movers are lit, which can stand elsewhere then
 };
 
 constexpr SQWORD UnlimitedRays = std::numeric_limits<SQWORD>::max();
 
-// Lights a level with all of its static lights. Light that the change can't have reached is copied from Kept.
+// Updates a level's light maps, with all of its static lights. Light that the change can't affect is copied
+// from Kept.
 //
-// A ray leads from a light to a point of a surface. If the change needs more than MaxRays, the surfaces that it reached stay bright
-// instead, and so do surfaces that were bright before, if only they exceed the limit. Movers are always lit.
+// MaxRays limits the time: a ray is one line check from a light to a point of a surface. If the affected
+// surfaces need more rays, they get no light map and stay fully bright. If only the surfaces that were fully
+// bright before exceed the limit, only these stay bright. Movers are always lit.
 //
-// bNewSurfaces: the geometry was built within the same undo step, which has recorded all surfaces already.
+// bNewSurfaces: the geometry was built in the same undo step, so all surfaces are already recorded for undo.
 LEVELTOOLS_API void UpdateLights(ULevel* Level, const FKeptLight& Kept, const FLightChange& Change,
                                  SQWORD MaxRays, UBOOL bNewSurfaces);
 
-// Whether a surface that takes light has no light map yet
+// Returns whether any surface that should be lit has no light map.
 LEVELTOOLS_API UBOOL HasBrightSurfaces(const ULevel* Level);

@@ -1,9 +1,9 @@
 #pragma once
-// The lines of a map text.
+// Parses the lines of a map text.
 
 #include "KvMapText.h"
 
-// Key=Value, or Key(Index)=Value
+// "Key=Value" or "Key(Index)=Value"
 struct FMapValue
 {
     FString Key;
@@ -12,28 +12,31 @@ struct FMapValue
     INT Column = 1;
 };
 
-// Whether texts tell a variable of an actor: users set it, or the next build of ways needs it.
+// Returns whether map texts contain this variable of actors: either users can edit it, or the next build of
+// the navigation network needs it.
 UBOOL IsStoredInText(const UProperty* Property);
 
-// The name of an object as FMapLine::Get reads it: in quotes if it has blanks, quotes or brackets
+// Returns an object's name in the form that FMapLine::Get reads: quoted if it has blanks, quotes or
+// parentheses.
 FString DescribeName(const FString& Name);
 
-TArray<FLOAT> ReadNumbers(const TCHAR* Text); // all that stand in it
+TArray<FLOAT> ReadNumbers(const TCHAR* Text); // returns all numbers in the text
 
-// Returns the next line without its line end, and moves Text behind it.
+// Returns the next line without its line end, and moves Text to the start of the line after it.
 LEVELTOOLS_API FString TakeMapLine(const TCHAR*& Text);
 
 class FMapLine
 {
 public:
-    FMapLine(const FString& Text, INT InLine); // throws a message
+    FMapLine(const FString& Text, INT InLine); // throws an error message as const TCHAR*
     INT GetLine() const { return Line; }
     const TArray<FMapValue>& GetValues() const { return Values; }
 
     const FMapValue* Find(const TCHAR* Key) const;
-    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // without quotes
-    TArray<FLOAT> GetNumbers(const TCHAR* Key) const;                     // "(1,2,3)"; none without the key
-    // Returns the index of the key's value among Words, or 0 without the key. Throws a message for any other value.
+    FString Get(const TCHAR* Key, const TCHAR* Default = TEXT("")) const; // the value without its quotes
+    TArray<FLOAT> GetNumbers(const TCHAR* Key) const; // as in "(1,2,3)"; empty without the key
+    // Returns the index of the key's value in Words, or 0 if the key is missing. Throws an error message for
+    // any other value.
     INT GetChoice(const TCHAR* Key, std::initializer_list<const TCHAR*> Words) const;
 
 private:

@@ -9,17 +9,17 @@
 
 LEVELTOOLS_API FString DescribePolygon(const FPoly& Poly);
 
-// Reads them line by line. What is wrong is thrown as a message.
+// Reads polygons line by line. Throws an error message if a line is invalid.
 class LEVELTOOLS_API FPolygonReader
 {
 public:
-    // 0: the line doesn't belong to a polygon.
+    // Returns 0 if the line doesn't belong to a polygon.
     UBOOL Read(const FString& Text, INT Number);
-    TArray<FPoly> Take(); // all that were read since the last time
+    TArray<FPoly> Take(); // returns the polygons read since the last call
     INT Num() const { return Polys.Num(); }
 
-    // Shapes that builders make: polygons without an area are left out, else they are mistakes, and textures are laid when the
-    // brush is placed.
+    // For shapes made by brush builders: skips polygons without an area, which are errors otherwise. Textures
+    // are aligned later, when the brush is added to the level.
     UBOOL bIsSketch = 0;
 
 private:

@@ -1,5 +1,5 @@
 #pragma once
-// Shapes that people write: boxes, columns, outlines and sheets.
+// Creates brushes from the short forms of shapes in map texts: boxes, columns, outlines and sheets.
 
 #include "KvMapLine.h"
 
@@ -10,15 +10,16 @@ enum class EMapOperation
     Subtract,
     Sheet,
 };
-EMapOperation ReadOperation(const FMapLine& Line); // throws a message
+EMapOperation ReadOperation(const FMapLine& Line); // throws an error message
 
-// The polygons of a line's shape, with their textures and flags; none without a shape. Throws a message.
+// Returns the polygons of the line's shape with their textures and flags, or none if the line has no shape.
+// Throws an error message.
 TArray<FPoly> MakeShape(const FMapLine& Line);
 
-// What polygons look like. A texture's name stands with or without its package; flags by their names, or as one number.
+// Texture names may omit the package. Polygon flags are given by name or as one number.
 UTexture* FindTexture(const FString& Name);
 DWORD ReadPolyFlags(const FString& Text);
 
-// Lays the texture on the face along the world's axes: the same way on all faces that look alike.
-// Rooms are seen from inside.
+// Aligns the texture with the world's axes, in the same way on all parallel faces. IsRoom: the face is seen
+// from inside the brush. IsFitted stretches the texture over the whole face.
 LEVELTOOLS_API void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted);

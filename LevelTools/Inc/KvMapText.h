@@ -1,5 +1,5 @@
 #pragma once
-// Maps as text. Each actor is a line, the level info first:
+// Maps as text. Each actor is one line, the level info first:
 //
 //     Class=LevelInfo Name=LevelInfo0 Title="Wyldmoor"
 //     Class=Brush Name=Hall Operation=Subtract Box=(-384,-320,0,384,320,288) Texture=Bricks Floor=Slabs Ceiling=Planks
@@ -8,30 +8,32 @@
 //     Class=Brush Name=PoolWater Operation=Sheet Box=(832,192,-16,1216,640,-16) Texture=Water Flags=Portal,Translucent
 //     Class=Gate Name=Lift Tag=Lift Box=(1220,-76,0,1372,76,8) KeyOffsets(1)=(Z=384) MoveDuration=4
 //
-// A value is read as in a class's default block. Shapes are a box, an upright column of eight sides (X, Y, radius, bottom,
-// top) and an outline drawn out along an axis; movers turn about the middle of theirs. On faces that look up and down,
-// Floor and Ceiling with their own flags (FloorFlags, CeilingFlags) replace Texture and Flags. Fit stretches the texture
-// over a face. What stands behind // is a comment.
+// Values have the same form as in a class's default block. There are three shapes: a box, an upright column
+// with eight sides (X, Y, radius, bottom, top), and an outline extruded along an axis. A mover rotates about
+// the centre of its shape. For faces that point up or down, Floor and Ceiling replace Texture, and FloorFlags
+// and CeilingFlags replace Flags. Fit stretches the texture over each face. Text after // is a comment.
 //
-// Exported maps have polygons in place of shapes, below the line of their actor. Both forms can be read.
+// Exported maps have polygons instead of shapes, in the lines below their actor. Both forms can be read.
 
 #include "KvLevelBuilder.h"
 
-// What is wrong with a line
+// An error in a map text
 struct FMapMistake
 {
     INT Line, Column;
     FString Text;
 };
 
-// Makes the level "MyLevel" in the package. A line with a mistake makes no actor. Packages that the text names with a path are
-// loaded; other classes and textures must be there.
+// Creates the level "MyLevel" in the package and builds it. A line with an error creates no actor. Packages
+// are loaded if the text names their objects by path; all other classes and textures must already be in
+// memory.
 LEVELTOOLS_API ULevel* ImportMap(UPackage* Package, const FString& Text, TArray<FMapMistake>& Mistakes);
 
-// Adds a text's actors, but no level info, to an open level, and returns them. Nothing is built. Taken names get new ones; where
-// the text's actors lead to each other, by references or by tags, so do the new ones.
+// Adds the text's actors to an open level and returns them. Skips the level info and builds nothing. Actors
+// whose names are taken get new names. References and tags that connect the text's actors are changed
+// accordingly, so that the new actors stay connected to each other.
 LEVELTOOLS_API TArray<AActor*> AddMapText(ULevel* Level, const FString& Text, TArray<FMapMistake>& Mistakes);
 
-// Writes a level, or some of its actors, as text. Reading that makes the same ones. Cameras stay out.
+// Both return a text that recreates the actors when imported. Cameras are left out.
 LEVELTOOLS_API FString ExportMap(const ULevel* Level);
 LEVELTOOLS_API FString ExportActors(const TArray<AActor*>& Actors);

@@ -1,5 +1,5 @@
 #pragma once
-// The engine of tools that build levels: plays no game and shows nothing.
+// The engine class for command-line tools that build levels. It runs no game and draws nothing.
 
 #include "Engine.h"
 

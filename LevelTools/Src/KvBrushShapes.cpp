@@ -1,4 +1,4 @@
-// Simple shapes of brushes.
+// Creates the polygons of simple brushes.
 
 #include <algorithm>
 #include "KvLevelBuilder.h"
@@ -29,7 +29,7 @@ TArray<FPoly> MakePrism(const TArray<FVector>& Outline, const FVector& Depth)
         return Polys;
     }
 
-    // All sides face outwards, whichever way round the outline runs.
+    // All sides must point outwards, whether the outline runs clockwise or not.
     const UBOOL IsInverse = (Start.Normal | Depth) > 0.f;
     TArray<FVector> End = Outline;
     for (FVector& Corner : End)

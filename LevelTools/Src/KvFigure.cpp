@@ -1,4 +1,4 @@
-// Figures: their bones, their skin and how they move.
+// Builds skeletal figures: bones, skin and animations.
 
 #include "KvShapeMesh.h"
 
@@ -23,7 +23,7 @@ void FFigure::Box(INT Bone, const FVector& Min, const FVector& Max)
     Add(Bone, Shape);
 }
 
-// Whether a point lies on a side of the box that the joint touches
+// Returns whether the point lies on the side of the box that contains the bone's joint.
 static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
 {
     constexpr FLOAT Slack = 2.f;
@@ -39,7 +39,7 @@ static UBOOL IsAtJoint(const FVector& Point, const FBox& Box)
     return 0;
 }
 
-// The shape gets the figure's texture, whatever its own are.
+// Uses the figure's current texture and ignores the shape's own.
 void FFigure::Add(INT Bone, const FMeshShape& Shape)
 {
     const FBox Box(Shape.Points.data(), INT(Shape.Points.size()));
@@ -93,7 +93,8 @@ std::vector<FCoords> FFigure::PlaceBones(FPose& Pose) const
     return Frames;
 }
 
-// At rest no bone is turned.
+// Converts a skin point's position to the parent's coordinates. Bones aren't rotated at rest, so an offset is
+// enough.
 FVector FFigure::GetOnParent(const FSkinPoint& Point, const FVector& Place) const
 {
     return Bones[Point.Bone].Place + Place;
@@ -116,7 +117,7 @@ std::vector<FVector> FFigure::PlaceSkin(const std::vector<FCoords>& Frames) cons
 
 // ---- As a mesh ---------------------------------------------------------------------------------------------
 
-// A skeletal mesh is drawn with Y turned round, so everything is stored that way.
+// Skeletal meshes are drawn with a reversed Y axis, so all positions are stored mirrored.
 static FVector Mirror(const FVector& V)
 {
     return FVector(V.X, -V.Y, V.Z);
@@ -179,10 +180,10 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
             for (const FVector& Point : PlaceSkin(Places))
                 Box += Mirror(Point.TransformPointBy(Places[0]));
         }
-        constexpr FLOAT Slack = 2.f; // between the frames
+        constexpr FLOAT Slack = 2.f; // margin for movement between two frames
         Boxes.push_back(Box.ExpandBy(Slack));
 
-        // Keys lie one frame apart.
+        // There is one key for each frame.
         MotionChunk& Chunk = Set->Moves(Set->Moves.AddZeroed());
         Chunk.Duration = FLOAT(NumFrames);
         for (INT i = 0; i < INT(Bones.size()); i++)
@@ -241,7 +242,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
         Bone.Name = FName(Bones[iBone].Name);
         Bone.Place = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Place));
         Bone.ParentIndex = Bones[iBone].Parent;
-        // Each branch is complete before the next begins.
+        // Bones are stored depth-first, so all descendants of a bone must directly follow it.
         for (INT i = iBone; i > 0; i = Bones[i].Parent)
             Mesh->Bones(Bones[i].Parent).NumDescendants++;
         checktext(Bones[iBone].Parent + Mesh->Bones(Bones[iBone].Parent).NumDescendants == iBone,
@@ -267,7 +268,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
         Mesh->BoneInfluenceRanges.AddItem(Range);
     }
 
-    // The mesh gives back the hand's Z axis turned round.
+    // The mesh returns the attachment's Z axis reversed, so it is stored reversed.
     Mesh->AttachBone = HandBone;
     Mesh->AttachOffset = FCoords(Mirror(HandOffset.Origin), Mirror(HandOffset.XAxis),
                                  Mirror(HandOffset.YAxis), -Mirror(HandOffset.ZAxis));

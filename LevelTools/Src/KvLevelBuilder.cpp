@@ -13,7 +13,7 @@ void BuildModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBuildO
     unguard;
 }
 
-// A brush as it stands in the world
+// Converts a brush actor to the builder's input, in world coordinates.
 static FBuildBrush MakeBuildBrush(ABrush* Brush)
 {
     FBuildBrush Result{Brush->Brush->Polys->PolyArray, Brush->BrushOperation, Brush->PolyFlags, Brush};
@@ -24,7 +24,7 @@ static FBuildBrush MakeBuildBrush(ABrush* Brush)
     return Result;
 }
 
-// The light of the old model is gone, that of its movers, too.
+// Clears the light map references of a mover's polygons, because the light maps of the old model are gone.
 static void ForgetLight(TTransArray<FPoly>& MoverPolys)
 {
     for (INT i = 0; i < MoverPolys.Num(); i++)
@@ -35,7 +35,7 @@ static void ForgetLight(TTransArray<FPoly>& MoverPolys)
         }
 }
 
-// The first zone info in a zone rules it.
+// Assigns zone infos to the zones. If a zone contains several, the first one is used.
 static void FindZoneActors(ULevel* Level)
 {
     UModel* Model = Level->Model;
@@ -56,7 +56,7 @@ void BuildLevel(ULevel* Level, const FBuildOptions& Options)
     const UBOOL HadTracker = Level->BrushTracker != nullptr;
     delete std::exchange(Level->BrushTracker, nullptr);
 
-    constexpr INT iFirstBrush = 2; // behind the level info and the builder brush
+    constexpr INT iFirstBrush = 2; // the first two actors are the level info and the builder brush
     TArray<FBuildBrush> Brushes;
     for (INT i = iFirstBrush; i < Level->Actors.Num(); i++)
         if (AActor* Actor = Level->Actors(i); Actor && Actor->IsBrush() && Actor->Brush->Polys)

@@ -1,4 +1,4 @@
-// Finds out how much of each light arrives on each surface.
+// Computes light maps: how much of each static light reaches each surface.
 
 #include <cfloat>
 #include <cmath>
@@ -66,7 +66,7 @@ const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
     return nullptr;
 }
 
-// Tells which rays a change can have met.
+// Finds out which rays may be affected by a change.
 class FChangedPlaces
 {
 public:
@@ -79,7 +79,7 @@ public:
 
     UBOOL HasChanged(const AActor* Actor) const { return Actors.count(Actor) != 0; }
 
-    // Those in the box around a light and a surface
+    // Returns the changed places within the bounding box of the light and the surface.
     std::vector<FBox> FindBetween(const AActor* Light, FBox Surface) const
     {
         std::vector<FBox> Found;
@@ -91,7 +91,7 @@ public:
 
     static UBOOL Meets(const FVector& Start, const FVector& End, const FBox& Box)
     {
-        FLOAT Enter = 0.f, Leave = 1.f; // parts of the way
+        FLOAT Enter = 0.f, Leave = 1.f; // fractions of the distance from Start to End
         for (const auto Axis : {&FVector::X, &FVector::Y, &FVector::Z})
         {
             const FLOAT Way = End.*Axis - Start.*Axis, Low = Box.Min.*Axis - Start.*Axis,
@@ -109,7 +109,7 @@ public:
     }
 
 private:
-    static constexpr FLOAT Margin = 2.f; // rays end a little before their surface
+    static constexpr FLOAT Margin = 2.f; // because rays end slightly in front of their surface
 
     static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& Places)
     {
@@ -124,7 +124,7 @@ private:
     FBoxTree Tree;
 };
 
-// The light that a level had before a change, and the change
+// The level's light maps before a change, and the places that it affects
 struct FOldLight
 {
     const FKeptLight& Kept;
@@ -137,7 +137,7 @@ struct FOldLights
 
 // ---- Surfaces ----------------------------------------------------------------------------------------------
 
-// Lights that are found by the places that they reach
+// Finds the lights that reach a region.
 class FLightTree
 {
 public:
@@ -177,7 +177,8 @@ private:
     FBoxTree Tree;
 };
 
-// The light on one surface, seen as a grid on its plane. World carries the surface's own space into the world.
+// Computes the light map of one surface, as a grid of points on its plane. World transforms the surface's
+// coordinates to the world's.
 class FSurfaceLighter
 {
 public:
@@ -194,7 +195,7 @@ public:
 
     void AddPolygon(std::vector<FVector> Corners) { Polygons.push_back(std::move(Corners)); }
 
-    // After the last polygon
+    // Call this after the last AddPolygon.
     void MakeGrid()
     {
         FBox Flat(0);
@@ -205,7 +206,7 @@ public:
                 Flat += FVector(Corner | U, Corner | V, Corner | Normal);
             }
         Origin = U * Flat.Min.X + V * Flat.Min.Y + Normal * Flat.Min.Z;
-        // At first they may be more than whole numbers can count.
+        // Floating point, because the first numbers can exceed the range of INT.
         const auto CountPoints = [this](FLOAT Low, FLOAT High) { return std::ceil((High - Low) / Step) + 1; };
         while (CountPoints(Flat.Min.X, Flat.Max.X) * CountPoints(Flat.Min.Y, Flat.Max.Y) >
                FLightMapIndex::MAX_POINTS)
@@ -214,7 +215,7 @@ public:
         NumV = INT(CountPoints(Flat.Min.Y, Flat.Max.Y));
     }
 
-    // Lets the surface take over its old light map, if that has the same points.
+    // Allows reusing the surface's old light map, if its grid is the same.
     void SetOldLight(const FOldLight& InOld, const FKeptLight::FMap& Map)
     {
         constexpr FLOAT Rounding = 0.1f;
@@ -225,7 +226,7 @@ public:
         OldMap = &Map;
     }
 
-    // That Light will trace
+    // Returns how many rays Light() will trace.
     SQWORD CountRays(const FLightTree& Lights)
     {
         SQWORD Count = 0;
@@ -269,11 +270,12 @@ public:
 private:
     struct FGridPoint
     {
-        FVector Place;            // in the world, a little before the surface, which would be in the way
-        FLOAT Distance = FLT_MAX; // from where the grid has it
+        // In world coordinates, one unit in front of the surface, so that it doesn't shadow itself
+        FVector Place;
+        FLOAT Distance = FLT_MAX; // squared distance from the point's regular grid position
     };
 
-    // What arrived from one light before the change, as far as that is still true
+    // The old light map of one light, and which of its points are still valid
     struct FOldShares
     {
         FOldShares(const FSurfaceLighter& Lighter, const AActor* Light)
@@ -293,8 +295,8 @@ private:
         }
 
         UBOOL bAny, bWhole = 0;
-        const BYTE* Shares = nullptr; // null: nothing arrived
-        std::vector<FBox> Changed;    // places between the light and the surface
+        const BYTE* Shares = nullptr; // null: the light didn't reach the surface
+        std::vector<FBox> Changed;    // changed places between the light and the surface
     };
 
     void PlacePoints()
@@ -308,7 +310,8 @@ private:
             Point.Place = Point.Place.TransformPointBy(World) + WorldNormal;
     }
 
-    // Points beyond the edge of a polygon light it, too: they look from the nearest place inside.
+    // Places the grid points. A point outside of the polygon also affects its texels, so it is lit from the
+    // nearest position inside.
     void PlacePoints(const std::vector<FVector>& Corners)
     {
         FBox Flat(0);
@@ -328,7 +331,7 @@ private:
 
     FVector MoveInside(FVector Place, const std::vector<FVector>& Corners) const
     {
-        constexpr INT NumRounds = 4; // one edge may push the place over another
+        constexpr INT NumRounds = 4; // moving inside one edge can move the point outside another
         for (INT Round = 0; Round < NumRounds; Round++)
             for (size_t i = 0; i < Corners.size(); i++)
             {
@@ -341,7 +344,7 @@ private:
         return Place;
     }
 
-    // The share of a light that arrives at each point; null if none does
+    // Returns how much of the light reaches each point, or null if none does.
     const BYTE* Trace(const UModel* Model, AActor* Light, const FOldShares& OldShares)
     {
         PlacePoints();
@@ -366,13 +369,13 @@ private:
     FVector Normal, WorldNormal, U, V;
     FLOAT Step;
     std::vector<std::vector<FVector>> Polygons;
-    FBox Bounds{0}; // in the world
+    FBox Bounds{0}; // in world coordinates
     FVector Origin;
     INT NumU = 0, NumV = 0;
     std::vector<FGridPoint> Points;
-    std::vector<BYTE> Shares; // of the light that was traced last
+    std::vector<BYTE> Shares; // result of the last Trace
 
-    const FOldLight* Old = nullptr; // with OldMap
+    const FOldLight* Old = nullptr; // set together with OldMap
     const FKeptLight::FMap* OldMap = nullptr;
 };
 
@@ -392,7 +395,8 @@ public:
                 Movers.AddItem(Mover);
     }
 
-    // For undo, all that changes. It knows surfaces by their numbers: the tracker's must not be there yet.
+    // Records everything that lighting changes, for undo. Call this before the moving-brush tracker exists:
+    // undo refers to surfaces by index, and the tracker adds some.
     void Record(UBOOL bSurfaces = 1)
     {
         Model->UObject::Modify();
@@ -445,7 +449,7 @@ private:
         return PolyFlags & PF_SpecialLit ? *SpecialLightTree : *LightTree;
     }
 
-    // Null: the surface wasn't there before, or has changed.
+    // Returns null if the surface is new or now uses other lights.
     const FKeptLight::FMap* FindOldMap(const AActor* Brush, INT iPoly, DWORD PolyFlags) const
     {
         const FKeptLight::FMap* Map = Old ? Old->Kept.Find(Brush, iPoly) : nullptr;
@@ -481,7 +485,7 @@ private:
 
     void LightSurfaces(SQWORD MaxRays)
     {
-        SQWORD NumRays = 0, NumBrightRays = 0; // the second number: for surfaces that were bright before
+        SQWORD NumRays = 0, NumBrightRays = 0; // NumBrightRays is for surfaces that had no light map before
         if (MaxRays != UnlimitedRays)
             EachSurface(
                 [&](const FBspSurf& Surf, FSurfaceLighter& Lighter, UBOOL bWasBright)
@@ -496,7 +500,8 @@ private:
             });
     }
 
-    // The moving-brush tracker finds a polygon's light map in its iBrushPoly.
+    // Lights a mover's polygons. The index of each light map is stored in iBrushPoly, where the moving-brush
+    // tracker reads it.
     void LightMover(AMover* Mover)
     {
         TTransArray<FPoly>& Polys = Mover->Brush->Polys->PolyArray;

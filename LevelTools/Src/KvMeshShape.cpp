@@ -1,4 +1,4 @@
-// Shapes, and the vertex meshes made of them.
+// Builds triangle shapes and vertex meshes.
 
 #include "KvShapeMesh.h"
 
@@ -28,7 +28,7 @@ void FMeshShape::Box(const FVector& Min, const FVector& Max)
     const INT First = INT(Points.size());
     for (INT i = 0; i < 8; i++)
         Points.emplace_back(i & 1 ? Max.X : Min.X, i & 2 ? Max.Y : Min.Y, i & 4 ? Max.Z : Min.Z);
-    // The first edge of each side is level.
+    // The first edge of each side is horizontal, so that its texture is upright.
     static constexpr INT Sides[][4] = {{1, 3, 7, 5}, {2, 0, 4, 6}, {3, 2, 6, 7},
                                        {0, 1, 5, 4}, {4, 5, 7, 6}, {0, 2, 3, 1}};
     for (const auto& Side : Sides)
@@ -59,11 +59,12 @@ void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVec
 
 // ---- Levels of detail --------------------------------------------------------------------------------------
 
-// Takes away one point after the other, by drawing it to a neighbour: always the one whose faces lose least.
+// Orders the points for level of detail. Repeatedly merges the least important point into its nearest
+// neighbour: the one whose removal changes its faces the least.
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces)
 {
     const INT Count = INT(Points.size());
-    std::vector<INT> Now(Count), StandIn(Count, 0); // where each point has been drawn to
+    std::vector<INT> Now(Count), StandIn(Count, 0); // the neighbour that each point was merged into
     for (INT i = 0; i < Count; i++)
         Now[i] = i;
     FDetailOrder Result{std::vector<INT>(Count), std::vector<INT>(Count), std::vector<_WORD>(Count)};
@@ -153,7 +154,8 @@ void SetFaces(ULodMesh* Mesh, const FMeshShape& Shape, const FDetailOrder& Order
 
 using FFrames = std::vector<std::vector<FVector>>;
 
-// Packed places are small whole numbers: the mesh is enlarged as far as they go, and scaled back.
+// Packs the frames' positions into small integers. Scales the mesh as large as their range allows, and stores
+// the inverse scale.
 static void SetFrames(UMesh* Mesh, const FFrames& Frames)
 {
     FBox Box(0);

@@ -1,4 +1,4 @@
-// Edges between the points of a level, as far as pawns can walk them.
+// Connects a level's navigation points with the routes that pawns can take.
 
 #include <algorithm>
 #include "KvLevelBuilder.h"
@@ -14,7 +14,7 @@ static TArray<T*> FindActors(ULevel* Level)
     return Found;
 }
 
-// Without a point of its own nobody would fetch an item.
+// Gives each item its own navigation point, so that bots can find a route to it.
 static void MarkItems(ULevel* Level)
 {
     for (AInventory* Item : FindActors<AInventory>(Level))
@@ -28,7 +28,7 @@ static void MarkItems(ULevel* Level)
     }
 }
 
-// Takes doors and lifts out of the way: closed ones would part the network.
+// Disables the collision of movers while it exists: closed doors would separate the network.
 class FOpenDoors
 {
 public:

@@ -1,14 +1,14 @@
 #pragma once
-// The steps that are common to making meshes of all kinds.
+// Functions that all kinds of meshes share when they are built.
 
 #include "KvFigure.h"
 
-// Points in the order in which detail grows
+// The order in which level of detail adds points, from the most important one
 struct FDetailOrder
 {
-    std::vector<INT> Points;     // the shape's point at each place
-    std::vector<INT> Places;     // and each point's place
-    std::vector<_WORD> StandIns; // for each place an earlier one
+    std::vector<INT> Points;     // the shape's point index, by position in this order
+    std::vector<INT> Places;     // the position in this order, by point index
+    std::vector<_WORD> StandIns; // for each position, the earlier position that replaces it at lower detail
 };
 FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector<FMeshShape::FFace>& Faces);
 

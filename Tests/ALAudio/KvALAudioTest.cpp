@@ -1,20 +1,21 @@
-// The audio device as the engine drives it. OpenAL writes what is heard to a file.
+// The audio device, called as the engine does. OpenAL writes its output to a file.
 
 #include "../Engine/Sound/KvWaveFile.h"
 #include "KvStream.h"
 #include "KvVorbisFile.h"
 #include "Sound/KvWave.h"
 
-// The listener looks along +X from the origin.
+// The listener is at the origin and looks along +X.
 class FALAudioTest : public FResourceTest
 {
 protected:
-    static constexpr INT Rate = 22050; // of what is heard
+    static constexpr INT Rate = 22050; // samples in a second of the output
 
     FALAudioTest()
     {
         std::filesystem::create_directory("System");
-        std::filesystem::current_path("System"); // music is in a folder beside it
+        // The device looks for music in a folder beside the current one.
+        std::filesystem::current_path("System");
         WriteFile("alsoft.conf",
                   "[general]\nchannels=stereo\nfrequency=22050\nsample-type=int16\n[wave]\nfile=" +
                       (Scratch / "heard.wav").string() + "\n");
@@ -62,11 +63,11 @@ protected:
             Audio->SetViewport(Viewport);
         return Audio;
     }
-    // Goes on until that much more was heard since the first frame: on a busy machine OpenAL falls behind the clock, and
-    // then catches up at once.
+    // Waits until Seconds more of sound are written. The time is counted from the first frame on, as OpenAL
+    // falls behind the clock on a busy machine, and then catches up all at once.
     void Play(FLOAT Seconds, UBOOL HasFrames = 1)
     {
-        constexpr INT FewestFrames = 20; // streams fill up meanwhile
+        constexpr INT FewestFrames = 20; // in this time streams fill up
         INT End = HasFrames ? 0 : GetHeardBytes() + INT(Seconds * Rate) * 4;
         const FTime Limit = appSeconds() + 60.;
         for (INT Frames = 0; GetHeardBytes() < End || (HasFrames && Frames < FewestFrames); appSleep(0.01f))
@@ -86,7 +87,7 @@ protected:
         return Error ? 0 : INT(Size);
     }
 
-    // How loud it was on the left and on the right, in tenths of a second
+    // The peak volumes on the left and on the right, one for each tenth of a second
     struct FHeard
     {
         std::vector<INT> Left, Right;
@@ -118,7 +119,7 @@ protected:
     APlayerPawn* Player;
     UAudioSubsystem* Audio;
     FSceneNode Frame;
-    // The device asks it for its actor, and nothing else.
+    // The device uses only the viewport's actor, so no real viewport is needed.
     alignas(UViewport) BYTE ViewportMemory[sizeof(UViewport)] = {};
     UViewport* Viewport = reinterpret_cast<UViewport*>(ViewportMemory);
 };
@@ -153,13 +154,13 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     { Audio->PlaySound(Actor, Id, What, Actor->Location, 1, 800, 1, 0, 0, 0); };
     USound* Long = AddSound(5);
     PlayAt(Lamp, 16, Long);
-    PlayAt(Other, 16, Long); // the same number, of another actor
+    PlayAt(Other, 16, Long); // the same number, but for another actor
     Play(0.1f);
-    PlayAt(Lamp, 16 | 1, Sound); // gives way
+    PlayAt(Lamp, 16 | 1, Sound); // isn't played, as the other sound goes on
     EXPECT_TRUE(Audio->ModifySound(Lamp, 16, 0, 0, 0.1f));
     EXPECT_FALSE(Audio->ModifySound(Lamp, 18, 0, 0, 0.1f));
     Play(0.5f);
-    PlayAt(Lamp, 16, Sound); // takes the place
+    PlayAt(Lamp, 16, Sound); // replaces the other sound
     Audio->StopSound(Other, 16, 0, 0);
     Play(0.7f);
     const FHeard Heard = Stop();
@@ -167,7 +168,7 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
     EXPECT_LT(Heard.Left.back(), 300);
     EXPECT_GT(CountLoud(Heard.Right), 6);
     EXPECT_LT(Heard.Right.back(), 300);
-    // As loud as it began, then turned down, and the last one loud again
+    // Loud at first, then turned down, and the last sound is loud again.
     const INT NumLouder = INT(
         std::count_if(Heard.Right.begin(), Heard.Right.end(), [](INT Loudest) { return Loudest > 6000; }));
     EXPECT_GT(NumLouder, 1);
@@ -177,7 +178,7 @@ TEST_F(FALAudioTest, EachSlotPlaysOneSound)
 TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
 {
     AActor* Torch = AddActor<ALight>();
-    Torch->AmbientSound = AddSound(2, TEXT("Compress=compress")); // streamed
+    Torch->AmbientSound = AddSound(2, TEXT("Compress=compress")); // compressed, therefore streamed
     ASSERT_TRUE(Torch->AmbientSound->Flags & SOUND_Compressed);
     Torch->SoundOcclusion = OCCLUDE_None;
     Torch->SoundRadius = 39; // heard up to 1000 units
@@ -188,7 +189,7 @@ TEST_F(FALAudioTest, AmbientSoundsFollowTheirActor)
     Play(0.4f);
     Torch->Location = FVector(0, -100, 0);
     Play(0.6f);
-    Audio->CleanUp(); // the actors are gone
+    Audio->CleanUp(); // as when a level's actors are destroyed
     Audio->SetViewport(nullptr);
     Play(0.3f);
     const FHeard Heard = Stop();

@@ -1,5 +1,5 @@
 #pragma once
-// What texts of deeds ask of a level: values of its actors, such as Gate.Location.Z.
+// Reads values of a level's actors, such as Gate.Location.Z, for tests that are written as text.
 
 #include <sstream>
 #include <stdexcept>
@@ -7,7 +7,7 @@
 
 #include "Engine.h"
 
-// By its name, or any actor of a class; null where there is none
+// Finds an actor by its name, or else any actor of a class with that name. Returns null if there is none.
 inline AActor* FindActor(const ULevel* Level, const std::string& Name)
 {
     const FString Wanted = appFromUtf8(Name);
@@ -23,7 +23,8 @@ inline AActor* FindActor(const ULevel* Level, const std::string& Name)
     return OfClass;
 }
 
-// What stands between the dots leads from one object or record to the next. What isn't there is None.
+// Follows a path of member names, separated by dots, from object to object or struct. Returns the last member
+// as text, and "None" if an object on the way is missing.
 inline std::string GetActorValue(AActor* Actor, std::istream& Parts)
 {
     UObject* Object = Actor;

@@ -1,5 +1,6 @@
 #pragma once
-// Starts what Core's base classes need, without a host program: memory, names, and devices that remember.
+// Starts what Core's base classes need, without a host program: memory, names, and output devices that keep
+// their lines for checking.
 
 #include <algorithm>
 #include <cstdlib>
@@ -10,7 +11,7 @@
 
 #include "KvPrintTo.h"
 
-// Thrown by a fatal error while a test runs.
+// The exception that a fatal error throws while a test runs.
 struct FFatalError : std::exception
 {
     explicit FFatalError(std::string InText) : Text(std::move(InText)) {}
@@ -37,7 +38,7 @@ public:
     void Exit() override {}
 };
 
-// Keeps the lines of one event, or of all.
+// Keeps the lines that are logged, each with its event.
 class FTestLog : public FOutputDevice
 {
 public:
@@ -80,7 +81,8 @@ protected:
     }
     ~FCoreTest() override { GLog = GNull; }
 
-    // The text of the fatal error that some code ends with. What unwound counts as survived.
+    // Runs some code and returns the text of its fatal error, or "(none)". Resets GIsCriticalError, so that
+    // the test can continue.
     template<class T>
     static std::string Fatal(T&& Code)
     {
@@ -108,7 +110,7 @@ protected:
     FTestLog Log;
 };
 
-// For the matchers of containers
+// Copies an array to a vector, which container matchers can compare.
 template<class T>
 std::vector<T> ItemsOf(const TArray<T>& Array)
 {

@@ -1,11 +1,12 @@
 #pragma once
-// Every command that changes the level, for tests that undo it. What stands before the last ";" of a row only prepares it.
+// All commands that change the level, for the tests of undo and the like. In each row, only the part after
+// the last ";" is tested: the rest prepares it.
 //
-// A new command needs a row here, and nothing else to be tested with all others. "@" is the test's folder.
+// Add a row here for each new command: all these tests then include it. "@" stands for the test's folder.
 
 #include "KvEditorTest.h"
 
-// What "@Lamp.t3d" holds
+// The content of the file "@Lamp.t3d"
 static const char* const GLampText =
     "Class=Light Name=Lamp Location=(-200,0,100) LightRadius=9 LightHue=40\n";
 
@@ -16,12 +17,15 @@ static const TCHAR* const GEditorChanges[] = {
     // ---- Building
     TEXT("LIGHT APPLY SELECTED=1; MAP REBUILD VISIBLEONLY=0"),
     TEXT("BSP REBUILD OPTIMAL BALANCE=80 PORTALBIAS=10"),
-    TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0"), TEXT("ACTOR ADD CLASS=PathNode; PATHS DEFINE"),
+    TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0"),
+    TEXT("ACTOR ADD CLASS=PathNode; PATHS DEFINE"),
     TEXT("PATHS BUILD"),
 
     // ---- Brushes
     TEXT("BRUSH SET\n\nBegin Polygon\nVertex 0,0,0\nVertex 0,9,0\nVertex 9,0,0\nEnd Polygon\n"),
-    TEXT("BRUSH SUBTRACT"), TEXT("BRUSH ADD FLAGS=32"), TEXT("BRUSH ADDMOVER"),
+    TEXT("BRUSH SUBTRACT"),
+    TEXT("BRUSH ADD FLAGS=32"),
+    TEXT("BRUSH ADDMOVER"),
     TEXT("BRUSH FROM INTERSECTION"),
     TEXT("ACTOR SELECT OFCLASS CLASS=Brush; MAP BRUSH GET; BRUSH FROM DEINTERSECTION"),
     TEXT("BRUSH SAVE FILE=@Brush.kv3d; BRUSH SET; BRUSH LOAD FILE=@Brush.kv3d"),
@@ -38,9 +42,12 @@ static const TCHAR* const GEditorChanges[] = {
     TEXT("BRUSH ADDMOVER; ACTOR SELECT OFCLASS CLASS=Mover; ACTOR KEYFRAME NUM=1"),
 
     // ---- Actors
-    TEXT("ACTOR ADD CLASS=Light"), TEXT("ACTOR SELECT ALL; ACTOR DELETE"),
-    TEXT("ACTOR SELECT OFCLASS CLASS=PathNode; DELETE"), TEXT("ACTOR SELECT ALL; ACTOR DUPLICATE"),
-    TEXT("ACTOR SELECT ALL; EDIT CUT"), TEXT("ACTOR SELECT ALL; EDIT COPY; EDIT PASTE"),
+    TEXT("ACTOR ADD CLASS=Light"),
+    TEXT("ACTOR SELECT ALL; ACTOR DELETE"),
+    TEXT("ACTOR SELECT OFCLASS CLASS=PathNode; DELETE"),
+    TEXT("ACTOR SELECT ALL; ACTOR DUPLICATE"),
+    TEXT("ACTOR SELECT ALL; EDIT CUT"),
+    TEXT("ACTOR SELECT ALL; EDIT COPY; EDIT PASTE"),
     TEXT("ACTOR SELECT OFCLASS CLASS=Light; MAP SENDTO FIRST"),
     TEXT("ACTOR SELECT OFCLASS CLASS=Brush; MAP SENDTO LAST"),
     TEXT("ACTOR SELECT OFCLASS CLASS=Light; ACTOR HIDE SELECTED"),
@@ -52,11 +59,14 @@ static const TCHAR* const GEditorChanges[] = {
     // ---- Surfaces
     TEXT("POLY SELECT ALL; POLY SET SETFLAGS=256 CLEARFLAGS=0"),
     TEXT("POLY SELECT ALL; POLY SET SETFLAGS=67108864 CLEARFLAGS=0"),
-    TEXT("POLY SELECT ALL; POLY SETTEXTURE"), TEXT("POLY SELECT ALL; POLY TEXPAN U=16"),
-    TEXT("POLY SELECT ALL; POLY TEXMULT UU=-1 VV=1"), TEXT("POLY SELECT ALL; POLY TEXSCALE UU=2 VV=3"),
+    TEXT("POLY SELECT ALL; POLY SETTEXTURE"),
+    TEXT("POLY SELECT ALL; POLY TEXPAN U=16"),
+    TEXT("POLY SELECT ALL; POLY TEXMULT UU=-1 VV=1"),
+    TEXT("POLY SELECT ALL; POLY TEXSCALE UU=2 VV=3"),
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN FLOOR"),
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN WALLDIR"),
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN WALLPAN"),
     TEXT("POLY SELECT ALL; POLY TEXPAN U=16; POLY TEXALIGN DEFAULT"),
-    TEXT("BRUSH ADD; BRUSH ADD; POLY PURGEUNUSEDTEXTURES"), // the second one hides the first
+    // the second brush covers the first one's surfaces
+    TEXT("BRUSH ADD; BRUSH ADD; POLY PURGEUNUSEDTEXTURES"),
 };

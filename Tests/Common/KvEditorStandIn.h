@@ -4,7 +4,8 @@
 #include <vector>
 #include "KvEditorEngine.h"
 
-// The editor's back-end with a real level, but from the moment on that all windows are open it only notes what it is told.
+// An editor engine with a real level that executes commands only until all windows are open. From then on
+// (bNotes) it just records them.
 class KV_EXPORT KV_RECORD UEditorStandIn : public UEditorEngine
 {
     KV_OBJECT_CLASS(UEditorStandIn, UEditorEngine, CLASS_Transient)
@@ -13,5 +14,5 @@ public:
 
     static inline UBOOL bNotes = 0;
     static inline std::vector<std::string> Notes;
-    static inline std::string Refusal; // what the next command fails with
+    static inline std::string Refusal; // the error with which the next command fails
 };

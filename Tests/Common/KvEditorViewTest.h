@@ -1,6 +1,6 @@
 #pragma once
-// Views of the editor's small level, without windows. What the mouse does is told as places in pictures of 400 by 300 pixels;
-// in flat views a pixel is a unit, and the origin lies in the middle.
+// Viewports of the editor's small level, without windows. Mouse positions are pixels of a picture of 400 x
+// 300. In orthographic views a pixel is one unit, and the origin is in the centre.
 
 #include "KvEditorTest.h"
 #include "KvSoftwareRenderDevice.h"
@@ -15,7 +15,7 @@ protected:
         std::vector<EEditorReport> Reports;
         void Report(EEditorReport Report, void*) override { Reports.push_back(Report); }
 
-        // All since the last time
+        // Returns the reports since the last call.
         std::vector<EEditorReport> Take() { return std::exchange(Reports, {}); }
     };
 
@@ -52,7 +52,7 @@ protected:
         return Viewport;
     }
 
-    // Where a view shows a place of the world
+    // The pixel at which a viewport shows a point of the level
     static FVector Find(const UViewport* Viewport, const FVector& Place)
     {
         const APlayerPawn* Camera = Viewport->Actor;
@@ -67,7 +67,7 @@ protected:
         return FVector(200 + 200 * Seen.X / Seen.Z, 150 + 200 * Seen.Y / Seen.Z, 0);
     }
 
-    // What a viewport's window tells the engine
+    // Mouse input, reported to the engine as a viewport's window does
     void Move(UViewport* Viewport, const FVector& At, DWORD Keys = 0)
     {
         Editor->MousePosition(Viewport, Keys, At.X, At.Y);
@@ -80,7 +80,8 @@ protected:
     void Release(UViewport* Viewport, const FVector& At, DWORD Keys)
     {
         Editor->MouseDelta(Viewport, CLICK_LastRelease, 0, 0);
-        Editor->Click(Viewport, Keys, At.X, At.Y); // also after a drag that didn't hold the mouse
+        // sent after every release, unless a drag has captured the mouse
+        Editor->Click(Viewport, Keys, At.X, At.Y);
     }
     void Click(UViewport* Viewport, const FVector& At, DWORD Keys = CLICK_Left)
     {
@@ -114,5 +115,5 @@ protected:
     }
 
     FReports Windows;
-    UViewport* View; // from the top
+    UViewport* View; // top view
 };

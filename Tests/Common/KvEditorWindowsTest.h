@@ -1,5 +1,6 @@
 #pragma once
-// Starts the level editor with all of its windows, on a screen that nobody sees. KvUser.h acts in them.
+// Starts the level editor with all of its windows, on an offscreen display. Tests use the windows through
+// KvUser.h.
 //
 //     TEST_F(FEditorWindowsTest, KeysReachTheBackEnd)
 //     {
@@ -29,8 +30,8 @@ protected:
         PrepareEditor();
     }
 
-    // With the real back-end. Action works in the place of the program's loop; the editor ends after it. A process can do
-    // this once.
+    // Runs the editor with its real engine, and Action in place of the message loop. The editor exits when
+    // Action returns. A process can do this only once.
     template<class T>
     void Run(T Action, const TCHAR* CommandLine = TEXT("test -server"))
     {
@@ -38,7 +39,7 @@ protected:
         {
             UEditorStandIn::bNotes = bStandIn;
             const TScopedValue<UBOOL> InLoop(GIsRunning, 1);
-            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // file dialogs begin there
+            GLastDirs[DIR_Maps] = appFromHostPath(Scratch); // the first folder of file dialogs
             PumpMessages();
             TakeNotes();
             Action();
@@ -63,10 +64,10 @@ protected:
         Run(Action);
     }
 
-    // What the stand-in was told since the last call
+    // Returns the commands that the stand-in has recorded since the last call.
     static std::vector<std::string> TakeNotes() { return std::exchange(UEditorStandIn::Notes, {}); }
 
-    // Lets views and windows follow, as the program's loop does.
+    // Updates views and windows, as an iteration of the message loop does.
     static void Tick()
     {
         PumpMessages();
@@ -78,7 +79,8 @@ private:
     static void UseStandIn()
     {
         UClass* Class = UEditorStandIn::StaticClass();
-        static_cast<UPackage*>(Class->GetOuter())->DllHandle = Class; // it has no module of its own
+        // any value but null: the class's package has no module to load
+        static_cast<UPackage*>(Class->GetOuter())->DllHandle = Class;
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("EditorEngine"), Class->GetPathName());
     }
 

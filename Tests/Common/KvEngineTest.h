@@ -33,7 +33,7 @@ protected:
         Log.Lines.clear();
     }
 
-    // Compiles classes, each a text that begins with "class NAME", into a new Package. Returns the last one.
+    // Compiles classes into the test's Package. Each text begins with "class NAME". Returns the last class.
     UClass* MakeClasses(std::initializer_list<const TCHAR*> Texts)
     {
         Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("TestClasses%i"), NumPackages++));

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// A property's value in an object
+// A reference to a property's value in an object
 template<class T>
 T& Field(UObject* Object, const TCHAR* Name, INT Index = 0)
 {

@@ -11,7 +11,7 @@ class FFilesTest : public FCoreTest, protected FFilesFolder
 protected:
     FFilesTest() : FFilesFolder("System") {}
 
-    // The scratch folder's entries, folders included
+    // All files and folders in the scratch folder
     std::vector<std::string> Tree() const
     {
         std::vector<std::string> Result;

@@ -3,7 +3,7 @@
 #include "FFileManagerWindows.h"
 #include "KvScratchFolder.h"
 
-// A scratch folder that the core works in, with real files.
+// A scratch folder with real files, which the core's file manager works in.
 class FFilesFolder : protected FScratchFolder
 {
 protected:

@@ -1,5 +1,6 @@
 #pragma once
-// A copy of the game that a test may change: what it saves, and programs that it starts there, find all of it.
+// Makes a copy of the game's files that a test can change. Programs that the test starts there find
+// everything in the copy.
 
 #include <filesystem>
 #include "Core.h"

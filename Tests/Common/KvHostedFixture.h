@@ -1,5 +1,5 @@
 #pragma once
-// Objects with what a host program gives them: files, settings and a user who answers questions.
+// An object system with what a host program provides: files, settings, and a user who answers questions.
 
 #include "FConfigCacheIni.h"
 #include "KvObjectFixture.h"
@@ -16,7 +16,7 @@ protected:
         Package->AddToRoot();
     }
 
-    // Call it when all files are written.
+    // Starts reading the settings. Write all settings files before.
     void StartConfig()
     {
         GConfig = FConfigCacheIni::Factory();

@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-// Runs some code in a process of its own, which knows no object that is made later.
+// Runs some code in a child process, which has its own copy of all objects.
 inline pid_t StartProcess(const std::function<void()>& Code)
 {
     std::fflush(nullptr);
@@ -24,7 +24,7 @@ inline pid_t StartProcess(const std::function<void()>& Code)
     return Process;
 }
 
-// Waits for its end, and returns how it ended.
+// Waits until a process ends, and returns its wait status: 0 if no check has failed.
 inline int StatusOf(pid_t Process)
 {
     int Status = -1;
@@ -36,7 +36,8 @@ inline int StatusOf(const std::function<void()>& Code)
     return StatusOf(StartProcess(Code));
 }
 
-// The same where the test can't go on after a failure
+// Runs some code in a child process, and throws if a check fails there: for steps that the rest of the test
+// needs.
 inline void InProcess(const std::function<void()>& Code)
 {
     if (const int Status = StatusOf(Code); WIFSIGNALED(Status))

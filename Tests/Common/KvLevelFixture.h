@@ -2,7 +2,7 @@
 
 #include "KvWorldFixture.h"
 
-// A level set up by hand: one room, parted along Y by a wall from X -16 to 16 with a doorway in its middle.
+// A level without a map file: one room, divided by a wall from X -16 to 16, with a doorway in its middle.
 class FLevelTest : public FWorldTest
 {
 protected:
@@ -31,7 +31,7 @@ protected:
             Hash(Actor);
         return Actor;
     }
-    // A door around its place, turned by a quarter
+    // Adds a door, centred at Location and rotated by 90 degrees.
     AMover* AddDoor(const FVector& Location, const FVector& Extent)
     {
         AMover* Door = Add<AMover>(Location);

@@ -1,5 +1,5 @@
 #pragma once
-// Comparison of vectors up to rounding
+// Matchers that compare vectors with a tolerance for rounding
 
 #include <gmock/gmock.h>
 #include "KvPrintTo.h"

@@ -47,7 +47,8 @@ UMemoryNetDriver* UMemoryNetDriver::Connect(FNetworkNotify* Notify)
     return Driver;
 }
 
-// Classes are only loaded from packages with a file or a module: here the program is the module.
+// The engine loads classes only from packages with a file or a module, so the test program is registered as
+// the module.
 void UMemoryNetDriver::UseForLevels()
 {
     CastChecked<UPackage>(StaticClass()->GetOuter())->DllHandle = dlopen(nullptr, RTLD_NOW);

@@ -1,13 +1,14 @@
 #pragma once
-// Net drivers whose packets pass through memory, over a line as bad as the test wants. Time passes only when drivers are
-// ticked, so minutes take no time, and every run is the same.
+// Net drivers that exchange packets in memory, over a simulated line that can lose, duplicate and delay them.
+// The drivers' time passes only in their ticks, so simulated minutes take no real time, and every run is the
+// same.
 //
 //     GMemoryLine.LossPercent = 30;
 //     UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&ServerLevel);
 //     UMemoryNetDriver* Client = UMemoryNetDriver::Connect(&ClientLevel);
 //     Client->ServerConnection->Logf(TEXT("HELLO"));
 //
-// Levels make such drivers themselves after UMemoryNetDriver::UseForLevels().
+// Call UMemoryNetDriver::UseForLevels() to make levels create such drivers themselves.
 
 #include <map>
 #include <random>
@@ -17,13 +18,13 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// The packets on their way between all memory drivers
+// The simulated line: the packets in transit between all memory drivers
 class FMemoryLine
 {
 public:
     INT LossPercent = 0;
-    INT CopyPercent = 0; // packets that arrive twice
-    INT MaxDelay = 0;    // ticks of the receiver that a packet may wait, while others overtake it
+    INT CopyPercent = 0; // how many packets are duplicated
+    INT MaxDelay = 0;    // in ticks of the receiver; delayed packets arrive out of order
 
     void Send(INT From, INT To, const void* Data, INT Count);
     struct FPacket
@@ -31,17 +32,17 @@ public:
         INT From, To, Delay;
         std::vector<BYTE> Data;
     };
-    std::vector<FPacket> Receive(INT To); // those that are due
+    std::vector<FPacket> Receive(INT To); // returns and removes the packets that have arrived
 
 private:
     UBOOL Happens(INT Percent) { return INT(Random() % 100) < Percent; }
 
     std::mt19937 Random;
-    std::map<INT, std::vector<FPacket>> Packets; // by receiver
+    std::map<INT, std::vector<FPacket>> Packets; // by the receiver's address
 };
 extern FMemoryLine GMemoryLine;
 
-// A server has the port of its URL as its address.
+// A driver's Address is a number. That of a server is the port of its URL.
 class KV_EXPORT KV_RECORD UMemoryNetDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UMemoryNetDriver, UNetDriver, CLASS_Transient | CLASS_Config)
@@ -68,7 +69,7 @@ class KV_EXPORT KV_RECORD UMemoryNetConnection : public UNetConnection
     KV_ABSTRACT_CLASS(UMemoryNetConnection, UNetConnection, CLASS_Transient | CLASS_Config)
 public:
     INT PeerAddress;
-    INT NumSent; // packets that reached the line
+    INT NumSent; // packets handed to the line, lost ones included
 
     UMemoryNetConnection(UMemoryNetDriver* InDriver, const FURL& InURL, INT InPeerAddress);
     FString LowLevelGetRemoteAddress() override { return FString::Printf(TEXT("%i"), PeerAddress); }
@@ -76,7 +77,7 @@ public:
     void LowLevelSend(void* Data, INT Count) override;
 };
 
-// Stands in for a level: lets everything in and keeps the lines.
+// Takes the place of a level: accepts all connections and channels, and keeps the text lines that arrive.
 class FLineKeeper : public FNetworkNotify
 {
 public:

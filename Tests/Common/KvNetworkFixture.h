@@ -1,5 +1,6 @@
 #pragma once
-// Two packages of classes that replicate, and a map that numbers them.
+// Two packages with replicated classes (Game, and Base which it builds on), and a package map that numbers
+// them.
 
 #include "KvPackageFixture.h"
 #include "KvAssembler.h"
@@ -17,7 +18,7 @@ protected:
     }
 
     static UPackageMap* NewMap() { return ConstructObject<UPackageMap>(UPackageMap::StaticClass()); }
-    // Game comes first, as it refers to Base.
+    // Adds the package of Class and those that it refers to. For Hero: Game first, then Base.
     static UPackageMap* NewMap(UClass* Class)
     {
         UPackageMap* Map = NewMap();
@@ -33,7 +34,7 @@ private:
     struct FField
     {
         const TCHAR* Declaration;
-        const TCHAR* Condition = nullptr; // a boolean variable
+        const TCHAR* Condition = nullptr; // name of a bool variable
     };
     void MakeClass(UPackage* InPackage, const TCHAR* Name, UClass* Super, DWORD Flags,
                    std::initializer_list<FField> Fields)

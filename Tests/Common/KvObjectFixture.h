@@ -14,7 +14,7 @@ protected:
         Log.Lines.clear();
     }
 
-    // Texts of the script warnings since the last call, without the position that stands before them
+    // Returns the script warnings since the last call, without their code positions.
     std::vector<std::string> TakeWarnings()
     {
         std::vector<std::string> Result;

@@ -5,10 +5,11 @@
 #include <map>
 #include "World/KvPoly.h"
 
-// How many edges of a brush aren't shared by two faces that run along them in opposite directions
+// Counts the edges that make a brush leak: each edge of a face must also belong to another face, in the
+// opposite direction.
 inline INT CountOpenEdges(const TArray<FPoly>& Polys)
 {
-    std::map<std::array<FLOAT, 6>, INT> Edges; // how much oftener each is there than its opposite
+    std::map<std::array<FLOAT, 6>, INT> Edges; // occurrences of an edge minus those of its opposite
     const auto Add = [&](const FVector& A, const FVector& B, INT Count) {
         Edges[{A.X + 0, A.Y + 0, A.Z + 0, B.X + 0, B.Y + 0, B.Z + 0}] += Count;
     };

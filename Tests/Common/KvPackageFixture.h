@@ -18,12 +18,12 @@ protected:
         GSys->AddToRoot();
         GSys->Paths.AddItem(TEXT("*.kv"));
 
-        // Every package refers to Core. Empty, it leaves all classes to native code.
+        // Every package imports Core. An empty file is enough, as native code declares all of its classes.
         EXPECT_TRUE(Save(UObject::CreatePackage(nullptr, TEXT("Core"))));
         Log.Lines.clear();
     }
 
-    // Packages. What is to be saved carries RF_KeepUnref.
+    // Creating and saving packages. Only objects with RF_KeepUnref are saved.
     static UPackage* NewPackage(const TCHAR* Name) { return UObject::CreatePackage(nullptr, Name); }
     static UBOOL Save(UPackage* InPackage, const TCHAR* Filename = nullptr, ULinkerLoad* Conform = nullptr)
     {

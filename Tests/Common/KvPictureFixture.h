@@ -1,5 +1,5 @@
 #pragma once
-// The pictures that renderer and device make of a level.
+// Renders pictures of a level into memory, with the real renderer and the software device.
 
 #include "FConfigCacheIni.h"
 #include "KvSoftwareRenderDevice.h"
@@ -18,14 +18,14 @@ protected:
         Level->Actors.AddItem(LevelInfo = new (Package) ALevelInfo);
         LevelInfo->XLevel = Level;
 
-        // What a viewport makes at its start
+        // What a viewport looks up when it is created
         DeclareEnum(AActor::StaticClass(), TEXT("EInputKey"), TEXT("None"));
         GConfig = FConfigCacheIni::Factory();
         GConfig->Init(TEXT("Test.ini"), TEXT("TestUser.ini"), 0);
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("Canvas"), TEXT("Engine.Canvas"));
         GConfig->SetString(TEXT("Engine.Engine"), TEXT("Input"), TEXT("Engine.Input"));
         UTestClient* Client = new (Package) UTestClient;
-        Client->Brightness = 0.5f; // changes nothing
+        Client->Brightness = 0.5f; // neutral brightness
         Client->Decals = 1;
         Viewport = new (Client) UTestViewport;
         Viewport->Actor = new (Package) APlayerPawn;
@@ -57,7 +57,7 @@ protected:
         Viewport->RenDev->Unlock(1);
         Renderer->FinishMasterFrame();
     }
-    // The proxies under a pixel, the outermost first
+    // The hit proxies under a pixel, the outermost first
     template<class T>
     TArray<T*> Click(const FVector& From, const FRotator& To, INT X, INT Y)
     {

@@ -2,7 +2,8 @@
 
 #include "Core.h"
 
-// A package file's data, whose references and names are those of this process: TPointerArchive<FBufferReader>.
+// Serialises data in a package file's format, but with references and names as this process's pointers and
+// indices. Use it as TPointerArchive<FBufferReader>.
 template<class TBase>
 class TPointerArchive : public TBase
 {

@@ -1,5 +1,5 @@
 #pragma once
-// Makes values readable in the messages of failed tests.
+// Prints values readably in the messages of failed tests.
 
 #include <ostream>
 #include "Core.h"

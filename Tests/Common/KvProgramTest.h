@@ -9,19 +9,19 @@
 
 #include "KvScratchFolder.h"
 
-// The exit code and the texts of a program that has ended.
+// The exit code and output of a finished program.
 struct FProgramResult
 {
-    int ExitCode; // -1 when a signal ended it
+    int ExitCode; // -1 if a signal ended the program
     std::string Output;
     std::string Errors;
 };
 
-// Runs programs the way a person does, each test in a scratch folder of its own.
+// Runs programs as a user would, each test in its own scratch folder.
 class FProgramTest : public testing::Test, protected FScratchFolder
 {
 protected:
-    // Runs a program, found through PATH unless its name holds a '/', inside a folder of the scratch folder.
+    // Runs a program in Folder, relative to the scratch folder. A name without a '/' is searched in PATH.
     FProgramResult Run(std::vector<std::string> Command, const std::filesystem::path& Folder = ".") const
     {
         std::vector<char*> Args;

@@ -2,7 +2,7 @@
 
 #include "KvObjectFixture.h"
 
-// Builds structs, functions and classes as a loader does: fields in order, then linked.
+// Builds structs, functions and classes as loading them does: adds the fields in order, then links them.
 class FPropertyTest : public FObjectTest
 {
 protected:

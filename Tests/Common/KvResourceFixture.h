@@ -1,5 +1,5 @@
 #pragma once
-// Textures, fonts and sounds with the Engine's own package, and a scratch folder for the packages that tests save.
+// Textures, fonts and sounds, with the real package Engine and a scratch folder for saved packages.
 
 #include "Engine.h"
 #include "KvPackageFixture.h"
@@ -20,7 +20,7 @@ protected:
     static std::string Text(const TArray<BYTE>& Bytes) { return {Bytes.begin(), Bytes.end()}; }
 };
 
-// Little-endian fields of a file
+// Builds a file from little-endian fields
 struct FFileBytes : std::string
 {
     using std::string::string;
@@ -32,7 +32,8 @@ struct FFileBytes : std::string
     }
 };
 
-// Calls Function with the file cut at every length, and with -1, 0 and 0x7FFFFFFF in each of the fields.
+// Calls Function with damaged versions of the file: cut at every length, and with -1, 0 and 0x7FFFFFFF in
+// each field.
 template<class T>
 void ForEachDamage(const std::string& File, std::initializer_list<std::pair<size_t, int>> Fields,
                    T&& Function)

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// A folder that a test has for itself. Files are named relative to it.
+// A temporary folder of one test. File names are relative to it.
 class FScratchFolder
 {
 protected:
@@ -32,7 +32,7 @@ protected:
         std::ifstream File(Scratch / Name, std::ios::binary);
         return File ? std::string(std::istreambuf_iterator<char>(File), {}) : "(no file)";
     }
-    // A package file without its GUID, which is new each time
+    // Reads a package file and removes its GUID, which differs at each save.
     std::string ReadPackage(const std::filesystem::path& Name) const { return ReadFile(Name).erase(36, 16); }
     bool Exists(const std::filesystem::path& Name) const { return std::filesystem::exists(Scratch / Name); }
 

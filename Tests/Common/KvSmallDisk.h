@@ -7,7 +7,7 @@
 #include <sched.h>
 #include <sys/mount.h>
 
-// A disk of 64 KB, mounted for this process alone.
+// A file system of 64 KB, to test full disks. It is mounted for this process only.
 class FSmallDisk
 {
 public:
@@ -26,7 +26,7 @@ public:
     FSmallDisk(const FSmallDisk&) = delete;
     FSmallDisk& operator=(const FSmallDisk&) = delete;
 
-    // Takes all that is left, but for room for some small files, and gives it back.
+    // Fills the disk, except for room for FilesLeft small files. Clear frees the space again.
     void Fill(int FilesLeft = 0) const
     {
         constexpr int Page = 4096;

@@ -2,7 +2,7 @@
 
 #include "Engine.h"
 
-// The engine of tests: what every engine has, and no game.
+// An engine without a game.
 class KV_EXPORT KV_RECORD UTestEngine : public UEngine
 {
     KV_OBJECT_CLASS(UTestEngine, UEngine, CLASS_Transient)

@@ -1,5 +1,5 @@
 #pragma once
-// A small level that runs.
+// A small level that runs, built from a plan.
 //
 //     FTestLevel Level(Engine, {TEXT("##########"),
 //                               TEXT("#A..24..B#"),
@@ -8,9 +8,16 @@
 //     APawn* Pawn = Level.Spawn<APawn>('A');
 //     Level.Run(2.f, 1 / 60.f); // seconds, frame time
 //
-// A character is 64 x 64 units of floor under a ceiling at 256. Lines run along X from the origin, one behind the other
-// along Y. # is solid, . floor, 1 to 9 floor raised by 8 units each, ~ a pool 128 deep with water up to -16; letters name
-// places on the floor. Without a plan the level is open.
+// Each character is a cell of 64 x 64 units, with its ceiling at height 256. The text runs along X, its lines
+// follow each other along Y, and the first cell begins at the origin.
+//
+//     #       solid
+//     .       floor at height 0
+//     1 to 9  floor raised by 8 units each
+//     ~       pool 128 units deep, with its water level at -16
+//     A to Z  floor at height 0, where actors can be spawned by the letter
+//
+// Without a plan the level is a single open space.
 
 #include <functional>
 #include <map>
@@ -21,12 +28,12 @@
 class FTestLevel
 {
 public:
-    // Prepare may add brushes and actors before the level is built.
+    // Prepare can add brushes and actors before the level is built.
     explicit FTestLevel(UEngine* Engine, std::vector<std::u16string> InPlan = {},
                         const std::function<void(FTestLevel&)>& Prepare = {})
         : Plan(std::move(InPlan))
     {
-        GIsEditor = 1; // static actors can't be spawned otherwise
+        GIsEditor = 1; // allows spawning static actors
         static INT Count = 0;
         UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("TestMap%i"), Count++));
         Level = new (Package, TEXT("MyLevel")) ULevel(Engine, Plan.empty());
@@ -47,7 +54,7 @@ public:
     ULevel* operator->() { return Level; }
     ULevel* Get() { return Level; }
 
-    // Brushes, while the level is prepared
+    // Brushes. Call these only in Prepare.
     ABrush* Cut(const FVector& Min, const FVector& Max)
     {
         return AddBrush(MakeBox(Min, Max), BRUSH_Subtract);
@@ -65,19 +72,19 @@ public:
         return Brush;
     }
 
-    // A box that moves, also only while the level is prepared
+    // Adds a box-shaped mover. Call this only in Prepare.
     AMover* AddMover(const FVector& Place, const FVector& HalfSize, UClass* Class = AMover::StaticClass())
     {
         AMover* Mover = Spawn<AMover>(Place, Class);
         Mover->Brush = new (Level->GetOuter()) UModel(Mover, 1);
         for (const FPoly& Poly : MakeBox(-HalfSize, HalfSize))
             Mover->Brush->Polys->PolyArray.AddItem(Poly);
-        Mover->Location = Place; // its new brush stood at the origin
+        Mover->Location = Place; // creating its model has reset the location
         BuildMover(Mover);
         return Mover;
     }
 
-    // Actors. One at a letter of the plan stands on the floor there.
+    // Spawns an actor at a location, or on the floor of the cell with a letter.
     template<class T = AActor>
     T* Spawn(const FVector& Place, UClass* Class = T::StaticClass())
     {
@@ -110,7 +117,7 @@ public:
 private:
     static constexpr FLOAT Cell = 64, Ceiling = 256, PoolDepth = 128, WaterLevel = -16;
 
-    // Letters stand on plain floor.
+    // Letters count as plain floor.
     static char16_t GetKind(char16_t Character)
     {
         return Character >= 'A' && Character <= 'Z' ? char16_t('.') : Character;
@@ -120,7 +127,7 @@ private:
         return Kind == '~' ? -PoolDepth : Kind >= '1' && Kind <= '9' ? (Kind - '0') * 8.f : 0.f;
     }
 
-    // Each run of equal characters is a box cut out of the solid.
+    // Subtracts a box for each run of equal cells.
     void CutRow(INT Row)
     {
         const std::u16string& Line = Plan[Row];

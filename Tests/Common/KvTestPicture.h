@@ -3,7 +3,8 @@
 #include <string>
 #include "Core.h"
 
-// A PCX file of Size x Size equal texels. Its palette has a colour of its own for each: red rises, green falls.
+// Makes a PCX file of Size x Size texels, all of the same palette index. In its palette, red rises and green
+// falls with the index.
 inline std::string MakePictureFile(INT Size, BYTE Texel)
 {
     const char Low = char(Size - 1), High = char((Size - 1) >> 8);

@@ -1,5 +1,5 @@
 #pragma once
-// A viewport without a window. Tests with one link to KvTestViewport.cpp.
+// A viewport without a window. Link KvTestViewport.cpp to use it.
 
 #include "Engine.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// Keeps warnings and questions, and answers them.
+// Records warnings and questions, and answers the questions.
 
 #include "KvCoreTest.h"
 

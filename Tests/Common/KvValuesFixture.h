@@ -1,5 +1,5 @@
 #pragma once
-// Property values in memory, and streams that number names and objects as a package does.
+// Property values in memory, and archives that number names and objects as a package file does.
 
 #include "KvClassDefaults.h"
 #include "KvPropertyFixture.h"
@@ -19,7 +19,7 @@ public:
 class FValuesTest : public FPropertyTest
 {
 protected:
-    // A block of values for a struct, all zero at first.
+    // Memory for the values of a struct's properties, initially zero.
     struct FBlock
     {
         UStruct* Struct;

@@ -49,7 +49,7 @@ inline std::string EncodeTone()
         while (vorbis_bitrate_flushpacket(&Dsp, &Packet))
         {
             ogg_stream_packetin(&Stream, &Packet);
-            while (ogg_stream_flush(&Stream, &Page)) // many small pages
+            while (ogg_stream_flush(&Stream, &Page)) // makes many small pages
                 AddPage();
         }
     }

@@ -1,5 +1,5 @@
 #pragma once
-// Windows on a screen that nobody sees.
+// Windows on an offscreen display.
 
 #include <gtest/gtest.h>
 
@@ -16,7 +16,7 @@ protected:
         setenv("HOME", Scratch.c_str(), 1);
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     }
-    // Runs inside the started core, which a process can start once.
+    // Runs some code with the core started, in a child process, as a process can start the core only once.
     template<class T>
     void Run(T Action, const TCHAR* CommandLine = TEXT("test"))
     {

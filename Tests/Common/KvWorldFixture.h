@@ -1,5 +1,5 @@
 #pragma once
-// Models built from a few brushes, and what stops whoever moves through them.
+// BSP models built from a few brushes, and collision checks in them.
 
 #include <optional>
 
@@ -12,7 +12,7 @@ class FWorldTest : public FPackageTest
 protected:
     FWorldTest()
     {
-        // The classes of a map that is loaded are in package Engine.
+        // Loading a saved map needs package Engine, where its native classes are.
         EXPECT_TRUE(Save(NewPackage(TEXT("Engine"))));
     }
 
@@ -42,7 +42,7 @@ protected:
         return Model;
     }
 
-    // What stops something on its way; nothing, where the way is free
+    // The first collision of a box that moves from Start to End, or nothing if the way is free
     static std::optional<FCheckResult> Trace(UModel* Model, const FVector& Start, const FVector& End,
                                              const FVector& Extent = FVector(0.f))
     {

@@ -1,5 +1,5 @@
 #pragma once
-// Compiles texts in memory, against package Core.
+// Compiles class texts in memory, with only package Core loaded.
 
 #include <filesystem>
 #include <fstream>
@@ -19,7 +19,7 @@ protected:
         GIsClient = GIsServer = GIsScriptable = 1;
     }
 
-    // Runs inside the started core, which finds the packages beside its module.
+    // Runs some code in a child process with the core started, which finds the packages beside its module.
     template<class T>
     static void RunInCore(T Action)
     {
@@ -40,7 +40,7 @@ protected:
         return std::string(std::istreambuf_iterator<char>(File), {});
     }
 
-    // The messages as "kvcc make" writes them, a line each
+    // Compiles texts, and returns the messages as "kvcc make" prints them, one per line.
     static std::string Compile(const TCHAR* Package, const std::vector<std::string>& Texts)
     {
         TArray<FClassSource> Sources;
@@ -55,7 +55,7 @@ protected:
         return Result;
     }
 
-    // Into the scratch folder
+    // Saves a package to the scratch folder.
     void Save(const TCHAR* Package) const
     {
         const FString File = appFromHostPath((Scratch / (appToUtf8(Package) + ".kv")).string());
@@ -63,13 +63,13 @@ protected:
             UObject::SavePackage(UObject::CreatePackage(nullptr, Package), nullptr, RF_KeepUnref, *File));
     }
 
-    // The native class Lab with its text
+    // Compiles the class text of the native class Lab.
     static void MakeLab()
     {
         DeclareNativeClasses(ULab::StaticClass()->GetOuterUPackage());
         EXPECT_EQ(Compile(ULab::StaticClass()->GetOuter()->GetName(), {ReadText("Lab.kvc")}), "");
     }
-    // Two classes with every form of the language
+    // Compiles two classes that use every construct of the language.
     static void MakeForms()
     {
         MakeLab();

@@ -27,7 +27,7 @@ void ULab::execPollSleep(FFrame& Stack, void* Result)
         GetStateFrame()->LatentAction = 0;
 }
 
-// Gives the numbers below Max.
+// An iterator over the numbers from 0 to Max - 1.
 KV_FUNCTION(void, ULab, Upto, (FFrame & Stack, INT Max, TParmRef<INT>& Number))
 {
     INT i = 0;

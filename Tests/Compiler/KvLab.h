@@ -1,5 +1,5 @@
 #pragma once
-// A native class that waits and iterates, for texts to extend.
+// A native class with a latent function and an iterator, for the test scripts to extend.
 
 #include "KvEvent.h"
 #include "KvNativeFunction.h"

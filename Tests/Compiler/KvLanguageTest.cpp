@@ -1,10 +1,10 @@
-// Texts that run.
+// Compiles scripts and runs them.
 
 #include "KvCompilerFixture.h"
 
 using FLanguageTest = FCompilerFixture;
 
-// The script log, a line each
+// Keeps the lines that script logs.
 class FScriptLog : public FOutputDevice
 {
 public:
@@ -38,7 +38,7 @@ TEST_F(FLanguageTest, EveryFormOfTheLanguageRuns)
         });
 }
 
-// They need classes of other packages.
+// The classes in the documentation's examples, which build on package Engine.
 TEST_F(FLanguageTest, TheExamplesInTheDocumentationCompile)
 {
     RunInCore(

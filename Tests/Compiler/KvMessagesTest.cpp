@@ -1,8 +1,8 @@
-// The compiler's messages about texts that are wrong.
+// The compiler's error messages and warnings.
 
 #include "KvCompilerFixture.h"
 
-// A function's body, or declarations, and the messages
+// A piece of source text (statements or declarations), and the messages that it must cause
 struct FMistakeRow
 {
     const char* Text;
@@ -12,14 +12,14 @@ struct FMistakeRow
 class FMessagesTest : public FCompilerFixture
 {
 protected:
-    // Into a package of its own
+    // Compiles a class into a new package.
     static std::string CompileAlone(const std::string& Text)
     {
         static INT Count = 0;
         return Compile(*FString::Printf(TEXT("Alone%i"), Count++), {Text});
     }
 
-    // The row's text stands between Before and After.
+    // Compiles the row's text between Before and After, and compares the messages.
     static void Check(const FMistakeRow& Row, const std::string& Before, const std::string& After = "")
     {
         const std::string Messages = *Row.Messages ? std::string(Row.Messages) + "\n" : "";
@@ -161,7 +161,7 @@ TEST_F(FMessagesTest, Declarations)
         {"void F() { if (true) {", "2:10: this '{' is never closed"},
         {"int X /* never", "2:7: this comment has no end\n2:15: ';' is missing before the end of the text"},
 
-        // What the machine or the editor can't hold
+        // Limits of the bytecode and of the editor
         {Long.c_str(), "2:6: the code is longer than 64 KB"},
         {Sum.c_str(), "2:419: this is nested too deep"},
         {Outs.c_str(), "2:6: a function may have 16 out parameters"},
@@ -203,7 +203,7 @@ TEST_F(FMessagesTest, Declarations)
         });
 }
 
-// What those write who know other languages, or this one for a day. Each message says what to write instead.
+// Typical mistakes of beginners and of users of other languages. Each message says what to write instead.
 TEST_F(FMessagesTest, MistakesOfBeginners)
 {
     static const FMistakeRow Statements[] = {
@@ -450,7 +450,8 @@ TEST_F(FMessagesTest, MistakesOfBeginners)
         });
 }
 
-// A mistake in a class's first declaration comes first, and those who use the class don't complain.
+// A mistake in a class's declaration is reported once, before all others. It must not cause further messages
+// in texts that use the class.
 TEST_F(FMessagesTest, FirstDeclarations)
 {
     static const FMistakeRow Rows[] = {
@@ -491,11 +492,11 @@ TEST_F(FMessagesTest, FirstDeclarations)
         });
 }
 
-// They compile all the same.
+// The texts compile in spite of warnings.
 TEST_F(FMessagesTest, Warnings)
 {
     static const FMistakeRow Rows[] = {
-        // A function that can end without its result
+        // Functions that can end without returning a value
         {"if (N > 3) return 1;", "2:21: warning: 'return' is missing: F can end here without a result"},
         {"if (N > 3) return 1; else N = 1;",
          "2:33: warning: 'return' is missing: F can end here without a result"},
@@ -511,7 +512,7 @@ TEST_F(FMessagesTest, Warnings)
         {"switch (N) { default: while (true) { break; } }",
          "2:48: warning: 'return' is missing: F can end here without a result"},
 
-        // Those that can't
+        // Functions that always return a value
         {"", ""},
         {"if (N > 3) return 1; else { return 2; }", ""},
         {"return 1; N = 3;", ""},
@@ -561,7 +562,7 @@ TEST_F(FMessagesTest, TheWordBaseOfOtherLanguages)
         });
 }
 
-// Another package has it, and nothing names it as a type.
+// The classes are in other packages, and the text mentions them only in class'NAME', not as types.
 TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
 {
     RunInCore(
@@ -574,7 +575,7 @@ TEST_F(FMessagesTest, ClassesAreFoundByTheirNamesAlone)
         });
 }
 
-// Its C++ table declares it.
+// The text of a native class must agree with its C++ declaration.
 TEST_F(FMessagesTest, TextsOfNativeClasses)
 {
     static const FMistakeRow Rows[] = {

@@ -1,11 +1,11 @@
-// Texts changed at random: each gives messages, or a package that loads.
+// Compiles texts with random changes. Each must cause error messages, or make a package that loads.
 
 #include <random>
 #include "KvCompilerFixture.h"
 
 using FRandomTextsTest = FCompilerFixture;
 
-// Words, numbers, signs and blanks
+// Splits a text into words, numbers, punctuation and white space.
 static std::vector<std::string> Split(const std::string& Text)
 {
     std::vector<std::string> Parts;
@@ -18,7 +18,7 @@ static std::vector<std::string> Split(const std::string& Text)
     return Parts;
 }
 
-// Some stay as they are.
+// Makes up to three random changes.
 static std::string Change(const std::string& Text, std::mt19937& Random)
 {
     std::vector<std::string> Parts = Split(Text);
@@ -44,7 +44,7 @@ static std::string Change(const std::string& Text, std::mt19937& Random)
 
 TEST_F(FRandomTextsTest, EachGivesMessagesOrAPackageThatLoads)
 {
-    const char* Wanted = std::getenv("KV_RANDOM_TEXTS"); // more than a usual run has time for
+    const char* Wanted = std::getenv("KV_RANDOM_TEXTS"); // number of texts; set it for a longer run
     const char* First = std::getenv("KV_RANDOM_FIRST");
     const INT Start = First ? std::atoi(First) : 0, Count = Wanted ? std::atoi(Wanted) : 40;
     RunInCore(

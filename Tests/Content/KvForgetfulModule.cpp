@@ -1,4 +1,5 @@
-// A code module whose class stays out of its package, and doesn't declare its members from the start.
+// A code module with a mistake: its class isn't saved in its package, but doesn't declare its members at
+// program start either.
 
 #include "KvClassTable.h"
 #include "KvNativeFunction.h"

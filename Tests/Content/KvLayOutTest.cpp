@@ -1,4 +1,5 @@
-// The build and the level editor write into the same tree: builds lose nothing that somebody edited there.
+// The build and the level editor write to the same folders: a build must not lose files that the user has
+// edited.
 
 #include <gmock/gmock.h>
 #include "KvProgramTest.h"
@@ -7,7 +8,7 @@ namespace
 {
 using testing::HasSubstr;
 
-// A small game, made by copying the files of the folder "Sources"
+// The build script of a small game, which copies its files from the folder "Sources"
 constexpr const char* Project = R"(
 cmake_minimum_required(VERSION 3.25)
 project(Game NONE)
@@ -58,7 +59,7 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/Harbour_edited.kvnr"), "older than the game's");
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "first");
 
-    // The editor saves after the sources changed, so its files are the newest.
+    // The files that the editor saves are newer than the changed sources.
     WriteSources("second");
     WriteFile("build/tree/Maps/Harbour.kvnr", "my harbour");
     WriteFile("build/tree/System/VGame.kv", "my classes");
@@ -70,7 +71,8 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_THAT(Output, HasSubstr("Export All Scripts"));
     EXPECT_EQ(ReadFile("build/tree/Textures/VTextures.kvtx"), "second");
 
-    // An edited package stays until the game needs a new version of it. The second one moves beside the first.
+    // An edited package is kept until its sources change again. It is then moved to the folder Edited,
+    // without replacing the one moved before.
     WriteFile("build/tree/System/VGame.kv", "more classes");
     EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
     EXPECT_EQ(ReadFile("build/tree/System/VGame.kv"), "more classes");
@@ -79,7 +81,7 @@ TEST_F(FLayOutTest, EditedFilesAreKept)
     EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited2.kv"), "more classes");
     EXPECT_EQ(ReadFile("build/tree/Edited/VGame_edited.kv"), "my classes");
 
-    // As the build advises who wants the game's own map back
+    // Deleting an edited map restores the game's own, as the build's message says
     std::filesystem::remove(Scratch / "build/tree/Maps/Harbour.kvnr");
     EXPECT_THAT(Build(), testing::Not(HasSubstr("was edited")));
     EXPECT_EQ(ReadFile("build/tree/Maps/Harbour.kvnr"), "third");

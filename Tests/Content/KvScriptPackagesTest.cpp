@@ -1,4 +1,4 @@
-// The script packages that ship, as other programs meet them.
+// The shipped script packages: loading, rebuilding and comparing them.
 
 #include <fstream>
 #include <map>
@@ -17,7 +17,7 @@ class FScriptPackagesTest : public FProgramTest
 protected:
     FScriptPackagesTest() { setenv("HOME", Scratch.c_str(), 1); }
 
-    // Runs inside the started core, which finds the packages beside its module.
+    // Runs some code in a child process with the core started, which finds the packages beside its module.
     template<class T>
     static void RunInCore(T Action)
     {
@@ -30,12 +30,12 @@ protected:
         EXPECT_EQ(ExitCode, 0);
     }
 
-    // Into the scratch folder, with the other kind of line ends
+    // Copies a package's class texts to the scratch folder, with the other kind of line ends.
     void CopyTexts(const std::string& Package) const
     {
         std::filesystem::create_directory(Scratch / Package);
         if (!std::filesystem::exists(SCRIPTS + Package))
-            return; // it has native classes alone
+            return; // the package has native classes only
         for (const auto& File : std::filesystem::directory_iterator(SCRIPTS + Package))
         {
             if (File.path().extension() != ".kvc")
@@ -63,7 +63,7 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             EXPECT_EQ(FindObject<UClass>(nullptr, TEXT("Core.Object")), Object);
             EXPECT_TRUE(Object->GetLinker());
 
-            // A native class below a loaded one, and an object that was there before
+            // A native class whose super class was loaded from the package, and an object that existed before
             EXPECT_FALSE(USystem::StaticClass()->GetLinker());
             EXPECT_EQ(Field<UClass*>(GSys, TEXT("Class")), USystem::StaticClass());
             EXPECT_EQ(Field<UObject*>(GSys, TEXT("Outer")), GSys->GetOuter());
@@ -76,7 +76,7 @@ TEST_F(FScriptPackagesTest, CoreTakesThePlaceOfNativeClasses)
             UObject::StaticExec(TEXT("SET Object Outer None"), *GNull);
             EXPECT_TRUE(GSys->GetOuter());
 
-            // A native that is found by name, called as an event
+            // A native function without a number, called as an event
             FString Language;
             GSys->ProcessEvent(GSys->FindFunctionChecked(TEXT("GetLanguage")), &Language);
             EXPECT_EQ(Language, TEXT("int"));
@@ -111,8 +111,8 @@ TEST_F(FScriptPackagesTest, LoadedPackagesAreSavedToTheSameBytes)
         EXPECT_TRUE(ReadFile(Scratch / Name) == ReadFile(System / Name)) << Name;
 }
 
-// Two people who build the same source can play together. Neither the folder of the texts, their line ends nor the user's
-// settings shape a package.
+// Players whose copies were built separately from the same source must be able to play together. So a
+// package's bytes must not depend on the path of the class texts, their line ends or the user's settings.
 TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
 {
     for (const char* Folder : {"System", "Textures", "Sounds", "Maps"})
@@ -152,7 +152,8 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     MakeScript("VGame");
     MakeScript("Samples");
 
-    // A map comes from its text, and again from the text that it is exported to.
+    // Each map is built from its text, exported, and built again from the exported text: both files must be
+    // equal.
     for (const std::string Map : {"Entry", "Cellar", "Wyldmoor"})
     {
         const std::string Text = (Scratch / Map).string() + ".t3d", File = "Maps/" + Map + ".kvnr";
@@ -163,7 +164,7 @@ TEST_F(FScriptPackagesTest, TwoBuildsAreEqual)
     }
 }
 
-// Its objects would be loaded without their values.
+// A class that does neither is refused: its objects would load without their values.
 TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
 {
     std::filesystem::create_directories(Scratch / "Game");
@@ -176,7 +177,8 @@ TEST_F(FScriptPackagesTest, ANativeClassIsInItsPackageOrDeclaresItsMembers)
     EXPECT_FALSE(Exists("Game/System/Forgetful.kv"));
 }
 
-// The lines of a default block, without comments and those that name an object which the build doesn't make
+// The lines of a class text's default block, without comments, and without references to objects that this
+// build doesn't make
 static std::set<std::string> ReadDefaults(const std::filesystem::path& File)
 {
     std::set<std::string> Lines;
@@ -239,7 +241,7 @@ TEST_F(FScriptPackagesTest, TheEditorFindsTextsAndDefaults)
         });
 }
 
-// As the editor does when they were compiled anew
+// The editor reloads packages after compiling them
 TEST_F(FScriptPackagesTest, PackagesAreLoadedAgain)
 {
     GIsEditor = 1;

@@ -1,4 +1,4 @@
-// The command-line tools, as somebody meets them who types a name to see what it does.
+// The command-line tools, as used by somebody who tries them for the first time.
 
 #include <gmock/gmock.h>
 #include "KvProgramTest.h"
@@ -18,7 +18,8 @@ TEST_F(FToolsTest, TellHowTheyAreCalled)
                 testing::HasSubstr("exportmap    Writes a map as text: kvcc exportmap MAP FILE\n"));
 }
 
-// Relative names start from the user's folder, and messages name files so that he can open them.
+// Relative file names refer to the user's current folder. Messages contain full paths, so that the user can
+// open the files.
 TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
 {
     setenv("HOME", Scratch.c_str(), 1);
@@ -42,7 +43,8 @@ TEST_F(FToolsTest, TakeFilesFromTheFolderOfTheUser)
         {Room, "The map can't be played without a player's start: add a line with Class=PlayerStart\n", 0},
         {Room + "Class=PlayerStart Name=Start Location=(900,128,64)\n",
          "The player's start Start lies in solid rock: move it into a room\n", 0},
-        {Room + "Class=PlayerStart Name=Start Location=(128,128,20)\n", "", 0}, // low, but players fit in
+        // near the floor, but players fit in
+        {Room + "Class=PlayerStart Name=Start Location=(128,128,20)\n", "", 0},
     };
     for (const auto& [Text, Message, ExitCode] : Maps)
     {

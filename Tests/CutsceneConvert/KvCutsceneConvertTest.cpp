@@ -84,7 +84,7 @@ TEST_F(CutsceneConvert, KeepsTheOldFileWhenTheNewOneCannotBeWritten)
     WriteFile("CutScenes/long.txt", std::string(200000, 'x'));
     WriteFile("system/CutScenes/long.int", "old");
 
-    // A limit for the size of files stands in for a full disk.
+    // A limit on the size of files has the effect of a full disk.
     const FProgramResult Result =
         Run({"sh", "-c", "trap '' XFSZ; ulimit -f 200; exec \"$0\"", PROGRAM}, "work");
 

@@ -1,4 +1,4 @@
-// The game's picture from a graphics card.
+// The game's picture, drawn by a graphics card.
 
 #include <malloc.h>
 
@@ -14,7 +14,7 @@ static const TCHAR* const SoftwareDevice = TEXT("SoftDrv.SoftwareRenderDevice");
 class FCardTest : public FGameTest
 {
 protected:
-    // As the setting does, before the module is loaded
+    // Allows OpenGL to draw without a card, as the setting does if it is read before the module is loaded.
     static void AllowSoftware()
     {
         UObject* Defaults = UD3DRenderDevice::StaticClass()->GetDefaultObject();
@@ -37,7 +37,7 @@ protected:
         Hits.resize(Size);
         return Hits;
     }
-    // Something that is drawn in one of the ways that walls of the map are not
+    // Adds a sprite with a render style that no wall of the map has.
     void PlaceSprite(const FVector& Place, ERenderStyle Style, const TCHAR* Texture)
     {
         AActor* Sprite = Game->GLevel->SpawnActor(AProjectile::StaticClass(), NAME_None, nullptr, nullptr,
@@ -61,8 +61,8 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
              AllowSoftware();
              APlayerPawn* Player = Viewport->Actor;
              for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
-                 static_cast<UTexture*>(*It)->NextFrame = nullptr; // water stands still
-             Viewport->Console->eventTick(10.f);                   // the messages of the start are gone
+                 static_cast<UTexture*>(*It)->NextFrame = nullptr; // stops animated textures, such as water
+             Viewport->Console->eventTick(10.f);                   // removes the messages of the game's start
              PlaceSprite(FVector(0, 60, 60), STYLE_Masked, TEXT("VTextures.Heart"));
              PlaceSprite(FVector(0, -60, 60), STYLE_Multiply, TEXT("VTextures.Stone"));
              const struct
@@ -107,10 +107,10 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
          });
 }
 
-// The editor's case: many views, and a user who can't decide.
+// Many views whose devices are changed again and again, as can happen in the editor.
 TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
 {
-    const std::string NoOpenGL = WhyNoOpenGL(); // then the software device takes over each time
+    const std::string NoOpenGL = WhyNoOpenGL(); // Without OpenGL, the software device takes over each time.
     Play(u"Entry",
          [&]
          {
@@ -147,7 +147,7 @@ TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
              for (INT i = 0; i < 20; i++)
                  ChangeAll();
              EXPECT_EQ(CountDevices(), NumDevices);
-             EXPECT_LT(mallinfo2().uordblks, Bytes + (1 << 19)); // a part of the pixels of 160 frames
+             EXPECT_LT(mallinfo2().uordblks, Bytes + (1 << 19)); // less than the pixels of 160 frames
              for (UViewport* View : Views)
              {
                  View->Actor = nullptr;
@@ -158,7 +158,7 @@ TEST_F(FCardTest, ChangingDevicesLeavesNoMemoryBehind)
         GTEST_SKIP() << "tried only with a device that can't start: " << NoOpenGL;
 }
 
-// The menu finds a card's entry in the settings by the numbers that the system tells.
+// The menu finds the settings for a card by the numbers that the system reports.
 TEST_F(FCardTest, TheMenuKnowsTheCard)
 {
     WriteFile("drm/card1/device/vendor", "0x10de\n");

@@ -1,4 +1,4 @@
-// Pictures made with OpenGL, beside those that the processor makes of the same draws. No engine is needed here.
+// Compares pictures drawn with OpenGL with those of the software renderer. No engine is needed.
 
 #include <cmath>
 
@@ -52,7 +52,7 @@ protected:
             const FLOAT RayX = (X - View.CenterX) / View.ProjZ, RayY = (Y - View.CenterY) / View.ProjZ;
             const FLOAT Depth = Z / (1.f - Slope * RayX);
             FPicturePoint Point{RayX * Depth, RayY * Depth, Depth, RayX * Depth, RayY * Depth, {1, 1, 1}};
-            if (State.LightMap) // a texel of light for 16 of the wall
+            if (State.LightMap) // a texel of the light map covers 16 units of the wall
                 Point.Shade[0] = 11 + Point.U / 16, Point.Shade[1] = 11 + Point.V / 16;
             return Point;
         };
@@ -61,7 +61,7 @@ protected:
         Picture.DrawPolygons(State, Corners, 4, 4);
     }
 
-    // On average, and how many pixels are far off
+    // Compares both pictures by their mean difference, and by the number of pixels that differ a lot.
     void ExpectSame(const char* What, DOUBLE MaxMean, INT MaxFarOff)
     {
         std::vector<DWORD> Mine(SizeX * SizeY), Other(Mine.size());
@@ -106,7 +106,7 @@ TEST_F(FGlPainterTest, WallsHaveTheirTexturesLightAndBlending)
     DrawWall({.Texture = &Fence, .Blend = BLEND_Masked}, 5, 5, 40, 55, 40, 0.3f);
     DrawWall({.Texture = &Bricks, .Blend = BLEND_Translucent}, 30, 5, 70, 30, 30);
     DrawWall({.Texture = &Bricks, .Blend = BLEND_Modulated}, 30, 30, 70, 55, 30);
-    DrawWall({&White}, 0, 0, SizeX, SizeY, 2000); // hidden
+    DrawWall({&White}, 0, 0, SizeX, SizeY, 2000); // hidden by nearer walls
     ExpectSame("before the eye", 1.5, SizeX * SizeY / 50);
 
     Begin();
@@ -139,7 +139,7 @@ TEST_F(FGlPainterTest, HolesShowAnotherView)
     DrawWall({.Texture = &Dark, .Blend = BLEND_Hole}, 10, 10, 50, 50, 500);
     FPictureView Through = View;
     Through.DepthScale = FPictureView::HoleDepthScale;
-    Through.bCut = true; // nothing nearer than 20
+    Through.bCut = true; // cuts off everything nearer than 20
     Through.Cut[2] = 1.f;
     Through.Cut[3] = 20.f;
     Picture.SetView(Through);
@@ -148,7 +148,7 @@ TEST_F(FGlPainterTest, HolesShowAnotherView)
     DrawWall({&Dark}, 0, 0, SizeX, SizeY, 10);
     Picture.SetView(View);
     DrawWall({.Texture = &Dark, .Blend = BLEND_Depth}, 10, 10, 50, 50, 500);
-    DrawWall({&White}, 0, 30, SizeX, 33, 700); // hidden by what the hole lay in
+    DrawWall({&White}, 0, 30, SizeX, 33, 700); // hidden by the wall that has the hole
     DrawWall({&White}, 0, 40, SizeX, 43, 400);
     ExpectSame("a hole", 0.8, 30);
 }
@@ -170,7 +170,7 @@ TEST_F(FGlPainterTest, TilesLinesAndTintsMeetTheSamePixels)
                      Bright);
     Picture.DrawTile({.Texture = &Fence, .Blend = BLEND_Masked}, 40.f, 30.f, 16.f, 16.f, 0.f, 0.f, 16.f, 16.f,
                      1.f, {0.5f, 1.f, 2.f});
-    Picture.DrawLine(0xEEEE00, SizeX, 0, SizeX, SizeY, 0); // at the frame's size: beside the picture
+    Picture.DrawLine(0xEEEE00, SizeX, 0, SizeX, SizeY, 0); // SizeX is the first column outside of the picture
     Picture.DrawLine(0xDD, 0, SizeY - 1, SizeX, SizeY - 1, 0);
     Picture.DrawLine(0xDDFFFF, NAN, 0, 5, 5, 0);
     for (INT i = 0; i < 12; i++)
@@ -178,7 +178,7 @@ TEST_F(FGlPainterTest, TilesLinesAndTintsMeetTheSamePixels)
     ExpectSame("on the screen", 1.0, 10);
 }
 
-// Where the corners of some walls lie on the sides of others, no gap may show.
+// No gap may show where the corners of walls lie on the sides of other walls.
 TEST_F(FGlPainterTest, WallsLeaveNoGaps)
 {
     std::vector<DWORD> Pixels(SizeX * SizeY);
@@ -206,7 +206,8 @@ TEST_F(FGlPainterTest, WallsLeaveNoGaps)
     }
 }
 
-// Textures go with their texels; pages of light maps begin anew when there are many.
+// OpenGL's copy of a texture is deleted with its texels. The pages for light maps are filled anew once there
+// are many.
 TEST_F(FGlPainterTest, ChangingTexturesAndLightsStayRight)
 {
     for (INT i = 0; i < 12; i++)

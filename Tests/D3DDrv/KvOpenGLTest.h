@@ -1,5 +1,5 @@
 #pragma once
-// OpenGL without a card: Mesa draws with the processor.
+// OpenGL without a graphics card: Mesa draws with the processor.
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -8,10 +8,12 @@
 
 #include "KvGlContext.h"
 
-// Why nothing can be drawn on this machine; empty where it can. A driver that crashes does so in another process.
+// Returns why OpenGL can't draw on this machine, or an empty text if it can. Tries it in another process, as
+// a driver may crash.
 inline std::string WhyNoOpenGL()
 {
-    setenv("GALLIUM_DRIVER", "softpipe", 0); // it makes no code of its own, which emulators take badly
+    // This driver generates no machine code, with which emulators have trouble.
+    setenv("GALLIUM_DRIVER", "softpipe", 0);
     const pid_t Child = fork();
     if (Child == 0)
     {

@@ -1,4 +1,5 @@
-// The game's menu. Where it starts the game, it starts this test, which then only writes down how.
+// The game's menu. Instead of the game, it starts this test program, which then only records how it was
+// started.
 
 #include <set>
 
@@ -27,7 +28,7 @@ __attribute__((constructor)) static void BeTheStartedGame(int ArgCount, char** A
 
 namespace
 {
-// Answers questions, and notes what it was shown.
+// Answers messages, and records their texts.
 class FTestDesktop : public FDesktop
 {
 public:
@@ -41,7 +42,7 @@ public:
     UBOOL Answer = 1;
 };
 
-// Acts like the user of a dialog that is being run.
+// Acts as the user while a modal dialog runs.
 class WTestUser : public WWindow
 {
     KV_WINDOW_CLASS(WTestUser, "Window")
@@ -59,7 +60,7 @@ public:
 class FGameMenuTest : public FWindowTest
 {
 protected:
-    // Inside the core, with the card known
+    // Runs Action in a started core whose settings contain the graphics card.
     template<class T>
     void RunMenu(T Action, const TCHAR* CommandLine = TEXT("test"))
     {
@@ -72,7 +73,7 @@ protected:
         };
         Run(Main, CommandLine);
     }
-    // The last window with such a control is the current page.
+    // Searches the newest window first, since that is the current page.
     static WControl* Find(INT Id)
     {
         for (INT i = WWindow::_Windows.Num() - 1; i >= 0; i--)
@@ -82,7 +83,7 @@ protected:
     }
     static void Press(INT Id) { static_cast<WButton*>(Find(Id))->ClickDelegate(); }
 
-    // Runs the menu, from the main page on
+    // Runs the menu from its main page on, with Act as the user.
     static INT Use(std::function<void()> Act)
     {
         WFrontEnd Menu;
@@ -90,7 +91,7 @@ protected:
         const WTestUser User(std::move(Act));
         return Menu.DoModal(hInstanceWindow);
     }
-    // From now on a game that is started writes down how.
+    // From now on, the program that the menu starts records how it was started.
     std::filesystem::path ExpectStart()
     {
         const std::filesystem::path Settings =
@@ -132,7 +133,7 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
             GConfig->SetString(TEXT("ALAudio.ALAudioSubsystem"), TEXT("SoundVolume"), TEXT("0.330000"));
             Press(3021);
             Press(3003);
-            Find(3003)->OwnerWindow->OnClose(); // also where no game has started
+            Find(3003)->OwnerWindow->OnClose(); // also if no game was started
         };
         EXPECT_EQ(Use(ChooseSlot), 0);
         const std::string Notes = WaitForNotes();
@@ -148,7 +149,7 @@ TEST_F(FGameMenuTest, ANewGameGetsTheCommandLineAndTheSettings)
     EXPECT_THAT(Settings, Not(HasSubstr("Late=1")));
 }
 
-// The program was started once more, and has handed its command line over.
+// The program was started a second time, and has passed its command line to the first one.
 TEST_F(FGameMenuTest, ASecondStartBeginsItsGameOrRaisesTheMenu)
 {
     RunMenu(
@@ -189,14 +190,14 @@ TEST_F(FGameMenuTest, AnOldGameStaysUntilTheNewOneHasStarted)
             EXPECT_EQ(Use(ChooseSlot), 0);
             EXPECT_EQ(ListFiles(), Files);
 
-            // No program starts with so long a text in its environment.
+            // No program can be started with such a long environment.
             Desktop.Answer = 1;
             setenv("KV_TEST_BALLAST", std::string(1 << 20, 'x').c_str(), 1);
             EXPECT_EQ(Use(ChooseSlot), 0);
             EXPECT_EQ(ListFiles(), Files);
             EXPECT_THAT(Desktop.Texts, HasSubstr("can't be started"));
 
-            // As a kill leaves it: with the new game not saved yet, and when it has been
+            // The files after the program was killed: before the new game was saved, and after it.
             FFrontEndSlot Slot;
             Slot.Scan(2);
             EXPECT_TRUE(Slot.SetOldGameAside());
@@ -218,7 +219,7 @@ TEST_F(FGameMenuTest, SlotsShowWhatTheyHold)
             for (const char* Name :
                  {"Slot1/Save0.kvsa", "Slot2/Save3.kvsa", "Slot3/Game0.kvsa", "Slot4/Game0.kvsa"})
                 WriteFile(SavePath / Name, "x");
-            void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4"))); // as a running game has it
+            void* Lock = appLockFolder(*(GSys->SavePath * TEXT("Slot4"))); // locked, as by a running game
             std::string Shown;
             const auto Look = [&]
             {
@@ -266,7 +267,7 @@ TEST_F(FGameMenuTest, TheCardDecidesWhatThePictureMayBe)
     struct FCase
     {
         INT Memory;
-        const TCHAR *SoftwareOnly, *Device, *Width; // what is known and chosen before
+        const TCHAR *SoftwareOnly, *Device, *Width; // the settings before the menu starts
         UBOOL bHardware;
         const char* Stored;
     };

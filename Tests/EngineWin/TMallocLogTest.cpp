@@ -10,7 +10,7 @@ class FMallocLogTest : public FCoreTest
 protected:
     FMallocLogTest() { Allocator.Init(); }
 
-    // The tree's lines, without what the records take themselves
+    // Returns the report's lines, except for the memory that the records need themselves.
     std::vector<std::string> Report()
     {
         Log.Lines.clear();
@@ -31,14 +31,14 @@ TEST_F(FMallocLogTest, ShowsWhatEachPhaseOfTheProgramHolds)
 {
     Allocator.SetTag(TEXT("Load"));
     void* Map = Allocate(1, TEXT("Map"));
-    Allocate(2, TEXT("load")); // the phase's own name, in other letters
+    Allocate(2, TEXT("load")); // the current tag's own name, in lower case
     Allocator.SetTag(TEXT("Textures"));
     void* Texture = Allocate(4, TEXT("Texture"));
     for (INT i = 0; i < 3; i++)
         Allocator.Malloc(4096, *FString::Printf(TEXT("Small%i"), i));
     Allocator.SetTag(nullptr);
     Allocator.SetTag(nullptr);
-    Allocator.SetTag(nullptr); // the root stays
+    Allocator.SetTag(nullptr); // the root tag can't be removed
     Allocate(1, TEXT(""));
     EXPECT_THAT(Report(), ElementsAre("  8.012 MB alloc,  0.000 MB wasted,     7 allocs:  Total",
                                       "+  7.012 MB alloc,  0.000 MB wasted,     6 allocs:  Load",

@@ -9,7 +9,7 @@ protected:
     const std::string Address = "127.0.0.1:" + std::to_string(Port);
 };
 
-// The server's map lies where only the server finds it, and its name holds a blank.
+// Only the server finds the folder of its map, and the map's name contains a space.
 TEST_F(FJoinTest, AMissingMapIsDownloadedOnce)
 {
     const std::filesystem::path Map = Scratch / "Old Secret.kvnr";

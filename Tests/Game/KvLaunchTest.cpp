@@ -1,4 +1,4 @@
-// The game as its user starts it.
+// The game, started as a user does.
 
 #include <gmock/gmock.h>
 
@@ -36,7 +36,7 @@ TEST_F(FGameTest, FindsNoCardWhereThereIsNone)
 {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(),
-           1); // hides the drivers of those that this machine has
+           1); // hides the OpenGL drivers of this machine
     EXPECT_EQ(Run({PROGRAM, "testrendev=D3DDrv.D3DRenderDevice"}).ExitCode, 0);
     const std::string Settings = ReadUserFile("Game.ini");
     EXPECT_THAT(Settings, HasSubstr("dwVendorId=0\r\n"));

@@ -1,5 +1,5 @@
 #pragma once
-// Games that run beside the test and play with each other.
+// Games that run in processes of their own, and play with each other.
 
 #include <algorithm>
 #include <chrono>
@@ -12,7 +12,8 @@
 
 #include "KvProgramTest.h"
 
-// A game with a home of its own: its settings, log and download cache. It ends with the object.
+// Runs a game with its own home folder, which holds its settings, log and download cache. The destructor ends
+// the game.
 class FRunningGame
 {
 public:
@@ -48,7 +49,8 @@ public:
     }
 
     std::string GetLog() const { return Read(Folder / "Game.log"); }
-    // Answers whether a text appears in the log before the patience ends, or the game.
+    // Waits until the log contains Text, for a minute at most. Returns false if the time is over or the game
+    // has ended.
     bool Logs(const std::string& Text) const
     {
         for (int i = 0; i < 600 && waitpid(Process, nullptr, WNOHANG) == 0; i++)
@@ -79,7 +81,7 @@ private:
         std::ifstream File(Name, std::ios::binary);
         return std::string(std::istreambuf_iterator<char>(File), {});
     }
-    // Those that ship, with another port and cache
+    // Writes the default settings, with another port and download cache.
     void WriteSettings(int Port) const
     {
         std::string Cache = GetCache();
@@ -90,7 +92,7 @@ private:
         Set("Port", std::to_string(Port));
         Set("CachePath", Cache);
         std::filesystem::create_directories(Folder);
-        std::filesystem::remove(Folder / "Game.log"); // of the last game
+        std::filesystem::remove(Folder / "Game.log"); // from the previous game
         std::ofstream(Folder / "Game.ini", std::ios::binary) << Text;
     }
 

@@ -21,7 +21,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
-// While armed, the next large allocation fails, once. The windows' lists are what grows that much.
+// Makes the next large allocation fail. Only the windows' lists grow that large.
 static bool GFailLargeAllocation = false;
 
 void* operator new(std::size_t Size)
@@ -49,8 +49,8 @@ void operator delete(void* Memory, std::size_t) noexcept
 
 static const bool GOffscreen = qputenv("QT_QPA_PLATFORM", "offscreen");
 
-// The real windows, and a user who names FileName in every file dialog (or cancels, when it is empty)
-// and confirms every message.
+// The program's windows, and a user who chooses FileName in every file dialog, or cancels the dialog if
+// FileName is empty. He confirms every message.
 class GestureWindows : public testing::Test
 {
 protected:
@@ -68,7 +68,7 @@ protected:
         Area = Frame.centralWidget()->childAt(Frame.centralWidget()->rect().center());
     }
 
-    // The mouse, in coordinates of the drawing area
+    // Mouse events at points of the drawing area
     void Press(QPoint Point) { QTest::mousePress(Window->windowHandle(), Qt::LeftButton, {}, Place(Point)); }
     void Move(QPoint Point) { QTest::mouseMove(Window->windowHandle(), Place(Point)); }
     void Release(QPoint Point)
@@ -85,7 +85,7 @@ protected:
     }
     void Ctrl(char Letter) { Key(Letter, Qt::ControlModifier); }
 
-    // A chain of lines in GestureDraw
+    // Draws connected lines in GestureDraw.
     void DrawChain(const std::vector<QPoint>& Points)
     {
         for (std::size_t i = 1; i < Points.size(); i++)
@@ -98,7 +98,7 @@ protected:
         }
     }
 
-    // A stroke in GestureTest
+    // Draws a stroke in GestureTest.
     void DrawStroke(const std::vector<QPoint>& Points)
     {
         Press(Points[0]);
@@ -127,7 +127,7 @@ private:
 
     void AnswerDialogs()
     {
-        // A timer of its own each time: answering one dialog can open the next.
+        // Each check starts a new timer, since answering one dialog can open the next inside of its loop.
         QTimer::singleShot(5, &Answers, [this] { AnswerDialogs(); });
         QWidget* Dialog = QApplication::activeModalWidget();
         if (auto* Box = qobject_cast<QMessageBox*>(Dialog))
@@ -161,7 +161,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
     {
         GestureDrawFrame Frame;
         Show(Frame);
-        // The chain follows the mouse with or without a button held.
+        // The next line follows the mouse, whether or not a button is held.
         Press({10, 10});
         Move({100, 10});
         Release({100, 10});
@@ -183,7 +183,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
         DrawStroke({{10, 10}, {100, 10}, {100, 200}, {200, 200}});
         Ctrl('L');
     }
-    // Without a template nothing is expected.
+    // Without a template there is nothing to compare the stroke with.
     Ctrl('C');
     DrawStroke({{150, 150}});
     EXPECT_THAT(
@@ -199,7 +199,7 @@ TEST_F(GestureWindows, GestureIsDrawnSavedAndTested)
             "Gesture Results: Drawn:\t 1\nExpected: \nErrors: 1\tCorrectSpots: 0\tPercentage: 0.00 %"));
 }
 
-// An axis on which all points agree is 0.
+// If all points have the same value on an axis, it is stored as 0.
 TEST_F(GestureWindows, StraightGesturesFillTheOtherAxis)
 {
     const struct
@@ -230,7 +230,7 @@ TEST_F(GestureWindows, GestureIsTidied)
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
 
-    // Only the mirrored lines go, although others came after them.
+    // Only the mirrored lines are removed, although others were drawn after them.
     DrawChain({{20, 200}, {120, 200}});
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(80, 70) && IsBlack(50, 200));
@@ -240,12 +240,12 @@ TEST_F(GestureWindows, GestureIsTidied)
     EXPECT_TRUE(IsBlack(250, 50) && IsBlack(250, 200));
     EXPECT_FALSE(IsBlack(50, 50));
 
-    // The starts run from 220 to 280: all moves by 100 to the left.
+    // The lines start between X = 220 and 280. Centring them moves everything left by 100.
     Key(Qt::Key_F6);
     EXPECT_TRUE(IsBlack(180, 50) && IsBlack(121, 50) && IsBlack(81, 200));
     EXPECT_FALSE(IsBlack(182, 50));
 
-    // A new drawing keeps Reflect, but no mirrored lines that it could take off again.
+    // A new drawing keeps the Reflect setting, but has no mirrored lines to remove.
     Key(Qt::Key_F8);
     Ctrl('N');
     DrawChain({{20, 50}, {80, 50}});
@@ -254,7 +254,7 @@ TEST_F(GestureWindows, GestureIsTidied)
     Key(Qt::Key_F8);
     EXPECT_TRUE(IsBlack(50, 50) && IsBlack(250, 50));
 
-    // Nor does the old one's last line go on following the mouse.
+    // In a new drawing, the last line of the old one doesn't follow the mouse any more.
     Press({20, 250});
     Move({180, 250});
     EXPECT_TRUE(IsBlack(120, 250));
@@ -301,7 +301,7 @@ TEST_F(GestureWindows, FailedSaveIsReportedAndKeepsTheOldFile)
     const std::string Old = Saved();
     EXPECT_THAT(Messages, IsEmpty());
 
-    // A full disk, as far as this process can tell
+    // Files can't grow, as on a full disk.
     std::signal(SIGXFSZ, SIG_IGN);
     const rlimit Full{0, RLIM_INFINITY}, Free{RLIM_INFINITY, RLIM_INFINITY};
     ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &Full), 0);
@@ -333,7 +333,7 @@ TEST_F(GestureWindows, OutOfMemoryCostsOneLineOrPoint)
     GFailLargeAllocation = true;
     Move({100, 100});
     Release({100, 100});
-    // The message ended that stroke: nothing is drawn until the next press.
+    // The message has ended the stroke: nothing is drawn until the next press.
     Move({10, 200});
     DrawStroke({{10, 10}});
     EXPECT_THAT(

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// A template file put together by hand: its count need not be that of the points that follow.
+// Makes a template file. Count may differ from the number of points that follow.
 inline std::string TemplateFile(std::uint16_t Count, const std::vector<float>& Coordinates,
                                 const std::vector<std::uint16_t>& Cells)
 {
@@ -15,7 +15,7 @@ inline std::string TemplateFile(std::uint16_t Count, const std::vector<float>& C
     return File;
 }
 
-// All 32 cells of a file, with those that are used in front.
+// Returns the 32 cells of a file: these ones, then zeros.
 inline std::vector<std::uint16_t> Padded(std::vector<std::uint16_t> Cells)
 {
     Cells.resize(32);

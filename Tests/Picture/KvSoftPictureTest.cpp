@@ -1,4 +1,4 @@
-// The software device's pictures, pixel by pixel. No engine is needed here.
+// The software renderer's picture, pixel by pixel. No engine is needed.
 
 #include "KvSoftPicture.h"
 #include <algorithm>
@@ -8,11 +8,12 @@
 using testing::Each;
 using testing::ElementsAre;
 
-static constexpr INT SizeX = 60, SizeY = 40; // rows that are no multiple of what is filled at once
+static constexpr INT SizeX = 60, SizeY = 40; // a row isn't a multiple of the pixels that are filled at once
 static constexpr FLOAT ProjZ = 30.f;
 static constexpr DWORD Nothing = 0x123456;
 
-// A texture whose texel at (U, V) is GetTexel(U, V), with smaller levels in one colour each: 0x010101 times their number
+// Makes a texture whose texel at (U, V) is GetTexel(U, V). Each smaller level has a single colour: 0x010101
+// times its number.
 template<class T>
 static FTexels MakeTexture(INT USize, INT VSize, INT NumLevels, T GetTexel)
 {
@@ -60,7 +61,7 @@ protected:
             const FLOAT Depth = Z / (1.f - Slope * RayX);
             FPicturePoint Point{RayX * Depth, RayY * Depth, Depth,
                                 RayX * Depth, RayY * Depth, {1.f, 1.f, 1.f}};
-            if (State.LightMap) // a texel of light for eight of the wall
+            if (State.LightMap) // a texel of the light map covers 8 units of the wall
                 Point.Shade[0] = Point.U / 8, Point.Shade[1] = Point.V / 8;
             return Point;
         };
@@ -77,7 +78,8 @@ protected:
     const FLOAT White[3] = {1.f, 1.f, 1.f};
 };
 
-// Text depends on it: in its own size a tile shows its texels, wherever it stands; enlarged, nothing from beyond its edge.
+// Text needs this: at its own size, a tile shows its exact texels at any position. An enlarged tile shows
+// nothing from beyond its edge.
 TEST_F(SoftPictureTest, TilesShowTheirTexels)
 {
     const FTexels Texture =
@@ -127,13 +129,13 @@ TEST_F(SoftPictureTest, BlendsWithWhatIsBehind)
     EXPECT_EQ(At(4, 10), 0xAABBCCu);
 }
 
-// A slanted wall: the texture's place, the light's and the level that is chosen, at every pixel
+// A slanted wall: checks the texture's coordinates, the light and the mipmap level at every pixel.
 TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
 {
     const FTexels Ramp = MakeTexture(256, 1, 1, [](INT U, INT) { return 0xFF000000 | U; });
     const FTexels Levels = MakeTexture(256, 256, 9, [](INT, INT) { return 0xFF000000; });
     const FTexels White = MakePlain(0xFFFFFF);
-    const FTexels Light = MakeTexture(37, 2, 1, [](INT U, INT) { return U * 4; }); // no power of two
+    const FTexels Light = MakeTexture(37, 2, 1, [](INT U, INT) { return U * 4; }); // not a power of two
     DrawWall({&Ramp}, 0, 0, SizeX, 10, 60.f, 0.5f);
     DrawWall({&White, &Light}, 0, 10, SizeX, 20, 60.f, 0.5f);
     DrawWall({&Levels}, 0, 20, SizeX, SizeY, 60.f, 0.5f);
@@ -156,7 +158,7 @@ TEST_F(SoftPictureTest, TexturesAndLightLieOnTheirWall)
     }
 }
 
-// Where the corners of some walls lie on the sides of others, no gap may show.
+// No gap may show where the corners of walls lie on the sides of other walls.
 TEST_F(SoftPictureTest, WallsLeaveNoGaps)
 {
     const FTexels Texture = MakePlain(0xFFFFFF);
@@ -171,7 +173,7 @@ TEST_F(SoftPictureTest, WallsLeaveNoGaps)
     EXPECT_THAT(Pixels, Each(0xFFFFFFu));
 }
 
-// What is seen through a hole lies behind all that stands around it, though it is nearer to its own eye.
+// What is seen through a hole is behind everything around the hole, even if it is nearer to its own camera.
 TEST_F(SoftPictureTest, HolesShowAnotherView)
 {
     const FTexels Around = MakePlain(1), Before = MakePlain(2), Through = MakePlain(3),
@@ -181,7 +183,7 @@ TEST_F(SoftPictureTest, HolesShowAnotherView)
     DrawWall({.Texture = &Around, .Blend = BLEND_Hole}, 5, 5, 30, 30, 500.f);
     FPictureView Second = View;
     Second.DepthScale = FPictureView::HoleDepthScale;
-    Second.bCut = true; // nothing nearer than 20
+    Second.bCut = true; // cuts off everything nearer than 20
     Second.Cut[2] = 1.f;
     Second.Cut[3] = 20.f;
     Picture.SetView(Second);
@@ -210,7 +212,7 @@ TEST_F(SoftPictureTest, DrawsLinesAndClearsWithinTheView)
     Picture.DrawLine(0xFF, 0, 10, SizeX, 10, 0);
     Picture.SetView(View);
     Picture.Tint({2.f, 1.f, 1.f}, {1.f, 0.f, 0.f});
-    Picture.DrawLine(0xEE, SizeX, 0, SizeX, SizeY, 0); // at the frame's size: beside the picture
+    Picture.DrawLine(0xEE, SizeX, 0, SizeX, SizeY, 0); // SizeX is the first column outside of the picture
     Picture.DrawLine(0xDD, 0, SizeY - 1, SizeX, SizeY - 1, 0);
     Picture.DrawLine(0xDD, NAN, 0, 5, 5, 0);
     Finish();
@@ -253,7 +255,8 @@ TEST_F(SoftPictureTest, FindsTheNearestHit)
     }
 }
 
-// Several threads give the same bits as one, whatever polygons come: slanted, behind the eye, without size or number.
+// Several threads draw the same pixels as one, for any polygons: slanted, behind the camera, of zero size or
+// with invalid numbers.
 TEST_F(SoftPictureTest, ThreadsChangeNothing)
 {
     const FTexels Texture =

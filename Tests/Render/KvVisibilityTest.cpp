@@ -1,6 +1,6 @@
 #include "KvPictureFixture.h"
 
-// A hall, and behind each of two doorways a room; every doorway is a portal.
+// A hall, and a room behind each of its two doorways, which are portals.
 class FVisibilityTest : public FPictureTest
 {
 protected:

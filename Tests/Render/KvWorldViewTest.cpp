@@ -3,7 +3,8 @@
 #include "Mesh/KvParticleFX.h"
 #include "Mesh/KvParticleList.h"
 
-// A room of 1,024 by 1,024 by 256. Each wall has a texture in a colour of its own, so a pixel tells what is seen there.
+// A room of 1,024 by 1,024 by 256 units. Each wall has a colour of its own, so a pixel tells which wall it
+// shows.
 class FWorldViewTest : public FPictureTest
 {
 protected:
@@ -19,7 +20,7 @@ protected:
                : Normal.Z > 0.5f  ? Floor
                                   : Ceiling;
     }
-    // Adds a brush whose faces are coloured by the side to which they look from inside.
+    // Gives each face of the last brush the colour for the direction of its visible side.
     TArray<FPoly>& Paint(DWORD PolyFlags = 0)
     {
         TArray<FPoly>& Polys = Brushes(Brushes.Num() - 1).Polys;
@@ -34,7 +35,7 @@ protected:
     void BuildWorld() { BuildModel(Level->Model, Brushes); }
 };
 
-// What is clicked is what a line from the eye through that pixel meets.
+// A click hits the same surface as a ray from the camera through that pixel.
 TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
 {
     CutRoom();
@@ -69,10 +70,10 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
             ASSERT_EQ(Hits.Num(), 1);
             NumWrong += Hits(0)->iSurf != Level->Model->Nodes(Met->Item).iSurf;
         }
-    EXPECT_LE(NumWrong, 5); // where two surfaces meet within a pixel
+    EXPECT_LE(NumWrong, 5); // at pixels where two surfaces meet
 }
 
-// A mark on a wall, or its selection, doesn't keep clicks from the wall.
+// Clicks pass through decals, and also hit selected walls.
 TEST_F(FWorldViewTest, ClicksPassThroughMarks)
 {
     CutRoom();
@@ -110,7 +111,7 @@ TEST_F(FWorldViewTest, TexturesAreBrightAndGreyWithoutLightOrTexture)
     EXPECT_EQ(At(32, 24), 0x808080u);
 }
 
-// Commands may come while a frame is drawn, and they flush the devices of all viewports.
+// A command can run while a frame is drawn, and flush the devices of all viewports.
 TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
 {
     CutRoom();
@@ -122,7 +123,7 @@ TEST_F(FWorldViewTest, FlushedTexturesStayUntilTheirFrameIsDone)
     FSceneNode* Frame = Renderer->CreateMasterFrame(Viewport, FVector(0, 0, 64), FRotator(0, 0, 0), nullptr);
     Renderer->DrawWorld(Frame);
     OtherDevice->Flush(0);
-    std::vector<std::string> Others; // take all memory that was freed
+    std::vector<std::string> Others; // overwrites all memory that was freed
     for (size_t Size = 16; Size < 3000; Size += 8)
         Others.insert(Others.end(), 8, std::string(Size, '\1'));
     Viewport->RenDev->Unlock(1);
@@ -144,7 +145,7 @@ TEST_F(FWorldViewTest, MirrorsShowWhatIsBehindTheEye)
     BuildWorld();
     Look(FVector(300, 0, 64), FRotator(0, 0, 0));
     EXPECT_EQ(At(32, 24), West);
-    // The box stands behind the eye, to its right.
+    // The box is behind the camera, to its right.
     EXPECT_EQ(At(37, 24), Box);
     EXPECT_EQ(At(27, 24), West);
 }
@@ -206,7 +207,7 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     EXPECT_EQ(East(), 0u);
     ALight* Moving = NewLight(FVector(480, 0, 100), 0);
     EXPECT_NEAR(East(), Lit, 3);
-    Moving->Location = FVector(-40, 0, 100); // near enough, but beyond the wall
+    Moving->Location = FVector(-40, 0, 100); // near enough, but behind the wall
     EXPECT_EQ(East(), 0u);
 }
 
@@ -239,7 +240,7 @@ TEST_F(FWorldViewTest, ParticlesHideOrLightUpTheWallBehindThem)
     }
 }
 
-// The editor's browsers have views of their own.
+// The editor's browsers use such views.
 TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
 {
     CutRoom();
@@ -249,7 +250,7 @@ TEST_F(FWorldViewTest, ViewsShowATextureOrAMesh)
     Viewport->ShownObject = Texture;
     Viewport->Actor->RendMap = VIEW_Texture;
     Look(FVector(0.f), FRotator(0, 0, 0));
-    EXPECT_EQ(At(63, 31), 0x123456u); // at its own size, cut at the edge
+    EXPECT_EQ(At(63, 31), 0x123456u); // at its own size, cut off at the edge
     EXPECT_EQ(At(5, 33), 0u);
 
     GCache.Init(1 << 20, 64);

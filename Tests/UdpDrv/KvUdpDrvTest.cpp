@@ -38,7 +38,7 @@ protected:
         EXPECT_TRUE(Client->InitConnect(&AtClient, URL, Error)) << appToUtf8(*Error);
         return Client;
     }
-    // Until something is so, for ten seconds at most
+    // Runs the server and the client until IsSo returns true, for ten seconds at most.
     template<class T>
     UBOOL RunUntil(UUdpNetDriver* Client, T&& IsSo)
     {
@@ -53,7 +53,7 @@ protected:
         }
         return IsSo();
     }
-    // A packet with an empty bunch
+    // Makes a packet with an empty bunch.
     static TArray<BYTE> MakePacket(UBOOL IsOpening, INT Channel = 0, INT Type = CHTYPE_Control)
     {
         FBitWriter Packet(UUdpNetConnection::MaxDatagram * 8);
@@ -86,13 +86,13 @@ protected:
     FDoorKeeper AtServer;
     FLineKeeper AtClient;
     UUdpNetDriver* Server;
-    sockaddr_in Address; // the server's
+    sockaddr_in Address; // of the server
     std::deque<FUdpSocket> Strangers;
 };
 
 TEST_F(FUdpDrvTest, LinesPassBothWays)
 {
-    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // the second one is looked up
+    for (const TCHAR* Host : {TEXT("127.0.0.1"), TEXT("localhost")}) // the second one needs a name lookup
     {
         AtServer.Lines.clear();
         AtClient.Lines.clear();
@@ -157,7 +157,7 @@ TEST_F(FUdpDrvTest, StrangersMakeRoomForEachOther)
     EXPECT_TRUE(IsOf(1, Strangers[5])) << "the oldest ones have gone";
 }
 
-// Each of them would keep a file open, and take the server's time.
+// Each connection that never logs in would keep a file open, and cost the server time.
 TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
 {
     SendFromStranger(MakePacket(1));
@@ -171,7 +171,7 @@ TEST_F(FUdpDrvTest, WhoNeverJoinsMakesRoom)
     EXPECT_EQ(Server->ClientConnections(0)->LoginStep, LOGIN_Joined);
 }
 
-// Without them a game stands still, or nobody sees anybody.
+// Without these settings the game would stop, or players wouldn't see each other.
 TEST_F(FUdpDrvTest, SettingsShip)
 {
     for (UClass* Class : {UUdpNetDriver::StaticClass(), UDemoRecDriver::StaticClass()})

@@ -11,7 +11,8 @@ protected:
         std::filesystem::create_directory(Scratch / "out");
     }
 
-    // Puts a package tool on the path that notes its arguments, one a line, and then runs the shell text.
+    // Puts a stand-in for kvcc on the search path. It writes its arguments to a file, one in each line, and
+    // then runs Action in a shell.
     void InstallTool(const std::string& Action) const
     {
         WriteFile("bin/kvcc", "#!/bin/sh\nprintf '%s\\n' \"$@\" > arguments\n" + Action + "\n");
@@ -31,7 +32,7 @@ TEST_F(VoicePackBuilder, ImportsTheFolderAndReplacesThePackage)
         {"my \"best\" $(touch hit) 'takes'", "the; `touch hit` &\"out\" *",
          "the; `touch hit` &\"out\" */AllDialogint"},
     };
-    InstallTool("sleep 0.1; kill -INT $PPID; echo new > \"$4.kvax\""); // a break that doesn't end the tool
+    InstallTool("sleep 0.1; kill -INT $PPID; echo new > \"$4.kvax\""); // interrupts its parent, and goes on
     for (const auto& Case : Cases)
     {
         SCOPED_TRACE(Case.DestDir);

@@ -1,4 +1,4 @@
-// Viewports in windows: frames that are shown, and what the player does.
+// Viewports in windows: they show frames, and pass the player's input on.
 
 #include <gmock/gmock.h>
 
@@ -8,7 +8,7 @@
 #include "KvScratchFolder.h"
 #include "KvUser.h"
 
-// Draws a red line across the frame, and notes what the player does.
+// Draws a red line across the frame, and records the player's input.
 class UTestEngine : public UEngine
 {
     KV_OBJECT_CLASS(UTestEngine, UEngine, CLASS_Transient)
@@ -23,8 +23,7 @@ public:
         Frame.Viewport = Viewport;
         Viewport->RenDev->Draw2DLine(&Frame, FPlane(1, 0, 0, 1), 0, FVector(0, Y, 1),
                                      FVector(Viewport->SizeX, Y, 1));
-        const INT Index =
-            Client->Viewports.IndexOf(Viewport); // all but the first one have stripes of their own
+        const INT Index = Client->Viewports.IndexOf(Viewport); // 0 has no stripes
         for (INT i = 0; Index && i < Viewport->SizeY; i += 3)
             Viewport->RenDev->Draw2DLine(&Frame, FPlane(Index == 1, Index == 2, Index == 3, 1), 0,
                                          FVector(0, i, 1), FVector(Viewport->SizeX, i, 1));
@@ -101,7 +100,7 @@ protected:
         Engine->Notes.clear();
     }
 
-    UBOOL bFullscreen = 0; // from the start
+    UBOOL bFullscreen = 0; // when the viewport is opened
     UTestEngine* Engine;
     UViewport* Viewport;
     QWidget* Widget;
@@ -123,9 +122,9 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
                 EXPECT_EQ(Shown.pixelColor(Size.width() / 2, Size.height() / 2), QColor(Qt::red));
                 EXPECT_EQ(Shown.pixelColor(Size.width() / 2, 10), QColor(Qt::black));
             }
-            Viewport->Actor = nullptr; // there is no level that could destroy it
+            Viewport->Actor = nullptr; // there is no level to destroy the actor
 
-            // Until somebody looks again, the last picture is larger than the window.
+            // Until the next frame is drawn, the last one is larger than the window.
             Widget->resize(10, 10);
             std::vector<FColor> Pixels(101, FColor(1, 2, 3, 4));
             Viewport->RenDev->ReadPixels(Pixels.data());
@@ -137,10 +136,10 @@ TEST_F(FWindowsClientTest, TheWindowShowsEachFrameInItsOwnSize)
         });
 }
 
-// Cards come and go. Nobody should have to change a setting for it.
+// If a card is missing, the software device replaces it without a change of settings.
 TEST_F(FWindowsClientTest, TheSoftwareDeviceTakesThePlaceOfAMissingOne)
 {
-    setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(), 1); // no card has a driver
+    setenv("__EGL_VENDOR_LIBRARY_DIRS", Scratch.c_str(), 1); // hides the drivers of all cards
     Run(
         [this]
         {
@@ -172,7 +171,7 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
             EXPECT_EQ(Engine->Mouse, std::pair(150, 25));
             EXPECT_THAT(Engine->Notes, ElementsAre("press 2", "release 2", "click"));
 
-            // Whoever loses the focus holds nothing any more, nor the mouse.
+            // A window that loses the focus releases all keys and the mouse.
             Engine->Notes.clear();
             QTest::keyPress(Widget, Qt::Key_Shift);
             QTest::mousePress(Widget, Qt::LeftButton);
@@ -185,7 +184,8 @@ TEST_F(FWindowsClientTest, KeysAndMouseReachTheEngine)
         });
 }
 
-// Nobody has to click first, and the window that follows leaves the mouse alone until somebody does.
+// The full screen captures the mouse without a click. The window that follows it captures the mouse only
+// after a click.
 TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
 {
     bFullscreen = 1;
@@ -211,7 +211,7 @@ TEST_F(FWindowsClientTest, TheFullScreenHoldsTheMouseFromTheStart)
 
 namespace
 {
-// Views that overlap in a window, as in the level editor
+// Overlapping views in a window, as in the level editor
 class FViewsTest : public FWindowsClientTest
 {
 protected:
@@ -249,7 +249,7 @@ protected:
         const FWindowRect Now = Frames[Frame].GetWindowRect();
         EXPECT_EQ(std::pair(Now.X - Rect.X, Now.Y - Rect.Y), std::pair(Way.X, Way.Y));
     }
-    // Pixels on the screen that a fresh painting wouldn't have
+    // Counts the pixels on the screen that differ from a fresh painting.
     INT CountTraces()
     {
         PumpMessages();
@@ -286,8 +286,8 @@ TEST_F(FViewsTest, OverlappingViewsLeaveNoTracesInEachOther)
             Widget->resize(340, 260);
             EXPECT_EQ(CountTraces(), 0);
             for (UViewport* View : Engine->Client->Viewports)
-                View->Actor = nullptr; // there is no level that could destroy it
+                View->Actor = nullptr; // there is no level to destroy the actor
             Around.MaybeDestroy();
-            EXPECT_EQ(Engine->Client->Viewports.Num(), 1); // they went with their windows
+            EXPECT_EQ(Engine->Client->Viewports.Num(), 1); // the others were closed with their windows
         });
 }

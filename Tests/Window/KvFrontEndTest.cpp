@@ -1,4 +1,4 @@
-// A dialog of pages, led by the keyboard.
+// A dialog with several pages, used with the keyboard.
 
 #include <gmock/gmock.h>
 
@@ -13,7 +13,7 @@ struct FVisits
     INT Alive = 0;
 };
 
-// Its first button opens a further page.
+// A page whose first button opens the next one.
 class WTestPage : public WFrontEndPage
 {
     KV_WINDOW_CLASS(WTestPage, "Startup")
@@ -51,15 +51,15 @@ TEST_F(FWindowTest, PagesLeadOnAndBack)
                 Dialog.Advance(new WTestPage(162, &Dialog, Visits));
                 const auto Act = [&](const FUser& User)
                 {
-                    User.Key("Return"); // the first button has the focus
+                    User.Key("Return"); // presses the first button, which has the focus
                     User.Key("Return");
                     EXPECT_EQ(Visits.Alive, 3);
                     EXPECT_EQ(Visits.Notes, "162 165 161 ");
-                    User.Press(ID_Ok); // stores, and leaves the page
+                    User.Press(ID_Ok); // accepts the page and closes it
                     EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 ");
                     User.Key("Esc");
                     EXPECT_EQ(Visits.Notes, "162 165 161 ok 165 162 ");
-                    User.Key("Esc"); // leaves the first one, and so the dialog
+                    User.Key("Esc"); // on the first page, Esc closes the dialog
                 };
                 FUser::InNextDialog(Act);
                 EXPECT_EQ(Dialog.DoModal(hInstanceWindow), 0);

@@ -1,4 +1,5 @@
-// Who gets a key: the focus, the windows around it, and at last the main window with its table.
+// Which window handles a key: the one with the focus, then the windows around it, and last the main window
+// with its accelerator table.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -64,7 +65,8 @@ TEST_F(FWindowTest, AFieldKeepsTheKeysThatItCanUse)
             EXPECT_THAT(Main.Press({"Ctrl+Y", "Ctrl+Y", "Delete"}), ElementsAre());
             EXPECT_EQ(Main.Line.GetText(), TEXT(""));
             EXPECT_THAT(Main.Press({"Ctrl+L", "Ctrl+W"}),
-                        ElementsAre(Save)); // what stands in menus is text only
+                        // Ctrl+W is only written in a menu, but isn't in the accelerator table
+                        ElementsAre(Save));
         });
 }
 
@@ -82,7 +84,7 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
             PumpMessages();
             EXPECT_THAT(Main.Press({"Delete", "Ctrl+L", "F1", "A", "Ctrl+Y"}), ElementsAre(Save, Help, Redo));
 
-            // Where nothing was typed, nobody means the typing.
+            // If nothing was typed into the field, undo means the main window's.
             WEdit Name(&Browser, 3);
             Name.OpenWindow();
             Name.SetText(TEXT("Stone"));
@@ -97,8 +99,8 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
                     EXPECT_THAT(Main.Press({"Ctrl+L", "F1", "Delete"}), ElementsAre());
                     User.Press(1108);
                     for (INT i = 0; i < 3; i++)
-                        User.Key("Tab"); // past the default button, which stays the one
-                    User.Key("Return");  // a check box leaves it to that
+                        User.Key("Tab"); // moves the focus past the default button to a check box
+                    User.Key("Return");  // still presses the default button
                 });
             WDialog Dialog(NAME_None, 19804, &Main);
             WButton OkButton(&Dialog, ID_Ok, FDelegate(&Dialog, &WDialog::EndDialogTrue));
@@ -107,7 +109,7 @@ TEST_F(FWindowTest, FloatingWindowsHandOnOnlySomeKeysAndDialogsNone)
         });
 }
 
-// The key with the point, while the number pad is switched off
+// On the number pad, Delete and the decimal point are the same key: it deletes only while Num Lock is off.
 TEST_F(FWindowTest, TheNumberPadHasADeleteKeyToo)
 {
     Run(
@@ -126,7 +128,7 @@ TEST_F(FWindowTest, TheNumberPadHasADeleteKeyToo)
         });
 }
 
-// Views in a frame with a title: none of the frame's own keys closes it.
+// A child window with a title bar: shortcuts such as Ctrl+F4 must not close it.
 TEST_F(FWindowTest, AFrameInsideAWindowHasNoKeysOfItsOwn)
 {
     Run(
@@ -138,7 +140,8 @@ TEST_F(FWindowTest, AFrameInsideAWindowHasNoKeysOfItsOwn)
                                        Main.hWnd);
             View.SetFocus();
             PumpMessages();
-            QTest::keyClick(QApplication::focusWindow(), Qt::Key_Alt); // doesn't lead into the menu
+            // must not move the focus to the menu bar
+            QTest::keyClick(QApplication::focusWindow(), Qt::Key_Alt);
             EXPECT_THAT(Main.Press({"Ctrl+W", "Ctrl+F4", "Alt+F4", "Delete"}), ElementsAre(Delete));
             EXPECT_TRUE(View.IsVisible());
         });

@@ -1,4 +1,4 @@
-// Lists, trees, combo boxes, tabs and bars: what counts as the user's choice.
+// Lists, trees, combo boxes, tabs and bars: they report only changes that the user makes.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -8,7 +8,7 @@ using testing::ElementsAre;
 
 namespace
 {
-// Notes what its controls report
+// A window that records what its controls report
 class WChooser : public WWindow
 {
     KV_WINDOW_CLASS(WChooser, "WindowTest")
@@ -22,7 +22,7 @@ public:
     void OnSelect() { Notes.push_back("select"); }
     void OnOpen() { Notes.push_back("open"); }
 
-    // Opens a control that fills its upper part.
+    // Opens a control in the upper part of the window.
     template<class T>
     FUser Open(T& Control, DWORD Style = 0, INT YL = 100)
     {
@@ -62,11 +62,11 @@ TEST_F(FWindowTest, OnlyAPickedRowAndEnterAreChoicesInAComboBox)
                 Window.Combo.AddString(Line);
 
             User.Type(1, "dele");
-            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // nobody completes it
+            EXPECT_EQ(Window.Combo.GetText(), TEXT("dele")); // no automatic completion
             Window.Combo.AddString(TEXT("duplicate"));
             EXPECT_EQ(Window.Combo.GetText(), TEXT("dele"));
             User.TypeText("te");
-            User.Press(9); // the focus goes
+            User.Press(9); // moves the focus away, which must not report the text
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("1975:9"));
             User.Type(1, "");
             for (const char* Key : {"Down", "Down", "Up"})
@@ -74,7 +74,7 @@ TEST_F(FWindowTest, OnlyAPickedRowAndEnterAreChoicesInAComboBox)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
             User.Key("Return");
             User.Pick(1, "map new");
-            User.Pick(1, "map new"); // again
+            User.Pick(1, "map new"); // picking the current row again is reported too
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("enter map save", "pick map new", "pick map new"));
         });
 }
@@ -154,7 +154,7 @@ TEST_F(FWindowTest, MarksInACheckListBelongToTheUser)
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("1979:3", "1979:3"));
             EXPECT_EQ(Window.Marks.GetItemData(0), 0);
             EXPECT_EQ(Window.Marks.GetItemData(1), 1);
-            User.ClickRow(3, "Doors"); // only selects it
+            User.ClickRow(3, "Doors"); // selects the row without changing its mark
             EXPECT_EQ(Window.Marks.GetItemData(0), 0);
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
         });
@@ -177,7 +177,7 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             const FUser User = Window.Open(Window.Tree);
             const INT Actor = Window.Tree.AddItem(TEXT("Actor"), 0, 1);
             User.OpenRow(4, "Actor");
-            User.OpenRow(4, "Actor"); // closes it
+            User.OpenRow(4, "Actor"); // closes the row
             User.OpenRow(4, "Actor");
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("fill Actor"));
 
@@ -188,9 +188,9 @@ TEST_F(FWindowTest, ATreeIsFilledWhenItsRowsOpen)
             EXPECT_TRUE(Window.Tree.DeleteItem(Light));
             EXPECT_FALSE(Window.Tree.DeleteItem(Light));
             EXPECT_THAT(Window.TakeNotes(), ElementsAre());
-            User.DoubleClickRow(4, "Pawn"); // which is the current one by now
+            User.DoubleClickRow(4, "Pawn"); // selected automatically when Light was deleted
             EXPECT_THAT(Window.TakeNotes(), ElementsAre("open"));
-            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // with all below it
+            EXPECT_TRUE(Window.Tree.DeleteItem(Actor)); // with its child rows
             EXPECT_EQ(Window.Tree.GetCurrentItem(), 0);
         });
 }
@@ -219,7 +219,7 @@ TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
             Window.Scroll.SetSteps(4, 16);
             Window.Scroll.SetPos(Long + 1);
             EXPECT_EQ(Window.Scroll.GetPos(), Long);
-            User.ClickAt({4, 8}); // its arrow
+            User.ClickAt({4, 8}); // the arrow button
             EXPECT_EQ(Window.Scroll.GetPos(), Long - 4);
             User.ClickAt({100, 8});
             EXPECT_EQ(Window.Scroll.GetPos(), Long - 20);
@@ -249,7 +249,7 @@ TEST_F(FWindowTest, TabsBarsAndBoxesReportWhatTheUserDoes)
         });
 }
 
-// What has no room opens in a menu, while the program goes on.
+// Buttons that don't fit into a tool bar are in a menu at its end.
 TEST_F(FWindowTest, ANarrowToolBarLosesNoButton)
 {
     Run(

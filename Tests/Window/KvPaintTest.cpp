@@ -1,4 +1,4 @@
-// Pictures, and what is drawn in them.
+// Loading and saving bitmaps, and drawing into them.
 
 #include <QImage>
 #include <QWidget>
@@ -15,7 +15,7 @@ constexpr DWORD White = MakeColor(255, 255, 255), Red = MakeColor(255, 0, 0), Bl
 class FPaintTest : public FWindowTest
 {
 protected:
-    // The picture as another program finds it in its file
+    // Saves a bitmap to a file, and loads the file with another library.
     QImage Save(const CBitmap& Bitmap) const
     {
         EXPECT_TRUE(Bitmap.SaveFile(*appFromHostPath(Scratch / "a.bmp")));
@@ -66,7 +66,7 @@ TEST_F(FPaintTest, PicturesAreMadeOfPixelsCellsAndTiles)
     Run(
         [&]
         {
-            // Two cells in each of two rows
+            // A strip of 2 x 2 cells of one pixel each
             const DWORD Pixels[] = {0x112233, 0xFF0000, 0x0000FF, 0xFFFFFF};
             CBitmap Strip, Bitmap;
             ASSERT_TRUE(Strip.Create(2, 2, Pixels));

@@ -1,4 +1,4 @@
-// Property lists, and what is typed into them.
+// Property lists: showing and editing the values of objects.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -74,7 +74,7 @@ struct FNotes : FNotifyHook
     void NotifyPostChange(void* Src) override
     {
         Notes.push_back("post");
-        static_cast<WProperties*>(Src)->ForceRefresh(); // as whoever shows the selection does
+        static_cast<WProperties*>(Src)->ForceRefresh(); // as the editor does after each change
     }
     void NotifyExec(void*, const TCHAR* Command) override
     {
@@ -87,7 +87,7 @@ struct FNotes : FNotifyHook
     std::vector<std::string> Notes;
 };
 
-// A window with the properties of things
+// A window that lists the properties of objects
 struct FList
 {
     explicit FList(DWORD Flags = PROP_Edit)
@@ -117,11 +117,11 @@ struct FList
     FUser User() const { return FUser(*Window); }
 
     FNotes Hook;
-    WObjectProperties* const Window; // its own
+    WObjectProperties* const Window; // deletes itself when it is closed
     QTreeView* Tree;
 };
 
-// The value's place in the second column; Path leads to it through the captions
+// Finds the value (in the second column) of the row to which the captions in Path lead.
 QModelIndex FindValue(const QAbstractItemModel* Model, std::initializer_list<const char*> Path)
 {
     QModelIndex Place;
@@ -156,7 +156,7 @@ TEST_F(FWindowTest, AnObjectsPropertiesAreEditedInTheirWindow)
             EXPECT_EQ(GSys->PurgeCacheDays, 7);
             EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post"));
 
-            // An array that becomes shorter has fewer rows; what is still shown of the old ones reads nothing.
+            // When an array becomes shorter, its old rows must not read beyond its end.
             const QModelIndex SecondPath = FindValue(Tree->model(), {"Options", "Paths", "[1]"});
             EXPECT_EQ(SecondPath.data(), "..\\Maps\\*.kvnr");
             GSys->Paths.Remove(1, GSys->Paths.Num() - 1);
@@ -217,7 +217,7 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             UObject* Text = new (UObject::GetTransientPackage(), TEXT("")) UTextBuffer(TEXT(""));
             List.Window->MoveWindow(0, 0, 300, 200);
             List.Select({Ball});
-            List.User().ClickRow(ListId, "[20]"); // opens those above it
+            List.User().ClickRow(ListId, "[20]"); // scrolls to the row and opens its parents
             const auto GetView = [&]
             {
                 const QModelIndex Selected = List.Tree->currentIndex().siblingAtColumn(0);
@@ -229,7 +229,7 @@ TEST_F(FWindowTest, OpenRowsStayWhateverIsSelected)
             EXPECT_EQ(GetView(), Before);
             List.Select({Box, Ball});
             EXPECT_EQ(GetView(), Before);
-            List.Select({Box}); // has a row more above
+            List.Select({Box}); // has one more row above the selected one
             EXPECT_EQ(GetView(), Before);
             List.Select({Text});
             List.Select({Ball});
@@ -272,7 +272,7 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             Ball->bLit = 1;
             List.Select({Ball, OtherBall});
 
-            // "const" binds scripts alone.
+            // "const" variables can be edited: the word restricts scripts only.
             List.Type("Weight", "2.5\n");
             EXPECT_EQ(OtherBall->Weight, 2.5f);
             EXPECT_FALSE(
@@ -280,7 +280,7 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
                     ->match(List.Tree->model()->index(0, 0), Qt::DisplayRole, "Fixed", 1, Qt::MatchRecursive)
                     .size());
 
-            // Who looks at a row of objects that differ changes none of them.
+            // Selecting a row whose value differs between the objects must not change any of them.
             List.Hook.Take();
             List.User().ClickRow(ListId, "bLit");
             List.User().ClickRow(ListId, "Tag");
@@ -290,7 +290,7 @@ TEST_F(FWindowTest, ValuesAreTypedOrPicked)
             List.User().Pick(2, "False");
             EXPECT_FALSE(Ball->bLit);
 
-            // What is no value changes nothing.
+            // Invalid input changes nothing.
             List.Hook.Take();
             List.Type("Story", "Nothing\n");
             List.Type("Weight", "much\n");
@@ -340,7 +340,7 @@ TEST_F(FWindowTest, AListGoesWithTheWindowThatItIsIn)
             PumpMessages();
             EXPECT_THAT(List.Hook.Take(), ElementsAre("pre", "post", "destroyed"));
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
-            INT X = 0, XL = 0; // where it stood on its own
+            INT X = 0, XL = 0; // its last position as a top-level window is saved
             GConfig->GetInt(TEXT("Things"), TEXT("X"), X);
             GConfig->GetInt(TEXT("Things"), TEXT("W"), XL);
             EXPECT_EQ(X, 30);

@@ -1,4 +1,4 @@
-// Questions, and what ends them.
+// Message boxes with questions, and the ways to close them.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"

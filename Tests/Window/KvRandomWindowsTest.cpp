@@ -1,4 +1,4 @@
-// Windows that open, move into others, and go inside of each other's handlers, in any order.
+// Opens, moves, nests and deletes windows at random, also while their handlers run.
 
 #include <gmock/gmock.h>
 #include <QPointer>
@@ -30,7 +30,7 @@ constexpr INT EndModal = 999;
 
 struct FWorld;
 
-// All controls there are. Whatever happens to one of them leads to further steps.
+// A dialog with every type of control. Each event of a control can cause further random steps.
 class WRandom : public WDialog
 {
     KV_WINDOW_CLASS(WRandom, "WindowTest")
@@ -62,7 +62,7 @@ public:
     void OnChange();
 
     FWorld& World;
-    UBOOL bModal = 0; // ends by itself
+    UBOOL bModal = 0; // closes itself soon after it was opened
 };
 
 struct FWorld
@@ -76,7 +76,7 @@ struct FWorld
     void Step()
     {
         if (Windows.size() < 5 && !Pick(3))
-            Windows.push_back(std::make_unique<WRandom>(*this)); // opened by a later step
+            Windows.push_back(std::make_unique<WRandom>(*this)); // a later step opens it
         if (Windows.empty())
             return;
         WRandom& Window = *Windows[Pick(Windows.size())];
@@ -104,7 +104,7 @@ struct FWorld
         const auto Place = std::find_if(Windows.begin(), Windows.end(),
                                         [&](const auto& Each) { return Each.get() == &Window; });
         const std::unique_ptr<WRandom> Gone =
-            std::move(*Place); // only then it goes: its end leads to further steps
+            std::move(*Place); // deleted last, as its destructor can cause further steps
         Windows.erase(Place);
     }
     void RunModal()
@@ -121,7 +121,7 @@ struct FWorld
         throw TEXT("Random");
     }
 
-    // What a handler does: nothing, where others are at work already
+    // Called by event handlers: makes up to two further steps, unless the handlers are nested too deeply.
     void React()
     {
         if (Depth > 2)
@@ -144,7 +144,7 @@ struct FWorld
         return !Widget || &Inner == &Outer || FindWidget(Outer)->isAncestorOf(Widget);
     }
 
-    // Clicks somewhere into a window, as the user does.
+    // Clicks at a random point of a random window.
     void Click()
     {
         if (Windows.empty())
@@ -193,6 +193,6 @@ TEST_F(FWindowTest, WindowsMayComeAndGoInAnyOrder)
             PumpMessages();
             EXPECT_EQ(WWindow::_Windows.Num(), 0);
             for (const QWidget* Widget : QApplication::allWidgets())
-                EXPECT_EQ(Widget->windowType(), Qt::Desktop); // the toolkit's own
+                EXPECT_EQ(Widget->windowType(), Qt::Desktop); // only the toolkit's own widget is left
         });
 }

@@ -1,4 +1,4 @@
-// The editor for source texts: what goes in comes out, and places count as the program does.
+// The script editor's text control: it must not change texts, and its positions must equal the program's.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -31,7 +31,7 @@ TEST_F(FWindowTest, ATextComesOutOfItsEditorAsItWentIn)
             Edit.StreamTextIn(TEXT("a\r\nb\rc"));
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("a\nb\nc"));
 
-            // A line that is scrolled to before anybody saw the text
+            // Scrolling to a line works before the window is shown.
             FString Lines;
             for (INT i = 0; i < 300; i++)
                 Lines += FString::Printf(TEXT("Line %i\n"), i);
@@ -48,9 +48,8 @@ TEST_F(FWindowTest, ATextComesOutOfItsEditorAsItWentIn)
             std::vector<std::string> Places;
             while (Edit.FindText(TEXT("line 1"), Found.End, 90, 0, Found))
                 Places.push_back(Show(Found));
-            EXPECT_THAT(Places,
-                        ElementsAre("7-13", "70-76",
-                                    "78-84")); // what begins before 90 and ends behind it doesn't count
+            EXPECT_THAT(Places, ElementsAre("7-13", "70-76",
+                                            "78-84")); // a match must end before position 90
             EXPECT_FALSE(Edit.FindText(TEXT("line 1"), 0, -1, 1, Found));
             EXPECT_FALSE(Edit.FindText(TEXT(""), 0, -1, 0, Found));
             Edit.SetSelection(70, 76);
@@ -82,7 +81,7 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
             FUser::Key("Ctrl+Y");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("xb\ncd"));
 
-            // Only the latest steps can be undone, whatever each is made of.
+            // LimitUndo limits the number of steps. Replacing the whole text counts as one step.
             Edit.LimitTyping(100);
             Edit.LimitUndo(3);
             Edit.StreamTextIn(TEXT("1"));
@@ -100,7 +99,7 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
             EXPECT_FALSE(Menu->findChild<QAction*>(QStringLiteral("edit-undo"))->isEnabled());
             EXPECT_TRUE(Menu->findChild<QAction*>(QStringLiteral("edit-redo"))->isEnabled());
             Menu->close();
-            Window.BringWindowToTop(); // no desktop does it here
+            Window.BringWindowToTop(); // offscreen, there is no window manager that reactivates it
             FUser::Key("Ctrl+Y");
             FUser::Key("Ctrl+Y");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("4"));
@@ -112,7 +111,7 @@ TEST_F(FWindowTest, OnlyTypingIsLimited)
 
             Edit.LimitTyping(5);
             Edit.StreamTextIn(TEXT("longer than five"));
-            FUser::Key("Ctrl+Z"); // nothing is left to undo
+            FUser::Key("Ctrl+Z"); // loading a text clears the undo history
             FUser::TypeText("!");
             EXPECT_EQ(Edit.StreamTextOut(), TEXT("longer than five"));
             Edit.SetReadOnly(1);

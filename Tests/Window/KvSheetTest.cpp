@@ -1,4 +1,4 @@
-// Property sheets, dialogs that stay open, and windows that move into others.
+// Property sheets, modeless dialogs, and moving windows into other ones.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -52,7 +52,7 @@ TEST_F(FWindowTest, ASheetKeepsItsPagesWhenItIsHidden)
             WWindow Frame;
             Frame.PerformCreateWindowEx(TEXT("Frame"), WS_Visible, 0, 0, 300, 300);
             FNotes Notes;
-            for (const UBOOL Inside : {0, 1}) // as a window, and in another one
+            for (const UBOOL Inside : {0, 1}) // as a top-level window, then as a child window
             {
                 WPropertySheet Sheet(NAME_None, &Frame);
                 WNotedPage Flags(155, &Sheet, Notes), Stats(169, &Sheet, Notes);
@@ -141,6 +141,6 @@ TEST_F(FWindowTest, AWindowGoesIntoAnotherOneAndComesBack)
 
             Tool.SetParent(Other.hWnd);
             Other.MaybeDestroy();
-            EXPECT_EQ(Tool.hWnd, 0u); // it went along
+            EXPECT_EQ(Tool.hWnd, 0u); // destroyed with its parent
         });
 }

@@ -1,4 +1,4 @@
-// Work that takes long: windows are painted meanwhile, and nothing else happens.
+// Long operations: windows must be repainted meanwhile, but get no input.
 
 #include <gmock/gmock.h>
 #include "KvUser.h"
@@ -81,7 +81,8 @@ TEST_F(FWindowTest, NothingHappensWithinLongWork)
         });
 }
 
-// The window that tells of the work belongs to the main window, and the user was typing in another one.
+// The progress window belongs to the main window. When it closes, the focus must return to the window in
+// which the user was typing.
 TEST_F(FWindowTest, WhoTypesGoesOnAfterLongWork)
 {
     Run(

@@ -1,4 +1,4 @@
-// Windows, commands and dialogs, on a screen that nobody sees.
+// Windows, commands and dialogs, on an offscreen display.
 
 #include <future>
 #include <QToolTip>
@@ -9,7 +9,7 @@
 
 namespace
 {
-// Notes what happens to it
+// A window that records its events
 class WNoted : public WWindow
 {
     KV_WINDOW_CLASS(WNoted, "Window")
@@ -50,7 +50,7 @@ TEST_F(FWindowTest, SentCommandsRunAtOnceAndPostedOnesWait)
             Window->PerformCreateWindowEx(TEXT("Noted"), 0, 0, 0, 50, 50);
             const FWindowHandle Handle = Window->hWnd;
             WWindow::PostCommand(Handle, 6, 60);
-            WWindow::SendCommand(Handle, 1, 10); // sends a further one
+            WWindow::SendCommand(Handle, 1, 10); // its handler sends command 2
             WWindow::SendCommand(Handle, 4);
             EXPECT_THAT(Notes, ElementsAre("create", "2:11", "1:10", "default"));
 
@@ -58,7 +58,7 @@ TEST_F(FWindowTest, SentCommandsRunAtOnceAndPostedOnesWait)
             PumpMessages();
             EXPECT_THAT(Notes, ElementsAre("6:60"));
 
-            WWindow::PostCommand(Handle, 5); // deletes the object inside its handler
+            WWindow::PostCommand(Handle, 5); // its handler deletes the window object
             WWindow::PostCommand(Handle, 7);
             PumpMessages();
             EXPECT_THAT(Notes, ElementsAre("6:60", "destroy"));
@@ -78,7 +78,7 @@ TEST_F(FWindowTest, AWindowGoesWithItsParentAndItsObjectStays)
                 WWindow Outer;
                 Outer.PerformCreateWindowEx(TEXT(""), WS_Visible, 0, 0, 50, 50);
                 Inner.PerformCreateWindowEx(TEXT(""), WS_Child | WS_Visible, 0, 0, 20, 20, Outer.hWnd);
-                QApplication::topLevelWidgets().front()->close(); // as the user does
+                QApplication::topLevelWidgets().front()->close(); // as if by its close button
                 PumpMessages();
                 EXPECT_EQ(Outer.hWnd, 0u);
             }
@@ -203,7 +203,7 @@ TEST_F(FWindowTest, ADialogAnswersToTheKeyboard)
             FUser::InNextDialog([](const FUser&) { FUser::Key("Esc"); });
             EXPECT_EQ(Dialog.DoModal(), 0);
 
-            // An error in a handler comes out of the dialog's loop.
+            // An exception in a handler leaves DoModal.
             FUser::InNextDialog(
                 [](const FUser&)
                 {

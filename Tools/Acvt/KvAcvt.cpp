@@ -1,9 +1,10 @@
-// acvt: packs a recorded sound into 4-bit ADPCM blocks, the form in which the engine streams long sounds.
+// acvt: compresses a recorded sound to 4-bit ADPCM blocks, the format in which the engine streams long
+// sounds.
 //
 //     acvt -rvqa_blk -raw IN -=OUT
 //
-// IN is a WAVE file with samples of 8 or 16 bits; several channels are mixed into one. OUT gets blocks of 15 bytes
-// without any header: a byte with the prediction filter and the shift, then 28 samples of 4 bits.
+// IN is a WAVE file with 8-bit or 16-bit samples; several channels are mixed into one. OUT contains blocks of
+// 15 bytes without a file header: a byte with the prediction filter and the shift, then 28 samples of 4 bits.
 
 #include <algorithm>
 #include <cstdint>
@@ -29,7 +30,7 @@ static uint32_t ReadNumber(const uint8_t* Place, int ByteCount)
 struct FChunk
 {
     const uint8_t* Body = nullptr;
-    size_t Size = 0; // cut to the file
+    size_t Size = 0; // limited to the end of the file
 };
 
 static FChunk FindChunk(const FBytes& File, const char* Id)
@@ -46,7 +47,7 @@ static FChunk FindChunk(const FBytes& File, const char* Id)
     return {};
 }
 
-// Gives no samples for a file of another kind.
+// Returns no samples for a file of another format.
 static FSamples ReadWave(const FBytes& File)
 {
     const FChunk Format = FindChunk(File, "fmt "), Data = FindChunk(File, "data");
@@ -55,7 +56,7 @@ static FSamples ReadWave(const FBytes& File)
     const uint32_t Kind = ReadNumber(Format.Body, 2), Channels = ReadNumber(Format.Body + 2, 2);
     const uint32_t Bits = ReadNumber(Format.Body + 14, 2);
     if ((Kind != 1 && Kind != 0xFFFE) || !Channels ||
-        (Bits != 8 && Bits != 16)) // plain, or in the longer form
+        (Bits != 8 && Bits != 16)) // PCM, or the extensible format
         return {};
 
     const uint32_t SampleBytes = Bits / 8;
@@ -89,7 +90,7 @@ static bool ReadFile(const char* Name, FBytes& Bytes)
 static constexpr int BlockSamples = 28;
 static constexpr int BlockBytes = 15;
 
-// The last two samples as they will be decoded
+// The last two samples as the decoder will reconstruct them
 struct FHistory
 {
     int Last = 0, BeforeLast = 0;
@@ -98,16 +99,16 @@ struct FHistory
 struct FBlock
 {
     uint8_t Bytes[BlockBytes];
-    FHistory History; // behind the block
-    int64_t Error;    // the sum of the squares
+    FHistory History; // state after the block
+    int64_t Error;    // sum of the squared errors
 };
 
-// Packs with one filter and shift, and stops once the error reaches Limit.
+// Encodes a block with one filter and shift, and stops when the error reaches Limit.
 static FBlock PackBlock(const int16_t* Samples, FHistory History, int Filter, int Shift, int64_t Limit)
 {
     static constexpr struct
     {
-        int K1, K2; // weights of the last two samples, in 1/256
+        int K1, K2; // filter coefficients for the last two samples, in 1/256
     } Filters[4] = {{0, 0}, {240, 0}, {460, -208}, {392, -220}};
 
     FBlock Block = {{uint8_t(Filter << 4 | Shift)}, History, 0};
@@ -116,7 +117,7 @@ static FBlock PackBlock(const int16_t* Samples, FHistory History, int Filter, in
     {
         FHistory& Past = Block.History;
         const int Predicted = Filters[Filter].K1 * Past.Last + Filters[Filter].K2 * Past.BeforeLast;
-        const int Missing = Samples[i] * 256 + 128 - Predicted; // decoding rounds down
+        const int Missing = Samples[i] * 256 + 128 - Predicted; // +128, because the decoder rounds down
         const int Value = std::clamp((Missing + (Missing < 0 ? -Step : Step) / 2) / Step, -8, 7);
         const int Decoded = std::clamp((Value * Step + Predicted) >> 8, -32768, 32767);
 

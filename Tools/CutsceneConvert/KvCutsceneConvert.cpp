@@ -1,5 +1,5 @@
-// CutsceneConvert: turns the cut-scene scripts in ../CutScenes into the localisation files that the engine
-// reads from ../system/CutScenes, with one section for each dialogue thread and one key for each line.
+// CutsceneConvert: converts the cut scene scripts in ../CutScenes to localisation files, which the engine
+// reads from ../system/CutScenes. Each dialogue thread becomes a section, and each line a key.
 
 #include <algorithm>
 #include <cerrno>
@@ -15,10 +15,10 @@
 #include <strings.h>
 #include <unistd.h>
 
-// A longer line becomes several entries.
+// Longer lines are split into several entries.
 static constexpr size_t MaxLineLength = 4095;
 
-// Script text to localisation text
+// Converting script text to localisation text
 
 static std::string_view TakeLine(std::string_view& Script)
 {
@@ -63,7 +63,7 @@ static std::string ConvertScript(std::string_view Script)
 
 // Files and folders
 
-// The names in a folder, sorted; none when it cannot be read.
+// Returns the sorted names in a folder, or none if it can't be read.
 static std::vector<std::string> ListFolder(const std::string& Folder)
 {
     std::vector<std::string> Names;
@@ -76,7 +76,7 @@ static std::vector<std::string> ListFolder(const std::string& Folder)
     return Names;
 }
 
-// The path of a folder's entry, whose name may be written in other letter cases.
+// Returns the path of a folder's entry, ignoring letter case.
 static std::string FindEntry(const std::string& Folder, const std::string& Name)
 {
     const std::string ExactPath = Folder + "/" + Name;
@@ -95,7 +95,7 @@ static bool IsScriptName(const std::string& Name)
            strcasecmp(Name.c_str() + Name.size() - Extension.size(), Extension.data()) == 0;
 }
 
-// Reads a text file with CR LF line ends turned into LF. Nothing when it cannot be read to its end.
+// Reads a text file and converts CR LF to LF. Returns nothing if it can't be read completely.
 static std::optional<std::string> ReadTextFile(const std::string& Path)
 {
     const std::unique_ptr<FILE, int (*)(FILE*)> File(fopen(Path.c_str(), "rb"), fclose);
@@ -113,10 +113,10 @@ static std::optional<std::string> ReadTextFile(const std::string& Path)
     return Text;
 }
 
-// Writes a new file beside the old one, which stays until the new one is complete.
+// Writes a temporary file, and renames it over the old one when it is complete.
 static bool ReplaceFile(const std::string& Path, const std::string& Content)
 {
-    // Renaming would replace a write-protected file too.
+    // Checks the permission, as renaming would also replace a write-protected file.
     if (access(Path.c_str(), W_OK) != 0 && errno != ENOENT)
         return false;
     const std::string NewPath = Path + ".new";

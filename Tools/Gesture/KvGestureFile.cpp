@@ -38,7 +38,8 @@ std::string WriteGesture(const GesturePointList& Points, const GestureCells& Cel
     return File;
 }
 
-// Templates of straight strokes may hold the quotients of a division by zero.
+// Replaces infinite and invalid numbers: templates of straight strokes can contain results of a division by
+// zero.
 static float TakeCoordinate(std::string_view& File)
 {
     const float Value = Take<float>(File);

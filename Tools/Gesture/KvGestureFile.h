@@ -13,7 +13,7 @@ constexpr int MaxTemplateFileSize = 4 + 2 + 65535 * 8 + MaxTemplateCells * 2;
 
 std::string WriteGesture(const GesturePointList& Points, const GestureCells& Cells);
 
-// Each takes what it reads off the front of File, and gives nothing when File is no gesture template
-// or ends too early.
+// Both consume what they read from the front of File. They return nothing if File is no gesture template or
+// ends too early.
 std::optional<GesturePointList> ReadGesturePoints(std::string_view& File);
 std::optional<GestureCells> ReadGestureCells(std::string_view& File);

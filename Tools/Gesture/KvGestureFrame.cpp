@@ -7,7 +7,7 @@
 #include <QHBoxLayout>
 #include <QPainter>
 
-// A gesture over the grid that it is measured by.
+// Draws the program's icon: a gesture on the 3x3 grid.
 static QIcon FrameIcon()
 {
     constexpr int Size = 64;
@@ -38,10 +38,10 @@ GestureFrame::GestureFrame() : Area(new QWidget)
     setFixedSize(310, 348);
     move(100, 100);
 
-    // One pixel more, so that lines along the right and the lower edge show.
+    // One pixel more, to include lines on the right and lower edge.
     Area->setFixedSize(GestureArea + 1, GestureArea + 1);
 
-    // Drawings have fixed colours, so the ground has one too, whatever the desktop's theme.
+    // A fixed background, as drawings have fixed colours, whatever the desktop's theme.
     Area->setPalette(QPalette(Qt::white));
     Area->setAutoFillBackground(true);
     Area->setCursor(Qt::CrossCursor);
@@ -97,7 +97,7 @@ QString GestureFrame::AskForFile(QFileDialog::AcceptMode Mode)
     QFileDialog Dialog(this);
     Dialog.setAcceptMode(Mode);
     Dialog.setFileMode(Mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
-    // The pattern in the last brackets counts and stays hidden: "*.*" would leave out names without a dot.
+    // Hides the pattern in parentheses. It isn't "*.*", which would exclude names without a dot.
     Dialog.setOption(QFileDialog::HideNameFilterDetails);
     Dialog.setNameFilters({"VT Gestures (*.vtg) (*.vtg)", "All Files (*.*) (*)"});
     Dialog.setDefaultSuffix("vtg");

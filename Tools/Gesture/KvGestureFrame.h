@@ -10,15 +10,15 @@
 #include <functional>
 #include <new>
 
-// The window that both gesture tools share: a menu bar over a square drawing area. A tool fills in
-// what the area shows and what the mouse does there.
+// The main window of both gesture tools: a menu bar above a square drawing area. Each tool overrides what the
+// area shows and how it reacts to the mouse.
 class GestureFrame : public QMainWindow
 {
 public:
     GestureFrame();
 
 protected:
-    // The drawing area. Points are in its coordinates; while a button is held they may lie outside.
+    // The drawing area. Points are relative to it; during a drag they can be outside.
     virtual void Paint(QPainter& Painter) = 0;
     virtual void LeftButtonDown(QPoint Point) = 0;
     virtual void MouseMove(QPoint Point) = 0;
@@ -26,15 +26,15 @@ protected:
     virtual void ContextMenu(QPoint ScreenPoint) {}
     void Repaint() { Area->update(); }
 
-    // Commands. Menus show the first key, or none when the text ends in a tab.
+    // Commands. The menu shows the first key, unless the text ends with a tab.
     QAction* AddCommand(const QString& Text, const QList<QKeySequence>& Keys, std::function<void()> Handler);
 
-    // Files and messages. A file name is empty when the user cancelled.
+    // Files and messages. A file name is empty if the user cancelled.
     QString AskForFile(QFileDialog::AcceptMode Mode);
     static std::string ReadTemplate(const QString& Path);
     void ShowMessage(QMessageBox::Icon Icon, const QString& Title, const QString& Text);
 
-    // Appends to what is drawn, or tells the user that there is no room left.
+    // Appends to the drawing, or tells the user that it is full.
     template<class T>
     bool Append(std::vector<T>& Drawing, const T& Item, const char* OutOfMemory)
     {

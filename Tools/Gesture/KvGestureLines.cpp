@@ -41,8 +41,8 @@ GestureCells CellSequence(std::span<const GesturePoint> Points)
     return Cells;
 }
 
-// Coordinates stay within the whole numbers that a float holds exactly, so that a wild value from a
-// file cannot overflow when the drawing is mirrored or moved.
+// Limits coordinates to the integers that a float represents exactly, so that extreme values from a file
+// can't overflow when the drawing is mirrored or moved.
 static int ToPixel(float Value)
 {
     constexpr float Limit = 1 << 24;

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-// Mouse gestures as both gesture tools see them: lines in a square drawing area, the same points
-// normalised to the unit square, and the cells of a 3x3 grid that they pass through.
+// Mouse gestures, as both gesture tools use them: lines in a square drawing area, their points normalised to
+// the unit square, and the cells of a 3x3 grid that they cross.
 
 constexpr int GestureArea = 300;
 
@@ -21,7 +21,7 @@ struct GesturePoint
     float X, Y;
 };
 
-// The points of a template. It is bounded: points past the last slot are dropped.
+// The points of a template. Its size is limited: additional points are ignored.
 class GesturePointList
 {
 public:
@@ -38,8 +38,8 @@ private:
     std::vector<GesturePoint> Points;
 };
 
-// The range that coordinates cover on one axis. One that lies wholly outside the drawing area reaches
-// to the area's edge: stored templates were scaled that way.
+// The range of coordinates on one axis. A range that is completely outside of the drawing area is extended to
+// its edge, because stored templates were scaled in that way.
 class GestureExtent
 {
 public:
@@ -49,7 +49,7 @@ public:
     int High() const { return std::max(Max, 0); }
     bool IsFlat() const { return Min >= Max; }
 
-    // From 0 at the lower end to 1 at the upper one; 0 when all values were the same.
+    // Maps the range to 0 ... 1. Returns 0 if all values are equal.
     float Normalise(int Value) const;
 
 private:
@@ -57,11 +57,11 @@ private:
     int Max = std::numeric_limits<int>::min();
 };
 
-// Cells in the order in which a gesture enters them, a digit from '1' (top left) to '9' for each.
+// The cells that a gesture enters, in order, as digits from '1' (top left) to '9'.
 using GestureCells = std::string;
 
 char GestureGridCell(GesturePoint Point);
 GestureCells CellSequence(std::span<const GesturePoint> Points);
 
-// The drawing that a template's points stand for.
+// Converts a template's points back to lines.
 std::vector<GestureLine> GestureLines(const GesturePointList& Points);

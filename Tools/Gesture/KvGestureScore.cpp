@@ -15,8 +15,7 @@ GestureCells ExpectedCells(const GestureCells& Template, int Level)
     return Expected;
 }
 
-// Walks along the drawn cells and looks for the expected ones in turn. What was drawn in between, and
-// what was expected but never came, are the errors.
+// Searches the expected cells in the drawn ones, in order. Additional and missing cells count as errors.
 GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected)
 {
     std::size_t Matched = 0;
@@ -30,7 +29,7 @@ GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expecte
     return {Errors, CorrectSpots, Length ? 100.0 * CorrectSpots / Length : 0.0};
 }
 
-// Two decimals and always a point: printf would follow the user's locale.
+// Formats two decimals with a point, whatever the user's locale.
 static std::string PercentageText(double Percentage)
 {
     char Text[16];

@@ -2,7 +2,7 @@
 
 #include "KvGestureLines.h"
 
-// How the cells of a drawn stroke compare with those that a template asks for.
+// The result of comparing a stroke's cells with a template's.
 struct GestureScore
 {
     int Errors;
@@ -10,10 +10,11 @@ struct GestureScore
     double Percentage;
 };
 
-// The cells to pass at a complexity level: 1 there, 2 there and back, 3 there, back and there again.
+// Returns the expected cells for a complexity level: 1 is the gesture, 2 is the gesture and back, 3 is the
+// gesture, back, and the gesture again.
 GestureCells ExpectedCells(const GestureCells& Template, int Level);
 
 GestureScore CompareCells(const GestureCells& Drawn, const GestureCells& Expected);
 
-// The comparison as it is shown to the user.
+// Returns the result as text for the user.
 std::string DescribeScore(const GestureCells& Drawn, const GestureCells& Expected);

@@ -66,7 +66,7 @@ void GestureDrawFrame::Paint(QPainter& Painter)
     DrawLines(Painter, std::span(Guides).subspan(1), QColor(255, 255, 100));
     DrawLines(Painter, Lines, Qt::black);
 
-    // The line that follows the mouse inverts what it crosses.
+    // Inverts the pixels under the line that follows the mouse.
     if (bDrawing && LineStart != LineEnd)
     {
         Painter.setCompositionMode(QPainter::CompositionMode_Difference);
@@ -166,8 +166,8 @@ void GestureDrawFrame::Save()
     const GesturePointList Points = BuildPoints();
     const std::string Bytes = WriteGesture(Points, CellSequence(Points));
 
-    // The old file is replaced when the new one is complete. Flushing is what shows a full disk: commit
-    // alone would let it pass.
+    // QSaveFile replaces the old file when the new one is complete. Flushes first, because commit alone
+    // doesn't detect a full disk.
     QSaveFile File(FilePath);
     const bool bSaved = File.open(QIODevice::WriteOnly) &&
                         File.write(Bytes.data(), Bytes.size()) == qint64(Bytes.size()) && File.flush() &&

@@ -2,14 +2,14 @@
 
 #include "KvGestureFrame.h"
 
-// Draws a gesture as a chain of straight lines, tidies it and saves it as a template.
+// Draws a gesture as a chain of straight lines, with commands to clean it up, and saves it as a template.
 class GestureDrawFrame : public GestureFrame
 {
 public:
     GestureDrawFrame();
 
 private:
-    // Mouse and paint
+    // Mouse input and painting
     void Paint(QPainter& Painter) override;
     void LeftButtonDown(QPoint Point) override;
     void MouseMove(QPoint Point) override;
@@ -33,19 +33,19 @@ private:
     GesturePointList BuildPoints() const;
     void DrawingChanged();
 
-    // The chain being drawn: its next line follows the mouse from LineStart to LineEnd until the chain ends,
-    // whether or not a button is held.
+    // The current chain: its next line goes from LineStart to LineEnd, which follows the mouse with or
+    // without a pressed button, until the chain ends.
     QPoint LineStart, LineEnd;
     bool bDrawing = false;
 
     std::vector<GestureLine> Lines;
 
-    // The lines that Reflect added last: ReflectedCount of them, from ReflectedStart on.
+    // The lines that Reflect added last: ReflectedCount lines, beginning at index ReflectedStart.
     bool bReflect = false;
     std::size_t ReflectedStart = 0;
     std::size_t ReflectedCount = 0;
 
-    // The file that the drawing came from or went to; empty while it has none
+    // The drawing's file; empty if it has none
     QString FilePath;
 
     QAction* NewCommand;

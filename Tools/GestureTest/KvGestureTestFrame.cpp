@@ -105,7 +105,7 @@ void GestureTestFrame::LeftButtonUp(QPoint Point)
     ScoreGesture();
 }
 
-// A dialog takes the mouse away: the stroke is over, and its button is never seen to go up.
+// Ends the stroke when a dialog opens, because the release of the button won't be received.
 bool GestureTestFrame::event(QEvent* Event)
 {
     if (Event->type() == QEvent::WindowBlocked)

@@ -2,14 +2,14 @@
 
 #include "KvGestureFrame.h"
 
-// Shows a gesture template and tells how well a stroke drawn with the mouse follows it.
+// Shows a gesture template, and measures how well a stroke drawn with the mouse matches it.
 class GestureTestFrame : public GestureFrame
 {
 public:
     GestureTestFrame();
 
 private:
-    // Mouse and paint
+    // Mouse input and painting
     void Paint(QPainter& Painter) override;
     void LeftButtonDown(QPoint Point) override;
     void MouseMove(QPoint Point) override;
@@ -26,12 +26,12 @@ private:
     void ScoreGesture();
     void TemplateChanged();
 
-    // The template; empty while none is open
+    // The template; empty if none is open
     std::vector<GestureLine> TemplateLines;
     GestureCells TemplateCells;
     int ComplexityLevel = 1;
 
-    // Every stroke since the last clear, while bDrawing with one to come
+    // All strokes since the last Clear. While bDrawing, another one is in progress
     std::vector<QPoint> DrawnPoints;
     bool bDrawing = false;
 

@@ -5,7 +5,7 @@
 FOggWriter::FOggWriter(INT SampleRate, FOut InOut) : Out(std::move(InOut))
 {
     constexpr FLOAT Quality = 0.3f;
-    constexpr INT Serial = 1; // any number would do; a fixed one keeps the bytes
+    constexpr INT Serial = 1; // a constant stream number, so that equal input gives equal files
     vorbis_info_init(&Info);
     vorbis_encode_init_vbr(&Info, 2, SampleRate, Quality);
     vorbis_comment_init(&Comment);

@@ -4,7 +4,7 @@
 #include <vorbis/vorbisenc.h>
 #include "KvTypes.h"
 
-// Packs samples as an Ogg Vorbis file, piece by piece.
+// Encodes samples as an Ogg Vorbis file, piece by piece.
 class FOggWriter
 {
 public:
@@ -15,7 +15,7 @@ public:
     FOggWriter(const FOggWriter&) = delete;
     FOggWriter& operator=(const FOggWriter&) = delete;
 
-    void Write(const FLOAT* Left, const FLOAT* Right, INT Count); // from -1 to 1
+    void Write(const FLOAT* Left, const FLOAT* Right, INT Count); // samples from -1 to 1
     void Finish();
 
 private:
@@ -24,7 +24,7 @@ private:
 
     const FOut Out;
 
-    // The encoder's states, in the order in which they are made
+    // The encoder's states, in the order of their construction
     vorbis_info Info;
     vorbis_comment Comment;
     vorbis_dsp_state Dsp;

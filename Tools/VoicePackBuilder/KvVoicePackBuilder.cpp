@@ -1,6 +1,6 @@
 // VoicePackBuilder: imports a folder of recorded dialogue into the sound package of one language. The
-// engine's command-line tool does the import; this program gives the package the name under which the
-// engine looks for the language's variant of "AllDialog".
+// engine's command-line tool kvcc does the import; this program gives the package the name under which the
+// engine searches the language's variant of "AllDialog".
 
 #include <algorithm>
 #include <cerrno>
@@ -34,7 +34,7 @@ __attribute__((format(printf, 2, 3))) static EExitCode Fail(EExitCode Code, cons
     return Code;
 }
 
-// Both '/' and '\' separate folders in what a person types, as they do everywhere in the engine.
+// Accepts both '/' and '\' as separators, like the engine.
 static std::string NativePath(std::string Path)
 {
     std::replace(Path.begin(), Path.end(), '\\', '/');
@@ -58,19 +58,19 @@ static EExitCode FailToLaunch()
     return Fail(EXIT_NoTool, "Failed to launch package creation tool\n");
 }
 
-// Runs the package tool to its end; only a tool that reports success may replace a package.
+// Runs kvcc and waits for it. Replaces the package only if kvcc reports success.
 static EExitCode ImportSounds(const std::string& PackagePath, const std::string& SourceDir)
 {
     const char* Package = PackagePath.c_str();
     const char* Source = SourceDir.c_str();
     const char* Args[] = {"kvcc", "pkg", "import", "sound", Package, Source, "compress", "lipsync", nullptr};
 
-    // The program that started this one may ignore this signal; the system would then drop the tool's exit code.
+    // The parent process may ignore this signal; the system would then discard kvcc's exit code.
     signal(SIGCHLD, SIG_DFL);
     pid_t Tool;
     if (posix_spawnp(&Tool, Args[0], nullptr, nullptr, const_cast<char**>(Args), environ) != 0)
         return FailToLaunch();
-    // The user's break reaches the tool too, which may want a second one: this program stays until the tool ends.
+    // kvcc receives Ctrl+C, too, and may need it twice, so this program keeps waiting for it.
     signal(SIGINT, SIG_IGN);
 
     int Status;
@@ -83,7 +83,7 @@ static EExitCode ImportSounds(const std::string& PackagePath, const std::string&
         return Fail(EXIT_NoPackage, "Process exit code failure\n");
     if (WIFSIGNALED(Status))
         return Fail(EXIT_NoPackage, "Package creation tool was ended by signal %d\n", WTERMSIG(Status));
-    if (WEXITSTATUS(Status) == 127) // some systems notice only in the child that there is no such program
+    if (WEXITSTATUS(Status) == 127) // some systems report a missing program only through this exit code
         return FailToLaunch();
     if (WEXITSTATUS(Status) != 0)
         return Fail(EXIT_NoPackage, "Package creation tool failed with code %d\n", WEXITSTATUS(Status));
@@ -99,7 +99,7 @@ static EExitCode BuildVoicePack(const std::string& SourceDir, std::string DestDi
     const std::string FinalName = "AllDialog." + LangID + "_kvax";
     const std::string NewPath = DestDir + NewName;
 
-    // The package of an interrupted run must not pass for the one made now.
+    // Deletes the file of an interrupted run, which could otherwise be mistaken for the new package.
     if (unlink(NewPath.c_str()) != 0 && errno != ENOENT)
         return Fail(EXIT_NoPackage, "Failed to delete old %s: %s\n", NewPath.c_str(), strerror(errno));
 
@@ -117,7 +117,7 @@ static EExitCode BuildVoicePack(const std::string& SourceDir, std::string DestDi
 
 int main(int ArgCount, char** Args)
 {
-    // The language id becomes part of file names: a separator in it would lead to another folder.
+    // The language id is part of file names, so it must not contain a path separator.
     if (ArgCount != 4 || !*Args[3] || strpbrk(Args[3], "/\\"))
         return Fail(EXIT_Usage, "usage:  VoicePackBuilder SourceDir DestDir LangID\n");
 

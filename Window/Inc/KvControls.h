@@ -1,31 +1,31 @@
 #pragma once
-// What stands in windows and dialogs. Controls report only what the user does, never what the program sets.
+// Controls. They report only the user's actions, never changes made by the program.
 
 #include "KvDelegate.h"
 #include "KvPaint.h"
 
-// Further bits of a control's style
+// Additional style bits of controls
 enum EControlStyle : DWORD
 {
     CONTROL_Hidden = 0x100,
     CONTROL_Disabled = 0x200,
-    CONTROL_Default = 0x400,    // button: Enter presses it, wherever the focus is
-    CONTROL_Radio = 0x800,      // check box: one of those beside it
+    CONTROL_Default = 0x400,    // button: pressed by Enter, whatever control has the focus
+    CONTROL_Radio = 0x800,      // check box: a radio button
     CONTROL_MultiLine = 0x2000, // edit
     CONTROL_ReadOnly = 0x4000,  // edit
     CONTROL_Centred = 0x8000,   // label
     CONTROL_OneLine = 0x10000,  // label
-    CONTROL_Picture = 0x20000,  // button, check box: a picture on a flat button, set with SetBitmap
-    CONTROL_NoFocus = 0x40000,  // a click leaves the keys where they are
+    CONTROL_Picture = 0x20000,  // button, check box: flat, with a picture set by SetBitmap
+    CONTROL_NoFocus = 0x40000,  // doesn't take the keyboard focus when clicked
     CONTROL_Vertical = 0x80000, // scroll bar, track bar
-    CONTROL_Button = 0x100000,  // check box: looks like a button that stays pressed
+    CONTROL_Button = 0x100000,  // check box: looks like a push button that stays pressed
 };
 
-// A control lies in the window that owns it. In a dialog it takes the item of its number, and needn't be opened.
+// A control in its owner's window. In a dialog, it binds to the item with its number and needn't be opened.
 class WINDOW_API WControl : public WWindow
 {
 public:
-    explicit WControl(WWindow* InOwner, INT InId = 0); // without a number it gets one of its own
+    explicit WControl(WWindow* InOwner, INT InId = 0); // InId 0 chooses a free number
     ~WControl() override;
 
     void OpenWindow(const TCHAR* Text = TEXT(""), DWORD Style = 0);
@@ -39,13 +39,13 @@ class WINDOW_API WLabel : public WControl
 public:
     using WControl::WControl;
 
-    void SetBitmap(const CBitmap& Bitmap); // in place of the text
+    void SetBitmap(const CBitmap& Bitmap); // replaces the text
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
-// A label in one line, such as the one before a field
+// A single-line label, such as the caption of a field
 class WINDOW_API WCustomLabel : public WLabel
 {
     KV_WINDOW_CLASS(WCustomLabel, "Window")
@@ -73,7 +73,7 @@ enum ECheckState : INT
     CHECK_Undecided // check boxes only
 };
 
-// Without a delegate, a click goes to the owner as command WC_Click.
+// Without a delegate, a click sends the command WC_Click to the owner.
 class WINDOW_API WButton : public WControl
 {
     KV_WINDOW_CLASS(WButton, "Window")
@@ -81,7 +81,7 @@ public:
     WButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate = {});
 
     void SetBitmap(const CBitmap& Bitmap);
-    void SetCheck(INT State); // a plain button stays down after every other click from now on
+    void SetCheck(INT State); // turns a plain button into a toggle button
     INT IsChecked();
 
     FDelegate ClickDelegate;
@@ -89,10 +89,10 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
     static void ReportClicks(void* Native);
-    virtual void Report(); // to the owner
+    virtual void Report(); // notifies the owner
 };
 
-// A button whose picture fills it, with the caption on top
+// A button filled by a picture, with the caption above it
 class WINDOW_API WBitmapButton : public WButton
 {
     KV_WINDOW_CLASS(WBitmapButton, "Window")
@@ -108,8 +108,8 @@ protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
-// Without a delegate, a click goes to the owner as the command of the box's own number, and always a right one as
-// WC_RightClick. A click leads from off to on, and else to off: nobody can make a box undecided but the program.
+// Without a delegate, a click sends the box's own number to the owner as a command. A right click always
+// sends WC_RightClick. Clicks toggle between on and off; only the program can set the undecided state.
 class WINDOW_API WCheckBox : public WButton
 {
     KV_WINDOW_CLASS(WCheckBox, "Window")
@@ -127,8 +127,8 @@ class WINDOW_API WEdit : public WControl
 public:
     using WControl::WControl;
 
-    void SetSelection(INT Start, INT End); // an End of -1 is that of the text
-    void ScrollCaret();                    // to where it can be seen
+    void SetSelection(INT Start, INT End); // End -1 stands for the end of the text
+    void ScrollCaret();                    // scrolls the caret into view
 
     FDelegate ChangeDelegate;
 
@@ -147,25 +147,25 @@ public:
     void SetPos(INT Pos);
     INT GetPos();
 
-    FDelegate ChangeDelegate; // while it is dragged, too
+    FDelegate ChangeDelegate; // also called during a drag
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 };
 
-// Leads through something larger than what is shown. Places have all 32 bits.
+// A scroll bar with 32-bit positions.
 class WINDOW_API WScrollBar : public WControl
 {
     KV_WINDOW_CLASS(WScrollBar, "Window")
 public:
     using WControl::WControl;
 
-    void SetRange(INT Min, INT Max);   // the first and the last place; without a way between them it is grey
-    void SetSteps(INT Line, INT Page); // what the arrows go, and what a click beside the thumb does
-    void SetPos(INT Pos);              // the nearest one in its range
+    void SetRange(INT Min, INT Max);   // first and last position; disabled if they are equal
+    void SetSteps(INT Line, INT Page); // step of the arrows, and of a click beside the thumb
+    void SetPos(INT Pos);              // clamped to the range
     INT GetPos();
 
-    FDelegate ChangeDelegate; // while it is dragged, too
+    FDelegate ChangeDelegate; // also called during a drag
 
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;

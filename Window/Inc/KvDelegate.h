@@ -1,9 +1,9 @@
 #pragma once
-// Handlers that a window's owner hands to it.
+// Callbacks that a window's owner provides.
 
 #include <functional>
 
-// Calls a member of an object of any class. An empty one does nothing.
+// Calls a member function of any object. Calling an empty delegate does nothing.
 class FDelegate
 {
 public:

@@ -16,7 +16,7 @@ enum EDialogItem : BYTE
     ITEM_ListBox,
     ITEM_TrackBar,
     ITEM_PictureRadio,
-    ITEM_ComboBox, // its height is that of the field
+    ITEM_ComboBox, // Height is that of the closed field
     ITEM_CheckList,
     ITEM_Tree,
     ITEM_Tabs,
@@ -24,8 +24,9 @@ enum EDialogItem : BYTE
     ITEM_ScrollBar,
 };
 
-// Places and sizes count a quarter of a letter's width and an eighth of its height, so they follow the font.
-// A Key names the item's text in the section of the dialog's name, where the localisation file has one.
+// An item of a dialog. Horizontal units are a quarter of a letter's width, vertical ones an eighth of its
+// height, so the dialog scales with the font. Key is the name of the item's text in the dialog's localisation
+// section, if it has one.
 struct FDialogItem
 {
     EDialogItem Kind;
@@ -39,17 +40,18 @@ struct FDialogItem
 struct FDialogTemplate
 {
     INT Id;
-    const TCHAR* Name; // also its section in localisation files
+    const TCHAR* Name; // also the name of its localisation section
     const TCHAR* Caption;
     INT XL, YL;
     std::span<const FDialogItem> Items;
 };
 
-// What windows are made from. Tables stand beside the class that uses them, and enter themselves into the program's list:
+// The tables from which windows are made. A table is defined beside the class that uses it, and its
+// constructor registers it:
 //
 //     static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
 //
-// The numbers are the program's own, and one of a kind there.
+// Ids must be unique for each kind of table within the program.
 struct FWindowTables
 {
     std::span<const FDialogTemplate> Dialogs = {};
@@ -57,10 +59,10 @@ struct FWindowTables
     std::span<const FAccelerator> Accelerators = {};
     std::span<const struct FNumberedPicture> Pictures = {};
     std::span<const struct FDrawing> Drawings = {};
-    const FWindowTables* Next = nullptr; // those of another class
+    const FWindowTables* Next = nullptr; // the next registered tables
 };
-extern WINDOW_API const FWindowTables* hInstance;       // the program's, the first of them
-extern WINDOW_API const FWindowTables* hInstanceWindow; // this library's
+extern WINDOW_API const FWindowTables* hInstance;       // the program's tables: start of the list
+extern WINDOW_API const FWindowTables* hInstanceWindow; // the tables of this library
 
 struct FProgramTables : FWindowTables
 {
@@ -71,33 +73,33 @@ struct FProgramTables : FWindowTables
     }
 };
 
-// The numbers that mean the same in every dialog
+// Item numbers with the same meaning in every dialog
 constexpr INT ID_Ok = 1, ID_Cancel = 2;
 
-// A dialog. Its members bind to items by their number; items without one get a control of their own.
+// A dialog. Its members of control classes bind to items by number; the dialog creates controls for all other
+// items.
 class WINDOW_API WDialog : public WWindow
 {
     KV_WINDOW_CLASS(WDialog, "Window")
 public:
     WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindow = nullptr);
 
-    // Runs it until EndDialog and returns the result: 0 also when the user closes it.
+    // Runs the dialog until EndDialog and returns its result, or 0 if the user closes it.
     virtual INT DoModal(const FWindowTables* Module = hInstance);
     virtual void LocalizeText();
 
-    // Opens it beside the others, hidden if it is to wait. EndDialog destroys its window; the object stays, and can open
-    // it again.
+    // Opens the dialog as a modeless window. EndDialog destroys the window; the object can open it again.
     virtual void DoModeless(UBOOL bShow = 1, const FWindowTables* Module = hInstance);
-    virtual void OnInitDialog() {} // the controls exist from here on
+    virtual void OnInitDialog() {} // called when the controls exist
 
-    // Moves its upper left corner there, or as near as all of it stays on the screen.
+    // Moves the upper left corner to a position, adjusted so that the dialog is completely on the screen.
     void MoveOntoScreen(INT X, INT Y);
 
     void EndDialog(INT Result);
     void EndDialogTrue() { EndDialog(1); }
     void EndDialogFalse() { EndDialog(0); }
 
-    // The item of this number, whose class its table tells
+    // Returns the control with this number. Its class must match the dialog's table
     template<class TControl>
     TControl& GetItem(INT Id)
     {
@@ -109,7 +111,7 @@ public:
     void OnClose() override { EndDialogFalse(); }
 
     UBOOL HasEnded() const { return bEnded; }
-    UBOOL FocusFirstControl(); // the first that can be used; returns whether there is one
+    UBOOL FocusFirstControl(); // focuses the first enabled control; returns 0 if there is none
 
 protected:
     void OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle Parent);
@@ -119,8 +121,8 @@ private:
 
     const INT TemplateId;
     const FDialogTemplate* Template = nullptr;
-    TArray<WControl*> ItemControls; // in the order of the template
-    TArray<WControl*> OwnControls;  // those that no member of the dialog binds to
+    TArray<WControl*> ItemControls; // all controls, in the order of the table
+    TArray<WControl*> OwnControls;  // controls that the dialog created itself
     INT Result = 0;
     UBOOL bEnded = 0;
     UBOOL bModeless = 0;

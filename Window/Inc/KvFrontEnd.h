@@ -7,7 +7,7 @@
 
 class WFrontEndDialog;
 
-// A page is made from a template of this library, with the texts of package "Startup".
+// A page. Its layout is a template of this library, and its texts come from the package "Startup".
 class WINDOW_API WFrontEndPage : public WDialog
 {
     KV_WINDOW_CLASS(WFrontEndPage, "Startup")
@@ -15,14 +15,14 @@ public:
     WFrontEndPage(FName InPersistentName, INT InTemplateId, WFrontEndDialog* InFrontEnd);
 
     virtual void OnPageActivated() {}
-    virtual const TCHAR* GetOkText();     // null: the page has no such button
-    virtual const TCHAR* GetBackText();   // leads to the page before this one
-    virtual const TCHAR* GetCancelText(); // on the first page, in its place: ends the dialog
-    virtual void OnOk() {}                // before the page is left
-    virtual void OnFinish() {}            // after OK on the first page, before the dialog ends
+    virtual const TCHAR* GetOkText();     // null for no button
+    virtual const TCHAR* GetBackText();   // returns to the previous page
+    virtual const TCHAR* GetCancelText(); // replaces "back" on the first page; closes the dialog
+    virtual void OnOk() {}                // called before the page is left with OK
+    virtual void OnFinish() {}            // called after OK on the first page, before the dialog closes
 
     void OnKeyDown(INT Key) override;
-    void OnClose() override; // ends the whole dialog
+    void OnClose() override; // closes the whole dialog
 
 protected:
     WFrontEndDialog* const FrontEnd;
@@ -31,7 +31,8 @@ private:
     friend class WFrontEndDialog;
 };
 
-// Owns its pages. Leaving one leads back to the one before it; leaving the first ends the dialog, with 1 after OK.
+// Owns its pages as a stack. Leaving a page returns to the previous one; leaving the first one closes the
+// dialog, with the result 1 after OK.
 class WINDOW_API WFrontEndDialog : public WDialog
 {
     KV_WINDOW_CLASS(WFrontEndDialog, "Window")
@@ -40,13 +41,13 @@ public:
 
     WBitmapButton OkButton, BackButton;
 
-    // What lies around the controls: a picture. If it is missing, black, or while bPaint a colour
+    // The background: a picture, or black if there is none; a plain colour while bPaint is set
     CBitmap Background;
     UBOOL bPaint = 0;
     DWORD PaintValue = 0;
 
-    void Advance(WFrontEndPage* Page); // shows a new page, as soon as the dialog runs
-    void RefreshPage();                // shows what the current one says of itself
+    void Advance(WFrontEndPage* Page); // pushes a new page; may be called before the dialog runs
+    void RefreshPage();                // updates titles and buttons from the current page
     virtual void OnOk();
     virtual void OnBack(); // leaves the page
 
@@ -56,5 +57,5 @@ public:
 private:
     void OpenPage();
 
-    std::vector<std::unique_ptr<WFrontEndPage>> Pages; // the last one is shown
+    std::vector<std::unique_ptr<WFrontEndPage>> Pages; // the last one is visible
 };

@@ -1,5 +1,5 @@
 #pragma once
-// The numbers of keys, those that bindings use. Letters and digits are their own characters.
+// Key codes, as used by key bindings. Letters and digits have their character codes.
 
 #include "KvTypes.h"
 
@@ -26,13 +26,13 @@ enum EWindowKey : INT
     WK_PrintScreen = 44,
     WK_Insert = 45,
     WK_Delete = 46,
-    WK_Pad0 = 96, // and the other digits
+    WK_Pad0 = 96, // followed by the other digits
     WK_PadStar = 106,
     WK_PadPlus = 107,
     WK_PadMinus = 109,
     WK_PadPoint = 110,
     WK_PadSlash = 111,
-    WK_F1 = 112, // and up to F24
+    WK_F1 = 112, // followed by the others up to F24
     WK_NumLock = 144,
     WK_ScrollLock = 145,
     WK_Semicolon = 186,
@@ -48,5 +48,6 @@ enum EWindowKey : INT
     WK_Quote = 222,
 };
 
-// Which of MOUSE_Shift, MOUSE_Ctrl and MOUSE_Alt are held: with the key or click that is being handled, else now
+// Returns which of MOUSE_Shift, MOUSE_Ctrl and MOUSE_Alt are pressed: at the time of the event being handled,
+// or else now
 KV_EXPORT DWORD GetKeyFlags();

@@ -3,21 +3,21 @@
 
 #include "KvWindow.h"
 
-// Shows the log's lines, and hands what is typed to a command executor. Lines of event Title become its caption. What
-// another start of the program hands over arrives here, too: see KvInstance.h.
+// Shows the log's lines, and passes typed commands to an executor. Lines with the event Title set the
+// window's caption. Also receives the command lines of further starts of the program (KvInstance.h).
 class WINDOW_API WLog : public WWindow, public FOutputDevice
 {
     KV_WINDOW_CLASS(WLog, "Window")
 public:
     WLog(const TCHAR* InLogFilename, FName InPersistentName, WWindow* InOwnerWindow = nullptr);
 
-    void OpenWindow(UBOOL bShow); // from here on it gets the log's lines
+    void OpenWindow(UBOOL bShow); // starts receiving the log's lines
     void SetExec(FExec* InExec) { Exec = InExec; }
 
     using WWindow::Serialize;
     void Serialize(const TCHAR* Text, EName Event) override;
 
-    // The rest of a command line. Its first word is where the player wants to go; nothing else is heeded.
+    // Receives the command line of another start. Only its first word is used, as the URL to open.
     virtual void OnCopyData(const TCHAR* Text);
 
     void OnDestroy() override;
@@ -35,7 +35,7 @@ private:
 
     const FString LogFilename;
     FExec* Exec = nullptr;
-    std::u16string Waiting; // lines that the window doesn't show yet
+    std::u16string Waiting; // lines to be shown later
     UBOOL bPosted = 0;
 };
 extern WINDOW_API WLog* GLogWindow;

@@ -1,5 +1,5 @@
 #pragma once
-// Pictures, and drawing in windows and pictures. A colour has red in its lowest byte.
+// Bitmaps, and drawing in windows and bitmaps. The lowest byte of a colour is red.
 
 #include <memory>
 #include "KvWindow.h"
@@ -9,14 +9,14 @@ constexpr DWORD MakeColor(BYTE R, BYTE G, BYTE B)
     return R | DWORD(G) << 8 | DWORD(B) << 16;
 }
 
-// A picture in memory. Copies share it.
+// A bitmap in memory. Copies share the same pixels.
 class WINDOW_API CBitmap
 {
 public:
-    // Each of these leaves an empty one where it fails.
+    // On failure, these functions return 0 and leave an empty bitmap.
     UBOOL LoadFile(const TCHAR* Filename);
-    UBOOL Create(INT XL, INT YL);                     // black
-    UBOOL Create(INT XL, INT YL, const void* Pixels); // rows of 32 bits a pixel, blue first
+    UBOOL Create(INT XL, INT YL);                     // filled with black
+    UBOOL Create(INT XL, INT YL, const void* Pixels); // 32 bits per pixel, blue first
 
     UBOOL SaveFile(const TCHAR* Filename) const; // as BMP
     void Clear(DWORD Color = 0);
@@ -28,10 +28,10 @@ public:
 
 private:
     friend struct FNative;
-    std::shared_ptr<void> Image; // the toolkit's
+    std::shared_ptr<void> Image; // a QImage
 };
 
-// Draws in a window, while its OnPaint runs, or in a picture. Lines are 1 to 4 pixels wide.
+// Draws in a window during OnPaint, or in a bitmap. Lines can be 1 to 4 pixels wide.
 class WINDOW_API FPainter
 {
 public:
@@ -45,20 +45,20 @@ public:
     void Fill(const FWindowRect& Rect, DWORD Color);
     void DrawLine(INT X1, INT Y1, INT X2, INT Y2, DWORD Color, INT Width = 1);
     void DrawPolyline(std::span<const FWindowPoint> Points, DWORD Color, INT Width = 1);
-    void DrawBox(const FWindowRect& Rect, DWORD Color, INT Width = 1); // only its border
+    void DrawBox(const FWindowRect& Rect, DWORD Color, INT Width = 1); // draws only the outline
     void DrawEdge(const FWindowRect& Rect, UBOOL Raised);
     void DrawText(const FWindowRect& Rect, const TCHAR* Text,
-                  DWORD Color); // one line, in the middle of the height
+                  DWORD Color); // a single line, vertically centred
 
     // Pictures
     void DrawBitmap(const FWindowRect& Rect, const CBitmap& Bitmap);                   // stretched
-    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // at its own size
+    void DrawBitmapPart(INT X, INT Y, const CBitmap& Bitmap, const FWindowRect& Part); // unscaled
     void DrawCell(INT X, INT Y, const CBitmap& Strip, INT Cell, INT CellXL, INT CellYL,
-                  INT Row = 0); // of a strip
+                  INT Row = 0); // one cell of a strip
     void DrawTiles(const FWindowRect& Rect,
-                   const CBitmap& Bitmap); // as often as it fits, from the upper left corner
+                   const CBitmap& Bitmap); // tiled from the upper left corner
 
-    // Rows of 32 bits a pixel, blue first, stretched
+    // Draws raw pixels, 32 bits each, blue first, stretched to Rect
     void DrawPixels(const FWindowRect& Rect, const void* Pixels, INT SizeX, INT SizeY);
 
 private:

@@ -1,12 +1,12 @@
 #pragma once
-// Windows that show the properties of objects, and let the user change them.
+// Property windows, which show and edit the properties of objects.
 
 #include <memory>
 #include "KvWindow.h"
 
 class WProperties;
 
-// A row of a property window. This one is a heading; it owns the rows below it.
+// A row of a property window. The base class is a heading. Each row owns its child rows.
 class WINDOW_API FTreeItem
 {
 public:
@@ -20,30 +20,31 @@ public:
     FTreeItem* const Parent; // null for the root
     const FString Caption;
     TArray<FTreeItem*> Children;
-    UBOOL bFilled = 0; // Children are complete
+    UBOOL bFilled = 0; // Children have been created
 
-    void Expand(); // makes the rows below it, where that wasn't done yet
-    void Empty();  // forgets them
+    void Expand(); // creates the child rows, if they don't exist yet
+    void Empty();  // deletes the child rows
 
-    FString GetPath() const;               // its caption, and those of the rows above it
-    FTreeItem* FindRow(const TCHAR* Path); // at any depth below it, or null
-    virtual void Serialize(FArchive& Ar);  // what it refers to stays alive as long as it is shown
+    FString GetPath() const;               // captions of this row and its parents
+    FTreeItem* FindRow(const TCHAR* Path); // searches all rows below this one; null if there is none
+    virtual void Serialize(FArchive& Ar);  // keeps referenced objects alive while the row exists
 
     virtual UBOOL IsExpandable() const { return 1; }
     virtual FString GetText() const { return FString(); }
     virtual void SetText(const TCHAR* Text) {}
     virtual UBOOL IsEditable() const { return 0; }
-    virtual TArray<FString> GetChoices() const { return {}; }    // texts that the value can have; none: any
-    virtual FString GetObjectClass() const { return FString(); } // of a value that is an object
+    virtual TArray<FString> GetChoices() const { return {}; } // the valid values; empty if any text is valid
+    virtual FString GetObjectClass() const { return FString(); } // class of the values, for object references
 
-    // The objects whose values the rows below show, and a place in what one of them has there: null beyond its end
+    // The objects that the child rows edit, and the address of a child's value in one of them; null behind
+    // the end of an array
     virtual const TArray<UObject*>& GetObjects() const { return Parent->GetObjects(); }
     virtual BYTE* GetPlace(UObject* Object, INT Offset) const { return Parent->GetPlace(Object, Offset); }
 
-    UBOOL AcceptFlags(DWORD Flags) const;            // whether the window shows properties with these
-    virtual UBOOL IsChangeable() const { return 1; } // or the values below it are const, too
+    UBOOL AcceptFlags(DWORD Flags) const;            // whether the window shows properties with these flags
+    virtual UBOOL IsChangeable() const { return 1; } // 0 also makes the child rows read-only
 
-    // Told to all rows above a value that was changed
+    // Called for all parents of a value that was changed
     virtual void OnChange(UObject* Object)
     {
         if (Parent)
@@ -52,10 +53,11 @@ public:
 
 protected:
     virtual void Fill() {}
-    void AddProperties(UStruct* Struct, FName Category = NAME_None); // all of them, or those of a category
+    // adds rows for all properties, or for one category
+    void AddProperties(UStruct* Struct, FName Category = NAME_None);
 };
 
-// A property; or, with an ArrayIndex, one of its elements.
+// A property, or one of its elements if ArrayIndex is given.
 class WINDOW_API FPropertyItem : public FTreeItem
 {
 public:
@@ -67,7 +69,7 @@ public:
     const INT ArrayIndex;
 
     UBOOL IsExpandable() const override;
-    FString GetText() const override; // empty where the objects differ
+    FString GetText() const override; // empty if the objects have different values
     void SetText(const TCHAR* Text) override;
     UBOOL IsEditable() const override { return !IsStaticArray() && IsChangeable(); }
     UBOOL IsChangeable() const override;
@@ -84,7 +86,7 @@ private:
     BYTE* GetValue(UObject* Object) const;
 };
 
-// Objects whose properties are edited together: those that they share
+// Several objects that are edited together. Shows the properties of their common class
 class WINDOW_API FObjectsItem : public FTreeItem
 {
 public:
@@ -92,7 +94,7 @@ public:
                  FName InCategory = NAME_None);
 
     TArray<UObject*> _Objects;
-    void SetObjects(UObject** Objects, INT Count); // the old ones get what is being typed
+    void SetObjects(UObject** Objects, INT Count); // first applies pending input to the old objects
 
     void Serialize(FArchive& Ar) override;
     const TArray<UObject*>& GetObjects() const override { return ShownObjects; }
@@ -105,38 +107,40 @@ protected:
     void Fill() override;
 
 private:
-    UClass* GetBestClass() const; // the one that all objects share
+    UClass* GetBestClass() const; // the most derived common class of all objects
 
     const UBOOL bByCategory;
-    const FName Category;          // the only one that is shown, or none
-    TArray<UObject*> ShownObjects; // that the rows were made for: they may have to wait for the new ones
+    const FName Category;          // shows only this category, or all if None
+    TArray<UObject*> ShownObjects; // objects for which the rows were made; may be outdated until a refresh
 };
 
-// The base of property windows. One that stands on its own is deleted once the user closes it, and tells its notify hook.
+// The base of property windows. A free-standing window is deleted when the user closes it, and notifies its
+// hook.
 class WINDOW_API WProperties : public WWindow
 {
     KV_WINDOW_CLASS(WProperties, "Window")
 public:
     using WWindow::WWindow;
 
-    DWORD PropertyFlags = 0; // shows only properties with some of these; 0: all
+    DWORD PropertyFlags = 0; // shows only properties with any of these flags; 0 for all
 
     virtual FTreeItem* GetRoot() = 0;
 
     void OpenWindow(FWindowHandle ParentWindow);
-    void OpenChildWindow(INT ControlId); // in the place of one of its owner's controls
-    void ForceRefresh();  // reads everything anew; open rows and the selected one stay, by name
-    void ResizeList();    // shows rows that were added
-    void SendToControl(); // takes what is being typed
+    void OpenChildWindow(INT ControlId); // opens the window in place of one of its owner's controls
+    void ForceRefresh();                 // reads all values again; expanded and selected rows stay, by name
+    void ResizeList();                   // call after adding rows
+    void SendToControl();                // applies pending input
 
-    // Rows for objects have two buttons. They send "BROWSECLASS CLASS=..." and "USECURRENT CLASS=..." to the notify hook.
+    // Rows for objects have two buttons, which send "BROWSECLASS CLASS=..." and "USECURRENT CLASS=..." to the
+    // notify hook.
     void AskForObject(const FTreeItem& Row, const TCHAR* Command);
 
-    // The answer, whenever it comes: it acts as if the name had been typed into that row.
+    // Sets the answer to such a request, at any later time, as if the name had been typed into the row.
     static void SetAskedValue(const TCHAR* Name);
 
-    // Lives while a value is being changed. Rows stay as long, as the toolkit and the change need them; then all lists
-    // are read anew.
+    // Exists while a value is being changed. Rows are kept until then, as the edit uses them; afterwards all
+    // windows are refreshed.
     struct FEdit
     {
         FEdit();
@@ -150,7 +154,7 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override;
 
-    FString Title; // without one it shows the name of its object
+    FString Title; // if empty, the object's name is shown
 
 private:
     void ShowObjects();
@@ -170,7 +174,7 @@ public:
     FTreeItem* GetRoot() override { return &Root; }
 };
 
-// The settings that modules announce as preferences. A change is saved at once.
+// Edits the settings that modules register as preferences. Changes are saved at once.
 class WINDOW_API WConfigProperties : public WProperties
 {
     KV_WINDOW_CLASS(WConfigProperties, "Window")

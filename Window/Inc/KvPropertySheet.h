@@ -1,21 +1,21 @@
 #pragma once
-// Pages behind tabs.
+// Property sheets: pages with tabs.
 
 #include "KvDialog.h"
 
 class WPropertySheet;
 
-// A page is a dialog from a table, whose caption is on the tab. It is made with the sheet, and OnShowWindow tells when it
-// is seen. Its controls report to it, as in any dialog.
+// A page: a dialog made from a table, whose caption is shown on the tab. It is created together with the
+// sheet; OnShowWindow is called when it becomes visible. Its controls notify the page.
 class WINDOW_API WPropertyPage : public WDialog
 {
     KV_WINDOW_CLASS(WPropertyPage, "Window")
 public:
     WPropertyPage(FName InPersistentName, INT InTemplateId, WPropertySheet* InSheet);
 
-    virtual void Refresh() {} // shows what has changed elsewhere
+    virtual void Refresh() {} // updates the controls after changes made elsewhere
 
-    void OnClose() override; // Escape is meant for the sheet
+    void OnClose() override; // passes Escape to the sheet
 
 protected:
     WPropertySheet* const Sheet;
@@ -24,18 +24,21 @@ private:
     friend class WPropertySheet;
 };
 
-// As large as its largest page. Whoever owns the pages keeps them as long as the sheet.
+// A property sheet, as large as its largest page. The pages belong to somebody else and must outlive the
+// sheet.
 class WINDOW_API WPropertySheet : public WWindow
 {
     KV_WINDOW_CLASS(WPropertySheet, "Window")
 public:
     using WWindow::WWindow;
 
-    // Opens it hidden: as a window whose button "&Hide" and X only hide it, or inside its owner, who places and shows it
+    // Creates the sheet hidden: either as a window of its own, which closing only hides, or inside of its
+    // owner, which positions and shows it
     void OpenWindow(const TCHAR* Title);
     void OpenChildWindow();
 
-    void AddPage(WPropertyPage* Page, const FWindowTables* Module = hInstance); // the first one is current
+    // the first page is selected initially
+    void AddPage(WPropertyPage* Page, const FWindowTables* Module = hInstance);
     void SetCurrent(INT Index);
     INT GetCurrent();
     void RefreshPages();

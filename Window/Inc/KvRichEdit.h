@@ -1,12 +1,12 @@
 #pragma once
-// An editor for source texts, which are coloured line by line.
+// A source text editor with syntax colours.
 
 #include "KvControls.h"
 
 // Colours a part of a line.
 using FPaintText = std::function<void(INT Start, INT Length, DWORD Color, UBOOL Bold)>;
 
-// Looks at a line. State is what the line before left, 0 at the start; the result is for the next line.
+// Colours one line. State is the result for the previous line, or 0 for the first one.
 using FColorLine = std::function<INT(const TCHAR* Line, INT State, const FPaintText& Paint)>;
 
 struct FTextRange
@@ -14,7 +14,7 @@ struct FTextRange
     INT Start, End;
 };
 
-// Places count the text's characters, each line end as one: texts in memory have "\n" alone, whatever came in. Lines are
+// Positions count characters, and each line end as one: texts use "\n", whatever the input had. Lines are
 // counted from 0.
 class WINDOW_API WRichEdit : public WControl
 {
@@ -22,22 +22,22 @@ class WINDOW_API WRichEdit : public WControl
 public:
     using WControl::WControl;
 
-    // The text. What can be undone ends with the old one.
+    // The text. Setting a new one clears the undo history.
     void StreamTextIn(const TCHAR* Text);
-    FString StreamTextOut(); // every character as it came, no-break spaces too
+    FString StreamTextOut(); // returns all characters unchanged, including no-break spaces
     void SetReadOnly(UBOOL ReadOnly);
-    void LimitTyping(INT Characters); // a longer text is shown all the same, but doesn't grow
-    void LimitUndo(INT Steps);        // to the latest of them
+    void LimitTyping(INT Characters); // limits typing only; a longer text can still be set
+    void LimitUndo(INT Steps);        // keeps only the latest steps
 
     void SetColors(DWORD Text, DWORD Background, FColorLine ColorLine);
 
     // Places
     FTextRange GetSelection();
-    void SetSelection(INT Start, INT End); // scrolls there
+    void SetSelection(INT Start, INT End); // also scrolls there
     INT GetTopLine();
-    void ScrollToLine(INT Line); // makes it the first that can be seen, where enough lines follow
+    void ScrollToLine(INT Line); // scrolls the line to the top, if enough lines follow
 
-    // The first place between From and To that has this text; an empty text has none. To may be -1, the text's end.
+    // Finds the first occurrence between From and To. An empty text is never found. To -1 stands for the end.
     UBOOL FindText(const TCHAR* Text, INT From, INT To, UBOOL MatchCase, FTextRange& Found);
 
     FDelegate ChangeDelegate;

@@ -1,5 +1,5 @@
 #pragma once
-// Windows and their messages. All of it belongs to the main thread.
+// Windows and their messages. Use only on the main thread.
 
 #include <functional>
 #include <memory>
@@ -8,8 +8,8 @@
 
 #define WINDOW_API KV_EXPORT
 
-// Names a native window; 0 is none. The number of a window that is gone is never used again, so a handle can be
-// kept and asked at any time.
+// Identifies a native window; 0 stands for none. Handles are never reused, so a handle can be kept and
+// checked at any time.
 using FWindowHandle = DWORD;
 
 struct FWindowPoint
@@ -21,21 +21,21 @@ struct FWindowRect
     INT X, Y, XL, YL; // place and size
 };
 
-// What a native window is. Without any of these it has a border and buttons, and stands on its own.
+// Style of a native window. With none of these, it is a top-level window with border and buttons.
 enum EWindowStyle : DWORD
 {
     WS_Child = 0x1,    // lies inside its parent
-    WS_Popup = 0x2,    // stands on its own, without border
-    WS_Tool = 0x4,     // has a small border, and no place among the desktop's programs
-    WS_Visible = 0x8,  // is shown at once
-    WS_Opaque = 0x10,  // OnPaint fills all of it, so nothing is drawn before
-    WS_Menu = 0x20,    // may get a menu; its client area lies below
-    WS_Caption = 0x40, // with WS_Child: has a border and buttons, and is moved about in its parent
-    WS_NoFocus = 0x80, // leaves the keys where they are when it is shown or clicked, such as a bar
+    WS_Popup = 0x2,    // a top-level window without border
+    WS_Tool = 0x4,     // has a small border, and isn't listed in the desktop's task bar
+    WS_Visible = 0x8,  // initially visible
+    WS_Opaque = 0x10,  // OnPaint fills the whole window, so the background isn't cleared
+    WS_Menu = 0x20,    // can have a menu, above its client area
+    WS_Caption = 0x40, // with WS_Child: has border and buttons, and can be moved inside of its parent
+    WS_NoFocus = 0x80, // doesn't take the focus when it is shown or clicked
 };
-constexpr INT WINDOW_AnyPlace = MININT; // the desktop chooses
+constexpr INT WINDOW_AnyPlace = MININT; // lets the desktop choose the position
 
-// Flags of the mouse handlers: what is held down
+// Flags of mouse events: pressed buttons and modifier keys
 enum EMouseFlags : DWORD
 {
     MOUSE_Left = 0x01,
@@ -46,12 +46,12 @@ enum EMouseFlags : DWORD
     MOUSE_Alt = 0x80,
 };
 
-// Commands that the library's own windows send to their owner; the value is a control's number
+// Commands that controls send to their owner. The value is the control's number
 enum EWindowCommand : INT
 {
     WC_RightClick = 1973,     // on a check box
     WC_Click = 1975,          // on a button
-    WC_TreeRightClick = 1976, // on a tree, whose row under the mouse is the current one by then
+    WC_TreeRightClick = 1976, // on a tree; the clicked item is the current one already
     WC_CheckMark = 1979,      // the user has changed a mark in a check list
 };
 
@@ -63,39 +63,41 @@ enum EPointer : INT
 
 enum EWindowFont : INT
 {
-    FONT_Program, // that of all windows
-    FONT_Fixed,   // all letters are as wide, at the same size
+    FONT_Program, // the default font of all windows
+    FONT_Fixed,   // a monospaced font of the same size
 };
 
-// Starts windowing, once, after the core. Until then GDesktop is the terminal.
+// Initialises the window library. Call it once, after the core has started. Before that, GDesktop uses the
+// terminal.
 WINDOW_API void InitWindowing();
 
-// The colours of all windows, in place of the desktop's
+// Overrides the desktop's colours for all windows
 WINDOW_API void SetWindowColors(DWORD Window, DWORD Field, DWORD Text);
 
-// Whether there is a screen. Without one, windows exist unseen.
+// Returns whether there is a display. Without one, windows exist invisibly.
 WINDOW_API UBOOL HasScreen();
 WINDOW_API FWindowRect GetScreenRect();
 
-// Whether the user works with one of this program's windows
+// Returns whether one of this program's windows is active
 WINDOW_API UBOOL IsInForeground();
 
-// Handles all events and commands that wait, then throws on what a handler threw. Every loop of a program calls
-// this, and none may leave its events to the toolkit, which can't carry errors.
+// Handles all pending events and commands, then throws any error that a handler has thrown. Every event loop
+// must call this, and none may use the toolkit's own loops, which can't transport exceptions.
 WINDOW_API void PumpMessages();
 
-// Runs a loop inside a handler, such as that of a dialog, until IsDone or the program is to end.
+// Runs a nested event loop inside of a handler, such as that of a dialog, until IsDone returns 1 or the
+// program exits.
 WINDOW_API void PumpMessagesUntil(const std::function<UBOOL()>& IsDone);
 
-// For work that takes long: paints, and does nothing else. What is clicked and typed meanwhile is dropped, and timers
-// pass by. Posted commands and new sizes wait for the next PumpMessages.
+// Call this during long operations: it only repaints windows. Clicks and keys are discarded, and timers are
+// skipped. Posted commands and size changes wait for the next PumpMessages.
 WINDOW_API void PumpPainting();
 
-// The name that tools see a window under
+// Size of a window's class name, by which external tools identify it
 constexpr INT WINDOW_ClassNameSize = 256;
 WINDOW_API void MakeWindowClassName(TCHAR* Result, const TCHAR* Name);
 
-// Begins the body of every window class.
+// Must be the first line in the body of every window class.
 #define KV_WINDOW_CLASS(TClass, Package)                                                                     \
 public:                                                                                                      \
     const TCHAR* GetPackageName() override                                                                   \
@@ -113,11 +115,11 @@ public:                                                                         
                                                                                                              \
 private:
 
-// A window and the object that handles its messages. Either may go first: the object outlives a window that the user
-// closes or that goes with its parent, and takes its window along when it is deleted. It may be deleted inside its own
-// handlers, as long as they touch no member afterwards.
+// A window, and the object that handles its messages. The object can outlive its native window, which the
+// user can close or which is destroyed with its parent. Deleting the object destroys the native window. It
+// may be deleted in its own handlers, if they access no member afterwards.
 //
-// A handler that throws the text "NoRoute" leaves its message to CallDefaultProc.
+// If a handler throws the text "NoRoute", the message goes to CallDefaultProc.
 class WINDOW_API WWindow
 {
 public:
@@ -127,20 +129,20 @@ public:
     virtual ~WWindow();
     KV_OPERATOR_NEW
 
-    FName PersistentName; // also the section that keeps its place
+    FName PersistentName; // also the settings section that stores its position
     WWindow* OwnerWindow;
-    FWindowHandle hWnd = 0; // 0 while there is no native window
-    UBOOL bShow = 0;        // whether it is shown, as far as the program knows
+    FWindowHandle hWnd = 0; // 0 if there is no native window
+    UBOOL bShow = 0;        // whether the program has shown it
     FNotifyHook* NotifyHook = nullptr;
 
-    virtual void Serialize(FArchive& Ar); // objects and names that it keeps alive
+    virtual void Serialize(FArchive& Ar); // reports referenced objects and names to the garbage collector
     virtual const TCHAR* GetPackageName() { return TEXT("Window"); }
     virtual void GetWindowClassName(TCHAR* Result) { MakeWindowClassName(Result, TEXT("WWindow")); }
 
     // Handlers
-    virtual void CallDefaultProc(); // hands input on to the window around this one
+    virtual void CallDefaultProc(); // passes input on to the parent window
     virtual void OnCreate() {}
-    virtual void OnDestroy() {} // the native window still stands
+    virtual void OnDestroy() {} // the native window still exists
     virtual void OnClose() { MaybeDestroy(); }
     virtual void OnShowWindow(UBOOL Show) {}
     virtual void OnSize(DWORD Flags, INT NewX, INT NewY) {}
@@ -150,14 +152,11 @@ public:
     virtual void OnKillFocus() {}
     virtual void OnCommand(INT Command) {}
     virtual void OnTimer() {}
-    virtual void OnKeyDown(INT Key)
-    {
-        CallDefaultProc();
-    } // KvKeys.h has the numbers, and what is held with it
+    virtual void OnKeyDown(INT Key) { CallDefaultProc(); } // key codes and modifiers are those of KvKeys.h
     virtual void OnKeyUp(INT Key) { CallDefaultProc(); }
     virtual void OnChar(TCHAR Character) {}
     virtual void OnMouseMove(DWORD Flags, INT X, INT Y) {}
-    virtual void OnMouseTravel(INT X, INT Y) {} // while it is captured
+    virtual void OnMouseTravel(INT X, INT Y) {} // relative movement, while the mouse is captured
     virtual void OnMouseWheel(INT Steps) { CallDefaultProc(); }
     virtual void OnLeftButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnLeftButtonUp(DWORD Flags, INT X, INT Y) {}
@@ -167,87 +166,89 @@ public:
     virtual void OnMiddleButtonDown(DWORD Flags, INT X, INT Y) {}
     virtual void OnMiddleButtonUp(DWORD Flags, INT X, INT Y) {}
 
-    // The native window. OnCreate runs inside the call.
+    // The native window. Creating it calls OnCreate.
     void PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT Y, INT XL, INT YL,
                                FWindowHandle Parent = 0);
-    void MaybeDestroy(); // does nothing without one
-    void _CloseWindow(); // as if the user had closed it
+    void MaybeDestroy(); // does nothing if there is no native window
+    void _CloseWindow(); // acts as if the user had closed the window
 
-    // What it shows
+    // Appearance
     void Show(UBOOL Show);
     void SetText(const TCHAR* Text);
     FString GetText();
     void MoveWindow(INT X, INT Y, INT XL, INT YL);
-    FWindowRect GetWindowRect(); // on the screen, or in its parent
+    FWindowRect GetWindowRect(); // relative to the screen, or to the parent window
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
     FWindowPoint ClientToScreen(FWindowPoint Place = {});
-    FWindowPoint GetMousePlace(); // in its client area, or beside it
-    void InvalidateWindow();      // paints it when there is time
-    void UpdateWindow();          // paints it now
-    UBOOL IsVisible();            // whether any of it can be seen
+    FWindowPoint GetMousePlace(); // relative to the client area; can be outside
+    void InvalidateWindow();      // requests a repaint
+    void UpdateWindow();          // repaints immediately
+    UBOOL IsVisible();            // whether any part of it is visible on the screen
     void EnableWindow(UBOOL Enable);
     void SetFullscreen(UBOOL Fullscreen);
     UBOOL IsFullscreen();
     void SetMaximized(UBOOL Maximized);
     UBOOL IsMaximized();
-    void SetMinimized(UBOOL Minimized); // restored, it is as large as before
+    void SetMinimized(UBOOL Minimized); // restoring brings back the old size
     UBOOL IsMinimized();
-    void BringWindowToTop(); // out of the desktop's bar, too
+    void BringWindowToTop(); // also restores a minimised window
     void SetFocus();
     UBOOL HasFocus();
     void SetNotifyHook(FNotifyHook* Hook) { NotifyHook = Hook; }
 
-    // Hides the mouse, if it is in the window, and reports how far it goes, without end; or lets it free. A window
-    // that loses the focus loses the mouse, too.
+    // Captures the mouse if it is in the window: hides it and reports its relative movement, without limits.
+    // Losing the focus releases the mouse.
     void SetMouseCapture(UBOOL Capture);
 
     void SetPointer(EPointer Pointer);
-    void SetFont(EWindowFont Font); // of what lies inside, too
+    void SetFont(EWindowFont Font); // also applies to child windows
 
-    void SetMenu(std::unique_ptr<class FMenu> InMenu); // null takes it away
+    void SetMenu(std::unique_ptr<class FMenu> InMenu); // null removes the menu
     FMenu* GetMenu() const { return Menu.get(); }
     void SetToolTip(const TCHAR* Text);
-    void SetCaptioned(UBOOL Captioned); // of a window with WS_Caption: whether it has that border now
+    void SetCaptioned(UBOOL Captioned); // for windows with WS_Caption: adds or removes the border
 
-    // Moves a window that stands on its own into another one, without its border; 0 lets it out again, with the place
-    // and size that it had. Inside, it goes with the other window. Handlers of its own mouse and keys post a command for that.
+    // Moves a top-level window into another one, without its border; 0 makes it a top-level window again,
+    // with its old position and size. As a child, it is destroyed with its parent. In handlers of the
+    // window's own input, post a command instead of calling this directly.
     void SetParent(FWindowHandle Parent);
 
-    // Calls OnTimer again and again, until the window goes or the time is 0. Each window has one timer.
+    // Calls OnTimer periodically, until the window is destroyed or the time is set to 0. Each window has one
+    // timer.
     void SetTimer(INT Milliseconds);
 
-    // Keeps a free-standing window's place from run to run, in its section of a settings file.
+    // Stores the position of a top-level window in its settings section, and restores it at the next start.
     void LoadPlace(const TCHAR* Filename = nullptr);
     void SavePlace(const TCHAR* Filename = nullptr);
 
-    // Controls, in the order in which they were made
+    // Controls, in the order of creation
     TArray<class WControl*> Controls;
-    WControl* GetControl(INT Id); // null where there is none
+    WControl* GetControl(INT Id); // null if there is none
 
-    // The object of a window that lives, or null
+    // Returns the object of an existing native window, or null
     static WWindow* Find(FWindowHandle Handle);
 
-    // Commands carry a number and a value. Sent ones are handled before the call returns, posted ones by the next
-    // PumpMessages. Those for a window that is gone are dropped.
+    // Commands consist of a number and a value. Sent commands are handled before the call returns, posted
+    // ones by the next PumpMessages. Commands for destroyed windows are dropped.
     static void SendCommand(FWindowHandle Handle, INT Command, INT Value = 0);
     static void PostCommand(FWindowHandle Handle, INT Command, INT Value = 0);
-    static INT GetCommandValue(); // of the command that is being handled
+    static INT GetCommandValue(); // value of the command being handled
 
-    static TArray<WWindow*> _Windows; // those with a native window
+    static TArray<WWindow*> _Windows; // all objects with a native window
 
 protected:
-    // Makes the toolkit's window. The default has nothing in it but what OnPaint draws.
+    // Creates the toolkit's widget. The default is an empty one, drawn by OnPaint.
     virtual void* CreateNative(void* Parent, DWORD Style);
 
-    // A window that nobody owns: the pump deletes it once its native window is gone.
+    // For windows without an owner: PumpMessages deletes the object when its native window is destroyed.
     UBOOL bDeleteWhenGone = 0;
 
 private:
     friend struct FNative;
 
-    void* Native = nullptr; // the toolkit's window
+    void* Native = nullptr; // the QWidget
     std::unique_ptr<FMenu> Menu;
-    std::shared_ptr<struct FOutside> Outside; // how it stood before SetParent
+    std::shared_ptr<struct FOutside> Outside; // position and style before SetParent
     UBOOL bDestroying = 0;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Everything that programs with windows use.
+// Includes everything that programs with windows need.
 
 #include "KvDialog.h"
 #include "KvDrawing.h"

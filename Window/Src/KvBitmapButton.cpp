@@ -25,7 +25,7 @@ public:
         , Button(InButton)
     {
         setFocusPolicy(Qt::StrongFocus);
-        setAttribute(Qt::WA_Hover); // painted anew when the mouse comes and goes
+        setAttribute(Qt::WA_Hover); // repaints when the mouse enters or leaves
     }
 
 protected:
@@ -38,7 +38,7 @@ private:
 void FNativeBitmapButton::paintEvent(QPaintEvent*)
 {
     if (!FNative::Find(this))
-        return; // its object may be gone
+        return; // the window's object may be destroyed already
     const QColor Light(255, 255, 255, 40), Dark(0, 0, 0, 90), Frame(255, 220, 160);
     QPainter Painter(this);
     if (Button.Bitmap)
@@ -53,7 +53,7 @@ void FNativeBitmapButton::paintEvent(QPaintEvent*)
         Painter.drawRect(rect().adjusted(0, 0, -1, -1));
     }
 
-    // A shadow keeps the caption readable on any picture.
+    // Draws a shadow, which makes the caption readable on any picture.
     const INT Shift = isDown() ? 1 : 0, Flags = Qt::AlignCenter | Qt::TextWordWrap | Qt::TextShowMnemonic;
     const QRect Place = rect().adjusted(4 + Shift, 2 + Shift, -4 + Shift, -2 + Shift);
     QColor Color = ToNativeColor(Button.TextColor);

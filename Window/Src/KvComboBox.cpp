@@ -8,11 +8,11 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
     FNativeComboBox* Box = new FNativeComboBox(AsParent(Parent));
     Box->setEditable(Style & COMBO_Editable);
     if (Box->isEditable())
-        Box->setCompleter(nullptr); // it changes what is typed
+        Box->setCompleter(nullptr); // completion would change the typed text
     Box->setInsertPolicy(QComboBox::NoInsert);
     Box->setProperty("Sorted", bool(Style & LIST_Sorted));
     Box->setFocusPolicy(Style & COMBO_Editable ? Qt::StrongFocus
-                                               : Qt::TabFocus); // a click leaves the keys to the view
+                                               : Qt::TabFocus); // a click doesn't take the focus
     const auto Choose = [](WWindow& Window)
     {
         const FDelegate Handler = static_cast<WComboBox&>(Window).SelectionChangeDelegate;
@@ -29,7 +29,7 @@ void* WComboBox::CreateNative(void* Parent, DWORD Style)
     return Box;
 }
 
-// Changes the list, and leaves alone what is typed.
+// Changes the list without changing the text in an editable field.
 template<class T>
 static void ChangeList(const TQuietWidget<QComboBox>& Box, T Change)
 {

@@ -7,8 +7,8 @@
 #include "KvLists.h"
 #include "KvNative.h"
 
-// The toolkit's own says "activated" for the wheel, for arrow keys in a closed list, and for a typed text that is in the
-// list, when Enter is pressed or the focus goes. Only a row that was picked in the open list is the user's choice here.
+// QComboBox also emits "activated" for the mouse wheel, for arrow keys in a closed list, and for a typed text
+// that is in the list. This class reports only rows picked in the open list.
 class FNativeComboBox : public QComboBox
 {
 public:
@@ -18,7 +18,7 @@ public:
 protected:
     void hidePopup() override
     {
-        bPicking = 1; // the toolkit tells of the choice right after this
+        bPicking = 1; // the toolkit emits the signal right after this call
         QComboBox::hidePopup();
         QMetaObject::invokeMethod(
             this, [this] { bPicking = 0; }, Qt::QueuedConnection);
@@ -28,7 +28,7 @@ protected:
     {
         if (isEditable())
             return HandleFieldKey(Event);
-        // Keys that choose a row open the list first, so that nothing is shown that wasn't picked.
+        // Keys that select a row open the list first, so that the field never shows a row that wasn't picked.
         const bool IsLetter = !Event->text().isEmpty() && Event->text()[0].isPrint() &&
                               !(Event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
         if (!IsLetter && Event->key() != Qt::Key_Up && Event->key() != Qt::Key_Down)
@@ -46,14 +46,14 @@ private:
             const WComboBox* Box = static_cast<WComboBox*>(FNative::Find(this));
             const bool IsUsed = Box && Box->EnterDelegate;
             QComboBox::keyPressEvent(Event);
-            return Event->setAccepted(IsUsed); // else it is meant for the dialog's button
+            return Event->setAccepted(IsUsed); // an unused Enter presses the dialog's default button
         }
         const INT Step = Event->key() == Qt::Key_Up ? -1 : Event->key() == Qt::Key_Down ? 1 : 0;
         if (!Step || Event->modifiers() & Qt::AltModifier)
             return QComboBox::keyPressEvent(Event);
         const INT Row = currentIndex() == INDEX_NONE && Step < 0 ? count() - 1 : currentIndex() + Step;
         if (Row >= 0 && Row < count())
-            setCurrentIndex(Row); // shows its text, for Enter
+            setCurrentIndex(Row); // shows the row's text, which Enter then reports
     }
 
     UBOOL bPicking = 0;

@@ -15,7 +15,7 @@
 
 static INT GetFreeId(const WWindow& Owner)
 {
-    constexpr INT FirstId = 0x10000; // beyond those that programs give
+    constexpr INT FirstId = 0x10000; // above the numbers that programs use
     return FirstId + Owner.Controls.Num();
 }
 
@@ -84,7 +84,7 @@ void WButton::Report()
         SendCommand(OwnerWindow->hWnd, WC_Click, ControlId);
 }
 
-// Pressed by Enter while it has the focus. The toolkit would forget then which button is the default one.
+// Handles Enter itself while it has the focus, because the toolkit would then forget the default button.
 class FNativeButton : public QPushButton
 {
 public:
@@ -129,7 +129,7 @@ void WCheckBox::Report()
         SendCommand(OwnerWindow->hWnd, ControlId);
 }
 
-// Tells of clicks with the right button, too.
+// Also reports right clicks.
 template<class TButton>
 class TCheckButton : public TButton
 {
@@ -149,7 +149,7 @@ protected:
                                                        static_cast<WCheckBox&>(Window).ControlId);
                           });
     }
-    // The toolkit's own goes from off to undecided.
+    // Skips the undecided state, which the toolkit would enter from "off".
     void nextCheckState() override
     {
         if constexpr (std::is_same_v<TButton, QCheckBox>)

@@ -18,10 +18,10 @@ WDialog::WDialog(FName InPersistentName, INT InTemplateId, WWindow* InOwnerWindo
 
 // Opening
 
-// From a dialog's units to pixels
+// Converts dialog units to pixels
 struct FDialogUnits
 {
-    // What fonts say of their average width is less, and cuts words.
+    // Measures real letters, because the average width that fonts report is too small and cuts words.
     explicit FDialogUnits(const QWidget& Widget)
         : Metrics(Widget.font())
         , LetterXL(Metrics.horizontalAdvance(
@@ -45,7 +45,7 @@ void WDialog::OpenDialog(const FWindowTables* Module, DWORD Style, FWindowHandle
     bEnded = bModeless = 0;
     PerformCreateWindowEx(Template->Caption, Style, WINDOW_AnyPlace, WINDOW_AnyPlace, 0, 0, Parent);
     QWidget* Widget = FNative::Get(*this);
-    Widget->setFocusPolicy(Qt::NoFocus); // its controls get it
+    Widget->setFocusPolicy(Qt::NoFocus); // only its controls take the focus
     const FDialogUnits Units(*Widget);
     Widget->resize(Units.Across(Template->XL), Units.Down(Template->YL));
     for (const FDialogItem& Item : Template->Items)
@@ -63,7 +63,7 @@ static WControl* MakeControl(WDialog* Dialog, INT Id)
 
 WControl* WDialog::OpenItem(const FDialogItem& Item)
 {
-    // In the order of EDialogItem
+    // Indexed by EDialogItem
     static constexpr WControl* (*Makers[])(WDialog*, INT) = {
         MakeControl<WLabel>,        MakeControl<WGroupBox>,     MakeControl<WButton>,
         MakeControl<WBitmapButton>, MakeControl<WCheckBox>,     MakeControl<WEdit>,
@@ -78,7 +78,7 @@ WControl* WDialog::OpenItem(const FDialogItem& Item)
     Control->OpenWindow(Item.Text, Style);
     const FDialogUnits Units(*FNative::Get(*this));
     const INT X = Units.Across(Item.X),
-              Y = Units.Down(Item.Y); // edges are rounded, not sizes, so that neighbours meet
+              Y = Units.Down(Item.Y); // rounds the edges, not the sizes, so that adjacent items touch
     Control->MoveWindow(X, Y, Units.Across(Item.X + Item.XL) - X, Units.Down(Item.Y + Item.YL) - Y);
     return Control;
 }
@@ -90,7 +90,8 @@ void WDialog::MoveOntoScreen(INT X, INT Y)
         return;
     const QScreen* Screen = QGuiApplication::screenAt(QPoint(X, Y));
     const QRect Free = (Screen ? Screen : Widget->screen())->availableGeometry();
-    // The desktop adds a border once the dialog is shown. That of its owner tells how wide it will be.
+    // The desktop adds the border only when the dialog is shown, so its size is estimated from the owner's
+    // border.
     const QWidget* Owner = Widget->parentWidget() ? Widget->parentWidget()->window() : Widget;
     const QSize Size = Widget->size() + Owner->frameGeometry().size() - Owner->size();
     Widget->move(Max(Free.left(), Min(X, Free.left() + Free.width() - Size.width())),
@@ -166,7 +167,7 @@ UBOOL WDialog::FocusFirstControl()
     return 0;
 }
 
-// Enter presses the button that has the focus, else the default one, also from a check box; Escape the one that cancels.
+// Enter presses the focused button, or else the default one. Escape presses the cancel button.
 void WDialog::OnKeyDown(INT Key)
 {
     QWidget* Widget = FNative::Get(*this);

@@ -1,4 +1,4 @@
-// What lies around windows: their frames, and other windows that they are moved into.
+// Frames of windows, and moving windows into other ones.
 
 #include <QCloseEvent>
 #include <QGuiApplication>
@@ -24,7 +24,8 @@ QWidget* TNativeFrame<TBase>::GetInner()
         return this->widget();
 }
 
-// When the program's window loses the keys or gets them back, each frame inside it would take them from the one that has them.
+// Ignores activation changes of the top-level window: otherwise each frame inside of it would take the focus
+// from the window that has it.
 template<class TBase>
 bool TNativeFrame<TBase>::event(QEvent* Event)
 {
@@ -74,7 +75,7 @@ void FNative::PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style)
     if (Style & WS_Caption)
     {
         FNativeChildFrame* Frame = new FNativeChildFrame(Parent);
-        Frame->setSystemMenu(nullptr); // its keys are commands of the program
+        Frame->setSystemMenu(nullptr); // its shortcuts would conflict with the program's
         Frame->setProperty(FNativeFrame::Mark, true);
         Frame->setWidget(Widget);
         Frame->setAttribute(Qt::WA_DeleteOnClose, false);
@@ -96,8 +97,8 @@ void WWindow::SetCaptioned(UBOOL Captioned)
 
 // Into another window and out again
 
-// The widgets around another one know which of all inside had the focus last. The toolkit lets them keep that one when it
-// moves out, and turns to it even after its end.
+// Parent widgets remember which descendant had the focus last. The toolkit doesn't clear that when the
+// descendant moves to another window, and would use it even after its destruction.
 void FNative::ForgetFocus(QWidget* Widget)
 {
     for (const QWidget* Around = Widget->parentWidget(); Around; Around = Around->parentWidget())
@@ -152,7 +153,7 @@ void WWindow::LoadPlace(const TCHAR* Filename)
     if (!Widget)
         return;
     Widget->resize(Rect.XL, Rect.YL);
-    // The screen that it was on may be gone.
+    // Ignores a position on a screen that no longer exists.
     if (HasPlace && QGuiApplication::screenAt(QPoint(Rect.X + Rect.XL / 2, Rect.Y)))
         Widget->move(Rect.X, Rect.Y);
 }

@@ -5,7 +5,7 @@
 
 // ---- Templates ---------------------------------------------------------------------------------------------
 
-// The frame: a line that tells what to do, the page, and two buttons below it
+// The frame: instructions at the top, the page, and two buttons below
 static constexpr INT FrameTemplate = 160;
 static constexpr INT FrameXL = 360, FrameYL = 242;
 static constexpr INT PageY = 34, PageXL = FrameXL, PageYL = 176;
@@ -108,7 +108,7 @@ WFrontEndDialog::WFrontEndDialog(FName InPersistentName, WWindow* InOwnerWindow)
 {
 }
 
-// The pictures are dark.
+// Sets light text, as the background pictures are dark.
 void WFrontEndDialog::OnInitDialog()
 {
     QWidget* Widget = FNative::Get(*this);
@@ -179,7 +179,7 @@ void WFrontEndDialog::OnOk()
     EndDialogTrue();
 }
 
-// A page may be left from inside its own handlers: the pump deletes it.
+// A page can be closed in its own handlers, so PumpMessages deletes it later.
 void WFrontEndDialog::OnBack()
 {
     if (Pages.size() < 2)

@@ -1,4 +1,4 @@
-// The place is an abstract socket: it leaves no file behind, and goes with its process.
+// Uses an abstract socket, which leaves no file behind and disappears with its process.
 
 #include <QSocketNotifier>
 #include <sys/socket.h>
@@ -8,7 +8,7 @@
 #include "KvInstance.h"
 #include "KvNative.h"
 
-static constexpr INT MaxText = 0x8000; // characters
+static constexpr INT MaxText = 0x8000; // in characters
 static constexpr INT SecondsToWait = 30;
 
 class FSocket
@@ -25,7 +25,7 @@ public:
 
     explicit operator bool() const { return File >= 0; }
 
-    // Whether the program at the other end is this user's, too
+    // Returns whether the other process belongs to the same user
     UBOOL IsOwn() const
     {
         ucred Peer = {};
@@ -47,7 +47,7 @@ static FSocket MakeSocket(INT Flags = 0)
     return FSocket(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | Flags, 0));
 }
 
-// Programs of the same user with another home folder don't meet.
+// The socket's name contains the home folder, so that programs with different ones don't connect.
 struct FProgramPlace
 {
     explicit FProgramPlace(const TCHAR* Program)
@@ -78,7 +78,7 @@ EHandOver HandOverTo(const TCHAR* Program, const TCHAR* Text)
                : HANDOVER_NoAnswer;
 }
 
-// The running copy
+// The receiving end, in the running instance
 
 struct FListener
 {
@@ -97,14 +97,14 @@ struct FListener
         const FSocket Caller(accept4(Socket.File, nullptr, nullptr, SOCK_CLOEXEC));
         if (!Caller || !Caller.IsOwn())
             return;
-        Caller.SetPatience(1); // the text is there already, or somebody is playing tricks
+        Caller.SetPatience(1); // a correct sender has sent its text already, so don't wait long
         std::u16string Text(MaxText, 0);
         const ssize_t Size = recv(Caller.File, Text.data(), Text.size() * sizeof(TCHAR), 0);
         const BYTE Answer = 1;
         if (Size < 0 || send(Caller.File, &Answer, sizeof(Answer), MSG_NOSIGNAL) != sizeof(Answer))
             return;
         Text.resize(Size / sizeof(TCHAR));
-        const auto Handler = OnText; // which may end this listener
+        const auto Handler = OnText; // a copy, as the handler can delete this listener
         FNative::KeepErrors([&] { Handler(Text.c_str()); });
     }
 

@@ -1,4 +1,4 @@
-// From the toolkit's keys to the engine's.
+// Converts key codes of the toolkit to the engine's.
 
 #include <QGuiApplication>
 #include <QKeyEvent>
@@ -39,7 +39,7 @@ static constexpr FKeyPair NamedKeys[] = {{Qt::Key_Backspace, WK_Backspace},
                                          {Qt::Key_NumLock, WK_NumLock},
                                          {Qt::Key_ScrollLock, WK_ScrollLock}};
 
-// Shift changes what the toolkit calls a key with a sign, so these go by their place on the keyboard.
+// Punctuation keys are identified by their scan code, because Shift changes their code in the toolkit.
 static constexpr FKeyPair SignPlaces[] = {{KEY_SEMICOLON, WK_Semicolon},
                                           {KEY_EQUAL, WK_Equals},
                                           {KEY_COMMA, WK_Comma},
@@ -66,7 +66,7 @@ static INT FindKey(const FKeyPair (&Pairs)[Count], INT From)
     return 0;
 }
 
-// Keyboards for other scripts have no Latin letters on their keys.
+// For keyboards without Latin letters: finds the letter by the scan code.
 static INT FindLetter(INT Place)
 {
     struct FRow
@@ -82,7 +82,7 @@ static INT FindLetter(INT Place)
 
 INT GetKeyNumber(const QKeyEvent& Event)
 {
-    constexpr INT FirstPlace = 8; // the window system counts places from here
+    constexpr INT FirstPlace = 8; // offset of the window system's scan codes
     const INT Key = Event.key(), Place = INT(Event.nativeScanCode()) - FirstPlace;
     if (Key >= Qt::Key_A && Key <= Qt::Key_Z)
         return Key;
@@ -103,7 +103,7 @@ INT GetKeyNumber(const QKeyEvent& Event)
         return Sign;
     if (const INT Letter = FindLetter(Place))
         return Letter;
-    return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0; // typed by a program, without a place
+    return Key >= Qt::Key_0 && Key <= Qt::Key_9 ? Key : 0; // synthetic events have no scan code
 }
 
 DWORD GetKeyFlags()

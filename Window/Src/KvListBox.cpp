@@ -2,7 +2,7 @@
 #include "KvConnect.h"
 #include "KvLists.h"
 
-// Rows are sorted whatever the case of their letters.
+// Sorts rows without regard to letter case.
 class FListRow : public QListWidgetItem
 {
 public:

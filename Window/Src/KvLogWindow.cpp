@@ -7,7 +7,7 @@
 
 WLog* GLogWindow = nullptr;
 
-// Commands to itself
+// Commands that the window sends to itself
 enum ELogCommand : INT
 {
     LOG_ShowLines,
@@ -77,7 +77,7 @@ void WLog::OnDestroy()
 
 // Lines
 
-// Lines that were logged before the window opened
+// Shows lines that were logged before the window opened
 void WLog::ReadLogFile()
 {
     if (FArchive* Reader = GFileManager->CreateFileReader(*LogFilename))
@@ -91,7 +91,7 @@ void WLog::ReadLogFile()
     }
 }
 
-// A hidden window costs little: its lines wait, the latest of them.
+// While the window is hidden, only the latest lines are kept, to be shown later.
 void WLog::Serialize(const TCHAR* Text, EName Event)
 {
     constexpr size_t MaxWaiting = 0x20000;
@@ -118,7 +118,7 @@ void WLog::ShowLines()
     bPosted = 0;
     if (Waiting.empty())
         return;
-    Waiting.pop_back(); // the window ends its lines itself
+    Waiting.pop_back(); // the text field adds the line end
     GetNative(*this)->Lines->appendPlainText(QString::fromUtf16(Waiting.data(), Waiting.size()));
     Waiting.clear();
 }

@@ -1,4 +1,4 @@
-// Commands, and what keeps errors out of the toolkit.
+// Commands, and error handling around the toolkit.
 
 #include <QCoreApplication>
 #include <exception>
@@ -14,7 +14,7 @@ void FNative::ThrowKeptError()
         std::rethrow_exception(std::exchange(KeptError, nullptr));
 }
 
-// Messages. They nest, as a handler may send further ones.
+// The messages being handled. They are nested, as handlers can send others.
 
 struct FWindowMessage
 {
@@ -62,7 +62,7 @@ UBOOL FNative::IsHandling()
 
 void FNative::KeepErrors(const std::function<void()>& Handler)
 {
-    // After a fatal error nobody can rely on the program's objects any more.
+    // Runs no handlers after an error: objects can be in an invalid state.
     if (KeptError || GIsCriticalError)
         return;
     try

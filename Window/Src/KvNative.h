@@ -1,5 +1,5 @@
 #pragma once
-// Between the window classes and the toolkit.
+// The interface between the window classes and the toolkit.
 
 #include <map>
 #include <QColor>
@@ -10,7 +10,7 @@
 #include <QWidget>
 #include "KvPaint.h"
 
-// Starts the toolkit, where it isn't running yet.
+// Starts the toolkit if it isn't running.
 void StartToolkit();
 void StartWindowManager();
 
@@ -23,7 +23,7 @@ inline FString FromNativeText(const QString& Text)
     return FString(INT(Text.size()), reinterpret_cast<const TCHAR*>(Text.utf16()));
 }
 
-// A command that waits for the pump
+// A command that PumpMessages will handle
 class FPostedCommand : public QEvent
 {
 public:
@@ -34,7 +34,7 @@ public:
     const INT Command, Value;
 };
 
-INT GetKeyNumber(const QKeyEvent& Event); // 0 for keys that have none
+INT GetKeyNumber(const QKeyEvent& Event); // returns 0 for unknown keys
 QFont GetNativeFont(EWindowFont Font);
 
 inline QColor ToNativeColor(DWORD Color)
@@ -45,10 +45,10 @@ inline QColor ToNativeColor(DWORD Color)
 struct FNative
 {
     static QWidget* Get(const WWindow& Window) { return static_cast<QWidget*>(Window.Native); }
-    static QWidget* GetFrame(const WWindow& Window); // with the menu or the border around it
+    static QWidget* GetFrame(const WWindow& Window); // the outer widget, with the menu or border
     static Qt::WindowFlags GetFlags(const QWidget* Parent, DWORD Style);
     static void PutIntoFrame(QWidget* Widget, QWidget* Parent, DWORD Style);
-    static QWidget* Get(FWindowHandle Handle); // null for a window that is gone
+    static QWidget* Get(FWindowHandle Handle); // null for a destroyed window
     static const QImage* Get(const CBitmap& Bitmap) { return static_cast<const QImage*>(Bitmap.Image.get()); }
     static CBitmap MakeBitmap(QImage&& Image);
     static WWindow* Find(const QWidget* Widget);
@@ -57,21 +57,22 @@ struct FNative
     static bool IsCommandKey(const QKeyEvent& Event); // one that windows hand on to the main window
     static void HandOnKey(QWidget* Window, QKeyEvent* Event);
 
-    // Errors must not pass through the toolkit: the pump throws them on, and until then no other handler runs.
+    // Exceptions must not pass through the toolkit. They are stored, no further handler runs, and
+    // PumpMessages throws them again.
     static UBOOL IsHandling();
     static void KeepErrors(const std::function<void()>& Handler);
 
-    // Calls a handler of the object behind a native window, if there still is one, and keeps its error. Returns
-    // whether the event was taken.
+    // Calls a handler of a native window's object, if it still exists, and stores its exception. Returns
+    // whether the event was handled.
     using FHandler = std::function<void(WWindow& Window)>;
     static UBOOL Dispatch(const QWidget* Widget, INT Event, const FHandler& Handler);
 
-    // The same for the program's own calls, which get the error at once.
+    // Like Dispatch, for direct calls by the program, which receive the exception immediately.
     static UBOOL Route(WWindow& Window, INT Value, const FHandler& Handler);
     static void ThrowKeptError();
 
     static void HandleMove(QWidget* Widget);
-    static QPoint GetMousePlace(); // on the screen
+    static QPoint GetMousePlace(); // in screen coordinates
 
     static void Forget(TArray<WWindow*>& Windows, WWindow* Window);
     static void ForgetFocus(QWidget* Widget);
@@ -80,7 +81,7 @@ struct FNative
     static void DeleteGoneWindows();
 };
 
-// What lies around a window with a menu, or around one with a border in another window
+// The frame of a window with a menu, or of a child window with a border
 template<class TBase>
 class TNativeFrame : public TBase
 {
@@ -99,14 +100,14 @@ protected:
 using FNativeFrame = TNativeFrame<QMainWindow>;
 using FNativeChildFrame = TNativeFrame<QMdiSubWindow>;
 
-// A window without content of its own
+// A plain window without a control
 class FNativeWindow : public QWidget
 {
 public:
     FNativeWindow(QWidget* Parent, DWORD Style);
 
     void SetMouseCapture(UBOOL Capture);
-    virtual void Detach() {} // the window's object may go now, before this one
+    virtual void Detach() {} // called when the window's object may be deleted before this widget
 
 protected:
     bool event(QEvent* Event) override;
@@ -129,8 +130,8 @@ private:
     void HandleButton(QMouseEvent* Event, UBOOL Down);
     void HandleTravel(QPoint Place);
 
-    std::map<DWORD, INT> KeysDown; // by their place on the keyboard
+    std::map<DWORD, INT> KeysDown; // pressed keys by scan code
     UBOOL bCaptured = 0;
-    UBOOL bCentring = 0; // the mouse was put back into the middle, which the next events may not know yet
+    UBOOL bCentring = 0; // the pointer was moved back to the centre, and events from before are still pending
     QPoint MousePlace, CapturePlace;
 };

@@ -1,4 +1,4 @@
-// Hands the toolkit's events to a window's handlers.
+// Passes the toolkit's events to the window's handlers.
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -8,7 +8,7 @@
 #include "KvKeys.h"
 #include "KvNative.h"
 
-// Only as a dialog or a tool does a window stay before the one that it belongs to.
+// Uses the types "dialog" and "tool" for owned windows, because only these stay in front of their owner.
 Qt::WindowFlags FNative::GetFlags(const QWidget* Parent, DWORD Style)
 {
     if (Style & WS_Child)
@@ -36,7 +36,7 @@ FNativeWindow::FNativeWindow(QWidget* Parent, DWORD Style) : QWidget(Parent, FNa
 
 void FNativeWindow::closeEvent(QCloseEvent* Event)
 {
-    Event->ignore(); // the handler decides what becomes of the window
+    Event->ignore(); // the handler decides whether the window is destroyed
     FNative::Dispatch(this, Event->type(), [](WWindow& Window) { Window.OnClose(); });
 }
 
@@ -64,7 +64,7 @@ void FNativeWindow::focusInEvent(QFocusEvent* Event)
 
 void FNativeWindow::focusOutEvent(QFocusEvent* Event)
 {
-    // Keys that are held are let go now: their end would come to another window.
+    // Reports all pressed keys as released, because another window will receive the real releases.
     for (const auto& [Place, Key] : std::exchange(KeysDown, {}))
         FNative::Dispatch(this, Event->type(), [Key = Key](WWindow& Window) { Window.OnKeyUp(Key); });
     SetMouseCapture(0);
@@ -94,7 +94,7 @@ void FNative::HandOnKey(QWidget* Window, QKeyEvent* Event)
 
 bool FNativeWindow::focusNextPrevChild(bool Next)
 {
-    // The Tab key moves between the controls of a window that has some, and is like any other key elsewhere.
+    // Tab moves the focus between the window's controls. In a window without controls it is a normal key.
     return focusWidget() != this && QWidget::focusNextPrevChild(Next);
 }
 
@@ -103,7 +103,7 @@ void FNativeWindow::keyPressEvent(QKeyEvent* Event)
     UBOOL Taken = 1;
     if (const INT Key = GetKeyNumber(*Event))
     {
-        if (Event->spontaneous()) // else another window, which handed it on, hears of its end
+        if (Event->spontaneous()) // not for keys passed on by another window, which receives the release
             KeysDown[Event->nativeScanCode()] = Key;
         Taken = FNative::Dispatch(this, Event->type(), [Key](WWindow& Window) { Window.OnKeyDown(Key); });
     }
@@ -118,7 +118,7 @@ void FNativeWindow::keyReleaseEvent(QKeyEvent* Event)
 {
     if (Event->isAutoRepeat())
         return;
-    // The key is let go that was pressed, even if Shift has changed its meaning since.
+    // Reports the release of the key that was pressed, even if its code has changed with Shift.
     const auto Held = KeysDown.find(Event->nativeScanCode());
     const INT Key = Held != KeysDown.end() ? Held->second : GetKeyNumber(*Event);
     if (Held != KeysDown.end())
@@ -204,9 +204,9 @@ void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
                       { Window.OnMouseMove(GetMouseFlags(*Event), Place.x(), Place.y()); });
 }
 
-// The pointer is put back into the middle whenever it comes near the border. Events that were under way don't
-// know of it yet: they are nearer to its last place than to the middle. All places are the screen's, as the window may
-// move under the pointer.
+// Moves the pointer back to the centre when it comes near the border. Pending events still have old
+// positions: they are recognised by being closer to the last position than to the centre. Uses screen
+// coordinates, as the window can move.
 void FNativeWindow::HandleTravel(QPoint Place)
 {
     const QPoint Middle = mapToGlobal(rect().center());
@@ -230,7 +230,8 @@ void FNativeWindow::HandleTravel(QPoint Place)
 
 void FNativeWindow::SetMouseCapture(UBOOL Capture)
 {
-    // Outside, the mouse may be dragging the window by its border. A full screen has none, but may still be growing.
+    // Doesn't capture the mouse outside of the window, where the user may be dragging its border. In full
+    // screen there is no border, but the window may still be growing.
     const QPoint Place = QCursor::pos();
     if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Place))))
         return;
@@ -240,7 +241,7 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
     {
         releaseMouse();
         if (!isFullScreen())
-            QCursor::setPos(CapturePlace); // where the user left it
+            QCursor::setPos(CapturePlace); // restores the position before the capture
         return;
     }
     MousePlace = CapturePlace = Place;

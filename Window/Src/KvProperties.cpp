@@ -64,7 +64,7 @@ public:
         const bool IsEditable = Index.column() && ToItem(Index)->IsEditable();
         return QAbstractItemModel::flags(Index) | (IsEditable ? Qt::ItemIsEditable : Qt::NoItemFlags);
     }
-    QModelIndex buddy(const QModelIndex& Index) const override // who clicks the name edits the value
+    QModelIndex buddy(const QModelIndex& Index) const override // a click on the name edits the value
     {
         return Index.siblingAtColumn(1);
     }
@@ -82,7 +82,7 @@ private:
 
 // ---- The field of the row that is being edited -------------------------------------------------------------
 
-// Two buttons in a field for the name of an object. What was typed gives way to what they bring.
+// Two buttons in the field of an object reference. Their result replaces typed text.
 class FObjectButtons : public QWidget
 {
 public:
@@ -126,8 +126,8 @@ private:
     QLineEdit* const Field;
 };
 
-// Texts are taken when they were typed, and choices when they were picked: who only looks at a row changes nothing, also
-// where the objects differ.
+// Applies a text only if it was typed, and a choice only if it was picked. So viewing a row never changes
+// anything, even if the objects have different values.
 class FPropertyDelegate : public QStyledItemDelegate
 {
 public:
@@ -174,7 +174,7 @@ public:
     }
 
 protected:
-    // The arrow keys go from row to row, also from a field with choices. Letters open its list.
+    // The up and down keys move between rows, also in fields with choices. Letters open the list of choices.
     bool eventFilter(QObject* Editor, QEvent* Event) override
     {
         const QKeyEvent* Key = Event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(Event) : nullptr;
@@ -216,7 +216,7 @@ private:
     }
 
     QTreeView* const Tree;
-    mutable QWidget* Field = nullptr; // while there is one
+    mutable QWidget* Field = nullptr; // the current editor, if any
 };
 
 // ---- The list ----------------------------------------------------------------------------------------------
@@ -244,12 +244,12 @@ public:
         setFocusProxy(Tree);
     }
     ~FNativeProperties() override { Detach(); }
-    void Detach() override { Tree->setModel(nullptr); } // it reads rows that are gone soon
+    void Detach() override { Tree->setModel(nullptr); } // the model refers to rows that are being deleted
 
     void Submit() { Delegate->Submit(); }
 
-    // Changes the rows. What the user sees stays, by name; what he opened also when objects of another class come in
-    // between.
+    // Changes the rows and restores the scroll position, the selection and the expanded rows by name.
+    // Expanded rows are remembered even while objects of another class are shown.
     template<class T>
     void Reset(T Change)
     {
@@ -267,8 +267,9 @@ public:
         ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
                    { Tree->setExpanded(Row, Opened.contains(Path)); });
         const auto Triggers = Tree->editTriggers();
-        Tree->setEditTriggers(QAbstractItemView::NoEditTriggers); // the selected row would take the focus,
-        Tree->setAutoScroll(false);                               // and open those above it
+        // otherwise, selecting a row would take the focus,
+        Tree->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        Tree->setAutoScroll(false); // and expand its parents
         const QModelIndex Selected = FindRow(CurrentPath).siblingAtColumn(Column);
         Tree->setCurrentIndex(Selected);
         Tree->setEditTriggers(Triggers);
@@ -292,7 +293,7 @@ protected:
     }
 
 private:
-    // All rows that can be reached without opening one
+    // Visits all rows whose parents are expanded
     template<class T>
     void ForEachRow(const QModelIndex& Parent, const T& Action)
     {
@@ -315,19 +316,19 @@ private:
         Edit(Row);
         QLineEdit* Line = qobject_cast<QLineEdit*>(Delegate->GetField());
         if (Line && !Typed.isNull())
-            Line->insert(Typed); // all of it is selected
+            Line->insert(Typed); // replaces the selected text
     }
 
     FPropertyModel Model;
     QTreeView* const Tree;
     FPropertyDelegate* const Delegate;
-    QSet<QString> Opened; // paths of rows
+    QSet<QString> Opened; // paths of the expanded rows
 };
 
 // ---- The windows -------------------------------------------------------------------------------------------
 
 static INT RunningEdits = 0;
-static FWindowHandle AskingWindow = 0; // the last one that wanted an object
+static FWindowHandle AskingWindow = 0; // the last window that requested an object
 
 static FNativeProperties* GetNative(const WProperties& Window)
 {
@@ -378,7 +379,7 @@ void WProperties::OnDestroy()
 
 void WProperties::ForceRefresh()
 {
-    if (!hWnd || RunningEdits) // each edit is followed by a refresh
+    if (!hWnd || RunningEdits) // the end of an edit refreshes anyway
         return;
     GetNative(*this)->Reset([this] { GetRoot()->Empty(); });
     if (!Title.Len())

@@ -52,7 +52,7 @@ FTreeItem* FTreeItem::FindRow(const TCHAR* Path)
     return nullptr;
 }
 
-// The collector keeps what is referred to, wherever the reference stands.
+// Visits all object references in a value.
 template<class T>
 static void Keep(FArchive& Ar, T Reference)
 {
@@ -99,7 +99,7 @@ BYTE* FPropertyItem::GetPlace(UObject* Object, INT InOffset) const
     const UArrayProperty* ArrayProperty = IsStaticArray() ? nullptr : Cast<UArrayProperty>(Property);
     if (!Value || !ArrayProperty)
         return Value ? Value + InOffset : nullptr;
-    // A dynamic array may have become shorter since its rows were made.
+    // A dynamic array can have shrunk since its rows were created.
     FArray* Array = reinterpret_cast<FArray*>(Value);
     const UBOOL IsInside = InOffset < Array->Num() * ArrayProperty->Inner->ElementSize;
     return IsInside ? static_cast<BYTE*>(Array->GetData()) + InOffset : nullptr;
@@ -142,12 +142,12 @@ FString FPropertyItem::GetText() const
         First = Value;
     }
     FString Text;
-    if (First) // compared with itself, a struct tells all of its members
+    if (First) // with itself as the default, a struct writes all its members
         Property->ExportTextItem(Text, First, First, PORT_Localized);
     return Text;
 }
 
-// A copy of one value, apart from its object
+// A temporary copy of one value
 class FValueCopy
 {
 public:
@@ -168,20 +168,20 @@ private:
     std::vector<DWORD> Memory;
 };
 
-// One change, however many objects get the value. Those that have it already aren't touched, nor any by a text that is no
-// value. An error in one object keeps it from none of the others, and is thrown when the change has ended.
+// Sets the value of all objects in one undo step. Skips objects that already have it, and does nothing if the
+// text is invalid. An error in one object doesn't stop the others; it is thrown at the end.
 void FPropertyItem::SetText(const TCHAR* Text)
 {
     guard(FPropertyItem::SetText);
     const UBOOL IsFloat = Property->IsA(UFloatProperty::StaticClass());
     if (IsFloat && std::none_of(Text, Text + appStrlen(Text), appIsDigit))
-        return; // it would count as 0
+        return; // an empty number would be read as 0
     const WProperties::FEdit Edit;
     FNotifyHook* const Hook = Window->NotifyHook;
     const UBOOL IsPath = Property->IsA(UObjectProperty::StaticClass()) && !appStrchr(Text, '\'');
     const UBOOL IsBareName = (IsPath || Property->IsA(UNameProperty::StaticClass())) && *Text != '"';
     const FString Typed =
-        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // may have blanks and signs
+        IsBareName ? FString::Printf(TEXT("\"%s\""), Text) : FString(Text); // may have blanks and punctuation
     UBOOL HasBegun = 0;
     std::exception_ptr Error;
     for (UObject* Object : TArray<UObject*>(GetObjects()))
@@ -214,8 +214,8 @@ void FPropertyItem::SetText(const TCHAR* Text)
     unguard;
 }
 
-// Memory that only native code understands isn't for typing. "const" binds scripts; the user is bound by it only where
-// nothing was marked for him.
+// Native members can't be edited. "const" is meant for scripts; it makes a property read-only only if it
+// isn't marked as editable.
 UBOOL FPropertyItem::IsChangeable() const
 {
     const DWORD Flags = Property->PropertyFlags;
@@ -268,7 +268,7 @@ void FObjectsItem::SetObjects(UObject** Objects, INT Count)
     unguard;
 }
 
-// Destroyed objects become null here.
+// Clears references to destroyed objects.
 void FObjectsItem::Serialize(FArchive& Ar)
 {
     FTreeItem::Serialize(Ar);
@@ -333,7 +333,7 @@ void FObjectsItem::Fill()
 
 // ---- Preferences -------------------------------------------------------------------------------------------
 
-// An entry of the preferences: those below it, then the settings of its class
+// An entry of the preferences tree: child entries first, then the settings of its class
 class FPreferenceItem : public FObjectsItem
 {
 public:
@@ -343,7 +343,7 @@ public:
     {
     }
 
-    // Saves the setting. Objects that use it already may have to know it at once.
+    // Saves the setting, and updates existing objects that use it.
     void OnChange(UObject* Default) override
     {
         Default->SaveConfig(PROP_Config);

@@ -62,7 +62,7 @@ void WPropertySheet::AddPage(WPropertyPage* Page, const FWindowTables* Module)
     Pages.AddItem(Page);
     Tabs->AddTab(*Page->GetText());
 
-    // What lies around the largest page
+    // Computes the space around the page, to fit the largest one
     const FWindowRect Now = GetWindowRect(), Around = GetPageRect(), Needed = Page->GetClientRect();
     FNative::GetFrame(*this)->resize(Max(Now.XL, Needed.XL + Now.XL - Around.XL),
                                      Max(Now.YL, Needed.YL + Now.YL - Around.YL));

@@ -1,4 +1,4 @@
-// The message pump, and the one for work that takes long.
+// PumpMessages and PumpPainting.
 
 #include <QApplication>
 #include <QComboBox>
@@ -11,15 +11,16 @@
 
 // ---- While work goes on ------------------------------------------------------------------------------------
 
-// Sees every event before anybody else. While it is closed, painting gets through; what happens to windows waits, and what
-// the user does is dropped.
+// An event filter for the whole program. While it is closed, paint events pass, window events are postponed,
+// and user input is discarded.
 class FEventGate : public QObject
 {
 public:
     using QObject::QObject;
 
     UBOOL bClosed = 0;
-    QPoint MousePlace = QCursor::pos(); // of the last event: the pointer may be further on
+    // pointer position of the last event, which can lag behind the real one
+    QPoint MousePlace = QCursor::pos();
 
     void Release()
     {
@@ -42,7 +43,7 @@ protected:
         case QEvent::MouseButtonDblClick:
         case QEvent::KeyPress: Dropped.insert(GetButton(*Event)); return true;
         case QEvent::MouseButtonRelease:
-        case QEvent::KeyRelease: // of a key that was pressed before
+        case QEvent::KeyRelease: // passes for keys pressed before the filter was closed
             return Dropped.erase(GetButton(*Event)) || Wait(Target, *Event);
         case QEvent::MouseMove:
         case QEvent::Wheel:
@@ -51,7 +52,7 @@ protected:
         case QEvent::ContextMenu:
         case QEvent::InputMethod:
         case QEvent::Close: return true;
-        case QEvent::Timer: return !Target->isWindowType(); // some desktops paint by them
+        case QEvent::Timer: return !Target->isWindowType(); // some desktops need timers for painting
         case QEvent::Resize:
         case QEvent::Move:
         case QEvent::FocusIn:
@@ -68,9 +69,9 @@ private:
             return {0, static_cast<const QKeyEvent&>(Event).key()};
         return {1, static_cast<const QMouseEvent&>(Event).button()};
     }
-    // Ctrl+Z and Ctrl+Y belong to a text that has the focus. This desktop's key for redoing is another one, so Ctrl+Y would
-    // go on to the program's commands. Both do that only from a field where nothing was typed yet: rows of property lists
-    // have one as soon as they are selected.
+    // Handles Ctrl+Z and Ctrl+Y in a focused text field. The toolkit doesn't use Ctrl+Y for redo on this
+    // platform and would pass it on to the program's commands. Both are passed on only from a field in which
+    // nothing was typed yet, as rows of property windows get one when they are selected.
     static bool HandleUndoKey(QObject* Target, QKeyEvent& Key)
     {
         const bool IsRedo = Key.key() == Qt::Key_Y;
@@ -79,7 +80,7 @@ private:
         const QComboBox* Box = qobject_cast<QComboBox*>(Target);
         QLineEdit* Line = Box ? Box->lineEdit() : qobject_cast<QLineEdit*>(Target);
         if (Line && !Line->isUndoAvailable() && !Line->isRedoAvailable())
-            return Key.ignore(), true; // the windows around it get it
+            return Key.ignore(), true; // passes the key to the parent windows
         QPlainTextEdit* Text = qobject_cast<QPlainTextEdit*>(Target);
         if (!IsRedo || (!Line && !Text))
             return false;
@@ -93,7 +94,7 @@ private:
     }
 
     std::vector<std::pair<QPointer<QObject>, std::unique_ptr<QEvent>>> Waiting;
-    std::set<std::pair<INT, INT>> Dropped; // keys and buttons that are held, unknown to all windows
+    std::set<std::pair<INT, INT>> Dropped; // pressed keys and buttons whose press was discarded
 };
 
 static FEventGate& GetGate()
@@ -114,29 +115,29 @@ QPoint FNative::GetMousePlace()
 
 // ---- The pump ----------------------------------------------------------------------------------------------
 
-// Widgets that went inside a handler, which may be one of their own. The toolkit would free them in the next nested loop,
-// while functions of theirs still run further out.
+// Widgets destroyed inside of a handler, possibly their own. deleteLater would free them in a nested event
+// loop, while their functions are still running.
 static std::vector<QPointer<QWidget>> Discarded;
 
 static void Free(QWidget* Widget)
 {
     while (WWindow* Inner = Widget ? FNative::FindInside(Widget) : nullptr)
-        Inner->MaybeDestroy(); // it was moved in there when its end had begun
+        Inner->MaybeDestroy(); // it was added while its parent was being destroyed
     delete Widget;
 }
 
 static INT PumpDepth = 0;
-static INT WorkDepth = 0; // at which the last long work was done
+static INT WorkDepth = 0; // nesting depth of the last long operation
 
 static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
 {
     guard(MessagePump);
     FEventGate& Gate = GetGate();
     if (Gate.bClosed && !PaintOnly)
-        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // drops the last clicks
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers); // discards the remaining input
     Gate.bClosed = PaintOnly;
     if (!PaintOnly && (!PumpDepth || PumpDepth < WorkDepth))
-        Gate.Release(); // a question within the work comes before that
+        Gate.Release(); // earlier, if the operation asks a question
 
     struct FDepth
     {
@@ -146,7 +147,7 @@ static void Pump(QEventLoop::ProcessEventsFlags Flags, UBOOL PaintOnly = 0)
     QCoreApplication::processEvents(Flags);
     if (PumpDepth == 1 && !FNative::IsHandling())
     {
-        // No handler is running, so what was deleted inside of one can go.
+        // No handler is running, so destroyed widgets can be freed.
         for (const QPointer<QWidget>& Widget : std::exchange(Discarded, {}))
             Free(Widget);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -163,7 +164,7 @@ void PumpMessages()
 
 void PumpMessagesUntil(const std::function<UBOOL()>& IsDone)
 {
-    const UBOOL WasEnding = GIsRequestingExit; // a last message to the user still waits for him
+    const UBOOL WasEnding = GIsRequestingExit; // lets a message box work while the program is exiting
     while (!IsDone() && GIsRequestingExit == WasEnding)
         Pump(QEventLoop::WaitForMoreEvents);
 }

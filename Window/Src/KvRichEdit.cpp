@@ -48,7 +48,7 @@ public:
         connect(document(), &QTextDocument::undoCommandAdded, this, &FNativeTextEdit::CountStep);
     }
 
-    // The first line that can be seen is only known once the editor has its size.
+    // Scrolling works only after the editor has its size, so it is postponed until then.
     void ScrollToLine(INT Line)
     {
         WantedLine = Line;
@@ -57,7 +57,7 @@ public:
     QString GetRawText() const { return document()->toRawText().replace(QChar::ParagraphSeparator, u'\n'); }
 
     INT Limit = MAXINT;
-    size_t MaxSteps = SIZE_MAX; // that can be undone
+    size_t MaxSteps = SIZE_MAX; // maximum number of undo steps
     std::unique_ptr<FLineColorer> Colorer;
 
 protected:
@@ -103,12 +103,13 @@ private:
                    0);
     }
 
-    // The toolkit forgets no step. How many pieces it has kept by the end of each one tells where the oldest begins.
+    // QTextDocument never discards undo steps. Stores its number of commands after each step, to know where
+    // the oldest allowed step begins.
     void CountStep()
     {
         const INT Kept = document()->availableUndoSteps();
         while (!StepEnds.empty() && StepEnds.back() >= Kept)
-            StepEnds.pop_back(); // they were undone before this one
+            StepEnds.pop_back(); // removes steps that were undone
         StepEnds.push_back(Kept);
         while (StepEnds.size() > MaxSteps + 1)
             StepEnds.pop_front();
@@ -118,7 +119,7 @@ private:
         return StepEnds.size() <= MaxSteps || document()->availableUndoSteps() > StepEnds.front();
     }
 
-    std::deque<INT> StepEnds; // the last one before those that can be undone, and these
+    std::deque<INT> StepEnds; // ends of the allowed steps, preceded by the end of the last discarded one
     INT WantedLine = INDEX_NONE;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// Finds a thing by its number in the tables of a module.
+// Searches a module's tables by number.
 
 #include "KvDialog.h"
 

@@ -78,7 +78,8 @@ static QToolBar* GetBar(const WToolBar& Window)
     return static_cast<QToolBar*>(FNative::Get(Window));
 }
 
-// The button that a bar shows when it is too narrow for all others. By itself it would open them in a loop of the toolkit's.
+// Replaces the extension button of a tool bar that is too narrow, because the toolkit's own menu runs an
+// event loop.
 class FMoreButtons : public QObject
 {
 public:

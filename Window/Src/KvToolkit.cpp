@@ -1,4 +1,4 @@
-// The toolkit: how it starts, and how everything looks.
+// Starts the toolkit, and defines the look of all windows.
 
 #include <QApplication>
 #include <QProxyStyle>
@@ -7,15 +7,16 @@
 #include <clocale>
 #include "KvNative.h"
 
-// Messages of the toolkit go to the log, which its own threads can't write to.
+// Writes the toolkit's messages to the log, except those from other threads.
 static void LogToolkitMessage(QtMsgType, const QMessageLogContext&, const QString& Text)
 {
     if (!qApp || QThread::currentThread() == qApp->thread())
         GLog->Log(FromNativeText(Text));
 }
 
-// The Alt key alone doesn't lead into the menu: it is held with others in views. Scroll bars have no menu, as that would run
-// a loop of the toolkit's own. Tool tips come up also while another window of the program has the keys.
+// Adjusts the toolkit's style: Alt alone doesn't activate the menu, as views use it with other keys. Scroll
+// bars have no context menu, which would run an event loop. Tool tips also appear while another window of the
+// program is active.
 class FQuietStyle : public QProxyStyle
 {
 public:
@@ -39,17 +40,19 @@ void StartToolkit()
 {
     if (QCoreApplication::instance())
         return;
-    // Without a display the first of them fails. The program's own switches are none of the toolkit's.
+    // Tries "xcb" first, which fails without a display. The program's own switches aren't passed to the
+    // toolkit.
     static std::string Args[] = {appToUtf8(appPackage()), "-platform", "xcb;offscreen"};
     static char* ArgList[] = {Args[0].data(), Args[1].data(), Args[2].data(), nullptr};
     static int ArgCount = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ? 1 : 3;
     qInstallMessageHandler(LogToolkitMessage);
-    // Else a child window that is moved takes its picture along, with pieces of whatever lay over it.
+    // Makes child windows repaint when they are moved, instead of copying their old pixels, which can contain
+    // parts of other windows.
     qputenv("QT_NO_FAST_MOVE", "1");
-    new QApplication(ArgCount, ArgList); // stays: static objects may use it until the process has ended
-    setlocale(LC_NUMERIC, "C");          // which it changed
+    new QApplication(ArgCount, ArgList); // never deleted, as static objects can use it until the process ends
+    setlocale(LC_NUMERIC, "C");          // restores the locale that the toolkit has changed
     QApplication::setQuitOnLastWindowClosed(false);
-    QApplication::setStartDragDistance(MAXINT); // dragging a text would run a loop of its own
+    QApplication::setStartDragDistance(MAXINT); // disables dragging of text, which would run an event loop
     QApplication::setStyle(new FQuietStyle(QStringLiteral("Fusion")));
 }
 

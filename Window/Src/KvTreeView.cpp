@@ -88,7 +88,7 @@ public:
     }
 
 protected:
-    // The row under the mouse becomes the current one, then the click is told when the button is let go.
+    // Makes the clicked item the current one, and reports a right click when the button is released.
     void mousePressEvent(QMouseEvent* Event) override
     {
         QTreeWidget::mousePressEvent(Event);
@@ -134,9 +134,9 @@ void* WTreeView::CreateNative(void* Parent, DWORD Style)
 {
     FNativeTree* Tree = new FNativeTree(AsParent(Parent));
     Tree->setHeaderHidden(true);
-    Tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents); // long rows can be scrolled to
+    Tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents); // allows horizontal scrolling
     Tree->setUniformRowHeights(true);
-    Tree->setExpandsOnDoubleClick(false); // that means something else to programs
+    Tree->setExpandsOnDoubleClick(false); // programs use double clicks for other actions
     const auto Fill = [Tree](QTreeWidgetItem* Item)
     {
         if (Item->childCount())

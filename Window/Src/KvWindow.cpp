@@ -6,7 +6,7 @@
 #include "KvNative.h"
 
 TArray<WWindow*> WWindow::_Windows;
-static TArray<WWindow*> GoneWindows; // that nobody owns
+static TArray<WWindow*> GoneWindows; // windows without an owner that PumpMessages will delete
 
 void MakeWindowClassName(TCHAR* Result, const TCHAR* Name)
 {
@@ -21,7 +21,7 @@ WWindow::WWindow(FName InPersistentName, WWindow* InOwnerWindow)
     : PersistentName(InPersistentName)
     , OwnerWindow(InOwnerWindow)
 {
-    PersistentName.SetFlags(RF_Native); // the collector sees only windows that are open
+    PersistentName.SetFlags(RF_Native); // keeps the name, as the garbage collector scans only open windows
 }
 
 WWindow::~WWindow()
@@ -49,7 +49,7 @@ void FNative::Forget(TArray<WWindow*>& Windows, WWindow* Window)
 {
     Windows.RemoveItem(Window);
     if (!Windows.Num())
-        Windows.Empty(); // frees the memory: the allocator may end before this library does
+        Windows.Empty(); // frees the memory now, as the allocator can be destroyed before this library
 }
 
 WWindow* FNative::Find(const QWidget* Widget)
@@ -60,7 +60,7 @@ WWindow* FNative::Find(const QWidget* Widget)
     return nullptr;
 }
 
-// The first that lies inside, before those in that one
+// Returns the first child window, breadth first
 WWindow* FNative::FindInside(const QWidget* Widget)
 {
     for (const QWidget* Inner : Widget->findChildren<QWidget*>())
@@ -105,7 +105,7 @@ void WWindow::PerformCreateWindowEx(const TCHAR* Title, DWORD Style, INT X, INT 
     TCHAR ClassName[WINDOW_ClassNameSize];
     GetWindowClassName(ClassName);
     Widget->setObjectName(ToNativeText(ClassName));
-    Widget->setProperty("Handle", hWnd); // tests find windows by it, and controls by their Id
+    Widget->setProperty("Handle", hWnd); // tests find windows by this property, and controls by "Id"
     SetText(Title);
     QWidget* Frame = FNative::GetFrame(*this);
     Frame->resize(XL, YL);
@@ -122,8 +122,8 @@ void* WWindow::CreateNative(void* Parent, DWORD Style)
     return new FNativeWindow(static_cast<QWidget*>(Parent), Style);
 }
 
-// OnDestroy is called while the window still stands, then those of the windows inside it. Nobody could catch an error
-// where the object is being deleted: the pump throws it.
+// Calls OnDestroy while the window still exists, first for this window, then for its children. Stores
+// exceptions for PumpMessages, as the caller can be a destructor.
 void WWindow::MaybeDestroy()
 {
     if (!hWnd)
@@ -159,7 +159,7 @@ void WWindow::MaybeDestroy()
 void FNative::DeleteGoneWindows()
 {
     while (GoneWindows.Num())
-        delete GoneWindows.Last(); // which takes itself from the list
+        delete GoneWindows.Last(); // the destructor removes it from the list
 }
 
 void WWindow::_CloseWindow()
@@ -170,7 +170,7 @@ void WWindow::_CloseWindow()
 
 // Text, place and visibility
 
-// Controls keep their text under different names.
+// Returns the name of the widget's text property, which depends on its class.
 static const char* GetTextProperty(const QWidget& Widget)
 {
     for (const char* Name : {"text", "plainText", "currentText", "title"})
@@ -191,7 +191,8 @@ FString WWindow::GetText()
     return Widget ? FromNativeText(Widget->property(GetTextProperty(*Widget)).toString()) : FString();
 }
 
-// Where the program names no place, some desktops take a corner, over the menu of the window that this one belongs to.
+// Centres a window without a given position over its owner, as some desktops would place it in a corner, over
+// the owner's menu.
 static void ChoosePlace(QWidget& Widget)
 {
     if (Widget.isWindow() && Widget.parentWidget() && !Widget.isVisible() &&
@@ -219,8 +220,8 @@ void WWindow::Show(UBOOL Show)
     FNative::ThrowKeptError();
 }
 
-// Who hides the active window works on where he was before it came, or else in the one that it belongs to. The desktop may
-// not notice in time, or choose another one.
+// Hiding the active window gives focus back to the previously active one, or else to its owner. The desktop
+// may do this too late, or choose another window.
 void FNative::Hide(QWidget* Widget)
 {
     const UBOOL WasActive = Widget->isWindow() && Widget->isActiveWindow();

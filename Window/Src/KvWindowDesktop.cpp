@@ -18,7 +18,7 @@ public:
 };
 static FWindowDesktop WindowDesktop;
 
-// One that must be answered ends by its buttons alone.
+// With MustAnswer, only the buttons close the message box.
 class FNativeMessageBox : public QMessageBox
 {
 public:
@@ -39,7 +39,7 @@ protected:
 
 UBOOL FWindowDesktop::MessageBox(const TCHAR* Text, const TCHAR* Caption, EMessageBox Kind)
 {
-    if (!HasScreen()) // nobody could answer
+    if (!HasScreen()) // without a display, nobody could answer
         return FDesktop::MessageBox(Text, Caption, Kind);
     struct FKind
     {

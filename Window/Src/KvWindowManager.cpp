@@ -1,4 +1,4 @@
-// Keeps alive what windows refer to.
+// Reports the objects that windows refer to to the garbage collector.
 
 #include "KvNative.h"
 

@@ -1,4 +1,4 @@
-// The canvas's fonts, drawn from an outline font while the package is made.
+// The canvas's bitmap fonts. They are rendered from an outline font when the package is built.
 
 #include "../KvPackageObjects.h"
 #include "Engine.h"
@@ -6,12 +6,14 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
-static constexpr INT PageCount = 5; // as many as the canvas keeps locked: Latin, Greek and Cyrillic letters
+// the canvas locks no more pages than this; they cover Latin, Greek and Cyrillic letters
+static constexpr INT PageCount = 5;
 static constexpr INT PageCharacters = 256;
 static constexpr INT PageWidth = 256;
-static constexpr INT Gap = 1; // between characters, for devices that smooth what they stretch
+static constexpr INT Gap = 1; // between glyphs, so that texture filtering doesn't blend neighbours
 
-// An outline font at one size. Texts are drawn with a texel or none, so its glyphs are fitted to whole ones.
+// An outline font at one size. Glyphs are hinted to whole pixels, as the bitmap fonts have no partly covered
+// texels.
 class FOutlineFont
 {
 public:
@@ -25,7 +27,7 @@ public:
     }
     ~FOutlineFont() { FT_Done_FreeType(Library); }
 
-    // The glyph's advance, and 0 for a character that the font lacks
+    // Loads a glyph. Returns its advance in texels, or 0 if the font has no such character.
     INT Load(INT Character)
     {
         const FT_UInt Glyph = Character < ' ' ? 0 : FT_Get_Char_Index(Face, Character);
@@ -61,7 +63,7 @@ static UPalette* MakePalette(UPackage* Package)
     return Palette;
 }
 
-// Places the characters in rows, then draws them.
+// Lays the glyphs out in rows first, which gives the texture's size, then draws them.
 static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Palette, FOutlineFont& Outlines,
                           INT FirstCharacter)
 {
@@ -82,7 +84,8 @@ static FFontPage MakePage(UPackage* Package, const FString& Name, UPalette* Pale
     Page.Texture = new (Package, *Name, RF_Public) UTexture;
     Page.Texture->Palette = Palette;
     Page.Texture->PolyFlags = PF_Masked;
-    Page.Texture->Scale = 1; // the class has its defaults only once this package is complete
+    // set here because the class defaults aren't loaded before this package is complete
+    Page.Texture->Scale = 1;
     Page.Texture->Init(PageWidth, 1 << appCeilLogTwo(V + Outlines.Height));
     for (INT i = 0; i < PageCharacters; i++)
         if (const FFontCharacter& Place = Page.Characters(i); Outlines.Load(FirstCharacter + i))

@@ -1,6 +1,7 @@
 // The members of class System. KvMembers.h tells what the rows mean.
 
-KV_AT(44, INT, PurgeCacheDays, "config(Options)") // age at which files leave the download cache; 0: never
+// days after which files are deleted from the download cache; 0: never
+KV_AT(44, INT, PurgeCacheDays, "config(Options)")
 KV_AT(48, FStringNoInit, SavePath, "config(Options)")
 KV_OPAQUE(60, FString, SaveSlotPath)
 KV_OPAQUE(72, FString, MapPath)

@@ -1,6 +1,6 @@
 #include "Core.h"
 
-// Up to eight bits from any position. The second byte is read only if it holds some of them.
+// Reads up to eight bits from any position. Touches the second byte only if it holds some of them.
 static DWORD GatherBits(const BYTE* Src, INT SrcBit, INT BitCount)
 {
     Src += SrcBit >> 3;
@@ -40,7 +40,7 @@ void appCopyBits(BYTE* Dest, INT DestBit, const BYTE* Src, INT SrcBit, INT BitCo
     else
     {
         INT i = 0;
-        for (DWORD Bits; i + 4 <= Bytes; i += 4) // four bytes at once, then one by one
+        for (DWORD Bits; i + 4 <= Bytes; i += 4) // four bytes at once; the loop below copies the rest
         {
             std::memcpy(&Bits, Src + i, sizeof(Bits));
             Bits = Bits >> Shift | DWORD(Src[i + 4]) << (32 - Shift);
@@ -104,7 +104,7 @@ void FBitWriter::WriteInt(DWORD Value, DWORD ValueMax)
 {
     if (!Fits(appCeilLogTwo(ValueMax)))
         return;
-    // A bit that could only lift the value to ValueMax is left out.
+    // A bit that would lift the value to ValueMax or beyond is always 0, so it isn't sent.
     DWORD Sent = 0;
     INT Count = 0;
     for (DWORD Mask = 1; Mask && Sent + Mask < ValueMax; Mask *= 2, Count++)

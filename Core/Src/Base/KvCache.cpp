@@ -76,8 +76,8 @@ BYTE* FMemCache::Get(QWORD Id, FCacheItem*& Item, INT Alignment)
 
 // Creating
 
-// Finds the cheapest run of unlocked neighbours in one segment with room for Size bytes; of equal ones, the
-// one that ends first.
+// Finds the cheapest run of adjacent unlocked items in one segment that makes room for Size bytes. Of equal
+// ones, it takes the one that ends first.
 FMemCache::FCacheItem* FMemCache::FindRoom(SQWORD Size, INT Alignment, FCacheItem*& LastItem)
 {
     FCacheItem* Best = nullptr;
@@ -174,7 +174,8 @@ void FMemCache::Unhash(QWORD Id)
     GError->Log(TEXT("Unhashed item"));
 }
 
-// Frees an item that left its hash chain, joins it with free neighbours, and returns the item behind it.
+// Frees an item that is no longer in its hash chain, and merges it with free neighbours. Returns the item
+// behind it.
 FMemCache::FCacheItem* FMemCache::FlushItem(FCacheItem* Item, UBOOL IgnoreLocked)
 {
     guard(FMemCache::FlushItem);
@@ -249,7 +250,7 @@ FMemCache::FCacheItem* FMemCache::MergeWithNext(FCacheItem* Item)
     return Item;
 }
 
-// Makes the room from Start to the next item free space, part of a free neighbour's if there is one.
+// Turns the memory from Start to the next item into free space, and merges it with a free neighbour.
 FMemCache::FCacheItem* FMemCache::CreateNewFreeSpace(BYTE* Start, FCacheItem* Prev, FCacheItem* Next,
                                                      INT Segment)
 {
@@ -333,7 +334,7 @@ void FMemCache::CheckState()
     checkthat(Initialized == 1);
     checkthat(CacheItems != NULL);
 
-    // Every place of the block belongs to one item, and every item with an id to one hash chain.
+    // Every byte of the block belongs to one item, and every item with an id is in one hash chain.
     INT ItemCount = 0, UsedItemCount = 0;
     guard(1);
     BYTE* ExpectedPointer = CacheMemory;

@@ -1,10 +1,10 @@
-// The cleaning of the download cache, which holds packages that came from servers.
+// Cleans the download cache, which holds packages from servers.
 
 #include <ctime>
 #include "KvProcess.h"
 #include "Core.h"
 
-// Downloads name their files "PROCESS-NUMBER.tmp": another game may be receiving one.
+// A download in progress writes to "PROCESS-NUMBER.tmp". Another running game may own the file.
 static UBOOL IsInUse(const FString& Name)
 {
     return Name.InStr(TEXT("-")) > 0 && IsRunning(appAtoi(*Name));

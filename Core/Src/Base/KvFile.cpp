@@ -23,7 +23,7 @@ UBOOL appLoadFileToArray(TArray<BYTE>& Result, const TCHAR* Filename, FFileManag
     return Success;
 }
 
-// Whether the bytes are UTF-8 text that no other reading would give.
+// Returns whether the bytes are valid UTF-8 with at least one character outside of ASCII.
 static UBOOL HasUtf8(const TArray<BYTE>& Bytes)
 {
     const ANSICHAR* Text = reinterpret_cast<const ANSICHAR*>(Bytes.GetData());
@@ -39,7 +39,7 @@ static UBOOL HasUtf8(const TArray<BYTE>& Bytes)
     return HasLong;
 }
 
-// The mark that 16-bit texts begin with; 0 without one
+// Returns the byte order mark of a 16-bit text, or 0.
 static INT GetMark(const TArray<BYTE>& Bytes)
 {
     const INT Mark = Bytes.Num() >= 2 && Bytes.Num() % 2 == 0 ? Bytes(0) << 8 | Bytes(1) : 0;
@@ -56,7 +56,7 @@ UBOOL appLoadFileToString(FString& Result, const TCHAR* Filename, FFileManager* 
     if (!Wide && HasUtf8(Bytes))
     {
         Result = appFromUtf8(std::string(Bytes.begin(), Bytes.end()));
-        if ((*Result)[0] == 0xFEFF) // a mark that some editors write
+        if ((*Result)[0] == 0xFEFF) // a byte order mark, which some editors write
             Result = Result.Mid(1);
         return 1;
     }
@@ -83,7 +83,7 @@ UBOOL appFileExists(const TCHAR* Filename)
 
 // Saving
 
-// The file that a symbolic link leads to: it is replaced, not the link.
+// Returns the target of a symbolic link: saving replaces that file, not the link.
 static FString FollowLink(const TCHAR* Filename)
 {
     const std::string Path = appToHostPath(Filename);
@@ -94,7 +94,8 @@ static FString FollowLink(const TCHAR* Filename)
     return Error ? FString(Filename) : appFromHostPath(Target.string());
 }
 
-// Those of processes that were killed. One look at a file's folder is enough, as it may hold a lot.
+// Deletes temporary files of processes that were killed. Searches each folder only once, as it may hold many
+// files.
 static void DeleteLeftovers(const FString& Filename)
 {
     static std::set<std::string> Known;
@@ -116,7 +117,8 @@ FString appReplacementName(const TCHAR* Filename)
     return Target + *FString::Printf(TEXT(".%i.tmp"), getpid());
 }
 
-// Renaming would replace even a file that may not be written to. The new file takes over the old one's mode.
+// Checks the old file's permissions, because renaming would replace even a write-protected file. The new file
+// gets the old one's mode.
 UBOOL appReplaceFile(const TCHAR* Filename, const TCHAR* NewFile, FFileManager* FileManager)
 {
     const FString Target = FollowLink(Filename);
@@ -162,7 +164,8 @@ UBOOL appSaveStringToFile(const FString& String, const TCHAR* Filename, FFileMan
         for (INT i = 0; i < Length; i++)
             Bytes(i) = BYTE(Text[i]);
     }
-    if (!IsNarrow || HasUtf8(Bytes) || GetMark(Bytes)) // the last two would be read as other text
+    // 8-bit text that would be misread as UTF-8 or as 16-bit text
+    if (!IsNarrow || HasUtf8(Bytes) || GetMark(Bytes))
     {
         Bytes.Empty();
         Bytes.Add(2 * Length + 2);
@@ -186,6 +189,6 @@ void appCreateTempFilename(const TCHAR* Path, TCHAR (&Result)[256])
     do
     {
         if (appSprintf(Result, TEXT("%s%04X.tmp"), Path, Counter++) < 0)
-            Result[0] = 0; // no name at all rather than a cut one
+            Result[0] = 0; // returns an empty name instead of a truncated one
     } while (GFileManager->FileSize(Result) > 0);
 }

@@ -18,7 +18,8 @@ FFileChanges::~FFileChanges()
             GFileManager->Delete(*(Folder * Change.NewFile));
 }
 
-// The names are new each time, so that a list which another program still reads never means later files.
+// File names are never reused: another program may still be reading an old journal, which must not refer to
+// newer files.
 FString FFileChanges::Replace(const FString& Name)
 {
     const FString NewFile = FString::Printf(TEXT("Change%s.tmp"), *appCreateGuid().String());
@@ -54,13 +55,13 @@ UBOOL FFileChanges::Commit()
     unguard;
 }
 
-// The list may come from anywhere, as saved games are passed on: it means files of this folder alone.
+// People exchange saved games, so the journal is untrusted: it may name only files of its own folder.
 static UBOOL IsPlainName(const FString& Name)
 {
     return Name && appGetFilePart(*Name) == *Name && Name != TEXT("..") && Name != TEXT(".");
 }
 
-// Steps may have been done already. The list stays until all are.
+// Some steps may be done already. The journal is deleted after the last one.
 void FFileChanges::Finish(const FString& Folder)
 {
     guard(FFileChanges::Finish);

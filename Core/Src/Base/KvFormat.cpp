@@ -5,7 +5,7 @@
 #include <cmath>
 #include <string>
 
-// Writes into a bounded buffer and remembers whether anything was left out.
+// Writes into a bounded buffer and remembers whether it was too small.
 class FFormatOutput
 {
 public:
@@ -48,7 +48,7 @@ struct FFormatField
     UBOOL Left = 0, Plus = 0, Blank = 0, Alternate = 0, Zero = 0;
     INT Width = 0;
     INT Precision = INDEX_NONE;
-    UBOOL TakesPrecision = 0; // from the argument before its own
+    UBOOL TakesPrecision = 0; // the precision is an argument, in front of the value
     TCHAR Verb = 0;
 };
 
@@ -60,7 +60,7 @@ static INT ReadNumber(const TCHAR*& P)
     return Value;
 }
 
-// Leaves P behind the verb, or on the terminator when the format ends inside the sequence.
+// Advances P behind the verb, or to the terminator if the format ends inside of the sequence.
 static FFormatField ReadField(const TCHAR*& P)
 {
     FFormatField Field;
@@ -90,14 +90,14 @@ static FFormatField ReadField(const TCHAR*& P)
             Field.Precision = ReadNumber(P);
     }
     while (*P == 'l' || *P == 'h')
-        P++; // the argument knows its own size
+        P++; // length modifiers are ignored, as each argument knows its type
     Field.Verb = *P;
     if (*P)
         P++;
     return Field;
 }
 
-// Prefix is the sign or "0x"; zeros of a padded number stand behind it.
+// Prefix is the sign or "0x"; zero padding goes behind it.
 static void PutPadded(FFormatOutput& Out, const FFormatField& Field, const ANSICHAR* Prefix,
                       const ANSICHAR* Digits, INT Length, UBOOL MayZero)
 {
@@ -160,7 +160,7 @@ static void PutReal(FFormatOutput& Out, const FFormatField& Field, const FFormat
         PutPadded(Out, Field, Sign(Field, Negative), std::isnan(Value) ? "nan" : "inf", 3, 0);
         return;
     }
-    // Not the C library's printing: that follows the locale, which a window system may have changed.
+    // The C library's functions would use the current locale, which a window system may have changed.
     ANSICHAR Digits[512];
     const INT Precision = Min(Field.Precision == INDEX_NONE ? 6 : Field.Precision, 100);
     std::chars_format Form = Field.Verb == 'f'   ? std::chars_format::fixed
@@ -182,7 +182,7 @@ static void PutText(FFormatOutput& Out, const FFormatField& Field, const TCHAR* 
         Out.Fill(' ', Field.Width - Length);
 }
 
-// Returns whether the verb suits the argument; if not, nothing was written.
+// Returns 0 and writes nothing if the verb doesn't fit the argument's type.
 static UBOOL PutArgument(FFormatOutput& Out, const FFormatField& Field, const FFormatArg& Arg)
 {
     switch (Field.Verb)

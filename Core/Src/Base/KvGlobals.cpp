@@ -1,4 +1,4 @@
-// The core's global state as it stands when the library is loaded.
+// Initial values of the core's global state.
 
 #include "KvErrorAdvice.h"
 
@@ -38,7 +38,7 @@ FMemStack GMem;
 static FArchiveDummySave DummySave;
 FArchive* GDummySave = &DummySave;
 
-// Answers for the host's services until appInit sets the real ones.
+// Stand in for the host's services until appInit sets the real ones.
 
 class FMallocError : public FMalloc
 {

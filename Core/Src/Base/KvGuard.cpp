@@ -8,7 +8,8 @@ void appFailAssert(const ANSICHAR* Expression, const ANSICHAR* File, INT Line)
                  appFromAnsi(File), Line);
 }
 
-// The text outlives the frame that made it, and may be made from the message thrown before.
+// Copies the text to a static buffer, which outlives the throwing function. The arguments may refer to the
+// previous thrown message.
 static const TCHAR* KeepThrownText(const TCHAR* Format, const FFormatArgs& Args)
 {
     static TCHAR Thrown[4096];

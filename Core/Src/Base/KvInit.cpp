@@ -1,4 +1,4 @@
-// The core's start and its end.
+// Start and shutdown of the core.
 
 #include "KvStream.h"
 #include "Core.h"
@@ -11,7 +11,7 @@ const TCHAR* appCmdLine()
     return CommandLine;
 }
 
-// Keeps what follows the program's name, which may stand in quotes.
+// Stores the arguments without the program's name, which can be quoted.
 static void SetCommandLine(const TCHAR* Text)
 {
     if (*Text == '"')
@@ -35,15 +35,15 @@ static void LogStart()
 
 // Configuration
 
-// The file that a switch names, or one in the user directory.
+// Returns the file named by a switch, or else one in the user's directory.
 static FString ChooseIni(const TCHAR* Switch, const TCHAR* Name)
 {
     FString Filename;
     return Parse(appCmdLine(), Switch, Filename) ? Filename : FString(appUserDir()) + Name + TEXT(".ini");
 }
 
-// A settings file begins as a copy of the one that ships, and does so again when a newer one ships. Returns
-// whether it was replaced.
+// Copies the default settings to the user's file if that doesn't exist or is older than the defaults. Returns
+// whether it did.
 static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL Force)
 {
     const UBOOL IsUnreadable = GFileManager->FileSize(*Filename) < 0 && appFileExists(*Filename);
@@ -59,7 +59,7 @@ static UBOOL RefreshIni(const FString& Filename, const TCHAR* DefaultName, UBOOL
     return Saved;
 }
 
-// Where no copy can be written, the shipped settings serve, and stay as they are.
+// If no copy can be written, the program uses the default settings read-only.
 static UBOOL HasNoCopy(const FString& Filename, const TCHAR* DefaultName)
 {
     return GFileManager->FileSize(*Filename) < 0 && GFileManager->FileSize(DefaultName) > 0;
@@ -73,7 +73,7 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     const FString UserIni = ChooseIni(TEXT("USERINI="), TEXT("User"));
     if (RequireConfig)
     {
-        // All programs share the user's file, so the first start of one is no reason to begin it anew.
+        // All programs share the user's file, so the first start of another program must not reset it.
         const UBOOL IsOld = GFileManager->GetGlobalTime(DefaultIni) > GFileManager->GetGlobalTime(*UserIni);
         RefreshIni(SystemIni, DefaultIni, 0);
         RefreshIni(UserIni, DefaultUserIni, IsOld);
@@ -88,7 +88,7 @@ static void OpenConfig(const TCHAR* Package, FConfigCache* (*ConfigFactory)(), U
     if (FixedUser)
         GConfig->Cancel(DefaultUserIni);
 
-    // The language is the one that was installed, whatever the user's file says.
+    // The installed language overrides the one in the user's file.
     const TCHAR* Section = TEXT("Engine.Engine");
     TCHAR Language[256];
     FConfigCache* Shipped = ConfigFactory();
@@ -144,7 +144,7 @@ static void ChooseSaveSlot()
         GSys->Paths(SavePattern) = GSys->SavePath * TEXT("*.kvsa");
     GFileManager->MakeDirectory(*GSys->SavePath);
 
-    INT Slot; // the menu adds the chosen one as a switch, behind a plain one that may be there already
+    INT Slot; // the menu appends a switch with the chosen slot, which overrides an earlier one
     if (Parse(appCmdLine(), TEXT("-SAVESLOT="), Slot) || Parse(appCmdLine(), TEXT("SAVESLOT="), Slot))
         appSetSaveSlotDir(Slot);
     else
@@ -162,7 +162,7 @@ static INT FindLastSeparator(const FString& Path)
     return Result;
 }
 
-// The maps lie beside the base directory, in the folder that the search path of maps ends in.
+// The maps are in a folder beside the base directory; the search path for maps ends in its name.
 static void FindMapPath()
 {
     const TCHAR* MapExtension = TEXT(".kvnr");
@@ -178,7 +178,7 @@ static void FindMapPath()
     }
 }
 
-// The settings name the current slot; the search path of saved games is the last one.
+// Stores the current slot in the settings. The last search path is that of saved games.
 static void SaveSlotSettings()
 {
     const TCHAR* Section = TEXT("Core.System");

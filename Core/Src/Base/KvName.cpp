@@ -1,16 +1,16 @@
-// The name table: entries by number, and a hash that finds them by text.
+// The name table: an array of entries, and a hash to find them by text.
 
 #include <span>
 #include "Core.h"
 
-static constexpr DWORD RF_NativeName = 0x04000000;    // may never be deleted
+static constexpr DWORD RF_NativeName = 0x04000000;    // a name that must not be deleted
 static constexpr DWORD RF_ScriptKeyword = 0x00000400; // a word of the script language
 static constexpr INT MinBucketCount = 4096;
 
 static FNameEntry** NameHash;
-static INT BucketCount;                 // more than 4096 when there are many names
-static TArrayNoInit<FNameEntry*> Names; // by number; null where a name was deleted
-static TArrayNoInit<INT> Available;     // numbers to use again
+static INT BucketCount;                 // 4096 at first; grows with the number of names
+static TArrayNoInit<FNameEntry*> Names; // index: the name's number; null for deleted names
+static TArrayNoInit<INT> Available;     // free numbers
 
 UBOOL FName::Initialized = 0;
 
@@ -27,8 +27,8 @@ FNameEntry FName::HardcodedNames[NAME_HardcodedCount] = {
 #undef KV_NAME
 };
 
-// A name's hash is a checksum of its upper-case characters. A character's two bytes are looked up side by side:
-// FirstByteTable holds what GCRCTable gives for a byte that is followed by a zero.
+// A name's hash is a checksum of its upper-case characters. Both bytes of a character are looked up
+// independently: FirstByteTable contains the GCRCTable result for a byte followed by a zero.
 static DWORD FirstByteTable[256];
 
 static void FillHashTable()
@@ -56,7 +56,7 @@ static void ResizeHash(INT NewCount)
     appMemzero(NameHash, NewCount * sizeof(FNameEntry*));
 }
 
-// Keeps the chains short.
+// Grows the hash to keep its chains short.
 static void GrowHash()
 {
     ResizeHash(BucketCount * 4);

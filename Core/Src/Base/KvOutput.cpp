@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// A fatal error can't be suppressed like other lines: the code that reports it relies on not coming back. Frames of
-// script report theirs as critical ones.
+// Fatal errors can't be suppressed like other lines: the code that reports them relies on not returning.
+// Script frames report theirs as critical.
 static UBOOL IsDropped(const FOutputDevice* Device, EName Event)
 {
     const UBOOL IsFatal = Device == GError || (Event == NAME_Critical && Device != GLog);
@@ -30,7 +30,7 @@ void FOutputDevice::LogFormatted(EName Event, const TCHAR* Format, const FFormat
     Serialize(Text, Event);
 }
 
-// The devices that stand until appInit sets the host's.
+// Default devices, until appInit sets the host's.
 
 class FDiscardingOutput : public FOutputDeviceError
 {

@@ -13,12 +13,12 @@ const TCHAR* appStrfind(const TCHAR* Text, const TCHAR* Find)
             return Text;
         InsideWord = appIsAlnum(*Text);
         if (const TCHAR* End = *Text == '"' ? appStrchr(Text + 1, '"') : nullptr)
-            Text = End; // what is quoted is a value, such as an address with options of its own
+            Text = End; // skips quoted text: it is a value, such as an address with its own options
     }
     return nullptr;
 }
 
-// The character behind Match, or null.
+// Returns a pointer to the value behind Match, or null.
 static const TCHAR* FindValue(const TCHAR* Stream, const TCHAR* Match)
 {
     const TCHAR* Found = appStrfind(Stream, Match);
@@ -106,7 +106,7 @@ UBOOL ParseObject(const TCHAR* Stream, const TCHAR* Match, UClass* Class, UObjec
     return 1;
 }
 
-// Numbers, read where they stand
+// Numbers, parsed in place
 
 UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, INT& Value)
 {
@@ -132,7 +132,8 @@ UBOOL Parse(const TCHAR* Stream, const TCHAR* Match, FLOAT& Value)
     return Text != nullptr;
 }
 
-// A small number counts as found only if there is one: a 0 must be written out.
+// Types smaller than int need at least one digit to count as found, so that a missing number isn't taken for
+// 0.
 template<class T>
 static UBOOL ParseSmall(const TCHAR* Stream, const TCHAR* Match, T& Value)
 {
@@ -187,7 +188,7 @@ UBOOL ParseParam(const TCHAR* Stream, const TCHAR* Param)
     return 0;
 }
 
-// Cursors
+// Parsing that advances a cursor
 
 static void SkipBlanks(const TCHAR*& Str)
 {
@@ -266,7 +267,7 @@ FString ParseToken(const TCHAR*& Str, UBOOL UseEscape)
     return Result;
 }
 
-// Outside quotes, "//" starts a comment and '|' ends the line, unless the text is wanted exactly.
+// Outside of quotes, "//" starts a comment and '|' ends the line, unless Exact is set.
 UBOOL ParseLine(const TCHAR** Stream, TCHAR* Result, INT MaxLen, UBOOL Exact)
 {
     const TCHAR*& Str = *Stream;

@@ -1,4 +1,4 @@
-// The C library's services in the engine's form.
+// Wrappers of C library functions.
 
 #include <bit>
 #include <cmath>
@@ -7,7 +7,7 @@
 #include "Core.h"
 #include "KvPictureRandom.h"
 
-// Memory. An empty array has no buffer, and the C library takes no null pointer even for no bytes.
+// Memory. Empty arrays pass null pointers, which the C library doesn't allow even for 0 bytes.
 
 INT appMemcmp(const void* A, const void* B, INT Count)
 {
@@ -26,15 +26,15 @@ UBOOL appMemIsZero(const void* Data, INT Count)
     return 1;
 }
 
-// A fault in the C library's copying routines can't be unwound: they don't describe the way back to their caller.
-// So copies are made here, in pieces that go through a register.
+// A fault inside the C library's copy routines can't be unwound, as they lack unwind information. So these
+// functions copy in register-sized pieces.
 template<INT Size>
 static inline void CopyPiece(BYTE* Dest, const BYTE* Src)
 {
     BYTE Piece[Size];
     std::memcpy(Piece, Src, Size);
     std::memcpy(Dest, Piece, Size);
-    asm volatile(""); // keeps the loops around it from being replaced by the library's routine
+    asm volatile(""); // keeps the compiler from replacing the loop with a call of memcpy
 }
 template<INT Size>
 static inline void CopyNext(BYTE*& Dest, const BYTE*& Src)
@@ -169,8 +169,8 @@ BYTE appCeilLogTwo(DWORD Arg)
     return Arg ? BYTE(std::bit_width(Arg - 1)) : 0;
 }
 
-// Random numbers of 15 bits each. Each thread has a sequence of its own, which no other library draws from: a recorded
-// game needs the same ones again.
+// 15-bit random numbers. Each thread has a sequence of its own, and no other library draws from it, so that
+// replaying recorded input gives the same numbers.
 
 static constexpr INT RandomMax = 32767;
 

@@ -1,5 +1,5 @@
-// Save slots. A slot's directory keeps the persistent actors of a saved game; its sub-directory "cache" holds
-// the copy that the levels of the running game read and write.
+// Save slots. A slot's directory contains the persistent actors of a saved game. Its sub-directory "cache"
+// holds the copy that the running game reads and writes.
 
 #include "KvFileChanges.h"
 #include "Core.h"
@@ -19,13 +19,14 @@ const TCHAR* appSetSaveSlotDir(INT Slot)
 
 // ---- The cache ---------------------------------------------------------------------------------------------
 
-// The slot that the cache holds for this program; empty while it belongs to another one's game
+// The slot whose data the cache contains; empty while the cache belongs to another program's game
 static FString GCachedSlot;
 
-// Whether the cache holds all levels of the slot. If not, those that it lacks were never seen by the game.
+// Whether the cache contains all levels of the slot. If not, the missing ones were never visited in this
+// game.
 static UBOOL GIsCacheWhole = 0;
 
-// The files of a directory that hold anything; the others are never touched.
+// Lists the non-empty files of a directory. Empty ones are never touched.
 static TArray<FString> FindFilledFiles(const FString& Directory, const TCHAR* Wildcard)
 {
     TArray<FString> Result;
@@ -65,13 +66,14 @@ static struct
     FString Folder;
 } GLockedSlot;
 
-// A program that came second gets the slot when the first has ended. What that one played is still in the cache then.
+// A second program gets the slot when the first one has ended. The cache then still contains the first
+// program's game.
 UBOOL appOwnsSaveSlot()
 {
     if (GLockedSlot.Lock && GLockedSlot.Folder == appSaveSlotDir())
         return 1;
     appReleaseSaveSlot();
-    if (GIsRequestingExit) // the next program may be about to take it
+    if (GIsRequestingExit) // don't take it now: the next program may be about to
         return 0;
     GLockedSlot.Folder = appSaveSlotDir();
     GLockedSlot.Lock = appLockFolder(*GLockedSlot.Folder);
@@ -112,7 +114,7 @@ UBOOL AddPersistentActorCache(FFileChanges& Changes)
     return 1;
 }
 
-// The slot is always one whole save, the old or the new.
+// The slot changes in one transaction, so it always holds one complete save.
 void SavePersistentActorCache()
 {
     guard(SavePersistentActorCache);

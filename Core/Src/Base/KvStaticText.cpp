@@ -1,4 +1,4 @@
-// The ring of static text buffers, and the conversions that answer in it.
+// The ring of temporary text buffers, and conversions that return text in them.
 
 #include "Core.h"
 
@@ -52,6 +52,6 @@ TCHAR* appFromAnsi(TArray<TCHAR>& Array, const ANSICHAR* Text)
     Array.Add(Length);
     for (INT i = 0; i < Length; i++)
         Array(i) = BYTE(Text[i]);
-    Array.GetData()[Length] = 0; // behind the counted text
+    Array.GetData()[Length] = 0; // the terminator
     return Array.GetData();
 }

@@ -36,7 +36,8 @@ void FString::Assign(const TCHAR* Text, INT Count)
     GetData()[Count] = 0;
 }
 
-// Grows the buffer by Count characters. The text to append may be this string's own, which growing moves.
+// Grows the buffer by Count characters. Returns Text, adjusted if it is part of this string, which growing
+// can move.
 const TCHAR* FString::MakeRoom(const TCHAR* Text, INT Count)
 {
     const BYTE* OldData = reinterpret_cast<const BYTE*>(Data);
@@ -72,7 +73,7 @@ FString& FString::operator*=(const TCHAR* Text)
 {
     if (Len() && (**this)[Len() - 1] != '\\')
     {
-        const FString Copy(Text); // the text may be this string's own
+        const FString Copy(Text); // copied, as the text may be part of this string
         Append(TEXT("\\"), 1);
         return *this += Copy;
     }
@@ -102,7 +103,7 @@ FString FString::Right(INT Count) const
 
 FString FString::Mid(INT Start, INT Count) const
 {
-    // Negative numbers count as very large ones.
+    // Converted to unsigned, negative numbers count as very large.
     const DWORD Length = Len();
     const DWORD First = Min<DWORD>(Start, Length);
     const DWORD End = Clamp<DWORD>(DWORD(Start) + DWORD(Count), First, Length);
@@ -128,7 +129,7 @@ UBOOL FString::Split(const FString& Sub, FString* LeftPart, FString* RightPart, 
     const INT Position = InStr(Sub, FromRight);
     if (Position == INDEX_NONE)
         return 0;
-    const FString Source(*this), Separator(Sub); // either result may be this string, or the separator
+    const FString Source(*this), Separator(Sub); // copied, as a result may be this string or the separator
     if (LeftPart)
         *LeftPart = Source.Left(Position);
     if (RightPart)
@@ -175,7 +176,7 @@ FString FString::Chr(TCHAR Character)
     return FString(Text);
 }
 
-// Characters are stored in one byte each, or in two. They pass through a small buffer.
+// Characters are stored as one byte each, or as two. They are converted in a small buffer.
 static constexpr INT PassedBytes = 1024;
 
 static void SaveNarrow(FArchive& Ar, const TCHAR* Text, INT Count)

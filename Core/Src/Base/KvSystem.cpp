@@ -9,7 +9,7 @@ void USystem::StaticConstructor()
     DeclareMembers(StaticClass());
 }
 
-// Commands that exercise the handling of faults
+// Commands that test the fault handling
 
 static void ReadNowhere(const TCHAR* Cmd, FOutputDevice& Ar)
 {
@@ -30,7 +30,8 @@ static void OverflowStack(const TCHAR* Cmd, FOutputDevice& Ar)
     Recurse(0);
 }
 
-// Address space runs out long before memory does, as nothing is written to it: other programs don't suffer.
+// Allocates without writing, so that the process runs out of address space while other programs keep their
+// memory.
 static void EatMemory(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Log(TEXT("Eating up all available memory"));
@@ -45,8 +46,8 @@ static void Crash(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // Other commands
 
-// Settings may have been chosen that only a fresh start applies. The new program must not hand its command
-// line over to this one, which ends.
+// Restarts the program, for settings that apply only at start. The new process must not hand its command line
+// over to this one, which is ending.
 static void Relaunch(const TCHAR* Parms, FOutputDevice& Ar)
 {
     GLog->Logf(TEXT("Relaunch: %s"), Parms);

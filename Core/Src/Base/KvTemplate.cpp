@@ -1,4 +1,4 @@
-// Memory of arrays.
+// Memory management of arrays.
 
 #include "Core.h"
 
@@ -17,7 +17,7 @@ void FArray::Realloc(INT ElementSize, const TCHAR* Tag)
     unguardf((TEXT("%i*%i"), ArrayMax, ElementSize));
 }
 
-// The capacity for Count more elements leaves room for others.
+// Returns a new capacity for Count more elements, with reserve for later ones.
 INT FArray::GetGrownMax(INT Count, INT ElementSize) const
 {
     const SQWORD NewNum = SQWORD(ArrayNum) + Count;

@@ -114,7 +114,7 @@ static INT DigitValue(TCHAR c)
     return appIsDigit(c) ? c - '0' : appIsAlpha(c) ? c - 'A' + 10 : MAXINT;
 }
 
-// Digits in a base; what exceeds Limit becomes Limit.
+// Parses digits in a base; larger values become Limit.
 static QWORD ReadDigits(const TCHAR*& Text, INT Base, QWORD Limit)
 {
     QWORD Value = 0;
@@ -138,7 +138,7 @@ FLOAT appAtof(const TCHAR* Text)
     Text = SkipBlanks(Text);
     if (*Text == '+' && Text[1] != '-')
         Text++;
-    ANSICHAR Narrow[512]; // nothing but digits and signs: "inf" and "nan" are words, not numbers
+    ANSICHAR Narrow[512]; // only digits and signs are copied, so that "inf" and "nan" aren't numbers
     INT Length = 0;
     while (Length < INT(sizeof(Narrow)) && Text[Length] && appStrchr(TEXT("+-.eE0123456789"), Text[Length]))
     {
@@ -147,7 +147,7 @@ FLOAT appAtof(const TCHAR* Text)
     }
     DOUBLE Value = 0;
     auto [End, Error] = std::from_chars(Narrow, Narrow + Length, Value);
-    if (Error == std::errc::result_out_of_range) // too near to zero, or too far from it
+    if (Error == std::errc::result_out_of_range) // overflow or underflow
     {
         const UBOOL Negative = Narrow[0] == '-';
         std::string_view Number(Narrow, End - Narrow);

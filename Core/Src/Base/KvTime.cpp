@@ -1,8 +1,8 @@
 #include <bit>
 #include "Core.h"
 
-// A stored time keeps single precision only: the float's fraction, exponent and sign, spread over 64 bits.
-// Demo files hold times in this form, and saving rounds the time in memory the same way.
+// A stored time has only single precision: the float's fraction, exponent and sign, spread over 64 bits. Demo
+// files use this form. Saving also rounds the time in memory, so that both are equal.
 FArchive& operator<<(FArchive& Ar, FTime& Time)
 {
     const DWORD Bits = std::bit_cast<DWORD>(Time.GetFloat());

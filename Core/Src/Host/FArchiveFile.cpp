@@ -6,13 +6,13 @@
 
 static constexpr INT ClosedHandle = -1;
 
-// Where a failure is told that must not end the program: not at a device that throws.
+// Returns a device for errors that must not end the program: never one that throws.
 static FOutputDevice* HarmlessDevice(FOutputDevice* Error)
 {
     return Error == GError || Error == GThrow ? GLog : Error;
 }
 
-// Reads on until all is there, the file ends or fails. Returns how much was read.
+// Reads until all bytes are there, or to the end of the file or an error. Returns the number of bytes read.
 static INT ReadAt(INT Handle, void* Data, INT Length, INT Pos)
 {
     INT Done = 0;
@@ -121,7 +121,7 @@ void FArchiveFileReader::Serialize(void* V, INT Length)
     unguard;
 }
 
-// A bad position comes from a damaged file. The error flag tells whoever reads it; nobody is stopped.
+// A damaged file can lead to a bad position. This sets the error flag, but doesn't stop the reader.
 void FArchiveFileReader::Seek(INT InPos)
 {
     guard(FArchiveFileReader::Seek);
@@ -187,7 +187,8 @@ FArchiveFileWriter::~FArchiveFileWriter()
 void FArchiveFileWriter::Fail(const ANSICHAR* Message)
 {
     ArIsError = 1;
-    if (!Error->IsDiscarding()) // the log's own file: a look-up that fails would be logged
+    // the log's own file must not report here: the message's look-up could log again
+    if (!Error->IsDiscarding())
         Error->Logf(TEXT("%s"), LocalizeError(Message, TEXT("Core")));
 }
 
@@ -233,7 +234,7 @@ UBOOL FArchiveFileWriter::Close()
     guard(FArchiveFileWriter::Close);
     if (Handle == ClosedHandle)
         return !ArIsError;
-    // The handle is closed before a failure is told, which may throw.
+    // Closes the handle before reporting an error, because the report may throw.
     const UBOOL Written = WriteAll(Handle, Buffer, std::exchange(BufferCount, 0));
     const UBOOL Closed = close(std::exchange(Handle, ClosedHandle)) == 0;
     if (!Written || !Closed)

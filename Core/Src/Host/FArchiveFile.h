@@ -3,7 +3,7 @@
 
 #include "Core.h"
 
-// After an error, everything that is read is zero.
+// After an error, reads return zeros.
 class FArchiveFileReader : public FArchive
 {
 public:
@@ -23,7 +23,7 @@ public:
     void operator delete(void* Block) { appFree(Block); }
 
 private:
-    // The buffered bytes from the current position on. They outlive a seek away and back.
+    // Number of buffered bytes from the current position on. Seeking away and back keeps the buffer.
     INT GetBufferedCount() const { return Pos >= BufferBase ? Max(0, BufferBase + BufferCount - Pos) : 0; }
 
     INT Handle;

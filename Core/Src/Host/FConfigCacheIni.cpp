@@ -45,7 +45,7 @@ void FConfigFile::Read(const TCHAR* Filename)
     FString Text;
     if (!appLoadFileToString(Text, Filename))
     {
-        NoSave = appFileExists(Filename); // one that can't be read must not be replaced
+        NoSave = appFileExists(Filename); // a file that exists but can't be read must not be replaced
         return;
     }
     FConfigSection* Section = nullptr;
@@ -60,7 +60,7 @@ void FConfigFile::Read(const TCHAR* Filename)
     unguard;
 }
 
-// A line break would end the entry.
+// Removes line breaks, which would end the entry.
 static FString OnOneLine(const FString& Value)
 {
     FString Result;
@@ -88,13 +88,14 @@ UBOOL FConfigFile::Write(const TCHAR* Filename)
         Text += FString(TEXT("[")) + Name + TEXT("]\r\n");
         for (const auto& [Link, Key, Value] : Section)
         {
-            // Reading takes one pair of quotes off.
+            // Reading removes one pair of quotes, so a quoted value gets another pair.
             const TCHAR* Quote = IsEnclosed(Value, '"', '"') ? TEXT("\"") : TEXT("");
             Text += Key + TEXT("=") + Quote + OnOneLine(Value) + Quote + TEXT("\r\n");
         }
         Text += TEXT("\r\n");
     }
-    // A save that fails looks up its message, which may load a file and so move this one in memory.
+    // Don't use this object after a failed save: looking up the message can load another file, which moves
+    // this one in memory.
     if (!appSaveStringToFile(Text, Filename))
     {
         GLog->Logf(NAME_Warning, TEXT("Can't save %s"), Filename);
@@ -132,7 +133,7 @@ void FConfigCacheIni::Exit()
     unguard;
 }
 
-// Only an extension of three or four letters is one.
+// Only three or four letters behind a dot count as an extension.
 static UBOOL HasExtension(const FString& Name)
 {
     const TCHAR* End = *Name + Name.Len();
@@ -260,7 +261,7 @@ UBOOL FConfigCacheIni::GetBool(const TCHAR* Section, const TCHAR* Key, UBOOL& Va
     unguard;
 }
 
-// Each entry ends in a zero, and one more zero ends the list.
+// Each entry is terminated by a zero, and the list by one more.
 UBOOL FConfigCacheIni::GetSection(const TCHAR* Section, TCHAR* Result, INT Size, const TCHAR* Filename)
 {
     guard(FConfigCacheIni::GetSection);

@@ -26,7 +26,8 @@ static UBOOL IsReadOnly(const std::string& Path)
 
 // Files and archives
 
-// Opens a file for reading, or gives a negative handle. What is too large for a position is no file to us.
+// Opens a file for reading, or returns a negative handle. Refuses files that are too large for 32-bit
+// positions.
 static INT OpenForReading(const TCHAR* Filename, INT& Size)
 {
     const INT Handle = open(appToHostPath(Filename).c_str(), O_RDONLY | O_CLOEXEC);
@@ -72,7 +73,7 @@ FArchive* FFileManagerWindows::CreateFileWriter(const TCHAR* Filename, DWORD Wri
     const INT Handle = OpenForWriting(Filename, WriteFlags);
     if (Handle >= 0)
     {
-        futimens(Handle, nullptr); // opened for appending counts as changed, even if nothing follows
+        futimens(Handle, nullptr); // opening for append updates the time, even if nothing is written
         return new FArchiveFileWriter(Handle, INT(lseek(Handle, 0, SEEK_END)), Error);
     }
     if (WriteFlags & FILEWRITE_NoFail)
@@ -159,7 +160,7 @@ UBOOL FFileManagerWindows::DeleteDirectory(const TCHAR* Path, UBOOL RequireExist
     const std::string Folder = appToHostPath(Path);
     struct stat Status;
     if (lstat(Folder.c_str(), &Status) == 0 && S_ISLNK(Status.st_mode))
-        return unlink(Folder.c_str()) == 0; // where the link leads to is not part of the tree
+        return unlink(Folder.c_str()) == 0; // deletes a symbolic link, not its target
     if (Tree)
         return FFileManagerGeneric::DeleteDirectory(Path, RequireExists, Tree);
     return rmdir(Folder.c_str()) == 0 || (errno == ENOENT && !RequireExists);
@@ -168,7 +169,8 @@ UBOOL FFileManagerWindows::DeleteDirectory(const TCHAR* Path, UBOOL RequireExist
 
 static UBOOL MatchesWildcard(const TCHAR* Name, const TCHAR* Wildcard)
 {
-    const TCHAR* Star = nullptr; // the last one passed, and where in the name to try again behind it
+    // for backtracking: the last star, and the position in the name to retry from
+    const TCHAR* Star = nullptr;
     const TCHAR* Retry = nullptr;
     while (*Name)
     {
@@ -195,14 +197,14 @@ static UBOOL MatchesWildcard(const TCHAR* Name, const TCHAR* Wildcard)
     return !*Wildcard;
 }
 
-// "*.*" takes every name: one without a dot counts as ending in one.
+// "*.*" also matches names without a dot.
 static UBOOL IsWanted(const FString& Name, const TCHAR* Wildcard)
 {
     return MatchesWildcard(*Name, Wildcard) ||
            (!appStrchr(*Name, '.') && MatchesWildcard(*(Name + TEXT(".")), Wildcard));
 }
 
-// Sorted: a directory lists its names in an order that differs from one machine to the next.
+// Sorts the names, as the system's order differs between machines.
 TArray<FString> FFileManagerWindows::FindFiles(const TCHAR* Wildcard, UBOOL Files, UBOOL Directories)
 {
     guard(FFileManagerWindows::FindFiles);

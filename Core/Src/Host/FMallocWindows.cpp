@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include "FMallocWindows.h"
 
-// Finding the text needs memory itself: a second failure names only the text's key.
+// Looking up the text allocates memory, too. If that fails again, only the text's key is reported.
 static void ReportOutOfMemory()
 {
     static UBOOL Reporting = 0;
@@ -21,7 +21,7 @@ FMallocWindows::FLock::FLock(std::atomic<UBOOL>& Busy) : Busy(Busy)
         [[unlikely]] sched_yield();
 }
 
-// The allocator's interface. Errors are reported after the lock is released: reporting allocates.
+// The allocator's interface. Errors are reported after the lock is released, because reporting allocates.
 
 void* FMallocWindows::Malloc(DWORD Size, const TCHAR* Tag)
 {
@@ -78,7 +78,7 @@ void* FMallocWindows::Realloc(void* Ptr, DWORD NewSize, const TCHAR* Tag)
     unguardf((TEXT("%08X %i %s"), Ptr, NewSize, Tag));
 }
 
-// A block's share of its region's unused space counts as its own.
+// Includes the block's share of its region's unused space.
 INT FMallocWindows::MemSize(void* Ptr)
 {
     guard(FMallocWindows::MemSize);
@@ -115,7 +115,7 @@ void FMallocWindows::DumpAllocs()
                PoolsPeak);
     GLog->Logf(TEXT("Allocs      % 6i Current / % 6i Total"), AllocsCurrent, AllocsTotal);
 
-    // The C library's heap, which other libraries use: what it holds, and what of that is free
+    // The C library's heap, which other libraries use: total and free bytes
     const auto Heap = mallinfo2();
     GLog->Logf(TEXT("Heap Memory % .3f MB + %.3f MB U"), FLOAT(Heap.uordblks + Heap.hblkhd) * Mega,
                FLOAT(Heap.fordblks) * Mega);
@@ -128,7 +128,7 @@ void FMallocWindows::DumpAllocs()
     unguard;
 }
 
-// Allocations, with the lock held
+// Allocations. The caller holds the lock.
 
 inline void* FMallocWindows::Allocate(DWORD Size)
 {
@@ -174,7 +174,7 @@ inline void* FMallocWindows::AllocateBlock(DWORD Size, DWORD WholePages)
     return Block->Payload();
 }
 
-// Returns whether the system took back what was given back.
+// Returns 0 if the system refused to unmap the memory.
 inline UBOOL FMallocWindows::Release(void* Ptr)
 {
     AllocsCurrent--;
@@ -191,8 +191,8 @@ inline UBOOL FMallocWindows::Release(void* Ptr)
     return 1;
 }
 
-// A block gives up or takes in the space behind it. A region of its own keeps its size, unless more than a
-// quarter of it would lie idle.
+// Shrinks a block, or grows it into free space behind it. A large allocation keeps its region, unless more
+// than a quarter would be unused.
 UBOOL FMallocWindows::ResizeInPlace(void* Ptr, DWORD NewSize, DWORD& OldSize)
 {
     FRegion& Region = FindRegion(Ptr);
@@ -235,8 +235,7 @@ void FMallocWindows::CountOsMemory(INT Bytes)
     OsPeak = Max(OsPeak, OsCurrent);
 }
 
-// Blocks. Every byte of a block region belongs to a block, so the neighbour of any block but the last can be
-// looked at.
+// Blocks. They cover their region without gaps, so every block except the last one has a neighbour behind it.
 
 inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
 {
@@ -257,7 +256,7 @@ inline FMallocWindows::FBlock* FMallocWindows::FindFreeBlock(DWORD Size) const
     return FreeLists[Word * 32 + std::countr_zero(Bits)];
 }
 
-// The rest of a block becomes a free one, if it is large enough.
+// Splits off the rest of a block as a free block, if it is large enough.
 inline void FMallocWindows::CutBlock(FBlock* Block, DWORD Size)
 {
     const DWORD Rest = Block->Size() - Size;
@@ -301,7 +300,7 @@ inline void FMallocWindows::UnlinkFreeBlock(FBlock* Block)
         FilledWords[List / 1024] &= ~(1u << List / 32 % 32);
 }
 
-// Regions. The system maps memory by pages, so their place on a granule is arranged here.
+// Regions. The system maps memory in pages; alignment to granules is done here.
 
 static BYTE* MapPages(DWORD Size)
 {
@@ -309,7 +308,7 @@ static BYTE* MapPages(DWORD Size)
     return Start == MAP_FAILED ? nullptr : static_cast<BYTE*>(Start);
 }
 
-// The system puts one mapping next to the other, so most lie right at once.
+// The system usually places mappings side by side, so most are aligned at the first try.
 static BYTE* MapAligned(DWORD Size, DWORD Alignment)
 {
     BYTE* Start = MapPages(Size);
@@ -327,7 +326,7 @@ static BYTE* MapAligned(DWORD Size, DWORD Alignment)
     return Start + Gap;
 }
 
-// Maps whole granules, with room for what is to be known of the first and the last one.
+// Maps whole granules, and makes room for the records of the first and the last one.
 BYTE* FMallocWindows::MapRegion(DWORD Size)
 {
     BYTE* Start = MapAligned(Size, Granule);
@@ -389,8 +388,8 @@ static UBOOL ResizePages(BYTE* Start, DWORD OldSize, DWORD NewSize)
     return NewSize == OldSize || munmap(Start + NewSize, OldSize - NewSize) == 0;
 }
 
-// Resizes a large allocation where it is, or moves its pages: nothing is copied. Returns null where that
-// can't be done.
+// Resizes a large allocation in place, or remaps its pages without copying. Returns null if neither is
+// possible.
 void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
 {
     const DWORD OsSize = Align(NewSize, GPageSize);
@@ -418,7 +417,7 @@ void* FMallocWindows::ResizeRegion(FRegion& Old, DWORD NewSize)
     return New->Base;
 }
 
-// Address space for many small regions at once. It costs no memory until it is used.
+// Reserves address space for many small regions at once. It takes no physical memory until it is used.
 UBOOL FMallocWindows::AddSpareGranules()
 {
     constexpr DWORD Size = 16 * Granule;

@@ -13,11 +13,11 @@ void FOutputDeviceErrorWindows::Serialize(const TCHAR* Message, EName Event)
         ErrorType = Event;
         GLog->Log(NAME_Critical, TEXT("appError called:"));
         GLog->Log(NAME_Critical, Message);
-        errno = LastError; // the lines above may have changed it
+        errno = LastError; // the calls above may have changed errno
         GLog->Logf(NAME_Critical, TEXT("Windows GetLastError: %s (%i)"), appGetSystemErrorMessage(LastError),
                    LastError);
 
-        // Objects may let go of the screen and other devices, and may fail again while they do.
+        // Lets objects release the screen and other devices. They can fail again in doing so.
         UObject::StaticShutdownAfterError();
 
         appStrcpy(GErrorHist, Message);
@@ -42,7 +42,7 @@ void FOutputDeviceErrorWindows::HandleError()
     GIsGuarded = 0;
     GIsRunning = 0;
     GIsCriticalError = 1;
-    if (!ErrorPos) // a fault, or a thrown message that nobody handled: the log doesn't know it yet
+    if (!ErrorPos) // a hardware fault, or an unhandled message, which isn't in the log yet
         GLog->Log(NAME_Critical, GErrorHist);
     if (*GErrorAdvice)
         GLog->Log(NAME_Critical, GErrorAdvice);
@@ -55,7 +55,7 @@ void FOutputDeviceErrorWindows::HandleError()
     {
     }
 
-    // A friendly error shows its message only.
+    // For a friendly error, the user sees only the message.
     if (ErrorType == NAME_FriendlyError)
         GErrorHist[ErrorPos] = 0;
     const UBOOL HasUser = GIsClient || GIsEditor || !GIsStarted;

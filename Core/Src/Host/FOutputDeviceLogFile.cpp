@@ -13,7 +13,7 @@ FOutputDeviceLogFile::~FOutputDeviceLogFile()
 
 void FOutputDeviceLogFile::Serialize(const TCHAR* Text, EName Event)
 {
-    // While a failure is reported, a further one in here must not hide it.
+    // If writing the log fails while another error is being reported, keep that error.
     static UBOOL Protected = 0;
     if (GIsCriticalError && !Protected)
     {
@@ -50,7 +50,8 @@ void FOutputDeviceLogFile::ChooseFilename()
     appStrcat(Filename, TEXT(".log"));
 }
 
-// Another run of the program may still write to the file. The name may also be that of a device, which stays.
+// Unlinks the old log instead of truncating it, because another running instance may still write to it. A
+// device file is left alone.
 static void DeleteOldFile(const TCHAR* Filename)
 {
     const std::string Path = appToHostPath(Filename);
@@ -61,7 +62,7 @@ static void DeleteOldFile(const TCHAR* Filename)
 
 void FOutputDeviceLogFile::Open()
 {
-    Dead = 1; // also for lines that come while the file is being opened
+    Dead = 1; // set first, so that messages logged while the file is being opened don't recurse
     if (!Filename[0])
         ChooseFilename();
     const DWORD Append = Opened ? DWORD(FILEWRITE_Append) : 0;

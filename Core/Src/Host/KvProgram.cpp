@@ -19,7 +19,8 @@ static std::string ToInside(std::string Path)
     return Path;
 }
 
-// The user names files from the folder where he stands; the core works in its own.
+// Resolves a name against the folder where the user started the program, as the core changes the working
+// directory.
 static std::string GetFile(const std::string& Name)
 {
     std::error_code Error;
@@ -31,7 +32,7 @@ static UBOOL IsAddress(const std::string& Arg)
     return Arg.find("://") != Arg.npos;
 }
 
-// Anything else may be an address or a word.
+// Returns whether an argument is a file name. Others are addresses or words.
 static UBOOL IsFile(const std::string& Arg)
 {
     std::error_code Error;
@@ -46,13 +47,14 @@ static std::string GetValue(const std::string& Key, const std::string& Value)
 {
     const auto Is = [&](const ANSICHAR* Name)
     { return strcasecmp(Key.c_str() + (Key[0] == '-'), Name) == 0; };
-    if (Is("LOG")) // a name in the user's folder
+    if (Is("LOG")) // LOG names a file in the user's folder
         return ToInside(Value);
     const UBOOL NamesFile = Is("INI") || Is("USERINI") || Is("ABSLOG") || Is("CDPATH") || Is("EXEC");
     return NamesFile && !Value.empty() ? GetFile(Value) : Value;
 }
 
-// Reading ends a value at a blank, a tab or a comma, and takes words behind "/" or "-" for switches, unless it is quoted.
+// Quotes values that the parser would cut at a blank, tab or comma, or in which it would find switches behind
+// "/" or "-".
 static std::string Quote(const std::string& Value)
 {
     const auto StartsSwitch = [](ANSICHAR A, ANSICHAR B) { return A == '-' && appIsAlpha(BYTE(B)); };
@@ -69,7 +71,7 @@ static std::string GetArgument(std::string Arg)
     const size_t Equals = Arg.find('=');
     const UBOOL IsSetting = Equals != Arg.npos && Equals < Arg.find_first_of("/?:., \t");
     if (IsAddress(Arg) && !IsSetting)
-        std::erase(Arg, '"'); // it may come from a web page, and would end the quotes around it
+        std::erase(Arg, '"'); // an address from a web page could otherwise add switches
     if (Arg.find('"') != Arg.npos)
         return Arg;
     if (IsSetting)
@@ -87,7 +89,8 @@ std::u16string GetCommandLine(INT ArgCount, ANSICHAR** Args)
 
 // ---- Running -----------------------------------------------------------------------------------------------
 
-// Where a standard stream is closed, the next file to be opened would take its place, and get what is printed.
+// Opens closed standard streams. Otherwise, the next opened file would get their number and receive
+// everything that is printed.
 static void FillStandardStreams()
 {
     INT Handle;
@@ -115,7 +118,7 @@ INT RunProgram(const FProgram& Program)
     }
     catch (const TCHAR* Message)
     {
-        // Nobody handled it, so it is what the user has to know.
+        // Reports a message that nobody handled.
         ExitCode = 1;
         appStrcpy(GErrorHist, Message);
         GProgramError.HandleError();

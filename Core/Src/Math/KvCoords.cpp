@@ -26,7 +26,7 @@ FRotator FRotator::GridSnap(const FRotator& Grid) const
     return FRotator(appRound(Snapped.X), appRound(Snapped.Y), appRound(Snapped.Z));
 }
 
-// The elementary rotations. With the sine's sign flipped each is its own inverse.
+// Rotations about a single axis. Negating the sine inverts them.
 
 static FCoords YawCoords(FLOAT Sin, FLOAT Cos)
 {
@@ -55,7 +55,7 @@ FCoords& FCoords::operator/=(const FRotator& R)
     return *this *= YawCoords(-GMath.SinTab(R.Yaw), GMath.CosTab(R.Yaw));
 }
 
-// The X axis of the unit system divided by the rotator. Roll leaves that axis alone.
+// The rotated X axis, on which roll has no influence.
 FVector FRotator::Vector() const
 {
     return GMath.UnitCoords.XAxis.TransformVectorBy(PitchCoords(-GMath.SinTab(Pitch), GMath.CosTab(Pitch)))
@@ -91,7 +91,7 @@ FCoords& FCoords::operator/=(const FVector& V)
 
 // Scales
 
-// Rates near 0 and near a half are drawn to them.
+// Snaps shear rates close to 0 or 0.5 to these values.
 static FLOAT SnapSheer(FLOAT Rate)
 {
     const FLOAT Size = std::abs(Rate);
@@ -172,7 +172,7 @@ FCoords FCoords::MirrorByPlane(const FPlane& Plane) const
                    ZAxis.MirrorByVector(Plane));
 }
 
-// Yaw and pitch follow from the X axis; roll is what is then left between the Y axes.
+// Yaw and pitch come from the X axis; roll is the remaining angle between the Y axes.
 FRotator FCoords::OrthoRotation() const
 {
     const auto Angle = [](FLOAT Y, FLOAT X) { return appTrunc(appAtan2(Y, X) * 10430.37806021874); };

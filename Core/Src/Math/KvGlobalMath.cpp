@@ -2,8 +2,8 @@
 
 #include "Core.h"
 
-// The mantissas are 1 to 2 in 1024 steps, the exponents all powers of two. Power ignores the sign by having
-// every exponent twice.
+// Mantissas from 1 to 2 in 1024 steps, and all exponents. The exponents appear twice, once for each sign bit,
+// so that Power ignores the sign.
 static void FillPowerTables(FLOAT* Mantissas, FLOAT* Exponents, DOUBLE Power)
 {
     for (DWORD i = 0; i < 512; i++)
@@ -19,13 +19,13 @@ FGlobalMath::FGlobalMath()
     , UnitScale(FVector(1.f), 0.f, SHEER_ZX)
     , ViewCoords(FVector(0.f), FVector(0.f, 1.f, 0.f), FVector(0.f, 0.f, -1.f), FVector(1.f, 0.f, 0.f))
 {
-    // The step is a float, so a half turn's sine is a small number and not 0.
+    // The step is a float, so the sine of a half turn is a small number instead of 0.
     constexpr FLOAT Step = 2.0 * 3.14159265358979323846 / 16384.0;
     for (INT i = 0; i < 16384; i++)
         SineTable[i] = appSin(DOUBLE(Step) * i);
 
-    // Square roots of the mantissas, for even exponents and for odd ones, lowered by 2^64 so that half the
-    // biased exponent can be added to them.
+    // Square roots of the mantissas, first for even exponents, then for odd ones. They are divided by 2^64 to
+    // make room for adding half of the biased exponent.
     for (INT i = 0; i < 1024; i++)
     {
         const FLOAT Root = std::ldexp(FLOAT(appSqrt(1.0 + i / 1024.0)), -64);
@@ -37,5 +37,5 @@ FGlobalMath::FGlobalMath()
     FillPowerTables(DivMantissas, DivExponents, -1.0);
 }
 
-// Constructed before the library's other static objects, which may need it.
+// Initialised before the other static objects of the library, which may use it.
 [[gnu::init_priority(101)]] const FGlobalMath GMath;

@@ -2,7 +2,7 @@
 
 #include "Core.h"
 
-// Below this squared length a vector has no direction.
+// Vectors with a smaller squared length have no direction.
 static constexpr FLOAT MinSizeSquared = 1e-8f;
 
 // Comparison
@@ -68,7 +68,8 @@ FVector FVector::Projection() const
 
 FRotator FVector::Rotation() const
 {
-    // Slightly less than 32768/pi: an exact quarter turn is 16383. Stored rotations were made this way.
+    // Slightly less than 32768/pi, so an exact quarter turn becomes 16383. Stored rotations were computed in
+    // this way.
     constexpr DOUBLE UnitsPerRadian = 10430.218905280077;
     return FRotator(appTrunc(appAtan2(Z, Size2D()) * UnitsPerRadian),
                     appTrunc(appAtan2(Y, X) * UnitsPerRadian), 0);

@@ -1,4 +1,4 @@
-// Fields, structs, functions, states and classes: how they are made and end, and what they know of each other.
+// Construction, destruction and relations of fields, structs, functions, states and classes.
 
 #include <algorithm>
 #include "../Script/KvDecodedScript.h"
@@ -25,14 +25,15 @@ UState::UState(UState* InSuperState)
 UEnum::UEnum(UEnum* InSuperEnum) : UField(InSuperEnum) {}
 UConst::UConst(UConst* InSuperConst, const TCHAR* InValue) : UField(InSuperConst), Value(InValue) {}
 
-// A class that replaces a native one keeps what allocation restored.
+// When this class replaces a native one, the allocation has already restored members that must survive, so
+// the constructor leaves them alone.
 UClass::UClass() : ScriptTextCrc(0)
 {
     if (!ClassWithin)
         ClassWithin = UObject::StaticClass();
 }
 
-// The new class may have replaced the one that it was to derive from.
+// If the new class has replaced its intended super class, it has none.
 UClass::UClass(UClass* InSuperClass) : UState(InSuperClass != this ? InSuperClass : nullptr), ScriptTextCrc(0)
 {
     guard(UClass::UClass);
@@ -141,7 +142,8 @@ void UState::Destroy()
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Classes that exist only in native code took over the fields of the native class that a loaded one replaced.
+// Links purely native subclasses again after a loaded class replaced their super class, whose fields they had
+// inherited.
 static void LinkNativeSubclasses(UClass* Replaced)
 {
     TArray<UClass*> Classes;
@@ -182,7 +184,7 @@ void UClass::Destroy()
     unguard;
 }
 
-// Whoever points to one of the two finds the other's members there.
+// Afterwards, pointers to one of the two classes lead to the contents of the other.
 void UClass::SwapContents(UClass* Other)
 {
     constexpr size_t Header = sizeof(UObject);

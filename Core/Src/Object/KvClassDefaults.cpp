@@ -1,4 +1,5 @@
-// Default values of classes: from a package and from the settings, and how others follow when they change.
+// Default values of classes: loading them from packages and settings, and updating subclasses and objects
+// when they change.
 
 #include "KvClassDefaults.h"
 
@@ -7,7 +8,7 @@
 
 // ---- Packages and settings ---------------------------------------------------------------------------------
 
-// Neighbouring booleans share a word: only theirs may change.
+// Booleans share words with their neighbours, so only their own bits are exchanged.
 static void SwapValues(const UProperty* Property, BYTE* A, BYTE* B)
 {
     const UBoolProperty* Bool = Cast<UBoolProperty>(Property);
@@ -91,7 +92,7 @@ void UClass::TakeSettings()
         EmptyConfig(this, PackageConfig);
         PackageConfig.AddZeroed(Defaults.Num());
         CopyConfig(this, PackageConfig, Defaults);
-        // Where the class has no value of its own, it follows the settings of its super class.
+        // A class without a value of its own follows its super class's settings.
         const UClass* Parent = GetSuperClass();
         for (const UProperty* P = Parent && Parent->PackageConfig.Num() ? Parent->ConfigLink : nullptr; P;
              P = P->ConfigLinkNext)
@@ -118,7 +119,7 @@ struct FElement
     void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Place, From + Place); }
 };
 
-// Of what files keep
+// Considers only properties that are stored in files.
 static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const BYTE* New, UBOOL bConfig)
 {
     TArray<FElement> Changes;
@@ -130,7 +131,7 @@ static TArray<FElement> FindChanges(const UClass* Class, const BYTE* Old, const 
     return Changes;
 }
 
-// Returns the values that changed.
+// Replaces old values with new ones where Data has the old ones. Returns the elements that it changed.
 static TArray<FElement> Follow(BYTE* Data, const TArray<FElement>& Changes, const BYTE* Old, const BYTE* New)
 {
     TArray<FElement> Followed;
@@ -153,7 +154,7 @@ static TArray<UClass*> GetClassesBelow(const UClass* Super)
     return Classes;
 }
 
-// Values is either block of a class's default values.
+// Values is UClass::Defaults or UClass::PackageConfig.
 static void FollowClass(UClass* Class, TArray<BYTE> UClass::*Values, const TArray<BYTE>& Old,
                         const TMap<UClass*, INT>& MadeAnew)
 {
@@ -203,7 +204,7 @@ FDefaultsChange::~FDefaultsChange()
     UObject::ExitProperties(Old.GetData(), Class);
 }
 
-// A new value belongs into the package, too, even if the settings will replace it.
+// The new value is also stored for the package, even if the settings override it in Defaults.
 void FDefaultsChange::Finish()
 {
     if (Class->PackageConfig.Num())

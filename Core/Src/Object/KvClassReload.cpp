@@ -1,5 +1,6 @@
-// A class that is loaded again, maybe with other members: classes below it that packages brought are laid out anew, and
-// keep the values of their defaults. Objects can't follow, but their state code goes on in the new scripts.
+// Reloading a class, possibly with other members. Subclasses from packages get a new layout and keep their
+// default values. Existing objects of the class can't change their layout, but their state code continues in
+// the new scripts.
 
 #include "KvClassReload.h"
 #include "KvClassDefaults.h"
@@ -8,10 +9,10 @@
 
 // ---- State code --------------------------------------------------------------------------------------------
 
-// Where the code of an object goes on once its script is loaded again
+// Where an object's state code continues after its script was reloaded
 struct FStoppedCode
 {
-    INT Object; // its number
+    INT Object; // index in the object table
     INT Position;
 };
 static TArray<FStoppedCode> StoppedCode;
@@ -48,7 +49,7 @@ static void ContinueStateCode(const UClass* Class)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// Classes that are about to be loaded themselves, or have a super class that is, come later.
+// Classes that will be loaded themselves, or whose super class will be, are handled when that happens.
 static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
 {
     for (; Class && Class != Super; Class = Class->GetSuperClass())
@@ -57,7 +58,7 @@ static UBOOL IsLoadedBelow(const UClass* Class, const UClass* Super)
     return Class == Super;
 }
 
-// Those that exist in native code alone are linked again when the class is complete.
+// Purely native subclasses are excluded: they are linked again when the class is complete.
 static TArray<UClass*> FindSubclassesFromPackages(UClass* Super)
 {
     TArray<UClass*> Classes;
@@ -79,7 +80,7 @@ void UClass::KeepSubclassDefaults()
     const TArray<UClass*> Classes = FindSubclassesFromPackages(this);
     for (UClass* Class : Classes)
     {
-        if (!Class->Defaults.Num()) // kept already
+        if (!Class->Defaults.Num()) // kept by an earlier call
             continue;
         const FPackageValues Own(Class), Inherited(Class->GetSuperClass());
         FDefaultsWriter Writer(Class->KeptDefaults);
@@ -100,7 +101,7 @@ static DWORD GetLayout(UClass* Class)
     return Layout ? Layout : 1;
 }
 
-// Code may still refer to members that the class has lost. They have no place any more.
+// Old code may still refer to members that no longer exist. Marks them as having no offset.
 static void UnlinkLostMembers(UClass* Class)
 {
     TArray<UObject*> Members;

@@ -1,7 +1,8 @@
 #pragma once
-// Objects of a class that gives way to one that is loaded again.
+// State code of objects whose class is being reloaded.
 
 #include "Core.h"
 
-// Their state code waits from here on: its script goes with the class. FinishReload lets it go on in the new one.
+// Suspends the state code of all objects of the class, because its script is about to be replaced.
+// FinishReload resumes it in the new script.
 void StopStateCode(UClass* Class);

@@ -5,7 +5,7 @@
 #include "KvNativeFunction.h"
 #include "KvServerScript.h"
 
-// Native tools set them.
+// Native tools set the texts in their static constructors.
 void UCommandlet::StaticConstructor()
 {
     DeclareMembers(StaticClass());
@@ -14,7 +14,7 @@ void UCommandlet::StaticConstructor()
 INT UCommandlet::Main(const TCHAR* Parms)
 {
     guard(UCommandlet::Main);
-    // The native function would lead back here.
+    // Calls Main only if a script overrides it, as the native function would call this one again.
     const UFunction* Function = FindFunctionChecked(NAME_Main);
     if (Function && (Function->FunctionFlags & FUNC_Native))
         GError->Logf(TEXT("Failed to find function %s in %s"), Function->GetName(), GetFullName());

@@ -1,4 +1,4 @@
-// The classes that Core itself registers, and what they declare to script. Class Object has a file of its own.
+// The classes that Core registers itself, and their member tables. Class Object has a file of its own.
 
 #include "Core.h"
 #include "KvCoreNet.h"

@@ -1,5 +1,5 @@
-// Installable modules announce in the section Public of their localisation files the objects that they offer,
-// and entries of the preferences tree. The languages themselves are known by the core's localisation files.
+// Reads the section Public of all localisation files, where installable modules list the objects that they
+// offer and their entries in the preferences tree. Languages are found by the core's own localisation files.
 
 #include "Core.h"
 
@@ -22,7 +22,8 @@ static FPreferencesInfo ParsePreferences(const TCHAR* Fields)
     Parse(Fields, TEXT("Class="), Info.Class);
     Parse(Fields, TEXT("Category="), Info.Category);
     ParseUBOOL(Fields, TEXT("Immediate="), Info.Immediate);
-    Info.Category.SetFlags(RF_Native); // the collector doesn't see this cache
+    // keeps the name alive, as the garbage collector doesn't scan this cache
+    Info.Category.SetFlags(RF_Native);
     return Info;
 }
 
@@ -33,7 +34,7 @@ static FString WithoutParentheses(const FString& Value)
     return Value.Mid(Start, End - Start);
 }
 
-// The user's language comes before the one that always exists.
+// Tries the user's language first, then the one that is always installed.
 static const TMultiMap<FString, FString>* FindPublicSection(const FString& PathWithoutExtension)
 {
     for (const TCHAR* Language : {UObject::GetLanguage(), TEXT("int")})
@@ -58,7 +59,8 @@ static void AddLanguages(TArray<FRegistryObjectInfo>& Drivers)
 void UObject::CacheDrivers(UBOOL ForceRefresh)
 {
     guard(UObject::CacheDrivers);
-    // The languages are always among them, so none means that nothing was read: the user's language may be "".
+    // The list always contains the languages, so an empty list has not been read yet. Comparing the language
+    // alone isn't enough, as it can be "".
     if (!ForceRefresh && GObjDrivers.Num() && appStricmp(GObjCachedLanguage, GetLanguage()) == 0)
         return;
     appStrcpy(GObjCachedLanguage, GetLanguage());

@@ -1,13 +1,13 @@
 #pragma once
-// Objects that are written with their owner carry a mark, so that each is written once. It counts from the start
-// of an export to its end, however many further ones that calls.
+// During an export, marks the objects that were written as part of their owner, so that each is written only
+// once. The marks last until the outermost export ends.
 
 #include "Core.h"
 
 class FExportMarks
 {
 public:
-    // Of an export that none surrounds, Object itself is marked too.
+    // The outermost export also marks Object itself.
     explicit FExportMarks(UObject* Object = nullptr)
     {
         if (Nesting++)

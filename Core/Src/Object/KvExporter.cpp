@@ -53,7 +53,7 @@ UExporter* UExporter::FindExporter(UObject* Object, const TCHAR* FileType)
     unguard;
 }
 
-// The exporter that the caller gave, or one that lasts as long as this.
+// Holds the caller's exporter, or a temporary one of its own.
 class FExporterChoice
 {
 public:

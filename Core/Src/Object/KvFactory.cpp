@@ -9,7 +9,7 @@ void UFactory::StaticConstructor()
     DeclareMembers(StaticClass());
 }
 
-// The texts describe the class; its objects only work.
+// Does nothing: the descriptions belong to the class, and its default object has them.
 UFactory::UFactory()
 {
     Description.Empty();
@@ -50,8 +50,8 @@ static bool HasLowerPriority(const UFactory* A, const UFactory* B)
     return A->AutoPriority < B->AutoPriority;
 }
 
-// Sorts First to Last. Which of two equal factories comes first decides what an import makes, so the steps of the
-// sort are part of its result.
+// Sorts First to Last. The order of equal factories decides which one an import uses, so this algorithm must
+// not change.
 static void SortByPriority(UFactory** First, UFactory** Last)
 {
     if (Last - First < 8)
@@ -97,14 +97,14 @@ static TArray<UFactory*> MakeFactories(const UClass* Class)
 
 // ---- Importing ---------------------------------------------------------------------------------------------
 
-// The object to be made, and its source
+// An import: the object to make, and its source
 struct FImport
 {
     UClass* Class;
     UObject* Outer;
     FName Name;
     DWORD Flags;
-    const TCHAR* Filename; // empty: a new object
+    const TCHAR* Filename; // empty for a new object
     const TCHAR* Parms;
     FFeedbackContext* Warn;
 };
@@ -134,7 +134,7 @@ static UObject* CreateFromBytes(UFactory* Factory, const FImport& Import)
     TArray<BYTE> Bytes;
     if (!appLoadFileToArray(Bytes, Import.Filename))
         return nullptr;
-    const INT Size = Bytes.AddZeroed(); // factories may look at one byte more
+    const INT Size = Bytes.AddZeroed(); // a terminator, for factories that read one byte too many
     Factory->ParseParms(Import.Parms);
     const BYTE* Buffer = Bytes.GetData();
     UObject* Result =

@@ -1,4 +1,4 @@
-// The collector: objects that no root leads to are destroyed, and names that nothing uses leave the table.
+// The garbage collector: destroys unreachable objects and deletes unused names.
 
 #include <algorithm>
 #include "Core.h"
@@ -108,10 +108,11 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
 {
     for (const FRunningFunction* Running = Innermost; Running; Running = Running->Caller)
     {
-        // The function too: nothing else may hold the class that a static one belongs to.
+        // Also keeps the function itself: nothing else may refer to the class of a running static function.
         UObject* Object = Running->Stack.Object;
         UObject* Function = Running->Stack.Node;
-        const DWORD GivesWay = Object->GetFlags() & RF_DropRefs; // but not before the function ends
+        // the flag takes effect only after the function has ended
+        const DWORD GivesWay = Object->GetFlags() & RF_DropRefs;
         Object->ClearFlags(GivesWay);
         Ar << Object << Function;
         if (Running->Stack.Locals)
@@ -120,7 +121,8 @@ void FRunningFunction::SerializeAll(FArchive& Ar)
     }
 }
 
-// Native objects are never freed. So what they refer to must stay, too: their packages, the properties of classes.
+// Native objects are never freed, so everything they refer to must stay: their packages, and the properties
+// of classes.
 void UObject::SerializeRootSet(FArchive& Ar, DWORD KeepFlags, DWORD RequiredFlags)
 {
     guard(UObject::SerializeRootSet);
@@ -147,7 +149,8 @@ void UObject::CollectGarbage(DWORD KeepFlags)
     unguard;
 }
 
-// Destroys everything unreached while all of it still exists. Returns the numbers of objects before and after.
+// Calls Destroy on all unreachable objects before any memory is freed. Returns the number of objects before
+// and after.
 static std::pair<INT, INT> DispatchDestroys()
 {
     INT Before = 0, Purged = 0;
@@ -228,7 +231,7 @@ UBOOL UObject::IsReferenced(UObject*& Obj, DWORD KeepFlags, UBOOL IgnoreReferenc
     if (IgnoreReference)
         Obj = nullptr;
 
-    // Without the tag, reaching the object is noted but its own references are not followed.
+    // Without the flag, the archive notes that it reached the object but doesn't follow its references.
     FArchiveTagUsed Ar(Object);
     Object->ClearFlags(RF_CollectTag);
     SerializeRootSet(Ar, KeepFlags, RF_CollectTag);

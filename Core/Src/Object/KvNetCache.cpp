@@ -1,4 +1,5 @@
-// Numbers for the replicated fields of classes. They run through a class and its supers, the root's fields first.
+// Assigns indices to the replicated fields of classes. They start with the root class's fields and continue
+// through the subclasses.
 
 #include "Core.h"
 #include "KvCoreNet.h"
@@ -33,7 +34,7 @@ FFieldNetCache* FClassNetCache::GetFromIndex(INT Index)
 
 // ---- Building ----------------------------------------------------------------------------------------------
 
-// Goes on where the super class ended. One that the other end doesn't know is passed over.
+// Continues the super class's numbering. Super classes that the other end doesn't know are skipped.
 static void Inherit(FClassNetCache& Cache, UPackageMap& Map)
 {
     for (UClass* Super = Cache.Class->GetSuperClass(); Super && !Cache.SuperCache;
@@ -72,7 +73,7 @@ static void ListProperties(FClassNetCache& Cache)
             continue;
         if (Entry.ConditionIndex == INDEX_NONE)
         {
-            // The owner may belong to a super class that has no numbers.
+            // Null if the owner belongs to a super class without indices.
             const FFieldNetCache* Owner = Cache.GetFromField(Property->RepOwner);
             Entry.ConditionIndex = Owner ? Owner->ConditionIndex : Cache.RepConditionCount++;
         }

@@ -51,7 +51,7 @@ void UObject::HashObject()
     First = this;
 }
 
-// The outer may be gone already, so the caller tells its index.
+// The caller passes the outer's index, as the outer itself may be destroyed already.
 void UObject::UnhashObject(INT OuterIndex)
 {
     INT Removed = 0;
@@ -69,7 +69,7 @@ void UObject::UnhashObject(INT OuterIndex)
     checktext(Removed == 1, "Removed==1");
 }
 
-// Doubles the number of chains. Each splits into two, which keep its order.
+// Doubles the number of chains. Each chain splits into two, which keep its order.
 void UObject::GrowHash()
 {
     const INT OldSize = GObjHashSize;

@@ -1,17 +1,18 @@
-// Property values that live in the ini files, and texts that come from the localisation files.
+// Loads and saves config properties in ini files, and loads localised properties.
 
 #include "Core.h"
 #include "KvServerScript.h"
 
 // ---- Where a value stands ----------------------------------------------------------------------------------
 
-// Such an object has a section of its own, in a file named after what it lies in.
+// Objects with per-object settings have a section of their own, in a file named after their package.
 static UBOOL HasOwnSection(const UObject* Object)
 {
     return Object->GetIndex() != INDEX_NONE && (Object->GetClass()->ClassFlags & CLASS_PerObjectConfig);
 }
 
-// Names come with packages from anywhere: one that holds a path or an extension could stand for any file.
+// Returns whether a package name can serve as a file name. Packages are untrusted: a name with a path or an
+// extension could refer to any file.
 static UBOOL IsFileName(const TCHAR* Name)
 {
     for (; *Name; Name++)
@@ -36,7 +37,7 @@ static FString ConfigSection(const UObject* Object, UClass* Class, UProperty* Pr
     return (Property->PropertyFlags & PROP_GlobalConfig ? Property->GetOwnerClass() : Class)->GetPathName();
 }
 
-// The key of one element
+// Returns the settings key of one element.
 static FString ValueKey(const UProperty* Property, INT Index)
 {
     return Property->ArrayDim == 1 ? FString(Property->GetName())
@@ -45,14 +46,15 @@ static FString ValueKey(const UProperty* Property, INT Index)
 
 // ---- Loading -----------------------------------------------------------------------------------------------
 
-// Each element has a line of its own; all of them have the same key.
+// Each element of a dynamic array has its own line, all with the same key.
 static void LoadArray(const UArrayProperty* Property, FArray& Array, const FString& Section,
                       const FString& File)
 {
     const TMultiMap<FString, FString>* Pairs = GConfig->GetSectionPrivate(*Section, 0, 1, *File);
     if (!Pairs)
         return;
-    TArray<FString> Values; // an import may look up a setting, which can move the pairs in memory
+    // copied, because importing a value can look up a setting, which may move the pairs in memory
+    TArray<FString> Values;
     for (const auto& [Link, Key, Value] : *Pairs)
         if (Key == Property->GetName())
             Values.AddItem(Value);
@@ -64,7 +66,8 @@ static void LoadArray(const UArrayProperty* Property, FArray& Array, const FStri
         Inner->ImportText(*Values(i), static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize, 0);
 }
 
-// A server's class could give a member the name of any setting, and its objects the name of any section.
+// Classes from servers don't read settings: they could name a member like any setting, and an object like any
+// section.
 static UBOOL ComesFromSettings(const UProperty* Property)
 {
     return (Property->PropertyFlags & PROP_Config) && !Property->IsA(UMapProperty::StaticClass()) &&
@@ -134,7 +137,7 @@ static void SaveArray(const UArrayProperty* Property, FArray& Array, TMultiMap<F
     Pairs.Remove(Key);
     for (INT i = 0; i < Array.Num(); i++)
     {
-        // Compared with itself, a struct writes all of its members.
+        // With itself as the default, a struct writes all its members.
         BYTE* Element = static_cast<BYTE*>(Array.GetData()) + i * Inner->ElementSize;
         FString Value;
         Inner->ExportTextItem(Value, Element, Element, 0);
@@ -179,7 +182,7 @@ void UObject::SaveConfig(DWORD Flags, const TCHAR* Filename)
     }
     GConfig->Flush(0);
 
-    // Classes that share the settings see the new values.
+    // Reloads the settings of all classes that share the section.
     UClass* Base = Class;
     while (Base->GetSuperClass() && (Base->GetSuperClass()->ClassFlags & CLASS_Config))
         Base = Base->GetSuperClass();
@@ -199,7 +202,8 @@ void UObject::ResetConfig(UClass* Class)
     const FString Section = Class->GetPathName();
     if (const auto* Shipped = GConfig->GetSectionPrivate(*Section, 0, 1, DefaultFile))
     {
-        const TMultiMap<FString, FString> Defaults = *Shipped; // a further file may move this one in memory
+        // copied, because loading another file can move this one in memory
+        const TMultiMap<FString, FString> Defaults = *Shipped;
         auto* Live = GConfig->GetSectionPrivate(*Section, 1, 0, *Class->ClassConfigName);
         for (const auto& [Link, Key, Value] : Defaults)
             Live->Remove(Key);

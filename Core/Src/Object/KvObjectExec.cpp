@@ -39,7 +39,7 @@ private:
     const UObject* Target;
 };
 
-// Prints the references of one object that lead out of its package.
+// Prints an object's references to other packages.
 class FArchiveShowReferences : public FArchive
 {
 public:
@@ -76,7 +76,7 @@ private:
 
 // ---- Class defaults ----------------------------------------------------------------------------------------
 
-// Reads the names of a class and of one of its properties; says so when there is no such thing.
+// Parses the names of a class and one of its properties. Reports names that don't exist.
 static UProperty* ParseProperty(const TCHAR*& Cmd, FOutputDevice& Ar, UClass*& Class)
 {
     const FString ClassName = ParseToken(Cmd, 0);
@@ -123,7 +123,8 @@ static void ExecSet(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Collector and references ------------------------------------------------------------------------------
 
-// A statement that runs may be about to write into an object that nothing else holds, so script has to wait.
+// Postpones the collection while script runs: a running statement may be about to write into an object that
+// has no other reference.
 static void ObjGarbage(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     UObject::GObjCollectAtTick = GScriptEntryTag != 0;
@@ -212,7 +213,7 @@ INT CompareObjectNames(const UObject** A, const UObject** B)
     return GetNumber(*A) - GetNumber(*B);
 }
 
-// Objects, or all objects of one class, and the memory that they report
+// Number and memory of objects, in total or for one class
 struct FObjectUse
 {
     const UObject* Object;

@@ -1,4 +1,4 @@
-// How objects come and go: allocation, replacement, construction, destruction.
+// Allocation, replacement, construction and destruction of objects.
 
 #include <optional>
 #include "KvClassReload.h"
@@ -6,7 +6,7 @@
 
 // ---- Constructors ------------------------------------------------------------------------------------------
 
-// StaticAllocateObject filled the header: the constructor may only install the virtual table.
+// StaticAllocateObject has filled the header, so the constructor only sets the virtual table.
 UObject::UObject() {}
 
 UObject::UObject(const UObject& Src) : FUnknown()
@@ -75,7 +75,7 @@ void UObject::ExitProperties(BYTE* Data, UClass* Class)
     unguard;
 }
 
-// Called on a class's block of defaults, which is no object of the table.
+// Called on a class's default values, which form an object that isn't in the object table.
 void UObject::InitClassDefaultObject(UClass* InClass)
 {
     guard(UObject::InitClassDefaultObject);
@@ -121,7 +121,8 @@ static UBOOL MayAllocate(UClass* InClass, UObject* InOuter, FName InName, FOutpu
     return 1;
 }
 
-// How much of a template means the same in an object of the class: what both inherit.
+// Returns the size of the members that a template shares with objects of the class: those of their common
+// super class.
 static INT GetSharedSize(const UClass* InClass, const UObject* Template)
 {
     const UClass* Shared = Template->GetClass();
@@ -130,8 +131,8 @@ static INT GetSharedSize(const UClass* InClass, const UObject* Template)
     return Shared ? Shared->PropertiesSize : 0;
 }
 
-// The part of a class that outlives it, for the one that takes its place: what native code gave to it, and the layout
-// of its objects.
+// The members of a class that survive its replacement: those set by native code, and the layout of its
+// objects.
 class FLastingClassPart
 {
 public:
@@ -184,7 +185,7 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
     }
     FMallocTag Tag(ClassNameText(InClass));
 
-    // An object of this name gives up its memory and its slot.
+    // An existing object of this name is destroyed, and its memory and index are reused.
     INT OldIndex = INDEX_NONE;
     std::optional<FLastingClassPart> OldClass;
     UObject* Obj = FindByName(InClass, InOuter, InName);
@@ -215,7 +216,8 @@ UObject* UObject::StaticAllocateObject(UClass* InClass, UObject* InOuter, FName 
 
     if (InClass->ClassFlags & CLASS_Transient)
         InFlags |= RF_Transient;
-    InternalConstructor(Obj); // a virtual table, should anything fail before its own constructor runs
+    // sets a valid virtual table, in case of an error before the real constructor runs
+    InternalConstructor(Obj);
     Obj->Index = INDEX_NONE;
     Obj->HashNext = nullptr;
     Obj->StateFrame = nullptr;
@@ -266,8 +268,8 @@ UObject* UObject::StaticConstructObject(UClass* InClass, UObject* InOuter, FName
     unguard;
 }
 
-// A constructor threw, or an argument of one before it began. After a critical error the object stays where it is:
-// the table still names it.
+// Called when a constructor, or the computation of its arguments, has thrown. After a critical error the
+// object stays, as the table still refers to it.
 void UObject::DiscardUnconstructed(void* Memory)
 {
     UObject* Object = static_cast<UObject*>(Memory);
@@ -299,7 +301,7 @@ void UObject::Destroy()
     if (GObjInitialized && !GIsCriticalError && !GNull->IsDiscarding())
         GNull->Logf(NAME_DevKill, TEXT("Destroying %s"), GetFullName());
     SetLinker(nullptr, INDEX_NONE);
-    _LinkerIndex = GetOuterIndex(); // what the destructor unhashes with
+    _LinkerIndex = GetOuterIndex(); // the destructor needs it to remove the object from the hash
     unguard;
 }
 

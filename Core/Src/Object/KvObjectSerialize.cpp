@@ -1,9 +1,9 @@
-// The data of an object, as it passes to and from files, undo records and whatever walks references.
+// Serialises objects for files, undo records and archives that collect references.
 
 #include "../Script/KvNativeTable.h"
 
-// Whether waiting code may be polled with the native. Those that script can call would take the elapsed time for
-// the place of their value.
+// Returns whether a native is a poll function. Others, which script can call, would misinterpret the elapsed
+// time that they are passed.
 static UBOOL IsWaitNative(INT iNative)
 {
     return iNative > 0 && iNative < EX_Max && GNativeTypes[iNative].Kind == VALUE_Unknown;
@@ -14,11 +14,11 @@ static void SerializeStateFrame(FArchive& Ar, UObject* Object, FStateFrame& Fram
     Ar << Frame.Node << Frame.StateNode << Frame.ProbeMask << Frame.LatentAction;
     if (Ar.IsLoading() && Frame.LatentAction && !IsWaitNative(Frame.LatentAction))
         appThrowf(TEXT("%s waits for the native %i"), Object->GetFullName(), Frame.LatentAction);
-    if (!Frame.StateNode) // a state that is no more
+    if (!Frame.StateNode) // the state no longer exists
         Frame.StateNode = Object->GetClass();
     if (!Frame.Node)
         return Frame.Continue(nullptr, nullptr);
-    // Functions need variables that a state frame doesn't have.
+    // Only a state's code can run on a state frame, as functions need local variables.
     if (Ar.IsLoading() && !Frame.Node->IsA(UState::StaticClass()))
         appThrowf(TEXT("%s runs the state code of %s"), Object->GetFullName(), Frame.Node->GetFullName());
 
@@ -48,7 +48,7 @@ void UObject::Serialize(FArchive& Ar)
 
     if (!IsFile)
     {
-        // Undoing brings back a name under which the object must be found again; collecting may take its outer.
+        // Undo can restore an old name, which the hash must know. The garbage collector can clear the outer.
         FName NewName = Name;
         UObject* NewOuter = Outer;
         Ar << NewName << NewOuter << Class;
@@ -59,7 +59,7 @@ void UObject::Serialize(FArchive& Ar)
             Outer = NewOuter;
             HashObject();
             if (ObjectFlags & RF_DestroyRouted)
-                _LinkerIndex = GetOuterIndex(); // as Destroy left it for the destructor
+                _LinkerIndex = GetOuterIndex(); // the value that the destructor expects after Destroy
         }
     }
     if (!Ar.IsLoading() && !Ar.IsSaving())

@@ -1,4 +1,4 @@
-// The object system's start, its tick and its end.
+// Start, tick and shutdown of the object system.
 
 #include "Core.h"
 
@@ -16,14 +16,15 @@ void UObject::StaticInit()
     appMemzero(GObjHash, GObjHashSize * sizeof(UObject*));
     GObjInitialized = 1;
 
-    // A process that ends without StaticExit must not take objects out of tables that are gone by then.
+    // If the process exits without StaticExit, static objects must not be removed from tables that are
+    // destroyed already.
     std::atexit([] { GObjInitialized = 0; });
 
     ProcessRegistrants();
     GObjTransientPkg = new (nullptr, TransientPackageName) UPackage;
     GObjTransientPkg->AddToRoot();
 
-    // Objects of the one package may have moved to the other.
+    // Packages whose objects have moved to another package.
     GObjPackageRemap = new TMultiMap<FName, FName>;
     GObjPackageRemap->Add(NAME_KalvexI, NAME_KalvexShare);
     GLog->Log(NAME_Init, TEXT("Object subsystem initialized"));
@@ -48,7 +49,7 @@ void UObject::StaticExit()
     checktext(GObjRegistrants.Num() == 0, "GObjRegistrants.Num()==0");
     checkthat(!GAutoRegister);
 
-    // Nothing is reached, so the last purge takes everything.
+    // Without roots nothing is reachable, so the last collection destroys all objects.
     GObjTransientPkg->RemoveFromRoot();
     for (FObjectCursor It; It; ++It)
         It->SetFlags(RF_Unreached | RF_CollectTag);

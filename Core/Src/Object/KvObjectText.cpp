@@ -1,9 +1,8 @@
-// Properties of objects written as lines of text, and set from them.
+// Exports properties of objects as lines of text, and imports them.
 
 #include "KvExportMarks.h"
 
-// An object that belongs to its owner is written with it, once during an export. The mark comes first: the
-// object may refer back to itself.
+// Writes an object as part of its owner, once in each export. Marks it first, as it may refer back to itself.
 static void ExportOwnedObject(FOutputDevice& Out, const UProperty* Property, BYTE* Value, INT Indent)
 {
     if (!(Property->PropertyFlags & PROP_ExportObject) || !Property->IsA(UObjectProperty::StaticClass()))

@@ -1,4 +1,4 @@
-// Properties: how they are made, stored and laid out, and how values are compared, copied and destroyed.
+// Properties: construction, serialisation and layout, and comparing, copying and destroying their values.
 
 #include "Core.h"
 
@@ -81,8 +81,9 @@ void UFixedArrayProperty::AddCppProperty(UProperty* Property, INT InCount)
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// Native code looks after the members that it keeps for itself. A package must not claim that for a class of its own: its
-// strings would be copied without their memory, and the collector would miss its references.
+// PROP_Native means that native code manages the member's memory and references. Packages must not claim that
+// for classes without native code: strings would be copied without their memory, and the garbage collector
+// would miss references.
 static UBOOL BelongsToNativeCode(UProperty* Property)
 {
     const UClass* Owner = Property->GetOwnerClass();
@@ -207,7 +208,8 @@ void UBoolProperty::Link(FArchive& Ar, UProperty* Prev)
         Offset = Neighbour->Offset;
 }
 
-// A value that owns memory is constructed and destroyed with its owner, unless native code does that.
+// Marks values that own memory, so that they are constructed and destroyed with their owner. Native members
+// are managed by native code.
 static void NeedDestruction(UProperty* Property, UBOOL Needed = 1)
 {
     if (Needed && !(Property->PropertyFlags & PROP_Native))
@@ -220,7 +222,7 @@ void UStrProperty::Link(FArchive& Ar, UProperty* Prev)
     NeedDestruction(this);
 }
 
-// The property of the elements belongs to the array alone: linked for another owner too, it would move there.
+// Links the element property to its array only. Linking it for another owner as well would change its offset.
 static void LinkInner(UProperty* Owner, UProperty* Inner, FArchive& Ar)
 {
     if (Inner && Inner->GetOuter() == Owner)
@@ -260,7 +262,7 @@ void UMapProperty::Link(FArchive& Ar, UProperty* Prev)
     unguard;
 }
 
-// Whether values of the struct may be copied as memory, and nothing in them can be mistaken for a reference.
+// Returns whether values of the struct can be copied as raw memory and contain no references.
 static UBOOL IsPlain(UStruct* Struct)
 {
     for (TFieldCursor<UProperty> It(Struct); It; ++It)
@@ -280,7 +282,8 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
     guard(UStructProperty::Link);
     if (Struct)
         Ar.Preload(Struct);
-    if (!Struct || (Struct->GetFlags() & RF_InPreload)) // a struct that is being read contains itself
+    // a struct that is still being read may contain itself
+    if (!Struct || (Struct->GetFlags() & RF_InPreload))
         appThrowf(TEXT("%s has no proper struct"), GetFullName());
     const INT Size = Struct->PropertiesSize;
     Place(IsPlain(Struct) ? VALUE_Plain : VALUE_Struct, Size, Size == 2 ? 2 : Size < 4 ? 1 : 4);
@@ -290,7 +293,7 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
 
 // ---- Comparing ---------------------------------------------------------------------------------------------
 
-// The value at a place, or the empty value for no place.
+// Reads a value; a null pointer gives the type's empty value.
 template<class T>
 static T ValueAt(const void* Place)
 {

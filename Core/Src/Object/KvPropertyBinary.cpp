@@ -1,4 +1,4 @@
-// The values of properties in files and memory streams, and as the bits that travel over the network.
+// Serialises property values for files, memory streams and network packets.
 
 #include "Core.h"
 #include "KvCoreNet.h"
@@ -87,8 +87,8 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     if (Ar.IsLoading())
     {
         Empty(Array);
-        // References take no bytes in archives that have no form for them: they come back as that many Nones. Without
-        // any bytes to compare with, a damaged count must not become a huge array.
+        // Some archives store references in zero bytes and read them back as None. A damaged count can't be
+        // checked against the remaining bytes then, so it is limited.
         constexpr INT MostNones = 65536;
         const UBOOL IsCountAlone =
             Ar.AtEnd() && Num <= MostNones && Inner->IsA(UObjectProperty::StaticClass());
@@ -107,7 +107,7 @@ void UArrayProperty::SerializeItem(FArchive& Ar, void* Value) const
     unguardf((TEXT("(%s)"), GetFullName()));
 }
 
-// Nothing stores a map.
+// Maps are not stored.
 void UMapProperty::SerializeItem(FArchive& Ar, void* Value) const {}
 
 void UStructProperty::SerializeItem(FArchive& Ar, void* Value) const
@@ -155,12 +155,12 @@ UBOOL UObjectProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Da
 {
     UObject*& Object = *static_cast<UObject**>(Data);
     const UBOOL Result = Map->SerializeObject(Ar, PropertyClass, Object);
-    if (Ar.IsLoading() && !MayReferTo(Object)) // the map checks PropertyClass alone
+    if (Ar.IsLoading() && !MayReferTo(Object)) // the package map checks only PropertyClass
         Object = nullptr;
     return Result;
 }
 
-// Arrays and maps aren't sent.
+// Arrays and maps can't be replicated.
 UBOOL UFixedArrayProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data) const
 {
     return 1;
@@ -176,7 +176,7 @@ UBOOL UMapProperty::NetSerializeItem(FArchive& Ar, UPackageMap* Map, void* Data)
     return 1;
 }
 
-// Whole numbers, all three in as many bits as the largest needs.
+// Rounded components, all with as many bits as the largest one needs.
 static void NetSerializeVector(FArchive& Ar, void* Value)
 {
     FLOAT* Components = static_cast<FLOAT*>(Value);
@@ -229,7 +229,7 @@ static void NetSerializePlane(FArchive& Ar, void* Value)
     }
 }
 
-// Structs with a form of their own, known by name.
+// Structs with their own network format, by name.
 static const struct
 {
     EName Name;

@@ -1,4 +1,4 @@
-// Properties as they are declared in C++ headers.
+// Writes properties as C++ declarations.
 
 #include "Core.h"
 
@@ -68,8 +68,8 @@ void UStructProperty::ExportCppItem(FOutputDevice& Out) const
 
 // ---- Declarations ------------------------------------------------------------------------------------------
 
-// The form of a declaration depends on its place: a boolean member is one bit, a string member keeps what its owner's
-// memory holds, and parameters are passed by reference or, as arrays, by pointer.
+// The declaration depends on its context: a boolean member is a bit field, a string member is of a NoInit
+// type, and parameters are passed by reference or, for arrays, by pointer.
 void UProperty::ExportCpp(FOutputDevice& Out, UBOOL IsLocal, UBOOL IsParm) const
 {
     const UBOOL IsBool = IsA(UBoolProperty::StaticClass());

@@ -1,4 +1,4 @@
-// The values of properties as text: in settings and localisation files, in exported objects, on the console.
+// Property values as text, for settings, localisation files, exported objects and the console.
 
 #include <algorithm>
 #include "Core.h"
@@ -21,7 +21,8 @@ static INT HexDigit(TCHAR c)
     return c >= 'A' && c <= 'F' ? c - 'A' + 10 : 0;
 }
 
-// One character of a quoted text: itself, "\\" or "\" with the two digits of its number. False at the end.
+// Reads one character of a quoted text: itself, "\\", or "\" with two hexadecimal digits. Returns false at
+// the end.
 static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
 {
     if (*Buffer == '"' || EndsLine(*Buffer))
@@ -45,8 +46,8 @@ static UBOOL ReadQuoted(const TCHAR*& Buffer, TCHAR& Character)
     return 1;
 }
 
-// Reads a quoted text, a word or else a single character, which isn't consumed. Returns the position behind
-// it, or null.
+// Reads a quoted text or a word. Any other single character is returned, too, but not consumed. Returns the
+// position behind the token, or null.
 static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UBOOL Dots)
 {
     INT Length = 0;
@@ -83,7 +84,7 @@ static const TCHAR* ReadToken(const TCHAR* Buffer, TCHAR* Result, INT MaxLen, UB
     return Buffer;
 }
 
-// Whether ReadToken takes all of a text that has no quotes
+// Returns whether ReadToken would read the whole text if it is written without quotes.
 static UBOOL IsToken(const TCHAR* Text, UBOOL Dots)
 {
     if (!appIsAlnum(*Text))
@@ -93,7 +94,7 @@ static UBOOL IsToken(const TCHAR* Text, UBOOL Dots)
     return !*Text;
 }
 
-// What a quoted text can't hold as it is
+// Escapes the characters that can't stand in a quoted text.
 static FString Escape(const TCHAR* Text)
 {
     FString Result;
@@ -272,7 +273,7 @@ void UObjectProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYT
         FString::Printf(bQuoted ? TEXT("%s'\"%s\"'") : TEXT("%s'%s'"), Object->GetClass()->GetName(), *Path);
 }
 
-// Reads None, Class'Path' or the name of an object of the given class. Finding no object is a failure.
+// Reads None, Class'Path', or the name of an object of the given class. Fails if there is no such object.
 static const TCHAR* ImportReference(const TCHAR* Buffer, UClass* Class, UObject*& Object)
 {
     TCHAR Token[TokenSize];
@@ -295,7 +296,7 @@ static const TCHAR* ImportReference(const TCHAR* Buffer, UClass* Class, UObject*
     }
     Object = UObject::StaticFindObject(Class, ANY_OUTER, Token);
     if (Object && GScriptEntryTag && Object->IsIn(UObject::GetTransientPackage()))
-        Object = nullptr; // script could reach settings, keys and drivers by their names
+        Object = nullptr; // a server's script could otherwise get the program's own objects by name
     return Object ? Buffer : nullptr;
 }
 
@@ -320,7 +321,8 @@ const TCHAR* UClassProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
 
 // ---- Arrays ------------------------------------------------------------------------------------------------
 
-// A struct inside another value is written even when it has nothing to tell, else it couldn't be read back.
+// A struct inside another value is written even if it equals the default, as the text would otherwise be
+// invalid.
 static void AppendPart(FString& ValueStr, const UProperty* Property, const FString& Text)
 {
     if (Text.Len() == 0 && Property->IsA(UStructProperty::StaticClass()))
@@ -329,8 +331,8 @@ static void AppendPart(FString& ValueStr, const UProperty* Property, const FStri
         ValueStr += Text;
 }
 
-// Reading an array starts from zeros, so whatever the defaults hold, each element tells how it differs from
-// zero; or everything, where the caller asked for that.
+// Importing an array starts with zeros. So each element is written with its differences from zero, whatever
+// the defaults are, or completely if Everything is set.
 static void ExportElements(FString& ValueStr, const UProperty* Inner, void* Data, INT Count, UBOOL Everything,
                            INT PortFlags)
 {
@@ -399,7 +401,7 @@ const TCHAR* UArrayProperty::ImportText(const TCHAR* Buffer, BYTE* Data, INT Por
     return Buffer + 1;
 }
 
-// Maps have no text.
+// Maps can't be exported as text.
 void UMapProperty::ExportTextItem(FString& ValueStr, BYTE* PropertyValue, BYTE* DefaultValue,
                                   INT PortFlags) const
 {
@@ -467,7 +469,7 @@ static const TCHAR* ReadKey(const TCHAR* Buffer, TCHAR (&Key)[NAME_SIZE], INT& I
     return Buffer + 1;
 }
 
-// The end of a value that nothing takes.
+// Skips a value without a matching property.
 static const TCHAR* SkipValue(const TCHAR* Buffer)
 {
     INT Depth = 0;

@@ -1,7 +1,8 @@
-// Native classes register themselves.
+// Registration of native classes.
 //
-// A code module's static initialisers build its class objects before, or while, the object system runs. Until
-// the next registration pass they wait in a list, with texts where registered objects have name and outer.
+// The static initialisers of a code module build its class objects, possibly before the object system has
+// started. Until the next registration pass, these wait in a list, with texts in the fields for name and
+// outer.
 
 #include "KvSlotText.h"
 

@@ -1,4 +1,4 @@
-// Replicated fields of a class, and their conditions.
+// Collects a class's replicated fields and their conditions.
 
 #include <algorithm>
 #include <span>
@@ -6,10 +6,10 @@
 
 // ---- Conditions --------------------------------------------------------------------------------------------
 
-// The code that decides whether a property is sent: one expression in the script of its class
+// A replication condition: the bytecode of one expression in the class's script
 using FCondition = std::span<const BYTE>;
 
-// Empty while a native class has no script yet.
+// Empty if a native class has no script yet.
 static FCondition GetCondition(UProperty* Property)
 {
     UClass* Class = Property->GetOwnerClass();
@@ -22,7 +22,7 @@ static FCondition GetCondition(UProperty* Property)
     return {&Class->Script(Start), size_t(End - Start)};
 }
 
-// Of the properties that share a condition, the last one owns it.
+// The last property with a certain condition becomes the RepOwner of all with that condition.
 void UStruct::LinkReplicationOwners()
 {
     if (GetClass() != UClass::StaticClass())
@@ -53,7 +53,7 @@ void UStruct::LinkReplicationOwners()
 
 static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
 {
-    constexpr INT MaxElements = 0x10000; // RepIndex is a word
+    constexpr INT MaxElements = 0x10000; // RepIndex has 16 bits
     if (Property->ArrayDim > MaxElements - Elements.Num())
         appThrowf(TEXT("%s is more than a class can replicate"), Property->GetFullName());
     Property->RepIndex = _WORD(Elements.Num());
@@ -61,7 +61,7 @@ static void AddElements(UProperty* Property, TArray<FRepElement>& Elements)
         Elements.AddItem({Property, i});
 }
 
-// Functions that override others are known by the number of the overridden ones.
+// Functions that override others share the index of the overridden function.
 void UClass::LinkReplication()
 {
     ReplicatedFields.Empty();
@@ -77,6 +77,6 @@ void UClass::LinkReplication()
         ReplicatedFields.AddItem(Field);
     }
     ReplicatedFields.Shrink();
-    // The other end may have a newer file, whose additions stand behind.
+    // Sorted by position in the file: if the other end has a newer version, its additions come last.
     std::ranges::stable_sort(ReplicatedFields, {}, &UObject::GetLinkerIndex);
 }

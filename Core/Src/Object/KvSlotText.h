@@ -1,5 +1,5 @@
 #pragma once
-// A native object that waits for its registration holds texts where others have names and an outer.
+// Access to native objects that aren't registered yet: their name and outer fields hold pointers to texts.
 
 #include <cstring>
 #include "Core.h"
@@ -20,7 +20,7 @@ const TCHAR* GetText(const T& Slot)
     return Text;
 }
 
-// The name of a class, registered or not.
+// Returns the name of a registered or unregistered class.
 inline const TCHAR* ClassNameText(const UClass* Class)
 {
     return Class->GetIndex() == INDEX_NONE ? GetText(Class->GetFName()) : Class->GetName();

@@ -1,12 +1,12 @@
-// The layout of structs, and the chains that let construction, destruction, settings and reference clean-up
-// touch only the properties that concern them.
+// Computes the layout of structs, and links the chains of properties that construction, destruction, settings
+// and reference clean-up need to visit.
 
 #include "../Script/KvDecodedScript.h"
 #include "../Script/KvFunctionCache.h"
 
 // ---- Layout ------------------------------------------------------------------------------------------------
 
-// Gives every own property its place behind the previous one.
+// Places each own property behind the previous one.
 static void LayOut(UStruct* Struct, FArchive& Ar)
 {
     Struct->PropertiesSize = 0;
@@ -37,7 +37,7 @@ static void LayOut(UStruct* Struct, FArchive& Ar)
     Struct->PropertiesSize = Align(Struct->PropertiesSize, Struct->MinAlignment);
 }
 
-// Native code decided where its members lie.
+// Keeps the offsets that native code has chosen.
 static void KeepLayout(UStruct* Struct, FArchive& Ar)
 {
     UProperty* Prev = nullptr;
@@ -59,7 +59,7 @@ static void KeepLayout(UStruct* Struct, FArchive& Ar)
 
 // ---- Chains ------------------------------------------------------------------------------------------------
 
-// Collects the properties of one kind; the last link is closed when the chain goes.
+// Builds a linked list of properties; the destructor terminates it.
 template<class T>
 class TPropertyChain
 {
@@ -77,7 +77,7 @@ private:
     T* T::*Next;
 };
 
-// Whether a value of the type can refer to objects.
+// Returns whether values of the property can contain object references.
 static UBOOL HoldsReferences(const UProperty* Property)
 {
     if (const UArrayProperty* Dynamic = Cast<UArrayProperty>(Property))
@@ -146,7 +146,7 @@ void UFunction::Link(FArchive& Ar, UBOOL Props)
 
 void UFunction::LinkParameters()
 {
-    constexpr INT MaxSize = 0xFFFF; // ParmsSize is a word
+    constexpr INT MaxSize = 0xFFFF; // ParmsSize has 16 bits
     NumParms = 0;
     ParmsSize = 0;
     ReturnValueOffset = 0xFFFF;

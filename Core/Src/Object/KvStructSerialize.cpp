@@ -1,9 +1,9 @@
-// How fields, structs, functions, states and classes are stored.
+// Serialises fields, structs, functions, states and classes.
 
 #include "../Script/KvDecodedScript.h"
 #include "KvClassDefaults.h"
 
-// Packages before this version stored what is recomputed now, and took every class for public.
+// Up to this version, packages stored some values that are computed today, and all classes counted as public.
 static constexpr INT VerWithoutParmSizes = 64;
 static constexpr INT VerWithClassWithin = 62;
 
@@ -28,7 +28,8 @@ void UField::Serialize(FArchive& Ar)
     if (!Ar.IsLoading())
         return;
     HashNext = nullptr;
-    // The export table names a struct's super too, and only that one is known to be fit for it.
+    // The export table also contains a struct's super, and only that reference was checked. Refuses any
+    // other.
     if ((GetFlags() & RF_InPreload) && IsA(UStruct::StaticClass()) && SuperField != KnownSuper)
         appThrowf(TEXT("%s has two supers"), GetFullName());
     unguard;
@@ -52,11 +53,11 @@ void UConst::Serialize(FArchive& Ar)
 
 // ---- Structs -----------------------------------------------------------------------------------------------
 
-// Each field names the next. A list that ran into itself would never end, and one that ran into another struct's
-// would lend members that lie outside this one.
+// Loads the linked list of fields. In a damaged file it could be circular, or continue in another struct's
+// list, whose members lie outside of this struct.
 static void PreloadFields(UStruct* Struct, FArchive& Ar)
 {
-    UField* Mark = nullptr; // moves on whenever the count of fields reaches a power of two
+    UField* Mark = nullptr; // for detecting a cycle: advances whenever the count reaches a power of two
     INT Count = 0;
     for (UField* Field = Struct->Children; Field; Field = Field->Next, Count++)
     {
@@ -80,7 +81,7 @@ void UStruct::Serialize(FArchive& Ar)
     Ar << ScriptSize;
     if (Ar.IsLoading())
     {
-        // References take 4 bytes in memory and at least one in a file.
+        // A reference takes 4 bytes in memory and at least 1 in a file, which limits the plausible size.
         if (ScriptSize < 0 || !Ar.CheckCount(ScriptSize / 4))
             appThrowf(TEXT("Bad script size %i of %s"), ScriptSize, GetFullName());
         SizeScript(ScriptSize);
@@ -96,7 +97,7 @@ void UStruct::Serialize(FArchive& Ar)
     unguard;
 }
 
-// Zero bytes behind the end stop code that runs past it.
+// The zero bytes behind the end stop code that runs too far.
 void UStruct::SizeScript(INT Size)
 {
     constexpr INT Behind = 8;
@@ -121,7 +122,7 @@ void UFunction::Serialize(FArchive& Ar)
     if (!GetOwnerClass())
         appThrowf(TEXT("%s belongs to no class"), GetFullName());
     LinkParameters();
-    // Smaller numbers are tokens, which read their operands in ways of their own.
+    // Natives with smaller numbers are tokens, which don't read their operands like function parameters.
     if (iNative && iNative < EX_FirstNative)
         appThrowf(TEXT("%s has the native number %i"), GetFullName(), iNative);
     VerifyScript();
@@ -140,8 +141,8 @@ void UState::Serialize(FArchive& Ar)
 
 // ---- Classes -----------------------------------------------------------------------------------------------
 
-// An abstract native class may have only the constructor of its super class. That would leave an object of it, or of
-// a script class below it, without its own virtual functions.
+// Returns whether the class has its own constructor. An abstract native class may only have that of its super
+// class. Objects of script classes below it would then lack its virtual functions.
 static UBOOL HasNativeConstructor(const UClass* Class)
 {
     while (!Class->NativeSize && Class->GetSuperClass())
@@ -154,8 +155,8 @@ void UClass::Serialize(FArchive& Ar)
 {
     guard(UClass::Serialize);
     UState::Serialize(Ar);
-    // The end of a native object may be padding that the script class doesn't have. Objects and subclasses that exist
-    // already have no room for more.
+    // The C++ class may end with padding that the script class lacks. Existing objects and subclasses have no
+    // room for a larger class.
     if (Ar.IsLoading() && NativeSize &&
         (Align(PropertiesSize, 8) < NativeSize || PropertiesSize > NativeSize))
         appThrowf(TEXT("%s has %i bytes in its package, but native code needs %i"), GetFullName(),

@@ -13,7 +13,8 @@ UBOOL UStruct::StructCompare(const void* A, const void* B)
 
 void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
 {
-    // Old particle structs stored the range of their first parameter twice; the second value counts.
+    // Old particle structs stored the random range of their first parameter twice; the second value is the
+    // right one.
     const UBOOL StoresRandTwice = Ar.Ver() < 76 && (appStricmp(GetName(), TEXT("FloatParams")) == 0 ||
                                                     appStricmp(GetName(), TEXT("ColorParams")) == 0);
     const TCHAR* Current = TEXT("None");
@@ -27,7 +28,7 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
             It->SerializeItem(Ar, Data + It->Offset);
         if (!It->ShouldSerializeValue(Ar))
             continue;
-        // The struct may have grown since the value was stored.
+        // Stops at the end of the data: the struct may have gained members since.
         for (; Index < It->ArrayDim && !(Ar.IsLoading() && Ar.AtEnd()); Index++)
             It->SerializeItem(Ar, Data + It->Offset + Index * It->ElementSize);
     }
@@ -36,7 +37,7 @@ void UStruct::SerializeBin(FArchive& Ar, BYTE* Data)
 
 // ---- References to dying objects ---------------------------------------------------------------------------
 
-// Whose references are cleaned: undoing must bring them back
+// The object whose references are being cleaned, for the undo record
 static UObject* CleanedObject = nullptr;
 
 static void CleanReference(UObject*& LinkedObject)
@@ -51,7 +52,7 @@ static void CleanReference(UObject*& LinkedObject)
     LinkedObject = nullptr;
 }
 
-// Value is that of all the property's elements.
+// Value points to the first element of the property.
 static void CleanValue(UProperty* Property, BYTE* Value)
 {
     for (INT i = 0; i < Property->ArrayDim; i++, Value += Property->ElementSize)
@@ -73,7 +74,8 @@ static void CleanValue(UProperty* Property, BYTE* Value)
     }
 }
 
-// The members of the root class, an object's outer for one, stand last. They are the object system's own.
+// Stops at the members of the root class, such as an object's outer, which come last and belong to the object
+// system.
 void UStruct::CleanupDestroyed(BYTE* Data)
 {
     guard(UStruct::CleanupDestroyed);

@@ -1,4 +1,4 @@
-// Finding the objects of other packages that a file refers to.
+// Resolves imports: finds the objects of other packages that a file refers to.
 
 #include "Core.h"
 #include "KvServerScript.h"
@@ -26,7 +26,8 @@ void ULinkerLoad::Verify()
     unguard;
 }
 
-// Whether the import lies in a package whose file isn't looked into any more. What it has of that name is found then.
+// Returns whether the import's package is complete in memory, so that its file isn't read any more. If so,
+// looks up the object there.
 UBOOL ULinkerLoad::FindInWholePackage(INT i)
 {
     INT Top = i;
@@ -45,7 +46,7 @@ UBOOL ULinkerLoad::FindInWholePackage(INT i)
     return 1;
 }
 
-// Finding an import can add another one to ImportMap: no reference into it outlives such a call.
+// Resolving an import can append to ImportMap, so don't keep references into it across this call.
 void ULinkerLoad::VerifyImport(INT i)
 {
     guard(ULinkerLoad::VerifyImport);
@@ -57,7 +58,7 @@ void ULinkerLoad::VerifyImport(INT i)
     {
         FindSourceLinker(i);
         if (!ImportMap(i).SourceLinker)
-            return; // its package doesn't exist for this program
+            return; // the package is meant for other kinds of programs only
         if (ImportMap(i).PackageIndex == 0 || FindInSource(i))
             return;
     }
@@ -94,7 +95,7 @@ void ULinkerLoad::VerifyImport(INT i)
     unguard;
 }
 
-// A package's objects may have moved to another one as a whole.
+// Also tries the package to which all objects of this one were moved.
 static ULinkerLoad* OpenPackage(FName Name, DWORD LoadFlags)
 {
     try
@@ -109,7 +110,7 @@ static ULinkerLoad* OpenPackage(FName Name, DWORD LoadFlags)
     }
 }
 
-// The reader of the package that the import lies in
+// Finds the linker of the package that contains the import.
 void ULinkerLoad::FindSourceLinker(INT i)
 {
     if (ImportMap(i).SourceLinker)
@@ -136,7 +137,7 @@ void ULinkerLoad::FindSourceLinker(INT i)
     }
 }
 
-// Among the exports of that package. Returns whether the search is over.
+// Searches the exports of that package. Returns whether the search is finished.
 UBOOL ULinkerLoad::FindInSource(INT i)
 {
     FObjectImport& Import = ImportMap(i);
@@ -160,7 +161,7 @@ UBOOL ULinkerLoad::FindInSource(INT i)
 
     INT j = FindIn(ImportMap(-1 - Import.PackageIndex).SourceIndex + 1);
     if (j == INDEX_NONE)
-        j = FindIn(0); // it has left its group
+        j = FindIn(0); // also without the group, as the object may have left it
     if (j != INDEX_NONE && !(Source.ExportMap(j).ObjectFlags & RF_Public))
     {
         FailImport(i, "FailedImportPrivate");
@@ -176,7 +177,7 @@ UBOOL ULinkerLoad::FindInSource(INT i)
     return Import.SourceIndex != INDEX_NONE;
 }
 
-// Among the objects that native code made, or that are loaded. Returns whether the import may be missing.
+// Searches native and loaded objects. Returns whether it is acceptable that the import is missing.
 UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
 {
     constexpr DWORD NativeFlags = RF_Public | RF_Native | RF_Transient;
@@ -199,7 +200,7 @@ UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
         }
         Found = StaticFindObject(Class, ANY_OUTER, *Import.ObjectName);
         if (Found && appIsDownloaded(*Filename) && Found->IsIn(GetTransientPackage()))
-            Found = nullptr; // the running game's own objects are nothing for a server
+            Found = nullptr; // files from servers can't refer to the running game's own objects
     }
     if (Found)
     {
@@ -209,7 +210,7 @@ UBOOL ULinkerLoad::FindInMemory(INT i, UPackage* Package)
     return 0;
 }
 
-// Where the import was looked for
+// Returns the name of the file in which the import was searched, for messages.
 FString ULinkerLoad::GetSourceName(INT i)
 {
     const ULinkerLoad* Source = ImportMap(i).SourceLinker;

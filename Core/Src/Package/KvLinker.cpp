@@ -1,4 +1,4 @@
-// The parts of package files, and the common base of their reader and writer.
+// The tables of package files, and the common base of linkers.
 
 #include <memory>
 #include "Core.h"
@@ -7,7 +7,7 @@
 
 // The last package version whose summary ends in a list of GUIDs, one for each time the package was saved.
 static constexpr INT LastVerWithGuidList = 67;
-// The last one whose names are 8-bit texts without a length.
+// The last package version that stores names as 8-bit texts without a length.
 static constexpr INT LastVerWithPlainNames = 63;
 
 static void ReadGuidList(FArchive& Ar, FKalvexfileSummary& Summary)
@@ -18,7 +18,7 @@ static void ReadGuidList(FArchive& Ar, FKalvexfileSummary& Summary)
     Summary.Guid = FGuid();
     if (Count)
     {
-        // Only the last one counts.
+        // Only the last GUID is used.
         const SQWORD Last = Offset + SQWORD(Count - 1) * INT(sizeof(FGuid));
         if (Count < 0 || Last < 0 || Last > Ar.TotalSize())
             appThrowf(TEXT("Bad list of GUIDs: %i at %i"), Count, Offset);
@@ -30,7 +30,7 @@ static void ReadGuidList(FArchive& Ar, FKalvexfileSummary& Summary)
     Summary.Generations.AddItem(FGenerationInfo(Summary.ExportCount, Summary.NameCount));
 }
 
-// A file that doesn't begin with the tag is no package: nothing else of it is read.
+// If the file doesn't begin with the package tag, reads nothing else.
 FArchive& operator<<(FArchive& Ar, FKalvexfileSummary& Summary)
 {
     guardtext("FKalvexfileSummary<<");
@@ -114,7 +114,7 @@ FArchive& operator<<(FArchive& Ar, FNameEntry& Entry)
             appStrcpy(Entry.Name, *Text);
         }
     }
-    // Which events the user has suppressed is none of the package's business.
+    // Suppressing log events is a setting of the user, so the flag isn't stored.
     DWORD Flags = Entry.Flags & ~FName::Suppressed;
     Ar << Flags;
     if (Ar.IsLoading())
@@ -173,7 +173,7 @@ ULinker::ULinker(UObject* InRoot, const TCHAR* InFilename)
     checkthat(InFilename);
 }
 
-// The archive here only walks references or counts memory: linkers are never stored.
+// Linkers are never stored; this archive only collects references or counts memory.
 void ULinker::Serialize(FArchive& Ar)
 {
     guard(ULinker::Serialize);

@@ -1,10 +1,10 @@
-// A package reader at work: it makes the file's objects when they are first asked for, and is the archive from
-// which they read their data.
+// ULinkerLoad at run time: creates the objects of a file on demand, and is the archive from which they read
+// their data.
 
 #include "Core.h"
 #include "KvServerScript.h"
 
-// Objects that need each other before they can exist would go on for ever.
+// Limits the nesting of object creation: in a damaged file, objects can require each other in a circle.
 class FNesting
 {
 public:
@@ -19,7 +19,8 @@ private:
 
 // ---- Exports -----------------------------------------------------------------------------------------------
 
-// The first export of those with the same hash. Objects may have moved from the one package to the other.
+// Returns the first export of a hash chain. For objects that were moved to another package, both package
+// names lead to the same chain.
 INT& ULinkerLoad::GetBucket(FName ClassName, FName ClassPackage, FName ObjectName)
 {
     if (ClassPackage == NAME_KalvexShare)
@@ -49,7 +50,7 @@ static INT FindExport(ULinkerLoad* Linker, const UClass* Class, FName ObjectName
                                    ExportPackage);
 }
 
-// The outer that objects in a group of the package have in its tables, or INDEX_NONE.
+// Returns the PackageIndex that exports in a group have, or INDEX_NONE.
 static INT FindGroup(ULinkerLoad* Linker, const UObject* Group)
 {
     if (!Group || Group == Linker->LinkerRoot)
@@ -93,7 +94,8 @@ UObject* ULinkerLoad::CreateExport(INT Index)
     unguardf((TEXT("(%s %i)"), *Export.ObjectName, Tell()));
 }
 
-// A class from a file takes the place of the native class of its name. Loading itself makes objects of these.
+// A class from a file normally replaces the native class of the same name. Classes that the loader itself
+// needs are excluded.
 static UBOOL IsNeededForLoading(const UObject* Object)
 {
     const UClass* Class = Cast<UClass>(Object);
@@ -101,7 +103,8 @@ static UBOOL IsNeededForLoading(const UObject* Object)
                      Class->IsChildOf(ULinker::StaticClass()));
 }
 
-// Script that runs may stand on the classes that are there, whose package was closed since: saving a level does that.
+// Running script may still use this class, although its package was closed (saving a level closes packages):
+// don't replace it.
 static UBOOL MayBeRunning(UObject* Object)
 {
     UField* Field = GScriptEntryTag ? Cast<UField>(Object) : nullptr;
@@ -109,8 +112,8 @@ static UBOOL MayBeRunning(UObject* Object)
     return Owner && Owner->LoadedLayout;
 }
 
-// Made empty: its data is read at the end of the batch, or when it is preloaded. Returns null when something
-// that it needs is missing here.
+// Creates the object without its data, which is read when the outermost EndLoad runs, or by Preload. Returns
+// null if something that it needs is missing.
 UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
 {
     UClass* Class =
@@ -121,7 +124,7 @@ UObject* ULinkerLoad::MakeObject(FObjectExport& Export)
     UObject* Outer = Export.PackageIndex ? IndexToObject(Export.PackageIndex) : LinkerRoot;
     UObject* Super = IndexToObject(Export.SuperIndex);
     if (Export._Object)
-        return Export._Object; // loading its class or its outer came across it
+        return Export._Object; // loading its class or outer has created it
     if (!Outer || (Export.SuperIndex && !Super))
         return nullptr;
 
@@ -188,7 +191,8 @@ void ULinkerLoad::DetachExport(INT i)
 
 // ---- References --------------------------------------------------------------------------------------------
 
-// An import that was found in memory only, or in a reader that was closed since, is looked up again. It may be gone.
+// Resolves an import again whose linker was closed, or that was found in memory only. The object may no
+// longer exist.
 static void FindAgain(ULinkerLoad* Linker, INT Index)
 {
     FObjectImport& Import = Linker->ImportMap(Index);
@@ -292,7 +296,7 @@ void ULinkerLoad::ReadObject(UObject* Object)
         GError->Logf(TEXT("%s is nested too deep"), Object->GetFullName());
     Object->ClearFlags(RF_NeedLoad);
     if (Export.SerialSize == 0 && !Object->IsA(UField::StaticClass()))
-        return; // without data it stays as its class made it
+        return; // no data: the object keeps its class's defaults
 
     const FObjectExport* const OldExport = std::exchange(LoadedExport, &Export);
     const INT OldPos = Tell();
@@ -306,7 +310,7 @@ void ULinkerLoad::ReadObject(UObject* Object)
     }
     catch (const TCHAR* Error)
     {
-        // Others refer to the object already, so it can't be refused any more.
+        // Other objects may refer to this one already, so a read error is fatal.
         GError->Log(Error);
     }
     Object->ClearFlags(RF_InPreload);
@@ -345,13 +349,14 @@ INT ULinkerLoad::Tell()
     return FileReader->Tell();
 }
 
-// The end of an object's data counts as that of the file while it is read: counts and sizes are checked against it.
+// While an object is read, the end of its data counts as the file's end, so that counts and sizes are checked
+// against it.
 INT ULinkerLoad::TotalSize()
 {
     return Tell() + DataLeft;
 }
 
-// While one object is read, a lazy array of another may be.
+// Allows any position, as a lazy array of another object may be loaded in between.
 void ULinkerLoad::Seek(INT Pos)
 {
     FileReader->Seek(Pos);

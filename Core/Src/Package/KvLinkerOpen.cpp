@@ -1,10 +1,10 @@
-// Opening a package file: its tables are read and checked once, so that whatever uses them later may trust them.
+// Opens a package file. All tables are read and checked here, so that later code can trust them.
 
 #include "Core.h"
 #include "KvCoreNet.h"
 #include "KvServerScript.h"
 
-// Deeper nests of groups, and longer lines of super classes, don't exist.
+// Maximum nesting of groups and super classes
 static constexpr INT MaxChain = 256;
 
 void ULinkerLoad::FReadErrors::Serialize(const TCHAR* Text, EName Event)
@@ -85,7 +85,7 @@ void ULinkerLoad::ReadSummary()
                                 (appIsDownloaded(*Filename) ? PKG_Downloaded : 0);
 }
 
-// Every entry takes at least MinSize bytes of the file.
+// Reads a table whose entries take at least MinSize bytes each.
 template<class TEntry, class TRead>
 static void ReadTable(FArchive& Ar, TArray<TEntry>& Table, INT Count, INT Offset, INT MinSize, TRead Read)
 {
@@ -109,9 +109,10 @@ void ULinkerLoad::ReadTables()
               [&](FName& Name)
               {
                   *this << Entry;
-                  // Names that are meant for other programs don't exist here.
+                  // Names for other kinds of programs become None.
                   Name = Entry.Flags & ContextMask ? FName(Entry.Name) : FName(NAME_None);
-                  // Native functions are found by names that respect letter case.
+                  // Native functions are looked up with regard to letter case, so restore the package's
+                  // spelling.
                   if (HasModule)
                       Name.Respell(Entry.Name);
               });
@@ -130,11 +131,11 @@ void ULinkerLoad::ReadTables()
 
 // ---- Checking ----------------------------------------------------------------------------------------------
 
-// Whether every chain of entries comes to an end. Next gives the entry that follows one, or INDEX_NONE.
+// Returns whether following Next from any entry reaches an end. Next returns the next entry, or INDEX_NONE.
 template<class TNext>
 static UBOOL ChainsEnd(INT Count, TNext Next)
 {
-    TArray<INT> Lengths; // from each entry on; 0: not known yet
+    TArray<INT> Lengths; // length of the chain from each entry; 0 if not known yet
     Lengths.AddZeroed(Count);
     for (INT i = 0; i < Count; i++)
     {
@@ -151,7 +152,7 @@ static UBOOL ChainsEnd(INT Count, TNext Next)
     return 1;
 }
 
-// A name that is meant for other programs reads None.
+// Names for other kinds of programs were replaced by None, which therefore matches, too.
 static UBOOL IsNamed(FName Name, EName Expected)
 {
     return Name == Expected || Name == NAME_None;
@@ -198,7 +199,7 @@ void ULinkerLoad::CheckTables()
         appThrowf(TEXT("Objects lie in or derive from themselves"));
 }
 
-// A field of a class in the file. Its data begins with these.
+// The first members of a class's field, as stored in the file.
 struct FStoredField
 {
     FStoredField(ULinkerLoad& Linker, INT Export)
@@ -220,7 +221,7 @@ static INT ReadFirstField(ULinkerLoad& Linker, INT iClass)
     return First;
 }
 
-// The type of a field that is a member; null for any other
+// Returns the property class of a member, or null for other fields.
 static const UClass* FindMemberType(ULinkerLoad& Linker, INT Export)
 {
     const FString Name = FString(TEXT("Core.")) + *Linker.GetExportClassName(Export);
@@ -228,7 +229,7 @@ static const UClass* FindMemberType(ULinkerLoad& Linker, INT Export)
     return Type && Type->IsChildOf(UProperty::StaticClass()) ? Type : nullptr;
 }
 
-// Whether a class of the file declares what the one in memory does.
+// Returns whether a class in the file has the same members as the one in memory.
 UBOOL ULinkerLoad::HasSameMembers(INT iClass, UClass* Class)
 {
     TFieldCursor<UProperty> Member(Class);
@@ -249,7 +250,7 @@ UBOOL ULinkerLoad::HasSameMembers(INT iClass, UClass* Class)
     return !Member || Member->GetOuter() != Class;
 }
 
-// A class can't be loaded again with other members while there are objects of it.
+// Refuses the file if it changes the members of a class that has objects in memory.
 void ULinkerLoad::CheckMembers()
 {
     for (INT i = 0; i < ExportMap.Num(); i++)
@@ -276,8 +277,8 @@ void ULinkerLoad::HashExports()
 
 // ---- Closing -----------------------------------------------------------------------------------------------
 
-// Imports of other readers may still refer to this one. GObjLoaders lacks readers that were refused after they were
-// open.
+// Clears references of other linkers to this one. GObjLoaders doesn't contain linkers that were refused after
+// opening, so this walks all objects.
 static void ForgetLinker(ULinkerLoad* Linker)
 {
     for (FObjectCursor It(ULinkerLoad::StaticClass()); It; ++It)

@@ -1,4 +1,4 @@
-// A package writer: the archive to which objects write their data, with references as numbers.
+// The archive to which objects write their data when a package is saved. References become table indices.
 
 #include "Core.h"
 #include "KvServerScript.h"
@@ -49,7 +49,7 @@ INT ULinkerSave::MapObject(UObject* Object)
     return Object && ObjectRefs.IsValidIndex(Object->GetIndex()) ? ObjectRefs(Object->GetIndex()) : 0;
 }
 
-// A name that is first met while the data is written has no place in the file.
+// A name that didn't occur in the first pass has no index in the file, which is an error.
 INT ULinkerSave::MapName(FName* Name)
 {
     return NameRefs(Name->GetFlags() & RF_ExportMark ? Name->GetIndex() : NAME_None);

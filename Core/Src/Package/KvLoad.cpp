@@ -1,4 +1,5 @@
-// Loading packages, objects and classes by name, and the batches in which objects read their data.
+// Loads packages, objects and classes by name. Objects read their data when the outermost BeginLoad/EndLoad
+// pair closes.
 
 #include <compare>
 #include <map>
@@ -8,7 +9,7 @@
 
 // ---- Errors ------------------------------------------------------------------------------------------------
 
-// The caller's flags decide what a failure does.
+// Reports a failed load in the way that the caller's flags choose.
 void UObject::SafeLoadErrorText(DWORD LoadFlags, const TCHAR* Error, const TCHAR* Format,
                                 const FFormatArgs& Args)
 {
@@ -63,7 +64,7 @@ static UBOOL FindFile(const TCHAR* Name, const FGuid* CompatibleGuid, TCHAR (&Pa
     return 0;
 }
 
-// Finds a file by its name. Without a package it belongs to the one that it is named after.
+// Finds a file by name. If Package is null, it becomes the package that the file is named after.
 static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& Package, TCHAR (&Path)[256])
 {
     if (!FindFile(Filename, CompatibleGuid, Path))
@@ -80,7 +81,7 @@ static void LocateFile(const TCHAR* Filename, FGuid* CompatibleGuid, UObject*& P
     UObject::ResetLoaders(Package, 0, 1);
 }
 
-// Finds the file of a package. Returns 0 where it has none, and its native code alone will do.
+// Finds the file of a package. Returns 0 if there is none but its native code is enough.
 static UBOOL LocatePackage(const UObject* Package, DWORD LoadFlags, FGuid* CompatibleGuid, TCHAR (&Path)[256])
 {
     if (!Package)
@@ -99,7 +100,8 @@ static UBOOL IsInMemory(const UObject* Object)
     return Package && (Package->PackageFlags & PKG_InMemory);
 }
 
-// Callers stand between BeginLoad and EndLoad, as opening a package makes objects that are read later.
+// Must be called between BeginLoad and EndLoad, because opening a package creates objects whose data is read
+// later.
 ULinkerLoad* UObject::GetPackageLinker(UObject* InOuter, const TCHAR* Filename, DWORD LoadFlags,
                                        UPackageMap* Sandbox, FGuid* CompatibleGuid)
 {
@@ -178,7 +180,7 @@ UObject* UObject::StaticLoadObject(UClass* ObjectClass, UObject* InOuter, const 
     BeginLoad();
     try
     {
-        const TCHAR* Resolved = *Name; // InName may be a static text, which packages that are made overwrite
+        const TCHAR* Resolved = *Name; // copied, as creating packages reuses the static text buffers
         ResolveName(InOuter, Resolved, 1, 1);
         Name = FString(Resolved);
         UObject* const Group = InOuter;
@@ -289,7 +291,7 @@ void UObject::BeginLoad()
     unguard;
 }
 
-// Where an object's data lies
+// File and offset of an object's data
 struct FDataPlace
 {
     INT Reader = 0;
@@ -310,8 +312,8 @@ struct FDataPlace
 };
 using FWaitingObjects = std::multimap<FDataPlace, UObject*>;
 
-// The object to be read next: the first one behind the last place in the same file, else that file's first one, else
-// one of another file. So the disk is read forwards.
+// Chooses the next object to read: the next one in the same file, else that file's first, else one of another
+// file. This reads each file in order.
 static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataPlace& Last)
 {
     FDataPlace Start;
@@ -323,13 +325,14 @@ static FWaitingObjects::iterator FindNext(FWaitingObjects& Waiting, const FDataP
     return Waiting.begin();
 }
 
-// Reading an object can bring in more. The list ends up in the order in which they were read.
+// Reads the data of all pending objects, including those that are created meanwhile. Leaves GObjLoaded in the
+// order of reading.
 static void PreloadObjects()
 {
     TArray<UObject*>& Loaded = UObject::GObjLoaded;
     FWaitingObjects Waiting;
     std::optional<FDataPlace> Last;
-    INT Taken = 0; // the list as far as its objects wait, or have been read
+    INT Taken = 0; // number of entries of GObjLoaded that were moved to Waiting
     for (INT i = 0; i < Loaded.Num(); i++)
     {
         if (Last)
@@ -361,7 +364,8 @@ static void PostLoadObjects()
     checktext(Loaded.Num() == OriginalNum, "GObjLoaded.Num()==OriginalNum");
 }
 
-// Native objects stay; the others may be collected before the next batch.
+// Clears the linkers' pointers to imported objects that could be garbage collected before the next load.
+// Native objects stay.
 static void DropImportedObjects()
 {
     for (INT i = 0; i < UObject::GObjLoaders.Num(); i++)
@@ -373,7 +377,7 @@ static void DropImportedObjects()
             }
 }
 
-// The batch stays open while its objects are read, so that reading may load more.
+// Keeps the loading operation open while objects are read, because reading can load more objects.
 void UObject::EndLoad()
 {
     guard(UObject::EndLoad);

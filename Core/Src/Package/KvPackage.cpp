@@ -1,4 +1,4 @@
-// Packages, their code modules, and how script classes and functions find their native code there.
+// Packages and their code modules, and how script classes and functions are bound to native code.
 
 #include "Core.h"
 
@@ -9,7 +9,7 @@ UPackage::UPackage()
     unguard;
 }
 
-// The code module stays: what it registered lives as long as the process.
+// Doesn't unload the code module, as its classes are registered until the process ends.
 void UPackage::Destroy()
 {
     guard(UPackage::Destroy);
@@ -129,7 +129,7 @@ void UFunction::Bind()
         checktext(iNative < EX_Max, "iNative<EX_Max");
         checktext(GNatives[iNative] != 0, "GNatives[iNative]!=0");
         Func = GNatives[iNative];
-        if (GetOwnerClass()->NativeSize) // others may come from anywhere
+        if (GetOwnerClass()->NativeSize) // only native classes: packages of others are untrusted
             GDeclareNative(iNative, ReturnProperty);
     }
     unguard;

@@ -1,4 +1,4 @@
-// Numbers for the objects and names of packages, so that they can travel over the network.
+// Assigns network indices to the objects and names of packages.
 
 #include <algorithm>
 #include "Core.h"
@@ -33,7 +33,8 @@ FArchive& operator<<(FArchive& Ar, FPackageInfo& Info)
     return Ar << Info.Package << Info.Linker;
 }
 
-// A package whose reader was closed and opened again starts anew, in its old place. The other end's file is the same.
+// A package whose linker was closed and opened again keeps its position in the list, as the other end still
+// has the same file.
 INT UPackageMap::AddLinker(ULinkerLoad* Linker)
 {
     if (Linker->Summary.PackageFlags & PKG_NotMapped)
@@ -54,7 +55,7 @@ INT UPackageMap::AddLinker(ULinkerLoad* Linker)
     for (const FObjectImport& Import : Linker->ImportMap)
         if (Import.ClassName == NAME_Package && Import.PackageIndex == 0)
         {
-            // Other versions of the package may be in memory, too.
+            // Finds the current one, as memory can contain several versions of the package.
             const UObject* Package = FindObject<UPackage>(nullptr, *Import.ObjectName);
             for (INT i = 0; Package && i < GObjLoaders.Num(); i++)
                 if (GetLoader(i)->LinkerRoot == Package)
@@ -100,7 +101,7 @@ void UPackageMap::CopyLinkers(UPackageMap* Other)
 
 // ---- Numbering ---------------------------------------------------------------------------------------------
 
-// Where the other end has an older file, only what that file contains is numbered.
+// If the other end has an older generation of the file, only its contents get indices.
 static void CountContents(FPackageInfo& Info)
 {
     const ULinkerLoad* Linker = Info.Linker;
@@ -142,12 +143,13 @@ void UPackageMap::Compute()
                 Number = Info.NameBase + j;
         }
     }
-    // Names that are meant for other programs read None here: the other end may know them by their real names.
+    // Names for other kinds of programs are None here, but the other end may know them, so None gets no
+    // index.
     NetNameIndex(NAME_None) = INDEX_NONE;
     unguard;
 }
 
-// The package that a number belongs to; null without one, or when its reader was closed.
+// Returns the package that contains an index, or null if there is none or its linker was closed.
 static const FPackageInfo* FindPackage(const TArray<FPackageInfo>& List, INT Number, INT FPackageInfo::*Base,
                                        INT FPackageInfo::*Count)
 {
@@ -206,7 +208,7 @@ UBOOL UPackageMap::SerializeObject(FArchive& Ar, UClass* Class, UObject*& Object
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// The number behind the last one stands for names without a number, which arrive as None.
+// Names without an index are sent as the number behind the last index, and arrive as None.
 UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
 {
     guard(UPackageMap::SerializeName);
@@ -228,13 +230,13 @@ UBOOL UPackageMap::SerializeName(FArchive& Ar, FName& Name)
 
 // ---- The map as an object ----------------------------------------------------------------------------------
 
-// Caches are built again when they are asked for.
+// Not stored: caches are rebuilt on demand.
 static FArchive& operator<<(FArchive& Ar, std::shared_ptr<FClassNetCache>&)
 {
     return Ar;
 }
 
-// Maps are never stored: the archive collects references, or counts memory.
+// Package maps are never stored; this archive collects references or counts memory.
 void UPackageMap::Serialize(FArchive& Ar)
 {
     guard(UPackageMap::Serialize);

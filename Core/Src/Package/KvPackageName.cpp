@@ -1,9 +1,9 @@
-// Dotted names: each part before the last dot is a package or a group inside it.
+// Resolves dotted names: each part before the last dot names a package, or a group in it.
 
 #include "Core.h"
 
-// "ini:" and "usr:" stand before the place of a setting that holds the name proper. The last dot of the place
-// separates section and key.
+// "ini:" and "usr:" are followed by the section and key of a setting that contains the real name. The last
+// dot separates section and key.
 static UBOOL IsSetting(const TCHAR* Name)
 {
     return appStrchr(Name, '.') && appStrlen(Name) < 256 &&
@@ -18,7 +18,7 @@ static UBOOL ReadSetting(const TCHAR* Name, TCHAR (&Value)[1024])
     return GConfig->GetString(*Section, *Key, Value, 1024, Filename);
 }
 
-// Leaves the part behind the last dot in InName.
+// Resolves all parts before the last dot, and leaves the last part in InName.
 static UBOOL EnterPackages(UObject*& InPackage, const TCHAR*& InName, UBOOL MakeMissing)
 {
     while (const TCHAR* Dot = appStrchr(InName, '.'))
@@ -54,7 +54,8 @@ UBOOL UObject::ResolveName(UObject*& InPackage, const TCHAR*& InName, UBOOL Make
             appThrowf(LocalizeError("ConfigNotFound", TEXT("Core")), InName);
         return 0;
     }
-    // The code modules of packages that are made now use up many static texts: the name gets its own in the end.
+    // Copied to a new static buffer at the end, because loading the packages' code modules can reuse many of
+    // these buffers.
     const TCHAR* Name = Value;
     const UBOOL Found = EnterPackages(InPackage, Name, MakeMissing);
     InName = appStrcpy(appStaticString1024(), 1024, Name);

@@ -1,16 +1,16 @@
-// The search for the file of a package.
+// Searches for the file of a package.
 
 #include <memory>
 
 #include "Core.h"
 #include "KvPackageVersions.h"
 
-// A place that may hold a package's file.
+// A folder that may contain the file, with the extension to try.
 struct FPackagePlace
 {
-    FString Directory; // with its "\"
-    FString Extension; // with its dot; may be empty
-    FString CacheName; // what the file is called in the download cache; empty elsewhere
+    FString Directory; // ends with "\"
+    FString Extension; // begins with a dot; can be empty
+    FString CacheName; // file name in the download cache; empty for other folders
 };
 
 static TArray<FPackagePlace> GetPackagePlaces(const FGuid* Guid)
@@ -51,7 +51,7 @@ UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
     return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
 }
 
-// Returns whether a file exists, with the GUID if one is given, and leaves its path in Out.
+// Checks whether a file exists and has the GUID, if one is given. Copies its path to Out.
 static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)[256])
 {
     if (Path.Len() >= 256)
@@ -60,7 +60,7 @@ static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)
     return GFileManager->FileSize(Out) >= 0 && (!Guid || appIsPackageFile(Out, *Guid));
 }
 
-// The file of the user's language comes before the plain one.
+// Tries the file for the user's language first, then the general one.
 static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const FGuid* Guid, TCHAR (&Out)[256])
 {
     const FString File = Place.Directory + (Place.CacheName ? Place.CacheName : Name);
@@ -75,7 +75,7 @@ static UBOOL FindByName(const FPackagePlace& Place, const FString& Name, const F
     return TryPackageFile(File + Place.Extension, Guid, Out);
 }
 
-// For a file manager that tells names apart by their letter case.
+// For file managers that distinguish letter case.
 static UBOOL FindIgnoringCase(const FPackagePlace& Place, const FString& Name, const FGuid* Guid,
                               TCHAR (&Out)[256])
 {
@@ -109,7 +109,7 @@ UBOOL appFindPackageFile(const TCHAR* In, const FGuid* Guid, TCHAR (&Out)[256])
             if (!Search(Place, Name, Place.CacheName ? nullptr : Guid, Out))
                 continue;
             if (Place.CacheName)
-                appUpdateFileModTime(Out); // what is in use isn't purged
+                appUpdateFileModTime(Out); // marks the file as recently used, so that it isn't purged
             return 1;
         }
     return 0;

@@ -23,7 +23,7 @@ static UBOOL HasObjects(const UPackage* Package)
     return 0;
 }
 
-// Makes the package's name lead to it: look-ups find the newest object of a name in the hash.
+// Moves the package to the front of its hash chain, so that look-ups by name find it.
 static void TakeName(UPackage* Package)
 {
     Package->UnhashObject(0);
@@ -32,7 +32,7 @@ static void TakeName(UPackage* Package)
 
 // ---- The choice --------------------------------------------------------------------------------------------
 
-// Tells which packages in memory a game can use.
+// Decides which packages in memory a game can use.
 class FVersionChoice
 {
 public:
@@ -46,8 +46,8 @@ public:
         return nullptr;
     }
 
-    // Whether the package and all that it imports have the right version. An import leads to the version that was there
-    // when the package was opened.
+    // Returns whether the package and everything that it imports have the right version. An import refers to
+    // the version that was current when the package was opened.
     UBOOL IsUsable(const UPackage* Package) const
     {
         std::set<const UPackage*> Seen{Package};
@@ -98,13 +98,15 @@ static UPackage* FindCurrent(const UPackage* Package)
     return FindObject<UPackage>(nullptr, Package->GetName());
 }
 
-// The root set keeps all versions: without the newest one, its name would lead to an older one.
+// Adds a package to the root set. Without that, collecting the newest version would make its name refer to an
+// older one.
 static void KeepAlive(UPackage* Package)
 {
     UObject::GObjRoot.AddUnique(Package);
 }
 
-// Makes an empty package of the same name. The others are hidden meanwhile, as they would be found instead.
+// Creates an empty package of the same name. The existing ones are hidden meanwhile, as they would be
+// returned instead.
 static void MakeVersion(const std::vector<UPackage*>& Packages, FName Name)
 {
     std::vector<UPackage*> Others;
@@ -126,7 +128,7 @@ FPackageVersions::FPackageVersions(UPackageMap* Server)
     const std::vector<UPackage*> Packages = GetTopPackages();
     for (UPackage* Package : Packages)
     {
-        // A server's list says nothing of packages that only this machine uses.
+        // The server's list doesn't contain packages that only this machine uses: leave them.
         if (FindCurrent(Package) != Package || (Server && !Choice.FindInfo(Package)) ||
             Choice.IsUsable(Package))
             continue;

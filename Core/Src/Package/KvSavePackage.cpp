@@ -1,4 +1,4 @@
-// Saving: choosing what goes into a package file, and writing it.
+// Saves packages: collects the objects, builds the tables and writes the file.
 
 #include <algorithm>
 #include <memory>
@@ -20,7 +20,7 @@ static void MarkForLoading(UObject* Object)
             Object->SetFlags(Context.Load);
 }
 
-// What lies in an object that is never saved goes with it, such as the settings of a native class.
+// Returns whether an object, or any of its outers, is never saved.
 static UBOOL IsTransient(const UObject* Object)
 {
     while (Object && !(Object->GetFlags() & RF_Transient))
@@ -28,7 +28,7 @@ static UBOOL IsTransient(const UObject* Object)
     return Object != nullptr;
 }
 
-// Marks what belongs to the package: the objects handed to it and everything in the package that they refer to.
+// Marks the objects to export: those passed to it, and everything in the package that they refer to.
 class FArchiveSaveTagExports final : public FArchive
 {
 public:
@@ -50,7 +50,7 @@ public:
         return *this;
     }
 
-    // Objects refer to each other in long chains: they wait in a list instead of nesting.
+    // Uses a list instead of recursion, as references can form long chains.
     void FollowReferences()
     {
         while (Found.Num())
@@ -70,11 +70,11 @@ private:
 static INT& CountOf(TArray<INT>& Counts, INT Index)
 {
     if (Index >= Counts.Num())
-        Counts.AddZeroed(Index + 1 - Counts.Num()); // made by saving itself
+        Counts.AddZeroed(Index + 1 - Counts.Num()); // the object was created during saving
     return Counts(Index);
 }
 
-// Marks what one exported object needs from other packages, and counts how often everything is used.
+// Marks the objects that an export needs from other packages, and counts the uses of every object and name.
 class FArchiveSaveTagImports final : public FArchive
 {
 public:
@@ -87,7 +87,7 @@ public:
 
     FArchive& operator<<(UObject*& Object) override
     {
-        // Of what is never saved, only native objects can be found again.
+        // Among objects that are never saved, only native ones can be found when the file is loaded.
         constexpr DWORD Findable = RF_Public | RF_Native;
         if (!Object || Object->IsPendingKill() ||
             ((Object->GetFlags() & RF_Transient) && (Object->GetFlags() & Findable) != Findable))
@@ -179,8 +179,8 @@ static void TagNames(const TCHAR* Filename)
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// The tables of an older file: a conformal save keeps their numbers valid. That file's reader may be closed
-// by the save.
+// The tables of an older file. A conformal save keeps their indices valid. Copied, because saving can close
+// that file's linker.
 struct FOldFile
 {
     FOldFile(ULinkerLoad* Linker, const UObject* Package)
@@ -203,8 +203,8 @@ struct FOldFile
     TArray<FString> Exports; // full names
 };
 
-// The entries that are used most come first, as small numbers take less room. Among equals the name decides:
-// the same objects give the same file, whatever the order in which they were made.
+// Sorts the most used entries first, as small indices take fewer bytes. Ties are sorted by name, so that
+// equal contents give equal files.
 template<class TEntry, class TUses, class TName>
 static void SortByUse(TArray<TEntry>& Table, INT First, TUses GetUses, TName GetName)
 {
@@ -276,7 +276,7 @@ static void BuildImports(ULinkerSave& Linker)
     unguard;
 }
 
-// Exports of the older file keep their places; those that are gone leave empty records.
+// Exports of the older file keep their indices; deleted ones leave empty entries.
 static void BuildExports(ULinkerSave& Linker, const FOldFile& Old)
 {
     guard(BuildExports);
@@ -418,7 +418,7 @@ static void WriteContentGuid(const TCHAR* Filename)
         appThrowf(TEXT("%s"), LocalizeError("WriteFailed", TEXT("Core")));
 }
 
-// Closing a file that isn't wanted any more may fail.
+// Ignores errors when closing a file that is being discarded.
 static void Discard(ULinkerSave* Linker)
 {
     try
@@ -439,8 +439,9 @@ static UBOOL ReplaceFile(const TCHAR* Filename, const TCHAR* NewFile)
     return 0;
 }
 
-// Nobody looks for a package in a file of another name. So a saved game leaves the map's reader open: by its numbers the
-// players of a server know the map's things. An editor reads its maps anew, whatever they were saved as.
+// Returns whether saving to this file makes the open linker outdated. A file with another name doesn't
+// replace the package's own file: after saving a game, the map's linker must stay open, because network
+// indices refer to it. The editor reopens its maps in any case.
 static UBOOL TakesPlaceOf(const TCHAR* Filename, const ULinkerLoad* Reader)
 {
     return GIsEditor || Reader->Filename == Filename ||
@@ -458,7 +459,7 @@ static void ReleaseFile(UObject* Package, const TCHAR* Filename)
         }
 }
 
-// The file is written beside the old one, which stays until the new one is complete.
+// Writes to a temporary file and renames it when it is complete.
 UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags, const TCHAR* Filename,
                            FOutputDevice* Error, ULinkerLoad* Conform, UBOOL HasContentGuid)
 {
@@ -468,7 +469,8 @@ UBOOL UObject::SavePackage(UObject* InOuter, UObject* Base, DWORD TopLevelFlags,
     const QWORD StartCycles = __builtin_ia32_rdtsc();
     if (UPackage* Package = Cast<UPackage>(InOuter))
         Package->PackageFlags |= PKG_Downloadable;
-    const FString NewFile = appReplacementName(Filename); // other programs may save into the folder, too
+    // a unique name, as other programs may save into the same folder
+    const FString NewFile = appReplacementName(Filename);
     GWarn->StatusUpdatef(0, 0, LocalizeProgress("Saving", TEXT("Core")), Filename);
 
     ULinkerSave* Linker = nullptr;

@@ -1,5 +1,6 @@
-// Property values in package files. A tag before each value names the property and tells its type and size, so
-// a class that changed since takes what still fits and skips the rest. What equals the defaults isn't stored.
+// Property values in package files. A tag with the property's name, type and size precedes each value, so
+// that a class that has changed since can load matching values and skip the others. Values that equal the
+// defaults aren't stored.
 
 #include "Core.h"
 
@@ -7,9 +8,9 @@
 
 constexpr BYTE TAG_TypeMask = 0x0F;
 constexpr BYTE TAG_SizeMask = 0x70;
-constexpr BYTE TAG_Array = 0x80; // an array index follows; of a boolean, the value
+constexpr BYTE TAG_Array = 0x80; // an array index follows; for booleans, this bit is the value
 
-// Size codes. The first five stand for a size, the others say how many bytes hold it.
+// Size codes. The first five stand for fixed sizes, the others for the number of bytes that hold the size.
 constexpr INT CodedSizes[] = {1, 2, 4, 12, 16};
 constexpr BYTE TAG_SizeByte = 0x50;
 constexpr BYTE TAG_SizeWord = 0x60;
@@ -23,7 +24,7 @@ static BYTE SizeCode(INT Size)
     return Size <= 0xFF ? TAG_SizeByte : Size <= 0xFFFF ? TAG_SizeWord : TAG_SizeInt;
 }
 
-// Moves a number as one of a smaller type.
+// Serialises a number as a smaller type.
 template<class T>
 static void SerializeAs(FArchive& Ar, INT& Value)
 {
@@ -43,7 +44,7 @@ static void SerializeSize(FArchive& Ar, FPropertyTag& Tag)
     }
 }
 
-// One byte below 128, two below 16384, else four; the highest bits of the first tell which.
+// Takes one byte below 128, two below 16384, else four; the highest bits of the first byte tell which.
 static void SerializeArrayIndex(FArchive& Ar, INT& Index)
 {
     if (Ar.IsLoading())
@@ -112,7 +113,7 @@ void FPropertyTag::SerializeTaggedProperty(FArchive& Ar, UProperty* Property, BY
 
 // ---- Writing -----------------------------------------------------------------------------------------------
 
-// Counts the bytes that a value will take in another archive.
+// Measures how many bytes a value takes in another archive.
 class FArchiveCountSize final : public FArchive
 {
 public:
@@ -134,7 +135,7 @@ private:
     FArchive& Target;
 };
 
-// The name and element that are being read or written, for the error history.
+// The property and element being serialised, for the error history.
 struct FTagPosition
 {
     const TCHAR* Name = TEXT("None");
@@ -160,7 +161,8 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
     const INT Written = Write(Counter.Size);
     if (Written == Counter.Size || Place == INDEX_NONE)
         return;
-    // An archive that stores names as texts, say: only writing shows how long they are.
+    // The measured size was wrong, as in archives that store names as text. Writes the tag again with the
+    // real size.
     Ar.Seek(Place);
     Write(Written);
 }
@@ -193,7 +195,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
             BYTE* Default = Place + It->ElementSize <= DefaultsSize ? Defaults + Place : nullptr;
             if (!Persistence && It->Identical(Data + Place, Default))
                 continue;
-            if (Bool && i > 0) // its tag has no room for an index
+            if (Bool && i > 0) // the tag of a boolean has no room for an array index
             {
                 GLog->Logf(NAME_Warning, TEXT("Element %i of %s is not saved"), i, It->GetFullName());
                 continue;
@@ -217,7 +219,7 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-// Gives out the bytes of one value and no more: what a type has gained since keeps what it holds.
+// Limits reading to the bytes of one value. A struct that has gained members since keeps their defaults.
 class FValueReader final : public FArchive
 {
 public:
@@ -242,7 +244,7 @@ private:
             ArIsError = 1;
         return !ArIsError;
     }
-    // The source alone knows how many bytes a reference takes, but there is none without any.
+    // The size of a reference depends on the source archive, but it is at least one byte.
     template<class T>
     FArchive& Forward(T& Reference)
     {
@@ -257,7 +259,7 @@ private:
 
 static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE* Value)
 {
-    // A reference takes no bytes in archives that have no form for it.
+    // Some archives store references in zero bytes, so a size of 0 is valid for them.
     if (!Tag.Size && Tag.Type != NAME_BoolProperty)
         return;
     const INT Start = Ar.Tell();
@@ -270,7 +272,7 @@ static void ReadValue(FArchive& Ar, FPropertyTag& Tag, UProperty* Property, BYTE
     Ar.Seek(Start + Tag.Size);
 }
 
-// Files of old versions hold strings as 8-bit characters up to a zero.
+// Old versions stored strings as terminated 8-bit text.
 static UBOOL IsOldString(const FPropertyTag& Tag, const UProperty* Property)
 {
     return Tag.Type == NAME_StringProperty && Property->GetID() == NAME_StrProperty;
@@ -293,13 +295,13 @@ static void ReadOldString(FArchive& Ar, INT Size, FString& Text)
         Ar.Seek(Start + Size);
 }
 
-// Old actors were stored with the level that they stand in. It is set anew when the level loads.
+// Old actors stored a reference to their level, which is set when the level loads.
 static UBOOL IsSkippedSilently(const FPropertyTag& Tag)
 {
     return appStricmp(*Tag.Name, TEXT("XLevel")) == 0;
 }
 
-// Whether the value can go into the property; the log says why not.
+// Returns whether the stored value can be read into the property; logs the reason if not.
 static UBOOL Fits(UStruct* Struct, FArchive& Ar, const FPropertyTag& Tag, UProperty* Property)
 {
     const TCHAR* Name = *Tag.Name;
@@ -402,7 +404,7 @@ void UStruct::SerializeTaggedProperties(FArchive& Ar, BYTE* Data, UClass* Defaul
     SerializeTags(this, Ar, Data, DefaultsClass, 0);
 }
 
-// Stores every value, because what it is read into needn't hold the defaults.
+// Stores all values, even those equal to the defaults, because the receiving object may have other values.
 void UStruct::SerializeTaggedPersistentProperties(FArchive& Ar, BYTE* Data, UClass* DefaultsClass)
 {
     SerializeTags(this, Ar, Data, DefaultsClass, 1);

@@ -35,7 +35,7 @@ void appSystemTime(INT& Year, INT& Month, INT& DayOfWeek, INT& Day, INT& Hour, I
     MSec = Now.tv_nsec / 1000000;
 }
 
-// Sums up the milliseconds between its calls, so the tick counter may wrap around.
+// Accumulates the time between calls, so it survives a wrap-around of the tick counter.
 FTime appSecondsSlow()
 {
     timespec Now;

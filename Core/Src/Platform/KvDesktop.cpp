@@ -1,4 +1,4 @@
-// Messages, also those about system errors, questions and the clipboard.
+// Message boxes, questions and the clipboard for programs without windows, and messages about system errors.
 
 #include <cstdio>
 #include <string>

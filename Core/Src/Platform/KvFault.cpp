@@ -1,4 +1,4 @@
-// Hardware faults as exceptions, and the user's wish to break off.
+// Converts hardware faults to exceptions, and handles Ctrl+C.
 
 #include <signal.h>
 #include <sys/mman.h>
@@ -7,13 +7,14 @@
 #include <thread>
 #include "KvPlatformStart.h"
 
-// Runs on the stack of the signal, and unwinds into the code that faulted.
+// Runs on the signal stack and unwinds into the code that faulted.
 static void ThrowFault(INT Signal)
 {
     throw Signal;
 }
 
-// Faults that no guard could catch: those outside of all guards, and those where the compiler expected none.
+// The terminate handler: reports faults that no guard could catch, outside of all guards or in code that the
+// compiler considers non-throwing.
 [[noreturn]] static void ReportUncaught()
 {
     try
@@ -34,7 +35,8 @@ static void ThrowFault(INT Signal)
 
 void appInstallFaultHandler()
 {
-    // Large enough to report an error from: that may take a window. The pages cost nothing until then.
+    // The signal stack must be large enough for reporting the error, possibly in a window. Its pages take no
+    // memory until they are used.
     constexpr size_t StackSize = 1 << 20;
     stack_t Stack = {};
     Stack.ss_sp = mmap(nullptr, StackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -44,14 +46,15 @@ void appInstallFaultHandler()
 
     struct sigaction Action = {};
     Action.sa_handler = ThrowFault;
-    Action.sa_flags = SA_ONSTACK | SA_NODEFER; // the handler never returns, so the signal must stay open
+    // the handler throws instead of returning, so the signal must not be blocked
+    Action.sa_flags = SA_ONSTACK | SA_NODEFER;
     for (INT Signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL})
         sigaction(Signal, &Action, nullptr);
     std::set_terminate(ReportUncaught);
 }
 
-// The first break asks the program to end, the second one ends it. A thread waits for them: no handler interrupts the
-// others, and what it asks for may take its time.
+// The first Ctrl+C asks the program to exit, the second one kills it. A separate thread waits for the
+// signals, so that the handling interrupts nothing and can take its time.
 
 static sigset_t Breaks;
 
@@ -76,9 +79,9 @@ void InstallBreakHandler()
     {
         struct sigaction Present;
         sigaction(Signal, nullptr, &Present);
-        if (Present.sa_handler != SIG_IGN) // by "nohup", or a script that runs us in the background
+        if (Present.sa_handler != SIG_IGN) // ignored by "nohup", or for a background process
             sigaddset(&Breaks, Signal);
     }
-    pthread_sigmask(SIG_BLOCK, &Breaks, nullptr); // for all threads that begin from now on
+    pthread_sigmask(SIG_BLOCK, &Breaks, nullptr); // also blocks the signals for all threads created later
     std::thread(HandleBreaks).detach();
 }

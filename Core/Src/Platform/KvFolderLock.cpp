@@ -1,4 +1,4 @@
-// Files and folders that several programs use.
+// Files and folders shared by several programs.
 
 #include <cerrno>
 #include <fcntl.h>
@@ -6,7 +6,8 @@
 #include <unistd.h>
 #include "Core.h"
 
-// The lock goes with its handle, also when the program is killed. A file system that knows no locks lets everybody in.
+// The lock belongs to an open handle, so it ends even if the program is killed. On a file system without
+// locks, locking always succeeds.
 void* appLockFolder(const TCHAR* Path)
 {
     const INT Handle = open(appToHostPath(Path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

@@ -1,5 +1,5 @@
-// Where the program runs: directories, and names of machine, user and program. Programs ask before the
-// allocator works, so nothing here uses it.
+// The program's directories, and the names of machine, user and program. These functions are called before
+// the allocator exists, so they must not use it.
 
 #include <dlfcn.h>
 #include <pwd.h>
@@ -9,7 +9,7 @@
 #include <filesystem>
 #include "Core.h"
 
-// Copies a host path in its inside form; one that doesn't fit is as good as unknown.
+// Converts a host path to the engine's form; a path that doesn't fit becomes empty.
 template<size_t Size>
 static void SetPath(TCHAR (&Dest)[Size], const std::string& Path)
 {
@@ -33,7 +33,7 @@ const TCHAR* appBaseDir()
     return Result;
 }
 
-// The core leaves this folder when it starts.
+// The working directory before the core changes it.
 static const std::filesystem::path StartFolder = []
 {
     std::error_code Error;
@@ -45,7 +45,7 @@ FString appStartPath(const TCHAR* Path)
     return *Path == '\\' ? FString(Path) : appFromHostPath(StartFolder.string()) * Path;
 }
 
-// Empty while there is no such place: callers then use the current directory.
+// Returns an empty text if there is no user directory. Callers then use the current directory.
 const TCHAR* appUserDir()
 {
     static TCHAR Result[1024];
@@ -60,7 +60,7 @@ const TCHAR* appUserDir()
     return Result;
 }
 
-// Only letters and digits of a name are used.
+// Copies the letters and digits of a name.
 static void SetPlainName(TCHAR (&Dest)[256], const ANSICHAR* Name)
 {
     INT Length = 0;
@@ -90,8 +90,7 @@ const TCHAR* appUserName()
     return Result;
 }
 
-// Asked once, at the start: emulators know the program by the name that it was started with, which means nothing any more
-// once the program works in another folder.
+// Read once at start-up: under an emulator, the path can be relative to the initial working directory.
 static const std::filesystem::path& GetExecutable()
 {
     static std::error_code Error;

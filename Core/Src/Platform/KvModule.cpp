@@ -1,4 +1,4 @@
-// Code modules. They stay loaded: their classes and functions are registered for good.
+// Loads code modules. They are never unloaded, as their classes and functions are registered permanently.
 
 #include <dlfcn.h>
 #include <link.h>
@@ -6,8 +6,8 @@
 #include <filesystem>
 #include "Core.h"
 
-// The plain name of a module, given alone or behind the base directory; null for anything else. A name may
-// come from a file or a peer, and must not lead the loader elsewhere.
+// Returns a module's plain name, with the base directory removed, or null for any other path. Names can come
+// from files and peers, and must not make the loader search elsewhere.
 static const TCHAR* GetPlainName(const TCHAR* Name)
 {
     const TCHAR* BaseDir = appBaseDir();
@@ -31,7 +31,7 @@ void* appGetDllHandle(const TCHAR* Filename)
         const std::string File = appToHostPath(*Path);
         if (void* Handle = dlopen(File.c_str(), RTLD_NOW | RTLD_NODELETE))
             return Handle;
-        // Most packages have no module. One that is there and doesn't load is a fault.
+        // Most packages have no module, so only a file that exists but can't be loaded is an error.
         if (const ANSICHAR* Reason = dlerror(); std::filesystem::is_regular_file(File, Error))
             GLog->Log(NAME_Warning, *appFromUtf8(Reason));
     }
@@ -44,7 +44,8 @@ void appFreeDllHandle(void* DllHandle)
     dlclose(DllHandle);
 }
 
-// A handle also finds what the modules below export, which would bind one package to another's code.
+// Checks that the symbol belongs to this module: the handle also finds exports of linked modules, which would
+// bind a package to another one's code.
 void* appGetDllExport(void* DllHandle, const TCHAR* ProcName)
 {
     checkthat(DllHandle);

@@ -1,4 +1,4 @@
-// The one way in which paths leave the system, and come in.
+// Converts paths between the engine's form and the system's.
 
 #include <dirent.h>
 #include <strings.h>
@@ -11,7 +11,7 @@ static UBOOL Exists(const std::string& Path)
     return lstat(Path.c_str(), &Status) == 0;
 }
 
-// The entry of Folder that equals Name but for letter case, or Name itself.
+// Returns the entry of Folder that equals Name except for letter case, or Name itself.
 static std::string FindIgnoringCase(const std::string& Folder, const std::string& Name)
 {
     std::string Result = Name;

@@ -1,4 +1,4 @@
-// Questions that the core asks the machine when it starts.
+// Queries the machine's properties at start-up.
 
 #include "KvPlatformStart.h"
 #include <sys/resource.h>
@@ -18,7 +18,7 @@ void appPlatformPreInit()
     unguard;
 }
 
-// The value of a line "Key: 123 kB"; 0 when there is none.
+// Reads the value of a line "Key: 123 kB", or returns 0.
 static INT ReadKilobytes(const ANSICHAR* Filename, const ANSICHAR* Key)
 {
     INT Result = 0;

@@ -1,5 +1,5 @@
 #pragma once
-// The steps of appPlatformInit that have files of their own.
+// Steps of appPlatformInit that are implemented in other files.
 
 #include "Core.h"
 

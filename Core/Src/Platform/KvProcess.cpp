@@ -1,4 +1,4 @@
-// Other programs, and the end of this one.
+// Starts other programs, and ends this one.
 
 #include <cerrno>
 #include <fcntl.h>
@@ -17,7 +17,7 @@ UBOOL IsRunning(INT Process)
     return Process > 0 && (kill(Process, 0) == 0 || errno != ESRCH);
 }
 
-// Splits a command line at blanks outside quotes. Arguments that hold paths leave in the system's form.
+// Splits a command line at blanks outside of quotes. Arguments that are paths get the system's form.
 static std::vector<std::string> SplitCommandLine(const FString& CommandLine)
 {
     std::vector<std::string> Result;
@@ -43,8 +43,7 @@ static std::vector<std::string> SplitCommandLine(const FString& CommandLine)
     return Result;
 }
 
-// Starts a program, found through the program search path unless its name holds a folder. Returns 0 if it
-// can't be started.
+// Starts a program. A name without a folder is searched in PATH. Returns 0 on failure.
 static pid_t StartProgram(std::vector<std::string> Arguments)
 {
     if (Arguments.empty())
@@ -54,7 +53,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         Pointers.push_back(Argument.data());
     Pointers.push_back(nullptr);
 
-    // The program that started this one may have switched off the reports about ended children.
+    // The parent process may have disabled the notifications about ended children, which we need.
     struct sigaction Reports;
     if (sigaction(SIGCHLD, nullptr, &Reports) == 0 && Reports.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);
@@ -64,7 +63,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     const pid_t Process = fork();
     if (Process == 0)
     {
-        sigset_t None; // the core keeps breaks from its threads
+        sigset_t None; // unblocks the signals that the core blocks in its threads
         sigemptyset(&None);
         sigprocmask(SIG_SETMASK, &None, nullptr);
         setsid();
@@ -72,7 +71,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
         const ssize_t Written = write(Ends[1], "", 1);
         _exit(Written ? 127 : 126);
     }
-    // The started program closes the pipe; only what could not start writes to it.
+    // The pipe is closed when the program starts. The child writes to it only if starting fails.
     close(Ends[1]);
     BYTE Failed;
     const UBOOL IsRunning = Process > 0 && TEMP_FAILURE_RETRY(read(Ends[0], &Failed, 1)) == 0;
@@ -82,7 +81,7 @@ static pid_t StartProgram(std::vector<std::string> Arguments)
     return IsRunning ? Process : 0;
 }
 
-// A started program, as its starter knows it. A thread of its own waits for its end, else the system would keep it.
+// A started program. A thread waits for its end, so that it doesn't remain as a zombie.
 struct FChild
 {
     explicit FChild(pid_t InProcess) : Process(InProcess)
@@ -99,11 +98,11 @@ struct FChild
     }
 
     const pid_t Process;
-    INT ReturnCode = -1; // the system keeps one byte of it
+    INT ReturnCode = -1; // the system keeps only its lowest byte
     std::atomic<UBOOL> HasEnded = 0;
 };
 
-// Nobody gives a child back: its starter may ask at any time.
+// The record is never freed, because the caller can ask for the exit code at any time.
 static FChild* StartChild(const std::vector<std::string>& Arguments)
 {
     const pid_t Process = StartProgram(Arguments);
@@ -142,7 +141,8 @@ static void SetLaunchError(FString* Error, UBOOL Started)
         *Error = Started ? TEXT("") : LocalizeError("UrlFailed", TEXT("Core"));
 }
 
-// An address may come from a server: only those are opened that the user's browser and mail program judge.
+// An address may come from a server, so only web and mail addresses are opened, which the user's browser and
+// mail program can judge.
 void appLaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error)
 {
     GLog->Logf(TEXT("LaunchURL %s %s"), URL, Parms ? Parms : TEXT(""));
@@ -153,7 +153,7 @@ void appLaunchURL(const TCHAR* URL, const TCHAR* Parms, FString* Error)
     SetLaunchError(Error, Started);
 }
 
-// A program runs; anything else opens in the program that the user chose for its kind.
+// Runs a program, or opens a document in the user's preferred application.
 void appLaunchDocument(const TCHAR* Path, const TCHAR* Parms, FString* Error)
 {
     GLog->Logf(TEXT("LaunchURL %s %s"), Path, Parms ? Parms : TEXT(""));

@@ -1,4 +1,4 @@
-// The processor's name, abilities and speed.
+// The processor's name, features and speed.
 
 #include <cpuid.h>
 #include <unistd.h>
@@ -91,7 +91,7 @@ static void IdentifyProcessor()
 
 void appEnableFastMath(UBOOL Enable)
 {
-    constexpr _WORD Precision = 0x0300; // 0 in these bits means 24 bits, all of them set 64
+    constexpr _WORD Precision = 0x0300; // x87 precision control: 0 means 24 bits, both bits set mean 64
     _WORD Control;
     asm volatile("fnstcw %0" : "=m"(Control));
     Control = Enable ? Control & ~Precision : Control | Precision;

@@ -62,7 +62,7 @@ void FFileStream::Destroy()
     delete std::exchange(Instance, nullptr);
 }
 
-// Each stream gets at most one chunk in a round, so none waits for another's backlog.
+// Each stream gets at most one chunk per round, so that no stream has to wait long.
 void FFileStream::ThreadProc()
 {
     while (!Destroyed)
@@ -181,7 +181,8 @@ void FFileStream::DecrementChunkCount(INT Index, INT Count)
     Leave(Index);
 }
 
-// A stream stays busy for ever if the code that entered it has failed: the end of the service waits for nobody.
+// Waits for the stream's lock. If the code that held it has failed, the stream stays locked, so shutting down
+// doesn't wait.
 void FFileStream::Enter(INT Index)
 {
     while (Streams[Index].Busy.exchange(1, std::memory_order_acquire) && !Destroyed)
@@ -200,7 +201,7 @@ static UBOOL IsVorbis(EFileStreamType Type)
     return Type == FILESTREAM_Vorbis || Type == FILESTREAM_VorbisLooping;
 }
 
-// Takes the file, or closes it.
+// Takes ownership of the file, or closes it on failure.
 static UBOOL OpenFile(FStream& Stream, FILE* File)
 {
     if (!File)
@@ -223,10 +224,10 @@ UBOOL FFileStream::Create(INT Index, const TCHAR* Filename)
     if ((Stream.Type != FILESTREAM_Raw && !IsVorbis(Stream.Type)) ||
         !std::filesystem::is_regular_file(Path, Error))
         return 0;
-    return OpenFile(Stream, std::fopen(Path.c_str(), "rbe")); // programs that are started must not hold it
+    return OpenFile(Stream, std::fopen(Path.c_str(), "rbe")); // "e": child processes don't inherit the handle
 }
 
-// The thread must not touch the caller's array, nor the package reader behind it: the stream takes a copy.
+// Copies the data to a temporary file, as the thread must not access the caller's array or its package.
 static FILE* CopyToFile(TLazyArray<BYTE>& Array)
 {
     FILE* File = Array.Num() ? fmemopen(nullptr, Array.Num(), "w+") : nullptr;
@@ -267,7 +268,7 @@ UBOOL FFileStream::Destroy(INT Index)
     case FILESTREAM_Raw: std::fclose(static_cast<FILE*>(Stream.Handle)); break;
     case FILESTREAM_Vorbis:
     case FILESTREAM_VorbisLooping:
-        ov_clear(static_cast<OggVorbis_File*>(Stream.Decoder)); // closes the file too
+        ov_clear(static_cast<OggVorbis_File*>(Stream.Decoder)); // also closes the file
         appFree(Stream.Decoder);
         break;
     case FILESTREAM_Adpcm:
@@ -283,7 +284,7 @@ UBOOL FFileStream::Destroy(INT Index)
     return 1;
 }
 
-// Reading. Where a decoded stream ends, silence follows.
+// Reading. Behind the end of a decoded stream, the chunk is filled with silence.
 
 static UBOOL EndStream(FStream& Stream, INT Done, INT Bytes)
 {
@@ -307,14 +308,14 @@ static UBOOL ReadVorbis(FStream& Stream, INT Bytes)
 {
     auto* Decoder = static_cast<OggVorbis_File*>(Stream.Decoder);
     constexpr INT LittleEndian = 0, WordSize = 2, Signed = 1;
-    UBOOL Rewound = 0; // and nothing read since: then there is nothing to repeat
+    UBOOL Rewound = 0; // avoids an endless loop: rewound without having read anything since
     for (INT Done = 0; Done < Bytes;)
     {
         const INT Count = INT(ov_read(Decoder, reinterpret_cast<ANSICHAR*>(Stream.Dest) + Done, Bytes - Done,
                                       LittleEndian, WordSize, Signed, &Stream.Section));
-        if (Count == OV_HOLE) // damaged or lost data was skipped
+        if (Count == OV_HOLE) // the decoder skipped damaged data
             continue;
-        if (Count == OV_EINVAL) // the rest has no room for a sample of every channel
+        if (Count == OV_EINVAL) // the buffer's rest is smaller than one sample of all channels
         {
             appMemzero(Stream.Dest + Done, Bytes - Done);
             return 1;

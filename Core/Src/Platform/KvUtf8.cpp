@@ -1,9 +1,9 @@
-// The one way in which text leaves the system, and comes in.
+// Converts text between UTF-16 and UTF-8.
 
 #include "Core.h"
 
-// A byte that isn't part of UTF-8 text becomes a lone surrogate of this range, and the same byte again on the
-// way out: a file name of any make can be opened.
+// A byte that isn't valid UTF-8 becomes a lone surrogate in this range, and becomes the same byte again on
+// the way back. This makes every file name usable.
 static constexpr TCHAR StrayByte = 0xDC00;
 
 std::string appToUtf8(const TCHAR* Text)
@@ -35,7 +35,7 @@ INT appReadUtf8(const ANSICHAR* Text, size_t Left, DWORD& Code)
     static constexpr struct
     {
         BYTE Mask, Lead;
-        DWORD Lowest; // a smaller value has a shorter form
+        DWORD Lowest; // smallest valid value: smaller ones have a shorter encoding
     } Forms[] = {{0x80, 0x00, 0}, {0xE0, 0xC0, 0x80}, {0xF0, 0xE0, 0x800}, {0xF8, 0xF0, 0x10000}};
 
     const BYTE Lead = *Text;

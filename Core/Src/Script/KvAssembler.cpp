@@ -1,4 +1,4 @@
-// Script code from native code: pieces, expressions and statements.
+// Builds bytecode from C++: expressions and statements.
 
 #include "KvAssembler.h"
 #include "KvNativeTable.h"
@@ -51,7 +51,7 @@ void FCode::Store(UStruct* Struct) const
 {
     FCode Whole(*this);
 
-    // The label table: aligned entries behind its token, the last one without a name
+    // The label table: its token, then aligned entries; the last one is named None
     UState* State = ::Cast<UState>(Struct);
     if (State)
         State->LabelTableOffset = NO_LABELS;
@@ -72,7 +72,7 @@ void FCode::Store(UStruct* Struct) const
     if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
 
-    TMap<INT, INT> Places; // of the labels
+    TMap<INT, INT> Places; // positions of the labels
     for (const FMark& Mark : Marks)
         if (Mark.Kind == FMark::LabelHere)
             Places.Set(Mark.Label, Mark.Place);
@@ -155,7 +155,7 @@ FCode Str(const TCHAR* Text)
 
 // ---- Variables ---------------------------------------------------------------------------------------------
 
-// A boolean is read through a token of its own.
+// Booleans need an additional token in front.
 static FCode NamedVariable(EExprToken Token, const UProperty* Property)
 {
     FCode Result;
@@ -245,7 +245,7 @@ FCode Call(UFunction* Function, FOperands Parms)
     return WithSize(Return ? Return->GetSize() : 0, PutParms(Result, Parms));
 }
 
-// The second operand is skipped when the first one decides.
+// Adds the skip token, so that the second operand isn't evaluated if the first one decides.
 static FCode ShortCircuit(INT Number, const FCode& A, const FCode& B)
 {
     return WithSize(4, FCode(Number)
@@ -326,7 +326,7 @@ FCode While(const FCode& Condition, const FCode& Body)
         .PutLabel(End);
 }
 
-// The offset behind the call leads to the exit token, whose loop is over then.
+// The offset behind the call is that of the exit token, which ends the loop.
 FCode ForEach(const FCode& IteratorCall, const FCode& Body)
 {
     const FCodeLabel Exit;

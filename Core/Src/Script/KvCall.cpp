@@ -1,4 +1,4 @@
-// Calls: of functions by script, of script events by native code, and the run of a function's body.
+// Function calls: by script, and of script events by native code.
 
 #include <alloca.h>
 #include <emmintrin.h>
@@ -10,7 +10,7 @@
 INT GScriptEntryTag = 0;
 INT GScriptCycles = 0;
 
-// As a value a boolean is a whole word.
+// Returns the type of a property's value. Boolean values take a whole word.
 static FValueType GetValueType(const UProperty* Property)
 {
     return Property->ValueKind == VALUE_Bit
@@ -18,7 +18,7 @@ static FValueType GetValueType(const UProperty* Property)
                : FValueType{Property->ValueKind, Property->ElementSize, Property};
 }
 
-// Evaluates a parameter or a return value. A boolean among them is bit 0 of its word, whatever word is true.
+// Evaluates a parameter or return value. Any non-zero boolean becomes 1.
 static void ReadInto(FFrame& Stack, void* Place, const UProperty* Property)
 {
     FEvaluator::EvaluateInto(Stack, Place, GetValueType(Property));
@@ -34,7 +34,7 @@ void FFrame::ReadParms(const UFunction* Function, void* Block)
 
 // ---- A function's parameters and local variables -----------------------------------------------------------
 
-// A variable that waits for the value of an out parameter.
+// A caller's variable that receives the value of an out parameter after the call.
 struct FOutParm
 {
     FOutParm* Previous;
@@ -42,7 +42,7 @@ struct FOutParm
     FVariable Variable;
 };
 
-// A function from the reading of its parameters to its return. Its block of variables begins as zero.
+// One activation of a function, from reading its parameters to its return. Its variables start as zero.
 class FActivation
 {
 public:
@@ -66,7 +66,7 @@ public:
     void ReadOutParm(FFrame& Caller, const UProperty* Property);
     void CopyOutParms();
 
-    // Blocks of usual size lie on the native stack, as each call needs one; a large one must not exhaust it.
+    // Small blocks of variables are allocated on the native stack for speed, larger ones on the heap.
     static UBOOL IsLarge(const UFunction* Function) { return Function->PropertiesSize > 4096; }
     static DWORD GetBlockSize(const UFunction* Function) { return Align(Function->PropertiesSize, 16); }
 
@@ -75,7 +75,7 @@ public:
     UFunction* Function;
     FOutParm* LastOut = nullptr;
     FMemMark OutMark;
-    INT KeptSize = 0; // of the parameters, if they belong to somebody else
+    INT KeptSize = 0; // size of the parameters if the caller owns them
 
 private:
     void CleanUp();
@@ -112,7 +112,7 @@ void FActivation::ReadOutParm(FFrame& Caller, const UProperty* Property)
         FEvaluator::Fetch(Caller, LastOut->Variable, Target);
 }
 
-// The last parameter first: the order shows when two of them are the same variable.
+// Copies the last parameter first. The order matters if two parameters refer to the same variable.
 void FActivation::CopyOutParms()
 {
     for (FOutParm* Out = LastOut; Out; Out = Out->Previous)
@@ -155,7 +155,8 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Cal
 
 // ---- The body of a function --------------------------------------------------------------------------------
 
-// Counts a running body, and marks its object while a singular function runs; also when an error unwinds.
+// Counts the nesting of function bodies, and marks the object while a singular function runs. The destructor
+// undoes both, also after an exception.
 class FRunningBody
 {
 public:
@@ -182,10 +183,10 @@ static void ReturnValue(FFrame& Stack, void* Result, const UProperty* Property)
     if (Property && Result)
         ReadInto(Stack, Result, Property);
     else
-        Stack.RunStatement(); // nobody wants the value
+        Stack.RunStatement(); // the caller ignores the return value
 }
 
-// Most functions are no probe events, which a state may have disabled.
+// Returns whether a function may run. Only probe events can be disabled by a state.
 static UBOOL IsEnabled(const UObject* Object, const UFunction* Function)
 {
     const INT Name = Function->GetFName().GetIndex();
@@ -213,7 +214,7 @@ static KV_INLINE void RunBody(UObject* Object, FFrame& Stack, void* Result, UFun
     CountRepeat(Stack);
     if (*Stack.Code != EX_Return)
         FEvaluator::RunStatements(Stack);
-    if (!Stack.Code) // stopped
+    if (!Stack.Code) // the state code was stopped
         return;
 
     Stack.Code++;
@@ -260,7 +261,7 @@ void FEvaluator::Call(UObject* Context, FFrame& Stack, UFunction* Function, FTar
     else if (Function->ReturnProperty)
         Result = Target.Accept(Stack, GetValueType(Function->ReturnProperty));
     Context->CallFunction(Stack, Result, Function);
-    GProperty = nullptr; // the function's
+    GProperty = nullptr; // it belongs to the called function
 }
 
 #define KV_CALL_TOKEN(Name)                                                                                  \
@@ -289,8 +290,8 @@ static void RunNativeCode(UObject* Object, FFrame& Stack, void* Result, UFunctio
     Function->Func(Object, Stack, Result);
 }
 
-// A native reads its parameters by itself. One that is found by name may run on another machine instead: then
-// whatever parameters are left are still read.
+// Calls a native function, which reads its own parameters. If a replicated one runs on another machine
+// instead, the remaining parameters are skipped.
 static void CallNative(UObject* Object, FFrame& Stack, void* Result, UFunction* Function)
 {
     if (!Function->iNative)
@@ -319,14 +320,15 @@ void UObject::CallFunction(FFrame& Stack, void* Result, UFunction* Function)
 
 // ---- Events from native code -------------------------------------------------------------------------------
 
-// An event's parameters are lent to the function: their values stay the caller's, also when an error unwinds.
+// Copies an event's parameters into the function's variables without taking ownership: the caller destroys
+// them, also after an exception.
 class FLentParms
 {
 public:
     FLentParms(void* InParms, FActivation& Callee)
         : Parms(InParms)
         , Locals(Callee.Frame.Locals)
-        , Size(Parms ? Callee.Function->ParmsSize : 0) // without any, all are empty
+        , Size(Parms ? Callee.Function->ParmsSize : 0) // null Parms: all parameters are empty
     {
         Callee.KeptSize = Size;
         if (Size)
@@ -354,8 +356,8 @@ static const UFunction* FindOwn(const UStruct* Owner, FName Name)
     return nullptr;
 }
 
-// Native code fills a record for the event's first declaration. A function that overrides it, from a package that
-// may have come from anywhere, must take the same.
+// Native code fills a parameter block for the event's original declaration. Checks that an override, which
+// may come from an untrusted package, has the same parameters.
 static void CheckParameters(FFrame& Stack, UFunction* Function)
 {
     if (Function->HasEventParms)

@@ -1,4 +1,4 @@
-// From the member tables of native classes to what script knows of them, and the proof that both have one layout.
+// Declares the member tables of native classes to script, and checks that both have the same layout.
 
 #include <algorithm>
 #include "KvAssembler.h"
@@ -146,8 +146,8 @@ void ExportNativeClass(UClass* Class)
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
-// A class that adds nothing to its super class is shared like that one, but for tools and subsystems: no package holds
-// objects of those.
+// Returns whether a class is stored in its package. A class without a table follows its super class, except
+// for tools and subsystems, whose objects are never saved.
 static UBOOL IsShared(const UClass* Class)
 {
     if (const FClassTable* Table = FClassTable::Find(Class))
@@ -157,8 +157,8 @@ static UBOOL IsShared(const UClass* Class)
            IsShared(Super);
 }
 
-// A package's shared classes, each behind its super class; otherwise by name, as nothing else orders them alike in every
-// build.
+// Returns a package's shared classes, each behind its super class, otherwise sorted by name, so that every
+// build gives the same order.
 static TArray<UClass*> GetSharedClasses(const UPackage* Package)
 {
     struct FEntry
@@ -206,7 +206,7 @@ static void DeclareFunction(UClass* Class, const FClassRow& Row)
         DeclareEvent(Class, Row.Name, Row.Text);
 }
 
-// Types stand before the members of all classes, and classes before the functions.
+// Declares the types first, then the members of all classes, then the functions.
 void DeclareNativeClasses(UPackage* Package)
 {
     guard(DeclareNativeClasses);
@@ -222,7 +222,7 @@ void DeclareNativeClasses(UPackage* Package)
     for (UClass* Class : Classes)
     {
         const FClassTable* Table = FClassTable::Find(Class);
-        if (Table && !HasMembers(Class)) // some have them from the start
+        if (Table && !HasMembers(Class)) // skips classes that declared their members at start-up
             DeclareMembers(*Table);
         ExportNativeClass(Class);
     }

@@ -1,5 +1,5 @@
 #pragma once
-// Conversions of values: tokens with one operand.
+// Conversion tokens, which have one operand.
 //
 //     KV_CONVERSION(FVector, RotatorToVector, (FRotator R), R.Vector())
 

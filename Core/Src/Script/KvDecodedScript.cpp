@@ -1,5 +1,5 @@
-// Makes the steps of a function's statements, from where the function first gets to up to the next expression whose
-// end only shows when it runs.
+// Decodes the statements of a function into steps. Decoding starts where execution first arrives, and ends at
+// an expression whose length is only known after running it.
 
 #include "KvDecodedScript.h"
 
@@ -40,7 +40,7 @@ static constexpr auto SmallNumbers = []
 
 // ---- Statements --------------------------------------------------------------------------------------------
 
-// Functions that yield a truth value fail when the steps can't express what stands at Code.
+// Decodes statements. Functions that return UBOOL return 0 if steps can't express the code.
 class FStepMaker
 {
 public:
@@ -74,14 +74,14 @@ private:
     UBOOL Let();
     UBOOL LetBool();
     UBOOL Change(BYTE Operator);
-    const FStep* FindCondition(INT Offset) const; // of a loop, if it is a single step
+    const FStep* FindCondition(INT Offset) const; // returns a loop's condition if it is a single step
 
     // Expressions
     UBOOL Variable(FPlace& Place);
     UBOOL Enter(FOperand& Object, const UStruct*& Class);
     UBOOL Number(FOperand& Value);
     UBOOL Operator(FOperand& Value);
-    UBOOL WholeNumber(FOperand& Value); // leaves everything as it was when it fails
+    UBOOL WholeNumber(FOperand& Value); // changes nothing on failure
     UBOOL EndOfCall();
 
     // Steps
@@ -103,7 +103,7 @@ private:
     BYTE* Code;
     INT TempCount = 0;
     INT EnteredCount = 0;
-    UBOOL IsEnd = 0; // the next statement doesn't follow, or nobody knows where it begins
+    UBOOL IsEnd = 0; // the next statement isn't reached from here, or its position is unknown
 };
 
 void FStepMaker::MakeRun()
@@ -141,7 +141,7 @@ UBOOL FStepMaker::Statement()
     }
 }
 
-// At the end of a loop its condition is repeated, if that is simple: so each turn takes one step less.
+// Repeats a simple loop condition at the loop's end, which saves one step in each iteration.
 UBOOL FStepMaker::Jump()
 {
     const INT Target = Peek<_WORD>(Code);
@@ -251,7 +251,8 @@ UBOOL FStepMaker::Change(BYTE Operator)
 
 // ---- Expressions -------------------------------------------------------------------------------------------
 
-// One of the function, of its object, or of an object that such a variable holds; or a member of one that is a struct
+// Decodes a variable: of the function, of its object, or of an object that such a variable refers to; or a
+// member of a struct variable
 UBOOL FStepMaker::Variable(FPlace& Place)
 {
     static_cast<FOperand&>(Place) = {BASE_Object, 0};
@@ -297,7 +298,7 @@ UBOOL FStepMaker::Variable(FPlace& Place)
 UBOOL FStepMaker::Enter(FOperand& Object, const UStruct*& Class)
 {
     constexpr INT SizesLength =
-        sizeof(_WORD) + sizeof(BYTE); // of what is asked of the object, and of its value
+        sizeof(_WORD) + sizeof(BYTE); // length of the member expression, and size of its value
     Code++;
     FPlace Place;
     if (!Variable(Place) || Place.Property->ValueKind != VALUE_Object)
@@ -397,7 +398,7 @@ UBOOL FStepMaker::AddTemp(FOperand& Value)
     return TempCount++ < MAX_TEMPS;
 }
 
-// A value that was just computed goes to its place at once.
+// Lets the last step write its result directly to the destination.
 void FStepMaker::Deliver(const FOperand& Value, const FOperand& To)
 {
     if (Value.Base == BASE_Temps)
@@ -443,7 +444,7 @@ FDecodedScript* FDecodedScript::FindOther(const FFrame& Stack)
     if (!Script)
         Script = new FDecodedScript(static_cast<UFunction*>(Stack.Node));
     const UClass* Class = Stack.Object->GetClass();
-    if (!Class->IsChildOf(Script->Owner)) // it was compiled for another one
+    if (!Class->IsChildOf(Script->Owner)) // the steps were decoded for another class
         return nullptr;
     Script->LastClass = Class;
     return Script;
@@ -453,7 +454,7 @@ const FStep* FDecodedScript::Decode(INT Offset)
 {
     FStepMaker Maker(*this, Offset);
     Maker.MakeRun();
-    Maker.Steps.Shrink(); // most runs are short, and kept for long
+    Maker.Steps.Shrink(); // frees unused capacity, as most runs are short and long-lived
     const TArray<FStep>& Run = Runs(Runs.AddItem(std::move(Maker.Steps)));
     for (const FStepMaker::FStatement& Statement : Maker.Statements)
         Statements(Statement.Offset) = &Run(Statement.Step);

@@ -1,24 +1,25 @@
 #pragma once
-// A function's statements, decoded when they first run. Those on numbers become steps that know where their operands
-// lie, so that nothing needs to be found or checked again; all others stay in the code, and a step leads there.
+// The statements of a function, decoded at their first execution. Statements on numbers become steps with
+// known operand addresses, so that nothing has to be looked up or checked again. All others stay bytecode,
+// and a step refers to them.
 //
-// The steps of a statement change nothing before the last one. Whenever something unusual shows up, such as a variable
-// of None, the whole statement can still be run from the code, which knows what to do.
+// Only the last step of a statement has side effects. So if a step meets something unusual, such as a
+// variable of None, the whole statement can still be run from its bytecode, which handles all cases.
 
 #include "KvEvaluate.h"
 
-// The bases from which operands' places are counted. A result may also decide where the code goes on.
+// Base addresses for operands. A result can also decide where execution continues.
 enum EBase : INT
 {
-    BASE_Fixed, // the place is an address
+    BASE_Fixed, // the operand is an absolute address
     BASE_Locals,
     BASE_Object,
     BASE_Temps,
-    BASE_Entered, // other objects that the statement deals with
+    BASE_Entered, // other objects that the statement accesses
     BASE_Count = BASE_Entered + 4,
 
-    TO_Condition = BASE_Count, // zero leads to another statement
-    TO_Loop // zero leads out of a loop that ends here, anything else back to its first statement
+    TO_Condition = BASE_Count, // a zero result jumps to another statement
+    TO_Loop                    // at a loop's end: a zero result leaves the loop, any other repeats it
 };
 
 constexpr INT MAX_TEMPS = 8;
@@ -26,44 +27,44 @@ constexpr INT MAX_TEMPS = 8;
 struct FOperand
 {
     EBase Base = BASE_Fixed;
-    INT Offset = 0; // of a result that decides where the code goes on: the statement
+    INT Offset = 0; // offset from the base; for a result that decides the flow, the target statement
 
     UBOOL operator==(const FOperand& Other) const { return Base == Other.Base && Offset == Other.Offset; }
 };
 
-// The other steps are the operators of KvOperators.h, by their numbers.
+// Kinds of steps. The others are the operators of KvOperators.h, by their numbers.
 enum EStepKind : BYTE
 {
-    STEP_Statement, // runs from the code
+    STEP_Statement, // runs a statement from bytecode
     STEP_Return,
     STEP_Jump,
-    STEP_GoOn,  // at the statement To, which isn't a jump
-    STEP_Enter, // the object A, of the class B, becomes the base To
+    STEP_GoOn,  // continues at the statement To; doesn't count as a jump
+    STEP_Enter, // makes the object A, which must be of class B, the base To
     STEP_Copy,
-    STEP_GetBit, // of the word A, by the mask B
-    STEP_PutBit, // the value A into the word To, by the mask B
-    STEP_Turn,   // of a loop: To grows by one and, while it is less than B, leads to the statement A
+    STEP_GetBit, // reads a bit of the word A; B is its mask
+    STEP_PutBit, // writes the value A into a bit of the word To; B is its mask
+    STEP_Turn, // end of a counting loop: increments To and, while it is less than B, jumps to the statement A
 
-    // These run the expression at B from the code. Where it ends shows only then.
+    // These evaluate the expression at B from bytecode, whose end is only known afterwards.
     STEP_Number,
     STEP_LetNumber,
-    STEP_Let, // into a variable of the property A
+    STEP_Let, // assigns to a variable with the property A
     STEP_JumpIfNot,
-    STEP_FinishCall,      // of which that number was the last parameter
-    STEP_FinishStatement, // of which it was a part
+    STEP_FinishCall,      // runs the rest of a call after its last parameter
+    STEP_FinishStatement, // runs the rest of the statement
 };
 
 struct FStep
 {
     BYTE Kind;
-    INT Code; // where the statement begins
+    INT Code; // offset of the statement
     FOperand To, A, B;
 };
 
 class FDecodedScript
 {
 public:
-    // Null when the function must run from the code.
+    // Returns null if the function must run from bytecode.
     static FDecodedScript* Find(const FFrame& Stack)
     {
         const INT Index = Stack.Node->GetIndex();
@@ -79,17 +80,17 @@ public:
         return Step ? Step : Decode(Offset);
     }
 
-    // Where the code has led. Null when the rest must run from the code.
+    // Returns the step for the frame's current position, or null if the rest must run from bytecode.
     const FStep* GetNext(const FFrame& Stack)
     {
         const DWORD Offset = DWORD(Stack.Code - Function->Script.GetData());
         return !IsOutdated && Offset < DWORD(Statements.Num()) ? GetStatement(INT(Offset)) : nullptr;
     }
 
-    // Linking moves variables, and new code takes the place of what was decoded.
+    // Call this after linking a class, which moves variables, and after changing any script.
     static void ForgetAll();
 
-    // Held while steps run: they are kept until the last one has ended.
+    // Code that runs steps holds one. Forgotten steps are freed when the last one is released.
     class FUser
     {
     public:
@@ -108,12 +109,12 @@ private:
     const FStep* Decode(INT Offset);
 
     UFunction* Function;
-    const UClass* Owner;               // whose members the steps know
-    const UClass* LastClass = nullptr; // of the last object, which has them
-    TArray<const FStep*> Statements;   // by their places in the script
-    TArray<TArray<FStep>> Runs;        // of statements that follow each other
+    const UClass* Owner;               // the class whose member offsets the steps contain
+    const UClass* LastClass = nullptr; // the class of the last object, which was checked
+    TArray<const FStep*> Statements;   // index: the offset in the script
+    TArray<TArray<FStep>> Runs;        // steps of consecutive statements
 
-    static TArray<FDecodedScript*> Known; // by the functions' numbers in the table of objects
+    static TArray<FDecodedScript*> Known; // index: the function's index in the object table
     static UBOOL IsOutdated;
     static INT Users;
 };

@@ -1,11 +1,11 @@
-// Values on their way: whether they fit their place, and how the expression at hand delivers them.
+// Type checks of values, and the general evaluation of expressions.
 
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
 
 // ---- Types -------------------------------------------------------------------------------------------------
 
-// Whether values of two properties, or single elements of static arrays, are of one type
+// Returns whether single elements of two properties have the same type.
 static UBOOL IsSameElement(const UProperty* A, const UProperty* B)
 {
     constexpr INT Kind = ~VALUE_StaticArray;
@@ -75,7 +75,7 @@ void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
         Stack.Logf(NAME_Critical, TEXT("No loaded class declares native %i"), Number);
     void* Result = Value.Kind ? Accept(Stack, {Value.Kind, Value.Size, nullptr}) : nullptr;
     if (Value.Kind == VALUE_Unknown)
-        Type.Kind = VALUE_None; // so that nothing takes it from a scratch
+        Type.Kind = VALUE_None; // marks the value as destroyed
     return Result;
 }
 
@@ -95,8 +95,8 @@ void FTarget::Clear(INT Size)
     default:
     {
         if (!Type.Property)
-            return; // a native's own, which is still empty
-        // Copying an empty value also frees what the old one owned.
+            return; // a native's own memory, which is empty already
+        // Copies an empty value, which also frees the old one's memory.
         TArray<BYTE> Empty;
         Empty.AddZeroed(Type.Property->GetSize());
         CopyValue(Type, Place, Empty.GetData());
@@ -106,7 +106,7 @@ void FTarget::Clear(INT Size)
 
 void* FScratch::Allocate(const FValueType& Value)
 {
-    // An undeclared native writes a value of unknown size, so it gets plenty of room.
+    // An undeclared native writes a value of unknown size, so reserve enough for any.
     const INT Size = Value.Kind == VALUE_Unknown ? 1024
                      : Value.Property            ? Value.Property->GetSize()
                                                  : Value.Size;
@@ -141,7 +141,7 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
     case VALUE_Object: *static_cast<DWORD*>(Dest) = *static_cast<const DWORD*>(Src); break;
     case VALUE_String: *static_cast<FString*>(Dest) = *static_cast<const FString*>(Src); break;
     case VALUE_Plain:
-        if (Type.Size == sizeof(FVector)) // most are vectors or rotators
+        if (Type.Size == sizeof(FVector)) // the common case: vectors and rotators
             *static_cast<FVector*>(Dest) = *static_cast<const FVector*>(Src);
         else
             appMemmove(Dest, Src, Type.Size);
@@ -198,7 +198,7 @@ void FEvaluator::Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target)
         CopyValue(Type, Dest, Variable.Address);
 }
 
-// The new handler of a token follows the way of FFrame::Step.
+// Calls a replaced token handler through the public interface, FFrame::Step.
 void FEvaluator::RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target)
 {
     GPropAddr = nullptr;
@@ -215,7 +215,7 @@ void FEvaluator::RunNative(UObject* Context, FFrame& Stack, FTarget& Target)
     CheckNativeStack(Stack);
     INT Number = *Stack.Code++;
     if (Number == EX_ExtendedNative)
-        return Evaluate(Context, Stack, Target); // a number that is a token again
+        return Evaluate(Context, Stack, Target); // the high native number refers to a token
     if (Number > EX_ExtendedNative && Number < EX_FirstNative)
         Number = (Number - EX_ExtendedNative) << 8 | *Stack.Code++;
 
@@ -274,7 +274,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         case EX_GlobalFunction: return Call(Context, Stack, ReadFunction(Context, Stack), Target);
         case EX_Nothing: Stack.Code++; return;
         case EX_DebugInfo: return RunDebugInfo(Stack);
-        case EX_EndFunctionParms: return; // stays: every parameter left out sees it
+        case EX_EndFunctionParms: return; // not consumed: the end marker stands for all omitted parameters
         default: return RunNative(Context, Stack, Target);
         }
     }

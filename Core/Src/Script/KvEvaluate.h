@@ -1,14 +1,14 @@
 #pragma once
-// How expressions are evaluated inside the library.
+// Evaluation of expressions inside the library.
 //
-// Every token has a handler in the table of natives, and any code may run it through FFrame::Step. The library
-// itself goes another way, for speed and for safety: it reaches variables in place, keeps small values in
-// registers, and lets each value show its type to the place that it goes to before anything is written.
+// Every token has a handler in the table of natives, which any code can run through FFrame::Step. The library
+// itself uses this faster and safer interface: it accesses variables in place, keeps small values in
+// registers, and checks each value's type against its destination before anything is written.
 
 #include "KvLimits.h"
 
-// For functions that hand the position in the code over in a register. Each begins a cache line, so that its speed
-// doesn't change with the code before it.
+// For functions that pass the code position in a register. They start at a cache line, so that changes of
+// other code don't affect their speed.
 #define KV_REGISTERS __attribute__((regparm(3), aligned(64)))
 #define KV_INLINE inline __attribute__((always_inline))
 
@@ -17,16 +17,16 @@
 // Copies one value, or all elements of a static array.
 void CopyValue(const FValueType& Type, void* Dest, const void* Src);
 
-// The place of a value, and the type that it must have.
+// The destination of a value, and the type that it must have.
 class FTarget
 {
 public:
     FTarget(void* InPlace, const FValueType& InType) : Place(static_cast<BYTE*>(InPlace)), Type(InType) {}
 
-    // The caller vouches for the room.
+    // For any type: the caller guarantees enough room.
     explicit FTarget(void* InPlace) : FTarget(InPlace, {VALUE_None, 0, nullptr}) {}
 
-    // Where to write a value of this type. One that doesn't fit is a fatal script error.
+    // Returns the address for a value of this type. A type mismatch is a fatal script error.
     void* Accept(FFrame& Stack, const FValueType& Value)
     {
         if (Type.Kind == Value.Kind && Type.Kind <= VALUE_String && !IsScratch) [[likely]]
@@ -34,10 +34,10 @@ public:
         return AcceptOther(Stack, Value);
     }
 
-    // The same for what a numbered native returns; null if that is nothing
+    // The same for the result of a numbered native; returns null if it has none.
     void* AcceptFromNative(FFrame& Stack, INT Number);
 
-    // The expression ended at None; Size is what the script says about its value.
+    // Sets an empty value, after an access through None. Size is the value's size according to the script.
     void Clear(INT Size);
 
 protected:
@@ -48,7 +48,7 @@ protected:
     UBOOL IsScratch = 0;
 };
 
-// Takes a value of any type, and destroys it in the end.
+// A temporary for a value of any type. The destructor destroys the value.
 class FScratch : public FTarget
 {
 public:
@@ -64,7 +64,8 @@ public:
     BYTE* GetData() { return Place; } // null if there was no value
     const FValueType& GetType() const { return Type; }
 
-    static constexpr INT ClearedSize = 12; // at least; behind a shorter value stand zeros
+    // minimum size of the cleared memory: shorter values are followed by zeros
+    static constexpr INT ClearedSize = 12;
 
 private:
     friend class FTarget;
@@ -76,7 +77,7 @@ private:
 
 // ---- Variables in the code ---------------------------------------------------------------------------------
 
-// An operand that isn't read yet
+// Reads an operand at a code position without advancing
 template<class T>
 KV_INLINE T Peek(const BYTE* Code)
 {
@@ -85,34 +86,36 @@ KV_INLINE T Peek(const BYTE* Code)
     return Value;
 }
 
-// Whether an object has a property: the code may have been compiled for another class.
+// Returns whether an object has a property. The code may have been compiled for another class.
 inline UBOOL HasProperty(const UObject* Object, const UProperty* Property)
 {
     const UObject* Owner = Property->GetOuter();
     return Object->GetClass() == Owner || Object->GetClass()->IsChildOf(static_cast<const UStruct*>(Owner));
 }
 
-// One that was never linked has none: packages may come from anywhere.
+// Returns whether a property was linked and so has an offset. Properties from untrusted packages may not.
 inline UBOOL HasPlace(const UProperty* Property)
 {
     return Property->ValueKind != VALUE_None;
 }
 
-// Members that native code relies on, such as an object's class, can't be written. No compiler does it, but packages
-// may come from anywhere.
+// Members that native code relies on, such as an object's class, are read-only. Compilers refuse to write
+// them, but packages are untrusted.
 inline UBOOL IsReadOnly(const UProperty* Property)
 {
     constexpr DWORD Flags = PROP_Native | PROP_Const;
     return (Property->PropertyFlags & Flags) == Flags;
 }
 
-// Whether writing a member takes a look at who does it: MayWrite
+// Returns whether writing a member needs a check of the writing code (MayWrite).
 UBOOL IsGuarded(const UStruct* Code, const UProperty* Property);
 
-constexpr INT NAMED_Length = 1 + sizeof(UProperty*); // of a token that names a variable, and its operand
+// length of a token that names a variable, with its operand
+constexpr INT NAMED_Length = 1 + sizeof(UProperty*);
 
-// The variable that a token names, if it is the function's or the object's and belongs there. Otherwise null:
-// FEvaluator::Locate knows the other tokens, and tells what is wrong. Callers that take any type ask HasPlace, too.
+// Returns the address of the variable that a token names, if it is a valid variable of the function or the
+// object, else null. FEvaluator::Locate handles other tokens and reports errors. Callers that accept any type
+// must also check HasPlace.
 KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     const UProperty* Property = Peek<UProperty*>(Code + 1);
@@ -125,16 +128,17 @@ KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Contex
 
 // ---- Expressions and statements ----------------------------------------------------------------------------
 
-// Runs what stands at a frame's Code, and moves Code behind it. Functions that are given the position and return the
-// new one do the same in registers.
+// Evaluates the expression at a frame's Code and advances Code. Functions that take the code position as a
+// parameter return the new one, which keeps it in registers.
 class FEvaluator
 {
 public:
-    // Values. Variables and calls that name no object belong to the context object.
+    // Values. Variables and calls without an explicit object refer to the context object.
     static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
-    static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type); // checks an object's class
+    // also checks the class of an object
+    static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type);
 
-    // That of a byte, number, name or object; an expression without a value gives the default.
+    // Evaluates a byte, number, name or object. An expression without a value gives Default.
     static DWORD Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default = 0);
     static INT Number(FFrame& Stack) { return INT(Scalar(Stack.Object, Stack, VALUE_Number)); }
     static UObject* Object(UObject* Context, FFrame& Stack)
@@ -142,47 +146,49 @@ public:
         return reinterpret_cast<UObject*>(Scalar(Context, Stack, VALUE_Object));
     }
 
-    // The fast road for numbers: only while no token is replaced (KvNativeTable.h). An expression without a value
-    // leaves the place as it was.
+    // Fast evaluation of numbers, which works only while no token is replaced (KvNativeTable.h). An
+    // expression without a value leaves the destination unchanged.
     static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Place);
 
-    // Finds the variable that the expression names. Of any other expression the value goes to Values.
+    // Finds the variable that the expression names. If it names none, its value goes to Values.
     static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
-    static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target); // reads one that was found
+    // reads the value of a located variable
+    static void Fetch(FFrame& Stack, FVariable& Variable, FTarget& Target);
 
-    // The same for a variable that is written, when script may have moved it
+    // Like Locate, for a variable that will be written later, when script may have moved it
     static void LocateToWrite(FFrame& Stack, FVariable& Variable, FTarget& Values)
     {
         Variable.IsWritten = 1;
         Locate(Stack.Object, Stack, Variable, Values);
     }
 
-    // Runs a token that may name a variable for a caller that knows GProperty and GPropAddr.
+    // Runs a token for a caller that expects GProperty and GPropAddr to be set.
     static void RunVariable(UObject* Context, FFrame& Stack, void* Result);
 
     // Statements
-    static void RunStatements(FFrame& Stack); // up to a return, or until the code is stopped
+    static void RunStatements(FFrame& Stack); // runs until a return, or until the code is stopped
     static void Let(FFrame& Stack);
     static void LetBool(FFrame& Stack);
 
     // Calls
-    static UFunction* ReadFunction(UObject* Context, FFrame& Stack); // of the call token at Code
+    // finds the function that the call token at Code names
+    static UFunction* ReadFunction(UObject* Context, FFrame& Stack);
     static void Call(UObject* Context, FFrame& Stack, UFunction* Function, FTarget& Target);
-    static void FinishCall(FFrame& Stack); // the end of the parameters, and debug information behind it
+    static void FinishCall(FFrame& Stack); // reads the end of the parameters, and debug information behind it
     static BYTE* FinishCall(BYTE* Code, FFrame& Stack);
 
-    // Debug information. What was skipped may have left it behind.
+    // Debug information can follow a call.
     static UBOOL IsDebugInfo(const BYTE* Code)
     {
         return *Code == EX_DebugInfo && Peek<INT>(Code + 1) == DEBUGINFO_VERSION;
     }
     static BYTE* PassDebugInfo(BYTE* Code, FFrame& Stack);
-    static void RunDebugInfo(FFrame& Stack); // as a statement
+    static void RunDebugInfo(FFrame& Stack); // runs debug information that stands as a statement
 
     // Types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
     static void CheckClass(FFrame& Stack, void* Place,
-                           const FValueType& Type); // does nothing for other values
+                           const FValueType& Type); // checks objects only
 
 private:
     KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Place);

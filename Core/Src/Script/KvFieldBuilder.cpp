@@ -1,10 +1,10 @@
-// Properties, functions, states and classes from short declarations.
+// Makes properties, functions, states and classes from short declarations.
 
 #include "KvAssembler.h"
 
 // ---- Declarations ------------------------------------------------------------------------------------------
 
-// Reads a declaration word by word. A word ends at a blank, and ( ) , [ ] < > are words of their own.
+// Splits a declaration into words. The characters ( ) , [ ] < > are words of their own.
 class FDeclaration
 {
 public:
@@ -93,13 +93,13 @@ static void Append(UStruct* Owner, UField* Field)
     *End = Field;
 }
 
-// That of an array's elements has no name of its own.
+// The property of an array's elements has no name.
 UProperty* MakeProperty(UField* Owner, FName Name, const FPropertyType& Type)
 {
     UClass* Class = Type.IsArray ? UArrayProperty::StaticClass() : Type.Class;
     if (Name == NAME_None)
     {
-        Class->ConditionalRegister(); // until then it has no name
+        Class->ConditionalRegister(); // gives the class its name
         Name = *FString::Printf(TEXT("%s0"), Class->GetName());
     }
     UObject* Property = UObject::StaticConstructObject(Class, Owner, Name, RF_Public);
@@ -193,7 +193,7 @@ static UProperty* TakeProperty(FDeclaration& Text, UStruct* Owner, DWORD Flags)
     }
     Append(Owner, Property);
 
-    // Code that is written before the owner is linked asks for the size.
+    // Links the struct now, because code may need its size before the owner is linked.
     FArchive Ar;
     Property->Link(Ar, nullptr);
     return Property;
@@ -246,7 +246,7 @@ UConst* DeclareConst(UStruct* Owner, const TCHAR* Name, const TCHAR* Value)
 UClass* DeclareClass(UPackage* Package, const TCHAR* Name, UClass* Super,
                      std::initializer_list<const TCHAR*> Properties)
 {
-    constexpr DWORD Flags = RF_Public | RF_KeepUnref; // the second brings it into the saved package
+    constexpr DWORD Flags = RF_Public | RF_KeepUnref; // RF_KeepUnref: saved although nothing refers to it
     UClass* Class = new (Package, Name, Flags) UClass(Super);
     Class->ProbeMask = Super->ProbeMask;
     Class->ClassFlags |= Super->ClassFlags & CLASS_Inherit;
@@ -275,7 +275,7 @@ void SetMemberFlags(UClass* Class)
     }
 }
 
-// Native classes exist from the start: those that share the old value get the new one, too.
+// Also changes native subclasses that had the old value, as they exist already.
 void SetDefault(UClass* Class, const TCHAR* PropertyName, const TCHAR* Value)
 {
     const UProperty* Property = FindField(Class, PropertyName);
@@ -304,7 +304,8 @@ static UFunction* FindFunction(const UState* Base, FName Name)
     return nullptr;
 }
 
-// A state's function takes the place of one of the state that it expands, else of one of its class.
+// Finds the function that a state's function overrides: one of the state's super state, else one of its
+// class.
 static UFunction* FindOverridden(const UState* Owner, FName Name)
 {
     UFunction* Function = FindFunction(Owner->GetSuperState(), Name);
@@ -383,8 +384,8 @@ UFunction* FFunctionBuilder::Finish(const FCode& Body)
     if (!IsFoundByName || Owner->GetOwnerClass()->GetOuterUPackage()->DllHandle)
         Function->Bind();
 
-    // The owner takes the function into its table. If that does anything, the owner and the classes below it listen to
-    // its event.
+    // Enters the function into the owner's table. If it has a body, the owner and its subclasses start
+    // handling the event.
     Append(Owner, Function);
     Owner->Link(Ar, 0);
     const INT Event = Function->GetFName().GetIndex();
@@ -418,7 +419,7 @@ UFunction* DeclareEvent(UState* Owner, const TCHAR* Name, const TCHAR* Declarati
     return FFunctionBuilder(Owner, *PutName(Name, Declaration)).Finish();
 }
 
-// The conditions stand one behind the other in the class's own script.
+// Appends the condition to the class's script.
 void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_list<const TCHAR*> Fields,
                         UBOOL IsReliable)
 {
@@ -442,7 +443,7 @@ void DeclareReplication(UClass* Class, const FCode& Condition, std::initializer_
         }
         UFunction* Function = CastChecked<UFunction>(Field);
         Function->RepOffset = Offset;
-        for (FObjectCursor It(UFunction::StaticClass()); It; ++It) // those that override it, too
+        for (FObjectCursor It(UFunction::StaticClass()); It; ++It) // also functions that override it
             if (UFunction* Other = static_cast<UFunction*>(*It); Other->IsChildOf(Function))
                 Other->FunctionFlags |= IsReliable ? FUNC_Net | FUNC_Reliable : FUNC_Net;
     }

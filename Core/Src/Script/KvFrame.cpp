@@ -1,4 +1,4 @@
-// Frames: how natives read their parameters, how statements run, and what a frame tells about itself.
+// Script frames: reading parameters for natives, running statements, and describing the call stack.
 
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
@@ -22,7 +22,7 @@ void FFrame::ReadValue(void* Value, const FValueType& Type)
     FEvaluator::Evaluate(Object, *this, Target);
 }
 
-// Nothing but its elements tells an array's type to native code.
+// For native code, an array's type is determined by its elements alone.
 void FFrame::ReadArray(FArray& Array, const FValueType& Element)
 {
     FScratch Value;

@@ -1,12 +1,12 @@
 #pragma once
-// Functions that were found by name lately. Which one a name stands for depends on the object's class and state.
+// A cache for functions that were looked up by name. The result depends on the object's class and state.
 
 #include "Core.h"
 
 class FFunctionCache
 {
 public:
-    // Null if it isn't known
+    // Returns null if the cache doesn't contain it.
     static UFunction* Find(const UObject* Object, FName Name, UBOOL Global)
     {
         const UState* State = GetState(Object, Global);
@@ -21,7 +21,7 @@ public:
         IsUsed = 1;
     }
 
-    // Linking a class changes its functions, and destroying one frees them.
+    // Call this after linking a class, which changes its functions, and after destroying one.
     static void Clear();
 
 private:
@@ -29,7 +29,7 @@ private:
     {
         FName Name;
         const UClass* Class;
-        const UState* State; // whose functions come first; null when none's do
+        const UState* State; // the state in which the function was searched; null for the class alone
         UFunction* Function;
     };
     static const UState* GetState(const UObject* Object, UBOOL Global)

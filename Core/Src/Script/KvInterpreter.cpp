@@ -1,14 +1,15 @@
-// The fast road, which most script takes: the steps of decoded statements, and expressions that yield a number or an
-// object. For these the position in the code stays in a register, and so do the values. Whatever is rare goes on in
-// FEvaluator::Evaluate, which knows all of the language.
+// The fast path of the script machine: runs the steps of decoded statements, and evaluates expressions that
+// yield a number or an object. For these, the code position and the values stay in registers. Rare cases are
+// left to FEvaluator::Evaluate, which handles the whole language.
 //
-// The results must be those of the tokens' handlers: KvInterpreterTest.cpp compares them. Nothing here runs once a
-// token is replaced.
+// The results must equal those of the token handlers; KvInterpreterTest.cpp compares them. Once a token has
+// been replaced, this code no longer runs.
 
 #include "KvDecodedScript.h"
 #include "KvNativeTable.h"
 
-// A value, and where the code goes on behind it. Functions return it as one 64-bit number, which stays in registers.
+// A value, and the code position behind its expression. Functions return both as one 64-bit number, which
+// stays in registers.
 struct FOutcome
 {
     FOutcome(BYTE* Code, DWORD Value) : Packed(QWORD(reinterpret_cast<uintptr_t>(Code)) << 32 | Value) {}
@@ -30,7 +31,7 @@ static KV_INLINE DWORD ToBits(T Value)
         return DWORD(Value);
 }
 
-// Only a variable of one kind
+// Finds only variables of one kind
 static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
 {
     BYTE* Place = FindNamed(Code, Stack, Context);
@@ -38,9 +39,9 @@ static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject*
 }
 
 constexpr INT MEMBER_Length =
-    NAMED_Length + NAMED_Length; // of a StructMember token and the variable that it's in
+    NAMED_Length + NAMED_Length; // length of a StructMember token and the variable behind it
 
-// The member that such a token names, if the struct is a variable of the function or the object
+// Returns the address of a struct member, if the struct is a variable of the function or the object
 static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
     BYTE* Place = FindNamed(Code + NAMED_Length, Stack, Context);
@@ -56,11 +57,11 @@ static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// Behind the object of a Context token stand the length and the size of what is asked of it.
+// Behind the object of a Context token: the length of the member expression, and the size of its value.
 constexpr INT CONTEXT_Length = sizeof(_WORD) + sizeof(BYTE);
 
-// Follows a path of variables to an object. Gives no code if None or anything but variables is on the way: then
-// nothing has happened yet, and FEvaluator takes over.
+// Evaluates a path of variables that leads to an object. Returns a null position if it contains None or
+// anything but variables. Nothing has changed then, so FEvaluator can start over.
 KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     const BYTE Token = *Code;
@@ -82,7 +83,7 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
     return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
 }
 
-// Enters the object that a Context token names, if that is simple.
+// Switches to the object of a Context token, if that is a simple path.
 static KV_INLINE UBOOL EnterContext(BYTE*& Code, FFrame& Stack, UObject*& Context)
 {
     const FOutcome Object = ObjectAt(Code + 1, Stack, Context);
@@ -118,7 +119,7 @@ static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
     return std::bit_cast<T>(Outcome.GetValue());
 }
 
-// Comparing references to objects. Gives no code if one of them isn't simple.
+// Compares two object references. Returns a null position if one of them isn't a simple path.
 static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
 {
     const FOutcome A = ObjectAt(Code, Stack, Stack.Object);
@@ -128,7 +129,7 @@ static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
     return FOutcome(FEvaluator::FinishCall(B.GetCode(), Stack), A.GetValue() == B.GetValue());
 }
 
-// The second operand stands behind a skip token and its length, and its end token counts.
+// A skip token and the length of the second operand precede it; the length includes the end token.
 static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Deciding)
 {
     const FOutcome A = NumberAt(Code, Stack, Stack.Object);
@@ -139,8 +140,8 @@ static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Decidi
     return FOutcome(FEvaluator::PassDebugInfo(B.GetCode() + 1, Stack), B.GetValue() != 0);
 }
 
-// The value of a number expression. Inlined where values are stored, as processors foresee the way of a switch better
-// when each place has its own.
+// Evaluates a number expression. Inlined at several places, because processors predict the branches of a
+// switch better if each place has its own copy.
 static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
 {
     switch (*Code)
@@ -228,7 +229,7 @@ static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD*
     UFunction* Function = FEvaluator::ReadFunction(Context, Stack);
     const UProperty* Return = Function->ReturnProperty;
     if (!Function->iNative && Return && Return->ValueKind == VALUE_Number)
-        Context->CallFunction(Stack, Place, Function); // nothing to check
+        Context->CallFunction(Stack, Place, Function); // needs no type check
     else
         FEvaluator::Call(Context, Stack, Function, Target);
     return Stack.Code;
@@ -239,7 +240,7 @@ KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Pl
     UObject* Context = Stack.Object;
     while (*Code == EX_Context && EnterContext(Code, Stack, Context))
         ;
-    switch (*Code) // what may have no value
+    switch (*Code) // expressions that may have no value
     {
     case EX_VirtualFunction:
     case EX_FinalFunction:
@@ -263,7 +264,7 @@ static void RunCode(FFrame& Stack)
         Stack.RunStatement();
 }
 
-// The bases of a running function's operands
+// The base addresses for the operands of a running function
 class FBases
 {
 public:
@@ -277,7 +278,7 @@ public:
     template<class T>
     KV_INLINE T Get(const FOperand& Operand) const
     {
-        return Peek<T>(GetPlace(Operand)); // constants lie in the code
+        return Peek<T>(GetPlace(Operand)); // unaligned, as constants lie in the bytecode
     }
     template<class T>
     KV_INLINE void Put(const FOperand& Operand, T Value)
@@ -293,7 +294,7 @@ public:
         const UObject* Object = Get<UObject*>(Step.A);
         const UStruct* Class = reinterpret_cast<UStruct*>(Step.B.Offset);
         if (!Object || (Object->GetClass() != Class && !Object->GetClass()->IsChildOf(Class)) ||
-            Object->GetIndex() == INDEX_NONE) // default values: not everybody may change them
+            Object->GetIndex() == INDEX_NONE) // class defaults, whose writing needs a check
             return 0;
         Bases[Step.To.Base] = reinterpret_cast<uintptr_t>(Object);
         return 1;
@@ -304,7 +305,7 @@ private:
     DWORD Temps[MAX_TEMPS];
 };
 
-// A jump that is one too many runs from the code, which reports it.
+// Counts jumps. Returns 0 if there were too many: the statement then runs from bytecode, which reports it.
 static KV_INLINE UBOOL CountJumps(INT Count)
 {
     if (GJumpCount > MAX_JUMPS - Count) [[unlikely]]
@@ -356,7 +357,7 @@ void FEvaluator::RunStatements(FFrame& Stack)
                 if (Number < Bases.Get<INT>(Step->B) && CountJumps(2))
                     Step = Script->GetStatement(Step->A.Offset);
                 else
-                    Step++; // the same condition, on its own
+                    Step++; // skips the same condition at the loop's start
                 continue;
             }
 

@@ -1,10 +1,11 @@
-// How natives read strings.
+// Reading string parameters of natives.
 
 #include "KvNativeFunction.h"
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
 
-// Whether the list of parameters ends without anything that could run other code.
+// Returns whether the remaining parameters are constants or variables, so that reading them runs no other
+// code.
 static UBOOL AreQuiet(const BYTE* Code)
 {
     for (;;)

@@ -9,7 +9,7 @@ INT GNativeDuplicate = 0;
 
 // ---- Types of the values -----------------------------------------------------------------------------------
 
-// The type that a declaration begins with.
+// Parses the return type at the beginning of a declaration.
 static constexpr FNativeType GetDeclaredType(std::string_view Declaration)
 {
     constexpr struct
@@ -59,7 +59,8 @@ BYTE FReplacedTokens::Tokens[256];
 
 // ---- Registration ------------------------------------------------------------------------------------------
 
-// Static initialisers of any module may come first, so the table is filled when it is first needed.
+// Fills the table at the first call, because the static initialisers of any module can call this before those
+// of Core.
 BYTE GRegisterNative(INT iNative, FNativeFunc Func)
 {
     static UBOOL Filled = 0;

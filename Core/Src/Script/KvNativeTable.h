@@ -1,22 +1,23 @@
 #pragma once
-// The table of natives knows more than their handlers: the type of each one's value, and whether
-// a token still has the handler that it began with.
+// The table of natives. In addition to the handlers, it stores the type of each native's value, and whether a
+// token's original handler was replaced.
 
 #include <array>
 
 #include "Core.h"
 
-// Those of the root class are known from the start, others when a script function declares them.
+// Types of the root class's natives are known from the start; others are set when a script function declares
+// them.
 struct FNativeType
 {
-    BYTE Kind; // EValueKind: VALUE_None for nothing, VALUE_Unknown until a declaration tells
+    BYTE Kind; // EValueKind: VALUE_None for no value, VALUE_Unknown before the declaration
     INT Size;
 };
 using FNativeTypes = std::array<FNativeType, EX_Max>;
 extern FNativeTypes GNativeTypes;
 
-// Tokens that somebody registered again. The library does the work of many handlers by itself, which holds for the
-// first ones only: wherever it does, it asks here before.
+// Tokens whose handler was replaced. The library implements many handlers inline, which is valid only for the
+// original ones, so it must check this first.
 class FReplacedTokens
 {
 public:

@@ -1,14 +1,14 @@
-// Natives on numbers, but for the operators on ints and floats.
+// Natives on numbers, except the operators on int and float.
 
 #include "KvNativeFunction.h"
 
-// The formatter takes the references for products.
+// clang-format would format the references as products.
 // clang-format off
 
 // ---- Bytes -------------------------------------------------------------------------------------------------
 
 KV_FORMULA(BYTE, UObject, MultiplyEqual_ByteByte, (BYTE& A, BYTE B), A *= B)
-KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE& A, BYTE B), B ? A /= B : 0) // by 0: keeps A, yields 0
+KV_FORMULA(BYTE, UObject, DivideEqual_ByteByte, (BYTE& A, BYTE B), B ? A /= B : 0) // by 0: returns 0, A stays
 KV_FORMULA(BYTE, UObject, AddEqual_ByteByte, (BYTE& A, BYTE B), A += B)
 KV_FORMULA(BYTE, UObject, SubtractEqual_ByteByte, (BYTE& A, BYTE B), A -= B)
 KV_FORMULA(BYTE, UObject, AddAdd_PreByte, (BYTE& A), ++A)

@@ -6,14 +6,14 @@
 
 // ---- Creation ----------------------------------------------------------------------------------------------
 
-// A new object takes the place of one with its name. Not of what script stands on while it runs: classes and what
-// they consist of, readers of packages, and objects with state code.
+// A new object replaces an existing one with the same name. Returns whether that is safe: not for classes and
+// their fields, linkers, and objects with state code, which running script may be using.
 static UBOOL MayReplace(const UObject* Old)
 {
     return !Old->IsA(UField::StaticClass()) && !Old->IsA(ULinker::StaticClass()) && !Old->GetStateFrame();
 }
 
-// Script from a server makes nothing that the program itself consists of.
+// Classes whose objects are parts of the program itself. Script from servers can't create them.
 static UBOOL IsMachinery(const UClass* Class)
 {
     return Class && (Class->IsChildOf(UField::StaticClass()) || Class->IsChildOf(ULinker::StaticClass()) ||
@@ -32,7 +32,7 @@ UBOOL FNativeMadeClass::Includes(const UClass* Class)
 
 void UObject::execNew(FFrame& Stack, void* Result)
 {
-    // Class defaults are no object of the table, so they can't contain one.
+    // Class defaults aren't in the object table, so they can't be an outer.
     UObject* InOuter = Stack.Parm<UObject*>(Index == INDEX_NONE ? nullptr : this);
     const FName InName = Stack.Parm<FName>();
     const DWORD Flags = Stack.Parm<INT>();
@@ -59,8 +59,9 @@ void UObject::execNew(FFrame& Stack, void* Result)
     Made = StaticConstructObject(InClass, InOuter, InName, Flags & AllowedFlags, nullptr, &Stack);
 }
 
-// A name with a colon stands for a setting that holds the name: whether that object exists would tell a server what the
-// setting says. Private objects, such as the actors of the entry level, are none of its business either.
+// Script from servers may not use names with a colon, which refer to a setting that contains the name:
+// whether the object exists would reveal the setting. It also can't get private objects, such as the actors
+// of the entry level.
 KV_FUNCTION(UObject*, UObject, DynamicLoadObject,
             (FFrame & Stack, const FString& ObjectName, UClass* ObjectClass, UBOOL MayFail))
 {
@@ -109,14 +110,14 @@ KV_FUNCTION(FString, UObject, GetPropertyText, (const FString& PropName))
     FString Text;
     if (const UProperty* Property = FindPublicProperty(this, PropName))
     {
-        // Against itself as the default a value is always written.
+        // With itself as the default, a value is always written.
         BYTE* Data = reinterpret_cast<BYTE*>(this);
         Property->ExportText(0, Text, Data, Data, PORT_Localized);
     }
     return Text;
 }
 
-// Neither the defaults of a class nor what the player types are a server's business.
+// Script from servers may change neither class defaults nor the text that the player is typing.
 static UBOOL MaySetText(FFrame& Stack, const UObject* Object, const UProperty* Property)
 {
     const UBOOL IsClosed = Object->GetIndex() == INDEX_NONE || (Property->PropertyFlags & PROP_Guarded);

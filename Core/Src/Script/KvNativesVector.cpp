@@ -4,7 +4,7 @@
 #include "KvConversion.h"
 #include "KvRandomDirection.h"
 
-// The axes of a rotator as the world sees them, and the other way round
+// The world's axes in the space of a rotator, and the reverse
 static FCoords GetRotatorAxes(const FRotator& R)
 {
     return GMath.UnitCoords / R;
@@ -16,7 +16,7 @@ static FCoords GetWorldAxes(const FRotator& R)
 
 // ---- Conversions -------------------------------------------------------------------------------------------
 
-// The numbers between the commas of a text; one that is missing gives 0.
+// Parses numbers separated by commas; a missing one becomes 0.
 template<class T, class TNumber>
 static T ReadTriple(const FString& Source, TNumber (*ReadNumber)(const TCHAR*))
 {
@@ -43,7 +43,7 @@ KV_CONVERSION(FString, VectorToString, (FVector V), FString::Printf(TEXT("%f,%f,
 KV_CONVERSION(FString, RotatorToString, (FRotator R),
               FString::Printf(TEXT("%i,%i,%i"), R.Pitch & 65535, R.Yaw & 65535, R.Roll & 65535))
 
-// The formatter takes the references for products.
+// clang-format would format the references as products.
 // clang-format off
 
 // ---- Operators on vectors ----------------------------------------------------------------------------------
@@ -65,7 +65,7 @@ KV_FORMULA(FVector, UObject, DivideEqual_VectorFloat, (FVector& A, FLOAT B), A /
 KV_FORMULA(FVector, UObject, AddEqual_VectorVector, (FVector& A, FVector B), A += B)
 KV_FORMULA(FVector, UObject, SubtractEqual_VectorVector, (FVector& A, FVector B), A -= B)
 
-// Into the frame of a rotator, and out of it
+// Transform into the space of a rotator, and back
 KV_FORMULA(FVector, UObject, LessLess_VectorRotator, (FVector A, FRotator B), A.TransformVectorBy(GetRotatorAxes(B)))
 KV_FORMULA(FVector, UObject, GreaterGreater_VectorRotator, (FVector A, FRotator B),
             A.TransformVectorBy(GetWorldAxes(B)))

@@ -1,4 +1,4 @@
-// The table of class Object: types, constants and functions that every script knows.
+// The member table of class Object: types, constants and functions that every script can use.
 
 #include "KvClassTable.h"
 #include "Core.h"
@@ -8,7 +8,7 @@
         FClassRow::Struct, &TEXT(#TStruct)[1], TEXT(Members), Super, sizeof(TStruct)                         \
     }
 
-// Script sees where an object stands and what it is; the rest of the header is the object system's own.
+// Script can see an object's outer, name and class. The rest of the header belongs to the object system.
 struct FObjectHeader
 {
 #pragma GCC diagnostic push
@@ -39,7 +39,7 @@ struct FObjectHeader
         {FClassRow::Struct, TEXT("Color"), TEXT("edit byte R, edit byte G, edit byte B, edit byte A"),
          nullptr, 4},
 
-#define KV_TOKEN(Number, Name, Declaration) // tokens have no functions
+#define KV_TOKEN(Number, Name, Declaration) // tokens aren't declared as functions
 #define KV_NATIVE(Number, Name, Declaration)                                                                 \
     {FClassRow::Function, TEXT(#Name), TEXT(Declaration), TEXT(""), Number},
 #include "KvObjectNatives.h"

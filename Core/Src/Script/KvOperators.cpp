@@ -1,4 +1,4 @@
-// The handlers of the operators on numbers.
+// Token handlers of the operators on numbers.
 
 #include "KvEvaluate.h"
 
@@ -49,7 +49,7 @@ static void PutResult(void* Result, T Value)
 
 // ---- Operators that may leave out their second operand -----------------------------------------------------
 
-// Behind the first operand stand the skip token and the length of the second, its end token included.
+// The first operand is followed by the skip token and the length of the second one, including its end token.
 static UBOOL ShortCircuit(FFrame& Stack, UBOOL Deciding)
 {
     const UBOOL A = Stack.Parm<UBOOL>() != 0;

@@ -1,12 +1,12 @@
-// Operators on numbers: what script computes with most. Both forms are made from this list, the natives' handlers
-// and the ones that the interpreter has built in. Included with these defined by the includer:
+// Operators on numbers. Both implementations are generated from this list: the token handlers, and the
+// interpreter's inline code. Include it with these macros defined:
 //
 //     KV_UNARY(Name, Type, Value)               of a number A
 //     KV_BINARY(Name, Type, Value)              of two numbers A and B
 //     KV_ASSIGNMENT(Name, Type, TypeB, Value)   gives the variable A a new value
 //     KV_STEP(Name, Type, Value, Yielded)       the same without B; yields the Old or the New value
 //
-// A comparison with what is no number takes it as both equal and less.
+// Comparing with NaN gives "equal" and "less" at the same time.
 
 KV_UNARY(Not_PreBool, INT, A == 0)
 KV_UNARY(Complement_PreInt, INT, ~A)
@@ -18,7 +18,7 @@ KV_BINARY(NotEqual_BoolBool, INT, (A != 0) != (B != 0))
 KV_BINARY(XorXor_BoolBool, INT, (A != 0) != (B != 0))
 
 KV_BINARY(Multiply_IntInt, INT, (A * B))
-KV_BINARY(Divide_IntInt, INT, B == 0 ? 0 : B == -1 ? -A : A / B) // the smallest int has no negative
+KV_BINARY(Divide_IntInt, INT, B == 0 ? 0 : B == -1 ? -A : A / B) // -A avoids the overflow of the smallest int
 KV_BINARY(Add_IntInt, INT, A + B)
 KV_BINARY(Subtract_IntInt, INT, A - B)
 KV_BINARY(LessLess_IntInt, INT, A << (B & 31))

@@ -1,21 +1,23 @@
-// Scripts of packages are checked once, when they are loaded. The script machine relies on it: wherever
-// the code goes on, an expression begins, and every reference is of the class that its token needs.
+// Verifies the bytecode of a package once, when it is loaded. The script machine relies on the result: every
+// position that it can reach is the start of an expression, and every reference has the class that its token
+// needs.
 
 #include <algorithm>
 #include "KvEvaluate.h"
 #include "KvScriptWalk.h"
 
-// Tokens that decide what runs next: inside another expression they would leave it unfinished.
+// Tokens that change the control flow. They may only stand as statements: inside of another expression, they
+// would leave that unfinished.
 static constexpr BYTE StatementTokens[] = {
     EX_Return,    EX_Switch,   EX_Jump,         EX_JumpIfNot,       EX_Stop, EX_Case, EX_LabelTable,
     EX_GotoLabel, EX_Iterator, EX_IteratorExit, EX_IteratorContinue};
 
 static constexpr const TCHAR* StrayEnd = TEXT("parameters end that never began");
 
-// The two operators that may leave out their second operand. It stands behind a Skip token.
+// The two operators that can skip their second operand, which follows a Skip token.
 static constexpr INT LazyOperators[] = {NATIVE_AndAnd_BoolBool, NATIVE_OrOr_BoolBool};
 
-// The class that a reference needs
+// The class that a token's reference must have
 struct FReferenceRow
 {
     EOperand Kind;
@@ -39,7 +41,7 @@ public:
     void Verify();
 
 private:
-    // While the script is passed
+    // Called while walking the script
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
     void CheckOperand(EOperand Kind, const INT* Place);
@@ -49,19 +51,19 @@ private:
     void CheckNative(BYTE Token, const INT* Places);
     void AddLabels(INT Place);
 
-    // When it is known as a whole
+    // Checks after the walk
     void CheckDestination(INT Place, INT Token = INDEX_NONE);
     void CheckReplication(UStruct* Owner);
 
     struct FDestination
     {
         INT Place;
-        INT Token; // that must stand there, or INDEX_NONE
+        INT Token; // the token expected there, or INDEX_NONE
     };
     TArray<FDestination> Destinations;
-    TArray<INT> Ends;        // of the expression that begins at each place
-    TArray<BYTE> Statements; // whether one begins there
-    INT DebugInfoStart = 0;  // of the last call that carries any
+    TArray<INT> Ends;        // for each offset, the end of the expression that begins there
+    TArray<BYTE> Statements; // for each offset, whether a statement begins there
+    INT DebugInfoStart = 0;  // start of the last call's debug information
     INT DebugInfoEnd = 0;
     FArchive Nowhere;
 };
@@ -103,7 +105,8 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
 {
     if (!IsStatement && std::ranges::count(StatementTokens, Token))
         Fail(TEXT("a statement stands inside an expression"));
-    // Only a native's list of parameters ends like that. Elsewhere the code would never get past it.
+    // Only the parameter list of a native function can end like this. Elsewhere, the code could never
+    // continue behind it.
     const UFunction* Function = Cast<UFunction>(&Struct);
     if (IsStatement && Token == EX_EndFunctionParms && !(Function && (Function->FunctionFlags & FUNC_Native)))
         Fail(StrayEnd);
@@ -134,11 +137,12 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
             AddPlaceAhead(*Place, EX_Case);
         break;
     case OPERAND_LoopEnd:
-        // Behind a call that was skipped, the script machine would take it for that.
+        // Refuses a byte that looks like debug information behind a skipped call, as the script machine would
+        // misinterpret it.
         if (FEvaluator::IsDebugInfo(&Struct.Script(*Place)))
             Fail(TEXT("the end of a loop reads like debug information"));
         AddPlaceAhead(*Place, INDEX_NONE);
-        Destinations.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where the code goes on
+        Destinations.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where execution continues after the loop
         break;
     case OPERAND_Length: CheckLength(GetWord(*Place), Place[2]); break;
     case OPERAND_Parms: CheckParms(*Place); break;
@@ -147,7 +151,7 @@ void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
     }
 }
 
-// Only jumps are counted: if anything else led back, the code could go round for ever.
+// Only real jumps may lead backwards, as only they are counted: any other loop could run forever.
 void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
 {
     if (GetWord(Operand) <= Operand)
@@ -155,14 +159,14 @@ void FScriptVerifier::AddPlaceAhead(INT Operand, INT Token)
     Destinations.AddItem({GetWord(Operand), Token});
 }
 
-// The skipped code must end here. Debug information behind a call may count or not.
+// The length must end exactly here, with or without the debug information behind the call.
 void FScriptVerifier::CheckLength(INT Length, INT From)
 {
     if (From + Length != Code && !(DebugInfoEnd == Code && From + Length == DebugInfoStart))
         Fail(TEXT("a skip leads elsewhere"));
 }
 
-// Whichever way the two operators are called, they skip what stands behind a Skip token: the last parameter, the
+// However these two operators are called, the length behind a Skip token must cover the last parameter, the
 // end of the list and its debug information.
 void FScriptVerifier::CheckParms(INT Parm)
 {
@@ -209,7 +213,8 @@ void FScriptVerifier::CheckDestination(INT Place, INT Token)
     Fail(TEXT("no statement begins there"));
 }
 
-// The conditions stand in the class's script. Fields that override others use those of the overridden ones.
+// Checks the offsets of replication conditions in the class's script. Overriding fields use the conditions of
+// the overridden ones.
 void FScriptVerifier::CheckReplication(UStruct* Owner)
 {
     for (UField* Field = Owner->Children; Field; Field = Field->Next)

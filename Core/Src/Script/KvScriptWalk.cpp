@@ -1,4 +1,4 @@
-// Scripts, expression by expression.
+// Walks over bytecode, expression by expression.
 
 #include "KvScriptWalk.h"
 
@@ -12,7 +12,7 @@ struct FTokenRow
     FTokenOperands Operands;
 };
 
-// Tokens that aren't listed here, below the conversions, don't exist.
+// All tokens below the conversions. Any other number is invalid.
 static constexpr FTokenRow TokenRows[] = {
     {EX_LocalVariable, {OPERAND_Property}},
     {EX_InstanceVariable, {OPERAND_Property}},
@@ -56,7 +56,7 @@ static constexpr FTokenRow TokenRows[] = {
     {EX_NativeParm, {OPERAND_Property}},
     {EX_NoObject, {}},
     {EX_IntConstByte, {OPERAND_Byte}},
-    {EX_BoolVariable, {OPERAND_Expr}}, // the variable: the two are one expression
+    {EX_BoolVariable, {OPERAND_Expr}}, // the variable that follows is part of this expression
     {EX_DynamicCast, {OPERAND_Class, OPERAND_Expr}},
     {EX_Iterator, {OPERAND_Expr, OPERAND_LoopEnd}},
     {EX_IteratorExit, {}},
@@ -92,7 +92,8 @@ static constexpr INT MAX_DEPTH = 1000;
 void FScriptWalk::Fail(const TCHAR* Reason) const
 {
     GError->Logf(TEXT("Bad script of %s at %04X: %s"), Struct.GetFullName(), Code, Reason);
-    appThrowf(TEXT("%s"), Reason); // while another error is on its way, the device returns
+    // reached if the error device returns because another error is being reported
+    appThrowf(TEXT("%s"), Reason);
 }
 
 BYTE FScriptWalk::Expression()
@@ -163,7 +164,7 @@ void FScriptWalk::Raw(INT Size)
     Code += Size;
 }
 
-// References aren't aligned in a script.
+// References in bytecode are unaligned.
 template<class T>
 T FScriptWalk::Reference()
 {
@@ -194,7 +195,7 @@ void FScriptWalk::Labels()
     } while (Label != NAME_None);
 }
 
-// One class was compiled before calls could carry debug information behind the operator &&.
+// One old class was compiled before calls could have debug information behind the operator &&.
 static UBOOL IsOldTeleporter(const UStruct& Struct)
 {
     const FString Name = Struct.GetFullName();
@@ -210,7 +211,7 @@ void FScriptWalk::Parms(BYTE Token)
         Expression();
 }
 
-// While loading, what comes next is still in the archive.
+// While loading, the next bytes are still in the archive.
 UBOOL FScriptWalk::IsDebugInfoNext()
 {
     BYTE Token = 0;

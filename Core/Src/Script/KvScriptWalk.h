@@ -1,20 +1,20 @@
 #pragma once
-// The grammar of script code, and the one walk over it: storing a script, counting its references and checking
-// it all go through here.
+// The grammar of bytecode, and the only function that walks over it. Storing a script, collecting its
+// references and verifying it all use this.
 
 #include "Core.h"
 
-// The operands that can follow a token. Places in the script are words: offsets from its start.
+// The operands that can follow a token. Code positions are 16-bit offsets from the script's start.
 enum EOperand : BYTE
 {
     OPERAND_None,
 
     OPERAND_Byte,
     OPERAND_Word,
-    OPERAND_Target,   // the statement to go on at
-    OPERAND_NextCase, // the next Case of a switch; CASE_Default ends the token
-    OPERAND_LoopEnd,  // the last byte of an iterator's loop
-    OPERAND_Length,   // of the expression that is skipped when there is no object to run it on
+    OPERAND_Target,   // offset of the statement to jump to
+    OPERAND_NextCase, // offset of the switch's next Case; CASE_Default: no more operands
+    OPERAND_LoopEnd,  // offset of the last byte of an iterator's loop
+    OPERAND_Length,   // length of the expression that is skipped if the object is None
     OPERAND_Int,
 
     OPERAND_Object,
@@ -25,7 +25,7 @@ enum EOperand : BYTE
     OPERAND_Name,
 
     OPERAND_Expr,
-    OPERAND_Parms, // expressions up to EndFunctionParms, and the debug information of the call
+    OPERAND_Parms, // parameters up to EndFunctionParms, and the call's debug information
     OPERAND_Text,
     OPERAND_WideText,
     OPERAND_Labels,
@@ -33,11 +33,11 @@ enum EOperand : BYTE
 
 constexpr INT MAX_OPERANDS = 4;
 
-// All operands of a token, in order. Unused places hold OPERAND_None.
+// All operands of a token in order, filled up with OPERAND_None.
 using FTokenOperands = EOperand[MAX_OPERANDS];
 
-// Carries expressions between a script and an archive. An archive that neither loads nor saves leaves the script
-// as it is. Damage is a fatal error.
+// Transfers expressions between a script and an archive. If the archive neither loads nor saves, the script
+// stays unchanged. Damaged code is a fatal error.
 class FScriptWalk
 {
 public:
@@ -45,11 +45,12 @@ public:
     {
     }
 
-    BYTE Expression(); // the one at Code; returns its token
+    BYTE Expression(); // walks the expression at Code; returns its token
     INT Code;
 
 protected:
-    // Told of every expression when it is passed. Operand i begins at Places[i]; the last place is the end.
+    // Called after each expression. Places[i] is the offset of operand i; the last entry is the expression's
+    // end.
     virtual void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) {}
 
     [[noreturn]] void Fail(const TCHAR* Reason) const;
@@ -58,7 +59,7 @@ protected:
     UStruct& Struct;
 
 private:
-    void CheckRoom(INT Size) const; // whether the script holds the next bytes
+    void CheckRoom(INT Size) const; // fails if the script has fewer bytes left
     void Raw(INT Size);
     template<class T>
     T Reference();

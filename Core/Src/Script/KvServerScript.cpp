@@ -1,4 +1,4 @@
-// Knows script that came from a server, and refuses what it may not do.
+// Recognises script from servers, and refuses operations that it may not perform.
 
 #include "KvServerScript.h"
 
@@ -7,7 +7,7 @@
 
 #include "Core.h"
 
-// Many paths lead to one file, and a server's script may name any of them.
+// Resolves links, as several paths can lead to one file, and a server's script can name any of them.
 static std::filesystem::path GetRealPath(const FString& Path)
 {
     std::error_code Error;
@@ -38,8 +38,8 @@ UBOOL appIsFromServer(const UObject* Object)
     return Package && (Package->PackageFlags & PKG_Downloaded);
 }
 
-// Looks among all functions that run for one from a server. A frame doesn't know all of its callers: a native function may
-// have raised an event.
+// Searches all running functions for one from a server. The chain of frames isn't enough: it ends where a
+// native function raised an event.
 class FServerFunctionFinder : public FArchive
 {
 public:

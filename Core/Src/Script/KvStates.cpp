@@ -1,4 +1,4 @@
-// States: changing them, and choosing where an object's state code goes on.
+// Changes the states of objects, and sets where their state code continues.
 
 #include "KvEvaluate.h"
 #include "KvLabels.h"
@@ -6,7 +6,7 @@
 
 // ---- Changing state ----------------------------------------------------------------------------------------
 
-// The state that the object is in; an object in no state has its class for one.
+// Returns the current state's name. For an object without a state, the frame refers to its class.
 static FName GetCurrentState(const UObject* Object)
 {
     const FStateFrame* Frame = Object->GetStateFrame();
@@ -21,7 +21,7 @@ static UState* FindAutoState(UClass* Class)
     return nullptr;
 }
 
-// While its EndState event runs, an object gets no second one.
+// Prevents a second EndState event while the first one runs.
 struct FEndingState
 {
     explicit FEndingState(UObject* InObject) : Object(InObject) { Object->SetFlags(RF_EndingState); }
@@ -42,7 +42,7 @@ EGotoState UObject::GotoState(FName StateName)
     if (!NewState)
         NewState = Class;
 
-    // Either event may change the state itself: then that change holds, and this one ends.
+    // Both events can change the state themselves. That change is kept, and this one is cancelled.
     if (OldName != NAME_None && OldName != NewName && IsProbing(NAME_EndState) &&
         !(ObjectFlags & RF_EndingState))
     {
@@ -73,7 +73,7 @@ EGotoState UObject::GotoState(FName StateName)
     unguardf((TEXT("(%s, %s)"), GetFullName(), *StateName));
 }
 
-// State code can go round without a jump, so its ways back count as jumps.
+// GotoState can form a loop without a jump, so going backwards counts as a jump.
 KV_FUNCTION(void, UObject, GotoState, (FFrame & Stack, std::optional<FName> NewState, FName Label))
 {
     CountJump(Stack, Stack.Code);
@@ -110,10 +110,10 @@ void FStateFrame::RunStatement()
     if (Statement == &Running)
         Code = Running.Code;
     else
-        LatentAction = 0; // a wait that the old statement began
+        LatentAction = 0; // cancels a wait that the old statement started
 }
 
-// The position must be that of a whole statement, as it may be stored and loaded again.
+// Returns the start of a whole statement, because the position can be saved and loaded.
 INT FStateFrame::GetPosition() const
 {
     const BYTE* Next = Statement ? Statement->Code : Code;
@@ -168,7 +168,7 @@ void UObject::execStop(FFrame& Stack, void* Result)
 
 // ---- Probe events ------------------------------------------------------------------------------------------
 
-// The event's bit in a probe mask; 0 if the name isn't one of a probe event.
+// Returns an event's bit in the probe masks, or 0 if it isn't a probe event.
 static QWORD GetProbeBit(FName Event)
 {
     const INT Number = Event.GetIndex();

@@ -1,11 +1,11 @@
-// Tokens that do something: assignments, jumps, switches, loops.
+// Tokens with effects: assignments, jumps, switches and loops.
 
 #include "KvEvaluate.h"
 
 // ---- Assignment --------------------------------------------------------------------------------------------
 
-// The value is written straight into the variable. If that lies in a dynamic array, the value may move it: then
-// it waits until the value is known.
+// Evaluates the value directly into the variable. If the variable lies in a dynamic array, which evaluating
+// could move, the value is computed first.
 void FEvaluator::Let(FFrame& Stack)
 {
     FVariable Variable;
@@ -82,8 +82,8 @@ void UObject::execAssert(FFrame& Stack, void* Result)
 
 // ---- Switches ----------------------------------------------------------------------------------------------
 
-// Strings are compared without regard to letter case, everything else as Size bytes. What was read through None
-// is empty, and zero bytes are an empty string too.
+// Compares strings without regard to letter case, and other values as Size bytes. A value read through None
+// is all zeros, which is also an empty string.
 static UBOOL IsCase(FFrame& Stack, FScratch& Value, FScratch& Case, INT Size)
 {
     static const BYTE Empty[256] = {};
@@ -121,7 +121,7 @@ void UObject::execSwitch(FFrame& Stack, void* Result)
     }
 }
 
-// Met by the statements of the case before it, which go on into this one.
+// Reached when the previous case falls through: skips the label.
 void UObject::execCase(FFrame& Stack, void* Result)
 {
     if (Stack.ReadWord() == CASE_Default)
@@ -132,10 +132,10 @@ void UObject::execCase(FFrame& Stack, void* Result)
 
 // ---- Loops over elements -----------------------------------------------------------------------------------
 
-// Where the call of the innermost iterator token ends, and its loop may begin.
+// The position behind the innermost iterator's call, where its loop can begin.
 static BYTE* LoopStart = nullptr;
 
-// The call runs the loop by itself. One that doesn't, because it went through None, is followed by nothing.
+// The called native runs the loop itself. If it doesn't, because the object was None, the loop is skipped.
 void UObject::execIterator(FFrame& Stack, void* Result)
 {
     BYTE* Script = Stack.Node->Script.GetData();
@@ -198,7 +198,7 @@ void FEvaluator::FinishCall(FFrame& Stack)
         RunDebugInfo(Stack);
 }
 
-// Debug information of another version is passed over.
+// Skips debug information of another version.
 void FEvaluator::RunDebugInfo(FFrame& Stack)
 {
     if (IsDebugInfo(Stack.Code))
@@ -211,7 +211,8 @@ void FEvaluator::RunDebugInfo(FFrame& Stack)
     Stack.Code += std::strlen(reinterpret_cast<ANSICHAR*>(Stack.Code)) + 1;
 }
 
-// After a call the byte may also belong to what follows, so another version is given back.
+// Behind a call, this byte can also be the start of the next expression. If the version doesn't match,
+// un-reads it.
 void UObject::execDebugInfo(FFrame& Stack, void* Result)
 {
     if (Stack.ReadInt() != DEBUGINFO_VERSION)

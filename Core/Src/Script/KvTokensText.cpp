@@ -1,5 +1,5 @@
-// Tokens that yield a text, and the operators that join texts. A chain of joins is written into one buffer, piece by
-// piece, so that no piece needs memory of its own.
+// Tokens that yield a string, and string concatenation. A chain of concatenations is written into one buffer,
+// without temporaries for its parts.
 
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
@@ -17,11 +17,12 @@ public:
     void ReadWideConstant(FFrame& Stack);
     void Store(FString& Text) const;
 
-    // For "Line = Line $ ...": where possible the old text stays in its variable, and Store appends to it.
+    // Optimises "Line = Line $ ...": if possible, leaves the old text in its variable, and Store appends to
+    // it.
     void KeepFirst(FFrame& Stack, const FString& Variable);
 
 private:
-    // Room for more characters, to be filled at once
+    // Reserves room for characters, which the caller must fill at once
     TCHAR* Add(INT Count)
     {
         if (Count > Room - Length) [[unlikely]]
@@ -34,7 +35,7 @@ private:
 
     const BYTE* Kept = nullptr; // the token that names the variable
     TCHAR Short[512];
-    TArray<TCHAR> Long; // takes over when the text gets longer
+    TArray<TCHAR> Long; // used once the text exceeds the fixed buffer
     TCHAR* Text = Short;
     INT Length = 0;
     INT Room = 512;
@@ -50,7 +51,8 @@ void FTextBuilder::Grow(INT Count)
     Room = Long.Num();
 }
 
-// Behind an expression that changes no text, or null. It may read the text that is being built.
+// Returns the position behind an expression that changes no string, or null. It may read the string that is
+// being built.
 static const BYTE* PassQuiet(const BYTE* Code)
 {
     switch (const BYTE Token = *Code++)
@@ -145,7 +147,7 @@ void FTextBuilder::ReadJoin(FFrame& Stack, UBOOL WithBlank)
     Stack.FinishParms();
 }
 
-// No longer than the texts that conversions give
+// Truncated to the length that conversions to string have
 void FTextBuilder::ReadConstant(FFrame& Stack)
 {
     constexpr INT MaxLength = 1023;
@@ -164,7 +166,7 @@ void FTextBuilder::ReadWideConstant(FFrame& Stack)
         *Add(1) = Character;
 }
 
-// Keeps the memory of the old text where it suffices.
+// Reuses the memory of the old text if it is large enough.
 void FTextBuilder::Store(FString& Result) const
 {
     const INT Start = Kept ? Result.Len() : 0, End = Start + Length;

@@ -49,7 +49,8 @@ static UBOOL IsOfStruct(const FValueType& Type, const UStruct* Struct)
         return 0;
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)->Struct->IsChildOf(Struct);
-    return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink; // numbers that a native made
+    // a plain struct that a native returned
+    return Type.Size == Struct->PropertiesSize && !Struct->ConstructorLink;
 }
 
 static void ReadStruct(UObject* Context, FFrame& Stack, FScratch& Value, const UStruct* Struct)
@@ -106,7 +107,7 @@ KV_CONVERSION(INT, BoolToInt, (UBOOL V), V & 1)
 KV_CONVERSION(FLOAT, BoolToFloat, (UBOOL V), FLOAT(V & 1))
 KV_CONVERSION(BYTE, FloatToByte, (FLOAT V), BYTE(appTrunc(V)))
 KV_CONVERSION(INT, FloatToInt, (FLOAT V), appTrunc(V))
-KV_CONVERSION(UBOOL, FloatToBool, (FLOAT V), std::islessgreater(V, 0.f)) // not for what is no number
+KV_CONVERSION(UBOOL, FloatToBool, (FLOAT V), std::islessgreater(V, 0.f)) // false for NaN
 KV_CONVERSION(UBOOL, ObjectToBool, (const UObject* V), V != nullptr)
 KV_CONVERSION(UBOOL, NameToBool, (FName V), !(V == NAME_None))
 KV_CONVERSION(BYTE, StringToByte, (FString V), BYTE(appAtoi(*V)))

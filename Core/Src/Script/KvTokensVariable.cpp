@@ -1,4 +1,4 @@
-// Tokens that reach a variable: by name, as an element or a member of another one, or in another object.
+// Tokens that name a variable: directly, as an array element or struct member, or in another object.
 
 #include "KvEvaluate.h"
 #include "KvNativeTable.h"
@@ -11,7 +11,7 @@ BYTE* GPropAddr = nullptr;
 
 struct FVariable::FElement
 {
-    FElement* Outer; // the element that the array itself lies in
+    FElement* Outer; // the element that contains the array itself
     FArray* Array;
     INT Index;
     const UProperty* Inner;
@@ -20,7 +20,7 @@ struct FVariable::FElement
     BYTE* Find();
 };
 
-// The element at an index, which the array grows to. Null for one that is too far away.
+// Returns the element at an index, growing the array if needed. Null if the index is too large.
 static BYTE* GetElement(FArray& Array, INT Index, INT ElementSize)
 {
     if (Index >= Array.Num())
@@ -94,8 +94,9 @@ UBOOL IsGuarded(const UStruct* Code, const UProperty* Property)
             !appIsFromServer(Property));
 }
 
-// No compiler writes const members, but a server's package may do it, and native code relies on many of them. What its
-// script changes in the defaults of an installed class would be stored with the player's settings.
+// Compilers refuse to write const members, but a server's package may contain such code, and native code
+// relies on many of them. Changes of an installed class's defaults would also be saved with the player's
+// settings.
 static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* Property)
 {
     if (IsReadOnly(Property))
@@ -106,8 +107,8 @@ static UBOOL MayWrite(const FFrame& Stack, const void* Owner, const UProperty* P
            static_cast<const UObject*>(Owner)->GetIndex() != INDEX_NONE;
 }
 
-// The program's own objects and the default values of installed classes outlive the visit to a server, whose script changes
-// neither.
+// Script from servers can't change the program's own objects and the defaults of installed classes, because
+// these outlive the visit to the server.
 static UBOOL IsRefused(FFrame& Stack, const UObject* Owner, const UProperty* Property)
 {
     if (Property->PropertyFlags & PROP_Guarded)
@@ -116,7 +117,7 @@ static UBOOL IsRefused(FFrame& Stack, const UObject* Owner, const UProperty* Pro
            appRefuseServerScript(Stack, EScriptArea::Settings, TEXT("Changing default values"));
 }
 
-// Of the running function, the object, or the defaults of its class
+// Finds a variable of the running function, of the object, or of its class's defaults
 void FEvaluator::LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable)
 {
     const BYTE Token = *Stack.Code++;
@@ -172,7 +173,7 @@ void FEvaluator::Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FT
     }
 }
 
-// The object whose member the expression asks for. Without one the member is skipped.
+// Evaluates the object of a Context token. If it is None, skips the member expression.
 UObject* FEvaluator::ContextObject(UObject* Context, FFrame& Stack, FTarget& Values)
 {
     GProperty = nullptr;
@@ -253,7 +254,7 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
     }
 }
 
-// Whether a value of some type has the member.
+// Returns whether a value's type contains the member.
 static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
 {
     if ((Type.Kind != VALUE_Plain && Type.Kind != VALUE_Struct) || !HasPlace(Member))
@@ -261,13 +262,13 @@ static UBOOL HasMember(const FValueType& Type, const UProperty* Member)
     if (Type.Property)
         return static_cast<const UStructProperty*>(Type.Property)
             ->Struct->IsChildOf(static_cast<const UStruct*>(Member->GetOuter()));
-    // A native gave the struct: numbers only
+    // The struct is a native's result, which consists of numbers only
     const BYTE Kind = Member->ValueKind;
     return Member->Offset + Member->GetSize() <= Type.Size &&
            (Kind == VALUE_Byte || Kind == VALUE_Number || Kind == VALUE_Bit || Kind == VALUE_Plain);
 }
 
-// A member of a variable is a variable too; one of another value is read from that value.
+// A member of a variable is a variable, too. A member of a temporary value is copied from it.
 void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values)
 {
     const UProperty* Member = ReadProperty(Stack);

@@ -1,7 +1,7 @@
 #pragma once
 #include "Engine.h"
 
-// Between a brush's own space, in which its polygons lie, and the world
+// Converts between a brush's own space, in which its polygons are stored, and the world
 class FBrushCoords
 {
 public:
@@ -23,7 +23,7 @@ public:
     FVector AxisToBrush(const FVector& Axis) const
     {
         return Axis.TransformVectorBy(Back.VectorXform);
-    } // of textures
+    } // for texture axes
 
 private:
     ABrush* const Brush;

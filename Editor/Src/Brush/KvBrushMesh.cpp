@@ -34,8 +34,8 @@ INT FBrushMesh::Find(const FVector& Place) const
     return INDEX_NONE;
 }
 
-// Corners of other faces may lie on an edge: where a triangle has lost its area, or a face was cut. When they move, the edge
-// has to follow.
+// Adds corners of other faces that lie on an edge of this face, so that the edge follows when they move. Cut
+// faces and triangles without an area leave such corners.
 void FBrushMesh::AddCornersOnEdges(FFace& Face) const
 {
     std::vector<INT> Result;

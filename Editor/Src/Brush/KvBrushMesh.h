@@ -1,5 +1,6 @@
 #pragma once
-// A brush's polygons with the corners that they share, so that corners can move and the shape stays closed.
+// A brush's polygons with shared corners: a corner moves in all polygons that use it, so the shape stays
+// closed.
 
 #include <vector>
 #include "Engine.h"
@@ -14,9 +15,9 @@ public:
     explicit FBrushMesh(const TArray<FPoly>& InPolys);
 
     const std::vector<FVector>& GetCorners() const { return Corners; }
-    INT Find(const FVector& Place) const; // the corner there, or INDEX_NONE
+    INT Find(const FVector& Place) const; // index of the corner at this location, or INDEX_NONE
 
-    // The shape with its corners at new places. Faces that aren't flat or convex any more are cut into ones that are.
+    // Returns the shape with its corners at new locations. Splits faces that are no longer flat or convex.
     TArray<FPoly> Move(const std::vector<FVector>& Places) const;
 
 private:

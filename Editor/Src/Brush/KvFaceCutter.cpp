@@ -8,7 +8,7 @@ UBOOL FitPlane(FPoly& Poly)
     if (Poly.CalcNormal(1))
         return 0;
     const FVector &Normal = Poly.Normal, Depth = (Poly.TextureU ^ Poly.TextureV).SafeNormal();
-    if (!Depth.IsZero() && std::abs(Depth | Normal) < 0.1f) // the texture would be drawn out endlessly
+    if (!Depth.IsZero() && std::abs(Depth | Normal) < 0.1f) // the texture would be extremely stretched
     {
         const FLOAT USize = Poly.TextureU.Size(), VSize = Poly.TextureV.Size();
         FVector U, V;
@@ -53,7 +53,8 @@ void FFaceCutter::Cut()
     Add(Rest);
 }
 
-// Twice the area of a triangle, as seen from before the face: negative where the ring turns back
+// Twice the signed area of a triangle, seen from the front of the face. Negative where the ring of corners is
+// concave.
 FLOAT FFaceCutter::GetArea(const FVector& A, const FVector& B, const FVector& C) const
 {
     return ((B - A) ^ (C - A)) | Normal;
@@ -84,7 +85,8 @@ UBOOL FFaceCutter::IsWhole() const
     return NumCorners <= FPoly::MAX_VERTICES;
 }
 
-// A corner that can be cut off. First those that have moved: the rest of the face may still be whole.
+// Finds a corner that can be cut off (an ear). Prefers moved corners, as the rest of the face may still be
+// flat and convex.
 size_t FFaceCutter::FindEar() const
 {
     size_t Best = 0;

@@ -1,17 +1,17 @@
 #pragma once
-// Faces of any corners become polygons.
+// Converts faces with any number of corners into polygons.
 
 #include <vector>
 #include "Engine.h"
 
-// One face on its way into flat and convex polygons that look alike: a ring of corners in their order
+// Splits one face, given as a ring of corners, into flat and convex polygons with the same texture and flags
 class FFaceCutter
 {
 public:
     FFaceCutter(const FPoly& InLook, TArray<FPoly>& InResult) : Look(InLook), Result(InResult) {}
 
-    void AddCorner(const FVector& Place, UBOOL bMoved = 0); // moved ones are cut off first
-    void Cut();                                             // without any area nothing comes of it
+    void AddCorner(const FVector& Place, UBOOL bMoved = 0); // cuts moved corners off first
+    void Cut();                                             // adds nothing if the face has no area
 
 private:
     struct FCorner
@@ -32,5 +32,6 @@ private:
     FVector Normal{0, 0, 0};
 };
 
-// Lets a polygon's plane follow its corners. The texture stays where it was. 0: it has no area any more.
+// Recalculates a polygon's plane from its corners and keeps its texture in place. Returns 0 if the polygon
+// has no area.
 UBOOL FitPlane(FPoly& Poly);

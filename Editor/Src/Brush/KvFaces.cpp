@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// What lies closer together is one place, or on one line, or on one plane.
+// Points that are closer than this are the same. Points closer than this to a line or plane lie on it.
 constexpr FLOAT SameDistance = 0.01f;
 
 // ---- Outlines ----------------------------------------------------------------------------------------------
@@ -15,7 +15,7 @@ static TArray<FVector> GetCorners(const FPoly& Poly)
     return Corners;
 }
 
-// Twice the area, along the normal
+// A vector along the outline's normal, with twice the outline's area as its length
 static FVector GetArea(const TArray<FVector>& Corners)
 {
     FVector Sum(0.f);
@@ -29,7 +29,7 @@ static const FVector& GetNext(const TArray<FVector>& Corners, INT i)
     return Corners((i + 1) % Corners.Num());
 }
 
-// How far a corner reaches out of the line between its neighbours
+// Signed distance of a corner from the line between its neighbours
 static FLOAT GetReach(const TArray<FVector>& Corners, INT i, const FVector& Normal)
 {
     const FVector &A = Corners((i + Corners.Num() - 1) % Corners.Num()), &B = GetNext(Corners, i);
@@ -37,7 +37,7 @@ static FLOAT GetReach(const TArray<FVector>& Corners, INT i, const FVector& Norm
     return Out.IsZero() ? 0 : (Corners(i) - A) | Out;
 }
 
-// Repeated corners, and those in the middle of a side
+// Removes repeated corners, and corners in the middle of a straight side
 static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
 {
     for (INT i = 0, NumSeen = 0; Corners.Num() > 2 && NumSeen < Corners.Num();)
@@ -50,13 +50,13 @@ static void DropStraightCorners(TArray<FVector>& Corners, const FVector& Normal)
             continue;
         }
         Corners.Remove(i);
-        NumSeen = 0; // its neighbours may be straight now
+        NumSeen = 0; // its neighbours may have become straight
     }
 }
 
 // ---- Joining -----------------------------------------------------------------------------------------------
 
-// Whether both have the same texel at each place. Faces without a texture get theirs later.
+// Whether two polygons have the same flags and texture, and the texture continues from one to the other
 static UBOOL LookAlike(const FPoly& A, const FPoly& B)
 {
     constexpr DWORD Marks = PF_Cut | PF_Selected | PF_EditorMark1 | PF_EditorMark2;
@@ -68,7 +68,7 @@ static UBOOL LookAlike(const FPoly& A, const FPoly& B)
     {
         const FLOAT Away = ((B.Base - A.Base) | U) + FLOAT(Pan - OtherPan);
         return (U - OtherU).SizeSquared() <= 1e-6f * (U | U) &&
-               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // pans are whole texels
+               std::abs(std::remainder(Away, FLOAT(Size))) <= 1; // pans are whole texels, so one off is equal
     };
     return Meet(A.TextureU, B.TextureU, A.PanU, B.PanU, Max(A.Texture->USize, 1)) &&
            Meet(A.TextureV, B.TextureV, A.PanV, B.PanV, Max(A.Texture->VSize, 1));
@@ -82,7 +82,7 @@ static UBOOL LiesOn(const FPoly& Poly, const FPoly& Plane)
     return 1;
 }
 
-// The smallest convex outline around all places of a plane
+// Convex hull of points on a plane
 static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Normal)
 {
     const FVector U = ((std::abs(Normal.Z) < 0.7f ? FVector(0, 0, 1) : FVector(1, 0, 0)) ^ Normal)
@@ -95,7 +95,7 @@ static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Nor
     TArray<FVector> Hull;
     for (INT Half = 0; Half < 2; Half++)
     {
-        const INT Start = Hull.Num(); // each half ends where the other one begins
+        const INT Start = Hull.Num(); // each half of the hull ends where the other one begins
         for (const FVector& Place : Sorted)
         {
             while (Hull.Num() > Start + 1 &&
@@ -109,7 +109,8 @@ static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Nor
     return Hull;
 }
 
-// Two polygons make a convex one if the outline around both holds nothing else.
+// Joins another polygon to Poly if they make a convex polygon together. They do if their convex hull has no
+// other area.
 static UBOOL Join(FPoly& Poly, const FPoly& Other)
 {
     if ((Poly.Normal | Other.Normal) < 0.99f || !LiesOn(Other, Poly) || !LiesOn(Poly, Other) ||

@@ -33,7 +33,7 @@ static void AddCorners(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
 
 // ---- DXF ---------------------------------------------------------------------------------------------------
 
-// Values with a code each. Code 0 names what the next ones belong to.
+// A record of a DXF file: values, each with a code. Code 0 begins a record and gives its type.
 struct FDxfEntity
 {
     FString Type;
@@ -55,7 +55,7 @@ struct FDxfEntity
     }
 };
 
-// A mesh: a line that says of which kind, its vertices, and an end
+// Collects the records of a mesh: a POLYLINE with its kind and size, its VERTEX records, and a SEQEND
 class FDxfMesh
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
-// Shapes from the texts of other modelling programs. A face that no polygon can hold becomes several. What can't be read is
-// thrown as a message.
+// Reads shapes from text files of other modelling programs. Splits faces that don't fit into one polygon.
+// Throws a message if a text can't be read.
 
 #include "Engine.h"
 

@@ -1,5 +1,5 @@
-// Models of single brushes, as the main window's menus work on them. Each call is a change, unless the window has opened one
-// around many.
+// Operations of the main window's menus on the model of a single brush. Each call is an undo step, unless the
+// window has begun a change around several calls.
 
 #include "../Command/KvEditorCommand.h"
 #include "KvFaces.h"
@@ -43,7 +43,8 @@ void UEditorEngine::ModelSeparateFaces(UModel* Model)
     unguard;
 }
 
-// For a mover's model these are called in a row. The last one does all the work.
+// The window calls these functions in a row for a mover's model. Only the last one, ModelPrepareMover, has
+// anything to do.
 void UEditorEngine::ModelBuild(UModel* Model, INT Effort, INT Balance, UBOOL bZones, INT PortalBias) {}
 
 void UEditorEngine::ModelRefresh(UModel* Model, UBOOL bRecord) {}

@@ -1,12 +1,12 @@
 #pragma once
-// Parts of polygons inside of shapes, and outside.
+// Splits polygons by planes and by closed shapes.
 
 #include "KvLevelBuilder.h"
 
-// Some shapes look inwards.
+// Whether the polygons face inwards, as those of a hollow shape do.
 UBOOL IsInsideOut(const TArray<FPoly>& Polys);
 
-// A shape's tree, as long as this lives
+// The BSP tree of a closed shape, for FilterPoly
 class FShapeTree
 {
 public:
@@ -21,7 +21,8 @@ private:
     UModel* const Model;
 };
 
-// Shows the parts of a polygon on each side of a plane. A cut may add a corner: full polygons are halved before.
+// Calls Visit with the parts of a polygon on each side of a plane. Splitting may add a corner, so a polygon
+// that is full is halved first.
 template<class T>
 void SplitPoly(const FPoly& Poly, const FPlane& Plane, const T& Visit)
 {
@@ -40,8 +41,8 @@ void SplitPoly(const FPoly& Poly, const FPlane& Plane, const T& Visit)
     Visit(Back, SR_Back);
 }
 
-// Cuts a polygon along a tree, and shows each part with whether the space on one side of it is open: 0 is behind the polygon,
-// 1 in front. A part that lies on a plane of the tree goes to that side.
+// Splits a polygon by a BSP tree. Calls Visit with each part, and with whether the space on one side of the
+// part is open. PolySide chooses that side: 0 is behind the polygon, 1 in front.
 template<class T>
 void FilterPoly(const UModel& Model, INT iNode, UBOOL Outside, INT PolySide, const FPoly& Poly,
                 const T& Visit)

@@ -1,4 +1,4 @@
-// Classes by name: the current one, new ones, and their texts.
+// Commands for classes: choosing, loading and creating them, and editing their source text.
 
 #include "../Command/KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
@@ -38,7 +38,8 @@ static void ShowClassProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutp
     Editor.Windows->ShowClassProperties(GetClass(Parms));
 }
 
-// Commands name classes without their packages.
+// Checks the name of a new class. It must be unique in all packages, as commands name classes without their
+// package.
 static void CheckClassName(const FString& Name)
 {
     constexpr INT MaxLength = 63;
@@ -50,7 +51,7 @@ static void CheckClassName(const FString& Name)
                   *Name.Left(100));
     if (const UClass* Known = FindClass(*Name))
         appThrowf(TEXT("There is a class %s already"), Known->GetPathName());
-    // A file may still have one that was deleted since.
+    // Skips packages with unsaved changes: their files may still contain a class that was deleted since.
     const FName Other = FindPackageOfType(*Name);
     const UPackage* Package = FindObject<UPackage>(nullptr, *Other);
     if (Other != NAME_None && !(Package && (Package->PackageFlags & PKG_Edited)))
@@ -105,7 +106,7 @@ static void SetText(UEditorEngine& Editor, const TCHAR* Item, const TCHAR* Value
         return;
     Editor.NotePackageChange(Class->GetOuterUPackage());
     Class->ScriptText->Text = Text;
-    Class->ScriptTextCrc = 0; // the compiler sees by it what has changed
+    Class->ScriptTextCrc = 0; // recalculated when needed; the compiler finds changed classes by it
 }
 
 FTextPlacesAside::FTextPlacesAside(const UPackage* Package)

@@ -1,4 +1,4 @@
-// CLASS SPEW: writes classes as texts, from which "kvcc make" makes their packages again.
+// CLASS SPEW: writes the source texts of classes, from which "kvcc make" can build their packages.
 
 #include "../Command/KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
@@ -13,7 +13,7 @@ static UBOOL IsInPackage(const UProperty* Property)
     return Property->Port() && !(Property->PropertyFlags & (PROP_Native | PROP_Transient));
 }
 
-// The lines of a default block
+// The lines of the text's default block: all values that differ from the parent class
 static FString DescribeDefaults(UClass* Class)
 {
     UClass* Super = Class->GetSuperClass();

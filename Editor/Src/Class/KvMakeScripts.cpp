@@ -1,4 +1,4 @@
-// SCRIPT MAKE: compiles texts under the open level.
+// SCRIPT MAKE: compiles classes while a level is open.
 
 #include "../Command/KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
@@ -9,7 +9,7 @@
 
 // ---- What to compile ---------------------------------------------------------------------------------------
 
-// The text that a class was made from shows in its dependency on itself.
+// A class's dependency on itself stores the checksum of the text that the class was compiled from.
 static UBOOL IsOutOfDate(const UClass* Class)
 {
     for (const FDependency& Dependency : Class->Dependencies)
@@ -35,8 +35,8 @@ static TArray<UPackage*> FindPackages(UBOOL bAll)
 struct FOutcome
 {
     TArray<FCompilerMessage> Messages;
-    UClass* Class = nullptr; // that can't change, because
-    FString Hindrance;       // this needs it as it is
+    UClass* Class = nullptr; // a class that can't be replaced
+    FString Hindrance;       // path of the object that needs the old class
     UBOOL bIsObject = 0;
 };
 
@@ -58,7 +58,8 @@ static FOutcome Compile(const TArray<UPackage*>& Packages)
     return Outcome;
 }
 
-// Objects can't get other members. Those of the level and the brush builders may go meanwhile.
+// The members of a class can't change while it has objects. So this unloads the level and closes the brush
+// builders while it compiles.
 static FOutcome CompileWithoutObjects(UEditorEngine& Editor, const TArray<UPackage*>& Packages)
 {
     const FBuildersAway BuildersAway(*Editor.Windows);
@@ -103,7 +104,7 @@ static FString DescribeSuccess(const FOutcome& Outcome, const TArray<UPackage*>&
 
 // ---- The command -------------------------------------------------------------------------------------------
 
-// Packages that get no new classes haven't changed.
+// Marks packages as unsaved. Unless Keep is called, removes the mark from those that were unchanged before.
 class FMadePackages
 {
 public:
@@ -131,7 +132,7 @@ void FScripts::Make(UBOOL bAll)
     guard(FScripts::Make);
     Results = TEXT("");
     Editor.Windows->FinishTyping();
-    Editor.Packages->CollectGarbage(); // objects that nobody has needn't follow
+    Editor.Packages->CollectGarbage(); // unreferenced objects would block changes of their class
     const FScriptPackages All;
     for (UPackage* Package : All.GetAll())
         Editor.Packages->LoadWhole(Package);
@@ -156,7 +157,7 @@ void FScripts::Make(UBOOL bAll)
         Made.Keep();
         Results = DescribeSuccess(Outcome, Packages);
         GLog->Log(*Results);
-        Editor.Windows->RefreshProperties(); // they show members of the old classes
+        Editor.Windows->RefreshProperties(); // they still show members of the old classes
     }
     Editor.Packages->CollectGarbage();
     if (Mistakes.Num())

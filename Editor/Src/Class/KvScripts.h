@@ -1,5 +1,5 @@
 #pragma once
-// The classes that have texts: how they are made anew, and which of them their files don't have.
+// The classes that have source text: compiles them, and finds those that differ from their package files.
 
 #include "KvEditorEngine.h"
 
@@ -8,21 +8,22 @@ class FScripts
 public:
     explicit FScripts(UEditorEngine& InEditor) : Editor(InEditor) {}
 
-    // Compiles what has changed, or all. Either all packages that need it get new classes, or none: then this throws the
-    // first mistake.
+    // Compiles the changed classes, or all. Either replaces the classes in all packages that need it, or
+    // changes nothing and throws the first error.
     void Make(UBOOL bAll);
-    FString Results; // of the last time: a line for each mistake
+    FString Results; // of the last compilation: one line per error, or a summary
 
-    // Tells what classes are like before anything in their package changes.
+    // Call before the first change of a package: stores what its classes are like, for DiffersFromFile.
     void NoteFirstChange(const UPackage* Package);
     UBOOL DiffersFromFile(UClass* Class) const;
 
 private:
     UEditorEngine& Editor;
-    TMap<FString, DWORD> Known; // checksums by paths
+    TMap<FString, DWORD> Known; // checksums by class path
 };
 
-// Where the user was in the texts of a package's classes is none of its content: who only looks changes no file.
+// Sets the cursor and scroll positions in the texts of a package's classes to 0 while it exists. Used while
+// the package is saved, so that merely reading a text doesn't change the file.
 class FTextPlacesAside
 {
 public:

@@ -1,4 +1,4 @@
-// The builder brush from and to files.
+// Loads the builder brush from files and saves it.
 
 #include "../Brush/KvFaceCutter.h"
 #include "../Brush/KvFaces.h"
@@ -10,7 +10,8 @@
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
-// The file holds a brush of its own, without a level: so its place, turn and scale come along.
+// Name of the brush in its package file. The file stores a brush actor without a level, and so its location,
+// rotation and scale, too.
 static constexpr const TCHAR* BrushName = TEXT("Brush");
 
 static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
@@ -28,14 +29,14 @@ static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
         appThrowf(TEXT("%s can't be written. %s"), *File, *Reason);
 }
 
-// Objects of a file that was loaded before may still be there: each gets a package of its own.
+// Loads each file into a package of its own, as objects of an earlier load may still exist.
 static ABrush* LoadBrushFile(const FString& File)
 {
     CheckFileHolds(File, ABrush::StaticClass(), BrushName);
     static INT NumLoaded = 0;
     const TScopedValue<FTransactionBase*> NoUndo(GUndo, nullptr);
     UPackage* Package = UObject::CreatePackage(nullptr, *FString::Printf(TEXT("LoadedBrush%i"), NumLoaded++));
-    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant); // textures may be gone
+    UObject::LoadPackage(Package, *File, LOAD_ThrowText | LOAD_Tolerant); // textures may be missing
     UObject::ResetLoaders(Package, 0, 1);
     ABrush* Brush = FindObject<ABrush>(Package, BrushName);
     if (!Brush || !Brush->Brush || !Brush->Brush->Polys)
@@ -68,7 +69,7 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
         Reader.Read(TakeMapLine(Rest), Number);
         UEditorEngine::CheckBrushFaces(Reader.Num());
     }
-    // People write them, too: what isn't flat becomes several.
+    // Users write such files by hand, too, so polygons may not be flat: splits these.
     TArray<FPoly> Polys;
     for (const FPoly& Poly : Reader.Take())
     {
@@ -80,7 +81,8 @@ static TArray<FPoly> ReadPolygons(const FString& Text)
     return Polys;
 }
 
-// The text has the brush as it stands around its pivot, so it isn't turned any more.
+// The text stores the shape relative to its pivot, with rotation and scale applied. So the brush's rotation
+// is reset.
 static void ImportBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString File = GetFile(Parms), Text = ReadText(File);

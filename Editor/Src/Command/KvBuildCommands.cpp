@@ -1,4 +1,4 @@
-// Building the level: geometry, light, ways for monsters; and how it has turned out.
+// Builds the level's geometry, light and navigation paths, and answers queries about the result.
 
 #include "../Level/KvBuildOptions.h"
 #include "../Level/KvLevelLight.h"
@@ -15,7 +15,7 @@ static void RebuildMap(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
     Editor.NoteBrushChange();
 }
 
-// The tree is always the best one: LAME, GOOD, OPTIMAL and OPTGEOM ask for no less.
+// Always builds the best tree, so LAME, GOOD, OPTIMAL and OPTGEOM make no difference.
 static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     KeepBuildOptions(Editor, Editor.UndoTracker->GetState());
@@ -32,7 +32,7 @@ static void RebuildTree(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 // ---- Light -------------------------------------------------------------------------------------------------
 
-// MISSING=1: only of surfaces that have none
+// MISSING=1 lights only the surfaces that have no light map yet.
 static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     INT Selected = 0, VisibleOnly = 0, Missing = 0;
@@ -58,7 +58,7 @@ static void ApplyLight(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice&
 
 // ---- Ways --------------------------------------------------------------------------------------------------
 
-// The builders record nothing but the list of actors.
+// Records the actors that the path builders change, as these record only the list of actors.
 static void RecordPaths(ULevel* Level)
 {
     Level->UObject::Modify();
@@ -99,7 +99,7 @@ static FString Describe(INT Number)
     return FString::Printf(TEXT("%i"), Number);
 }
 
-// Actors behind the builder brush
+// Counts matching actors; skips the level info and the builder brush
 template<class T>
 static FString Count(ULevel* Level, T IsMeant)
 {
@@ -120,7 +120,7 @@ static FString CountLights(UEditorEngine& Editor, const TCHAR* Parms)
 }
 static FString CountZones(UEditorEngine& Editor, const TCHAR* Parms)
 {
-    return Describe(Max(Editor.EditLevel->Model->NumZones - 1, 0)); // the first one is solid
+    return Describe(Max(Editor.EditLevel->Model->NumZones - 1, 0)); // the first zone is the solid space
 }
 static FString CountSurfaces(UEditorEngine& Editor, const TCHAR* Parms)
 {
@@ -131,7 +131,7 @@ static FString CountNodes(UEditorEngine& Editor, const TCHAR* Parms)
     return Describe(Editor.EditLevel->Model->Nodes.Num());
 }
 
-// How many planes lie above the leaves of the tree
+// Measures how many nodes lie above each leaf of the BSP tree
 struct FTreeDepth
 {
     explicit FTreeDepth(const UModel& InModel) : Model(InModel)

@@ -1,11 +1,12 @@
-// BRUSHCLIP: brushes are cut at a plane, which views show by its markers.
+// BRUSHCLIP: cuts brushes at the clip plane, which the user sets with markers in the views.
 
 #include "../Brush/KvBrushCoords.h"
 #include "../Brush/KvBrushCut.h"
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"
 
-// New faces get the current texture, but those of the builder brush: that gets textures when it is added to the level.
+// Cuts a brush. The new faces get the current texture, except for the builder brush, whose faces get textures
+// when it is added to the level.
 static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane& Plane)
 {
     TArray<FPoly> Polys = CutBrush(Brush->Brush->Polys->PolyArray, FBrushCoords(Brush).ToBrush(Plane));
@@ -19,7 +20,8 @@ static TArray<FPoly> CutBrush(UEditorEngine& Editor, ABrush* Brush, const FPlane
     return Polys;
 }
 
-// Later brushes win: the part takes the place behind the brush that it was cut from.
+// Adds the part that was cut off as a new brush. Puts it right after the original in the actor list, as later
+// brushes override earlier ones.
 static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
 {
     ABrush* Part = AddBrushLike(Level, Brush->GetClass(), Brush, Brush);
@@ -32,7 +34,8 @@ static void AddPart(ULevel* Level, ABrush* Brush, const TArray<FPoly>& Polys)
     Level->Actors(iPart) = Part;
 }
 
-// The builder brush keeps one part: there is only one.
+// Cuts the selected brushes. With bKeepBoth, the parts in front of the plane become new brushes. The builder
+// brush always keeps one part, as a level has only one builder brush.
 static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
 {
     FClipPlane& Clip = Editor.Mouse->ClipPlane;
@@ -45,7 +48,7 @@ static void CutBrushes(UEditorEngine& Editor, UBOOL bKeepBoth)
     {
         const TArray<FPoly> Back = CutBrush(Editor, Brush, Plane),
                             Front = CutBrush(Editor, Brush, Plane.Flip());
-        if (!Back.Num() || !Front.Num()) // the plane misses it
+        if (!Back.Num() || !Front.Num()) // the plane misses the brush
             continue;
         NumCut++;
         SetShape(Brush, Back);
@@ -70,7 +73,7 @@ static void FlipClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 {
     Editor.Mouse->ClipPlane.Flip();
 }
-// Comes before every save, too, mostly without any markers.
+// Windows send this before every save, too, mostly without any markers.
 static void DropClipPlane(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (!Editor.Mouse->ClipPlane.GetMarkers().Num())

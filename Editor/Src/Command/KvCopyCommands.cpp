@@ -1,4 +1,5 @@
-// Copies of actors, which go through their text: what leads from one to another does so among the copies, too.
+// Copies actors by way of their text, so that references between the copied actors become references between
+// the copies.
 
 #include <algorithm>
 #include <set>
@@ -8,7 +9,8 @@
 
 using FTakenPlace = std::tuple<const UClass*, INT, INT, INT>;
 
-// Brushes may lie anywhere around their Location.
+// Key for actors that look like one: the class and the rounded centre. For brushes it is the centre of their
+// shape, which may be anywhere around Location.
 static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
 {
     FBox Box(Actor->Location, Actor->Location);
@@ -21,8 +23,9 @@ static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
     return {Actor->GetClass(), appRound(Place.X), appRound(Place.Y), appRound(Place.Z)};
 }
 
-// Copies land where the text has them. Where the same things stand already nobody would see them: they land as many grid steps
-// to the side as it takes. What stood on the ground still does.
+// Returns how far to move new copies. They stay where the text has them, unless equal actors are there
+// already, which would hide them. Then they move sideways by as many grid steps as needed. Their height
+// stays, so that copies of actors on the ground stand on it, too.
 static FVector FindWay(const UEditorEngine& Editor, const TArray<AActor*>& Copies)
 {
     const std::set<AActor*> IsCopy(Copies.begin(), Copies.end());

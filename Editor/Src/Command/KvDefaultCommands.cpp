@@ -1,9 +1,10 @@
-// Actors take the values of their class, and classes those of an actor.
+// Resets actors to the default values of their class, and makes an actor's values the defaults.
 
 #include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 
-// An actor keeps what makes it that one: its place, its shape and the names by which others find it.
+// Whether a property belongs to the individual actor: its location, its shape, and the names by which others
+// find it. Such values are never copied.
 static UBOOL IsItsOwn(const UProperty* Property)
 {
     static constexpr const TCHAR* Categories[] = {TEXT("Brush"), TEXT("Tags")};
@@ -58,7 +59,8 @@ static void SetClassToDefault(UEditorEngine& Editor, const TCHAR* Parms, FOutput
             SetToDefault(Editor, Actor);
 }
 
-// A class outlives the level: what leads into that stays behind.
+// Whether a value refers to an object of the level. A class outlives the level, so it can't have such
+// defaults.
 static UBOOL LeadsInto(const UProperty* Property, const BYTE* Value, const UObject* Package)
 {
     for (INT i = 0; i < Property->ArrayDim && Property->IsA(UObjectProperty::StaticClass()); i++)

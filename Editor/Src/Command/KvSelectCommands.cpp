@@ -1,4 +1,4 @@
-// Selecting and hiding actors. What is hidden is never selected: one would change it unseen.
+// Selects and hides actors. Hidden actors are never selected, as the user would change them unseen.
 
 #include "KvEditorCommand.h"
 
@@ -25,7 +25,8 @@ static void SelectOthers(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
     EachShown(Editor.EditLevel, [](AActor* Actor) { Actor->bSelected = !Actor->bSelected; });
 }
 
-// Those of the very class. For a selection of several classes the sender says "Actor".
+// Selects all actors of exactly this class, without its subclasses. "Actor" selects all actors: windows send
+// it for a selection of several classes.
 static void SelectOfClass(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     UClass* Class = nullptr;
@@ -96,7 +97,7 @@ static void HideUnselected(UEditorEngine& Editor, const TCHAR* Parms, FOutputDev
     Hide(Editor.EditLevel, 0);
 }
 
-// What its class hides stays hidden.
+// Actors whose class hides them by default stay hidden.
 static void Unhide(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     for (AActor* Actor : Editor.EditLevel->Actors)

@@ -1,4 +1,5 @@
-// Selected actors are mirrored and brought back to where they began; brushes take other shapes, movers other keys.
+// Commands that reset, mirror and transform the selected actors, copy shapes between brushes, and choose the
+// keys of movers.
 
 #include "../View/KvViewMouse.h"
 
@@ -29,7 +30,8 @@ static TArray<ABrush*> GetSelectedBrushes(ULevel* Level)
 
 // ---- ACTOR RESET -------------------------------------------------------------------------------------------
 
-// The pivot is the brush's point at its Location. The polygons stay where they are.
+// Moves a brush's pivot back to the origin of its own space. The pivot is the point of the brush at its
+// Location. The polygons stay in place.
 static void ResetPivot(AActor* Actor)
 {
     ABrush* Brush = Cast<ABrush>(Actor);
@@ -84,22 +86,24 @@ static void ResetActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
 
 // ---- ACTOR MIRROR ------------------------------------------------------------------------------------------
 
-// The mirror image of what a scale does. A sheer that moves along the mirrored axis, or by it, turns round.
+// Mirrors the sheer of a scale: its sign changes if the mirrored axis takes part in it.
 static void MirrorSheer(FScale& Scale, INT Axis)
 {
-    static constexpr INT Others[] = {2, 1, 2, 0, 1, 0}; // the axis that a sheer leaves alone
+    // the axis that doesn't take part, for each kind of sheer
+    static constexpr INT Others[] = {2, 1, 2, 0, 1, 0};
     if (Scale.SheerAxis != SHEER_None && Others[Scale.SheerAxis - SHEER_XY] != Axis)
         Scale.SheerRate = -Scale.SheerRate;
 }
 
-// Turns about the axis stay, others go the other way round.
+// Mirrors a rotation: the angle about the mirrored axis stays, the others change their sign.
 static FRotator MirrorTurn(const FRotator& Turn, INT Axis)
 {
     return FRotator(Axis == 1 ? Turn.Pitch : -Turn.Pitch, Axis == 2 ? Turn.Yaw : -Turn.Yaw,
                     Axis == 0 ? Turn.Roll : -Turn.Roll);
 }
 
-// An actor without a shape can only look into the mirrored direction. It stays upright.
+// Mirrors the view direction of an actor without a shape. The actor itself can't be mirrored, and stays
+// upright.
 static FRotator MirrorLook(const FRotator& Turn, INT Axis)
 {
     constexpr INT HalfTurn = 32768;
@@ -153,7 +157,7 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 // ---- ACTOR APPLYTRANSFORM ----------------------------------------------------------------------------------
 
-// The turn that brings what stands at one rotation to another one
+// The rotation that turns an object from one orientation to another
 static FRotator GetTurn(const FRotator& From, const FRotator& To)
 {
     const FCoords Start = GMath.UnitCoords / From, End = GMath.UnitCoords / To;
@@ -166,7 +170,7 @@ static FRotator GetTurn(const FRotator& From, const FRotator& To)
         .OrthoRotation();
 }
 
-// Polygons take the turn of the first key: all others are told from there.
+// Applies the rotation of the mover's first key to its polygons, and makes the other keys relative to it.
 static void ApplyMoverTurn(AMover* Mover)
 {
     const FRotator Base = Mover->KeyBaseRot + Mover->KeyTurns[0];
@@ -242,7 +246,8 @@ static void PutBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     }
 }
 
-// How brushes act on space: by flags, which may be their polygons', too, and by their operation
+// Sets the flags and the operation (add or subtract) of the selected brushes. Cleared flags are removed from
+// their polygons, too.
 static void SetBrushes(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     DWORD Clear = 0, Set = 0;

@@ -1,16 +1,16 @@
-// POLY SELECT: which surfaces are selected. That is no change of the level, and can't be undone by itself.
+// POLY SELECT: selects surfaces. Selecting doesn't change the level, and is no undo step of its own.
 
 #include <set>
 #include "../Surface/KvNeighbours.h"
 #include "../Surface/KvSurfaceLook.h"
 #include "KvEditorCommand.h"
 
-// IsWanted tells of each surface whether it is selected from now on.
+// Selects exactly the surfaces for which IsWanted returns true.
 template<class T>
 static void Select(ULevel* Level, const T& IsWanted)
 {
     for (FBspSurf& Surf : Level->Model->Surfs)
-        if (Surf.Actor) // else the builder needed it to correct the tree
+        if (Surf.Actor) // surfaces without an actor only correct the BSP tree
             Surf.PolyFlags = IsWanted(Surf) ? Surf.PolyFlags | PF_Selected : Surf.PolyFlags & ~PF_Selected;
 }
 
@@ -29,7 +29,8 @@ static void SelectReverse(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
 
 // ---- Matching ones -----------------------------------------------------------------------------------------
 
-// Adds surfaces that have something in common with selected ones. GetKeys tells what; a surface may have none.
+// Adds the surfaces that share a key with a selected one, such as a texture or a brush. GetKeys returns the
+// keys of a surface; it may have none.
 template<class T>
 static void SelectMatching(ULevel* Level, const T& GetKeys)
 {
@@ -49,7 +50,7 @@ static void SelectMatching(ULevel* Level, const T& GetKeys)
            });
 }
 
-// An actor may be in several groups, with commas between them.
+// An actor may be in several groups, whose names are separated by commas.
 static void SelectGroups(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     SelectMatching(Editor.EditLevel,
@@ -153,8 +154,8 @@ static void Remember(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& A
     Editor.KnownSurfaces.Actors.Empty();
 }
 
-// Which surfaces are wanted: those that are only in the remembered set (1), only in the selection (2), in either of these (3),
-// and whether those that are in both
+// Combines the remembered set with the selection. One selects the surfaces that are in only one of them: 1 in
+// the remembered set, 2 in the selection, 3 in either. bBoth tells whether to select those that are in both.
 template<INT One, UBOOL bBoth>
 static void Combine(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {

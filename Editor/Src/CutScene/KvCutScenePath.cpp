@@ -3,7 +3,7 @@
 #include "KvScript.h"
 
 constexpr FLOAT STEP_SECONDS = 0.01f;
-constexpr INT MAX_STEPS = 60000; // a way may be a ring
+constexpr INT MAX_STEPS = 60000; // needed as a path may be a ring
 
 TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag)
 {
@@ -28,8 +28,8 @@ FCutScenePath::FCutScenePath(const TArray<AInterpolationPoint*>& Points)
         Length += (Positions(i).Location - Positions(i - 1).Location).Size();
 }
 
-// Copies of the points stand in a level of their own. There the classes of the game do what they do in the game: their
-// scripts link the points, make tangents, and tell what comes after a stop. The edited level sees nothing of it.
+// Records the ride as the game plays it. Copies the points into a temporary level, where the game's own
+// classes and scripts link them, make the tangents and handle stops. The edited level stays unchanged.
 void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
 {
     guard(FCutScenePath::RecordRide);
@@ -49,7 +49,7 @@ void FCutScenePath::RecordRide(const TArray<AInterpolationPoint*>& Points)
         Copy->Tag = Point->Tag;
         Copy->Next = Copy->Prev = nullptr;
         for (INT i = 0; i < INT(std::size(Copy->LookActors)); i++)
-            Copy->LookActors[i] = Point->FindLookActor(i); // who stands in the edited level
+            Copy->LookActors[i] = Point->FindLookActor(i); // the actor in the edited level
         Copies.AddItem(Copy);
     }
     AActor* Rider = Spawn(AKeypoint::StaticClass(), nullptr, Copies(0), nullptr);

@@ -1,10 +1,10 @@
 #pragma once
-// Where a cut scene leads, as the game rides along it.
+// The path of a cut scene's camera, as the game plays it.
 
 #include "Actor/KvKeypoint.h"
 #include "KvEditorEngine.h"
 
-// Those of one Tag by their numbers, up to the first gap
+// Returns the points with this Tag, sorted by PointNumber, up to the first gap in the numbers
 TArray<AInterpolationPoint*> FindCutScenePoints(const ULevel* Level, FName Tag);
 
 struct FCutScenePath
@@ -14,7 +14,7 @@ struct FCutScenePath
 
     FCutScenePath() = default;
     explicit FCutScenePath(const TArray<AInterpolationPoint*>& Points);
-    FPosition FindPlace(FLOAT Distance) const; // from the start
+    FPosition FindPlace(FLOAT Distance) const; // Distance in world units, from the start
 
 private:
     void RecordRide(const TArray<AInterpolationPoint*>& Points);

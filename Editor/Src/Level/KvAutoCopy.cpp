@@ -95,7 +95,8 @@ UBOOL FAutoCopy::Try(const std::function<void()>& Write)
     }
 }
 
-// Packages that were saved since lose their copies: these would take the place of the saved ones.
+// Deletes the copies of packages that were saved since. Loading the automatic copy would replace the saved
+// packages by them.
 void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
 {
     const FString Folder = GetPackageFolder(File);
@@ -117,7 +118,7 @@ void FAutoCopy::WritePackages(const TArray<UPackage*>& Packages)
             Editor.Packages->Write(Package, Folder * Package->GetName() + TEXT(".kv"));
             Written.AddItem(Package->GetName());
         }
-        catch (const TCHAR* Message) // the others can still be written
+        catch (const TCHAR* Message) // go on with the other packages
         {
             Error = Message;
         }
@@ -140,7 +141,7 @@ UBOOL FAutoCopy::Save()
         return 1;
     }
     const FString OldFile = std::exchange(File, ChooseFile());
-    const UBOOL bIsNewFile = !(File == OldFile); // the map has another name
+    const UBOOL bIsNewFile = !(File == OldFile); // the map's name has changed
     if (bIsNewFile)
     {
         State = 0;
@@ -189,7 +190,7 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 {
     guard(FAutoCopy::BeginReading);
     if (File && IsCopy(DamagedFile) && FString(appGetFilePart(*DamagedFile)) == appGetFilePart(*File))
-        Leave(); // else it would be deleted before it is read
+        Leave(); // else Save might delete the copy before it is read
     Save();
     FString Advice = FString::Printf(TEXT("The editor ended while it read %s. The file may be damaged."),
                                      *ToReadableFile(DamagedFile));
@@ -202,7 +203,7 @@ void FAutoCopy::BeginReading(const FString& DamagedFile)
 
 void FAutoCopy::EndReading(UBOOL bIsDrawn)
 {
-    constexpr INT UntilDrawn = 2; // the first tick draws after it has called this object's
+    constexpr INT UntilDrawn = 2; // Tick runs before the views are drawn, so the first one is too early
     NumWatchedTicks = bIsDrawn ? UntilDrawn : 0;
     if (!bIsDrawn)
         *GErrorAdvice = 0;

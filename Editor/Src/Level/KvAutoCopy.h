@@ -24,11 +24,12 @@ public:
 
     void Delete();
 
-    // Keeps the files when the program ends without having asked the user.
+    // Keeps the files of the copy when the program ends without having asked the user.
     void Leave() { File.Empty(); }
 
-    // A damaged file can end the program. Makes the copy, and lets the message of such an error name both files. If views draw
-    // what was read, the message does so until they have.
+    // Call before reading a file, as a damaged one can crash the program. Writes the copy, and makes the
+    // crash message name both files. With bIsDrawn, the message stays set until the views have drawn what was
+    // read.
     void BeginReading(const FString& DamagedFile);
     void EndReading(UBOOL bIsDrawn);
 
@@ -43,9 +44,9 @@ private:
 
     UEditorEngine& Editor;
     FString File;            // of the map; empty: there is no copy
-    INT State = 0;           // of the level in it
+    INT State = 0;           // undo state of the level in the copy
     TArray<FString> Written; // names of packages whose copies are up to date
-    UBOOL bIsToldOf = 0;     // the user knows that it can't be written
-    UBOOL bIsDue = 0;        // a change was under way
+    UBOOL bIsToldOf = 0;     // the user was told that the copy can't be written
+    UBOOL bIsDue = 0;        // Save was postponed, as a change was open
     INT NumWatchedTicks = 0; // until GErrorAdvice is cleared
 };

@@ -1,7 +1,7 @@
 #pragma once
-// How the level is built goes back with the change that said so.
+// Stores the build options for each undo state, so that undo restores them together with the level.
 
 #include "KvEditorEngine.h"
 
-void KeepBuildOptions(UEditorEngine& Editor, INT State); // before they change, and after
-void RestoreBuildOptions(UEditorEngine& Editor);         // those of the level's state
+void KeepBuildOptions(UEditorEngine& Editor, INT State); // call before and after changing them
+void RestoreBuildOptions(UEditorEngine& Editor);         // sets those of the current undo state

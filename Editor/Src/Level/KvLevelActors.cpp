@@ -40,9 +40,11 @@ TArray<AActor*> GetThingsToChange(ULevel* Level)
 
 // ---- Changing them -----------------------------------------------------------------------------------------
 
-constexpr BYTE NoShadow = 255; // the key of movers that throw none
+constexpr BYTE NoShadow = 255; // WorldRaytraceKey of movers without a shadow
 
-// Zone infos rule the zone that they stand in, but the level info those without one, wherever it stands.
+// Returns what has to be rebuilt when this actor changes. Zone infos need new geometry, as they apply to the
+// zone in which they are placed. The level info doesn't: it applies to all zones without an info, wherever it
+// is placed.
 static FBuiltFrom::EPart FindPart(const AActor* Actor)
 {
     if (Actor->IsStaticBrush() ||
@@ -138,7 +140,8 @@ void MoveWhole(AActor* Actor, const FVector& Way)
     Actor->PostEditMove();
 }
 
-// A polygon's place in the light maps stays with the mover that it comes from.
+// Replaces the polygons of a brush. Resets their light map indices (iBrushPoly), which belong to the mover
+// that the polygons were copied from.
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
 {
     UModel* Model = Brush->Brush;
@@ -155,7 +158,7 @@ void SetShape(ABrush* Brush, const TArray<FPoly>& Polys)
         BuildMover(Brush);
 }
 
-// Textures are laid in the world: so they go on from brush to brush.
+// Aligns textures in world space, so that they continue from brush to brush.
 TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys)
 {
     FModelCoords ToWorld, ToBrush;
@@ -191,7 +194,7 @@ ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Templa
     ABrush* Brush = static_cast<ABrush*>(Actor);
     Brush->Modify();
     if (Template)
-        Brush->Tag = Template->Tag; // spawned actors are called after their class
+        Brush->Tag = Template->Tag; // spawned actors have their class name as Tag
     new (Level->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1);
     Brush->CopyPosRotScaleFrom(Other);
     return Brush;
@@ -208,7 +211,7 @@ void DeleteSelected(UEditorEngine& Editor)
         NoteActorChange(Editor, Actor);
     }
     DestroyActors(Level, Selected);
-    if (!bPoints) // their edges go, too, and the others get new numbers
+    if (!bPoints) // only navigation points have paths
         return;
     Level->UObject::Modify();
     for (AActor* Actor : Level->Actors)

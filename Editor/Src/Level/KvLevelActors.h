@@ -1,24 +1,25 @@
 #pragma once
-// What commands and views do with actors.
+// Helpers of commands and views that work on actors.
 
 #include <vector>
 #include "KvEditorEngine.h"
 
 // ---- Which ones
 
-// The builder brush can be selected to be moved and shaped, but it is none of the level's things, which are deleted, copied and
-// hidden. Neither are the level info and cameras.
+// A "thing" is an actor that can be deleted, copied and hidden. The level info, the cameras and the builder
+// brush are no things. But the builder brush can be selected, moved and reshaped.
 UBOOL IsThing(ULevel* Level, const AActor* Actor);
 TArray<AActor*> GetSelectedThings(ULevel* Level);
-TArray<AActor*> GetSelected(ULevel* Level); // with the builder brush
+TArray<AActor*> GetSelected(ULevel* Level); // includes the builder brush
 
 // The selected things that a command works on. Throws a message if only the builder brush is selected.
 TArray<AActor*> GetThingsToChange(ULevel* Level);
 
 // ---- Changing them
 
-// What geometry and light are made from, as far as it is one actor's: where a light stands, but not its colour, which views add.
-// A mover counts as it stands while it is lit.
+// The values of an actor from which geometry and light are built. Comparing them shows whether a change needs
+// a rebuild. They include a light's location, but not its colour, which views apply themselves. For a mover,
+// only the keys at which it is lit count.
 class FBuiltFrom
 {
 public:
@@ -28,11 +29,11 @@ public:
     enum EPart : INT
     {
         Nothing,
-        OwnLight, // of a mover
+        OwnLight, // only the mover's own light maps
         Light,
         Geometry,
     };
-    EPart Part; // of the level that follows from it
+    EPart Part; // what has to be rebuilt when the values change
 
     DWORD GetSum() const; // of all values but bHidden: another one after a change
 
@@ -41,25 +42,28 @@ private:
     UBOOL bHidden = 0; // brushes can be left out of the level then
 };
 
-// To be told of actors that came or went, or have another shape: geometry and light have to follow.
+// Call this for actors that were added, deleted or reshaped: geometry and light will be rebuilt.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor);
 
-// The same for other changes: most leave both as they are, and a large level is without light until somebody asks for it anew.
+// Call this after other changes, with the values from before. Rebuilds only if they differ, as that can take
+// long.
 void NoteActorChange(UEditorEngine& Editor, AActor* Actor, const FBuiltFrom& Before);
 
-void MoveWhole(AActor* Actor, const FVector& Way); // a mover with all its keys
+void MoveWhole(AActor* Actor, const FVector& Way); // moves all keys of a mover, too
 void SetShape(ABrush* Brush, const TArray<FPoly>& Polys);
 
-// Polygons of the builder brush for a brush of the level: where they have no texture they get the current one, laid as one
-// sees it there.
+// Prepares polygons of the builder brush for a brush of the level. Polygons without a texture get the current
+// one, aligned in world space.
 TArray<FPoly> DressPolys(const UEditorEngine& Editor, ABrush* Brush, const TArray<FPoly>& Polys);
 
-// A new brush without polygons that stands like another one. It may take all other values from a template.
+// Adds a brush without polygons, with the location, rotation and scale of another one. Other values come from
+// the template, if there is one.
 ABrush* AddBrushLike(ULevel* Level, UClass* Class, ABrush* Other, ABrush* Template = nullptr);
 
 void DeleteSelected(UEditorEngine& Editor);
 
-// Adds what a map text holds, and selects that alone. Mistakes are told; if nothing comes of the text, the first one is thrown.
+// Adds the actors of a map text and selects only them. Logs mistakes in the text. Throws a message if the
+// text has no actors.
 TArray<AActor*> AddMapActors(UEditorEngine& Editor, const FString& Text, const TCHAR* Source,
                              FOutputDevice& Ar);
 void TellMistakes(const TArray<struct FMapMistake>& Mistakes, const TCHAR* Source, FOutputDevice& Ar);

@@ -1,10 +1,10 @@
-// Geometry and light, as they follow from brushes and lights.
+// Rebuilds geometry and light after changes of brushes and lights.
 
 #include <map>
 #include "KvBuildOptions.h"
 #include "KvLevelLight.h"
 
-static std::map<INT, FBuildOptions> KeptOptions; // no two states have the same number, in any level
+static std::map<INT, FBuildOptions> KeptOptions; // by undo state, whose numbers are unique over all levels
 
 void KeepBuildOptions(UEditorEngine& Editor, INT State)
 {
@@ -16,7 +16,8 @@ void RestoreBuildOptions(UEditorEngine& Editor)
         Editor.BuildOptions = Kept->second;
 }
 
-// The build makes new surfaces: those of the same polygons are selected again.
+// Builds the geometry and restores the selection: the new surfaces are matched to the old ones by their
+// polygons.
 static void BuildGeometry(ULevel* Level, const FBuildOptions& Options)
 {
     const FSelection Selection = GetSelection(Level);
@@ -42,7 +43,8 @@ void UEditorEngine::UpdateGeometry()
     unguard;
 }
 
-// A level without lights shows its surfaces bright: its first room would be black.
+// Updates geometry and light after a change. In a level without lights, surfaces are shown fully lit: its
+// first room would be black.
 void UEditorEngine::FinishChange(UBOOL bKeep)
 {
     guard(UEditorEngine::FinishChange);

@@ -10,7 +10,8 @@ FLevelLight* GLevelLight = nullptr;
 
 // ---- What light follows from -------------------------------------------------------------------------------
 
-// Flags that only change what a surface looks like don't count.
+// Adds the brush's polygons to a checksum. Of their flags, only those count that tell whether the brush is
+// solid.
 static DWORD SumShape(const ABrush* Brush, DWORD Sum)
 {
     for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
@@ -102,7 +103,7 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
         if (Cause.ShadowOnMovers.IsValid)
             Change.PlacesForMovers.push_back(Cause.ShadowOnMovers);
     };
-    // Adds those that the other list lacks, and returns the others.
+    // Adds the causes that the other list lacks, or has with another checksum. Returns the unchanged ones.
     const auto Compare = [&](const TArray<FLightCause>& Causes, const TArray<FLightCause>& Others)
     {
         std::unordered_map<DWORD, DWORD> Sums;
@@ -118,7 +119,8 @@ static FLightChange FindChange(const TArray<FLightCause>& Before, const TArray<F
     };
     const std::vector<const FLightCause*> Old = Compare(Before, Now), New = Compare(Now, Before);
 
-    // Both have the same actors now. Of brushes at one place the last one counts: those that are out of order have changed, too.
+    // The unchanged causes are the same in both lists, but their order may differ. Where brushes overlap, the
+    // last one counts, so brushes that are out of order have changed, too.
     for (size_t i = 0, j = 0; i < Old.size() && j < New.size();)
         if (Change.Actors.count(GetActor(*Old[i])))
             i++;
@@ -141,7 +143,7 @@ FLevelLight::FLevelLight(ULevel* InLevel) : Level(InLevel), Causes(InLevel->Mode
 
 void FLevelLight::KeepOld(UBOOL bBuilds)
 {
-    if (!Old) // a build drops the light
+    if (!Old) // needed as a build drops the light maps
         Old = std::make_unique<FKeptLight>(Level);
     bNewSurfaces |= bBuilds;
 }
@@ -152,7 +154,7 @@ void FLevelLight::DropOld()
     bNewSurfaces = 0;
 }
 
-// One undo record for each step, not for each cause
+// Removes and adds all causes at once, as each step makes an undo record.
 void FLevelLight::SetCauses(const TArray<FLightCause>& New)
 {
     Causes.Empty();
@@ -187,7 +189,7 @@ void FLevelLight::Update(const FBuildOptions& Options, SQWORD MaxRays)
 
 void FLevelLight::Update(const FBuildOptions& Options)
 {
-    constexpr SQWORD Unnoticed = 300000; // about a quarter of a second
+    constexpr SQWORD Unnoticed = 300000; // rays, which take about a quarter of a second
     Update(Options, Unnoticed);
 }
 

@@ -1,15 +1,16 @@
 #pragma once
-// The light of the edited level: after each change it is computed again only where the change can have reached it.
+// The light of the edited level. After a change, only the light that the change can have reached is computed
+// again.
 
 #include <memory>
 #include "KvEditorEngine.h"
 #include "KvLightUpdate.h"
 
-// An actor that light follows from, as it was when the level was lit
+// An actor that affects the light, as it was when the level was lit
 struct FLightCause
 {
-    DWORD Actor; // its address, only to be compared: the actor may be gone
-    DWORD Sum;   // of the values and polygons that count
+    DWORD Actor; // its address, only for comparisons: the actor may have been deleted
+    DWORD Sum;   // checksum of the values and polygons that affect the light
     // What lies around its shape, if that throws shadows; else invalid. Movers can stand elsewhere while movers are lit.
     FBox Shadow, ShadowOnMovers;
 
@@ -22,17 +23,17 @@ struct FLightCause
 class FLevelLight
 {
 public:
-    // The light that the level comes with counts as right.
+    // Assumes that the level's light is up to date.
     explicit FLevelLight(ULevel* InLevel);
 
-    // All within a change: undoing it also brings back what this class knows.
-    void KeepOld(UBOOL bBuilds = 0); // before the geometry is built anew, or flags of surfaces change
-    void DropOld();                  // when the change ends
+    // Call these functions within a change, so that undoing it also restores Causes.
+    void KeepOld(UBOOL bBuilds = 0); // call before building geometry or changing flags of surfaces
+    void DropOld();                  // call when the change ends
     void
-    Update(const FBuildOptions& Options); // after a change; leaves surfaces bright if that would take long
-    void AddMissing(const FBuildOptions& Options); // the same without a limit
+    Update(const FBuildOptions& Options); // call after a change; surfaces that take too long stay fully lit
+    void AddMissing(const FBuildOptions& Options); // like Update, but without a time limit
     void Build(const FBuildOptions& Options,
-               const std::function<UBOOL(const AActor*)>& IsWanted); // all of it
+               const std::function<UBOOL(const AActor*)>& IsWanted); // lights the whole level
     void Remove(const FBuildOptions& Options);
 
 private:
@@ -42,9 +43,9 @@ private:
     void SetCauses(const TArray<FLightCause>& New);
 
     ULevel* Level;
-    TTransArray<FLightCause> Causes; // of the light that is there
+    TTransArray<FLightCause> Causes; // the actors that the present light was computed from
     std::unique_ptr<const FKeptLight> Old;
-    UBOOL bNewSurfaces = 0; // built within the open change
+    UBOOL bNewSurfaces = 0; // the open change has built the geometry
 };
 
-extern FLevelLight* GLevelLight; // of GEditor's level; null without one
+extern FLevelLight* GLevelLight; // of GEditor's level; null without a level

@@ -18,7 +18,7 @@ void WriteMap(ULevel* Level, const FString& File)
     unguardf((TEXT("(%s)"), *File));
 }
 
-// It is looked into under another name, as the open map may have the same one.
+// Opens the file under another package name, as the open map may have the same one.
 void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name)
 {
     guard(CheckFileHolds);
@@ -64,7 +64,7 @@ FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FStr
 
 // ---- A level through a file --------------------------------------------------------------------------------
 
-// A selection by names, as its objects go
+// A selection stored by names, to restore it after its objects were destroyed and reloaded
 struct FSelectionNames
 {
     explicit FSelectionNames(ULevel* Level)
@@ -97,7 +97,7 @@ private:
     TArray<INT> Polys;
 };
 
-// Where views look from: no file brings their cameras back.
+// Camera locations and rotations of the views, as a reloaded level doesn't bring them back
 struct FViewPlaces
 {
     explicit FViewPlaces(const UClient* InClient) : Client(InClient)
@@ -111,7 +111,7 @@ struct FViewPlaces
     void Restore() const
     {
         for (const FPlace& Place : Places)
-            for (const UViewport* Viewport : Client->Viewports) // some may be closed
+            for (const UViewport* Viewport : Client->Viewports) // some may have been closed
                 if (Viewport == Place.Viewport && Viewport->Actor)
                 {
                     Viewport->Actor->Location = Place.Location;
@@ -133,8 +133,8 @@ private:
 void UEditorEngine::WithoutLevel(const std::function<void()>& Work)
 {
     guard(UEditorEngine::WithoutLevel);
-    Windows->RefreshProperties(); // the level gets what is being typed there
-    AutoCopy->Save();             // the file below comes without packages
+    Windows->RefreshProperties(); // stores values that are still being typed in the level
+    AutoCopy->Save();             // the temporary file below doesn't include the packages
     const FString File = GetCopyFile(*this, TEXT("Meanwhile"), FString::Printf(TEXT("-%i"), getpid()));
     const FString Package = EditLevel->GetOuter()->GetName(), OwnFile = MapFile;
     const FSelectionNames Selection(EditLevel);

@@ -1,17 +1,19 @@
 #pragma once
-// The level in files.
+// Reads and writes levels as map files.
 
 #include "KvEditorEngine.h"
 
-// Writes the level without the selection, which is no part of a map. A failure throws its text, and leaves an old file as it is.
+// Writes the level without the selection, which isn't part of a map. On failure, throws a message and leaves
+// an existing file as it is.
 void WriteMap(ULevel* Level, const FString& File);
 
-// Throws a text if the file holds no such object, or can't be read. Loading would bring in whatever else there is.
+// Throws a message if the file can't be read or has no object of this class and name. Reads only the file's
+// tables and loads no objects.
 void CheckFileHolds(const FString& File, UClass* Class, const TCHAR* Name);
 
-// Reads the level, into the package of that name if there is one. Nothing leads back to the file afterwards. Null: it couldn't
-// be read.
+// Loads a level, into the package of that name if one is given. Closes the file afterwards. Returns null if
+// the file can't be read.
 ULevel* ReadMap(const FString& File, const FString& Package = FString());
 
-// A file for a copy of the map, in a folder of the user's. It is named after the map.
+// Returns the path for a copy of the map: its own name with a suffix, in a subfolder of the user's folder.
 FString GetCopyFile(const UEditorEngine& Editor, const TCHAR* Folder, const FString& Suffix);

@@ -1,4 +1,4 @@
-// What property windows report while somebody types into them, and what they ask for.
+// Handles edits and requests of the property windows.
 
 #include <memory>
 #include <vector>
@@ -29,7 +29,7 @@ static UBOOL IsDefaults(const UObject* Object)
     return Object->GetIndex() == INDEX_NONE;
 }
 
-// An edit can't be refused any more: it is up to the user what becomes of it.
+// The window makes the edit in any case. So if the package can't be saved, this only warns the user.
 static void NotePackage(UEditorEngine& Editor, const UObject* Object)
 {
     try
@@ -42,13 +42,14 @@ static void NotePackage(UEditorEngine& Editor, const UObject* Object)
     }
 }
 
-// Classes whose defaults are being edited: objects that had the old ones follow.
+// Classes whose defaults are being edited. Objects that still have the old default get the new one.
 static std::vector<std::unique_ptr<FDefaultsChange>> EditedClasses;
 
-// Actors that are being edited, as they were
+// Actors that are being edited, with their values from before
 static std::vector<std::pair<AActor*, FBuiltFrom>> EditedActors;
 
-// One edit is one change, however many objects it is for. Those of packages can't be undone. Geometry and light follow actors.
+// Editing several objects at once is one undo step. Edits of objects in packages can't be undone. Geometry
+// and light are rebuilt where edited actors need it.
 void UEditorEngine::NotifyPreChange(void* Src)
 {
     guard(UEditorEngine::NotifyPreChange);
@@ -72,7 +73,7 @@ void UEditorEngine::NotifyPostChange(void* Src)
     for (const auto& [Actor, Before] : std::exchange(EditedActors, {}))
     {
         NoteActorChange(*this, Actor, Before);
-        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // it has a model of its own
+        if (Actor->IsMovingBrush() && Actor->Brush->Polys) // movers have a model of their own
             BuildMover(static_cast<ABrush*>(Actor));
     }
     UndoTracker->EndChange();
@@ -92,7 +93,8 @@ void UEditorEngine::NotifyExec(void* Src, const TCHAR* Cmd)
     unguardf((TEXT("(%s)"), Cmd));
 }
 
-// Browsers know the kinds of objects by these names, whatever class a property wants.
+// Returns the kind of object that a browser lists: the first of these names among the property's class and
+// its parents.
 static FString GetBrowseClass(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const UClass* Class = FindObject<UClass>(ANY_OUTER, *Editor.BrowseClass);
@@ -111,7 +113,8 @@ static void SetAskedValue(UEditorEngine& Editor, const TCHAR* Item, const TCHAR*
         Editor.Windows->SetAskedValue(*Path);
 }
 
-// The sheet of cut scenes has a place for the window, also while nothing is selected.
+// In cut scene mode the property window is part of the cut scene window, and is shown without a selection,
+// too.
 static void ShowProperties(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (Editor.EditMode != EDIT_CutScene && !GetSelection(Editor.EditLevel).Actors.Num())

@@ -38,7 +38,7 @@ static void UpdateCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
 
 static void CloseCamera(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
-    Editor.Mouse->CancelDrag(); // it may be in that view
+    Editor.Mouse->CancelDrag(); // the drag may be in that view
     Editor.Sheets->Close(GetValue(Parms, TEXT("NAME=")));
 }
 

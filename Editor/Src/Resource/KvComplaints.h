@@ -1,5 +1,6 @@
 #pragma once
-// Factories and exporters write what is wrong to a device, and return nothing. This one keeps it for the command's error.
+// Stores the first message of a factory or exporter. On failure these write a message to a device and return
+// nothing; the command needs it for its own error.
 
 #include "Core.h"
 

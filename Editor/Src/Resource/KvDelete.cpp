@@ -1,4 +1,4 @@
-// Deleting objects of packages: only what nobody needs goes.
+// Deletes objects of packages, unless something still uses them.
 
 #include "../Command/KvEditorCommand.h"
 #include "KvResources.h"
@@ -68,7 +68,7 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
 {
     if (Object->GetFlags() & RF_Native)
         appThrowf(TEXT("%s is native code"), Object->GetFullName());
-    Editor.Packages->CollectGarbage(); // what is gone already is no user
+    Editor.Packages->CollectGarbage(); // unreferenced objects are no users
     const TArray<UObject*> Users = FindUsers(Editor, Object);
     if (Users.Num())
         appThrowf(TEXT("%s is used by %s"), Object->GetName(), *Describe(Editor.EditLevel, Users));
@@ -82,7 +82,8 @@ static void Delete(UEditorEngine& Editor, UObject* Object)
     Editor.ReportChanges();
 }
 
-// A plain name means what lies in no group, or the current texture. Else there must be one alone.
+// Finds the object with this name. If there are several, accepts only the current texture, or an object whose
+// full path in the package is given.
 static UObject* FindOne(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
                         const UPackage* Package)
 {

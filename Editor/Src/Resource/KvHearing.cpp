@@ -6,7 +6,7 @@
 
 // ---- Who listens -------------------------------------------------------------------------------------------
 
-// The audio device follows a viewport. One without an actor hears no level.
+// The viewport for which the audio device plays. It has no actor, so no sounds of the level are heard.
 class UListener : public UViewport
 {
     KV_OBJECT_CLASS(UListener, UViewport, CLASS_Transient)
@@ -38,7 +38,7 @@ UAudioSubsystem& FHearing::GetAudio()
     {
         Listener =
             static_cast<UViewport*>(UObject::StaticConstructObject(UListener::StaticClass(), Editor.Client));
-        Editor.Client->Viewports.RemoveItem(Listener); // nobody draws it, and it needs no camera
+        Editor.Client->Viewports.RemoveItem(Listener); // it isn't drawn and needs no camera
         Listener->AddToRoot();
     }
     if (Editor.Audio->GetViewport() != Listener)

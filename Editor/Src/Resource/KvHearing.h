@@ -1,5 +1,5 @@
 #pragma once
-// Sounds and songs as browsers play them: one of each at a time, and nothing of the level.
+// Plays sounds and songs for browsers: one of each at a time, and no sounds of the level.
 
 #include "KvEditorEngine.h"
 
@@ -9,9 +9,9 @@ public:
     explicit FHearing(UEditorEngine& InEditor) : Editor(InEditor) {}
     ~FHearing();
 
-    // Each ends what it played before. Throws a message if there is no sound.
-    void Play(USound* Sound);           // null: silence
-    void PlaySong(const FString& Song); // as the game names it; empty: silence
+    // Both stop what they played before. They throw a message if no sound can be played.
+    void Play(USound* Sound);           // null: only stops the last one
+    void PlaySong(const FString& Song); // the name that the game uses; empty: only stops the last one
     void Tick();
 
 private:

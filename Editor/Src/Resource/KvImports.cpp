@@ -1,4 +1,4 @@
-// Making textures, sounds and songs, from files or new, and writing them to files.
+// Imports and creates textures, sounds and songs, and exports them to files.
 
 #include "../Command/KvEditorCommand.h"
 #include "KvComplaints.h"
@@ -10,7 +10,7 @@
 
 static constexpr DWORD NewFlags = RF_Public | RF_KeepUnref;
 
-// The package or group where NAME= can be made
+// Returns the package or group for a new object. Throws a message if the name is invalid or taken.
 static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const FString Name = GetValue(Parms, TEXT("NAME=")), Group = GetValue(Parms, TEXT("GROUP="));
@@ -22,7 +22,7 @@ static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
     return Place;
 }
 
-// Kinds names the files that can be imported, for whoever chose another one.
+// Imports FILE=. Kinds describes the files that can be imported; it is added to the error message.
 template<class T>
 static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds = FString())
 {
@@ -54,7 +54,7 @@ static void ImportTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevi
                             TEXT("whose sides are powers of two up to %i."),
                         1 << MAX_TEXTURE_BITS);
     UTexture* Texture = Import<UTexture>(Editor, Parms, Kinds);
-    Texture->PolyFlags |= PolyFlags & PF_Masked; // smaller levels leave out what is clear
+    Texture->PolyFlags |= PolyFlags & PF_Masked; // CreateMips leaves out transparent texels
     if (bMips)
         Texture->CreateMips(1, 1);
     Texture->bContentChanged = 1;
@@ -86,7 +86,7 @@ static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Editor.CurrentTexture = Texture;
 }
 
-// The compressed levels would go on to show the old picture.
+// Drops the compressed mipmaps, which would still show the old picture.
 static void ClearTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));
@@ -108,7 +108,7 @@ static void ImportSound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     Import<USound>(Editor, Parms);
 }
 
-// The game plays a song's file first.
+// Refuses the name of an existing song file, as the game would play that file instead.
 static void ImportSong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));

@@ -15,7 +15,7 @@ public:
     FMeshView() : FViewKind(VIEW_Mesh) {}
     void Draw(UEditorEngine& Editor, FSceneNode* Frame) const override { Editor.Render->DrawWorld(Frame); }
 
-    // One walks around the mesh. A drag across a view of 360 pixels is a whole turn.
+    // Rotates the camera around the mesh. A drag across 360 pixels is a full turn.
     void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const override
     {
         static constexpr FLOAT UnitsPerPixel = 65536 / 360.f;
@@ -25,7 +25,7 @@ public:
         Look.Pitch = Clamp(Look.Pitch - appRound(DY * UnitsPerPixel), -Steepest, Steepest);
     }
 
-    // A new sequence may blend into the pose of the last one.
+    // Advances the blend from the pose of the last animation sequence into the new one.
     void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const override
     {
         APlayerPawn* Camera = Viewport->Actor;

@@ -35,14 +35,14 @@ static UBOOL IsSameFile(const FString& A, const FString& B)
     return std::filesystem::equivalent(appToHostPath(*A), appToHostPath(*B), Error);
 }
 
-// The file that whoever needs the package gets; empty if there is none
+// The file that is loaded for a package of this name; empty if there is none
 static FString FindFile(const FString& Name)
 {
     TCHAR Path[256];
     return appFindPackageFile(*Name, nullptr, Path) ? FString(Path) : FString();
 }
 
-// The folder that packages with this ending are looked for in
+// The folder in which packages with this file extension are searched
 static FString GetFolder(const FString& Ending)
 {
     FString Folder, Rest;
@@ -52,7 +52,7 @@ static FString GetFolder(const FString& Ending)
     return FString();
 }
 
-// Whether it lies where packages are looked for
+// Whether the file is in a folder in which packages are searched
 static UBOOL IsInPaths(const FString& File)
 {
     const FString Folder = File.Left(INT(appGetFilePart(*File) - *File)) + TEXT(".");
@@ -61,7 +61,7 @@ static UBOOL IsInPaths(const FString& File)
                        { return IsSameFile(Path.Left(Path.InStr(TEXT("*"))) + TEXT("."), Folder); });
 }
 
-// What a package holds decides about its file. The first kind found counts.
+// The file extension depends on what the package contains. The first kind found counts.
 static FString GetEnding(const UPackage* Package)
 {
     static const struct
@@ -99,7 +99,8 @@ UBOOL FOpenPackages::MayHoldClasses(const UPackage* Package) const
     return !File || FString(appFExt(*File)) == TEXT("kv");
 }
 
-// Others may have opened a file that stands elsewhere.
+// Whether a search by name finds the file that the package came from. The user may have opened a package from
+// another folder.
 UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 {
     return IsSameFile(GetFile(Package), FindFile(Package->GetName()));
@@ -107,7 +108,7 @@ UBOOL FOpenPackages::IsFoundByName(const UPackage* Package) const
 
 // ---- Names -------------------------------------------------------------------------------------------------
 
-// Lists of names are split at these characters.
+// Rejects the characters at which lists of names and paths are split.
 void FOpenPackages::CheckName(const FString& Name)
 {
     if (!Name || Name == TEXT("None"))
@@ -126,7 +127,8 @@ void FOpenPackages::CheckNameIsFree(const FString& Name, UObject* Outer)
         appThrowf(TEXT("%s has that name already"), Other->GetFullName());
 }
 
-// Packages are found by name alone, whatever their endings, and have the code module of their name.
+// Throws a message if a package file or a code module has this name. Packages are found by name, whatever
+// their extension, and load the code module of the same name.
 static void CheckNoFileHasName(const FString& Name, const FString& Except = FString())
 {
     TArray<FString> Places = GSys->Paths;
@@ -217,7 +219,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
         appThrowf(TEXT("Another package %s is open, which has no file yet"), *PackageName);
     CheckNoFileHasName(PackageName, File);
     if (Known)
-        Known->PackageFlags &= ~PKG_InMemory; // a new one that stayed empty
+        Known->PackageFlags &= ~PKG_InMemory; // a new package that stayed empty
 
     UObject* Package = UObject::LoadPackage(nullptr, *File, LOAD_ThrowText | LOAD_CheckOnly | LOAD_Tolerant);
     if (HoldsLevel(FindReader(static_cast<UPackage*>(Package))))
@@ -229,7 +231,7 @@ void FOpenPackages::Open(const FString& Name, FOutputDevice& Ar)
     unguardf((TEXT("(%s)"), *Name));
 }
 
-// Records of exports that were deleted stay empty.
+// Returns the first export that wasn't loaded. Records without a name belong to deleted objects.
 static FString FindMissing(ULinkerLoad* Reader)
 {
     for (INT i = 0; i < Reader->ExportMap.Num(); i++)
@@ -281,11 +283,13 @@ void FOpenPackages::LoadAll()
 void FOpenPackages::CollectGarbage()
 {
     UObject::CollectGarbage(RF_Native | RF_KeepUnref);
-    Editor.Flush(0); // caches know objects by numbers, which others get now
+    Editor.Flush(0); // caches identify objects by index, and indices are reused
 }
 
-// Script's members lie in their classes, textures and sounds in the package or a group. Groups and palettes go with the
-// last object that needs them. A package that has lost all it had stays: else maps would find it in the file again.
+// Tells the garbage collector what to keep: all public objects directly in a package or group, such as
+// classes, textures and sounds. Groups, palettes and the members of classes are freed with the last object
+// that uses them. A changed package that has a file is kept even if it is empty. Otherwise maps would load
+// its old objects from the file again.
 void FOpenPackages::Serialize(FArchive& Ar)
 {
     for (FObjectCursor It; It; ++It)
@@ -302,7 +306,7 @@ void FOpenPackages::Serialize(FArchive& Ar)
 
 // ---- Saving ------------------------------------------------------------------------------------------------
 
-// The file of an open package is not to be replaced by another's content, nor may a file take another one's name.
+// Throws a message if the file belongs to another open package, or if another file has the same name.
 void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) const
 {
     const FString Name = GetPackageName(*File);
@@ -314,7 +318,8 @@ void FOpenPackages::CheckFile(const FString& File, const UPackage* Package) cons
         CheckNoFileHasName(Name, File);
 }
 
-// Whatever refers to the package would look for it in the map. Another map of the name does no harm.
+// Throws a message if another package has the map's name: references to that package would be searched in the
+// map. Another map of the same name does no harm.
 void FOpenPackages::CheckMapFile(const FString& File) const
 {
     const FString Name = GetPackageName(*File), Other = FindFile(Name);
@@ -324,7 +329,7 @@ void FOpenPackages::CheckMapFile(const FString& File) const
         appThrowf(TEXT("The name %s is taken by another package"), *Name);
 }
 
-// For when the package's reader, which knows the file, is about to be closed
+// Stores the name of the package's file. Call before closing the package's linker, which knows it.
 void FOpenPackages::KeepFile(const UPackage* Package)
 {
     if (const FString File = GetFile(Package))
@@ -357,7 +362,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     const UBOOL IsCopy = GetPackageName(*File) != Package->GetName() ||
                          (IsFoundByName(Package) && !IsSameFile(File, GetFile(Package)));
 
-    CollectGarbage(); // what nobody needs would be saved, too
+    CollectGarbage(); // unreferenced objects would be saved, too
     Write(Package, File);
     if (IsCopy)
         return;
@@ -366,7 +371,7 @@ void FOpenPackages::Save(UPackage* Package, FString File)
     unguardf((TEXT("(%s)"), Package->GetName()));
 }
 
-// Follows what a level refers to, into all packages.
+// Collects all packages that a level refers to, directly or through other objects.
 class FUsedPackages final : public FArchiveWalk
 {
 public:
@@ -393,7 +398,7 @@ private:
     TArray<BYTE> Seen;
 };
 
-// A level knows its song by name. The game looks for it in the package of the same name.
+// Returns the level's song. The level stores only its name, which is also the name of the song's package.
 static UMusic* FindSong(ULevel* Level)
 {
     const FString Song = Level->GetLevelInfo()->Song;

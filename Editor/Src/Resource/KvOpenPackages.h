@@ -1,8 +1,8 @@
 #pragma once
-// The packages that are open in the editor. What they hold stays until it ends, and is looked for in memory alone from
-// the moment on when all of it is loaded.
+// The packages that are open in the editor. Their content stays in memory until the editor ends. Once a
+// package is loaded completely, its objects are looked up only in memory, not in its file.
 //
-// Each function throws a message if it can't do what it says, and has changed nothing then.
+// If a function fails, it throws a message and has changed nothing.
 
 #include "KvEditorEngine.h"
 
@@ -14,44 +14,44 @@ public:
     // Opening
     void Open(const FString& File, FOutputDevice& Ar);
     void LoadWhole(UPackage* Package);
-    void LoadAll(); // also what a map has brought in part; what can't be loaded whole stays in part
+    void LoadAll(); // also completes packages that a map has loaded in part; logs failures
 
-    // Packages by name, whole. Missing ones are made, but for those whose name belongs to somebody else.
-    UPackage* Find(const FString& Name); // null if it isn't open
-    UPackage* Get(const FString& Name);  // throws then
+    // Packages by name, loaded completely. FindOrMake makes a missing package, unless a map, a code module or
+    // a file has the name.
+    UPackage* Find(const FString& Name); // null if the package isn't open
+    UPackage* Get(const FString& Name);  // throws a message if the package isn't open
     UPackage* FindOrMake(const FString& Name);
     UPackage* FindOrMakeGroup(UPackage* Package, const FString& Name);
-    UBOOL MayHoldClasses(const UPackage* Package) const; // by the ending of its file
+    UBOOL MayHoldClasses(const UPackage* Package) const; // depends on the extension of its file
     static void CheckName(const FString& Name);          // of packages, groups and objects
     static void CheckNameIsFree(const FString& Name, UObject* Outer);
 
-    // Saving. An empty name: into the package's own file. Another file is a copy.
+    // Saving. If File is empty, writes the package's own file. Any other file is a copy.
     void Save(UPackage* Package, FString File);
-    void Write(UPackage* Package, const FString& File); // it still counts as unsaved
+    void Write(UPackage* Package, const FString& File); // the package still counts as unsaved
     TArray<UPackage*> GetUnsaved(ULevel* Level) const;
     void CheckMapFile(const FString& File) const; // a map may not have the name of another package
 
-    // Lets the packages in these files take the place of the open and installed ones of their names. They count as unsaved. Needs
-    // an editor without a level. A package that can't be read is told to the user, and leaves the old one.
+    // Replaces open or installed packages by the ones in these files, and marks them as unsaved. No level may
+    // be loaded. If a file can't be read, tells the user and keeps the old package.
     void Replace(const TArray<FString>& NewFiles);
-    void
-    CheckReplace(const TArray<FString>& NewFiles) const; // throws if one of the old ones has unsaved changes
+    void CheckReplace(const TArray<FString>& NewFiles) const; // throws if an old package has unsaved changes
 
-    // Frees what nobody has. What packages brought stays, although nothing uses it yet.
+    // Frees unreferenced objects. The content of packages stays, although nothing may use it yet.
     void CollectGarbage();
 
-    void Serialize(FArchive& Ar); // for the collector
+    void Serialize(FArchive& Ar); // for the garbage collector
 
 private:
     UBOOL IsOpenMap(const UObject* Package) const;
-    FString GetFile(const UPackage* Package) const; // empty: it has none yet
+    FString GetFile(const UPackage* Package) const; // empty: the package has no file yet
     void KeepFile(const UPackage* Package);
     UBOOL IsFoundByName(const UPackage* Package) const;
-    UBOOL HasOldFile(const UPackage* Package) const; // it is newer than that
+    UBOOL HasOldFile(const UPackage* Package) const; // whether there is a file that is older than the package
     void CheckFile(const FString& File, const UPackage* Package) const;
 
     UEditorEngine& Editor;
-    TMap<FString, FString> Files; // by name: of packages whose reader saving has closed
+    TMap<FString, FString> Files; // by package name, for packages whose linker is closed
 };
 
 UPackage* GetTopPackage(const UObject* Object);

@@ -1,4 +1,4 @@
-// Packages of an automatic copy take the place of the ones in memory, or of the installed ones.
+// Replaces packages in memory, or installed ones, by those of an automatic copy.
 
 #include <vector>
 #include "../Class/KvBuildersAway.h"
@@ -6,7 +6,8 @@
 #include "KvOpenPackages.h"
 #include "KvUsers.h"
 
-// Textures, classes and the like, which lie in the package or in a group. Native ones stay whatever a file holds.
+// Returns the objects directly in a package or in its groups, such as textures and classes. Leaves out native
+// ones, which no file can replace.
 static TArray<UObject*> GetContent(const UPackage* Package)
 {
     TArray<UObject*> Content;
@@ -24,7 +25,7 @@ public:
         : File(InFile)
         , Package(UObject::CreatePackage(nullptr, *GetPackageName(*InFile)))
     {
-        // The old version is loaded first: it shows which scripts differ.
+        // Loads the old version first, to find out later which scripts differ from it.
         Try([&] { Editor.NotePackageChange(Package); });
     }
 
@@ -33,7 +34,7 @@ public:
     {
         UObject::ResetLoaders(Package, 0, 1);
         OldFlags = Package->PackageFlags & ~PKG_Edited;
-        Package->PackageFlags &= ~PKG_InMemory; // else the file isn't looked into
+        Package->PackageFlags &= ~PKG_InMemory; // else the file wouldn't be read
         constexpr DWORD LoadFlags = LOAD_ThrowText | LOAD_Tolerant | LOAD_SkipVerify;
         if (!Try([&] { Reader = UObject::GetPackageLinker(Package, *File, LoadFlags); }))
             Refuse();
@@ -47,7 +48,7 @@ public:
     {
         if (Reader)
             for (UObject* Object : GetContent(Package))
-                Object->ClearFlags(RF_Public | RF_KeepUnref); // what the file still has gets them from there
+                Object->ClearFlags(RF_Public | RF_KeepUnref); // reloaded objects get them back
     }
     void Load()
     {
@@ -82,7 +83,7 @@ private:
         }
     }
 
-    // The old package stays.
+    // Keeps the old package.
     void Refuse()
     {
         delete std::exchange(Reader, nullptr);
@@ -120,7 +121,7 @@ void FOpenPackages::Replace(const TArray<FString>& NewFiles)
     for (FReplacement& Each : Replacements)
         Each.Finish(Editor);
     CollectGarbage();
-    Editor.Windows->RefreshProperties(); // they show members of the old classes
+    Editor.Windows->RefreshProperties(); // they still show members of the old classes
     unguard;
 }
 

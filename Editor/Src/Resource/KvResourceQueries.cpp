@@ -1,11 +1,11 @@
-// What browsers list: packages, groups, and what is in them. A missing package has nothing.
+// Lists packages, groups and their objects for browsers. The list of a missing package is empty.
 
 #include <algorithm>
 #include "../Command/KvEditorCommand.h"
 #include "KvResources.h"
 #include "Mesh/KvMesh.h"
 
-// Sorted, each once
+// Joins the names, sorted and without duplicates
 static FString Join(TArray<FString>& Names, const TCHAR* Between)
 {
     std::sort(Names.begin(), Names.end());
@@ -36,7 +36,7 @@ static FString ListGroups(UEditorEngine& Editor, const TCHAR* Parms)
     return Join(Names, TEXT(","));
 }
 
-// With its group
+// The name with its group, but without the package
 static FString GetShortName(const UObject* Object)
 {
     return Object->GetPathName(GetTopPackage(Object));
@@ -86,7 +86,7 @@ static FString CountSequences(UEditorEngine& Editor, const TCHAR* Parms)
     return FString::Printf(TEXT("%i"), Mesh ? GetSequences(Mesh).Num() : 0);
 }
 
-// Read by position, from the end
+// Browsers read the numbers by their positions from the end, so their widths are fixed.
 static FString DescribeSequence(UEditorEngine& Editor, const TCHAR* Parms)
 {
     INT Number = 0;

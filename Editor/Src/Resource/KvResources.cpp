@@ -23,7 +23,8 @@ static TArray<const UObject*> GetFontPages()
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// Maps hold textures and models of their own, native classes have no file. Of classes those count that have a text.
+// Whether browsers list an object. Leaves out what belongs to maps, native classes, and classes without
+// source text.
 static UBOOL IsListed(const UObject* Object)
 {
     if (const UClass* Class = Cast<UClass>(Object); Class && !Class->ScriptText)

@@ -3,18 +3,19 @@
 
 #include "KvOpenPackages.h"
 
-// Throws a message for a name that is no class.
+// Throws a message if there is no such class.
 UClass* FindResourceClass(const FString& Name);
 
-// What can be listed of a class, or one below it, sorted by name. Font pages are textures, too, but nobody's choice.
+// Returns the objects of a class and its subclasses, sorted by name. Leaves out font pages: they are
+// textures, but users never choose them.
 TArray<UObject*> GetResources(const UClass* Class, const UPackage* Package = nullptr);
 
-// Name may have its group and package before it. The current texture counts first, as texture commands may name no
-// package, then what lies in no group.
+// Finds objects by name, which may include the group and package. The current texture comes first, as texture
+// commands may leave out the package; then objects that are in no group.
 TArray<UObject*> FindResources(const UEditorEngine& Editor, const UClass* Class, const FString& Name,
                                const UPackage* Package = nullptr);
 
-// The first of them, or null
+// The first match, or null
 template<class T>
 T* FindResource(const UEditorEngine& Editor, const FString& Name, const UPackage* Package = nullptr)
 {
@@ -22,7 +23,7 @@ T* FindResource(const UEditorEngine& Editor, const FString& Name, const UPackage
     return Found.Num() ? static_cast<T*>(Found(0)) : nullptr;
 }
 
-FString GetGroup(const UObject* Object); // empty: it lies in none
+FString GetGroup(const UObject* Object); // empty: the object is in no group
 
 // The songs in the folder that the game plays them from
 TArray<FString> GetSongFiles();

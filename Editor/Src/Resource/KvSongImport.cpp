@@ -1,4 +1,4 @@
-// Songs from files: Ogg Vorbis as it is, anything else is played into such a file.
+// Imports songs. Ogg Vorbis files are kept as they are, other formats are converted.
 
 #include <libopenmpt/libopenmpt.h>
 #include <memory>
@@ -9,17 +9,17 @@
 
 // ---- Other formats -----------------------------------------------------------------------------------------
 
-// Plays a file in stereo. What can't be read is thrown as a message.
+// Decodes a song to stereo samples. Constructors throw a message if the file can't be read.
 class FSongReader
 {
 public:
     virtual ~FSongReader() = default;
     virtual INT GetRate() = 0; // samples per second
     virtual FLOAT GetSeconds() = 0;
-    virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0; // 0: the end
+    virtual INT Read(FLOAT* Left, FLOAT* Right, INT Count) = 0; // number of samples read; 0: the end
 };
 
-// Notes, and the sounds that play them
+// Module files: notes, and the samples that play them
 class FModuleReader final : public FSongReader
 {
 public:

@@ -1,8 +1,8 @@
 #include "KvUsers.h"
 #include "KvReferences.h"
 
-// Follows references, and notes which objects lead to one, or to what lies inside it. What the editor and its views show
-// doesn't count: they let go.
+// Follows all references, and collects the objects that refer to Target or to an object inside it. The editor
+// and its views don't count, as LetGo drops their references.
 class FUserSearch final : public FArchiveWalk
 {
 public:
@@ -23,11 +23,11 @@ public:
                 Users.AddUnique(Context);
         }
         else if (Object->GetIndex() != INDEX_NONE && !std::exchange(Seen(Object->GetIndex()), 1))
-            Enter(Object); // defaults have no number: their class leads to what they refer to
+            Enter(Object); // default objects have no index: their references are found through their class
         return *this;
     }
 
-    TArray<UObject*> Users; // null: a root
+    TArray<UObject*> Users; // null: the root set
 
 private:
     const UObject* Target;
@@ -39,7 +39,7 @@ TArray<UObject*> FindUsers(UEditorEngine& Editor, const UObject* Object)
     const TScopedValue<FUndoTracker*> WithoutUndo(Editor.UndoTracker, nullptr);
     FUserSearch Search(Object);
     UObject::SerializeRootSet(Search, RF_Native | RF_KeepUnref, 0);
-    Search.Users.RemoveItem(nullptr); // it is a root itself, so that it stays
+    Search.Users.RemoveItem(nullptr); // the root set only keeps the object in memory
     return Search.Users;
 }
 

@@ -1,6 +1,6 @@
-// Brushes made of a drawing, as the text that the engine takes.
+// Makes brushes from a drawing, as the text of a "BRUSH SET" command.
 //
-// In a brush Y points the other way, and all places are relative to the origin.
+// In a brush, Y points in the opposite direction, and all positions are relative to the drawing's origin.
 
 #include <string>
 #include "KvEditorEngine.h"
@@ -31,7 +31,7 @@ private:
     }
 };
 
-// The triangles and sides of a shape whose points are placed by a function
+// The triangles and sides of a tessellated shape
 struct FShapeFaces
 {
     const FShape& Shape;
@@ -43,7 +43,7 @@ struct FShapeFaces
             Do(At(Triangle.A), At(Triangle.B), At(Triangle.C));
     }
     template<class T>
-    void ForEachSide(const T& Do) const // from P to Q
+    void ForEachSide(const T& Do) const // calls Do(start, end)
     {
         for (INT i = 0, Num = INT(Shape.TessVertices.size()); i < Num; i++)
             Do(At(i ? i - 1 : Num - 1), At(i));
@@ -154,7 +154,7 @@ FString FShapeDrawing::MakeBevel(INT Depth, INT CapHeight) const
 
 // ---- Turned about the origin's upright line ----------------------------------------------------------------
 
-// Of the corners; curves may reach over.
+// On which sides of the origin the shapes have corners. Curves may extend to the other side.
 static void FindSides(const FShapeDrawing& Drawing, UBOOL& bLeft, UBOOL& bRight)
 {
     bLeft = bRight = 0;
@@ -177,11 +177,10 @@ UBOOL FShapeDrawing::IsBesideOrigin() const
 FString FShapeDrawing::MakeRevolution(INT SidesPer360, INT SidesUse) const
 {
     UBOOL bLeft, bFlipped;
-    FindSides(*this, bLeft, bFlipped); // on the right everything turns the other way
+    FindSides(*this, bLeft, bFlipped); // shapes on the right need the opposite order of vertices
     const auto Turn = [=](const FVector& V, INT Step)
     {
-        const INT Angle =
-            Step == SidesPer360 ? 0 : INT(Step * (65536.0 / SidesPer360)); // a whole turn closes
+        const INT Angle = Step == SidesPer360 ? 0 : INT(Step * (65536.0 / SidesPer360)); // a full turn closes
         const FLOAT Sin = GMath.SinTab(Angle), Cos = GMath.CosTab(Angle);
         return FVector(V.X * Cos + V.Z * Sin, V.Y, V.Z * Cos - V.X * Sin);
     };

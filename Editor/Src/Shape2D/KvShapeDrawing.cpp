@@ -1,4 +1,4 @@
-// What is done to a drawing: selecting, dragging and changing its shapes.
+// Edits a drawing: selects and drags its points, and changes its shapes.
 
 #include <cmath>
 #include "KvShape2D.h"
@@ -23,7 +23,7 @@ void FShapeDrawing::ComputeHandlePositions(UBOOL bAll)
             Shape.ComputeHandlePosition();
 }
 
-// The corners and control points of all sides
+// Calls Do for the corners and control points of all sides
 template<class T>
 void FShapeDrawing::ForEachPoint(const T& Do)
 {
@@ -46,7 +46,8 @@ void FShapeDrawing::DeselectAllVerts()
     Origin.bSelected = 0;
 }
 
-// The origin comes first, then handles; of all else, everything that lies there changes its selection.
+// Selects or deselects the point at this position. The origin comes first, then handles. If several corners
+// and control points are there, all of them change.
 UBOOL FShapeDrawing::ProcessHits(INT X, INT Y, FLOAT Zoom, UBOOL bTestOnly, UBOOL bKeepSelection)
 {
     guard(FShapeDrawing::ProcessHits);
@@ -97,7 +98,7 @@ void FShapeDrawing::BeginDrag()
     Begin(Origin);
 }
 
-// A selected handle takes its whole shape along.
+// Moves the selected points. A selected handle moves its whole shape.
 void FShapeDrawing::DragSelected(FLOAT X, FLOAT Y)
 {
     guard(FShapeDrawing::DragSelected);
@@ -144,7 +145,9 @@ void FShapeDrawing::InsertNewShape()
     ComputeHandlePositions(0);
 }
 
-// Both copies of the new corner are unselected, those of the old one keep their flag: else the next drag would tear the outline.
+// Splits the selected sides in the middle. Corners are stored in two sides, and both copies need the same
+// selection flag: otherwise the next drag would tear the outline. So new corners are unselected, and old ones
+// keep their flag.
 void FShapeDrawing::SplitSides()
 {
     guard(FShapeDrawing::SplitSides);
@@ -162,7 +165,8 @@ void FShapeDrawing::SplitSides()
     unguard;
 }
 
-// A side goes, and its neighbours meet in its middle. Three sides stay.
+// Deletes the selected sides of a shape, and joins the neighbours of each at its middle. Three sides always
+// remain.
 static void DeleteSides(FShape& Shape)
 {
     std::vector<FSegment>& Segments = Shape.Segments;
@@ -174,7 +178,7 @@ static void DeleteSides(FShape& Shape)
         const FShapeVertex Start = Segments[i].Vertex[0], End = Segments[i].Vertex[1],
                            NewCorner(Middle.X, Middle.Y, Middle.Z);
         Segments.erase(Segments.begin() + i);
-        // One copy each: other corners may lie at the same place, selected or not.
+        // Moves only one copy, as other corners may have the same position.
         const auto Move = [&](INT k, const FShapeVertex& Old)
         {
             for (FSegment& Segment : Segments)
@@ -218,7 +222,7 @@ void FShapeDrawing::RotateShape(INT Degrees)
     unguard;
 }
 
-// Each side runs the other way then, so that the outline keeps its sense.
+// Mirrors all shapes at the origin. Also reverses each side, so that the outline keeps its winding order.
 void FShapeDrawing::Flip(UBOOL bHorizontal)
 {
     guard(FShapeDrawing::Flip);

@@ -1,11 +1,12 @@
-// Drawings in files: the origin, then the sides of each shape, all as numbers of four bytes.
+// Reads and writes drawings. A file has the origin and then the sides of each shape, all as four-byte
+// numbers.
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include "KvShape2D.h"
 
-// One direction for both, so that they can't differ
+// Reads and writes with the same code, so that both use the same format
 template<class TSegment>
 static void SerializeSegment(FArchive& Ar, TSegment& Segment)
 {
@@ -47,7 +48,7 @@ static UBOOL IsSound(const FSegment& Segment)
     return Segment.SegType == SEGTYPE_Linear || Segment.SegType == SEGTYPE_Bezier;
 }
 
-// Whether each side starts where another one ends. At a corner that lies on another one several do.
+// Whether each side starts where another one ends. Several sides may start at the same position.
 static UBOOL IsClosed(const FShape& Shape)
 {
     const auto GetPlaces = [&](INT k)

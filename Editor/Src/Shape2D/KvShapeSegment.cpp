@@ -58,7 +58,7 @@ void FSegment::SetSegType(INT NewType)
     DetailLevel = FShapeDrawing::DefaultSegmentDetail;
 }
 
-// From the start to the end, with a length of 1 unless that is 0
+// The unit vector from a side's start to its end. For sides of almost no length, the difference itself
 static FVector GetDirection(const FSegment& Segment)
 {
     constexpr FLOAT Least = 1e-8f;

@@ -1,4 +1,4 @@
-// Cuts an outline into triangles.
+// Triangulates an outline.
 
 #include <algorithm>
 #include <array>
@@ -45,13 +45,14 @@ void FShape::Tesselate(const FVector& Origin)
 
 // ---- The ring ----------------------------------------------------------------------------------------------
 
-// Goes backwards along the sides, from the first one, each to the one that ends where it starts.
+// Collects the points of the outline. Begins with the first side and goes backwards: the next side is the one
+// that ends where the last one starts.
 void FShape::WalkRing()
 {
     std::vector<BYTE> IsUsed(Segments.size());
     const auto Add = [this](const FVector& Place)
     {
-        // Corners that were dragged onto each other are one.
+        // Skips repeated points: corners may have been dragged onto each other.
         if (TessVertices.empty() || TessVertices.back().Position != Place)
             TessVertices.push_back({Place, {}});
     };
@@ -75,7 +76,7 @@ void FShape::WalkRing()
     while (TessVertices.size() > 1 && TessVertices.back().Position == TessVertices[0].Position)
         TessVertices.pop_back();
 
-    // A square whose corners were dragged past each other runs the other way.
+    // Makes the ring counter-clockwise. Dragging corners past each other can reverse it.
     DOUBLE Area = 0;
     for (size_t i = 0, Last = TessVertices.size() - 1; i < TessVertices.size(); Last = i++)
     {
@@ -108,16 +109,16 @@ INT FShape::FEdgeGrid::GetCell(DOUBLE Place, INT Axis) const
     return Clamp(INT((Place - Corner[Axis]) / CellSize[Axis]), 0, Size - 1);
 }
 
-// Goes through the cells along a line, row by row, until Visit returns true for one.
+// Calls Visit for the cells along a line, row by row, until it returns true for one.
 template<class T>
 UBOOL FShape::FEdgeGrid::VisitCells(const FVector& Start, const FVector& End, const T& Visit) const
 {
-    constexpr DOUBLE Near = 0.05; // more than Orientation and rounding are wrong by
+    constexpr DOUBLE Near = 0.05; // larger than the errors of Orientation and of rounding
     const DOUBLE WayX = DOUBLE(End.X) - Start.X, WayY = DOUBLE(End.Y) - Start.Y;
     const INT LastRow = GetCell(Max(Start.Y, End.Y) + Near, 1);
     for (INT Row = GetCell(Min(Start.Y, End.Y) - Near, 1); Row <= LastRow; Row++)
     {
-        const auto GetX = [&](DOUBLE Y) // of the line, at the border of the row or at its own end
+        const auto GetX = [&](DOUBLE Y) // X of the line at this Y, limited to the line's ends
         { return Start.X + WayX * Clamp((Y - Start.Y) / WayY, 0.0, 1.0); };
         const DOUBLE Top = Corner[1] + Row * CellSize[1];
         const DOUBLE X0 = WayY ? GetX(Top - Near) : Start.X,
@@ -166,7 +167,8 @@ INT FShape::FindEdge(INT A, INT B) const
     return INDEX_NONE;
 }
 
-// The new triangle lies on the left of an old edge, and on the right of a new one: what is left of that is still open.
+// Updates an edge after a triangle was added. An existing edge now has a triangle to its left. A new edge has
+// this triangle to its right, and still needs one to its left.
 void FShape::CloseEdge(INT From, INT To)
 {
     if (const INT Edge = FindEdge(From, To); Edge != INDEX_NONE)
@@ -183,15 +185,15 @@ void FShape::AddSubTriangle(INT A, INT B, INT C)
         return Corners;
     };
     const auto New = Sorted({A, B, C});
-    if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE) // else it can't stand already
+    if (FindEdge(C, A) != INDEX_NONE && FindEdge(C, B) != INDEX_NONE) // else the triangle can't exist yet
         for (const FSubTriangle& Old : SubTriangles)
             if (Sorted({Old.A, Old.B, Old.C}) == New)
                 return;
     SubTriangles.push_back({A, B, C});
 }
 
-// Where P lies beside the way from A to B: 2 on the left, -2 on the right. On the line: 0 behind A, -1 between them, 1 at B or
-// beyond.
+// On which side of the line from A to B the point P lies: 2 left, -2 right. On the line: 0 before A, -1
+// between A and B, 1 at B or beyond.
 INT FShape::Orientation(const FVector& A, const FVector& B, const FVector& P)
 {
     constexpr DOUBLE OnLine = 1e-6;
@@ -224,7 +226,8 @@ UBOOL FShape::TestEdgeIntersection(INT i, INT j) const
 
 // ---- The search for an apex --------------------------------------------------------------------------------
 
-// Vertices come in a shuffled order: those of a ring are often sorted, and would make a list of the tree.
+// Vertices are added to the tree in a shuffled order. Those of a ring are often sorted, which would turn the
+// tree into a list.
 static constexpr std::array<BYTE, 256> Shuffled = []
 {
     std::array<BYTE, 256> Order = {32,  197, 150, 24,  44,  194, 137, 215,
@@ -263,7 +266,8 @@ void FShape::AddTreeNode(INT Vertex)
     TreeNodes.push_back({Vertex});
 }
 
-// Looks through the part of the tree that lies in a window, which shrinks to the circle through the edge and the best apex.
+// Searches the k-d tree for an edge's best apex. Skips everything outside of a window, which shrinks to the
+// circle through the edge and the best apex so far.
 struct FShape::FApexSearch
 {
     FShape& Shape;
@@ -320,7 +324,7 @@ struct FShape::FApexSearch
         }
     }
 
-    // Whether an edge stands there already, or can
+    // Whether the edge exists already, or can be added without crossing another one
     UBOOL IsFree(INT i, INT j) const
     {
         return Shape.FindEdge(i, j) != INDEX_NONE || !Shape.TestEdgeIntersection(i, j);

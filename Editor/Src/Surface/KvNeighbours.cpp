@@ -21,7 +21,7 @@ static std::vector<FEdge> GetEdges(const UModel* Model)
     return Edges;
 }
 
-// The part of one edge that lies on the other
+// Finds the part of an edge that lies on another edge. Returns 0 if there is none.
 static UBOOL FindShared(const FEdge& Edge, const FEdge& Other, FVector& From, FVector& To)
 {
     constexpr FLOAT Least = 0.5f, Slack = 0.1f;
@@ -41,8 +41,8 @@ static UBOOL FindShared(const FEdge& Edge, const FEdge& Other, FVector& From, FV
     return 1;
 }
 
-// Space is parted into cells, and edges are compared that pass through the same one. All of them would take too long in
-// large levels.
+// A spatial grid of edges. Only edges in the same cell are compared, as comparing all of them takes too long
+// in large levels.
 class FEdgeCells
 {
 public:
@@ -52,7 +52,7 @@ public:
             EachCell(Edges[i], [&](QWORD Cell) { Cells[Cell].push_back(INT(i)); });
     }
 
-    // Long neighbours are told once for each cell that they share.
+    // Calls Visit for each pair of edges in a cell. Pairs that share several cells are visited once for each.
     template<class T>
     void EachPair(const T& Visit) const
     {
@@ -65,7 +65,8 @@ public:
 private:
     static constexpr FLOAT CellSize = 128, Slack = 0.5f;
 
-    // Piece by piece, none longer than a cell
+    // Calls Visit for the cells along an edge. Splits the edge into pieces no longer than a cell, and takes
+    // the cells in the bounding box of each piece.
     template<class T>
     static void EachCell(const FEdge& Edge, const T& Visit)
     {

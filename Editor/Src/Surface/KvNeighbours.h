@@ -1,15 +1,16 @@
 #pragma once
-// Which surfaces of a level are neighbours.
+// Finds neighbouring surfaces of a level.
 
 #include <vector>
 #include "Engine.h"
 
-// Edges of two surfaces lie on each other, if only for a part: the tree cuts polygons anywhere, so their corners differ.
+// A surface that shares an edge with another one, or a part of an edge. Neighbours needn't share corners, as
+// the BSP tree splits polygons anywhere.
 struct FNeighbour
 {
     INT iSurf;
     FVector From, To; // the shared part
 };
 
-// The neighbours of each surface
+// Returns the neighbours of each surface, by its index
 std::vector<std::vector<FNeighbour>> FindNeighbours(const UModel* Model);

@@ -1,9 +1,9 @@
 #pragma once
-// Textures of the selected surfaces, laid anew.
+// Realigns the textures of the selected surfaces.
 
 #include "KvEditorEngine.h"
 
-void AlignFloors(ULevel* Level);          // flat from above, with texels that count from the world's origin
+void AlignFloors(ULevel* Level);          // projected from above; coordinates begin at the world's origin
 void AlignWalls(ULevel* Level);           // upright
-void JoinWalls(ULevel* Level);            // upright, and going on from wall to wall
-void AlignLikeNewPolygons(ULevel* Level); // as when their brush was added
+void JoinWalls(ULevel* Level);            // upright, and continued from wall to wall
+void AlignLikeNewPolygons(ULevel* Level); // as if their brush had just been added

@@ -2,7 +2,7 @@
 #include "../Level/KvBuildOptions.h"
 #include "../View/KvViewMouse.h"
 
-// A drag that is under way comes last: it is what is taken back.
+// Cancels a drag that is under way, or else undoes the last change.
 static void Undo(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     if (!Editor.Mouse->CancelDrag() && Editor.UndoTracker->Undo())

@@ -1,7 +1,7 @@
 #pragma once
 #include "KvDrag.h"
 
-// The selected actors, moving or turning
+// A drag that moves or turns the selected actors
 class FActorDrag : public FDrag
 {
 public:
@@ -17,12 +17,13 @@ protected:
     };
     std::vector<FOld> Old;
 
-    // What is next to the mouse: a corner of a brush, or the place of another actor
+    // The point that was closest to the mouse when the drag began: a corner of a selected brush, or the
+    // location of another selected actor
     FVector Held{0, 0, 0};
-    INT iHeld = INDEX_NONE; // whose it is
+    INT iHeld = INDEX_NONE; // index in Old of the actor that Held belongs to
 
-    void Record();   // before the first movement
-    void NoteMove(); // after each
+    void Record();   // call before the first movement: records the actors for undo
+    void NoteMove(); // call after each movement
     void Complete() override;
 
 private:

@@ -20,7 +20,7 @@ public:
     }
 
 protected:
-    // Its window may be closed meanwhile.
+    // The viewport's window may be closed during the drag.
     UBOOL IsOpen() const
     {
         return Editor.Client->Viewports.IndexOf(Start.Viewport) != INDEX_NONE && Start.Viewport->Actor;
@@ -31,7 +31,7 @@ protected:
     const FRotator OldRotation;
 };
 
-// Flat views: the picture goes with the mouse.
+// In flat views the picture moves with the mouse.
 class FPanDrag : public FCameraDrag
 {
 public:
@@ -44,11 +44,11 @@ public:
     }
 };
 
-// Ahead, to the right and up, each with its opposite
+// Keys that fly forward, to the right and up, each with the key for the opposite direction
 static constexpr EInputKey FlyKeys[][2] = {{IK_W, IK_S}, {IK_D, IK_A}, {IK_E, IK_Q}};
 
-// Views with depth: the right button looks around, the middle one moves to the sides, up and down. That needs more room than
-// the screen has, so the view holds the mouse.
+// In perspective views, the right button turns the camera, and the middle button moves it sideways, up and
+// down. The view captures the mouse, as such movements may need more room than the screen has.
 class FLookDrag : public FCameraDrag
 {
 public:
@@ -78,7 +78,7 @@ public:
             Clamp(SWORD(Camera->Rotation.Pitch) + INT(DY * AnglesPerPixel), -Steepest, Steepest);
     }
 
-    // Meanwhile keys fly.
+    // Fly keys move the camera during the drag.
     UBOOL TakesKeys() const override { return 1; }
     void Tick(FLOAT DeltaSeconds) override
     {

@@ -1,11 +1,11 @@
-// Clicks choose things, and ask for their menus.
+// Clicks select actors and surfaces, and open context menus.
 
 #include "KvDrag.h"
 #include "KvMarks.h"
 
 // ---- What is there -----------------------------------------------------------------------------------------
 
-// Hides actors from Pick, until it goes.
+// Hides actors from Pick while this object exists.
 class FHiddenActors
 {
 public:
@@ -26,7 +26,8 @@ private:
     TArray<AActor*> Actors;
 };
 
-// Lines lie on each other: another click at the same place takes the next thing there, and behind the last one the first.
+// Picks one of several actors whose lines overlap: each further click at the same place takes the next actor,
+// and after the last one the first again.
 FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain)
 {
     FPicked Picked;
@@ -48,7 +49,8 @@ FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain
     return Picked;
 }
 
-// Flat views keep the depth of the last click elsewhere.
+// Stores the clicked location and the normal of the surface there. Flat views keep the depth of the last
+// click in another view.
 void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
 {
     FVector &Place = Editor.ClickLocation, &Normal = Editor.ClickNormal;
@@ -91,7 +93,7 @@ void FViewMouse::Select(const FPicked& Picked, UBOOL bMore)
         Level->Model->Surfs(Picked.iSurf).PolyFlags ^= PF_Selected;
 }
 
-// A drag that begins on the sign of an actor means that one.
+// If a drag begins on the sign of an unselected actor, selects that actor.
 void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const FPicked Picked = Pick(Editor, Viewport, X, Y);
@@ -99,7 +101,7 @@ void FViewMouse::HoldSign(UViewport* Viewport, FLOAT X, FLOAT Y)
         Select(Picked, 0);
 }
 
-// The viewport reports a click after drags, too, and while another button is still held.
+// Ignores clicks that viewports report after a drag, or while another button is still held.
 void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 {
     if (Pressed || std::exchange(bDragged, 0) || !(Keys & (CLICK_Left | CLICK_Right)))
@@ -145,7 +147,8 @@ UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
            (FViewMap(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
 }
 
-// Picks what is selected before what isn't, where only lines lie between: a new mover has the same ones as the builder brush.
+// Picks a selected object in preference to an unselected one in front of it, if that is drawn only as lines.
+// For example, a new mover has the same lines as the builder brush.
 FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const FPicked First = Pick(Editor, Viewport, X, Y);
@@ -163,7 +166,9 @@ FPicked FViewMouse::PickSelected(UViewport* Viewport, FLOAT X, FLOAT Y)
     return First;
 }
 
-// The menu belongs to what the last click there took, if that is still selected. On nothing it may place the selection's pivot.
+// Opens the context menu of the object that the last click at this place selected, or else of the object
+// under the mouse. A click on nothing keeps the selection, as the level's menu can place the selection's
+// pivot.
 void FViewMouse::OpenMenu(UViewport* Viewport, FLOAT X, FLOAT Y)
 {
     const UBOOL bKnown = IsAgain(Viewport, X, Y) && IsSelected(Editor.EditLevel, LastClick.Picked);

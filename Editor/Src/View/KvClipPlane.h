@@ -3,20 +3,23 @@
 
 #include "KvOutline.h"
 
-// Two markers from flat views and the direction into their picture, or three markers. What lies in front of it goes.
+// Defined by three markers, or by two markers in a flat view and its view direction. Clipping removes the
+// parts of brushes in front of the plane.
 class FClipPlane
 {
 public:
-    UBOOL Get(FPlane& Plane) const; // 0: there is none yet
+    UBOOL Get(FPlane& Plane) const; // returns 0 if the markers define no plane
 
-    // Into is the direction into the picture; none in views with depth. A fourth marker begins anew.
+    // Into is the view direction of a flat view, or zero for a perspective view. A fourth marker begins a new
+    // plane.
     INT AddMarker(const FVector& Place, const FVector& Into);
     void MoveMarker(INT Index, const FVector& Place) { Markers(Index) = Place; }
     const TArray<FVector>& GetMarkers() const { return Markers; }
     void Flip() { bFlipped = !bFlipped; }
     void Clear();
 
-    static TArray<ABrush*> GetBrushes(ULevel* Level); // which are cut: selected ones, else the builder brush
+    // that will be cut: the selected ones, else the builder brush
+    static TArray<ABrush*> GetBrushes(ULevel* Level);
     void Draw(ULevel* Level, FSceneNode* Frame) const;
 
 private:

@@ -1,4 +1,4 @@
-// Corners of brushes, moved by the mouse.
+// Moves corners of brushes with the mouse.
 
 #include "../Brush/KvBrushMesh.h"
 #include "KvMarks.h"
@@ -58,13 +58,13 @@ public:
     FString Describe() const override { return DescribePlace(Held + Last); }
 
 private:
-    std::vector<FBrushMesh> Meshes; // of the shapes
-    std::vector<FVector> Old;       // the places of the chosen corners, in their brushes
+    std::vector<FBrushMesh> Meshes; // one for each of Shapes
+    std::vector<FVector> Old;       // the chosen corners before the drag, in brush space
     FVector Held{0, 0, 0}, Last{0, 0, 0};
 };
 
-// What is under the mouse, unless it is chosen already, then with all that are. Elsewhere the chosen ones, if any is in the
-// picture.
+// Drags the chosen corners. If the drag begins on a corner that isn't chosen, that corner is chosen first. If
+// it begins elsewhere, at least one chosen corner must be visible; otherwise returns null.
 std::unique_ptr<FDrag> MakeCornerDrag(const FDragStart& Start)
 {
     const FViewMap Map(Start.Viewport);

@@ -14,7 +14,8 @@ UBOOL FCorners::IsChosen(const ABrush* Brush, const FVector& Place) const
     return IsIn(Chosen, Brush, Place);
 }
 
-// Each corner of a selected brush once, with its place in the world
+// Returns the corners of selected brushes for which IsWanted is true, without duplicates. IsWanted gets the
+// brush and the corner's location in brush space and in world space.
 template<class T>
 static TArray<FBrushCorner> FindCorners(const ULevel* Level, const T& IsWanted)
 {
@@ -49,7 +50,8 @@ void FCorners::Add(const std::function<UBOOL(const FVector& Place)>& IsWanted)
                     { return IsChosen(Brush, Place) || IsWanted(InWorld); });
 }
 
-// Those at the place in the picture that is next to the mouse. In flat views all have the same distance.
+// Returns all corners at the point of the picture that is closest to the mouse. In flat views, corners at any
+// depth count.
 TArray<FBrushCorner> FCorners::Find(const FViewMap& Map, FLOAT X, FLOAT Y) const
 {
     constexpr FLOAT Reach = 6; // pixels

@@ -1,10 +1,10 @@
 #pragma once
-// Corners of brushes, as the mouse chooses them.
+// Corners of brushes that the user has chosen with the mouse.
 
 #include <functional>
 #include "KvViewMap.h"
 
-// In the brush's own space: all polygons that meet there have it.
+// A corner in the brush's own space. All polygons that meet there share it.
 struct FBrushCorner
 {
     ABrush* Brush;
@@ -20,13 +20,15 @@ public:
     UBOOL IsChosen(const ABrush* Brush, const FVector& Place) const;
     void Clear() { Chosen.Empty(); }
 
-    // Undo and commands change brushes and selection, too: leaves out what isn't there any more.
+    // Drops corners that no longer exist, or whose brush isn't selected any more. Undo and commands can
+    // change both.
     void Check();
 
-    // The corner under the mouse. In flat views it counts with all that lie behind it. 0: there is none.
-    UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore); // bMore adds it, or takes it away
-    UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // chooses it alone unless it is chosen already
-    void Add(const std::function<UBOOL(const FVector& Place)>& IsIn); // of selected brushes
+    // Choose the corner under the mouse; in flat views, together with all corners behind it. Return 0 if
+    // there is no corner.
+    UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore); // bMore adds the corner, or removes it
+    UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // keeps all chosen corners if it is one of them
+    void Add(const std::function<UBOOL(const FVector& Place)>& IsIn); // adds corners of selected brushes
     void MoveTo(INT Index, const FVector& Place) { Chosen(Index).Place = Place; }
 
 private:

@@ -17,7 +17,8 @@ FDrag::~FDrag()
         Editor.UndoTracker->EndChange(0);
 }
 
-// What fails here is thrown, and the change taken back: a destructor couldn't tell.
+// Keeps the change. If this fails, it throws a message and the destructor takes the change back. The
+// destructor couldn't report a failure, so it never keeps a change.
 void FDrag::Finish()
 {
     Complete();
@@ -27,7 +28,7 @@ void FDrag::Finish()
 
 // ---- Ways --------------------------------------------------------------------------------------------------
 
-// The world's axes along which something may move: 1 for each
+// The world axes along which something may move: 1 for each of them, 0 for the others
 static FVector GetFreeAxes(const FViewMap& Map, const FVector& Way, UBOOL bShift)
 {
     if (!Map.bFlat)
@@ -39,8 +40,9 @@ static FVector GetFreeAxes(const FViewMap& Map, const FVector& Way, UBOOL bShift
     return FVector(Axis == 0, Axis == 1, Axis == 2);
 }
 
-// In views with depth the held point stays under the mouse: it goes to where the mouse's ray meets the plane that it moves
-// in. Seen too much from the side such a plane tells nothing, and pixels count alike everywhere.
+// Moves a held point in a perspective view so that it stays under the mouse: to where the mouse's ray meets
+// the plane of the movement. If the camera sees that plane almost from the side, each pixel moves the point
+// by the same distance instead.
 static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT DX, FLOAT DY, UBOOL bUpright)
 {
     const FVector Seen = Map.ToPicture(Held), Eye = Map.Coords.Origin, ToHeld = Held - Eye;
@@ -49,7 +51,7 @@ static FVector GetWayWithDepth(const FViewMap& Map, const FVector& Held, FLOAT D
     const FVector Ahead = FVector(Map.Coords.ZAxis.X, Map.Coords.ZAxis.Y, 0).SafeNormal();
     const FVector Normal = bUpright ? Ahead : FVector(0, 0, 1);
 
-    constexpr FLOAT Steep = 0.15f, Longest = 4; // times the distance at which it is held
+    constexpr FLOAT Steep = 0.15f, Longest = 4; // Longest: times the distance of the held point
     if (std::abs(ToHeld | Normal) < Steep * ToHeld.Size())
     {
         const FLOAT PerPixel = Seen.Z / Map.Scale;
@@ -83,13 +85,14 @@ FVector FDrag::GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) 
     if (Way.IsZero())
         return Way;
     const FVector Free = GetFreeAxes(FViewMap(Start.Viewport), Way, Keys & CLICK_Shift);
-    const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0); // other directions may stay beside the grid
+    const FVector Moves(Way.X != 0, Way.Y != 0, Way.Z != 0); // other coordinates may be off the grid
     return GetSnap().Land(Held + Way, Free, Moves) - Held;
 }
 
 // ---- Which one ---------------------------------------------------------------------------------------------
 
-// Else somebody who looks around moves a light behind his back.
+// Whether the view shows any selected actor. Otherwise a user who wants to look around would move actors that
+// he doesn't see.
 static UBOOL IsSelectionShown(const FDragStart& Start, UBOOL bBrushes)
 {
     const FViewMap Map(Start.Viewport);

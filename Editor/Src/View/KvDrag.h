@@ -13,51 +13,52 @@ struct FDragStart
     DWORD Keys;
 };
 
-// One drag, from the first real movement to the last release. It is one change of the level, which is taken back unless the
-// drag is finished. Moves tell the mouse's place, so rounding never adds up.
+// A drag, from the first real movement to the release of the last button. It is one undo step, which is taken
+// back unless Finish is called. Move gets absolute mouse positions, so rounding errors don't add up.
 class FDrag
 {
 public:
     explicit FDrag(const FDragStart& InStart,
-                   const TCHAR* Change = nullptr); // null: the level stays as it is
+                   const TCHAR* Change = nullptr); // null: the drag doesn't change the level
     virtual ~FDrag();
 
     virtual void Move(FLOAT X, FLOAT Y, DWORD Keys) {}
     void Finish();
-    virtual void TakeBack() {} // what isn't part of the change: the destructor takes that back
+    virtual void TakeBack() {} // restores what undo doesn't; the destructor takes the undo step back
 
-    // The camera looks around while the view holds the mouse: that has no place then, only a way.
+    // Called in place of Move while the view captures the mouse, which then has no position. DX and DY are
+    // pixels.
     virtual void Travel(DWORD Buttons, FLOAT DX, FLOAT DY) {}
     virtual void Tick(FLOAT DeltaSeconds) {}
     virtual UBOOL TakesKeys() const { return 0; }
 
-    virtual void Draw(FSceneNode* Frame) const {}          // in every view
+    virtual void Draw(FSceneNode* Frame) const {}          // called for every view
     virtual FString Describe() const { return FString(); } // the place, size or angle that results
     UBOOL IsIn(const UViewport* Viewport) const { return Viewport == Start.Viewport; }
 
 protected:
-    virtual void Complete() {} // what is too slow for each movement, such as building the level
+    virtual void Complete() {} // does what is too slow for each movement, such as building the level
 
-    // How far a point of the world goes with the mouse: in the picture's plane, in views with depth along the ground. With Shift
-    // in one direction only, or up and down.
+    // How far the held point moves with the mouse. In flat views it moves parallel to the picture, and with
+    // Shift along one axis only. In perspective views it moves horizontally, and with Shift vertically.
     FVector GetWay(const FVector& Held, FLOAT X, FLOAT Y, DWORD Keys) const;
     FVector GetSnappedWay(const FVector& Held, FLOAT X, FLOAT Y,
-                          DWORD Keys) const; // so that it lands where it should
+                          DWORD Keys) const; // lands on a corner or on the grid
 
     const FSnap& GetSnap() const;
 
     const FDragStart Start;
     UEditorEngine& Editor;
-    TArray<AActor*> Moving; // nothing lands on their corners
+    TArray<AActor*> Moving; // never snap to their own corners
 
 private:
     UBOOL bChanges;
-    mutable std::optional<FSnap> Snap; // made for the first movement
+    mutable std::optional<FSnap> Snap; // made at the first movement
 };
 
 std::unique_ptr<FDrag> MakeDrag(const FDragStart& Start);
 
-// Null: nothing there can be dragged.
+// Return null if there is nothing to drag.
 std::unique_ptr<FDrag> MakeMoveDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakeTurnDrag(const FDragStart& Start);
 std::unique_ptr<FDrag> MakePullDrag(const FDragStart& Start);

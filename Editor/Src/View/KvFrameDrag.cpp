@@ -1,4 +1,4 @@
-// A frame drawn with the mouse takes what lies within it.
+// Draws a rectangle with the mouse, and selects everything inside.
 
 #include "KvDrag.h"
 #include "KvMarks.h"
@@ -50,7 +50,7 @@ private:
         EachCorner(Actor, [&](const FVector& Corner) { bAll = bAll && IsIn(Corner); });
         return bAll;
     }
-    // A brush lies behind walls if each of its corners does.
+    // Whether an actor isn't hidden by walls. For a brush, one visible corner is enough.
     UBOOL IsVisible(AActor* Actor, const FVector& Eye) const
     {
         if (!HasShape(Actor))

@@ -11,7 +11,7 @@ void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR
     Canvas->ScreenHeight = Frame->Y;
     Canvas->Font = Canvas->PresetFont1;
     Canvas->DrawStyle = STYLE_Normal;
-    constexpr INT Endless = 32767; // texts aren't wrapped, but cut at the border
+    constexpr INT Endless = 32767; // long texts are cut at the border, not wrapped
     Canvas->SetClip(X, Y, Endless, Endless);
     for (const INT Shadow : {1, 0})
     {

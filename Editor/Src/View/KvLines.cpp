@@ -25,11 +25,12 @@ void DrawSquare(FSceneNode* Frame, const FVector& InPicture, INT Half, const FVe
 
 // ---- Grid --------------------------------------------------------------------------------------------------
 
-// The lines in one brightness, along one axis of the picture
+// Draws parallel grid lines of one colour. Across is their direction, Along the axis on which they are
+// spaced.
 static void DrawGridLines(FSceneNode* Frame, const FVector& Along, const FVector& Across, FLOAT Reach,
                           FLOAT HalfLength, FLOAT Step, const FVector& Color)
 {
-    constexpr FLOAT World = 32768; // ends there
+    constexpr FLOAT World = 32768; // half the size of the world
     const FVector Middle = Frame->Coords.Origin;
     const FLOAT At = Middle | Along, CrossAt = Middle | Across;
     const FVector From = Across * (Max(CrossAt - HalfLength, -World) - CrossAt),
@@ -60,7 +61,7 @@ void DrawGrid(const UEditorEngine& Editor, FSceneNode* Frame)
         FVector Color;
     } Passes[] = {{1, FVector(0.15f)},
                   {8, FVector(0.23f)},
-                  {0, FVector(0.42f)}}; // the brighter ones lie over the others
+                  {0, FVector(0.42f)}}; // brighter lines are drawn over darker ones
     for (const auto& Pass : Passes)
     {
         DrawGridLines(Frame, X, Y, HalfX, HalfY, Pass.Steps ? GetStep(X) * Pass.Steps : Axes, Pass.Color);
@@ -81,7 +82,8 @@ static void DrawBrush(FSceneNode* Frame, AActor* Brush, const FVector& Color)
         Viewport->PopHit(0);
 }
 
-// One cuts out where there is only rock. The renderer draws them itself where it draws lines.
+// Draws the builder brush and the selected brushes, also through walls: users place new rooms in solid space,
+// where nothing else is visible. Wireframe views draw all brushes themselves.
 void DrawBrushes(const UEditorEngine& Editor, FSceneNode* Frame)
 {
     const UViewport* Viewport = Frame->Viewport;
@@ -124,7 +126,7 @@ void DrawCorners(const UEditorEngine& Editor, FSceneNode* Frame)
 
 // ---- Cameras and paths -------------------------------------------------------------------------------------
 
-// An arrow from where a view stands to where it looks
+// Draws an arrow for the camera of each perspective view, from its location in its view direction
 void DrawCameras(const UEditorEngine& Editor, FSceneNode* Frame)
 {
     const FViewMap Map(Frame->Viewport);
@@ -157,7 +159,7 @@ void DrawPaths(const UEditorEngine& Editor, FSceneNode* Frame)
         const FVector Color = Spec.ReachFlags & REACH_Special ? FVector(0.9f, 0.4f, 0.9f)
                               : Spec.ReachFlags & REACH_Jump  ? FVector(0.95f, 0.7f, 0.2f)
                                                               : FVector(0.3f, 0.7f, 0.95f);
-        // Brighter near its start: the way back may be missing or another one.
+        // The line is brighter near its start, as the path back may be missing or different.
         const FVector From = Spec.Start->Location, To = Spec.End->Location;
         Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color * 0.6f), 0, From, To);
         Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, From, From + (To - From) * 0.4f);

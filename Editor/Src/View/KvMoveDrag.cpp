@@ -42,7 +42,7 @@ void FActorDrag::NoteMove()
     {
         Item.Actor->PostEditMove();
         Editor.EditLevel->SetActorZone(Item.Actor,
-                                       1); // views with depth show only what stands in zones that are seen
+                                       1); // perspective views draw only actors in visible zones
     }
 }
 
@@ -95,18 +95,19 @@ static INT GetAngle(FLOAT Y, FLOAT X)
     return appRound(std::atan2(DOUBLE(Y), DOUBLE(X)) * AnglesPerRadian);
 }
 
-// Rounded, so that a quarter of a turn is exactly that.
+// Converts axes to a rotation. Rounds the angles, so that a quarter turn is exact.
 static FRotator GetRotation(const FCoords& Axes)
 {
     const FVector& Ahead = Axes.XAxis;
-    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f; // yaw and roll are the same then
+    const UBOOL IsUpright = Ahead.Size2D() < 0.0001f; // yaw and roll have the same axis then
     FRotator Result(GetAngle(Ahead.Z, Ahead.Size2D()), IsUpright ? 0 : GetAngle(Ahead.Y, Ahead.X), 0);
     const FVector Level = (GMath.UnitCoords / Result).YAxis;
     Result.Roll = GetAngle(Level | Axes.ZAxis, Level | Axes.YAxis);
     return FRotator(Result.Pitch & 0xFFFF, Result.Yaw & 0xFFFF, Result.Roll & 0xFFFF);
 }
 
-// The selection turns about the pivot: in flat views as the mouse goes round it, in the others as the mouse goes to the side.
+// Turns the selection about the pivot. In flat views it follows the mouse around the pivot, in perspective
+// views the mouse's movement to the side.
 class FTurnDrag : public FActorDrag
 {
 public:
@@ -120,20 +121,21 @@ public:
         }
         Editor.Mouse->GetPivot(Pivot);
 
-        // The angle at which the held actor stands. An axis that leads into the picture has none.
+        // The angle of the held actor in the plane of the turn, so that the result snaps to whole steps. An
+        // axis that points into the picture has no such angle.
         const FCoords Axes = GMath.UnitCoords / Old[iHeld].Rotation;
         for (const FVector& Axis : {Axes.YAxis, Axes.ZAxis, Axes.XAxis})
             if (std::hypot(Axis | From, Axis | To) > 0.5f)
                 OldAngle = GetAngle(Axis | To, Axis | From);
 
-        // The first key moves all of them: their ways turn, too.
+        // A mover's first key moves all its keys, so their offsets have to turn, too.
         for (const FOld& Item : Old)
             if (AMover* Mover = Cast<AMover>(Item.Actor); Mover && Mover->TargetKey == 0)
                 Ways.push_back({Mover, std::to_array(Mover->KeyOffsets)});
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
     {
-        constexpr INT Step = 65536 / 32, FinestStep = 4; // finer ones turn nothing
+        constexpr INT Step = 65536 / 32, FinestStep = 4; // smaller angles have no effect
         const INT Grid = Editor.RotGridSwitch ? Step : FinestStep;
         const INT Turn = appRound(FLOAT(OldAngle + GetTurn(X, Y)) / Grid) * Grid - OldAngle;
         if (Turn == Last)
@@ -171,7 +173,7 @@ private:
     {
         const FViewMap Map(Start.Viewport);
         constexpr FLOAT PerPixel = 128;
-        if (!Map.bFlat) // the near side goes with the mouse
+        if (!Map.bFlat) // the near side follows the mouse
             return appRound((Start.X - X) * PerPixel);
         const FVector At = Map.ToPicture(Pivot);
         return GetAngle(Y - At.Y, X - At.X) - GetAngle(Start.Y - At.Y, Start.X - At.X);
@@ -185,7 +187,7 @@ private:
     std::vector<FWay> Ways;
 
     FVector Pivot{0, 0, 0};
-    FVector From{1, 0, 0}, To{0, 1, 0}; // the way that it turns
+    FVector From{1, 0, 0}, To{0, 1, 0}; // the selection turns from the first axis to the second
     INT OldAngle = 0, Last = 0;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// The outlines of actors, as views show them and the mouse holds them.
+// Corners and edges of actors, for drawing and dragging.
 
 #include <cfloat>
 #include "../Command/KvEditorCommand.h"
@@ -9,7 +9,8 @@ inline UBOOL HasShape(AActor* Actor)
     return Actor->IsBrush() && Actor->Brush && Actor->Brush->Polys && Actor->Brush->Polys->PolyArray.Num();
 }
 
-// Every corner of a brush's polygons, in the world. Those that meet there all tell it.
+// Calls Visit for each corner of a brush's polygons, in world space. Corners that several polygons share are
+// visited repeatedly.
 template<class T>
 void EachCorner(AActor* Brush, const T& Visit)
 {
@@ -19,7 +20,8 @@ void EachCorner(AActor* Brush, const T& Visit)
             Visit(Poly.Vertex[i].TransformPointBy(ToWorld));
 }
 
-// The edges of a brush. Other actors are a cross, as large as they are.
+// Calls Visit for each edge of a brush, in world space. Other actors have three crossing lines in place of
+// edges, with the size of their collision cylinder.
 template<class T>
 void EachEdge(AActor* Actor, const T& Visit)
 {
@@ -37,5 +39,5 @@ void EachEdge(AActor* Actor, const T& Visit)
         Visit(Actor->Location - Half, Actor->Location + Half);
 }
 
-// Around all corners and places; not valid without any actor
+// The bounding box of all corners and locations; invalid if there are no actors
 FBox GetBox(const TArray<AActor*>& Actors);

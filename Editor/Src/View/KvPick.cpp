@@ -3,7 +3,7 @@
 #include "KvTrackedLevel.h"
 #include "KvViewMap.h"
 
-// Keeps what the innermost proxy is.
+// Stores the actor or surface of the innermost hit proxy.
 class FPicker : public FHitObserver
 {
 public:
@@ -16,7 +16,7 @@ public:
         else if (Hit.IsA(TEXT("HBspSurf")))
         {
             const INT iSurf = static_cast<const HBspSurf&>(Hit).iSurf;
-            ABrush* Brush = Model->Surfs(iSurf).Actor; // null: the builder needed it to correct the tree
+            ABrush* Brush = Model->Surfs(iSurf).Actor; // null: it only corrects the BSP tree
             if (Brush && Brush->IsMovingBrush())
                 Picked.Actor = Brush;
             else if (Brush)
@@ -32,7 +32,7 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
                 FLOAT Y)
 {
     guard(ClickProxy);
-    constexpr INT Reach = 2; // pixels around the mouse, for lines
+    constexpr INT Reach = 2; // pixels around the mouse, as lines are hard to hit
     BYTE HitData[4096];
     INT HitSize = sizeof(HitData);
     Viewport->HitX = INT(X) - Reach;
@@ -45,7 +45,7 @@ void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewpo
 
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 {
-    std::optional<FTrackedLevel> Movers; // until the hit is looked up
+    std::optional<FTrackedLevel> Movers; // must exist until the hit is resolved
     if (Viewport->Actor->ShowFlags & SHOW_Movers)
         Movers.emplace(Editor.EditLevel);
     FPicker Picker(Editor.EditLevel->Model);
@@ -56,15 +56,15 @@ FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
 UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Place, FVector& Normal)
 {
     constexpr FLOAT Far = 65536;
-    constexpr DWORD FromSolid = 0x10; // the solid space in which a line starts doesn't stop it
+    constexpr DWORD FromSolid = 0x10; // ignores the solid space in which the line starts
     const FViewMap Map(Viewport);
     const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
-    // A camera in the rock sees the walls of the rooms behind it.
+    // If the camera is in solid space, finds the walls of the rooms behind it.
     if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), FromSolid) ||
         !Level->Model->Nodes.IsValidIndex(Hit.Item))
         return 0;
-    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the trace stops a little before it
+    const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the trace stops just before the wall
     Place = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
     Normal = Hit.Normal;
     return 1;

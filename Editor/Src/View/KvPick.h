@@ -1,13 +1,14 @@
 #pragma once
-// What lies under the mouse.
+// Finds what is under the mouse.
 
 #include "KvEditorEngine.h"
 
-// Hands a click to the proxy of what lies there.
+// Passes a click to the hit proxy under the mouse.
 void ClickProxy(UEditorEngine& Editor, FHitObserver& Observer, UViewport* Viewport, DWORD Buttons, FLOAT X,
                 FLOAT Y);
 
-// An actor, a surface or neither. Movers' surfaces have no numbers: they count as the mover.
+// The actor or surface under the mouse, or neither. Surfaces of movers have no lasting index, so they count
+// as the mover.
 struct FPicked
 {
     AActor* Actor = nullptr;
@@ -17,8 +18,8 @@ struct FPicked
 };
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y);
 
-// Where the eye meets the level's walls in a view with depth. 0: nowhere.
+// Finds the wall under the mouse in a perspective view. Returns 0 if there is none.
 UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Place, FVector& Normal);
 
-// Whether no wall stands between the eye and a place, which may be part of a wall itself
+// Whether no wall is between the eye and a point. The point may itself be on a wall.
 UBOOL IsInSight(const ULevel* Level, const FVector& Place, const FVector& Eye);

@@ -1,4 +1,4 @@
-// A side of the selected brushes' box, pulled by the mouse.
+// Scales the selected brushes: the mouse drags a side of their bounding box.
 
 #include "../Brush/KvFaceCutter.h"
 #include "KvMarks.h"
@@ -16,7 +16,7 @@ public:
     }
 
 private:
-    // Along the box's axes
+    // From the box's axes to the world's
     FVector ToWorld(const FVector& Place) const
     {
         return Axes.XAxis * Place.X + Axes.YAxis * Place.Y + Axes.ZAxis * Place.Z;
@@ -29,13 +29,13 @@ private:
     FCoords Axes = FCoords(1.f);
     UBOOL bTurned = 0;
     FBox Box{0};
-    FVector Held;            // the point of the sides that goes with the mouse
-    INT Side[3] = {0, 0, 0}; // -1 pulls the lower one, 1 the upper one
+    FVector Held;            // the point of the dragged sides that moves with the mouse
+    INT Side[3] = {0, 0, 0}; // by axis: -1 drags the lower side, 1 the upper one, 0 none
     FVector Factor{1, 1, 1};
 };
 
-// Turned brushes have a turned box: along the world's axes they would come out slanted. Several that are turned differently
-// share one along the world's axes.
+// If all brushes have the same rotation, their box has it, too: scaling along the world's axes would shear
+// them. Otherwise the box is aligned with the world.
 FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scale"))
 {
     for (AActor* Actor : GetSelected(Editor.EditLevel))
@@ -54,7 +54,8 @@ FPullDrag::FPullDrag(const FDragStart& InStart) : FShapeDrag(InStart, TEXT("Scal
     ChooseSides(Map, Held);
 }
 
-// The place on the box under the mouse. Who stands within the box points at its far side.
+// Returns the point of the box under the mouse. If the camera is inside the box, the point is on its far
+// side.
 FVector FPullDrag::FindHeld(const FViewMap& Map) const
 {
     const FVector Middle = (Box.Min + Box.Max) * 0.5f;
@@ -74,8 +75,9 @@ FVector FPullDrag::FindHeld(const FViewMap& Map) const
     return Eye + Ray * (!bHits ? ((Middle - Eye) | Ray) / Ray.SizeSquared() : Enter > 0 ? Enter : Leave);
 }
 
-// Of the axes that the mouse can move along, the side that is next to it goes, and near a corner two. In views with depth
-// that is so along the ground; with Shift the floor or the ceiling goes.
+// Chooses the sides to drag: the one closest to the point, or two near a corner. In flat views, only sides
+// whose axis lies in the picture count. In perspective views these are the walls of the box; the floor or
+// ceiling is dragged with Shift.
 void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
 {
     constexpr FLOAT CornerPixels = 10, Thin = 0.1f, Steep = 0.7f;
@@ -99,14 +101,14 @@ void FPullDrag::ChooseSides(const FViewMap& Map, const FVector& At)
             Side[i] = 0;
 }
 
-// Never to nothing, never inside out
+// Returns the new coordinate of a side, on the grid. The box never becomes empty or inside out.
 FLOAT FPullDrag::PlaceSide(INT Axis, FLOAT Old, FLOAT Wanted, FLOAT Fixed, UBOOL bCorner) const
 {
     constexpr FLOAT Least = 0.5f;
     const FLOAT Way = Old > Fixed ? 1.f : -1.f;
     if (bCorner || !(Editor.SnapFlags & SNAP_Grid))
         return (Wanted - Fixed) * Way < Least ? Fixed + Least * Way : Wanted;
-    // Turned brushes have no side on the grid: their length is a multiple of it.
+    // Sides of rotated brushes can't be on the grid. Their distance is a multiple of the grid instead.
     const FLOAT Grid = Max(Editor.DragGrid.Component(Axis), 1.f), Zero = bTurned ? Fixed : 0;
     const FLOAT Result =
         std::round(((Wanted - Fixed) * Way < 0 ? Fixed - Zero : Wanted - Zero) / Grid) * Grid + Zero;
@@ -144,7 +146,7 @@ void FPullDrag::Move(FLOAT X, FLOAT Y, DWORD Keys)
         Show(Shape, Scale(Shape, Fixed));
 }
 
-// Each brush along its own axes, about its own middle; that goes with the box.
+// Scales a brush along its own axes and about its own centre. The centre moves with the box.
 TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
 {
     const FBrushCoords Coords(Shape.Brush);

@@ -1,9 +1,9 @@
-// Tells the windows when something else is selected, whoever has changed it.
+// Notifies the windows when the selection has changed, for whatever reason.
 
 #include "KvViewMouse.h"
 
-// Each bit of the value changes half of the result, whatever the sum was: else equal changes of several things could cancel
-// each other out.
+// A hash function: each bit of the value changes half of the result's bits. Otherwise equal changes of
+// several objects could cancel each other out in a sum.
 static DWORD Mix(DWORD Sum, size_t Value)
 {
     Sum ^= DWORD(Value);
@@ -12,7 +12,7 @@ static DWORD Mix(DWORD Sum, size_t Value)
     return Sum ^ Sum >> 16;
 }
 
-// Sums over all that is selected. Builds give surfaces new numbers, so their order doesn't count.
+// Checksums of the selection. They don't depend on the order of the surfaces, as builds renumber them.
 static DWORD SumActors(const ULevel* Level)
 {
     DWORD Sum = 0;
@@ -39,7 +39,8 @@ static DWORD SumSurfaces(const ULevel* Level)
     return Sum;
 }
 
-// The frame drops clip markers after another selection: one chooses the brushes first.
+// Compares the selection with the last one that was reported. A change also drops the markers of the clip
+// plane, as users select the brushes first.
 UBOOL UEditorEngine::ReportSelection()
 {
     guard(UEditorEngine::ReportSelection);

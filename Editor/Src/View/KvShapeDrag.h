@@ -2,7 +2,8 @@
 #include "../Brush/KvBrushCoords.h"
 #include "KvDrag.h"
 
-// Brushes whose polygons change. While the mouse moves nobody records them: a single record is made at the end.
+// A drag that changes the polygons of brushes. Movements aren't recorded for undo; Complete makes a single
+// record at the end.
 class FShapeDrag : public FDrag
 {
 public:
@@ -13,7 +14,7 @@ protected:
     struct FShape
     {
         ABrush* Brush;
-        TArray<FPoly> Polys; // as they were
+        TArray<FPoly> Polys; // before the drag
         FBox Box;
         FSphere Sphere;
     };

@@ -1,10 +1,11 @@
-// Half of all actors have no picture: lights, starts, triggers. Views show small signs for them, of one size on the screen.
+// Draws signs for actors without a picture, such as lights, player starts and triggers. A sign is a small
+// icon with a fixed size on the screen.
 
 #include "KvMarks.h"
 
 struct FSign
 {
-    const TCHAR* Class; // or one below it
+    const TCHAR* Class; // includes its subclasses
     FVector Color;
     const char* Rows[9];
 };
@@ -109,7 +110,8 @@ UBOOL NeedsSign(const UViewport* Viewport, AActor* Actor)
            !Actor->Sprite && !Actor->Texture;
 }
 
-// Black lies below it, else it drowns in lines and textures, and clicks through its gaps find them.
+// Draws the sign on a black square. Without it the sign is hard to see among lines and textures, and clicks
+// through its gaps hit what is behind.
 static void DrawSign(FSceneNode* Frame, const FSign& Sign, const FVector& Color, const FVector& Middle)
 {
     URenderDevice* Device = Frame->Viewport->RenDev;
@@ -135,7 +137,7 @@ void DrawSigns(const UEditorEngine& Editor, FSceneNode* Frame)
     {
         if (!IsShown(Editor, Viewport, Actor) || Actor->IsA(ABrush::StaticClass()))
             continue;
-        // Else nobody sees that a player's start has been turned.
+        // A line shows the direction of selected actors, as a sign doesn't turn with its actor.
         if (Actor->bSelected && !Viewport->HitTesting)
         {
             const FLOAT Length = Max(32.f, Actor->CollisionRadius * 2);

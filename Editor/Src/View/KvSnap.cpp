@@ -9,7 +9,7 @@ FVector Tidy(const FVector& Place)
     for (INT i = 0; i < 3; i++)
         if (const FLOAT Near = std::round(Place.Component(i) / Step) * Step;
             std::abs(Near - Place.Component(i)) < Dust)
-            Result.Component(i) = Near + 0.f; // no zero with a sign
+            Result.Component(i) = Near + 0.f; // turns -0 into 0
     return Result;
 }
 

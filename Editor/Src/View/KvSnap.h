@@ -1,5 +1,6 @@
 #pragma once
-// Where something lands that the mouse moves: on a corner of the level near it in the picture, else on the grid.
+// Finds where a dragged point lands: on a corner of the level that is close to it in the picture, or else on
+// the grid.
 
 #include <vector>
 #include "KvViewMap.h"
@@ -7,13 +8,14 @@
 class FSnap
 {
 public:
-    // Nothing lands on corners of what moves itself.
+    // Corners of moving brushes are left out.
     FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving = {});
 
-    // Free has a 1 for each of the world's axes along which the place may move, OnGrid for those that have a grid.
+    // Returns the place where a point lands. Free has a 1 for each world axis along which the point may move
+    // to a corner, OnGrid for each axis that snaps to the grid.
     FVector Land(const FVector& Place, const FVector& Free, const FVector& OnGrid) const;
 
-    UBOOL FindCorner(const FVector& Near, FVector& Found) const; // 0: there is none
+    UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if there is none
 
 private:
     const UEditorEngine& Editor;
@@ -21,5 +23,5 @@ private:
     std::vector<FVector> Corners;
 };
 
-// Sums and products of places on the grid are a little beside it. What is as near to a 64th as that is meant to be one.
+// Removes rounding errors from coordinates: a value very close to a multiple of 1/64 becomes that multiple.
 FVector Tidy(const FVector& Place);

@@ -1,9 +1,10 @@
-// Textures that go with the mouse.
+// Pans and turns textures with the mouse.
 
 #include "../Surface/KvSurfaceLook.h"
 #include "KvDrag.h"
 
-// The selected surfaces. While the mouse moves nobody records them: a single record is made at the end.
+// Drags the textures of the selected surfaces. Movements aren't recorded for undo; Complete makes a single
+// record at the end.
 class FTextureDrag : public FDrag
 {
 public:
@@ -42,7 +43,7 @@ private:
         FPoly Poly;
     };
     std::vector<FOld> Old;
-    const INT NumPoints, NumVectors; // of the model: looks add some
+    const INT NumPoints, NumVectors; // in the model before the drag, which adds more
     UBOOL bShown = 0;
 };
 
@@ -69,7 +70,7 @@ FTextureDrag::FTextureDrag(const FDragStart& InStart, INT iUnderMouse)
     HeldV = Held.V;
 }
 
-// Where the mouse points at the plane of the held surface
+// Returns the point where the mouse's ray meets the plane of the held surface
 FVector FTextureDrag::Meet(FLOAT X, FLOAT Y) const
 {
     const FViewMap Map(Start.Viewport);
@@ -149,7 +150,8 @@ static UBOOL IsSelectionShown(const FViewMap& Map, const UModel* Model)
     return 0;
 }
 
-// Null: nothing is selected, or nothing of it in the picture. A wall may fill that and more.
+// Returns null if no selected surface is visible. The surface under the mouse is tested separately, as the
+// edges of a large wall may all be outside of the picture.
 std::unique_ptr<FDrag> MakeTextureDrag(const FDragStart& Start)
 {
     const UModel* Model = Start.Editor.EditLevel->Model;

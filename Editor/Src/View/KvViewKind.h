@@ -13,27 +13,27 @@
 class FViewKind
 {
 public:
-    // The view modes that it draws. Each kind has one object, beside its functions, which enters itself here.
+    // The constructor registers the kind for a range of view modes. Each kind has a single static object.
     explicit FViewKind(EViewMode First, EViewMode Last) : First(First), Last(Last), Next(List)
     {
         List = this;
     }
     explicit FViewKind(EViewMode Mode) : FViewKind(Mode, Mode) {}
-    static const FViewKind* Find(const UViewport* Viewport); // null: nobody draws this one
+    static const FViewKind* Find(const UViewport* Viewport); // null: no kind has this view mode
 
-    // What can be clicked is drawn within a hit proxy: that gets the click.
+    // Draws the view. Clickable objects are drawn within a hit proxy, which gets the clicks.
     virtual void Draw(UEditorEngine& Editor, FSceneNode* Frame) const = 0;
 
-    // A picture may be taken from elsewhere, and in another view mode: changes to the camera last as long as the picture is
-    // drawn.
+    // May change the camera for this picture, including its view mode. The old values are restored after
+    // drawing.
     virtual void PlaceCamera(UEditorEngine& Editor, APlayerPawn* Camera) const {}
 
-    // By pixels, to the right and down, while a button is held
+    // Called for mouse movements while a button is held. DX and DY are pixels to the right and down
     virtual void Drag(UEditorEngine& Editor, UViewport* Viewport, DWORD Buttons, FLOAT DX, FLOAT DY) const {}
     virtual void Wheel(UEditorEngine& Editor, UViewport* Viewport, INT Steps) const {
     } // 1: away from the user
 
-    // Each view, before all are drawn
+    // Called for each view of this kind, before all views are drawn
     virtual void Tick(UEditorEngine& Editor, UViewport* Viewport, FLOAT DeltaSeconds) const {}
 
 protected:
@@ -45,7 +45,8 @@ private:
     static inline const FViewKind* List = nullptr;
 };
 
-// What views of the level show of another subject, such as the way of a cut scene. Not drawn for clicks.
+// An additional drawing in views of the level, such as the path of a cut scene. Isn't called when testing
+// clicks.
 //
 //     static const FLevelMark Way(DrawWay);
 class FLevelMark

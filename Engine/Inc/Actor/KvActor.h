@@ -6,7 +6,7 @@
 
 class UPackageMap;
 
-// Everything that stands, moves or acts in a level. ULevel makes, moves and destroys actors.
+// The base of everything that is placed in a level. ULevel spawns, moves and destroys actors.
 class ENGINE_API KV_RECORD AActor : public UObject
 {
     KV_OBJECT_CLASS(AActor, UObject, CLASS_NativeReplication)
@@ -14,7 +14,7 @@ public:
 #define KV_MEMBERS "Members/KvActorMembers.h"
 #include "KvMembers.h"
 
-    // What every object does. Before play begins an actor gets no events.
+    // Overrides of UObject. An actor gets no events before play has begun.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result = nullptr) override;
     void ProcessState(FLOAT DeltaSeconds) override;
     UBOOL ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack) override;
@@ -28,7 +28,7 @@ public:
     void InitExecution() override;
     void PostEditChange() override;
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     virtual INT* GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count);
     virtual UBOOL ShouldDoScriptReplication()
     {
@@ -63,7 +63,7 @@ public:
     virtual UPrimitive* GetPrimitive();
     virtual void performPhysics(FLOAT DeltaSeconds);
 
-    // What it is
+    // Kinds of actors
     UBOOL IsBrush() const;
     UBOOL IsStaticBrush() const
     {
@@ -74,14 +74,14 @@ public:
         return !bStatic && IsBrush();
     }
     UBOOL IsPlayer() const;
-    APlayerPawn* GetPlayerPawn(); // itself, when somebody plays it
+    APlayerPawn* GetPlayerPawn(); // this actor if it is a player's pawn, else null
     UBOOL IsAnimating() const
     {
         return AnimSequence != NAME_None && (AnimSpeed != 0 || TweenSpeed != 0);
     }
-    FLOAT LifeFraction() const; // of the time that its class lives
+    FLOAT LifeFraction() const; // remaining share of the class's LifeSpan
 
-    // Whose it is, and where: an actor owns itself and stands on itself
+    // Owners and bases. An actor counts as its own owner and base.
     ULevel* GetLevel() const
     {
         return XLevel;
@@ -99,7 +99,7 @@ public:
     void SetBase(AActor* NewBase, UBOOL bNotifyActor);
     UBOOL AddRider(); // counts one more actor that is based on this one
     void FindBase();
-    UBOOL StandsOnThings() const; // it looks for a base when it appears
+    UBOOL StandsOnThings() const; // whether it looks for a base when it is spawned
 
     // Collision
     UBOOL IsBlockedBy(AActor* Other);
@@ -107,7 +107,8 @@ public:
     {
         return IsOverlappingAt(Location, Other);
     }
-    UBOOL IsOverlappingAt(const FVector& Place, AActor* Other); // if this one stood there
+    // whether they would overlap if this actor were at that location
+    UBOOL IsOverlappingAt(const FVector& Place, AActor* Other);
     FVector GetCylinderExtent();
     FBox GetVisibilityBox() const;
     void SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL NewBlockPlayers);
@@ -134,7 +135,7 @@ public:
     // Animation
     INT PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, FLOAT MinRate, EAnimType Type,
                  FName BoneName);
-    AActor* FindAnimChannel(FName BoneName); // that animates a bone
+    AActor* FindAnimChannel(FName BoneName); // the channel that animates a bone
     AActor* CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName BoneName, UBOOL bTemporary,
                               UBOOL bKept);
 
@@ -144,10 +145,11 @@ public:
     void CheckHearSound(APawn* Hearer, INT Id, USound* Sound, FVector Parameters, FLOAT RadiusSquared,
                         UBOOL bOwnSound, UBOOL bExtraFlag);
 
-    // Writes a call into the demo that is being recorded. The arguments are as in ProcessRemoteFunction.
+    // Writes a function call into the demo that is being recorded. The parameters are those of
+    // ProcessRemoteFunction.
     void ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* Stack);
 
-    // What the map's file of persistent actors holds
+    // Reads or writes the values that the map's file of persistent actors stores
     void SerializePersistence(FArchive& Ar);
 
 private:
@@ -157,7 +159,7 @@ private:
 };
 static_assert(sizeof(AActor) == 684);
 
-// Animates some of its owner's bones on its own.
+// Animates some bones of its owner independently of the others.
 class ENGINE_API KV_RECORD AAnimChannel : public AActor
 {
     KV_OBJECT_CLASS(AAnimChannel, AActor, 0)

@@ -3,14 +3,15 @@
 
 #include "Actor/KvActor.h"
 
-// What a brush does to the space that it holds: ABrush::BrushOperation
+// How a brush changes the level's space: values of ABrush::BrushOperation
 enum EBrushOperation : BYTE
 {
     BRUSH_Add = 1,
     BRUSH_Subtract = 2,
 };
 
-// A shape that adds to or cuts from the world. The first one of a level is the editor's builder brush.
+// A shape that adds solid space to the level or subtracts it. The first brush of a level is the editor's
+// builder brush.
 class ENGINE_API KV_RECORD ABrush : public AActor
 {
     KV_OBJECT_CLASS(ABrush, AActor, 0)
@@ -25,12 +26,13 @@ public:
     virtual void CopyPosRotScaleFrom(ABrush* Other);
     virtual void InitPosRotScale();
 
-    // Coordinate systems from the brush to the world and back; either may be null. Negative when the scales mirror.
+    // Computes the coordinate systems from the brush to the world and back; either may be null. Returns a
+    // negative value if the brush is mirrored.
     FLOAT BuildCoords(FModelCoords* Coords, FModelCoords* Uncoords);
 };
 static_assert(sizeof(ABrush) == 776);
 
-// A brush that moves between up to eight places: doors, lifts.
+// A brush that moves between up to eight key positions, such as a door or a lift.
 class ENGINE_API KV_RECORD AMover : public ABrush
 {
     KV_OBJECT_CLASS(AMover, ABrush, CLASS_NativeReplication)
@@ -44,17 +46,17 @@ public:
     void PostLoad() override;
     void Spawned() override;
 
-    // The editor moves the key that it shows
+    // Keeps the shown key in step with the location that the user edits
     void PostEditChange() override;
     void PostEditMove() override;
 
-    // While the level is lit, a mover stands where it casts its shadows
+    // Move the mover to its key for lighting, and back afterwards
     void PreRaytrace() override;
     void PostRaytrace() override;
     virtual void SetWorldRaytraceKey();
     virtual void SetBrushRaytraceKey();
 
-    void MoveToKey(FLOAT& DeltaTime); // one move of physMovingBrush
+    void MoveToKey(FLOAT& DeltaTime); // one step of physMovingBrush
 
 private:
     void PlaceAtKey(INT Key);

@@ -3,7 +3,7 @@
 
 #include "Actor/KvActor.h"
 
-// Things of the scenery that can be pushed or broken.
+// Scenery that can be pushed or broken.
 class ENGINE_API KV_RECORD ADecoration : public AActor
 {
     KV_OBJECT_CLASS(ADecoration, AActor, 0)
@@ -12,7 +12,7 @@ public:
 #include "KvMembers.h"
 };
 
-// What is left of a pawn.
+// A dead pawn's body.
 class ENGINE_API KV_RECORD ACarcass : public ADecoration
 {
     KV_OBJECT_CLASS(ACarcass, ADecoration, 0)
@@ -24,7 +24,7 @@ public:
 };
 static_assert(sizeof(ACarcass) == 744);
 
-// Things that are shot or thrown.
+// Anything that is shot or thrown.
 class ENGINE_API KV_RECORD AProjectile : public AActor
 {
     KV_OBJECT_CLASS(AProjectile, AActor, 0)
@@ -41,14 +41,14 @@ class ENGINE_API KV_RECORD ALight : public AActor
 };
 static_assert(sizeof(ALight) == 684);
 
-// The base of all that sets off events.
+// The base of all actors that trigger events.
 class ENGINE_API KV_RECORD ATriggers : public AActor
 {
     KV_OBJECT_CLASS(ATriggers, AActor, 0)
 };
 static_assert(sizeof(ATriggers) == 684);
 
-// Raises an event when touched.
+// Triggers an event when it is touched.
 class ENGINE_API KV_RECORD ATrigger : public ATriggers
 {
     KV_OBJECT_CLASS(ATrigger, ATriggers, 0)
@@ -58,7 +58,7 @@ public:
 };
 static_assert(sizeof(ATrigger) == 740);
 
-// Sees every new actor of a class, and may replace it.
+// Is notified of every spawned actor of a class, and may replace it.
 class ENGINE_API KV_RECORD ASpawnNotify : public AActor
 {
     KV_OBJECT_CLASS(ASpawnNotify, AActor, 0)

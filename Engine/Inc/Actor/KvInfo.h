@@ -3,14 +3,14 @@
 
 #include "Actor/KvActor.h"
 
-// Actors without a place, which hold data and rules.
+// The base of actors that hold data and rules, and have no place in the world.
 class ENGINE_API KV_RECORD AInfo : public AActor
 {
     KV_OBJECT_CLASS(AInfo, AActor, 0)
 };
 static_assert(sizeof(AInfo) == 684);
 
-// The base of actors that speak with other machines.
+// The base of actors that communicate with other machines.
 class ENGINE_API KV_RECORD AInternetInfo : public AInfo
 {
     KV_OBJECT_CLASS(AInternetInfo, AInfo, CLASS_Transient)
@@ -27,7 +27,7 @@ public:
 };
 static_assert(sizeof(AMutator) == 708);
 
-// A move of a client's own pawn that the server hasn't confirmed yet.
+// A move of a client's own pawn that the server has not acknowledged yet.
 class ENGINE_API KV_RECORD ASavedMove : public AInfo
 {
     KV_OBJECT_CLASS(ASavedMove, AInfo, 0)
@@ -37,13 +37,13 @@ public:
 };
 static_assert(sizeof(ASavedMove) == 704);
 
-// Data that every client is told.
+// Data that is replicated to all clients.
 class ENGINE_API KV_RECORD AReplicationInfo : public AInfo
 {
     KV_OBJECT_CLASS(AReplicationInfo, AInfo, 0)
 };
 
-// What clients know of the game.
+// What the clients know about the game.
 class ENGINE_API KV_RECORD AGameReplicationInfo : public AReplicationInfo
 {
     KV_OBJECT_CLASS(AGameReplicationInfo, AReplicationInfo, CLASS_Config | CLASS_NativeReplication)
@@ -55,7 +55,7 @@ public:
 };
 static_assert(sizeof(AGameReplicationInfo) == 980);
 
-// What clients know of a player.
+// What the clients know about a player.
 class ENGINE_API KV_RECORD APlayerReplicationInfo : public AReplicationInfo
 {
     KV_OBJECT_CLASS(APlayerReplicationInfo, AReplicationInfo, CLASS_NativeReplication)

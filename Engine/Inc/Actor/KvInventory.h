@@ -3,7 +3,7 @@
 
 #include "Actor/KvActor.h"
 
-// What a pawn can carry.
+// An item that a pawn can carry.
 class ENGINE_API KV_RECORD AInventory : public AActor
 {
     KV_OBJECT_CLASS(AInventory, AActor, CLASS_NativeReplication)
@@ -28,7 +28,7 @@ public:
 };
 static_assert(sizeof(AInventory) == 900);
 
-// Things that are used up or worn.
+// Items that are used up, or worn.
 class ENGINE_API KV_RECORD APickup : public AInventory
 {
     KV_OBJECT_CLASS(APickup, AInventory, CLASS_NativeReplication)

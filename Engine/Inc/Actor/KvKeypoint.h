@@ -10,14 +10,14 @@ class ENGINE_API KV_RECORD AKeypoint : public AActor
 };
 static_assert(sizeof(AKeypoint) == 684);
 
-// Marks where bodies are stopped.
+// Marks a boundary that stops bodies.
 class ENGINE_API KV_RECORD AClipMarker : public AKeypoint
 {
     KV_OBJECT_CLASS(AClipMarker, AKeypoint, 0)
 };
 static_assert(sizeof(AClipMarker) == 684);
 
-// Names the places around it.
+// Gives the surrounding area a name.
 class ENGINE_API KV_RECORD ALocationID : public AKeypoint
 {
     KV_OBJECT_CLASS(ALocationID, AKeypoint, 0)
@@ -35,17 +35,17 @@ public:
 #define KV_MEMBERS "Members/KvInterpolationPointMembers.h"
 #include "KvMembers.h"
 
-    // On the way from the previous point to this one
+    // Returns the position between the previous point and this one; Alpha goes from 0 to 1.
     FCoords GetInterpolatedPosition(FCoords Prev, FVector PrevOutTangent, FLOAT Alpha, INT Position);
 
-    // Where a viewer at Location looks, at a stop or Offset stops away from it
+    // Returns the view direction from Location at stop Position + Offset.
     FRotator GetDesiredRotationAtPosition(INT Offset, INT Position, FVector Location);
     FRotator GetDesiredRotationAtPause(INT Position, FVector Location);
     AActor* FindLookActor(INT Position);
 };
 static_assert(sizeof(AInterpolationPoint) == 1368);
 
-// Leads its owner along a path.
+// Moves its owner along a path.
 class ENGINE_API KV_RECORD AInterpolationManager : public AInfo
 {
     KV_OBJECT_CLASS(AInterpolationManager, AInfo, 0)

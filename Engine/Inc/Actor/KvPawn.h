@@ -3,7 +3,7 @@
 
 #include "Actor/KvActor.h"
 
-// Actors with a mind: players, monsters.
+// Actors that are controlled by a player or by AI.
 class ENGINE_API KV_RECORD APawn : public AActor
 {
     KV_OBJECT_CLASS(APawn, AActor, CLASS_Config | CLASS_NativeReplication)
@@ -28,12 +28,12 @@ public:
                       UBOOL bBrake, UBOOL bBuoyant);
     void stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckResult& Hit);
     UBOOL Mount(const FVector& Up, FCheckResult& Hit);
-    FLOAT Swim(FVector Delta, FCheckResult& Hit); // the part of Delta that lies outside the water
+    FLOAT Swim(FVector Delta, FCheckResult& Hit); // returns the part of Delta that lies outside the water
     void findWaterLine(FVector Start, FVector& End);
     UBOOL checkFloor(FVector Dir, FCheckResult& Hit);
     UBOOL findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations);
 
-    // Steering, for state code that waits until a move is over
+    // Steering, for latent moves
     UBOOL moveToward(const FVector& Dest);
     UBOOL rotateToward(const FVector& FocalPoint);
     void setMoveTimer(FLOAT MoveSize);
@@ -45,8 +45,8 @@ public:
     void CheckEnemyVisible();
     void ShowSelf();
 
-    // Can it get there? The answers are words of reach flags, 0 when it can't.
-    INT calcMoveFlags() const; // what the pawn can do, in the same bits
+    // Reachability. The results are combinations of EReachFlags, or 0 if the goal can't be reached.
+    INT calcMoveFlags() const; // the pawn's own abilities, as EReachFlags
     INT actorReachable(AActor* Other, UBOOL bKnowVisible);
     INT pointReachable(FVector Dest, UBOOL bKnowVisible);
     INT Reachable(FVector Dest, FLOAT Threshold, AActor* Goal);
@@ -55,7 +55,7 @@ public:
     INT swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
     INT jumpReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal);
 
-    // Moves that are only tried
+    // Trial moves, for reachability tests
     INT walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT flyMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
     INT swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust);
@@ -95,7 +95,7 @@ class ENGINE_API KV_RECORD AScout : public APawn
 };
 static_assert(sizeof(AScout) == 1512);
 
-// A pawn that a person steers.
+// A pawn that a person controls.
 class ENGINE_API KV_RECORD APlayerPawn : public APawn
 {
     KV_OBJECT_CLASS(APlayerPawn, APawn, CLASS_Config | CLASS_NativeReplication)
@@ -107,7 +107,7 @@ public:
 
     void PostNetReceive() override;
 
-    // What a view of one's own can answer; this order is that of the virtual table
+    // Hooks for subclasses with a view of their own. Their order is that of the virtual table.
     virtual UBOOL ClearScreen()
     {
         return 0;
@@ -137,17 +137,17 @@ public:
         return 1;
     }
 
-    void SetPlayer(UPlayer* InPlayer); // it plays this pawn from now on
+    void SetPlayer(UPlayer* InPlayer); // makes InPlayer control this pawn
 };
 static_assert(sizeof(APlayerPawn) == 2396);
 
-// The eye of an editor's viewport.
+// The camera of an editor viewport.
 class ENGINE_API KV_RECORD ACamera : public APlayerPawn
 {
     KV_OBJECT_CLASS(ACamera, APlayerPawn, CLASS_Config)
 };
 static_assert(sizeof(ACamera) == 2396);
 
-// Simulates a fall or jump from Start. Hit.Location becomes the place where it ends.
+// Simulates a fall or jump from Start. Hit.Location receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);

@@ -16,14 +16,14 @@ public:
 };
 static_assert(sizeof(AZoneInfo) == 1028);
 
-// The place from which sky surfaces show the world.
+// The viewpoint from which surfaces with a fake backdrop show the sky.
 class ENGINE_API KV_RECORD ASkyZoneInfo : public AZoneInfo
 {
     KV_OBJECT_CLASS(ASkyZoneInfo, AZoneInfo, 0)
 };
 static_assert(sizeof(ASkyZoneInfo) == 1028);
 
-// A zone that leads to another one elsewhere.
+// A zone that connects to another zone elsewhere in the level.
 class ENGINE_API KV_RECORD AWarpZoneInfo : public AZoneInfo
 {
     KV_OBJECT_CLASS(AWarpZoneInfo, AZoneInfo, 0)
@@ -33,7 +33,7 @@ public:
 };
 static_assert(sizeof(AWarpZoneInfo) == 1208);
 
-// What a level waits for: its ProgressAction
+// What a level is waiting for: values of its ProgressAction
 enum EProgressAction : BYTE
 {
     PROGRESS_None,
@@ -41,7 +41,7 @@ enum EProgressAction : BYTE
     PROGRESS_Connecting,
 };
 
-// The level's own properties, and the zone of all places that have no zone info.
+// The level's properties. Also the zone info of every zone without one of its own.
 class ENGINE_API KV_RECORD ALevelInfo : public AZoneInfo
 {
     KV_OBJECT_CLASS(ALevelInfo, AZoneInfo, CLASS_Config | CLASS_NativeReplication)

@@ -7,8 +7,7 @@
 struct FFontCharacter;
 struct FSpanBuffer;
 
-// Draws texts and pictures over a viewport's view. Script uses it while the view is drawn; without a scene node nothing
-// is drawn.
+// Draws texts and pictures over a viewport's view. Script can use it only while the view is being drawn.
 class ENGINE_API KV_RECORD UCanvas : public UObject
 {
     KV_OBJECT_CLASS(UCanvas, UObject, 0)
@@ -17,9 +16,9 @@ public:
 #include "KvMembers.h"
 
     virtual void Init(UViewport* InViewport);
-    virtual void Update(FSceneNode* Frame); // a new frame begins
+    virtual void Update(FSceneNode* Frame); // called at the start of each frame
 
-    // Pictures: a part of the texture over a rectangle of the screen, the whole texture, or the texture repeated
+    // Pictures: part of a texture stretched to a rectangle, a whole texture, or a tiled one
     virtual void DrawTile(UTexture* Texture, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL,
                           FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog, DWORD PolyFlags);
     virtual void DrawIcon(UTexture* Texture, FLOAT ScreenX, FLOAT ScreenY, FLOAT XSize, FLOAT YSize,
@@ -28,7 +27,7 @@ public:
                              FLOAT OrgY, FSpanBuffer* Span, FLOAT Z, FPlane Color, FPlane Fog,
                              DWORD PolyFlags);
 
-    // Texts, wrapped at the clip region
+    // Text, wrapped at the clipping region
     template<class... T>
     void WrappedStrLenf(UFont* InFont, INT& XL, INT& YL, const TCHAR* Format, const T&... Args)
     {

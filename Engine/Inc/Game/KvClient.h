@@ -1,17 +1,17 @@
 #pragma once
-// The client: the program's viewports and the settings of the picture.
+// The client: the program's viewports and the display settings.
 
 #include "KvEngineTypes.h"
 
 KV_ENUM(EDetail, DETAIL_High, DETAIL_Medium, DETAIL_Low, DETAIL_UltraLow)
 
-// Owns the viewports. The class that opens windows is a module of its own, named by the settings.
+// Owns the viewports. A module derives from it the class that opens windows; the settings name it.
 class ENGINE_API KV_RECORD UClient : public UObject
 {
     KV_ABSTRACT_CLASS(UClient, UObject, CLASS_Abstract | CLASS_Config)
 public:
     UEngine* Engine;
-    TArray<UViewport*> Viewports; // in the order in which they were made; each adds and removes itself
+    TArray<UViewport*> Viewports; // in order of creation; each viewport adds and removes itself
     INT Spare;
 
     // Settings
@@ -29,25 +29,26 @@ public:
     INT SpareDetail;
     EDetail TextureDetail, SkinDetail;
     BYTE MoreSpareDetail[24];
-    FLOAT MinDesiredFrameRate; // renderers leave details out before it gets slower
+    FLOAT MinDesiredFrameRate; // below this rate, renderers reduce details
     INT ParticleDensity;
 
     void StaticConstructor();
 
-    // What every object does
+    // Overrides of UObject
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     void PostEditChange() override;
 
-    // For the module. It calls the pure ones' bodies first.
+    // For the module, whose overrides must call the base versions first, also those of pure functions.
     virtual void Init(UEngine* InEngine) = 0;
-    virtual void Flush(UBOOL AllowPrecache); // every device's textures
+    virtual void Flush(UBOOL AllowPrecache); // drops the cached textures of all render devices
     virtual void vtblPad0() {}
     virtual void vtblPad1() {}
-    virtual void Tick() = 0; // draws all viewports, then waits for the next frame's time
+    virtual void Tick() = 0; // draws all viewports, then sleeps until the next frame is due
     virtual UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) = 0;
     virtual UViewport* CreateViewport(FName Name) = 0;
-    virtual void SetCurrentViewport(UViewport* Viewport) = 0; // which gets the input; null: none
+    // the viewport that gets the input; null for none
+    virtual void SetCurrentViewport(UViewport* Viewport) = 0;
 
 protected:
     UClient();

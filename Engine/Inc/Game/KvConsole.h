@@ -4,7 +4,8 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// The player's console: messages, typed commands, key events. Script draws it; what is written to it becomes a message.
+// The player's console: messages, typed commands and key events. Script draws it; text written to it appears
+// as a message.
 class ENGINE_API KV_RECORD UConsole : public UObject, public FOutputDevice
 {
     KV_OBJECT_CLASS(UConsole, UObject, 0)
@@ -14,7 +15,8 @@ public:
 
     virtual void _Init(UViewport* InViewport);
 
-    // Around the world's drawing: the first makes room for the border, the second gives the whole view back.
+    // Called before and after the world is drawn: PreRender reduces the view by the border, PostRender
+    // restores it.
     virtual void PreRender(FSceneNode* Frame);
     virtual void PostRender(FSceneNode* Frame);
     virtual INT GetDrawWorld()

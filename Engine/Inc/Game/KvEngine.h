@@ -13,15 +13,15 @@ enum EInputAction : INT
     IST_Axis,
 };
 
-// Holds what everything else needs while a program runs: the names of events, memory for a tick, shapes of collision,
-// and the subsystems. Programs make one of a derived class.
+// Holds what a running program shares: event names, per-tick memory, collision shapes and the subsystems.
+// Each program creates one object of a derived class.
 class ENGINE_API KV_RECORD UEngine : public USubsystem
 {
     KV_ABSTRACT_CLASS(UEngine, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
     UObject* Spare[5];
 
-    // Shapes of collision: AActor::GetPrimitive
+    // Collision shapes, which AActor::GetPrimitive returns
     UPrimitive* CylinderPrimitive;
     UOrientedCylinder* OrientedCylinderPrimitive;
     UAlignedOvalCylinder* AlignedOvalCylinderPrimitive;
@@ -33,7 +33,7 @@ public:
     URenderBase* Render;
     UAudioSubsystem* Audio;
 
-    // Cost of the last frame
+    // Cost of the last frame, in processor cycles
     INT FrameCycles;
     INT GameTickCycles;
     INT ClientTickCycles;
@@ -46,12 +46,12 @@ public:
 
     void StaticConstructor();
 
-    // What every object does
+    // Overrides of UObject
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     void Tick(FLOAT DeltaSeconds) override = 0;
     virtual void vtPad1() {}
     virtual void vtPad2() {}
@@ -76,7 +76,7 @@ public:
     virtual FLOAT GetMaxTickRate() { return GIsEditor ? 30 : 0; } // 0: no limit
     virtual void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) {}
 
-    // The editor's
+    // For the level editor
     virtual void edSetClickLocation(FVector& Location) {}
     virtual INT edcamMode(UViewport* Viewport) { return 0; }
     virtual void vtPad4() {}
@@ -87,8 +87,8 @@ public:
 };
 static_assert(sizeof(UEngine) == 120);
 
-extern ENGINE_API FMemStack GEngineMem; // memory for a tick, beside GMem
-extern ENGINE_API FMemCache GCache;     // derived data, such as lit textures
+extern ENGINE_API FMemStack GEngineMem; // memory that is freed after each tick, in addition to GMem
+extern ENGINE_API FMemCache GCache;     // derived data that can be computed again, such as lit textures
 
 // Runs the configured engine without a client.
 class ENGINE_API KV_RECORD UServerCommandlet : public UCommandlet

@@ -6,13 +6,13 @@
 
 class UPendingLevel;
 
-// Owns the levels and drives every frame: levels, saving, travel, then the client, which draws.
+// Owns the levels. Each tick runs the levels, then pending saves and travel, then the client, which draws.
 class ENGINE_API KV_RECORD UGameEngine : public UEngine
 {
     KV_OBJECT_CLASS(UGameEngine, UEngine, CLASS_Config | CLASS_Transient)
 public:
-    ULevel* GLevel; // the one that is played
-    ULevel* GEntry; // a client's first one, to which it comes back when a connection fails
+    ULevel* GLevel; // the level being played
+    ULevel* GEntry; // the client's entry level: the fallback when a connection fails
     UPendingLevel* GPendingLevel;
     FURL LastBrowseURL;
 
@@ -20,21 +20,21 @@ public:
     TArrayNoInit<FString> ServerActors;
     TArrayNoInit<FString> ServerPackages;
 
-    UViewport* ReplayViewport; // gets the recorded input
+    UViewport* ReplayViewport; // the viewport that receives replayed input
     FReplay InputReplay;
     UBOOL bInDraw;
-    UBOOL bWasPaused;                // the mouse was set free for a pause
-    TArray<FString> WaitingCommands; // given by script, which must not run meanwhile
+    UBOOL bWasPaused;                // the mouse was released because the game is paused
+    TArray<FString> WaitingCommands; // commands from script, which run when no script is running
 
     UGameEngine();
     void StaticConstructor();
 
-    // What every object does
+    // Overrides of UObject
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // What every engine does
+    // Overrides of UEngine
     void Tick(FLOAT DeltaSeconds) override;
     void Init() override;
     void Exit() override;
@@ -48,18 +48,19 @@ public:
                          ETravelType TravelType) override;
     INT ChallengeResponse(INT Challenge) override;
     FLOAT GetMaxTickRate() override;
-    static constexpr FLOAT UntilRead = 1e9f; // seconds of a message that stays until the player presses Escape
+    // duration of a message that stays until the player presses Escape, in seconds
+    static constexpr FLOAT UntilRead = 1e9f;
     void SetProgress(const TCHAR* Str1, const TCHAR* Str2, FLOAT Seconds) override;
 
-    // Travel. Browse gives 0 without an error where the journey goes on by itself. A level that can't be loaded leaves the
-    // old one as it is.
+    // Travel. Browse returns 0 and no error while a connection is being established. If a level can't be
+    // loaded, the old one stays.
     virtual UBOOL Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FString& Error);
     virtual ULevel* LoadMap(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
                             FString& Error);
     virtual void SaveGame(INT Slot);
     virtual void CancelPending();
 
-    // While the game loop stands still
+    // Drawing during long operations, when the game loop doesn't run
     virtual void PaintProgress();
     virtual void UpdateConnectingMessage();
 
@@ -89,11 +90,12 @@ private:
     void ControlReplay(EInputKey Key);
     void DrawFrame(UViewport* Viewport, const FVector& Location, const FRotator& Rotation);
 
-    // Parts of a journey
+    // Steps of travel
     UBOOL BrowseToEntry(const FURL& URL);
     UBOOL VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& Error);
     void FadeOut(UViewport* Viewport);
-    UBOOL LeaveLevel(const FURL& URL, FString& Error); // 0: it couldn't be put on the stack
+    // returns 0 if the level couldn't be saved on the level stack
+    UBOOL LeaveLevel(const FURL& URL, FString& Error);
     void StayInLevel(const TMap<FString, FString>& Carried, const FString& Error);
     void ShowLoadingScreen(const FURL& URL, UPackage* MapPackage);
     void PrepareLevel(const FURL& URL, UPendingLevel* Pending, const TMap<FString, FString>* TravelInfo,
@@ -109,7 +111,7 @@ private:
 
     // Saved games and the stack of levels (Save/KvSaveGame.cpp)
     UBOOL LoadGame(INT Slot);
-    void RequestLoad(INT Slot); // it is loaded in a later tick
+    void RequestLoad(INT Slot); // loads the game at the end of a tick
     UBOOL SaveStackLevel(INT Depth);
     static FString GetSaveName(INT Slot);
     static FString GetStackName(INT Depth);
@@ -141,8 +143,8 @@ private:
     UBOOL ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar);
 };
 
-// The things that an actor takes along, as text: empty if it doesn't travel.
+// Writes the properties that an actor keeps when it travels, as text; nothing if it doesn't travel.
 void ExportTravel(FOutputDevice& Out, AActor* Actor);
 
-// Adds a player and all that he carries.
+// Adds a player and his inventory to TravelInfo.
 void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn);

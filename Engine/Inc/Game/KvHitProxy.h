@@ -1,13 +1,13 @@
 #pragma once
-// What lies behind the pixels of a frame. While a frame is drawn for a click, proxies are copied into a buffer, and the
-// one that was hit gets the click.
+// Hit proxies: objects that stand for what was drawn at a pixel. When a frame is drawn to find the target of
+// a click, proxies are copied into a buffer, and the one under the mouse gets the click.
 
 #include "KvEngineTypes.h"
 
 struct FHitCause;
 struct HHitProxy;
 
-// Told of clicks in a viewport.
+// Is notified of clicks in a viewport.
 class ENGINE_API FHitObserver
 {
 public:
@@ -18,7 +18,7 @@ struct FHitCause
 {
     FHitObserver* Observer;
     UViewport* Viewport;
-    DWORD Buttons; // of the mouse, and keys that are held
+    DWORD Buttons; // mouse buttons and modifier keys that are down
     FLOAT MouseX, MouseY;
 };
 
@@ -36,8 +36,8 @@ struct ENGINE_API HHitProxy
 {
     union
     {
-        INT Size;          // while it lies in the hit buffer
-        HHitProxy* Parent; // the proxy around it, once it is clicked
+        INT Size;          // size of the proxy in the hit buffer
+        HHitProxy* Parent; // the enclosing proxy; set when the proxy is clicked
     };
 
     HHitProxy() : Parent(nullptr) {}
@@ -63,7 +63,7 @@ struct ENGINE_API HActor : HHitProxy
     AActor* Actor;
 };
 
-// The view, and the direction of the click in the world
+// The view's coordinate system, and the direction of the click in the world
 struct ENGINE_API HCoords : HHitProxy
 {
     KV_HIT_PROXY(HCoords, HHitProxy)

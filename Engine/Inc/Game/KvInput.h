@@ -3,8 +3,8 @@
 
 #include "Game/KvEngine.h"
 
-// Runs the commands that are bound to keys. Some of them write into the input variables of the viewport's actor, which
-// script reads each frame.
+// Runs the commands that are bound to keys. Some commands write into input variables of the viewport's actor,
+// which script reads every frame.
 class ENGINE_API KV_RECORD UInput : public USubsystem
 {
     KV_OBJECT_CLASS(UInput, USubsystem, CLASS_Config)
@@ -12,7 +12,7 @@ public:
     static constexpr INT NumAliases = 40;
     static const TCHAR* StaticConfigName() { return TEXT("User"); }
 
-    // A short word for several commands
+    // A short name for several commands
     struct KV_RECORD FAlias
     {
         KV_RECORD_BODY
@@ -24,22 +24,25 @@ public:
     FStringNoInit Bindings[IK_MAX];
     UViewport* Viewport;
     UEnum* InputKeys;
-    EInputAction Action; // of the event whose commands run
+    EInputAction Action; // the input event whose commands are running
     FLOAT Delta;
     BYTE KeyDownTable[IK_MAX];
 
     UInput();
     void StaticConstructor() {}
-    static void StaticInitInput(); // lets the settings know aliases and keys; once, before any input is made
+    // declares the config properties for aliases and keys; call it before creating any input
+    static void StaticInitInput();
 
     virtual void Init(UViewport* InViewport);
 
-    // Events. PreProcess tells whether an event is worth processing: a key is pressed and released once.
+    // Events. PreProcess filters repeated events: it returns 0 for a press of a key that is down already, and
+    // for a release of one that isn't.
     virtual INT PreProcess(EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual INT Process(FOutputDevice& Ar, EInputKey Key, EInputAction InAction, FLOAT InDelta = 0.f);
     virtual void DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta);
 
-    // Once a frame: keys that are held, then axes become speeds. -1 only clears the axes.
+    // Called once a frame: repeats the commands of held keys, then converts axis movements to speeds.
+    // DeltaSeconds -1 only clears the axes.
     virtual void ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar);
     virtual void ResetInput();
 

@@ -4,7 +4,7 @@
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// Somebody who plays: at a viewport of this machine, or at the other end of a connection.
+// A player: either at a viewport of this machine, or at the other end of a network connection.
 class ENGINE_API KV_RECORD UPlayer : public UObject, public FOutputDevice, public FExec
 {
     KV_ABSTRACT_CLASS(UPlayer, UObject, CLASS_Abstract | CLASS_Config | CLASS_Transient)
@@ -12,14 +12,15 @@ public:
 #define KV_MEMBERS "Members/KvPlayerMembers.h"
 #include "KvMembers.h"
 
-    // What every object and command executor does. Text that is written to a player goes where he reads it.
+    // Overrides of UObject, FOutputDevice and FExec. Text written to a player is shown to him.
     void Destroy() override;
     using FOutputDevice::Serialize;
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
-    virtual void ReadInput(FLOAT DeltaSeconds) = 0; // once a tick of the level
+    virtual void ReadInput(FLOAT DeltaSeconds) = 0; // called once in each tick of the level
 
-    // Somebody wants to destroy the pawn. A viewport keeps it; a connection closes instead, and destroys it then.
+    // Returns whether the player's pawn may be destroyed. A viewport never allows it. A connection starts to
+    // close instead, and destroys the pawn at its end.
     virtual UBOOL LetsPawnGo()
     {
         return 0;

@@ -1,6 +1,6 @@
 #pragma once
-// How the world gets onto the screen: the renderer decides what is seen, a render device turns it into pixels. Both are
-// modules of their own, found by the names of their classes in the settings.
+// Drawing the world: the renderer decides what is visible, and a render device turns it into pixels. Both are
+// modules, and the settings name their classes.
 
 #include "Actor/KvActor.h"
 #include "Texture/KvTexture.h"
@@ -10,33 +10,33 @@ struct FSpanBuffer; // reserved: always null
 
 // ---- Views -------------------------------------------------------------------------------------------------
 
-// What a view shows: the player's RendMap
+// What a view shows: values of the player's RendMap
 enum EViewMode : INT
 {
     VIEW_Wire = 1,
-    VIEW_Zones = 2,      // a colour for each zone, another for portals
-    VIEW_TextureUse = 3, // for each texture
-    VIEW_BspCuts = 4,    // for each node's polygon
+    VIEW_Zones = 2,      // one colour for each zone, another for portals
+    VIEW_TextureUse = 3, // one colour for each texture
+    VIEW_BspCuts = 4,    // one colour for the polygon of each BSP node
     VIEW_Lit = 5,
-    VIEW_Textured = 6, // full bright
-    VIEW_Top = 13,     // without perspective, in lines
+    VIEW_Textured = 6, // textured without lighting
+    VIEW_Top = 13,     // orthographic wireframe
     VIEW_Front = 14,
     VIEW_Side = 15,
-    VIEW_Texture = 16, // these show the viewport's ShownObject
+    VIEW_Texture = 16, // from here on, views of the viewport's ShownObject
     VIEW_TextureSheet = 17,
     VIEW_Mesh = 18,
     VIEW_CutScene = 19,
 };
 
-// What is drawn: the player's ShowFlags
+// What is drawn: bits of the player's ShowFlags
 enum EShowFlags : DWORD
 {
-    SHOW_ActorRadii = 0x2, // with SHOW_Actors: their extents, too
+    SHOW_ActorRadii = 0x2, // with SHOW_Actors: also their radii
     SHOW_Backdrop = 0x4,   // the sky
     SHOW_Actors = 0x8,
     SHOW_Coords = 0x10,
     SHOW_ActorIcons = 0x20, // with SHOW_Actors: their sprites only
-    SHOW_Brush = 0x40,      // the brush that is being edited
+    SHOW_Brush = 0x40,      // the builder brush
     SHOW_Movers = 0x400,
     SHOW_Realtime = 0x800,
     SHOW_Paths = 0x1000,
@@ -53,39 +53,40 @@ struct FScreenBounds
     INT Spare[2];
 };
 
-// One view that is being drawn. In view space X points to the right, Y down and Z into the picture.
+// A view that is being drawn. In view space, X points to the right, Y down, and Z into the picture.
 struct ENGINE_API FSceneNode
 {
     UViewport* Viewport = nullptr;
 
-    // Views through mirrors, warp zones and sky surfaces. They lie behind the picture around them: see DepthScale.
-    FSceneNode* Outer = nullptr; // the view that this one is seen in
+    // Nested views, through mirrors, warp zones and sky surfaces. DepthScale puts them behind the surrounding
+    // picture.
+    FSceneNode* Outer = nullptr; // the enclosing view
     ULevel* Level = nullptr;
-    INT NumOuter = 0;       // how many views deep
-    FLOAT DepthScale = 1.f; // what 1/Z is multiplied with before depths are compared
-    UBOOL bMirrored = 0;    // left and right are exchanged, and with them the front and back of polygons
-    UBOOL bCut = 0;         // leaves out what lies behind CutPlane,
+    INT NumOuter = 0;       // nesting depth
+    FLOAT DepthScale = 1.f; // factor for 1/Z before depths are compared
+    UBOOL bMirrored = 0;    // left and right are swapped, which also reverses the winding of polygons
+    UBOOL bCut = 0;         // clips everything behind CutPlane,
     FPlane CutPlane{0.f};   // which is in view space
     INT Spare44[2] = {};
 
-    // Place
+    // Position
     FCoords Coords;   // from the world to the view
     FCoords Uncoords; // directions back to the world
     FScreenBounds* Bounds = nullptr;
     INT Spare152[3] = {};
 
-    // Size in pixels, and what follows from it and the player's field of view
+    // Size in pixels, and values computed from it and the player's field of view
     INT X = 0, Y = 0;
-    INT XB = 0, YB = 0; // the place on the viewport's surface
+    INT XB = 0, YB = 0; // position on the viewport
     FLOAT FX, FY;
     FLOAT FX15, FY15;
-    FLOAT FX2, FY2; // half of it
-    FLOAT Zoom;     // of views without perspective: units for each pixel
-    FVector Proj;   // at distance 1, one unit to the side is Proj.Z pixels
+    FLOAT FX2, FY2; // half of the size
+    FLOAT Zoom;     // in orthographic views: world units per pixel
+    FVector Proj;   // Proj.Z is the number of pixels per unit at distance 1
     FVector RProj;
-    FLOAT PrjXM, PrjYM, PrjXP, PrjYP; // a point is in view while -X < Z * PrjXM, X < Z * PrjXP and so on
-    FVector ViewSides[4];             // along the edges of what is in view
-    FPlane ViewPlanes[4];             // its sides, facing inwards
+    FLOAT PrjXM, PrjYM, PrjXP, PrjYP; // a point is in view if -X < Z * PrjXM, X < Z * PrjXP and so on
+    FVector ViewSides[4];             // the edges of the view frustum
+    FPlane ViewPlanes[4];             // the frustum's side planes, facing inwards
 
     void ComputeRenderCoords(FVector& Location, FRotator& Rotation);
     void ComputeRenderSize();
@@ -94,28 +95,28 @@ struct ENGINE_API FSceneNode
 
 // ---- Devices -----------------------------------------------------------------------------------------------
 
-// Places on textures count world units of a texture at its normal scale. FTextureInfo::UScale and VScale tell how many of
-// them a texel of the locked level takes.
+// Texture coordinates are in world units at the texture's normal scale. FTextureInfo::UScale and VScale are
+// the number of units per texel of the locked level.
 
-// A corner of a polygon whose light comes from its corners
+// A vertex of a polygon with vertex lighting
 struct FTransTexture
 {
     FVector Point; // in view space
     FLOAT U, V;
-    FPlane Light; // red, green, blue: 1 leaves the texture as it is
+    FPlane Light; // red, green, blue: a factor for the texture's colour
 };
 
-// A corner of a polygon with a light map
+// A vertex of a polygon with a light map
 struct FLitPoint
 {
     FVector Point; // in view space
     FLOAT U, V;
-    FLOAT LightU, LightV; // in the map's points: 0 is the first one
+    FLOAT LightU, LightV; // position in the light map; 0 is the centre of its first texel
 };
 
 enum ELineFlags : DWORD
 {
-    LINE_ViewSpace = 0x4 // the points need no transform
+    LINE_ViewSpace = 0x4 // the points are in view space already
 };
 
 enum ERenderLockFlags : DWORD
@@ -123,20 +124,21 @@ enum ERenderLockFlags : DWORD
     LOCKR_ClearScreen = 0x1
 };
 
-// Draws what it is told, in pixels, with the processor or a graphics card. A frame lasts from Lock to Unlock and is left at
-// the viewport's ScreenPointer: 32 bits a pixel, blue first, in rows of exactly SizeX pixels.
+// Draws polygons, tiles and lines with the processor or a graphics card. A frame lasts from Lock to Unlock.
+// Its pixels are then at the viewport's ScreenPointer: 32 bits each, blue first, in rows of exactly SizeX
+// pixels.
 class ENGINE_API KV_RECORD URenderDevice : public USubsystem
 {
     KV_ABSTRACT_CLASS(URenderDevice, USubsystem, CLASS_Abstract | CLASS_Config)
 public:
-    // How UTexture::Lock hands over textures
-    BYTE LowestLOD; // the finest level that the device takes
+    // Options for UTexture::Lock
+    BYTE LowestLOD; // the finest mip level that the device accepts
     UBOOL bTakesDXT1;
-    UBOOL bLoadsTextures; // it loads the levels' data itself
+    UBOOL bLoadsTextures; // the device loads the mip levels' data itself
 
     FStringNoInit Description;
     INT DescFlags;
-    UViewport* Viewport; // whose frames it draws
+    UViewport* Viewport; // the viewport that it draws for
     INT Spare76[3];
     UBOOL VolumetricLighting;
     UBOOL ShinySurfaces;
@@ -151,25 +153,25 @@ public:
     void StaticConstructor();
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Life. A device that can't start says 0.
+    // Life. Init returns 0 if the device can't start.
     virtual void Placeholder() {}
     virtual UBOOL Init(UViewport* InViewport, INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual UBOOL ChangeResolution(INT NewX, INT NewY, INT NewColorBytes, UBOOL Fullscreen) = 0;
     virtual void Exit() = 0;
-    virtual void Flush(UBOOL AllowPrecache) = 0; // drops all textures
+    virtual void Flush(UBOOL AllowPrecache) = 0; // drops all cached textures
 
-    // Frames. With HitData the frame only finds out what lies in the viewport's hit rectangle, and the last picture
-    // stays. HitSize tells the room there, and after Unlock how much of it was used.
+    // Frames. With HitData, the frame only finds what lies in the viewport's hit rectangle, and the last
+    // picture stays. HitSize is the size of HitData before, and the used part of it after Unlock.
     virtual void Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                       BYTE* HitData, INT* HitSize) = 0;
     virtual void Unlock(UBOOL Blit) = 0;
 
-    // Drawing. An invisible polygon leaves the picture as it is, but hides what is drawn behind it later.
+    // Drawing. An invisible polygon only writes depth, so it hides what is drawn behind it later.
     virtual void DrawLitPolygon(FSceneNode* Frame, FTextureInfo& Info, FTextureInfo* LightMap,
                                 const FLitPoint* Points, INT NumPoints,
-                                DWORD PolyFlags) = 0; // without LightMap: full bright
+                                DWORD PolyFlags) = 0; // without LightMap: unlit
     virtual void vtblPadDraw() {}
-    // Convex polygons of PolyPoints corners each, the first at Pts[FirstPt]
+    // Draws convex polygons with PolyPoints vertices each, from Pts[FirstPt] on
     virtual void DrawGouraudPolygonList(FSceneNode* Frame, FTextureInfo& Info, FTransTexture** Pts,
                                         INT NumPts, INT FirstPt, INT PolyPoints, DWORD PolyFlags,
                                         FSpanBuffer* Span) = 0;
@@ -178,7 +180,7 @@ public:
     {
         DrawGouraudPolygonList(Frame, Info, Pts, NumPts, 0, NumPts, PolyFlags, Span);
     }
-    // A rectangle of the frame at depth Z; at 1 and less it lies before everything.
+    // Draws a rectangle at depth Z. With a depth of 1 or less it is in front of everything.
     virtual void DrawTile(FSceneNode* Frame, FTextureInfo& Info, FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL,
                           FLOAT U, FLOAT V, FLOAT UL, FLOAT VL, FSpanBuffer* Span, FLOAT Z, FPlane Color,
                           FPlane Fog, DWORD PolyFlags) = 0;
@@ -187,19 +189,21 @@ public:
     virtual void Draw2DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FVector P1, FVector P2) = 0;
     virtual void Draw2DPoint(FSceneNode* Frame, FPlane Color, DWORD LineFlags, FLOAT X1, FLOAT Y1, FLOAT X2,
                              FLOAT Y2, FLOAT Z) = 0;
-    virtual void ClearDepth(FSceneNode* Frame) = 0; // what is drawn next lies before all that was
+    // everything drawn afterwards is in front of everything drawn before
+    virtual void ClearDepth(FSceneNode* Frame) = 0;
 
-    // Hit testing: what is drawn between the two belongs to the proxy. A forced one is hit when nothing else is.
+    // Hit testing: everything drawn between PushHit and PopHit belongs to the proxy. A forced proxy is hit if
+    // nothing else is.
     virtual void PushHit(const BYTE* Data, INT Size) = 0;
     virtual void PopHit(INT Size, UBOOL bForce) = 0;
     virtual void vtblPadHit() {}
 
     // The frame
     virtual void ReadPixels(FColor* Pixels) = 0; // 4 bytes each, blue first; rows from top to bottom
-    virtual void EndFlash() {}                   // tints what was drawn so far
+    virtual void EndFlash() {}                   // applies the screen flash to everything drawn so far
     virtual void DrawStats(FSceneNode* Frame) {}
     virtual void SetSceneNode(FSceneNode* Frame) {
-    } // the view that follows, whenever one begins or changes its size
+    } // sets the view for the following calls; call it again after a change of size
     virtual void PrecacheTexture(FTextureInfo& Info, DWORD PolyFlags) {}
     virtual void* GetOsSurface(void* Window, UBOOL Create) { return nullptr; }
 
@@ -219,7 +223,7 @@ static_assert(sizeof(URenderDevice) == 188);
 
 // ---- The renderer ------------------------------------------------------------------------------------------
 
-// Decides what is seen, and has the viewport's device draw it.
+// Decides what is visible, and draws it with the viewport's render device.
 class ENGINE_API KV_RECORD URenderBase : public USubsystem
 {
     KV_ABSTRACT_CLASS(URenderBase, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
@@ -229,7 +233,7 @@ public:
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override { return 0; }
     virtual void Init(UEngine* InEngine) { Engine = InEngine; }
 
-    // Views. Each master frame that is made must be finished; they may be nested.
+    // Views. Each master frame that is created must be finished; they can be nested.
     virtual void PreRenderFrame(FSceneNode* Frame) = 0;
     virtual void PostRenderFrame(FSceneNode* Frame) = 0;
     virtual FSceneNode* CreateMasterFrame(UViewport* Viewport, FVector Location, FRotator Rotation,
@@ -239,10 +243,11 @@ public:
 
     // Drawing
     virtual void DrawWorld(FSceneNode* Frame) = 0;
-    virtual void DrawActor(FSceneNode* Frame, AActor* Actor) = 0; // whether it is in view or not
+    virtual void DrawActor(FSceneNode* Frame, AActor* Actor) = 0; // draws an actor without a visibility test
     virtual void DrawBox(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FBox& Box,
                          const FCoords& Coords) = 0;
-    // An upright one; with a SecondRadius it is oval: Radius along its Y axis, the other along X
+    // Draws an upright cylinder. With SecondRadius it is elliptic: Radius along the Y axis, SecondRadius
+    // along X.
     virtual void DrawCylinder(FSceneNode* Frame, FPlane Color, DWORD LineFlags, const FCoords& Coords,
                               FLOAT Radius, FLOAT HalfHeight, FLOAT SecondRadius = -1.f) = 0;
     virtual void vtblPadDraw0() {}
@@ -262,7 +267,7 @@ protected:
 };
 static_assert(sizeof(URenderBase) == 48);
 
-// A copy of an actor's record, and the next one in a chain that is deleted with it.
+// A copy of an actor's data, and a link to the next copy, which is deleted with it.
 struct FActorNode
 {
     alignas(AActor) BYTE Record[sizeof(AActor)];
@@ -271,8 +276,8 @@ struct FActorNode
     ~FActorNode() { delete NextNode; }
 };
 
-// Lets an actor be drawn several times in a frame, or others in its place: Init, First, then CurrentItem and Next until
-// IsDone, at last UnInit.
+// Lets the renderer draw an actor several times in a frame, or other actors in its place. Call Init and
+// First, then CurrentItem and Next until IsDone, and UnInit at the end.
 class ENGINE_API KV_RECORD URenderIterator : public UObject
 {
     KV_OBJECT_CLASS(URenderIterator, UObject, 0)

@@ -1,14 +1,14 @@
 #pragma once
-// Recordings of the player's input.
+// Recording and replay of the player's input.
 
 #include "Game/KvEngine.h"
 
-// Records how long each frame took and what input came in it, and plays that back. Random numbers begin anew with a
-// recording, so the same frames bring the same game. It owns the open file.
+// Records the duration and the input of each frame, and replays them. The random numbers are reset at the
+// start, so the same input leads to the same game. Owns the open file.
 class ENGINE_API FReplay
 {
 public:
-    // What doesn't pass through InputEvent is recorded with this action: typed keys, and the place of the mouse.
+    // The action of recorded input that bypasses InputEvent: typed characters and the mouse position.
     static constexpr EInputAction IST_Direct = EInputAction(5);
 
     struct FInputEvent
@@ -23,7 +23,7 @@ public:
     FReplay(const FReplay&) = delete;
     FReplay& operator=(const FReplay&) = delete;
 
-    // Files lie in the user's folder. Ar hears why one can't be opened.
+    // Files are stored in the user's folder. If one can't be opened, the reason is written to Ar.
     UBOOL Record(const TCHAR* Name, const TCHAR* URL, FOutputDevice& Ar)
     {
         return OpenFile(Name, 1, URL, Ar);
@@ -31,9 +31,9 @@ public:
     UBOOL Replay(const TCHAR* Name, FOutputDevice& Ar) { return OpenFile(Name, 0, TEXT(""), Ar); }
     UBOOL Stop();
 
-    // Once a tick: writes the frame's time, or puts the recorded one in its place
+    // Called once a tick: writes the frame's duration, or replaces it with the recorded one
     UBOOL SerializeFrameTick(FLOAT& DeltaSeconds);
-    // Writes an event, or reads the next one of this frame. 0: there is none.
+    // Writes an event, or reads the next one of this frame. Returns 0 if there is none.
     UBOOL SerializeFrameInput(FInputEvent& Event);
     UBOOL SerializeFrameInput(EInputKey Key, EInputAction Action, FLOAT Delta);
 
@@ -59,7 +59,7 @@ private:
     UBOOL bRecording = 0;
     UBOOL bInReplay = 0;
     UBOOL bPaused = 0;
-    INT StepFrames = 0; // that may still run while paused
+    INT StepFrames = 0; // number of frames to run while paused
     INT FrameNum = 0;
     FLOAT NextFrameDelta = 0;
 };

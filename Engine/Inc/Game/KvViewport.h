@@ -4,8 +4,8 @@
 #include "Game/KvHitProxy.h"
 #include "Game/KvPlayer.h"
 
-// What the engine gets with the mouse: the buttons and keys that are held, and that the first one was pressed just now,
-// or the last one let go
+// The state of a mouse event: the buttons and modifier keys that are down, and whether the first button was
+// just pressed or the last one just released
 enum EClickFlags : DWORD
 {
     CLICK_Left = 0x01,
@@ -17,8 +17,8 @@ enum EClickFlags : DWORD
     CLICK_Ctrl = 0x40,
 };
 
-// A player's view on this machine: a window with a render device, a canvas, a console and key bindings. Between Lock and
-// Unlock a frame is drawn.
+// A local player's view: a window with a render device, a canvas, a console and key bindings. A frame is
+// drawn between Lock and Unlock.
 class ENGINE_API KV_RECORD UViewport : public UPlayer
 {
     KV_ABSTRACT_CLASS(UViewport, UPlayer, CLASS_Abstract | CLASS_Transient)
@@ -27,8 +27,8 @@ public:
 
     UCanvas* Canvas;
     UInput* Input;
-    URenderDevice* RenDev; // null while none could start
-    UObject* ShownObject;  // what an editor's view shows
+    URenderDevice* RenDev; // null if no device could start
+    UObject* ShownObject;  // the object that a resource view of the editor shows
     INT Spare;
 
     // Frames
@@ -36,49 +36,49 @@ public:
     INT SizeX, SizeY;
     INT ColorBytes;
     INT FrameCount;
-    INT Caps; // of the device; the low three bits go into ByteID
+    INT Caps; // the device's capabilities; the low three bits are part of ByteID
     INT SpareWindow;
     UBOOL bDragging; // a mouse button is held
     DWORD LockFlags;
-    DWORD ExtraPolyFlags; // of everything that is drawn
+    DWORD ExtraPolyFlags; // added to the flags of all polygons
 
-    // Where the player wants to go
+    // Travel requested by the player
     INT PendingTravelType; // an ETravelType
     FString PendingTravelURL;
     UBOOL bPendingTravelItems;
 
-    // The frame that is being drawn
+    // The current frame
     FTime CurrentTime;
-    BYTE* ScreenPointer; // its pixels: they stay until the next one
+    BYTE* ScreenPointer; // the frame's pixels, valid until the next frame
     INT Stride;
     UBOOL HitTesting;
     INT HitX, HitY, HitXL, HitYL;
-    TArray<INT> HitSizes; // of the proxies that are open
+    TArray<INT> HitSizes; // sizes of the open hit proxies
 
-    // Of the editor's camera while levels change
+    // The editor camera's values, kept while levels change
     FLOAT SavedZoom, SavedFov;
     INT SavedShowFlags, SavedRendMap, SavedMisc1, SavedMisc2;
 
     TArray<FColor> Thumbnail;
     INT ThumbnailX, ThumbnailY;
 
-    // What every object, output device and command executor does
+    // Overrides of UObject, FOutputDevice and FExec
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
-    void Serialize(const TCHAR* Text, EName Event) override; // goes to the console
+    void Serialize(const TCHAR* Text, EName Event) override; // writes to the console
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // Input. A time of -1 leaves the devices alone.
+    // Input. With DeltaSeconds -1 the input devices are not read.
     void ReadInput(FLOAT DeltaSeconds) override;
     virtual UBOOL SetDrag(UBOOL NewDrag); // returns the old state
 
-    // The window; a size or place of -1 leaves the choice to the settings
+    // The window. A size or position of -1 is taken from the settings.
     virtual UBOOL IsFullscreen() = 0;
     virtual UBOOL Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                        BYTE* HitData = nullptr, INT* HitSize = nullptr);
     virtual DWORD GetWindowHandle() = 0;
     virtual void Unlock(UBOOL Blit);
-    virtual void RequestRepaint(UBOOL Blit) = 0; // draws the view anew
+    virtual void RequestRepaint(UBOOL Blit) = 0; // redraws the view
     virtual void vtblPad0() {}
     virtual void OpenWindow(DWORD ParentWindow, UBOOL Temporary, INT NewX, INT NewY, INT OpenX,
                             INT OpenY) = 0;
@@ -89,13 +89,14 @@ public:
     virtual void SetMouseCapture(UBOOL Capture, UBOOL Clip, UBOOL FocusOnly) = 0;
     virtual void vtblPad2() {}
 
-    // If the device can't start, the software device takes its place. Sizes and depth of -1 stay as they are.
+    // Falls back to the software device if the device can't start. Sizes and colour depth of -1 stay
+    // unchanged.
     virtual void TryRenderDevice(const TCHAR* ClassName, INT NewX, INT NewY, INT NewColorBytes,
                                  UBOOL Fullscreen)
     {
     }
 
-    // Text in fonts of the desktop, and movies, where the window can show them
+    // Text in desktop fonts, and movies, for windows that support them
     virtual void DrawString(DWORD PolyFlags, UFont* Font, INT& X, INT& Y, const TCHAR* Text,
                             const FPlane& Color)
     {
@@ -108,7 +109,7 @@ public:
     UClient* GetOuterUClient() const;
     BYTE* _Screen(INT X, INT Y) { return ScreenPointer + (X + Y * Stride) * ColorBytes; }
 
-    // How the actor looks at the world
+    // The actor's view mode
     UBOOL IsOrtho() const;
     UBOOL IsRealtime() const;
     UBOOL IsWire() const;
@@ -116,12 +117,13 @@ public:
 
     void ExecMacro(const TCHAR* FileName, FOutputDevice& Ar);
 
-    // Pictures of the last frame, in files and as Thumbnail. 0: the file can't be written, the size doesn't fit.
+    // Save the last frame to a file, or as Thumbnail. Return 0 if the file can't be written or the size is
+    // wrong.
     UBOOL ScreenShot(const TCHAR* FileName);
     UBOOL MakeThumbnail(INT NewX, INT NewY, INT Factor);
     UBOOL SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo);
 
-    // Hit proxies: what is drawn between the two belongs to it.
+    // Hit proxies: everything drawn between PushHit and PopHit belongs to the proxy.
     void PushHit(const HHitProxy& Hit, INT Size);
     void PopHit(UBOOL bForce);
     void ExecuteHits(const FHitCause& Cause, BYTE* HitData, INT HitSize);

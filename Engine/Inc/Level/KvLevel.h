@@ -5,14 +5,14 @@
 #include "Net/KvURL.h"
 #include "Path/KvReachSpec.h"
 
-// What ULevel::SingleLineCheck takes for a hit
+// What ULevel::SingleLineCheck can hit
 enum ETraceFlags : DWORD
 {
-    TRACE_Blocking = 0x01, // actors that block the one that traces
+    TRACE_Blocking = 0x01, // actors that block the tracing actor
     TRACE_Movers = 0x02,
     TRACE_Level = 0x04, // the world's geometry
     TRACE_ZoneInfos = 0x08,
-    TRACE_Others = 0x10, // actors that don't block it
+    TRACE_Others = 0x10, // actors that don't block the tracing actor
 };
 
 // Adds the processor cycles of a scope to a statistic.
@@ -28,12 +28,12 @@ private:
     INT& Total;
 };
 
-// A list of actors, and the drivers that bring it to other machines.
+// A list of actors, and the network drivers that replicate it.
 class ENGINE_API KV_RECORD ULevelBase : public UObject, public FNetworkNotify
 {
     KV_ABSTRACT_CLASS(ULevelBase, UObject, CLASS_Abstract)
 public:
-    TTransArray<AActor*> Actors; // the level info, the builder brush, then all others; slots may be null
+    TTransArray<AActor*> Actors; // the level info, the builder brush, then all others; entries can be null
     UNetDriver* NetDriver;       // the level owns both drivers
     UEngine* Engine;
     FURL URL; // where it was loaded from
@@ -49,10 +49,11 @@ protected:
     ULevelBase(UEngine* InEngine, const FURL& InURL = FURL());
 };
 
-// A level: its actors and the world around them. All changes of an actor's life and place go through it.
+// A level: its actors and its geometry. Actors are spawned, moved and destroyed through the level.
 //
-// Any event that one of these operations raises may destroy, move, resize or re-base any actor, and spawn others.
-// Destroyed actors keep their memory until the level's tick ends. After an event only what is still true counts.
+// Each of these operations can raise events, whose script can destroy, move, resize or re-base any actor, and
+// spawn others. So check your assumptions again after each event. A destroyed actor's memory stays valid
+// until the end of the level's tick.
 class ENGINE_API KV_RECORD ULevel : public ULevelBase
 {
     KV_OBJECT_CLASS(ULevel, ULevelBase, 0)
@@ -61,19 +62,19 @@ public:
     UModel* Model;
     UObject* TextBlocks[16];
     FTime TimeSeconds;
-    TMap<FString, FString> TravelInfo; // what players bring along, by player name
+    TMap<FString, FString> TravelInfo; // the inventory that players bring along, by player name
     FCollisionHashBase* Hash;          // all colliding actors, while collision is on
     FMovingBrushTrackerBase* BrushTracker;
 
     // Ticking
-    AActor* FirstDeleted; // chain of destroyed actors that still have their memory
+    AActor* FirstDeleted; // linked list of destroyed actors whose memory isn't freed yet
     TArray<AActor*> NewlySpawned;
     UBOOL bInTick;
-    UBOOL TickMark; // actors with this mark have had their tick
+    UBOOL TickMark; // toggles each tick; actors with the same mark were ticked already
     INT FirstDynamicActor;
     INT FirstReplicatedActor;
     INT RelevancyPass;
-    BYTE ZoneDist[64][64]; // zones between two zones; 255: no way
+    BYTE ZoneDist[64][64]; // number of portals between two zones; 255 if they aren't connected
     UBOOL bFreezeActors;
     FTime ZoneDrawTimes[64]; // when the renderer last drew each zone
 
@@ -85,12 +86,12 @@ public:
     ULevel() {}
     ULevel(UEngine* InEngine, UBOOL RootOutside); // a new map
 
-    // What every object does
+    // Overrides of UObject
     void PostLoad() override;
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     using UObject::Modify;
     virtual void Modify(UBOOL DoTransArrays);
     virtual void SetActorCollision(UBOOL bCollision);
@@ -106,7 +107,7 @@ public:
     virtual UBOOL Listen(FString& Error);
     virtual UBOOL IsServer();
 
-    // Moving. Hit is what stopped the actor; its Time is the part of Delta that the actor came along.
+    // Moving. Hit describes what stopped the actor; Hit.Time is the share of Delta that it moved.
     virtual UBOOL MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FCheckResult& Hit,
                             UBOOL bTestOnly = 0, UBOOL bPassPawns = 0, UBOOL bPassBases = 0,
                             UBOOL bNoStop = 0);
@@ -132,13 +133,14 @@ public:
     virtual UBOOL CheckEncroachment(AActor* Actor, FVector TestLocation, FRotator TestRotation,
                                     UBOOL bTouchEvents);
 
-    // From a map to a game: measures the zones' distances, raises the first events of all actors (unless a saved game has
-    // had them), and sorts the list so that ticks skip what is static. Collision must be on.
+    // Prepares a loaded map for play: computes the distances of zones, raises the initial events of all
+    // actors (but not for a saved game, which had them), and sorts the actor list so that ticks can skip
+    // static actors. Collision must be on.
     void MeasureZones();
     void BeginPlay(const FString& Options);
     void ArrangeActors();
 
-    // Collision queries. The single ones give 1 when nothing is there; lists lie on Mem.
+    // Collision queries. The single checks return 1 if nothing was hit. Lists of hits are allocated on Mem.
     virtual UBOOL SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Extent, DWORD ExtraNodeFlags,
                                    ALevelInfo* Level, UBOOL bCheckActors);
     virtual UBOOL SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVector& End,
@@ -151,7 +153,7 @@ public:
 
     // Statistics, settings, demos, time
     virtual void InitStats();
-    virtual void GetStats(TCHAR* Result); // room for 256 characters
+    virtual void GetStats(TCHAR* Result); // Result must have room for 256 characters
     virtual void DetailChange(UBOOL NewDetail);
     virtual INT TickDemoRecord(FLOAT DeltaSeconds);
     virtual INT TickDemoPlayback(FLOAT DeltaSeconds);
@@ -163,19 +165,19 @@ public:
                               ESoundOcclusion Occlusion);
     virtual FLOAT CalculateRadiusMultiplier(INT ZoneA, INT ZoneB);
 
-    // Every colliding actor stands in the hash once, also after events that moved it. Whoever changes its place, size
-    // or shape takes it out before and puts it back after, with no event in between.
+    // Each colliding actor is in the collision hash exactly once. To change an actor's location, size or
+    // shape, remove it first and add it again afterwards, without any event in between.
     void AddToHash(AActor* Actor);
     void RemoveFromHash(AActor* Actor);
     void PlaceActor(AActor* Actor, const FVector& Location, const FRotator& Rotation);
 
-    // Its parts
+    // Components
     ALevelInfo* GetLevelInfo();
     ABrush* Brush();
     INT GetActorIndex(AActor* Actor);
     AZoneInfo* GetZoneActor(INT iZone);
 
-    // What the source sees along a line
+    // Traces a line of sight from the source actor
     void TraceVisible(FVector& Dir, FCheckResult& Hit, AActor* SourceActor, FVector Start, DWORD TraceFlags,
                       INT Dist);
     void TraceVisibleObjects(UClass* Class, FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
@@ -186,9 +188,9 @@ public:
     void SavePersistentActors(const FString& MapName);
     void LoadPersistentActors(const FString& MapName);
 
-    FPointRegion GetEverywhere(); // the region of no place
+    FPointRegion GetEverywhere(); // the region used for actors without a location
 
-    // What its net driver asks
+    // Notifications from its network driver
     EAcceptConnection NotifyAcceptingConnection() override;
     void NotifyAcceptedConnection(UNetConnection* Connection) override;
     UBOOL NotifyAcceptingChannel(UChannel* Channel) override;
@@ -200,5 +202,6 @@ public:
 
 private:
     void RecordDemo(const FString& Name, FOutputDevice& Ar);
-    void PlayDemo(const FURL& DemoURL, FOutputDevice& Ar); // makes the engine's pending level
+    // sets the engine's pending level to one that plays the demo
+    void PlayDemo(const FURL& DemoURL, FOutputDevice& Ar);
 };

@@ -3,7 +3,7 @@
 
 #include "KvEngineTypes.h"
 
-// A script function to call while a sequence plays. Its time is a part of the sequence, from 0 to 1.
+// A script function that is called while a sequence plays. Time is a fraction of the sequence, from 0 to 1.
 struct ENGINE_API FMeshAnimNotify
 {
     FLOAT Time;

@@ -1,16 +1,16 @@
 #pragma once
-// The movements of skeletons, kept apart from the meshes that they move.
+// Skeletal animations, which are stored apart from the meshes that use them.
 
 #include "KvRefArray.h"
 #include "Mesh/KvAnimSeq.h"
 
-// A place or a rotation in 6 bytes.
+// A position or a rotation, packed into 6 bytes.
 class ENGINE_API FAnimVec
 {
 public:
     SWORD X, Y, Z;
 
-    // A place: Scale brings it into the range from -1 to 1, and its reciprocal back.
+    // A position. Scale maps it to the range from -1 to 1, and its reciprocal maps it back.
     FAnimVec() {}
     FAnimVec(FVector V, FLOAT Scale) { Init(V, Scale); }
     void Init(const FVector& V, FLOAT Scale);
@@ -38,17 +38,18 @@ struct FSkelAnimBone
     }
 };
 
-// How one bone moves in one sequence: views of the set's keys.
+// How one bone moves in one sequence: references to the animation's key arrays.
 struct ENGINE_API FSkelTrack
 {
     INT Flags;
     TRefArray<FAnimVec> RotKeyRef;
-    TRefArray<FAnimVec> PosKeyRef; // one for all, or as many as there are rotations
-    TRefArray<BYTE> KeyTimeRef;    // steps between keys; the first counts for nothing
+    TRefArray<FAnimVec> PosKeyRef; // a single key, or one for each rotation key
+    TRefArray<BYTE> KeyTimeRef;    // time steps between keys; the first one is unused
     FLOAT PosScale;
-    FLOAT TimeQuantum; // of a step
+    FLOAT TimeQuantum; // length of a time step
 
-    FPlace GetPlace(FLOAT Time, FLOAT Duration) const; // behind the last key it returns to the first
+    // interpolates; after the last key, back to the first one
+    FPlace GetPlace(FLOAT Time, FLOAT Duration) const;
     FVector GetPosition(INT iKey) const
     {
         return PosKeyRef(PosKeyRef.Num() == 1 ? 0 : iKey).Vector(PosScale);
@@ -81,12 +82,12 @@ class ENGINE_API KV_RECORD UAnimation : public UObject
     KV_OBJECT_CLASS(UAnimation, UObject, 0)
 public:
     TArray<FSkelAnimBone> AnimBones;
-    TArray<FAnimVec> RotKeys, PosKeys; // of all tracks, one behind the other
+    TArray<FAnimVec> RotKeys, PosKeys; // the keys of all tracks, one track after the other
     TArray<BYTE> KeyTimes;
     TArray<MotionChunk> Moves; // one for each sequence
     TArray<FMeshAnimSeq> AnimSeqs;
 
-    // Tools' own
+    // Used by external tools only
     struct FScratch44
     {
         DWORD Data[11];
@@ -112,7 +113,8 @@ public:
     virtual const MotionChunk* GetMovement(FName Name) const;
     virtual INT MemFootprint();
 
-    // Points the tracks at their keys, whose counts they know. A set whose tracks and keys don't fit is refused.
+    // Sets the tracks' references to their keys after loading. Refuses the animation if the key counts don't
+    // match.
     void LinkTracks();
 
 private:

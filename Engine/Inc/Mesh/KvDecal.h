@@ -1,9 +1,10 @@
 #pragma once
-// Marks on surfaces.
+// Decals: marks on surfaces.
 
 #include "Actor/KvActor.h"
 
-// A mark on the surfaces of the world. The surfaces hold it, cut to their nodes, and SurfList names them.
+// A decal on the level's surfaces. Each surface stores the decal's polygon, clipped to its nodes; SurfList
+// holds the surfaces' indices.
 class ENGINE_API KV_RECORD ADecal : public AActor
 {
     KV_OBJECT_CLASS(ADecal, AActor, 0)
@@ -13,13 +14,13 @@ public:
 
     void Destroy() override;
 
-    // Puts it on what lies behind it. Its upper edge turns to Direction; without one it is turned by chance. Returns the
-    // texture that it covers, or null when there is nothing to stick to.
+    // Projects the decal onto the surfaces behind it. Direction is the way of its upper edge; zero chooses
+    // one at random. Returns the texture of the surface, or null if there is none within TraceDistance.
     UTexture* Attach(FLOAT TraceDistance, FVector Direction);
     void Detach();
 
 private:
-    INT AddTo(INT iSurf); // returns the place among the surface's marks
+    INT AddTo(INT iSurf); // returns the index among the surface's decals
     void SpreadFrom(INT iSurf, const FVector Corners[4]);
 };
 static_assert(sizeof(ADecal) == 704);

@@ -1,5 +1,5 @@
 #pragma once
-// Meshes whose frames hold the places of their vertices.
+// Meshes with vertex animation: each frame stores all vertices.
 
 #include "Mesh/KvAnimSeq.h"
 #include "World/KvPrimitive.h"
@@ -25,7 +25,7 @@ struct FMeshPackedVert
     friend FArchive& operator<<(FArchive& Ar, FMeshPackedVert& Vert) { return Ar << Vert.Bits; }
 };
 
-// A place on a texture, in 256ths of its size.
+// Texture coordinates, in 256ths of the texture's size.
 struct FMeshTexCoord
 {
     BYTE U, V;
@@ -57,7 +57,7 @@ struct FMeshVertConnect
     }
 };
 
-// A corner of faces: a vertex with its place on the texture
+// A vertex of a face: an index, and its texture coordinates
 struct FMeshWedge
 {
     _WORD iVertex;
@@ -93,26 +93,26 @@ struct FMeshMaterial
 
 // ---- Meshes ------------------------------------------------------------------------------------------------
 
-// The shape of an actor. Its vertices come with GetFrame, as the actor's animation has them at the moment.
+// The shape of an actor. GetFrame returns its vertices in the actor's current animation pose.
 class ENGINE_API KV_RECORD UMesh : public UBoxPrim
 {
     KV_OBJECT_CLASS(UMesh, UBoxPrim, 0)
 public:
-    TLazyArray<FMeshPackedVert> Verts; // those of frame f begin at f * FrameVerts
+    TLazyArray<FMeshPackedVert> Verts; // frame f begins at f * FrameVerts
     TLazyArray<FMeshTriangle> Tris;
     TArray<FMeshAnimSeq> AnimSeqs;
     TLazyArray<FMeshVertConnect> VertConnects;
-    TArray<FBox> BoundingBoxes; // of each frame
+    TArray<FBox> BoundingBoxes; // one for each frame
     TArray<FSphere> BoundingSpheres;
     TLazyArray<INT> VertLinks;
-    TArray<UTexture*> Textures; // by slot
+    TArray<UTexture*> Textures; // index: the texture slot
     TArray<DWORD> TextureValues;
     INT FrameVerts, AnimFrames;
     DWORD FlagsMask, FlagsSet;
 
-    // Where it stands on its actor
+    // Transformation from the mesh to its actor
     FVector Scale;
-    FVector Origin; // the point of the mesh that lies on the actor's place
+    FVector Origin; // the point of the mesh that lies at the actor's location
     FRotator OriginRotation;
     INT ToolValue0, ToolValue1;
 
@@ -120,48 +120,51 @@ public:
     UMesh(INT NumPolys, INT NumVerts, INT NumFrames);
     void Serialize(FArchive& Ar) override;
 
-    // As a shape that collides
+    // Collision
     FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const override;
     FVector GetCollisionExtent(const AActor* Owner) const override;
 
-    // A corner and the three edges that meet there, around what will be drawn
+    // Returns a box around everything that will be drawn, as one corner and the three edges that meet there.
     virtual FCoords GetRenderBoundingBox(const AActor* Owner, INT Exact);
 
     virtual FMeshAnimSeq* GetAnimSeq(FName Name);
     virtual const FMeshAnimSeq* GetAnimSeq(FName Name) const;
 
-    // Writes all vertices, Size bytes apart, in the system that Coords leads to. To end an animation it may run script that
-    // destroys actors.
+    // Writes all vertices, Size bytes apart, transformed by Coords. It can end an animation, which runs
+    // script that may destroy actors.
     virtual void GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner);
     virtual INT GetNumTris() const;
     virtual void GetTriVerts(INT Index, INT Out[3]) const;
     virtual UTexture* GetTexture(INT Index, AActor* Owner);
     virtual void SetScale(FVector NewScale);
 
-    // How far the skeleton has walked since the last call, what a wall kept it from, and how far one cycle leads
+    // Root motion: the movement since the last call, the part that a wall blocked, and the length of one
+    // animation cycle
     virtual FVector GetRootMovement(AActor* Owner) { return FVector(0, 0, 0); }
     virtual void AdjustRootMovement(AActor* Owner, const FVector& Delta) {}
     virtual FVector AnimCycleMovement(AActor* Owner) { return FVector(0, 0, 0); }
 
-    virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const; // in the world
+    virtual FCoords GetBoneCoords(AActor* Owner, INT Bone) const; // in world space
     virtual INT MemFootprint();
-    virtual FMeshTriangle GetTriangle(INT Index) const; // with all that drawing needs
+    virtual FMeshTriangle GetTriangle(INT Index) const; // a triangle with everything that drawing needs
 
 protected:
-    // Writes the first Count vertices. Mostly: a tween shows no more than the last picture had, and sets Count.
+    // Writes up to Count vertices and sets Count to their number. During a tween there can be fewer, as the
+    // pose that it starts from may have been drawn with less detail.
     void WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Owner, INT& Count, UBOOL bMayGrow);
     void LoadVerts();
     void CheckTriangles();
-    INT GetBytes() const; // of what all meshes have
+    INT GetBytes() const; // size of the members that all meshes have
 };
 static_assert(sizeof(UMesh) == 300);
 
-// A mesh whose vertices are ordered by what they add to its shape: any first part of them makes a simpler one.
+// A mesh with levels of detail. Its vertices are ordered by importance, so that the first N of them form a
+// simpler mesh.
 class ENGINE_API KV_RECORD ULodMesh : public UMesh
 {
     KV_OBJECT_CLASS(ULodMesh, UMesh, 0)
 public:
-    TArray<_WORD> LodIndicesA; // for each vertex the earlier one that stands in when it is left out
+    TArray<_WORD> LodIndicesA; // for each vertex, the earlier one that replaces it at lower detail
     TArray<_WORD> LodIndicesB;
     TArray<FMeshFace> Faces;
     TArray<_WORD> LodIndicesC;
@@ -169,12 +172,12 @@ public:
     TArray<FMeshMaterial> Materials;
     TArray<FMeshFace> SpecialFaces;
     INT LodVerts;
-    INT SpecialVerts; // come with every level of detail
+    INT SpecialVerts; // number of vertices that are drawn at every level of detail
     FLOAT LodRadius;
     FLOAT LodSetting1;
-    INT LodMinVerts; // no fewer are drawn
+    INT LodMinVerts; // minimum number of vertices to draw
     FLOAT LodSetting2, LodSetting3, LodSetting4;
-    TArray<_WORD> AnimVertRemap; // brings stored frames into the order of detail, once
+    TArray<_WORD> AnimVertRemap; // reorders the stored frames by importance, once after loading
     INT RemapFrameVerts;
 
     ULodMesh() = default;
@@ -188,7 +191,7 @@ public:
     INT MemFootprint() override;
     FMeshTriangle GetTriangle(INT Index) const override;
 
-    // Writes as many vertices as are asked for, and sets LODRequest to how many came.
+    // Writes up to LODRequest vertices, and sets LODRequest to the number written.
     virtual void GetFrame(FVector* OutVerts, INT Size, FCoords Coords, AActor* Owner, INT& LODRequest);
 
 protected:
@@ -199,5 +202,5 @@ private:
 };
 static_assert(sizeof(ULodMesh) == 432);
 
-// What is kept of an actor's poses. Its number may soon be another actor's.
+// Drops an actor's cached poses. Must be called before another actor can get its index.
 void ForgetPoses(const AActor* Actor);

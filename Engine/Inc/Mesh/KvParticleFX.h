@@ -5,7 +5,7 @@
 
 struct UParticle;
 
-// The particle code's places among GStat.Counters
+// Indices of the particle counters in GStat.Counters
 enum EParticleStats
 {
     STAT_ParticleUpdateCycles,
@@ -13,7 +13,7 @@ enum EParticleStats
     STAT_EmittedParticles,
 };
 
-// What was drawn for one particle
+// The random values chosen for one particle
 struct FParams
 {
     FLOAT VolumeWidth, VolumeHeight, VolumeDepth;
@@ -25,8 +25,8 @@ struct FParams
     FLOAT SpinRate, Delay;
 };
 
-// A particle system. Its ticks only advance a clock. The particles follow when it is about to be drawn: what nobody sees
-// costs nothing.
+// A particle system. Ticks only advance its clock. The particles are simulated when the system is about to be
+// drawn, so that invisible systems cost nothing.
 class ENGINE_API KV_RECORD AParticleFX : public AActor
 {
     KV_OBJECT_CLASS(AParticleFX, AActor, 0)
@@ -37,16 +37,17 @@ public:
     enum EEmitShape : BYTE
     {
         EMIT_Box,
-        EMIT_Path, // EmitPath, or the way that the system went. EmitRate is the distance between two particles
-        EMIT_Mesh, // the owner's
+        // along EmitPath, or along the system's own movement; EmitRate is the distance between particles
+        EMIT_Path,
+        EMIT_Mesh, // at vertices of the owner's mesh
     };
     enum EParticleKind : BYTE
     {
         KIND_KeepsSize = 2,
-        KIND_Turned = 3, // each by an angle of its own
+        KIND_Turned = 3, // sprites with an angle of their own
     };
 
-    static FLOAT ParticleLOD; // the share of the detail that renderers show
+    static FLOAT ParticleLOD; // level of detail, from 0 to 1
 
     AParticleFX();
     void Destroy() override;
@@ -54,7 +55,8 @@ public:
     void PostEditChange() override {}
     INT Tick(FLOAT DeltaSeconds, ELevelTick TickType) override;
 
-    // Brings the particles up to the system's clock, or on by some seconds. Returns false when the system is gone.
+    // Simulates the particles up to the system's clock, or for DeltaTime more seconds. Returns false if the
+    // system was destroyed.
     bool Update(FLOAT DeltaTime);
     void UpdateParticles(FLOAT DeltaTime);
     FLOAT MaxLifetime() const
@@ -62,23 +64,25 @@ public:
         return ParticleLifetime.Base + Max(0.f, ParticleLifetime.Rand);
     }
 
-    // Births (KvParticleEmission.cpp)
+    // Emission (KvParticleEmission.cpp)
     INT EmitParticles(FLOAT DeltaTime); // returns how many
     bool AddParticle(INT Id, const FVector& Place, const FParams* Params);
-    INT RecomputeDeltas(INT Id); // so that a particle changed by script still ends as the system says
-    const AParticleFX* GetSysParams(char* Buffer) const; // whose ranges count; Buffer has room for a system
+    // after script changed a particle: adapts its rates, so that it still reaches the system's final values
+    INT RecomputeDeltas(INT Id);
+    const AParticleFX* GetSysParams(char* Buffer) const; // the system whose ranges apply
     void GetParams(FParams& Params) const;
 
-    // For renderers (KvParticleDetail.cpp). X is how large it appears: 0.25 and more gets full detail.
+    // For renderers (KvParticleDetail.cpp). X is the apparent size: full detail from 0.25 up.
     FCoords GetRenderBoundingBox(INT Exact) override;
     FLOAT Lod(FLOAT X) const;
     FLOAT LodParticles(FLOAT X) const;
-    FLOAT LodParticleDensity(const FSceneNode* Frame, FLOAT X) const; // how much of the screen they cover
+    // share of the screen that the particles cover
+    FLOAT LodParticleDensity(const FSceneNode* Frame, FLOAT X) const;
 
-    // What moves all particles alike
+    // Forces that act on all particles alike
     FVector GetGravity() const;
     FVector GetWind() const;
-    FLOAT GetStep(FLOAT Seconds) const; // the first part of a time: pulls and collisions want short steps
+    FLOAT GetStep(FLOAT Seconds) const; // the next simulation step; forces and collisions need short ones
     FLOAT GetDamping(FLOAT Seconds) const
     {
         return Drag > 0 ? std::exp(-Seconds * Drag) : 1.f;
@@ -86,7 +90,8 @@ public:
 
 private:
     void CreateParticleList();
-    void Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const; // looks
+    // sets the particle's appearance
+    void Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const;
     FVector GetLaunchDirection(const FParams& Params) const;
     FVector GetPathPlace(FLOAT Part) const;
     FLOAT GetDueCount(const FVector& Track) const;

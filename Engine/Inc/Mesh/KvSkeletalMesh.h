@@ -1,12 +1,12 @@
 #pragma once
-// Meshes that bones move.
+// Meshes with skeletal animation.
 
 #include "Mesh/KvAnimation.h"
 #include "Mesh/KvMesh.h"
 
 struct CFSkelHeader;
 
-// A bone as it rests, relative to its parent.
+// A bone in its rest pose, relative to its parent.
 struct FSkelBone
 {
     FName Name;
@@ -14,8 +14,8 @@ struct FSkelBone
     FPlace Place;
     FLOAT Length;
     FLOAT XSize, YSize, ZSize;
-    INT ParentIndex;    // an earlier bone; the root is its own parent
-    INT NumDescendants; // those that follow directly
+    INT ParentIndex;    // index of an earlier bone; the root is its own parent
+    INT NumDescendants; // number of descendants, which follow directly
     INT Spare;
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FSkelBone& Bone);
@@ -61,27 +61,28 @@ class ENGINE_API KV_RECORD USkeletalMesh : public ULodMesh
 {
     KV_OBJECT_CLASS(USkeletalMesh, ULodMesh, 0)
 public:
-    TArray<FSkelSourceWeight> SourceWeights; // tools' own
+    TArray<FSkelSourceWeight> SourceWeights; // used by external tools only
     TArray<FVector> SourcePoints;
     TArray<FSkelBone> Bones;
 
-    // The skin: what each bone moves, sorted by vertex. InfluencePoints are the vertices' places on the bone.
+    // The skin: which vertices each bone moves, sorted by vertex. InfluencePoints are the vertices' positions
+    // relative to the bone.
     TArray<FSkelInfluenceRange> BoneInfluenceRanges;
     TArray<FSkelInfluence> Influences;
     TArray<FVector> InfluencePoints;
 
-    FBox MeanBox;   // of BoundingBoxes, which a skeletal mesh has for each sequence, in the frame of its root
-    INT AttachBone; // the hand
+    FBox MeanBox;   // mean of BoundingBoxes, which has one box for each sequence, relative to the root bone
+    INT AttachBone; // the bone that carries the weapon
     FCoords AttachOffset;
     INT SkelToolValue;
     UAnimation* DefaultAnim;
 
-    // Of the last GetFrame
+    // Results of the last GetFrame
     TArray<FVector> BonePositions;
     TArray<INT> BoneParents;
     TArray<BYTE> VertInfluenceCounts;
     INT bKeepBonePositions, bCountInfluences;
-    FCoords AttachCoords; // leads from what the hand holds to where GetFrame's points are
+    FCoords AttachCoords; // transforms the carried item into the space of GetFrame's vertices
 
     USkeletalMesh();
     void Serialize(FArchive& Ar) override;
@@ -105,9 +106,9 @@ public:
         return Bones.IsValidIndex(Root) && Bone >= Root && Bone <= Root + Bones(Root).NumDescendants;
     }
 
-    // Where the mesh stands in the world: its axes there, of which Y is turned round.
+    // Returns the mesh's coordinate system in the world. Its Y axis is inverted.
     FCoords GetMeshCoords(const AActor* Owner) const;
-    FVector MeshAdjust(const AActor* Owner) const; // what puts its soles on the floor
+    FVector MeshAdjust(const AActor* Owner) const; // the offset that puts the feet on the floor
 
 private:
     void CheckLoaded() const;

@@ -3,7 +3,7 @@
 
 #include "Actor/KvActor.h"
 
-// Moves particles within a sphere. Winds of all loaded levels blow.
+// Moves particles within a sphere. Winds affect particles of all loaded levels.
 class ENGINE_API KV_RECORD AWind : public AActor
 {
     KV_OBJECT_CLASS(AWind, AActor, 0)
@@ -15,7 +15,7 @@ public:
     {
         WIND_Radial,
         WIND_Directional,
-        WIND_Gusts, // and whatever is higher
+        WIND_Gusts, // also the meaning of all higher values
     };
 
     AWind();

@@ -1,9 +1,9 @@
 #pragma once
-// Channels: each carries texts, an actor or a file over its connection.
+// Channels: each carries text messages, an actor or a file over a connection.
 
 #include "Net/KvNetConnection.h"
 
-// Delivers reliable bunches in their order, however packets are lost.
+// Delivers reliable bunches in order, even if packets are lost or reordered.
 class ENGINE_API KV_RECORD UChannel : public UObject
 {
     KV_ABSTRACT_CLASS(UChannel, UObject, CLASS_Abstract | CLASS_Transient)
@@ -16,19 +16,19 @@ public:
     INT ChIndex;
     UBOOL OpenedLocally;
     INT OpenedInPacket;
-    UBOOL UnreliableOpen; // it carries nothing reliable, and goes once its opening has arrived
+    UBOOL UnreliableOpen; // has no reliable data, so it closes as soon as its opening bunch has arrived
     INT ChType;           // an EChannelType
     INT NumInRec, NumOutRec;
     INT PeerNetVersion;
-    FInBunch* InQueue; // reliable bunches that came before one that is missing
-    FOutBunch* OutRec; // and those that aren't acknowledged yet
+    FInBunch* InQueue; // received reliable bunches that wait for an earlier, missing one
+    FOutBunch* OutRec; // sent reliable bunches that aren't acknowledged yet
     UBOOL Unusable;
-    UBOOL AwaitsOpen;      // the bunch that opens it hasn't come, or waits for others
-    INT OpenedAfterPacket; // no packet up to this one can know a channel that was opened here
+    UBOOL AwaitsOpen;      // the opening bunch has not arrived, or is still queued
+    INT OpenedAfterPacket; // the last packet sent before the channel was opened here
 
     void Destroy() override;
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     virtual void Init(UNetConnection* InConnection, INT InChIndex, UBOOL InOpenedLocally);
     virtual void SetClosingFlag();
     virtual void Close();
@@ -37,10 +37,10 @@ public:
     virtual void ReceivedNak(INT NakPacketId);
     virtual void Tick();
 
-    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // takes the bunch's data, and returns the packet's number
-    UBOOL IsMeantBy(const FInBunch& Bunch) const; // and not the channel that had the index before
+    INT SendBunch(FOutBunch* Bunch, UBOOL Merge); // takes over the bunch's data; returns the packet number
+    UBOOL IsMeantBy(const FInBunch& Bunch) const; // not for an earlier channel with this index
     void ReceivedRawBunch(FInBunch& Bunch);
-    UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // 1: it has destroyed the channel
+    UBOOL ReceivedSequencedBunch(FInBunch& Bunch); // returns 1 if the bunch closed and destroyed the channel
     void ReceivedAck(INT AckPacketId);
     void ReceivedAcks();
     INT MaxSendBytes();
@@ -49,7 +49,8 @@ public:
     void AssertInSequenced();
 
 protected:
-    // Begins the Destroy of every class. 1: the channel is destroyed already, with its connection.
+    // Every subclass calls this first in Destroy. Returns 1 if the channel was destroyed already, together
+    // with its connection.
     UBOOL RouteDestroy();
 
 private:
@@ -57,7 +58,7 @@ private:
     void QueueBunch(const FInBunch& Bunch);
 };
 
-// Lines of text.
+// Carries lines of text.
 class ENGINE_API KV_RECORD UControlChannel : public UChannel, public FOutputDevice
 {
     KV_OBJECT_CLASS(UControlChannel, UChannel, CLASS_Transient)
@@ -70,7 +71,7 @@ public:
     FString Describe() override;
 };
 
-// How a replicated value travelled last
+// How a replicated value was last sent
 struct FPropertyRetirement
 {
     INT LastInPacket = INDEX_NONE;
@@ -78,7 +79,7 @@ struct FPropertyRetirement
     UBOOL SentReliably = 0;
 };
 
-// An actor: what changed of it, and the calls of its functions.
+// Replicates an actor: its changed values, and calls of its functions.
 class ENGINE_API KV_RECORD UActorChannel : public UChannel
 {
     KV_OBJECT_CLASS(UActorChannel, UChannel, CLASS_Transient)
@@ -89,8 +90,8 @@ public:
     DOUBLE LastRelevantTime, LastReplicateTime;
     UBOOL OpenResendDone;
     INT ReplicationCount;
-    TArray<BYTE> SentImage;      // the actor as the other end has it
-    TArray<BYTE> ConditionCache; // of this pass: 2 false, 3 true, 0 not asked yet
+    TArray<BYTE> SentImage;      // the actor's values as the other end has them
+    TArray<BYTE> ConditionCache; // conditions in this pass: 0 not evaluated, 2 false, 3 true
     TArray<INT> ResendList;
     TArray<FPropertyRetirement> Retirements;
 
@@ -104,38 +105,42 @@ public:
     void ReceivedNak(INT NakPacketId) override;
     void Tick() override;
 
-    // The actor's channel, a new one if it has none. Null when the other end can't know the actor, or no channel is free.
+    // Returns the actor's channel, or opens one. Null if the other end can't know the actor, or no channel is
+    // free.
     static UActorChannel* Open(UNetConnection* InConnection, AActor* InActor);
     void SetChannelActor(AActor* InActor);
-    void ForgetActor(); // it is gone: whatever still comes for it is ignored
+    void ForgetActor(); // call when the actor is destroyed: later data for it is ignored
 
-    void ReplicateActor(); // sends what has changed
-    void RecordActor();    // the same into a demo, which shows a client's level as its server has it
+    void ReplicateActor(); // sends the changed values
+    void RecordActor();    // writes the changed values into a demo
 
-    // The player to whom the actor belongs, through its owners; null without one
+    // Returns the player who owns the actor, directly or through its owners, or null.
     static UPlayer* GetOwningPlayer(AActor* InActor);
-    // Whether a condition of the actor's script holds: it decides if a property or a function's call is sent
+    // Evaluates a replication condition of the actor's script. It decides whether a property or a function
+    // call is sent.
     static UBOOL HoldsCondition(AActor* InActor, UField* Field, _WORD RepOffset);
 
 private:
-    UBOOL IsNetOwner() const; // of the actor: the player at the other end, or on a client who sits here
+    // whether the actor belongs to the player at the other end or, on a client, to the local player
+    UBOOL IsNetOwner() const;
     UBOOL ReceiveActor(FInBunch& Bunch);
     FFieldNetCache* ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache);
     void ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT Element);
     UBOOL ReceiveCall(FInBunch& Bunch, UFunction* Function);
 };
 
-// A package file that a client lacks. He opens the channel and asks; its end is the end of the file.
+// Transfers a package file that a client lacks. The client opens the channel and requests the file; the
+// server closes the channel at the file's end.
 class ENGINE_API KV_RECORD UFileChannel : public UChannel
 {
     KV_OBJECT_CLASS(UFileChannel, UChannel, CLASS_Transient)
 public:
-    UDownload* Download; // the receiving end's
-    FArchive* SendFile;  // the sending end's
+    UDownload* Download; // on the receiving end
+    FArchive* SendFile;  // on the sending end
     TCHAR SourceFilename[256];
     INT PackageIndex;
     INT SentBytes;
-    FPackageInfo Info; // the package: a copy, as the connection's list changes
+    FPackageInfo Info; // a copy, because the connection's list can change
 
     void StaticConstructor();
     void Destroy() override;
@@ -144,7 +149,7 @@ public:
     void Tick() override;
 
 private:
-    UBOOL ReceivedRequest(FInBunch& Bunch); // both return 0 for what isn't granted
+    UBOOL ReceivedRequest(FInBunch& Bunch); // both return 0 if the request is refused
     UBOOL ReceivedCommand(FInBunch& Bunch);
     void StopSending();
 };

@@ -1,5 +1,5 @@
 #pragma once
-// How downloads are compressed: simple codecs, one behind the other.
+// Compression of downloads: a chain of simple codecs.
 //
 //     FCodecFull Codec;
 //     Codec.AddDownloadCodecs(DOWNLOAD_Sorted);
@@ -7,7 +7,7 @@
 
 #include "KvEngineTypes.h"
 
-// Told by decoders how far they have come, from 0 to 1; returns whether to go on.
+// Receives the progress of a decoder, from 0 to 1. Returns 0 to cancel.
 class ENGINE_API FCodecProgress
 {
 public:
@@ -17,8 +17,8 @@ protected:
     ~FCodecProgress() = default;
 };
 
-// Turns all that is left of one stream into another. Returns 0 when the progress said stop, when a stream failed, or when
-// what is to be decoded is damaged.
+// Converts the rest of one stream into another. Returns 0 if it was cancelled, if a stream failed, or if the
+// data to decode is damaged.
 class ENGINE_API FCodec
 {
 public:
@@ -36,20 +36,20 @@ public:
         UBOOL Encode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;              \
         UBOOL Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;              \
     };
-KV_CODEC(FCodecRLE)     // repeated bytes become their number
-KV_CODEC(FCodecBWT)     // bytes are sorted by what follows them, so that equal ones come together
-KV_CODEC(FCodecMTF)     // each byte becomes the number of different ones since it was last there
-KV_CODEC(FCodecHuffman) // frequent bytes take few bits
+KV_CODEC(FCodecRLE)     // run-length encoding
+KV_CODEC(FCodecBWT)     // Burrows-Wheeler transform: groups equal bytes
+KV_CODEC(FCodecMTF)     // move-to-front coding
+KV_CODEC(FCodecHuffman) // Huffman coding
 #undef KV_CODEC
 
-// The first number of a compressed download tells its codecs.
+// The codecs of a compressed download. This is its first number.
 enum EDownloadCodecs : INT
 {
     DOWNLOAD_Sorted = 1234,
-    DOWNLOAD_SortedTwice = 5678, // repeated bytes are counted once more after sorting
+    DOWNLOAD_SortedTwice = 5678, // with run-length encoding before and after sorting
 };
 
-// A chain of codecs, which it owns: encodes with the first one first, and decodes with the last one first.
+// Owns a chain of codecs. Encoding applies them in order, decoding in reverse.
 class ENGINE_API FCodecFull : public FCodec, private FCodecProgress
 {
 public:
@@ -59,12 +59,13 @@ public:
     ~FCodecFull() override;
 
     void AddCodec(FCodec* Codec) { Codecs.AddItem(Codec); }
-    UBOOL AddDownloadCodecs(INT Kind); // an EDownloadCodecs; 0: there is no such kind
+    UBOOL AddDownloadCodecs(INT Kind); // Kind is an EDownloadCodecs; returns 0 if it is unknown
 
     UBOOL Encode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;
     UBOOL Decode(FArchive& In, FArchive& Out, FCodecProgress* Progress = nullptr) override;
 
-    // The most bytes that a codec may yield while decoding: a few damaged ones can stand for as much as fits into memory.
+    // Limit for each codec's output while decoding: a few damaged bytes could otherwise expand to fill all
+    // memory.
     INT MaxDecodedSize = MAX_ARRAY_SIZE;
 
 private:
@@ -74,6 +75,6 @@ private:
     UBOOL Progress(FLOAT Fraction) override;
 
     TArray<FCodec*> Codecs;
-    INT Stage = 0; // that is running
+    INT Stage = 0; // index of the running codec
     FCodecProgress* Caller = nullptr;
 };

@@ -1,20 +1,20 @@
 #pragma once
-// Recordings of what a network client would get, and their playback.
+// Demos: recordings of the data that a network client would receive, and their playback.
 
 #include "Net/KvNetConnection.h"
 #include "Net/KvNetDriver.h"
 
-constexpr BYTE DEMO_Watched = 3; // APlayerPawn::DemoMode of whom a demo shows
+constexpr BYTE DEMO_Watched = 3; // value of APlayerPawn::DemoMode for the player whose view the demo shows
 
 class ENGINE_API KV_RECORD UDemoRecDriver : public UNetDriver
 {
     KV_OBJECT_CLASS(UDemoRecDriver, UNetDriver, CLASS_Transient | CLASS_Config)
 public:
     FString DemoFilename;
-    FStringNoInit DemoSpectatorClass; // a setting; empty: Engine.Spectator
+    FStringNoInit DemoSpectatorClass; // a setting; if empty, Engine.Spectator
     FArchive* FileAr;
-    UBOOL ThirdPerson; // seen through a spectator's eyes
-    UBOOL TimeBased;   // paced by the recorded time, not by its frames
+    UBOOL ThirdPerson; // the viewer moves freely, as a spectator
+    UBOOL TimeBased;   // plays at the recorded speed, not one recorded frame per frame
     UBOOL NoFrameCap;
     UBOOL DemoEnded;
     UBOOL Loop;

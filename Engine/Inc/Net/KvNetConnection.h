@@ -18,12 +18,12 @@ enum EConnectionState : INT
     USOCK_Open,
 };
 
-// How far a client has come, as its server sees it
+// A client's progress in logging in, as the server sees it
 enum ELoginStep : INT
 {
-    LOGIN_None,       // HELLO comes next,
-    LOGIN_Challenged, // then LOGIN,
-    LOGIN_Welcomed,   // then JOIN; until that the client compares packages
+    LOGIN_None,       // expects HELLO,
+    LOGIN_Challenged, // expects LOGIN,
+    LOGIN_Welcomed,   // expects JOIN; meanwhile the client compares its packages
     LOGIN_Joined,
     LOGIN_Refused,
 };
@@ -36,26 +36,26 @@ enum EChannelType : INT
     CHTYPE_File,
 };
 
-// A player at the other end of a network: channels carry what he needs, packets carry the channels. Modules derive from it
-// what sends and receives.
+// A player at the other end of a network connection. Channels carry his data, and packets carry the channels'
+// bunches. Modules derive classes that send and receive packets.
 class ENGINE_API KV_RECORD UNetConnection : public UPlayer
 {
     KV_ABSTRACT_CLASS(UNetConnection, UPlayer, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
-    // A way of downloading that the server offers
+    // A download method that the server offers
     struct DownloadOffer
     {
         UClass* Class;
         FString ClassName, Params;
         INT Compression;
     };
-    // A packet that the simulation of a bad line holds back
+    // A packet that is held back to simulate a bad line
     struct DelayedPacket
     {
         TArray<BYTE> Data;
         DOUBLE DueTime;
     };
-    // A reliable bunch that came for a channel that is gone
+    // A reliable bunch that arrived for a closed channel
     struct FSkippedSequence
     {
         INT ChIndex, ChSequence;
@@ -69,25 +69,25 @@ public:
     UPackageMap* PackageMap;
     INT ProtocolVersion;
     INT MaxPacket;        // in bytes
-    INT LowLevelOverhead; // bytes that each packet takes more on the line
-    UBOOL AckInternally;  // a recording: all arrives
+    INT LowLevelOverhead; // additional bytes of each packet for lower protocol layers
+    UBOOL AckInternally;  // for demos: every packet counts as acknowledged
     INT PeerNetVersion;
     INT UserFlagWord;
     INT Challenge;
     INT PeerReportedVersion;
     ELoginStep LoginStep;
-    FString RequestURL; // what the client asked for
+    FString RequestURL; // the URL that the client requested
 
-    // Times and the allowance
+    // Times and the bandwidth limit
     DOUBLE RecvTime, SendTime, TickTime;
-    INT SendDebt; // bytes beyond the allowance
+    INT SendDebt; // bytes sent beyond the bandwidth limit
 
     // The packet that is being built
-    FBitWriterMark MergeStart, MergeEnd; // of its last bunch
+    FBitWriterMark MergeStart, MergeEnd; // start and end of its last bunch
     UBOOL MergeAllowed;
     UBOOL BunchWritten;
-    FOutBunch* LastReliableCopy; // that bunch, as its channel keeps it,
-    FOutBunch LastOut;           // or a copy if it isn't reliable
+    FOutBunch* LastReliableCopy; // the last bunch, owned by its channel,
+    FOutBunch LastOut;           // or a copy if it is unreliable
 
     // Traffic, over a period of StatInterval
     DOUBLE StatTime;
@@ -103,48 +103,50 @@ public:
 
     // Packets
     FBitWriter Out;
-    FBitWriter Header;              // of the bunch that is being sent; a member, so that its buffer lasts
-    DOUBLE SendTimes[NumSendTimes]; // by packet
+    FBitWriter Header;              // header of the bunch being sent; a member, to reuse its buffer
+    DOUBLE SendTimes[NumSendTimes]; // index: packet number
     INT SendTimeIds[NumSendTimes];
     INT LastInPacketId, NextOutPacketId, LastAckedPacketId;
-    DWORD ReceivedPackets[MAX_PACKETID / 32]; // a bit for each packet up to the last one
+    DWORD ReceivedPackets[MAX_PACKETID / 32]; // one bit for each packet number
 
     // Channels
     UChannel* Channels[MAX_CHANNELS];
-    INT OutSequence[MAX_CHANNELS]; // the last reliable bunch that was sent,
-    INT InReliable[MAX_CHANNELS];  // and the last one that was delivered
+    INT OutSequence[MAX_CHANNELS]; // sequence number of the last reliable bunch sent,
+    INT InReliable[MAX_CHANNELS];  // and of the last one delivered
     TArray<INT> PendingAcks, RepeatAcks;
-    FOutBunch* Placeholders; // for what closed channels had sent and the other end may lack
+    // empty bunches that replace lost ones of closed channels, to keep the sequence complete
+    FOutBunch* Placeholders;
     INT NumPlaceholders;
-    TArray<FSkippedSequence> SkippedAhead; // nobody waits for these, but an earlier one is missing
+    // sequence numbers that can be skipped once an earlier one has arrived
+    TArray<FSkippedSequence> SkippedAhead;
     TArray<UChannel*> OpenChannels;
     TArray<AActor*> SentOnceActors;
     TMap<AActor*, UActorChannel*> ActorChannelMap;
 
-    // The server's last search for what its client must hear of
+    // The server's last search for actors that are relevant to this client
     DOUBLE LastPassTime;
     INT PassCount;
-    TArray<INT> HidingWalls; // for each place in the level's list of actors: the node that hid the actor last
+    TArray<INT> HidingWalls; // for each index in the level's actor list: the BSP node that last hid the actor
 
     // Downloads
     UDownload* ActiveDownload;
     TArray<DownloadOffer> DownloadOffers;
 
-    // A bad line, simulated
+    // Simulation of a bad line
     INT PktLoss, PktOrder, PktDup, PktLag;
     TArray<DelayedPacket> DelayedPackets;
 
     UNetConnection(UNetDriver* InDriver, const FURL& InURL);
 
-    // What every object, output device and command executor does
+    // Overrides of UObject, FOutputDevice and FExec
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
-    void Serialize(const TCHAR* Text, EName Event) override; // goes through the control channel
+    void Serialize(const TCHAR* Text, EName Event) override; // sends the text through the control channel
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
     void ReadInput(FLOAT DeltaSeconds) override {}
     UBOOL LetsPawnGo() override;
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     virtual FString LowLevelGetRemoteAddress() = 0;
     virtual FString LowLevelDescribe() = 0;
     virtual void LowLevelSend(void* Data, INT Count) = 0;
@@ -160,21 +162,22 @@ public:
     void ReceivedRawPacket(void* Data, INT Count);
     void ReceivedPacket(FBitReader& Reader);
     void ReceivedNak(INT NakPacketId);
-    INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // returns the packet's number
+    INT SendRawBunch(FOutBunch& Bunch, UBOOL Merge); // returns the packet number
     // Adds what the last bunch of the packet has got more. Returns the packet's number.
     INT SendAddition(FOutBunch& Last, FOutBunch& Addition);
     void PreSend(INT SizeBits);
     void PostSend();
     void PurgeAcks();
-    void ForbidMerge(); // the next bunch stands on its own
+    void ForbidMerge(); // the next bunch isn't merged with the last one
 
-    // Reliable bunches are numbered by index, not by channel: the next channel at an index goes on where the last one
-    // ended, and must not wait for what that one took along.
+    // Sequence numbers belong to the channel index, not to the channel: a new channel continues the numbering
+    // of the last one with that index. It must not wait for bunches that only the old channel could have
+    // used.
     void NoteDelivery(INT ChIndex, INT ChSequence);
     void SkipSequence(INT ChIndex, INT ChSequence);
-    void HoldPlace(FOutBunch* Bunch); // takes it over
+    void HoldPlace(FOutBunch* Bunch); // takes ownership of the bunch
 
-    // Runs over the open channels. The one at hand may end meanwhile, and take others along.
+    // Calls a function for each open channel. It may close that channel and others.
     template<class T>
     void ForEachChannel(T&& Visit)
     {
@@ -189,11 +192,11 @@ public:
     void ReceiveFile(INT PackageIndex);
 
 protected:
-    // From now on the game's window shows what this pawn sees, and its keys move it.
+    // Makes the local viewport show and control this pawn.
     UViewport* BeginPlay(APlayerPawn* Pawn);
 
 private:
-    // Parts of ReceivedPacket. They return whether the rest of the packet can be read.
+    // Parts of ReceivedPacket. They return 0 if the rest of the packet is unreadable.
     UBOOL ReceivedAck(FBitReader& Reader);
     UBOOL ReceivedBunch(FBitReader& Reader, INT PacketId);
     UBOOL DispatchBunch(FInBunch& Bunch);
@@ -209,7 +212,7 @@ private:
     void TickChannels();
 };
 
-// Objects by their numbers, and actors by their channels.
+// Sends objects as their indices, and actors as the indices of their channels.
 class ENGINE_API KV_RECORD UPackageMapLevel : public UPackageMap
 {
     KV_OBJECT_CLASS(UPackageMapLevel, UPackageMap, CLASS_Transient)

@@ -1,25 +1,25 @@
 #pragma once
-// Net drivers.
+// Network drivers.
 
 #include "KvEngineTypes.h"
 #include "Net/KvNetworkNotify.h"
 #include "Net/KvURL.h"
 
-// Owns connections: a server's one for each client, a client's the one to its server. Modules derive from it what sends
-// and receives; the level ticks it at its beginning and end.
+// Owns the connections: on a server one for each client, on a client the one to its server. Modules derive
+// classes that send and receive packets. The level calls it at the beginning and the end of its tick.
 class ENGINE_API KV_RECORD UNetDriver : public USubsystem
 {
     KV_ABSTRACT_CLASS(UNetDriver, USubsystem, CLASS_Abstract | CLASS_Config | CLASS_Transient)
 public:
     TArray<UNetConnection*> ClientConnections;
     UNetConnection* ServerConnection; // null on a server
-    FNetworkNotify* NotifyTarget;     // hears what happens
+    FNetworkNotify* NotifyTarget;     // receives notifications
     UPackageMap* SharedMap;
-    FTime NetTime; // begins at 0
+    FTime NetTime; // seconds since the driver's start
 
     // Settings. Times are in seconds, rates in bytes a second.
     FLOAT ConnectionTimeout;
-    FLOAT InitialConnectTimeout; // until a player is there
+    FLOAT InitialConnectTimeout; // applies until a player has joined
     FLOAT KeepAliveTime;
     FLOAT RelevantTimeout;
     FLOAT SpawnPrioritySeconds;
@@ -31,21 +31,21 @@ public:
     UBOOL bProfileStats;
     UProperty* RolePropertyRef;
     UProperty* RemotePropertyRef;
-    INT SendCycles, RecvCycles; // of the current tick; modules count them
+    INT SendCycles, RecvCycles; // in the current tick; modules update them
     INT MaxDownloadSize;
     TArrayNoInit<FString> DownloadManagers;
-    INT MaxJoinMB;  // what one login may download, in megabytes; 0: any size
-    INT MaxCacheMB; // what the download cache may hold, in megabytes; 0: any size
+    INT MaxJoinMB;  // download limit for one login, in megabytes; 0: none
+    INT MaxCacheMB; // size limit of the download cache, in megabytes; 0: none
 
     UNetDriver();
     void StaticConstructor();
 
-    // What every object does
+    // Overrides of UObject
     void Destroy() override;
     void Serialize(FArchive& Ar) override;
     UBOOL Exec(const TCHAR* Cmd, FOutputDevice& Ar = *GLog) override;
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     virtual void LowLevelDestroy() = 0;
     virtual FString LowLevelGetNetworkNumber() = 0;
     virtual void AssertValid() {}
@@ -55,5 +55,5 @@ public:
     virtual void TickDispatch(FLOAT DeltaTime);
     virtual void NotifyActorDestroyed(AActor* Actor);
 
-    UBOOL IsJoining() const; // a client whose server hasn't let it in yet
+    UBOOL IsJoining() const; // whether this is a client that is still logging in
 };

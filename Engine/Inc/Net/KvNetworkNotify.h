@@ -1,5 +1,5 @@
 #pragma once
-// What a net driver tells its owner.
+// Notifications from a network driver to its owner.
 
 #include "KvEngineTypes.h"
 
@@ -12,7 +12,7 @@ enum EAcceptConnection : INT
     ACCEPTC_Ignore,
 };
 
-// A level or a pending level hears of connections, channels, texts and files through this.
+// A level or pending level implements this to be notified of connections, channels, texts and files.
 class ENGINE_API FNetworkNotify
 {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// A level that a client is about to enter.
+// A level that a client is about to enter: on a server, or in a demo.
 
 #include "Level/KvLevel.h"
 
@@ -7,23 +7,23 @@ class ENGINE_API KV_RECORD UPendingLevel : public ULevelBase
 {
     KV_ABSTRACT_CLASS(UPendingLevel, UObject, CLASS_Abstract | CLASS_Transient)
 public:
-    UBOOL Success; // the server has let it in: the map may be loaded
+    UBOOL Success; // the server has accepted the login: the map can be loaded
     UBOOL JoinSent;
-    UBOOL Lone; // nobody else plays there
+    UBOOL Lone; // no other player is there
     INT NeededFiles;
-    FString Error; // empty while all is well
+    FString Error; // empty if there was no error
     FString FailCode, FailCodeURL;
 
     UPendingLevel(UEngine* InEngine, const FURL& InURL) : ULevelBase(InEngine, InURL) {}
 
-    // What classes override; this order is that of the virtual table
+    // Virtual functions for subclasses. Their order is that of the virtual table.
     virtual void Tick(FLOAT DeltaTime) = 0;
     virtual UNetDriver* GetDriver() = 0;
     virtual void SendJoin() = 0;
     virtual UBOOL TrySkipFile() = 0;
 };
 
-// On a server
+// A level on a server
 class ENGINE_API KV_RECORD UNetPendingLevel : public UPendingLevel
 {
     KV_ABSTRACT_CLASS(UNetPendingLevel, UPendingLevel, CLASS_Transient)
@@ -46,7 +46,7 @@ public:
                             UBOOL Skipped) override;
 };
 
-// In a recording
+// A level in a demo
 class ENGINE_API KV_RECORD UDemoPlayPendingLevel : public UPendingLevel
 {
     KV_ABSTRACT_CLASS(UDemoPlayPendingLevel, UPendingLevel, CLASS_Transient)

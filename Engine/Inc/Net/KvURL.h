@@ -3,27 +3,27 @@
 
 #include "KvEngineTypes.h"
 
-// How an address is read beside the one where the player is now
+// What a new URL keeps of the current one
 enum ETravelType : INT
 {
-    TRAVEL_Absolute, // a new address; it takes over who the player is
-    TRAVEL_Partial,  // keeps the options
-    TRAVEL_Relative, // keeps the place, too
+    TRAVEL_Absolute, // only the player's own options
+    TRAVEL_Partial,  // all options
+    TRAVEL_Relative, // options and address
 };
 
-// Where a player goes: [protocol:][//][host[:port]/][map][?option[?option...]][#portal]. The map may be a file's full
-// name. An address that can't be read is that of the default map, and not valid.
+// A travel address: [protocol:][//][host[:port]/][map][?option[?option...]][#portal]. The map can be a full
+// path. An address that can't be parsed becomes that of the default map, and isn't valid.
 struct ENGINE_API FURL
 {
     FString Protocol;
     FString Host; // empty: this machine
     INT Port;
     FString Map;
-    TArray<FString> Op; // each a word, or KEY=VALUE
+    TArray<FString> Op; // the options: words, or KEY=VALUE
     FString Portal;
     INT Valid;
 
-    // Settings: section URL. Extensions have no dot.
+    // Settings, from the section URL. Extensions have no dot.
     static FString DefaultProtocol;
     static FString DefaultProtocolDescription;
     static FString DefaultName;
@@ -42,18 +42,18 @@ struct ENGINE_API FURL
 
     // Text
     FString String(INT FullyQualified = 0) const;
-    INT IsInternal() const;                  // an address of this engine,
-    INT IsLocalInternal() const;             // on this machine
-    INT operator==(const FURL& Other) const; // the same place with the same options; the portal doesn't count
+    INT IsInternal() const;                  // whether the engine itself can open it,
+    INT IsLocalInternal() const;             // and whether it is on this machine
+    INT operator==(const FURL& Other) const; // compares everything but the portal
 
-    // Options. Some tell who the player is, and stay in his settings.
+    // Options. PlayerOptions describe the player, and are kept in his settings.
     static constexpr const TCHAR* PlayerOptions[] = {TEXT("Name"),         TEXT("Team"), TEXT("Class"),
                                                      TEXT("Skin"),         TEXT("Face"), TEXT("Voice"),
                                                      TEXT("OverrideClass")};
-    FString GetOptions() const; // all of them, each behind a question mark, as the rules of a game get them
-    void AddOption(const TCHAR* Str); // takes the place of the option with the same key
+    FString GetOptions() const;       // all options, each with a leading question mark
+    void AddOption(const TCHAR* Str); // replaces an option with the same key
     INT HasOption(const TCHAR* Test) const;
-    const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const; // Match ends with its "="
+    const TCHAR* GetOption(const TCHAR* Match, const TCHAR* Default) const; // Match includes the "="
     void LoadURLConfig(const TCHAR* Section, const TCHAR* Filename = nullptr);
     void SaveURLConfig(const TCHAR* Section, const TCHAR* Item, const TCHAR* Filename = nullptr) const;
 

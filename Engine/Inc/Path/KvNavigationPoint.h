@@ -1,9 +1,9 @@
 #pragma once
-// The points that pawns find their way by.
+// Navigation points: the nodes of the path network.
 
 #include "Actor/KvActor.h"
 
-// A point of the network that pawns find their way by.
+// A node of the path network, along which pawns find their way.
 class ENGINE_API KV_RECORD ANavigationPoint : public AActor
 {
     KV_OBJECT_CLASS(ANavigationPoint, AActor, 0)
@@ -11,18 +11,18 @@ public:
 #define KV_MEMBERS "Members/KvNavigationPointMembers.h"
 #include "KvMembers.h"
 
-    void Spawned() override; // no edge leads here yet
+    void Spawned() override; // clears the edge lists
 };
 static_assert(sizeof(ANavigationPoint) == 992);
 
-// A plain point of the network.
+// A node without further meaning.
 class ENGINE_API KV_RECORD APathNode : public ANavigationPoint
 {
     KV_OBJECT_CLASS(APathNode, ANavigationPoint, 0)
 };
 static_assert(sizeof(APathNode) == 992);
 
-// Where players enter.
+// Where players enter the level.
 class ENGINE_API KV_RECORD APlayerStart : public ANavigationPoint
 {
     KV_OBJECT_CLASS(APlayerStart, ANavigationPoint, 0)
@@ -32,7 +32,7 @@ public:
 };
 static_assert(sizeof(APlayerStart) == 1000);
 
-// Sends who touches it to another one, or to another level.
+// Moves whoever touches it to another teleporter, or to another level.
 class ENGINE_API KV_RECORD ATeleporter : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ATeleporter, ANavigationPoint, 0)
@@ -42,7 +42,7 @@ public:
 };
 static_assert(sizeof(ATeleporter) == 1036);
 
-// Marks where an item lies.
+// Marks the location of an item.
 class ENGINE_API KV_RECORD AInventorySpot : public ANavigationPoint
 {
     KV_OBJECT_CLASS(AInventorySpot, ANavigationPoint, 0)
@@ -52,7 +52,7 @@ public:
 };
 static_assert(sizeof(AInventorySpot) == 996);
 
-// Stands on a lift.
+// Lies on a lift.
 class ENGINE_API KV_RECORD ALiftCenter : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ALiftCenter, ANavigationPoint, 0)
@@ -62,7 +62,7 @@ public:
 };
 static_assert(sizeof(ALiftCenter) == 1032);
 
-// Stands where one leaves a lift.
+// Lies where pawns get on and off a lift.
 class ENGINE_API KV_RECORD ALiftExit : public ANavigationPoint
 {
     KV_OBJECT_CLASS(ALiftExit, ANavigationPoint, 0)

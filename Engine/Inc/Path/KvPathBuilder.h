@@ -1,34 +1,35 @@
 #pragma once
-// Builds the network of points by which pawns find their way.
+// Builds the path network.
 
 #include "Path/KvNavigationPoint.h"
 #include "Path/KvReachSpec.h"
 
-// An edge goes into the lists of both its ends, or nowhere: else pawns would run to and fro between them. Returns 0 when one
-// of the lists is full.
+// Adds an edge to the lists of both its nodes. If one list is full, adds it to neither and returns 0: with
+// half an edge, pawns would run back and forth.
 ENGINE_API UBOOL AddReachSpec(ULevel* Level, const FReachSpec& Spec);
 
-// Makes the level's list of points. Those without an edge stay out, as searches begin at the nearest one.
+// Builds the level's list of navigation points. It omits points without an edge, because searches start at
+// the nearest point.
 ENGINE_API void ListNavigationPoints(ULevel* Level);
 
-// A level whose stored network doesn't hold together has none.
+// Clears the level's path network if the stored one is inconsistent.
 ENGINE_API void CheckPaths(ULevel* Level);
 
-// Walks a scout round the level along its walls, sets points where it can't see the last one any more, and joins them. It
-// is used while a level is edited, and does nothing by itself: each operation names its level.
+// Walks a scout along the level's walls, places a node wherever it loses sight of the last one, and connects
+// the nodes. Used while a level is edited. Each operation names its level.
 class ENGINE_API FPathBuilder
 {
 public:
-    INT buildPaths(ULevel* InLevel, INT Mode = 0); // returns how many points it has set
+    INT buildPaths(ULevel* InLevel, INT Mode = 0); // returns the number of new nodes
     void undefinePaths(ULevel* InLevel);           // removes all edges
-    void definePaths(ULevel* InLevel);             // joins each point with the two nearest ones of its kind
+    void definePaths(ULevel* InLevel);             // connects each node with the two nearest ones of its kind
 
-    // These return how many points there are.
+    // Both return the number of nodes.
     INT removePaths(ULevel* InLevel);
     INT showPaths(ULevel* InLevel);
     INT hidePaths(ULevel* InLevel);
 
-    // The scout. Its size is that of most pawns.
+    // The scout, which has the size of most pawns
     void getScout(ULevel* InLevel);
     APawn* GetScoutPawn() const { return Scout; }
     void ReleaseScout();
@@ -39,11 +40,11 @@ private:
     // Passes of a build
     INT createPaths(INT Mode);
     void MergePoints();
-    UBOOL MergeWith(ANavigationPoint* Point, ANavigationPoint* Other); // 1 when Point is gone
+    UBOOL MergeWith(ANavigationPoint* Point, ANavigationPoint* Other); // returns 1 if Point was removed
     void FillGaps();
     UBOOL HasPointBetween(ANavigationPoint* From, ANavigationPoint* To);
 
-    // What the walks have missed (KvFloorSearch.cpp)
+    // Search for areas that the walks have missed (KvFloorSearch.cpp)
     struct FFloorSearch;
     void CoverFloors();
     void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
@@ -53,7 +54,7 @@ private:
     UBOOL findScoutStart(FVector Start);
     void testPathsFrom(FVector Start);
     void Pass2From(FVector Start, FVector Dir, FLOAT Sign);
-    void ClearMarks(); // that earlier walks left on points
+    void ClearMarks(); // clears the marks that earlier walks left on nodes
     void Reanchor(FWalk& Walk, const FVector& Last);
     void PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest);
     ANavigationPoint* newPath(FVector Location);
@@ -64,8 +65,8 @@ private:
 
     UBOOL HasFloor() const;
     UBOOL IsClear(const FVector& From, const FVector& To) const;
-    UBOOL ReachesFrom(AActor* From, const FVector& Dest); // puts the scout there
-    TArray<ANavigationPoint*> GetPoints() const;          // those that are there
+    UBOOL ReachesFrom(AActor* From, const FVector& Dest); // moves the scout to From, and leaves it there
+    TArray<ANavigationPoint*> GetPoints() const;          // all navigation points of the level
 
     ULevel* Level = nullptr;
     APawn* Scout = nullptr;

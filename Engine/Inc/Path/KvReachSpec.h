@@ -3,7 +3,7 @@
 
 #include "KvEngineTypes.h"
 
-// What a way asks of a pawn, and what a pawn can do
+// Abilities that an edge requires of a pawn, or that a pawn has
 enum EReachFlags : INT
 {
     REACH_Walk = 1,
@@ -15,28 +15,29 @@ enum EReachFlags : INT
     REACH_PlayerOnly = 64,
 };
 
-// Who can get from one navigation point to another, and how far it is. Levels store them, and navigation points name
-// them by number.
+// An edge of the path network: its length, and which pawns can use it. Levels store the edges, and navigation
+// points refer to them by index.
 struct ENGINE_API FReachSpec
 {
     INT Distance;
     AActor* Start;
     AActor* End;
-    INT CollisionRadius; // of the largest pawn that fits
+    INT CollisionRadius; // size of the largest pawn that fits
     INT CollisionHeight;
-    INT ReachFlags; // what it takes
-    BYTE bPruned;   // other edges lead there as well
+    INT ReachFlags; // required abilities
+    BYTE bPruned;   // redundant: a route over other edges is about as short
 
     void Init();
 
-    // Who can use it?
+    // Returns whether a pawn with this size and these abilities can use the edge.
     UBOOL supports(INT Radius, INT Height, INT MoveFlags) const;
     UBOOL MonsterPath() const;
     UBOOL BotOnlyPath() const;
 
-    // Edges compared and joined
+    // Comparing and concatenating edges
     FReachSpec operator+(const FReachSpec& Other) const;
-    UBOOL operator<=(const FReachSpec& Other) const; // asks no more of a pawn
+    // whether every pawn that can use Other can use this edge, too
+    UBOOL operator<=(const FReachSpec& Other) const;
     UBOOL operator==(const FReachSpec& Other) const;
 
     // Measuring, with the scout

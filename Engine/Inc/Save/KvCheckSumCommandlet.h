@@ -3,7 +3,7 @@
 #include "KvCommandlet.h"
 #include "KvEngineTypes.h"
 
-// Tells the checksum that statistics logs have of a package.
+// Prints the checksum by which statistics logs identify a package.
 class ENGINE_API KV_RECORD UCheckSumCommandlet : public UCommandlet
 {
     KV_OBJECT_CLASS(UCheckSumCommandlet, UCommandlet, CLASS_Transient)

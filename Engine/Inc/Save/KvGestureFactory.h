@@ -3,7 +3,7 @@
 #include "KvEngineTypes.h"
 #include "KvFactory.h"
 
-// Makes gestures of the template files that are drawn with GestureDraw.
+// Imports gestures from template files made with GestureDraw.
 class ENGINE_API KV_RECORD UGestureFactory : public UFactory
 {
     KV_OBJECT_CLASS(UGestureFactory, UFactory, 0)

@@ -1,10 +1,10 @@
 #pragma once
-// What saved games and maps tell of themselves.
+// Descriptions of saved games and maps.
 
 #include "KvEngineTypes.h"
 #include "KvEvent.h"
 
-// What a save slot shows of its game.
+// The description of a saved game, shown in its save slot.
 class ENGINE_API KV_RECORD UGameSaveInfo : public UObject
 {
     KV_OBJECT_CLASS(UGameSaveInfo, UObject, 0)
@@ -14,7 +14,7 @@ public:
 };
 static_assert(sizeof(UGameSaveInfo) == 68);
 
-// What a map tells of itself before it is loaded.
+// The description of a map, which can be read without loading the map.
 class ENGINE_API KV_RECORD ULevelSummary : public UObject
 {
     KV_OBJECT_CLASS(ULevelSummary, UObject, 0)
@@ -22,6 +22,6 @@ public:
 #define KV_MEMBERS "Members/KvLevelSummaryMembers.h"
 #include "KvMembers.h"
 
-    void PostLoad() override; // takes the texts in the user's language
+    void PostLoad() override; // localises the texts
 };
 static_assert(sizeof(ULevelSummary) == 96);

@@ -3,10 +3,10 @@
 
 #include "Actor/KvInfo.h"
 
-// By this the statistics of all servers know a player, without knowing his secret.
+// Returns a checksum that identifies a player in the statistics of all servers without revealing his secret.
 FString GetPlayerChecksum(const APlayerPawn* Player);
 
-// Tells statistics to a log.
+// Writes statistics of a game to a log.
 class ENGINE_API KV_RECORD AStatLog : public AInfo
 {
     KV_OBJECT_CLASS(AStatLog, AInfo, CLASS_Config)

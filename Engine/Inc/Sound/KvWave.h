@@ -1,23 +1,23 @@
 #pragma once
-// WAVE images in memory.
+// WAVE files in memory.
 
 #include "KvEngineTypes.h"
 
 enum eSampleWindowType : INT
 {
-    SAMPLEWINDOW_After,  // the window begins at the time,
-    SAMPLEWINDOW_Before, // ends there,
-    SAMPLEWINDOW_Around  // or has it in its middle
+    SAMPLEWINDOW_After,  // the window begins at Time,
+    SAMPLEWINDOW_Before, // ends at Time,
+    SAMPLEWINDOW_Around  // or is centred on Time
 };
 
-// Reads the header of a WAVE image, measures its sound and reduces it in place. The pointers lead into the caller's
-// array and are good until that changes its size.
+// Parses a WAVE file in memory, measures its samples, and can reduce them in place. Its pointers refer to the
+// caller's array and become invalid when that is resized.
 class ENGINE_API FWaveModInfo
 {
 public:
-    using FField = DWORD __attribute__((aligned(2))); // chunks begin at even places
+    using FField = DWORD __attribute__((aligned(2))); // chunks are aligned to 2 bytes only
 
-    // Fields of the image's format chunk
+    // Fields of the format chunk
     FField* RatePtr; // samples per second
     FField* ByteRatePtr;
     _WORD* BlockAlignPtr;
@@ -47,20 +47,22 @@ public:
 
     // Measuring
     static DWORD Pad16Bit(DWORD n) { return (n + 1) & ~1u; }
-    INT SampleSize() const { return *ChannelsPtr * ((*BitsPtr + 7) / 8); } // of all channels, in bytes
+    // bytes for one sample of all channels
+    INT SampleSize() const { return *ChannelsPtr * ((*BitsPtr + 7) / 8); }
     BYTE* OffsetFromTime(FLOAT Time);
     BYTE SampleAmplitude(const BYTE* Sample);
-    DWORD GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWindowType Kind); // the largest
+    // the largest amplitude in the window
+    DWORD GetSampleWindowAmplitude(FLOAT Time, FLOAT Window, eSampleWindowType Kind);
 
 private:
     struct FChunk
     {
         BYTE* Body = nullptr;
-        DWORD Size = 0; // cut to the image
+        DWORD Size = 0; // size of the chunk, limited to the file's end
     };
     FChunk FindChunk(BYTE* Start, const ANSICHAR* Id) const;
 };
 
-// Writes the first 44 bytes of an image whose rest are 16-bit samples.
+// Writes the 44-byte header of a WAVE file. The rest of Image must be 16-bit samples.
 ENGINE_API void MakeWaveHeader(TArray<BYTE>& Image, INT Channels, INT Rate);
 constexpr INT WAVE_HEADER_BYTES = 44;

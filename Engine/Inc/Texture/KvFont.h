@@ -3,7 +3,7 @@
 
 #include "KvTexture.h"
 
-// A character's rectangle on its page. It is as wide as the way to the next character.
+// A character's rectangle on its page. Its width is also the distance to the next character.
 struct FFontCharacter
 {
     INT StartU, StartV;
@@ -26,7 +26,7 @@ struct FFontPage
     }
 };
 
-// The characters of a font, as pictures on textures; or the name and size of a font that the viewport draws.
+// A font: either pictures of characters on textures, or the name and size of a font that the viewport draws.
 class ENGINE_API KV_RECORD UFont : public UObject
 {
     KV_OBJECT_CLASS(UFont, UObject, 0)
@@ -37,13 +37,13 @@ public:
     UBOOL IsRemapped;
     FString NativeFontName;
     INT NativeFontSize;
-    INT NativeFontHandle; // the viewport's own; 0 until it has made the font
+    INT NativeFontHandle; // the viewport's handle; 0 until it has created the font
 
     void Serialize(FArchive& Ar) override;
 
-    TCHAR RemapChar(TCHAR Character) const; // a space for what isn't in the table
+    TCHAR RemapChar(TCHAR Character) const; // returns a space for characters that aren't in the table
 
-    // A character's picture, remapped if need be; null for what the font lacks. Page tells where it stands: that page
-    // may be without texture.
+    // Returns a character's rectangle, after remapping, or null if the font lacks it. Page receives the index
+    // of its page, which can be without a texture.
     const FFontCharacter* GetCharacter(TCHAR Character, INT& Page) const;
 };

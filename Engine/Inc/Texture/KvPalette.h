@@ -14,13 +14,15 @@ public:
 
     void Serialize(FArchive& Ar) override;
 
-    // The nearest colour from entry First on; 1 keeps a masked texture's transparent entry out.
+    // Returns the index of the nearest colour from entry First on. Pass 1 to skip the transparent entry of
+    // masked textures.
     BYTE BestMatch(FColor Color, INT First);
 
-    // Gives the palette to use: an equal one of the same outer, if there is any. This one is deleted then.
+    // Returns an equal palette of the same outer and deletes this one, or returns this one if there is none.
     UPalette* ReplaceWithExisting();
 
-    // Brings a palette of eight ramps, one after another, into the order in which their shades stand side by side.
+    // Reorders a palette of eight consecutive colour ramps, so that the same shade of all ramps stands
+    // together.
     void FixPalette();
 
 private:

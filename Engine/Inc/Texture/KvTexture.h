@@ -1,17 +1,17 @@
 #pragma once
-// Textures: their levels, how a render device gets them, and those that script draws into.
+// Textures: their mip levels, their form for render devices, and textures that script draws.
 
 #include "KvEvent.h"
 #include "KvPalette.h"
 
 // ---- Levels ------------------------------------------------------------------------------------------------
 
-// A level of a texture, as render devices see it.
+// A mip level, as render devices see it.
 struct FMipmapBase
 {
     BYTE* DataPtr = nullptr; // set while the texture is locked
     INT USize = 0, VSize = 0;
-    BYTE UBits = 0, VBits = 0; // the sizes' logarithms
+    BYTE UBits = 0, VBits = 0; // base-2 logarithms of the sizes
 
     FMipmapBase() = default;
     FMipmapBase(BYTE InUBits, BYTE InVBits)
@@ -23,7 +23,7 @@ struct FMipmapBase
     }
 };
 
-// A level with its data, which stays in the package until it is needed.
+// A mip level with its data, which is loaded at first use.
 struct ENGINE_API FMipmap : FMipmapBase
 {
     TLazyArray<BYTE> DataArray;
@@ -33,29 +33,29 @@ struct ENGINE_API FMipmap : FMipmapBase
     FMipmap(BYTE InUBits, BYTE InVBits, INT Size) : FMipmapBase(InUBits, InVBits), DataArray(Size) {}
 
     void Clear();
-    BYTE* Load(INT Format); // at least as many bytes as a level of the format takes
+    BYTE* Load(INT Format); // returns at least as many bytes as the format needs for this level
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FMipmap& Mip);
 };
 
-constexpr INT MAX_TEXTURE_BITS = 11; // sides of up to 2048 texels
+constexpr INT MAX_TEXTURE_BITS = 11; // log2 of the largest side: 2048 texels
 constexpr INT MAX_MIPS = MAX_TEXTURE_BITS + 1;
 
-// A locked texture, as a render device gets it. It holds the levels from LOD on.
+// A locked texture, as a render device gets it. Contains the mip levels from LOD on.
 struct ENGINE_API FTextureInfo
 {
     UTexture* Texture = nullptr;
-    QWORD CacheID = 0; // tells the texture's levels from all others
+    QWORD CacheID = 0; // identifies the texture in caches
     QWORD PaletteCacheID = 0;
     FVector Pan{0, 0, 0};
     FColor* MaxColor = nullptr;
     INT Format = 0; // an ETextureFormat
     FLOAT UScale = 1, VScale = 1;
-    INT USize = 0, VSize = 0; // of the first level
+    INT USize = 0, VSize = 0; // size of the first level
     INT UClamp = 0, VClamp = 0;
     INT NumMips = 0;
     INT LOD = 0;
     FColor* Palette = nullptr;
-    BITFIELD bDeviceFlag0 : 1 = 0; // these are the texture's own
+    BITFIELD bDeviceFlag0 : 1 = 0; // copies of the texture's flags
     BITFIELD bDeviceFlag1 : 1 = 0;
     BITFIELD bRealtime : 1 = 0;
     BITFIELD bGenerated : 1 = 0;
@@ -77,7 +77,7 @@ enum EDetailSet : BYTE
     DETAILSET_Skin
 };
 
-// The base of all pictures.
+// The base class of all pictures.
 class ENGINE_API KV_RECORD UBitmap : public UObject
 {
     KV_ABSTRACT_CLASS(UBitmap, UObject, CLASS_Abstract)
@@ -85,7 +85,7 @@ public:
 #define KV_MEMBERS "Members/KvBitmapMembers.h"
 #include "KvMembers.h"
 
-    static UClient* __Client; // whose settings limit the detail
+    static UClient* __Client; // the client whose settings limit the detail
 
     virtual void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) = 0;
     virtual void Unlock(FTextureInfo& Info) = 0;
@@ -104,7 +104,7 @@ protected:
     UBitmap();
 };
 
-// A picture with its smaller levels, finest first. It may be a frame of an animation.
+// A picture with its mip levels, finest first. It can be a frame of an animation.
 class ENGINE_API KV_RECORD UTexture : public UBitmap
 {
     KV_OBJECT_CLASS(UTexture, UBitmap, CLASS_SafeReplace)
@@ -115,14 +115,15 @@ public:
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
 
-    // For drawing. A LOD of -1 leaves the choice of the first level to the settings; a Time of 0 changes nothing.
+    // For drawing. With LOD -1, the settings choose the first level. With Time 0, the animation doesn't
+    // advance.
     void Lock(FTextureInfo& Info, FTime Time, INT LOD, URenderDevice* RenDev) override;
     void Unlock(FTextureInfo& Info) override {}
     FMipmapBase* GetMip(INT i) override
     {
         return &Mips(i);
     }
-    virtual void Clear(DWORD ClearFlags); // TCLEAR_Bitmap zeroes all levels
+    virtual void Clear(DWORD ClearFlags); // with TCLEAR_Bitmap, fills all levels with zeros
     virtual void Init(INT InUSize, INT InVSize);
 
     // Animation
@@ -132,7 +133,7 @@ public:
     virtual void Click(DWORD Buttons, FLOAT X, FLOAT Y) {}
     virtual void Update(FTime Time);
     virtual void Prime();
-    UTexture* Get(FTime Time); // the frame to draw
+    UTexture* Get(FTime Time); // the animation frame to draw
 
     // Parts
     FColor* GetColors()
@@ -149,16 +150,16 @@ public:
     }
     INT DefaultLOD() const;
 
-    // Making
+    // Computing mip levels and compressed data
     void CreateMips(UBOOL FullMips, UBOOL Downsample);
     void CreateColorRange();
-    UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips); // makes CompressedMips, always DXT1
-    UBOOL Decompress(ETextureFormat ToFormat);             // makes Mips of them
+    UBOOL Compress(ETextureFormat ToFormat, UBOOL DoMips); // computes CompressedMips, always as DXT1
+    UBOOL Decompress(ETextureFormat ToFormat);             // computes Mips from CompressedMips
     UBOOL LoadFromBMP(FString Filename);
     UBOOL LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize);
 
 private:
-    INT GetDetail() const; // the finest level that the client wants
+    INT GetDetail() const; // the finest level that the client's settings allow
     void SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels);
     UBOOL HasSoundLevels() const;
     void SetAverageColor();
@@ -172,14 +173,15 @@ enum ETextureClear : DWORD
 
 // ---- Scripted textures -------------------------------------------------------------------------------------
 
-// For each colour of another texture, the nearest one of this texture's palette
+// Maps each colour of another texture to the nearest one of this texture's palette
 struct FPaletteMap
 {
     BYTE Index[UPalette::ColorCount];
 };
 using FPaletteMaps = TMap<UTexture*, FPaletteMap>;
 
-// A picture that script draws into, each time it is drawn: RenderActor's event RenderTexture finds BaseTexture there.
+// A texture that script draws. Whenever it is needed, it starts with BaseTexture, and RenderActor gets the
+// event RenderTexture.
 class ENGINE_API KV_RECORD UScriptedTexture : public UTexture
 {
     KV_OBJECT_CLASS(UScriptedTexture, UTexture, 0)
@@ -193,8 +195,8 @@ public:
     void PostEditChange() override;
     void Tick(FLOAT DeltaSeconds) override;
 
-    // Draws a part of Tex, whose finest level Info holds, to a rectangle of this texture. Masked texels stay out;
-    // with bUseColor the others all get ColorIndex.
+    // Draws part of Tex, whose finest level is in Info, to a rectangle of this texture. Skips masked texels;
+    // with bUseColor, all others become ColorIndex.
     void DrawTile(FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, FLOAT V, FLOAT UL, FLOAT VL, UTexture* Tex,
                   FTextureInfo& Info, UBOOL bMasked, UBOOL bUseColor, BYTE ColorIndex);
 
@@ -207,7 +209,7 @@ private:
 
 // ---- Import ------------------------------------------------------------------------------------------------
 
-// Makes textures of BMP and PCX files.
+// Imports textures from BMP and PCX files.
 class ENGINE_API KV_RECORD UEngineTextureFactory : public UFactory
 {
     KV_OBJECT_CLASS(UEngineTextureFactory, UFactory, 0)

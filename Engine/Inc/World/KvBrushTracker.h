@@ -1,16 +1,16 @@
 #pragma once
-// Keeps moving brushes filed into the level's geometry.
+// Adds moving brushes to the level's BSP tree.
 
 #include "KvEngineTypes.h"
 
-// While it lives, the polygons of every moving brush stand in the level's model as further nodes and surfaces; deleting it
-// takes them out again. Nothing else may build or empty the model meanwhile.
+// For its lifetime, the polygons of all moving brushes are in the level's model, as additional nodes and
+// surfaces; the destructor removes them. Meanwhile, nothing else may build or empty the model.
 class ENGINE_API FMovingBrushTrackerBase
 {
 public:
     virtual ~FMovingBrushTrackerBase() noexcept(false) {}
-    virtual void Update(AActor* Actor) = 0; // files a mover again that has moved, or all when it is no mover
-    virtual void Flush(AActor* Actor) = 0;  // takes a mover out until its next update
+    virtual void Update(AActor* Actor) = 0; // updates a mover that has moved, or all movers if Actor is none
+    virtual void Flush(AActor* Actor) = 0;  // removes a mover until its next update
     virtual UBOOL IsMovingSurf(INT iSurf) = 0;
     virtual void CountBytes(FArchive& Ar) = 0;
 

@@ -1,10 +1,10 @@
 #pragma once
-// Finds colliding actors by place.
+// A spatial hash of colliding actors.
 
 #include "World/KvPrimitive.h"
 
-// The level's index of its colliding actors. Whoever changes an actor's place, size or collision flags takes it out
-// before and puts it back after. The checks give the actors that they meet as a list on Mem.
+// The level's spatial index of its colliding actors. To change an actor's location, size or collision flags,
+// remove it first and add it again afterwards. The checks return lists of hits, allocated on Mem.
 class ENGINE_API FCollisionHashBase
 {
 public:
@@ -20,7 +20,8 @@ public:
                                            DWORD ExtraNodeFlags) = 0;
     virtual FCheckResult* ActorEncroachmentCheck(FMemStack& Mem, AActor* Actor, FVector Location,
                                                  FRotator Rotation, DWORD ExtraNodeFlags) = 0;
-    virtual void CheckActorNotReferenced(AActor* Actor) = 0; // removes what is left of an actor that goes
+    // removes all references to an actor that is being destroyed
+    virtual void CheckActorNotReferenced(AActor* Actor) = 0;
 
     KV_OPERATOR_NEW
 };

@@ -1,5 +1,5 @@
 #pragma once
-// World geometry: a tree of planes, with the walls, zones and hulls that hang on it.
+// World geometry: a BSP tree with its surfaces, zones and collision hulls.
 
 #include "World/KvPoly.h"
 #include "World/KvPrimitive.h"
@@ -10,37 +10,38 @@ constexpr INT MAX_ZONES = 64;
 
 enum ENodeFlags : BYTE
 {
-    NF_NotSolid = 0x01, // no boundary between solid and open
+    NF_NotSolid = 0x01, // doesn't separate solid from open space
     NF_Masked = 0x02,
-    NF_Unseen = 0x04, // invisible, or a portal
-    NF_Stored = 0x1F, // the others exist at run time only
-    NF_Moving = 0x20, // a mover's, being added or taken out: not solid meanwhile
+    NF_Unseen = 0x04, // invisible or a portal
+    NF_Stored = 0x1F, // mask of the stored flags; the others exist at run time only
+    NF_Moving = 0x20, // belongs to a mover that is being added or removed, and isn't solid meanwhile
     NF_SphereInFront = 0x40,
     NF_SphereBehind = 0x80,
 };
 
-// A plane that splits space, and a polygon on it. Children, leaves and zones: 0 is behind the plane, 1 in front.
+// A node of the BSP tree: a plane, and a polygon on it. In arrays with two elements, 0 is behind the plane
+// and 1 in front.
 struct ENGINE_API FBspNode
 {
     FPlane Plane;
-    QWORD ZoneMask; // the zones that it touches
+    QWORD ZoneMask; // one bit for each zone below this node
     INT iFirstVert;
     INT iSurf;
     INT iChild[2];
-    INT iPlane;         // the next node on the same plane
-    INT iCollisionHull; // of the solid leaf that hangs here: its list in LeafHulls
-    INT iRenderBox;     // around all that hangs here. A mover's node: the next one of that mover
+    INT iPlane;         // the next node with the same plane
+    INT iCollisionHull; // start of the solid leaf's hull in LeafHulls
+    INT iRenderBox;     // bounding box of the subtree; for a mover's node, the next node of that mover
     BYTE iZone[2];
     BYTE NumVertices;
     BYTE NodeFlags;
     INT iLeaf[2];
 
-    // Whether it parts solid from open
+    // Returns whether the node separates solid from open space.
     UBOOL IsSolid(DWORD ExtraFlags = 0) const
     {
         return NumVertices && !(NodeFlags & (NF_NotSolid | NF_Moving | ExtraFlags));
     }
-    // The state of space on one side, given that before the plane
+    // Returns whether space on one side is open. Outside is that of the enclosing space.
     UBOOL ChildOutside(INT Side, UBOOL Outside, DWORD ExtraFlags = 0) const
     {
         return Side ? Outside || IsSolid(ExtraFlags) : Outside && !IsSolid(ExtraFlags);
@@ -49,7 +50,7 @@ struct ENGINE_API FBspNode
 };
 static_assert(sizeof(FBspNode) == 64);
 
-// A mark on a surface, cut to its corners
+// A decal on a surface, as a clipped polygon
 struct ENGINE_API FDecal
 {
     FVector Vertices[4];
@@ -59,7 +60,7 @@ struct ENGINE_API FDecal
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FDecal& Decal);
 };
 
-// What all nodes of one face share
+// A surface: the properties that all nodes of one face share
 struct ENGINE_API FBspSurf
 {
     UTexture* Texture;
@@ -69,11 +70,11 @@ struct ENGINE_API FBspSurf
     INT iTextureU;
     INT iTextureV;
     INT iLightMap;
-    INT iBrushPoly; // the polygon of Actor's brush that it comes from
+    INT iBrushPoly; // index of its source polygon in Actor's brush
     SWORD PanU, PanV;
     ABrush* Actor;
     TArray<FDecal> Decals;
-    TArray<INT> Nodes; // never stored: LinkSurfNodes fills them
+    TArray<INT> Nodes; // not stored; filled by LinkSurfNodes
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FBspSurf& Surf);
 };
@@ -90,25 +91,26 @@ struct ENGINE_API FVert
 struct ENGINE_API FZoneProperties
 {
     AZoneInfo* ZoneActor;
-    QWORD Connectivity; // zones that touch this one through a portal
-    QWORD Visibility;   // zones that can be seen from it
+    QWORD Connectivity; // one bit for each zone connected by a portal
+    QWORD Visibility;   // one bit for each zone that is visible from this one
 
     void Reset(INT iZone);
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FZoneProperties& Zone);
 };
 static_assert(sizeof(FZoneProperties) == 20);
 
-// The light on a surface: a grid of IndexU x IndexV points. The lights that reach it stand in Lights from LightIndex on, up
-// to a null. For each of them LightBits has a byte for every point, row after row, from Offset on: the share of the light
-// that arrives there. A light's colour and brightness stay with its actor, so that they may change.
+// The light map of a surface: a grid of IndexU x IndexV points. Lights[LightIndex...] lists the lights that
+// reach it, ended by null. For each light, LightBits has one byte for each point, row by row, starting at
+// Offset: the share of the light that arrives there. Colours and brightness are read from the light actors,
+// so they can change at run time.
 struct ENGINE_API FLightMapIndex
 {
     static constexpr INT MAX_POINTS = 1 << 20;
 
     INT Offset;
     INT LightIndex;
-    FVector Origin;       // the first point. On a mover: in the brush's own space
-    FLOAT ScaleU, ScaleV; // between two points
+    FVector Origin;       // position of the first point; for movers, in the brush's own space
+    FLOAT ScaleU, ScaleV; // distance between points
     INT IndexU, IndexV;
     INT Spare;
 
@@ -133,8 +135,9 @@ struct ENGINE_API FShadowMask
 
 // ---- The model ---------------------------------------------------------------------------------------------
 
-// A level's geometry, or a brush's. Editable polygons in Polys become a tree in Nodes, which everything that moves
-// or looks asks. The arrays up to Surfs record their own changes for undo; Modify records the rest.
+// The geometry of a level or a brush. The editable polygons are in Polys. The level builder makes a BSP tree
+// of them in Nodes, which collision and drawing use. The arrays up to Surfs record their changes for undo by
+// themselves; Modify records the rest.
 class ENGINE_API KV_RECORD UModel : public UBoxPrim
 {
     KV_OBJECT_CLASS(UModel, UBoxPrim, 0)
@@ -148,49 +151,51 @@ public:
     TArray<FLightMapIndex> LightMap;
     TArray<BYTE> LightBits;
     TArray<FBox> Bounds;
-    TArray<INT> LeafHulls; // of solid leaves: entries, -1, and the six floats of a box
+    TArray<INT> LeafHulls; // hulls of solid leaves: node indices, -1, and the six floats of a box
     TArray<FLeaf> Leaves;
     TArray<AActor*> Lights;
-    UBOOL RootOutside; // whether space is open before any plane divides it
+    UBOOL RootOutside; // whether space is open before any brush is applied
     UBOOL Linked;
-    INT MoverLink; // the moving-brush tracker's first node for this brush
+    INT MoverLink; // first node of this brush in the level's model, while it is tracked
     INT NumSharedSides;
     INT NumZones;
     FZoneProperties Zones[MAX_ZONES];
 
-    // An entry of a hull list is the index of a node, with this bit when its plane is turned round.
+    // Flag of a node index in a hull: the plane is inverted.
     static constexpr INT HULL_FLIPPED = 0x40000000;
     static constexpr INT MAX_HULL_PLANES = 128;
 
     UModel();
-    UModel(ABrush* Owner, UBOOL InRootOutside); // becomes the owner's brush, if there is one
+    UModel(ABrush* Owner, UBOOL InRootOutside); // also sets the owner's Brush, if there is an owner
 
     // Object
     void PostLoad() override;
     void Serialize(FArchive& Ar) override;
     using UObject::Modify;
-    void Modify(UBOOL bUnused); // records the polygons alone
+    void Modify(UBOOL bUnused); // records only the polygons
 
-    // Traces (KvTrace.cpp). Owner is the actor that wears this model as its brush; null for the level's own.
+    // Traces (KvTrace.cpp). Owner is the actor whose brush this model is; null for the level's own model.
     INT PointCheck(FCheckResult& Hit, AActor* Owner, FVector Location, FVector Extent,
                    DWORD ExtraNodeFlags) override;
     INT LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Start, FVector Extent,
                   DWORD ExtraNodeFlags) override;
-    BYTE FastLineCheck(FVector End, FVector Start) const; // whether the way is clear
+    // returns 1 if nothing solid is between the two points
+    BYTE FastLineCheck(FVector End, FVector Start) const;
     FPointRegion PointRegion(AZoneInfo* Zone, FVector Location) const;
     FLOAT FindNearestVertex(const FVector& SourcePoint, FVector& DestPoint, FLOAT MinRadius,
                             INT& VertexIndex) const;
-    void PrecomputeSphereFilter(const FPlane& Sphere); // marks the nodes that a sphere doesn't straddle
+    // marks the nodes whose plane doesn't intersect a sphere
+    void PrecomputeSphereFilter(const FPlane& Sphere);
     FBox GetRenderBoundingBox(const AActor* Owner, UBOOL Exact) const;
 
-    // Upkeep
+    // Maintenance
     void EmptyModel(UBOOL EmptySurfInfo, UBOOL EmptyPolys);
     void BuildBound();
     void ShrinkModel();
-    void Transform(ABrush* Owner); // brings the polygons from the owner's space into the world
-    void LinkSurfNodes();          // to be called whenever Nodes or Surfs were replaced
+    void Transform(ABrush* Owner); // transforms the polygons from the owner's space to the world's
+    void LinkSurfNodes();          // call after Nodes or Surfs were replaced
 
-    // Recording surfaces before they change, with the brush polygons that they come from
+    // Record surfaces for undo before they change, together with their brush polygons
     void ModifySurf(INT iSurf, UBOOL UpdateBrushPoly);
     void ModifyAllSurfs(UBOOL UpdateBrushPoly);
     void ModifySelectedSurfs(UBOOL UpdateBrushPoly);
@@ -198,20 +203,23 @@ public:
     // Drawing
     UBOOL PotentiallyVisible(INT iLeaf0, INT iLeaf1) const { return 1; }
     const FLightMapIndex* GetLightMapIndex(INT iSurf) const;
-    // The next light of a surface, counted from 0, with its byte for each point; null behind the last one.
+    // Returns the shares of a surface's light number iLight, one byte for each point, or null behind the last
+    // light.
     const BYTE* GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const;
-    // Carries places on a lit surface into its grid: X and Y count points along IndexU and IndexV.
+    // Returns the system that transforms points on a surface to its light map's grid, where X and Y count
+    // points.
     FCoords GetLightGrid(INT iSurf) const;
 
 private:
-    void LoadContainers(FArchive& Ar); // old packages keep the arrays in objects of their own
+    void LoadContainers(FArchive& Ar); // for old packages, which store the arrays as separate objects
     void CheckLoaded() const;
 };
 
-// The share of an actor's light that arrives at a place with nothing in between: 0 to 1. Surfaces and meshes are lit alike.
+// Returns the share of an actor's light that arrives at a point if nothing is in between, from 0 to 1. Used
+// for both surfaces and meshes.
 ENGINE_API FLOAT GetLightShare(AActor* Light, const FVector& Place, const FVector& Normal);
 
-// The line in which two planes meet. Returns 0 when they are parallel.
+// Computes the intersection line of two planes. Returns 0 if they are parallel.
 ENGINE_API UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, const FPlane& B);
 
 // ---- Containers of old packages ----------------------------------------------------------------------------

@@ -1,9 +1,10 @@
 #pragma once
-// What collides: the shapes that actors, models and meshes answer with when something runs into them.
+// Collision shapes of actors, models and meshes.
 
 #include "KvEngineTypes.h"
 
-// One hit of a point, line or encroachment check. Lists of hits lie on a memory stack until it is popped.
+// The result of a point, line or encroachment check. Lists of results are allocated on a memory stack and
+// valid until it is popped.
 struct ENGINE_API FCheckResult
 {
     FCheckResult* Next = nullptr;
@@ -11,21 +12,22 @@ struct ENGINE_API FCheckResult
     FVector Location{0.f};
     FVector Normal{0.f};
     UPrimitive* Primitive = nullptr;
-    FLOAT Time = 1.f; // the part of the way that was free; 1 means no hit
+    FLOAT Time = 1.f; // fraction of the line before the hit; 1 means no hit
     INT Item = INDEX_NONE;
 
     FCheckResult() = default;
     explicit FCheckResult(FLOAT InTime, FCheckResult* InNext = nullptr) : Next(InNext), Time(InTime) {}
 
-    // Of a hit against a BSP model: the node whose polygon holds the place, and its surface. Null when there is none.
-    // Without a tolerance, a place just beyond every edge still finds a node.
+    // For a hit on a BSP model: returns the node whose polygon contains the location, or null. Without a
+    // tolerance, a point just outside of a polygon can still get its node.
     FBspNode* BspNode(FLOAT Tolerance) const;
     FBspSurf* BspSurf(FLOAT Tolerance) const;
 };
 static_assert(sizeof(FCheckResult) == 44);
 
-// The base of everything that collides, and itself an upright cylinder. The plain shapes are shared by all actors: they
-// hold nothing and read the actor's collision members. Every check answers 0 when it hits, with the result filled.
+// The base of all collision shapes, and itself an upright cylinder. All actors share one object of each
+// simple shape, which reads the actor's collision members. Every check returns 0 for a hit and fills the
+// result.
 class ENGINE_API KV_RECORD UPrimitive : public UObject
 {
     KV_OBJECT_CLASS(UPrimitive, UObject, 0)
@@ -36,21 +38,21 @@ public:
     UPrimitive() : BoundingBox(0), BoundingSphere(0) {}
     void Serialize(FArchive& Ar) override;
 
-    // Extent is half the size of the box that is placed at Location, or moves from Start to End.
+    // Extent is half the size of a box, which is at Location, or moves from Start to End.
     virtual INT PointCheck(FCheckResult& Result, AActor* Owner, FVector Location, FVector Extent,
                            DWORD ExtraNodeFlags);
     virtual INT LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVector Start, FVector Extent,
                           DWORD ExtraNodeFlags);
 
-    // bExact: in the world, else in the actor's own space
+    // bExact: in world space, otherwise in the actor's own space
     virtual FBox GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) const;
     virtual FVector GetCollisionExtent(const AActor* Owner) const;
     virtual void DrawCollisionBounds(AActor* Owner, URenderBase* Render, FSceneNode* Frame, FPlane Color,
                                      DWORD LineFlags);
-    virtual void ValidateActor(AActor* Owner); // fits the actor's collision size to the primitive
+    virtual void ValidateActor(AActor* Owner); // sets the actor's collision size to that of the shape
 };
 
-// A cylinder that turns with the actor.
+// A cylinder that rotates with the actor.
 class ENGINE_API KV_RECORD UOrientedCylinder : public UPrimitive
 {
     KV_OBJECT_CLASS(UOrientedCylinder, UPrimitive, 0)
@@ -64,7 +66,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// An upright cylinder on an ellipse: CollisionRadiusY along X, CollisionRadius along Y.
+// An upright elliptic cylinder: CollisionRadiusY along X, CollisionRadius along Y.
 class ENGINE_API KV_RECORD UAlignedOvalCylinder : public UPrimitive
 {
     KV_OBJECT_CLASS(UAlignedOvalCylinder, UPrimitive, 0)
@@ -78,7 +80,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// The same, turning with the actor.
+// An elliptic cylinder that rotates with the actor.
 class ENGINE_API KV_RECORD UOrientedOvalCylinder : public UAlignedOvalCylinder
 {
     KV_OBJECT_CLASS(UOrientedOvalCylinder, UAlignedOvalCylinder, 0)
@@ -92,7 +94,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// A box that turns with the actor.
+// A box that rotates with the actor.
 class ENGINE_API KV_RECORD UBox : public UPrimitive
 {
     KV_OBJECT_CLASS(UBox, UPrimitive, 0)
@@ -107,7 +109,7 @@ public:
                              DWORD LineFlags) override;
 };
 
-// A primitive with a box of its own, BoundingBox: the base of models and meshes.
+// A shape with its own bounding box: the base of models and meshes.
 class ENGINE_API KV_RECORD UBoxPrim : public UBox
 {
     KV_OBJECT_CLASS(UBoxPrim, UBox, 0)
@@ -117,7 +119,7 @@ public:
     void ValidateActor(AActor* Owner) override;
 };
 
-// The plain shapes hold nothing of their own, so all actors share one of each.
+// The simple shapes, one object of each. They have no state, so all actors share them.
 struct ENGINE_API FCollisionShapes
 {
     UPrimitive* Cylinder;
@@ -126,5 +128,5 @@ struct ENGINE_API FCollisionShapes
     UOrientedOvalCylinder* OrientedOvalCylinder;
     UBox* Box;
 
-    static const FCollisionShapes& Get(); // makes them when first asked
+    static const FCollisionShapes& Get(); // creates them at the first call
 };

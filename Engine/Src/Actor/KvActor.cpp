@@ -1,4 +1,4 @@
-// Actors as objects: their events, loading and end.
+// Actors as objects: events, loading and destruction.
 
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
@@ -58,7 +58,7 @@ void AActor::Spawned()
         GetPrimitive()->ValidateActor(this);
 }
 
-// An actor as a map's file of persistent actors keeps it
+// Reads or writes an actor as stored in a map's file of persistent actors
 void AActor::SerializePersistence(FArchive& Ar)
 {
     guard(AActor::SerializePersistence);
@@ -88,7 +88,7 @@ void AZoneInfo::PostEditChange()
     guard(AZoneInfo::PostEditChange);
     Super::PostEditChange();
     if (GIsEditor)
-        GCache.Flush(); // lit surfaces
+        GCache.Flush(); // drops cached light maps
     unguard;
 }
 
@@ -97,7 +97,7 @@ UTexture* AActor::GetSkin(INT Index)
     return Index >= 0 && Index < INT(std::size(MultiSkins)) ? MultiSkins[Index] : nullptr;
 }
 
-// A corner and the three edges that meet there
+// Returns the box as one corner and the three edges that meet there
 FCoords AActor::GetRenderBoundingBox(INT Flags)
 {
     guard(AActor::GetRenderBoundingBox);

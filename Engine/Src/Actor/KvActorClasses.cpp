@@ -1,4 +1,4 @@
-// The classes of this folder, and what they declare to script.
+// Registers the classes of this folder and their member tables.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvBrush.h"
@@ -48,7 +48,7 @@ KV_IMPLEMENT_CLASS(ASkyZoneInfo)
 KV_IMPLEMENT_CLASS(AWarpZoneInfo)
 KV_IMPLEMENT_CLASS(ALevelInfo)
 
-// The names of all 255 keys; a number without a key has None.
+// The names of all 255 keys; None for numbers without a key.
 struct FKeyNames
 {
     consteval FKeyNames()

@@ -1,4 +1,4 @@
-// An actor's size, and what it runs into.
+// An actor's collision size, and overlap tests.
 
 #include "Actor/KvZoneInfo.h"
 #include "KvNativeFunction.h"
@@ -28,7 +28,7 @@ void AActor::SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight)
     unguard;
 }
 
-// Whether the other one's shape holds any part of the box around this one. Touches begin by the same test.
+// Returns whether the other actor's shape intersects this one's bounding box. Touches use the same test.
 UBOOL AActor::IsOverlappingAt(const FVector& Place, AActor* Other)
 {
     if (IsBrush() || Other->IsBrush() || Other == Level)
@@ -45,7 +45,7 @@ FBox AActor::GetVisibilityBox() const
 
 // ---- The texture that a line meets -------------------------------------------------------------------------
 
-// Whether a place on a surface lies inside a decal's outline: on the same side of all edges
+// Returns whether a point on a surface lies inside a decal: on the same side of all its edges
 static UBOOL IsOnDecal(const FDecal& Decal, const FVector& Place, const FVector& Normal)
 {
     INT Inside = 0;

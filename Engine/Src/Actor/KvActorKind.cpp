@@ -1,4 +1,4 @@
-// The kind of an actor, where it looks, and its own coordinate system.
+// Kinds of actors, their view direction and their own coordinate system.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
@@ -28,7 +28,8 @@ FRotator AActor::GetViewRotation() const
     return IsA(APawn::StaticClass()) ? static_cast<const APawn*>(this)->ViewRotation : Rotation;
 }
 
-// The level info is the zone of all places without one, and whoever is in it is in every zone.
+// The level info stands for all places without a zone info. An actor in its zone counts as being in every
+// zone.
 UBOOL AActor::IsInZone(const AZoneInfo* Zone) const
 {
     return Region.Zone == Level || Region.Zone == Zone;
@@ -48,7 +49,7 @@ FLOAT AActor::LifeFraction() const
 
 // ---- Blocking ----------------------------------------------------------------------------------------------
 
-// Brushes stop whatever the world stops. Of two other actors, each must block the other.
+// A brush blocks every actor that the world blocks. Two other actors block each other only if both want to.
 UBOOL AActor::IsBlockedBy(AActor* Other)
 {
     const auto Blocks = [](const AActor* Actor, UBOOL IsForPlayers)
@@ -66,7 +67,8 @@ UBOOL AActor::IsBlockedBy(AActor* Other)
     return Blocks(Other, IsLikePlayer(this)) && Blocks(this, IsLikePlayer(Other));
 }
 
-// A move that slid along one wall has met another: it goes on along the new wall, or along the crease between both.
+// Called when an actor that slides along one wall hits another one. Lets it continue along the second wall,
+// or along the crease between both.
 void AActor::TwoWallAdjust(const FVector& DesiredDir, FVector& Delta, const FVector& HitNormal,
                            const FVector& OldHitNormal, FLOAT HitTime)
 {

@@ -1,4 +1,4 @@
-// Natives that make and destroy actors, set timers, and search the level.
+// Natives that spawn and destroy actors, set timers, and search the level.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
@@ -43,7 +43,8 @@ KV_FUNCTION(UBOOL, AActor, SaveGameExists, ())
 
 // ---- Searches ----------------------------------------------------------------------------------------------
 
-// The level's actors of a class that fulfil a condition. The list may change with every turn of the loop.
+// Iterates over the level's actors of a class that fulfil a condition. The actor list can change in each
+// iteration.
 template<class T>
 static void IterateActors(FFrame& Stack, ULevel* Level, UClass* BaseClass, TParmRef<AActor*>& Out, T Matches)
 {
@@ -65,7 +66,7 @@ static void IterateActors(FFrame& Stack, ULevel* Level, UClass* BaseClass, TParm
     Out = nullptr;
 }
 
-// Hits lie on the memory stack while the loop runs; some may be destroyed by then.
+// Iterates over a list of hits on the memory stack. Skips actors that were destroyed in the meantime.
 template<class T>
 static void IterateHits(FFrame& Stack, const FCheckResult* Hits, UClass* BaseClass, TParmRef<AActor*>& Out,
                         T Matches)
@@ -176,7 +177,7 @@ KV_FUNCTION(void, AZoneInfo, ZoneActors, (FFrame & Stack, UClass* BaseClass, TPa
 
 // ---- Warp zones --------------------------------------------------------------------------------------------
 
-// Brings a place, a speed and a direction into another frame.
+// Transforms a location, a velocity and a rotation into another coordinate system.
 static void ChangeFrame(const FCoords& Frame, FVector& Loc, FVector& Vel, FRotator& R)
 {
     Loc = Loc.TransformPointBy(Frame);

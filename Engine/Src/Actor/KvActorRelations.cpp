@@ -1,13 +1,13 @@
-// Whom an actor belongs to, what it stands on, and what it touches.
+// Owners, bases and touches of actors.
 //
-// Each of these events may destroy an actor or undo what has just been done. So everything is in order before an event
-// is raised, and what follows it looks again.
+// Each of the events raised here can destroy an actor or revert the change. So all data is consistent before
+// an event is raised, and the code after it checks again.
 
 #include <algorithm>
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
 
-// From the start of its destruction an actor gets no new relations.
+// An actor that is being destroyed gets no new relations.
 static UBOOL IsAlive(const AActor* Actor)
 {
     return !Actor->bDeleteMe && !Actor->bDestroying;
@@ -31,7 +31,7 @@ AActor* AActor::GetTopOwner()
     return Top;
 }
 
-// Owners stand in no ring: ticks and walks along them would never end.
+// Refuses an owner that would close a circle, as code that follows the owners would never end.
 void AActor::SetOwner(AActor* NewOwner)
 {
     guard(AActor::SetOwner);
@@ -57,7 +57,8 @@ UBOOL AActor::IsBasedOn(const AActor* Other) const
     return 0;
 }
 
-// The level info carries everybody and counts nobody. The count is a byte: an actor that is full takes no more riders.
+// The level info carries any number of actors and doesn't count them. For others, BasedCount is a byte, so it
+// returns 0 when that is full.
 UBOOL AActor::AddRider()
 {
     if (this == Level)
@@ -90,8 +91,8 @@ void AActor::SetBase(AActor* NewBase, UBOOL bNotifyActor)
 
 // ---- Touching ----------------------------------------------------------------------------------------------
 
-// Ends the touches that matter less than one with Other, all that don't move or else the first one. Who has gone through
-// a crowd must not stay touched forever, so both sides hear of it.
+// Frees a slot for touching Other: ends the touches with all static actors, or else the oldest one. Both
+// sides are notified, so that no touch stays forever.
 void AActor::MakeTouchSlot(AActor* Other)
 {
     UBOOL HasEnded = 0;
@@ -128,7 +129,7 @@ AActor** AActor::FindTouchSlot()
     return Free;
 }
 
-// False when the touch is over already.
+// Returns 0 if the touch has ended already.
 UBOOL AActor::TouchTo(AActor* Other)
 {
     guard(TouchTo);

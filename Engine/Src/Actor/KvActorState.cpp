@@ -1,4 +1,4 @@
-// Actors' state code, and what it can wait for.
+// State code of actors, and its latent functions.
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
@@ -18,7 +18,7 @@ void AActor::InitExecution()
     unguard;
 }
 
-// Code that keeps changing states gets its time anew in the next tick.
+// State changes per tick; code that changes states more often continues in the next tick.
 constexpr INT MAX_STATE_CHANGES = 4;
 
 void AActor::ProcessState(FLOAT DeltaSeconds)
@@ -51,7 +51,7 @@ KV_FUNCTION(void, AActor, Sleep, (FLOAT Seconds))
     GetStateFrame()->LatentAction = NATIVE_PollSleep;
 }
 
-// Ends on the tick that comes closest.
+// Ends at the tick closest to the requested time.
 void AActor::execPollSleep(FFrame& Stack, void* Result)
 {
     const FLOAT DeltaSeconds = *static_cast<FLOAT*>(Result);
@@ -60,7 +60,7 @@ void AActor::execPollSleep(FFrame& Stack, void* Result)
         GetStateFrame()->LatentAction = 0;
 }
 
-// With a bone's name the channel that animates it waits, and not the caller.
+// With a bone's name, the animation channel of that bone waits instead of the caller.
 KV_FUNCTION(void, AActor, FinishAnim, (FName BoneName))
 {
     AActor* Target = BoneName == NAME_None ? this : FindAnimChannel(BoneName);

@@ -1,4 +1,4 @@
-// An actor's part of a frame.
+// The tick of an actor.
 
 #include "Actor/KvInventory.h"
 #include "Actor/KvPawn.h"
@@ -10,12 +10,13 @@
 #include "Net/KvNetDriver.h"
 #include "World/KvPrimitive.h"
 
-// A tick is a row of steps. Any of them may end it, or raise an event that destroys the actor: then the rest is left out.
+// A tick is a sequence of steps. Each step can end the tick, or raise an event that destroys the actor; the
+// remaining steps are skipped then.
 struct FTick
 {
     FLOAT Seconds;
     ELevelTick Type;
-    UBOOL IsPredicted = 0; // a pawn that another machine moves
+    UBOOL IsPredicted = 0; // a pawn controlled by another machine, whose movement is extrapolated
     UBOOL IsOver = 0;
 
     template<class TActor, class... TStep>
@@ -27,10 +28,11 @@ struct FTick
 
 // ---- Animation ---------------------------------------------------------------------------------------------
 
-// A frame of animation may end one sequence, begin the next and pass several notifies; this many steps are enough.
+// One frame can end a sequence, start the next one and trigger several notifies. This limits the number of
+// steps.
 constexpr INT MAX_ANIM_STEPS = 4;
 
-// Whoever's channel it is hears of a temporary channel's animation.
+// Returns the actor that receives the animation events: for a temporary channel, its owner.
 static AActor* GetAnimator(AActor* Actor)
 {
     return Actor->ChannelBone && Actor->bChannelTemporary && Actor->Owner ? Actor->Owner : Actor;
@@ -64,7 +66,7 @@ static UBOOL IsWaitingForAnim(const AActor* Actor)
     return Actor->GetStateFrame() && Actor->GetStateFrame()->LatentAction == AActor::NATIVE_PollFinishAnim;
 }
 
-// The first notify between two positions
+// Returns the first notify between two positions of the sequence
 static const FMeshAnimNotify* FindNotify(AActor* Actor, FLOAT Old, FLOAT New)
 {
     const FMeshAnimSeq* Seq =
@@ -77,7 +79,7 @@ static const FMeshAnimNotify* FindNotify(AActor* Actor, FLOAT Old, FLOAT New)
     return Best;
 }
 
-// One step. Seconds becomes what is left of the frame.
+// Performs one step, and reduces Seconds to the rest of the frame.
 static void TickSequence(AActor* Actor, FLOAT& Seconds, UBOOL IsPredicted)
 {
     const FLOAT Old = Actor->AnimPosition;
@@ -139,7 +141,7 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
     for (INT Step = 0; Step < MAX_ANIM_STEPS && Seconds > 0 && Actor->IsAnimating() && !Actor->bDeleteMe;
          Step++)
     {
-        // The first step's tween took the whole frame; only one that has just begun still has time to come.
+        // If the first step's tween used up the whole frame, only a tween that has just started may continue.
         if (!Step || Actor->InstantTween == 0)
             TickTween(Actor, Seconds, 1);
         if (Actor->AnimSpeed == 0 || Actor->bDeleteMe)
@@ -150,10 +152,10 @@ static void TickAnimation(AActor* Actor, FTick& Tick)
 
 // ---- Players -----------------------------------------------------------------------------------------------
 
-// A camera's viewport moves it, unless this flag of the view gives the camera to its player.
+// A viewport moves its camera itself, unless this show flag gives the camera to the player.
 constexpr INT SHOW_PlayerCtrl = 0x800;
 
-// Keys and axes, then the script that turns them into wishes
+// Reads keys and axes, then lets script turn them into a move
 static void ReadInput(APlayerPawn* Pawn, FLOAT DeltaSeconds)
 {
     Pawn->Player->ReadInput(DeltaSeconds);
@@ -162,11 +164,11 @@ static void ReadInput(APlayerPawn* Pawn, FLOAT DeltaSeconds)
 
 static void FinishInput(APlayerPawn* Pawn)
 {
-    if (Pawn->Player) // script may have handed the pawn over
+    if (Pawn->Player) // script may have removed the player from the pawn
         Pawn->Player->ReadInput(-1);
 }
 
-// A player who watches another pawn sees what that one sees.
+// A player who views another pawn gets that pawn's view rotation.
 static void CopyTargetView(APlayerPawn* Pawn)
 {
     const APawn* Target = Cast<APawn>(Pawn->ViewTarget);
@@ -180,7 +182,7 @@ static void CopyTargetView(APlayerPawn* Pawn)
 
 // ---- Timers ------------------------------------------------------------------------------------------------
 
-// However many intervals went by, a timer fires once a tick; the rest counts for the next one.
+// A timer fires at most once per tick; the remaining time counts for the next interval.
 static void TickTimer(AActor* Actor, FTick& Tick)
 {
     if (Actor->TimerInterval <= 0)
@@ -207,7 +209,7 @@ static void TickLife(AActor* Actor, FTick& Tick)
 
 // ---- What an actor does ------------------------------------------------------------------------------------
 
-// Goes on as it did, and falls when there is no floor.
+// Extrapolates a pawn's movement, and lets it fall where there is no floor.
 static void PredictMove(APawn* Pawn, FTick& Tick)
 {
     if (Pawn->bIsPlayer && !Pawn->bCanFly && !Pawn->Region.Zone->bLiquidZone)
@@ -273,7 +275,7 @@ static void TickByRole(AActor* Actor, FTick& Tick)
 {
     if (Tick.IsPredicted)
         Tick.Run(static_cast<APawn*>(Actor), PredictMove, RaiseTick);
-    else if (Actor->RemoteRole == ROLE_Autonomous) // its player's machine moves it
+    else if (Actor->RemoteRole == ROLE_Autonomous) // the player's own machine moves it
     {
         if (Actor->Role != ROLE_Authority)
             return;
@@ -380,7 +382,7 @@ static void MoveByRoot(AActor* Actor, FTick& Tick)
 
 // ---- The tick ----------------------------------------------------------------------------------------------
 
-// Actors that this one depends on come first.
+// Ticks the actors that this one depends on first.
 static void TickOthers(AActor* Actor, FTick& Tick)
 {
     for (AActor* Channel : {Actor->AnimChannel1, Actor->AnimChannel2})
@@ -390,7 +392,7 @@ static void TickOthers(AActor* Actor, FTick& Tick)
         Owner->Tick(Tick.Seconds, Tick.Type);
 }
 
-// In a frozen level players may still open menus.
+// In a frozen level, players can still use menus.
 static void TickFrozen(AActor* Actor, FTick& Tick)
 {
     Actor->bFrozenTick = 0;
@@ -405,7 +407,7 @@ static void TickFrozen(AActor* Actor, FTick& Tick)
     Tick.IsOver = !Actor->bTickWhenFrozen;
 }
 
-// Where nobody has looked for five seconds, an actor may rest.
+// Lets an actor fall asleep if its zone wasn't drawn for five seconds.
 static void RestUnseen(AActor* Actor, FTick& Tick)
 {
     if (!Actor->bCullTickUnseen || Actor->Level->NetMode != NET_Alone)
@@ -417,7 +419,7 @@ static void RestUnseen(AActor* Actor, FTick& Tick)
     Tick.IsOver = (Level->TimeSeconds - LastDrawn).GetFloat() > 5;
 }
 
-// The mark is set first, so that no ring of actors ticks forever.
+// Sets the mark first, so that actors that depend on each other in a circle don't tick forever.
 INT AActor::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AActor::Tick);

@@ -1,4 +1,4 @@
-// Brushes: their place in the world.
+// The transformations between brushes and the world.
 
 #include "Actor/KvBrush.h"
 #include "World/KvModel.h"
@@ -10,7 +10,7 @@ void ABrush::PostLoad()
     unguard;
 }
 
-// The scales and the turn, without any place
+// Returns scale and rotation without the translation
 static FCoords GetWorldAxes(const ABrush* Brush)
 {
     return GMath.UnitCoords * Brush->OuterScale * Brush->Rotation * Brush->BrushScale;
@@ -20,7 +20,7 @@ static FCoords GetLocalAxes(const ABrush* Brush)
     return GMath.UnitCoords / Brush->BrushScale / Brush->Rotation / Brush->OuterScale;
 }
 
-// PrePivot, a point of the brush, stands at Location.
+// The brush's point PrePivot lies at Location in the world.
 FCoords ABrush::ToWorld() const
 {
     FCoords Result = GetWorldAxes(this);

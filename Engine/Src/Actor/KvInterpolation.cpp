@@ -1,4 +1,4 @@
-// Rides along chains of interpolation points: cameras, lifts, things that fly by.
+// Movement along chains of interpolation points, for cameras, lifts and other actors.
 
 #include "Actor/KvKeypoint.h"
 #include "Level/KvLevel.h"
@@ -13,7 +13,7 @@ static FCoords GetFrame(const FRotator& Rotation, const FVector& Place)
     return Frame;
 }
 
-// Axes that were mixed from others, made a proper system again
+// Makes interpolated axes orthonormal again
 static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Place)
 {
     Forward.Normalize();
@@ -27,7 +27,7 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Place)
 
 // ---- Points ------------------------------------------------------------------------------------------------
 
-// The actor that the rider looks at; null when nothing is named, or nothing has that name.
+// Returns the actor to look at, or null if none is named or exists.
 AActor* AInterpolationPoint::FindLookActor(INT Position)
 {
     const FName Tag = LookTags[Position];
@@ -75,7 +75,7 @@ FRotator AInterpolationPoint::GetDesiredRotationAtPosition(INT Offset, INT Posit
     unguard;
 }
 
-// A cubic curve with the tangents of both ends
+// A cubic curve through both points, with their tangents
 FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector PrevOutTangent, FLOAT Alpha,
                                                      INT Position)
 {
@@ -126,27 +126,27 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
 
 // ---- The ride ----------------------------------------------------------------------------------------------
 
-// One step of a ride: a frame's time may lead through several segments.
+// One time step, which can cover several segments of the path.
 struct FRideStep
 {
     AActor* Rider;
-    FLOAT Remaining; // seconds
-    FLOAT Speed = 0; // desired; 0: whatever the rate gives
+    FLOAT Remaining; // seconds left in this step
+    FLOAT Speed = 0; // desired speed; 0 for the speed that the points' rate gives
 
     // In the current segment
     FVector Start{0.f};
     FLOAT OldAlpha = 0, NewAlpha = 0, Factor = 1;
 
-    FLOAT GetSpan() const; // seconds spent in it
+    FLOAT GetSpan() const; // seconds spent in this segment
 };
 
 FLOAT FRideStep::GetSpan() const
 {
     const FLOAT Inside = (Clamp(NewAlpha, 0.f, 1.f) - OldAlpha) / (NewAlpha - OldAlpha);
-    return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining; // a number also where nothing moves
+    return Inside > 0.001f ? Inside * Remaining : 0.001f * Remaining; // never 0, as callers divide by it
 }
 
-// Script may take the rider away, or end the ride, in every event.
+// Must be checked after each event, as script can end the ride or take the rider away.
 UBOOL AInterpolationManager::IsRiding(const AActor* Rider) const
 {
     return !bDeleteMe && Owner == Rider && !Rider->bDeleteMe;
@@ -165,7 +165,7 @@ FLOAT AInterpolationManager::GetDesiredSpeed(FLOAT OldSpeed) const
     return NextSpeed * Alpha + Base * (1 - Alpha);
 }
 
-// How much faster than its rate the ride goes here
+// Returns the factor between the desired speed and the speed that the rate gives here
 FLOAT AInterpolationManager::GetRateFactor(FLOAT Speed) const
 {
     if (Speed > 0)
@@ -198,7 +198,7 @@ FCoords AInterpolationManager::GetTargetFrame(FRideStep& Step)
     return Frame;
 }
 
-// Waiting at a stop, the rider may still turn.
+// While it pauses at a stop, the rider can still turn.
 FCoords AInterpolationManager::GetPauseFrame() const
 {
     if (const AActor* Look = Target->FindLookActor(Clamp(Position, 0, MAX_STOPS - 1)))
@@ -206,7 +206,7 @@ FCoords AInterpolationManager::GetPauseFrame() const
     return GetFrame(Owner->Rotation, Owner->Location);
 }
 
-// Lets the view follow its target with a lag.
+// Smooths the view's rotation, so that it follows its target with a delay.
 void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Span)
 {
     const FCoords Old = GetFrame(Owner->Rotation, Owner->Location);
@@ -230,7 +230,7 @@ void AInterpolationManager::SmoothRotation(FCoords& Frame, FLOAT Span)
     ZAxisRate = (Frame.ZAxis - Old.ZAxis) / Span;
 }
 
-// Moves the rider inside one segment, or lets it wait. Answers whether the segment is over.
+// Moves the rider within one segment, or lets it pause. Returns whether the segment is finished.
 UBOOL AInterpolationManager::RideSegment(FRideStep& Step)
 {
     Step.Start = Step.Rider->Location;
@@ -293,7 +293,7 @@ void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
     }
     if (!(DeltaSeconds > 0))
         return;
-    constexpr INT MaxSegments = 64; // however fast it goes
+    constexpr INT MaxSegments = 64; // limit for one step, whatever the speed
     AActor* Rider = Owner;
     FVector StepStart = Rider->Location;
     const FVector OldVelocity = Rider->Velocity;
@@ -326,7 +326,7 @@ void AInterpolationManager::performPhysics(FLOAT DeltaSeconds)
     unguard;
 }
 
-// A rider that got too far goes back a little.
+// Moves a rider back a little if it has exceeded the desired speed.
 void AInterpolationManager::KeepSpeed(AActor* Rider, FLOAT Speed, const FVector& StepStart,
                                       const FVector& OldVelocity, FLOAT DeltaSeconds)
 {

@@ -1,4 +1,4 @@
-// Natives that move, turn and measure actors, and look along lines.
+// Natives that move and rotate actors, change their size, and trace lines.
 
 #include "Actor/KvActor.h"
 #include "KvNativeFunction.h"

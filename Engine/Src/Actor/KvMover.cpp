@@ -1,4 +1,4 @@
-// Movers: their keys while a level is edited, loaded and lit, and their way from key to key.
+// Movers: their key positions in the editor and after loading, and the movement between keys.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvZoneInfo.h"
@@ -18,7 +18,7 @@ void AMover::Spawned()
     unguard;
 }
 
-// No mover stands at the saved place, so that the first use sees a change.
+// Sets an impossible saved position, so that the first update detects a change.
 void AMover::PostLoad()
 {
     guard(AMover::PostLoad);
@@ -33,7 +33,8 @@ void AMover::PostLoad()
 
 // ---- Editing -----------------------------------------------------------------------------------------------
 
-// The editor shows one key. Moving the mover moves that key, and the first one moves them all.
+// The editor shows the mover at one key. Moving the mover changes that key; moving it at the first key
+// changes all of them.
 void AMover::PostEditMove()
 {
     guard(AMover::PostEditMove);
@@ -57,7 +58,7 @@ void AMover::PostEditChange()
     guard(AMover::PostEditChange);
     Super::PostEditChange();
     TargetKey = Min(TargetKey, LAST_KEY);
-    KeyBase = Location - MoveFromPos; // by the key that was shown until now
+    KeyBase = Location - MoveFromPos; // relative to the key that was shown before
     KeyBaseRot = Rotation - MoveFromRot;
     MoveFromPos = KeyOffsets[TargetKey];
     MoveFromRot = KeyTurns[TargetKey];
@@ -127,7 +128,7 @@ static FLOAT GetPart(FLOAT Part, FLOAT Default)
     return Part > 0 && Part < 1 ? Part : Default;
 }
 
-// Arrives early, then dips away from the key a few times, half as far each time.
+// Reaches the key early and then bounces back a few times, each time half as far.
 static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
 {
     const INT Count = Max<INT>(Mover->BounceCount, 1);
@@ -145,7 +146,7 @@ static FLOAT GetBounce(const AMover* Mover, FLOAT Alpha)
     return 1;
 }
 
-// The part of the way that is done after a part of the time. Only the last keys bounce.
+// Converts a fraction of the time to a fraction of the way. Only the last key bounces.
 static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
 {
     const UBOOL IsAtEnd = Mover->StartKey < Mover->TargetKey   ? Mover->TargetKey == Mover->KeyCount - 1
@@ -156,7 +157,7 @@ static FLOAT GetGlide(const AMover* Mover, FLOAT Alpha)
     return Mover->GlideKind == GLIDE_Bounce && IsAtEnd ? GetBounce(Mover, Alpha) : Alpha;
 }
 
-// A mover that collides with the world falls, and takes its keys along.
+// Lets a mover with bCollideWorld fall. Its keys move with it.
 UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
 {
     if (!bCollideWorld || !Region.Zone || Region.Zone->ZoneGravity.IsZero())
@@ -181,7 +182,7 @@ UBOOL AMover::Fall(FLOAT DeltaTime, INT Key)
     return 1;
 }
 
-// Uses up to all of the time; what is left after a key belongs to the move that script begins there.
+// Consumes DeltaTime until the key is reached. The rest is for the next move, which script starts there.
 void AMover::MoveToKey(FLOAT& DeltaTime)
 {
     const INT Key = Min(TargetKey, LAST_KEY);
@@ -221,7 +222,7 @@ void AMover::MoveToKey(FLOAT& DeltaTime)
 void AActor::physMovingBrush(FLOAT DeltaTime)
 {
     guard(physMovingBrush);
-    constexpr INT MaxMoves = 64; // however fast it goes
+    constexpr INT MaxMoves = 64; // limit for one step, whatever the speed
     if (AMover* Mover = Cast<AMover>(this))
         for (INT i = 0; i < MaxMoves && bKeyInterpolating && DeltaTime > 0 && !bDeleteMe; i++)
             Mover->MoveToKey(DeltaTime);

@@ -1,5 +1,6 @@
-// Values from the network are written straight into an actor. What only its level may change is put back then, and changed
-// again in the proper way: the world must know where an actor is, and others want to hear of it.
+// Applies values from the network. They are first written directly into the actor. Values that only the level
+// may change are then restored and set again through the level, which updates the collision hash and raises
+// events.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
@@ -11,7 +12,7 @@
 #include "Net/KvNetDriver.h"
 #include "World/KvPrimitive.h"
 
-// One actor at a time receives values.
+// The old values of the actor that is receiving; only one receives at a time.
 struct FReceivedState
 {
     FVector Location;
@@ -22,8 +23,8 @@ struct FReceivedState
     UBOOL bCollideActors;
     FLOAT CollisionRadius, CollisionHeight;
     FPlane SimAnim;
-    FVector SimInterpolate; // a mover's
-    INT Ping;               // a player's
+    FVector SimInterpolate; // for movers
+    INT Ping;               // for players
 };
 static FReceivedState GSaved;
 
@@ -56,7 +57,7 @@ void AActor::PreNetReceive()
 
 // ---- Animation and places ----------------------------------------------------------------------------------
 
-// Whole numbers stand for fractions. A negative end means a loop.
+// The values are sent as scaled integers. A negative end stands for a looping animation.
 static void ApplySimAnim(AActor* Actor)
 {
     Actor->AnimPosition = Actor->SimAnim.X * 0.0001f;
@@ -69,7 +70,7 @@ static void ApplySimAnim(AActor* Actor)
         Actor->AnimMinRate = Max(Actor->AnimMinRate, 0.5f);
 }
 
-// Other players' pawns go on as they did until news come. Small errors are made up for little by little.
+// Other players' pawns are extrapolated between updates. Small position errors are corrected gradually.
 static void Approach(APawn* Pawn, const FVector& Place)
 {
     constexpr FLOAT SmallError = 40;
@@ -83,7 +84,7 @@ static void Approach(APawn* Pawn, const FVector& Place)
     if (Pawn->bDeleteMe)
         return;
     const FVector Rest = Place - Pawn->Location;
-    if (Rest.SizeSquared() > 0.75f * Way.SizeSquared()) // something is in the way
+    if (Rest.SizeSquared() > 0.75f * Way.SizeSquared()) // blocked by an obstacle
         Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Rest * 0.5f, 0, 1);
 }
 
@@ -98,7 +99,8 @@ static void MoveToReceived(AActor* Actor, const FVector& Place)
         Actor->XLevel->FarMoveActor(Actor, Place, 0, 1);
 }
 
-// Whether a chain of things that a pawn carries has no end: then who takes two steps at a time catches up.
+// Returns whether a linked list of inventory is circular: a pointer with double speed catches up with a slow
+// one.
 static UBOOL IsRing(const AInventory* First)
 {
     const AInventory* Slow = First;
@@ -121,7 +123,7 @@ static void ChangeBase(AActor* Actor, AActor* NewBase)
 
 // ---- All actors --------------------------------------------------------------------------------------------
 
-// Each event may destroy the actor.
+// Each event can destroy the actor.
 void AActor::PostNetReceive()
 {
     guard(AActor::PostNetReceive);
@@ -133,7 +135,7 @@ void AActor::PostNetReceive()
     CollisionRadius = Old.CollisionRadius;
     CollisionHeight = Old.CollisionHeight;
     XLevel->AddToHash(this);
-    // On a ring every walk would go on forever.
+    // Refuses a circle of owners, in which loops would never end.
     if (Owner != Old.Owner && Owner && Owner->IsOwnedBy(this))
         Owner = Old.Owner;
     if (Inventory != Old.Inventory && IsRing(Inventory))
@@ -166,7 +168,7 @@ void AMover::PreNetReceive()
     GSaved.SimInterpolate = SimInterpolate;
 }
 
-// The server tells the start of a move, and the mover repeats it.
+// The server sends the start of a move, and the client simulates it.
 void AMover::PostNetReceive()
 {
     guard(AMover::PostNetReceive);
@@ -200,14 +202,14 @@ void APlayerPawn::PostNetReceive()
     unguard;
 }
 
-// A value that no ping has tells whether a new one came.
+// Sets an impossible ping, to detect whether a new one arrives.
 void APlayerReplicationInfo::PreNetReceive()
 {
     Super::PreNetReceive();
     GSaved.Ping = std::exchange(Ping, MININT);
 }
 
-// The player here doesn't count the way that the news of his ping took.
+// Subtracts the network delay of the update itself from the local player's ping.
 void APlayerReplicationInfo::PostNetReceive()
 {
     guard(APlayerReplicationInfo::PostNetReceive);

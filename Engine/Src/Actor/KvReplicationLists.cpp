@@ -1,13 +1,14 @@
-// The members of its actors that a server sends, and how often. For the classes that have native code for it these lists
-// take the place of the conditions in their scripts, and say the same: as members are compared for every actor and every
-// player, time and again, that must be fast.
+// Lists of replicated members, and update frequencies. For native classes, these lists replace the
+// replication conditions of their scripts and must say the same. They exist for speed, as a server compares
+// members for every actor and player all the time.
 
 #include "Engine.h"
 #include "KvCoreNet.h"
 
 // ---- Lists -------------------------------------------------------------------------------------------------
 
-// An object that the other end can't know yet counts as none. A text's letter case doesn't count.
+// Compares a member with the value that was sent. An object that the other end can't know yet counts as none,
+// and texts are compared without regard to letter case.
 template<class T>
 static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
 {
@@ -19,7 +20,8 @@ static UBOOL IsChanged(const T& Now, const T& Sent, UPackageMap* Map)
         return std::memcmp(static_cast<const void*>(&Now), static_cast<const void*>(&Sent), sizeof(T)) != 0;
 }
 
-// The number of a member among those that are replicated. INDEX_NONE: the class's script keeps it to itself.
+// Returns a member's index among the replicated ones, or INDEX_NONE if the class's script doesn't replicate
+// it.
 static INT FindNumber(UClass* Class, const TCHAR* Name)
 {
     const UProperty* Property = FindField(Class, Name);
@@ -28,8 +30,9 @@ static INT FindNumber(UClass* Class, const TCHAR* Name)
     return Property->PropertyFlags & PROP_Replicated ? Property->RepIndex : INDEX_NONE;
 }
 
-// KV_LIST(Owner, Role, ...) adds the numbers of those members that differ from what was sent. Around it Sent is the actor as
-// the other end has it, Out the end of the list, and Map the connection's package map.
+// KV_LIST(Owner, Role, ...) appends the indices of those members that differ from the sent values. It uses
+// these names: Sent is the actor as the other end has it, Out the end of the list, and Map the connection's
+// package map.
 #define KV_PARENS ()
 #define KV_RESCAN1(...) __VA_ARGS__
 #define KV_RESCAN2(...) KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(KV_RESCAN1(__VA_ARGS__))))
@@ -124,7 +127,7 @@ INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
     if (!HasNativeList(StaticClass()) || Role != ROLE_Authority)
         return Out;
     const AMover* Sent = reinterpret_cast<const AMover*>(Recent);
-    if (bNetFirstUpdate && SimInterpolate.Y != 0) // the move may be half done, or have ended long ago
+    if (bNetFirstUpdate && SimInterpolate.Y != 0) // the client may have missed the start of the move
         SimInterpolate.X = 100 * MoveAlpha;
     KV_LIST(SimOldPos, SimOldRotPitch, SimOldRotYaw, SimOldRotRoll, SimInterpolate, RealPosition,
             RealRotation);
@@ -133,7 +136,7 @@ INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
 
 // ---- Pawns -------------------------------------------------------------------------------------------------
 
-// Other players' pawns change all the time. Most passes look at what shows at once.
+// Other players' pawns change constantly, so most passes compare only what is visible immediately.
 INT* APawn::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
 {
     if (!HasNativeList(StaticClass()))
@@ -230,7 +233,7 @@ INT* APlayerReplicationInfo::GetOptimizedRepList(BYTE* Recent, void* Retirement,
     if (bNetFirstUpdate)
         Out = Super::GetOptimizedRepList(Recent, Retirement, Out, Map, Count);
     const APlayerReplicationInfo* Sent = reinterpret_cast<const APlayerReplicationInfo*>(Recent);
-    // Owner: in the first pass the other end may not know him yet.
+    // Owner is sent again, because in the first pass the other end may not know it yet.
     if (HasNativeList(StaticClass()) && Role == ROLE_Authority)
         KV_LIST(Owner, PlayerName, OldName, PlayerID, TeamName, Team, TeamID, Score, Deaths, VoiceType,
                 HasFlag, Ping, PacketLoss, bIsFemale, bIsABot, bFeigningDeath, bIsSpectator, bWaitingPlayer,
@@ -310,7 +313,7 @@ INT* AInventory::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, U
     return Out;
 }
 
-// Lists of an item's members that only its owner hears of
+// Lists the members of an inventory item that only its owner receives
 #define KV_ITEM_LIST(TClass, ...)                                                                            \
     INT* TClass::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)  \
     {                                                                                                        \
@@ -327,7 +330,7 @@ KV_ITEM_LIST(AWeapon, AmmoType, bLockedOn, bHideWeapon)
 
 // ---- How often, and how urgent -----------------------------------------------------------------------------
 
-// Things that are sent once matter less when they were not seen at their beginning.
+// Actors that are sent only once get a lower priority if the client didn't see them at their start.
 FLOAT AActor::UpdateFrequency(AActor* Viewer, FVector& ViewDir, FVector& ViewLocation)
 {
     constexpr FLOAT FarAway = 1000;

@@ -1,4 +1,4 @@
-// Natives that only compute something, or tell what the program runs on.
+// Natives that only compute a value, or describe the system.
 
 #include "Engine.h"
 #include "KvNativeFunction.h"
@@ -40,7 +40,7 @@ KV_FUNCTION(FString, AGameInfo, GetNetworkNumber, ())
     return XLevel->NetDriver ? XLevel->NetDriver->LowLevelGetNetworkNumber() : FString();
 }
 
-// Names may hold further signs: each step searches what the one before left.
+// Replaces the placeholders one after the other, as inserted names can contain placeholders, too.
 KV_FUNCTION(FString, AGameInfo, ParseKillMessage,
             (const FString& KillerName, const FString& VictimName, const FString& WeaponName,
              const FString& DeathMessage))

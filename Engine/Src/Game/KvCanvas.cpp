@@ -50,7 +50,7 @@ DWORD UCanvas::GetTileFlags() const
 
 // ---- Pictures ----------------------------------------------------------------------------------------------
 
-// Cuts a stretched picture to a range from 0 to End: where it begins, its length, and the same of its texels.
+// Clips a stretched picture to the range from 0 to End, and its texels accordingly.
 static void Cut(FLOAT& Place, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, FLOAT End)
 {
     if (Place < 0)
@@ -141,7 +141,7 @@ KV_FUNCTION(void, UCanvas, DrawTileClipped,
 
 // ---- Actors and other views --------------------------------------------------------------------------------
 
-// The actor is hidden afterwards: from now on only the canvas shows it.
+// Hides the actor afterwards, so that only the canvas draws it.
 void UCanvas::RenderActor(AActor* InActor, UBOOL bWireFrame, UBOOL bClearZ)
 {
     APlayerPawn* Viewer = Viewport->Actor;
@@ -164,7 +164,7 @@ KV_FUNCTION(void, UCanvas, DrawActor, (FFrame & Stack, AActor* A, UBOOL WireFram
         RenderActor(A, WireFrame, ClearZ);
 }
 
-// The view stays at the origin until the frame ends.
+// Leaves the view at the origin until the end of the frame.
 KV_FUNCTION(void, UCanvas, DrawClippedActor,
             (FFrame & Stack, AActor* A, UBOOL WireFrame, INT X, INT Y, INT XB, INT YB, UBOOL ClearZ))
 {

@@ -1,14 +1,14 @@
-// Texts on the canvas.
+// Drawing text on the canvas.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
 #include "Game/KvRender.h"
 
-constexpr DWORD TextMark = 0x01000000; // tells devices texts from pictures
+constexpr DWORD TextMark = 0x01000000; // a polygon flag that marks text
 constexpr DWORD TextFlags = TextMark | PF_NoSmooth | PF_Masked;
-constexpr DWORD CenteredText = 0x100; // to the viewport, which draws native fonts
+constexpr DWORD CenteredText = 0x100; // a flag for viewports that draw native fonts
 
-// Text is drawn over what lies behind it, whatever its style.
+// Makes text cover everything behind it, whatever its style.
 static DWORD GetTextFlags(ERenderStyle Style)
 {
     switch (Style)
@@ -20,7 +20,7 @@ static DWORD GetTextFlags(ERenderStyle Style)
     }
 }
 
-// Fonts for titles lack other languages' characters.
+// Replaces title fonts, which lack the characters of some languages.
 UFont* UCanvas::GetLocalFont(UFont* InFont) const
 {
     const UBOOL IsTitle = InFont && (InFont == PresetFont3 || InFont == PresetFont4);
@@ -36,12 +36,12 @@ static UBOOL IsLowerCase(TCHAR Character)
 
 struct UCanvas::FLine
 {
-    INT Count = 0; // characters
+    INT Count = 0; // number of characters
     INT Width = 0, Height = 0;
 };
 
-// As much of the text as fits: up to the end of a word, if one fits, else up to any character. Start is where the line
-// begins.
+// Finds how much of the text fits on a line: up to the end of a word if possible, else up to any character.
+// Start is the horizontal start of the line.
 UCanvas::FLine UCanvas::FindLine(const UFont* InFont, const TCHAR* Text, INT Start) const
 {
     FLine Line;
@@ -65,7 +65,7 @@ UCanvas::FLine UCanvas::FindLine(const UFont* InFont, const TCHAR* Text, INT Sta
     return Line;
 }
 
-// Style 0 only measures. The pen ends below the text.
+// Prints text, or only measures it with Style 0. Leaves the cursor below the text.
 void UCanvas::WrappedPrint(ERenderStyle Style, INT& XL, INT& YL, UFont* InFont, UBOOL bCenter,
                            const TCHAR* Text, INT MaxChars)
 {
@@ -124,7 +124,7 @@ void UCanvas::WrappedPrintText(UFont* InFont, UBOOL bCenter, const TCHAR* Text)
 
 // ---- Characters --------------------------------------------------------------------------------------------
 
-// The font's pages stay locked while a text is drawn. Those from the fifth on share a place.
+// Keeps the font's pages locked while a text is drawn. There are four slots; later pages share the last one.
 class UCanvas::FPages
 {
 public:
@@ -170,8 +170,8 @@ private:
     FSlot Slots[NumSlots];
 };
 
-// Draws the first Count characters, and returns how far they reach. A hot key's letter is marked with & before it and
-// drawn with a line below.
+// Draws the first Count characters and returns their width. A character after '&' is a hot key and is
+// underlined.
 INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHAR* Text, INT Count,
                         UBOOL bClip, UBOOL bHotKey)
 {
@@ -188,7 +188,7 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
 
     FPages Pages(InFont, Viewport);
     INT Advance = 0;
-    UBOOL IsUnderlined = 0; // the last character was a hot key's, and the next one is the line below it
+    UBOOL IsUnderlined = 0; // the last character was a hot key, so an underline follows
     INT HotKeyWidth = 0;
     for (INT i = 0; i < Count && Text[i]; i++)
     {
@@ -227,7 +227,7 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
     unguard;
 }
 
-// Cuts a length and where it begins to a range from 0 to End; Texel moves along.
+// Clips a range to 0 ... End, and adjusts the first texel.
 static void Cut(INT& Place, INT& Texel, INT& Length, INT End)
 {
     if (Place < 0)

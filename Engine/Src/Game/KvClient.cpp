@@ -1,4 +1,4 @@
-// The part that all clients share, whoever opens their windows.
+// The part of the client that doesn't depend on the window system.
 
 #include "Engine.h"
 

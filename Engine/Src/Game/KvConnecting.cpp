@@ -1,4 +1,5 @@
-// The game engine's part in connections: a client on its way to a server, and what a server's players need.
+// The game engine's part in network games: a client's connection to a server, and a server's duties towards
+// its players.
 
 #include "../Net/KvLogin.h"
 #include "Engine.h"
@@ -15,7 +16,7 @@ static void LogFailure(const UPendingLevel& Pending)
                *appHidePasswords(Pending.URL.String()), *Pending.Error);
 }
 
-// The reason may tell what to do, so it stays until it is read.
+// The message stays until the player closes it, because it may tell him what to do.
 static void ShowFailure(UGameEngine& Engine, const FString& Reason)
 {
     const FString Title = FString::Printf(LocalizeProgress(TEXT("UntilRead"), TEXT("Engine")),
@@ -26,14 +27,14 @@ static void ShowFailure(UGameEngine& Engine, const FString& Reason)
 void UGameEngine::Connect(FURL URL)
 {
     CancelPending();
-    SetProgress(TEXT(""), TEXT(""), 0); // a failure's message would hide how this connection goes on
+    SetProgress(TEXT(""), TEXT(""), 0); // clears an earlier failure, which would hide the progress
     for (const TCHAR* Option : {TEXT("push"), TEXT("pop"), TEXT("peer"), TEXT("load")})
-        URL.Op.RemoveItem(Option); // of the player's own stack of levels
+        URL.Op.RemoveItem(Option); // options for the player's own level stack
     GPendingLevel = new (GetTransientPackage()) UNetPendingLevel(this, URL);
     if (GPendingLevel->NetDriver)
         return;
     SetProgress(TEXT("Networking Failed"), *GPendingLevel->Error, 6.f);
-    LogFailure(*GPendingLevel); // at the program's start there is no picture yet
+    LogFailure(*GPendingLevel); // logs the failure, as at start-up no message can be shown yet
     delete std::exchange(GPendingLevel, nullptr);
 }
 
@@ -87,8 +88,8 @@ void UGameEngine::FailPending()
     unguard;
 }
 
-// From here on the new level has the drivers. The client's tick may bring a command that would cancel the connection: it
-// finds no pending level any more.
+// From here on, the new level owns the network drivers. Clears the pending level first: a command during the
+// client's tick must not cancel the connection any more.
 void UGameEngine::EnterPending()
 {
     UPendingLevel* Pending = nullptr;
@@ -97,7 +98,7 @@ void UGameEngine::EnterPending()
     FString Error;
     LoadMap(URL, GPendingLevel, nullptr, Error);
     Pending = std::exchange(GPendingLevel, nullptr);
-    if (!Pending) // the player has opened the level to others
+    if (!Pending) // the player has started to host the level
         return;
     if (Error.Len())
         ShowFailure(*this, Error);
@@ -158,7 +159,7 @@ void UGameEngine::BuildServerMasterMap(UNetDriver* NetDriver, ULevel* InLevel)
     unguard;
 }
 
-// Tells a server that a program of this kind wants to log in, not a stranger's datagram.
+// Computes the answer to a server's challenge, which shows that the client speaks this protocol.
 INT UGameEngine::ChallengeResponse(INT Challenge)
 {
     DWORD Value = Challenge;
@@ -178,7 +179,7 @@ static FLOAT GetServerTickRate(const UNetDriver* Driver)
     return Clamp(IsLan ? Driver->LanServerMaxTickRate : Driver->NetServerMaxTickRate, 10, 120);
 }
 
-// Clients need no more frames than the line has room for their moves.
+// Limits a client's frame rate to the number of moves that its connection can transmit.
 FLOAT UGameEngine::GetMaxTickRate()
 {
     constexpr INT BytesPerMove = 64;

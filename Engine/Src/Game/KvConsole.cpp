@@ -7,8 +7,8 @@
 #include "Engine.h"
 #include "Game/KvRender.h"
 
-// The console outlives the visit to a server. What the player types would run with his rights, too. Only messages may come
-// from a server's script.
+// Protects members of the console from script of servers, as the console outlives the visit, and typed
+// commands run with the player's permissions. Such script may only add messages.
 static void GuardMembers()
 {
     UClass* Class = UConsole::StaticClass();
@@ -46,9 +46,9 @@ void UConsole::Serialize(const TCHAR* Data, EName Event)
 
 // ---- The view ----------------------------------------------------------------------------------------------
 
-static FSceneNode FullView; // while the world is drawn
+static FSceneNode FullView; // the full view, saved while the world is drawn
 
-// The border on both sides of a length
+// Returns the total border for a length
 static INT GetBorder(FLOAT Length, FLOAT Share)
 {
     return Max(appRound(Min(Length * Share * 0.25f, Length)), 0);

@@ -1,4 +1,4 @@
-// The engine: what everything else needs from start to end.
+// The engine's start and end.
 
 #include "Game/KvEngine.h"
 #include "Sound/KvAudio.h"
@@ -63,7 +63,7 @@ void UEngine::Exit()
     unguard;
 }
 
-// The subsystems are objects that the collector frees.
+// Doesn't delete the subsystems, which the garbage collector frees.
 void UEngine::Destroy()
 {
     guard(UEngine::Destroy);

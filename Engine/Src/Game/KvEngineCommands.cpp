@@ -1,4 +1,4 @@
-// The engine's console commands, keys and caches.
+// The engine's console commands, key events and caches.
 
 #include "Engine.h"
 #include "KvCommandTable.h"
@@ -75,7 +75,8 @@ static TCHAR GetAnswer(const TCHAR* Word)
     return appToUpper(*LocalizeGeneral(Word, TEXT("Core")));
 }
 
-// In menus that ask for yes or no, the words' first letters in the user's language stand for Y and N.
+// Translates the initial letters of "yes" and "no" in the user's language to Y and N, for menus that ask a
+// question.
 static EInputKey TranslateAnswer(const UViewport* Viewport, EInputKey Key)
 {
     const AHUD* Display = Viewport->Console && Viewport->Actor ? Viewport->Actor->HudDisplay : nullptr;
@@ -98,7 +99,7 @@ UBOOL UEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction Actio
     if (Viewport->Console && Viewport->Console->eventKeyEvent(BYTE(Key), BYTE(Action), Delta))
     {
         if (Action == IST_Release && Viewport->Input)
-            Viewport->Input->PreProcess(Key, Action, Delta); // a binding may hold it
+            Viewport->Input->PreProcess(Key, Action, Delta); // updates the key's state
         return 1;
     }
     FOutputDevice& Ar = Viewport->Console ? static_cast<FOutputDevice&>(*Viewport->Console) : *GLog;

@@ -1,4 +1,4 @@
-// The classes of this folder, and what they declare to script.
+// Registers the classes of this folder and their member tables.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
@@ -12,7 +12,7 @@ KV_IMPLEMENT_CLASS(UInput)
 KV_IMPLEMENT_CLASS(UPlayer)
 KV_IMPLEMENT_CLASS(UViewport)
 
-// The natives of these rely on a level, a viewport or data that script can't give.
+// Natives of these classes need a level, a viewport or data that script can't provide.
 static const FNativeMadeClass NativeMade[] = {
     AActor::StaticClass(),           UCanvas::StaticClass(),    UConsole::StaticClass(),
     UScriptedTexture::StaticClass(), ULevelBase::StaticClass(), UPrimitive::StaticClass(),

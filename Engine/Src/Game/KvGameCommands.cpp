@@ -5,7 +5,7 @@
 
 // ---- Travel ------------------------------------------------------------------------------------------------
 
-// While script runs, the level under it must stay: the journey begins with the next tick.
+// Postpones the travel to the next tick while script runs, as the script still uses the level.
 void UGameEngine::Travel(const FURL& URL, const TCHAR* Failure, FOutputDevice& Ar)
 {
     if (GScriptEntryTag && GLevel)
@@ -44,7 +44,7 @@ UBOOL UGameEngine::ExecDisconnect(const TCHAR* Cmd, FOutputDevice& Ar)
     if (UViewport* Viewport = GetFirstViewport())
     {
         CloseConnections();
-        CancelPending(); // a server that doesn't answer would never hear of the end
+        CancelPending(); // tells the server, which would otherwise wait for a time-out
         SetClientTravel(Viewport, TEXT("?failed"), 0, TRAVEL_Absolute);
     }
     else
@@ -69,7 +69,7 @@ UBOOL UGameEngine::ExecExit(const TCHAR* Cmd, FOutputDevice& Ar)
     return 1;
 }
 
-// A second CANCEL may come while the first one paints its message.
+// Clears the pending level first, as another CANCEL can arrive while the message is being painted.
 UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     static UBOOL IsRunning = 0;
@@ -92,7 +92,7 @@ UBOOL UGameEngine::ExecCancel(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Saved games -------------------------------------------------------------------------------------------
 
-// Script still holds the actors that some commands free: those run once it has ended.
+// Postpones commands that free actors until no script is running, because script may still refer to them.
 UBOOL UGameEngine::WaitForScript(const TCHAR* Command, const TCHAR* Parms)
 {
     if (!GScriptEntryTag)
@@ -161,14 +161,14 @@ UBOOL UGameEngine::ExecGetMaxTickRate(const TCHAR* Cmd, FOutputDevice& Ar)
     return 1;
 }
 
-// The program that it would start doesn't exist here.
+// The external program that this command would start isn't part of this system.
 UBOOL UGameEngine::ExecListGames(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     Ar.Logf(LocalizeError(TEXT("UrlFailed"), TEXT("Core")), TEXT("GSPYLITE"));
     return 1;
 }
 
-// Clients must not change what the server decides about.
+// Clients must not change values that the server decides.
 static UBOOL IsForeignSetting(const TCHAR* Cmd)
 {
     TCHAR Name[256];
@@ -204,7 +204,7 @@ UBOOL UGameEngine::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         {TEXT("SAVEPACTORS"), &UGameEngine::ExecSavePersistentActors, 0},
         {TEXT("CANCEL"), &UGameEngine::ExecCancel, 0},
     };
-    // The words for servers are passed over elsewhere: what follows them counts.
+    // Skips the prefixes for servers, to look at the command behind them.
     const TCHAR* Rest = Cmd;
     for (const auto& [Name, Run, IsForServer] : Commands)
         if (const TCHAR* Text = Run == &UGameEngine::ExecExit ? Cmd : Rest; ParseCommand(&Text, Name))

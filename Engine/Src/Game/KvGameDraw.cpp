@@ -1,4 +1,4 @@
-// How the game engine draws a viewport's frame, and the messages about progress that it shows there.
+// Draws the frame of a viewport, and progress messages on it.
 
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
@@ -42,7 +42,7 @@ void UGameEngine::Draw(UViewport* Viewport, UBOOL Blit, BYTE* HitData, INT* HitS
             Render->PrecacheViewport(Viewport);
     }
 
-    // Inside solid nothing covers the whole screen.
+    // From inside solid space, the world doesn't cover the whole screen.
     constexpr DWORD ClearScreen = 1;
     FCheckResult Hit;
     const UBOOL IsInOpen = !GLevel || GLevel->Model->PointCheck(Hit, nullptr, Location, FVector(0, 0, 0), 0);
@@ -109,7 +109,7 @@ void UGameEngine::DrawFrame(UViewport* Viewport, const FVector& Location, const 
     if (InputReplay.Recording() || InputReplay.Replaying())
         DrawReplayState(InputReplay, GLevel, Canvas);
     Canvas->Renderer = nullptr;
-    Canvas->SceneNode = nullptr; // it is freed with the frame
+    Canvas->SceneNode = nullptr; // the scene node is freed at the end of the frame
     Render->PostRenderFrame(Frame);
 }
 

@@ -1,4 +1,4 @@
-// The game engine: its start, the order of a frame's work, and its end.
+// The game engine: start, frame loop and shutdown.
 
 #include "Game/KvGameEngine.h"
 #include "Engine.h"
@@ -35,7 +35,7 @@ void UGameEngine::Serialize(FArchive& Ar)
 
 // ---- Start -------------------------------------------------------------------------------------------------
 
-// Makes one of the class that the settings name.
+// Creates an object of the class that the settings name.
 template<class T>
 static T* MakeConfigured(const TCHAR* Name)
 {
@@ -81,7 +81,7 @@ void UGameEngine::InitClient()
     std::swap(GLevel, GEntry);
 }
 
-// The address with which the command line begins. A dedicated server says so first.
+// Returns the URL at the start of the command line. A dedicated server has a word in front of it.
 static FString GetStartAddress()
 {
     const TCHAR* Line = appCmdLine();
@@ -92,7 +92,7 @@ static FString GetStartAddress()
     return IsGiven && (*Address)[0] != '-' ? Address : FURL::DefaultLocalMap;
 }
 
-// A replay begins where its recording began.
+// A replay starts at the URL where it was recorded.
 void UGameEngine::OpenReplay(FString& Address)
 {
     FString Name;
@@ -124,7 +124,7 @@ void UGameEngine::OpenFirstViewport(const FURL& URL)
     UViewport* Viewport = ReplayViewport = Client->CreateViewport(NAME_None);
     Viewport->Console = MakeConfigured<UConsole>(TEXT("ini:Engine.Engine.Console"));
     Viewport->Console->_Init(Viewport);
-    InitAudio(); // the player's pawn begins the level's music
+    InitAudio(); // before the login, as the player's pawn starts the level's music
     if (Audio)
         Audio->SetViewport(Viewport);
 
@@ -185,7 +185,7 @@ UBOOL UGameEngine::IsPausedFor(UViewport* Viewport) const
            Viewport->bShowSystemCursor;
 }
 
-// A player who reads a menu or pauses a game in a window gets the mouse back.
+// Releases the mouse while a menu is open or a game in a window is paused.
 void UGameEngine::FreeMouseWhilePaused()
 {
     if (!Client || Client->Viewports.Num() != 1 || !GLevel || Client->Viewports(0)->IsFullscreen())
@@ -320,7 +320,7 @@ UBOOL UGameEngine::InputEvent(UViewport* Viewport, EInputKey Key, EInputAction A
 
 // ---- Replay ------------------------------------------------------------------------------------------------
 
-// Keys that the user presses while a recording plays
+// Handles keys pressed by the user during a replay
 void UGameEngine::ControlReplay(EInputKey Key)
 {
     if (Key == IK_Escape)
@@ -331,7 +331,7 @@ void UGameEngine::ControlReplay(EInputKey Key)
         InputReplay.Pause(1, 1);
 }
 
-// Every frame has its input, also one that ends with a journey.
+// Every frame reads its input, even a frame that ends with travel.
 void UGameEngine::ReplayInput()
 {
     guard(ReplayInput);
@@ -357,7 +357,7 @@ void UGameEngine::Exit()
     guard(UGameEngine::Exit);
     UEngine::Exit();
     CancelPending();
-    if (!GLevel) // after a failed start
+    if (!GLevel) // the start has failed
         return;
     delete std::exchange(GLevel->NetDriver, nullptr);
     unguard;

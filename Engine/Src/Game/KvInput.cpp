@@ -5,8 +5,8 @@
 #include "Game/KvViewport.h"
 #include "Game/KvEngine.h"
 
-constexpr INT PrefixLength = 3;  // of the keys' names in script: IK_Space is bound as Space
-constexpr FLOAT AxisRate = 20.f; // what an axis of speed 1 shows while its key is held
+constexpr INT PrefixLength = 3;  // length of "IK_" in the enumeration's names
+constexpr FLOAT AxisRate = 20.f; // value of an axis with speed 1 while its key is held
 
 static UEnum* FindKeys()
 {
@@ -21,7 +21,8 @@ UInput::UInput() : Viewport(nullptr), Action(IST_None), Delta(0), KeyDownTable{}
 
 // ---- Settings ----------------------------------------------------------------------------------------------
 
-// The names of the keys come from script, so the properties can't be declared earlier.
+// The properties are named after the keys, whose names are declared in script, so this must run after script
+// is loaded.
 void UInput::StaticInitInput()
 {
     guard(UInput::StaticInitInput);
@@ -108,8 +109,8 @@ void UInput::DirectAxis(EInputKey Key, FLOAT Amount, FLOAT InDelta)
 
 // ---- The actor's input variables ---------------------------------------------------------------------------
 
-// The list of a class's input variables: their number, then the properties. Stays where it is until the item is
-// unlocked.
+// A class's input variables, cached as their number followed by the properties. The data doesn't move while
+// the item is locked.
 class FInputVariables
 {
 public:
@@ -155,7 +156,7 @@ static void ScaleAxes(AActor* Actor, FLOAT Factor)
         if (Property->IsA(UFloatProperty::StaticClass()))
         {
             FLOAT& Axis = *PlaceIn<FLOAT>(Actor, Property);
-            Axis = Factor ? Axis * Factor : 0.f; // what is no number must go, too
+            Axis = Factor ? Axis * Factor : 0.f; // not a product: 0 * NaN would stay NaN
         }
 }
 
@@ -164,7 +165,7 @@ void UInput::ReadInput(FLOAT DeltaSeconds, FOutputDevice& Ar)
     guard(UInput::ReadInput);
     if (!GIsRunning || !Viewport->Actor)
         return;
-    // A time of 0 passes when the level stands still: then nothing moves, and no speed can be told.
+    // DeltaSeconds is 0 while the level is paused, and speeds are undefined then.
     const UBOOL IsMoving = DeltaSeconds != -1.f && DeltaSeconds > 0.f;
     if (IsMoving)
         for (INT i = 0; i < IK_MAX; i++)
@@ -183,7 +184,7 @@ void UInput::ResetInput()
     if (AActor* Actor = Viewport->Actor)
     {
         for (const UProperty* Property : FInputVariables(Actor->GetClass()))
-            if (Property->IsA(UByteProperty::StaticClass())) // a package may call anything an input variable
+            if (Property->IsA(UByteProperty::StaticClass())) // packages can declare any type as input
                 *PlaceIn<BYTE>(Actor, Property) = 0;
         ScaleAxes(Actor, 0.f);
     }
@@ -321,7 +322,7 @@ void UInput::ExecKeyBinding(const TCHAR* Cmd, FOutputDevice& Ar)
 
 UBOOL UInput::ExecAlias(const TCHAR* Cmd, FOutputDevice& Ar)
 {
-    static UBOOL IsRunning = 0; // aliases don't nest
+    static UBOOL IsRunning = 0; // prevents aliases from calling aliases
     TCHAR Word[256];
     if (IsRunning || !ParseToken(Cmd, Word, 256, 0))
         return 0;

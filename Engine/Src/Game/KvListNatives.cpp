@@ -1,4 +1,4 @@
-// Natives that list what is installed: classes, skins and maps, and what lies in the download cache.
+// Natives that list installed classes, skins and maps, and the contents of the download cache.
 
 #include "../Net/KvCacheIndex.h"
 #include "Engine.h"
@@ -31,7 +31,8 @@ KV_FUNCTION(void, AActor, GetNextIntDesc,
     Description = Info.Description;
 }
 
-// An unknown skin leads to the last one. There is none before the first, but the first follows the last.
+// Returns the next or previous skin. Behind the last one comes the first. Before the first one there is none,
+// and an unknown skin gives the last one.
 KV_FUNCTION(void, AActor, GetNextSkin,
             (const FString& Prefix, const FString& CurrentSkin, INT Dir, FString& SkinName,
              FString& SkinDesc))
@@ -94,7 +95,7 @@ KV_FUNCTION(FString, AActor, GetMapName, (const FString& Prefix, const FString& 
 
 // ---- Download cache ----------------------------------------------------------------------------------------
 
-// It tells which servers the player has visited.
+// Closed to script from servers, because the cache reveals which servers the player has visited.
 KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (FFrame & Stack, INT Num, FString& GUID, FString& Filename))
 {
     GUID.Empty();
@@ -113,7 +114,7 @@ KV_FUNCTION(UBOOL, AActor, GetCacheEntry, (FFrame & Stack, INT Num, FString& GUI
     return 0;
 }
 
-// The folder where packages with this extension are looked for
+// Finds the folder where packages with this extension are searched
 static UBOOL FindFolder(const FString& Extension, FString& Folder)
 {
     for (const FString& Path : GSys->Paths)

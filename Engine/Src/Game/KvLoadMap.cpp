@@ -1,6 +1,6 @@
-// Replaces the current level by that of a map.
+// Loads a map and replaces the current level.
 //
-// Until the map's file has been verified nothing of the old level is touched. Then it goes, and from there on every
+// The old level stays untouched until the map's file has been verified. After that it is destroyed, and every
 // failure is fatal.
 
 #include "../Save/KvStatsSecret.h"
@@ -38,7 +38,7 @@ static FString GetGameOption(const FURL& URL)
 
 // ---- Leaving -----------------------------------------------------------------------------------------------
 
-// The last picture of the old level darkens.
+// Darkens the last picture of the old level.
 void UGameEngine::FadeOut(UViewport* Viewport)
 {
     guard(LoadingScreen);
@@ -70,14 +70,14 @@ void UGameEngine::FadeOut(UViewport* Viewport)
     unguard;
 }
 
-// The packages that a pending level brings along, those of the other end
+// Returns the package list of a pending level, which the server has sent
 static UPackageMap* GetPackages(UPendingLevel* Pending)
 {
     return Pending ? Pending->GetDriver()->ServerConnection->PackageMap : nullptr;
 }
 
-// The package that the map is loaded into. The other end may use a file of the same name that lies in the download
-// cache: its package is open already.
+// Returns the package that the map will be loaded into. On a client, the server's version of the map can lie
+// in the download cache, and its package is open already.
 static UPackage* FindMapPackage(const FURL& URL, const UPendingLevel* Pending)
 {
     return Pending ? FindObject<UPackage>(nullptr, *URL.Map) : nullptr;
@@ -95,7 +95,7 @@ UBOOL UGameEngine::VerifyMap(const FURL& URL, UPendingLevel* Pending, FString& E
             CheckSavedLevel(*URL.Map);
         if (Pending)
             OpenPackages(GetPackages(Pending), CheckFlags);
-        if (GEntry && GEntry->GetOuter() == MapPackage) // it is still needed
+        if (GEntry && GEntry->GetOuter() == MapPackage) // don't reset a package that is still in use
             appThrowf(LocalizeError(TEXT("InvalidUrl"), TEXT("Engine")), *URL.Map);
         StaticLoadObject(ULevel::StaticClass(), MapPackage, TEXT("MyLevel"), *URL.Map, CheckFlags);
         if (const FString Game = GetGameOption(URL); Game.Len())
@@ -154,7 +154,7 @@ UBOOL UGameEngine::LeaveLevel(const FURL& URL, FString& Error)
     unguard;
 }
 
-// The things of all players who sit here, also of those who would have left them behind
+// Collects the inventories of all local players, even if they wouldn't take them along
 static TMap<FString, FString> PackAll(const UClient* Client)
 {
     TMap<FString, FString> Carried;
@@ -164,7 +164,7 @@ static TMap<FString, FString> PackAll(const UClient* Client)
     return Carried;
 }
 
-// The players come back with what they carried.
+// Restores the players with their inventories after travel has failed.
 void UGameEngine::StayInLevel(const TMap<FString, FString>& Carried, const FString& Error)
 {
     GLevel->TravelInfo = Carried;
@@ -174,7 +174,7 @@ void UGameEngine::StayInLevel(const TMap<FString, FString>& Carried, const FStri
     SetProgress(*Error, TEXT(""), 6.f);
 }
 
-// There is no player now, so the picture has no view: a plain frame takes the map's name.
+// Draws a plain frame with the map's name, as there is no player whose view could be drawn.
 void UGameEngine::ShowLoadingScreen(const FURL& URL, UPackage* MapPackage)
 {
     UViewport* Viewport = GetFirstViewport();
@@ -203,7 +203,7 @@ void UGameEngine::ShowLoadingScreen(const FURL& URL, UPackage* MapPackage)
 
 // ---- Arriving ----------------------------------------------------------------------------------------------
 
-// Script classes of another build would read and write the wrong places.
+// Checks that script classes match the native ones: otherwise both would access wrong offsets.
 void UGameEngine::CheckRecords()
 {
     guard(VerifyClasses);
@@ -225,7 +225,7 @@ void UGameEngine::CheckRecords()
     unguard;
 }
 
-// The new level goes on with the connection. The server hears which older packages are here.
+// Hands the connection over to the new level, and tells the server which packages are older here.
 void UGameEngine::ActivatePending(UPendingLevel* Pending)
 {
     guard(ActivatePending);
@@ -235,7 +235,7 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
         if (Info.LocalGeneration != Info.RemoteGeneration)
             Pending->GetDriver()->ServerConnection->Logf(TEXT("HAVE GUID=%s GEN=%i"), *Info.Guid.String(),
                                                          Info.LocalGeneration);
-    if (Pending->Lone) // the player plays here, by himself
+    if (Pending->Lone) // a single-player game
         return;
     checktext(Pending == GPendingLevel, "Pending==GPendingLevel");
     GLevel->NetDriver = Pending->NetDriver;
@@ -246,7 +246,7 @@ void UGameEngine::ActivatePending(UPendingLevel* Pending)
     unguard;
 }
 
-// Actors of the map's package that its list has lost
+// Destroys actors in the map's package that its actor list doesn't contain
 void UGameEngine::RemoveForgottenActors()
 {
     guard(Cleanup);
@@ -261,7 +261,7 @@ void UGameEngine::RemoveForgottenActors()
     unguard;
 }
 
-// The class of the rules: the address's, the map's, or that of the settings
+// Returns the game's class, from the URL, the map, or the settings
 static UClass* FindGameClass(const FURL& URL, const ALevelInfo* Info)
 {
     if (const FString Name = GetGameOption(URL); Name.Len())
@@ -298,7 +298,8 @@ void UGameEngine::RememberURL(const FURL& URL)
     unguard;
 }
 
-// Makes the level that was loaded the current one: where it stands on the stack, who drives it, what its actors touch.
+// Makes the loaded level the current one: sets its position in the level stack, its network driver, and
+// collision.
 void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
                                const TMap<FString, FString>* TravelInfo, INT OldDepth)
 {
@@ -306,7 +307,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     if (IsSaved(URL))
         WakeSavedLevel(GLevel);
     if (!Info->LevelMapName.Len())
-        Info->LevelMapName = URL.Map; // names the file of persistent actors
+        Info->LevelMapName = URL.Map; // determines the file of persistent actors
     Info->HostComputerName = appComputerName();
     if (!URL.HasOption(TEXT("load")))
         Info->HubStackDepth = URL.HasOption(TEXT("push"))   ? OldDepth + 1
@@ -315,7 +316,7 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
                                                             : 0;
     if (Pending)
         ActivatePending(Pending);
-    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // a saved game may say otherwise
+    Info->NetMode = GLevel->IsServer() ? NET_Alone : NET_Client; // overrides the value of a saved game
     if (!IsEntry(URL))
         GLevel->LoadPersistentActors(URL.Map);
 
@@ -337,7 +338,8 @@ void UGameEngine::PrepareLevel(const FURL& URL, UPendingLevel* Pending,
     GLevel->UpdateTime(Info);
 }
 
-// The rules come first, then players on other machines, the actors' own beginnings, and who sits here.
+// Starts the game in this order: the game's rules, the network, the actors' initial events, and the local
+// players.
 void UGameEngine::BringUpForPlay(const FURL& URL, FString& Error)
 {
     ALevelInfo* Info = GLevel->GetLevelInfo();
@@ -417,7 +419,7 @@ ULevel* UGameEngine::LoadMap(const FURL& URL, UPendingLevel* Pending,
     }
     Versions.Keep();
     UPackage* MapPackage = FindMapPackage(URL, Pending);
-    if (Pending) // the old level's file is closed, and may be the new one's
+    if (Pending) // the old level's file is closed, and may be the one that is loaded
     {
         BeginLoad();
         OpenPackages(GetPackages(Pending), LOAD_Fatal);

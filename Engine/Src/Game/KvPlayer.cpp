@@ -1,4 +1,4 @@
-// Players: whoever controls a player pawn.
+// Players, who control a player pawn.
 
 #include "Actor/KvScriptList.h"
 #include "Engine.h"
@@ -23,7 +23,7 @@ void UPlayer::Destroy()
     unguard;
 }
 
-// Offers a command to all that belongs to the player's game, and at last to the engine.
+// Offers a command to everything that belongs to the player's game, and finally to the engine.
 UBOOL UPlayer::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 {
     guard(UPlayer::Exec);
@@ -33,7 +33,7 @@ UBOOL UPlayer::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
     if (Level->Exec(Cmd, Ar))
         return 1;
     const auto Offer = [&](AActor* Object) { return Object && Object->ScriptConsoleExec(Cmd, Ar, Actor); };
-    // A command may destroy the pawn.
+    // Checks Actor again, because a command can destroy the pawn.
     if (Offer(Actor->Level->Game) || (Actor && (Offer(Actor->HudDisplay) || Offer(Actor))))
         return 1;
     for (AInventory* Item : GetScriptList(Actor ? Actor->Inventory : nullptr, &AActor::Inventory))

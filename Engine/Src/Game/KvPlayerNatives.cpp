@@ -1,4 +1,4 @@
-// Natives that support the player's menus: his address and settings, his keys, and what lies under the mouse.
+// Natives for the player's menus: URL and settings, key bindings, and the object under the mouse.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
@@ -16,7 +16,7 @@ KV_FUNCTION(void, APlayerPawn, UpdateURL,
             (FFrame & Stack, const FString& NewOption, const FString& NewValue, UBOOL bSaveDefault))
 {
     if (appRefuseServerScript(Stack, EScriptArea::Player,
-                              TEXT("UpdateURL"))) // travelling saves the options, too
+                              TEXT("UpdateURL"))) // refused, because travelling saves the options
         return;
     FURL& URL = GetGameEngine(this)->LastBrowseURL;
     URL.AddOption(*(NewOption + TEXT("=") + NewValue));
@@ -47,7 +47,7 @@ KV_FUNCTION(ALevelInfo*, APlayerPawn, GetEntryLevel, (FFrame & Stack))
     return Engine->GEntry->GetLevelInfo();
 }
 
-// A skin may be used if every client has it: when the server's list names its package.
+// A skin is valid if all clients have its package, that is, if the server's package list contains it.
 KV_FUNCTION(UBOOL, APawn, CheckValidSkinPackage, (const FString& SkinPackage, const FString& MeshName))
 {
     const UGameEngine* Defaults = static_cast<UGameEngine*>(UGameEngine::StaticClass()->GetDefaultObject());

@@ -1,4 +1,4 @@
-// The part that all render devices share: their settings, and lines, which they get cut to the frame.
+// The common part of render devices: settings, and clipping of lines.
 
 #include "Game/KvRender.h"
 #include "Actor/KvPawn.h"
@@ -55,7 +55,8 @@ void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags,
         P2 = Project(P2);
         if (std::fabs(P2.X - P1.X) + std::fabs(P2.Y - P1.Y) < 0.2f)
         {
-            // Seen from its end, a line is a point, unless the view is so wide that all would be points.
+            // A line seen from its end is drawn as a point, except in views that are so wide that every line
+            // would become one.
             static constexpr FLOAT WideZoom = 40000.f;
             if (Frame->Viewport->Actor->ViewZoom < WideZoom)
                 Draw2DPoint(Frame, Color, 0, P1.X - 1, P1.Y - 1, P1.X + 1, P1.Y + 1, 1.f);
@@ -77,7 +78,7 @@ void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags,
         {
             if (P2.Z < 0.99f)
                 return;
-            if (Delta.Z != 0.f) // a line within the near plane stays as it is
+            if (Delta.Z != 0.f) // a line parallel to the near plane can't be clipped at it
                 P1 = CutAtNear();
             P1.Z = 1.f;
         }
@@ -93,7 +94,7 @@ void URenderDevice::Draw3DLine(FSceneNode* Frame, FPlane Color, DWORD LineFlags,
     unguard;
 }
 
-// Cuts a line to 0 ... Size along one axis; Across is the other one's component. Returns 0 when nothing is left.
+// Clips a line to 0 ... Size on one axis; Across is the other axis. Returns 0 if nothing is left.
 static UBOOL ClipLine(FVector& P1, FVector& P2, FLOAT FVector::*Along, FLOAT FVector::*Across, FLOAT Size)
 {
     if (P2.*Along < P1.*Along)

@@ -1,5 +1,5 @@
-// Recordings of the player's input: a start address, then records of two bytes, key and action, and a number unless it
-// is 0. A frame begins with a record that holds its time.
+// Recorded input. The file has the start URL, then records: one byte each for key and action, and a number if
+// it isn't 0. Each frame starts with a record of its duration.
 
 #include "Game/KvReplay.h"
 
@@ -67,7 +67,7 @@ void FReplay::WriteEvent(const FInputEvent& Event)
         *Archive << Delta;
 }
 
-// A damaged record is the end.
+// A damaged record ends the replay.
 UBOOL FReplay::ReadEvent(FInputEvent& Event)
 {
     BYTE Key = 0, Action = 0;
@@ -116,7 +116,7 @@ UBOOL FReplay::SerializeFrameInput(FInputEvent& Event)
     }
     if (Archive->AtEnd() || !ReadEvent(Event))
     {
-        Stop(); // the game goes on live
+        Stop(); // the game continues with live input
         return 0;
     }
     bInReplay = Event.Key != FrameKey || Event.Action != FrameAction;

@@ -1,4 +1,4 @@
-// Views, and the renderer's part that is everybody's.
+// Scene nodes, and the common part of renderers.
 
 #include "Actor/KvPawn.h"
 #include "Game/KvRender.h"

@@ -1,4 +1,4 @@
-// kvcc server: the configured game without a client.
+// kvcc server: runs the configured game without a client.
 
 #include "Game/KvEngine.h"
 
@@ -46,7 +46,7 @@ INT UServerCommandlet::Main(const TCHAR* Parms)
         unguard;
     }
     GIsRunning = 0;
-    Engine->Exit(); // the players are told
+    Engine->Exit(); // also notifies the players
     return 0;
     unguard;
 }

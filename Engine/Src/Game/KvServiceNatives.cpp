@@ -1,4 +1,4 @@
-// Natives that reach past the level: console commands, travel, addresses, the clipboard.
+// Natives that reach beyond the level: console commands, travel, URLs, the clipboard.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
@@ -8,8 +8,8 @@
 
 // ---- Console commands --------------------------------------------------------------------------------------
 
-// Whether a server may not send the player to an address: it names a file of this machine or a web page, says who he is,
-// or makes his machine a server.
+// Returns whether only the player himself may open a URL: if it is a local file or a web page, contains
+// player options, or starts a server.
 static UBOOL IsForPlayerAlone(const TCHAR* Address)
 {
     const FURL Target(nullptr, Address, TRAVEL_Absolute);
@@ -66,7 +66,7 @@ KV_FUNCTION(void, AActor, Error, (FFrame & Stack, const FString& S))
 
 // ---- Travel and addresses ----------------------------------------------------------------------------------
 
-// The viewer of a demo doesn't follow its player to the next map.
+// While a demo is played, the viewer doesn't follow the recorded player to the next map.
 KV_FUNCTION(void, APlayerPawn, ClientTravel, (const FString& URL, BYTE TravelType, UBOOL bItems))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;

@@ -1,4 +1,4 @@
-// Travel between levels: where an address leads, and what players take along.
+// Travel between levels: resolves URLs, and collects what players take along.
 
 #include "../Save/KvStatsSecret.h"
 #include "Actor/KvScriptList.h"
@@ -10,7 +10,7 @@
 
 // ---- Baggage -----------------------------------------------------------------------------------------------
 
-// Values stand in a line each.
+// Puts a value on a single line.
 static FString AsLine(FString Value)
 {
     for (TCHAR& Character : Value.GetCharArray())
@@ -63,7 +63,7 @@ void PackPlayer(TMap<FString, FString>& TravelInfo, APlayerPawn* Pawn)
     TravelInfo.Set(*Pawn->PlayerReplicationInfo->PlayerName, *Text);
 }
 
-// Nobody waits for the answer, so the log has it.
+// The caller ignores the result, so failures are logged here.
 UBOOL UGameEngine::TravelOn(const FString& Address, ETravelType Type,
                             const TMap<FString, FString>& TravelInfo)
 {
@@ -83,7 +83,7 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     if (!GLevel || !GLevel->GetLevelInfo()->NextURL.Len())
         return 0;
     ALevelInfo* Info = GLevel->GetLevelInfo();
-    if (!GLevel->IsServer()) // a server's script may have set it: a client goes where ClientTravel lets him
+    if (!GLevel->IsServer()) // a server's script may have set it; clients travel only through ClientTravel
     {
         Info->NextURL.Empty();
         return 0;
@@ -109,7 +109,7 @@ UBOOL UGameEngine::TickServerTravel(FLOAT DeltaSeconds)
     const UBOOL IsThere = TravelOn(NextURL, TRAVEL_Relative, TravelInfo);
     if (GLevel)
         GLevel->GetLevelInfo()->NextURL.Empty();
-    if (!IsThere && GLevel && GLevel->NetDriver) // the players need the time again
+    if (!IsThere && GLevel && GLevel->NetDriver) // travel failed: gives the players their time-out again
         GLevel->GetLevelInfo()->NextSwitchCountdown = GLevel->NetDriver->ServerTravelPause;
     return 1;
     unguard;
@@ -122,7 +122,7 @@ UBOOL UGameEngine::TickClientTravel()
     if (!Viewport || !Viewport->PendingTravelURL.Len())
         return 0;
     if (GLevel && Viewport->PendingTravelURL == GLevel->GetLevelInfo()->NextURL)
-        return 0; // the others leave this machine's game first
+        return 0; // waits until the other players have left
 
     TMap<FString, FString> TravelInfo;
     const FString NextURL = Viewport->PendingTravelURL;
@@ -153,7 +153,7 @@ void UGameEngine::SetClientTravel(UPlayer* Player, const TCHAR* NextURL, UBOOL b
 
 // ---- Addresses ---------------------------------------------------------------------------------------------
 
-// Nobody else is at the entry level. Whoever stayed there when he joined a server would stand in the way.
+// Removes pawns from the entry level, which remained there when their player joined a server.
 static void RemovePlayers(ULevel* Level)
 {
     for (INT i = 0; i < Level->Actors.Num(); i++)
@@ -167,7 +167,7 @@ static void RemovePlayers(ULevel* Level)
     }
 }
 
-// The old level ticks no more: its connections end now.
+// Closes the old level's connections now, as it won't tick any more.
 UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
 {
     guard(FailedURL);
@@ -198,7 +198,7 @@ UBOOL UGameEngine::BrowseToEntry(const FURL& URL)
     unguard;
 }
 
-// A file that holds a server's address may stand in the place of a map.
+// A link file, which contains a server's URL, can be opened like a map.
 static UBOOL FollowLink(FURL& URL, FString& Error)
 {
     guard(InvalidLink);
@@ -233,9 +233,9 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
     }
     if (IsToEntry)
         return BrowseToEntry(URL);
-    const UBOOL IsHere = URL.IsLocalInternal(); // on other machines these options mean nothing
+    const UBOOL IsHere = URL.IsLocalInternal(); // the level stack exists only on this machine
     if (IsHere && GLevel && !GLevel->IsServer())
-        URL.Op.RemoveItem(TEXT("push")); // nobody comes back to the copy of a server's level
+        URL.Op.RemoveItem(TEXT("push")); // the copy of a server's level is never returned to
     if (IsHere && URL.HasOption(TEXT("pop")))
     {
         guard(PopURL);
@@ -244,14 +244,14 @@ UBOOL UGameEngine::Browse(FURL URL, const TMap<FString, FString>* TravelInfo, FS
             return 0;
         const FString Portal = URL.Portal;
         URL = FURL(&URL, *GetStackName(Depth - 1), TRAVEL_Partial);
-        URL.AddOption(TEXT("pop")); // as the address had it: LoadMap goes by it
+        URL.AddOption(TEXT("pop")); // restores the option, which LoadMap needs
         URL.Portal = Portal;
         unguard;
     }
     else if (URL.HasOption(TEXT("restart")))
     {
         URL = LastBrowseURL;
-        URL.Op.RemoveItem(TEXT("push")); // the levels below stay as they are
+        URL.Op.RemoveItem(TEXT("push")); // the level stack stays unchanged
         URL.AddOption(TEXT("peer"));
     }
     else if (const TCHAR* Slot = URL.GetOption(TEXT("load="), nullptr); Slot && IsHere)

@@ -1,10 +1,10 @@
-// A viewport's life, its frames and its clicks.
+// Viewports: creation, frames and clicks.
 
 #include "Engine.h"
 
 // ---- Life --------------------------------------------------------------------------------------------------
 
-// Makes an object of the class that the settings name.
+// Creates an object of the class that the settings name.
 template<class T>
 static T* MakeConfigured(const TCHAR* Setting)
 {
@@ -167,7 +167,8 @@ void UViewport::PopHit(UBOOL bForce)
     unguard;
 }
 
-// The buffer holds the nearest proxy under the mouse behind those that enclose it. Only the innermost is told.
+// The buffer contains the clicked proxy, preceded by the proxies that enclose it. Only the innermost one gets
+// the click.
 void UViewport::ExecuteHits(const FHitCause& Cause, BYTE* HitData, INT HitSize)
 {
     guard(UViewport::ExecuteHits);

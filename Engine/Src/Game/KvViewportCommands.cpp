@@ -28,7 +28,7 @@ static void ExecInject(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
     Server->Log(Cmd);
 }
 
-// Stores a speed as that of all connections to come, and uses it for the present one if that is of its kind.
+// Saves a speed for future connections, and applies it to the current one if that is of the same kind.
 static void SetNetSpeed(UViewport& Viewport, const TCHAR* Cmd, INT UPlayer::*Setting, UBOOL IsLan)
 {
     constexpr INT MinSpeed = 500;
@@ -96,7 +96,7 @@ static void TellFailedFile(const TCHAR* FileName, FOutputDevice& Ar)
     Ar.Logf(NAME_ExecWarning, LocalizeError("SaveWarning", TEXT("Core")), FileName);
 }
 
-// Only the name's last part counts: a picture must not replace any file of the user.
+// Removes the folders from the name, so that a screenshot can't overwrite other files.
 static FString TakeFileName(const TCHAR* Cmd, const TCHAR* Folder, INT MaxLen)
 {
     TArray<TCHAR> Name(MaxLen);

@@ -5,7 +5,7 @@
 
 // ---- Bitmap files ------------------------------------------------------------------------------------------
 
-// Writes a picture of 24 bits a pixel. GetPixel gives a place's three bytes, blue first.
+// Writes a picture with 24 bits per pixel. GetPixel returns the three bytes of a pixel, blue first.
 template<class T>
 static UBOOL SaveBitmap(const TCHAR* FileName, INT SizeX, INT SizeY, T GetPixel)
 {
@@ -34,7 +34,7 @@ static UBOOL SaveBitmap(const TCHAR* FileName, INT SizeX, INT SizeY, T GetPixel)
 
 // ---- Screenshots -------------------------------------------------------------------------------------------
 
-// The pixels of the last frame
+// Returns the pixels of the last frame
 static TArray<FColor> ReadFrame(UViewport* Viewport)
 {
     TArray<FColor> Pixels;
@@ -54,7 +54,7 @@ UBOOL UViewport::ScreenShot(const TCHAR* FileName)
 
 // ---- Thumbnails --------------------------------------------------------------------------------------------
 
-// Each pixel is the average of a square of the frame's.
+// Averages squares of Factor x Factor pixels.
 UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
 {
     guard(UViewport::MakeThumbnail);
@@ -84,7 +84,7 @@ UBOOL UViewport::MakeThumbnail(INT NewX, INT NewY, INT Factor)
     unguard;
 }
 
-// Sides that are powers of two leave room at the right and below, filled with the first pixel.
+// With bPowerOfTwo, extends the sides to powers of two and fills the new area with the first pixel.
 UBOOL UViewport::SaveThumbnail(const TCHAR* FileName, UBOOL bPowerOfTwo)
 {
     guard(UViewport::SaveThumbnail);

@@ -1,4 +1,4 @@
-// How far sounds come through walls and zones.
+// Decides whether a sound is audible through walls and zones.
 
 #include "Level/KvLevel.h"
 #include "World/KvModel.h"

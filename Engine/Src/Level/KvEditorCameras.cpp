@@ -1,4 +1,5 @@
-// The editor's views: each viewport looks through a camera actor, which stays behind when levels change.
+// The editor's cameras: each viewport looks through a camera actor. When the level changes, it gets one of
+// the new level.
 
 #include "Actor/KvPawn.h"
 #include "Game/KvClient.h"
@@ -12,7 +13,7 @@ static void TakeCamera(UViewport* Viewport, APlayerPawn* Camera)
     Camera->Player = Viewport;
 }
 
-// The viewport's own camera, if it has one that nobody uses
+// Returns the camera named after the viewport, if it isn't in use
 static ACamera* FindCamera(const ULevel* Level, const UViewport* Viewport)
 {
     for (AActor* Actor : Level->Actors)

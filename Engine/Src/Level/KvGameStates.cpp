@@ -1,4 +1,5 @@
-// Actors that belong to certain states of the game: their group names them, as in "Hall,GSTATE001,GSTATE002".
+// Actors that exist only in certain states of the game. Their group lists the states:
+// "Hall,GSTATE001,GSTATE002".
 
 #include <optional>
 #include "Engine.h"

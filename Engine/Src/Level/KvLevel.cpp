@@ -1,4 +1,4 @@
-// The level as an object: making, storing, its parts and its statistics.
+// The level as an object: construction, serialisation, components and statistics.
 
 #include "Level/KvLevel.h"
 #include "Path/KvPathBuilder.h"
@@ -25,7 +25,7 @@ void ULevelBase::Destroy()
     unguard;
 }
 
-// The list as packages hold it: its length twice, then the actors.
+// Packages store the list's length twice, then the actors.
 static void SerializeActors(FArchive& Ar, TTransArray<AActor*>& Actors)
 {
     Actors.CountBytes(Ar);
@@ -73,7 +73,8 @@ ULevel::ULevel(UEngine* InEngine, UBOOL RootOutside) : ULevelBase(InEngine)
     Model = new (GetOuter()) UModel(nullptr, RootOutside);
     Model->SetFlags(RF_Undoable);
 
-    SpawnActor(ALevelInfo::StaticClass(), FName(TEXT("LevelInfo0"))); // by which loading screens find it
+    // loading screens find the level info by this name
+    SpawnActor(ALevelInfo::StaticClass(), FName(TEXT("LevelInfo0")));
     checkthat(GetLevelInfo());
     ABrush* Builder = SpawnBrush();
     checktext(Builder == Actors(1), "Temp==Actors(1)");
@@ -92,7 +93,7 @@ void ULevel::Destroy()
     unguard;
 }
 
-// Older packages have no map of what players bring along, but its keys and values; the oldest have nothing.
+// Older packages store the keys and values separately; the oldest store nothing.
 static void SerializeTravelInfo(FArchive& Ar, TMap<FString, FString>& TravelInfo)
 {
     if (Ar.Ver() > 62)
@@ -106,7 +107,7 @@ static void SerializeTravelInfo(FArchive& Ar, TMap<FString, FString>& TravelInfo
     }
 }
 
-// Levels begin at time 0, whatever time it was when they were saved.
+// The level's clock isn't loaded: it starts at 0.
 void ULevel::Serialize(FArchive& Ar)
 {
     guard(ULevel::Serialize);
@@ -123,7 +124,8 @@ void ULevel::Serialize(FArchive& Ar)
     unguard;
 }
 
-// Takes actors out of rings, on which every walk would go on forever. The tag is a scratch value here.
+// Breaks circular chains of actors in a damaged map, in which loops would never end. Uses CollisionTag as a
+// scratch value.
 static void CutRings(const TArray<AActor*>& Actors, AActor* AActor::*Next)
 {
     INT Walk = 0;
@@ -159,7 +161,7 @@ void ULevel::PostLoad()
         {
             AActor* Actor = static_cast<AActor*>(*It);
             Actor->XLevel = this;
-            Actor->Level = GetLevelInfo(); // whatever the file says
+            Actor->Level = GetLevelInfo(); // overrides the stored value
         }
 
     CutRings(Actors, &AActor::Owner);
@@ -255,7 +257,7 @@ AZoneInfo* ULevel::GetZoneActor(INT iZone)
     return Zone ? Zone : GetLevelInfo();
 }
 
-// A client of a server and the player of a demo are shown what happens elsewhere.
+// Returns 0 on a client and while a demo is played.
 UBOOL ULevel::IsServer()
 {
     return !(NetDriver && NetDriver->ServerConnection) && !(DemoRecDriver && DemoRecDriver->ServerConnection);

@@ -1,4 +1,4 @@
-// The classes of this folder.
+// Registers the classes of this folder.
 
 #include "Level/KvLevel.h"
 

@@ -5,7 +5,7 @@
 
 static constexpr const TCHAR* DEMO_EXTENSION = TEXT(".dem");
 
-// Names come with or without the ending, and with or without a folder.
+// Adds the extension and the folder to a demo's name, if they are missing.
 static FString GetDemoFile(const FString& Name)
 {
     return Name.Right(appStrlen(DEMO_EXTENSION)) == DEMO_EXTENSION ? Name : Name + DEMO_EXTENSION;

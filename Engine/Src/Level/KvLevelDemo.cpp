@@ -1,4 +1,4 @@
-// A level records what happens in it, or shows what was recorded.
+// Recording and playing demos of a level.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
@@ -8,7 +8,8 @@
 
 // ---- Recording ---------------------------------------------------------------------------------------------
 
-// A demo shows what a server sends to its clients; one that a client records, what that client has got.
+// Returns whether a demo contains an actor: on a server, everything that it would send to a client; on a
+// client, what it has received.
 static UBOOL IsRecorded(const ULevel* Level, INT Index, const UNetConnection* Connection, UBOOL IsClient)
 {
     const AActor* Actor = Level->Actors(Index);
@@ -32,7 +33,7 @@ INT ULevel::TickDemoRecord(FLOAT DeltaSeconds)
         if (!IsRecorded(this, i, Connection, IsClient))
             continue;
         UActorChannel* Channel = UActorChannel::Open(Connection, Actors(i));
-        if (Channel && Channel->IsNetReady(0)) // else all channels are in use
+        if (Channel && Channel->IsNetReady(0)) // null if all channels are in use
             Channel->RecordActor();
     }
     return 1;

@@ -1,4 +1,4 @@
-// How actors enter a level and leave it.
+// Spawning and destroying actors.
 
 #include <unordered_map>
 #include "Actor/KvBrush.h"
@@ -37,7 +37,7 @@ static UBOOL CanSpawn(UClass* Class)
     return 1;
 }
 
-// A template may live in a level: its relations to others stay its own.
+// Clears relations that were copied from a template, as the template keeps them.
 static void ForgetRelations(AActor* Actor)
 {
     Actor->bDeleteMe = Actor->bDestroying = 0;
@@ -50,8 +50,8 @@ static void ForgetRelations(AActor* Actor)
     std::fill(std::begin(Actor->Touching), std::end(Actor->Touching), nullptr);
 }
 
-// Lets the level's spawn notifiers see the new actor. Each may put another one in its place. What a notifier spawns is
-// not shown to any.
+// Passes a new actor to the level's spawn notifiers. Each can replace it with another one. Actors that a
+// notifier spawns aren't passed to any.
 static AActor* NotifySpawned(ALevelInfo* Info, AActor* Actor)
 {
     static UBOOL IsNotifying = 0;
@@ -81,7 +81,7 @@ AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Inst
         return nullptr;
     }
 
-    // An object with a taken name would replace the other one.
+    // Fails if the name is taken: the new object would replace the existing one.
     if (Name != NAME_None && StaticFindObject(nullptr, GetOuter(), *Name))
         Name = NAME_None;
     AActor* Actor =
@@ -91,7 +91,7 @@ AActor* ULevel::SpawnActor(UClass* Class, FName Name, AActor* Owner, APawn* Inst
     Actor->Tag = Class->GetFName();
     Actor->Level = GetLevelInfo();
     Actor->XLevel = this;
-    Actor->bTickMark = !TickMark; // a tick that is running still reaches it
+    Actor->bTickMark = !TickMark; // lets the current tick reach it
     Actor->Region = GetEverywhere();
     if (APawn* Pawn = Cast<APawn>(Actor))
         Pawn->FootRegion = Pawn->HeadRegion = GetEverywhere();
@@ -177,7 +177,7 @@ static void Disown(const TArray<AActor*>& Others, AActor* Actor)
     }
 }
 
-// An actor in a zone without zone info is in that of the level.
+// Moves the actors in the zone to the level info's zone.
 static void RemoveZone(ULevel* Level, AZoneInfo* Zone)
 {
     for (FZoneProperties& Properties : Level->Model->Zones)
@@ -244,7 +244,7 @@ static void FindReferrers(const TArray<AActor*>& Actors, FDyingActors& Dying)
     }
 }
 
-// Undoing must bring back the actor's relations, too, and destroying it changes them.
+// Records the other actors for undo, because destroying this one changes their relations.
 static void RecordRelations(const AActor* Actor, const TArray<AActor*>& Referrers)
 {
     for (AActor* Other : {Actor->Owner, Actor->Base})
@@ -267,10 +267,10 @@ static FDyingActor FindDying(const TArray<AActor*>& Actors, AActor* Actor)
     return Dying[Actor];
 }
 
-// What the editor has deleted since references were cleaned the last time
+// The editor has deleted actors since references were last cleaned
 static UBOOL bHasDeleted = 0;
 
-// From here on the actor gets no new relations (bDestroying), so each event leaves it a little more alone.
+// bDestroying prevents new relations, so the relations that events can see only decrease.
 UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
 {
     guard(ULevel::DestroyActor);
@@ -289,7 +289,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
     Actor->Modify();
     if (GUndo)
         RecordRelations(Actor, Dying.Referrers);
-    // Only events add referrers.
+    // The list of referrers is complete unless events can add more.
     const TArray<AActor*>& Others = GUndo && !GIsScriptable ? Dying.Referrers : Actors;
     Actor->bDestroying = 1;
     EndState(Actor);
@@ -310,7 +310,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         Actor->Owner->eventLostChild(Actor);
     }
 
-    RemoveFromHash(Actor); // an event may have put it back
+    RemoveFromHash(Actor); // again, as an event may have added it to the hash
     if (Hash)
         Hash->CheckActorNotReferenced(Actor);
     Actors(Actors.IsValidIndex(Index) && Actors(Index) == Actor ? Index : GetActorIndex(Actor)) = nullptr;
@@ -326,7 +326,7 @@ UBOOL ULevel::DestroyActor(AActor* Actor, UBOOL bForce)
         Engine->Audio->ActorDestroyed(Actor);
     if (GIsEditor)
         bHasDeleted =
-            1; // undoing brings the actor back: the collector ends it when nothing leads to it any more
+            1; // undo can restore the actor; the collector frees it when nothing refers to it any more
     else
     {
         Actor->ConditionalDestroy();
@@ -374,8 +374,9 @@ void ULevel::CompactActors()
     unguard;
 }
 
-// Clears the references to dead actors in everything that lives, and frees them, many at a time. Whoever holds one until
-// then reads sound memory: script that runs, above all. The editor frees none, as undoing brings them back.
+// Clears all references to destroyed actors and then frees the actors, many at a time. Until then their
+// memory stays valid for code that still refers to them, especially running script. The editor frees none,
+// because undo can restore them.
 void ULevel::CleanupDestroyed(UBOOL bForce)
 {
     guard(ULevel::CleanupDestroyed);

@@ -1,10 +1,10 @@
-// A level opens to players on other machines.
+// Opens a level to players on other machines.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvNetDriver.h"
 
-// A setting names a class, and then values for the actor's variables: "Pack.Class Name=Value ...".
+// The setting contains a class, followed by values of the actor's variables: "Pack.Class Name=Value ...".
 static void SpawnServerActor(ULevel* Level, const FString& Setting)
 {
     const TCHAR* Text = *Setting;

@@ -1,4 +1,4 @@
-// How a player gets a pawn, and the things that he brought along from another level.
+// Spawns a player's pawn, and restores the inventory that he brings from another level.
 
 #include "../Net/KvAnnouncedPackage.h"
 #include "Engine.h"
@@ -6,7 +6,7 @@
 
 // ---- Baggage -----------------------------------------------------------------------------------------------
 
-// One thing of a traveller: its name in the old level, what it is here, and the lines with its variables
+// An actor that travels: its name in the old level, the new actor, and the text with its variables
 struct FTraveller
 {
     AActor* Actor;
@@ -80,7 +80,8 @@ static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* 
     return Travellers;
 }
 
-// "Name=Value" or "Name[2]=Value". A reference to another actor has a second line, which is passed over here.
+// Parses "Name=Value" or "Name[2]=Value". For a reference to another actor, a second line follows, which is
+// skipped here.
 static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTraveller>& Travellers)
 {
     const TCHAR* Place = *Line;
@@ -119,7 +120,8 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
         }
 }
 
-// The text of the player, found by his name. Alone, whoever travelled is he, though he may have another name by now.
+// Finds the player's travel data by his name. In a single-player game, the only entry is his, even if he has
+// changed his name.
 static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, const FURL& URL)
 {
     const FString Name = URL.GetOption(TEXT("NAME="), *FURL::DefaultName);
@@ -134,7 +136,7 @@ static const FString* FindBaggage(const ULevel* Level, const ALevelInfo* Info, c
     return Info->NetMode == NET_Alone ? First : nullptr;
 }
 
-// Without baggage the rules still have their say about what the pawn carries.
+// Without travel data, the game's rules still decide the pawn's initial inventory.
 static void AcceptBaggage(ULevel* Level, APlayerPawn* Pawn, const FString* Baggage)
 {
     TArray<FTraveller> Travellers;
@@ -156,8 +158,8 @@ static void AcceptBaggage(ULevel* Level, APlayerPawn* Pawn, const FString* Bagga
 
 // ---- The pawn ----------------------------------------------------------------------------------------------
 
-// A remote player may name a class of the packages that he has. Other names would make this machine read settings and
-// load files for him.
+// Returns whether a remote player may choose a class: only one from the shared packages. Any other name could
+// make this machine read settings or load files.
 static UBOOL MayChoose(const TCHAR* ClassName, const UPackageMap* Packages)
 {
     FString Package, Name;
@@ -223,7 +225,8 @@ APlayerPawn* ULevel::SpawnPlayActor(UPlayer* Player, ENetRole RemoteRole, const 
         Pawn->bAdmin = 1;
     Pawn->eventTravelPreAccept();
 
-    const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors; // with all that it has
+    // a pawn from the saved game, with its inventory
+    const UBOOL bWasSaved = Actors.IndexOf(Pawn) < NumOldActors;
     AcceptBaggage(this, Pawn, bWasSaved ? nullptr : FindBaggage(this, Info, InURL));
     Pawn->eventTravelPostAccept();
     Info->Game->eventPostLogin(Pawn);

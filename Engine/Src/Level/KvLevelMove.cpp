@@ -1,6 +1,8 @@
-// How actors move: along a line until something stops them, carrying what stands on them.
+// Movement of actors: sweeps along a line until something blocks, and takes along the actors that stand on
+// the moving one.
 //
-// Events may destroy the actor that moves, or move it elsewhere: there it stays, and the old move ends (FPlaceWatch).
+// Events can destroy the moving actor or place it elsewhere. It then stays there, and the old move ends
+// (FPlaceWatch).
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvDecoration.h"
@@ -10,9 +12,9 @@
 #include "World/KvPrimitive.h"
 
 constexpr FLOAT SMALL_MOVE = 0.0001f;
-constexpr FLOAT WALL_DISTANCE = 2;       // that actors keep from what stops them
-constexpr FLOAT EARLY_HIT = 0.001f;      // the part of a line by which shapes report hits too soon
-constexpr FLOAT PASSED_DISTANCE = 0.01f; // below it, rounding decides whether something was reached
+constexpr FLOAT WALL_DISTANCE = 2;       // minimum distance of actors from what blocks them
+constexpr FLOAT EARLY_HIT = 0.001f;      // the fraction of a line by which shapes report hits too early
+constexpr FLOAT PASSED_DISTANCE = 0.01f; // below this, rounding decides whether something was reached
 
 class FPlaceWatch
 {
@@ -32,13 +34,13 @@ static UBOOL CanMove(const AActor* Actor)
 
 // ---- The sweep ---------------------------------------------------------------------------------------------
 
-// A move's way, made a little longer to find the walls that the actor must not come too close to
+// The line of a move, extended a little to find walls that the actor must not come too close to
 struct FSweep
 {
     FVector Delta;
     FLOAT Length;
     FLOAT Extra;
-    FCheckResult* Hits = nullptr; // what is on the way, the nearest first
+    FCheckResult* Hits = nullptr; // hits along the line, nearest first
 
     FSweep(AActor* Actor, const FVector& InDelta)
         : Delta(InDelta)
@@ -48,7 +50,7 @@ struct FSweep
     }
     void Run(ULevel* Level, AActor* Actor);
 
-    // A hit's time as a part of the move itself
+    // Converts a hit's time to a fraction of the move without the extension
     FLOAT GetMoveTime(FLOAT Time) const { return Extra ? (Time * (Length + Extra) - Extra) / Length : Time; }
     FLOAT GetDistance(const FCheckResult& Hit) const { return (Hit.Time + EARLY_HIT) * (Length + Extra); }
 };
@@ -72,7 +74,7 @@ void FSweep::Run(ULevel* Level, AActor* Actor)
 
 // ---- Carrying ----------------------------------------------------------------------------------------------
 
-// How far a turn carries what stands Arm away
+// Returns how far a rotation moves a point at distance Arm
 static FVector GetSwing(const FVector& Arm, INT Yaw)
 {
     const FLOAT Sin = GMath.SinTab(Yaw), Cos = GMath.CosTab(Yaw);
@@ -109,7 +111,7 @@ static void Bump(AActor* Actor, AActor* Other)
     Actor->eventBump(Other);
 }
 
-// Touches all that overlaps the actor now, and all that it passed through.
+// Starts touches with all actors that overlap this one now, or that it passed through.
 static void BeginTouches(AActor* Actor, const FSweep& Sweep, FLOAT Moved, UBOOL bPassBases)
 {
     const FPlaceWatch Watch(Actor);
@@ -148,7 +150,7 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
     if (IsSmall && !Actor->BasedCount && !Actor->IsMovingBrush())
     {
         if (Actor->CollisionShape == COLLIDE_Cylinder)
-            Actor->Rotation = NewRotation; // a turn changes nothing about an upright cylinder
+            Actor->Rotation = NewRotation; // rotating an upright cylinder needs no collision test
         else
             PlaceActor(Actor, Actor->Location, NewRotation);
         return 1;
@@ -208,7 +210,7 @@ UBOOL ULevel::MoveActor(AActor* Actor, FVector Delta, FRotator NewRotation, FChe
             EndTouches(Actor);
     }
     SetActorZone(Actor, bTestOnly);
-    if (!End.IsStillThere()) // nobody lands on what is far away now, or slides along it
+    if (!End.IsStillThere()) // an event has moved the actor elsewhere: no landing and no sliding
         Hit = FCheckResult();
     return Hit.Time > 0;
     unguard;

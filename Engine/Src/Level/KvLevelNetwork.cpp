@@ -1,5 +1,5 @@
-// The network's part of a level's tick: a client tells its server what its own player does, and a server tells each client
-// what matters to it, the most urgent first, for as long as the line takes more.
+// The network part of a level's tick. A client sends the moves of its player. A server sends each client the
+// actors that are relevant to it, by priority, until the bandwidth is used up.
 
 #include <algorithm>
 #include "Engine.h"
@@ -35,8 +35,8 @@ void ULevel::TickNetClient(FLOAT DeltaSeconds)
 
 // ---- What a client sees ------------------------------------------------------------------------------------
 
-// Whether a line goes through the polygon of a solid wall: then it isn't clear, and no way through the tree is needed. The
-// corners may run either way round.
+// Returns whether a line crosses the polygon of a solid BSP node. If so, it is blocked, and the tree needn't
+// be searched. Vertices can be in either order.
 static UBOOL IsCutBy(const UModel* Model, INT iNode, const FVector& Start, const FVector& End)
 {
     if (!Model->Nodes.IsValidIndex(iNode))
@@ -62,20 +62,21 @@ static UBOOL IsCutBy(const UModel* Model, INT iNode, const FVector& Start, const
     return 1;
 }
 
-// A server's look at its actors through a client's eyes
+// Decides which actors a client can see
 class FClientView
 {
 public:
     explicit FClientView(UNetConnection* InConnection);
-    // Of an actor with its place in the level's list
+    // iActor is the actor's index in the level's list.
     UBOOL IsRelevant(AActor* Actor, INT iActor) const;
-    UBOOL IsElsewhere(const AActor* Actor, INT iActor) const; // surely not relevant; costs little to ask
+    // a quick test for actors that are certainly irrelevant
+    UBOOL IsElsewhere(const AActor* Actor, INT iActor) const;
 
     INT GetPriority(AActor* Actor, UActorChannel* Channel) const;
 
     UNetConnection* Connection;
     APlayerPawn* Viewer;
-    AActor* Target; // whose view it is
+    AActor* Target; // the pawn whose view it is
     FVector Location, Direction;
     DOUBLE Time;
 
@@ -87,7 +88,7 @@ private:
     UBOOL IsInSight(const AActor* Actor, INT iActor) const;
 
     UModel* Model;
-    UBOOL IsZoneSeen[MAX_ZONES]; // whether any place there can be
+    UBOOL IsZoneSeen[MAX_ZONES]; // whether any part of the zone can be visible
 };
 
 FClientView::FClientView(UNetConnection* InConnection)
@@ -113,7 +114,7 @@ FClientView::FClientView(UNetConnection* InConnection)
         IsZoneSeen[i] = !Zone || !i || (Model->Zones[Zone].Visibility >> i & 1);
 }
 
-// Actors that he will see in a moment should be there by then.
+// Moves the viewpoint ahead, so that actors exist on the client before they come into view.
 void FClientView::LookAhead()
 {
     const FVector Speed = Viewer->Velocity + (Viewer->Base ? Viewer->Base->Velocity : FVector(0, 0, 0));
@@ -133,8 +134,9 @@ UBOOL FClientView::IsHeard(const AActor* Actor) const
     return (Actor->Location - Target->Location).SizeSquared() < 0.3f * Radius * Radius;
 }
 
-// Most actors are in other rooms, and stay there: the zones know of many, and most others are still behind the wall that
-// hid them the last time. A mover's place lies inside its own walls, so only zones tell of it.
+// A quick test for the common case, actors in other rooms. The zones exclude many, and most others are still
+// hidden by the same wall as the last time. A mover's location can be inside of its own walls, so only the
+// zones count for it.
 UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 {
     return !IsZoneSeen[Actor->Region.ZoneNumber % MAX_ZONES] ||
@@ -143,7 +145,8 @@ UBOOL FClientView::IsKnownHidden(const AActor* Actor, INT iActor) const
 
 UBOOL FClientView::IsInSight(const AActor* Actor, INT iActor) const
 {
-    constexpr INT SearchInterval = 4; // passes: some lines end at no wall's polygon
+    // passes between searches for a hiding wall, as some lines cross no wall polygon
+    constexpr INT SearchInterval = 4;
     if (IsKnownHidden(Actor, iActor))
         return 0;
     if (Actor->Brush || Model->FastLineCheck(Location, Actor->Location))
@@ -178,7 +181,7 @@ UBOOL FClientView::IsRelevant(AActor* Actor, INT iActor) const
 
 // ---- What is due -------------------------------------------------------------------------------------------
 
-// From 1 for what he looks at to -1 for what is behind him
+// Returns 1 for an actor in the centre of the view, -1 for one directly behind
 FLOAT FClientView::GetFacing(const AActor* Actor) const
 {
     if (Actor->bReplicateOnChangeOnly)
@@ -206,19 +209,19 @@ INT FClientView::GetPriority(AActor* Actor, UActorChannel* Channel) const
            (Actor->bNetDelayFirstSend ? LessForNew : 0);
 }
 
-// An actor that a client may have to hear of
+// An actor that may need an update for a client
 struct FActorPriority
 {
     INT Priority;
     AActor* Actor;
-    UActorChannel* Channel; // null: he doesn't know it
-    INT iActor;             // its place in the level's list
+    UActorChannel* Channel; // null if the client doesn't have the actor
+    INT iActor;             // index in the level's list
 
     bool operator<(const FActorPriority& Other) const { return Priority < Other.Priority; }
 };
 
-// Counts time in updates: something is due whenever its count changes. Each actor looks at a slightly later time than the
-// one before, so that not all fall due in the same tick.
+// Decides when updates are due: whenever the number of elapsed intervals changes. Each actor has a slightly
+// shifted clock, so that not all updates are due in the same tick.
 class FDueTimes
 {
 public:
@@ -234,7 +237,7 @@ private:
     DOUBLE Last, Now;
 };
 
-// All that is due for one client
+// Collects all actors that are due for one client
 class FConsiderList
 {
 public:
@@ -285,7 +288,7 @@ private:
         }
         else if (!View.IsElsewhere(Actor, iActor) || FindChannel(Actor))
         {
-            // So short-lived things may be gone before anybody hears of them.
+            // Delays the first update, so that very short-lived actors are never sent.
             if (Actor->bNetDelayFirstSend &&
                 Actor->TimeToLive > Actor->GetClass()->GetDefaultActor()->TimeToLive - 0.15f)
                 return;
@@ -295,7 +298,7 @@ private:
         }
         Times.Advance();
     }
-    // One that only tells of changes, and may know that there are none
+    // Considers an actor that only sends changes, and may know that there are none
     void ConsiderQuiet(INT iActor, UActorChannel* Channel)
     {
         AActor* Actor = Level->Actors(iActor);
@@ -314,7 +317,8 @@ private:
 
 // ---- A server ----------------------------------------------------------------------------------------------
 
-// Whether the client still has to hear of the actor; if not for long enough, its channel ends.
+// Returns whether the actor is still relevant to the client. After being irrelevant for long enough, its
+// channel is closed.
 static UBOOL StaysRelevant(const FClientView& View, const FActorPriority& Known, UBOOL& IsFound)
 {
     UActorChannel* Channel = Known.Channel;
@@ -346,7 +350,7 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     for (AActor* Sent : Connection->SentOnceActors)
         Sent->RelevancyTag = RelevancyPass;
     FClientView View(Connection);
-    if (!Connection->Actor) // script has the last word on a view
+    if (!Connection->Actor) // script can change the view, or destroy the pawn
         return 0;
     const FMemScope Scope(GMem);
     FConsiderList Due(this, View);
@@ -380,7 +384,7 @@ INT ULevel::ServerTickClient(UNetConnection* Connection, FLOAT DeltaSeconds)
     unguard;
 }
 
-// Statistics that clients may ask for with USERFLAG
+// Statistics that clients can request with USERFLAG
 enum EStatisticsFlags : INT
 {
     STATS_Level = 1,

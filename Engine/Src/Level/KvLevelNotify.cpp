@@ -1,7 +1,7 @@
-// The answers of a level to its net driver: above all, who may join.
+// A level's answers to its network driver, above all for logins.
 //
-// A client logs in with lines of text: HELLO, LOGIN and JOIN, each once and in this order. Between the last two it
-// compares its packages with the server's. Whoever is refused isn't heard any more.
+// A client logs in with the text messages HELLO, LOGIN and JOIN, each once and in this order. Between the
+// last two it compares its packages with the server's. After a refusal, its messages are ignored.
 
 #include "../Net/KvAnnouncedPackage.h"
 #include "../Net/KvLogin.h"
@@ -10,7 +10,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-constexpr INT UNKNOWN_VERSION = 219; // of clients that don't tell
+constexpr INT UNKNOWN_VERSION = 219; // assumed for clients that don't send their version
 constexpr INT MIN_NET_SPEED = 2000;  // bytes a second
 
 // ---- Connections, channels and files -----------------------------------------------------------------------
@@ -24,7 +24,7 @@ EAcceptConnection ULevel::NotifyAcceptingConnection()
         GLog->Log(NAME_DevNet, TEXT("NotifyAcceptingConnection: Client refused"));
         return ACCEPTC_Reject;
     }
-    if (GetLevelInfo()->NextURL.Len()) // the next level will answer
+    if (GetLevelInfo()->NextURL.Len()) // the server is changing levels: the next level will answer
     {
         GLog->Logf(NAME_DevNet, TEXT("NotifyAcceptingConnection: Server %s refused"), GetName());
         return ACCEPTC_Ignore;
@@ -173,7 +173,8 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Level->WelcomePlayer(Client);
 }
 
-// A loaded game that is saved again closes its file: whoever comes later would number its objects otherwise.
+// Opens the packages again: saving a loaded game closes its file, and later clients would number its objects
+// differently.
 static APlayerPawn* Join(ULevel* Level, UNetConnection* Client, FString& Error)
 {
     for (const FPackageInfo& Info : Client->PackageMap->List)
@@ -251,7 +252,7 @@ void ULevel::NotifyReceivedText(UNetConnection* Connection, const TCHAR* Text)
     static constexpr struct
     {
         const TCHAR* Name;
-        INT Step; // in which it is heard
+        INT Step; // the login step in which the message is accepted
         void (*Read)(ULevel* Level, UNetConnection* Client, const TCHAR* Line);
     } Lines[] = {
         {TEXT("HELLO"), LOGIN_None, ReadHello},       {TEXT("NETSPEED"), Always, ReadNetSpeed},

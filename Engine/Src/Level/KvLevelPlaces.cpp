@@ -1,4 +1,4 @@
-// Where actors may be, and in which zone they are.
+// Finds free locations for actors, and their zones.
 
 #include "Actor/KvBrush.h"
 #include "Actor/KvInfo.h"
@@ -19,7 +19,7 @@ void ULevel::AdjustSpot(FVector& Adjusted, FVector TraceDest, FLOAT TraceLen, FC
     unguard;
 }
 
-// Pushes the place away from walls that are too near: those ahead of its sides first, then those at its corners.
+// Moves Location away from walls that are too close: first along the axes, then at the corners of the box.
 UBOOL ULevel::FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UBOOL bTryInPlace)
 {
     guard(ULevel::FindSpot);
@@ -75,7 +75,8 @@ static void Turn(FLOAT& U, FLOAT& V, INT Angle)
     V = Cos * V + Sin * OldU;
 }
 
-// How a moving brush pushes what it meets: with its own move, and well away from where it turns to.
+// Returns the direction in which a moving brush pushes an actor: along its own movement, plus away from its
+// rotation.
 static FVector GetPush(const AActor* Brush, const FVector& TestLocation, const FRotator& TestRotation,
                        const AActor* Other)
 {
@@ -89,8 +90,8 @@ static FVector GetPush(const AActor* Brush, const FVector& TestLocation, const F
     return TestLocation - Brush->Location + (Turned - Arm) * TurnFactor;
 }
 
-// A brush that is pushing, inside the pushes that led to it. Whoever is pushed may carry brushes, which push others: none
-// of them pushes twice, as it would be forever where they stand on each other.
+// Tracks nested pushes. A pushed actor can carry brushes, which push other actors. No brush pushes twice,
+// which would never end if they carry each other.
 class FPush
 {
 public:
@@ -113,8 +114,8 @@ private:
     const FPush* Outer;
 };
 
-// Gets an actor out of the way of a moving brush, which stands outside the hash meanwhile. Where that fails, the actor
-// goes back.
+// Moves an actor out of the way of a moving brush, which is temporarily removed from the collision hash. If
+// that fails, restores the actor's location.
 static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation, const FRotator& TestRotation,
                       AActor* Other)
 {

@@ -1,4 +1,4 @@
-// A map that has been built or loaded comes to life.
+// Prepares a built or loaded map for play.
 
 #include "Actor/KvDecoration.h"
 #include "Actor/KvInfo.h"
@@ -8,7 +8,7 @@
 #include "Level/KvLevel.h"
 #include "World/KvModel.h"
 
-// How many zones one has to cross between two of them
+// Computes the number of portals between every two zones
 void ULevel::MeasureZones()
 {
     guard(ULevel::MeasureZones);
@@ -34,7 +34,8 @@ void ULevel::MeasureZones()
     unguard;
 }
 
-// On a client the server has the authority, and brings all actors but those that belong to the map.
+// On a client, the server has authority over all actors. Destroys those that the server will send; those that
+// belong to the map stay.
 static void HandOverToServer(ULevel* Level)
 {
     for (INT i = 0; i < Level->Actors.Num(); i++)
@@ -47,7 +48,7 @@ static void HandOverToServer(ULevel* Level)
         }
 }
 
-// Each event reaches all actors before the next one. They may spawn and destroy others.
+// Raises each event for all actors before the next event. Events can spawn and destroy actors.
 template<class T>
 static void ForEachActor(ULevel* Level, T Action)
 {
@@ -64,7 +65,7 @@ static AActor* FindTagged(const ULevel* Level, FName Tag)
     return nullptr;
 }
 
-// The base that an actor names carries it; else things stand on what is below them.
+// Attaches an actor to the base that it names, or else to what is below it.
 static void FindFirstBase(ULevel* Level, AActor* Actor)
 {
     if (Actor->BaseTag != NAME_None)
@@ -115,8 +116,8 @@ void ULevel::BeginPlay(const FString& Options)
     unguard;
 }
 
-// The level info and the builder brush stay in front. Ticks begin behind the static actors, and a server's search for
-// what has changed behind those that never tell.
+// Keeps the level info and the builder brush in front. Static actors follow, so that ticks can skip them,
+// then actors that are never replicated, which the server's search skips.
 void ULevel::ArrangeActors()
 {
     guard(Rearrange);

@@ -1,4 +1,4 @@
-// A level's part of a frame.
+// The tick of a level.
 
 #include "Actor/KvPawn.h"
 #include "Actor/KvZoneInfo.h"
@@ -8,11 +8,12 @@
 #include "Net/KvNetDriver.h"
 #include "World/KvCollisionHash.h"
 
-// Long frames slow the game down instead of making steps that nothing can follow.
+// Limits of a tick's duration. Longer frames slow the game down, because large steps would break the
+// simulation.
 constexpr FLOAT MIN_FRAME_SECONDS = 0.005f;
 constexpr FLOAT MAX_FRAME_SECONDS = 0.1f;
 
-// The cost of the last tick, as the level info shows it. A replayed file may give any frame time.
+// Updates the statistics in the level info. DeltaSeconds can have any value, as replay files are untrusted.
 static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSeconds)
 {
     const FLOAT ActorSeconds = DWORD(ActorTickCycles) * GSecondsPerCycle;
@@ -21,7 +22,7 @@ static void KeepStatistics(ALevelInfo* Info, INT ActorTickCycles, FLOAT DeltaSec
     Info->ActorTickHistogram[Tenths < 7 ? Max(appRound(Tenths), 0) : 7]++;
 }
 
-// Lists are walked by index, as everything may change meanwhile. Actors that appear during the tick have theirs, too.
+// Uses indices, because the list can change during the loop. Actors spawned meanwhile are ticked, too.
 static void TickActors(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(TickAllActors);
@@ -46,7 +47,7 @@ static void ClearInput(APlayerPawn* Pawn)
                 reinterpret_cast<FLOAT*>(reinterpret_cast<BYTE*>(Pawn) + It->Offset)[i] = 0;
 }
 
-// Players may still open menus.
+// While the game is paused, players can still use menus.
 static void TickPaused(ULevel* Level, ELevelTick TickType, FLOAT DeltaSeconds)
 {
     guard(AbsorbedPaused);
@@ -95,7 +96,8 @@ void ULevel::Tick(ELevelTick TickType, FLOAT DeltaSeconds)
         Hash->Tick();
     unguard;
 
-    const FLOAT Dilation = Info->TimeDilation > 0 ? Info->TimeDilation : 0; // time never runs backwards
+    // ignores negative values: time never runs backwards
+    const FLOAT Dilation = Info->TimeDilation > 0 ? Info->TimeDilation : 0;
     DeltaSeconds = Clamp(DeltaSeconds, MIN_FRAME_SECONDS, MAX_FRAME_SECONDS) * Dilation;
     TimeSeconds = TimeSeconds + FTime(DeltaSeconds);
     Info->LevelSeconds = TimeSeconds.GetFloat();

@@ -1,4 +1,4 @@
-// How actors play animations: on the whole mesh, or in channels of their own for some of its bones.
+// Natives that play animations, on the whole mesh or in channels for single bones.
 
 #include "Actor/KvActor.h"
 #include "KvNativeFunction.h"
@@ -21,7 +21,8 @@ const FMeshAnimSeq* AActor::GetAnim(FName Sequence)
 
 // ---- Channels ----------------------------------------------------------------------------------------------
 
-// Calls Stop for the channels of some bones, the last first. Each may destroy its channel and run any script.
+// Calls Stop for the channels of some bones, in reverse order. Stop can destroy its channel and run any
+// script.
 template<class T>
 static void StopChannels(AActor* Actor, const USkeletalMesh* Skeleton, INT Root, const T& Stop)
 {
@@ -68,7 +69,7 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
     guard(AActor::CreateAnimChannel);
     const USkeletalMesh* Skeleton = GetSkeleton(this);
     const INT Bone = Skeleton && BoneName != NAME_None ? Skeleton->BoneIndex(BoneName) : INDEX_NONE;
-    if (Bone < 0 || Bone > 255) // ChannelBone is a byte
+    if (Bone < 0 || Bone > 255) // ChannelBone has 8 bits
         return nullptr;
     for (AActor* Channel : AnimChannels)
         if (Channel && !Channel->bDeleteMe && Channel->ChannelBone == Bone &&
@@ -98,7 +99,7 @@ AActor* AActor::CreateAnimChannel(UClass* ChannelClass, EAnimType Type, FName Bo
 
 // ---- Playing -----------------------------------------------------------------------------------------------
 
-// The actor's last step in a sequence that moves it. The next sequence begins at its own first place.
+// Applies the last root motion of the old sequence, because the next sequence has its own starting point.
 static UBOOL FinishRootMotion(AActor* Actor)
 {
     if (Actor->bRootMotion && Actor->Role == ROLE_Authority)
@@ -107,7 +108,7 @@ static UBOOL FinishRootMotion(AActor* Actor)
     return !Actor->bDeleteMe;
 }
 
-// Clients hear of an animation by these four numbers. A negative end means that it loops.
+// Clients receive an animation as these four numbers. A negative end stands for looping.
 static void SetSimAnim(AActor* Actor, const FPlane& New, UBOOL bMustChange)
 {
     const FPlane Old = std::exchange(Actor->SimAnim, New);
@@ -195,7 +196,7 @@ INT AActor::PlayAnim(FName Sequence, UBOOL bLoop, FLOAT Rate, FLOAT TweenTime, F
                FPlane(AnimPosition * 10000, Min(AnimSpeed * 5000, 32767.f), TweenSpeed * 1000,
                       AnimEndPosition * (bAnimLooping ? -10000 : 10000)),
                !bLoop);
-    // Notes where the root sets out from. The way back there isn't the actor's.
+    // Stores the root's start position, so that jumping back to it doesn't move the actor.
     if (bRootMotion)
         Mesh->GetRootMovement(this);
     return 1;

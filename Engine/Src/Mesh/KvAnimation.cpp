@@ -1,4 +1,4 @@
-// Sets of skeletal animations.
+// Skeletal animations.
 
 #include "Mesh/KvAnimation.h"
 #include "KvMeshPose.h"
@@ -20,7 +20,7 @@ FVector FAnimVec::Vector(FLOAT Scale) const
     return FVector(X, Y, Z) * (Scale * (1 / 32767.f));
 }
 
-// W isn't stored: it is positive. Rounding may have left the others a little beyond 1.
+// W is positive and isn't stored. Rounding can make the other components slightly longer than 1.
 FAnimVec::FAnimVec(FQuat Q)
 {
     const auto Pack = [Sign = Q.W < 0 ? -1.f : 1.f](FLOAT F)

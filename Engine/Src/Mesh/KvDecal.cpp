@@ -1,4 +1,4 @@
-// How marks get onto surfaces.
+// Projects decals onto surfaces.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
@@ -11,17 +11,17 @@ static FPlane GetPlane(const UModel* Model, const FBspSurf& Surf)
     return FPlane(Model->Points(Surf.iBase), Model->Vectors(Surf.iNormal));
 }
 
-// Where a line that isn't parallel to a plane meets it
+// Intersects a line with a plane; they must not be parallel
 static FVector Meet(const FPlane& Plane, const FVector& From, const FVector& Way)
 {
     return From - Way * (Plane.PlaneDot(From) / (Plane | Way));
 }
 
-// The surface that a line meets, or -1
+// Returns the index of the first surface on a line, or -1
 static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
 {
     constexpr DWORD PassedNodes = NF_Masked | NF_Unseen;
-    constexpr FLOAT Tolerance = 0.05f; // a place on the border of two nodes belongs to one of them
+    constexpr FLOAT Tolerance = 0.05f; // so that a point on the border of two nodes belongs to one of them
     FCheckResult Hit;
     if (Model->LineCheck(Hit, nullptr, To, From, FVector(0.f), PassedNodes) ||
         !Model->Nodes.IsValidIndex(Hit.Item))
@@ -40,7 +40,7 @@ static INT FindSurface(UModel* Model, const FVector& From, const FVector& To)
 
 // ---- Nodes -------------------------------------------------------------------------------------------------
 
-// A polygon that edges cut smaller
+// A decal's polygon while it is being clipped
 struct FClippedMark
 {
     static constexpr INT MAX_FINAL_VERTICES = 24;
@@ -52,7 +52,7 @@ struct FClippedMark
         checktext(NumPts < MAX_FINAL_VERTICES, "NumPts < FBspNode::MAX_FINAL_VERTICES");
         Points[NumPts++] = Point;
     }
-    // Keeps what lies before a plane.
+    // Keeps the part in front of a plane.
     void Cut(const FPlane& Edge)
     {
         const FClippedMark Old = *this;
@@ -69,7 +69,7 @@ struct FClippedMark
     }
 };
 
-// Lists the nodes of its surface that a mark overlaps. To touch one at an edge isn't enough.
+// Lists the surface's nodes that the decal overlaps. Touching an edge doesn't count.
 static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& Decal)
 {
     guard(CalcClippedNodes);
@@ -96,7 +96,7 @@ static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& 
 
 // ---- Attaching ---------------------------------------------------------------------------------------------
 
-// Marks with one texture stand together, the newest first.
+// Groups decals by texture, the newest group first.
 INT ADecal::AddTo(INT iSurf)
 {
     TArray<FDecal>& Decals = XLevel->Model->Surfs(iSurf).Decals;
@@ -109,7 +109,7 @@ INT ADecal::AddTo(INT iSurf)
     return Place;
 }
 
-// Two directions in a plane, from the middle of a square to its first two corners
+// Returns the vectors from the centre of a square in the plane to its first two corners
 static void GetDiagonals(const FVector& Normal, FVector Direction, const FVector& ToBase, FVector& First,
                          FVector& Second)
 {
@@ -165,7 +165,7 @@ UTexture* ADecal::Attach(FLOAT TraceDistance, FVector Direction)
     unguard;
 }
 
-// Looks for other surfaces at points all over the square, and lays it onto those that are nearly as steep.
+// Searches other surfaces at points all over the square, and adds the decal to those with a similar slope.
 void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
 {
     constexpr FLOAT Depth = 50, LeastCosine = 0.7f;
@@ -186,7 +186,7 @@ void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
         if (std::abs(Cosine) <= LeastCosine)
             continue;
 
-        // Folded over the edge between the two: as far along the other plane as it was along the first.
+        // Folds the corner over the edge between the two planes, keeping its distance from the edge.
         FDecal& Decal = Other.Decals(AddTo(iOther));
         for (INT k = 0; k < 4; k++)
         {
@@ -204,7 +204,8 @@ void ADecal::Detach()
     for (; SurfList.Num(); SurfList.Remove(SurfList.Num() - 1))
     {
         UModel* Model = XLevel ? XLevel->Model : nullptr;
-        if (!Model || !Model->Surfs.IsValidIndex(SurfList.Last())) // the level was built anew
+        // the level was rebuilt, so the surface no longer exists
+        if (!Model || !Model->Surfs.IsValidIndex(SurfList.Last()))
             continue;
         TArray<FDecal>& Decals = Model->Surfs(SurfList.Last()).Decals;
         for (INT i = 0; i < Decals.Num(); i++)

@@ -1,4 +1,4 @@
-// Vertex meshes: how they are stored, placed and animated.
+// Vertex meshes: serialisation, transformation and animation.
 
 #include "Mesh/KvMesh.h"
 #include <algorithm>
@@ -76,7 +76,7 @@ void UMesh::CheckTriangles()
         for (const _WORD iVertex : Triangle.iVertex)
             if (iVertex >= FrameVerts || Triangle.TextureIndex < 0)
             {
-                Tris.Empty(); // whoever goes on with the mesh sees nothing
+                Tris.Empty(); // makes a damaged mesh invisible, but safe to use
                 RequireSound(0, this, TEXT("a triangle"));
             }
 }
@@ -126,7 +126,7 @@ FMeshTriangle UMesh::GetTriangle(INT Index) const
     return Tris(Index);
 }
 
-// An actor's skin replaces the first texture, and each of its further skins one slot.
+// The actor's Skin replaces the first texture, and each entry of MultiSkins the one in its slot.
 UTexture* UMesh::GetTexture(INT Index, AActor* Owner)
 {
     UTexture* Own = Textures.IsValidIndex(Index) ? Textures(Index) : nullptr;
@@ -173,7 +173,7 @@ FVector UMesh::GetCollisionExtent(const AActor* Owner) const
     return FVector(Max(-Box.Min.X, Box.Max.X), Max(-Box.Min.Y, Box.Max.Y), Max(-Box.Min.Z, Box.Max.Z));
 }
 
-// Counted in frames. Script may set any position; far beyond the end a sequence has begun again.
+// Returns the position in frames. Script can set any position; beyond the end, the sequence repeats.
 static FLOAT GetFramePlace(const AActor* Animator, const FMeshAnimSeq& Seq)
 {
     constexpr FLOAT MaxRounds = 1000;
@@ -209,14 +209,14 @@ FCoords UMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 
 // ---- Frames ------------------------------------------------------------------------------------------------
 
-// The pose that an actor was last seen in. A tween sets out from it.
+// An actor's last drawn pose, from which a tween starts.
 struct FVertexPose
 {
     const UMesh* Mesh;
     INT Count;
     FLOAT LastPosition = 0.f;
     FName LastSequence = NAME_None;
-    INT NumKept = 0; // points that were drawn
+    INT NumKept = 0; // number of vertices that were drawn
     FLOAT Progress = 1.f;
 
     FVector* GetPoints() { return reinterpret_cast<FVector*>(this + 1); }
@@ -228,7 +228,8 @@ void ForgetPoses(const AActor* Actor)
     GCache.Flush(DWORD(Actor->GetIndex()) << 8, ActorBits);
 }
 
-// Carries points from the mesh to where GetFrame's caller wants them. Built without a division: scales may be 0.
+// Returns the transformation from the mesh to the caller's coordinate system. Avoids divisions, as scales can
+// be 0.
 static FCoords GetWay(const UMesh& Mesh, const FCoords& Coords, const AActor* Owner)
 {
     const FCoords C = Coords * (Owner->Location + Owner->PrePivot) * Owner->Rotation * Mesh.OriginRotation;
@@ -253,7 +254,7 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
 
     if (Animator->AnimPosition < 0 && bKnown)
     {
-        // Each step goes the same part of what is left as the position does.
+        // Moves by the same fraction of the remaining way as the animation position has moved.
         FLOAT Alpha = 1 - Animator->AnimPosition / Pose->LastPosition;
         if (Pose->LastSequence != Animator->AnimSequence)
             Pose->Progress = 0;

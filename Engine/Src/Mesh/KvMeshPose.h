@@ -1,19 +1,19 @@
 #pragma once
-// Poses of actors, kept between pictures.
+// Poses of actors that are cached between frames.
 
 #include "Actor/KvActor.h"
 #include "Game/KvEngine.h"
 #include "Mesh/KvMesh.h"
 
-// The kinds of poses, which tell their numbers in GCache apart. All numbers of an actor share the bits above these.
+// The kind of a pose is part of its cache id. The higher bits identify the actor.
 enum EPoseKind : BYTE
 {
     POSE_Vertices = 29,
     POSE_Bones = 52
 };
 
-// An actor's pose in one mesh, locked in GCache while this lives. An actor may be drawn in several meshes: armour wears its
-// owner's pose. T begins with the mesh and the number of its elements.
+// Locks an actor's cached pose in one mesh for its lifetime. An actor can have poses in several meshes:
+// armour uses its owner's pose. T must begin with the mesh and the number of elements.
 template<class T, EPoseKind Kind>
 class TPoseItem
 {
@@ -26,7 +26,7 @@ public:
     TPoseItem& operator=(const TPoseItem&) = delete;
     ~TPoseItem() { Unlock(); }
 
-    // Whether there is one that fits. If not, a new one takes its place.
+    // Returns whether a matching pose is cached. If not, creates a new one.
     UBOOL FindOrMake(const UMesh* Mesh, INT Count, INT ElementSize)
     {
         if (Pose && Pose->Mesh == Mesh && Pose->Count == Count)
@@ -63,7 +63,7 @@ private:
     T* Pose;
 };
 
-// Whose animation an actor shows
+// Returns the actor whose animation this actor shows
 inline AActor* GetAnimator(AActor* Actor)
 {
     return Actor->bAnimByOwner && Actor->Owner ? Actor->Owner : Actor;
@@ -73,13 +73,13 @@ inline const AActor* GetAnimator(const AActor* Actor)
     return GetAnimator(const_cast<AActor*>(Actor));
 }
 
-// A place within a stream of structs that each begin with a point
+// Accesses a point in an array of larger structs that begin with a point
 inline FVector& GetPointAt(FVector* First, INT Size, INT Index)
 {
     return *reinterpret_cast<FVector*>(reinterpret_cast<BYTE*>(First) + Index * Size);
 }
 
-// A point that is given along the axes of C
+// Transforms a point from the system C to the world
 inline FVector PlaceIn(const FCoords& C, const FVector& P)
 {
     return C.Origin + C.XAxis * P.X + C.YAxis * P.Y + C.ZAxis * P.Z;

@@ -1,4 +1,4 @@
-// The questions of renderers to a particle system: where it will be seen, and how much of it matters.
+// Particle systems for renderers: bounding boxes and level of detail.
 
 #include "Engine.h"
 
@@ -9,7 +9,7 @@ static FLOAT GetLargest(const FRandRange& Range)
 
 // ---- Bounds ------------------------------------------------------------------------------------------------
 
-// Where particles are born
+// Returns the volume in which particles are emitted
 static FBox GetSourceBox(const AParticleFX* System)
 {
     AActor* Owner = System->Owner;
@@ -24,8 +24,8 @@ static FBox GetSourceBox(const AParticleFX* System)
     return FBox(Half).TransformBy(GMath.UnitCoords * System->Location * System->Rotation);
 }
 
-// The particles are brought up to date only when the system has left its box behind; else that box grows by how far they
-// can have come meanwhile.
+// Simulates the particles only if the system has left its last bounding box. Otherwise enlarges that box by
+// the distance that particles can have travelled.
 FCoords AParticleFX::GetRenderBoundingBox(INT Exact)
 {
     guard(AParticleFX::GetRenderBoundingBox);
@@ -70,7 +70,7 @@ FLOAT AParticleFX::LodParticles(FLOAT X) const
     return ParticleList ? Lod(X) * FLOAT(ParticleList->Num()) : 0;
 }
 
-// Of many particles a few stand for all.
+// Estimates the covered area from a few of the particles.
 FLOAT AParticleFX::LodParticleDensity(const FSceneNode* Frame, FLOAT X) const
 {
     if (!ParticleList || !ParticleList->Num())

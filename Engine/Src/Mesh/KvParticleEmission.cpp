@@ -1,4 +1,4 @@
-// Births: how many particles are due, and what each is like.
+// Particle emission: number and initial values of new particles.
 
 #include <vector>
 #include "Engine.h"
@@ -43,7 +43,7 @@ void AParticleFX::GetParams(FParams& Params) const
     unguard;
 }
 
-// The defaults of the parent class, if that is a particle system too
+// Returns the defaults of the super class if that is a particle system, too
 static const AParticleFX* GetParentDefaults(const AParticleFX* System)
 {
     UClass* Parent = System->GetClass()->GetSuperClass();
@@ -70,7 +70,8 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
         &AParticleFX::StartAlpha,    &AParticleFX::EndAlpha,       &AParticleFX::ParticleLifetime,
         &AParticleFX::ParticleWidth, &AParticleFX::ParticleHeight, &AParticleFX::EndSizeScale,
         &AParticleFX::ParticleSpin,  &AParticleFX::BirthDelay};
-    appMemcpy(Buffer, this, sizeof(AParticleFX)); // its numbers alone are read, and nothing is destructed
+    // a raw copy is enough, as only its numbers are read, and it is never destructed
+    appMemcpy(Buffer, this, sizeof(AParticleFX));
     AParticleFX* Blended = reinterpret_cast<AParticleFX*>(Buffer);
     for (const auto Range : Ranges)
     {
@@ -88,10 +89,10 @@ const AParticleFX* AParticleFX::GetSysParams(char* Buffer) const
     return Blended;
 }
 
-// Its size and colour, and how they change until it dies
+// Sets size and colour, and their rates of change
 void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeStart) const
 {
-    // What changes by so much from an age on until death
+    // Rate of a total change between the age Start and the particle's death
     const auto GetRate = [&Particle](FLOAT Change, FLOAT Start)
     { return Particle.Lifetime > Start + 0.001f ? Change / (Particle.Lifetime - Start) : 0.f; };
 
@@ -100,7 +101,7 @@ void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeS
     if (SizeGrowFraction > 0)
         Particle.Width = Particle.Height = 0;
     Particle.Delay = Max(Params.Delay, 0.f);
-    if (Particle.Delay > 0) // it grows meanwhile, and keeps its size then
+    if (Particle.Delay > 0) // the particle grows during its delay, and keeps that size
     {
         Particle.WidthRate = std::exchange(Particle.Width, 0.f) / Particle.Delay;
         Particle.HeightRate = std::exchange(Particle.Height, 0.f) / Particle.Delay;
@@ -123,7 +124,7 @@ void AParticleFX::Launch(UParticle& Particle, const FParams& Params, FLOAT SizeS
         Particle.ColorRate = FPlane((Params.EndColor.Plane() - Start) * GetRate(1, ColorChangeStart));
 }
 
-// Within a cone around the system's facing
+// A random direction in a cone around the system's direction
 FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 {
     constexpr FLOAT Degree = 0.01745329f;
@@ -136,7 +137,7 @@ FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 
 // ---- Paths -------------------------------------------------------------------------------------------------
 
-// The line of a path on which a part of the emitting stretch lies, and how far along it
+// Finds the path segment at a fraction of the emitting length, and the position in the segment
 static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
 {
     const INT NumLines = System->EmitPath->Points.Num() - 1;
@@ -158,7 +159,7 @@ FVector AParticleFX::GetPathPlace(FLOAT Part) const
 
 // ---- How many ----------------------------------------------------------------------------------------------
 
-// Track is the way back to where the last ones were born.
+// Track points from the system back to the position of the last emission.
 FLOAT AParticleFX::GetDueCount(const FVector& Track) const
 {
     FLOAT Rate = EmitRate.Base + appFrand() * EmitRate.Rand;
@@ -171,16 +172,16 @@ FLOAT AParticleFX::GetDueCount(const FVector& Track) const
         return Clamp(3 * EmitDetail, 0.1f, 1.f) * Rate * EmitTimer;
     if (!EmitPath)
         return Track.Size() / Rate;
-    FLOAT Along; // the line in the middle stands for all
+    FLOAT Along; // uses the segment in the middle as an average
     const INT Line = FindPathLine(this, 0.5f, Along);
     const FVector Way = EmitPath->Points(Line + 1) - EmitPath->Points(Line);
     return FLOAT(EmitPath->Points.Num() - 1) * DrawScale * Way.Size() * PathSpan / Rate;
 }
 
-// The points of the owner's mesh, for systems that cover it
+// Returns the vertices of the owner's mesh
 static std::vector<FVector> GetMeshPoints(AActor* Owner, UMesh* Mesh)
 {
-    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f)); // not all may come
+    std::vector<FVector> Points(Mesh->FrameVerts, FVector(0.f)); // GetFrame may return fewer
     if (!Points.empty())
         Mesh->GetFrame(Points.data(), sizeof(FVector), GMath.UnitCoords, Owner);
     return Points;
@@ -202,7 +203,8 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     else
         Due += EmitRemainder;
 
-    // Before this step less than one was due. So all births fall into it: from its begin on, for as long as Births.
+    // Distributes the births over this step. Window is the time from the first birth to now, Births the time
+    // between the first and the last one.
     FLOAT Window = DeltaTime, Births = DeltaTime;
     const INT Left = TotalParticles - EmittedCount;
     if (TotalParticles > 0 && Due > 0 && Due >= FLOAT(Left))
@@ -217,7 +219,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
             EmitLocation = Location;
         return 0;
     }
-    if (Window > MaxLifetime()) // the first ones would be dead by now
+    if (Window > MaxLifetime()) // skips particles that would be dead already
     {
         const FLOAT Later = Max(MaxLifetime() - Window + Births, 0.f);
         Due *= Later / Births;
@@ -236,12 +238,13 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     std::vector<FVector> Points;
     if (OwnerMesh && Count)
     {
-        // To pose a mesh loads its triangles, and may run script.
+        // Posing a mesh loads its triangles and can run script.
         Points = GetMeshPoints(Owner, OwnerMesh);
         if (bDeleteMe || !ParticleList || !OwnerMesh->GetNumTris())
             return 0;
     }
-    static constexpr BYTE DetailOrder[] = {9, 3, 1, 7, 5, 0, 6, 2, 4, 8}; // any threshold thins them evenly
+    // in this order, any threshold removes particles evenly
+    static constexpr BYTE DetailOrder[] = {9, 3, 1, 7, 5, 0, 6, 2, 4, 8};
     alignas(AParticleFX) char Buffer[sizeof(AParticleFX)];
     const AParticleFX* Source = GetSysParams(Buffer);
     const FCoords Facing = GMath.UnitCoords * Rotation;
@@ -251,7 +254,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         FParams Params;
         Source->GetParams(Params);
         const FLOAT Part =
-            EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count); // evenly
+            EmitShape == EMIT_Path ? FLOAT(i + 1) / Due : (FLOAT(i) + appFrand()) / FLOAT(Count); // regular
         FLOAT Age = Window - Part * Births;
         if (Age >= Params.Lifetime)
             continue;
@@ -277,7 +280,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
         Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
         Place += Offset.TransformVectorBy(Facing);
-        if (!bLocalSpace) // else it has come along since
+        if (!bLocalSpace) // in local space, particles have moved with the system
             Place += Track * (1 - Part);
 
         UParticle Particle(Place, Direction * Params.LaunchSpeed);
@@ -299,7 +302,7 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
     }
     EmitTimer = 0;
     EmitLocation = Location;
-    EmittedCount += NumDue; // also those that nobody saw
+    EmittedCount += NumDue; // includes particles that were skipped
     GStat.Counters[STAT_EmittedParticles] += Count;
     return Count;
     unguard;

@@ -1,4 +1,4 @@
-// The life of a particle system, and what script does to single particles.
+// Particle systems: their life, and natives that change single particles.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
@@ -31,7 +31,7 @@ void AParticleFX::CreateParticleList()
 void AParticleFX::Destroy()
 {
     guard(AParticleFX::Destroy);
-    delete ParticleList; // which clears the member itself, unless there was none
+    delete ParticleList; // the destructor also clears this member
     Super::Destroy();
     unguard;
 }
@@ -40,7 +40,7 @@ void AParticleFX::InitExecution()
 {
     guard(AParticleFX::InitExecution);
     Super::InitExecution();
-    TimeAlive = EmitTimer = 0; // maps keep what the editor has played
+    TimeAlive = EmitTimer = 0; // resets the clock, which a map saved in the editor can contain
     EmittedCount = 0;
     bContinuous = !TotalParticles && EmitShape != EMIT_Path;
     if (bContinuous && (bPrewarm || (XLevel && XLevel->TimeSeconds.GetFloat() == 0)))
@@ -52,7 +52,8 @@ void AParticleFX::InitExecution()
 INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AParticleFX::Tick);
-    const UBOOL bHadTick = bTickMark == XLevel->TickMark; // as somebody's owner
+    // already ticked in this frame, as another actor's owner
+    const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     const UBOOL bRuns = GIsEditor || TickType != LEVELTICK_ViewportsOnly;
     if (!bHadTick && bRuns && ParticleList &&
         (ParticleList->Num() || EmitRate.Base + Max(0.f, EmitRate.Rand) > 0))
@@ -68,8 +69,8 @@ INT AParticleFX::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 
 // ---- Bringing it up to date --------------------------------------------------------------------------------
 
-// What nobody saw is made up for by as much as it takes to look the same: one lifetime, and no longer than a system that
-// stands still needs to be full again.
+// Limits the simulation of unseen time to what makes a visible difference: one particle lifetime, or the time
+// that a stationary system needs to fill up.
 static FLOAT LimitCatchUp(const AParticleFX& System, FLOAT Seconds)
 {
     if (!System.bContinuous || !(System.Location == System.LastLocation) || Seconds <= LongestStep)
@@ -99,7 +100,7 @@ bool AParticleFX::Update(FLOAT DeltaTime)
     }
     if (DeltaTime == 0)
         DeltaTime = TimeAlive - TimeUpdated;
-    TimeUpdated += DeltaTime; // time that is cut off below never comes back
+    TimeUpdated += DeltaTime; // advances by the full time, even if less is simulated below
     DeltaTime = bFixedStep ? 0.1f : LimitCatchUp(*this, DeltaTime);
     if (DeltaTime <= 0)
         return true;
@@ -108,7 +109,7 @@ bool AParticleFX::Update(FLOAT DeltaTime)
         const FCycleCounter Counter(reinterpret_cast<INT&>(GStat.Counters[STAT_ParticleUpdateCycles]));
         UpdateParticles(DeltaTime);
     }
-    LastLocation = Location; // new particles have made no way with the system
+    LastLocation = Location; // new particles start at the system's current location
     LastRotation = Rotation;
     if (TotalParticles && EmittedCount >= TotalParticles)
     {
@@ -127,7 +128,7 @@ bool AParticleFX::Update(FLOAT DeltaTime)
         EmitParticles(DeltaTime);
     else
         EmitLocation = Location;
-    if (!ParticleList || bDeleteMe) // script ran to pose the owner's mesh
+    if (!ParticleList || bDeleteMe) // posing the owner's mesh ran script, which may have destroyed the system
         return false;
     ParticleList->UpdateBounds();
     return true;
@@ -154,7 +155,7 @@ void AParticleFX::UpdateParticles(FLOAT DeltaTime)
         const FLOAT Step = GetStep(DeltaTime), Damping = GetDamping(Step);
         for (UParticle* Particle = ParticleList->First(); Particle; Particle = ParticleList->Next())
             Particle->Update(Gravity, Damping, Wind, XLevel, Step, this);
-        LastLocation = Location; // particles go along with the system once, however many steps there are
+        LastLocation = Location; // moves the particles with the system only once, in the first step
         LastRotation = Rotation;
         DeltaTime -= Step;
     }

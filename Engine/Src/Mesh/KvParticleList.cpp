@@ -1,4 +1,4 @@
-// The particles of a system, in a ring of nodes.
+// The particle list, implemented as a circular linked list.
 
 #include "Engine.h"
 
@@ -94,10 +94,10 @@ private:
         return --Count;
     }
 
-    FNode* Head; // holds no particle
+    FNode* Head; // the sentinel, without a particle
     INT Count = 0;
     FNode* Cursor;
-    BYTE bCursorValid = 1; // its particle was given out: Next goes on to the following one
+    BYTE bCursorValid = 1; // the cursor's particle was returned already, so Next must advance
     AActor* OwnerActor;
 };
 

@@ -1,4 +1,4 @@
-// One step of one particle.
+// Simulation of a single particle.
 
 #include "Engine.h"
 
@@ -13,7 +13,7 @@ static void Move(UParticle& P, const FVector& Gravity, FLOAT Damping, const FVec
     }
     else
     {
-        // The exact way of a speed that nears the drift's
+        // The exact solution for a velocity that approaches the drift velocity
         FVector Drift = Gravity / System->Drag;
         Drift += System->bWindPerParticle ? AWind::GetTotalWind(Level, P.Location) * System->WindScale : Wind;
         P.Location += Drift * Step + (Drift - P.Velocity) * ((Damping - 1) / System->Drag);
@@ -89,7 +89,7 @@ static void Fade(UParticle& P, FLOAT Step, const AParticleFX* System)
 
 // ---- The step ----------------------------------------------------------------------------------------------
 
-// The world throws it back; anything else stops it.
+// Bounces off the world's geometry; other obstacles stop the particle.
 static void Bounce(UParticle& P, ULevel* Level, const AParticleFX* System)
 {
     if (!Level || !Level->Model || Level->Model->FastLineCheck(P.Location, P.PrevLocation))
@@ -118,7 +118,7 @@ bool UParticle::Update(const FVector& Gravity, FLOAT Damping, const FVector& Win
         Delay -= Step;
         if (Delay <= 0)
         {
-            Step = -Delay; // what is left of it
+            Step = -Delay; // the part of the step after the delay
             Delay = WidthRate = HeightRate = 0;
         }
     }

@@ -1,11 +1,12 @@
-// Poses of skeletons: sequences, tweens and channels, and the way that the root goes.
+// Skeletal poses: sequences, tweens, channels and root motion.
 
 #include <algorithm>
 #include "KvSkelHeader.h"
 
 // ---- Tweens ------------------------------------------------------------------------------------------------
 
-// How much of the last pose remains. Over a whole tween these parts multiply to nothing, in steps of any size.
+// Returns the share of the last pose that remains in this one. Over a whole tween, the shares multiply to 0,
+// whatever the size of the steps.
 static FLOAT GetRemains(const AActor* Actor, UBOOL bBegins, FLOAT LastTween)
 {
     const FLOAT Left = bBegins ? 1.f : 1.f - LastTween;
@@ -33,7 +34,7 @@ static FQuat Multiply(const FQuat& A, const FQuat& B)
                  A.W * B.W - A.X * B.X - A.Y * B.Y - A.Z * B.Z);
 }
 
-// A mesh's root may be any bone of the set: those above it carry it.
+// The mesh's root can be any bone of the animation, so the transformations of its parents are applied, too.
 static FPlace GetRootPlace(const UAnimation& Set, const MotionChunk& Chunk, INT Link, FLOAT Time)
 {
     FPlace Place = Chunk.Tracks(Link).GetPlace(Time, Chunk.Duration);
@@ -52,8 +53,8 @@ static FVector GetCycle(const FSkelTrack& Track)
     return Track.GetPosition(Track.KeyTimeRef.Num() - 1) - Track.GetPosition(0);
 }
 
-// The root keeps its place in the mesh, and the actor goes its way. What a wall kept it from is made up for, but never
-// faster than the sequence itself moves.
+// Transfers the root's movement from the mesh to the actor. Movement that a wall has blocked is made up for
+// later, but never faster than the animation itself moves.
 void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, const UAnimation& Set,
                                    const MotionChunk& Chunk, FPlace& Place) const
 {
@@ -61,7 +62,7 @@ void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, con
     const FVector Now = Place.Position;
     if (HasBegunAnew(Owner, Entry.RootSequence, Entry.RootPosition))
     {
-        // What a new entry hasn't seen, the actor has walked already or never will.
+        // A new entry starts at the current position: earlier movement must not be applied again.
         Entry.RootPlace = Entry.RootSequence == NAME_None ? Now : GetRootPlace(Set, Chunk, Link, 0).Position;
         Entry.RootRest = FVector(0.f);
         Entry.RootPosition = 0.f;
@@ -71,7 +72,7 @@ void USkeletalMesh::TakeRootMotion(const AActor* Owner, CFSkelHeader& Entry, con
         Entry.RootWay += Now - Entry.RootPlace;
         FLOAT Part = Owner->AnimPosition - Entry.RootPosition;
         if (Part < 0)
-            Part += 1; // it has looped
+            Part += 1; // the sequence has looped
         const FVector Cycle = GetCycle(Chunk.Tracks(Link));
         for (INT i = 0; i < 3; i++)
         {
@@ -142,7 +143,7 @@ void USkeletalMesh::LinkBones(const AActor* Owner, CFSkelHeader& Entry, const UA
     unguard;
 }
 
-// Target gets what was computed, too. A part of the skeleton leaves the other bones as they are.
+// Writes the pose into both Entry and Target. With bPart, other bones of Target stay unchanged.
 void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader& Target, UBOOL bPart,
                                 UBOOL RootOnly) const
 {
@@ -169,7 +170,7 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader
         const UBOOL bBegins = HasBegunAnew(Owner, Sequence, Position) || Owner->InstantTween < Tween;
         return Entry.bValid ? GetRemains(Owner, bBegins, Tween) : 0.f;
     };
-    // The root is computed more often than the others, and keeps its own account.
+    // The root is computed more often than the other bones, so its tween has its own state.
     const FLOAT RootRemains = GetRest(Entry.RootSequence, Entry.RootPosition, Entry.RootTween);
     const FLOAT Remains = GetRest(Entry.LastSequence, Entry.LastPosition, Entry.LastTween);
     for (INT i = 0; i < NumBones; i++)
@@ -192,7 +193,7 @@ void USkeletalMesh::ComputePose(AActor* Owner, CFSkelHeader& Entry, CFSkelHeader
     Entry.RootTween = Owner->InstantTween;
 }
 
-// Header belongs to the actor whose channel this one is: it gets the places of the channel's bones.
+// For a channel, Header is the pose of the owner, and receives the channel's bones.
 void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnly) const
 {
     guard(USkeletalMesh::ApplyAnim);
@@ -201,7 +202,7 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnl
         for (INT i = 0; i < Bones.Num(); i++)
         {
             Pose->GetLinks()[i] = INDEX_NONE;
-            // A channel's first tween sets out from what its owner shows.
+            // A channel's first tween starts from its owner's pose.
             Pose->GetPlaces()[i] = Header ? Header->GetPlaces()[i] : Bones(i).Place;
             Pose->bValid = Header != nullptr;
         }
@@ -214,7 +215,7 @@ void USkeletalMesh::ApplyAnim(AActor* Owner, CFSkelHeader* Header, UBOOL RootOnl
     if ((bPart || Header) &&
         (!Owner->LinkedSkelAnim || !Owner->LinkedSkelAnim->GetAnimSeq(Owner->AnimSequence)))
     {
-        // It moves nothing, and its next tween sets out from what its owner shows.
+        // The channel is inactive: copy the owner's pose, from which its next tween starts.
         if (Header)
             std::copy_n(Header->GetPlaces(), Bones.Num(), Entry.GetPlaces());
         return;

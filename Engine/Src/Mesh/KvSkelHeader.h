@@ -1,5 +1,5 @@
 #pragma once
-// The pose of an actor's skeleton, as GCache keeps it.
+// The cached pose of an actor's skeleton.
 
 #include "KvMeshPose.h"
 #include "Mesh/KvSkeletalMesh.h"
@@ -9,20 +9,21 @@ struct CFSkelHeader
     static constexpr INT BoneSize = sizeof(INT) + sizeof(FPlace);
 
     const UMesh* Mesh;
-    INT Count; // of the bones, whose links and places lie behind this
+    INT Count; // number of bones; their links and positions follow this struct in memory
 
-    // What the pose was computed from
+    // The inputs from which the pose was computed
     const UAnimation* LinkedAnim = nullptr;
     FName LastSequence = NAME_None;
     FLOAT LastPosition = -1.f;
     FLOAT LastTween = -1.f;
     UBOOL bValid = 0;
-    UBOOL bHadChannels = 0; // which changed places of bones
+    UBOOL bHadChannels = 0; // channels changed some of the bones
 
-    FCoords MeshCoords; // of the actor, as of the last call
+    FCoords MeshCoords; // the actor's system at the last call
     FBox SequenceBox{0};
 
-    // The root: how it was last seen, and in mesh space what the actor has yet to walk and what kept it from walking
+    // Root motion: the root's last state, and in mesh space the movement that the actor has yet to make, and
+    // the part that was blocked
     FName RootSequence = NAME_None;
     FLOAT RootPosition = 0.f;
     FLOAT RootTween = 0.f;
@@ -30,7 +31,7 @@ struct CFSkelHeader
     FVector RootWay{0.f};
     FVector RootRest{0.f};
 
-    // The track that drives each bone, or INDEX_NONE
+    // For each bone, the index of its animation track, or INDEX_NONE
     INT* GetLinks() { return reinterpret_cast<INT*>(this + 1); }
     FPlace* GetPlaces() { return reinterpret_cast<FPlace*>(GetLinks() + Count); }
 };

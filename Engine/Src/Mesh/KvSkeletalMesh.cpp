@@ -1,4 +1,4 @@
-// Skeletal meshes: how they are stored and placed, and the skin that follows the bones.
+// Skeletal meshes: serialisation, transformation and skinning.
 
 #include "Mesh/KvSkeletalMesh.h"
 #include "KvSkelHeader.h"
@@ -6,7 +6,7 @@
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// The file has the X extent twice and no Y extent.
+// The file stores the X extent twice and no Y extent.
 FArchive& operator<<(FArchive& Ar, FSkelBone& Bone)
 {
     FQuat& Q = Bone.Place.Orientation;
@@ -103,7 +103,7 @@ void USkeletalMesh::FlipFaces()
 
 // ---- Where it stands ---------------------------------------------------------------------------------------
 
-// Pawns walk a little above the floor.
+// Compensates for the small gap between walking pawns and the floor.
 FVector USkeletalMesh::MeshAdjust(const AActor* Owner) const
 {
     constexpr FLOAT FloorGap = 2.5f;
@@ -137,7 +137,7 @@ FBox USkeletalMesh::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExact) c
     unguard;
 }
 
-// Around the actor's sequence, what it tweens from, and its channels
+// Returns a box around the actor's current sequence, the one that it tweens from, and its channels
 FBox USkeletalMesh::GetSequenceBox(AActor* Actor) const
 {
     FBox Box(0);
@@ -146,7 +146,7 @@ FBox USkeletalMesh::GetSequenceBox(AActor* Actor) const
         {
             const INT iSeq = INT(Seq - Actor->LinkedSkelAnim->AnimSeqs.GetData());
             if (!BoundingBoxes.IsValidIndex(iSeq))
-                return FBox(0); // another mesh's set
+                return FBox(0); // the animation belongs to another mesh
             Box = BoundingBoxes(iSeq);
         }
     if (const FSkelPose Pose(Actor, this); Pose)
@@ -194,7 +194,7 @@ FCoords USkeletalMesh::GetBoneCoords(AActor* Owner, INT Bone) const
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
 
-// A temporary channel goes when its sequence has ended. That runs script, so no pose may be locked.
+// Destroys temporary channels whose sequence has ended. That runs script, so no pose may be locked.
 static void EndChannels(AActor* Owner)
 {
     for (INT i = 0; i < Owner->AnimChannels.Num();)
@@ -214,7 +214,7 @@ static void EndChannels(AActor* Owner)
     }
 }
 
-// What the hand holds isn't turned round as the mesh is.
+// Inverts the Y axis again for the carried item, which isn't mirrored like the mesh.
 static FCoords GetHand(const FCoords& Offset, const FCoords& Bone)
 {
     FCoords Hand = Offset / Bone;

@@ -1,10 +1,10 @@
-// Wind: a direction that wavers over time and whirls from place to place.
+// Wind, whose direction varies in time and space.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
 #include "KvRandomDirection.h"
 
-// Every wind actor that exists, in the order of construction
+// All existing wind actors, in the order of construction
 static TArray<AWind*>& GetWinds()
 {
     static TArray<AWind*> Winds;
@@ -27,7 +27,8 @@ void AWind::Destroy()
 INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 {
     guard(AWind::Tick);
-    const UBOOL bHadTick = bTickMark == XLevel->TickMark; // as somebody's owner
+    // already ticked in this frame, as another actor's owner
+    const UBOOL bHadTick = bTickMark == XLevel->TickMark;
     Super::Tick(DeltaSeconds, TickType);
     if (Fluctuation && !bHadTick)
     {
@@ -41,7 +42,7 @@ INT AWind::Tick(FLOAT DeltaSeconds, ELevelTick TickType)
 
 // ---- Turbulence --------------------------------------------------------------------------------------------
 
-// Numbers for the corners of a lattice, in no order
+// A random permutation for the points of the noise lattice
 struct FWindTable
 {
     BYTE T[256];
@@ -56,7 +57,7 @@ struct FWindTable
     BYTE operator[](INT Index) const { return T[Index & 255]; }
 };
 
-// A random vector for each corner of the lattice, blended in between
+// Lattice noise: interpolates between random vectors at the lattice points
 static FVector WindNoise(const FVector& Point)
 {
     static const FWindTable Table;

@@ -1,4 +1,4 @@
-// Actor channels: which actor each of them keeps in step, and until when.
+// Actor channels: the link between a channel and its actor.
 
 #include "Actor/KvPawn.h"
 #include "Level/KvLevel.h"
@@ -41,7 +41,7 @@ UActorChannel* UActorChannel::Open(UNetConnection* InConnection, AActor* InActor
     unguard;
 }
 
-// Makes an element of the image differ from the actor's value, whatever that is.
+// Changes an element of the sent image, so that it differs from the actor's value and will be sent.
 static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Value)
 {
     switch (Property->ValueKind & ~VALUE_StaticArray)
@@ -79,7 +79,8 @@ static void MakeDifferent(const UProperty* Property, BYTE* Sent, const BYTE* Val
     }
 }
 
-// The other end begins with the class defaults, too, but its settings may give others. So settings are always sent.
+// Initialises the sent image with the class defaults, which the other end starts with. Config members can
+// have other defaults there, so they are always sent.
 static void StartImage(TArray<BYTE>& Image, AActor* Actor)
 {
     UClass* Class = Actor->GetClass();
@@ -93,7 +94,7 @@ static void StartImage(TArray<BYTE>& Image, AActor* Actor)
         }
 }
 
-// The server may open a new channel for an actor before the end of its old one is here.
+// The server can open a new channel for an actor before the closing of the old one has arrived here.
 void UActorChannel::SetChannelActor(AActor* InActor)
 {
     guard(UActorChannel::SetChannelActor);
@@ -114,7 +115,8 @@ void UActorChannel::SetChannelActor(AActor* InActor)
     unguard;
 }
 
-// A closing channel has left already. Its actor, sent once, may be gone since, and the map would look at it.
+// Removes a channel from the map, unless it did that when it started to close. An actor that is sent once may
+// be freed by then, and must not be looked up.
 static void LeaveMap(UActorChannel* Channel)
 {
     if (!Channel->Actor || Channel->Closing)
@@ -149,8 +151,8 @@ void UActorChannel::Close()
     unguard;
 }
 
-// On a client the actor was a copy, which ends with its channel. One that is sent once lives on by itself, and without the
-// pawn of the one who sits here there is no game. A level that is being destroyed takes its actors along.
+// On a client, destroys the copy of the actor. Keeps actors that are sent once, and the local player's pawn,
+// without which there is no game. If the level itself is being destroyed, it frees its actors.
 static void DestroyCopy(UActorChannel* Channel)
 {
     guard(DestroyChannelActor);
@@ -184,7 +186,7 @@ void UActorChannel::Destroy()
     if (Connection->Driver->ServerConnection)
         DestroyCopy(this);
     else if (Actor && !OpenAcknowledged)
-        Connection->SentOnceActors.RemoveItem(Actor); // it is sent again
+        Connection->SentOnceActors.RemoveItem(Actor); // so that it is sent again
     Super::Destroy();
     unguard;
 }

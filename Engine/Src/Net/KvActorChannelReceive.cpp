@@ -1,7 +1,7 @@
-// The receiving end of an actor channel: the actor itself, values of its properties, and calls of its functions. Whatever the
-// other end sends, it changes no more than it may, and never more than one actor.
+// The receiving end of an actor channel: spawns the actor, sets its properties, and runs function calls. The
+// data is untrusted: it can change only what replication allows, and never more than one actor.
 //
-// The events that follow may destroy the actor at any time. Then the channel has none any more.
+// The resulting events can destroy the actor at any time. The channel then has no actor any more.
 
 #include <cmath>
 #include "KvRemoteCall.h"
@@ -13,7 +13,7 @@
 
 // ---- The actor ---------------------------------------------------------------------------------------------
 
-// Numbers of fields take no bits where there is but one.
+// Refuses classes with less than two fields: indices would take no bits, so that the data never ends.
 static UBOOL CanReplicate(UPackageMap* Map, UClass* Class)
 {
     const FClassNetCache* Cache = Map->GetClassNetCache(Class);
@@ -29,15 +29,15 @@ static AActor* SpawnCopy(ULevel* Level, UClass* Class, const FVector& Location)
         Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Location, FRotator(0, 0, 0), nullptr, 1, 1);
     if (!Actor || Actor->GetClass() == Class)
         return Actor;
-    Level->DestroyActor(Actor, 1); // script has put another one in its place
+    Level->DestroyActor(Actor, 1); // a spawn notifier has replaced the actor
     return nullptr;
 }
 
-// The opening bunch names an actor of the map, or a class and a place.
+// The opening bunch contains either a reference to an actor of the map, or a class and a location.
 UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 {
     guard(InitialClientActor);
-    Unusable = 1; // unless all goes well
+    Unusable = 1; // cleared when everything has succeeded
     if (!Bunch.bOpen)
     {
         GWarn->Logf(TEXT("New actor channel received non-open packet: %i/%i/%i"), Bunch.bOpen, Bunch.bClose,
@@ -76,7 +76,8 @@ UBOOL UActorChannel::ReceiveActor(FInBunch& Bunch)
 
 // ---- Properties --------------------------------------------------------------------------------------------
 
-// A client may send what the conditions allow it, as it sees them: with the roles exchanged.
+// Evaluates a replication condition as the client does, with exchanged roles, to check whether it may send
+// this field.
 static UBOOL MayClientSend(AActor* Actor, UField* Field, _WORD RepOffset)
 {
     if (!Actor->bNetOwner)
@@ -134,7 +135,8 @@ static FFieldNetCache* ReadField(FInBunch& Bunch, FClassNetCache* Cache)
     return Bunch.IsError() ? nullptr : Cache->GetFromIndex(INT(Index));
 }
 
-// Returns the first field that is none, or null at the end. Between the two calls around the values nothing else happens.
+// Returns the first field that isn't a property, or null at the end. Nothing else may happen between
+// PreNetReceive and PostNetReceive.
 FFieldNetCache* UActorChannel::ReceiveProperties(FInBunch& Bunch, FClassNetCache* Cache)
 {
     FFieldNetCache* Field = ReadField(Bunch, Cache);

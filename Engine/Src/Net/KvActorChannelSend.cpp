@@ -1,4 +1,4 @@
-// The sending end of an actor channel: it tells the other end whatever that doesn't know yet of the actor.
+// The sending end of an actor channel: sends changes of the actor.
 
 #include "KvDemoView.h"
 #include "Actor/KvPawn.h"
@@ -22,7 +22,8 @@ UBOOL UActorChannel::IsNetOwner() const
     return Connection->Driver->ServerConnection ? Cast<UViewport>(Player) != nullptr : Player == Connection;
 }
 
-// A demo sees all that its player sees; recorded on a server, all that anybody does.
+// Returns whether the channel records a demo. It records what its player sees, or on a server, what any
+// player sees.
 static UBOOL IsDemo(const UActorChannel* Channel)
 {
     return Channel->Connection->Driver == Channel->Level->DemoRecDriver;
@@ -48,12 +49,12 @@ UBOOL UActorChannel::HoldsCondition(AActor* InActor, UField* Field, _WORD RepOff
 
 // ---- What has changed --------------------------------------------------------------------------------------
 
-// Numbers of the values to send, among the class's ReplicatedElements: each once, in the order of their finding.
+// Indices of the values to send, in the class's ReplicatedElements, without duplicates.
 class FChangedValues
 {
 public:
     explicit FChangedValues(INT NumElements)
-        : Numbers(new (GMem) INT[2 * NumElements]) // native code names some twice
+        : Numbers(new (GMem) INT[2 * NumElements]) // native lists can contain duplicates
         , IsListed(new (GMem) BYTE[NumElements])
     {
         appMemzero(IsListed, NumElements);
@@ -71,7 +72,7 @@ private:
     BYTE* const IsListed;
 };
 
-// An object that the other end can't know yet counts as none, until it does.
+// Compares a value with the sent one. An object that the other end can't know yet counts as none.
 static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor, const void* Sent,
                       UPackageMap* Map)
 {
@@ -84,7 +85,7 @@ static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor,
     return Read(Sent) == (Map->CanSerializeObject(Object) ? Object : nullptr);
 }
 
-// Looks at the properties that script alone declares: native code compares the rest.
+// Compares the properties declared in script; native code compares the others.
 static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cache, const void* Sent,
                               FChangedValues& Changed)
 {
@@ -101,7 +102,7 @@ static void FindScriptChanges(UActorChannel* Channel, const FClassNetCache* Cach
                 Condition = UActorChannel::HoldsCondition(Actor, Property, Property->RepOffset)
                                 ? CONDITION_True
                                 : CONDITION_False;
-            if (!Channel->Actor) // the condition has destroyed it
+            if (!Channel->Actor) // evaluating the condition has destroyed the actor
                 return;
             if (Condition == CONDITION_True)
                 Changed.Add(Property->RepIndex + i);
@@ -128,7 +129,7 @@ static void FindChanges(UActorChannel* Channel, const FClassNetCache* Cache, FCh
 
 // ---- Sending it --------------------------------------------------------------------------------------------
 
-// The receiver's role is the sender's remote role.
+// Role and RemoteRole are exchanged for the receiver.
 static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* Cache, UProperty* Property)
 {
     if (Property == Driver->RolePropertyRef)
@@ -138,7 +139,7 @@ static FFieldNetCache* FindSentField(const UNetDriver* Driver, FClassNetCache* C
     return Cache->GetFromField(Property);
 }
 
-// Writes what changed, as far as the bunch has room. Returns 0 when a rest has to wait for the next pass.
+// Writes changed values while they fit into the bunch. Returns 0 if some must wait for the next pass.
 class FValueWriter
 {
 public:
@@ -156,7 +157,7 @@ public:
         for (Changed.Num = 0; Changed.Num < Num; Changed.Num++)
             if (!WriteValue(Changed.Numbers[Changed.Num]))
                 break;
-        // Much is only looked at in the first pass.
+        // Values that are compared only in the first pass must be marked as unsent here.
         for (INT i = Changed.Num; i < Num; i++)
             Channel->ResendList.AddUnique(Changed.Numbers[i]);
         return Changed.Num == Num;
@@ -169,7 +170,8 @@ private:
         const FRepElement& Element = Channel->ActorClass->ReplicatedElements(Number);
         const UProperty* Property = Element.Property;
         const FFieldNetCache* Field = FindSentField(Channel->Connection->Driver, Cache, Element.Property);
-        if (!Field || Element.Index > 255) // the other end has an older package; places are sent as bytes
+        // the other end's package is older and lacks the field; indices are sent as bytes
+        if (!Field || Element.Index > 255)
             return 1;
         const INT Place = Property->Offset + Element.Index * Property->ElementSize;
         BYTE* Value = reinterpret_cast<BYTE*>(Channel->Actor) + Place;
@@ -179,7 +181,8 @@ private:
         if (Bunch.IsError())
         {
             Mark.Pop(Bunch);
-            // A value that is too long for a bunch of its own must not hold back all that stand behind it.
+            // Skips a value that is too long even for a bunch of its own, so that it doesn't block the
+            // following ones.
             FOutBunch Alone(Channel, 0);
             WriteValue(Alone, *Field, Element, Value);
             if (!Alone.IsError())
@@ -192,7 +195,7 @@ private:
         {
             if (IsComplete)
                 Property->CopySingleValue(&Channel->SentImage(Place), Value);
-            else // an object that the other end may not know yet
+            else // refers to an object that the other end may not know yet
                 appMemzero(&Channel->SentImage(Place), Property->ElementSize);
         }
         Channel->Level->NumReps++;
@@ -214,7 +217,7 @@ private:
     FOutBunch& Bunch;
 };
 
-// The other end finds the actor in its map, or makes it.
+// Writes a reference to an actor of the map, or the data for spawning one.
 static void WriteInitialData(UActorChannel* Channel, FOutBunch& Bunch)
 {
     guard(SendInitialActorData);
@@ -228,7 +231,7 @@ static void WriteInitialData(UActorChannel* Channel, FOutBunch& Bunch)
     unguard;
 }
 
-// Values that left just behind the opening may have come before it, and were dropped.
+// Sends early values again: if they overtook the opening bunch, the other end has dropped them.
 static void ResendAfterOpening(UActorChannel* Channel)
 {
     if (std::exchange(Channel->OpenResendDone, 1))
@@ -251,7 +254,7 @@ static void NoteSent(UActorChannel* Channel, const FChangedValues& Changed, INT 
     }
 }
 
-// Returns whether all that changed is on its way.
+// Returns whether all changes were sent.
 static UBOOL SendChanges(UActorChannel* Channel, FClassNetCache* Cache, FChangedValues& Changed,
                          UBOOL IsOpening)
 {
@@ -275,14 +278,14 @@ static UBOOL SendChanges(UActorChannel* Channel, FClassNetCache* Cache, FChanged
     unguard;
 }
 
-// Sets the flags that conditions may ask of the actor, for one pass.
+// Sets the actor's flags that replication conditions can read, for one pass.
 static void SetUpConditions(UActorChannel* Channel, UBOOL IsOwner, UBOOL IsOpening)
 {
     guard(SetupInitial);
     AActor* Actor = Channel->Actor;
     Actor->bNetFirstUpdate = IsOpening;
     Actor->bNetOwner = IsOwner;
-    // Only its own player's machine predicts what a pawn will do.
+    // The projectiles and effects of a pawn are predicted only on its own player's machine.
     const UBOOL IsForeign = Actor->Instigator && !Actor->Instigator->bNetOwner && !Actor->bNetOwner;
     if (Actor->RemoteRole == ROLE_Autonomous && (IsDemo(Channel) || IsForeign))
         Actor->RemoteRole = ROLE_Simulated;
@@ -297,7 +300,7 @@ void UActorChannel::ReplicateActor()
     checkthat(Actor);
     checktext(!Closing, "!Closing");
     const UBOOL IsOpening = OpenedInPacket == INDEX_NONE;
-    if (NumOutRec >= RELIABLE_BUFFER - 1) // too much waits for its acknowledgement
+    if (NumOutRec >= RELIABLE_BUFFER - 1) // too many bunches are unacknowledged
         return;
     if (!IsOpening && OpenAcknowledged)
         ResendAfterOpening(this);
@@ -309,7 +312,7 @@ void UActorChannel::ReplicateActor()
         IsOwner = Level->GetLevelInfo()->NetMode != NET_Client || Cast<UViewport>(GetOwningPlayer(Actor));
     const ENetRole RemoteRole = Actor->RemoteRole;
     SetUpConditions(this, IsOwner, IsOpening);
-    if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete) // it goes with the initial data
+    if (IsOpening && SentImage.Num() && !Actor->bStatic && !Actor->bNoDelete) // the initial data contains it
         reinterpret_cast<AActor*>(SentImage.GetData())->Location = Actor->Location;
 
     const FMemScope Scope(GMem);

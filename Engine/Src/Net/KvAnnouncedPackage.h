@@ -1,19 +1,22 @@
 #pragma once
-// The packages that a server announces, and a recording at its beginning.
+// Packages announced by a server, or at the start of a demo.
 
 #include "KvCoreNet.h"
 
-// Only a plain name means a package: others make the loaders read settings, or open files elsewhere.
+// Returns whether a name is a plain package name. Other names could make the loader read settings or open
+// other files.
 UBOOL IsPackageName(const FString& Name);
 
-// A name behind a key such as PKG=. Readers would take only the first word of one with blanks, unless it is quoted.
+// Quotes a name with blanks, as a value for a key such as PKG=.
 FString ToValue(const TCHAR* Name);
 
-// Adds what the line "USES GUID=... PKG=..." announces to the list; null if that is no package. FNAME isn't read.
+// Parses a line "USES GUID=... PKG=..." and adds the package to the list. Returns null for an invalid line.
+// FNAME isn't read.
 FPackageInfo* AddAnnouncedPackage(UPackageMap* Map, const TCHAR* Line);
 
 // Whether a package of this name is on the list
 UBOOL IsAnnounced(const UPackageMap* Map, const FString& Name);
 
-// A client goes without an optional package. Both ends take it off their lists, as these number everything.
+// Removes an optional package that the client goes without. Both ends must do it, as the list determines all
+// indices.
 void SkipPackage(UPackageMap* Map, const FGuid& Guid);

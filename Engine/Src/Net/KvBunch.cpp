@@ -1,4 +1,4 @@
-// Bunches: names and objects in them go through the connection's package map.
+// Bunches. Names and objects in them are serialised by the connection's package map.
 
 #include "Net/KvBunch.h"
 

@@ -3,7 +3,8 @@
 
 #include "Core.h"
 
-// The names that cached packages had as files, by GUID. Several programs use it, so nobody keeps it in memory.
+// Maps the GUIDs of cached packages to their original file names. The file is read for each operation, as
+// several programs use it.
 class FCacheIndex
 {
 public:
@@ -26,7 +27,7 @@ public:
         GConfig->SetString(TEXT("Cache"), *Guid, Name, *File);
     }
     void Forget(const FString& Guid) { SetName(Guid, TEXT("")); }
-    // Keeps only the names of files that exist: the index would grow with each download otherwise.
+    // Removes entries whose file no longer exists, so that the index doesn't grow forever.
     void ForgetDeleted()
     {
         TMultiMap<FString, FString> Kept;

@@ -1,4 +1,4 @@
-// The limit of the download cache.
+// Enforces the size limit of the download cache.
 
 #include <algorithm>
 #include <vector>
@@ -26,7 +26,7 @@ static std::vector<FCachedFile> FindCachedFiles()
     return Files;
 }
 
-// Files of the cache are named after their packages' GUIDs.
+// Compares GUIDs, after which files in the cache are named.
 static UBOOL IsNeeded(const FCachedFile& File, const UPackageMap* Needed)
 {
     const FString Name = appGetFilePart(*File.Path);

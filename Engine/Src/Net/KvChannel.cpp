@@ -1,4 +1,4 @@
-// Channels: reliable bunches arrive in their order, however packets are lost.
+// Channels: reliable bunches are delivered in order, even if packets are lost.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -41,7 +41,8 @@ void UChannel::Close()
     unguard;
 }
 
-// The collector may come to a channel before its connection, which needs it to say goodbye.
+// If the garbage collector destroys a channel before its connection, destroys the connection first, which
+// needs the channel to say goodbye.
 UBOOL UChannel::RouteDestroy()
 {
     checkthat(Connection);
@@ -85,8 +86,9 @@ FString UChannel::Describe()
 
 // ---- Sending -----------------------------------------------------------------------------------------------
 
-// The last bunch, if a new one may join it: it has to be of the same channel, stand at the packet's end, and be reliable,
-// too, or not. Else values would be sent again with a call, and take the place of newer ones.
+// Returns the last bunch if a new one can be merged into it: both must be of the same channel and equally
+// reliable, and the last one must be at the end of the packet. Mixing would resend old values together with a
+// function call, and overwrite newer ones.
 static FOutBunch* FindJoinable(UNetConnection& Connection, const FOutBunch& Bunch)
 {
     constexpr INT RoomForHeader = 9;
@@ -142,7 +144,7 @@ INT UChannel::SendBunch(FOutBunch* Bunch, UBOOL Merge)
     unguard;
 }
 
-// Keeps the bunch until the other end has it.
+// Keeps the bunch until it is acknowledged.
 FOutBunch* UChannel::Queue(FOutBunch&& Bunch)
 {
     checktext(NumOutRec < RELIABLE_BUFFER - 1 + Bunch.bClose, "NumOutRec<RELIABLE_BUFFER-1+Bunch->bClose");
@@ -185,7 +187,7 @@ void UChannel::ReceivedAck(INT AckPacketId)
     unguard;
 }
 
-// Only the oldest bunches go, so that OutRec begins with one that the other end may lack.
+// Removes only acknowledged bunches at the front, so that OutRec always starts with an unacknowledged one.
 void UChannel::ReceivedAcks()
 {
     guard(UChannel::ReceivedAcks);
@@ -221,7 +223,8 @@ void UChannel::ReceivedNak(INT NakPacketId)
     unguard;
 }
 
-// Only a gap in the acknowledgements tells of a lost packet, and none come before the other end knows the connection.
+// Resends the opening bunch periodically. Lost packets are normally detected by a gap in the
+// acknowledgements, but there are none before the other end knows the connection.
 void UChannel::Tick()
 {
     guard(UChannel::Tick);
@@ -270,7 +273,7 @@ void UChannel::ReceivedRawBunch(FInBunch& Bunch)
             return;
         AssertInSequenced();
     }
-    if (AwaitsOpen && !InQueue) // all were
+    if (AwaitsOpen && !InQueue) // the queue is empty now
         delete this;
     unguard;
 }
@@ -283,7 +286,7 @@ void UChannel::QueueBunch(const FInBunch& Bunch)
         Place = &(*Place)->Next;
     if (*Place && (*Place)->ChSequence == Bunch.ChSequence)
         return;
-    // Nobody who follows the rules has more on the way.
+    // A correct peer never has more unacknowledged bunches.
     if (NumInRec >= RELIABLE_BUFFER)
     {
         Connection->State = USOCK_Closed;
@@ -303,7 +306,7 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     AwaitsOpen &= !Bunch.bOpen;
     if (!IsMeantBy(Bunch))
         return 0;
-    // An empty one closes the channel, or holds a place.
+    // An empty bunch closes the channel, or only fills the sequence.
     if (!Closing && Bunch.GetNumBits())
         ReceivedBunch(Bunch);
     if (!Bunch.bClose)
@@ -311,7 +314,8 @@ UBOOL UChannel::ReceivedSequencedBunch(FInBunch& Bunch)
     if (InQueue)
         GNull->Logf(TEXT("Close Anomaly %i / %i"), Bunch.ChSequence, InQueue->ChSequence);
     GNull->Logf(NAME_DevNetTraffic, TEXT("      Channel %i got close-notify"), ChIndex);
-    for (FOutBunch* Sent = OutRec; Sent; Sent = Sent->Next) // the other end may use the index again
+    // acknowledged implicitly, as the other end may reuse the index
+    for (FOutBunch* Sent = OutRec; Sent; Sent = Sent->Next)
         Sent->bClose = 0;
     delete this;
     return 1;

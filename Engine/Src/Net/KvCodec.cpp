@@ -1,4 +1,4 @@
-// The chain of codecs, and its two smallest members.
+// The chain of codecs, run-length encoding and move-to-front.
 
 #include <algorithm>
 
@@ -7,7 +7,7 @@
 
 // ---- The chain ---------------------------------------------------------------------------------------------
 
-// Hands on no more than a number of bytes.
+// An archive that accepts a limited number of bytes.
 class FLimitedWriter : public FArchive
 {
 public:
@@ -93,8 +93,7 @@ UBOOL FCodecFull::Progress(FLOAT Fraction)
 }
 
 // ---- Runs --------------------------------------------------------------------------------------------------
-//
-// The length of a run follows its fifth byte.
+// A run of five equal bytes is followed by its length.
 
 static constexpr INT MinCountedRun = 5, MaxRun = 255;
 

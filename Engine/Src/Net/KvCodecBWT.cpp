@@ -1,7 +1,8 @@
-// Sorts the bytes of a block by what follows them. The end of the block counts as greater than every byte.
+// The Burrows-Wheeler transform: sorts the bytes of a block by the text that follows them. The end of the
+// block counts as greater than every byte.
 //
-// A block of N bytes becomes N, the places in the sorted order of positions 1 and 0, and the byte before each of its N + 1
-// positions. No byte stands before position 0; its place holds any.
+// A block of N bytes becomes: N, the ranks of positions 1 and 0, and for each of the N + 1 positions in
+// sorted order the byte before it. Position 0 has no such byte; any value stands for it.
 
 #include <algorithm>
 
@@ -13,9 +14,9 @@ static constexpr INT END_OF_BLOCK = 256;
 
 // ---- Sorting -----------------------------------------------------------------------------------------------
 
-// Sorts positions by growing beginnings of what follows them. Those whose beginnings are equal form a group, named after
-// its first place. The group of what comes behind a beginning tells them apart for twice its length, so even a block of one
-// repeated text takes only a few rounds.
+// Sorts all suffixes of a block by prefix doubling. Suffixes with equal prefixes form a group, identified by
+// its first rank. The group of the suffix behind a prefix then sorts them by twice the length, so even a
+// repetitive block needs only a few rounds.
 class FPositionSorter
 {
 public:
@@ -29,8 +30,8 @@ public:
             SortGroups(Length);
     }
 
-    TArray<INT> Order;  // positions by place
-    TArray<INT> Groups; // by position: its place, once all are sorted
+    TArray<INT> Order;  // positions by rank
+    TArray<INT> Groups; // by position: its group, which is its rank when the sorting is finished
 
 private:
     struct FEntry
@@ -96,14 +97,14 @@ UBOOL FCodecBWT::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
 
 // ---- The way back ------------------------------------------------------------------------------------------
 
-// The bytes of a block in their sorted order, with the places to begin and to end at
+// A transformed block, with the ranks of its first position and of its end
 struct FSortedBlock
 {
     INT Num, First, Last;
     const BYTE* Bytes;
 
-    // Equal bytes stand in the same order before their positions and at them: so each place leads to that of the next
-    // position.
+    // Equal bytes have the same order in the transformed block and in the sorted first column. This gives,
+    // for each rank, the rank of the next position.
     TArray<INT> GetNextPlaces() const
     {
         const auto GetSymbol = [&](INT Place) { return Place == Last ? END_OF_BLOCK : Bytes[Place]; };

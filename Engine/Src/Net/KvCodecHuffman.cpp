@@ -1,7 +1,7 @@
-// Gives frequent bytes short codes: the way to them in a tree, a bit for each turn.
+// Huffman coding: frequent bytes get short codes.
 //
-// The number of bytes comes first, then the tree, then the codes. In the tree, 1 stands for a fork, followed by both of its
-// branches, and 0 for a byte, which follows.
+// The stream contains the number of bytes, the tree, and the codes. In the tree, a 1 is an inner node,
+// followed by both branches, and a 0 is a leaf, followed by its byte.
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@
 struct FHuffmanNode
 {
     BYTE Byte = 0;
-    INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // none: it stands for its byte
+    INT Branches[2] = {INDEX_NONE, INDEX_NONE}; // INDEX_NONE for a leaf
     INT Count = 0;
 
     UBOOL IsFork() const { return Branches[0] != INDEX_NONE; }
@@ -65,7 +65,8 @@ public:
     }
 
 private:
-    // Joins the last two of a list, which is almost sorted by count, until one is left.
+    // Builds the tree: joins the two rarest nodes at the end of the list until one is left. The list is
+    // almost sorted by count.
     void Grow()
     {
         TArray<INT> List;
@@ -114,7 +115,7 @@ private:
     TArray<FHuffmanNode> Nodes;
     INT Root = 0;
     FHuffmanCode Codes[256];
-    SQWORD NumBits = 0; // of the tree and all codes
+    SQWORD NumBits = 0; // size of the tree and all codes
 };
 
 UBOOL FCodecHuffman::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
@@ -127,7 +128,7 @@ UBOOL FCodecHuffman::Encode(FArchive& In, FArchive& Out, FCodecProgress*)
 
 // ---- Decoding ----------------------------------------------------------------------------------------------
 
-// Returns the node's index, INDEX_NONE when the tree is damaged.
+// Returns the node's index, or INDEX_NONE if the tree is damaged.
 static INT ReadTree(FBitReader& Reader, TArray<FHuffmanNode>& Nodes)
 {
     if (Nodes.Num() == MaxNodes)

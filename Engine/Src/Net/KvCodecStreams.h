@@ -1,5 +1,5 @@
 #pragma once
-// The streams of codecs: reading all, writing byte by byte, telling how far it has come.
+// Helpers of codecs for reading and writing streams and reporting progress.
 
 #include <array>
 

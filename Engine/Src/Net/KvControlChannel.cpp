@@ -1,4 +1,4 @@
-// The control channel: lines of text, each a string in a reliable bunch.
+// The control channel: text messages, each a string in a reliable bunch.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"

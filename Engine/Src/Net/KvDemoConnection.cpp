@@ -1,9 +1,9 @@
-// The connection of a recording: its packets go to a file, or come from it.
+// The connection of a demo: writes its packets to a file, or reads them from it.
 
 #include "Engine.h"
 #include "Net/KvDemo.h"
 
-// Nothing is lost on the way to a file, whatever the command line says of the line.
+// Switches off the simulation of a bad line, which the command line can request.
 UDemoRecConnection::UDemoRecConnection(UNetDriver* InDriver, const FURL& InURL)
     : UNetConnection(InDriver, InURL)
 {
@@ -23,14 +23,14 @@ FString UDemoRecConnection::LowLevelDescribe()
     return TEXT("Demo recording driver connection");
 }
 
-// While a demo is played, there is nobody to answer.
+// While a demo is played, nothing is sent.
 void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
 {
     guard(UDemoRecConnection::LowLevelSend);
     UDemoRecDriver* Demo = GetDriver();
     if (Demo->ServerConnection || !Demo->FileAr)
         return;
-    FTime Time = Demo->NetTime; // storing rounds it
+    FTime Time = Demo->NetTime; // a copy, because storing rounds it
     *Demo->FileAr << Demo->FrameNum << Time << Count;
     Demo->FileAr->Serialize(Data, Count);
     unguard;
@@ -38,7 +38,7 @@ void UDemoRecConnection::LowLevelSend(void* Data, INT Count)
 
 // ---- The player --------------------------------------------------------------------------------------------
 
-// Spawns somebody who looks on from the first start of the map, in the place of the recorded player.
+// Spawns a spectator at the map's first player start, in place of the recorded player.
 static APlayerPawn* SpawnSpectator(ULevel* Level, FStringNoInit& ClassName)
 {
     if (!ClassName.Len())

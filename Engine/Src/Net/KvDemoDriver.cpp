@@ -1,15 +1,15 @@
-// Recording what a client of this game would get, and playing it.
+// Records and plays demos: the packets that a client of this game would receive.
 //
-// A file is a row of records, one for each packet, without anything before, between or behind them. It may come from
-// anywhere: whatever is wrong with it ends the demo, and nothing else.
+// A file consists of one record for each packet, and nothing else. It is untrusted: damage ends the demo, but
+// never the program.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
 #include "Net/KvChannel.h"
 #include "Net/KvDemo.h"
 
-constexpr INT DEMO_SPEED = 1000000; // bytes a second: no limit
-constexpr FLOAT MAX_WAIT = 1;       // seconds in a frame: what lies later was damaged
+constexpr INT DEMO_SPEED = 1000000; // bytes per second: effectively unlimited
+constexpr FLOAT MAX_WAIT = 1;       // maximum time between records in seconds; a larger one is damage
 
 void UDemoRecDriver::StaticConstructor()
 {
@@ -65,7 +65,7 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
         return 0;
     Ar.Logf(TEXT("Demo %s stopped (%d frames)"), *DemoFilename, FrameNum);
     if (ServerConnection)
-        ServerConnection->State = USOCK_Closed; // the level leaves the demo
+        ServerConnection->State = USOCK_Closed; // makes the level leave the demo
     else
     {
         GetLevel()->DemoRecDriver = nullptr;
@@ -77,7 +77,7 @@ UBOOL UDemoRecDriver::Exec(const TCHAR* Cmd, FOutputDevice& Ar)
 
 // ---- Recording ---------------------------------------------------------------------------------------------
 
-// A game on a server needs somebody to whom it is sent.
+// A server's demo needs a player as the receiver of its data.
 void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
 {
     guard(UDemoRecDriver::SpawnDemoRecSpectator);
@@ -87,8 +87,8 @@ void UDemoRecDriver::SpawnDemoRecSpectator(UNetConnection*)
     unguard;
 }
 
-// A client records with the packages that its server has announced. Others number those of their own level. A loaded game
-// that is saved again has closed its file.
+// A client records with the package list that its server has announced. Other games make a list for their own
+// level. Opens the packages again, as saving a loaded game closes its file.
 UBOOL UDemoRecDriver::InitListen(FNetworkNotify* InNotify, FURL& ListenURL, FString& Error)
 {
     guard(UDemoRecDriver::InitListen);
@@ -152,7 +152,7 @@ UBOOL UDemoRecDriver::InitConnect(FNetworkNotify* InNotify, FURL& ConnectURL, FS
     unguard;
 }
 
-// The head of a record, before its packet
+// The header of a record, in front of its packet
 struct FDemoRecord
 {
     INT Frame;
@@ -186,13 +186,13 @@ void UDemoRecDriver::TickDispatch(FLOAT DeltaTime)
     {
         GetLevel()->NotifyProgress(
             *FString::Printf(LocalizeError(TEXT("NetWrite"), TEXT("Engine")), *DemoFilename), TEXT(""), 6);
-        Exec(TEXT("STOPDEMO"), *GLog); // deletes the driver
+        Exec(TEXT("STOPDEMO"), *GLog); // destroys this driver
     }
     unguard;
 }
 
-// Until the player has a pawn, each frame takes one record: the level is loaded between two of them. However long that
-// takes, time goes on from the record.
+// Before the player has a pawn, each frame reads a single record, because the level is loaded between two of
+// them. The loading time doesn't count.
 void UDemoRecDriver::PlayRecords()
 {
     const FTime Start = appSeconds();
@@ -221,7 +221,7 @@ void UDemoRecDriver::PlayRecords()
         }
         if (ServerConnection->State == USOCK_Pending)
             NetTime = Clamp(Record.Time, FTime(0), NetTime);
-        if (!TimeBased && !NoFrameCap) // no faster than it was recorded
+        if (!TimeBased && !NoFrameCap) // waits, so that it plays no faster than it was recorded
             SleepUntil(Start + Min(Record.Time - NetTime, FTime(MAX_WAIT)));
         ServerConnection->ReceivedRawPacket(Packet, Record.Length);
     } while (ServerConnection->State != USOCK_Pending);
@@ -230,7 +230,7 @@ void UDemoRecDriver::PlayRecords()
 void UDemoRecDriver::EndPlayback()
 {
     ServerConnection->State = USOCK_Closed;
-    DemoEnded = 1; // commands reach the level again
+    DemoEnded = 1; // lets commands reach the level again
     ULevel* Level = NotifyTarget->NotifyGetLevel();
     if (Loop && Level)
         Level->Exec(*FString::Printf(TEXT("DEMOPLAY \"%s\""), *DemoURL.String()), *GLog);

@@ -1,4 +1,4 @@
-// The level of a recording, until the recording has told which one it is.
+// The pending level of a demo, until the demo has named its map.
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
@@ -29,7 +29,7 @@ void UDemoPlayPendingLevel::Tick(FLOAT DeltaTime)
     unguard;
 }
 
-// The first reason counts.
+// Keeps the first reason.
 void UDemoPlayPendingLevel::Refuse(const FString& Reason)
 {
     if (!Success && !Error.Len())
@@ -52,7 +52,7 @@ void UDemoPlayPendingLevel::NotifyReceivedText(UNetConnection* Connection, const
     unguard;
 }
 
-// All packages must be here, the map's among them.
+// All packages must be installed, including the map.
 void UDemoPlayPendingLevel::ReceiveWelcome(const UPackageMap* Map, const TCHAR* Text)
 {
     URL.Map.Empty();
@@ -70,7 +70,7 @@ void UDemoPlayPendingLevel::ReceiveWelcome(const UPackageMap* Map, const TCHAR* 
         GLog->Log(*Error);
         return;
     }
-    if (appStrfind(Text, TEXT("SERVERDEMO"))) // nobody played at the server itself
+    if (appStrfind(Text, TEXT("SERVERDEMO"))) // recorded on a server, which has no player of its own
         CastChecked<UDemoRecDriver>(DemoRecDriver)->ThirdPerson = 1;
     DemoRecDriver->NetTime = FTime(0);
     Success = 1;

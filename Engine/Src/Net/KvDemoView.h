@@ -1,13 +1,13 @@
 #pragma once
-// How a recording looks at the level.
+// The view of a demo on its level.
 
 #include <utility>
 
 #include "Actor/KvActor.h"
 #include "Actor/KvZoneInfo.h"
 
-// While it lives, the conditions of an actor's script decide for a demo. A client's level is recorded as its server has it,
-// so there the actor's roles change places.
+// For its lifetime, replication conditions are evaluated for a demo. On a client, the demo contains the level
+// as its server has it, so the actor's roles are exchanged.
 class FDemoView
 {
 public:

@@ -1,4 +1,4 @@
-// Downloads. What has come waits in a temporary file, and enters the cache when it is whole.
+// Downloads. Received data is written to a temporary file, which enters the cache when it is complete.
 
 #include <memory>
 
@@ -62,11 +62,11 @@ void UDownload::ReceiveFile(UNetConnection* InConnection, INT InPackageIndex, co
     Connection = InConnection;
     PackageIndex = InPackageIndex;
     Info = Connection->PackageMap->List(PackageIndex);
-    Info.Linker = nullptr; // it may close
+    Info.Linker = nullptr; // the linker can be closed in the meantime
     unguard;
 }
 
-// Other games may use the cache, too. By the name they see that the file isn't left over.
+// The name contains this process's id, so that other games don't delete the file as a leftover.
 UBOOL UDownload::OpenFile()
 {
     GFileManager->MakeDirectory(*GSys->CachePath, 1);
@@ -75,14 +75,14 @@ UBOOL UDownload::OpenFile()
     return TempWriter != nullptr;
 }
 
-// Returns whether all was written.
+// Returns whether all data was written.
 UBOOL UDownload::CloseFile()
 {
     const std::unique_ptr<FArchive> File(std::exchange(TempWriter, nullptr));
     return !File || File->Close();
 }
 
-// Codecs make what can't be compressed a little larger, as a whole and on the way.
+// Incompressible data becomes slightly larger when it is encoded.
 INT UDownload::GetMaxBytes() const
 {
     return Compressed ? INT(Min<SQWORD>(SQWORD(Info.FileSize) * 2 + 1024, MAX_ARRAY_SIZE)) : Info.FileSize;
@@ -143,7 +143,7 @@ void UDownload::Fail(const TCHAR* Key, const TCHAR* Name)
 
 // ---- The end -----------------------------------------------------------------------------------------------
 
-// A compressed file begins with its kind and the name that it had.
+// A compressed file starts with the kind of compression and the original file name.
 UBOOL UDownload::Decompress()
 {
     const FString Packed = TempFilename;
@@ -171,7 +171,7 @@ UBOOL UDownload::Decompress()
     return !HasFailed();
 }
 
-// Moves the file into the cache. Nothing enters that isn't the package which the server announced.
+// Moves the file into the cache, if it is the package that the server has announced.
 void UDownload::Store()
 {
     const FString Guid = Info.Guid.String();
@@ -186,7 +186,8 @@ void UDownload::Store()
     FCacheIndex().SetName(Guid, Info.FileName ? appGetFilePart(*Info.FileName) : Info.Package->GetName());
 }
 
-// The server had sent all before it heard of the skip? Then it goes on as if there had been none, and so does this end.
+// If the whole file arrived before the server got the request to skip it, the server ignores the request, and
+// so does this end.
 void UDownload::DownloadDone()
 {
     guard(UDownload::DownloadDone);

@@ -1,4 +1,5 @@
-// File channels. The client sends the GUID of a package, and the server its file; the channel ends with the last bytes.
+// File channels. The client sends a package's GUID, and the server answers with the file, which ends with the
+// channel.
 
 #include "Engine.h"
 #include "KvAnnouncedPackage.h"
@@ -12,7 +13,7 @@ void UFileChannel::StaticConstructor()
     ChType = CHTYPE_File;
 }
 
-// The end of the channel is that of the download. A closed connection begins no other one.
+// Also ends the download. If the connection is closed, no other download starts.
 void UFileChannel::Destroy()
 {
     guard(UFileChannel::Destroy);
@@ -64,7 +65,7 @@ void UFileChannel::ReceivedBunch(FInBunch& Bunch)
 
 // ---- The sending end ---------------------------------------------------------------------------------------
 
-// A client gets one file after the other: each takes a handle of the system.
+// A client gets one file at a time, because each needs a file handle on the server.
 static UBOOL IsSending(const UNetConnection* Connection)
 {
     for (UChannel* Channel : Connection->OpenChannels)
@@ -90,7 +91,7 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
         if (!Driver->NotifyTarget->NotifySendingFile(Connection, Guid))
             continue;
         Info = List(i);
-        Info.Linker = nullptr; // it may close
+        Info.Linker = nullptr; // the linker can be closed in the meantime
         PackageIndex = i;
         appStrncpy(SourceFilename, *Info.FileName, INT(std::size(SourceFilename)));
         SendFile = GFileManager->CreateFileReader(SourceFilename);
@@ -102,7 +103,7 @@ UBOOL UFileChannel::ReceivedRequest(FInBunch& Bunch)
     return 0;
 }
 
-// Once the client has joined, everything is numbered by the lists of packages: they stay as they are.
+// After the client has joined, the package list must not change, because it determines all indices.
 UBOOL UFileChannel::ReceivedCommand(FInBunch& Bunch)
 {
     FString Command;
@@ -124,7 +125,7 @@ void UFileChannel::Tick()
 {
     guard(UFileChannel::Tick);
     UChannel::Tick();
-    Connection->BunchWritten = 1; // the packet leaves in this tick
+    Connection->BunchWritten = 1; // sends the packet in this tick
     static const UBOOL IsLan = ParseParam(appCmdLine(), TEXT("lanplay"));
     while (SendFile && IsNetReady(IsLan))
     {

@@ -1,10 +1,10 @@
-// References to objects, as they travel: those of shared packages by their numbers, and actors that the server sends by
-// their channels.
+// References to objects in network packets: objects of shared packages are sent as indices, and replicated
+// actors as the index of their channel.
 
 #include "Actor/KvActor.h"
 #include "Net/KvChannel.h"
 
-// The object as an actor that is there only because it is replicated
+// Returns the object if it is an actor that exists on clients only through replication, else null
 static AActor* GetSentActor(UObject* Object)
 {
     AActor* Actor = Cast<AActor>(Object);
@@ -23,10 +23,10 @@ UBOOL UPackageMapLevel::CanSerializeObject(UObject* Object)
     return !Actor || FindChannel(Connection, Actor);
 }
 
-// Returns whether the other end can know the object already.
+// Returns whether the other end can already know the object.
 static UBOOL WriteObject(UPackageMapLevel* Map, FArchive& Ar, UObject* Object)
 {
-    DWORD Number = 0; // of channel 0: no object
+    DWORD Number = 0; // channel 0 stands for no object
     BYTE IsChannel = 1;
     UBOOL Result = 1;
     if (AActor* Actor = GetSentActor(Object))

@@ -1,4 +1,4 @@
-// Connections: their life, what they say and answer, their channels and their player.
+// Connections: their life, their messages, channels and player.
 
 #include "Engine.h"
 #include "Game/KvGameEngine.h"
@@ -75,7 +75,7 @@ void UNetConnection::Destroy()
                   "Driver->ClientConnections.RemoveItem( this )==1");
     State = USOCK_Closed;
 
-    // The collector deletes the channels that it has found itself.
+    // If the garbage collector destroys this connection, it also frees the channels.
     const UBOOL IsCollected = (GetFlags() & RF_Unreached) != 0;
     while (OpenChannels.Num())
         if (UChannel* Channel = OpenChannels.Last(); IsCollected)
@@ -187,7 +187,7 @@ UViewport* UNetConnection::BeginPlay(APlayerPawn* Pawn)
     return Viewport;
 }
 
-// The pawn that the server gave to this client has arrived.
+// Called when the pawn that the server has assigned to this client arrives.
 void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
 {
     guard(UNetConnection::HandleClientPlayer);
@@ -201,7 +201,7 @@ void UNetConnection::HandleClientPlayer(APlayerPawn* Pawn)
     unguard;
 }
 
-// The player is told first. Once he has heard, the connection ends, and his pawn with it.
+// Tells the player first. When that is acknowledged, the connection ends and its pawn is destroyed.
 UBOOL UNetConnection::LetsPawnGo()
 {
     if (Channels[0])

@@ -1,4 +1,4 @@
-// The tick of a connection: its statistics, its allowance, its end when nobody answers.
+// The tick of a connection: statistics, bandwidth limit and time-out.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -76,7 +76,7 @@ UBOOL UNetConnection::HasTimedOut()
 void UNetConnection::TickChannels()
 {
     ForEachChannel([](UChannel* Channel) { Channel->Tick(); });
-    if (!Channels[0] && (OutSequence[0] || InReliable[0])) // the other end has left
+    if (!Channels[0] && (OutSequence[0] || InReliable[0])) // the other end has closed the connection
         State = USOCK_Closed;
 }
 
@@ -87,7 +87,7 @@ UBOOL UNetConnection::IsNetReady(UBOOL Saturate)
     return SendDebt + Out.GetNumBytes() <= 0;
 }
 
-// A recording loses nothing, and nobody answers.
+// For demos, which lose no packets and get no answers.
 void UNetConnection::AcknowledgeAll()
 {
     RecvTime = Driver->NetTime.GetDouble();

@@ -1,4 +1,4 @@
-// Net drivers: the network's clock, the life of connections, and what every driver has in common.
+// Network drivers: the clock, the connections, and the common settings.
 
 #include "Net/KvNetDriver.h"
 
@@ -49,7 +49,7 @@ void UNetDriver::Destroy()
     delete ServerConnection;
     unguard;
     guard(DestroyClientConnections);
-    while (ClientConnections.Num()) // each takes itself out
+    while (ClientConnections.Num()) // each connection removes itself
         delete ClientConnections(0);
     unguard;
     LowLevelDestroy();
@@ -112,7 +112,8 @@ void UNetDriver::TickFlush()
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// The channel of an actor that was sent once ends on its own, later. By then another actor may have the memory.
+// Removes a destroyed actor from the list of those sent once. Its channel closes later, when another actor
+// may have the same address.
 static void ForgetSentOnce(UNetConnection* Connection, const AActor* Actor)
 {
     for (UChannel* Channel : Connection->OpenChannels)
@@ -123,7 +124,7 @@ static void ForgetSentOnce(UNetConnection* Connection, const AActor* Actor)
 void UNetDriver::NotifyActorDestroyed(AActor* Actor)
 {
     guard(UNetDriver::NotifyActorDestroyed);
-    if (ServerConnection) // a client has nothing to tell
+    if (ServerConnection) // clients don't replicate the destruction of actors
     {
         if (UActorChannel** Channel = ServerConnection->ActorChannelMap.Find(Actor))
             (*Channel)->ForgetActor();

@@ -1,7 +1,6 @@
-// A client's login, and the packages that it lacks.
+// The client's side of a login, and the download of missing packages.
 //
-// Client and server talk in lines of text. What a server says may be wrong on purpose: nothing is loaded that isn't a
-// package by its name.
+// Client and server exchange text messages. The server is untrusted: only plain package names are loaded.
 
 #include "../Save/KvStatsSecret.h"
 #include "Engine.h"
@@ -98,7 +97,7 @@ static void ReadUserFlag(UPendingLevel&, UNetConnection* Server, const TCHAR* Li
     Server->UserFlagWord = appAtoi(Line);
 }
 
-// After the welcome the list has its order, by which downloads know their packages.
+// After the welcome, the list must not change, because downloads refer to packages by index.
 static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHAR* Line)
 {
     if (Level.Success)
@@ -113,7 +112,7 @@ static void ReadPackage(UPendingLevel& Level, UNetConnection* Server, const TCHA
     Info->FileName = appGetFilePart(*Info->FileName);
 }
 
-// Only classes that are there already: a name may lead to settings and files.
+// Accepts only classes that are loaded already, as an unknown name could refer to settings or files.
 static void ReadDownloadManager(UPendingLevel&, UNetConnection* Server, const TCHAR* Line)
 {
     UNetConnection::DownloadOffer Offer = {};
@@ -156,7 +155,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
 
     FURL Request = Level.URL;
     Request.Host.Empty();
-    Request.Port = FURL::DefaultPort; // else it would stand in front of the map
+    Request.Port = FURL::DefaultPort; // omits the port, which would otherwise precede the map
     RemoveOptions(Level.URL, TEXT("game="));
     const FString Login =
         FString::Printf(TEXT("LOGIN RESPONSE=%i URL=%s"), Level.Engine->ChallengeResponse(Server->Challenge),
@@ -173,7 +172,7 @@ static void ReadChallenge(UPendingLevel& Level, UNetConnection* Server, const TC
 
 // ---- The welcome, and downloads ----------------------------------------------------------------------------
 
-// Some packages consist of native code alone.
+// Returns whether an installed module provides the package: some consist of native code alone.
 static UBOOL HasModule(const FPackageInfo& Info)
 {
     return GFileManager->FileSize(*(FString(Info.Package->GetName()) + DLLEXT)) > 0;
@@ -185,8 +184,8 @@ static UBOOL IsHere(const FPackageInfo& Info)
     return appFindPackageFile(Info.Package->GetName(), &Info.Guid, Path) || HasModule(Info);
 }
 
-// Files are found by their GUID. So a download, an old one or one of this login, could pass for the package of a module, and its
-// script would take the place of native code.
+// Returns whether a downloaded file, found by its GUID, would be used as the package of an installed module:
+// its script would then replace native code.
 static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInfo>& All)
 {
     if (!HasModule(Info))
@@ -200,20 +199,21 @@ static UBOOL WouldReplaceCode(const FPackageInfo& Info, const TArray<FPackageInf
     return 0;
 }
 
-// The installed file of a package with native code, if the server has another version of it. Such packages have only one
-// version in memory.
+// Returns the installed file of a package with native code if the server has another version of it. Such
+// packages can't have several versions in memory.
 static FString FindOtherCode(const UPackageMap* Map)
 {
     TCHAR Path[256];
     for (const FPackageInfo& Info : Map->List)
-        if (const TCHAR* Name = Info.Package->GetName();
-            HasModule(Info) && !appFindPackageFile(Name, &Info.Guid, Path) && appFindPackageFile(Name, nullptr, Path))
+        if (const TCHAR* Name = Info.Package->GetName(); HasModule(Info) &&
+                                                         !appFindPackageFile(Name, &Info.Guid, Path) &&
+                                                         appFindPackageFile(Name, nullptr, Path))
             return appGetFilePart(Path);
     return FString();
 }
 
-// Small downloads can unpack to large files, and small files take whole blocks: what counts is the size on the disk.
-// Returns why the missing files may not come; empty if they may.
+// Checks the sizes of the missing files on the disk, where small downloads can become large. Returns the
+// reason for a refusal, or an empty text.
 static FString CheckSize(const UNetDriver* Driver, const UPackageMap* Map)
 {
     constexpr SQWORD Megabyte = 1024 * 1024;
@@ -311,7 +311,7 @@ void UNetPendingLevel::NotifyReceivedFile(UNetConnection* Connection, INT Packag
         return;
     }
     if (*Text)
-        Connection->DownloadOffers.Remove(0); // the next one may have it
+        Connection->DownloadOffers.Remove(0); // tries the next download method
     else
     {
         checktext(Connection == NetDriver->ServerConnection, "Connection==NetDriver->ServerConnection");

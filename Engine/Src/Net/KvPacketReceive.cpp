@@ -1,4 +1,4 @@
-// Packets that come. Anybody may have sent them: whatever can't be read is left out, and changes nothing.
+// Receives packets. They are untrusted: unreadable parts are ignored and change nothing.
 
 #include <bit>
 
@@ -6,7 +6,7 @@
 #include "Net/KvChannel.h"
 #include "Net/KvNetDriver.h"
 
-// The nearest number to another one of which only the remainder has come
+// Restores a full sequence number from its low bits: the candidate closest to Reference.
 static INT Widen(DWORD Value, INT Reference, INT Modulus)
 {
     return Reference - Modulus / 2 + ((INT(Value) - Reference + Modulus / 2) & (Modulus - 1));
@@ -33,7 +33,7 @@ void UNetConnection::ReceivedRawPacket(void* Data, INT Count)
     unguard;
 }
 
-// Whether the packet is new. Late ones are, copies aren't.
+// Returns whether the packet has not been received before. Late packets are accepted, duplicates aren't.
 static UBOOL NotePacket(UNetConnection& Connection, INT PacketId)
 {
     const auto GetWord = [&](INT Id) -> DWORD&
@@ -65,7 +65,8 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
         GNull->Logf(TEXT("Packet too small"));
         return;
     }
-    if (!Channels[0] || !Channels[0]->Closing) // who never admits that he was sent away times out
+    // while the connection is closing, messages don't reset the time-out
+    if (!Channels[0] || !Channels[0]->Closing)
         RecvTime = Driver->NetTime.GetDouble();
     const UBOOL IsNew = NotePacket(*this, PacketId);
     SendAck(PacketId, 1);
@@ -77,7 +78,7 @@ void UNetConnection::ReceivedPacket(FBitReader& Reader)
 
 // ---- Acknowledgements --------------------------------------------------------------------------------------
 
-// A packet counts as lost as soon as a later one has arrived.
+// When a packet is acknowledged, all earlier unacknowledged ones count as lost.
 UBOOL UNetConnection::ReceivedAck(FBitReader& Reader)
 {
     const INT Start = Reader.GetPosBits() - 1;
@@ -126,7 +127,7 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
             Channel->ReceivedNak(NakPacketId);
             if (Channel->OpenedInPacket != NakPacketId)
                 return;
-            // Nothing else ends a channel whose only bunch is lost.
+            // A channel with a single unreliable bunch has to be closed here if that bunch is lost.
             if (Channel->UnreliableOpen && !Channel->OpenAcknowledged)
                 delete Channel;
             else
@@ -140,7 +141,7 @@ void UNetConnection::ReceivedNak(INT NakPacketId)
 
 // ---- Bunches -----------------------------------------------------------------------------------------------
 
-// Returns whether the rest of the packet can be read.
+// Returns 0 if the rest of the packet is unreadable.
 UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
 {
     const INT Start = Reader.GetPosBits() - 1;
@@ -173,7 +174,7 @@ UBOOL UNetConnection::ReceivedBunch(FBitReader& Reader, INT PacketId)
     return DispatchBunch(Bunch);
 }
 
-// Whether an unreliable bunch is for the channel that is there, or a channel of its own.
+// Returns whether an unreliable bunch belongs to the existing channel or opens a new one.
 static UBOOL IsWanted(const FInBunch& Bunch, const UChannel* Channel)
 {
     if (!Channel)
@@ -205,7 +206,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     }
     if (!Channel)
     {
-        // The first bunch of a channel opens it: this one is of a channel that has gone.
+        // Every channel starts with an opening bunch, so this bunch belongs to a closed channel.
         const UBOOL IsLate = Bunch.ChSequence == InReliable[ChIndex] + 1 && !Bunch.bOpen;
         if (Bunch.bReliable && (IsLate || Bunch.ChType == CHTYPE_None))
         {
@@ -232,7 +233,7 @@ UBOOL UNetConnection::DispatchBunch(FInBunch& Bunch)
     return 1;
 }
 
-// Opens this end of a channel, if the driver's owner wants it.
+// Opens this end of a channel, if the driver's owner accepts it.
 UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 {
     const INT ChIndex = Bunch.ChIndex;
@@ -255,7 +256,7 @@ UChannel* UNetConnection::AcceptChannel(const FInBunch& Bunch)
 
 // ---- Sequences across channels -----------------------------------------------------------------------------
 
-// More of them only wait when the other end makes them up, or acknowledges nothing.
+// A correct peer never has more pending ones.
 constexpr INT MAX_HELD_SEQUENCES = 4096;
 
 void UNetConnection::NoteDelivery(INT ChIndex, INT ChSequence)
@@ -275,7 +276,8 @@ void UNetConnection::SkipSequence(INT ChIndex, INT ChSequence)
         State = USOCK_Closed;
 }
 
-// A bunch that outlives its channel goes on empty and without a type, so that the numbers have no gap.
+// When a channel is destroyed, its unacknowledged bunches become empty ones without a type, so that the
+// sequence has no gap.
 void UNetConnection::HoldPlace(FOutBunch* Bunch)
 {
     if (Bunch->ReceivedAck || AckInternally || State == USOCK_Closed)

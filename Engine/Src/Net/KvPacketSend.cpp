@@ -1,4 +1,4 @@
-// Packets that leave: a number, then acknowledgements and bunches, then a 1 that marks the end.
+// Sends packets: a packet number, then acknowledgements and bunches, then a 1 bit that marks the end.
 
 #include "Engine.h"
 #include "Net/KvChannel.h"
@@ -9,7 +9,7 @@ void UNetConnection::InitOut()
     Out = FBitWriter(MaxPacket * 8);
 }
 
-// Makes room for a record, in a new packet if need be.
+// Makes room for a record, by starting a new packet if necessary.
 void UNetConnection::PreSend(INT SizeBits)
 {
     guard(UNetConnection::PreSend);
@@ -35,7 +35,7 @@ void UNetConnection::PostSend()
 
 // ---- Acknowledgements --------------------------------------------------------------------------------------
 
-// Each goes out twice, in different packets.
+// Each acknowledgement is sent twice, in different packets.
 void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
 {
     guard(UNetConnection::SendAck);
@@ -56,7 +56,8 @@ void UNetConnection::SendAck(INT AckPacketId, UBOOL FirstTime)
 
 void UNetConnection::PurgeAcks()
 {
-    const TArray<INT> Acks = std::exchange(RepeatAcks, {}); // a packet that gets full adds new ones
+    // moved out first, as starting a new packet adds new entries
+    const TArray<INT> Acks = std::exchange(RepeatAcks, {});
     for (const INT PacketId : Acks)
         SendAck(PacketId, 0);
 }
@@ -148,7 +149,7 @@ static void SendDelayed(UNetConnection& Connection, INT Index)
     Connection.LowLevelSend(Data.GetData(), Data.Num());
 }
 
-// Sends as a bad line would that the command line describes. Its order excludes lag, and both exclude copies.
+// Simulates a bad line as the command line requests. Reordering excludes lag, and both exclude duplicates.
 static void SendOverLine(UNetConnection& Connection, FBitWriter& Packet)
 {
     const INT Loss = Connection.PktLoss;

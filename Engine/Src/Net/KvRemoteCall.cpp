@@ -7,7 +7,7 @@
 
 // ---- The call as a bunch -----------------------------------------------------------------------------------
 
-// Booleans take a bit, and so does whatever is zero.
+// Booleans take one bit. For other values, one bit tells whether they are zero.
 void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms)
 {
     for (const UProperty* Parm : Function->Parms)
@@ -26,7 +26,8 @@ void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BY
     }
 }
 
-// The function's number at the connection, below MaxIndex; null when the other end has no such function.
+// Returns the function's index for the connection, which is below MaxIndex, or null if the other end has no
+// such function.
 static const FFieldNetCache* FindField(UNetConnection* Connection, AActor* Actor, UFunction* Declared,
                                        INT& MaxIndex)
 {
@@ -57,7 +58,8 @@ static UFunction* FindDeclaration(UFunction* Function)
     return Function;
 }
 
-// Whom a call may reach: a server's goes to the player who owns the actor, a client's to the server. Null without one.
+// Returns the connection for a remote call: from a server to the player who owns the actor, from a client to
+// the server. Null if there is none.
 static UNetConnection* FindReceiver(AActor* Actor)
 {
     if (Actor->Role == ROLE_Authority)
@@ -66,7 +68,7 @@ static UNetConnection* FindReceiver(AActor* Actor)
     return Driver ? Driver->ServerConnection : nullptr;
 }
 
-// The channel must have told the other end of the actor before.
+// Returns the actor's channel. If the other end doesn't know the actor yet, sends it first.
 static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
 {
     if (Connection->State == USOCK_Closed)
@@ -82,7 +84,7 @@ static UActorChannel* FindChannel(UNetConnection* Connection, AActor* Actor)
 static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFrame* Stack)
 {
     guard(AActor::ProcessRemoteFunction);
-    // A copy leaves to the server what it doesn't simulate.
+    // A client doesn't run functions of replicated actors unless they are simulated.
     const UBOOL Absorb = Actor->Role <= ROLE_Simulated && !(Function->FunctionFlags & FUNC_Simulated);
     ULevel* Level = Actor->XLevel;
     if (const UNetDriver* Demo = Level->DemoRecDriver)
@@ -93,7 +95,7 @@ static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFra
     }
     if (Actor->Level->NetMode == NET_Alone)
         return 0;
-    // The channel of an actor that is sent once ends with its first bunch.
+    // Excludes actors that are sent once, whose channel ends with its first bunch.
     if (!(Function->FunctionFlags & FUNC_Net) || Actor->bNetTemp)
         return Absorb;
     UNetConnection* Connection = FindReceiver(Actor);
@@ -108,7 +110,7 @@ static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFra
     const FFieldNetCache* Field = FindField(Connection, Actor, Declared, MaxIndex);
     if (!Field)
         return 1;
-    if (Stack) // arguments run script, which may end anything
+    if (Stack) // evaluating the parameters runs script, which can destroy the connection
         Stack->ReadParms(Function, Parms);
     if (Actor->bDeleteMe)
         return 1;
@@ -118,7 +120,7 @@ static UBOOL CallElsewhere(AActor* Actor, UFunction* Function, void* Parms, FFra
     unguardf((TEXT("(%s)"), Function->GetFullName()));
 }
 
-// Every call of script asks here, and nearly all of them stay.
+// Called for every function call in script, so the local case must be fast.
 UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* Stack)
 {
     if ((Function->FunctionFlags & FUNC_Static) || bDeleteMe || !Level || !XLevel)
@@ -130,10 +132,11 @@ UBOOL AActor::ProcessRemoteFunction(UFunction* Function, void* Parms, FFrame* St
 
 // ---- Calls in demos ----------------------------------------------------------------------------------------
 
-// Whether the demo's player would have got the call
+// Returns whether the demo's player would have received the call
 static UBOOL IsRecorded(AActor* Actor, UFunction* Declared)
 {
-    if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority) // made by the client itself
+    // called locally, by the client itself
+    if (Actor->Level->NetMode == NET_Client && Actor->Role == ROLE_Authority)
         return 0;
     const FDemoView View(Actor);
     const UBOOL Result = UActorChannel::HoldsCondition(Actor, Declared, Declared->RepOffset);
@@ -157,7 +160,7 @@ void AActor::ProcessDemoRecFunction(UFunction* Function, void* Parms, FFrame* St
     if (!Field)
         return;
 
-    if (Stack) // the call itself reads its arguments once more
+    if (Stack) // rewinds, because the call itself reads its parameters again
     {
         BYTE* const Code = Stack->Code;
         Stack->ReadParms(Function, Parms);

@@ -1,9 +1,9 @@
 #pragma once
-// Calls of script functions that run on another machine.
+// Calls of script functions on another machine.
 
 #include "KvEngineTypes.h"
 
 class UPackageMap;
 
-// The parameters of a call, into a bunch or out of one. Parms is their block, empty before it is read.
+// Writes a call's parameters to a bunch, or reads them. Parms is their memory, initially empty when reading.
 void SerializeCall(FArchive& Ar, UPackageMap* Map, const UFunction* Function, BYTE* Parms);

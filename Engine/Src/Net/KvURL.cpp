@@ -63,7 +63,7 @@ static UBOOL HasBlank(const FString& Text)
     return Text.InStr(TEXT(" ")) >= 0;
 }
 
-// Cuts the text at a mark. Gives what stands behind it.
+// Truncates the text at a separator and returns the part behind it.
 static FString CutAt(FString& Text, INT Place)
 {
     const FString Rest = Text.Mid(Place + 1);
@@ -79,13 +79,13 @@ static INT FindFirstOf(const FString& Text, const TCHAR* Marks)
     return -1;
 }
 
-// Files may be named by a path from outside: by a drive letter, or as this system's own functions write it.
+// Returns whether a text is a file path: with a drive letter, or absolute in the engine's form.
 static UBOOL IsFilePath(const FString& Text)
 {
     return (Text.Len() > 2 && (*Text)[1] == ':') || (*Text)[0] == '\\' || Text.Left(3) == TEXT("..\\");
 }
 
-// Whether a dot in a name begins an extension of maps or saved games, and no host's.
+// Returns whether the part behind a dot is the extension of a map or saved game, and not part of a host name.
 static UBOOL IsFileExtension(const TCHAR* Text)
 {
     for (const FString* Extension : {&FURL::DefaultMapExt, &FURL::DefaultSaveExt})
@@ -117,7 +117,7 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
         Portal = Base->Portal;
     }
     if (Type != TRAVEL_Absolute)
-        for (const FString& Option : Base->Op) // but for those of the last journey alone
+        for (const FString& Option : Base->Op) // except options that apply to a single journey
             if (!(Option == TEXT("PUSH") || Option == TEXT("POP") || Option == TEXT("PEER") ||
                   Option == TEXT("LOAD")))
                 Op.AddItem(Option);
@@ -149,7 +149,7 @@ UBOOL FURL::Read(const FURL* Base, FString Text, ETravelType Type)
     return !HasBlank(Protocol) && !HasBlank(Host) && !HasBlank(Portal) && (IsPlaceGiven || Op.Num());
 }
 
-// Leaves the address alone in the text.
+// Parses the options and removes them from the text.
 UBOOL FURL::ReadOptions(FString& Text)
 {
     INT Mark = FindFirstOf(Text, TEXT("?#"));
@@ -174,7 +174,7 @@ UBOOL FURL::ReadOptions(FString& Text)
     return 1;
 }
 
-// Leaves the map in the text.
+// Parses protocol, host and port and leaves the map in the text.
 UBOOL FURL::ReadHost(FString& Text, UBOOL& IsHostGiven)
 {
     const INT Colon = Text.InStr(TEXT(":")), FirstDot = Text.InStr(TEXT("."));
@@ -219,7 +219,7 @@ UBOOL FURL::ReadMap(const FString& Text)
     return Second < 0 || !CutAt(Portal, Second).Len();
 }
 
-// A new address says nothing of who travels.
+// Copies the player's options from the old address.
 void FURL::AddPlayer(const FURL& Base)
 {
     for (const FString& Option : Base.Op)
@@ -238,7 +238,7 @@ void FURL::AddPlayer(const FURL& Base)
 
 // ---- Text --------------------------------------------------------------------------------------------------
 
-// Settings may hold a name of two words, but no address that is read.
+// Replaces blanks, which settings can contain but URLs can't.
 static FString WithoutBlanks(FString Option)
 {
     for (TCHAR& Character : Option.GetCharArray())
@@ -314,7 +314,8 @@ void FURL::AddOption(const TCHAR* Str)
 {
     guard(FURL::AddOption);
     const TCHAR* Sign = appStrchr(Str, '=');
-    const INT KeyLength = Sign ? INT(Sign + 1 - Str) : appStrlen(Str) + 1; // a word's end counts, too
+    // including "=", or the terminator of a single word
+    const INT KeyLength = Sign ? INT(Sign + 1 - Str) : appStrlen(Str) + 1;
     for (FString& Option : Op)
         if (!appStrnicmp(*Option, Str, KeyLength))
         {

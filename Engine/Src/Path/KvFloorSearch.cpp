@@ -1,4 +1,5 @@
-// Floors that no point reaches. The scout's walk follows one wall, so it may miss what lies behind others.
+// Finds floors without a navigation point. The scout's walk follows one wall, so it can miss areas behind
+// others.
 
 #include <algorithm>
 #include <array>
@@ -10,7 +11,8 @@
 struct FPathBuilder::FFloorSearch
 {
     std::set<std::array<INT, 3>> Known;
-    std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> Ways; // measured so far
+    // results of earlier reachability tests
+    std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> Ways;
 
     UBOOL IsNew(const FVector& Place)
     {
@@ -20,14 +22,15 @@ struct FPathBuilder::FFloorSearch
     }
 };
 
-// Where pawns come in, on foot or by other means
+// Returns whether pawns can arrive at this point, on foot or otherwise
 static UBOOL IsEntrance(const ANavigationPoint* Point)
 {
     return Point->IsA(APlayerStart::StaticClass()) || Point->IsA(AInventorySpot::StaticClass()) ||
            Point->IsA(ALiftExit::StaticClass()) || Point->IsA(ATeleporter::StaticClass());
 }
 
-// The nearest point that does and continues the network from Last. That one comes first.
+// Returns the nearest point from which the location can be reached, and that is connected to Last. Tries Last
+// first.
 ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoint* Last,
                                             FFloorSearch& Search)
 {
@@ -69,14 +72,15 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoi
     return Best;
 }
 
-// Searches all that the scout can walk to from where it stands. Where the network ends, a new point continues it.
+// Searches the whole area that the scout can reach on foot from its location, and adds points where the
+// network ends.
 void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
 {
     constexpr FLOAT Step = 16, MinStep = 12;
     struct FPlace
     {
         FVector Location;
-        ANavigationPoint* Point; // reaches it
+        ANavigationPoint* Point; // the navigation point from which the location is reachable
     };
     TArray<FPlace> Places;
     Places.AddItem({Scout->Location, First});

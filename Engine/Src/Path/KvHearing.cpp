@@ -24,7 +24,7 @@ UBOOL APawn::CanHear(FVector NoiseLoc, FLOAT Loudness, APawn* Other)
 
 // ---- Noises that were heard already ------------------------------------------------------------------------
 
-// A pawn remembers two noises that it made, so that a burst of them counts once.
+// A pawn remembers its last two noises, so that a burst of noises counts only once.
 struct FNoise
 {
     FVector& Spot;
@@ -44,7 +44,7 @@ struct FNoise
     }
 };
 
-// Returns 0 for a noise that adds nothing to the last ones.
+// Returns 0 if the noise is close to one of the last two and not louder.
 static UBOOL RememberNoise(APawn* Maker, const FVector& Place, FLOAT Now, FLOAT Loudness)
 {
     const FNoise First = {Maker->Noise1Spot, Maker->Noise1Time, Maker->Noise1Loudness},
@@ -62,7 +62,8 @@ static UBOOL RememberNoise(APawn* Maker, const FVector& Place, FLOAT Now, FLOAT 
 
 // ---- Who is told -------------------------------------------------------------------------------------------
 
-// Monsters that don't fight a player are heard by their own kind only, players by everybody but players.
+// Players are heard by all pawns except players. Monsters that don't fight a player are heard only by others
+// of their kind.
 static UBOOL Listens(const APawn* Pawn, const AActor* Source, const APawn* Maker)
 {
     if (Pawn == Maker || Pawn->bDeleteMe || !Pawn->IsProbing(ENGINE_HearNoise))

@@ -1,4 +1,4 @@
-// Ways to items, to a point by chance, and to a point by its name.
+// Finds routes to items, to a random point, and to a point with a given name.
 
 #include "KvPathList.h"
 #include "KvTrial.h"
@@ -16,8 +16,8 @@ void APawn::ReverseRouteFor(ANavigationPoint* Node)
     }
 }
 
-// The worth to a pawn of the item at a point, for the way that it takes. It must beat the best one so far. An item that
-// the pawn touches it would have by now.
+// Rates the item at a point by its value to the pawn and the length of the route. Returns whether it beats
+// the best one so far. An item that the pawn is touching doesn't count, as the pawn can't use it.
 static UBOOL IsWorthIt(APawn* Pawn, ANavigationPoint* Point, UBOOL bPredictRespawns, FLOAT& BestWeight)
 {
     constexpr FLOAT WaitingTime = 5;
@@ -53,7 +53,8 @@ FLOAT APawn::breadthPathToInventory(AActor* Start, AActor*& BestPath, INT MoveFl
             Current->FirstHop = Current;
             Current->RouteLink = nullptr;
         }
-        // Points without a first step lie behind a door that stays shut, unless the pawn is there already.
+        // Skips points without a first step, which are behind a closed door, except the one where the pawn
+        // is.
         ANavigationPoint* Hop = Current == First ? First : Current->FirstHop;
         if (Hop && IsWorthIt(this, Current, bPredictRespawns, BestWeight))
         {
@@ -91,7 +92,7 @@ FLOAT APawn::findPathTowardBestInventory(AActor*& BestPath, UBOOL bClearPaths, F
                                          UBOOL bPredictRespawns)
 {
     guard(APawn::findPathTowardBestInventory);
-    constexpr FLOAT FirstStep = 0.00005f; // worth little, but more than standing beside the network
+    constexpr FLOAT FirstStep = 0.00005f; // a small value, but more than that of leaving the network
     BestPath = nullptr;
     if (!HasPaths(XLevel))
         return 0;
@@ -181,7 +182,7 @@ UBOOL APawn::findRandomDest(AActor*& BestPath)
 
 // ---- By name -----------------------------------------------------------------------------------------------
 
-// Goes from point to point as their lists have them, and back where there is nothing new. The answer is the first step.
+// A depth-first search in the order of the points' edge lists. Returns the first step of the route.
 UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
 {
     guard(APawn::findPath);
@@ -194,7 +195,7 @@ UBOOL APawn::findPath(ANavigationPoint*& BestPath, AActor* Start, FName Name)
     {
         ANavigationPoint* Point;
         INT Next;
-        UBOOL bAgain; // each list is read twice
+        UBOOL bAgain; // each list is visited twice
     } Stack[MaxPoints] = {{First, 0, 0}};
     ANavigationPoint* Visited[MaxPoints] = {First};
     INT NumVisited = 1;

@@ -1,4 +1,4 @@
-// Building the path network: passes that set points, and the edges between them.
+// Builds the path network, in passes that place nodes and connect them.
 
 #include "Path/KvPathBuilder.h"
 #include "KvPathList.h"
@@ -37,7 +37,7 @@ void ANavigationPoint::Spawned()
     ClearEdges(this);
 }
 
-// The longest ones come first.
+// Keeps the list sorted, longest edges first.
 static void InsertEdge(ULevel* Level, INT (&List)[PATH_LIST_SIZE], INT Edge)
 {
     const INT Distance = Level->ReachSpecs(Edge).Distance;
@@ -228,8 +228,8 @@ static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Place)
     return !Point->bDirectional || ((Place - Point->Location) | Point->Rotation.Vector()) > 0;
 }
 
-// The point that stays must be joined with all that either of them was joined with, as the network measures it. None moves into
-// the middle: that is often a doorway, where pawns that come at an angle are caught by its edges.
+// Merges two nodes only if the remaining one can reach all neighbours of both. It doesn't move to the middle,
+// which is often a doorway, where pawns would get stuck at the frame.
 UBOOL FPathBuilder::MergeWith(ANavigationPoint* Point, ANavigationPoint* Other)
 {
     constexpr FLOAT Around2 = 800 * 800;
@@ -308,7 +308,7 @@ UBOOL FPathBuilder::HasPointBetween(ANavigationPoint* From, ANavigationPoint* To
 void FPathBuilder::FillGaps()
 {
     constexpr FLOAT Far2 = 600 * 600;
-    for (INT i = 0; i < Level->Actors.Num(); i++) // new points get their turn, too
+    for (INT i = 0; i < Level->Actors.Num(); i++) // the loop includes nodes that are added meanwhile
     {
         ANavigationPoint* From = Cast<ANavigationPoint>(Level->Actors(i));
         if (!ValidNode(nullptr, From))

@@ -1,4 +1,4 @@
-// Networks as files hold them.
+// Validates the path networks of loaded levels.
 
 #include "KvPathList.h"
 #include "Path/KvPathBuilder.h"
@@ -8,7 +8,8 @@ static UBOOL IsPoint(const AActor* Actor)
     return Actor && !Actor->bDeleteMe && Actor->IsA(ANavigationPoint::StaticClass());
 }
 
-// Edges go that lack an end, and so do their numbers in the points' lists. An editor that deletes points leaves some.
+// Removes edges without a valid start or end, and their indices in the nodes' lists. Deleting nodes in an
+// editor can leave such edges.
 static INT DropBrokenEdges(ULevel* Level)
 {
     TArray<INT> NewIndices;
@@ -40,7 +41,7 @@ static INT DropBrokenEdges(ULevel* Level)
     return NumDropped;
 }
 
-// The list of points, without those that are gone
+// Removes deleted points from the level's linked list
 static void LinkList(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();

@@ -1,10 +1,10 @@
-// Where routes begin and end: points near a pawn, and near its goal.
+// Finds the start and end of routes: navigation points near a pawn and near its goal.
 
 #include <algorithm>
 #include "KvPathList.h"
 #include "KvTrial.h"
 
-constexpr FLOAT NEAR_POINT = 48; // who is as near as that stands on a point
+constexpr FLOAT NEAR_POINT = 48; // a pawn within this distance counts as standing on a point
 
 static INT RootOf(INT Square)
 {
@@ -74,7 +74,7 @@ void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSorted
     const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Place)
     {
         const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
-        if (Distance2 < Range2) // as large numbers don't fit an integer
+        if (Distance2 < Range2) // avoids an integer overflow
             List.InsertSorted(Point, appRound(Distance2));
     };
     for (ANavigationPoint* Point = Pawn->XLevel->GetLevelInfo()->NavigationPointList; Point;
@@ -131,7 +131,7 @@ UBOOL FSortedPathList::checkAnchorPath(APawn* Pawn, const FVector& Dest)
     unguard;
 }
 
-// A door in the way is no hindrance for those who can open it.
+// A door doesn't block pawns that can open it.
 static UBOOL IsOpen(APawn* Pawn, const AActor* From, const AActor* To)
 {
     FCheckResult Hit(1.f);

@@ -1,13 +1,13 @@
 #pragma once
-// Points of the path network near a place.
+// Navigation points near a location, and the open list of route searches.
 
 #include "Engine.h"
 #include "Path/KvNavigationPoint.h"
 
-constexpr INT PATH_LIST_SIZE = 16; // edges of a point in each direction
-constexpr INT NO_ROUTE = 10000000; // the weight of a point that a search hasn't come to
+constexpr INT PATH_LIST_SIZE = 16; // maximum number of edges of a point in each direction
+constexpr INT NO_ROUTE = 10000000; // weight of a point that the search hasn't reached
 
-// The nearest 32 points, sorted by a distance, or by its square until it is needed.
+// The 32 nearest points, sorted by distance. Stores squared distances until the real ones are needed.
 class FSortedPathList
 {
 public:
@@ -20,22 +20,22 @@ public:
     void InsertSorted(ANavigationPoint* Point, INT Distance);
     void RemoveAt(INT Index);
 
-    // Fills this list with points near the pawn, and the other one with points near a place, unless they are found already.
-    // A pawn that stands on the point to which it went starts there.
+    // Fills this list with points near the pawn, and DestList with points near the goal, unless they were
+    // found before. If the pawn stands on the point that it moved to, the route starts there.
     void FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSortedPathList& DestList, UBOOL bClearPaths,
                           UBOOL& bStartFound, UBOOL& bDestFound);
-    UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // the nearest one to which the pawn can move
+    UBOOL findEndPoint(APawn* Pawn, UBOOL& bOnTop); // finds the nearest point that the pawn can reach
 
-    // With the point on which the pawn stands as the first one
+    // If the pawn stands on a point, makes it the first one of the list
     UBOOL checkAnchorPath(APawn* Pawn,
-                          const FVector& Dest); // whether a place can be reached right from there
-    void expandAnchor(APawn* Pawn);             // its neighbours end routes
+                          const FVector& Dest); // returns whether the goal can be reached directly from there
+    void expandAnchor(APawn* Pawn); // makes the neighbours of the pawn's point valid ends of a route
 
-    // Another point near the pawn may make the way shorter than the one that the search found.
+    // Checks whether starting at another point near the pawn makes the route shorter.
     void findAltEndPoint(APawn* Pawn, AActor*& BestPath);
 };
 
-// Both ends of an edge are points: levels are checked for it when they are loaded.
+// The ends of an edge are always navigation points, which is checked when a level is loaded.
 inline ANavigationPoint* StartOf(const FReachSpec& Spec)
 {
     return static_cast<ANavigationPoint*>(Spec.Start);
@@ -45,8 +45,8 @@ inline ANavigationPoint* EndOf(const FReachSpec& Spec)
     return static_cast<ANavigationPoint*>(Spec.End);
 }
 
-// Walks the numbers of a point's edges: ForEdges(Level, Point->OutPaths, [](const FReachSpec& Spec) { ... }). The visitor
-// returns 1 to stop; the result tells whether it did.
+// Calls a function for each edge in a point's list: ForEdges(Level, Point->OutPaths, [](const FReachSpec&
+// Spec) { ... }). The function returns 1 to stop; ForEdges returns whether it did.
 template<class T>
 UBOOL ForEdges(ULevel* Level, const INT (&List)[PATH_LIST_SIZE], T Visit)
 {
@@ -62,30 +62,33 @@ inline UBOOL Supports(const FReachSpec& Spec, const APawn* Pawn)
                          Pawn->calcMoveFlags());
 }
 
-// A step costs something, whatever script says: else there would be no end. Nor does a huge cost wrap round to a small one.
+// Returns a positive cost, whatever extra cost script has set, because the search would never end otherwise.
+// Huge costs are limited to avoid an overflow.
 inline INT GetStepCost(const FReachSpec& Spec, const ANavigationPoint* Point)
 {
     return Max(Spec.Distance + Min(Point->SearchCost, NO_ROUTE), 1);
 }
 
-// Whether there is a network to search
+// Returns whether the level has a path network
 inline UBOOL HasPaths(ULevel* Level)
 {
     return Level->GetLevelInfo()->NavigationPointList && Level->ReachSpecs.Num();
 }
 
-// The open list of a search: the points that it has reached but not yet taken, sorted by weight and linked by OpenNext and
-// OpenPrev. Insert walks along the list from its middle or from the current point, and fails after MaxSteps. While the list is
-// too short to fail, the walk starts at a point of nearly the same weight: that saves time and gives the same list.
+// The open list of a search: the points that were reached but not visited yet, sorted by weight and linked by
+// OpenNext and OpenPrev. Insert walks along the list from its middle or from the current point, and fails
+// after MaxSteps. While the list is too short to fail, the walk starts at a point with nearly the same
+// weight, which is faster and gives the same list.
 class FOpenList
 {
 public:
-    // Links that an earlier search has left at Start make the list longer than is known here.
+    // An earlier search can have left links at Start. The list's length is unknown then.
     explicit FOpenList(ANavigationPoint* Start) : Middle(Start), NumOpen(Start->OpenNext ? NO_ROUTE : 1) {}
 
-    // Sorts a point in that was reached from Current, also if it is in the list already. Returns 0 if the walk is too long.
+    // Inserts a point that was reached from Current, or moves it within the list. Returns 0 if the walk is
+    // too long.
     UBOOL Insert(ANavigationPoint* Current, ANavigationPoint* Point, INT Weight);
-    void AdvanceMiddle(); // called after each taken point
+    void AdvanceMiddle(); // call after each visited point
 
 private:
     static constexpr INT MaxSteps = 500, NearWidth = 16;
@@ -95,6 +98,6 @@ private:
     ANavigationPoint* Middle;
     INT Balance = 1, NumSteps = 0;
     INT NumOpen; // an upper bound
-    // Points inserted last, hashed by weight. All are valid, as taken points stay linked.
+    // The points inserted last, hashed by weight. They are always valid, as visited points stay linked.
     ANavigationPoint* Near[64] = {};
 };

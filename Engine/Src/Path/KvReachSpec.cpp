@@ -63,7 +63,7 @@ static INT TryWay(const FVector& Start, const FVector& Destination, APawn* Scout
     return Scout->XLevel->FarMoveActor(Scout, Start) ? Scout->pointReachable(Destination, 0) : 0;
 }
 
-// Tries the size of most pawns, then whether there is room for a taller one.
+// Tries the size of most pawns first, then whether a taller one fits, too.
 UBOOL FReachSpec::findBestReachable(FVector& StartPlace, FVector& Destination, APawn* Scout)
 {
     guard(FReachSpec::findBestReachable);

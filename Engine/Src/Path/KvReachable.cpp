@@ -1,4 +1,4 @@
-// Can a pawn get there on its own? It tries, step by step.
+// Tests whether a pawn can reach a location, by simulating its movement step by step.
 
 #include <optional>
 #include "KvNativeFunction.h"
@@ -6,9 +6,10 @@
 #include "Path/KvNavigationPoint.h"
 
 constexpr INT MAX_PASSES = 101;
-constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8; // of a step, and of the one that ends at the place
+// minimum length of a successful step, and of the last one
+constexpr FLOAT MIN_STEP = 4.1f, MIN_LAST_STEP = 8;
 
-// Ways may lead through water and air in turns: each change of element is a search of its own.
+// Counts nested searches. A route can alternate between water and air, and each change starts a new search.
 class FElement
 {
 public:
@@ -37,7 +38,8 @@ static FVector GetStep(const FVector& Direction, FLOAT Step, FLOAT& MinMove)
 
 // ---- Walking -----------------------------------------------------------------------------------------------
 
-// Near the place, but above or below it: on a slope the last steps make the difference.
+// On a slope, the pawn can be horizontally close to the goal but still above or below it. Returns whether the
+// last steps will bridge the difference.
 static UBOOL IsNearOnSlope(const APawn* Pawn, FLOAT Height, FLOAT MaxZ, FLOAT FloorZ, const AActor* Goal)
 {
     if (FloorZ <= 0.7f || FloorZ >= 0.95f)
@@ -124,8 +126,9 @@ static UBOOL IsThere(const APawn* Pawn, const FVector& Direction, FLOAT Threshol
     return Direction.SizeSquared() <= Threshold * Threshold && std::abs(Direction.Z) <= Pawn->CollisionHeight;
 }
 
-// Moves step by step towards Dest, as flying and swimming pawns do. After each step, ChangeMedium says how to go on: no value
-// for another step in the same medium, else the flags of the way through another medium, or 0 if there is none.
+// Moves step by step towards Dest, as flying and swimming pawns do. After each step, ChangeMedium decides how
+// to continue: it returns no value for another step in the same medium, else the reach flags of the way
+// through another medium, or 0 if there is none.
 template<class TMove, class TChangeMedium>
 static INT TryStraightWay(APawn* Pawn, const FVector& Dest, FLOAT Threshold, INT ReachFlags, AActor* Goal,
                           const TMove& Move, const TChangeMedium& ChangeMedium)
@@ -183,7 +186,7 @@ INT APawn::swimReachable(FVector Dest, FLOAT Threshold, INT ReachFlags, AActor* 
             return Result == TRIAL_Blocked || !Admits(Region.Zone, this) ? std::optional<INT>(0)
                                                                          : std::nullopt;
 
-        // At the surface: on through the air, or up onto the bank
+        // At the water surface: continue through the air, or climb onto the bank
         if (bCanFly)
             return flyReachable(Dest, Threshold, ReachFlags, Goal);
         if (!bCanWalk || Dest.Z >= Location.Z + MaxStepHeight + 50)
@@ -222,7 +225,7 @@ INT APawn::Reachable(FVector Dest, FLOAT Threshold, AActor* Goal)
     unguard;
 }
 
-// The place where the pawn would stand, if it fits there at all
+// Returns the location where the pawn would fit near Dest, if any
 static FVector FitAt(APawn* Pawn, const FVector& Dest)
 {
     const FTrial Trial(Pawn);
@@ -288,7 +291,7 @@ static UBOOL StandsOn(const APawn* Pawn, const AActor* Point)
     return std::abs(Delta.Z) < Pawn->CollisionHeight && Delta.Size2D() < Radius;
 }
 
-// From a point of the network its edges tell. -1: the pawn stands on none.
+// Looks up the answer in the path network if the pawn stands on a navigation point. Returns -1 if it doesn't.
 static INT AskNetwork(APawn* Pawn, ANavigationPoint* Target)
 {
     INT Answer = INDEX_NONE;

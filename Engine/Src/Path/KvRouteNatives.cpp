@@ -1,9 +1,9 @@
-// Natives that ask for a way.
+// Natives for route finding.
 
 #include "KvNativeFunction.h"
 #include "KvPathList.h"
 
-// A point may send the pawn elsewhere: to a lift's button, say.
+// A point can redirect the pawn, for example to the button of a lift.
 void APawn::HandleSpecial(AActor*& BestPath)
 {
     guard(APawn::HandleSpecial);

@@ -1,4 +1,4 @@
-// Routes to a goal. The search runs backwards, from the goal to the points near the pawn.
+// Searches routes to a goal, backwards: from the goal to the points near the pawn.
 
 #include "KvPathList.h"
 #include "KvTrial.h"
@@ -33,11 +33,11 @@ void APawn::SetRouteCache(ANavigationPoint* First)
 
 // ---- Open points -------------------------------------------------------------------------------------------
 
-// Returns a lighter point from which to walk to the position of Weight.
+// Returns a point with a lower weight, from which Insert walks to the right position.
 ANavigationPoint* FOpenList::FindStart(ANavigationPoint* Current, INT Weight)
 {
     ANavigationPoint* const Start = Middle->RouteWeight < Weight ? Middle : Current;
-    // Points between the middle and Current are taken, and make the walk longer than NumOpen.
+    // Visited points between the middle and Current make the walk longer than NumOpen.
     const UBOOL bMayLieBehind = Middle != Current && Middle->RouteWeight <= Current->RouteWeight;
     if (NumOpen > MaxSteps || bMayLieBehind)
         return Start;
@@ -145,7 +145,7 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
 
 // ---- Goals -------------------------------------------------------------------------------------------------
 
-// The goal of a search: an actor or a place.
+// The goal of a search: an actor or a location.
 struct FRouteGoal
 {
     AActor* Actor;
@@ -158,7 +158,7 @@ struct FRouteGoal
     }
 };
 
-// The nearest point from which the pawn would reach its goal becomes the first one of the list.
+// Moves the nearest point from which the pawn can reach its goal to the front of the list.
 static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList& List)
 {
     for (INT i = 0; i < List.Count; i++)

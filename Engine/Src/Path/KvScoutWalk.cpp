@@ -1,10 +1,11 @@
-// The scout: it walks along the walls of a level, and sets points where it loses sight of the last one.
+// The scout's walk: follows the walls of a level, and places a node wherever it loses sight of the last one.
 
 #include "KvTrial.h"
 #include "Path/KvPathBuilder.h"
 
 constexpr FLOAT STEP = 16, MIN_FORWARD = 4.1f, MIN_ASIDE = 12, MIN_FLOOR_Z = 0.7f;
-constexpr FLOAT SAME_PLACE2 = 1000; // squared: a point that near serves instead of a new one
+// squared distance within which an existing point is used instead of a new one
+constexpr FLOAT SAME_PLACE2 = 1000;
 
 // ---- The scout ---------------------------------------------------------------------------------------------
 
@@ -16,7 +17,7 @@ void FPathBuilder::getScout(ULevel* InLevel)
     for (INT i = 0; i < Level->Actors.Num(); i++)
         if (AScout* Found = Cast<AScout>(Level->Actors(i)); Found && !Found->bDeleteMe)
             Scout = Found;
-    if (!Scout) // the origin may lie in rock
+    if (!Scout) // spawning fails if the origin is inside of solid space
         Scout = static_cast<APawn*>(Level->SpawnActor(AScout::StaticClass(), NAME_None, nullptr, nullptr,
                                                       FVector(0, 0, 0), FRotator(0, 0, 0), nullptr, 1));
     Scout->SetCollisionSize(18, 39);
@@ -135,13 +136,13 @@ void FPathBuilder::testPathsFrom(FVector Start)
 struct FPathBuilder::FWalk
 {
     FVector Dir;
-    FLOAT Sign;                         // the side on which it holds the wall
-    ANavigationPoint* Anchor = nullptr; // the last point that reaches the scout
-    INT NumLoops = 0;                   // times in a row that it came by an old anchor
-    INT NumStuck = 0;                   // steps within a small circle
-    INT NumSteps = 0;                   // since the last anchor
-    INT NumTurns = 0;                   // steps aside in a row
-    INT NumLost = 0;                    // steps since the last new point or anchor that wasn't one before
+    FLOAT Sign;                         // 1 or -1: the side of the scout on which the wall is
+    ANavigationPoint* Anchor = nullptr; // the last point from which the scout can be reached
+    INT NumLoops = 0;                   // how often in a row it returned to an old anchor
+    INT NumStuck = 0;                   // number of steps within a small area
+    INT NumSteps = 0;                   // steps since the last anchor
+    INT NumTurns = 0;                   // sidesteps in a row
+    INT NumLost = 0; // steps since the last new point, or since an anchor was used for the first time
 
     FVector GetSide() const { return FVector(-Dir.Y, Dir.X, 0) * Sign; }
     void SetAnchor(ANavigationPoint* Point)
@@ -172,7 +173,7 @@ ANavigationPoint* FPathBuilder::newPath(FVector Location)
     unguard;
 }
 
-// A new point where the scout was before it lost its anchor, unless there is one
+// Places a point where the scout was before it lost its anchor, unless one is near
 void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoint* Nearest)
 {
     constexpr INT MaxUses = 10;
@@ -202,7 +203,7 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
                Point->Location.Y);
 }
 
-// The anchor doesn't reach the scout any more: another point may, or one between them.
+// The scout can't be reached from its anchor any more. Finds another anchor, or places a point in between.
 void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
@@ -243,7 +244,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
         return;
     }
 
-    // The nearest point may move, if it keeps what it reaches.
+    // Moves the nearest point, if everything that it reaches stays reachable.
     GLog->Logf(TEXT("Check closest path %s"), Best->GetName());
     const FVector Middle = (Last + Best->Location) * 0.5f;
     UBOOL bFromMiddle = 1, bFromLast = 1;
@@ -319,7 +320,7 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
             GLog->Log(TEXT("Total steps out of bounds"));
             Walk.End();
         }
-        if (++Walk.NumLost > MaxLost) // two anchors may take turns for ever
+        if (++Walk.NumLost > MaxLost) // stops an endless alternation between two anchors
             Walk.End();
 
         const FVector Last = Scout->Location;

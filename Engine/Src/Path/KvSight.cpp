@@ -1,4 +1,4 @@
-// Whom pawns see, and the level's list of pawns.
+// The sight of pawns, and the level's list of pawns.
 
 #include "KvNativeFunction.h"
 #include "KvTrial.h"
@@ -10,7 +10,7 @@ static FLOAT Square(FLOAT Value)
 
 // ---- Lines of sight ----------------------------------------------------------------------------------------
 
-// The square of the distance at which a target is just seen by whoever looks at it.
+// Returns the squared distance up to which a viewer who looks at the target can see it.
 static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
 {
     if (const APawn* Pawn = Cast<APawn>(Target))
@@ -22,7 +22,7 @@ static FLOAT GetPlainRange2(const APawn* Viewer, AActor* Target)
     return Viewer->bIsPlayer ? 16000000.f : 9000000.f;
 }
 
-// The same for one who may look elsewhere.
+// Like GetPlainRange2, for a viewer who may look elsewhere.
 static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
 {
     const APawn* Pawn = Cast<APawn>(Target);
@@ -32,7 +32,7 @@ static FLOAT GetRange2(const APawn* Viewer, AActor* Target)
     return Min(Square(Share * Viewer->SightRadius), Viewer->bIsPlayer ? 16000000.f : 12000000.f);
 }
 
-// A target beside the line of view counts as farther away. False: it is out of view or out of reach.
+// Scales the distance up for a target at the side of the view. Returns 0 if it is out of view or range.
 static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FLOAT& Distance2)
 {
     if (Distance2 > Range2)
@@ -51,7 +51,8 @@ static UBOOL NoticesInView(APawn* Viewer, const AActor* Target, FLOAT Range2, FL
     return 1;
 }
 
-// The two edges of a target that show beside what stands before it. From one look to the next a glance takes turns.
+// Tests the left and right edges of a target, which can be visible beside an obstacle. With bGlance, tests
+// only one of them, alternately.
 static UBOOL SeesSides(const APawn* Viewer, const FVector& Eye, const AActor* Target, UBOOL bGlance)
 {
     const FLOAT R = Target->CollisionRadius;
@@ -176,7 +177,7 @@ static UBOOL IsSeenBy(AActor* Actor, APawn* Viewer)
     if (Delta.SizeSquared() >= (Actor->CollisionRadius + 3.6f) * 100000)
         return 0;
     if (!Viewer->bBehindView && Square(Delta | Viewer->ViewRotation.Vector()) <
-                                    0.25f * Delta.SizeSquared()) // more than 60 degrees aside
+                                    0.25f * Delta.SizeSquared()) // more than 60 degrees off the view
         return 0;
     return Viewer->LineOfSightTo(Actor, 0) != 0;
 }
@@ -218,7 +219,8 @@ static UBOOL AreTeammates(const APawn* A, const APawn* B)
            A->PlayerReplicationInfo->Team == B->PlayerReplicationInfo->Team;
 }
 
-// Whether a target lies nearer to the line of fire than the best one so far. Then it becomes the best.
+// Compares a target with the best one so far, by its distance from the line of fire. Updates the best values
+// if it is better.
 static UBOOL IsBetterTarget(APawn* Pawn, AActor* Target, FLOAT& BestAim, FLOAT& BestDist,
                             const FVector& FireDir, const FVector& ProjStart)
 {
@@ -259,7 +261,7 @@ KV_FUNCTION(AActor*, APawn, PickAnyTarget,
 
 // ---- The list of pawns -------------------------------------------------------------------------------------
 
-// The link that leads to a pawn, or the last one if it isn't in the list
+// Returns the link that points to a pawn, or the last link if the pawn isn't in the list
 static APawn*& FindLink(APawn* Pawn)
 {
     APawn** Link = &Pawn->XLevel->GetLevelInfo()->FirstPawn;
@@ -277,7 +279,7 @@ KV_FUNCTION(void, APawn, AddPawn, ())
     First = this;
 }
 
-// It keeps its own link: whoever walks the list may stand on it.
+// Keeps the pawn's own link, because a loop over the list may be at this pawn.
 KV_FUNCTION(void, APawn, RemovePawn, ())
 {
     if (APawn*& Link = FindLink(this); Link == this)
@@ -286,7 +288,7 @@ KV_FUNCTION(void, APawn, RemovePawn, ())
 
 // ---- Importance to other machines --------------------------------------------------------------------------
 
-// Players who walk are sent the more urgently the farther they are from where the other machine has them.
+// The priority of a walking player grows with the error of his position on the other machine.
 FLOAT APawn::GetNetPriority(AActor* Sent, FLOAT Time, FLOAT Lag)
 {
     guard(APawn::GetNetPriority);

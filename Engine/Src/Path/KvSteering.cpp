@@ -1,11 +1,11 @@
-// Natives that state code waits for while a pawn moves or turns. Each frame they steer; physics does the moving.
+// Latent natives for moving and turning pawns. They steer in each frame; the physics code moves the pawn.
 
 #include "Engine.h"
 #include "KvNativeFunction.h"
 
-constexpr FLOAT STEADY_SPEED = 100; // above it, drift is worth a correction
+constexpr FLOAT STEADY_SPEED = 100; // above this speed, sideways drift is corrected
 
-// Who flies or swims and can't strafe goes where it looks.
+// Flying and swimming pawns that can't strafe accelerate along their view direction.
 static UBOOL GoesWhereItLooks(const APawn* Pawn)
 {
     return !Pawn->bCanStrafe && (Pawn->Physics == PHYS_Flying || Pawn->Physics == PHYS_Swimming);
@@ -81,7 +81,7 @@ void APawn::setMoveTimer(FLOAT MoveSize)
     MoveTimer = Speed ? 1 + 1.3f * MoveSize / Speed : 0.5f;
 }
 
-// In a zone that pulls less than others of its class, a fall can be steered.
+// Pawns can steer while they fall if the zone has less gravity than its class's default.
 static UBOOL SteerFall(APawn* Pawn, const FVector& Dest)
 {
     const AZoneInfo* Zone = Pawn->Region.Zone;
@@ -95,7 +95,7 @@ static UBOOL SteerFall(APawn* Pawn, const FVector& Dest)
     return Pawn->Velocity.Z < 0 && Height > 100;
 }
 
-// Items are picked up on the way to them, also when their shape is missed by a little.
+// Picks up an item that is the pawn's target, even if the pawn narrowly misses it.
 static void PickUpTarget(APawn* Pawn)
 {
     AActor* Item = Pawn->MoveTarget;
@@ -202,7 +202,7 @@ static FLOAT GetStrafeSpeed(const APawn* Pawn)
     return Pawn->MaxDesiredSpeed * (Pawn->bIsPlayer ? 1 : 0.8f);
 }
 
-// Script may send a pawn aside for one step.
+// Lets script set an intermediate destination.
 static void AskForDetour(APawn* Pawn)
 {
     if (Pawn->bAlterDestination && Pawn->Physics == PHYS_Walking)

@@ -1,9 +1,9 @@
 #pragma once
-// Moves that pawns only try: they go through the level as in play, but without events, and leave the pawn where it was.
+// Trial moves of pawns: simulated in the level without events, with the pawn's state restored afterwards.
 
 #include "Engine.h"
 
-// What walkMove, flyMove and swimMove answer
+// Results of walkMove, flyMove and swimMove
 enum ETrialMove : INT
 {
     TRIAL_NoFloor = -1,
@@ -12,9 +12,9 @@ enum ETrialMove : INT
     TRIAL_AtGoal = 5,
 };
 
-constexpr FLOAT REACH_Range = 800; // farther ways are not tried in play
+constexpr FLOAT REACH_Range = 800; // maximum distance for trial moves during play
 
-// Puts a pawn back when it goes out of scope.
+// Restores a pawn's location and state at the end of the scope.
 class FTrial
 {
 public:
@@ -29,7 +29,7 @@ public:
     {
         PutBack();
         Pawn->Velocity = Velocity;
-        Pawn->PrevLocation = PrevLocation; // tells a pawn that walks whether it is stuck
+        Pawn->PrevLocation = PrevLocation; // walking pawns use it to detect that they are stuck
     }
     FTrial(const FTrial&) = delete;
     FTrial& operator=(const FTrial&) = delete;
@@ -55,7 +55,7 @@ inline UBOOL TryMove(APawn* Pawn, const FVector& Delta, FCheckResult& Hit, const
     return Goal && Hit.Time < 1 && Hit.Actor == Goal;
 }
 
-// Some zones let in only pawns that have their key.
+// Returns whether a zone admits the pawn: some require a key.
 inline UBOOL Admits(const AZoneInfo* Zone, const APawn* Pawn)
 {
     return !Zone->bExclusiveZone || Zone->ZoneKey == Pawn->ZoneKey;
@@ -66,7 +66,7 @@ inline FVector GetEye(const APawn* Pawn)
     return Pawn->Location + FVector(0, 0, Pawn->BaseEyeHeight);
 }
 
-// Whether no wall of the actor's level stands between two places
+// Returns whether no wall of the level is between two points
 inline UBOOL IsClear(const AActor* Actor, const FVector& From, const FVector& To)
 {
     return Actor->XLevel->Model->FastLineCheck(From, To);

@@ -1,4 +1,4 @@
-// Single steps and jumps that pawns try.
+// Single trial steps and jumps.
 
 #include "KvTrial.h"
 
@@ -50,7 +50,7 @@ INT APawn::walkMove(FVector Delta, FCheckResult& Hit, AActor* Goal, FLOAT MinMov
     unguard;
 }
 
-// The rest of a move that was blocked, over what is in the way
+// Continues a blocked move by stepping over the obstacle
 static INT FinishOver(APawn* Pawn, const FVector& Start, const FVector& Delta, FCheckResult& Hit,
                       AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 {
@@ -100,7 +100,7 @@ INT APawn::swimMove(FVector Delta, AActor* Goal, FLOAT MinMove, UBOOL bAdjust)
 
 // ---- Jumps -------------------------------------------------------------------------------------------------
 
-// A tenth of a second of a fall. Returns 1 when it ends there.
+// Simulates a tenth of a second of falling. Returns 1 if the pawn lands.
 static UBOOL FallOn(APawn* Pawn, const FVector& Delta)
 {
     constexpr FLOAT MinFloorZ = 0.7f;
@@ -175,7 +175,7 @@ void APawn::SuggestJumpVelocity(FVector Dest, FVector& Velocity)
     unguard;
 }
 
-// It must bring the pawn nearer.
+// Succeeds only if the jump brings the pawn closer to Dest.
 UBOOL APawn::FindBestJump(FVector Dest, FVector Velocity, FVector& Landing, UBOOL bStayAtLanding)
 {
     guard(APawn::FindBestJump);

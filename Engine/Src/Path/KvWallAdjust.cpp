@@ -1,9 +1,9 @@
-// Ways round what stands in the way, and a view that follows stairs.
+// Finds ways around obstacles, and adjusts the view on stairs.
 
 #include "KvNativeFunction.h"
 #include "KvTrial.h"
 
-constexpr FLOAT JUMP_ROOM = 48; // above one's head, before one jumps over something
+constexpr FLOAT JUMP_ROOM = 48; // free height above the head that a jump over an obstacle needs
 
 static FLOAT Trace(APawn* Pawn, const FVector& Start, const FVector& End, const FVector& Extent,
                    FCheckResult* Result = nullptr)
@@ -17,7 +17,7 @@ static FLOAT Trace(APawn* Pawn, const FVector& Start, const FVector& End, const 
 
 // ---- Round an obstacle -------------------------------------------------------------------------------------
 
-// Looks for a detour from where a pawn stands.
+// Searches a detour from a pawn's location.
 class FWallAdjust
 {
 public:
@@ -76,7 +76,7 @@ private:
     {
         return Trace(Pawn, Start, Start + Delta, Pawn->GetCylinderExtent()) == 1;
     }
-    // A new destination: the way there must be free, and a bit of the way on from there.
+    // Sets a new destination if the way there is free, and also a short way onward.
     UBOOL GoTo(const FVector& Delta, const FVector& Onward) const
     {
         if (!IsFree(Location, Delta) || !IsFree(Location + Delta, Onward))
@@ -84,7 +84,7 @@ private:
         Pawn->Destination = Location + Delta;
         return 1;
     }
-    // Whether the destination can be seen from beside the pawn
+    // Returns whether the destination is visible from a point beside the pawn
     UBOOL SeesFrom(const FVector& Side) const
     {
         return Trace(Pawn, Eye + Side * (1.42f * Radius), Pawn->Destination, FVector(0, 0, 0)) == 1;
@@ -153,7 +153,7 @@ private:
     const FLOAT Radius, Height;
     FLOAT AdjustDist;
     const UBOOL bFloats;
-    FLOAT Tried = 0; // a step up or down
+    FLOAT Tried = 0; // length of a tried step up or down
 };
 
 UBOOL APawn::PickWallAdjust()
@@ -171,7 +171,7 @@ KV_FUNCTION(UBOOL, APawn, PickWallAdjust, ())
 
 // ---- Stairs ------------------------------------------------------------------------------------------------
 
-// The pitch at which the stairs ahead are looked at, 0 without any
+// Returns the view pitch for stairs ahead, or 0 if there are none
 static INT FindStairPitch(APawn* Pawn, INT Pitch)
 {
     constexpr INT UpPitch = 5400, DownPitch = -5000;

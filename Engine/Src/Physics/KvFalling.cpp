@@ -9,7 +9,7 @@ static AZoneInfo* ZoneOf(const AActor* Actor)
 
 // ---- Steering in the air -----------------------------------------------------------------------------------
 
-// Cuts a pawn's acceleration to what it can do in the air. Returns the horizontal speed that it may not exceed, or 0.
+// Limits a pawn's acceleration in the air. Returns the maximum horizontal speed, or 0 for no limit.
 static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
 {
     constexpr FLOAT MinControl = 0.05f, MinTestedControl = 0.15f, StandingSpeed = 10;
@@ -44,7 +44,7 @@ static FLOAT LimitAirControl(APawn* Pawn, FLOAT DeltaTime)
 
 // ---- One step ----------------------------------------------------------------------------------------------
 
-// The velocity in the middle of the step
+// Returns the mean velocity of the step
 static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT TimeTick)
 {
     const AZoneInfo* Zone = ZoneOf(Actor);
@@ -65,7 +65,8 @@ static FVector GetMidVelocity(AActor* Actor, const FVector& OldVelocity, FLOAT T
     return OldVelocity + (Push + Gravity) * (0.5f * TimeTick);
 }
 
-// Where a jump turns into a fall the step is divided, or it would end too low. Returns the first part.
+// Divides a step at the highest point of a jump, as a single step would end too low. Returns the duration of
+// the first part.
 static FLOAT FindApex(FLOAT OldSpeed, FLOAT NewSpeed, FLOAT TimeTick)
 {
     constexpr FLOAT MinSpeed = 5, MinPart = 0.015f;
@@ -84,7 +85,8 @@ static FVector GetCurrent(const AActor* Actor)
     return IsResisted ? FVector(0, 0, 0) : Current;
 }
 
-// Slides along a wall, and along a second one. Returns 1 when the actor has landed, or no longer falls as before.
+// Slides along a wall, and along a second one. Returns 1 if the actor has landed or its physics mode has
+// changed.
 static UBOOL FallAlongWall(AActor* Actor, const FVector& Way, FCheckResult& Hit, INT Iterations)
 {
     ULevel* Level = Actor->XLevel;
@@ -131,7 +133,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
 {
     guard(AActor::physFalling);
     constexpr FLOAT MaxStepTime = 0.1f;
-    constexpr INT MaxBounces = 2; // that give time back
+    constexpr INT MaxBounces = 2; // bounces per frame that refund their unused time
     if (Region.ZoneNumber == 0)
     {
         const UBOOL IsMissed =
@@ -146,7 +148,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
     const FLOAT MaxAirSpeed = Pawn ? LimitAirControl(Pawn, DeltaTime) : 0;
     FLOAT RemainingTime = DeltaTime;
     INT NumBounces = 0;
-    UBOOL IsApexBehind = 0; // two steps in a row are never divided
+    UBOOL IsApexBehind = 0; // the last step was divided, so this one won't be
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
     {
         Iterations++;
@@ -217,7 +219,8 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
         }
         if (bFarMoved || bBounce)
             continue;
-        // What Location can tell is too coarse for short steps: it is asked only when something was in the way.
+        // Computes the velocity from the location only after a collision, because for short steps locations
+        // are too imprecise.
         if (HasHit)
             Velocity = (Location - PrevLocation) / TimeTick - Current;
         if (Velocity.Z < OldVelocity.Z || OldVelocity.Z >= 0)
@@ -232,7 +235,7 @@ void AActor::physFalling(FLOAT DeltaTime, INT Iterations)
 
 // ---- The end of a fall -------------------------------------------------------------------------------------
 
-// A crate on the edge of something tips over. Returns 1 when it goes on falling.
+// Tips a crate over that stands on an edge. Returns 1 if it continues to fall.
 static UBOOL TipOver(ADecoration* Decoration)
 {
     const FVector Location = Decoration->Location;
@@ -322,7 +325,7 @@ void AActor::processHitWall(FVector HitNormal, AActor* HitActor)
     FVector Dir = (Pawn->Destination - Location).SafeNormal();
     if (Physics == PHYS_Walking)
         HitNormal.Z = Dir.Z = 0;
-    if ((Dir | HitNormal) > Pawn->MinHitWall) // it only grazes the wall
+    if ((Dir | HitNormal) > Pawn->MinHitWall) // too small an angle to count as hitting the wall
         return;
     if (IsProbing(ENGINE_HitWall) || Physics == PHYS_Falling)
         eventHitWall(HitNormal, HitActor);

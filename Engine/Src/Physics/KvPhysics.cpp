@@ -1,4 +1,4 @@
-// Actors' movement: which step runs, how they turn, and what they stand on.
+// Selects an actor's physics step, and handles rotation and bases.
 
 #include "KvNativeFunction.h"
 #include "KvPhysics.h"
@@ -51,7 +51,7 @@ void AActor::FindBase()
 
 // ---- A frame -----------------------------------------------------------------------------------------------
 
-// An actor that touched something may ask to be told once the step is over; one of them is, each time.
+// Delivers one PostTouch event, which actors can request during a touch.
 static void DeliverPendingTouch(AActor* Actor)
 {
     if (!Actor->PendingTouch || Actor->bDeleteMe)
@@ -122,7 +122,8 @@ void APawn::performPhysics(FLOAT DeltaSeconds)
     unguard;
 }
 
-// A step up or down moves the body at once, but its mesh follows over the next few units of the way.
+// After a step up or down, the pawn's body moves at once, and its mesh follows smoothly over the next few
+// units.
 void APawn::StepSmooth()
 {
     if (Physics != PHYS_Walking || !(StepSmoothHeight > 0 && StepSmoothDistance > 0))
@@ -154,7 +155,8 @@ INT AActor::moveSmooth(FVector Delta)
 
     const FVector OldNormal = Hit.Normal, Place = Location;
     eventHitWall(Hit.Normal, Hit.Actor);
-    if (bDeleteMe || Location != Place) // bFarMoved may be left from long ago
+    // compares the location, as bFarMoved can be left over from an earlier move
+    if (bDeleteMe || Location != Place)
         return HasMoved;
     XLevel->MoveActor(this, Adjusted, Rotation, Hit);
     if (Hit.Time < 1 && !bDeleteMe)
@@ -170,7 +172,7 @@ INT AActor::moveSmooth(FVector Delta)
 
 constexpr INT FullTurn = 65536;
 
-// One angle on its way to the desired one, as fast as DeltaRate allows.
+// Turns an angle towards the desired one, by at most DeltaRate.
 INT AActor::fixedTurn(INT Current, INT Desired, INT DeltaRate)
 {
     constexpr INT AngleMask = FullTurn - 1;
@@ -189,7 +191,7 @@ INT AActor::fixedTurn(INT Current, INT Desired, INT DeltaRate)
     if (!bRotateToDesired)
         return Current;
 
-    // The shorter way; half a turn goes down from above, and up from below.
+    // Takes the shorter way. For exactly half a turn, the direction depends on which angle is larger.
     const INT Up = (Desired - Current) & AngleMask, Rate = std::abs(DeltaRate);
     const UBOOL GoesUp = Up < FullTurn / 2 || (Up == FullTurn / 2 && Current > Desired);
     return (GoesUp ? Current + Min(Up, Rate) : Current - Min(FullTurn - Up, Rate)) & AngleMask;
@@ -218,7 +220,7 @@ void AActor::physicsRotation(FLOAT DeltaTime)
     unguard;
 }
 
-// The roll of a pawn that leans into its turns
+// Returns the roll of a pawn that leans into turns
 static INT GetRoll(APawn* Pawn, const FRotator& NewRotation, const FVector& OldVelocity, FLOAT DeltaTime)
 {
     constexpr FLOAT WalkingLean = 4096, FlyingLean = 28000;
@@ -239,7 +241,7 @@ static INT GetRoll(APawn* Pawn, const FRotator& NewRotation, const FVector& OldV
     const INT Target = Sideways > 0 ? Min(appRound(Lean), Pawn->RotationRate.Roll)
                                     : Max(appRound(Lean + FullTurn), FullTurn - Pawn->RotationRate.Roll);
 
-    // From the same side
+    // Converts the current roll to the range around 0
     INT& Roll = Pawn->Rotation.Roll;
     Roll &= FullTurn - 1;
     if (Target > FullTurn / 2 && Roll < FullTurn / 2)
@@ -285,7 +287,7 @@ KV_FUNCTION(void, AActor, SetPhysics, (BYTE NewPhysics))
     setPhysics(NewPhysics);
 }
 
-// A client sends its acceleration with one decimal: it must move by the same one.
+// A client's acceleration is sent with one decimal, so the client rounds it before it moves, too.
 KV_FUNCTION(void, AActor, AutonomousPhysics, (FLOAT DeltaSeconds))
 {
     for (INT i = 0; i < 3; i++)

@@ -1,16 +1,16 @@
 #pragma once
-// Helpers that the movement steps share.
+// Helpers for the physics steps.
 //
-// A step moves the actor through its level, which raises events. Any of them may destroy the actor, place it elsewhere
-// (bFarMoved) or change how it moves: what is left of a step counts only while all that is as before.
+// A step moves the actor through the level, which raises events. These can destroy the actor, place it
+// elsewhere (bFarMoved) or change its physics mode. The rest of the step must be skipped then.
 
 #include "Engine.h"
 
-constexpr INT MAX_STEPS = 8;           // of an actor in a frame, whatever its ways of moving
-constexpr FLOAT MIN_FLOOR_Z = 0.7f;    // of the normal of ground that one can stand on
-constexpr FLOAT MIN_SLOPE_Z = 0.01f;   // and of ground that is only too steep for that
-constexpr FLOAT MIN_GRIP = 3.3f;       // normal Z * friction: below that one slides
-constexpr FLOAT MIN_TIME_LEFT = 0.01f; // worth a step of another kind
+constexpr INT MAX_STEPS = 8; // maximum number of steps of an actor per frame, in all physics modes together
+constexpr FLOAT MIN_FLOOR_Z = 0.7f;    // minimum Z of the normal of ground that pawns can stand on
+constexpr FLOAT MIN_SLOPE_Z = 0.01f;   // minimum Z of ground that they slide down
+constexpr FLOAT MIN_GRIP = 3.3f;       // normal Z * ground friction; below this, actors slip
+constexpr FLOAT MIN_TIME_LEFT = 0.01f; // minimum rest of a frame for a step in another physics mode
 constexpr DWORD TRACE_Solid = TRACE_Movers | TRACE_Level;
 constexpr DWORD TRACE_Ground = TRACE_Solid | TRACE_Blocking;
 
@@ -19,7 +19,7 @@ inline FLOAT Square(FLOAT Value)
     return Value * Value;
 }
 
-// The rest of a move that a wall stopped, along the wall
+// Returns the rest of a blocked move, projected onto the wall
 inline FVector SlideAlong(const FVector& Delta, const FCheckResult& Hit)
 {
     return (Delta - Hit.Normal * (Delta | Hit.Normal)) * (1.f - Hit.Time);
@@ -35,16 +35,16 @@ inline FLOAT HorizontalDistance(const FVector& A, const FVector& B)
     return (A - B).Size2D();
 }
 
-// What a move would have taken from here on, given back because the ground ended: the part that didn't lead anywhere.
+// Returns the unused time of a step that ended early because the ground ended.
 inline FLOAT TimeNotUsed(const FVector& Delta, const FVector& Start, const FVector& End, FLOAT TimeTick)
 {
     const FLOAT Length = Delta.Size();
     return Length > 0 ? (1.f - Min(HorizontalDistance(Start, End) / Length, 1.f)) * TimeTick : 0.f;
 }
 
-// The push that gravity gives along a slope too slippery to stand on; zero where it would lead upwards.
+// Returns the movement caused by gravity on a slippery slope; zero if it would lead upwards.
 FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime);
 
-// Sees where a fall or a jump ends. Hit gets the place.
+// Simulates a fall or a jump. Hit receives the landing point.
 void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Velocity, const FVector& Extent,
                     FLOAT MaxTime);

@@ -1,8 +1,8 @@
-// Projectiles, rolling things, and those that follow their owner.
+// Physics of projectiles, rolling actors, and actors that follow their owner.
 
 #include "KvPhysics.h"
 
-constexpr INT MaxBounces = 2; // in a frame that give time back
+constexpr INT MaxBounces = 2; // bounces per frame that refund their unused time
 
 static UBOOL IsMover(const AActor* Actor)
 {
@@ -61,7 +61,7 @@ static UBOOL IsRolling(const AActor* Actor)
     return !Actor->bDeleteMe && Actor->Physics == PHYS_Rolling;
 }
 
-// Slides along what a rolling thing has run into. What bounces stays where it is, and gets its time back.
+// Slides a rolling actor along an obstacle. If it bounces, it stays, and the rest of the time is refunded.
 static void RollAlongWall(AActor* Actor, const FVector& Delta, FCheckResult& Hit, FLOAT TimeTick,
                           FLOAT& RemainingTime, INT& NumBounces)
 {
@@ -172,7 +172,7 @@ static void PlaceSprite(AActor* Trailer, const AActor* Owner)
     FVector Place = Owner->Location;
     if (Trailer->bTrailerPrePivot)
         Place += Trailer->PrePivot;
-    else if (Trailer->bTrailerSameRotation) // behind the owner
+    else if (Trailer->bTrailerSameRotation) // trails behind the owner
         Place -= (GMath.UnitCoords / Owner->Rotation).XAxis * Trailer->Mass;
     Trailer->XLevel->FarMoveActor(Trailer, Place, 0, 1);
 }
@@ -213,6 +213,6 @@ void AActor::physTrailer(FLOAT DeltaTime)
     }
     XLevel->FarMoveActor(this, Place, 0, 1);
     if (!bDeleteMe)
-        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit); // turns it
+        XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit); // applies the rotation
     unguard;
 }

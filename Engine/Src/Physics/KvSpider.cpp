@@ -1,4 +1,4 @@
-// Pawns that cling to any surface, walls and ceilings included. Floor is its normal.
+// Physics of pawns that cling to any surface, walls and ceilings included. Floor is the surface's normal.
 
 #include "KvPhysics.h"
 
@@ -15,7 +15,7 @@ UBOOL APawn::checkFloor(FVector Dir, FCheckResult& Hit)
     unguard;
 }
 
-// Goes on as a fall. Returns once that is done.
+// Switches to falling for the rest of the frame.
 static void FallOff(APawn* Pawn, const FVector& OldLocation, FLOAT DeltaTime, FLOAT RemainingTime,
                     INT Iterations)
 {
@@ -48,7 +48,8 @@ UBOOL APawn::findNewFloor(FVector OldLocation, FLOAT DeltaTime, FLOAT RemainingT
     unguard;
 }
 
-// Friction turns the speed towards where the pawn wants to go. Returns that direction.
+// Applies friction, which turns the velocity towards the acceleration. Returns the direction of the
+// acceleration.
 static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
 {
     const FLOAT Friction = Pawn->Region.Zone->ZoneGroundFriction;
@@ -75,7 +76,8 @@ static FVector UpdateVelocity(APawn* Pawn, FLOAT DeltaTime)
     return AccelDir;
 }
 
-// The pawn ran into another surface, and climbs onto it unless that turns away from it. Returns 1 when the walk is over.
+// Called when the pawn runs into another surface: climbs onto it, unless it faces away. Returns 1 if the step
+// is finished.
 static UBOOL ChangeSurface(APawn* Pawn, const FVector& MoveDir, const FVector& Delta, FCheckResult& Hit,
                            FLOAT DeltaTime, FLOAT RemainingTime, INT Iterations)
 {
@@ -133,7 +135,7 @@ void APawn::physSpider(FLOAT DeltaTime, INT Iterations)
     DesiredRotation.Roll = 0;
     if (Floor == FVector(0, 0, 1))
         DesiredRotation.Yaw = Rotation.Yaw;
-    if (Floor.Z < 0.6f && (AccelDir | Floor) > 0.9f) // it pushes itself off
+    if (Floor.Z < 0.6f && (AccelDir | Floor) > 0.9f) // the pawn jumps off the wall
     {
         Floor = FVector(0, 0, 0);
         eventFalling();

@@ -1,4 +1,4 @@
-// The common part of pawns' ways of moving: speed, steps, ledges to climb, and a look at where a fall would end.
+// Helpers for pawns in all physics modes: acceleration, steps, climbing ledges, and predicting a landing.
 
 #include "KvPhysics.h"
 
@@ -14,7 +14,8 @@ FVector SlipOf(const AActor* Actor, const FVector& Normal, FLOAT DeltaTime)
 
 // ---- Speed -------------------------------------------------------------------------------------------------
 
-// Without acceleration friction ends a move, in slices so that it doesn't depend on the frame rate.
+// Slows down a pawn without acceleration. Uses small time slices, so that the result doesn't depend on the
+// frame rate.
 static FVector Brake(const FVector& OldVelocity, FLOAT DeltaTime, FLOAT Friction)
 {
     constexpr FLOAT Slice = 0.03f, MinSpeed = 10;
@@ -33,7 +34,7 @@ void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOA
                          UBOOL bBrake, UBOOL bBuoyant)
 {
     guard(APawn::calcVelocity);
-    constexpr FLOAT SlowPart = 0.3f; // of speed and acceleration, for players who walk slowly
+    constexpr FLOAT SlowPart = 0.3f; // factor for speed and acceleration of slowly walking players
     const UBOOL IsPlayerPawn = IsA(APlayerPawn::StaticClass()), IsSlow = IsPlayerPawn && bIsWalking;
     const FLOAT EffFriction = Max(Friction, bFluid ? 1.f : 0.f);
     if (bBrake && Acceleration.IsZero())
@@ -61,7 +62,7 @@ void APawn::calcVelocity(FVector AccelDir, FLOAT DeltaTime, FLOAT MaxSpeed, FLOA
 
 // ---- Steps -------------------------------------------------------------------------------------------------
 
-// A pawn that runs straight into a crate pushes it, and is slowed down.
+// Returns the crate that the pawn runs straight into, which it pushes and which slows it down.
 static ADecoration* FindPushed(APawn* Pawn, const FVector& DesiredDir, const FCheckResult& Hit)
 {
     ADecoration* Decoration = Cast<ADecoration>(Hit.Actor);
@@ -75,7 +76,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
 {
     guard(APawn::stepUp);
     constexpr FLOAT MinStepLength = 12, MaxWallZ = 0.2f;
-    constexpr INT MaxSteps = 64; // of one move: a huge one would find walls for ever
+    constexpr INT MaxSteps = 64; // recursion limit for one move: a huge one would always find more walls
     static INT NumSteps = 0;
     const TScopedValue<INT> Steps(NumSteps, NumSteps + 1);
     if (Mount(-GravDir, Hit))
@@ -95,7 +96,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
         if (const ADecoration* Pushed = FindPushed(this, DesiredDir, Hit))
         {
             const FLOAT OwnMass = Max(Mass, 1.f);
-            bFarMoved = 1; // the step leaves the speed as it is now
+            bFarMoved = 1; // keeps the caller from computing the velocity from the location
             Velocity *= OwnMass / (Max(Pushed->Mass, 1.f) + OwnMass);
             processHitWall(Hit.Normal, Hit.Actor);
             if (bDeleteMe || Physics != OldPhysics)
@@ -146,7 +147,7 @@ void APawn::stepUp(FVector GravDir, FVector DesiredDir, FVector Delta, FCheckRes
 
 // ---- Ledges to climb ---------------------------------------------------------------------------------------
 
-// The pawn faces a wall whose top can be climbed.
+// Returns whether the pawn faces a wall that it can climb.
 static UBOOL IsMountable(const APawn* Pawn, const FCheckResult& Hit)
 {
     if (!(Pawn->MountHeight > 0) || Hit.Normal.Z <= -0.1f || (Pawn->Rotation.Vector() | Hit.Normal) >= 0)
@@ -202,7 +203,7 @@ void PredictLanding(FCheckResult& Hit, APawn* Pawn, FVector Start, FVector Veloc
         const FLOAT Used = IsFree ? 1 : Hit.Time;
         Start += Move * Used;
         Velocity += Pull * (Time * Used);
-        MaxTime -= Max(Time * Used, StepTime * 0.1f); // in a corner no time passes
+        MaxTime -= Max(Time * Used, StepTime * 0.1f); // a minimum, as no time passes in a corner
         if (IsFree)
             continue;
         if (Hit.Normal.Z > MIN_FLOOR_Z || IsMountable(Pawn, Hit))

@@ -9,7 +9,7 @@ static UBOOL IsLiquid(const FPointRegion& Region)
 
 // ---- The surface -------------------------------------------------------------------------------------------
 
-// Moves End towards Start, onto the side of the surface where the pawn is.
+// Moves End towards Start, to the point where the line crosses the water surface.
 void APawn::findWaterLine(FVector Start, FVector& End)
 {
     guard(APawn::findWaterLine);
@@ -42,7 +42,7 @@ FLOAT APawn::Swim(FVector Delta, FCheckResult& Hit)
     unguard;
 }
 
-// The last move has led into water: it swims from the surface on.
+// The last move has entered water: continues swimming from the surface.
 void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTime, INT Iterations)
 {
     guard(APawn::startSwimming);
@@ -74,7 +74,8 @@ void APawn::startSwimming(FVector OldVelocity, FLOAT TimeTick, FLOAT RemainingTi
 
 // ---- Walls -------------------------------------------------------------------------------------------------
 
-// A move without ground was blocked: slides along the wall, or steps over it when it is low. MoveOn makes a further move.
+// Called when a swimming or flying move is blocked: steps over a low obstacle, or slides along the wall.
+// MoveOn performs a further move.
 template<class TMove>
 static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove MoveOn)
 {
@@ -85,7 +86,7 @@ static void PassWall(APawn* Pawn, const FVector& Way, FCheckResult& Hit, TMove M
     {
         const FLOAT OldZ = Pawn->Location.Z;
         Pawn->stepUp(GravDir, DesiredDir, Way * (1 - Hit.Time), Hit);
-        Pawn->PrevLocation.Z += Pawn->Location.Z - OldZ; // the step is no speed
+        Pawn->PrevLocation.Z += Pawn->Location.Z - OldZ; // excludes the step from the velocity
         return;
     }
     const BYTE Physics = Pawn->Physics;
@@ -144,14 +145,14 @@ void APawn::physSwimming(FLOAT DeltaTime, INT Iterations)
     {
         const FLOAT NewZ = Velocity.Z;
         Velocity = (Location - PrevLocation) / (DeltaTime - RemainingTime);
-        if (NewZ != OldZ) // an event gave it another one
+        if (NewZ != OldZ) // an event has changed the velocity
             Velocity.Z = NewZ;
     }
     if (!IsLiquid(Region))
     {
         if (Physics == PHYS_Swimming)
             setPhysics(PHYS_Falling);
-        if (Velocity.Z > 0 && Velocity.Z < MaxHopSpeed) // out of the water
+        if (Velocity.Z > 0 && Velocity.Z < MaxHopSpeed) // hops out of the water
             Velocity.Z = 40 + 0.4f * Velocity.Size2D();
     }
     if (bDeleteMe || RemainingTime <= MIN_TIME_LEFT)

@@ -1,17 +1,17 @@
-// Walking: ledges, steps, slopes, and when the ground ends.
+// Walking: ledges, steps, slopes, and the end of the ground.
 
 #include "KvPhysics.h"
 
-constexpr FLOAT FloorGap = 2.1f; // a walker is kept this far above the floor
+constexpr FLOAT FloorGap = 2.1f; // distance between a walking pawn and the floor
 constexpr FLOAT MinFloorGap = 1.9f, MaxFloorGap = 2.4f;
-constexpr FLOAT SidestepSpeed = 0.8f; // at most this part of the speed along a ledge
+constexpr FLOAT SidestepSpeed = 0.8f; // maximum share of the speed along a ledge
 
 static FVector Flat(const FVector& V)
 {
     return FVector(V.X, V.Y, 0);
 }
 
-// One frame of a walk, in several steps.
+// The walking movement of one frame, in several steps.
 class FWalk
 {
 public:
@@ -19,8 +19,8 @@ public:
     void Run();
 
 private:
-    // Traces. Each tells whether the way is clear.
-    UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid) // for a line
+    // Traces, which return whether nothing blocks
+    UBOOL IsClear(const FVector& Start, const FVector& End, DWORD Flags = TRACE_Solid) // traces a line
     {
         return Pawn->XLevel->SingleLineCheck(Hit, Pawn, End, Start, Flags);
     }
@@ -31,7 +31,7 @@ private:
     void Move(const FVector& Delta) { Pawn->XLevel->MoveActor(Pawn, Delta, Pawn->Rotation, Hit); }
     UBOOL IsWalking() const { return !Pawn->bDeleteMe && Pawn->Physics == PHYS_Walking; }
 
-    // Parts of a step. Those that end the walk return 1.
+    // Parts of a step. They return 1 if they end the walk.
     UBOOL Step();
     void MindLedge();
     UBOOL HasGroundAhead(const FVector& Ahead);
@@ -48,18 +48,18 @@ private:
     void LayVelocityOnFloor();
 
     APawn* Pawn;
-    APlayerPawn* Player; // null for others
+    APlayerPawn* Player; // null if the pawn isn't a player
     FLOAT DeltaTime, RemainingTime;
     INT Iterations;
     FVector AccelDir, FloorNormal;
-    FVector Vel; // the speed of all steps
+    FVector Vel; // horizontal velocity in this frame
     FVector GravDir, Down;
     FVector Extent, HalfExtent;
-    UBOOL HasAskedToFall = 0; // MayFall was raised,
-    UBOOL IsWalkingOff = 0;   // and the pawn goes over the ledge
-    UBOOL IsStill = 0;        // the last step was too short to count
+    UBOOL HasAskedToFall = 0; // the event MayFall was raised,
+    UBOOL IsWalkingOff = 0;   // and allows the pawn to walk off the ledge
+    UBOOL IsStill = 0;        // the last step was too short to count as movement
 
-    // Of the current step
+    // The current step
     FLOAT TimeTick;
     FVector Start, Delta, DeltaDir;
     FLOAT DeltaLen;
@@ -99,7 +99,7 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     const FLOAT Depth = Max(Reach, Pawn->MaxStepHeight) + Foot;
     if (!IsClear(Ahead, Ahead + GravDir * Depth))
     {
-        // A slope may lie as deep as it is steep.
+        // The allowed depth depends on the slope of the floor.
         const FLOAT Distance = Depth * Hit.Time, Z = Hit.Normal.Z;
         const UBOOL IsDeep = Distance > Foot + Pawn->MaxStepHeight &&
                              Distance > Foot + Reach * appSqrt(Max(1 - Square(Z), 0.f)) / Z;
@@ -109,7 +109,7 @@ UBOOL FWalk::HasGroundAhead(const FVector& Ahead)
     return !HasRoom(Ahead, Ahead + GravDir * (Pawn->MaxStepHeight + 4), HalfExtent);
 }
 
-// Leads the step along the ledge, or back from it.
+// Redirects the step along the ledge, or back from it.
 void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL& IsCornered,
                            UBOOL& IsSideChecked)
 {
@@ -145,7 +145,7 @@ void FWalk::TurnAlongLedge(const FVector& Probe, const FVector& StepDown, UBOOL&
     Delta = Along * (Agreement >= 0.7f ? FullStep : SideStep);
 }
 
-// The way along the ledge is blocked, or it has no ground either.
+// Called if the way along the ledge is blocked or has no ground, either.
 void FWalk::GiveWayOnLedge(const FVector& Probe, const FVector& StepDown)
 {
     const FVector& Location = Pawn->Location;
@@ -211,7 +211,7 @@ void FWalk::MindLedge()
     }
     else if (IsCornered)
     {
-        // A gap that the next step crosses doesn't count.
+        // Ignores a gap that the next step will cross.
         const FVector Beyond = Location + DeltaDir * (DeltaLen + Pawn->CollisionRadius),
                       Next = Location + Straight;
         if (!HasRoom(Location, Beyond, Extent) ||
@@ -228,11 +228,11 @@ void FWalk::MindLedge()
 
 // ---- The move ----------------------------------------------------------------------------------------------
 
-// After a slope too steep to walk on, steps lead along it until it ends.
+// After a slope that is too steep to walk on, keeps moving along it until it ends.
 void FWalk::MoveOverSlope()
 {
     constexpr FLOAT MinLook = 30, WideLook = 100;
-    if (Delta.IsNearlyZero()) // nothing is left of it at a ledge
+    if (Delta.IsNearlyZero()) // the ledge test may have removed the whole movement
     {
         Hit = FCheckResult();
         return;
@@ -267,7 +267,7 @@ void FWalk::MoveOverSlope()
     Move(Delta);
 }
 
-// Something low enough to step on, or a wall to slide along.
+// Steps onto a low obstacle, or slides along a wall.
 UBOOL FWalk::ClimbOver()
 {
     if (Hit.Normal.Z > MIN_FLOOR_Z)
@@ -293,7 +293,7 @@ UBOOL FWalk::ClimbOver()
     return 1;
 }
 
-// A player who runs over a ledge jumps by himself, if that carries him higher.
+// A player who runs over a ledge jumps automatically, if that takes him higher.
 UBOOL FWalk::JumpOffLedge()
 {
     constexpr FLOAT MinGain = 10, MaxFlight = 2;
@@ -328,7 +328,7 @@ UBOOL FWalk::JumpOffLedge()
 
 // ---- The floor ---------------------------------------------------------------------------------------------
 
-// A pawn that stands still on its base, at the right height, needs nothing more.
+// Returns whether the pawn stands still on its base at the right height, so that nothing remains to be done.
 UBOOL FWalk::StandsRight()
 {
     constexpr FLOAT Depth = 20, MinHeight = 4.1f, MaxHeight = 4.6f;
@@ -337,7 +337,7 @@ UBOOL FWalk::StandsRight()
            Depth * Hit.Time >= MinHeight && Depth * Hit.Time <= MaxHeight;
 }
 
-// Leaves in Hit what is below. Returns 1 when the move into place ended the walk.
+// Finds the floor and moves the pawn to the right height above it. Returns 1 if that move ended the walk.
 UBOOL FWalk::SettleOnFloor()
 {
     const UBOOL HasFloor = !HasRoom(Pawn->Location, Pawn->Location + Down, Extent, TRACE_Ground);
@@ -464,7 +464,7 @@ UBOOL FWalk::Step()
     return SettleOnFloor() || DecideAboutFloor();
 }
 
-// As fast as the pawn really went, along the ground.
+// Sets the velocity to the real movement along the ground.
 void FWalk::LayVelocityOnFloor()
 {
     FVector& Velocity = Pawn->Velocity;
@@ -484,7 +484,7 @@ void FWalk::Run()
     while (RemainingTime > 0 && Iterations < MAX_STEPS)
         if (Step())
             return;
-    // A pawn that begins to move may be too slow at first for Location to tell.
+    // A pawn that starts to move can be too slow at first to change its location measurably.
     const UBOOL IsStarting = IsStill && !Pawn->Acceleration.IsZero();
     if (!Pawn->bFarMoved && !IsStarting)
         LayVelocityOnFloor();

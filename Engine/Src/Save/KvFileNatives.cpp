@@ -1,4 +1,4 @@
-// Natives that keep things in files, and make textures from pictures.
+// Natives that store values in files, and create textures from pictures.
 
 #include <memory>
 #include "Engine.h"
@@ -62,7 +62,8 @@ KV_FUNCTION(UBOOL, AActor, LoadGameSaveInfo, (FFrame & Stack, const FString& Fil
 
 // ---- Objects -----------------------------------------------------------------------------------------------
 
-// State code can't go on from a file: it may stand elsewhere by then. So objects that have some store their values alone.
+// For objects with state code, stores only the property values: the code may be at another position when they
+// are loaded.
 static UBOOL SerializeObject(FArchive* File, UObject* Object)
 {
     const std::unique_ptr<FArchive> Ar(File);
@@ -95,7 +96,7 @@ KV_FUNCTION(UBOOL, AActor, LoadObjectAsFile, (FFrame & Stack, const FString& Fil
 
 // ---- Textures ----------------------------------------------------------------------------------------------
 
-// Both kinds are transient: no saved game could bring them back.
+// Both textures are transient, as saved games can't contain them.
 KV_FUNCTION(UTexture*, AActor, CreateTextureFromScreenShot, (UViewport * Viewport))
 {
     if (!Viewport)

@@ -1,4 +1,4 @@
-// How well a stroke of the mouse matches a template. Only the plane of X and Y counts.
+// Compares mouse strokes with gesture templates. Uses only X and Y.
 
 #include "KvNativeFunction.h"
 #include "Save/KvGesture.h"
@@ -17,7 +17,7 @@ struct FSign
 
     void Add(FLOAT X, FLOAT Y) { Dots[Count++] = {X, Y}; }
 
-    // Farther away than 1 doesn't matter.
+    // Distances are limited to 1.
     FLOAT GetDistance(const FDot& From) const
     {
         FLOAT Nearest = 1;
@@ -45,7 +45,7 @@ static void SampleTemplate(const TArray<FVector>& Points, FSign& Samples)
         Samples.Add(Points(Count - 1).X, Points(Count - 1).Y);
 }
 
-// A hand that rests draws the same point again and again. A Z of -1 marks points that don't count.
+// Removes repeated points, which a resting mouse produces, and points with a Z of -1, which are unused.
 static void ReadStroke(const TArray<FVector>& Drawn, FSign& Stroke)
 {
     constexpr FLOAT Same = 0.001f;
@@ -61,7 +61,7 @@ static void ReadStroke(const TArray<FVector>& Drawn, FSign& Stroke)
             Stroke.Add(Drawn(i).X, Drawn(i).Y);
 }
 
-// What the template shows and the stroke lacks counts more than what the stroke has beside it.
+// Parts of the template that the stroke lacks count more than additional parts of the stroke.
 static FLOAT GetScore(const FSign& Stroke, const FSign& Samples, FLOAT Tolerance)
 {
     constexpr INT FewPoints = 10, FewPointsCost = 500;
@@ -113,7 +113,7 @@ void UGestureFactory::StaticConstructor()
     bCreateNew = 0;
 }
 
-// The file: "VTGF", a 16-bit count, X and Y of each point, and 32 16-bit cells, of which the unused ones are 0.
+// File format: "VTGF", a 16-bit count, X and Y of each point, and 32 16-bit cells; unused cells are 0.
 UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, FName Name, DWORD Flags,
                                               UObject* Context, const TCHAR* Type, const BYTE*& Buffer,
                                               const BYTE* BufferEnd, FFeedbackContext* Warn)
@@ -137,7 +137,7 @@ UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, 
         FLOAT Point[2];
         std::memcpy(Point, Place, sizeof(Point));
         for (FLOAT& Value : Point)
-            if (!std::isfinite(Value)) // the quotient of an axis without extent
+            if (!std::isfinite(Value)) // an axis without extent gives a division by zero
                 Value = Value > 0 ? 1.f : 0.f;
         Gesture->Points.AddItem(FVector(Point[0], Point[1], 0));
     }

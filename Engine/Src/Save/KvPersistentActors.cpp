@@ -1,4 +1,5 @@
-// Actors that stay as the player leaves them: each map has a file of them in the cache of the save slot.
+// Persistent actors stay as the player leaves them. The cache of the save slot has a file with them for each
+// map.
 
 #include "Engine.h"
 #include "KvBuffer.h"
@@ -15,14 +16,15 @@ struct FMapNames
 {
     FString MapFile; // without its folder
     FString MapPath;
-    FString ActorPath; // the file of its actors
+    FString ActorPath; // path of the file with its persistent actors
 
     explicit FMapNames(const FString& MapName) : MapFile(appGetFilePart(*MapName))
     {
         if (MapFile.InStr(FURL::DefaultMapExt) == INDEX_NONE)
             MapFile = MapFile + TEXT(".") + FURL::DefaultMapExt;
         const FString Folder = MapName.Left(INT(appGetFilePart(*MapName) - *MapName));
-        MapPath = Folder.Len() ? Folder + MapFile : GSys->MapPath * MapFile; // the editor plays copies
+        // the editor plays copies of maps in another folder
+        MapPath = Folder.Len() ? Folder + MapFile : GSys->MapPath * MapFile;
         const FString BaseName = MapFile.Left(Max(MapFile.InStr(FURL::DefaultMapExt) - 1, 0));
         ActorPath =
             FString(appSaveSlotDir()) * TEXT("cache") * (BaseName + TEXT("_pa.") + FURL::DefaultSaveExt);
@@ -40,7 +42,7 @@ static TArray<AActor*> FindPersistent(ULevel* Level)
 
 // ---- Writing -----------------------------------------------------------------------------------------------
 
-// UTF-16 with its end, and its length in bytes before it
+// Writes the length in bytes, then terminated UTF-16 text
 static void WriteText(FArchive& Ar, FString Text)
 {
     INT Size = (Text.Len() + 1) * INT(sizeof(TCHAR));
@@ -117,7 +119,8 @@ void ULevel::SavePersistentActors(const FString& MapName)
     if (GIsEditor || Info->NetMode == NET_Client || !appOwnsSaveSlot())
         return;
     const TArray<AActor*> Persistent = FindPersistent(this);
-    if (!Persistent.Num() && !Info->bHadPersistentActors) // when the last one is gone, the file says so
+    // an empty file is needed if the map had persistent actors before
+    if (!Persistent.Num() && !Info->bHadPersistentActors)
         return;
     const FMapNames Names(MapName);
     GLog->Logf(TEXT("*** Starting to Save Persistent Actors for map %s"), *Names.MapFile);
@@ -145,7 +148,7 @@ void ULevel::SavePersistentActors(const FString& MapName)
 
 // ---- Reading -----------------------------------------------------------------------------------------------
 
-// Reads what a file holds, and never past its end. After a mistake everything is empty.
+// A bounds-checked reader. After an error, everything that it returns is empty.
 class FActorFile
 {
 public:
@@ -197,7 +200,7 @@ struct FActorRecord
     TArray<BYTE> Properties;
 };
 
-// Reads the whole file before anything in the level changes. Returns what is wrong with it, or null.
+// Parses the whole file before anything in the level changes. Returns an error message, or null.
 static const TCHAR* ReadRecords(const TArray<BYTE>& Bytes, const FMapNames& Names,
                                 TArray<FActorRecord>& Records)
 {
@@ -271,7 +274,7 @@ void ULevel::LoadPersistentActors(const FString& MapName)
         Actor->bSkipBeginPlay = 0;
         Persistent.Remove(i);
     }
-    for (AActor* Actor : Persistent) // gone when the map was left
+    for (AActor* Actor : Persistent) // these had been destroyed when the player left the map
         DestroyActor(Actor);
     GLog->Logf(TEXT("*** Finished Loading Persistent Actors for map %s"), *Names.MapFile);
     unguard;

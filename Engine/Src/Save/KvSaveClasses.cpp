@@ -1,4 +1,4 @@
-// The classes of this folder, and what they declare to script.
+// Registers the classes of this folder and their member tables.
 
 #include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvGesture.h"

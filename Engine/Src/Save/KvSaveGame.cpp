@@ -1,7 +1,7 @@
-// Saved games, and the stack of levels that players come back to.
+// Saved games, and the stack of levels to which players can return.
 //
-// A save is a set of files in the slot's folder that change together: the level's package, the levels below it on the
-// stack, and what the persistent actors of all others are like. Whatever goes wrong, the set is the old or the new one.
+// A saved game consists of several files in the slot's folder: the level's package, the levels below it on
+// the stack, and the persistent actors of all other levels. They are replaced in one transaction.
 
 #include <memory>
 #include "Engine.h"
@@ -12,7 +12,7 @@
 #include "KvServerScript.h"
 #include "World/KvBrushTracker.h"
 
-constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // their numbers are a digit each
+constexpr INT MAX_SAVES = 10, MAX_DEPTH = 10; // file names have a single digit for each
 
 static FString GetFileName(const TCHAR* Kind, INT Number, INT Depth = INDEX_NONE)
 {
@@ -35,7 +35,7 @@ static UBOOL IsFilled(const FString& Folder, const FString& Name)
     return GFileManager->FileSize(*(Folder * Name)) > 0;
 }
 
-// Copies the stack's files from one name to another. What lies deeper under the new name goes.
+// Copies the files of the level stack to another name, and deletes deeper levels of the old stack there.
 template<class TFrom, class TTo>
 static UBOOL CopyStack(FFileChanges& Changes, const FString& Folder, INT Depth, TFrom From, TTo To)
 {
@@ -55,7 +55,7 @@ static void MakeSlot()
     GFileManager->MakeDirectory(appSaveSlotDir(), 0);
 }
 
-// The tracker's nodes stand for movers where they are now: they don't belong into a file.
+// Removes the moving-brush tracker while the level is saved, because its nodes must not be stored.
 class FSavingLevel
 {
 public:
@@ -78,13 +78,13 @@ private:
     ULevel* Level;
 };
 
-// Why the game can't be saved now; null if it can.
+// Returns the reason why the game can't be saved now, or null.
 static const TCHAR* FindObstacle(const ULevel* Level, const ULevel* Entry, ALevelInfo* Info, INT Slot)
 {
     if (!Level || Level == Entry)
         return TEXT("SaveNoLevel");
     if (Info->NetMode == NET_Client ||
-        appIsFromServer(Level)) // from a saved game its script could do everything
+        appIsFromServer(Level)) // a loaded game's script would have full permissions
         return TEXT("SaveClient");
     if (Slot < 0 || Slot >= MAX_SAVES || Info->HubStackDepth > MAX_DEPTH)
         return TEXT("SaveNumber");
@@ -133,7 +133,7 @@ void UGameEngine::SaveGame(INT Slot)
 
 // ---- Loading -----------------------------------------------------------------------------------------------
 
-// The level that is played hands over to the saved one in the next tick.
+// The saved game replaces the level in the next tick.
 void UGameEngine::RequestLoad(INT Slot)
 {
     if (!GLevel)
@@ -168,7 +168,7 @@ UBOOL UGameEngine::LoadGame(INT Slot)
     unguard;
 }
 
-// Damage would show only when the old level is gone. So it is looked for first.
+// Checks the file for damage before the old level is destroyed.
 void CheckSavedLevel(const TCHAR* Filename)
 {
     FGuid Guid = {};
@@ -185,7 +185,7 @@ void CheckSavedLevel(const TCHAR* Filename)
         appThrowf(LocalizeError(TEXT("BinaryFormat"), TEXT("Core")), Filename);
 }
 
-// What was shown while the level was saved isn't there any more.
+// Clears references to objects that existed only when the level was saved.
 void WakeSavedLevel(ULevel* Level)
 {
     ALevelInfo* Info = Level->GetLevelInfo();

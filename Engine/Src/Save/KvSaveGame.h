@@ -1,5 +1,5 @@
 #pragma once
-// Saved levels, as far as loading a map has to know them.
+// Functions for loading saved levels.
 
 #include "KvEngineTypes.h"
 

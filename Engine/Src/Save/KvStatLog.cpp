@@ -1,4 +1,4 @@
-// Statistics logs, and the programs that work on them.
+// Statistics logs, and the external programs that process them.
 
 #include <memory>
 #include "Actor/KvInfo.h"
@@ -10,7 +10,7 @@
 #include "Save/KvCheckSumCommandlet.h"
 #include "Save/KvStatLog.h"
 
-// The programs that read the logs know these two. They are part of the format, no protection.
+// Constants of the log format, which external programs rely on. They are no security feature.
 static constexpr BYTE ScrambleByte = 0x5A;
 static constexpr ANSICHAR ChecksumEnd[] = "KvStatLogCheck01";
 static_assert(sizeof(ChecksumEnd) == 16 + 1);
@@ -85,7 +85,8 @@ void ShowStatsSecret(UBOOL IsGuest)
     const UBOOL IsHidden = IsGuest || HasServerClasses();
     UProperty* Property = FindField(APlayerPawn::StaticClass(), TEXT("StatsSecret"));
     checkthat(Property);
-    // Else classes of the server would load it, and saving other settings would empty it.
+    // Removes the config flag: classes from servers could otherwise load the secret, and saving other
+    // settings would erase it.
     Property->PropertyFlags =
         IsHidden ? Property->PropertyFlags & ~PROP_Config : Property->PropertyFlags | PROP_Config;
     const FString Secret = IsHidden ? FString() : GetStatsSecret();
@@ -98,13 +99,14 @@ void ShowStatsSecret(UBOOL IsGuest)
 
 FString GetLoginChecksum(const APlayerPawn* Player)
 {
-    return GetPlayerChecksum(Player, GetStatsSecret()); // he may be a guest elsewhere
+    // the player's member can be empty, if he is a guest on another server
+    return GetPlayerChecksum(Player, GetStatsSecret());
 }
 
 // ---- Batchers ----------------------------------------------------------------------------------------------
 
-// Script may change an object's variables, so what is started stands in the settings: those of the log's class, or of one
-// above it.
+// Reads the programs to start from the settings, because script can change an object's variables. Looks in
+// the sections of the log's class and its super classes.
 static FString GetSetting(const AStatLog* Log, const TCHAR* Key)
 {
     FString Value;
@@ -150,7 +152,7 @@ KV_FUNCTION(void, AStatLog, BrowseRelativeLocalURL, (FFrame & Stack, const FStri
         appLaunchDocument(*(GFileManager->GetDefaultDirectory() * URL));
 }
 
-// The answer of a batcher is known when the next one starts.
+// The exit code of a batcher is read when the next one starts.
 KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
 {
     static void* Batcher = nullptr;
@@ -179,7 +181,7 @@ KV_FUNCTION(void, AStatLog, ExecuteWorldLogBatcher, (FFrame & Stack))
     }
     GLog->Logf(TEXT("bWorldBatchError is %d"), INT(bWorldBatchError));
     static_cast<AStatLog*>(GetClass()->GetDefaultObject())->bWorldBatchError = bWorldBatchError;
-    // Nothing else is saved: script may have put other programs into the object.
+    // Saves only this value: script may have put other programs into the object.
     GConfig->SetBool(GetClass()->GetPathName(), TEXT("bWorldBatchError"), bWorldBatchError);
     GConfig->Flush(0);
 }
@@ -197,7 +199,7 @@ KV_FUNCTION(void, AStatLog, InitialCheck, (AGameInfo * Game))
 {
     if (Game)
         eventLogGameSpecial(TEXT("GameClass"), Game->GetClass()->GetFullName());
-    TArray<UPackage*> Packages; // events may load more
+    TArray<UPackage*> Packages; // a copy, as events can load more packages
     for (FObjectCursor It(UClass::StaticClass()); It; ++It)
         Packages.AddUnique(CastChecked<UPackage>(It->GetOuter()));
     for (const UPackage* Package : Packages)
@@ -223,7 +225,7 @@ KV_FUNCTION(FString, AStatLog, GetMapFileName, ())
 
 // ---- The log file ------------------------------------------------------------------------------------------
 
-// Logs lie in one folder, whatever the names say.
+// Removes folders from the name: all logs are in one folder.
 static FString GetLogPath(const FString& FileName)
 {
     return FString(TEXT("..\\Logs")) * appGetFilePart(*FileName);
@@ -283,7 +285,7 @@ KV_FUNCTION(void, AStatLogFile, Watermark, (const FString& Line))
         AddText(*static_cast<FMD5Context*>(ChecksumContext), Line + TEXT("\r\n"));
 }
 
-// The checksum is finished then: further watermarks need a new log.
+// Finishes the checksum; a new watermark needs a new log.
 KV_FUNCTION(void, AStatLogFile, GetChecksum, (FString & Checksum))
 {
     if (!ChecksumContext)

@@ -1,5 +1,5 @@
 #pragma once
-// The secret by which the statistics of servers know a player: StatsSecret in his settings
+// The secret that identifies a player in the statistics of servers: StatsSecret in his settings
 
 #include "Actor/KvPawn.h"
 
@@ -7,5 +7,5 @@
 // reads all members and default values. A local game hides it, too, as long as a server's class is still loaded.
 void ShowStatsSecret(UBOOL IsGuest);
 
-// What a server with statistics gets at the login: a checksum of the player's name and his secret
+// Returns a checksum of the player's name and secret, which a server with statistics receives at the login
 FString GetLoginChecksum(const APlayerPawn* Player);

@@ -1,4 +1,4 @@
-// The track that opens and shuts the mouth of whoever says a sound.
+// Lip-sync data of sounds.
 
 #include "Sound/KvSound.h"
 #include "Sound/KvWave.h"

@@ -12,20 +12,20 @@ public:
     {
         HelpSummary = TEXT("Makes a package of sounds");
         HelpUsage = TEXT("pkg import sound PACKAGE FOLDER [compress] [lipsync]");
-        bServer = bClient = bEditor = 1; // what is meant for any program is saved
+        bServer = bClient = bEditor = 1; // saves objects for all kinds of programs
     }
     INT Main(const TCHAR* Parms) override;
 };
 KV_IMPLEMENT_CLASS(UPkgCommandlet)
 
-// A file's name without folder and extension
+// Returns a file's name without folder and extension
 static FString GetBaseName(const FString& Path)
 {
     const FString Name = Path.Mid(Path.InStr(TEXT("\\"), 1) + 1);
     return Name.InStr(TEXT(".")) == INDEX_NONE ? Name : Name.Left(Name.InStr(TEXT("."), 1));
 }
 
-// In the order of their names, whatever that of the file system is
+// Returns the files sorted by name, whatever the file system's order
 static TArray<FString> FindSounds(const FString& Folder)
 {
     TArray<FString> Files;
@@ -35,7 +35,7 @@ static TArray<FString> FindSounds(const FString& Folder)
     return Files;
 }
 
-// The names that the sounds will have
+// Chooses the names of the sounds
 static TArray<FString> NameSounds(const TArray<FString>& Files)
 {
     TArray<FString> Names;

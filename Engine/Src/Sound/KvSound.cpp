@@ -1,4 +1,4 @@
-// Sounds: their data, and the streams that they are played through.
+// Sounds: their data and streams.
 
 #include "Sound/KvSound.h"
 
@@ -106,7 +106,7 @@ FLOAT USound::GetDuration()
 
 // ---- Streams -----------------------------------------------------------------------------------------------
 
-static constexpr INT BoundBit = 1; // of an entry in StreamHandles
+static constexpr INT BoundBit = 1; // flag in an entry of StreamHandles
 
 void USound::AddStreamHandle(INT StreamHandle)
 {

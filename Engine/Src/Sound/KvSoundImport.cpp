@@ -1,4 +1,4 @@
-// Sounds from recorded files, and their compression.
+// Imports sounds from files, and compresses them.
 
 #include "Sound/KvSound.h"
 #include "Sound/KvWave.h"
@@ -7,7 +7,7 @@
 
 // ---- Ogg Vorbis --------------------------------------------------------------------------------------------
 
-// The bytes of a file, as the decoder reads them
+// A file in memory, for the decoder's read callbacks
 struct FBytesRead
 {
     const BYTE *Start, *Place, *End;
@@ -38,7 +38,7 @@ static long TellBytes(void* Source)
     return long(Bytes.Place - Bytes.Start);
 }
 
-// Makes a WAVE image of 16-bit samples.
+// Decodes to a WAVE file with 16-bit samples.
 static TArray<BYTE> DecodeVorbis(const BYTE* Start, const BYTE* End)
 {
     static constexpr INT MaxBytes = 0x20000000;
@@ -141,7 +141,7 @@ void USound::ImportPostProcess(const TCHAR* Filename, const TCHAR* Parms)
 
 // ---- Compression -------------------------------------------------------------------------------------------
 
-// Runs the converter, which stands at the top of the installed tree, and takes what it made.
+// Runs the converter program, which is in the top folder of the installation, and reads its result.
 static UBOOL Convert(const FString& Source, const FString& Dest, TArray<BYTE>& Blocks)
 {
     if (Source.InStr(TEXT("\"")) != INDEX_NONE || GFileManager->FileSize(*Dest) >= 0)
@@ -180,7 +180,7 @@ UBOOL USound::CompressXA(const TCHAR* Filename)
         return 0;
     }
 
-    // The converter reads WAVE files alone, and needs the file's name as it is spelt.
+    // The converter reads only WAVE files, and needs the name with its exact letter case.
     FString Source = appFromHostPath(appToHostPath(Filename));
     const INT Dot = Source.InStr(TEXT("."), 1);
     const FString Dest = Source.Left(Dot > Source.InStr(TEXT("\\"), 1) ? Dot : Source.Len()) + TEXT(".XA");

@@ -1,5 +1,5 @@
-// Sounds and music that script plays. The actor that makes a sound finds out who hears it, and tells each hearer by an
-// event; the hearer's own machine plays it.
+// Natives for sounds and music. The actor that makes a sound determines who hears it and sends each listener
+// an event; the listener's own machine plays the sound.
 
 #include "KvNativeFunction.h"
 #include "Engine.h"
@@ -10,7 +10,8 @@ static UAudioSubsystem* GetAudio(const AActor* Actor)
     return Actor->XLevel && Actor->XLevel->Engine ? Actor->XLevel->Engine->Audio : nullptr;
 }
 
-// The number by which the device knows a sound of an actor. Its lowest bit keeps what plays in the slot already.
+// Returns the audio device's id for an actor's sound. The lowest bit means: don't interrupt a sound in the
+// same slot.
 static INT GetSoundId(const AActor* Actor, BYTE Slot, UBOOL bNoReplace = 0)
 {
     return Actor->GetIndex() * 16 + Slot * 2 + (bNoReplace != 0);
@@ -18,7 +19,7 @@ static INT GetSoundId(const AActor* Actor, BYTE Slot, UBOOL bNoReplace = 0)
 
 // ---- Who hears it ------------------------------------------------------------------------------------------
 
-// A sound as script asked for it
+// The parameters of a sound that script plays
 struct FSoundCall
 {
     AActor* Maker;
@@ -57,7 +58,7 @@ struct FSoundCall
                               FVector(Volume * 100, Reach, Pitch * 100), Reach * Reach, bOwnSound,
                               bExtraFlag);
     }
-    // Those who sit at this machine
+    // Notifies the local players
     void TellViewports() const
     {
         const UEngine* Engine = Maker->XLevel->Engine;
@@ -71,21 +72,22 @@ struct FSoundCall
     {
         for (APawn *Pawn = Maker->Level->FirstPawn, *Next; Pawn; Pawn = Next)
         {
-            Next = Pawn->PawnNext; // the event may take the pawn out of the list
+            Next = Pawn->PawnNext; // read before the event, which can remove the pawn from the list
             if (Pawn->bIsPlayer && Pawn != LeftOut)
                 TellHearer(Pawn);
         }
     }
 };
 
-// Functions that also run on clients are heard where they run.
+// Sounds played by simulated functions are heard only on the machine that runs them, as others run the
+// function, too.
 static UBOOL IsSimulated(const FFrame& Stack)
 {
     const UFunction* Function = Cast<UFunction>(Stack.Node);
     return Function && (Function->FunctionFlags & FUNC_Simulated);
 }
 
-// A player at another machine, who hears his own sounds there
+// Returns the player on another machine who controls the actor, and hears its sounds there
 static const AActor* GetRemotePlayer(const AActor* Actor)
 {
     for (const AActor* Candidate : {Actor, static_cast<const AActor*>(Actor->Owner)})
@@ -151,7 +153,7 @@ KV_FUNCTION(void, AActor, PlayOwnedSound, (FFrame & Stack, SOUND_PARMS))
         Call.TellPlayers(Level->NetMode == NET_Alone ? nullptr : GetRemotePlayer(this));
 }
 
-// The recording game hears the sound itself.
+// Records the sound in a demo; the recording game plays it separately.
 KV_FUNCTION(void, AActor, DemoPlaySound, (SOUND_PARMS))
 {
     const UNetDriver* Demo = XLevel->DemoRecDriver;
@@ -166,7 +168,7 @@ KV_FUNCTION(void, APawn, ClientHearSound,
     const APlayerPawn* Player = Cast<APlayerPawn>(this);
     const UViewport* Viewport = Player ? Cast<UViewport>(Player->Player) : nullptr;
     UAudioSubsystem* Audio = GetAudio(this);
-    if (!Sound || !Viewport || !Audio) // a client may lack the sound
+    if (!Sound || !Viewport || !Audio) // the sound can be missing on a client
         return;
     if (Maker && Maker->bDeleteMe)
         Maker = nullptr;

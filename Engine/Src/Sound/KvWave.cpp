@@ -1,5 +1,5 @@
-// An image begins with 12 bytes, "RIFF", its size and "WAVE". Chunks follow: each has an id of four letters, its size,
-// and that many bytes, padded to an even count. Sizes may be wrong, and are cut to what is there.
+// WAVE files. They start with 12 bytes: "RIFF", a size, and "WAVE". Chunks follow, each with an id of four
+// letters, a size, and that many bytes, padded to an even number. Wrong sizes are limited to the file's end.
 
 #include "Sound/KvWave.h"
 
@@ -64,8 +64,8 @@ UBOOL FWaveModInfo::ReadWaveInfo(TArray<BYTE>& WavData)
 
 // ---- Reductions --------------------------------------------------------------------------------------------
 
-// Makes one sample of two, from them and the one before, each offset by Bias to count from 0. Levels is how many values
-// the result can have. What rounding takes from one sample goes to the next.
+// Computes one sample from two, and from the one before. Bias makes the values unsigned. Levels is the number
+// of possible results. The rounding error is carried over to the next sample.
 template<class TIn, class TOut>
 static void HalveSamples(BYTE* Samples, INT Count, INT Bias, INT Levels, INT OutBias)
 {
@@ -132,7 +132,8 @@ void FWaveModInfo::HalveData()
     unguard;
 }
 
-// Silences long quiet stretches. Each begins behind a loud sample; short clicks at its beginning don't end it.
+// Silences long quiet passages. A passage starts behind a loud sample, and short clicks at its start don't
+// end it.
 void FWaveModInfo::NoiseGateFilter()
 {
     guard(FWaveModInfo::NoiseGateFilter);
@@ -171,7 +172,7 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
     *BlockAlignPtr = _WORD(*ChannelsPtr * (*BitsPtr / 8));
     *ByteRatePtr = *BlockAlignPtr * *RatePtr;
 
-    // Loops are told in frames: halving moves them, a smaller width of the samples doesn't.
+    // Loop points count frames: halving the rate changes them, reducing the sample width doesn't.
     const QWORD Scale = NewSampleBytes ? QWORD(SampleBytes) * *BitsPtr / NewSampleBytes : 0;
     for (DWORD Loop = 0; Scale && Loop < LoopCount; Loop++)
     {
@@ -180,7 +181,7 @@ UBOOL FWaveModInfo::UpdateWaveData(TArray<BYTE>& WavData)
             Fields[Field] = DWORD(QWORD(Fields[Field]) * SourceBits / Scale);
     }
 
-    // The chunks behind the samples move up to their new end.
+    // Moves the chunks behind the samples up to their new end.
     BYTE* OldEnd = Min(SampleStart + Pad16Bit(SampleBytes), FileEnd);
     BYTE* NewEnd = SampleStart + Pad16Bit(NewSampleBytes);
     appMemmove(NewEnd, OldEnd, INT(FileEnd - OldEnd));

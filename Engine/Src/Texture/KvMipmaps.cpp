@@ -1,4 +1,4 @@
-// A texture's smaller levels, and what its colours have in common.
+// Computes a texture's mip levels and mean colour.
 
 #include "Texture/KvTexture.h"
 #include "World/KvPoly.h"
@@ -18,10 +18,11 @@ void UTexture::SetAverageColor()
     AverageColor = FColor(FPlane(Sum.X, Sum.Y, Sum.Z, 0));
 }
 
-// The colours of one level, as they were before the palette took them, serve the next one: so errors don't add up.
+// Computes each level from the true colours of the previous one, before they were reduced to the palette, so
+// that errors don't accumulate.
 void UTexture::FilterMips()
 {
-    const INT FirstEntry = (PolyFlags & PF_Masked) != 0; // entry 0 of a masked texture is clear
+    const INT FirstEntry = (PolyFlags & PF_Masked) != 0; // entry 0 of a masked texture is transparent
     TArray<FColor> SourceColors, Colors;
     for (INT Level = 1; Level < Mips.Num(); Level++)
     {

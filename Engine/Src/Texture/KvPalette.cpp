@@ -50,7 +50,7 @@ void UPalette::Serialize(FArchive& Ar)
     unguard;
 }
 
-// Texels are indices that nobody checks.
+// Fills the palette up to 256 colours, as texel indices aren't checked.
 void UPalette::Complete()
 {
     if (Colors.Num() > ColorCount)

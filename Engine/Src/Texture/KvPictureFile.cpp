@@ -1,4 +1,4 @@
-// BMP and PCX files. All that their headers say is checked before a picture is made.
+// Reads BMP and PCX files. The headers are checked before a picture is created.
 
 #include "KvPictureFile.h"
 
@@ -102,7 +102,7 @@ FPictureData ReadBmp(const BYTE* Data, INT Size)
 
 // ---- PCX ---------------------------------------------------------------------------------------------------
 
-// Unpacks runs: two bits set on top, and the count of the byte that follows
+// Decompresses run-length encoding: a byte with both top bits set contains the count for the next byte
 class FPcxRuns
 {
 public:
@@ -155,7 +155,7 @@ FPictureData ReadPcx(const BYTE*& Data, const BYTE* End)
         appThrowf(TEXT("PCX is cut short"));
     const BYTE* DataEnd = Planes == 1 ? End - PaletteBytes : End;
 
-    // Lines may be longer than the picture is wide. The planes come in the order of red, green and blue.
+    // Lines can be longer than the picture's width. The planes are red, green and blue.
     FPcxRuns Runs(Data + HeaderBytes, DataEnd);
     const INT TexelBytes = Planes == 1 ? 1 : 4;
     for (INT V = 0; V < Picture.VSize; V++)

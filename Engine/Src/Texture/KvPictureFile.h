@@ -1,18 +1,18 @@
 #pragma once
-// Reads the files of paint programs.
+// Reads picture files.
 
 #include "KvEngineTypes.h"
 
-// A picture as textures hold it: top row first, with palette indices or with texels of blue, green, red and alpha
+// A picture in the form of textures: top row first, with palette indices, or with blue, green, red and alpha
 struct FPictureData
 {
     INT USize = 0, VSize = 0;
     ETextureFormat Format = TEXFMT_Palette8;
     TArray<BYTE> Texels;
-    TArray<FColor> Colors; // 256 of a picture with palette
+    TArray<FColor> Colors; // 256 colours, if it has a palette
 };
 
-// The fields of a BMP file's header that matter
+// The relevant fields of a BMP file's header
 struct FBmpHeader
 {
     DWORD DataOffset, TableOffset, Compression, ColorCount;
@@ -20,13 +20,13 @@ struct FBmpHeader
     INT Planes, Bits;
 
     static UBOOL IsBmp(const BYTE* Data, INT Size);
-    explicit FBmpHeader(const BYTE* Data); // of a BMP file
+    explicit FBmpHeader(const BYTE* Data); // Data is the whole file
 
     INT GetRowBytes() const { return Align(USize * Bits / 8, 4); }
-    UBOOL HasRows(INT FileSize) const;                 // whether they all lie in the file
-    const BYTE* GetRow(const BYTE* Data, INT V) const; // from the top
+    UBOOL HasRows(INT FileSize) const;                 // whether the file contains all rows
+    const BYTE* GetRow(const BYTE* Data, INT V) const; // V counts from the top
 };
 
-// Each throws what is wrong with the file. ReadPcx moves the cursor behind what it used.
+// Both throw a message if the file is invalid. ReadPcx advances Data behind the picture.
 FPictureData ReadBmp(const BYTE* Data, INT Size);
 FPictureData ReadPcx(const BYTE*& Data, const BYTE* End);

@@ -1,5 +1,6 @@
-// Colours are counted as 16-bit words. A box around them all is split until there are enough boxes, each then gives the
-// palette its mean colour, and the table of counts becomes the way from a colour to its entry.
+// Median-cut quantisation. Counts the picture's colours as 16-bit words, and splits the box around them
+// repeatedly until there are enough boxes. The mean colour of each box becomes a palette entry, and the table
+// of counts becomes the mapping from colours to entries.
 
 #include "Texture/KvQuantizer.h"
 
@@ -54,7 +55,7 @@ static _WORD ReduceColor(DWORD Color)
     return _WORD((Color >> 8 & 0xF800) | (Color >> 5 & 0x07E0) | (Color >> 3 & 0x001F));
 }
 
-// A pixel as it is compared with the transparent value
+// Returns a pixel for comparison with the transparent value
 static DWORD GetPixel(const void* Src, INT Type, INT Index)
 {
     if (Type == QUANTIZE_ARGB || Type == QUANTIZE_RGB32)
@@ -83,10 +84,10 @@ static constexpr INT AxisWeights[CHANNEL_Count] = {400, 200, 300, 100};
 struct FColorBox
 {
     INT Min[CHANNEL_Count], Max[CHANNEL_Count];
-    INT Priority;   // the squared extents, weighted: 0 for a single colour
-    INT Population; // how many colours lie inside
+    INT Priority;   // weighted sum of the squared extents; 0 for a single colour
+    INT Population; // number of different colours in the box
 
-    // Calls Function(Word) for each colour that fits in.
+    // Calls Function(Word) for each possible colour in the box.
     template<class T>
     void Visit(const FWordFormat& Format, T&& Function) const
     {
@@ -127,7 +128,7 @@ private:
     INT FindNearest(const _WORD* Palette, INT FirstEntry, INT EntryCount, _WORD Word) const;
 
     const FWordFormat& Format;
-    TArray<DWORD> Counts; // of the pixels of each colour; once there is a palette, the colour's entry
+    TArray<DWORD> Counts; // number of pixels of each colour; later the colour's palette entry
     TArray<BYTE> Assigned;
     FColorBox Boxes[MaxBoxes];
 };
@@ -168,7 +169,7 @@ void FQuantizer::Shrink(FColorBox& Box) const
     Box = Result;
 }
 
-// The first half of the boxes goes where many colours are, the other half where they differ much.
+// Chooses the first half of the boxes by the number of colours, the others by their extent.
 INT FQuantizer::ChooseBox(INT BoxCount, INT Limit) const
 {
     const auto Measure = BoxCount < Limit / 2 ? &FColorBox::Population : &FColorBox::Priority;
@@ -190,7 +191,7 @@ INT FQuantizer::ChooseAxis(const FColorBox& Box) const
     return Best;
 }
 
-// Limit counts the boxes; the entries before FirstEntry stay as they are.
+// Limit is the maximum number of boxes. Entries before FirstEntry aren't changed.
 INT FQuantizer::MakePalette(_WORD* Palette, INT FirstEntry, INT Limit)
 {
     for (INT Channel = 0; Channel < CHANNEL_Count; Channel++)
@@ -244,7 +245,8 @@ _WORD FQuantizer::Average(const _WORD (&Words)[4]) const
     {
         for (const _WORD Word : Words)
             Mean[Channel] += Format.Get(Word, Channel);
-        const UBOOL IsFlag = Format.Bits[Channel] == 1; // set when three of the four have it
+        // a single bit is set if at least three of the four pixels have it
+        const UBOOL IsFlag = Format.Bits[Channel] == 1;
         Mean[Channel] = (Mean[Channel] + IsFlag) / 4;
     }
     return Format.Pack(Mean);

@@ -1,4 +1,4 @@
-// Textures that script draws into.
+// Textures that script draws.
 
 #include "Actor/KvActor.h"
 #include "KvNativeFunction.h"
@@ -39,7 +39,7 @@ void UScriptedTexture::PostLoad()
     unguard;
 }
 
-// The collector keeps the textures whose colours are mapped: another one could take their address.
+// Keeps the textures with a colour mapping alive, as another texture could get the same address.
 void UScriptedTexture::Serialize(FArchive& Ar)
 {
     guard(UScriptedTexture::Serialize);
@@ -91,7 +91,7 @@ void UScriptedTexture::Tick(FLOAT DeltaSeconds)
 
 static constexpr INT FractionBits = 19;
 
-// Texture coordinates wrap around, and so may these.
+// Texture coordinates wrap around, so an overflow does no harm.
 static INT ToFixed(DOUBLE Coordinate)
 {
     return INT(std::llrint(Coordinate * (1 << FractionBits)));
@@ -142,7 +142,7 @@ void UScriptedTexture::DrawTile(FLOAT X, FLOAT Y, FLOAT XL, FLOAT YL, FLOAT U, F
 
 // ---- Natives -----------------------------------------------------------------------------------------------
 
-// A texture that is locked for as long as it is drawn from
+// Locks a texture for a scope
 struct FTextureLock
 {
     FTextureLock(UTexture* InTexture, FTime Time) : Texture(InTexture)

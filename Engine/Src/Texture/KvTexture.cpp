@@ -1,4 +1,4 @@
-// Textures: their size, their stream, and what loading mends.
+// Textures: size, serialisation, and repairs after loading.
 
 #include "Texture/KvTexture.h"
 
@@ -25,7 +25,7 @@ void FMipmap::Clear()
     unguard;
 }
 
-// A package may hold less than the level's size promises.
+// Extends the data if the package contains less than the level needs.
 BYTE* FMipmap::Load(INT Format)
 {
     DataArray.Load();
@@ -75,7 +75,7 @@ void UTexture::Clear(DWORD ClearFlags)
 
 // ---- Stream ------------------------------------------------------------------------------------------------
 
-// The client's settings keep the finest levels in the package: nobody will see them.
+// Doesn't load the finest levels if the client's settings never show them.
 void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
 {
     guard(UTexture::SerializeMips);
@@ -84,7 +84,7 @@ void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
         Ar << Levels;
         return;
     }
-    static constexpr INT SmallestLevel = 15; // bytes in the stream
+    static constexpr INT SmallestLevel = 15; // minimum size of a level in the stream, in bytes
     INT Count = 0;
     Ar << AR_INDEX(Count);
     if (!Ar.CheckCount(Count, SmallestLevel))
@@ -101,7 +101,7 @@ void UTexture::SerializeMips(FArchive& Ar, TArray<FMipmap>& Levels)
     unguard;
 }
 
-// Each level must be half as large as the one before, from the texture's own size on.
+// Returns whether each level has half the size of the previous one, starting with the texture's own size.
 UBOOL UTexture::HasSoundLevels() const
 {
     const auto IsSide = [](INT Size, INT Bits)

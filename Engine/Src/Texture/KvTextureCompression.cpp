@@ -1,4 +1,4 @@
-// True-colour textures are drawn as DXT1 blocks where the render device takes these, else from a palette made of them.
+// Compression of true-colour textures: as DXT1 if the render device supports it, else with a palette.
 
 #include "Texture/KvQuantizer.h"
 #include "Texture/KvTexture.h"
@@ -7,10 +7,11 @@
 
 // ---- DXT1 --------------------------------------------------------------------------------------------------
 
-// The codec wants red first, and takes texels that aren't opaque for clear ones. A large picture takes it seconds.
+// The codec expects red first, and treats texels that aren't opaque as transparent. Works in strips, to
+// report the progress for large pictures.
 static void EncodeDXT1(const DWORD* Texels, INT USize, INT VSize, BYTE* Blocks)
 {
-    constexpr INT StripHeight = 16; // whole blocks
+    constexpr INT StripHeight = 16; // a multiple of the block height
     static FLOAT Weights[3] = {0.309f, 0.609f, 0.082f};
     TArray<BYTE> Bytes;
     Bytes.Empty(USize * VSize * 4);
@@ -38,7 +39,7 @@ static void DecodeDXT1(DWORD* Texels, INT USize, INT VSize, const void* Blocks)
 
 // ---- Compressing -------------------------------------------------------------------------------------------
 
-// Halves a picture in place. The last row and column of an odd size count twice.
+// Halves a picture in place. For an odd size, the last row or column is duplicated.
 static void HalveImage(DWORD* Texels, INT USize, INT VSize)
 {
     DWORD* Out = Texels;
@@ -92,7 +93,7 @@ UBOOL UTexture::Compress(ETextureFormat ToFormat, UBOOL DoMips)
 
 // ---- Decompressing -----------------------------------------------------------------------------------------
 
-// Takes every second texel of the level before.
+// Takes every second texel of the previous level.
 template<class T>
 static void SampleLevel(FMipmap& Mip, const FMipmap& Source)
 {
@@ -103,7 +104,7 @@ static void SampleLevel(FMipmap& Mip, const FMipmap& Source)
             *Out++ = In[2 * V * Source.USize + 2 * U];
 }
 
-// Other textures may share the palette that this one had.
+// Makes a new palette, as other textures can share the old one.
 static UPalette* MakePalette(UObject* Outer, const _WORD* Words, INT Count)
 {
     UPalette* Palette = new (Outer) UPalette;
@@ -142,7 +143,7 @@ UBOOL UTexture::Decompress(ETextureFormat ToFormat)
         DecodeDXT1(Texels, USize, VSize, Blocks);
         const INT ColorCount = HeckbertQuantize(Texels, Chain, Words, QUANTIZE_RGB32, UPalette::ColorCount,
                                                 USize, VSize, 0, 0, Mips.Num() > 1);
-        // The quantiser's levels end when one side is 1.
+        // The quantiser stops when one side is 1, so the remaining levels are computed here.
         for (INT i = 0; i < Mips.Num(); i++)
             if (i == 0 || (Mips(i - 1).USize > 1 && Mips(i - 1).VSize > 1))
             {

@@ -1,4 +1,4 @@
-// Textures from the files of paint programs.
+// Imports textures from picture files.
 
 #include "KvPictureFile.h"
 
@@ -42,13 +42,15 @@ static UTexture* MakeTexture(const FPictureData& Picture, UClass* Class, UObject
         Palette->Colors = Picture.Colors;
         Texture->Palette = Palette->ReplaceWithExisting();
     }
-    Texture->bContentChanged = 1; // it may have been made anew in its own place, where render devices know it
+    // an import can replace a texture at the same address, so render devices must reload it
+    Texture->bContentChanged = 1;
     return Texture;
 }
 
 // ---- Animations --------------------------------------------------------------------------------------------
 
-// Links a texture whose name ends like "_A07" with its neighbours, so that frames may be imported in any order.
+// Links animation frames, whose names end like "_A07", with their neighbours. They can be imported in any
+// order.
 static void LinkFrame(UTexture* Texture)
 {
     const FString Name = Texture->GetName();
@@ -79,7 +81,7 @@ static void LinkFrame(UTexture* Texture)
 
 // ---- The factory -------------------------------------------------------------------------------------------
 
-// Magenta as a palette's first colour stands for clear texels.
+// Magenta as the first palette colour means that the texture is masked.
 static UBOOL IsMasked(const UTexture* Texture)
 {
     return Texture->Format == TEXFMT_Palette8 && Texture->Palette->Colors(0) == FColor(255, 0, 255, 255) &&
@@ -106,7 +108,8 @@ UObject* UEngineTextureFactory::FactoryCreateBinary(UClass* Class, UObject* InPa
     Texture->PolyFlags &= ~PF_Masked;
     if (IsMasked(Texture))
         Texture->PolyFlags |= PF_Masked;
-    else if (ParseParam(appCmdLine(), TEXT("COMPRESSDXT"))) // blocks have no clear texels
+    // not for masked textures, as compressed blocks have no transparency
+    else if (ParseParam(appCmdLine(), TEXT("COMPRESSDXT")))
         Texture->bHasCompressed = Texture->Compress(TEXFMT_DXT1, 1);
     return Texture;
     unguard;
@@ -154,7 +157,7 @@ UBOOL UTexture::LoadFromBMP(FString Filename)
     unguard;
 }
 
-// The middle of a wider screen, from its top row on
+// Takes a horizontally centred part of the screen, from its top
 UBOOL UTexture::LoadFromSnap(UViewport* Viewport, DWORD InUSize, DWORD InVSize)
 {
     guard(UTexture::LoadFromSnap);

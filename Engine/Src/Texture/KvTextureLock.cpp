@@ -1,4 +1,4 @@
-// How render devices get textures, and how these change with time.
+// Locks textures for render devices, and advances their animations.
 
 #include "Game/KvClient.h"
 #include "Game/KvRender.h"
@@ -115,8 +115,8 @@ void FTextureInfo::CacheMaxColor()
 
 // ---- Animation ---------------------------------------------------------------------------------------------
 
-// The textures that are being updated, the last one first. A scripted texture may draw itself, and then finds its
-// picture as far as it is.
+// The textures that are being updated, innermost first. A scripted texture can draw itself, and then uses its
+// unfinished picture.
 struct FTextureUpdate
 {
     explicit FTextureUpdate(const UTexture* InTexture) : Texture(InTexture), Outer(Innermost)

@@ -1,25 +1,25 @@
-// The level's index of colliding actors: space in cubes of 256 units, and a list of actors for each.
+// The collision hash: divides space into cubes of 256 units, with a list of actors for each.
 
 #include <cfloat>
 #include "Engine.h"
 
-// An actor in one cube. Every link stands in two lists: those of its bucket, and those of its actor.
+// An actor in one cube. Each link belongs to two lists: that of its bucket, and that of its actor.
 struct FCollisionLink
 {
-    AActor* Actor; // null while the link is free
+    AActor* Actor; // null for an unused link
     FCollisionLink* Next;
-    INT CellKey;               // tells apart most cubes that share a bucket
-    FCollisionLink** Previous; // what points to this link
+    INT CellKey;               // distinguishes most cubes in the same bucket
+    FCollisionLink** Previous; // the pointer that refers to this link
     FCollisionLink* NextOfActor;
 };
 
-// The cubes that something covers, from its lowest to its highest corner
+// The range of cubes that a box covers
 struct FCubeRange
 {
     INT Low[3], High[3];
 
     static constexpr INT NumCubes = 16384; // along each axis
-    // The ends take in all that lies beyond them, and what is no number.
+    // Clamps coordinates outside of the world, and NaN, to the outermost cubes.
     static INT CubeOf(FLOAT Coordinate)
     {
         const FLOAT Cube = (Coordinate + 32768.f) * (1.f / 256.f);
@@ -64,7 +64,7 @@ public:
 private:
     static constexpr INT NumBuckets = 16384;
     static constexpr INT LinksPerBlock = 1024;
-    static constexpr INT MaxCubesOfActor = 2048; // an actor that covers more is asked by every query
+    static constexpr INT MaxCubesOfActor = 2048; // larger actors are checked by every query instead
 
     static void ShuffleTables();
     static FCubeRange CubesOf(AActor* Actor);
@@ -77,7 +77,7 @@ private:
     void AddLink(AActor* Actor, FCollisionLink*& Head, INT CellKey);
     void AllocateLinks();
 
-    // Show a visitor each actor in a part of space, once
+    // Call a function once for each actor in a part of space
     template<class TVisit>
     void ForEachActor(const FCubeRange& Cubes, TVisit&& Visit);
     template<class TVisit>
@@ -92,19 +92,20 @@ private:
         if (Actor->CollisionTag == CollisionTag)
             return;
         Actor->CollisionTag = CollisionTag;
-        if (Actor->bCollideActors && !Actor->bDeleteMe) // else it went without saying so
+        // skips actors that weren't removed when their flags changed
+        if (Actor->bCollideActors && !Actor->bDeleteMe)
             Visit(Actor);
     }
 
     FCollisionLink* Buckets[NumBuckets] = {};
-    FCollisionLink* Everywhere = nullptr; // the actors that cover too many cubes
-    TArray<FCollisionLink*> ActorLinks;   // the links of each actor, by its number among all objects
+    FCollisionLink* Everywhere = nullptr; // actors that cover too many cubes
+    TArray<FCollisionLink*> ActorLinks;   // index: the actor's index in the object table
     FCollisionLink* FreeLinks = nullptr;
     TArray<FCollisionLink*> LinkBlocks;
 
     static INT HashX[NumBuckets], HashY[NumBuckets], HashZ[NumBuckets];
     static INT Inited;
-    static INT CollisionTag; // stamped on the actors that a query has seen
+    static INT CollisionTag; // marks the actors that the current query has visited
 };
 
 INT FCollisionHash::HashX[NumBuckets], FCollisionHash::HashY[NumBuckets], FCollisionHash::HashZ[NumBuckets];
@@ -197,7 +198,7 @@ void FCollisionHash::AddActor(AActor* Actor)
     unguard;
 }
 
-// An actor's links are known, so a full scan finds no more.
+// All links of the actor are known, so bFullScan makes no difference.
 void FCollisionHash::RemoveActor(AActor* Actor, UBOOL bFullScan)
 {
     guard(FCollisionHash::RemoveActor);
@@ -264,7 +265,7 @@ void FCollisionHash::ForEachActor(const FCubeRange& Cubes, TVisit&& Visit)
         VisitOnce(Link->Actor, Visit);
 }
 
-// The cubes along a line: one layer after the other across its longest axis, each as wide as the line's share of it.
+// Visits the cubes along a line, layer by layer along its longest axis.
 template<class TVisit>
 void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End, const FVector& Extent,
                                        TVisit&& Visit)
@@ -282,7 +283,7 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
     CollisionTag++;
     for (INT i = Cubes.Low[Axis]; i <= Cubes.High[Axis]; i++)
     {
-        // Where the line, made as thick as the box, enters and leaves the layer
+        // Where the swept box enters and leaves the layer
         const auto TimeAt = [&](FLOAT Cube)
         {
             const FLOAT Place = (Cube - 128.f) * 256.f;
@@ -336,7 +337,7 @@ FCheckResult* FCollisionHash::ActorRadiusCheck(FMemStack& Mem, FVector Location,
     unguard;
 }
 
-// Puts an actor somewhere else for a moment, whatever happens meanwhile.
+// Places an actor elsewhere for a scope.
 class FActorAt
 {
 public:

@@ -1,4 +1,4 @@
-// The shapes that others collide with.
+// Chooses the collision shapes of actors.
 
 #include "Engine.h"
 

@@ -1,8 +1,8 @@
-// The node that a hit against a model fell on.
+// Finds the BSP node that a trace has hit.
 
 #include "Engine.h"
 
-// Whether a place lies within a node's polygon. The corners may run either way round.
+// Returns whether a point lies in a node's polygon. Vertices can be in either order.
 static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVector& Place, FLOAT Tolerance)
 {
     const auto Corner = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };

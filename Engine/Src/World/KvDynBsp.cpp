@@ -1,4 +1,4 @@
-// Files moving brushes into the tree of their level, and takes them out again.
+// Adds moving brushes to the level's BSP tree, and removes them.
 
 #include <unordered_map>
 #include <vector>
@@ -15,7 +15,7 @@ public:
     void CountBytes(FArchive& Ar) override;
 
 private:
-    // What the level's model holds of a mover: a surface for each polygon, always, and a chain of nodes
+    // A mover's data in the level's model: one permanent surface for each polygon, and a linked list of nodes
     struct FMover
     {
         const UModel* Brush = nullptr;
@@ -26,8 +26,8 @@ private:
     };
     struct FNodeMap
     {
-        AMover* Actor; // null while the node is free
-        INT iParent;   // the node that it hangs from
+        AMover* Actor; // null for a free node
+        INT iParent;   // parent node
     };
 
     // Movers
@@ -49,20 +49,21 @@ private:
 
     ULevel* Level;
     UModel* Model;
-    const INT iTopSurf, iTopVector, iTopPoint, iOriginalTopNode, iTopVert; // where the tracker's part begins
+    // start of the tracker's elements in the model's arrays
+    const INT iTopSurf, iTopVector, iTopPoint, iOriginalTopNode, iTopVert;
     std::unordered_map<const AActor*, FMover> Movers;
     std::vector<AMover*> UpdateList;
 
-    // The brush that is being filed
+    // The brush that is being added
     AMover* Actor = nullptr;
     FVector FilterNormal;
-    INT* ChainTail = nullptr; // receives the next node
+    INT* ChainTail = nullptr; // where the next node's index is stored
 
-    // Who uses each node, vertex and point that the tracker added
+    // Owners of the nodes, vertices and points that the tracker added
     TArray<FNodeMap> NodeMaps;
     TArray<AMover*> VertMaps;
     TArray<INT> FreePoints;
-    INT NextNode, NextVert; // where the search for free ones goes on
+    INT NextNode, NextVert; // where the search for free elements continues
 };
 
 FMovingBrushTrackerBase* GNewBrushTracker(ULevel* Level)
@@ -83,7 +84,7 @@ static FBspNode FreeNode()
     return Node;
 }
 
-// Room for as much as there is already, and some more
+// Reserves twice the current size, and some more
 template<class T>
 static INT Expand(TTransArray<T>& Array, INT Limit)
 {
@@ -108,7 +109,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     , NextVert(iTopVert)
 {
     guard(FMovingBrushTracker::FMovingBrushTracker);
-    // A model without a tree gets none: free nodes would look like one.
+    // Adds no free nodes to a model without a tree, as they would look like one.
     if (iOriginalTopNode)
     {
         NodeMaps.AddZeroed(Expand(Model->Nodes, 65536));
@@ -119,7 +120,7 @@ FMovingBrushTracker::FMovingBrushTracker(ULevel* InLevel)
     Update(nullptr);
     Model->Vectors.Shrink();
     Model->Surfs.Shrink();
-    if (!GIsEditor) // which needs one for every picture
+    if (!GIsEditor) // the editor creates a tracker for every frame
         GLog->Logf(NAME_Init, TEXT("Initialized moving brush tracker for %s"), Level->GetFullName());
     unguard;
 }
@@ -158,7 +159,7 @@ void FMovingBrushTracker::CountBytes(FArchive& Ar)
 
 // ---- Movers ------------------------------------------------------------------------------------------------
 
-// Movers may appear at any time, take another brush, or stand where one was destroyed.
+// A mover can be new, have another brush than before, or have the address of a destroyed one.
 FMovingBrushTracker::FMover& FMovingBrushTracker::GetMover(AMover* Actor)
 {
     FMover& Mover = Movers[Actor];
@@ -236,7 +237,7 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     AMover* Mover = Cast<AMover>(Actor);
     if (!Mover || !Mover->IsMovingBrush())
         return;
-    Mover->bTrackerMark = 1; // keeps it out of the queue
+    Mover->bTrackerMark = 1; // prevents it from being queued again
     LoosenNodes(Mover);
     Mover->bTrackerMark = 0;
     TakeOut(Mover);
@@ -244,7 +245,7 @@ void FMovingBrushTracker::Flush(AActor* Actor)
     unguard;
 }
 
-// Brushes whose nodes hang below those that go must be filed again, too.
+// Brushes whose nodes are below the removed ones must be added again, too.
 void FMovingBrushTracker::LoosenNodes(AMover* Actor)
 {
     for (INT iNode = GetMover(Actor).iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
@@ -337,7 +338,7 @@ void FMovingBrushTracker::File(AMover* InActor)
     *ChainTail = INDEX_NONE;
     Actor->Brush->MoverLink = Mover.iFirstNode;
 
-    // Only a whole brush is solid.
+    // The nodes become solid only when the whole brush has been added.
     for (INT iNode = Mover.iFirstNode; iNode != INDEX_NONE; iNode = Model->Nodes(iNode).iRenderBox)
     {
         checktext(NodeMaps(iNode - iOriginalTopNode).Actor == Actor,
@@ -350,7 +351,7 @@ void FMovingBrushTracker::File(AMover* InActor)
 
 void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, UBOOL Outside)
 {
-    constexpr INT MaxVertices = 13; // each cut may add one
+    constexpr INT MaxVertices = 13; // leaves room, as each split can add a vertex
     for (;;)
     {
         if (Poly.NumVertices > MaxVertices)
@@ -394,7 +395,7 @@ void FMovingBrushTracker::Filter(INT iSurf, INT iNode, INT iPlane, FPoly Poly, U
     }
 }
 
-// The next free one in a map that is searched in rounds
+// Searches the next free element, starting where the last search ended
 template<class TIsFree>
 static INT FindFree(INT iFirst, INT iNext, INT iEnd, TIsFree&& IsFree)
 {
@@ -440,11 +441,11 @@ void FMovingBrushTracker::AddPolyFragment(INT iSurf, INT iParent, INT iPlane, IN
     guard(FMovingBrushTracker::AddPolyFragment);
     const INT iNode = FindNode(), iFirstVert = FindVerts(Poly.NumVertices);
     if (iNode == INDEX_NONE || iFirstVert == INDEX_NONE)
-        return; // this part is missing until the next update
+        return; // no free node: this part is missing until the next update
     NextNode = iNode;
     NextVert = iFirstVert;
 
-    // On the plane of another node it joins that one's chain, else it parts the space here.
+    // On the plane of another node, it joins that node's list; otherwise it splits the leaf.
     INT iFrom = iParent;
     for (INT i = iPlane; i != INDEX_NONE; i = Model->Nodes(i).iPlane)
         iFrom = i;

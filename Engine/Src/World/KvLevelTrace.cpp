@@ -1,4 +1,4 @@
-// The answers of a level's world and actors to points, lines and boxes.
+// Point, line and box checks against a level's geometry and actors.
 
 #include <algorithm>
 #include "Engine.h"
@@ -43,7 +43,7 @@ UBOOL ULevel::SinglePointCheck(FCheckResult& Hit, FVector Location, FVector Exte
 
 // ---- Lines -------------------------------------------------------------------------------------------------
 
-// A mover that lies flush with a wall counts as standing in front of it.
+// Moves a hit on a mover that is flush with a wall in front of the hit on the wall.
 static void PutBeforeWall(FCheckResult& Hit, const FCheckResult& Wall, const FVector& Start,
                           const FVector& End)
 {
@@ -63,7 +63,7 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
     FCheckResult Hits[MaxHits];
     INT NumHits = 0;
 
-    // Behind the world's first hit only movers that are sunk into it can matter.
+    // Behind the first hit on the world, only movers that are sunk into it are relevant.
     FLOAT Fraction = 1.f;
     UBOOL bOnlyMovers = !bCheckActors;
     guard(CheckWithLevel);
@@ -108,7 +108,7 @@ FCheckResult* ULevel::MultiLineCheck(FMemStack& Mem, FVector End, FVector Start,
     unguard;
 }
 
-// Whether a trace stops at what it hit.
+// Returns whether a hit stops the trace.
 static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD TraceFlags)
 {
     for (const AActor* Owner = SourceActor; Owner; Owner = Owner->Owner)
@@ -124,7 +124,7 @@ static UBOOL StopsTrace(const FCheckResult& Hit, AActor* SourceActor, DWORD Trac
             (SourceActor && SourceActor->IsBlockedBy(Hit.Actor) ? TRACE_Blocking : TRACE_Others)) != 0;
 }
 
-// The first hit along a line at which a trace stops, with all behind it; null without one.
+// Returns the first hit that stops the trace, followed by all later hits, or null.
 static const FCheckResult* FindStop(ULevel* Level, FMemStack& Mem, AActor* SourceActor, const FVector& End,
                                     const FVector& Start, DWORD TraceFlags, const FVector& Extent,
                                     BYTE NodeFlags)
@@ -166,7 +166,7 @@ UBOOL ULevel::SingleLineCheck(FCheckResult& Hit, AActor* SourceActor, const FVec
 enum EHitAnswer
 {
     HIT_Pass,
-    HIT_PassAll, // and all others of this step
+    HIT_PassAll, // ignores all other hits of this step, too
     HIT_Take,
 };
 
@@ -178,7 +178,7 @@ static UBOOL IsOwnerOf(const AActor* Actor, const AActor* Source)
     return 0;
 }
 
-// Goes on behind each hit until Judge takes one.
+// Continues the trace behind each hit until Judge accepts one.
 template<class T>
 static void TraceOn(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor* SourceActor,
                     const FVector& Start, DWORD TraceFlags, INT Dist, UBOOL bRound, T Judge)

@@ -1,4 +1,4 @@
-// The light on surfaces.
+// Light maps of surfaces.
 
 #include "World/KvLightVersion.h"
 
@@ -14,7 +14,7 @@ const FLightMapIndex* UModel::GetLightMapIndex(INT iSurf) const
     return LightMap.IsValidIndex(iLightMap) ? &LightMap(iLightMap) : nullptr;
 }
 
-// The numbers come from a file, and nothing else looks at them.
+// Checks the indices, which come from a file and aren't checked elsewhere.
 const BYTE* UModel::GetLight(const FLightMapIndex& Index, INT iLight, AActor*& Light) const
 {
     const SQWORD Size = SQWORD(Index.IndexU) * Index.IndexV, Place = Index.Offset + iLight * Size;
@@ -25,7 +25,7 @@ const BYTE* UModel::GetLight(const FLightMapIndex& Index, INT iLight, AActor*& L
     return Light ? &LightBits(INT(Place)) : nullptr;
 }
 
-// A mover's grid goes with it.
+// A mover's light map moves with it.
 FCoords UModel::GetLightGrid(INT iSurf) const
 {
     guard(UModel::GetLightGrid);
@@ -51,7 +51,8 @@ FCoords UModel::GetLightGrid(INT iSurf) const
     unguard;
 }
 
-// Light fades towards its radius. What it only grazes still gets a third, as walls throw light back.
+// The light fades with distance, to zero at its radius. At a grazing angle a third remains, as an
+// approximation of reflected light.
 FLOAT GetLightShare(AActor* Light, const FVector& Place, const FVector& Normal)
 {
     const FVector Delta = Light->Location - Place;

@@ -1,4 +1,4 @@
-// Models: their records, how they are stored, and their upkeep.
+// Models: their records, serialisation and maintenance.
 
 #include <algorithm>
 #include "World/KvLightVersion.h"
@@ -18,7 +18,8 @@ FArchive& operator<<(FArchive& Ar, FBspNode& Node)
     unguard;
 }
 
-// Decals come and go with the game: who follows references must see them, packages never do.
+// Decals exist only during the game: archives that collect references visit them, but packages don't store
+// them.
 FArchive& operator<<(FArchive& Ar, FDecal& Decal)
 {
     guardtext("FDecal<<");

@@ -1,4 +1,4 @@
-// Checks a model that was loaded, once: everything that reads it relies on its indices.
+// Validates a loaded model once, so that all other code can trust its indices.
 
 #include <vector>
 #include "Engine.h"
@@ -14,8 +14,8 @@ static UBOOL IsLink(const FArray& Array, INT Index)
     return Index == INDEX_NONE || Array.IsValidIndex(Index);
 }
 
-// Whether a hull list could begin at each place of LeafHulls: from there on it has good entries up to its end, and room
-// for the box behind that.
+// For each index of LeafHulls, whether a valid hull list starts there: valid node indices up to the end
+// marker, followed by a box.
 static std::vector<bool> FindHullLists(const UModel& Model)
 {
     constexpr INT BoxSize = 6;
@@ -30,7 +30,7 @@ static std::vector<bool> FindHullLists(const UModel& Model)
     return IsList;
 }
 
-// Children and coplanar nodes must form a tree that no walk can exhaust the stack with.
+// Returns whether the nodes form a tree that is not too deep for recursion.
 static UBOOL IsTree(const UModel& Model)
 {
     constexpr INT MaxDepth = 4096;

@@ -1,4 +1,4 @@
-// Editable polygons: their upkeep, and how planes cut them.
+// Editable polygons: maintenance and splitting.
 
 #include <cfloat>
 #include "Engine.h"
@@ -56,7 +56,7 @@ INT FPoly::Fix()
     unguard;
 }
 
-// Twice the area, in the direction of the normal
+// Returns a vector along the normal whose length is twice the area
 static FVector AreaVector(const FPoly& Poly)
 {
     FVector Sum(0.f);
@@ -90,7 +90,7 @@ INT FPoly::CalcNormal(UBOOL bSilent)
     unguard;
 }
 
-// A polygon that can't be finished is worth a warning, or the end.
+// Reports an invalid polygon as a warning or as a fatal error.
 template<class... T>
 static INT FailFinalize(UBOOL NoError, const TCHAR* Format, const T&... Args)
 {
@@ -212,7 +212,7 @@ INT FPoly::SplitWithPlane(const FVector& PlaneBase, const FVector& PlaneNormal, 
     BackPoly->PolyFlags |= PF_Cut;
     FrontPoly->NumVertices = BackPoly->NumVertices = 0;
 
-    // A vertex near the plane stays on the side of the one before it.
+    // A vertex close to the plane counts as being on the side of the previous vertex.
     const auto SideOf = [&](INT i, UBOOL Running) -> UBOOL {
         return Distance[i] > Threshold ? 1 : Distance[i] < -Threshold ? 0 : Running;
     };
@@ -320,7 +320,7 @@ void FPoly::SplitInHalf(FPoly* OtherHalf)
     unguard;
 }
 
-// A part can have one vertex more than the whole, so a full polygon is never cut.
+// Doesn't split a polygon with the maximum number of vertices, as a part can have one more.
 INT FPoly::Split(const FVector& PlaneNormal, const FVector& PlaneBase, UBOOL NoOverflow)
 {
     guard(FPoly::Split);

@@ -1,4 +1,4 @@
-// The shapes that actors collide with.
+// Collision shapes of actors.
 
 #include "Engine.h"
 
@@ -57,7 +57,7 @@ INT UPrimitive::PointCheck(FCheckResult& Result, AActor* Owner, FVector Location
         Result.Location = FVector(Location.X, Location.Y, Owner->Location.Z - Extent.Z);
     else
     {
-        // On the cylinder's side, at the height of the point
+        // The nearest point on the cylinder's side, at the same height
         const FVector Side = FVector(Delta.X, Delta.Y, 0.f).SafeNormal() * Owner->CollisionRadius;
         Result.Location =
             FVector(Centre.X + Side.X, Centre.Y + Side.Y,
@@ -77,20 +77,20 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
     const FVector Reach = Extent + Owner->GetCylinderExtent();
     const FLOAT Top = Centre.Z + Reach.Z, Bottom = Centre.Z - Reach.Z;
     const FVector From = Start - Centre,
-                  To = End - Centre; // Z is compared in the world, so that heights stay exact
+                  To = End - Centre; // Z stays in world coordinates, for exact heights
     if ((From.X >= Reach.X && To.X >= Reach.X) || (From.X <= -Reach.X && To.X <= -Reach.X) ||
         (From.Y >= Reach.Y && To.Y >= Reach.Y) || (From.Y <= -Reach.Y && To.Y <= -Reach.Y) ||
         (Start.Z >= Top && End.Z >= Top) || (Start.Z <= Bottom && End.Z <= Bottom))
         return 1;
 
     const FVector Delta = End - Start;
-    // Squares of a long way would swallow a small radius in single precision.
+    // Double precision, because the square of a long line would lose a small radius.
     const DOUBLE Inwards = -(DOUBLE(Delta.X) * From.X + DOUBLE(Delta.Y) * From.Y);
     const DOUBLE Outside = DOUBLE(From.X) * From.X + DOUBLE(From.Y) * From.Y - DOUBLE(Reach.X) * Reach.X;
     FLOAT Time = 0.f;
     if (Outside < 1.f && Start.Z > Bottom && Start.Z < Top)
     {
-        // It starts inside: only the way further in is blocked
+        // Starts inside: blocks only movement further inwards
         if (Inwards <= 0.1f)
             return 1;
         Result.Location = Start;
@@ -152,7 +152,8 @@ INT UPrimitive::LineCheck(FCheckResult& Result, AActor* Owner, FVector End, FVec
 
 // ---- Shapes that turn with the actor -----------------------------------------------------------------------
 
-// An actor's own frame, into which queries go and from which hits come back. Offset is where the actor stands in it.
+// An actor's own coordinate system: queries are transformed into it, and hits back. Offset is the actor's
+// location in it.
 class FActorFrame
 {
 public:
@@ -162,7 +163,7 @@ public:
     {
     }
     FVector PointOf(const FVector& Point) const { return Point.TransformPointBy(Local) + Offset; }
-    // Half the size of the smallest box that holds the turned one
+    // Returns half the size of the bounding box of a rotated box
     FVector ExtentOf(const FVector& Extent) const
     {
         const FBox Box = FBox(Extent).TransformBy(Local);
@@ -180,7 +181,7 @@ private:
     FVector Offset;
 };
 
-// Ask a shape in another space, and bring back what it hits.
+// Query a shape in another coordinate system, and transform the hit back.
 template<class TShape, class TSpace>
 static INT PointCheckIn(const TSpace& Space, TShape* Shape, FCheckResult& Result, AActor* Owner,
                         const FVector& Location, const FVector& Extent, DWORD ExtraNodeFlags)
@@ -231,7 +232,7 @@ FBox UOrientedCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL bExac
 
 // ---- Ovals -------------------------------------------------------------------------------------------------
 
-// Squeezes space along X until an actor's oval is round, and puts the actor back, whatever happens meanwhile.
+// For a scope, scales space along X so that an actor's elliptic cylinder becomes circular.
 class FRoundedOval
 {
 public:
@@ -322,7 +323,8 @@ FBox UOrientedOvalCylinder::GetCollisionBoundingBox(const AActor* Owner, UBOOL b
 
 // ---- Boxes -------------------------------------------------------------------------------------------------
 
-// Whether a box of half-size Extent at Point overlaps another. Time receives how deep it reaches in.
+// Returns whether a box with half-size Extent at Point overlaps another one. Result.Time receives the depth
+// of the overlap.
 static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Point, const FVector& Extent)
 {
     constexpr FLOAT Slack = 0.003f;
@@ -351,13 +353,13 @@ static UBOOL TouchesBox(FCheckResult& Result, const FBox& Box, const FVector& Po
     return 1;
 }
 
-// Where a box that moves from Start to End first touches another.
+// Finds where a box that moves from Start to End first touches another one.
 static UBOOL MeetsBox(FCheckResult& Result, const FBox& Box, const FVector& End, const FVector& Start,
                       const FVector& Extent)
 {
     if (TouchesBox(Result, Box, Start, Extent))
     {
-        // It starts inside: only the way further in is blocked
+        // Starts inside: blocks only movement further inwards
         FCheckResult AtEnd;
         const UBOOL bDeeper = TouchesBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
         Result.Time = 0.f;

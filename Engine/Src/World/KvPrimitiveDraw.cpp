@@ -1,4 +1,4 @@
-// Collision shapes as the renderer outlines them.
+// Draws the outlines of collision shapes.
 
 #include "Engine.h"
 #include "Game/KvRender.h"

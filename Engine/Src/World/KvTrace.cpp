@@ -1,17 +1,17 @@
-// The questions of moves and looks to a model: points, lines and boxes against its solid space, zones, and near vertices.
+// Queries on a BSP model: point, line and box checks, zones, and near vertices.
 
 #include "Engine.h"
 
 // ---- Planes in the world -----------------------------------------------------------------------------------
 
-// A level's planes are in the world already.
+// The planes of a level's own model are in world space already.
 struct FLevelPlanes
 {
     static constexpr UBOOL IsLevel = 1;
     const FPlane& Of(const FBspNode& Node) const { return Node.Plane; }
 };
 
-// Those of a brush stand where its actor wears them. Scales bend normals the other way than points.
+// The planes of a brush, transformed to its actor. Normals need the inverse scale.
 struct FBrushPlanes
 {
     static constexpr UBOOL IsLevel = 0;
@@ -47,13 +47,13 @@ UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, con
 
 // ---- Hulls -------------------------------------------------------------------------------------------------
 
-// How far a box reaches along a normal
+// Returns how far a box extends along a normal
 static FLOAT PushOut(const FVector& Normal, const FVector& Extent)
 {
     return std::fabs(Normal.X * Extent.X) + std::fabs(Normal.Y * Extent.Y) + std::fabs(Normal.Z * Extent.Z);
 }
 
-// Which way a normal points along each axis: 1 and 2 for X, 4 and 8 for Y, 16 and 32 for Z
+// Signs of a normal's components as bits: 1 and 2 for X, 4 and 8 for Y, 16 and 32 for Z
 static DWORD SignsOf(const FVector& N)
 {
     return (N.X < 0.f   ? 1
@@ -67,8 +67,8 @@ static DWORD SignsOf(const FVector& N)
                         : 0);
 }
 
-// Boxes would reach far beyond sharp edges if only the hull's own planes held them off. So each edge between two planes
-// that bend round an axis gets another plane, along that axis.
+// Expanding a hull's planes by the size of a box extends sharp edges much too far. So an additional plane
+// along an axis cuts each edge between two planes that face different ways on that axis.
 template<class TTest>
 static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTest&& Separates)
 {
@@ -95,7 +95,8 @@ static UBOOL PassesEdges(const FPlane* Planes, const DWORD* Signs, INT Num, TTes
     return 0;
 }
 
-// Shows a test all planes that bound a solid leaf, until one separates the leaf from what is tested.
+// Calls a test with all planes that bound a solid leaf, until one of them separates the leaf from the tested
+// object.
 template<class TPlanes, class TTest>
 static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlanes, TTest&& Separates)
 {
@@ -117,9 +118,9 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     }
     if constexpr (TPlanes::IsLevel)
     {
-        FLOAT Box[6]; // smallest X, Y, Z, then the largest
+        FLOAT Box[6]; // minimum X, Y, Z, then maximum
         std::memcpy(Box, Entry + 1, sizeof(Box));
-        // Along X and Y the far sides lie a little inside, the others outside.
+        // The maximum sides for X and Y lie slightly inside of the box, the others outside.
         if (Separates(FPlane(0.f, 0.f, -1.f, 0.1f - Box[2]), INDEX_NONE) ||
             Separates(FPlane(0.f, 0.f, 1.f, Box[5] + 0.1f), INDEX_NONE) ||
             Separates(FPlane(-1.f, 0.f, 0.f, 0.1f - Box[0]), INDEX_NONE) ||
@@ -131,7 +132,7 @@ static UBOOL PassesHull(const UModel& Model, INT iHull, const TPlanes& WorldPlan
     return PassesEdges(Planes, Signs, Num, Separates);
 }
 
-// A box in the tree reaches a little farther than in the hulls, so that none is missed.
+// In the tree search, the box is slightly larger than for the hulls, so that no hull is missed.
 static constexpr FLOAT TreeReach = 1.1f;
 
 // ---- Points ------------------------------------------------------------------------------------------------
@@ -151,7 +152,7 @@ public:
     {
     }
 
-    // Returns whether the box is free. Where it isn't, the hit tells how to get out.
+    // Returns whether the box is in open space. If not, the hit contains the way out.
     UBOOL IsFree(INT iNode, UBOOL Outside)
     {
         UBOOL Result = 1;
@@ -274,7 +275,7 @@ public:
     {
     }
 
-    // Returns whether a piece of the line is free. iLast is the node on whose plane it starts.
+    // Returns whether a segment of the line is free. iLast is the node on whose plane the segment starts.
     UBOOL IsFree(FVector Start, const FVector& End, INT iNode, UBOOL Outside, INT iLast)
     {
         constexpr FLOAT Slack = 0.001f;
@@ -321,7 +322,7 @@ public:
     }
 
 private:
-    static constexpr DWORD StartsInSolid = 0x10; // the solid in which a line starts doesn't count
+    static constexpr DWORD StartsInSolid = 0x10; // ignores the solid leaf in which the line starts
 
     const UModel* Model;
     FCheckResult& Hit;
@@ -394,7 +395,7 @@ private:
             const FLOAT Approach = StartDistance - EndDistance;
             FLOAT Distance = StartDistance - Push;
             if (StartDistance > EndDistance && Distance >= -Push && Distance < 0.f)
-                Distance = 0.f; // what starts slightly inside touches now
+                Distance = 0.f; // slightly inside counts as touching
             if (Approach > Parallel)
             {
                 if (Distance > Entry * Approach)
@@ -425,7 +426,7 @@ private:
     const TPlanes& Planes;
 };
 
-// Hits are reported half a unit early, so that nothing comes to lie in a wall.
+// Reports hits half a unit early, so that nothing gets into a wall.
 static FLOAT BackOff(FLOAT Time, FLOAT Length)
 {
     return Length > 0.f ? Clamp(Time - 0.5f / Length, 0.f, 1.f) : 0.f;
@@ -478,7 +479,7 @@ INT UModel::LineCheck(FCheckResult& Hit, AActor* Owner, FVector End, FVector Sta
     unguard;
 }
 
-// Nodes that are no boundaries leave the state as it is; the others don't care about it.
+// Nodes that don't separate solid from open space pass the state on; the others determine it.
 static BYTE IsLineClear(const FBspNode* Nodes, FVector End, const FVector& Start, INT iNode, BYTE Outside)
 {
     while (iNode != INDEX_NONE)
@@ -531,7 +532,7 @@ FPointRegion UModel::PointRegion(AZoneInfo* Zone, FVector Location) const
     unguard;
 }
 
-// Searches for a vertex within Radius, and lowers it to the distance of what it finds.
+// Searches the vertex nearest to a point within Radius. Reduces Radius to the distance of the one found.
 struct FVertexSearch
 {
     const UModel* Model;

@@ -17,7 +17,7 @@ UBOOL GetSUBSTRING(const TCHAR* Stream, const TCHAR* Match, TCHAR* Value, INT Ma
     unguard;
 }
 
-// Three numbers, each behind its key or all in a row. Each goes to Store as soon as it is read.
+// Parses three numbers, with or without keys. Each is stored as soon as it is read.
 template<class TStore>
 static UBOOL GetTriple(const TCHAR* Stream, const TCHAR* const (&Keys)[3], TStore&& Store)
 {

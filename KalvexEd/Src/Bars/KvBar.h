@@ -1,5 +1,6 @@
 #pragma once
-// What all bars have in common: they are grey with a raised edge, and clicks leave the keys where they are.
+// The base of all bars: draws a grey background with a raised edge. Clicks on a bar don't take the keyboard
+// focus.
 
 #include "Frame/KvEditorFrame.h"
 

@@ -17,7 +17,7 @@ enum EBottomControl : INT
 struct FBottomItem
 {
     INT Id, XL;
-    INT Gap; // behind it
+    INT Gap; // pixels between this item and the next
     const TCHAR* ToolTip;
 };
 static constexpr FBottomItem Items[] = {
@@ -48,7 +48,7 @@ WBottomBar::WBottomBar(FName InPersistentName, WWindow* InOwnerWindow)
 
 constexpr INT ControlHeight = 20;
 
-// In the strip the upper row shows what is on.
+// The strip's upper row has the pictures for "on", the lower row those for "off".
 static void OpenSwitch(WPictureButton& Button, const CBitmap& Strip, INT Column)
 {
     constexpr INT XL = 22, YL = ControlHeight;
@@ -127,7 +127,8 @@ void WBottomBar::ButtonClicked(INT Id)
         GEditor->RotGridSwitch = !GEditor->RotGridSwitch;
     else if (Id == ID_Maximize && View)
     {
-        View->BringWindowToTop(); // fixed ones are no higher than their neighbours
+        // Fixed views share one z-order, so the maximised view must be raised above the others.
+        View->BringWindowToTop();
         View->SetMaximized(!View->IsMaximized());
     }
     UpdateButtons();

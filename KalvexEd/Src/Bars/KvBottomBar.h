@@ -1,5 +1,5 @@
 #pragma once
-// The bar at the bottom: a line for commands, and the switches of grids and of the current view.
+// The bar at the bottom: the command line, the grid switches, and the switch that maximises the current view.
 
 #include "KvBar.h"
 #include "KvPictureButton.h"
@@ -9,7 +9,7 @@ class WBottomBar : public WBar
     KV_WINDOW_CLASS(WBottomBar, "Window")
 public:
     WBottomBar(FName InPersistentName, WWindow* InOwnerWindow);
-    void UpdateButtons(); // as the back-end's settings are
+    void UpdateButtons(); // shows the back-end's current settings
 
     void OnCreate() override;
     void OnSize(DWORD, INT, INT) override { PositionChildControls(); }
@@ -19,7 +19,7 @@ private:
     void PositionChildControls();
     void ButtonClicked(INT Id);
 
-    // The command line, and those that were sent from it, the oldest first
+    // The command line and its history, oldest command first
     void OnLogCommandEnter();
     void OnLogCommandSelChange();
     void AddCommandToMRU(const FString& Command);

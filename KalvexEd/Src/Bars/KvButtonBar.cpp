@@ -37,10 +37,10 @@ static constexpr FBarButton Misc[] = {
     {ID_CameraSpeed, TEXT("ModeCamera"), TEXT("Change Camera Speed")},
 };
 
-// Each class of brush builders that is in memory by now
+// Adds a button for each brush builder class in memory.
 void WButtonBar::AddBuilders()
 {
-    constexpr INT LastId = 19199; // then come types of movers
+    constexpr INT LastId = 19199; // the next numbers belong to the menu of mover types
     WButtonGroup& Group = AddGroup(TEXT("Builders"));
     INT Id = ID_FirstBuilder;
     for (FObjectCursor It(UClass::StaticClass()); It && Id <= LastId; ++It)
@@ -51,10 +51,10 @@ void WButtonBar::AddBuilders()
     }
 }
 
-// Those of the user: "Tool tip,Picture,Command"
+// Adds the user's own buttons. Each setting has the form "Tool tip,Picture,Command".
 void WButtonBar::AddUserButtons()
 {
-    constexpr INT FirstId = 19050, MaxButtons = 50; // the next number belongs to a brush builder
+    constexpr INT FirstId = 19050, MaxButtons = 50; // brush builders have the next numbers
     const TCHAR* Section = TEXT("UserDefinedGroup");
     WButtonGroup& Group = AddGroup(TEXT("UserDefined"));
     INT Count = 0;
@@ -133,7 +133,7 @@ INT WButtonBar::GetHeightOfAllGroups() const
     return Height;
 }
 
-// It ends where the last group does.
+// The scroll range ends at the bottom of the last group.
 void WButtonBar::RefreshScrollBar()
 {
     ScrollBar.SetRange(0, Max(GetHeightOfAllGroups() - GetClientRect().YL, 0));

@@ -1,5 +1,5 @@
 #pragma once
-// The bar on the left: groups of buttons above each other, which scroll where they have no room.
+// The bar on the left: a column of button groups with a scroll bar.
 
 #include "KvButtonGroup.h"
 
@@ -8,13 +8,13 @@ class WButtonBar : public WBar
     KV_WINDOW_CLASS(WButtonBar, "Window")
 public:
     WButtonBar(FName InPersistentName, WWindow* InOwnerWindow);
-    void UpdateButtons(); // as the back-end's settings are
+    void UpdateButtons(); // shows the back-end's current settings
     void WriteSettings() const;
 
     // Brush builders
-    void RecreateBuilders(); // with their settings
+    void RecreateBuilders(); // creates the builder objects again and restores their settings
     void ForgetBuilders();
-    void ForgetClass(const UObject* Class); // its button does nothing from now on
+    void ForgetClass(const UObject* Class); // disables the button of a deleted class
 
     void OnCreate() override;
     void OnSize(DWORD, INT, INT) override { RefreshScrollBar(); }

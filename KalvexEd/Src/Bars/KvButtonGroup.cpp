@@ -21,7 +21,8 @@ void WButtonGroup::Serialize(FArchive& Ar)
 
 // ---- Adding buttons ----------------------------------------------------------------------------------------
 
-// Pictures are files, the user's own before those that ship. The others are drawn. Users may name a file with its ending.
+// Loads "editorres\NAME.bmp" from the user's folder, or else from the game's. Without a file, the built-in
+// drawing is used. Name may include the extension.
 static CBitmap LoadButtonPicture(const TCHAR* Name)
 {
     const TCHAR* Ending = TEXT(".bmp");
@@ -162,7 +163,7 @@ static void ChangeCameraSpeed()
 void WButtonGroup::ButtonClicked(INT Id)
 {
     guard(WButtonGroup::ButtonClicked);
-    constexpr INT AddSpecial = 40051; // in the menu
+    constexpr INT AddSpecial = 40051; // the menu command that opens the dialog
     const WBButton* Button = FindButton(Id);
     if (!Button)
         return;
@@ -222,7 +223,7 @@ void WButtonGroup::ShowMoverTypes()
 
 void WButtonGroup::ShowBuilderDialog(WBButton& Button)
 {
-    BuilderDialog = nullptr; // keeps its place for the next one
+    BuilderDialog = nullptr; // deletes the old dialog first, so that it saves its position for the new one
     BuilderDialog = std::make_unique<WDlgBrushBuilder>(Button.Builder, this);
     BuilderDialog->DoModeless();
     DialogId = Button.Id;

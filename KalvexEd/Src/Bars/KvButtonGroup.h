@@ -1,26 +1,26 @@
 #pragma once
-// Buttons of one kind, two in a row, below a header that folds them away.
+// A group of buttons in two columns, below a header that collapses the group.
 
 #include "KvBar.h"
 #include "Dialogs/KvBrushBuilderDialog.h"
 
-// Buttons that do more than to choose a mode or to send a text
+// Buttons that need code of their own, besides choosing an edit mode or sending a command
 enum EBarButton : INT
 {
     ID_AddSpecial = 19012,
     ID_AddMover = 19013,
     ID_CameraSpeed = 19025,
-    ID_FirstBuilder = 19100, // and all behind it
+    ID_FirstBuilder = 19100, // and all numbers above it
 };
 
-constexpr INT WC_GroupSize = 1977; // to the bar: a group was folded or opened
+constexpr INT WC_GroupSize = 1977; // sent to the button bar when a group was collapsed or expanded
 
 struct FBarButton
 {
     INT Id;
     const TCHAR *BitmapName, *ToolTip;
-    const TCHAR* Command = nullptr; // to the back-end
-    EEditMode Mode = EDIT_None;     // is pressed in this mode, and chooses it where there is no command
+    const TCHAR* Command = nullptr; // sent to the back-end
+    EEditMode Mode = EDIT_None;     // shown pressed in this mode; without Command, a click selects the mode
 };
 
 class WButtonGroup : public WBar
@@ -33,7 +33,7 @@ public:
     void AddBuilder(INT Id, UClass* Class);
     INT GetFullHeight() const;
     void UpdateButtons();
-    void WriteSettings() const; // whether it is folded
+    void WriteSettings() const; // saves whether the group is collapsed
 
     void RecreateBuilders();
     void ForgetBuilders();
@@ -52,16 +52,17 @@ private:
         EEditMode Mode;
         FString ExecCommand;
         UClass* BuilderClass;
-        UBrushBuilder* Builder; // null also while classes are made anew
+        UBrushBuilder* Builder; // null also between ForgetBuilders and RecreateBuilders
         std::unique_ptr<WCheckBox> CheckBox;
-        FString BuilderSettings = {}; // as text, meanwhile
+        // The builder's properties as text, between ForgetBuilders and RecreateBuilders
+        FString BuilderSettings = {};
     };
     WBButton* FindButton(INT Id);
     void ButtonClicked(INT Id);
     void OnExpandButton();
     void UpdateButton();
 
-    // What right clicks open
+    // Opened by a right click on a button
     void ShowBuilderDialog(WBButton& Button);
     void ShowMoverTypes();
     void CreateMoverTypeList();
@@ -72,5 +73,5 @@ private:
     UBOOL bCollapsed = 0;
     TArray<FString> MoverTypes;
     std::unique_ptr<WDlgBrushBuilder> BuilderDialog;
-    INT DialogId = 0; // of the button that it belongs to
+    INT DialogId = 0; // the button that BuilderDialog belongs to
 };

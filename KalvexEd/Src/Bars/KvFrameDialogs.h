@@ -1,9 +1,9 @@
 #pragma once
-// Small questions of the main window. Each runs once, and its members keep the answers.
+// Small modal dialogs of the main window. Their members keep the user's answers.
 
 #include "Window.h"
 
-// How a brush's file is read. It sends the command itself.
+// Asks for the options of a brush import, and sends the import command.
 class WDlgBrushImport : public WDialog
 {
     KV_WINDOW_CLASS(WDlgBrushImport, "KalvexEd")
@@ -20,7 +20,7 @@ private:
     FString Filename;
 };
 
-// The preset for the views of the level
+// Chooses one of the preset layouts of views.
 class WDlgViewportConfig : public WDialog
 {
     KV_WINDOW_CLASS(WDlgViewportConfig, "KalvexEd")
@@ -38,7 +38,7 @@ private:
     WButton OkButton, CancelButton;
 };
 
-// Whether a map's text makes a new map, or is added to the open one
+// Asks whether an imported map replaces the open map or is added to it.
 class WDlgMapImport : public WDialog
 {
     KV_WINDOW_CLASS(WDlgMapImport, "KalvexEd")

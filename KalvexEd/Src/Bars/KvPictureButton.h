@@ -1,9 +1,10 @@
 #pragma once
-// A button that shows one of two pictures, as its owner says. A click sends WC_Click to it, with the button's number.
+// A button with one picture for "on" and one for "off"; its owner sets the state. A click sends WC_Click with
+// the button's number to the owner.
 
 #include "Frame/KvEditorFrame.h"
 
-// A part of a strip of pictures
+// A rectangle within a strip of pictures
 struct FPictureCell
 {
     CBitmap Strip;
@@ -16,7 +17,7 @@ class WPictureButton : public WControl
 public:
     using WControl::WControl;
     void SetUp(const TCHAR* InToolTip, const FPictureCell& InOff, const FPictureCell& InOn);
-    void OpenWindow(); // after SetUp
+    void OpenWindow(); // call SetUp first
     void SetOn(UBOOL bInOn);
     UBOOL IsOn() const { return bOn; }
 

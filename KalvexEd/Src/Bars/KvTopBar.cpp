@@ -6,7 +6,7 @@ struct FTopButton
     const TCHAR* ToolTip;
 };
 
-// An empty row is a gap.
+// An empty row makes a gap between buttons.
 static constexpr FTopButton GTB_Buttons[] = {
     {40004, 121, TEXT("New Map")},
     {40005, 414, TEXT("Open Map")},

@@ -1,5 +1,5 @@
 #pragma once
-// The bar below the menu. A click posts the command of the same menu row to the main window.
+// The bar below the menu. Each button posts the same command as its menu row to the main window.
 
 #include "KvBar.h"
 
@@ -8,7 +8,7 @@ class WTopBar : public WBar
     KV_WINDOW_CLASS(WTopBar, "Window")
 public:
     using WBar::WBar;
-    void UpdateButtons() {} // they always look the same
+    void UpdateButtons() {} // these buttons have no state
 
     void OnCreate() override;
     void OnCommand(INT Command) override;

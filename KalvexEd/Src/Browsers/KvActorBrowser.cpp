@@ -7,7 +7,7 @@
 
 // ---- Menus and tools ---------------------------------------------------------------------------------------
 
-// Both in the window's menu and in that of a right click
+// Rows that the window's menu and the context menu share
 // clang-format off
 #define CLASS_ROWS \
     {19700, TEXT("&New...")}, \
@@ -152,10 +152,10 @@ void WBrowserActor::RefreshActorList()
         RootItem = ClassTree.AddItem(Root, 0, 1);
         ClassTree.Expand(RootItem);
     }
-    SetCaption(TEXT("")); // another class may be the current one by now
+    SetCaption(TEXT("")); // shows the current class, which may have changed
 }
 
-// Each name comes behind a letter: "C" if there are classes below it.
+// The answer has a letter before each name: "C" if the class has subclasses.
 void WBrowserActor::AddChildren(INT Item)
 {
     guard(WBrowserActor::AddChildren);
@@ -195,7 +195,7 @@ void WBrowserActor::RefreshPackages()
 void WBrowserActor::OpenClassPackages()
 {
     OpenPackages();
-    RefreshPackages(); // others may have come with a map
+    RefreshPackages(); // also lists packages that were loaded with a map
 }
 
 void WBrowserActor::SaveSelectedPackages()
@@ -288,7 +288,7 @@ void WBrowserActor::DeleteClass()
     const INT Item = ClassTree.GetCurrentItem();
     if (ClassTree.GetItemText(Item) != Name || !ClassTree.DeleteItem(Item))
         RefreshActorList();
-    OnTreeViewSelChanged(); // to a row beside it
+    OnTreeViewSelChanged(); // deleting a row selects a neighbour
     unguard;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The browser of classes. What is chosen there can be placed, and its script and default values edited.
+// The browser of classes: chooses the class of new actors, edits scripts and default properties.
 
 #include "KvBrowser.h"
 
@@ -14,12 +14,12 @@ public:
     void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    void SetCaption(const TCHAR* Tail) override; // always tells the current class
+    void SetCaption(const TCHAR* Tail) override; // ignores Tail: the caption shows the current class
     void RefreshAll() override;
 
-    // Commands. Those for the current class do nothing without one.
+    // Commands. Those for the current class do nothing if there is none.
     void OpenClassPackages();
-    void SaveSelectedPackages(); // each to the file of its name
+    void SaveSelectedPackages(); // writes each package to the file that has its name
     void ExportChangedScripts();
     void ExportAllScripts();
     void ToggleShowPackages();
@@ -33,14 +33,14 @@ public:
 private:
     void RefreshPackages();
 
-    // The tree
-    void RefreshActorList(); // what is open stays open
+    // The tree of classes
+    void RefreshActorList(); // keeps expanded rows expanded
     void AddChildren(INT Item);
     void OnTreeViewSelChanged();
 
     WCheckBox ActorClassesOnlyCheck;
     WTreeView ClassTree;
     INT RootItem = 0;
-    WCheckListBox PackageList; // those with a mark can be saved together
+    WCheckListBox PackageList; // SaveSelectedPackages saves the checked packages
     UBOOL bShowPackages = 1;
 };

@@ -77,7 +77,7 @@ static void SetHidden(AActor* Actor, UBOOL bHidden)
     Actor->bHiddenInEditor = bHidden;
 }
 
-// Whoever was hidden on his own stays so. Added is the name that is new.
+// Actors that were hidden individually stay hidden. Added is the new name, for the error message.
 void FActorGroups::SetGroups(AActor* Actor, const std::vector<FString>& Names, const FString& Added)
 {
     const std::vector<FString> Old = GetGroups(Actor);

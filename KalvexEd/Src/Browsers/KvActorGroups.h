@@ -1,10 +1,10 @@
 #pragma once
-// The named groups of the level's actors. They stand in the actors (GroupName) and in the level info (VisibleGroups), with commas
-// between several.
+// The named groups of the level's actors. Group names are stored in AActor::GroupName and, for visible
+// groups, in ALevelInfo::VisibleGroups, separated by commas.
 
 #include "KvEditorEngine.h"
 
-// As the level has them at this moment. Reading changes nothing.
+// A snapshot of the level's groups. Constructing it doesn't change the level.
 class FActorGroups
 {
 public:
@@ -16,22 +16,22 @@ public:
         FString Name;
         UBOOL bVisible;
     };
-    std::vector<FGroup> Groups; // in the order in which actors name them
+    std::vector<FGroup> Groups; // ordered by their first occurrence in the level's actors
 
-    FGroup* Find(const FString& Name); // null where there is none
+    FGroup* Find(const FString& Name); // null if there is no such group
 
-    // Changes, for callers that have begun one for undo. Only actors that get other values are touched. One that leaves or
-    // joins a hidden group is shown or hidden by that.
-    void SetVisible(const std::vector<FString>& Visible); // these, and no others
-    void Add(const FString& Name);                        // the selected actors; a new group is visible
+    // Changes. The caller must have begun an undo step. Only actors whose values change are recorded. An
+    // actor that joins or leaves a hidden group is hidden or shown accordingly.
+    void SetVisible(const std::vector<FString>& Visible); // shows these groups and hides all others
+    void Add(const FString& Name);                        // adds the selected actors; a new group is visible
     void Remove(const FString& Name, UBOOL bSelectedOnly);
-    void Rename(const FString& Old, const FString& New); // a group that has the new name takes the actors in
+    void Rename(const FString& Old, const FString& New); // merges the groups if New exists already
     void Select(const std::vector<FString>& Names, UBOOL bSelect);
 
-    static constexpr INT MaxLength = NAME_SIZE - 1; // of all that an actor can be in
+    static constexpr INT MaxLength = NAME_SIZE - 1; // of an actor's list of group names
 
 private:
-    std::vector<AActor*> GetActors() const; // those that groups are for
+    std::vector<AActor*> GetActors() const; // the actors that can be in groups
     UBOOL IsHidden(const std::vector<FString>& Names);
     void SetGroups(AActor* Actor, const std::vector<FString>& Names, const FString& Added = FString());
     void SetListed(const std::vector<FString>& Names);

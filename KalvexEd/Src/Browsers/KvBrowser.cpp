@@ -57,7 +57,7 @@ void WBrowser::OnCreate()
     unguard;
 }
 
-// A docked browser that leaves the master stays where it was on the screen.
+// Undocking keeps the browser's position on the screen.
 void WBrowser::OnDestroy()
 {
     guard(WBrowser::OnDestroy);
@@ -97,7 +97,7 @@ void WBrowser::OnCommand(INT Command)
     guard(WBrowser::OnCommand);
     if (Command == CMD_Dock)
         return SendCommand(GEditorFrameWindow, bDocked ? 1981 : 1980,
-                           Kind.Index); // which deletes this browser
+                           Kind.Index); // deletes this browser
     if (Command < FirstRecentId || Command >= FirstRecentId + PackageMRU.EntryCount)
         return;
     TArray<FString> Files;

@@ -1,8 +1,9 @@
 #pragma once
-// What all browsers do. A browser looks through one kind of things that packages or the level hold. It floats, or lies as a tab
-// in the master (KvBrowserMaster.h), and is made anew when it changes between the two.
+// The base of all browsers. A browser lists objects of one kind, from packages or the level. It is either a
+// floating window or docked as a tab in the master (KvBrowserMaster.h). Docking and undocking create the
+// browser again.
 //
-// Each has a file of its own, and its tables stand there:
+// Each browser is declared by tables in its own file:
 //
 //     static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")}, ...};
 //     static const FBrowserKind Sounds = {.Index = BROWSER_Sound, .Name = TEXT("Sound Browser"), .Tools = Tools, ...};
@@ -11,31 +12,31 @@
 #include "Frame/KvRecentFiles.h"
 #include "Main/KvEditorGlobals.h"
 
-constexpr INT CMD_Dock = 40333; // of every browser's menu and tool bar
+constexpr INT CMD_Dock = 40333; // in every browser's menu and tool bar
 
-// Packages that a browser opens and saves
+// How a browser opens and saves packages
 struct FPackageFiles
 {
     const TCHAR *OpenTitle, *SaveTitle;
     std::span<const FFileKind> Kinds;
     const TCHAR* Extension;
-    ELastDir LastDir = DIR_Count;  // where dialogs begin, unless
-    const TCHAR* Folder = nullptr; // they always begin there
+    ELastDir LastDir = DIR_Count;  // the last folder used for this kind, where file dialogs start
+    const TCHAR* Folder = nullptr; // if set, file dialogs start here instead
     const TCHAR* LoadCommand = TEXT("OBJ LOAD");
-    UBOOL bShowsFirst = 0;  // of several that were opened, in place of the last
-    UBOOL bListsRecent = 1; // the menu shows those that were opened last
+    UBOOL bShowsFirst = 0;  // after opening several packages: shows the first one, not the last
+    UBOOL bListsRecent = 1; // the menu lists recently opened packages
 };
 
 struct FBrowserKind
 {
-    INT Index;                // EBrowser; INDEX_NONE: the master
-    const TCHAR* Name;        // and the section of the editor's settings that keeps what it remembers
-    const TCHAR* Description; // on its tab, and first in its caption
-    class WBrowser* (*Make)(WWindow* Owner) = nullptr; // MakeBrowser
-    INT MenuID = 0;                                    // 0: it has none
+    INT Index;                // EBrowser; INDEX_NONE for the master
+    const TCHAR* Name;        // also the section of the browser's settings in the editor's ini file
+    const TCHAR* Description; // title of the tab, and start of the caption
+    class WBrowser* (*Make)(WWindow* Owner) = nullptr; // MakeBrowser<T>
+    INT MenuID = 0;                                    // 0: no menu
     INT ToolPictures = 0;
     std::span<const FToolButton> Tools = {};
-    const FPackageFiles* Files = nullptr; // null: it opens no packages
+    const FPackageFiles* Files = nullptr; // null: the browser opens no packages
 };
 
 template<class T>
@@ -44,7 +45,7 @@ WBrowser* MakeBrowser(WWindow* Owner)
     return new T(Owner);
 }
 
-// Enters a kind into the list from which the main window makes them.
+// Registers a kind of browser, so that the main window can create it by its index.
 class FBrowserEntry
 {
 public:
@@ -70,36 +71,36 @@ class WBrowser : public WWindow
     KV_WINDOW_CLASS(WBrowser, "Window")
 public:
     WBrowser(const FBrowserKind& InKind, WWindow* InOwner);
-    void OpenWindow(UBOOL InDocked); // hidden
+    void OpenWindow(UBOOL InDocked); // creates the window hidden
 
     const FBrowserKind& Kind;
     UBOOL bDocked = 0;
 
-    // Each browser has its own
-    virtual void RefreshAll() {}                           // asks the back-end for everything that it shows
-    virtual void PositionChildControls() {}                // within GetBody
-    virtual void UpdateMenu();                             // its marks and recent packages
-    virtual void SetCaption(const TCHAR* Tail = TEXT("")); // what is chosen
+    // Overridden by each browser
+    virtual void RefreshAll() {}                           // queries the back-end and fills all lists
+    virtual void PositionChildControls() {}                // lays out the controls within GetBody()
+    virtual void UpdateMenu();                             // updates check marks and recent packages
+    virtual void SetCaption(const TCHAR* Tail = TEXT("")); // Tail names the selected object
     virtual FString GetCurrentPathName() { return FString(); }
 
-    // OnCreate opens the tool bar. Those of browsers call it first, then open their controls, and end with RefreshAll.
+    // Creates the tool bar. Overrides call this first, then create their controls, and end with RefreshAll.
     void OnCreate() override;
     void OnDestroy() override;
     void OnClose() override { Show(0); }
     void OnSize(DWORD Flags, INT NewX, INT NewY) override;
     void OnCommand(INT Command) override;
 
-    // Packages. What can't be opened or saved is told in a message.
-    void OpenPackages(); // asks for their files
+    // Packages. Failures are shown in a message box.
+    void OpenPackages(); // asks for the files
     void LoadPackages(const TArray<FString>& Files);
-    void SavePackage(const FString& Package);           // asks for the file's name
-    virtual void ShowPackage(const FString& Package) {} // that LoadPackages has opened
+    void SavePackage(const FString& Package);           // asks for the file name
+    virtual void ShowPackage(const FString& Package) {} // shows a package that LoadPackages has opened
 
 protected:
-    FWindowRect GetBody(); // the place below the tool bar
-    FMenu* GetShownMenu(); // its own, or that of the master while its tab is selected; else null
+    FWindowRect GetBody(); // the client area below the tool bar
+    FMenu* GetShownMenu(); // its own, or the master's while its tab is selected; else null
 
-    // Runs what a table says. Returns whether it has that command.
+    // Runs the command's function from the table. Returns whether the table has the command.
     template<class T, class TRows>
     static UBOOL RunCommand(T& Browser, const TRows& Rows, INT Command)
     {
@@ -117,24 +118,26 @@ protected:
 private:
     UBOOL ListsRecentFiles() const { return Kind.Files && Kind.Files->bListsRecent; }
     FFileDialog MakeFileDialog(const TCHAR* Title) const;
-    void NoteFile(const FString& File); // the menu shows it from now on
+    void NoteFile(const FString& File); // adds it to the recent files in the menu
 
     MRUList PackageMRU;
 };
 
-// An answer about objects that lists names
+// Sends a query about objects ("OBJ") and splits its answer into names.
 TArray<FString> AskForNames(const TCHAR* Question, const TCHAR* Between);
 
-void RefreshBrowsers(); // all of them, as packages have come or changed
+void RefreshBrowsers(); // call this after packages were loaded or changed
 
-// Deletes an object, or says in a message who needs it. Returns whether it is gone.
+// Sends a command that deletes an object. If the object is still referenced, a message names the referencers.
+// Returns whether it was deleted.
 UBOOL DeleteObject(const FString& Command);
 
-// Names stand in lists between blanks, commas or dots, and in commands between quotes. So none may have these in it.
+// Returns whether the name is free of blanks, commas, dots, quotes and the like: these separate names in
+// lists, paths and commands.
 UBOOL IsUsableName(const FString& Name);
 
-// For texts that somebody typed: if one can't be a name, a message says so. Groups may be empty.
+// Checks names that the user typed, and shows a message if one is invalid. Group may be empty.
 UBOOL CheckNames(const FString& Package, const FString& Group, const FString& Name);
 
-// Proposes a name for what a file holds.
+// Proposes an object name for an imported file.
 FString MakeNameOfFile(const FString& File);

@@ -39,7 +39,7 @@ void WBrowserMaster::RefreshBrowserTabs()
     unguard;
 }
 
-// Those behind other tabs are hidden, so that nothing is drawn for them.
+// Hides the browsers behind other tabs, so that they aren't drawn.
 void WBrowserMaster::SelectTab(INT Index)
 {
     guard(WBrowserMaster::SelectTab);
@@ -64,7 +64,7 @@ void WBrowserMaster::OnBrowserTabSelChange()
 
 // ---- Browsers ----------------------------------------------------------------------------------------------
 
-// Windows that are shown and hidden at once would keep the keys.
+// Shows only windows that stay open: showing and hiding a window at once would leave it the keyboard focus.
 void WBrowserMaster::OpenBrowsers()
 {
     guard(WBrowserMaster::OpenBrowsers);
@@ -116,7 +116,7 @@ void WBrowserMaster::RefreshAll()
     unguard;
 }
 
-// Its menu is that of the selected tab.
+// The master shows the menu of the selected tab's browser, so that browser gets the command.
 void WBrowserMaster::OnCommand(INT Command)
 {
     if (Current != INDEX_NONE)

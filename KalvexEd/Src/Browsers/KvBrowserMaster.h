@@ -1,5 +1,6 @@
 #pragma once
-// The window that holds the docked browsers, one tab for each. Its menu and caption belong to the one whose tab is selected.
+// The window that holds the docked browsers, one tab for each. It shows the menu and caption of the selected
+// browser.
 
 #include "KvBrowser.h"
 
@@ -8,12 +9,12 @@ class WBrowserMaster : public WBrowser
     KV_WINDOW_CLASS(WBrowserMaster, "Window")
 public:
     explicit WBrowserMaster(WWindow* InOwner);
-    void OpenBrowsers(); // at the start, as they stood
+    void OpenBrowsers(); // at the start: restores the browsers of the last session
 
-    void ShowBrowser(INT Index); // wherever it is
+    void ShowBrowser(INT Index); // docked or floating
     void SelectTab(INT Index);
-    void RefreshBrowserTabs();                 // once a browser has come or gone
-    INT GetCurrent() const { return Current; } // whose tab is selected; INDEX_NONE: there is none
+    void RefreshBrowserTabs();                 // call this after a browser was docked, undocked or closed
+    INT GetCurrent() const { return Current; } // EBrowser of the selected tab; INDEX_NONE: no tabs
 
     void RefreshAll() override;
     void PositionChildControls() override;

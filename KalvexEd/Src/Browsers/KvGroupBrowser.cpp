@@ -101,7 +101,8 @@ void WBrowserGroup::RefreshAll()
     unguard;
 }
 
-// Marks that are out of date would hide others with the next click. What is selected stays, as far as it is there.
+// Lists the groups again after each change of the level: a click applies all check marks, so outdated marks
+// would hide the wrong groups. Keeps the selection of groups that still exist.
 void WBrowserGroup::RefreshProperties()
 {
     guard(WBrowserGroup::RefreshProperties);
@@ -262,7 +263,7 @@ void WDlgGroup::OnInitDialog()
     NameEdit.SetSelection(0, -1);
 }
 
-// Lists of groups are split at commas, and "None" stands for those without one.
+// Rejects commas, which separate group names, and "None", which means no group.
 void WDlgGroup::OnOk()
 {
     NewName = NameEdit.GetText();

@@ -1,5 +1,6 @@
 #pragma once
-// The browser of groups: the level's actors by names that the user gives them. A mark says whether a group is shown.
+// The browser of groups: lists the named groups of the level's actors. A group's check mark shows and hides
+// its actors.
 
 #include <functional>
 #include "Frame/KvEditorReports.h"
@@ -15,7 +16,7 @@ public:
     INT DoModal(UBOOL bInNew, const FString& InName);
     void OnInitDialog() override;
 
-    FString NewName; // what is proposed, then what was typed
+    FString NewName; // first the proposed name, then the typed one
 
 private:
     void OnOk();
@@ -46,14 +47,14 @@ public:
     void DeselectActors() { SelectActorsInGroups(0); }
 
 private:
-    void RefreshProperties() override; // such as after undoing
+    void RefreshProperties() override; // called after changes of the level, such as undo
     void OnCheck();
     void SelectActorsInGroups(UBOOL bSelect);
     std::vector<FString> GetSelectedGroups();
 
-    // One change for undo. What doesn't work is told in a message; what was done before that stays.
+    // Runs Work as one undo step. Errors are shown in a message; changes made before the error are kept.
     void Change(const TCHAR* Description, const std::function<void(FActorGroups& Groups)>& Work);
 
     WCheckListBox GroupList;
-    INT ListedState = 0; // of the level
+    INT ListedState = 0; // the level's undo state when the list was filled
 };

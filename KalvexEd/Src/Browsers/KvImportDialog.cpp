@@ -72,7 +72,8 @@ void WDlgImport::OnOk()
     SetNextFilename();
 }
 
-// The others follow under the names that are proposed for them. One message tells of all that failed.
+// Imports this file with the typed names and all remaining files with proposed names. One message at the end
+// lists all failures.
 void WDlgImport::OnOkAll()
 {
     guard(WDlgImport::OnOkAll);

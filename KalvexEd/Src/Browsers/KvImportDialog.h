@@ -1,5 +1,5 @@
 #pragma once
-// Asks for each file of a list what it is to become, and imports it.
+// Imports a list of files, and asks for the package, group and name of each.
 
 #include "KvBrowser.h"
 
@@ -9,20 +9,21 @@ class WDlgImport : public WDialog
 public:
     WDlgImport(const TCHAR* Name, INT TemplateId, const TCHAR* InCommand, WWindow* InOwner);
 
-    // What is proposed, and then what was typed last. Dialogs without a field for the package give it the name of what it holds.
+    // First the proposed names, then those typed last. In dialogs without a package field, Package is set to
+    // the object's name.
     FString Package, Group;
 
-    TArray<FString> Imported; // the names of what has come
+    TArray<FString> Imported; // names of the imported objects
 
-    INT DoModal(const TArray<FString>& InFilenames); // returns 1 when all were dealt with
+    INT DoModal(const TArray<FString>& InFilenames); // returns 1 unless the user cancelled
     void OnInitDialog() override;
 
 protected:
-    virtual FString GetOptions() { return FString(); } // that end the command
+    virtual FString GetOptions() { return FString(); } // options at the end of the import command
 
 private:
     UBOOL GetDataFromUser();
-    FString ImportFile(); // returns why it failed
+    FString ImportFile(); // returns an error message, or an empty text
     void SetNextFilename();
     void OnOk();
     void OnOkAll();

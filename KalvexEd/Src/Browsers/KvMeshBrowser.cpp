@@ -161,7 +161,7 @@ void WBrowserMesh::OnPlay()
     RefreshViewport();
 }
 
-// Each further press goes one frame on.
+// Stops the animation; each further click advances by one frame.
 void WBrowserMesh::OnStop()
 {
     CurrentFrame++;
@@ -202,7 +202,7 @@ void WDlgTweenRate::OnInitDialog()
     RateBar.SetRange(0, MaxTweenRate);
     RateBar.SetPos(MaxTweenRate - INT(Rate));
     ShowTime();
-    // Beside the browser: in its middle, it would hide the mesh.
+    // Opens beside the browser, so that it doesn't cover the mesh.
     const FWindowPoint Beside = OwnerWindow->ClientToScreen({OwnerWindow->GetClientRect().XL, 0});
     MoveOntoScreen(Beside.X, Beside.Y);
 }

@@ -1,10 +1,11 @@
 #pragma once
-// The browser of meshes: shows one in motion.
+// The browser of meshes: shows the selected mesh and plays its animations.
 
 #include "KvBrowser.h"
 #include "Main/KvEngineViews.h"
 
-// How fast a mesh takes on the pose of another sequence: 0 at once, 10 slowest. Each movement of the bar counts.
+// Sets how long a mesh blends from one animation to the next: 0 switches at once, 10 is slowest. There is no
+// Cancel: each movement of the slider counts.
 class WDlgTweenRate : public WDialog
 {
     KV_WINDOW_CLASS(WDlgTweenRate, "KalvexEd")
@@ -33,7 +34,8 @@ public:
     void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void RefreshAll() override;
-    void SetCaption(const TCHAR* Tail = TEXT("")) override; // its own window names the mesh
+    // Ignores Tail. A floating window's caption shows the mesh.
+    void SetCaption(const TCHAR* Tail = TEXT("")) override;
     FString GetCurrentPathName() override { return GetCurrentMeshName(); }
 
     // Commands
@@ -50,7 +52,7 @@ private:
 
     WComboBox MeshCombo;
     WListBox AnimList;
-    FInnerView View;      // opens with the first mesh
-    INT CurrentFrame = 0; // that it stands on; -1: it plays
+    FInnerView View;      // opened with the first mesh
+    INT CurrentFrame = 0; // the frame shown while stopped; -1 while playing
     FLOAT TweenRate = 0;
 };

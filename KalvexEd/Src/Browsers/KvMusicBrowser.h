@@ -1,5 +1,6 @@
 #pragma once
-// The browser of music. A song has a package to itself, with the same name; or it is a plain file of the game.
+// The browser of music. A song is either the only object of a package with the same name, or a plain music
+// file of the game.
 
 #include "KvBrowser.h"
 

@@ -41,7 +41,7 @@ void WDlgNewClass::OnInitDialog()
     PackageEdit.SetFocus();
 }
 
-// A quote would end the name within the command.
+// Rejects quotes: they would end the name within the command.
 UBOOL WDlgNewClass::GetDataFromUser()
 {
     Package = PackageEdit.GetText();

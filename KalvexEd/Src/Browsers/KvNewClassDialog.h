@@ -2,15 +2,15 @@
 
 #include "KvDialog.h"
 
-// Makes a class below another one, which is the current one then. Asks for its name and package; if the back-end refuses
-// them, it tells why and stays open.
+// Creates a subclass of the given class and makes it the current class. Asks for its name and package. If the
+// back-end rejects them, the dialog shows the reason and stays open.
 class WDlgNewClass : public WDialog
 {
     KV_WINDOW_CLASS(WDlgNewClass, "KalvexEd")
 public:
     explicit WDlgNewClass(WWindow* InOwnerWindow);
     INT DoModal(const FString& InParentClass,
-                const FString& InPackage); // returns whether there is a new class
+                const FString& InPackage); // returns whether a class was created
 
     void OnInitDialog() override;
 

@@ -81,7 +81,8 @@ void WPackageBrowser::Select(const FString& InPackage, const FString& InGroup)
     unguard;
 }
 
-// What comes is shown. If nothing does, whatever was typed, all is as before.
+// Imports the files and selects the package and group they went to. If nothing was imported, the old
+// selection stays.
 void WPackageBrowser::Import(WDlgImport& Dialog, const TArray<FString>& Files)
 {
     guard(WPackageBrowser::Import);

@@ -1,5 +1,5 @@
 #pragma once
-// The base of browsers that show what one package holds, or one of its groups.
+// The base of browsers that list the objects of one package or group.
 
 #include "KvBrowser.h"
 
@@ -12,7 +12,8 @@ public:
     void ShowPackage(const FString& InPackage) override { Select(InPackage, FString()); }
 
 protected:
-    // Those that keep the selection find it again by name after a refresh. Others begin with the first package.
+    // InKeepsSelection: a refresh selects the same package and group again. Otherwise it selects the first
+    // package.
     WPackageBrowser(const FBrowserKind& InKind, WWindow* InOwner, const TCHAR* InClassName,
                     UBOOL InKeepsSelection);
 
@@ -20,13 +21,13 @@ protected:
     FString GetGroup() { return GroupCombo.GetString(GroupCombo.GetCurrent()); }
     UBOOL IsAllGroups() { return AllGroupsCheck.IsChecked(); }
 
-    void Select(const FString& InPackage, const FString& InGroup); // a name that isn't there changes nothing
-    void ShowAllGroups(); // else what has no group isn't listed in a package with groups
+    void Select(const FString& InPackage, const FString& InGroup); // ignores names that don't exist
+    void ShowAllGroups(); // lists the whole package, including objects without a group
     void Import(class WDlgImport& Dialog, const TArray<FString>& Files);
     void StepGroup(INT Step);
     virtual void RefreshList() = 0;
 
-    FWindowRect PositionCombos(); // returns the place below them
+    FWindowRect PositionCombos(); // returns the area below the combo boxes
 
 private:
     void Fill(WComboBox& Combo, const FString& Question);

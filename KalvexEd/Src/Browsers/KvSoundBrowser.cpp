@@ -138,7 +138,7 @@ void WBrowserSound::OnListSoundsSelChange()
         Path ? *AskEditor(TEXT("Sound"), *FString::Printf(TEXT("FILETYPE NAME=\"%s\""), *Path)) : TEXT(""));
 }
 
-// The list of a whole package has the groups in its rows.
+// If the list shows all groups, its rows already include the group's name.
 FString WBrowserSound::GetSound()
 {
     const FString Listed = SoundList.GetString(SoundList.GetCurrent());

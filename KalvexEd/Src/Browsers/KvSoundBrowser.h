@@ -1,5 +1,5 @@
 #pragma once
-// The browser of sounds: plays them, and brings them into packages.
+// The browser of sounds: plays, imports, exports and deletes sounds.
 
 #include "KvPackageBrowser.h"
 
@@ -25,7 +25,7 @@ public:
 private:
     void RefreshList() override;
     void OnListSoundsSelChange();
-    FString GetSound(); // with its group; empty: none is selected
+    FString GetSound(); // "Group.Name" of the selected sound, or empty
 
     WListBox SoundList;
     WLabel DetailsLabel, FileTypeLabel;

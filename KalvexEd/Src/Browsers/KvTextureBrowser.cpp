@@ -195,7 +195,7 @@ void WBrowserTexture::RefreshList()
         return;
     const FString Group = IsAllGroups() ? FString(TEXT("(All)")) : GetGroup();
     std::u16string Filter(*FilterEdit.GetText());
-    std::erase(Filter, '"'); // no name has one, and the command would end there
+    std::erase(Filter, '"'); // a quote would end the value within the command; no texture name contains one
     GEditor->Exec(*FString::Printf(TEXT("CAMERA UPDATE FLAGS=%d MISC1=%d MISC2=%d REN=%d NAME=TextureBrowser "
                                         "PACKAGE=\"%s\" GROUP=\"%s\" NAMEFILTER=\"%s\""),
                                    SheetFlags, Zoom, ScrollPos, VIEW_TextureSheet, *GetPackage(), *Group,
@@ -214,7 +214,8 @@ void WBrowserTexture::ClearFilterThatHides(const FString& Name)
     RefreshList();
 }
 
-// The back-end knows how far the sheet goes, and the mouse's wheel scrolls it there.
+// Takes the range from the back-end, which lays out the thumbnails, and the position from the camera, which
+// the mouse wheel scrolls.
 void WBrowserTexture::RefreshScrollBar()
 {
     if (!View)

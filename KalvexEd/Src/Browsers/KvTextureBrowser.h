@@ -1,5 +1,6 @@
 #pragma once
-// The browser of textures: a sheet of pictures, where a click chooses the texture for walls.
+// The browser of textures: shows thumbnails. A click makes a texture the current one, which is applied to
+// surfaces.
 
 #include "Main/KvEngineViews.h"
 #include "KvPackageBrowser.h"
@@ -16,9 +17,10 @@ public:
     void OnCommand(INT Command) override;
     void PositionChildControls() override;
     void UpdateMenu() override;
-    void SetCaption(const TCHAR* Tail = TEXT("")) override; // always names the current texture
+    // Ignores Tail: the caption shows the current texture.
+    void SetCaption(const TCHAR* Tail = TEXT("")) override;
 
-    void NoteTexture(); // another one is the current one, or the sheet has been scrolled
+    void NoteTexture(); // the current texture or the scroll position has changed
 
     // Commands
     void OnNew();
@@ -33,7 +35,8 @@ public:
 
 private:
     void RefreshList() override;
-    void ClearFilterThatHides(const FString& Name); // so that a new texture is seen
+    // Clears the name filter if it would hide this new texture.
+    void ClearFilterThatHides(const FString& Name);
     void RefreshScrollBar();
     void OnVScroll();
 
@@ -42,6 +45,6 @@ private:
     WEdit FilterEdit;
     WVScrollBar ScrollBar;
     std::vector<std::unique_ptr<WDlgTexProp>> PropertyDialogs;
-    INT Zoom = 128; // size of the pictures in pixels, or 1000 and percents of their own
+    INT Zoom = 128; // thumbnail size in pixels, or 1000 + percent of the texture's own size
     INT ScrollPos = 0;
 };

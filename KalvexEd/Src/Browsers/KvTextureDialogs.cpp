@@ -13,7 +13,7 @@ static constexpr FDialogItem RenameItems[] = {
     {ITEM_Button, ID_Cancel, 146, 22, 50, 14, TEXT("Cancel")},
 };
 
-// Enter behind a typed value presses no button: it would erase the picture.
+// The dialog has no default button: Enter after typing a value would press "Clear" and erase the texture.
 static constexpr INT PropsPlace = 1078, ViewPlace = 1079;
 static constexpr FDialogItem TexPropItems[] = {
     {ITEM_GroupBox, 0, 2, 2, 182, 174, TEXT("Texture")},
@@ -91,7 +91,7 @@ void WDlgRename::OnInitDialog()
     NameEdit.SetFocus();
 }
 
-// Two objects of one name wouldn't survive saving.
+// Rejects names that are taken: of two objects with the same name, only one would survive saving.
 void WDlgRename::OnOk()
 {
     guard(WDlgRename::OnOk);
@@ -135,7 +135,7 @@ void WDlgTexProp::OnInitDialog()
     View.OpenTexture(*this, Texture, {Place.X, Place.Y, MaxSize, MaxSize});
     SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
                              Texture->VSize));
-    Props.SetFocus(); // else "Clear" has it, and Enter erases the picture
+    Props.SetFocus(); // otherwise "Clear" has the focus, and Enter erases the texture
     unguard;
 }
 

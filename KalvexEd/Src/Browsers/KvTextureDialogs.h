@@ -5,7 +5,7 @@
 #include "Main/KvEngineViews.h"
 #include "KvImportDialog.h"
 
-// Asks for another name, which no other object beside the texture has.
+// Asks for a new name, which must be unique in the object's package or group.
 class WDlgRename : public WDialog
 {
     KV_WINDOW_CLASS(WDlgRename, "KalvexEd")
@@ -24,7 +24,8 @@ private:
     const UObject* Object = nullptr;
 };
 
-// A texture in its own size, beside its properties. Any number can be open; each closes when its texture goes.
+// Shows a texture at its own size with its properties. Several can be open; each closes when its texture is
+// deleted.
 class WDlgTexProp : public WDialog, private FEditorListener
 {
     KV_WINDOW_CLASS(WDlgTexProp, "KalvexEd")
@@ -43,7 +44,7 @@ private:
     UTexture* Texture;
 };
 
-// Asks for all that a new texture needs, and makes it the current one.
+// Creates a texture from the typed names, class and size, and makes it the current texture.
 class WDlgNewTexture : public WDialog
 {
     KV_WINDOW_CLASS(WDlgNewTexture, "KalvexEd")
@@ -52,7 +53,7 @@ public:
     INT DoModal(const FString& InPackage, const FString& InGroup);
     void OnInitDialog() override;
 
-    FString Package, Group; // what is proposed, then what was typed
+    FString Package, Group; // first the proposed names, then the typed ones
 
 private:
     void OnOk();

@@ -1,4 +1,4 @@
-// The way of a cut scene: what one sees on it, and the ride along it in the level's views.
+// Edits the path of a cut scene: shows its properties, and plays the camera's ride in the level's views.
 
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvEditorReports.h"
@@ -12,7 +12,7 @@
 
 enum EPageItem : INT
 {
-    ID_View = 1187, // gives its place
+    ID_View = 1187, // placeholder: sets the position of the preview
     ID_ScrollBar = 18110,
     ID_Points = 1188,
     ID_AlwaysShowPath = 1189,
@@ -124,7 +124,7 @@ public:
         GetControl(ID_Play)->EnableWindow(1);
     }
 
-    // One step of the ride. The level lives on meanwhile.
+    // One step of playing: ticks the level and moves the cameras to the next point of the path.
     void OnTimer() override
     {
         guard(WPageCnrGeneral::OnTimer);
@@ -138,7 +138,7 @@ public:
     }
 
 private:
-    // As the player will see it, in the shape of his screen
+    // Opens the preview with the player's aspect ratio, 4:3.
     void OpenView()
     {
         constexpr DWORD ShowFlags = 0x280;
@@ -182,7 +182,7 @@ private:
         RefreshPlaybackPositions();
     }
 
-    // The cameras of the level's views stand where the slider does, but for flat ones.
+    // Moves the cameras of all perspective views to the slider's point on the path.
     void UpdateViewports()
     {
         guard(WPageCnrGeneral::UpdateViewports);
@@ -207,7 +207,7 @@ private:
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// While it is shown, the actors' properties lie on its right.
+// The sheet in its own window. While shown, it docks the actor property window at its right.
 class WCinerollControls : public WCinerollSheet, public FEditorListener
 {
     KV_WINDOW_CLASS(WCinerollControls, "Window")
@@ -233,7 +233,7 @@ public:
     }
     void OnDestroy() override { GiveBack(); }
 
-    // Its own button ends the mode, and that hides it.
+    // Closing the window ends the cut scene mode, which hides the window.
     void OnClose() override { GEditor->SetEditMode(EDIT_Camera); }
 
     void OnSize(DWORD, INT, INT) override
@@ -251,12 +251,13 @@ public:
             ChooseFirstPlace();
             return TakeProperties();
         }
-        GeneralPage.OnStop(); // nobody could any more
+        GeneralPage.OnStop(); // the stop button is hidden from now on
         GiveBack();
         unguard;
     }
 
-    // Nothing is recorded for a sheet that nobody sees.
+    // Does nothing while the mode is off and the sheet hidden: refreshing computes the camera positions of
+    // the whole path.
     void RefreshPages() override
     {
         if (GEditor->EditMode == EDIT_CutScene)
@@ -276,7 +277,7 @@ public:
     }
 
 private:
-    // It hides neither menu nor bars until the user moves it.
+    // Places the window so that it covers neither menu nor bars. Later the user's own position is kept.
     void ChooseFirstPlace()
     {
         if (std::exchange(bPlaced, 1))
@@ -296,7 +297,7 @@ private:
         AlignPropertiesWindow();
     }
 
-    // A window that this sheet has opened closes with it.
+    // Returns the property window to its former state: closes it if this sheet has opened it.
     void GiveBack()
     {
         WWindow* Window = Find(std::exchange(Properties, 0));
@@ -319,7 +320,7 @@ private:
 
     WPropertySheet PropSheet;
     WPageCnrGeneral GeneralPage;
-    FWindowHandle Properties = 0; // it may be closed at any time
+    FWindowHandle Properties = 0; // a handle, because the user may close the window at any time
     UBOOL bOpenedProperties = 0;
     UBOOL bPlaced = 0;
 };

@@ -1,4 +1,4 @@
-// What a build of the level does, and how the level has turned out.
+// Chooses what a build of the level does, and shows the level's statistics.
 
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
@@ -29,7 +29,7 @@ enum EOptionsItem : INT
     ID_Paths = 1076,
     ID_Build = 28001,
     ID_NewPaths = 28002,
-    ID_Refresh = 28000, // on the other page
+    ID_Refresh = 28000, // on the statistics page
 };
 
 static constexpr FDialogItem OptionsItems[] = {
@@ -62,7 +62,7 @@ static constexpr FDialogItem OptionsItems[] = {
     {ITEM_Button, ID_Build, 217, 244, 50, 14, TEXT("&Build"), CONTROL_Default},
 };
 
-// What can't be chosen without the box
+// Control is enabled only while Box is checked.
 struct FDependence
 {
     INT Box, Control;
@@ -120,7 +120,7 @@ public:
             CreatePaths();
     }
 
-    // What each part sends
+    // The back-end's command for each part of a build
     static constexpr const TCHAR* PathsCommand = TEXT("PATHS DEFINE");
     FString GetGeometryCommand()
     {
@@ -132,7 +132,7 @@ public:
                                IsChecked(ID_VisibleOnly));
     }
 
-    // Those of the chosen parts, one after the other
+    // The commands of all checked parts, in build order
     TArray<FString> GetCommands()
     {
         TArray<FString> Lines;
@@ -239,7 +239,7 @@ public:
         GetControl(1115)->SetText(*Ratio);
     }
 
-    // Whoever looks again presses the button.
+    // Refreshes only when first shown. Later the user presses the button.
     void OnShowWindow(UBOOL bShown) override
     {
         if (bShown && !std::exchange(bSeen, 1))
@@ -264,7 +264,8 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// One change, or none if a part of it fails. Returns why.
+// Runs the commands as one undo step, and rolls all back if one fails. Returns the error message, or an empty
+// text.
 static FString RunTogether(const TArray<FString>& Commands)
 {
     const FSlowTask Task(TEXT("Building"));

@@ -1,4 +1,4 @@
-// Finds actors of the level, and scales its lights.
+// The dialogs that search for actors and that scale the brightness of lights.
 
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvFrameCommands.h"
@@ -20,7 +20,7 @@ static constexpr FDialogItem SearchItems[] = {
     {ITEM_Button, ID_CloseDialog, 123, 218, 50, 14, TEXT("&Close")},
 };
 
-// Knows names only: the actors may be gone when one is chosen.
+// Keeps actor names instead of pointers: actors may be deleted while the list is shown.
 class WDlgSearchActors : public WDialog
 {
     KV_WINDOW_CLASS(WDlgSearchActors, "KalvexEd")
@@ -38,7 +38,7 @@ public:
             Edit->ChangeDelegate = FDelegate(this, &WDlgSearchActors::RefreshActorList);
     }
 
-    // What is typed next belongs here, and no key of the editor's changes the level instead.
+    // Focuses the name field, so that typing doesn't trigger the editor's shortcuts.
     void OnShowWindow(UBOOL) override
     {
         RefreshActorList();
@@ -48,7 +48,7 @@ public:
 
     void OnClose() override { Show(0); }
 
-    // Enter looks at the row that is marked, or at the first.
+    // Enter goes to the selected actor, or else to the first one.
     void OnKeyDown(INT Key) override
     {
         if (Key != WK_Enter || CloseButton.HasFocus() || !ActorList.GetCount())

@@ -1,4 +1,4 @@
-// Tells how far slow work is.
+// The progress dialog of slow tasks.
 
 #include <exception>
 #include "Frame/KvEditorFrame.h"
@@ -16,7 +16,7 @@ static constexpr FDialogItem Items[] = {
 static constexpr FDialogTemplate Dialogs[] = {{162, TEXT("Progress"), TEXT("Progress"), 250, 62, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// Most work is short. A window that came and went each time would take the keys from whoever types meanwhile.
+// Appears only when a task takes long, so that short tasks don't make it flash up.
 class WDlgProgress : public WDialog, public FProgressDialog
 {
     KV_WINDOW_CLASS(WDlgProgress, "KalvexEd")
@@ -28,10 +28,10 @@ public:
     }
 
     void OnInitDialog() override { GetItem<WProgressBar>(ID_Bar).SetRange(0, 100); }
-    void OnClose() override {} // it belongs to the work
+    void OnClose() override {} // the task closes the dialog
     void OnCancel() {}
 
-    // Parts of the work have their own names.
+    // A nested task only changes the text; the time counts from the first one.
     void Show(const TCHAR* Task) override
     {
         if (!std::exchange(bWorking, 1))
@@ -39,8 +39,8 @@ public:
         Update(Task, 0);
     }
 
-    // While it paints, nobody can do anything: no command may meet a level that is half built. Work may tell as often as it
-    // likes.
+    // Only paints and handles no input, so that no command can run on a half-built level. Limits how often it
+    // paints, so tasks can call it in every step.
     void Update(const TCHAR* Text, INT Percent) override
     {
         constexpr FLOAT Moment = 0.05f;
@@ -55,7 +55,7 @@ public:
         LastPaint = appSeconds();
     }
 
-    // What was clicked and typed during long work is dropped, also if that never told how far it was.
+    // Drops the clicks and keys of a long task, even if the task never called Update.
     void Hide() override
     {
         if (IsLong() && !std::uncaught_exceptions())
@@ -68,7 +68,7 @@ public:
 protected:
     void* CreateNative(void* Parent, DWORD Style) override
     {
-        return WDialog::CreateNative(Parent, Style | WS_NoFocus); // who types goes on after the work
+        return WDialog::CreateNative(Parent, Style | WS_NoFocus); // keeps the keyboard focus where it is
     }
 
 private:

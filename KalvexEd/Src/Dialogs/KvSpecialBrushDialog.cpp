@@ -7,7 +7,7 @@ constexpr INT IDDLG_AddSpecial = 161, ID_Prefabs = 1081, ID_CloseSpecial = 1155;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// The boxes, and the flag that each one stands for
+// The dialog's check boxes, as bits in the presets
 enum EBox : DWORD
 {
     BOX_Masked = 0x1,

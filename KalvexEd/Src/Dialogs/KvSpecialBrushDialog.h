@@ -1,5 +1,5 @@
 #pragma once
-// Adds the builder brush with polygon flags: water, windows, portals and the like.
+// Adds the builder brush to the level with polygon flags, such as water, window or zone portal.
 
 #include "Main/KvEditorGlobals.h"
 
@@ -10,7 +10,7 @@ public:
     explicit WDlgAddSpecial(WWindow* InOwnerWindow);
 
     void OnInitDialog() override;
-    void OnClose() override { Show(0); } // its settings stay
+    void OnClose() override { Show(0); } // keeps the settings for the next time
     void OnPrefabSelChange();
     void OnOk();
 
@@ -18,5 +18,5 @@ public:
     WButton OkButton, CloseButton;
 
 private:
-    DWORD SpecialFlags = 0; // of the preset that was chosen last
+    DWORD SpecialFlags = 0; // extra polygon flags of the preset that was chosen last
 };

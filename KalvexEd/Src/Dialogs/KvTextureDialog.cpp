@@ -1,4 +1,4 @@
-// Replaces a texture by another one, everywhere in the level.
+// Replaces a texture by another one in the whole level.
 
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvEditorReports.h"
@@ -24,7 +24,7 @@ static constexpr FDialogTemplate Dialogs[] = {
     {19807, TEXT("ReplaceTextures"), TEXT("Find and Replace Textures"), 315, 198, Items}};
 static const FProgramTables Tables({.Dialogs = Dialogs});
 
-// One of the two textures, with its name and its picture
+// One of the two textures of the dialog, with its name and preview
 class FTextureChoice
 {
 public:
@@ -42,7 +42,7 @@ public:
     void TakeCurrent() { Set(GEditor->CurrentTexture); }
     void Set(UTexture* InTexture)
     {
-        constexpr INT Prefix = 8; // "Texture "
+        constexpr INT Prefix = 8; // length of "Texture "
         Texture = InTexture;
         const FString Name = Texture ? Texture->GetFullName() : TEXT("");
         Label.SetText(Name.Len() > Prefix ? *Name.Mid(Prefix) : TEXT(""));
@@ -90,7 +90,8 @@ public:
         unguard;
     }
 
-    // They stay alive with the dialog, but for those that the user deletes.
+    // Keeps both textures alive while the dialog exists. Textures that the user deletes are dropped in
+    // ForgetObject.
     void Serialize(FArchive& Ar) override
     {
         WDialog::Serialize(Ar);

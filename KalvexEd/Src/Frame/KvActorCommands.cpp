@@ -1,4 +1,4 @@
-// Commands on actors: adding them, and what is done to the polygons of selected brushes.
+// Commands that add actors or change the polygons of selected brushes.
 
 #include "KvBrowserCommands.h"
 #include "KvContextMenus.h"
@@ -9,7 +9,7 @@
 
 // ---- Adding ------------------------------------------------------------------------------------------------
 
-// Returns whether the actor was added. A refusal leaves the selection as it is.
+// Adds an actor and deselects all surfaces. Returns whether the actor was added; if not, the selection stays.
 static UBOOL AddActor(const TCHAR* Class)
 {
     return SendToEditor(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class)) &&
@@ -101,7 +101,8 @@ static void ShowMoverPolys(INT)
             if (!Brush->IsMovingBrush())
                 return;
             UModel* Model = Brush->Brush;
-            Model->UObject::Modify(); // some of its arrays don't record themselves
+            // Records the whole object, because Model->Modify() leaves out some arrays.
+            Model->UObject::Modify();
             Model->Modify();
             Model->EmptyModel(1, 0);
             Model->BuildBound();

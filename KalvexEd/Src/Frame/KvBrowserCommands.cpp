@@ -3,7 +3,7 @@
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
 
-// Makes a browser anew, in the master or floating. The old one may have sent the command for it.
+// Replaces a browser by a new one, docked or floating. The old browser may be the sender of this command.
 static void MakeBrowserAnew(UBOOL bDocked)
 {
     const INT Index = WWindow::GetCommandValue();

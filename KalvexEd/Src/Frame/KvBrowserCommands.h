@@ -1,7 +1,7 @@
 #pragma once
-// Showing the browsers, and moving them between the master and windows of their own.
+// Shows the browsers, docks them in the master and undocks them.
 
 #include "KvTypes.h"
 
-void ShowBrowser(INT Browser); // of EBrowser
-void OpenBrowsers();           // at the start, as they stood
+void ShowBrowser(INT Browser); // an EBrowser value
+void OpenBrowsers();           // at the start: restores the browsers of the last session

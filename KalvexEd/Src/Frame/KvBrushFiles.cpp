@@ -1,4 +1,4 @@
-// The builder brush from files and to them.
+// Opens, saves, imports and exports the builder brush.
 
 #include "Bars/KvFrameDialogs.h"
 #include "KvEditorFiles.h"

@@ -1,23 +1,23 @@
 #pragma once
-// Lists of classes and other texts that windows take apart.
+// Queries about classes, and functions that split lists of names.
 
 #include "Engine.h"
 
-// Answers two questions about the classes in memory, with names between commas and at most 1024 of them:
-//     QUERY PARENT=NAME                         those directly below it, each behind "C" if it has classes below it, else "_"
-//     GETCHILDREN CLASS=NAME CONCRETE=BOOLEAN   it and all classes below it, sorted; if CONCRETE, without abstract ones
-// A parent that doesn't exist stands for those that have none.
+// Answers two queries about the classes in memory. The answer has up to 1024 names, separated by commas:
+//     QUERY PARENT=NAME                         direct subclasses, with the prefix "C" if they have subclasses, else "_"
+//     GETCHILDREN CLASS=NAME CONCRETE=BOOLEAN   the class and all its subclasses, sorted; if CONCRETE, no abstract classes
+// If the parent doesn't exist, the first query lists the classes without a base class.
 void Query(ULevel* Level, const TCHAR* Item, FString* Output);
 
 INT ClassNameCompare(const UClass* A, const UClass* B);
 
-// Adds the pieces between the delimiters to the array. An empty piece ends this: the rest becomes the last one, with its
-// delimiters.
+// Splits Text at the delimiter, a single character, and adds the pieces to Array. Stops at an empty piece:
+// then the last piece is the unsplit rest.
 void ParseStringToArray(const TCHAR* Delimiter, FString Text, TArray<FString>* Array);
 
-// Lists of names: an empty text has none.
+// Splits a list of names. An empty text gives an empty array.
 TArray<FString> SplitNames(const FString& Text, const TCHAR* Between = TEXT(","));
 void AddName(FString& List, const FString& Name, const TCHAR* Between = TEXT(","));
 
-// Without folders, and without anything from its first dot on
+// Returns the name without its folders and without everything from the first dot on.
 FString GetFilenameOnly(FString Path);

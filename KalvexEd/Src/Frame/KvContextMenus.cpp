@@ -11,7 +11,8 @@ static FString GetMenuName(const UObject* Object)
     return ToMenuText(Object->GetName());
 }
 
-// "Add Light here", or nothing while no class is chosen
+// Completes a row such as "Add Light here" with the current class. Removes the row if there is no current
+// class.
 static void NameCurrentClass(FMenu& Menu, INT Id, const TCHAR* Text)
 {
     if (GEditor->CurrentClass)
@@ -44,7 +45,8 @@ void ShowSurfaceMenu()
     unguard;
 }
 
-// A door that still shows its open key begins the game open.
+// Checks the key frame that each selected mover is moved to. A door left at its open key starts the game
+// open, so the user must see this.
 static void MarkKeys(FMenu& Menu)
 {
     for (const AActor* Actor : GEditor->EditLevel->Actors)

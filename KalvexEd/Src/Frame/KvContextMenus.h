@@ -1,6 +1,6 @@
 #pragma once
-// What a right click in a view offers.
+// The context menus of the level's views.
 
 void ShowSurfaceMenu();
 void ShowActorMenu();
-void ShowLevelMenu(); // beside everything
+void ShowLevelMenu(); // for a click on neither an actor nor a surface

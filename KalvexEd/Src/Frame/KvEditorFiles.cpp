@@ -26,7 +26,7 @@ FString ToMenuText(const FString& Text)
 
 static FString FindFault(const FString& File)
 {
-    for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")}) // it would end there
+    for (const TCHAR* Ending : {TEXT("\""), TEXT("\r"), TEXT("\n")}) // would end the name within a command
         if (File.InStr(Ending) != INDEX_NONE)
             return FString::Printf(LocalizeError("FileName", TEXT("KalvexEd")), *ToReadableFile(File));
     return FString();
@@ -68,7 +68,7 @@ struct FFolder
 {
     ELastDir Dir;
     const TCHAR* Default;
-    const TCHAR* Key; // null: it begins anew with each start
+    const TCHAR* Key; // key in the editor's settings; null: the folder isn't saved
 };
 static constexpr FFolder Folders[] = {
     {DIR_Maps, TEXT("..\\maps"), nullptr},        {DIR_Textures, TEXT("..\\textures"), nullptr},

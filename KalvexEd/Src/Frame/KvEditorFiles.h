@@ -1,24 +1,25 @@
 #pragma once
-// Names of files: as people read them, and on their way to the back-end.
+// Converts file names for display and for commands, and remembers the folders of file dialogs.
 
 #include "Main/KvEditorGlobals.h"
 
-// Maps and brushes as text
+// Text files of maps and brushes
 constexpr FFileKind TextKinds[] = {{TEXT("Kalvex Text"), TEXT("*.t3d")}, AllFiles};
 
-FString ToReadableFile(const FString& File); // in the system's form
-FString ToFullFile(const FString& File);     // the same for all names of a file
-FString ToMenuText(const FString& Text);     // in which "&" would mark the next letter
+FString ToReadableFile(const FString& File); // for display, in the host system's form
+FString ToFullFile(const FString& File);     // the absolute path, so that each file has only one name
+FString ToMenuText(const FString& Text); // doubles each "&", which otherwise marks a menu's shortcut letter
 
-// Whether the name can stand in a command. If it can't, a message says so.
+// Returns whether a command can contain the name. If not, shows a message.
 UBOOL CheckFileName(const FString& File);
 
-// Sends COMMAND FILE="..." and what follows. The first one returns why it failed, the second one tells the user, as
-// SendToEditor does.
+// Both send the command COMMAND FILE="..." followed by More. ExecFile returns the error message, or an empty
+// text. SendFile shows it, and returns whether the command succeeded.
 FString ExecFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 UBOOL SendFile(const TCHAR* Command, const FString& File, const FString& More = FString());
 
-// Where file dialogs begin: the next one of that kind where this file lies. Some folders outlive the run.
+// Makes the file's folder the start folder of the next dialog for this kind of files. WriteFolders saves only
+// some of these folders.
 void RememberFolder(ELastDir Dir, const FString& File);
 void ReadFolders();
 void WriteFolders();

@@ -18,7 +18,7 @@ FEditorListener::~FEditorListener()
     std::erase(GetListeners(), this);
 }
 
-// Tells all listeners, some of which may go by that.
+// Calls a function of every listener. A call may delete other listeners, so each is checked before its turn.
 template<class... TParms, class... TArgs>
 static void Tell(void (FEditorWindows::*Call)(TParms...), TArgs... Args)
 {
@@ -40,7 +40,8 @@ namespace
 class FReports : public FEditorWindows
 {
 public:
-    // Posted ones find the back-end at rest. A few are of use only at once.
+    // Posts the report as a command, which runs after the back-end has finished its current one. The three
+    // reports below must be handled at once.
     void Report(EEditorReport Report, void* Value) override
     {
         const UBOOL bSent =

@@ -1,10 +1,10 @@
 #pragma once
-// What the back-end tells the program.
+// Passes the back-end's notifications to the editor's windows.
 
 #include "Main/KvEditorGlobals.h"
 
-// Hears everything but reports, such as that an object goes: for windows that keep objects, builders or values. Each says by
-// the virtual functions of its base what it needs to know.
+// A window that keeps pointers to objects, or shows their values, derives from this and overrides the
+// notifications that it needs, such as ForgetObject. Reports (EEditorReport) go to the main window instead.
 class FEditorListener : public FEditorWindows
 {
 public:
@@ -14,8 +14,8 @@ public:
     FEditorListener& operator=(const FEditorListener&) = delete;
 };
 
-// Chooses the window that gets the reports, as commands. It comes before the back-end.
+// Sets the window that receives the back-end's reports as commands. Call this before the back-end starts.
 void NE_EdInit(FWindowHandle Frame, FWindowHandle);
 
-// Connects the back-end.
+// Makes the back-end notify all listeners and the main window.
 void ListenToEditor(UEditorEngine& Editor);

@@ -1,7 +1,7 @@
 #include "KvFavorites.h"
 #include <algorithm>
 
-// By their paths, as the collector frees classes that only this list knows
+// Paths instead of pointers: the garbage collector may free these classes.
 static FString GFavoriteClasses[FavoriteCount];
 static INT GFavoriteUses[FavoriteCount];
 

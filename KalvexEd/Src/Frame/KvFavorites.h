@@ -1,10 +1,10 @@
 #pragma once
-// Classes of actors that were added often, for as long as the program runs.
+// The actor classes that the user adds most often. The list isn't saved.
 
 #include "Engine.h"
 
 constexpr INT FavoriteCount = 5;
 
 void NoteFavorite(const UClass* Class);
-FString GetFavoriteName(INT Slot); // empty: there is none
-UClass* UseFavorite(INT Slot);     // loads it again if it has gone meanwhile; null: it can't be found
+FString GetFavoriteName(INT Slot); // empty if the slot is free
+UClass* UseFavorite(INT Slot); // counts the use; loads the class if it was freed; null if it can't be found

@@ -1,4 +1,4 @@
-// The menu "File".
+// Commands of the "File" menu.
 
 #include "Bars/KvFrameDialogs.h"
 #include "Browsers/KvBrowserMaster.h"
@@ -19,7 +19,7 @@ static void NewMap(INT)
         GBrowserGroup->RefreshAll();
 }
 
-// The level stays open, unseen.
+// Closes only the window; the level stays loaded.
 static void CloseLevelFrame(INT)
 {
     if (AskSaveChanges())

@@ -48,7 +48,8 @@ UBOOL SendToEditor(const TCHAR* Text)
     GEditor->Exec(Text, *GLog);
     if (!GEditor->LastError)
         return 1;
-    ShowError(*FString(GEditor->LastError)); // the window's loop may run further commands
+    // Copied, because commands that run during the message box may change LastError.
+    ShowError(*FString(GEditor->LastError));
     return 0;
 }
 

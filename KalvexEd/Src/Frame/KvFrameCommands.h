@@ -1,22 +1,23 @@
 #pragma once
-// Commands of the main window: what menus, keys and bars ask for, and what the back-end reports. Each number has one row in
-// all tables; new ones count on from 40400. Those without a row do nothing.
+// The main window's commands, sent by menus, shortcuts and bars, and by the back-end's reports. Each command
+// has a number, and one row in one of the tables; new numbers continue from 40400. Commands without a row do
+// nothing.
 //
-// Tables enter themselves.
+// The constructor of FFrameTables registers its tables.
 
 #include <span>
 #include "Main/KvEditorGlobals.h"
 
-// Only tells the back-end something.
+// A command that sends a text to the back-end
 struct FFrameText
 {
     INT Id;
     const TCHAR* Text;
-    UBOOL bRedraw = 0; // all views of the level
+    UBOOL bRedraw = 0; // then redraws all views of the level
 };
 
-// Does something else. A row can stand for several numbers: Run gets how far the command's is from the first.
-// WWindow::GetCommandValue has what was sent with it.
+// A command that calls a function. One row can handle Count consecutive numbers: Index is the command's
+// offset from Id. WWindow::GetCommandValue returns the value sent with the command.
 struct FFrameAction
 {
     INT Id;
@@ -35,23 +36,23 @@ public:
     static const FFrameTables* First;
 };
 
-UBOOL RunFrameCommand(INT Id); // returns whether it has a row
+UBOOL RunFrameCommand(INT Id); // returns whether a table has the command
 
-// For windows that edit something other than the level: whether they may hand this key on to the main window. Of its keys with
-// Ctrl only those that save and play the level are, as the others would change the level behind the window.
+// Returns whether a window that edits something other than the level may pass this key on to the main window.
+// Of the Ctrl shortcuts, only those that save and play the map may be passed on: the others would change the
+// level behind the window.
 UBOOL IsKeyForMainWindow(INT Key);
 
-// Tells the back-end what the user asked for, in a menu, by a key, a button or the command line. If it fails, a message says
-// why. Returns whether it is done.
+// Sends a command of the user to the back-end. Shows a message if it fails. Returns whether it succeeded.
 UBOOL SendToEditor(const TCHAR* Text);
 
-// An answer of the back-end
+// Returns the back-end's answer to a query.
 FString AskEditor(const TCHAR* Topic, const TCHAR* Item);
 
-// What many commands end with
-void RedrawLevel(); // its views
+// Updates that many commands need at their end
+void RedrawLevel(); // all views of the level
 void RefreshBars();
-void RecreateBuilders(); // those of brushes, with the settings that they have
-void UpdateMenu();       // marks the style of the views
-void ShowCodeFrame();    // in front of the others
+void RecreateBuilders(); // creates the brush builders again and keeps their settings
+void UpdateMenu();       // checks the row of the current view style
+void ShowCodeFrame();    // also brings it to the front
 void ShowError(const TCHAR* Text);

@@ -92,12 +92,12 @@ UBOOL AskSaveChanges()
     const FString Question =
         FString(TEXT("Save changes to ")) + ToReadableFile(GLevelFrame->MapFilename) + TEXT("?");
     if (!GDesktop->MessageBox(*Question, TEXT("KalvexEd"), MESSAGEBOX_MustAnswer))
-        return !GIsRequestingExit; // else the system ends, and nobody has answered
+        return !GIsRequestingExit; // when the program is exiting, the message box closes without an answer
     return SaveMap();
     unguard;
 }
 
-// Packages are shared by maps, so only whoever leaves loses their changes.
+// Asks only when the editor closes: opening another map keeps the changes in packages.
 static UBOOL AskSavePackages()
 {
     guard(AskSavePackages);
@@ -124,7 +124,8 @@ UBOOL AskToLeave()
 
 // ---- Opening -----------------------------------------------------------------------------------------------
 
-// The old map's name stays unless the new one is there: else the next "Save" would write the old map over the other file.
+// Changes the map's name only after loading succeeded. Otherwise the next "Save" would write the old map over
+// the other file.
 static UBOOL LoadMap(const FString& File)
 {
     GEditorFrame->OpenLevelView();
@@ -146,7 +147,7 @@ void FileOpen()
     if (!AskSaveChanges())
         return;
     if (const FString File = AskForMap(0); File && LoadMap(File) && GLevelFrame->MapFilename)
-        RememberFolder(DIR_Maps, File); // but not that of automatic copies: maps aren't saved there
+        RememberFolder(DIR_Maps, File); // not for autosaves, which have no MapFilename
     RefreshAfterMap();
     unguard;
 }

@@ -1,16 +1,16 @@
 #pragma once
-// The map's file: opening, saving, and the questions before work is lost.
+// Opens and saves maps, and asks before unsaved changes are lost.
 
 #include "Main/KvEditorGlobals.h"
 
-// Whether the user lets the open map go: saved, unchanged, or given up.
+// Asks whether to save the open map if it has changes. Returns 0 if saving failed or was cancelled.
 UBOOL AskSaveChanges();
 
-// The same for the whole editor, with all packages
+// The same for the map and all changed packages, before the editor closes
 UBOOL AskToLeave();
 
 void FileOpen();
-UBOOL OpenMap(const FString& File); // asks first; if it can't be loaded, the old map stays
+UBOOL OpenMap(const FString& File); // asks to save changes first; if loading fails, the old map stays open
 UBOOL SaveMap();
 UBOOL SaveMapAs();
 
@@ -18,8 +18,8 @@ UBOOL SaveMapAs();
 // maps.
 void TellOfLeftCopies();
 
-// The file that the next "Save" writes; empty: it has to ask. Titles show it.
+// Sets the file that "Save" writes, and shows it in the titles. If it is empty, "Save" asks for a name.
 void SetMapFilename(const FString& File);
 
-// After another map has come
+// Updates all windows after another map was opened.
 void RefreshEditor();

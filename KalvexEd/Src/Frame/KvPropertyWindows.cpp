@@ -1,11 +1,11 @@
-// The windows with the properties of selected actors, of the level, and with the editor's preferences.
+// The property windows of selected actors and of the level, and the editor's preferences.
 
 #include <algorithm>
 #include "KvEditorFrame.h"
 #include "KvEditorReports.h"
 #include "KvFrameCommands.h"
 
-// Where it hides no menu, until the user moves it
+// Sets a default position that covers no menu, unless the user's own position is saved.
 static void ChooseFirstPlace(const TCHAR* Name)
 {
     INT X;
@@ -17,7 +17,7 @@ static void ChooseFirstPlace(const TCHAR* Name)
     GConfig->SetInt(Name, TEXT("Y"), Frame.Y + Top);
 }
 
-// The back-end keeps a pointer to the window, and hears what is edited in it.
+// Creates the window if necessary. Window is the back-end's pointer to it; the back-end is notified of edits.
 static WObjectProperties& Open(WObjectProperties*& Window, const TCHAR* Name, const TCHAR* Title)
 {
     if (!Window)

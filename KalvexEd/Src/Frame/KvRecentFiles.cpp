@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "KvEditorFiles.h"
 
-// Names without a folder are those of packages, which are looked for in several folders.
+// Leaves names without a folder as they are: packages are searched in several folders.
 static FString GetEntry(const FString& Item)
 {
     return Item.InStr(TEXT("\\")) == INDEX_NONE ? Item : ToFullFile(Item);

@@ -1,13 +1,13 @@
 #pragma once
-// Files that were used last, as a window's menu shows them.
+// The list of recently used files in a window's menu.
 
 #include <algorithm>
 #include "Window.h"
 
-// Commands of the rows that the list adds to the first popup of a menu
+// Commands of the menu rows that MRUList adds
 constexpr INT RecentLineId = 20000, FirstRecentId = 20001, ExitId = 40300;
 
-// Up to eight names, the latest first. A section of the editor's settings keeps them.
+// Up to eight file names, the latest first, saved in a section of the editor's settings.
 class MRUList
 {
 public:
@@ -16,9 +16,10 @@ public:
 
     void ReadINI();
     void WriteINI() const;
-    void AddItem(const FString& Item); // one that is listed keeps its place
+    void AddItem(const FString& Item); // a file already in the list keeps its position
 
-    // Puts the rows at the end of the menu, in place of those that it had. The main window's come with its "Exit".
+    // Replaces the list's rows at the end of the first popup menu. In the main window's menu, "Exit" follows
+    // them.
     void AddToMenu(FMenu& Menu, UBOOL bHasExit) const;
 
     static constexpr INT MaxEntries = 8;

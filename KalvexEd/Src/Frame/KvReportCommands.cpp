@@ -1,4 +1,4 @@
-// What the main window does when the back-end reports something, or one of the other windows.
+// The main window's reactions to reports from the back-end and from other windows.
 
 #include "Browsers/KvBrowserMaster.h"
 #include "KvBrowserCommands.h"
@@ -8,12 +8,12 @@
 
 // ---- Objects for properties --------------------------------------------------------------------------------
 
-// Where objects of a class are chosen, by the answer of "OBJ BROWSECLASS"
+// The browser for objects of a class. Name is the back-end's answer to "OBJ BROWSECLASS".
 struct FBrowseClass
 {
     const TCHAR* Name;
     EBrowser Browser;
-    FString (*GetCurrent)(); // path of the current one; empty: there is none
+    FString (*GetCurrent)(); // path of the selected object, or empty
 };
 
 static FString GetPath(const UObject* Object)
@@ -85,7 +85,7 @@ static void NoteViewport(INT)
     GLevelFrame->RedrawAllViewports();
 }
 
-// Another mode, or another selection
+// Called when the edit mode or the selection has changed
 static void NoteMode(INT)
 {
     if (GButtonBar)

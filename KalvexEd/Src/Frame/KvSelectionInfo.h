@@ -1,9 +1,9 @@
 #pragma once
-// What is selected in a level.
+// Counts the selected actors or surfaces of a level.
 
 #include "Engine.h"
 
-// What to find out
+// Flags for GetInfo: the values to find
 enum ESelectionInfo : DWORD
 {
     InfoSelectedActorCount = 1,
@@ -14,8 +14,8 @@ enum ESelectionInfo : DWORD
 
 struct FSelectionInfo
 {
-    INT Count = 0;     // of actors; of surfaces, if these were asked for, too
-    FString ClassName; // "Actor" if they have none in common
+    INT Count = 0;     // selected surfaces if InfoSelectedSurfaceCount is set, otherwise selected actors
+    FString ClassName; // "Actor" if the selected actors have different classes
     UClass* Class = nullptr;
 };
 

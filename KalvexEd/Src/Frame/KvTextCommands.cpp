@@ -1,4 +1,4 @@
-// Commands that only tell the back-end something.
+// Main window commands that only send a text to the back-end.
 
 #include "KvFrameCommands.h"
 
@@ -15,7 +15,7 @@ static constexpr FFrameText Texts[] = {
     {40024, TEXT("ACTOR SELECT ALL")},
     {40159, TEXT("POLY SELECT ALL")},
 
-    // Surfaces to select
+    // Select surfaces
     {40143, TEXT("POLY SELECT MATCHING GROUPS")},
     {40144, TEXT("POLY SELECT MATCHING ITEMS")},
     {40145, TEXT("POLY SELECT MATCHING BRUSH")},
@@ -55,7 +55,7 @@ static constexpr FFrameText Texts[] = {
     {40015, TEXT("HOOK PLAYMAP")},
     {40375, TEXT("POLY PURGEUNUSEDTEXTURES")},
 
-    // Right click beside everything
+    // Context menu of the level
     {40078, TEXT("MAP GRID X=1 Y=1 Z=1")},
     {40079, TEXT("MAP GRID X=2 Y=2 Z=2")},
     {40080, TEXT("MAP GRID X=4 Y=4 Z=4")},
@@ -68,14 +68,14 @@ static constexpr FFrameText Texts[] = {
     {40089, TEXT("PIVOT HERE")},
     {40090, TEXT("PIVOT SNAPPED")},
 
-    // Right click on a surface
+    // Context menu of a surface
     {40133, TEXT("POLY TEXALIGN FLOOR")},
     {40135, TEXT("POLY TEXALIGN WALLDIR")},
     {40136, TEXT("POLY TEXALIGN WALLPAN")},
     {40137, TEXT("POLY TEXALIGN DEFAULT")},
     {40142, TEXT("POLY SETTEXTURE")},
 
-    // Right click on an actor
+    // Context menu of an actor
     {40093, TEXT("HOOK ACTORPROPERTIES")},
     {40092, TEXT("ACTOR SETTODEFAULT")},
     {40094, TEXT("ACTOR SETASDEFAULT")},

@@ -1,4 +1,4 @@
-// Commands of the sheets, tools and dialogs, and those that build the level.
+// Commands that open sheets, tools and dialogs, and commands that build the level.
 
 #include "KvFrameCommands.h"
 #include "Main/KvSheets.h"
@@ -19,7 +19,7 @@ static void ShowAddSpecial(INT)
         FToolWindow::Open(TOOL_AddSpecial);
 }
 
-// Each time it begins anew.
+// Always starts with an empty drawing.
 static void Open2DShapeEditor(INT)
 {
     FToolWindow::Close(TOOL_2DShapeEditor);

@@ -1,4 +1,4 @@
-// The menu "View": the log, the script editor, views of the level and what they show.
+// Commands of the "View" menu: the log, the script editor, and the views of the level.
 
 #include "Bars/KvFrameDialogs.h"
 #include "KvBrowserCommands.h"
@@ -13,7 +13,7 @@ static void ShowLog(INT)
     if (!GLogWindow)
         return;
     GLogWindow->Show(1);
-    GLogWindow->OnShowWindow(1); // at the latest lines, even if it was open
+    GLogWindow->OnShowWindow(1); // scrolls to the latest lines, even if the window was already open
     GLogWindow->BringWindowToTop();
     GLogWindow->SetFocus();
 }
@@ -26,7 +26,7 @@ void ShowCodeFrame()
     GCodeFrame->BringWindowToTop();
 }
 
-// Scripts are chosen in the browser of classes.
+// Also shows the class browser, where scripts are chosen.
 static void ShowScripts(INT)
 {
     ShowBrowser(BROWSER_Actor);

@@ -1,5 +1,5 @@
-// Properties of the selected surfaces: their flags, how their texture lies, and what light costs on them. Every change is a
-// command to the back-end.
+// Properties of the selected surfaces: polygon flags, texture alignment, and lighting statistics. Each change
+// is a command to the back-end.
 
 #include <array>
 #include "Frame/KvEditorFrame.h"
@@ -39,7 +39,7 @@ static constexpr FSurfaceFlag Flags[] = {
     {PF_Mirror, 1059, TEXT("Mirror")},
 };
 
-// Three columns, in the order of the numbers
+// The check boxes in three columns, ordered by their numbers
 static constexpr auto FlagItems = []
 {
     constexpr INT FirstId = 1055, Rows = 7, X[] = {7, 94, 191}, XL[] = {85, 95, 82};
@@ -84,7 +84,8 @@ public:
                                                   : CHECK_Undecided);
     }
 
-    // The command names all flags. What the boxes showed may be old, as after an undo: only the clicked one counts.
+    // Refreshes the boxes first, because they may be outdated, for example after an undo. Then only the
+    // clicked box changes, although the command contains all flags.
     void OnCommand(INT Command) override
     {
         if (!GEditor || !FindFlag(Command))
@@ -181,7 +182,8 @@ static constexpr FTextButton Texts[] = {
     {1048, TEXT("POLY TEXALIGN WALLPAN")},   {1049, TEXT("POLY TEXALIGN DEFAULT")},
 };
 
-// The commands take the inverse, as it is printed. Empty: with that the texture would have no size.
+// Returns 1 / the typed value as text, because the commands take the inverse scale. Returns an empty text if
+// that is zero or infinite, which would give the texture no size.
 static FString GetInverse(const FString& Typed)
 {
     constexpr INT MaxLength = 20;
@@ -272,7 +274,7 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 // ---- The sheet ---------------------------------------------------------------------------------------------
 
-// While it is hidden it reads nothing.
+// Doesn't refresh while it is hidden.
 class WSurfaceSheet : public SurfaceSheet
 {
     KV_WINDOW_CLASS(WSurfaceSheet, "KalvexEd")

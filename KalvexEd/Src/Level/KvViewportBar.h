@@ -1,17 +1,17 @@
 #pragma once
-// The bar of a view: buttons for what it shows, and a menu of all that can be chosen for it.
+// The tool bar of a view: buttons for the render modes, and a context menu with all options.
 
 #include "Bars/KvPictureButton.h"
 
-// What a view can show: a button, a caption, and a key with Alt
+// A render mode, with its button, caption and Alt shortcut
 struct FViewMode
 {
-    INT Command; // of the button and the menu's row
-    INT Mode;    // 0: none, the button lets it run by itself
+    INT Command; // number of the button and of the menu row
+    INT Mode;    // EViewMode; 0: the button toggles realtime rendering
     const TCHAR *Caption, *ToolTip;
     INT Key;
 };
-std::span<const FViewMode> GetViewModes(); // those with buttons, in their order
+std::span<const FViewMode> GetViewModes(); // in the order of their buttons
 const TCHAR* GetViewCaption(INT Mode);
 
 class WVFToolBar : public WWindow
@@ -20,7 +20,7 @@ class WVFToolBar : public WWindow
 public:
     explicit WVFToolBar(class WViewportFrame* InFrame);
     void OpenWindow();
-    void AdjustButtons(UBOOL bInFixed); // a view without a border has its caption here
+    void AdjustButtons(UBOOL bInFixed); // a fixed view has no title bar, so this bar shows the caption
     void UpdateButtons();
 
     void OnPaint() override;

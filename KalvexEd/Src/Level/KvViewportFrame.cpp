@@ -41,8 +41,8 @@ void WViewportFrame::OnDestroy()
     const UBOOL bWasCurrent = IsCurrent();
     delete std::exchange(Viewport, nullptr);
     if (bWasCurrent)
-        Level->FindCurrent();                 // before another view gets the same address
-    GEditor->RedrawViews(GEditor->EditLevel); // flat ones showed where it stood
+        Level->FindCurrent();                 // at once: a new viewport could get the deleted one's address
+    GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views draw the cameras of other views
 }
 
 UBOOL WViewportFrame::IsCurrent() const
@@ -59,7 +59,8 @@ void WViewportFrame::SetFixed(UBOOL bInFixed)
     ToolBar.AdjustButtons(bIsFixed);
 }
 
-// Fixed ones keep their shares: measured in whole pixels, these would change little by little.
+// Updates the stored position from the window. Fixed views keep their fractions: measuring them in whole
+// pixels would add rounding errors each time.
 void WViewportFrame::ComputePositionData(const FWindowRect& Area)
 {
     if (bIsFixed || !hWnd || !Area.XL || !Area.YL || IsMaximized() || IsMinimized())
@@ -109,7 +110,7 @@ void WViewportFrame::OnSize(DWORD, INT NewX, INT NewY)
     }
     InvalidateWindow();
     if (GBottomBar && IsCurrent())
-        GBottomBar->UpdateButtons(); // one tells whether it is maximised
+        GBottomBar->UpdateButtons(); // updates the button that maximises the current view
 }
 
 // ---- What it shows -----------------------------------------------------------------------------------------
@@ -135,7 +136,7 @@ void WViewportFrame::OnPaint()
 void WViewportFrame::ChooseMode(INT Mode)
 {
     Viewport->Actor->RendMap = Mode;
-    GEditor->RedrawViews(GEditor->EditLevel); // flat views show where those with depth stand
+    GEditor->RedrawViews(GEditor->EditLevel); // orthogonal views draw the cameras of perspective views
     UpdateCaption();
 }
 
@@ -146,7 +147,7 @@ void WViewportFrame::ButtonClicked(INT Command)
         if (Viewport && Row.Command == Command && Row.Mode)
             return ChooseMode(Row.Mode);
     if (Viewport)
-        Viewport->Actor->ShowFlags ^= SHOW_Realtime; // the next tick draws it
+        Viewport->Actor->ShowFlags ^= SHOW_Realtime; // redrawn in the next tick
     UpdateCaption();
     unguard;
 }
@@ -194,7 +195,7 @@ struct FMenuValue
 };
 static constexpr FMenuValue Shown[] = {
     {40003, SHOW_Coords}, {212, SHOW_Brush}, {253, SHOW_Backdrop}, {32846, SHOW_Movers}, {32850, SHOW_Paths}};
-// The first one whose flags are all set is shown.
+// The menu checks the first row whose flags are all set.
 static constexpr FMenuValue ActorViews[] = {{32847, SHOW_Actors | SHOW_ActorIcons},
                                             {32848, SHOW_Actors | SHOW_ActorRadii},
                                             {255, SHOW_Actors},
@@ -273,7 +274,7 @@ void WViewportFrame::OnCommand(INT Command)
         if (Row.Command == Command)
         {
             TryDevice(Row.ClassName);
-            if (GetDevice() != Row.ClassName) // the viewport has taken the other one by itself
+            if (GetDevice() != Row.ClassName) // the viewport has fallen back to the software renderer
                 ShowError(TEXT("Could not set render device ... reverting to software."));
         }
     constexpr INT ZonesPortals = 40312;
@@ -284,7 +285,8 @@ void WViewportFrame::OnCommand(INT Command)
 
 // ---- Keys --------------------------------------------------------------------------------------------------
 
-// What these do, they do when they are let go. Until then they are kept from the main window, which would do the same again.
+// Keys that act when they are released. The view also handles their key-down, because the main window would
+// run the same command.
 struct FFrameKey
 {
     INT Key, Command;
@@ -292,10 +294,10 @@ struct FFrameKey
 static constexpr FFrameKey FrameKeys[] = {
     {WK_Delete, 40023}, // "DELETE"
     {WK_F1 + 3, 40093}, // "HOOK ACTORPROPERTIES"
-    {WK_F1 + 4, 40041}, // properties of surfaces
-    {WK_F1 + 5, 40042}, // of the level
-    {WK_F1 + 6, 0},     // compiles changed scripts
-    {WK_F1 + 7, 40239}, // how the level is built
+    {WK_F1 + 4, 40041}, // surface properties
+    {WK_F1 + 5, 40042}, // level properties
+    {WK_F1 + 6, 0},     // 0: compiles changed scripts
+    {WK_F1 + 7, 40239}, // build options
 };
 
 static const FFrameKey* FindFrameKey(INT Key)

@@ -1,5 +1,5 @@
 #pragma once
-// The frame around a view of the level: its border, bar, menu and keys.
+// The window around a view of the level, with its border, tool bar, menu and shortcuts.
 
 #include "KvViewportBar.h"
 #include "KvViewportPlace.h"
@@ -10,18 +10,18 @@ class WViewportFrame : public WWindow
 public:
     explicit WViewportFrame(class WLevelFrame* InLevel);
     void OpenWindow(UBOOL bFixed);
-    void SetViewport(UViewport* InViewport); // and opens its window
-    void UpdateCaption();                    // and buttons, as its mode is
+    void SetViewport(UViewport* InViewport); // opens the viewport's window in this frame
+    void UpdateCaption();                    // shows the render mode in the caption and the buttons
     UBOOL IsCurrent() const;
     APlayerPawn* GetCamera() const { return Viewport ? Viewport->Actor : nullptr; }
 
-    // Its place. Fixed ones have no border, and stand side by side.
+    // Position. Fixed views have no title bar and lie side by side.
     void SetFixed(UBOOL bInFixed);
-    void FitInto(const FWindowRect& Area); // the level frame's
+    void FitInto(const FWindowRect& Area); // Area is the client area of the level frame
     void ComputePositionData(const FWindowRect& Area);
     FViewportPlace Place;
 
-    // What can be chosen for it
+    // Render modes and options
     void ButtonClicked(INT Command);
     void ShowMenu();
     FString GetDevice() const;
@@ -43,6 +43,6 @@ private:
     WLevelFrame* const Level;
     WVFToolBar ToolBar;
     UBOOL bIsFixed = 0;
-    std::vector<INT> KeysDown; // that were pressed here, and act when they are let go
-    FWindowRect Given = {};    // where FitInto has put it: only the user moves it elsewhere
+    std::vector<INT> KeysDown; // keys that were pressed in this view and act on release
+    FWindowRect Given = {}; // the position that FitInto has set; if the window differs, the user has moved it
 };

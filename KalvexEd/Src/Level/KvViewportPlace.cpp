@@ -22,14 +22,15 @@ void FViewportPlace::SetPixels(const FWindowRect& Rect)
     Bottom = FLOAT(Rect.YL);
 }
 
-// Edges are rounded, not sizes, so that neighbours meet.
+// Rounds the edges instead of the size, so that neighbouring views touch without a gap.
 FWindowRect FViewportPlace::GetFixed(const FWindowRect& Area) const
 {
     const INT X = appRound(Area.XL * PctLeft), Y = appRound(Area.YL * PctTop);
     return {X, Y, appRound(Area.XL * (PctLeft + PctRight)) - X, appRound(Area.YL * (PctTop + PctBottom)) - Y};
 }
 
-constexpr INT Reach = 80, TitleHeight = 24; // what has to be seen of a floating view's title
+// The part of a floating view's title bar that must stay visible, in pixels
+constexpr INT Reach = 80, TitleHeight = 24;
 
 FWindowRect FViewportPlace::GetFloating(const FWindowRect& Area) const
 {
@@ -56,18 +57,19 @@ static constexpr FPlaceKey Keys[] = {
     {TEXT("Right"), &FViewportPlace::Right},       {TEXT("Bottom"), &FViewportPlace::Bottom},
 };
 
-// Whether any of a view can be seen that begins at this share of the frame
+// Returns whether a view with this start and size, as fractions of the frame, is visible.
 static UBOOL IsShown(FLOAT Start, FLOAT Size)
 {
     return Start >= 0 && Start < 1 && Size > 0 && Size <= 1;
 }
 static UBOOL IsPixelSize(FLOAT Size, INT Least)
 {
-    constexpr INT Most = 32767; // of any window
+    constexpr INT Most = 32767; // the largest size of a window
     return Size >= Least && Size <= Most;
 }
 
-// A view that lies beside the frame or has no size couldn't be reached: it gets the place of a new one.
+// Replaces invalid values by the defaults: the user couldn't reach a view outside the frame or without a
+// size.
 void FViewportPlace::Read(const TCHAR* Section)
 {
     for (const FPlaceKey& Key : Keys)

@@ -1,12 +1,12 @@
 #pragma once
-// What the windows of the editor share. A window's pointer is null until it is made, and when it is gone.
+// Globals that the editor's windows share. The pointer to a window is null while the window doesn't exist.
 
 #include "KvEditorEngine.h"
 #include "Window.h"
 
 // The main window
 extern class WEditorFrame* GEditorFrame;
-extern FWindowHandle GEditorFrameWindow; // gets the commands of bars and browsers
+extern FWindowHandle GEditorFrameWindow; // receives the commands of bars and browsers
 extern FMenu* GFrameMenu;
 extern class WButtonBar* GButtonBar;
 extern class WBottomBar* GBottomBar;
@@ -16,7 +16,7 @@ extern class WTopBar* GTopBar;
 extern class WLevelFrame* GLevelFrame;
 extern FWindowHandle GCurrentViewportFrameWindow;
 
-// Browsers. Whoever makes one anew puts it into its slot, where the master finds it.
+// Browsers. Code that creates a browser again must store it in GBrowsers, where the master finds it.
 enum EBrowser : INT
 {
     BROWSER_Mesh,
@@ -48,7 +48,7 @@ extern WDialog* GDlgSearchActors;
 extern WDialog* GDlgScaleLights;
 extern WDialog* GDlgTexReplace;
 
-// Files: the folders that were used last, and the extension of maps without its dot
+// Files: last used folders by kind, and the map extension without its dot
 enum ELastDir : INT
 {
     DIR_Maps,
@@ -64,12 +64,12 @@ extern FString GLastDirs[DIR_Count];
 extern FString GMapExtension;
 extern class MRUList* GRecentMaps;
 
-// "KalvexEd.ini" in the user's folder: places of windows, and what else they remember. A first start copies the one that
-// ships.
+// Returns the path of "KalvexEd.ini" in the user's folder, which keeps window positions and other settings of
+// the editor. The first start copies the default file.
 const TCHAR* GetEditorIni();
 
 FString GetSetting(const TCHAR* Section, const TCHAR* Key, const TCHAR* Default,
                    const TCHAR* Filename = GetEditorIni());
 
-// Answers of the back-end's queries
+// Receives the back-end's answers to queries (see AskEditor)
 extern FStringOutputDevice* GetPropResult;

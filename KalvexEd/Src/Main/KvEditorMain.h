@@ -1,15 +1,15 @@
 #pragma once
-// The editor's start and its end.
+// Starts and ends the editor.
 
 #include <functional>
 #include "KvEngineWin.h"
 
-// Names the file that keeps the engine's settings in the user's folder. Those of the windows have a file of their own:
+// Base name of the engine's settings file in the user's folder. The editor's windows have their own file:
 // GetEditorIni.
 constexpr const TCHAR* EditorSettingsPackage = TEXT("VT");
 
-// What has to be known before the core starts
+// Call this before the core starts.
 void PrepareEditor();
 
-// Opens the windows, starts the engine, works, and ends all of it. Returns the exit code.
+// Opens the windows, starts the engine, calls Work, and shuts down. Returns the exit code.
 INT RunEditor(const std::function<void()>& Work);

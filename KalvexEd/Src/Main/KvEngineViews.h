@@ -1,12 +1,12 @@
 #pragma once
-// Views of the engine in the editor's windows.
+// Creates engine viewports, and embeds them in the editor's windows.
 
 #include "KvEditorGlobals.h"
 
-// One that has a camera in the level, and no window yet
+// Creates a viewport with a camera in the level. Its window isn't open yet.
 UViewport* MakeViewport(const TCHAR* Name, INT RendMap, DWORD ShowFlags);
 
-// The view in a browser, a dialog or a sheet. Its camera is another one after a map was opened, so nobody keeps a pointer to it.
+// A viewport inside a browser, dialog or sheet. Don't keep pointers to its camera: opening a map replaces it.
 class FInnerView
 {
 public:
@@ -15,12 +15,13 @@ public:
     FInnerView(const FInnerView&) = delete;
     FInnerView& operator=(const FInnerView&) = delete;
 
-    // RendMap says what kind of view it is, ShownObject what it shows, unless a command tells that.
+    // RendMap is the kind of view. ShownObject is the object to show; null if a "CAMERA UPDATE" command names
+    // it.
     void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Place,
               UObject* ShownObject = nullptr);
     void OpenTexture(const WWindow& Owner, UTexture* Texture,
-                     const FWindowRect& Room); // as large as it is, if it fits
-    void Close();                              // while the owner's window still stands
+                     const FWindowRect& Room); // at the texture's own size, limited to Room
+    void Close();                              // call this before the owner's window is destroyed
     void MoveWindow(const FWindowRect& Place);
     void Redraw();
 

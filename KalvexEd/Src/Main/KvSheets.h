@@ -1,5 +1,5 @@
 #pragma once
-// What the main window asks of the sheets.
+// The functions of the sheets that the main window calls.
 
 #include "Window.h"
 
@@ -13,25 +13,25 @@ public:
     virtual void RefreshStats() = 0;
 };
 
-// What is built, and how
+// Build options and statistics
 class BuildSheet : public WPropertySheet
 {
 public:
     using WPropertySheet::WPropertySheet;
 
-    virtual void Build() = 0; // all that its boxes choose, as one change
+    virtual void Build() = 0; // builds all checked parts as one undo step
     virtual void BuildGeometry() = 0;
     virtual void BuildLighting() = 0;
     virtual void BuildPaths() = 0;
     virtual void RefreshStats() = 0;
 };
 
-// The ride of a cut scene
+// Edits and plays a cut scene's camera path
 class WCinerollSheet : public WWindow
 {
 public:
     using WWindow::WWindow;
 
     virtual void RefreshPages() = 0;
-    virtual void OpenProperties() = 0; // of the selected actors, which the sheet shows on its right
+    virtual void OpenProperties() = 0; // shows the selected actors' properties at the right of the sheet
 };

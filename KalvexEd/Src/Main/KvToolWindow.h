@@ -1,14 +1,15 @@
 #pragma once
-// Sheets, dialogs and tools that the main window opens and closes without knowing their classes. The file of such a class has
-// a constant of this type, and no other file lists it:
+// Lets the main window open and close sheets, dialogs and tools without including their classes. Each such
+// class registers itself with a constant in its own file:
 //
 //     static const FToolWindow Tool(TOOL_SearchActors, OpenSearch, [] { delete std::exchange(GDlgSearchActors, nullptr); });
 //
-// Open makes the window and sets its global. GEditorFrame owns it.
+// InOpen creates the window and sets its global pointer. GEditorFrame owns the window.
 
 enum EToolWindow
 {
-    // Made hidden with the main window, in this order, before there is an engine: whatever fills them asks GEditor first.
+    // Created hidden with the main window, in this order. The engine doesn't exist yet, so their code must
+    // check GEditor.
     TOOL_SurfaceSheet,
     TOOL_BuildSheet,
     TOOL_Progress,
@@ -16,10 +17,10 @@ enum EToolWindow
     TOOL_ScaleLights,
     TOOL_TexReplace,
 
-    // Made hidden at the start, too, with an engine and a level
+    // Created hidden at the start, after the engine and the level
     TOOL_CinerollSheet,
 
-    // Opened when they are asked for
+    // Created when the user opens them
     TOOL_AddSpecial,
     TOOL_2DShapeEditor,
 };

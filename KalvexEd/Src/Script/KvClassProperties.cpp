@@ -1,4 +1,4 @@
-// Windows with the default values of classes, one for each.
+// Windows with the default properties of classes, one window for each class.
 
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvEditorReports.h"
@@ -8,7 +8,7 @@ class WClassProperties : public WObjectProperties
     KV_WINDOW_CLASS(WClassProperties, "KalvexEd")
 public:
     explicit WClassProperties(UClass* InClass);
-    void ShowDefaults(); // which a compile puts elsewhere
+    void ShowDefaults(); // a compile replaces the class's default object, so this is called again
 
     UClass* const Class;
 };
@@ -49,7 +49,7 @@ public:
         for (WClassProperties* Window : GetWindows())
             if (Window->Class == Class)
                 return Window->BringWindowToTop();
-        new WClassProperties(Class); // until the user closes it
+        new WClassProperties(Class); // deleted when the user closes it
     }
     void RefreshProperties() override
     {

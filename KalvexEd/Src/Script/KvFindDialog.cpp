@@ -82,7 +82,7 @@ void WDlgFindReplace::OnFindNext()
         appMsgf(TEXT("End of text"));
 }
 
-// The last one of those that a search from the start walks through
+// Searches forward from the start of the text, and selects the last match before the selection.
 void WDlgFindReplace::OnFindPrev()
 {
     const INT Start = Edit.GetSelection().Start;

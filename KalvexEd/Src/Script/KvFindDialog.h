@@ -1,26 +1,26 @@
 #pragma once
-// The script editor's dialog that finds a text.
+// The search dialog of the script editor.
 
 #include "KvDialog.h"
 #include "KvRichEdit.h"
 
-// What was searched last, until the program ends
+// The last search, kept until the program ends
 extern FString GFindText;
 extern UBOOL GFindMatchCase;
 
-// Finds and never replaces: that half of it stays hidden.
+// Only searches; the template's controls for replacing stay hidden.
 class WDlgFindReplace : public WDialog
 {
     KV_WINDOW_CLASS(WDlgFindReplace, "KalvexEd")
 public:
-    WDlgFindReplace(WWindow* InOwnerWindow, WRichEdit& InEdit); // which must live as long
+    WDlgFindReplace(WWindow* InOwnerWindow, WRichEdit& InEdit); // InEdit must outlive the dialog
 
-    void Open(); // with its text selected: a new word replaces the one that was searched before
+    void Open(); // selects the last search text, so that typing replaces it
 
-    // Each tells the user if there is no further place.
-    void OnFind();     // and closes the dialog
-    void OnFindNext(); // behind what is selected
-    void OnFindPrev(); // before it, what was searched last
+    // Each selects a match, or shows a message if there is none.
+    void OnFind();     // the next match; closes the dialog
+    void OnFindNext(); // the next match after the selection
+    void OnFindPrev(); // the last match before the selection, for the last searched text
 
     void OnInitDialog() override;
     void OnClose() override { Show(0); }

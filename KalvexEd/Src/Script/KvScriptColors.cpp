@@ -4,7 +4,7 @@
 
 using FText = std::u16string_view;
 
-// Blanks part them, and stand at both ends.
+// The script language's keywords. Each has a blank on both sides, so that a search finds only whole words.
 static constexpr FText Words =
     u" abstract array arraycount assert auto bool break byte case class config const continue cross "
     u"default do dot edit else enum enumcount exec expands export false float for foreach global "
@@ -25,7 +25,8 @@ static UBOOL IsWordPart(TCHAR Character)
     return appIsAlnum(Character) || Character == '_';
 }
 
-// The end of a text or a name in quotes. Strings may hold quotes behind a backslash.
+// Returns the index after the closing quote, or the line's length. In strings, a backslash escapes the next
+// character.
 static size_t FindClosingQuote(FText Line, size_t Start)
 {
     size_t i = Start + 1;

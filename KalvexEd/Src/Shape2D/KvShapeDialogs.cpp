@@ -12,7 +12,7 @@ enum EShapeDialog : INT
 enum EShapeEdit : INT
 {
     ID_Depth = 1056,
-    ID_Second = 1057, // the cap's height, and the sides that are used
+    ID_Second = 1057, // cap height in one dialog, number of used sides in the other
     ID_SidesPer360 = 1058,
     ID_Detail = 1161,
 };
@@ -75,7 +75,7 @@ void WDlgNumbers::OnInitDialog()
     for (const FNumber& Number : Numbers)
         GetControl(Number.EditId)->SetText(*FString::Printf(TEXT("%d"), Number.Remembered));
     WEdit& First = GetItem<WEdit>(Numbers[0].EditId);
-    First.SetSelection(0, -1); // what is typed takes the number's place
+    First.SetSelection(0, -1); // selected, so that typing replaces the number
     First.SetFocus();
     unguard;
 }

@@ -1,9 +1,10 @@
 #pragma once
-// The numbers that the shape editor asks for.
+// The dialogs that ask for the numbers of the shape editor's commands.
 
 #include "Main/KvEditorGlobals.h"
 
-// Asks for whole numbers, each in an edit field. An accepted answer is what the next dialog of its kind begins with.
+// Asks for whole numbers, one in each edit field. Accepted values are proposed by the next dialog of the same
+// class.
 class WDlgNumbers : public WDialog
 {
     KV_WINDOW_CLASS(WDlgNumbers, "KalvexEd")
@@ -67,7 +68,7 @@ public:
     INT SidesPer360 = 0, SidesUse = 0;
 
 protected:
-    static constexpr INT MaxSides = 16384; // steps of the sine table
+    static constexpr INT MaxSides = 16384; // the number of steps in the sine table
     UBOOL IsValid() const override
     {
         return SidesPer360 >= 1 && SidesPer360 <= MaxSides && SidesUse <= SidesPer360;
@@ -85,5 +86,5 @@ protected:
     UBOOL IsValid() const override { return 1; }
 
 private:
-    INT Proposed = 10; // each time
+    INT Proposed = 10; // each dialog proposes this, not the last value
 };

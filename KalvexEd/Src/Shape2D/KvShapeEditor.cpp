@@ -1,4 +1,4 @@
-// The shape editor's window: its commands and what the mouse does there.
+// The shape editor's window: commands and mouse input.
 
 #include "KvShapeEditor.h"
 #include "Frame/KvEditorFrame.h"
@@ -13,7 +13,7 @@ constexpr INT ToolBarHeight = 31;
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
-// What menu and context menu share
+// Rows that the menu and the context menu share
 #define KV_SHAPE_ROWS                                                                                        \
     {MENU_Popup, TEXT("&Grid")}, {40213, TEXT("1")}, {40214, TEXT("2")}, {40215, TEXT("4")},                 \
         {40216, TEXT("8")}, {40217, TEXT("16")}, {40218, TEXT("32")}, {40219, TEXT("64")}, {MENU_End},       \
@@ -112,7 +112,7 @@ static constexpr FToolButton Tools[] = {
     {19, 40326, TEXT("Extude to Bevel")},
 };
 
-static constexpr INT FirstGrid = 40213, NumGrids = 7; // 1, 2, 4 ...
+static constexpr INT FirstGrid = 40213, NumGrids = 7; // grid sizes 1, 2, 4 ... 64
 
 static constexpr struct
 {
@@ -197,7 +197,7 @@ void W2DShapeEditor::OnCreate()
 {
     guard(W2DShapeEditor::OnCreate);
     SetMenu(std::make_unique<FMenu>(IDMENU_Editor));
-    LoadPlace(GetEditorIni()); // beside the main window's menu
+    LoadPlace(GetEditorIni()); // by default beside the main window's menu
     SetPointer(POINTER_Cross);
     ToolBar.OpenWindow();
     ToolBar.SetButtons(Tools, LoadPicture(PICTURE_ToolBar), 18);
@@ -215,7 +215,7 @@ void W2DShapeEditor::OnSize(DWORD Flags, INT NewX, INT NewY)
 void W2DShapeEditor::OnCommand(INT Command)
 {
     guard(W2DShapeEditor::OnCommand);
-    bLeftButtonDown = 0; // what was being dragged may be gone then
+    bLeftButtonDown = 0; // ends dragging: the command may delete the dragged point
     if (Command >= FirstGrid && Command < FirstGrid + NumGrids)
         FShapeDrawing::GridSize = 1 << (Command - FirstGrid);
     for (const auto& Detail : Details)
@@ -224,7 +224,7 @@ void W2DShapeEditor::OnCommand(INT Command)
     InvalidateWindow();
     for (const auto& Row : Commands)
         if (Row.Id == Command)
-            return Row.Run(*this); // the window may be gone then
+            return Row.Run(*this); // the command may close this window
     unguardf((TEXT("(%i)"), Command));
 }
 
@@ -432,7 +432,7 @@ void W2DShapeEditor::Magnify(FLOAT Factor)
     Zoom = Clamp(Zoom * Factor, 0.125f, 8.f);
 }
 
-// Onto the grid, towards the world's origin
+// Moves the origin to the clicked point, snapped to the grid towards zero.
 void W2DShapeEditor::SetOrigin()
 {
     const FWindowPoint Centre = GetCentre();
@@ -442,7 +442,8 @@ void W2DShapeEditor::SetOrigin()
     InvalidateWindow();
 }
 
-// The size of a texture: what is seen below the bar can be saved as its picture.
+// Resizes the window so that the area below the tool bar has the size of a texture, 256 x 256 pixels.
+// SaveView can then save it as a picture.
 void W2DShapeEditor::ShowPixels()
 {
     guard(W2DShapeEditor::ShowPixels);

@@ -1,5 +1,5 @@
 #pragma once
-// The 2D shape editor: draws outlines over a grid, and makes the builder brush of them.
+// The 2D shape editor: draws outlines on a grid and builds the builder brush from them.
 
 #include "KvShape2D.h"
 #include "Main/KvEditorGlobals.h"
@@ -37,7 +37,7 @@ public:
     void DeletePicture();
 
     void Magnify(FLOAT Factor);
-    void SetOrigin(); // where the context menu was opened
+    void SetOrigin(); // to the point where the context menu was opened
     void ShowPixels();
     void SaveView();
 
@@ -52,7 +52,7 @@ private:
     UBOOL WriteTo(const FString& File);
     void Process(const std::function<FString()>& MakeBrush);
 
-    // The view: world places lie at pixels, with the world's origin in the middle unless it was panned away.
+    // Drawing. GetCentre returns the pixel of the world's origin: the window's middle, moved by Pan.
     FWindowPoint GetCentre();
     FWindowPoint ToView(const FVector& Place);
     void DrawView(FPainter& Painter);
@@ -63,9 +63,9 @@ private:
     void DrawMarker(FPainter& Painter, const FVector& Place, DWORD Color, INT Width);
 
     WToolBar ToolBar;
-    FString ShapeFilename; // empty: a new drawing
-    CBitmap Picture;       // lies under the shapes
+    FString ShapeFilename; // empty: the drawing has no file yet
+    CBitmap Picture;       // drawn below the shapes
     FWindowPoint Pan{0, 0}, LastMouse{0, 0}, ContextMenuPos{0, 0};
-    FLOAT Zoom = 1; // pixels for each unit
+    FLOAT Zoom = 1; // pixels per unit
     UBOOL bLeftButtonDown = 0, bRightButtonDown = 0, bMouseMoved = 0;
 };

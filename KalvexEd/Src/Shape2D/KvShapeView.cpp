@@ -1,4 +1,4 @@
-// What the shape editor shows.
+// Draws the shape editor's view.
 
 #include "KvShapeEditor.h"
 
@@ -41,7 +41,8 @@ void W2DShapeEditor::DrawView(FPainter& Painter)
 
 void W2DShapeEditor::DrawGrid(FPainter& Painter)
 {
-    constexpr INT LeastStep = 8, Large = 128; // pixels; units
+    // Smallest distance of grid lines in pixels; distance of the darker lines in units
+    constexpr INT LeastStep = 8, Large = 128;
     const FWindowRect Rect = GetClientRect();
     const INT Step = Max(INT(INT(FShapeDrawing::GridSize * Zoom) * Min(Zoom, 1.f)), LeastStep);
     const FWindowPoint Centre = GetCentre();

@@ -1,11 +1,11 @@
-// Stores what the builder made in a model.
+// Writes the built tree into a model.
 
 #include <algorithm>
 #include <map>
 #include <tuple>
 #include "KvTree.h"
 
-// The places of values in an array that holds each of them once
+// An array without duplicates. Add returns the value's index.
 class FVectorPool
 {
 public:
@@ -43,8 +43,8 @@ public:
     void Write()
     {
         if (Tree.Nodes.empty())
-            return; // all open or all solid
-        // The nodes of the tree keep their numbers; further walls on their planes follow.
+            return; // all space is open, or all is solid
+        // Tree nodes keep their indexes in the model. Additional walls on their planes follow after them.
         Nodes.Add(INT(Tree.Nodes.size()));
         for (INT i = 0; i < INT(Tree.Nodes.size()); i++)
             AddNode(i);
@@ -100,11 +100,12 @@ private:
             if (TreeNode.Leaf[Side] != INDEX_NONE)
                 SetLeaf(Nodes(iNode), Side, Tree.Leaves[TreeNode.Leaf[Side]]);
             else if (TreeNode.Outside[Side])
-                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // too thin for a leaf, yet in the world
+                Nodes(iNode).iZone[Side] = BYTE(FindZone(iNode)); // open space that is too thin for a leaf
         }
     }
 
-    // A wall, or as much of it as a node can hold, from the given corner on
+    // Creates a node for a wall, starting at corner iFirst. A node holds a limited number of vertices, so a
+    // large wall needs several.
     FBspNode MakeNode(const FWall& Wall, size_t iFirst)
     {
         const FExactPlane& Plane = Space.Planes[Wall.Plane];
@@ -126,7 +127,8 @@ private:
         return Node;
     }
 
-    // Everything lies in front of this plane, or everything behind it.
+    // Creates the model's node for a node without walls. A correcting node gets a plane beyond the world, so
+    // that all points are on the side of its leaf.
     FBspNode MakeCorrection(const FTreeNode& TreeNode)
     {
         constexpr FLOAT BeyondWorld = 1e7f;
@@ -181,7 +183,7 @@ private:
                 Model->LeafHulls.AddItem(std::bit_cast<INT>(FLOAT(Value)));
     }
 
-    // The zone of some open leaf that hangs from a node
+    // Returns the zone of any open leaf below the node, or 0 if there is none.
     INT FindZone(INT iNode) const
     {
         for (const INT Side : {1, 0})
@@ -195,8 +197,8 @@ private:
         return 0;
     }
 
-    // Boxes and zone masks cover all that hangs from a node. Children come after their parents. The boxes hold all open
-    // space, as movers may be there.
+    // Computes the bounding boxes and zone masks of all nodes from their children, which have higher indexes.
+    // The boxes contain all open space, because movers may be there.
     void AddBounds()
     {
         std::vector<FExactBox> Boxes(Tree.Nodes.size());

@@ -38,7 +38,7 @@ FBoxTree::FBoxTree(std::vector<FExactBox> InBoxes) : Boxes(std::move(InBoxes))
     AddNode(std::move(Numbers));
 }
 
-// Halves them along the longest side of the box around all.
+// Splits the boxes into two halves along the longest axis of their common bounding box.
 void FBoxTree::AddNode(std::vector<INT> Numbers)
 {
     constexpr size_t MaxTogether = 8;
@@ -141,7 +141,7 @@ void FFace::Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap
     };
     Front.Corners.clear();
     Back.Corners.clear();
-    if (Corners.empty()) // of a brush beyond the world nothing is left
+    if (Corners.empty()) // nothing is left of a brush outside of the world
         return;
     const FExactVector* Last = &Corners.back();
     DOUBLE LastDistance = DistanceOf(*Last);
@@ -179,7 +179,7 @@ INT FPlaneTable::Add(const FFace& Face)
     FExactPlane Plane{Area * (1.0 / Area.Size()), 0};
     for (DOUBLE* Part : {&Plane.Normal.X, &Plane.Normal.Y, &Plane.Normal.Z})
         if (std::fabs(*Part) < 1e-7)
-            *Part = 0; // it runs along the axis
+            *Part = 0; // snaps nearly axis-aligned planes to the axis
     for (const FExactVector& Corner : Face.Corners)
         Plane.W += (Corner | Plane.Normal) / Face.Corners.size();
 
@@ -206,7 +206,7 @@ INT FPlaneTable::Add(const FFace& Face)
 
 // ---- Cells -------------------------------------------------------------------------------------------------
 
-// A square on a plane, larger than the world
+// Returns a square on the plane that is larger than the world.
 static FFace WholePlane(const FExactPlane& Plane)
 {
     constexpr DOUBLE Size = 4 * 65536;

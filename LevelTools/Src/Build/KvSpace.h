@@ -1,6 +1,6 @@
 #pragma once
-// Geometry of the level builder. It computes in double precision, and planes that agree are one plane: so cuts meet
-// wherever walls do.
+// Geometry for the level builder, in double precision. Almost equal planes share one entry in a table, so
+// that polygons are cut exactly where walls meet.
 
 #include <cmath>
 #include <unordered_map>
@@ -8,7 +8,7 @@
 
 #include "Engine.h"
 
-// Vertices and planes closer than this are taken for one.
+// Vertices and planes closer than this are treated as equal.
 constexpr DOUBLE SameDistance = 0.01;
 
 struct FExactVector
@@ -18,7 +18,8 @@ struct FExactVector
     FExactVector() = default;
     FExactVector(DOUBLE InX, DOUBLE InY, DOUBLE InZ) : X(InX), Y(InY), Z(InZ) {}
     explicit FExactVector(const FVector& V) : X(V.X), Y(V.Y), Z(V.Z) {}
-    FVector ToFloat() const { return FVector(FLOAT(X + 0.0), FLOAT(Y + 0.0), FLOAT(Z + 0.0)); } // never -0
+    // Adding 0.0 turns -0 into 0.
+    FVector ToFloat() const { return FVector(FLOAT(X + 0.0), FLOAT(Y + 0.0), FLOAT(Z + 0.0)); }
 
     FExactVector operator+(const FExactVector& V) const { return {X + V.X, Y + V.Y, Z + V.Z}; }
     FExactVector operator-(const FExactVector& V) const { return {X - V.X, Y - V.Y, Z - V.Z}; }
@@ -51,19 +52,19 @@ struct FExactBox
     UBOOL Holds(const FExactVector& P) const;
 };
 
-// Finds those of many boxes that lie at some place, without a look at each.
+// A bounding volume hierarchy: finds the boxes that touch a region.
 class FBoxTree
 {
 public:
     explicit FBoxTree(std::vector<FExactBox> InBoxes);
-    std::vector<INT> FindTouching(const FExactBox& Box) const; // their numbers, in order
+    std::vector<INT> FindTouching(const FExactBox& Box) const; // indexes of the boxes, sorted
 
 private:
-    // Stands before the nodes below it. Only the lowest ones hold boxes.
+    // A node precedes its descendants in Nodes. Only leaf nodes have Numbers.
     struct FNode
     {
         FExactBox Bounds;
-        size_t Next; // behind all that is below it
+        size_t Next; // index after the last descendant
         std::vector<INT> Numbers;
     };
     void AddNode(std::vector<INT> Numbers);
@@ -84,22 +85,23 @@ struct FFace
 {
     std::vector<FExactVector> Corners;
 
-    FExactVector AreaVector() const; // along its normal, twice its area long
+    FExactVector AreaVector() const; // the normal, with twice the area as its length
     FExactVector Centre() const;
     FExactBox Bounds() const;
-    // A face that hugs the plane lies where it reaches farthest.
+    // If all corners are within SameDistance of the plane, the farthest one decides.
     ESide SideOf(const FExactPlane& Plane) const;
     // Corners within Snap of the plane belong to both parts.
     void Cut(const FExactPlane& Plane, FFace& Front, FFace& Back, DOUBLE Snap = SameDistance) const;
-    UBOOL KeepBehind(const FExactPlane& Plane); // cuts off the rest; returns whether anything stays
-    UBOOL IsSliver() const;                     // too thin to matter
+    // Cuts off the part in front of the plane. Returns 0 if nothing is left.
+    UBOOL KeepBehind(const FExactPlane& Plane);
+    UBOOL IsSliver() const; // too thin to be used
 };
 
-// All planes of a build. A reference is twice a plane's number, plus 1 for the plane turned round.
+// All planes of a build. A plane's reference is twice its index, plus 1 for the reversed plane.
 class FPlaneTable
 {
 public:
-    // The plane of a face: one that is known already, if the face lies on it
+    // Returns the reference of the face's plane. Adds the plane unless a known one fits.
     INT Add(const FFace& Face);
     const FExactPlane& operator[](INT Plane) const { return Planes[Plane]; }
     static INT Flip(INT Plane) { return Plane ^ 1; }
@@ -108,25 +110,26 @@ public:
 
 private:
     std::vector<FExactPlane> Planes;
-    std::unordered_multimap<SQWORD, INT> ByDistance; // from the origin, whichever way they face
+    // Plane indexes by distance from the origin, regardless of direction
+    std::unordered_multimap<SQWORD, INT> ByDistance;
 };
 
-// A convex piece of space
+// A convex polyhedron
 struct FCell
 {
     struct FSide
     {
         FFace Face;
-        FExactPlane Plane; // faces outwards
-        INT Tag;           // who made this cut; INDEX_NONE where the world ends
+        FExactPlane Plane; // points outwards
+        INT Tag;           // plane or node that made this side; INDEX_NONE: the world's edge
     };
     std::vector<FSide> Sides;
 
     static FCell Box(const FExactBox& Bounds);
-    FFace Section(const FExactPlane& Plane) const; // the cell's share of a plane
-    // The part behind the plane of Cap, which is a section of the cell
+    FFace Section(const FExactPlane& Plane) const; // the part of the plane inside the cell
+    // Returns the part behind Cap's plane. Cap.Face must be the cell's section with that plane.
     FCell Behind(const FSide& Cap) const;
     FExactVector Centre() const;
     FExactBox Bounds() const;
-    UBOOL IsFlat() const; // holds no space worth speaking of
+    UBOOL IsFlat() const; // has almost no volume
 };

@@ -16,11 +16,12 @@ FSpaceTree::FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOption
 
 // ---- Planes ------------------------------------------------------------------------------------------------
 
-// Solid walls come first, so that the others cut nothing; but portals may come early, as their bias says.
+// Chooses the plane that divides the node. Solid walls come first, so that semisolid and non-solid walls
+// don't cut them. Portals may come earlier, depending on PortalBias.
 INT FSpaceTree::ChoosePlane(const std::vector<FWall>& Walls, INT Depth) const
 {
     constexpr INT MaxCandidates = 32;
-    constexpr INT DeepTree = 200; // where keeping it even begins to matter more than any cut
+    constexpr INT DeepTree = 200; // from this depth on, balance matters more than the number of cuts
     const INT Balance = Depth < DeepTree ? Clamp(Options.Balance, 0, 100) : 100;
     INT NumOf[3] = {};
     for (const FWall& Wall : Walls)
@@ -94,10 +95,11 @@ INT FSpaceTree::Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT 
             Sides[1].push_back(std::move(Front));
     }
     NumPlaced += INT(OnPlane.size());
-    NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size()); // by cuts
+    NumWalls += INT(OnPlane.size() + Sides[0].size() + Sides[1].size()) - INT(Walls.size()); // from cuts
     Walls.clear();
 
-    // The first wall decides about the node: a solid one, if there is any
+    // The first wall decides whether the node separates solid from open space, so solid walls are sorted to
+    // the front.
     std::stable_sort(OnPlane.begin(), OnPlane.end(),
                      [](const FWall& A, const FWall& B) { return A.Kind < B.Kind; });
     const INT Plane = OnPlane[0].Plane;
@@ -135,8 +137,8 @@ static INT CountPlanes(const FCell& Cell)
                              [](const FCell::FSide& Side) { return Side.Tag != INDEX_NONE; }));
 }
 
-// Those planes of the uncut cell that pass a part of it so near that a box beside the part can touch them, the nearest
-// ones first, as far as its hull has room.
+// Finds the planes of the uncut hull that don't touch the part but are so close that a box beside the part
+// can touch them. Returns the nearest ones, as many as the part's hull has room for.
 static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
 {
     constexpr DOUBLE Reach = 64;
@@ -162,7 +164,8 @@ static std::vector<INT> FindPlanesNearby(const FCell& Part, const FCell& Uncut)
     return Planes;
 }
 
-// Traces read no more than so many planes of a hull, and a ball has more. Returns whether the leaf was cut.
+// Divides a solid leaf whose hull has more planes than collision traces read, such as a sphere. Returns
+// whether the leaf was divided.
 UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside, const FCell& Uncut)
 {
     const INT NumPlanes = CountPlanes(Cell), iCut = INT(Nodes.size());
@@ -199,8 +202,9 @@ UBOOL FSpaceTree::CutLeaf(INT iNode, INT Side, const FCell& Cell, UBOOL Outside,
     return 1;
 }
 
-// The walls on the way to a leaf don't always tell its state: thin parts get lost, and what isn't solid knows nothing of
-// it. The brushes do. A node has room for one hull, so a second solid leaf needs a node of its own, too.
+// The brushes decide whether a leaf is open, because the walls above it can be wrong: thin walls were
+// dropped, and non-solid walls don't say. If the tree says otherwise, a correcting node is inserted. The same
+// is done for a node's second solid leaf, because a node can store only one hull.
 void FSpaceTree::AddLeaf(INT iNode, INT Side, FCell Cell, UBOOL Outside, const FCell* Uncut)
 {
     if (Cell.IsFlat())

@@ -1,40 +1,43 @@
 #pragma once
-// The tree that divides space along its walls.
+// The BSP tree of a level's space.
 
 #include "KvWalls.h"
 
-// A convex piece of space that is all solid or all open
+// A convex region that is either solid or open
 struct FTreeLeaf
 {
     FCell Cell;
-    INT iNode, Side; // where it hangs
+    INT iNode, Side; // the node and side that it belongs to
     UBOOL IsOpen;
     INT Zone = 0;
-    std::vector<INT> PlanesNearby; // of the hull that it was cut from. Boxes would stop early where these end
+    // Additional planes of the undivided hull. Without them, boxes would collide with the leaf's edges too
+    // early.
+    std::vector<INT> PlanesNearby;
 };
 
 struct FTreeNode
 {
     INT Plane = INDEX_NONE;
-    std::vector<FWall> Walls;                // on this plane. The first one decides what the node parts
-    INT Child[2] = {INDEX_NONE, INDEX_NONE}; // behind and in front
+    // All walls on Plane. The first one decides whether the node separates solid from open space.
+    std::vector<FWall> Walls;
+    INT Child[2] = {INDEX_NONE, INDEX_NONE}; // [0] behind the plane, [1] in front
     INT Leaf[2] = {INDEX_NONE, INDEX_NONE};
-    FFace Section;             // the share that the space here has of the plane
-    UBOOL Outside[2] = {0, 0}; // the state of each side, as the walls tell it
+    FFace Section;             // the plane's polygon within the node's region
+    UBOOL Outside[2] = {0, 0}; // whether each side is open, judging by the walls only
 
-    // A node that only sets right what the tree says about the leaf below it, with a plane beyond the world; or that cuts
-    // a solid leaf in two, as its hull has more planes than traces read.
+    // Returns whether the node has no walls. Such a node either corrects whether its leaf is solid, with a
+    // plane beyond the world; or it divides a solid leaf whose hull has too many planes (IsCut).
     UBOOL IsCorrection() const { return Walls.empty(); }
     UBOOL IsCut = 0;
     FExactPlane CutPlane;
 };
 
-// An opening between two zones
+// A portal between two zones
 struct FDoor
 {
     FFace Shape;
     FExactPlane Plane;
-    INT Zone[2]; // behind it and in front
+    INT Zone[2]; // [0] behind the plane, [1] in front
 };
 
 class FSpaceTree
@@ -42,15 +45,15 @@ class FSpaceTree
 public:
     FSpaceTree(const FBrushSpace& InSpace, const FBuildOptions& InOptions);
 
-    // Number 0 is solid. Open space is one zone, or separate ones that only meet at portals: then each wall is cut where
-    // the zone next to it changes.
+    // Assigns zones to the leaves. Zone 0 is solid space. Open space becomes one zone, or if bSeparate,
+    // several zones that are connected only by portals. Walls are cut where the adjacent zone changes.
     void MakeZones(UBOOL bSeparate);
 
     std::vector<FTreeNode> Nodes;
     std::vector<FTreeLeaf> Leaves;
     INT NumZones = 0;
-    QWORD Connectivity[MAX_ZONES] = {}; // the zones that portals join to each,
-    QWORD Visibility[MAX_ZONES] = {};   // and those that may be seen from it
+    QWORD Connectivity[MAX_ZONES] = {}; // bit mask of the zones that share a portal with each zone
+    QWORD Visibility[MAX_ZONES] = {};   // bit mask of the zones that are visible from each zone
 
 private:
     INT Divide(FCell Cell, std::vector<FWall> Walls, UBOOL Outside, INT Depth);
@@ -63,9 +66,9 @@ private:
 
     const FBrushSpace& Space;
     const FBuildOptions& Options;
-    INT NumWalls = 0, NumPlaced = 0; // how far it is
+    INT NumWalls = 0, NumPlaced = 0; // for the progress dialog
 };
 
-// Stores a finished tree in an empty model.
+// Writes a finished tree into an empty model.
 void WriteModel(UModel* Model, const TArray<FBuildBrush>& Brushes, const FBrushSpace& Space,
                 const FSpaceTree& Tree);

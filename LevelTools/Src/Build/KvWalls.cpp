@@ -5,9 +5,9 @@
 
 // ---- Brushes -----------------------------------------------------------------------------------------------
 
-// How often faces wrap round a place: 1 or -1 inside of a closed shape and 0 outside. A fraction tells that it isn't
-// closed. The angles of all triangles are summed up as a product of complex numbers, of which only the last one needs an
-// arc tangent; whole turns are counted on the way.
+// Returns the winding number of the faces around a point: 1 or -1 inside a closed shape, 0 outside, a
+// fraction if the shape isn't closed. The solid angles of the triangles are added by multiplying complex
+// numbers, so that only the last one needs an arc tangent. Full turns are counted separately.
 static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Place)
 {
     DOUBLE Real = 1, Imaginary = 0;
@@ -40,7 +40,7 @@ static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVec
     return Turns + std::atan2(Imaginary, Real) / (2 * M_PI);
 }
 
-// Whether faces enclose one convex body, and look out of it
+// Returns whether the faces enclose one convex body and point outwards.
 static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FBrushFace>& Faces)
 {
     FExactVector Centre;
@@ -55,7 +55,8 @@ static UBOOL IsConvex(const FPlaneTable& Planes, const std::vector<FBrushFace>& 
     return WindingNumber(Faces.data(), Faces.size(), Centre) > 0.99;
 }
 
-// Cuts space along the faces of a brush, into convex cells that lie wholly inside or outside.
+// Divides space along the faces of a non-convex brush into convex cells. Each cell is completely inside or
+// outside of the brush.
 class FBrushDivider
 {
 public:
@@ -122,7 +123,7 @@ private:
             Inside.push_back(std::move(Cell));
     }
 
-    // The plane that cuts the fewest faces, of some all over the brush
+    // Returns the plane that cuts the fewest faces, out of a sample of all planes.
     INT FindBestPlane(const std::vector<FFacePart>& Parts) const
     {
         constexpr size_t NumCandidates = 16;
@@ -152,8 +153,8 @@ private:
 
 // ---- Convex parts ------------------------------------------------------------------------------------------
 
-// A convex part of a brush. Its planes face outwards. They stand for those of the brush's faces: twice the number of a face, plus
-// 1 for its plane turned round.
+// A convex part of a brush. Planes are references to the planes of the brush's faces, pointing outwards:
+// twice the face's index, plus 1 for the reversed plane.
 struct FConvexPart
 {
     FExactBox Bounds;
@@ -176,7 +177,7 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     const FBrushDivider Divider(Planes, Faces.data(), Faces.size());
     if (!Divider.IsClosed)
         return Parts;
-    std::unordered_map<INT, INT> FaceOfPlane; // also of the plane turned round
+    std::unordered_map<INT, INT> FaceOfPlane; // references by plane, for both directions
     for (size_t i = 0; i < Faces.size(); i++)
     {
         FaceOfPlane.emplace(Faces[i].Plane, INT(2 * i));
@@ -193,9 +194,9 @@ static std::vector<FConvexPart> DivideBrush(const FPlaneTable& Planes, const std
     return Parts;
 }
 
-// Keeps the convex parts of large brushes from one build to the next. They are found by everything that they follow from: the
-// corners of all faces in the world, and the planes that these have in this build. So a brush that has changed in any way is
-// divided anew, and an undone change finds the old parts.
+// Caches the convex parts of large brushes between builds. The key consists of everything that the division
+// depends on: the corners of all faces in world coordinates, and their planes in this build. So a changed
+// brush is divided again, and undoing the change finds the old parts.
 class FKeptParts
 {
 public:
@@ -213,7 +214,8 @@ public:
     }
 
 private:
-    using FShape = std::vector<QWORD>; // the bits of each number: so every value equals itself alone
+    // The bits of the numbers, because comparing floating-point values would treat 0 and -0 as equal
+    using FShape = std::vector<QWORD>;
     struct FBrush
     {
         std::vector<FConvexPart> Parts;
@@ -228,7 +230,7 @@ private:
             for (const DOUBLE Value : Values)
                 Shape.push_back(std::bit_cast<QWORD>(Value));
         };
-        std::unordered_map<INT, size_t> Numbers; // of planes, in the order of the faces
+        std::unordered_map<INT, size_t> Numbers; // new plane numbers, in the order of the faces
         for (const FBrushFace& Face : Faces)
         {
             const FExactPlane& Plane = Planes[Face.Plane];
@@ -242,10 +244,10 @@ private:
         return Shape;
     }
 
-    // Drops the brushes that were used longest ago.
+    // Removes the least recently used brushes while the cache is too large.
     void Limit()
     {
-        constexpr size_t MaxSize = 2 << 20; // 16 MB: a hundred hills of two thousand faces
+        constexpr size_t MaxSize = 2 << 20; // 16 MB: enough for a hundred hills with two thousand faces each
         while (Size > MaxSize && Brushes.size() > 1)
         {
             const auto Oldest = std::min_element(Brushes.begin(), Brushes.end(),
@@ -257,7 +259,7 @@ private:
     }
 
     std::map<FShape, FBrush> Brushes;
-    size_t Size = 0; // numbers in all shapes
+    size_t Size = 0; // total length of all keys
     QWORD NumUses = 0;
 };
 
@@ -300,7 +302,8 @@ void FBrushSpace::AddBrush(INT iBrush)
     const size_t OldNum = Bodies.size();
     AddBodies(iBrush, iFirstFace, IsSemisolid);
 
-    // Without an inside, faces can part nothing. Added ones still show.
+    // A brush that encloses no space can't separate solid from open. Its faces are still shown, unless the
+    // brush subtracts.
     if (Bodies.size() == OldNum && Brush.Operation != BRUSH_Subtract)
         for (size_t i = iFirstFace; i < Faces.size(); i++)
             Faces[i].Kind = WALL_NotSolid;
@@ -322,7 +325,7 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
                 Body.Planes.push_back(Closed[Plane / 2].Plane ^ (Plane & 1));
         }
     };
-    constexpr size_t ManyFaces = 32; // fewer are divided as quickly as they are found
+    constexpr size_t ManyFaces = 32; // dividing smaller brushes is as fast as searching the cache
     static FKeptParts Kept;
     if (Closed.size() < ManyFaces)
         AddParts(DivideBrush(Planes, Closed));
@@ -345,11 +348,13 @@ UBOOL FBrushSpace::IsOpen(const FExactVector& Place) const
 
 // ---- Walls -------------------------------------------------------------------------------------------------
 
-// Finds the parts of a face that are walls. Parts that lie buried in solid may stay, so that the face needs fewer cuts.
+// Cuts walls out of a face: the parts between solid and open space. Parts inside solid space may stay
+// attached to a wall, because nobody sees them and this saves cuts.
 class FWallCutter
 {
 public:
-    // Solid brushes also cut into semisolid ones. The walls that come from it are semisolid, too: bOfSemisolids.
+    // InOfSemisolids: finds the parts of a solid face that limit semisolid brushes. These walls are
+    // semisolid.
     FWallCutter(const FBrushSpace& InSpace, INT InFace, UBOOL InOfSemisolids)
         : Space(InSpace)
         , iFace(InFace)
@@ -370,15 +375,15 @@ public:
     std::vector<FWall> Walls;
 
 private:
-    // Kinds of parts that a face falls into
+    // What a part of the face is
     enum EPart : DWORD
     {
         PART_Buried = 1,
-        PART_Front = 2, // a wall that faces the way of the face,
-        PART_Back = 4,  // or the other way
+        PART_Front = 2, // a wall that points in the face's direction
+        PART_Back = 4,  // a wall that points the other way
         PART_Barred = 8,
     };
-    // The last brushes that hold the space behind and in front of a part; INDEX_NONE: none
+    // The last brush that contains the space behind a part, and in front of it. INDEX_NONE if there is none.
     struct FHolders
     {
         static constexpr INT Unknown = -2;
@@ -396,10 +401,11 @@ private:
     };
     struct FPartHolders
     {
-        FHolders All, Solid; // the second one takes no notice of semisolid brushes
+        FHolders All, Solid; // Solid ignores semisolid brushes
     };
 
-    // Semisolid brushes leave solid walls whole, but for those that they coincide with.
+    // Returns whether a body can affect the face. Semisolid brushes don't cut solid faces, except on a common
+    // plane.
     UBOOL CanMatter(const FBrushSpace::FBody& Body) const
     {
         return !Body.IsSemisolid || Face.Kind != WALL_Solid || bOfSemisolids || Has(Body, Face.Plane) ||
@@ -431,7 +437,7 @@ private:
             }
             if (!HoldsPart)
                 continue;
-            // A body with the face's plane lies on one side of it.
+            // A body that has the face's plane lies only on one side of the face.
             const UBOOL IsBehind = !Has(Body, FPlaneTable::Flip(Face.Plane)),
                         IsInFront = !Has(Body, Face.Plane);
             Holders.All.Add(Body.iBrush, IsBehind, IsInFront);
@@ -444,8 +450,9 @@ private:
         return Kind;
     }
 
-    // When neither half has anything that bars it, the whole is one wall, unless most of it is buried: the tree would cut
-    // that by every other face on the way.
+    // Divides a part by a plane. If the halves have only one kind of wall, and solid space otherwise, the
+    // whole part becomes one wall to save cuts. But if most of it is inside solid space, the walls stay
+    // separate, because other planes of the tree would cut a large face many times.
     DWORD DivideAt(const FFace& Part, size_t iBody, size_t iPlane, const FPartHolders& Holders)
     {
         FFace Front, Back;
@@ -472,7 +479,7 @@ private:
         if (Face.Kind == WALL_NotSolid)
             return Behind && Front ? PART_Front : Behind || Front ? PART_Barred : PART_Buried;
 
-        // Of several faces in one place, the last brush's counts.
+        // If several faces coincide, the face of the last brush is used.
         const UBOOL IsWall = Behind != Front, IsOurs = Holders.All.Last() == Face.iBrush;
         const UBOOL SolidBehind = IsOpen(Holders.Solid.Behind), SolidFront = IsOpen(Holders.Solid.Front);
         const UBOOL IsSolidWall = SolidBehind != SolidFront;

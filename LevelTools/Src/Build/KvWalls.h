@@ -1,5 +1,5 @@
 #pragma once
-// The space that brushes make, and the walls between its solid and its open parts.
+// Computes which space is solid, and the walls between solid and open space.
 
 #include <optional>
 #include "../../Inc/KvLevelBuilder.h"
@@ -8,16 +8,16 @@
 enum EWallKind
 {
     WALL_Solid,
-    WALL_Semisolid, // stops like a solid one, but leaves all others whole
-    WALL_NotSolid,  // hangs in the open
+    WALL_Semisolid, // blocks like a solid wall, but doesn't cut other walls
+    WALL_NotSolid,  // in open space, such as a sheet
 };
 
-// A polygon of a brush, from which walls are cut
+// A polygon of a brush, before walls are cut from it
 struct FBrushFace
 {
     INT iBrush;
     INT iPoly;
-    INT Plane; // faces out of the brush
+    INT Plane; // reference in Planes; points out of the brush
     EWallKind Kind;
     DWORD PolyFlags;
     FFace Shape;
@@ -26,11 +26,11 @@ struct FBrushFace
 struct FWall
 {
     FFace Shape;
-    INT Plane; // faces the open side
+    INT Plane; // reference in Planes; points to the open side
     INT iFace;
     EWallKind Kind;
     UBOOL IsPortal;
-    BYTE Zone[2] = {0, 0}; // behind it and in front
+    BYTE Zone[2] = {0, 0}; // [0] behind the wall, [1] in front
 };
 
 class FBrushSpace
@@ -53,18 +53,18 @@ private:
         INT iBrush;
         UBOOL IsSemisolid;
         FExactBox Bounds;
-        std::vector<INT> Planes; // facing outwards
+        std::vector<INT> Planes; // references in FBrushSpace::Planes, pointing outwards
     };
 
     void AddBrush(INT iBrush);
     void AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid);
-    UBOOL IsBrushOpen(INT iBrush) const // INDEX_NONE: space before any brush
+    UBOOL IsBrushOpen(INT iBrush) const // INDEX_NONE: outside of all brushes
     {
         return iBrush == INDEX_NONE ? bRootOutside : Brushes(iBrush).Operation == BRUSH_Subtract;
     }
 
     const TArray<FBuildBrush>& Brushes;
     UBOOL bRootOutside;
-    std::vector<FBody> Bodies;        // of the last brush first, once all are in,
-    std::optional<FBoxTree> BodyTree; // and then found by their places
+    std::vector<FBody> Bodies;        // sorted by brush, the last one first
+    std::optional<FBoxTree> BodyTree; // finds Bodies by position
 };

@@ -1,9 +1,9 @@
-// Which zones can be seen from which: sight passes through the portals alone, one behind the other.
+// Computes which zones are visible from each other through a series of portals.
 
 #include <algorithm>
 #include "KvTree.h"
 
-// Sight is never cut short by rounding.
+// Portals are cut with this tolerance, so that rounding never hides a visible zone.
 constexpr DOUBLE Tolerance = 0.1;
 
 static UBOOL KeepInFront(FFace& Face, const FExactPlane& Plane)
@@ -21,8 +21,9 @@ static UBOOL IsBehind(const FFace& Face, const FExactPlane& Plane, DOUBLE Reach 
                        [&](const FExactVector& Corner) { return Plane.Distance(Corner) < Reach; });
 }
 
-// Cuts off what no line can reach that comes through two openings: planes that touch both and have them on different sides
-// bound all lines. Edges of the first one and corners of the second give half of these planes.
+// Cuts Target to the part that is visible through both openings. The visible region is limited by planes that
+// touch both openings and have them on different sides. Each call tries the planes through an edge of First
+// and a corner of Second, which are half of them. Returns 0 if nothing is visible.
 static UBOOL CutToSight(FFace& Target, const FFace& First, const FFace& Second, UBOOL IsSecondNearer)
 {
     const size_t Num = First.Corners.size();
@@ -61,12 +62,13 @@ public:
     QWORD Seen;
 
 private:
-    // From one zone. Beyond these everything counts as seen.
+    // Limits for each start zone. If one is exceeded, all zones count as visible.
     static constexpr INT MaxSteps = 2000, MaxDepth = 100;
 
     static FExactPlane PlaneTo(const FDoor& Door, INT Side) { return Side ? Door.Plane : -Door.Plane; }
 
-    // Looks on from a zone. First is the opening that leads out of the first one, Last the one that led here.
+    // Continues into the next zones. First is the portal out of the start zone, Last the portal that led into
+    // this zone.
     void Walk(INT iZone, const FFace& First, const FExactPlane& FirstPlane, const FFace* Last)
     {
         Seen |= QWORD(1) << iZone;
@@ -86,7 +88,7 @@ private:
         if (!KeepInFront(Opening, FirstPlane) || !KeepBehind(Origin, Plane))
             return;
         if (IsBehind(Opening, FirstPlane, 2 * Tolerance) || IsBehind(Origin, -Plane, 2 * Tolerance))
-            return; // both on one plane, or back through the same door
+            return; // both portals are on one plane, or this is the same portal in the other direction
         if (Last && (!CutToSight(Opening, Origin, *Last, 0) || !CutToSight(Opening, *Last, Origin, 1)))
             return;
         Walk(Door.Zone[Side], Origin, FirstPlane, &Opening);

@@ -1,10 +1,10 @@
-// Zones: parts of the open space that only meet at portals.
+// Divides open space into zones, which are connected only by portals.
 
 #include <algorithm>
 #include <numeric>
 #include "KvTree.h"
 
-// Shows each leaf beside a face, on one side of a node, with the part of the face that touches it.
+// Calls Visit for each leaf that touches the face on one side of a node, with the touching part of the face.
 template<class TVisit>
 static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
                         INT Side, TVisit&& Visit)
@@ -26,7 +26,7 @@ static void ForEachLeaf(const FSpaceTree& Tree, const FPlaneTable& Planes, const
 
 // ---- What touches what -------------------------------------------------------------------------------------
 
-// Takes a convex face out of others that lie on its plane.
+// Cuts a convex face out of other faces on the same plane.
 static void Subtract(std::vector<FFace>& From, const FFace& Face)
 {
     const FExactVector Normal = Face.AreaVector();
@@ -48,7 +48,7 @@ static void Subtract(std::vector<FFace>& From, const FFace& Face)
     From.swap(Rest);
 }
 
-// Whether portals fill an opening, but for a crack
+// Returns whether portals cover the opening, apart from small gaps.
 static UBOOL IsCovered(const FFace& Opening, const std::vector<FWall>& Walls)
 {
     std::vector<FFace> Rest{Opening};
@@ -61,7 +61,7 @@ static UBOOL IsCovered(const FFace& Opening, const std::vector<FWall>& Walls)
     return Area <= std::max(0.01 * Opening.AreaVector().Size(), 2.0);
 }
 
-// Groups of leaves, each known by its lowest one
+// Disjoint sets of leaves (union-find). The lowest leaf index represents its set.
 class FLeafGroups
 {
 public:
@@ -91,7 +91,7 @@ struct FZonePart
     INT Zone;
 };
 
-// Cuts a face where the zone beside it changes. What lies in solid goes with either.
+// Cuts a face where the adjacent zone changes. Parts next to solid space are joined with either neighbour.
 static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const FFace& Face, INT iNode,
                        INT Side, std::vector<FZonePart>& Parts)
 {
@@ -124,7 +124,8 @@ static void CutAtZones(const FSpaceTree& Tree, const FPlaneTable& Planes, const 
     Parts.push_back({Face, Zone});
 }
 
-// Finds out which open leaves touch across the planes of the tree. Those that a portal parts are doors.
+// Finds open leaves that touch each other across a node's plane. Leaves separated by portals get a door; all
+// others are joined into one zone.
 class FLeafJoiner
 {
 public:
@@ -143,7 +144,7 @@ public:
     }
 
     FLeafGroups Groups;
-    std::vector<FDoor> Doors; // between leaves, until these have their zones
+    std::vector<FDoor> Doors; // Zone contains leaf indexes here, until the zones are numbered
 
 private:
     void JoinAcross(INT iNode)
@@ -213,7 +214,8 @@ void FSpaceTree::SeparateZones()
     FindVisibleZones(Joiner.Doors);
 }
 
-// A node knows one zone on each side. Behind solid walls that is always 0.
+// Cuts the walls so that each part has only one zone on each side. The back of a solid wall always has zone
+// 0.
 void FSpaceTree::CutWallsAtZones(INT iNode)
 {
     FTreeNode& Node = Nodes[iNode];

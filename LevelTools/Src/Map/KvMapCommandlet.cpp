@@ -1,4 +1,4 @@
-// kvcc makemap: makes a map of its text.
+// The tool "kvcc makemap": builds a map from its text.
 
 #include "KvToolEngine.h"
 #include "KvMapText.h"
@@ -28,7 +28,8 @@ INT UMakeMapCommandlet::Main(const TCHAR* Parms)
 {
     guard(UMakeMapCommandlet::Main);
     const FString TextFile = appStartPath(*ParseToken(Parms, 0));
-    const FString ShownFile = appFromUtf8(appToHostPath(*TextFile)); // as the user can open it
+    // The file's name in the host system's form, for messages
+    const FString ShownFile = appFromUtf8(appToHostPath(*TextFile));
     FString Text, Name;
     if (!appLoadFileToString(Text, *TextFile))
     {

@@ -7,7 +7,7 @@ UBOOL IsStoredInText(const UProperty* Property)
     return Property->PropertyFlags & PROP_Edit || Property->GetFName() == FName(TEXT("bAutoBuilt"));
 }
 
-// What the line tells in its own words
+// Returns whether the line has a key of its own for this variable.
 static UBOOL IsToldApart(const UProperty* Property)
 {
     return Property->GetFName() == FName(TEXT("Location")) ||
@@ -34,14 +34,15 @@ static FString DescribeVariables(AActor* Actor)
     return Text;
 }
 
-// The editor has cameras and a builder brush for itself, and the network gets a point for each item when it is built.
+// Leaves out cameras and the builder brush, which belong to the editor, and the navigation points of items,
+// which are created by each build.
 static UBOOL IsLeftOut(const AActor* Actor)
 {
     return Actor->bDeleteMe || Actor == Actor->XLevel->Actors(1) || Actor->IsA(ACamera::StaticClass()) ||
            Actor->IsA(AInventorySpot::StaticClass());
 }
 
-// Classes of the engine are always there; those of other packages can be loaded by their path.
+// Returns the class name, with its package unless that is Engine, which is always loaded.
 static FString DescribeClass(const UClass* Class)
 {
     return Class->GetOuter() == AActor::StaticClass()->GetOuter() ? Class->GetName() : Class->GetPathName();

@@ -1,4 +1,4 @@
-// Makes levels of map texts.
+// Creates levels from map texts.
 
 #include <algorithm>
 #include <optional>
@@ -6,7 +6,7 @@
 #include "KvMapPolygon.h"
 #include "KvMapShape.h"
 
-// The other keys of a line shape the level, or name the actor and its class.
+// Returns whether the key is an actor's variable. The other keys describe its shape, name and class.
 static UBOOL IsVariable(const FString& Key)
 {
     for (const TCHAR* Other :
@@ -20,7 +20,7 @@ static UBOOL IsVariable(const FString& Key)
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-// Places are written (1,2,3), where a default block has (X=1,Y=2,Z=3).
+// Converts a struct value such as (1,2,3) to the form that properties import: (X=1,Y=2,Z=3).
 static FString WithNames(const UProperty* Property, const FString& Value)
 {
     const UStructProperty* Struct = Cast<UStructProperty>(Property);
@@ -44,7 +44,7 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     const UProperty* Property = FindField(Actor->GetClass(), *Value.Key);
     if (!Property)
         appThrowf(TEXT("a %s has no %s"), Actor->GetClass()->GetName(), *Value.Key);
-    if (!IsStoredInText(Property)) // it would be lost when the map is exported
+    if (!IsStoredInText(Property)) // the next export of the map would lose it
         appThrowf(TEXT("%s can't be set in a map, only in a class"), *Value.Key);
     const INT Index = Max(Value.Index, 0);
     if (Index >= Property->ArrayDim)
@@ -62,7 +62,7 @@ static FVector ReadPlace(const FMapLine& Line)
     return Place.Num() == 3 ? FVector(Place(0), Place(1), Place(2)) : FVector(0, 0, 0);
 }
 
-// Zeros lose their sign, which texts don't tell.
+// Replaces -0 by 0, because texts don't keep the sign of zero.
 static void DropSigns(FPoly& Poly)
 {
     const FVector Zero(0, 0, 0);
@@ -72,11 +72,12 @@ static void DropSigns(FPoly& Poly)
         Poly.Vertex[i] += Zero;
 }
 
-// The polygons are the brush's own. A mover's lie around its middle.
+// Gives a brush its polygons. If a mover has no location of its own, it is placed at the centre of its
+// polygons.
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
     const FVector Place = Brush->Location;
-    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1); // resets the brush
+    UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1); // resets Location
     Brush->Location = Place;
     if (!Brush->bStatic && !HasPlace)
     {
@@ -112,8 +113,8 @@ static UClass* FindActorClass(const FMapLine& Line)
     return Class;
 }
 
-// An actor in its shape, which makes its brush anew: variables come after it. The polygons below the line take the place of
-// the line's own shape.
+// Creates an actor with its shape. Variables must be set afterwards, because creating the shape resets the
+// brush. Polygons below the line replace the line's shape.
 static AActor* PlaceActor(ULevel* Level, UClass* Class, const FMapLine& Line, TArray<FPoly> Polys)
 {
     const EMapOperation Operation = ReadOperation(Line);
@@ -138,7 +139,8 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
     for (const FMapValue& Value : Line.GetValues())
         if (IsVariable(Value.Key) && !(HasShape && Value.Key == TEXT("Texture")))
             SetVariable(Actor, Value, Others);
-    if (AMover* Mover = Cast<AMover>(Actor)) // it stands at the key that it shows
+    // The mover now stands at its key TargetKey, so its base position is computed from that.
+    if (AMover* Mover = Cast<AMover>(Actor))
     {
         const INT Key = Min<INT>(Mover->TargetKey, INT(std::size(Mover->KeyOffsets)) - 1);
         Mover->MoveFromPos = Mover->KeyOffsets[Key];
@@ -155,7 +157,7 @@ static void SetVariables(AActor* Actor, const FMapLine& Line, const FTextActors&
 
 // ---- The level ---------------------------------------------------------------------------------------------
 
-// Takes the text apart. A mistake costs its actor.
+// Reads a map text. An error skips only the actor that it belongs to.
 class FMapReader
 {
 public:
@@ -166,7 +168,8 @@ public:
     {
     }
 
-    // Returns what it made. Variables come last, as they may name actors that follow in the text.
+    // Creates the actors and returns them. Their variables are set at the end, because they may refer to
+    // actors further down in the text.
     TArray<AActor*> Read(const FString& Text)
     {
         const TCHAR* Rest = *Text;
@@ -251,10 +254,10 @@ private:
     };
 
     ULevel* Level;
-    const UBOOL bAdds; // to a level that has its own info
+    const UBOOL bAdds; // adds to an existing level, and skips the text's level info
     TArray<FMapMistake>& Mistakes;
     INT Number = 0;
-    std::optional<FMapLine> Open; // its polygons may follow
+    std::optional<FMapLine> Open; // the current actor's line; its polygons may follow
     FPolygonReader Polygons;
     TArray<FMade> Made;
     FTextActors Names;

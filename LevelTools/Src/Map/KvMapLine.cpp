@@ -1,4 +1,4 @@
-// The lines of a map text.
+// Parses the lines of a map text.
 
 #include "KvMapLine.h"
 
@@ -7,7 +7,8 @@ static UBOOL IsBlank(TCHAR Character)
     return Character == ' ' || Character == '\t' || Character == '\r';
 }
 
-// A value ends at the first blank outside of quotes and brackets. Between quotes, the character behind a backslash ends nothing.
+// Returns the end of a value: the first blank outside of quotes and parentheses. In quotes, a backslash
+// escapes the next character.
 static const TCHAR* FindEnd(const TCHAR* Text)
 {
     UBOOL IsQuoted = 0;

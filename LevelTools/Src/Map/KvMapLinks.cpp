@@ -31,7 +31,7 @@ static FString Resolve(ULevel* Level, const FTextActors& Actors, UClass* Class, 
 FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value)
 {
     FString Result;
-    const TCHAR* Copied = *Value; // up to here
+    const TCHAR* Copied = *Value; // the text before this is already in Result
     const TCHAR* Word = *Value;
     UBOOL bQuoted = 0;
     for (const TCHAR* Place = *Value; *Place; Place++)
@@ -44,7 +44,7 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
         if (Class)
         {
             Result += FString(INT(Word - Copied), Copied);
-            const FString Path(INT(End - Place) - 1, Place + 1); // in quotes if it is no plain word
+            const FString Path(INT(End - Place) - 1, Place + 1); // quoted if it has special characters
             const TCHAR* Start = *Path;
             Result += Resolve(Level, Actors, Class, ParseToken(Start, 0));
             Copied = End + 1;
@@ -57,7 +57,7 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
 
 // ---- Tags --------------------------------------------------------------------------------------------------
 
-// Names of other things than actors
+// Returns whether a name variable can be a tag that connects actors. The names listed here mean other things.
 static UBOOL IsLink(const UProperty* Property)
 {
     for (const TCHAR* Other : {TEXT("InitialState"), TEXT("GroupName"), TEXT("AnimSequence")})
@@ -66,7 +66,7 @@ static UBOOL IsLink(const UProperty* Property)
     return (Property->PropertyFlags & PROP_Edit) != 0;
 }
 
-// Shows all tags that an actor has or looks for; each may be changed.
+// Calls Visit for each tag that the actor has or refers to. Visit may change it.
 template<class T>
 static void ForTags(AActor* Actor, T Visit)
 {
@@ -77,7 +77,7 @@ static void ForTags(AActor* Actor, T Visit)
                                                 i * It->ElementSize));
     if (ATeleporter* Teleporter = Cast<ATeleporter>(Actor); Teleporter && Teleporter->URL.Len() < NAME_SIZE)
     {
-        FName Tag(*Teleporter->URL, NAMEFIND_Find); // another map's address is no tag
+        FName Tag(*Teleporter->URL, NAMEFIND_Find); // None for another map's URL
         const FName Old = Tag;
         Visit(Tag);
         if (!(Tag == Old))
@@ -88,7 +88,7 @@ static void ForTags(AActor* Actor, T Visit)
 void PartTags(ULevel* Level, const TArray<AActor*>& NewActors)
 {
     const std::set<const AActor*> New(NewActors.begin(), NewActors.end());
-    TMap<FName, INT> Sought, Taken; // tags that the new actors look for, and those of the others
+    TMap<FName, INT> Sought, Taken; // tags that the new actors refer to, and tags of all other actors
     for (AActor* Actor : NewActors)
         ForTags(Actor,
                 [&](FName& Tag)

@@ -1,18 +1,19 @@
 #pragma once
-// What the actors of a map text have with each other, and with what is loaded.
+// Resolves the references and tags between the actors of a map text.
 
 #include "KvLevelBuilder.h"
 
-// The actors that a text made, by the names that they have there: in the level a taken name is somebody else's.
+// The actors created from a text, by their names in the text. An actor may have another name in the level, if
+// its own was taken.
 using FTextActors = TMap<FString, AActor*>;
 
-// Looks for an object that a text names. One with a path is loaded if need be.
+// Finds an object by name. If the name is a path, loads the object if necessary.
 UObject* FindByText(UClass* Class, const FString& Name);
 
-// The value with its references, Class'Path', as they hold in the level. Actors of the text come first; one that is neither
-// there nor in the level is None.
+// Replaces references (Class'Path') in a value by the full paths of their objects. Actors of the text are
+// preferred. References to actors that are neither in the text nor in the level become None.
 FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FString& Value);
 
-// Actors find each other by tags, too. Where new ones do so with a tag that the level has already, it becomes another one:
-// each copy of a lift follows its own trigger.
+// Renames tags that connect the new actors if the level already uses them. So each copy of a lift reacts only
+// to its own trigger.
 void PartTags(ULevel* Level, const TArray<AActor*>& NewActors);

@@ -2,7 +2,7 @@
 
 #include "KvMapShape.h"
 
-// As short as it can be without a change to the number
+// Returns the shortest text that keeps the number's value.
 static FString DescribeNumber(FLOAT Number)
 {
     FString Text = FString::Printf(TEXT("%.9f"), Number);

@@ -1,11 +1,11 @@
-// Shapes that people write: boxes, columns, outlines and sheets.
+// Creates the shapes of map texts: boxes, columns, outlines and sheets.
 
 #include <algorithm>
 #include <numbers>
 #include "KvMapLinks.h"
 #include "KvMapShape.h"
 
-using FOutline = TArray<FVector>; // X and Y of each corner
+using FOutline = TArray<FVector>; // Z is unused
 
 constexpr FLOAT TexelsPerUnit = 2;
 
@@ -24,7 +24,8 @@ static UBOOL IsConvex(const FOutline& Outline)
     return 1;
 }
 
-// The corner i of a counter-clockwise outline can be cut off: no other one lies in its triangle.
+// Returns whether corner i of a counter-clockwise outline can be cut off: no other corner lies in the
+// triangle with its neighbours.
 static UBOOL IsEar(const FOutline& Outline, INT i)
 {
     const INT Num = Outline.Num();
@@ -38,7 +39,7 @@ static UBOOL IsEar(const FOutline& Outline, INT i)
     return 1;
 }
 
-// Convex pieces that a polygon can hold
+// Divides an outline into convex pieces with at most FPoly::MAX_VERTICES corners.
 static TArray<FOutline> Divide(FOutline Outline)
 {
     TArray<FOutline> Pieces;
@@ -75,7 +76,8 @@ static void AddPoly(TArray<FPoly>& Polys, const TArray<FVector>& Corners)
         Polys.AddItem(Poly);
 }
 
-// Draws an outline out. Place carries a corner and its distance along the third axis into the world.
+// Extrudes an outline along the third axis. Place converts a corner and its distance along that axis to world
+// coordinates.
 template<class TPlace>
 static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Place)
 {
@@ -111,7 +113,7 @@ static TArray<FPoly> Extrude(FOutline Outline, FLOAT From, FLOAT To, TPlace Plac
         AddPoly(Polys, Side);
     }
 
-    // Normals point out of the shape, whatever Place mirrors.
+    // Normals must point outwards, even if Place mirrors the shape.
     FVector Middle(0, 0, 0);
     for (const FVector& Corner : Outline)
         Middle += Place(Corner, (From + To) * 0.5f) / FLOAT(Outline.Num());
@@ -167,7 +169,7 @@ static TArray<FPoly> MakeOutline(const FMapLine& Line, const TArray<FLOAT>& Numb
     appThrowf(TEXT("an outline needs X, Y or Z with two numbers"));
 }
 
-// One polygon, flat along one axis
+// Creates a single polygon from a box that is flat along one axis.
 static TArray<FPoly> MakeSheet(const TArray<FLOAT>& Box)
 {
     const FVector A(Box(0), Box(1), Box(2)), B(Box(3), Box(4), Box(5));
@@ -251,7 +253,7 @@ UTexture* FindTexture(const FString& Name)
 void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
 {
     const FVector Normal(std::abs(Poly.Normal.X), std::abs(Poly.Normal.Y), std::abs(Poly.Normal.Z));
-    const FVector Look = IsRoom ? Poly.Normal : -Poly.Normal; // the way he looks who sees it
+    const FVector Look = IsRoom ? Poly.Normal : -Poly.Normal; // direction in which the face is looked at
     FVector U(1, 0, 0), V(0, 0, -1);
     if (Normal.Z > Normal.X && Normal.Z > Normal.Y)
         V = FVector(0, 1, 0);
@@ -263,7 +265,7 @@ void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
     Poly.TextureV = V * TexelsPerUnit;
     if (!IsFitted || !Poly.Texture)
     {
-        constexpr INT MaxTexels = 2048; // textures repeat after a part of that
+        constexpr INT MaxTexels = 2048; // a multiple of every texture size
         Poly.Base = Poly.Vertex[0];
         Poly.PanU = SWORD(appRound(Poly.Base | Poly.TextureU) % MaxTexels);
         Poly.PanV = SWORD(appRound(Poly.Base | Poly.TextureV) % MaxTexels);

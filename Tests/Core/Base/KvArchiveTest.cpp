@@ -8,7 +8,7 @@ using testing::ElementsAre;
 class FArchiveTest : public FCoreTest
 {
 protected:
-    // The bytes of a value in a stream, as hexadecimal numbers
+    // Saves a value and returns its bytes as hexadecimal numbers.
     template<class T>
     static std::string Saved(T Value)
     {
@@ -19,7 +19,7 @@ protected:
         return Result.substr(0, Result.size() ? Result.size() - 1 : 0);
     }
 
-    // Reads hexadecimal bytes; Error tells whether the stream found them damaged.
+    // Loads a value from hexadecimal bytes. Error is set if the archive refused them as damaged.
     template<class T>
     static T Loaded(const std::string& Hex, UBOOL& Error)
     {
@@ -77,7 +77,7 @@ TEST_F(FArchiveTest, CompactIndices)
     }
     EXPECT_EQ(Loaded<FCompactIndex>("40 00").Value, 0) << "longer than need be";
 
-    // Streams that only count get the plain number.
+    // An archive that neither loads nor saves: compact indices are passed to it as plain INTs.
     class FCountingArchive : public FArchive
     {
     public:
@@ -102,7 +102,7 @@ TEST_F(FArchiveTest, Strings)
         EXPECT_EQ(Saved(FString(Text)), Hex);
         EXPECT_EQ(appStrcmp(*Loaded<FString>(Hex), Text), 0) << Hex;
     }
-    // Longer than the buffer that characters pass through
+    // Longer than the buffer that strings are converted in
     const FString Long(5000, *FString::Printf(TEXT("%5000i"), 7));
     EXPECT_EQ(Loaded<FString>(Saved(Long)), Long);
 
@@ -156,7 +156,7 @@ TEST_F(FArchiveTest, TimesKeepSinglePrecision)
 TEST_F(FArchiveTest, DamagedCountsAreRefused)
 {
     UBOOL Error = 0;
-    // 2147483647 characters, -2147483648, one more than there are; the same for numbers
+    // Wrong lengths: 2147483647, -2147483648, and one more than there is data. Strings first, then arrays.
     for (const char* Hex : {"7f ff ff ff 0f 61 62", "c0 80 80 80 10 61 62", "03 61 62", "82 61 62 63"})
     {
         EXPECT_EQ(Loaded<FString>(Hex, Error).Len(), 0) << Hex;

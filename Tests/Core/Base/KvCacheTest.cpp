@@ -9,7 +9,7 @@ class FCacheTest : public FCoreTest
 protected:
     ~FCacheTest() override { Cache.Exit(0); }
     void Init(INT Bytes, INT Items, INT SegSize = 0) { Cache.Init(Bytes, Items, Memory, SegSize); }
-    // Makes an item that nobody holds, and returns its place.
+    // Creates an unlocked item, and returns its offset in the cache.
     INT Add(QWORD Id, INT Size)
     {
         FMemCache::FCacheItem* Item = nullptr;
@@ -75,10 +75,10 @@ TEST_F(FCacheTest, GivesUpTheCheapestRun)
     {
         INT First, Second, New, Place;
     } Cases[] = {
-        {600, 400, 300, 600}, // the smaller item suffices
-        {500, 500, 300, 0},   // of equals, the first
-        {600, 400, 500, 0},   // only the larger one has room
-        {600, 400, 700, 0},   // both
+        {600, 400, 300, 600}, // frees the smaller item, which is large enough
+        {500, 500, 300, 0},   // equal sizes: frees the first
+        {600, 400, 500, 0},   // only the larger item is large enough
+        {600, 400, 700, 0},   // frees both
     };
     for (const auto& [First, Second, New, Place] : Cases)
     {
@@ -111,7 +111,8 @@ TEST_F(FCacheTest, UnusedItemsAge)
     EXPECT_THAT(appToUtf8(Status),
                 testing::MatchesRegex("Gets=0001 .* Crts=002 .* Fresh=000K Stale=002K Items=003 .*"));
 
-    // Items in use don't age either once the count has outgrown their 16-bit time.
+    // Items store the time of their last use in 16 bits. Items in use must not age when the clock exceeds
+    // that.
     while (Cache.GetTime() < 70000)
         Cache.Tick();
     EXPECT_TRUE(Has(2));

@@ -3,7 +3,7 @@
 class FChecksumTest : public FCoreTest
 {
 protected:
-    // The digest of a text that arrives in pieces
+    // The MD5 digest of a text that is added in pieces of the given size
     static std::string MD5(const std::string& Text, size_t Piece)
     {
         FMD5Context Context;

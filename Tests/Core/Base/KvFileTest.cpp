@@ -13,18 +13,19 @@ TEST_F(FFilesTest, TextsKeepTheirCharactersInTheNarrowestForm)
         {"a\xE9\r\n", u"a\u00E9\r\n", true},
         {std::string("\xFF\xFE\x3A\x26\x41\0", 6), u"\u263A\u0041", true},
         {std::string("\xFE\xFF\x26\x3A\0\x41", 6), u"\u263A\u0041", false},
-        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // an odd size is 8-bit text
+        {"\xFF\xFE\x41", u"\u00FF\u00FE\u0041", true}, // an odd size can't be UTF-16, so this is 8-bit text
         {std::string("a\0b", 3), std::u16string(u"a\0b", 3), true},
         {"Gr\xC3\xB6\xC3\x9F"
          "e",
          u"Gr\u00F6\u00DF"
          u"e",
-         false}, // as Linux editors write it
+         false}, // UTF-8, as Linux editors save it
         {"\xEF\xBB\xBF"
          "a\xE2\x98\xBA",
          u"a\u263A", false},
-        {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true}, // in bytes it would be another text
-        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true}, // and these a mark
+        // saved as 8-bit text, it would be read as UTF-8
+        {std::string("\xFF\xFE\xC3\0\xB6\0", 6), u"\u00C3\u00B6", true},
+        {std::string("\xFF\xFE\xFE\0\xFF\0", 6), u"\u00FE\u00FF", true}, // and this as a byte order mark
         {"\xFF\xFE", u"", false},
         {"", u"", false},
     };
@@ -66,7 +67,7 @@ TEST_F(FFilesTest, AReplacedFileKeepsItsPlaceAndMode)
     WriteFile("Home/Settings", "old");
     std::filesystem::permissions(Scratch / "Home/Settings", std::filesystem::perms(0600));
     std::filesystem::create_symlink("../Home/Settings", Scratch / "System/Settings");
-    WriteFile("Home/Settings.4194305.tmp", "of a killed save"); // no process has such a number
+    WriteFile("Home/Settings.4194305.tmp", "of a killed save"); // larger than any process ID
     WriteFile("Home/Settings." + std::to_string(getppid()) + ".tmp", "of a running one");
 
     EXPECT_TRUE(appSaveStringToFile(TEXT("new"), TEXT("Settings")));

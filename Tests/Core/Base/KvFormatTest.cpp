@@ -16,7 +16,7 @@ TEST_F(FFormatTest, PrintsEachArgumentByItsType)
          TEXT("1.500000 0.2 -01.00 1e+10")},
         {FString::Printf(TEXT("%c%c%%"), 'a', TCHAR(0x263A)), TEXT("a\u263A%")},
         {FString::Printf(TEXT("%.*s|%.*f"), 2, TEXT("abc"), 1, 0.25), TEXT("ab|0.2")},
-        // Localised texts are formats too: nothing in them may do harm.
+        // Localised texts are used as formats: wrong placeholders in them must do no harm.
         {FString::Printf(TEXT("%s %i %n %")), TEXT("%s %i %n %")},
         {FString::Printf(TEXT("%s %i"), 5, TEXT("five")), TEXT("%s 5")},
         {FString::Printf(TEXT("100% %.*s"), TEXT("x")), TEXT("100% %.*s")},

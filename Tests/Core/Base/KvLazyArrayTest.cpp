@@ -2,7 +2,7 @@
 
 using testing::ElementsAre;
 
-// A package's data in memory, which keeps lazy arrays as a linker does.
+// A package file in memory. Like a linker, it knows the lazy arrays that still have to load from it.
 class FTestPackage : public FArchive
 {
 public:
@@ -84,7 +84,7 @@ TEST_F(FLazyArrayTest, WaitsForItsFirstUse)
     {
         FTestPackage Package(Ver);
         Save(Package);
-        // From version 62 on, the position behind the array stands before it.
+        // Since version 62, the array is preceded by the position of its end.
         EXPECT_EQ(Package.Bytes.Num(), Ver > 61 ? 19 : 15);
         EXPECT_EQ(Package.Bytes(1), Ver > 61 ? 18 : 3);
 
@@ -121,10 +121,11 @@ TEST_F(FLazyArrayTest, KeepsItsDataWhereverItGoes)
         Load(Package, Lazy);
         TLazyArray<INT> Copy(Lazy), Assigned;
         Assigned = Lazy;
-        Load(Package, Lazy); // a second time
+        Load(Package, Lazy); // again, into the same array
         EXPECT_EQ(Package.Loaders.Num(), 3);
 
-        // Recorded before it was loaded, and restored: its own elements must not give way to those of the file.
+        // An undo record restores elements to an array that hasn't loaded yet: loading must not replace them
+        // with those of the file.
         const TArray<BYTE> Bytes = ToBytes(Lazy);
         FBufferReader Reader(Bytes);
         TLazyArray<INT> Other(Lazy);

@@ -8,7 +8,8 @@ TEST_F(FFilesTest, TextsComeInTheUsersLanguage)
 {
     WriteFile("System/Core.int", "[Errors]\nBoth=Both\nDefault=Default\n[General]\nTrue=True\n");
     WriteFile("System/Core.det", "[Errors]\nBoth=Beides\n[General]\nTrue=Wahr\n");
-    EXPECT_EQ(appToUtf8(LocalizeError("Both", TEXT("Core"))), "Both"); // the key: nothing is started yet
+    // returns the key, as localisation isn't started yet
+    EXPECT_EQ(appToUtf8(LocalizeError("Both", TEXT("Core"))), "Both");
 
     FConfigCacheIni Config;
     GConfig = &Config;

@@ -5,7 +5,7 @@ using testing::ElementsAre;
 class FOutputTest : public FCoreTest
 {
 protected:
-    // Whatever isn't a message text
+    // An exception type other than the engine's message texts
     struct FFault
     {
     };
@@ -43,7 +43,8 @@ TEST_F(FOutputTest, SuppressedEventsAreDropped)
     Log.Log(TEXT("c"));
     EXPECT_THAT(Log.Lines, ElementsAre(std::pair(NAME_DevSave, "2"), std::pair(NAME_Log, "c")));
 
-    // Code behind a fatal error relies on not being reached, also when script causes it.
+    // Suppressing log lines must not suppress fatal errors: the code after them must never run, even if
+    // script causes the error.
     for (const EName Event : {NAME_Log, NAME_Critical})
         FName(Event).SetFlags(FName::Suppressed);
     EXPECT_EQ(Fatal([] { GError->Logf(TEXT("Fatal %i"), 3); }), "Fatal 3");
@@ -82,9 +83,9 @@ TEST_F(FOutputTest, MessagesPassGuardsUnchanged)
     EXPECT_EQ(MessageOf([] { InThreeGuards(TEXT("Message")); }), TEXT("Message"));
     EXPECT_EQ(GErrorHist[0], 0);
 
-    // Thrown from a buffer on the stack that unwinds
+    // The message was formatted in a stack buffer, which unwinding destroys
     EXPECT_EQ(MessageOf([] { GThrow->Logf(TEXT("%s %i"), TEXT("Device"), 1); }), TEXT("Device 1"));
-    // Made from the message caught before
+    // The new message contains the one that was just caught
     const FString Twice = MessageOf(
         []
         {

@@ -7,7 +7,7 @@ class FParseTest : public FCoreTest
 {
 };
 
-// A typed value, or nothing when the key counts as missing.
+// The parsed value, or nothing if the parser reports the key as missing
 template<class T>
 static std::optional<T> ParseAs(const TCHAR* Stream, const TCHAR* Match)
 {
@@ -56,7 +56,7 @@ TEST_F(FParseTest, ReadsNumbersInTheirWidth)
     EXPECT_EQ(ParseAs<SQWORD>(TEXT("N=-9876543210"), TEXT("N=")), -9876543210);
     EXPECT_EQ(ParseAs<QWORD>(TEXT("N=\"18446744073709551615\""), TEXT("N=")), ~QWORD(0));
 
-    // Small numbers: the low bits, and a 0 only where one is written
+    // Small integer types keep the low bits. A 0 counts only if it is written
     EXPECT_EQ(ParseAs<BYTE>(TEXT("N=300"), TEXT("N=")), 44);
     EXPECT_EQ(ParseAs<BYTE>(TEXT("N=0"), TEXT("N=")), 0);
     EXPECT_EQ(ParseAs<BYTE>(TEXT("N=x"), TEXT("N=")), std::nullopt);
@@ -118,7 +118,7 @@ TEST_F(FParseTest, TakesTokens)
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 0)), "plain");
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 0)), "two words");
     FString Kept = TEXT("kept");
-    EXPECT_FALSE(ParseToken(Text, Kept, 0)); // the empty token, which is passed all the same
+    EXPECT_FALSE(ParseToken(Text, Kept, 0)); // reports the empty token as missing, but skips it
     EXPECT_EQ(appToUtf8(*Kept), "kept");
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 1)), "a\"b");
     EXPECT_EQ(appToUtf8(*ParseToken(Text, 0)), "c\\d");
@@ -127,7 +127,7 @@ TEST_F(FParseTest, TakesTokens)
     EXPECT_EQ(appToUtf8(Short), "la");
     EXPECT_EQ(*Text, 0);
 
-    Text = TEXT("\"abc\" d"); // a full buffer leaves the cursor inside the quotes
+    Text = TEXT("\"abc\" d"); // when the buffer is full, the cursor stays inside the quotes
     EXPECT_TRUE(ParseToken(Text, Short, 3, 0));
     EXPECT_EQ(appToUtf8(Text), "c\" d");
     Text = TEXT("\"ab\\");

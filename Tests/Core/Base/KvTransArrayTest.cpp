@@ -2,7 +2,7 @@
 
 using testing::ElementsAre;
 
-// Remembers what an editor would have to undo.
+// Notes the array changes that the editor's undo would record.
 class FTestTransaction : public FTransactionBase
 {
 public:

@@ -62,7 +62,7 @@ TEST_F(FFilesTest, ReadsThroughItsBufferAtTheRightPlace)
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("Data"), 0, &Log);
     EXPECT_TRUE(Reader->IsLoading() && Reader->IsPersistent());
 
-    // Small and large reads, some behind a look ahead, and back again
+    // Small and large reads, forwards and backwards, some after a Precache
     ANSICHAR Buffer[2000];
     for (const auto& [Pos, Length] :
          {std::pair<INT, INT>{1020, 10}, {5, 1500}, {1505, 3}, {0, 2000}, {2990, 10}, {3000, 0}, {1, 1}})
@@ -102,7 +102,8 @@ TEST_F(FFilesTest, ReadingBeyondTheEndIsAnErrorThatStopsNobody)
     Fails(2001, 10, "SetFilePointer Failed 2001/2000: 0 ");
     Fails(-1, 10, "SetFilePointer Failed -1/2000: 0 ");
 
-    // A package's reader reports to the fatal device; a bad position in a damaged one goes to the log.
+    // Package files are opened with GError. A wrong position in a damaged file must still only be logged, not
+    // end the program.
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("data"), 0, GError);
     EXPECT_EQ(Fatal([&] { Reader->Seek(2001); }), "(none)");
     EXPECT_TRUE(Reader->IsError());
@@ -126,7 +127,7 @@ TEST_F(FFilesTest, WritesAppendsAndGoesBack)
     EXPECT_EQ(Writer->Tell(), 500);
     FName Name(TEXT("SomeName")), None = NAME_None;
     *Writer << Name << None;
-    delete Writer; // closes
+    delete Writer; // also closes the file
     EXPECT_EQ(GFileManager->FileSize(TEXT("Data")), 500 + 4 + 18 + 4 + 10);
 
     FArchive* Reader = GFileManager->CreateFileReader(TEXT("Data"), 0, &Log);
@@ -134,7 +135,7 @@ TEST_F(FFilesTest, WritesAppendsAndGoesBack)
     FName Read = NAME_None, Kept(TEXT("Kept"));
     *Reader << Read;
     EXPECT_EQ(Read, Name);
-    Reader->Seek(0); // where no name is
+    Reader->Seek(0); // there is no name at this position
     *Reader << Kept;
     EXPECT_STREQ(appToAnsi(*Kept), "Kept");
     EXPECT_TRUE(Reader->IsError());
@@ -180,7 +181,7 @@ TEST_F(FFilesTest, KeepsWhatItMayNotReplace)
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre("Error moving file 'Missing' to 'New' Error 2"));
     EXPECT_EQ(ReadFile("System/Old") + ReadFile("System/New"), "oldnew");
 
-    // Unless it is told to
+    // Overwrites a read-only file if asked to
     EXPECT_TRUE(GFileManager->Copy(TEXT("Old"), TEXT("New"), 1, 1));
     EXPECT_EQ(ReadFile("System/Old"), "new");
     chmod("Old", 0444);
@@ -211,13 +212,13 @@ TEST_F(FFilesTest, MakesAndDeletesTrees)
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\Save\\Slot1"), 1));
     EXPECT_TRUE(GFileManager->MakeDirectory(TEXT("..\\Save\\Slot1"), 1));
     EXPECT_TRUE(GFileManager->MakeDirectory(*appFromHostPath(Scratch / "Save/Slot2"), 1));
-    EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("Alone"), 1)); // nothing behind its first part
+    EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("Alone"), 1)); // refused: a tree needs at least two parts
     EXPECT_FALSE(GFileManager->MakeDirectory(TEXT("No\\No\\No"), 1));
     WriteFile("Save/Slot1/File", "");
     chmod((Scratch / "Save/Slot1/File").c_str(), 0444);
     EXPECT_FALSE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 0));
 
-    // A linked folder goes, what it holds stays.
+    // A symbolic link is deleted, but not the content of the folder that it points to.
     WriteFile("Elsewhere/Precious", "");
     std::filesystem::create_directory_symlink(Scratch / "Elsewhere", Scratch / "Save/Link");
     EXPECT_TRUE(GFileManager->DeleteDirectory(TEXT("..\\Save"), 0, 1));
@@ -264,7 +265,7 @@ TEST_F(FFilesTest, KnowsDrivesFromFolders)
         EXPECT_FALSE(Files.IsDrive(Folder)) << appToUtf8(Folder);
 }
 
-// Watches a copy, and may stop it.
+// Records the progress of a copy, and can cancel it.
 struct FTestProgress : FCopyProgress
 {
     explicit FTestProgress(FLOAT StopAt) : StopAt(StopAt) {}
@@ -299,7 +300,7 @@ TEST_F(FFilesTest, AFullDiskCostsNothingButTheNewFile)
 
     EXPECT_FALSE(WriteAll(TEXT("..\\Disk\\Direct"), std::string(20000, 'x')));
     EXPECT_FALSE(GFileManager->Copy(TEXT("..\\Disk\\Old"), TEXT("New")));
-    EXPECT_FALSE(GFileManager->Move(TEXT("..\\Disk\\Old"), TEXT("New"))); // from one disk to another
+    EXPECT_FALSE(GFileManager->Move(TEXT("..\\Disk\\Old"), TEXT("New"))); // to another file system
     TArray<BYTE> Bytes(20000);
     EXPECT_FALSE(appSaveArrayToFile(Bytes, TEXT("..\\Disk\\Old")));
     EXPECT_THAT(Tree(),

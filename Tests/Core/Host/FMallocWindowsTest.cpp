@@ -6,7 +6,8 @@
 
 namespace
 {
-// The allocator is large, and its memory outlives it.
+// The allocator is too large for the stack, and its memory is never returned to the system: the tests share
+// one.
 class FMallocTest : public testing::Test
 {
 protected:
@@ -34,7 +35,7 @@ INT Distance(void* From, void* To)
     return INT(static_cast<BYTE*>(To) - static_cast<BYTE*>(From));
 }
 
-// Allocates, resizes and frees at random, and knows what every byte must hold.
+// Allocates, resizes and frees blocks at random, and checks that every byte keeps its value.
 void LoadAtRandom(FMalloc& Malloc, DWORD Seed, INT Steps)
 {
     struct FExpected
@@ -48,7 +49,7 @@ void LoadAtRandom(FMalloc& Malloc, DWORD Seed, INT Steps)
     {
         switch (Random() % 8)
         {
-        case 0: return 4096 * (1 + Random() % 16) - Random() % 16; // where regions end
+        case 0: return 4096 * (1 + Random() % 16) - Random() % 16; // sizes near the ends of regions
         case 1: return 1 + Random() % 200000;
         default: return 1 + Random() % 300;
         }
@@ -111,7 +112,7 @@ TEST_F(FMallocTest, RoundsAndCutsBlocks)
     EXPECT_EQ(Distance(Blocks[1], Blocks[2]), 8 + 4);
     EXPECT_EQ(Distance(Blocks[2], Blocks[3]), 12 + 4);
 
-    // A block grows into the free space behind it, and gives it back
+    // A block grows into the free space behind it, and returns the space when it shrinks
     Malloc->Free(Blocks[3]);
     EXPECT_EQ(Malloc->Realloc(Blocks[2], 28, TEXT("")), Blocks[2]);
     EXPECT_EQ(Malloc->Realloc(Blocks[2], 10, TEXT("")), Blocks[2]);
@@ -126,7 +127,7 @@ TEST_F(FMallocTest, GivesPagesAndLargeRequestsTheirOwnRegion)
     EXPECT_EQ(reinterpret_cast<uintptr_t>(Large) % 4096, 0u);
     EXPECT_THAT(Report(), testing::HasSubstr("(2 Pools)"));
 
-    // It stays in place while it fills three quarters of its region
+    // A block stays in place while it fills at least three quarters of its region
     EXPECT_EQ(Malloc->Realloc(Large, 50000, TEXT("")), Large);
     void* Moved = Malloc->Realloc(Large, 40000, TEXT(""));
     EXPECT_NE(Moved, Large);

@@ -1,4 +1,4 @@
-// First and later starts of a program, seen from outside.
+// The settings files that a program makes at its first start, and keeps or replaces at later ones.
 
 #include <chrono>
 #include <gmock/gmock.h>
@@ -8,7 +8,7 @@ namespace
 {
 using namespace std::chrono_literals;
 
-// A copy of the installed tree, and a user who has never started anything.
+// A copy of the installed files, and a user without any settings yet.
 class FStartupTest : public FProgramTest
 {
 protected:
@@ -50,7 +50,7 @@ protected:
         return Result;
     }
 
-    const std::string Home = std::string(230, 'h'); // no name is cut
+    const std::string Home = std::string(230, 'h'); // long paths must not be cut
     const std::filesystem::path User = Home + "/Documents/Veltharn Saga";
 };
 } // namespace
@@ -85,7 +85,7 @@ TEST_F(FStartupTest, PreparesSettingsAndSaveSlot)
     EXPECT_EQ(GetTime(User / "kvcc.ini"), SystemTime);
     EXPECT_EQ(GetTime(User / "User.ini"), UserTime);
 
-    // Another program that starts for the first time leaves the keys alone that the player has chosen
+    // The first start of another program keeps the player's key settings
     WriteFile(User / "User.ini", "[Changed]\r\n");
     std::filesystem::remove(Scratch / User / "kvcc.ini");
     EXPECT_EQ(Start().ExitCode, 0);
@@ -129,7 +129,8 @@ TEST_F(FStartupTest, RunsToolsOfOtherModules)
     EXPECT_EQ(Failed.ExitCode, 1);
     EXPECT_THAT(Failed.Errors, testing::HasSubstr("Failed"));
 
-    WriteFile("Game/System/Default.ini", "[Core.System]\nPaths=..\\System\\*.kv\n"); // names no language
+    // has no language setting
+    WriteFile("Game/System/Default.ini", "[Core.System]\nPaths=..\\System\\*.kv\n");
     EXPECT_EQ(Start({"echo", "again"}).ExitCode, 5);
 }
 

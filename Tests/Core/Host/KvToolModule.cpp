@@ -1,4 +1,4 @@
-// A code module with a command-line tool, as an add-on would bring it.
+// A code module with a command-line tool, as an add-on would install it.
 
 #include "Core.h"
 
@@ -13,7 +13,7 @@ public:
         HelpSummary = TEXT("says what it hears");
         bLogToConsole = bServer = 1;
     }
-    // Returns the length of what it said.
+    // Logs its parameters, and returns their length.
     INT Main(const TCHAR* Parms) override
     {
         GLog->Logf(TEXT("Heard %s, server %i, editor %i"), Parms, GIsServer, GIsEditor);

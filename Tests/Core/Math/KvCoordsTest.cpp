@@ -6,7 +6,7 @@ static const FCoords Ortho = FCoords(FVector(10, -20, 30)) / FRotator(-4000, 900
 
 TEST(Rotator, LooksAlongItsVector)
 {
-    // A quarter turn's cosine is the table's value, not 0.
+    // The cosine of a quarter turn is the value in the sine table, which isn't exactly 0.
     EXPECT_EQ(FRotator(0, 16384, 0).Vector(), FVector(-8.742278e-8f, 1, 0));
     EXPECT_EQ(FRotator(16384, 0, 0).Vector().Z, 1);
 
@@ -131,7 +131,7 @@ TEST(Coords, SheerIsSnapped)
 
 TEST(Coords, SheerAndScaleTakeTheirPlaces)
 {
-    // A direction is seen through the sheered axes, then through the scale.
+    // Directions are transformed by the sheared axes first, then by the scale.
     const FLOAT S = 0.25f;
     const FVector Seen[] = {{2, 6, 20},
                             {2 + 2 * 2 * S, 6, 20},

@@ -48,7 +48,7 @@ TEST(Vector, OppositeDirectionsBooleanizeDifferently)
 
 TEST(Vector, SnapsToGrid)
 {
-    // Half-way goes to the even multiple.
+    // Half-way values are rounded to the even multiple.
     EXPECT_EQ(FVector(3, 1, 2).GridSnap(FVector(2.f)), FVector(4, 0, 2));
     EXPECT_EQ(FVector(-3, 3.7f, 7.4f).GridSnap(FVector(2, 0, 5)), FVector(-4, 3.7f, 5));
     EXPECT_EQ(FVector(-1.0001f, 0.9999f, -16.f).GridSnap(FVector(2, 2, 16)), FVector(-2, 0, -16));
@@ -73,7 +73,8 @@ TEST(Vector, BestAxesArePerpendicular)
         EXPECT_THAT(Axis2 ^ Axis1, IsNear(N));
     }
     FVector Axis1, Axis2;
-    FVector(0.f, 1.f, 1.f).FindBestAxisVectors(Axis1, Axis2); // a tie starts from the Z axis
+    // Y and Z are equal: Axis1 is derived from the Z axis
+    FVector(0.f, 1.f, 1.f).FindBestAxisVectors(Axis1, Axis2);
     EXPECT_THAT(Axis1, IsNear(FVector(0, -1, 0)));
 }
 
@@ -83,7 +84,7 @@ TEST(Plane, HoldsItsPointsAndMirrorsOthers)
     const FPlane Plane(A, B, C);
     for (const FVector& Point : {A, B, C})
         EXPECT_NEAR(Plane.PlaneDot(Point), 0, 1e-5);
-    EXPECT_GT(Plane.Z, 0); // the side from which A, B, C run anticlockwise
+    EXPECT_GT(Plane.Z, 0); // the normal points to the side from which A, B, C are anticlockwise
 
     const FVector Point(4, -3, 9), Image = Point.MirrorByPlane(Plane);
     EXPECT_NEAR(Plane.PlaneDot(Image), -Plane.PlaneDot(Point), 1e-5);

@@ -1,11 +1,11 @@
-// A class that is loaded again after its package has changed.
+// Reloading a class after its package file has changed.
 
 #include "KvPackageFixture.h"
 
 class FClassReloadTest : public FPackageTest
 {
 protected:
-    // Types.Base, and Kids.Derived below it
+    // Saves two packages: Types with class Base, and Kids with its subclass Derived.
     static void SaveClasses(std::initializer_list<const TCHAR*> Members)
     {
         InProcess(
@@ -77,7 +77,8 @@ static void AskForBase(UObject* Context, FFrame& Stack, void* Result)
     EXPECT_EQ(LoadObject<UClass>(nullptr, TEXT("Types.Base"), nullptr, 0), Context->GetClass());
 }
 
-// Saving a level closes its package. Its script may then ask for a class from there, such as its own.
+// Saving a level closes its package. Running script may then load a class of that package, even its own: the
+// running function must not be replaced.
 TEST_F(FClassReloadTest, RunningFunctionsStay)
 {
     constexpr INT AskNumber = 3000;

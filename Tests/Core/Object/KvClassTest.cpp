@@ -1,4 +1,4 @@
-// Classes, functions and states: what they inherit, replace and know of each other.
+// Classes, functions and states: inheritance, overriding and replacing.
 
 #include "KvAssembler.h"
 #include "KvPropertyFixture.h"

@@ -21,7 +21,8 @@ protected:
         GSys->Paths.AddItem(TEXT("Mods"));
     }
 
-    // The files are read from the base directory, which belongs to the build: these exist in the cache alone.
+    // Adds an entry to the cached localisation file only: the file itself would belong to the build's base
+    // directory.
     void Announce(const TCHAR* File, const TCHAR* Key, const TCHAR* Value)
     {
         const FString Path = FString(appBaseDir()) + File;
@@ -77,5 +78,6 @@ TEST_F(FDriverRegistryTest, ModulesAddToThePreferences)
     EXPECT_EQ(appToUtf8(*Infos(0).Caption) + appToUtf8(*Infos(0).Class) + appToUtf8(*Infos(0).Category),
               "PitchVoice.PitchShift");
     EXPECT_TRUE(Infos(0).Immediate);
-    EXPECT_TRUE(Infos(0).Category.GetFlags() & RF_Native); // or the collector would delete it
+    // otherwise the garbage collector would delete the name
+    EXPECT_TRUE(Infos(0).Category.GetFlags() & RF_Native);
 }

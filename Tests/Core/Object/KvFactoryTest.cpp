@@ -5,7 +5,7 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-static std::vector<std::string> Journal; // what factories were asked to do
+static std::vector<std::string> Journal; // the calls that factories received
 
 class KV_EXPORT KV_RECORD UPicture : public UObject
 {
@@ -95,7 +95,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UAnyTextExporter)
 
-// Two parts that are written with the whole
+// An object with two subobjects, which are exported with it
 class KV_EXPORT KV_RECORD UMachine : public UObject
 {
     KV_OBJECT_CLASS(UMachine, UObject, 0)
@@ -136,7 +136,7 @@ KV_IMPLEMENT_CLASS(UMachineExporter)
 class FFactoryTest : public FHostedTest
 {
 protected:
-    FFactoryTest() { GIsStarted = 0; } // messages are their keys
+    FFactoryTest() { GIsStarted = 0; } // without localisation, messages are their keys
 
     template<class T>
     T* Import(const TCHAR* Filename, UFactory* Factory = nullptr, const TCHAR* Parms = TEXT(""))
@@ -256,7 +256,7 @@ TEST_F(FFactoryTest, ExportsReplaceOnlyFilesThatDiffer)
         { return UExporter::ExportToFile(Case.Object, nullptr, Case.Filename, 1, Prompt); };
 
         User.Answer = 0;
-        EXPECT_TRUE(Export(1)); // asked even for a new file
+        EXPECT_TRUE(Export(1)); // the user is asked even if the file doesn't exist yet
         EXPECT_FALSE(Exists(Name));
         EXPECT_THAT(User.Take(), ElementsAre("Overwrite"));
         EXPECT_TRUE(Export(0));

@@ -1,4 +1,4 @@
-// The collector: what it frees, what keeps an object alive, and why.
+// The garbage collector: which objects it frees, and the references that keep the others alive.
 
 #include "KvObjectFixture.h"
 
@@ -60,7 +60,8 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     EXPECT_EQ(UObject::GetIndexedObject(Slot), nullptr);
     EXPECT_TRUE(UNode::StaticClass()->IsValid());
 
-    // References to an object that gives way are cleared, those of the root set included.
+    // References to an object with RF_DropRefs are cleared, and the object is freed, even if it is in the
+    // root set.
     UNode* Held = Rooted->Link;
     Held->SetFlags(RF_DropRefs);
     Held->AddToRoot();
@@ -79,7 +80,8 @@ TEST_F(FGarbageTest, FreesWhatNoRootLeadsToAndTheNamesThatOnlyGarbageUsed)
     EXPECT_FALSE(IsName(TEXT("Inside")));
 }
 
-// They stay whatever the flags say, and so does what they lie in and consist of.
+// Native classes are never freed, whatever flags the collector keeps. Neither are their packages and
+// properties.
 TEST_F(FGarbageTest, NativeObjectsAreAlwaysRoots)
 {
     const UObject* Outer = UNode::StaticClass()->GetOuter();
@@ -122,11 +124,11 @@ TEST_F(FGarbageTest, TellsWhetherAnObjectIsReferencedAndByWhat)
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // A root refers to it without being an object.
+    // The root set refers to Holder, but isn't an object: the variable keeps its value.
     EXPECT_TRUE(UObject::IsReferenced(Variable, RF_Native, 0));
     EXPECT_EQ(Variable, Holder);
 
-    // The only reference is the caller's own variable.
+    // The only reference is the variable that the caller passes.
     UObject*& Member = reinterpret_cast<UObject*&>(Holder->Link);
     EXPECT_FALSE(UObject::AttemptDelete(Member, RF_Native, 0));
     Holder->Link = Target;
@@ -144,7 +146,7 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
     FArchive Ar;
     Function->Link(Ar, 1);
 
-    // A static function runs on its class's defaults, which are no object of the table.
+    // A static function runs on the default object of its class, which isn't in the object table.
     UClass* Class = new (Package, TEXT("Script")) UClass(UNode::StaticClass());
     UFunction* Static = new (Class, TEXT("Static")) UFunction(nullptr);
 
@@ -158,7 +160,7 @@ TEST_F(FGarbageTest, KeepsWhatARunningFunctionUses)
         UObject::CollectGarbage(RF_Native);
         EXPECT_TRUE(Find(TEXT("Self")) && Find(TEXT("Local")) && Find(TEXT("Script")));
     }
-    Self->AddToRoot(); // it still gives way
+    Self->AddToRoot(); // RF_DropRefs: freed although it is a root
     UObject::CollectGarbage(RF_Native);
     EXPECT_FALSE(Find(TEXT("Self")) || Find(TEXT("Local")) || Find(TEXT("Script")));
 }

@@ -1,4 +1,4 @@
-// Replicated fields of classes, their numbers and those of their conditions.
+// The numbers of replicated fields and of their conditions.
 
 #include "KvNetworkFixture.h"
 
@@ -67,7 +67,7 @@ TEST_F(FNetworkTest, ClassesThatTheOtherEndLacksHaveNoNumbers)
     EXPECT_FALSE(Map->GetClassNetCache(Hero));
     EXPECT_FALSE(Map->GetClassNetCache(Hero));
 
-    // Without Base, Hero's fields begin anew.
+    // If the other end lacks package Base, the numbers of Hero's fields begin at 0.
     Map = NewMap(Hero);
     for (FPackageInfo& Info : Map->List)
         if (Info.Package == Pawn->GetOuter())

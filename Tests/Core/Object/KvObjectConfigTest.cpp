@@ -100,9 +100,9 @@ TEST_F(FObjectConfigTest, EachClassReadsItsOwnSectionAfterThoseOfItsSupers)
     Video->LoadConfig(0, UOptions::StaticClass());
     EXPECT_EQ(Video->Speed, 5);
     EXPECT_THAT(PlayersOf(Video), ElementsAre("Ann", "Bob, the second"));
-    Video->LoadConfig(0, nullptr, TEXT("Other")); // no such file
+    Video->LoadConfig(0, nullptr, TEXT("Other")); // there is no such file
     EXPECT_EQ(Video->Players.Num(), 2);
-    Video->LoadConfig(0, USoundOptions::StaticClass()); // a section without the key
+    Video->LoadConfig(0, USoundOptions::StaticClass()); // that section lacks the key
     EXPECT_EQ(Video->Players.Num(), 0);
 }
 
@@ -137,7 +137,8 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
     Ann->SaveConfig();
     EXPECT_THAT(ReadFile("TestPackage.ini"), HasSubstr("[Ann]\r\nSpeed=10\r\n"));
 
-    // Its class's defaults have the class's section, objects of no package the class's file.
+    // The class defaults are saved to the section of the class. Objects of the transient package are saved to
+    // the file of their class.
     UProfile* Temporary = Make<UProfile>(TEXT("Temp"), UObject::GetTransientPackage());
     Temporary->SaveConfig();
     DefaultsOf<UProfile>()->SaveConfig();
@@ -145,7 +146,7 @@ TEST_F(FObjectConfigTest, AnObjectMayHaveASectionOfItsOwnInTheFileOfItsPackage)
     EXPECT_THAT(File, HasSubstr("[Temp]"));
     EXPECT_THAT(File, HasSubstr("[ObjectTest.Profile]"));
 
-    // A name may not choose the file.
+    // A path in a package's name must not lead to another folder.
     UObject* Elsewhere = new (nullptr, TEXT("Folder\\Name")) UPackage;
     std::filesystem::create_directory("Folder");
     Make<UProfile>(TEXT("Bob"), Elsewhere)->SaveConfig();

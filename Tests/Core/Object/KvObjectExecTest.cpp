@@ -25,7 +25,7 @@ public:
     }
     UBOOL IsPendingKill() override { return IsDying; }
 
-    // Tells what it was called with: an object, a text and a number.
+    // Logs its parameters: an object, a text and a number.
     void ProcessEvent(UFunction* Function, void* Parms, void* Result) override
     {
         BYTE* Data = static_cast<BYTE*>(Parms);
@@ -42,7 +42,7 @@ KV_IMPLEMENT_CLASS(UTarget)
 class FObjectExecTest : public FHostedTest
 {
 protected:
-    // The answer to a command, which must be known or not
+    // Runs a command and returns the lines that it prints. IsKnown: whether the command must exist
     std::vector<std::string> Exec(const TCHAR* Command, UBOOL IsKnown = 1)
     {
         FTestLog Answer;
@@ -116,7 +116,7 @@ TEST_F(FObjectExecTest, ListsObjectsByTheMemoryThatTheyReport)
     EXPECT_EQ(All[14], "1 Deleted Objects");
 
     EXPECT_EQ(Exec(TEXT("OBJ LIST CLASS=Target VERBOSE")).size(), 12u);
-    // Without a filter that means something, classes alone are listed.
+    // With an unknown class as its filter, the command lists only the totals of each class.
     EXPECT_THAT(Exec(TEXT("OBJ LIST CLASS=Nothing"))[2], HasSubstr("NumKBytes"));
 }
 
@@ -178,7 +178,7 @@ TEST_F(FObjectExecTest, CallsScriptFunctionsThatAreCommands)
         {TEXT("Range"), Giver, 0, "", ""},
         {TEXT(""), Giver, 0, "", ""},
     };
-    GIsStarted = 0; // messages are their keys
+    GIsStarted = 0; // without localisation, messages are their keys
     for (const auto& Case : Cases)
     {
         SCOPED_TRACE(appToUtf8(Case.Command));

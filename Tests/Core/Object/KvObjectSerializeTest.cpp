@@ -1,4 +1,4 @@
-// The data of whole objects: in files, undo records and text.
+// Serialising whole objects: to files, undo records and text.
 
 #include "KvValuesFixture.h"
 
@@ -50,7 +50,7 @@ TEST_F(FObjectDataTest, AFileHoldsWhatDiffersFromTheDefaults)
     EXPECT_EQ(Field<INT>(B, TEXT("Numbers"), 1), 7);
     EXPECT_EQ(Field<UObject*>(B, TEXT("Part")), A);
 
-    // Only a damaged file refers to something of another class.
+    // A reference to an object of the wrong class, as in a damaged file
     Field<UObject*>(A, TEXT("Part")) = Package;
     Load(B, Save(A));
     EXPECT_EQ(Field<UObject*>(B, TEXT("Part")), nullptr);
@@ -87,7 +87,7 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->Code, nullptr);
     Frame->Node = nullptr;
-    Load(B, Save(A)); // no node, no position
+    Load(B, Save(A)); // without a node, no code position is saved
     Frame->StateNode = nullptr;
     Load(B, Save(A));
     EXPECT_EQ(B->GetStateFrame()->StateNode, Class);
@@ -114,7 +114,7 @@ TEST_F(FObjectDataTest, ARunningStateGoesOnWhereItWas)
     EXPECT_EQ(B->GetStateFrame(), nullptr);
 }
 
-// Writes and reads pointers, as an undo record does.
+// Serialises references as pointers, as undo records do.
 template<class TBase>
 class TRecord final : public TBase
 {

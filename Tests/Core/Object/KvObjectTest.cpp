@@ -1,4 +1,4 @@
-// Objects: how they are named, found, replaced and destroyed, and how native classes register.
+// Objects: naming, finding, replacing and destroying them, and registering native classes.
 
 #include "KvObjectFixture.h"
 
@@ -9,7 +9,7 @@ using testing::IsEmpty;
 using testing::Matcher;
 using Lines = std::vector<std::string>;
 
-static std::string Journal; // what objects report about their lives
+static std::string Journal; // written by the constructors and destructors of the test's objects
 
 class KV_EXPORT KV_RECORD UThing : public UObject
 {
@@ -99,7 +99,7 @@ TEST_F(FObjectTest, ClassesRegisterWithTheirPackageDefaultsAndInheritedFlags)
     EXPECT_EQ(appToUtf8(*Class->ClassConfigName), "User");
     EXPECT_EQ(Class->ClassWithin, UThing::StaticClass());
 
-    // The static constructor ran once: the subclass copied its results.
+    // The static constructor ran only for the base class: the subclass copied the result.
     EXPECT_EQ(USpecialThing::StaticClass()->Children, nullptr);
     UThing* Defaults = static_cast<UThing*>(USpecialThing::StaticClass()->GetDefaultObject());
     EXPECT_EQ(Defaults->Tags.Num(), 1);
@@ -116,11 +116,11 @@ TEST_F(FObjectTest, AnObjectStartsFromItsClassDefaultsAndOwnsItsValues)
     EXPECT_EQ(appToUtf8(*Second->Label), "default");
     EXPECT_EQ(appToUtf8(*Second->Tags(0)), "first");
 
-    // A template gives only what both classes have.
+    // From a template of another class, only the members of the common base class are copied.
     UObject* Plain = UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("Copy"), 0, First);
     EXPECT_EQ(static_cast<UThing*>(Plain)->Count, 8);
     EXPECT_EQ(appToUtf8(*static_cast<UThing*>(Plain)->Tags(0)), "changed");
-    Package->PackageFlags = 5; // lies where things have the length of their label
+    Package->PackageFlags = 5; // has the same offset as the length of UThing's Label
     UThing* FromOther = static_cast<UThing*>(
         UObject::StaticConstructObject(UThing::StaticClass(), Package, TEXT("FromOther"), 0, Package));
     EXPECT_EQ(FromOther->Label.Len(), 0);
@@ -153,8 +153,9 @@ TEST_F(FObjectTest, ObjectsAreFoundByOuterNameAndClass)
         {UThing::StaticClass(), nullptr, TEXT("other.group.lamp"), 0, There},
         {UThing::StaticClass(), Group, TEXT("Lamp"), 1, nullptr},
         {USpecialThing::StaticClass(), ANY_OUTER, TEXT("Lamp"), 1, There},
-        {UThing::StaticClass(), ANY_OUTER, TEXT("Lamp"), 0, Here}, // the lower slot wins
-        {nullptr, nullptr, TEXT("Lamp"), 0, nullptr},              // no top-level object
+        // two match: the one with the lower index wins
+        {UThing::StaticClass(), ANY_OUTER, TEXT("Lamp"), 0, Here},
+        {nullptr, nullptr, TEXT("Lamp"), 0, nullptr}, // not found, as it isn't a top-level object
         {nullptr, nullptr, TEXT("Nowhere.Lamp"), 0, nullptr},
         {UPackage::StaticClass(), Package, TEXT("Lamp"), 0, nullptr},
     };
@@ -258,11 +259,11 @@ TEST_F(FObjectTest, DestructionLeavesTheTableAsItWas)
     EXPECT_TRUE(Inside->ConditionalDestroy());
     EXPECT_FALSE(Inside->ConditionalDestroy());
     delete Doomed;
-    delete Inside; // unhashed without its outer
+    delete Inside; // its outer is gone already, which the hash table must tolerate
     EXPECT_EQ(Journal, "~Inside:default ");
     EXPECT_EQ(UObject::GetIndexedObject(InsideIndex), nullptr);
 
-    // The slot freed last is used first.
+    // The slot that was freed last is reused first.
     EXPECT_EQ((new (Package, TEXT("A")) UThing)->GetIndex(), InsideIndex);
     EXPECT_EQ((new (Package, TEXT("B")) UThing)->GetIndex(), OuterIndex);
     EXPECT_TRUE(Other->IsValid());
@@ -285,7 +286,7 @@ TEST_F(FObjectTest, AConstructorThatThrowsLeavesNoObject)
     EXPECT_EQ(FindObject<UThing>(Package, TEXT("Lamp")), nullptr);
     EXPECT_EQ(UObject::GObjAvailable.Num(), UObject::GObjObjects.Num() - Count);
 
-    // After a critical error the table is left alone, and stays good.
+    // After a critical error nothing is removed from the object table, and it stays usable.
     EXPECT_THROW(new (Package, TEXT("Critical")) UThing(-2), INT);
     UObject::StaticShutdownAfterError();
     EXPECT_THAT(Log.Of(NAME_Exit), ElementsAre("Executing UObject::StaticShutdownAfterError"));

@@ -1,9 +1,9 @@
-// Property values as the bits that travel over the network.
+// Serialising property values for the network, bit by bit.
 
 #include "KvCoreNet.h"
 #include "KvValuesFixture.h"
 
-// Knows every object but one.
+// A package map that knows all objects but one.
 class KV_EXPORT KV_RECORD UTestPackageMap : public UPackageMap
 {
     KV_OBJECT_CLASS(UTestPackageMap, UPackageMap, 0)
@@ -24,7 +24,7 @@ KV_IMPLEMENT_CLASS(UTestPackageMap)
 class FNetValuesTest : public FValuesTest
 {
 protected:
-    // The bits that a value takes, in order; the value then arrives in Received.
+    // Sends a value and returns its bits in order. Received gets the value that arrives.
     std::string Send(UProperty* Property, void* Value, void* Received)
     {
         FBitWriter Writer(4096);

@@ -1,4 +1,4 @@
-// Properties: where linking puts them, and what happens to their values.
+// Properties: their layout in memory, and copying, comparing, destroying and loading their values.
 
 #include <cmath>
 #include <functional>
@@ -88,7 +88,7 @@ TEST_F(FPropertyTest, SmallStructsAlignToTheirSize)
     {
         UStruct* Inner = NewStruct(*FString::Printf(TEXT("Inner%i"), Case.Bytes));
         Add<UByteProperty>(Inner, TEXT("Bytes"), Case.Bytes);
-        Linked(Inner)->PropertiesSize = Case.Bytes; // as a file with a smaller alignment has it
+        Linked(Inner)->PropertiesSize = Case.Bytes; // as in a file that was saved with a smaller alignment
         UStruct* Outer = NewStruct(*FString::Printf(TEXT("Outer%i"), Case.Bytes));
         Add<UByteProperty>(Outer, TEXT("Before"));
         UProperty* Property = AddStruct(Outer, TEXT("Value"), Inner);
@@ -123,7 +123,7 @@ TEST_F(FPropertyTest, WhatCanHaveNoLayoutIsRefused)
         {"itself",
          [&](UStruct* S)
          {
-             S->SetFlags(RF_InPreload); // as while it is loaded
+             S->SetFlags(RF_InPreload); // as if the struct were still loading
              AddStruct(S, TEXT("Value"), S);
          }},
     };
@@ -243,7 +243,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     EXPECT_THAT(Value.More(0).Pair, testing::ElementsAre(Alive, nullptr));
     EXPECT_EQ(Value.Target, nullptr);
 
-    // An object stays inside of a dying one.
+    // The reference to the outer is kept, even if the outer is being destroyed.
     Add<UObjectProperty>(UObject::StaticClass(), TEXT("Outer"), 1, PROP_Native)->Offset = 24;
     FArchive Ar;
     UObject::StaticClass()->Link(Ar, 0);
@@ -253,7 +253,7 @@ TEST_F(FPropertyTest, ReferencesToDyingObjectsAreClearedWhereverTheyStand)
     EXPECT_EQ(Inside->GetOuter(), Dying);
 }
 
-// Serves numbers 1, 2, 3 ... to whoever loads.
+// Loads the numbers 1, 2, 3 and so on.
 class FCountingArchive : public FArchive
 {
 public:
@@ -281,7 +281,7 @@ TEST_F(FPropertyTest, APlainBlockHoldsWhatIsStoredOnly)
         INT Version;
         std::array<INT, 5> Expected;
     } Cases[] = {
-        {76, {1, 2, 0, 0, 3}}, {75, {2, 3, 0, 0, 4}}, // old files hold the first value twice
+        {76, {1, 2, 0, 0, 3}}, {75, {2, 3, 0, 0, 4}}, // files before version 76 contain the first value twice
     };
     for (const auto& Case : Cases)
     {

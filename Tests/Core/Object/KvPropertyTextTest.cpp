@@ -1,4 +1,4 @@
-// Property values as text: what each type writes, what it accepts, and where it stops reading.
+// Property values as text: exporting and importing each type, and where importing stops.
 
 #include <cstring>
 #include "KvValuesFixture.h"
@@ -6,7 +6,7 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Warnings that are meant for the user, seen in the log.
+// Sends warnings for the user to the log, where the tests check them.
 class FWarningsToLog final : public FFeedbackContext
 {
 public:
@@ -33,7 +33,7 @@ protected:
             Add<UFloatProperty>(Vector, Name);
         return Linked(Vector);
     }
-    // The number of characters that were read, or -1.
+    // Imports a value. Returns the number of characters read, or -1 if the text is refused.
     static INT Import(FBlock& Block, const TCHAR* Name, const std::string& Text, INT Flags = 0)
     {
         const UProperty* Property = FindField(Block.Struct, Name);
@@ -81,7 +81,7 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
         {TEXT("Byte"), "-1", -1, "44"},
         {TEXT("Kind"), "tHREE)", 5, "Three"},
         {TEXT("Kind"), "1", 1, "Two"},
-        {TEXT("Kind"), "200", 3, "200"}, // no such name
+        {TEXT("Kind"), "200", 3, "200"}, // the enum has no name for this value
         {TEXT("Int"), "12abc", 2, "12"},
         {TEXT("Int"), "abc", 0, "12"},
         {TEXT("Int"), "--5", 3, "(default)"},
@@ -95,7 +95,8 @@ TEST_F(FPropertyTextTest, EachTypeReadsAndWritesItsForm)
         {TEXT("Name"), "\"a, b\")", 6, "\"a, b\""},
         {TEXT("Name"), "a.b", 1, "a"},
         {TEXT("Str"), "all \"of\" it", 0, "all \"of\" it"},
-        {TEXT("Str"), "\"\\41\\\\b\\xy\"", 11, "\"A\\b\"", PORT_Delimited}, // \xy is character 0
+        // \xy isn't a number, so it ends the text with character 0
+        {TEXT("Str"), "\"\\41\\\\b\\xy\"", 11, "\"A\\b\"", PORT_Delimited},
         {TEXT("Str"), "\"open", -1, "\"A\\b\"", PORT_Delimited},
         {TEXT("Str"), "\"open\\4", -1, "\"A\\b\"", PORT_Delimited},
         {TEXT("Str"), "word-1 more", 6, "\"word-1\"", PORT_Delimited},
@@ -141,7 +142,7 @@ TEST_F(FPropertyTextTest, StructsNameTheMembersThatDiffer)
         {"(X[1=1)", "Illegal array element"},
         {"(X)", "Illegal or missing key name"},
         {"(X=1", "Bad termination"},
-        {"(X[1]=5", "Unknown element X of struct V"}, // and then the missing end
+        {"(X[1]=5", "Unknown element X of struct V"}, // a second warning reports the missing ")"
         {"(Q=\"1)", "Bad quoted string"},
         {"(Q=((1)", "Incomplete parenthesised struct"},
     };
@@ -173,7 +174,7 @@ TEST_F(FPropertyTextTest, ArraysReadBackWhatTheyWrote)
     EXPECT_EQ(Import(Block, TEXT("Names"), "()"), 2);
     EXPECT_EQ(Export(Block, TEXT("Names")), "(default)");
 
-    // The second point is zero, and the first differs from the default's in Y alone.
+    // Compared with the default, the second point is zero, and the first differs in Y only.
     EXPECT_EQ(Import(Block, TEXT("Points"), "((X=1,Y=2),(),(Z=3))"), 20);
     Import(Default, TEXT("Points"), "((X=1),(Z=4))");
     const std::string Text = Export(Block, TEXT("Points"), 0, &Default);
@@ -202,10 +203,10 @@ TEST_F(FPropertyTextTest, ReferencesAreFoundAndHaveTheirClass)
         {TEXT("Text"), "TextBuffer'TestPackage.Notes'", 29, "TextBuffer'TestPackage.Notes'"},
         {TEXT("Text"), "nONE,", 4, "(default)"},
         {TEXT("Text"), "notes ,", 6, "TextBuffer'TestPackage.Notes'"},
-        {TEXT("Text"), "Package'TestPackage'", -1, "(default)"}, // found, but no text buffer
+        {TEXT("Text"), "Package'TestPackage'", -1, "(default)"}, // exists, but isn't a text buffer
         {TEXT("Text"), "Missing", -1, "(default)"},
         {TEXT("Class"), "Class'Core.Struct'", 18, "Class'Core.Struct'"},
-        {TEXT("Class"), "Class'Core.TextBuffer'", 22, "(default)"}, // no field
+        {TEXT("Class"), "Class'Core.TextBuffer'", 22, "(default)"}, // not a subclass of Field
         {TEXT("Class"), "TextBuffer'TestPackage.Notes'", 29, "(default)"},
     };
     FBlock Block(Struct);

@@ -1,4 +1,5 @@
-// Package files with one wrong number, one wrong byte or a missing end. Each is refused with a message, or loads.
+// Damaged package files: one wrong number, one wrong byte or a missing end. Each file must load, or be
+// refused with a message.
 
 #include <sys/mman.h>
 #include <sys/time.h>
@@ -10,7 +11,8 @@ static std::string ToText(const TArray<BYTE>& Bytes)
     return {Bytes.begin(), Bytes.end()};
 }
 
-// A file whose summary and tables can be written again with other numbers.
+// Splits a package file into the numbers of its summary and tables, and writes it again with one of them
+// changed.
 class FPackageImage
 {
 public:
@@ -68,7 +70,7 @@ public:
         return File;
     }
 
-    std::vector<FNumber> Numbers; // of the summary, the imports and the exports
+    std::vector<FNumber> Numbers; // of the summary, the import table and the export table
 
 private:
     static constexpr INT SummaryPos = 12, SummaryCount = 6;
@@ -88,7 +90,8 @@ private:
     INT FirstExport;
 };
 
-// There are thousands of files: each instance takes one share.
+// There are thousands of damaged files. Each instance of the test loads one share of them, so that they run
+// in parallel.
 class FDamageTest : public FSamplePackagesTest, public testing::WithParamInterface<INT>
 {
 public:
@@ -101,14 +104,15 @@ protected:
         Original = ReadFile("Types.kv");
     }
 
-    // Loads every damaged file. A process goes on until one leaves objects behind.
+    // Loads this instance's share of the damaged files, in child processes. A process continues with the next
+    // file until a file leaves objects behind: a new process then starts clean.
     template<class T>
     void ExpectNoHarm(INT Count, T MakeFile)
     {
         INT* const Next = static_cast<INT*>(
             mmap(nullptr, sizeof(INT), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
         *Next = GetParam();
-        const itimerval Limit{{}, {20, 0}}; // of the processor's time, however busy the machine is
+        const itimerval Limit{{}, {20, 0}}; // seconds of CPU time, which don't depend on the machine's load
         while (*Next < Count)
         {
             const INT Status = StatusOf(
@@ -130,7 +134,7 @@ protected:
     std::string Original;
 
 private:
-    // Whether nothing of the file was loaded
+    // Loads the file. Returns whether it was refused without leaving any object behind.
     bool IsRefused()
     {
         Log.Lines.clear();
@@ -141,7 +145,7 @@ private:
                 EXPECT_FALSE(Log.Of(NAME_Warning).empty());
                 return true;
             }
-            // Accepted objects must be fit for use.
+            // If the file was accepted, its objects must be usable.
             if (UClass* Thing = FindObject<UClass>(nullptr, TEXT("Types.Thing")))
                 NewObject(Thing, Package, TEXT("Made"));
             FArchive Ar;
@@ -176,7 +180,7 @@ TEST_P(FDamageTest, MissingEnds)
     ExpectNoHarm(INT(Original.size()), [&](INT i) { return Original.substr(0, i); });
 }
 
-// Tries all bytes only if the environment variable KV_TRY_ALL is set, as that takes long.
+// Tries one byte in 17. Set the environment variable KV_TRY_ALL to try them all, which takes long.
 TEST_P(FDamageTest, WrongBytes)
 {
     const INT Step = getenv("KV_TRY_ALL") ? 1 : 17;
@@ -205,7 +209,7 @@ TEST_F(FPackageTest, AnObjectIsNotReadFromTheDataOfTheNext)
             Field<FString>(NewObject(Row, Table, TEXT("Second")), TEXT("Text")) = TEXT("another");
             EXPECT_TRUE(Save(Types) && Save(Table));
         });
-    // The value takes in the name that ends the properties, and with it all of the object.
+    // Makes the value one byte longer, so that it includes the name that ends the properties.
     std::string File = ReadFile("Table.kv");
     char& Size = File[File.find("own text") - 2];
     ASSERT_EQ(Size, 10);

@@ -8,7 +8,7 @@ using testing::HasSubstr;
 class FImportTest : public FProbeTest
 {
 protected:
-    // A package with one object, which other packages may refer to or not
+    // Saves a package with one object. Without RF_Public, other packages can't refer to it.
     static UProbe* SaveOne(const TCHAR* PackageName, const TCHAR* Name, DWORD Flags = RF_Public)
     {
         UProbe* Probe = new (NewPackage(PackageName), Name, RF_KeepUnref | Flags) UProbe;
@@ -37,7 +37,7 @@ protected:
 
 TEST_F(FImportTest, WhatIsMissingRefusesThePackageOrIsNone)
 {
-    for (const DWORD Flags : {0, INT(RF_Public)}) // Good is private, then gone
+    for (const DWORD Flags : {0, INT(RF_Public)}) // Good is private first, then missing
     {
         SaveWorld();
         InProcess([&] { SaveOne(TEXT("Stock"), Flags ? TEXT("Other") : TEXT("Good"), Flags); });
@@ -124,7 +124,7 @@ TEST_F(FImportTest, OldNamesOfPackagesAndClassesAreUnderstood)
             EXPECT_TRUE(Save(NewPackage(TEXT("Types"))));
             EXPECT_TRUE(Save(NewPackage(TEXT("Stock"))));
         });
-    // The old package has no file any more; then it has one, without the object.
+    // Both objects are found if the file of the old package is gone, and also if it exists without them.
     const auto ExpectBoth = [&]
     {
         ASSERT_TRUE(LoadWorld());

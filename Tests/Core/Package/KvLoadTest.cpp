@@ -1,4 +1,4 @@
-// Loading packages and single objects, and what becomes of them.
+// Loading packages and single objects, and freeing them.
 
 #include "KvProbe.h"
 #include "KvSamplePackages.h"
@@ -39,7 +39,7 @@ TEST_F(FSamplePackagesTest, EveryKindOfValueComesBackAndIsSavedTheSame)
     EXPECT_EQ(Field<FString>(Second, TEXT("Words")), FString(TEXT("default")));
     EXPECT_THAT(Log.Of(NAME_Warning), ElementsAre());
 
-    // Types was read as far as World needs it.
+    // Loading World loaded only those objects of Types that it refers to: load the rest.
     UPackage* Types = Cast<UPackage>(UObject::LoadPackage(nullptr, TEXT("Types")));
     for (UPackage* Loaded : {World, Types})
     {
@@ -146,7 +146,7 @@ TEST_F(FProbeTest, NamesLeadThroughPackagesAndGroups)
     EXPECT_EQ(appToUtf8(Moved->GetPathName()), "KalvexShare.Moved");
     EXPECT_FALSE(Load(TEXT("KalvexI.Moved"), LOAD_NoRemap | LOAD_NoWarnDevice));
 
-    // The answer to a question is no object.
+    // LOAD_CheckOnly returns a marker value instead of the object.
     EXPECT_EQ(UObject::StaticLoadObject(UPackage::StaticClass(), nullptr, TEXT("World.Group"), nullptr,
                                         LOAD_CheckOnly),
               FOUND_OBJECT);
@@ -236,7 +236,7 @@ TEST_F(FProbeTest, APackageGoesWithItsLastObject)
 TEST_F(FSamplePackagesTest, CollectingFreesLoadedClassesWithTheirObjectsAndReaders)
 {
     InProcess([&] { MakePackages(); });
-    GSys->AddToRoot(); // it knows where packages are
+    GSys->AddToRoot(); // it has the search paths of packages
     const INT OldLoaders = UObject::GObjLoaders.Num();
     for (INT Times = 0; Times < 2; Times++)
     {
@@ -308,7 +308,7 @@ TEST_F(FPackageTest, ClassesBelowAnAbstractNativeOneAreAbstract)
         return UObject::StaticConstructObject(FindObject<UClass>(nullptr, Name), Package, NAME_None, 0,
                                               nullptr, GLog);
     };
-    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // it has no constructor
+    EXPECT_FALSE(Make(TEXT("Types.Maker"))); // Factory, its native base class, has no constructor
     EXPECT_TRUE(Make(TEXT("Types.Tool")));
 }
 
@@ -329,7 +329,8 @@ TEST_F(FPackageTest, AFunctionOutsideOfAnyClassIsRefused)
                 testing::EndsWith("belongs to no class"));
 }
 
-// Else its strings would be copied without their memory, and the collector would miss its references.
+// Members of script classes lose the flag "native" when loaded. With it, copying an object wouldn't copy its
+// strings' memory, and the garbage collector wouldn't see its references.
 TEST_F(FPackageTest, MembersOfScriptBelongToScript)
 {
     InProcess(

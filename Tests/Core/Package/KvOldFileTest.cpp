@@ -1,4 +1,4 @@
-// Data that old package versions store in other ways.
+// Files of old package versions, whose format differs.
 
 #include "KvPropertyFixture.h"
 #include "KvProbe.h"
@@ -76,7 +76,7 @@ TEST_F(FObjectTest, NamesAreRefusedWhenTheyAreTooLong)
     }
 }
 
-// References take no bytes here: the fields keep those that they have.
+// This file's reader reads no bytes for references, so the fields keep theirs.
 TEST_F(FPropertyTest, OldFieldsTellMoreOrLess)
 {
     UClass* Class = new (Package, TEXT("Old")) UClass(UObject::StaticClass());

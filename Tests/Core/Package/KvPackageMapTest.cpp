@@ -1,4 +1,4 @@
-// Numbers of objects and names.
+// Sending references to objects and names over the network as numbers.
 
 #include "KvNetworkFixture.h"
 
@@ -7,7 +7,7 @@ using testing::ElementsAre;
 class FPackageMapTest : public FNetworkTest
 {
 protected:
-    // The name that arrives at an end that uses the map. Bits is what it took.
+    // Sends a name, and returns the name that arrives. Bits gets the number of bits that were sent.
     std::string Send(FName Name, UBOOL* Result = nullptr, INT* Bits = nullptr)
     {
         FBitWriter Writer(64);
@@ -78,7 +78,7 @@ TEST_F(FPackageMapTest, NamesTravelAsNumbers)
     EXPECT_FALSE(Result);
     EXPECT_LE(Bits, INT(appCeilLogTwo(Names + 1)));
 
-    // This end may not know a name, and take it for None.
+    // A map can contain None in place of a name that this end doesn't know. Sending None must still work.
     FName& Masked = Map->List(0).Linker->NameMap(0);
     const FName Name = Masked;
     Masked = NAME_None;

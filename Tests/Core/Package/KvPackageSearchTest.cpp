@@ -2,7 +2,7 @@
 
 using testing::ElementsAre;
 
-// A file manager that tells names apart by their letter case
+// A file manager with case-sensitive file names
 class FExactFileManager : public FFileManagerWindows
 {
 public:

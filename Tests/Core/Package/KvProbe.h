@@ -1,5 +1,6 @@
 #pragma once
-// A native class that tells when it is read, and keeps data in its file until that is asked for.
+// A native class that records when its objects are loaded. Its data is in a lazy array, which loads at its
+// first use.
 
 #include "KvPackageFixture.h"
 
@@ -26,7 +27,8 @@ class FProbeTest : public FPackageTest
 protected:
     FProbeTest()
     {
-        EXPECT_TRUE(Save(NewPackage(TEXT("PackageTest")))); // where the class comes from
+        // the package of the native class must have a file
+        EXPECT_TRUE(Save(NewPackage(TEXT("PackageTest"))));
         Log.Lines.clear();
     }
 

@@ -2,7 +2,7 @@
 
 #include "KvPackageFixture.h"
 
-// A class with a value of every kind, and two packages whose objects refer to each other.
+// Two packages whose objects refer to each other, and a class with a property of each type.
 class FSamplePackagesTest : public FPackageTest
 {
 protected:
@@ -12,7 +12,7 @@ protected:
         FString Text;
     };
 
-    // Code that uses most of what scripts can contain
+    // Adds functions that use most of the bytecode.
     static void AddCode(UClass* Thing)
     {
         using namespace KvCode;

@@ -1,4 +1,4 @@
-// Saving: the bytes of a package, what goes into it, and when the old file gives way.
+// Saving packages: the bytes of the file, which objects it contains, and when it replaces the old file.
 
 #include "KvProbe.h"
 
@@ -22,7 +22,7 @@ TEST_F(FPackageTest, AnEmptyPackageIsItsSummary)
 class FSaveTest : public FProbeTest
 {
 protected:
-    // Opens a file under a package of another name.
+    // Opens a package file as if its package had another name.
     static ULinkerLoad* Open(const TCHAR* PackageName, const TCHAR* Filename)
     {
         UObject::BeginLoad();
@@ -72,7 +72,7 @@ TEST_F(FSaveTest, AConformalSaveKeepsOldNumbers)
     EXPECT_EQ(New->Summary.Generations(0).ExportCount, 3);
     EXPECT_EQ(New->Summary.Generations(1).ExportCount, 5);
 
-    // Less is saved than the old file has names; and the old file may be the one that is replaced.
+    // The new package uses fewer names than the old file has, and replaces the file that it is compared with.
     delete A;
     ASSERT_TRUE(Save(NewPackage(TEXT("Old")), TEXT("Old.kv"), Open(TEXT("Old"), TEXT("Old.kv"))));
     EXPECT_THAT(Exports(*Open(TEXT("Old"), TEXT("Old.kv"))), ElementsAre("None", "None", "None"));

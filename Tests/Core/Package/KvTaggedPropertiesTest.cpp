@@ -1,17 +1,18 @@
-// Property values in package files: the bytes of a tag, and what a class reads that has changed since.
+// Property values in package files: the bytes of a tag, and loading values after the class has changed.
 
 #include "KvValuesFixture.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Properties are named by hardcoded names with numbers below 64 here: a reference to one is a single byte.
+// The properties have names from the engine's fixed list with numbers below 64, so that each name takes a
+// single byte.
 TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    Add<UBoolProperty>(Struct, TEXT("Vector"));      // 28
-    Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // 29
-    Add<UStrProperty>(Struct, TEXT("Plane"));        // 31
+    Add<UBoolProperty>(Struct, TEXT("Vector"));      // name 28
+    Add<UIntProperty>(Struct, TEXT("Rotator"), 201); // name 29
+    Add<UStrProperty>(Struct, TEXT("Plane"));        // name 31
     Linked(Struct);
 
     FBlock Block(Struct);
@@ -28,10 +29,10 @@ TEST_F(FValuesTest, TagsHaveTheirStatedBytes)
         INT TextLength;
         const char* Tag;
     } Sizes[] = {
-        {2, "1F 2D 03"},             // 4 bytes: the count, two letters, the terminator
-        {252, "1F 5D FF 7D 03"},     // 255
-        {253, "1F 6D 00 01 7E 03"},  // 256
-        {65532, "1F 7D 00 00 01 00"} // 65536
+        {2, "1F 2D 03"},             // size 4: the length, two letters, the terminator
+        {252, "1F 5D FF 7D 03"},     // size 255
+        {253, "1F 6D 00 01 7E 03"},  // size 256
+        {65532, "1F 7D 00 00 01 00"} // size 65536
     };
     for (const auto& Case : Sizes)
     {
@@ -119,7 +120,8 @@ TEST_F(FValuesTest, AChangedClassTakesWhatStillFits)
                             "Skipping 4 bytes of type 2"));
 }
 
-// A struct's members have no tags of their own, only the whole has.
+// Only the struct has a tag, its members have none: a struct with other members must not shift the values
+// behind it.
 TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 {
     auto Build = [&](const TCHAR* Name, INT Members)
@@ -163,7 +165,8 @@ TEST_F(FValuesTest, AStructThatGrewOrShrankLeavesTheNextValueWhole)
 TEST_F(FValuesTest, OldStringsAreConverted)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));
-    Add<UStrProperty>(Struct, TEXT("Vector"), 1, PROP_Transient); // which keeps out new ones only
+    // "transient" doesn't apply to values in the old string format
+    Add<UStrProperty>(Struct, TEXT("Vector"), 1, PROP_Transient);
     Add<UIntProperty>(Struct, TEXT("Rotator"));
     Linked(Struct);
     FBlock Block(Struct);
@@ -183,7 +186,7 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
     Linked(Struct);
     const TArray<BYTE> Cases[] = {
         BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0xFF, 1, 0}), // size -1
-        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // more than there is
+        BytesOf({0x1D, 0x72, 0xFF, 0xFF, 0xFF, 0x7F, 1, 0}), // size larger than the data
     };
     for (const TArray<BYTE>& Bytes : Cases)
     {
@@ -193,14 +196,14 @@ TEST_F(FValuesTest, DamagedStreamsEndWithAnError)
         EXPECT_TRUE(Reader.IsError());
     }
 
-    // An array that claims more elements than its value holds is dropped; what follows isn't.
+    // An array with a wrong element count is dropped, but the values behind it are loaded.
     FBlock Block(Struct);
     Load(Block, BytesOf({0x1C, 0x19, 0x3F, 0, 0x1D, 0x22, 7, 0, 0, 0, 0}));
     EXPECT_EQ(Block.At<FArray>(TEXT("Vector")).Num(), 0);
     EXPECT_EQ(Block.At<INT>(TEXT("Rotator")), 7);
 }
 
-// As the files of persistent actors do.
+// Saves names as text, as the files of persistent actors do.
 class FTextNameWriter final : public FByteArrayWriter
 {
 public:
@@ -260,7 +263,7 @@ TEST_F(FValuesTest, ThePersistentFormStoresEveryValueInAnyArchive)
     }
 }
 
-// The archive of such a file has no form for references.
+// Files of persistent actors can't store references to objects.
 TEST_F(FValuesTest, ReferencesThatAreNotStoredComeBackAsNone)
 {
     UStruct* Struct = NewStruct(TEXT("Struct"));

@@ -3,7 +3,8 @@
 
 namespace
 {
-// Operands that the processor refuses; volatile keeps the compiler from refusing them first.
+// Operands that cause a processor fault. They are volatile so that the compiler doesn't reject or remove the
+// operations.
 INT* volatile Nowhere = nullptr;
 volatile INT Zero = 0;
 

@@ -1,4 +1,4 @@
-// Other programs, code modules and names, as the system sees them.
+// Starting other programs, loading code modules, and file names in the system's encoding.
 
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -10,7 +10,7 @@ namespace
 class FPlatformTest : public FCoreTest, protected FScratchFolder
 {
 protected:
-    // A program that writes its arguments down, a line each
+    // Makes a program that writes its arguments to a file, one per line.
     void WriteProgram(const char* Name, const std::string& More = "") const
     {
         WriteFile(Name, "#!/bin/sh\nprintf '%s\\n' \"$@\" > '" + (Scratch / "Args").string() + "'\n" + More);
@@ -72,12 +72,13 @@ TEST_F(FPlatformTest, LoadsModulesOfTheBaseDirectoryOnly)
         EXPECT_FALSE(appGetDllHandle(Name)) << appToUtf8(Name);
 
     EXPECT_TRUE(appGetDllExport(Core, TEXT("autoclassUObject")));
-    EXPECT_FALSE(appGetDllExport(Core, TEXT("malloc"))); // the C library's
+    // exists only in the C library that the module is linked to
+    EXPECT_FALSE(appGetDllExport(Core, TEXT("malloc")));
 }
 
 TEST_F(FPlatformTest, OpensFilesWhateverTheirNamesAreMadeOf)
 {
-    // Western and eastern letters, beyond 16 bits, and bytes that are no text
+    // Latin and East Asian letters, characters beyond 16 bits, and bytes that aren't valid UTF-8
     for (const char* Name :
          {"K\xC3\xB6nig", "\xD0\x96", "\xF0\x9F\x8E\xB5", "\xE9t\xE9", "\xED\xA0\x80\xC0\xAF\xFF"})
     {

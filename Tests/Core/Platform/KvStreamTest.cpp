@@ -19,7 +19,7 @@ protected:
     }
     ~FStreamTest() override { FFileStream::Destroy(); }
 
-    // One chunk, as the thread delivers it
+    // Waits for the next chunk of a stream.
     template<class T>
     void ReadChunk(INT Stream, T* Dest)
     {
@@ -64,7 +64,7 @@ FSamples DecodeAtOnce(const std::filesystem::path& File)
     return Result;
 }
 
-// Blocks whose samples are their 4-bit values: no prediction, and a range that cancels the scale
+// Encodes ADPCM blocks without prediction and with a scale of 1, so that the samples equal their 4-bit codes.
 std::vector<BYTE> EncodePlain(const FSamples& Samples)
 {
     std::vector<BYTE> Result;
@@ -109,7 +109,7 @@ TEST_F(FStreamTest, DecodesVorbisFilesOnceAndInLoops)
     for (INT i = 0; i < 11025; i += 100)
         ASSERT_NEAR(Tone[i], 16384 * std::sin(0.00001f * i * i), 1500) << i;
 
-    // 6 chunks of 2048 samples end in silence, or begin again
+    // 6 chunks of 2048 samples are longer than the tone: silence follows, or the tone repeats
     for (const EFileStreamType Type : {FILESTREAM_Vorbis, FILESTREAM_VorbisLooping})
     {
         const INT Stream = OpenFile("Tone.ogg", Type);
@@ -144,7 +144,7 @@ TEST_F(FStreamTest, GoesOnAfterAGapInVorbisData)
 
 TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 {
-    // 45 of the 56 samples that two blocks hold
+    // Two blocks hold 56 samples, of which the stream uses 45
     FSamples Values(56);
     for (INT i = 0; i < 56; i++)
         Values[i] = SWORD(i * 5 % 16 - 8);
@@ -162,7 +162,8 @@ TEST_F(FStreamTest, DecodesAdpcmDataOnceAndInLoops)
 
 TEST_F(FStreamTest, PredictsAdpcmSamplesFromTheLastTwo)
 {
-    // Samples of 7 * 4096, -4096 and so on; then 1024 as the last one before a block that builds on it
+    // The first block decodes to 7 * 4096, -4096 and so on. The second one ends with 1024, from which the
+    // third one predicts
     std::vector<BYTE> Bytes(45);
     Bytes[0] = 0x00;
     Bytes[1] = 0x7F;

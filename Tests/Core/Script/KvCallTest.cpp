@@ -1,10 +1,10 @@
-// Calls between functions, events from native code, and their limits.
+// Script functions calling each other, events called from native code, and the limits of depth and loops.
 
 #include "KvScriptFixture.h"
 
 using testing::ElementsAre;
 
-// Natives that the tests' scripts call
+// Written by the native functions that the test scripts call
 static std::vector<INT> Heard;
 
 static void Hear(UObject* Context, FFrame& Stack, void* Result)
@@ -20,7 +20,7 @@ static void Collect(UObject* Context, FFrame& Stack, void* Result)
     UObject::StaticExec(TEXT("OBJ GARBAGE"), *GNull);
 }
 
-// An object that lets the network have its functions
+// An object that sends its function "Far" over the network instead of running it
 class URemote : public UObject
 {
     KV_OBJECT_CLASS(URemote, UObject, CLASS_Transient)
@@ -75,7 +75,8 @@ class FHearingDebugger : public UDebugger
     void DebugInfo(UObject*, FFrame*, const FString&, INT Line, INT) override { Heard.push_back(Line); }
 };
 
-// Not every call takes its debug information along: the operators && and || don't, nor does one that is skipped.
+// Debug information follows a call. The operators && and || leave it to their caller, and so does a call that
+// is skipped.
 TEST_F(FCallTest, DebugInformationInsideOfExpressions)
 {
     FHearingDebugger Debugger;
@@ -117,7 +118,6 @@ TEST_F(FCallTest, OutParametersGoBackLastFirst)
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 12);
 }
 
-// Reaches the given depth, then calls back as often as the level tick would allow.
 TEST_F(FCallTest, DepthAndJumpsAreLimited)
 {
     FFunctionBuilder Down(Class, TEXT("int Down(int Levels)"));
@@ -149,7 +149,7 @@ TEST_F(FCallTest, DepthAndJumpsAreLimited)
     EXPECT_EQ(Call(TEXT("Down"), 251), "Infinite script recursion (250 calls) detected");
     EXPECT_EQ(Call(TEXT("Down"), 250), "250");
 
-    // Each turn takes two jumps, and the end one more.
+    // Each iteration takes two jumps, and leaving the loop one more.
     EXPECT_EQ(Call(TEXT("Loop"), 4999999), "1");
     EXPECT_EQ(Call(TEXT("Loop"), 5000000), "Runaway loop detected (over 10000000 iterations)");
 
@@ -212,7 +212,8 @@ TEST_F(FCallTest, EventsThatDontRun)
     EXPECT_EQ(ValueOf<INT>(Caller, TEXT("int"), Call(TEXT("Timer"), {})), 0);
 }
 
-// An animation calls functions by name, whatever they take.
+// Animation notifies call functions by name without parameters, even if the function declares some: these are
+// zero.
 TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
 {
     FFunctionBuilder Test(Class, TEXT("void Test(int A, string Text)"));
@@ -223,7 +224,8 @@ TEST_F(FCallTest, ParametersThatNobodyGivesAreEmpty)
     EXPECT_EQ(Field<INT>(Caller, TEXT("X")), 0);
 }
 
-// The caller destroys its parameters' values as the function left them.
+// After an error, the parameters have the values that the function gave them, and the caller must be able to
+// destroy them.
 TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
 {
     FFunctionBuilder Test(Class, TEXT("void Test(string Text)"));
@@ -233,7 +235,8 @@ TEST_F(FCallTest, ErrorsLeaveTheParametersOfEventsWhole)
     EXPECT_EQ(Text, TEXT("a text that is longer than before"));
 }
 
-// A native without a number reads what an event gave it like the parameters of a call.
+// A native function without a number reads its parameters in the same way whether script or an event calls
+// it.
 TEST_F(FCallTest, NativesWithoutNumber)
 {
     FFunctionBuilder Join(Class, TEXT("native string Join(string A, int B, optional string C)"));
@@ -275,7 +278,8 @@ TEST_F(FCallTest, NativesMayReturnLargeStructs)
     EXPECT_EQ((&Field<INT>(Object, TEXT("Value")))[99], 7);
 }
 
-// The function drops the object that its value is for.
+// The function removes the last reference to the object whose member its result is assigned to, and collects
+// garbage.
 TEST_F(FCallTest, TheCollectorWaitsForRunningScript)
 {
     Caller->AddToRoot();

@@ -1,4 +1,4 @@
-// Native classes that declare themselves to script.
+// Declaring native classes to script through their member tables.
 
 #include "KvClassTable.h"
 #include "KvNativeFunction.h"
@@ -73,7 +73,8 @@ protected:
     FClassTableTest()
     {
         UClass* Declared = UEveryRow::StaticClass();
-        DeclareNativeClasses(static_cast<UPackage*>(Declared->GetOuter())); // proves the places
+        // checks the offsets of the members
+        DeclareNativeClasses(static_cast<UPackage*>(Declared->GetOuter()));
         Class =
             DeclareClass(Package, TEXT("Script"), Declared,
                          {TEXT("Object Any"), TEXT("Package Found"), TEXT("Class Other"), TEXT("bool bOut"),
@@ -99,7 +100,7 @@ TEST_F(FClassTableTest, ScriptFindsEveryMember)
     {
         FStringOutputDevice Out;
         It->ExportCpp(Out, 0, 0);
-        if (It->GetName()[0] != 'S' || It->GetName()[1] != 'p') // spare flags
+        if (It->GetName()[0] != 'S' || It->GetName()[1] != 'p') // leaves out the unnamed flags that fill gaps
             Declarations.push_back(appToUtf8(*Out));
     }
     EXPECT_THAT(Declarations,
@@ -129,7 +130,7 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Any")), UObject::GetTransientPackage());
     EXPECT_EQ(Field<BYTE>(Object, TEXT("Index")), 9);
 
-    // A package in a variable for classes
+    // The function returns a package, but the variable is declared for classes
     const std::string Error = Fatal([&] { Find(Int(2), TEXT("Other")); });
     EXPECT_THAT(Error, testing::HasSubstr("Package Transient where Class belongs"));
     EXPECT_EQ(Field<UObject*>(Object, TEXT("Other")), nullptr);
@@ -161,7 +162,7 @@ TEST_F(FClassTableTest, NativesTakeAndGiveWhatTheyDeclare)
 
 TEST_F(FClassTableTest, EventsReachScript)
 {
-    EXPECT_FALSE(Object->GetClass()->ProbeMask); // nothing listens to an event without a body
+    EXPECT_FALSE(Object->GetClass()->ProbeMask); // script doesn't override any event yet
     FSpark Spark{{}, 1.5f, GLOW_Dim};
     EXPECT_EQ(Object->eventWeigh(1, 1, Spark, TEXT("text"), NAME_None), 0.f);
 
@@ -190,7 +191,7 @@ TEST_F(FClassTableTest, FunctionsAnswerForThoseBelow)
     EXPECT_EQ(Heir->ProbeMask, Base->ProbeMask);
     EXPECT_TRUE(Heir->ProbeMask);
 
-    // Sent over the network like the function that they override, whichever comes first
+    // A function is replicated like the one that it overrides, whichever of the two is declared first
     UClass* Last = DeclareClass(Package, TEXT("Last"), Heir);
     FFunctionBuilder(Base, TEXT("void Tell()")).Finish();
     const UFunction* Early = FFunctionBuilder(Heir, TEXT("void Tell()")).Finish();
@@ -200,7 +201,7 @@ TEST_F(FClassTableTest, FunctionsAnswerForThoseBelow)
     EXPECT_EQ(Late->FunctionFlags, FUNC_Net | FUNC_Reliable);
 }
 
-// The checks that stop the build when a table is wrong
+// The compile-time checks that report a wrong member table
 static_assert(IsDeclaredAs<UBOOL(UPackage*, FVector&)>("bool(Package P, out vector V)"));
 static_assert(IsDeclaredAs<void(FFrame&, std::optional<EGlow>)>("void(optional EGlow Glow)"));
 static_assert(IsDeclaredAs<UObject*(const TArray<FVector>&)>("Object(array<vector> Path)"));
@@ -236,7 +237,8 @@ TEST_F(FClassTableTest, DefaultsReachTheClassesBelow)
     EXPECT_EQ(Field<FString>(New(Own), TEXT("Text"), 1), TEXT("own"));
 }
 
-// A second field in the first one's memory would close the list of fields to a ring.
+// A second declaration would reuse the memory of the first one, and so make the linked list of fields
+// circular.
 TEST_F(FClassTableTest, NothingIsDeclaredTwice)
 {
     UClass* Class = DeclareClass(Package, TEXT("Door"), UObject::StaticClass());

@@ -1,4 +1,5 @@
-// Statements stay decoded after they ran once, while what they were decoded from may change.
+// The interpreter keeps decoded statements after their first run. They must follow later changes to the
+// bytecode and its classes.
 
 #include <malloc.h>
 
@@ -58,7 +59,7 @@ TEST_F(FDecodedScriptTest, CodeAndClassesChange)
     EXPECT_EQ(SumTo(6), 30);
 }
 
-// Packages may come from anywhere: a call can name the function of another class.
+// Downloaded packages can contain any bytecode, such as a call of another class's function.
 TEST_F(FDecodedScriptTest, ObjectsOfOtherClasses)
 {
     UFunction* Reset = FFunctionBuilder(Class, TEXT("void Reset()")).Finish(Let(Of(TEXT("Total")), Int(7)));
@@ -99,7 +100,7 @@ private:
     }
 };
 
-// A game keeps thousands of functions decoded, whose statements are calls above all.
+// A game keeps thousands of decoded functions, which consist mostly of calls.
 TEST_F(FDecodedScriptTest, TakesLittleMemory)
 {
     FCode Body;

@@ -1,4 +1,4 @@
-// A row of every kind, where neighbours could be packed wrongly
+// Members of every type, in an order in which the compiler could insert or omit padding
 
 KV_SHARED_ENUM(EGlow)
 KV_SHARED_STRUCT(FSpark, "float Heat, EGlow Glow")

@@ -1,4 +1,4 @@
-// Messages of frames, and the table of natives.
+// Script frames: their messages, reading operands, and the table of native functions.
 
 #include "KvScriptFixture.h"
 
@@ -35,7 +35,7 @@ TEST_F(FFrameTest, WarningsNameTheirPosition)
     GIsStrict = 0;
 }
 
-// Code that reads its operands by itself finds out whether they are variables.
+// After Step, GPropAddr is the address of the variable that was read, or null for other expressions.
 TEST_F(FFrameTest, StepsTellTheVariable)
 {
     UClass* Owner =
@@ -90,7 +90,7 @@ TEST_F(FFrameTest, NativesAreRegisteredOnce)
     EXPECT_EQ(GNatives[3501], GNatives[EX_Max - 1]);
 }
 
-// A token that another module takes over runs there, whoever evaluates it.
+// A module can register its own handler for a token. All code that contains the token must use it.
 TEST_F(FFrameTest, TokensCanBeReplaced)
 {
     GRegisterNative(EX_IntOne, [](UObject*, FFrame&, void* Result) { *static_cast<INT*>(Result) = 11; });

@@ -1,12 +1,12 @@
-// The interpreter runs most script by itself, and everything else through the table of natives. Random programs made
-// of all operators and functions tell whether both come to the same result.
+// The interpreter runs most bytecode directly, and the rest through the table of native functions. These
+// tests run random programs both ways and compare the results.
 
 #include <random>
 #include <sstream>
 
 #include "KvScriptFixture.h"
 
-// A numbered native or a conversion, as the list of natives declares it
+// A native function or a conversion, as declared in the list of native functions
 struct FOperation
 {
     INT Number;
@@ -17,10 +17,10 @@ struct FOperation
         return Declaration.substr(0, Declaration.find('(')) == Type;
     }
 
-    // Types: "int", or "out int" for a variable
+    // The parameter types, such as "int", or "out int" if a variable is needed
     std::vector<std::string> GetParms() const
     {
-        if (Number < EX_FirstNative) // "IntToFloat"
+        if (Number < EX_FirstNative) // a conversion, such as "IntToFloat"
             return {char(std::tolower(Name[0])) + Name.substr(1, Name.find("To") - 1)};
         std::vector<std::string> Parms;
         std::istringstream List(Declaration.substr(Declaration.find('(') + 1));
@@ -58,7 +58,8 @@ protected:
     INT Random(INT Count) { return INT(Generator() % DWORD(Count)); }
     FCode Named(const std::string& Name) { return (*Function)(appFromAnsi(Name.c_str())); }
 
-    // Of the object, of the function, of another object, of none, or a part of something larger
+    // A random variable of a type: a member of this object, of another one or of None, a local variable, an
+    // array element or a struct member
     FCode Variable(const std::string& Type)
     {
         const FCode Own = Named(Type + (Random(2) ? "0" : "1"));
@@ -146,7 +147,8 @@ protected:
         Previous = Name;
     }
 
-    // Everything that a function changes: the values of two objects, its result and the warnings
+    // Runs a function. Returns everything that it could change, as text: the members of two objects, its
+    // result and the warnings.
     std::string RunFunction(const TCHAR* Name)
     {
         UObject* Walker = UObject::StaticConstructObject(Class, Package, TEXT("Here"));
@@ -172,7 +174,7 @@ protected:
                 Result += TEXT("\n");
             }
         std::string Text = appToUtf8(*Result);
-        for (size_t Nan; (Nan = Text.find("-nan")) != std::string::npos;) // its sign means nothing
+        for (size_t Nan; (Nan = Text.find("-nan")) != std::string::npos;) // the sign of a NaN may differ
             Text.erase(Nan, 1);
         for (const std::string& Warning : TakeWarnings())
             Text += Warning + "\n";
@@ -182,7 +184,7 @@ protected:
     std::mt19937 Generator;
     std::vector<FOperation> Operations;
     const FFunctionBuilder* Function = nullptr;
-    FName Previous = NAME_None; // function, which the next one may call
+    FName Previous = NAME_None; // the last function that was made: the next one may call it
 };
 
 TEST_F(FRoadsTest, RandomPrograms)
@@ -197,7 +199,7 @@ TEST_F(FRoadsTest, RandomPrograms)
         MakeFunction(*NameOf(i));
         Results.push_back(RunFunction(*NameOf(i)));
     }
-    // Once any token has a new handler, all script runs through the table.
+    // Registering a handler for any token makes the interpreter run everything through the table.
     GRegisterNative(EX_Nothing, GNatives[EX_Nothing]);
     for (INT i = 0; i < Count; i++)
         EXPECT_EQ(Results[i], RunFunction(*NameOf(i))) << i;

@@ -1,4 +1,4 @@
-// Natives that make, ask, load and configure objects.
+// Native functions that create, find, load and configure objects.
 
 #include "FConfigCacheIni.h"
 #include "KvPackageFixture.h"
@@ -52,7 +52,8 @@ TEST_F(FObjectNativesTest, NewObjects)
     EXPECT_THAT(TakeWarnings(), ElementsAre("new: Flags 00080000 not allowed"));
 }
 
-// A new object replaces one of its name, unless script depends on that.
+// A new object replaces an existing one of the same name, except for classes and for objects whose state code
+// runs.
 TEST_F(FObjectNativesTest, ReplacedObjects)
 {
     const auto Replace = [&](const UObject* Old)

@@ -1,9 +1,9 @@
-// Natives run from bytecode, with the operands where they matter.
+// Native functions called from bytecode, with unusual operands.
 
 #include <cmath>
 #include "KvScriptFixture.h"
 
-// The type by which script knows a native one
+// The script type that corresponds to a C++ type
 template<class T>
 static const TCHAR* TypeName;
 template<>
@@ -49,7 +49,7 @@ static std::string Text(const FString& S)
 }
 static std::string Text(const FVector& V)
 {
-    const auto Clean = [](FLOAT F) { return std::fabs(F) < 0.0005f ? 0.f : F; }; // no -0.000
+    const auto Clean = [](FLOAT F) { return std::fabs(F) < 0.0005f ? 0.f : F; }; // avoids "-0.000"
     return Text(FString::Printf(TEXT("%.3f,%.3f,%.3f"), Clean(V.X), Clean(V.Y), Clean(V.Z)));
 }
 static std::string Text(const FRotator& R)
@@ -96,7 +96,7 @@ TEST_F(FNativesTest, IntsAndBooleans)
         EXPECT_EQ(Run<INT>(Case.Code), Case.Expected) << "case " << &Case - Cases;
 }
 
-// NaN counts as both less and equal.
+// Comparisons with NaN: both "less" and "equal" are true.
 TEST_F(FNativesTest, Comparisons)
 {
     const struct
@@ -119,7 +119,7 @@ TEST_F(FNativesTest, Comparisons)
     }
 }
 
-// The second operand is run only when it matters.
+// && and || evaluate their second operand only if it decides the result.
 TEST_F(FNativesTest, ShortCircuits)
 {
     const FCode Error = Native(NATIVE_Add_IntInt, {Str(TEXT("")), Int(0)});
@@ -230,11 +230,11 @@ TEST_F(FNativesTest, Conversions)
     for (const auto& Case : Texts)
         EXPECT_EQ(Text(Run<FString>(Case.Code)), Case.Expected) << "case " << &Case - Texts;
 
-    // Texts make no new names.
+    // Converting a string to a name finds existing names only, and adds none.
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("calculator")))), FName(TEXT("Calculator")));
     const INT NameCount = FName::GetMaxNames();
     EXPECT_EQ(Run<FName>(Convert(EX_StringToName, Str(TEXT("no such name")))), FName(NAME_None));
-    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // that of the function
+    EXPECT_LE(FName::GetMaxNames(), NameCount + 1); // the test's function adds one
 }
 
 TEST_F(FNativesTest, Casts)
@@ -283,7 +283,7 @@ TEST_F(FNativesTest, VectorsAndRotators)
     EXPECT_EQ(Run<INT>(Convert(EX_VectorToBool, Vector(0, 0, 0.001f))), 1);
 }
 
-// The value of an operator, and the one that it leaves in its variable
+// Checks the result of each assignment operator, and the new value of its variable.
 TEST_F(FNativesTest, Assignments)
 {
     const struct
@@ -328,7 +328,7 @@ TEST_F(FNativesTest, Assignments)
         EXPECT_EQ(Field<INT>(Object, TEXT("Int")), Case.Result);
     }
 
-    // Operands that are no variables are computed with all the same.
+    // If the left operand isn't a variable, the result is still computed.
     EXPECT_EQ(Run<INT>(Native(NATIVE_AddEqual_IntInt, {Int(5), Int(3)})), 8);
     EXPECT_EQ(Run<INT>(Native(NATIVE_MultiplyEqual_IntFloat, {Int(-7), Float(0.5f)})), -3);
     EXPECT_EQ(Run<INT>(Native(NATIVE_AddAdd_Int, {Int(7)})), 7);

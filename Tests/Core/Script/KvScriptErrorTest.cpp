@@ -1,4 +1,5 @@
-// Code that no compiler would write: it ends in a script error, and never touches memory that isn't its own.
+// Bytecode that no compiler would make. It must end in a script error, and never read or write foreign
+// memory.
 
 #include "KvScriptFixture.h"
 #include "KvServerScript.h"
@@ -54,7 +55,8 @@ TEST_F(FScriptErrorTest, WrongTypes)
         {Native(NATIVE_AddEqual_IntInt, {Of(TEXT("Text")), Int(2)}),
          "Type mismatch: string where number belongs"},
         {Call(TEXT("Take"), {Int(5)}), "Type mismatch: number where string belongs"},
-        {Call(TEXT("Take"), {Str(TEXT(""))}), "Type mismatch: string where number belongs"}, // its own result
+        // the function returns an int
+        {Call(TEXT("Take"), {Str(TEXT(""))}), "Type mismatch: string where number belongs"},
         {Call(TEXT("Take"), {Str(TEXT("")), Int(1), Int(2)}), "Too many parameters"},
         {Native(NATIVE_Add_IntInt, {Int(1), Int(2), Int(3)}), "Too many parameters"},
         {Switch(Of(TEXT("Text")), {{Int(0), {}}}), "Type mismatch: a string switch over another type"},
@@ -72,7 +74,7 @@ TEST_F(FScriptErrorTest, WrongOwners)
     UProperty* Text = FindField(FindObject<UStruct>(ANY_OUTER, TEXT("Tag")), TEXT("Text"));
     GRegisterNative(3002, &TNativeFunc<&UObject::execSelf>::Call);
     DeclareNative(Victim->GetClass(), 3002, TEXT("Forged"),
-                  TEXT("int()")); // only a native class may say what it returns
+                  TEXT("int()")); // only native classes can declare native functions
     const struct
     {
         FCode Code;
@@ -101,7 +103,8 @@ TEST_F(FScriptErrorTest, WrongOwners)
         EXPECT_EQ(ErrorOf(Case.Code), Case.Error);
 }
 
-// Native code relies on some members, whatever way script tries to write them.
+// Script must not change "native const" members, on which C++ code relies, whatever kind of expression it
+// uses.
 TEST_F(FScriptErrorTest, MembersOfNativeCode)
 {
     UClass* Native = DeclareClass(Package, TEXT("Device"), Class,
@@ -129,7 +132,8 @@ TEST_F(FScriptErrorTest, MembersOfNativeCode)
     EXPECT_EQ(ValueOf<INT>(Device, TEXT("int"), Own(TEXT("Handle"))), 0);
 }
 
-// Nor does a server's script, which may hold code that no compiler makes, change const members and settings of others.
+// Script that was downloaded from a server must not change const members and settings of installed classes,
+// even with bytecode that no compiler makes.
 TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
 {
     UClass* Device = DeclareClass(
@@ -154,9 +158,10 @@ TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
     Do(Object, Let(Member(TEXT("Speed")), Int(5)) + Let(Member(TEXT("Own")), Int(6)));
     EXPECT_EQ(Field<INT>(Object, TEXT("Speed")), 5);
     EXPECT_EQ(Field<INT>(Object, TEXT("Own")), 6);
-    Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // installed code keeps its ways
+    Do(New(Device), Let(Member(TEXT("Size")), Int(1))); // installed script still may, for old packages
 
-    // Default values would stay when the player has left the server.
+    // Downloaded script can't change the default values of installed classes: these would remain after the
+    // player has left the server.
     const FCode Weight = DefaultVar(FindField(Device, TEXT("Weight")));
     Do(Object, Let(InDefaults(Defaults, Weight), Int(1)) + Let(Weight, Int(2)));
     EXPECT_EQ(Field<INT>(Device->GetDefaultObject(), TEXT("Weight")), 0);
@@ -165,7 +170,8 @@ TEST_F(FScriptErrorTest, MembersThatServersLeaveAlone)
     EXPECT_EQ(Field<INT>(Device->GetDefaultObject(), TEXT("Weight")), 3);
 }
 
-// A variable holds what it is declared for, whatever way a value takes.
+// A variable never gets an object of a class that it isn't declared for: not by assignment, as a parameter or
+// as a result.
 TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
 {
     DeclareProperty(Stranger, TEXT("Victim Friend"));
@@ -187,7 +193,7 @@ TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
         {Let(Friend, Self()), "(none)"},
         {Let(Friend, Enemy), Wrong},
         {Call(TEXT("Meet"), {Enemy}), Wrong},
-        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong}, // its result
+        {Call(TEXT("Meet"), {KvCode::Object(nullptr)}), Wrong}, // the function returns a Stranger
         {Let(Other, Enemy), "(none)"},
         {Let(Friend, Other), Wrong},
         {Let(Kind, KvCode::Object(Guest)), "(none)"},
@@ -197,7 +203,8 @@ TEST_F(FScriptErrorTest, ObjectsOfWrongClass)
         EXPECT_THAT(Fatal([&] { Do(Object, Case.Code); }), testing::EndsWith(Case.Error));
 }
 
-// An override that takes more than the native caller gives would read past its record.
+// Native code passes an event's parameters in a struct. An override that declares more of them would read
+// beyond it.
 TEST_F(FScriptErrorTest, EventsWithOtherParameters)
 {
     UClass* Child = DeclareClass(Package, TEXT("Child"), Class);
@@ -217,7 +224,7 @@ TEST_F(FScriptErrorTest, EventsWithOtherParameters)
                 testing::HasSubstr("takes other parameters"));
 }
 
-// A property outside the list of its class's fields has no place. Such a class isn't what a compiler makes.
+// A property that isn't in its class's list of fields has no offset. No compiler makes such a class.
 TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
 {
     UIntProperty* Lost = new (Class, TEXT("Lost"), RF_Public) UIntProperty;
@@ -225,7 +232,7 @@ TEST_F(FScriptErrorTest, PropertiesWithoutAPlace)
         EXPECT_THAT(Fatal([&] { Do(Victim, Code); }), testing::EndsWith("Victim.Lost doesn't belong here"));
 }
 
-// Their value goes nowhere.
+// The class declares the native function without its return value, which must then be discarded.
 TEST_F(FScriptErrorTest, NativesDeclaredWithoutTheirValue)
 {
     UClass* Root = UObject::StaticClass();
@@ -233,7 +240,7 @@ TEST_F(FScriptErrorTest, NativesDeclaredWithoutTheirValue)
     EXPECT_EQ(Fatal([&] { Do(Victim, Call(TEXT("GetPropertyText"), {Str(TEXT("X"))})); }), "(none)");
 }
 
-// Each call stands at the bottom of a deep expression.
+// Each call is the innermost part of a deeply nested expression, so that the C++ stack grows fast.
 TEST_F(FScriptErrorTest, DeepExpressionsInDeepCalls)
 {
     FFunctionBuilder Dig(Class, TEXT("int Dig()"));
@@ -266,7 +273,7 @@ TEST_F(FScriptErrorTest, FunctionsWithoutAnEnd)
     EXPECT_EQ(ErrorOf(Call(TEXT("Unbound"), {})), "Function TestPackage.Victim.Unbound has no native code");
 }
 
-// Values of any size may be discarded, passed and returned.
+// Structs of any size can be discarded, passed and returned.
 TEST_F(FScriptErrorTest, LargeValues)
 {
     DeclareStruct(UObject::StaticClass(), TEXT("Large"), TEXT("int Data[2000], string Texts[100]"));

@@ -1,5 +1,5 @@
 #pragma once
-// A package to build script classes in, and the means to run their code.
+// Builds script classes in a test package, and runs their code.
 
 #include "KvObjectFixture.h"
 #include "KvTestClass.h"
@@ -19,7 +19,7 @@ protected:
 
     UObject* New(UClass* Class) { return UObject::StaticConstructObject(Class, Package); }
 
-    // Calls a function with a record of its parameters and its return value.
+    // Calls a function. Parms is a struct of its parameters and return value.
     template<class T>
     static void Run(UObject* Object, const TCHAR* Function, T& Parms)
     {
@@ -30,7 +30,7 @@ protected:
         Object->ProcessEvent(Object->FindFunctionChecked(Function), nullptr);
     }
 
-    // The value of an expression, which a function of the type returns.
+    // Evaluates an expression, in a new function that returns the given type.
     template<class T>
     T ValueOf(UObject* Object, const TCHAR* Type, const FCode& Code)
     {

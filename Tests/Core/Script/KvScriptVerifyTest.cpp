@@ -1,11 +1,11 @@
-// Loaded scripts: where an expression ends, and what is refused.
+// Verifying loaded bytecode: finding the end of each expression, and refusing invalid code.
 
 #include "KvAssembler.h"
 #include "KvPropertyFixture.h"
 
 using testing::HasSubstr;
 
-// A piece of script written byte by byte
+// Bytecode, written byte by byte
 struct FRaw : std::string
 {
     FRaw(std::initializer_list<INT> Bytes)
@@ -88,14 +88,14 @@ TEST_F(FScriptVerifyTest, WhatCouldNotRunSafelyIsRefused)
         return FRaw{0x19, 0x17, Length, 0, 4} + Member + FRaw{0x04, 0x0B};
     };
     FRaw Deep = {};
-    Deep.assign(60000, 0x3B); // conversions of conversions
+    Deep.assign(60000, 0x3B); // 60000 nested conversions
 
     const struct
     {
         const char* What;
         UStruct* Struct;
         FRaw Script;
-        const char* Fault; // null: it is accepted
+        const char* Fault; // null: the code is accepted
     } Scripts[] = {
         {"a function", Function, FRaw{0x07, 6, 0, 0x27, 0x0B, 0x0B} + Return, nullptr},
         {"nothing", Function, {}, nullptr},

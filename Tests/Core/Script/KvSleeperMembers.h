@@ -1,4 +1,5 @@
-// The members of class Sleeper, which tests the waits of state code. KvMembers.h tells what the rows mean.
+// The member table of class Sleeper, which tests latent functions in state code. KvMembers.h explains the
+// rows.
 
 KV_AT(40, FLOAT, TimeLeft, "")
 KV_LATENT(256, Sleep, "void(float Seconds)")

@@ -1,4 +1,4 @@
-// States and their code, run the way the game's actors run it.
+// States and their code, executed in the way of the game's actors.
 
 #include "KvPackageFixture.h"
 #include "KvClassTable.h"
@@ -8,7 +8,8 @@
 using namespace KvCode;
 using testing::ElementsAre;
 
-// Its state code goes on with time. Sleep waits: the second native, called again and again, ends the wait.
+// An object whose state code runs in ProcessState. Sleep is latent: it pauses the state code until PollSleep,
+// which is called once per ProcessState, finds that the time is up.
 class KV_EXPORT KV_RECORD USleeper : public UObject
 {
     KV_OBJECT_CLASS(USleeper, UObject, 0)
@@ -54,7 +55,7 @@ protected:
     FStatesTest()
     {
         GIsScriptable = 1;
-        EXPECT_TRUE(Save(NewPackage(TEXT("ScriptTest")))); // where the native class comes from
+        EXPECT_TRUE(Save(NewPackage(TEXT("ScriptTest")))); // the package of the native class must have a file
     }
 
     void MakeClass()
@@ -71,7 +72,7 @@ protected:
         return Let(Of(TEXT("Trace")), Native(NATIVE_Concat_StringString, {Of(TEXT("Trace")), Str(Text)}));
     }
 
-    // A state that writes its events, and does something more in each
+    // A state that adds its BeginState and EndState events to Trace, and then runs OnBegin or OnEnd
     UState* AddState(const TCHAR* Name, DWORD Flags = 0, const FCode& OnBegin = {}, const FCode& OnEnd = {},
                      UState* Super = nullptr)
     {
@@ -130,7 +131,7 @@ TEST_F(FTravelTest, TheLastChangeWins)
     EXPECT_EQ(TakeTrace(Traveller), "-Lost +Restless -Restless +Away ");
     EXPECT_EQ(StateOf(Traveller), "Away");
 
-    // No state is none that could win.
+    // EndState of "Drifting" leaves all states. The state that the caller asked for still begins.
     EXPECT_EQ(Traveller->GotoState(TEXT("Drifting")), GOTOSTATE_Success);
     EXPECT_EQ(Traveller->GotoState(TEXT("Away")), GOTOSTATE_Success);
     EXPECT_EQ(TakeTrace(Traveller), "-Away +Drifting -Drifting +Away ");
@@ -213,7 +214,8 @@ TEST_F(FTravelTest, ScriptChangesAndAsksForStates)
                                             "GotoState (Swim Turn): State not found"));
 }
 
-// Whatever a statement of state code still has to do when it leaves the state, it does with the old code.
+// A statement can leave its state half-way through. The rest of the statement must still be read from the old
+// state's code.
 TEST_F(FTravelTest, AStatementMayLeaveItsState)
 {
     const FCode Count = Of(TEXT("Count")), One = Int(1);
@@ -247,7 +249,7 @@ TEST_F(FTravelTest, AStatementMayLeaveItsState)
 
 TEST_F(FTravelTest, StateCodeCantGoRoundForEver)
 {
-    constexpr INT Times = 4999990; // each takes two jumps
+    constexpr INT Times = 4999990; // each iteration takes two jumps
     FFunctionBuilder Spend(Class, TEXT("void Spend(int Times)"));
     Spend.Finish(While(Native(NATIVE_Greater_IntInt, {Spend(TEXT("Times")), Int(0)}),
                        Native(NATIVE_SubtractSubtract_Int, {Spend(TEXT("Times"))})));
@@ -281,7 +283,7 @@ TEST_F(FTravelTest, TheCollectorKeepsAnObjectWhoseStateCodeRuns)
     EXPECT_EQ(TakeTrace(Traveller), "+Alone still here ");
 }
 
-// Three elements
+// An iterator with three elements
 static void CountToThree(UObject*, FFrame& Stack, void*)
 {
     Stack.FinishParms();
@@ -340,7 +342,8 @@ TEST_F(FStatesTest, AWaitOutlivesTheProgram)
     EXPECT_EQ(Traveller->GetStateFrame()->Code, nullptr);
 }
 
-// A game can be saved by the very code that it saves: the rest of that statement isn't run again.
+// State code can save the game while it runs. After loading, the rest of the saving statement must not run
+// again.
 TEST_F(FStatesTest, StateCodeSavesItself)
 {
     constexpr INT SaveNumber = 3001;

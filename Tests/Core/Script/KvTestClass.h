@@ -1,5 +1,5 @@
 #pragma once
-// The class that a test writes script for.
+// A class that a test writes script for.
 
 #include "KvAssembler.h"
 
@@ -8,7 +8,7 @@ class FTestClass
 protected:
     FCode Of(const TCHAR* Name) const { return KvCode::Var(FindField(Class, Name)); }
 
-    // Runs statements as a function of the object.
+    // Runs statements in a new function of the object's class.
     static void Do(UObject* Object, const FCode& Statements)
     {
         static INT Count = 0;

@@ -1,4 +1,4 @@
-// Switches, loops over elements, and stops.
+// Switch statements, iterator loops, and statements that leave them.
 
 #include "KvScriptFixture.h"
 
@@ -59,7 +59,7 @@ TEST_F(FFlowTest, Switches)
     }
 }
 
-// Counts from 1 to a limit.
+// An iterator that counts from 1 to a limit.
 static void CountTo(UObject*, FFrame& Stack, void*)
 {
     const INT Limit = Stack.Parm<INT>();

@@ -1,4 +1,5 @@
-// Variables, their elements and members, and what lies in other objects.
+// Reading and writing variables: array elements, struct members, default values, and members of other
+// objects.
 
 #include "KvScriptFixture.h"
 
@@ -45,7 +46,8 @@ TEST_F(FVariableTest, NoneGivesEmptyValuesAndTakesNothing)
     EXPECT_EQ(Field<UObject*>(Holder, TEXT("Other")), nullptr);
     EXPECT_EQ(TakeWarnings().size(), 4u);
 
-    // A warning names the variable that held None, not one that a function used.
+    // The warning names the variable that was None. It must not name a variable that the called function has
+    // read.
     FFunctionBuilder Find(Class, TEXT("Object Find(string Text)"));
     Find.Finish(Return(Of(TEXT("Other"))));
     Do(Holder, In(Call(TEXT("Find"), {Of(TEXT("Text"))}), Of(TEXT("X"))) +
@@ -59,8 +61,8 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
     {
         const TCHAR* Array;
         INT Index;
-        INT Element; // that is written, or none
-        INT Num;     // of the dynamic array afterwards
+        INT Element; // the element that is written, or INDEX_NONE
+        INT Num;     // length of the dynamic array afterwards
         std::vector<std::string> Warnings;
     } Cases[] = {
         {TEXT("Fixed"), 2, 2, 0, {}},
@@ -98,7 +100,8 @@ TEST_F(FVariableTest, ArraysKeepTheirBounds)
     EXPECT_THAT(std::vector<INT>(Grown.begin(), Grown.end()), ElementsAre(107, 105, 0, 0, 0, 106));
 }
 
-// Appending to the array while one of its elements waits for its value, or is an out parameter, moves it.
+// A called function appends to an array, which moves the array's memory. Meanwhile, one of its elements is
+// the target of an assignment or an out parameter.
 TEST_F(FVariableTest, ElementsFollowTheirArray)
 {
     FFunctionBuilder Grow(Class, TEXT("int Grow(out int Also)"));
@@ -126,7 +129,7 @@ TEST_F(FVariableTest, ElementsFollowTheirArray)
     EXPECT_EQ(*Field<TArray<FString>>(Holder, TEXT("Items")).GetData(), TEXT("new"));
 }
 
-// A parameter empties the array that the places before it lie in.
+// Evaluating the last parameter empties the array whose elements are the out parameters before it.
 TEST_F(FVariableTest, AFormulaFindsAllOfItsPlaces)
 {
     for (const TCHAR* Member : {TEXT("array<vector> Spots"), TEXT("array<vector> Clean")})
@@ -161,13 +164,14 @@ TEST_F(FVariableTest, BooleansAreBitsOfTheirOwn)
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bC"))), 1);
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Of(TEXT("bB"))), 0);
 
-    // Any word but 0 is true.
+    // Any value but 0 is true.
     FFunctionBuilder Echo(Class, TEXT("bool Echo(bool bFlag)"));
     Echo.Finish(Return(Echo(TEXT("bFlag"))));
     EXPECT_EQ(ValueOf<UBOOL>(Holder, TEXT("bool"), Call(TEXT("Echo"), {Int(8)})), 1);
 }
 
-// A member of a variable can be assigned; one of a function's result is read from the copy.
+// A struct member can be assigned if the struct is a variable. If a function returned the struct, the member
+// is read from the copy.
 TEST_F(FVariableTest, StructMembers)
 {
     UStruct* Item = FindObject<UStruct>(ANY_OUTER, TEXT("Item"));
@@ -212,7 +216,7 @@ TEST_F(FVariableTest, StructsInStaticArrays)
     EXPECT_EQ(ValueOf<FString>(Holder, TEXT("string"), Member(Second, Label)), TEXT("Sword"));
 }
 
-// A text that grows stays in place, unless something else on the way needs or changes it.
+// Text = Text $ X appends in place. This must not show if X reads or changes Text itself.
 TEST_F(FVariableTest, AppendedTexts)
 {
     const FCode Text = Of(TEXT("Text"));

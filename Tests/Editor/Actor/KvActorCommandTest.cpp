@@ -1,4 +1,4 @@
-// Actors come, go and change.
+// Commands that add, copy, change and delete actors.
 
 #include "KvEditorTest.h"
 
@@ -24,7 +24,7 @@ protected:
         Actor->bSelected = 1;
     }
 
-    // A property window that changes objects
+    // Stands in for the property windows, which edit objects.
     struct FWindows : FEditorWindows
     {
         TArray<UObject*> Edited;
@@ -44,15 +44,15 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     {
         FVector Hit, Normal;
         FLOAT Grid;
-        FVector Place; // of a light, whose size is 22
+        FVector Place; // expected for a light, which needs 22 units of space
     } Cases[] = {
         {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
         {{203, 203, 256}, {0, 0, -1}, 64, {192, 192, 192}},
         {{512, 200, 100}, {-1, 0, 0}, 32, {480, 192, 96}},
-        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},        // the grid's next step is in the ceiling
-        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}},      // in a flat view
-        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // after a click on the floor: free of it
+        {{203, 203, 0}, {0, 0, 1}, 256, {203, 203, 22}},   // the grid's next step would be inside the ceiling
+        {{100, 100, 100}, {0, 0, 0}, 64, {128, 128, 128}}, // in a flat view
+        {{100, 100, 0}, {0, 0, 0}, 64, {128, 128, 1.05f * 22}}, // after a click on the floor: above it
     };
     const FVector Extent =
         FindObject<UClass>(ANY_OUTER, TEXT("Light"))->GetDefaultActor()->GetCylinderExtent();
@@ -75,7 +75,7 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     }
 }
 
-// It has the menu of an actor, but its commands change the level's actors.
+// The builder brush has the menu of an actor, but the commands in it apply only to actors of the level.
 TEST_F(FActorCommandTest, TheBuilderBrushIsNoActorYet)
 {
     SelectAlone(Editor->EditLevel->Brush());
@@ -86,7 +86,7 @@ TEST_F(FActorCommandTest, TheBuilderBrushIsNoActorYet)
             << appToUtf8(Command);
 }
 
-// The level info, the builder brush and cameras are nobody's selection. What is hidden isn't, either.
+// The level info, the builder brush, cameras and hidden actors can't be selected.
 TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
 {
     const auto Count = [&](const TCHAR* Command)
@@ -103,7 +103,7 @@ TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
     Editor->EditLevel->SpawnActor(ACamera::StaticClass(), NAME_None, nullptr, nullptr, FVector(0, 0, 99));
     EXPECT_EQ(Count(TEXT("ACTOR SELECT ALL")), NumAll);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=Actor")), NumAll);
-    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0); // not those of classes below
+    EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=NavigationPoint")), 0); // without derived classes
     EXPECT_EQ(Count(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode")), 2);
     EXPECT_EQ(Count(TEXT("ACTOR SELECT INVERT")), NumAll - 2);
     EXPECT_EQ(Count(TEXT("MAP SELECT SUBTRACTS")), 1);
@@ -121,8 +121,8 @@ TEST_F(FActorCommandTest, SelectingTakesWhatIsShown)
 
 // ---- Copies ------------------------------------------------------------------------------------------------
 
-// A lift with its trigger and its points, twice in another map: each trigger calls its own lift, and each way leads over one
-// lift.
+// Pastes a lift with its trigger and its navigation points twice into another map. Each trigger must call its
+// own lift, and each path must lead over one lift only.
 TEST_F(FActorCommandTest, CopiesHoldTogether)
 {
     UObject::LoadPackage(nullptr, TEXT("VGame"), LOAD_Fatal);
@@ -134,7 +134,7 @@ TEST_F(FActorCommandTest, CopiesHoldTogether)
                     TEXT("Class=LiftExit Name=Below Location=(100,0,41) LiftTag=Lift\n"));
     Run(TEXT("EDIT PASTE"));
     EXPECT_EQ(GetSelected().Num(), 4);
-    Run(TEXT("ACTOR KEYFRAME NUM=1")); // copies keep their keys, whichever is shown
+    Run(TEXT("ACTOR KEYFRAME NUM=1")); // copies keep all keyframes, whichever is shown
     Run(TEXT("EDIT COPY"));
     Run(TEXT("MAP NEW"));
     Run(TEXT("MAP GRID X=256 Y=256 Z=256"));
@@ -252,7 +252,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // A brush that isn't static any more is out of the geometry, but no mover.
+    // A brush that isn't static any more is no part of the geometry, but doesn't become a mover either.
     Editor->NotifyPreChange(&Windows);
     for (UObject* Brush : Windows.Edited)
     {
@@ -263,7 +263,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(Editor->EditLevel->Model->Surfs.Num(), 0);
     Run(TEXT("TRANSACTION UNDO"));
 
-    // Values of a class belong to its package. Actors that had the old one follow.
+    // The defaults of a class belong to its package. Actors that had the old default get the new one.
     UClass* Class = MakeClass(TEXT("class Lamp expands Light;"));
     Run(TEXT("ACTOR ADD CLASS=Lamp"));
     Editor->UndoTracker->Forget(Editor->EditLevel);
@@ -277,7 +277,7 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     EXPECT_EQ(GetSelected()(0)->LightHue, Class->GetDefaultActor()->LightHue);
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // A button beside a property asks for a mesh; the browser has one.
+    // The button beside a mesh property takes the mesh that is selected in the browser.
     Editor->NotifyExec(&Windows, TEXT("USECURRENT CLASS=SkeletalMesh"));
     EXPECT_EQ(Windows.Reported, REPORT_UseCurrent);
     FStringOutputDevice Answer;
@@ -289,7 +289,8 @@ TEST_F(FActorCommandTest, AnEditIsOneChangeThatGeometryFollows)
     Editor->Windows = &Nobody;
 }
 
-// Light takes long in a large level. What has nothing to do with it, such as the level's title, mustn't cost it.
+// Lighting a large level takes long. Changes that don't affect light, such as the level's title, must keep
+// the light maps.
 TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
 {
     Editor->Windows = &Windows;
@@ -297,9 +298,10 @@ TEST_F(FActorCommandTest, LightStaysUntilItsCauseChanges)
     ULevel* Level = Editor->EditLevel;
     const auto IsDark = [&]
     { return !Level->Model->LightBits.Num() && Level->Model->Surfs(0).iLightMap != INDEX_NONE; };
-    const auto IsLitAgain = [&](AActor* Actor, const auto& Change) // or full bright, if that takes too long
+    // Whether the level is lit again after a change, or shown fully bright if lighting takes too long
+    const auto IsLitAgain = [&](AActor* Actor, const auto& Change)
     {
-        Run(TEXT("LIGHT APPLY SELECTED=1")); // none of them is
+        Run(TEXT("LIGHT APPLY SELECTED=1")); // no light is selected: the level gets dark
         EXPECT_TRUE(IsDark());
         Windows.Edited = {};
         Windows.Edited.AddItem(Actor);

@@ -1,4 +1,4 @@
-// The builder brush, and what it makes of a level.
+// The builder brush, and the brushes that are made from it.
 
 #include "KvEditorTest.h"
 
@@ -30,7 +30,7 @@ protected:
         EXPECT_NE(Editor->LastError, TEXT("")) << appToUtf8(Command);
         EXPECT_EQ(GetState(Editor->EditLevel), Before) << appToUtf8(Command);
     }
-    static std::vector<FVector> GetCorners(ABrush* Brush) // in the world
+    static std::vector<FVector> GetCorners(ABrush* Brush) // in world coordinates
     {
         std::vector<FVector> Corners;
         for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)
@@ -38,7 +38,8 @@ protected:
                 Corners.push_back(Poly.Vertex[i].TransformPointBy(Brush->ToWorld()));
         return Corners;
     }
-    // How far a corner is from the nearest one of the other shape, at most
+    // The largest distance from a corner of A to the nearest corner of B, or 1e9 if A and B have different
+    // numbers of corners
     static FLOAT GetDistance(const std::vector<FVector>& A, const std::vector<FVector>& B)
     {
         FLOAT Most = A.size() == B.size() ? 0 : 1e9f;
@@ -53,7 +54,7 @@ protected:
     }
 };
 
-// The later brush wins, until the order changes. A copy's flags decide what it stops.
+// A later brush overrides earlier ones, until the order is changed. A copy's flags decide what it blocks.
 TEST_F(FBrushCommandTest, OrderAndKindsDecideWhatIsSolid)
 {
     const FVector Place(300, 300, 40);
@@ -112,7 +113,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushHasALimitWhereverItsFacesComeFrom)
     while (Many.Num() <= UEditorEngine::MaxBrushFaces)
         Many.AddItem(GetPolys(GetBuilder())(0));
     Run(TEXT("BRUSH ADD"));
-    ABrush* Large = GetLast(); // as a map may bring it
+    ABrush* Large = GetLast(); // a map's file may hold a brush this large
     GetPolys(Large) = GetPolys(GetBuilder()) = Many;
     RunWithFile(TEXT("BRUSH SAVE"), "Many.kv3d");
     RunWithFile(TEXT("BRUSH EXPORT"), "Many.t3d");
@@ -154,7 +155,7 @@ TEST_F(FBrushCommandTest, TheBuilderBrushComesBackFromFiles)
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Half.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Nowhere.kv3d"));
     Refuses(*WithFile(TEXT("BRUSH LOAD"), "Brush.t3d"));
-    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // its classes are there already
+    Refuses(TEXT("BRUSH LOAD FILE=Engine.kv")); // its classes are already loaded
     Refuses(*WithFile(TEXT("BRUSH IMPORT"), "Nowhere.t3d"));
     Refuses(*WithFile(TEXT("BRUSH SAVE"), "Nowhere/Brush.kv3d"));
     Refuses(TEXT("BRUSH IMPORT"));
@@ -174,7 +175,7 @@ static FString DescribeFaces(const FForeignShape& Shape)
     for (const std::vector<int>& Face : Shape.Faces)
     {
         Text += TEXT("0\r\n3DFACE\r\n  8\r\nLayer\r\n");
-        for (int i = 0; i < 4; i++) // the last corner of a triangle is there twice
+        for (int i = 0; i < 4; i++) // a triangle repeats its last corner
         {
             const auto& [X, Y, Z] = Shape.Corners[Face[std::min(i, int(Face.size()) - 1)]];
             Text += FString::Printf(TEXT("%i\r\n%i.0\r\n%i\r\n%i\r\n%i\r\n%i\r\n"), 10 + i, X, 20 + i, Y,
@@ -219,7 +220,7 @@ static FString DescribeAsc(const FForeignShape& Shape)
     return Text;
 }
 
-// A box whose top is bent, and a grid that closes to a ring of six sides between two poles
+// A box whose top isn't flat, and a grid that closes to a body of six sides between two poles
 TEST_F(FBrushCommandTest, ShapesOfOtherProgramsAreSolid)
 {
     const FForeignShape Box = {

@@ -1,4 +1,4 @@
-// Geometry, light and ways, as they follow from what is in the level.
+// Building the geometry, the light and the paths of a level.
 
 #include <map>
 #include <set>
@@ -91,7 +91,7 @@ TEST_F(FBuildCommandsTest, HiddenBrushesCanBeLeftOut)
     Run(TEXT("MAP REBUILD VISIBLEONLY=1"));
     EXPECT_FALSE(IsSolid(InPillar));
     SetBox(FVector(300, 300, 0), FVector(400, 400, 100));
-    Run(TEXT("BRUSH ADD")); // builds the same way
+    Run(TEXT("BRUSH ADD")); // its build leaves hidden brushes out, too
     EXPECT_FALSE(IsSolid(InPillar));
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_TRUE(IsSolid(InPillar));
@@ -114,7 +114,7 @@ TEST_F(FBuildCommandsTest, AFailedBuildLeavesNoSettingsBehind)
     EXPECT_TRUE(IsSolid(InPillar));
 }
 
-// The sheet sends one after the other.
+// The build dialog sends several commands in a row, and a later one must not repeat an earlier one's work.
 TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
 {
     const auto CountChanges = [this]
@@ -124,11 +124,11 @@ TEST_F(FBuildCommandsTest, NothingIsBuiltTwice)
         return Editor->UndoTracker->GetState() != State;
     };
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
-    EXPECT_TRUE(CountChanges()); // another balance
+    EXPECT_TRUE(CountChanges()); // the balance has changed
     EXPECT_FALSE(CountChanges());
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
     EXPECT_FALSE(CountChanges());
-    Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO")); // before the balance
+    Run(TEXT("TRANSACTION UNDO; TRANSACTION UNDO")); // back to the build with the old balance
     EXPECT_TRUE(CountChanges());
 }
 
@@ -143,13 +143,13 @@ TEST_F(FBuildCommandsTest, LightComesFromTheLightsThatAreMeant)
     EXPECT_TRUE(Darkness(TEXT("SELECT NONE; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
     EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=Light; LIGHT APPLY SELECTED=1 VISIBLEONLY=1")));
 
-    // A zone info stands for the lights in its zone.
+    // A selected zone info stands for all lights in its zone.
     Editor->ClickLocation = FVector(200, 0, 100);
     Run(TEXT("ACTOR ADD CLASS=ZoneInfo; MAP REBUILD"));
     EXPECT_FALSE(Darkness(TEXT("ACTOR SELECT OFCLASS CLASS=ZoneInfo; LIGHT APPLY SELECTED=1 VISIBLEONLY=0")));
 }
 
-// A room without lights would be black.
+// Without a light the room would be black, so its surfaces are fully lit.
 TEST_F(FBuildCommandsTest, SurfacesAreBrightUntilThereIsALight)
 {
     Run(TEXT("BRUSH SUBTRACT"));
@@ -407,7 +407,8 @@ TEST_F(FBuildCommandsTest, Numbers)
     EXPECT_EQ(Ask(TEXT("LIGHT"), TEXT("WEIGHT")), TEXT(""));
 }
 
-// The network that the builder makes by itself leads through a narrow door, also a closed one.
+// The navigation points that are placed automatically connect rooms through a narrow door, even if it is
+// closed.
 TEST_F(FBuildCommandsTest, PointsLeadFromRoomToRoom)
 {
     SetBox(FVector(528, -512, 0), FVector(1552, 512, 256));

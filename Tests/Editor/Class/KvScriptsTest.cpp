@@ -1,4 +1,4 @@
-// Classes and their texts in the editor: new ones, compiled ones, saved and exported ones.
+// Classes and their source text in the editor: created, compiled, saved and exported.
 
 #include "KvEditorTest.h"
 #include "KvGameCopy.h"
@@ -6,7 +6,7 @@
 
 using testing::HasSubstr;
 
-// The editor with a copy of the game, whose tools start anew with what was saved.
+// The editor in a copy of the game's folders, so that command-line tools read what the editor has saved.
 class FScriptsTest : public FEditorTest
 {
 protected:
@@ -14,7 +14,7 @@ protected:
     {
         UseGameCopy(Scratch);
         std::filesystem::copy(PROGRAM, Scratch);
-        Warn.Answer = 0; // no map takes its packages along
+        Warn.Answer = 0; // don't save changed packages with a map
         Run(TEXT("CLASS LOAD FILE=VGame; MAP LOAD FILE=..\\Maps\\Wyldmoor.kvnr"));
     }
 
@@ -44,7 +44,7 @@ protected:
                std::string(std::istreambuf_iterator<char>(File), {});
     }
 
-    // In a process of its own. Returns the exit code.
+    // Runs kvcc in a process of its own. Returns its exit code.
     INT RunTool(const std::string& Command) const
     {
         return WEXITSTATUS(std::system(("cd " + Scratch.string() + " && ./kvcc " + Command).c_str()));
@@ -55,7 +55,8 @@ protected:
 
 // ---- Compiling ---------------------------------------------------------------------------------------------
 
-// Objects can't follow a class that gets other members: the level goes through a file.
+// Existing objects can't be converted to a class with other variables, so the level is saved and loaded
+// again.
 TEST_F(FScriptsTest, ANewVariableUnderALevel)
 {
     const FString Before = ExportMap(Editor->EditLevel);
@@ -87,10 +88,10 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
         First + FString::Printf(TEXT("\r\nError in Hero, Line %i: there is no function Bar\r\n"), Line + 1));
     EXPECT_EQ(SaveMap(), Map);
     const TArray<UPackage*> Unsaved = Editor->UnsavedPackages();
-    ASSERT_EQ(Unsaved.Num(), 1); // its text is another one
+    ASSERT_EQ(Unsaved.Num(), 1); // its source text has changed
     EXPECT_EQ(FString(Unsaved(0)->GetName()), TEXT("VGame"));
 
-    // An object that nobody lets go of
+    // An object that can't be unloaded prevents the change.
     const FString Text = GetText(TEXT("Hero"));
     SetText(TEXT("Hero"), Text.Left(Text.InStr(TEXT("void F()"))) + TEXT("int Foo;"));
     UObject* Hero = UObject::StaticConstructObject(GetClass(TEXT("Hero")));
@@ -103,7 +104,7 @@ TEST_F(FScriptsTest, AMistakeChangesNothing)
 
 TEST_F(FScriptsTest, TwoPackagesAtOnce)
 {
-    UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot(); // keeps an enumeration of Actor
+    UObject::StaticConstructObject(UInput::StaticClass())->AddToRoot(); // refers to an enumeration in Actor
     const FString Pawn = GetText(TEXT("Pawn")), Hero = GetText(TEXT("Hero"));
     AddText(TEXT("Pawn"), TEXT("static int Three() { return 3; }\n"));
     AddText(TEXT("Hero"), TEXT("static int Four() { return Three() + 1; }\n"));
@@ -237,7 +238,7 @@ TEST_F(FScriptsTest, ChangedTextsAreExported)
     EXPECT_FALSE(Exists("Script"));
 }
 
-// The build moves an edited VGame out of its way, and advises to save its classes so.
+// The build of the game moves an edited VGame aside, and advises the user to export its classes like this.
 TEST_F(FScriptsTest, ARenamedPackageStillGivesItsTexts)
 {
     MakeClass(TEXT("Odd"), TEXT("Oddities"), TEXT("Info"), TEXT("edit int Size;\n"));

@@ -1,4 +1,4 @@
-// What the editor shows of a cut scene is what the game does.
+// The editor shows a cut scene exactly as the game plays it.
 
 #include "KvCutScenes.h"
 #include "KvEditorTest.h"
@@ -67,7 +67,8 @@ TEST_F(FCutScenesTest, TheRideIsThatOfTheGame)
     EXPECT_FALSE(Ride->bKeyInterpolating);
 }
 
-// Playing the ride in the editor lets effects run, and maps keep that.
+// Playing a cut scene in the editor runs effects, and their state is saved with the map. The game must
+// restart them.
 TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
 {
     Run(TEXT("CLASS LOAD FILE=VGame; ACTOR ADD CLASS=SparkBurst"));
@@ -75,7 +76,7 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
     for (INT i = 0; i < 3; i++)
     {
         Editor->EditLevel->Tick(LEVELTICK_ViewportsOnly, 0.1f);
-        Effect->Update(0); // as when it is drawn
+        Effect->Update(0); // as drawing does
     }
     EXPECT_GT(Effect->EmittedCount, 0);
     Run(TEXT("MAP SAVE FILE=@Played.kvnr; MAP LOAD FILE=@Played.kvnr"));
@@ -89,9 +90,9 @@ TEST_F(FCutScenesTest, EffectsBeginAnewInTheGame)
 
 TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
 {
-    for (INT i = 3; i > 0; i--) // in any order
+    for (INT i = 3; i > 0; i--) // the order doesn't matter
         AddPoint(TEXT("First"), i, FVector(100, -300 + 100.f * i, 100));
-    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // behind a gap
+    AddPoint(TEXT("First"), 5, FVector(300, 300, 100)); // after a gap in the numbers
     AInterpolationPoint* Other = AddPoint(TEXT("Second"), 0, FVector(-100, 0, 100));
     AInterpolationPoint* End = AddPoint(TEXT("Second"), 1, FVector(-300, 0, 100));
     ASSERT_EQ(cnrGetCount(), 3);
@@ -100,10 +101,10 @@ TEST_F(FCutScenesTest, TheSelectedPointTellsWhichWayIsShown)
     Other->bSelected = 1;
     EXPECT_EQ(cnrGetCount(), 2);
     Other->bSelected = 0;
-    EXPECT_EQ(cnrGetCount(), 2); // the last one that was shown
+    EXPECT_EQ(cnrGetCount(), 2); // the path that was shown last
     EXPECT_EQ(GetPlaces()(0).Location, Other->Location);
 
-    // It follows its points, and whom they look at.
+    // The path follows changes of its points, and of the actors that the camera looks at.
     const INT Count = GetPlaces().Num();
     End->PauseTimes[0] = 1;
     EXPECT_NEAR(GetPlaces().Num(), Count + 100, 3);

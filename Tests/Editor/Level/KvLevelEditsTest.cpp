@@ -1,4 +1,4 @@
-// What dialogs do to the whole level.
+// Changes that dialogs make to the whole level.
 
 #include <gmock/gmock.h>
 #include "KvEditorTest.h"
@@ -33,7 +33,7 @@ TEST_F(FLevelEditsTest, ActorsAreFoundByTheStartOfTheirTexts)
     EXPECT_EQ(Find(TEXT(""), TEXT("dus"), TEXT("light")), "Light0 ");
     EXPECT_EQ(Find(TEXT("Light"), TEXT("No"), TEXT("")), "");
     EXPECT_EQ(Find(TEXT("PathNode0000000"), TEXT(""), TEXT("")), "");
-    EXPECT_EQ(Find(TEXT("PlayerStart"), TEXT("No"), TEXT("")), "PlayerStart0 "); // no event is "None"
+    EXPECT_EQ(Find(TEXT("PlayerStart"), TEXT("No"), TEXT("")), "PlayerStart0 "); // "None" contains "No"
     EXPECT_THAT(Find(TEXT(""), TEXT(""), TEXT("")), testing::StartsWith("LevelInfo0 Brush0 "));
 }
 
@@ -64,7 +64,8 @@ TEST_F(FLevelEditsTest, LightsAreScaled)
     EXPECT_EQ(Light->LightBrightness, 0);
 }
 
-// An undone move brings back the whole light.
+// Undoing the move restores all properties of the light, so the change of brightness must be an undo step of
+// its own.
 TEST_F(FLevelEditsTest, MovesAndBrightnessAreUndoneOneByOne)
 {
     AActor* Light = FindActor(TEXT("Light"));

@@ -1,4 +1,4 @@
-// Maps that come and go: files, texts, automatic copies.
+// Maps are opened, saved, imported, exported and copied automatically.
 
 #include <csignal>
 #include "KvEditorTest.h"
@@ -27,13 +27,13 @@ TEST_F(FMapCommandsTest, AMapComesBackFromItsFile)
     EXPECT_GT(GetSelection(Editor->EditLevel).Actors.Num(), 0);
     Run(TEXT("MAP NEW"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
-    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6); // a box to begin with
+    EXPECT_EQ(Editor->EditLevel->Brush()->Brush->Polys->PolyArray.Num(), 6); // the default box
     Run(TEXT("MAP LOAD FILE=@Map.kvnr"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
-    const FSelection Selection = GetSelection(Editor->EditLevel); // was no part of the map
+    const FSelection Selection = GetSelection(Editor->EditLevel); // the selection isn't saved
     EXPECT_EQ(Selection.Actors.Num() + Selection.Polys.Num(), 0);
-    RemoveLight(Editor->EditLevel); // as changed brushes do, where light takes long
-    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // nothing holds the file open
+    RemoveLight(Editor->EditLevel); // as after a change of brushes, if lighting takes too long
+    Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr")); // loading closes the file
     EXPECT_GT(Editor->EditLevel->Model->LightMap.Num(), 0);
 }
 
@@ -56,7 +56,7 @@ TEST_F(FMapCommandsTest, AFileWithoutALevelLeavesTheOldOne)
     Run(TEXT("TRANSACTION UNDO; MAP SAVE FILE=@Map.kvnr"));
 }
 
-// It opens all the same, and its user knows that saving it would lose something.
+// The map can be opened without the package, and the user is told that saving it would lose references.
 TEST_F(FMapCommandsTest, AMapThatLacksAPackage)
 {
     UPackage* Gone = UObject::CreatePackage(nullptr, TEXT("Gone"));
@@ -113,10 +113,10 @@ TEST_F(FMapCommandsTest, ATextBecomesAMapOrAPartOfOne)
     EXPECT_EQ(GetSelection(Editor->EditLevel).Actors.Num(), NumActors);
     Run(TEXT("MAP IMPORT FILE=@Map.t3d"));
     EXPECT_EQ(ExportMap(Editor->EditLevel), Map);
-    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // it has no file yet
+    EXPECT_TRUE(Editor->UndoTracker->IsChanged()); // an imported map has no file yet
 }
 
-// What a crash would take lies in the folder, and nothing else.
+// The autosave folder holds one copy while there are unsaved changes, and nothing otherwise.
 TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
 {
     const std::string File = "Map-" + std::to_string(getpid()) + ".kvnr";
@@ -141,7 +141,7 @@ TEST_F(FMapCommandsTest, OneCopyOfUnsavedWork)
     EXPECT_THAT(ListFolder("Autosave"), testing::IsEmpty());
 }
 
-// The map's file is as it was last saved, and the copy holds the work since.
+// After a kill, the map's file is as it was last saved, and the automatic copy holds the work since then.
 TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
 {
     Run(TEXT("MAP SAVE FILE=@Map.kvnr"));
@@ -205,7 +205,7 @@ TEST_F(FMapCommandsTest, AKillTakesOnlyWhatIsUnderWay)
 TEST_F(FMapCommandsTest, CopiesOfKilledEditorsStay)
 {
     const std::string Left =
-        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // it had the same number
+        "Autosave/Untitled-" + std::to_string(getpid()) + ".kvnr"; // left by a process with the same number
     const std::filesystem::path File = std::filesystem::path(appToHostPath(appUserDir())) / Left;
     std::filesystem::create_directory(File.parent_path());
     std::ofstream(File) << "a day's work";
@@ -246,7 +246,7 @@ TEST_F(FMapCommandsTest, AFullDiskWhenTheSystemEndsLeavesTheLastCopy)
     EXPECT_EQ(ListFolder("Autosave"), Copies);
 }
 
-// The level goes through a file. What its user sees stays.
+// Saves the level to a temporary file and loads it again. What the user sees stays the same.
 TEST_F(FMapCommandsTest, WorkWithoutALevel)
 {
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; ACTOR SELECT OFCLASS CLASS=PathNode; PATHS DEFINE"));

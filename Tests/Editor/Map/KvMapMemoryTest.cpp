@@ -1,4 +1,4 @@
-// Maps that come and go.
+// Opening one map after the other must not leak memory.
 
 #include <mutex>
 #include <unordered_map>
@@ -6,7 +6,7 @@
 
 namespace
 {
-// Knows what is taken from now on and not given back.
+// Counts the memory that is allocated from now on and not freed.
 class FCountingMalloc : public FMalloc
 {
 public:
@@ -75,7 +75,7 @@ TEST_F(FMapMemoryTest, OldMapsLeaveNothing)
             Run(TEXT("BRUSH SUBTRACT; TRANSACTION UNDO; TRANSACTION REDO; MAYBEAUTOSAVE"));
         }
     };
-    OpenAll(); // what all maps share stays
+    OpenAll(); // allocates what all maps share
     FCountingMalloc Memory;
     OpenAll();
     const DWORD Used = Memory.GetUsed();

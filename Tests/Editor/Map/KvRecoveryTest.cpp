@@ -1,4 +1,4 @@
-// An editor that ends without saving costs no work: the automatic copy brings back the map, and the packages that weren't saved.
+// After a crash of the editor, the automatic copy restores the map and all packages that weren't saved.
 
 #include <algorithm>
 #include "KvEditorTest.h"
@@ -16,7 +16,7 @@ class FRecoveryTest : public FEditorTest
 protected:
     FRecoveryTest() { UseGameCopy(Scratch); }
 
-    // A run of the editor: it begins with the game's packages, and is killed in the end.
+    // Runs the editor in a process that starts with the game's packages and is killed at the end.
     template<class T>
     void Start(T Work)
     {
@@ -52,7 +52,7 @@ protected:
         return Names;
     }
 
-    // Maps among the automatic copies
+    // Maps in the autosave folder
     static TArray<FString> FindCopies()
     {
         return GFileManager->FindFiles(*(FString(appUserDir()) + TEXT("Autosave\\*.kvnr")), 1, 0);
@@ -66,7 +66,8 @@ protected:
     void Load(const FString& File) { Run(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *File)); }
 };
 
-// Packages of the game and new ones, whose contents need each other. A changed class of the engine compiles all others, too.
+// Packages of the game and new ones, whose objects refer to each other. A changed class of the engine makes
+// all others compile, too.
 TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
 {
     Start(
@@ -101,7 +102,7 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
             EXPECT_EQ(ReadFile("System/VGame.kv"), Game);
             EXPECT_EQ(ReadFile("Textures/VTextures.kvtx"), Textures);
 
-            // It goes on like any other work.
+            // The recovered work can be compiled and saved as usual.
             EXPECT_EQ(Editor->MapFile, TEXT("")); // "Save" asks for a name
             Run(TEXT("SCRIPT MAKE; MAP SAVE FILE=@Maps/Home.kvnr"));
             EXPECT_EQ(Warn.Take().size(), 5u); // each package that the map uses is offered
@@ -115,14 +116,15 @@ TEST_F(FRecoveryTest, AKilledEditorLosesNoPackages)
         });
 }
 
-// Also where the map has no changes, and another one comes. What was saved since isn't copied any more.
+// Changed packages are copied even if the map has no changes, and also when another map is opened. Saved
+// packages aren't copied any more.
 TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
     Import(TEXT("Roofs"), TEXT("Slate"));
     Run(TEXT("MAYBEAUTOSAVE; MAP NEW; OBJ SAVEPACKAGE PACKAGE=Walls; MAYBEAUTOSAVE"));
     const FString Copy = FindCopy();
-    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // Roofs may have other changes here
+    Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused, as Roofs has changes
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
     Load(Copy); // a copy of this run is opened like any other
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));

@@ -1,4 +1,4 @@
-// Maps that the editor has made, played by the game. Each program is a process.
+// The game plays maps that the editor has made. Each program runs in a process of its own.
 
 #include "KvEditorTest.h"
 #include "KvGameFixture.h"
@@ -15,7 +15,7 @@ protected:
         using FEditorTest::Editor;
         using FEditorTest::Run;
 
-        // What windows send for a shape
+        // Sends the polygons of a box, as the editor's windows do.
         void SetShape(const FVector& Min, const FVector& Max)
         {
             FString Command = TEXT("BRUSH SET\n\n");
@@ -37,7 +37,7 @@ protected:
         }
     };
 
-    // Made before the core is started
+    // Is called before the core is started.
     std::u16string GetAddress(const char* Map) const
     {
         std::string Path = (Scratch / Map).string();
@@ -48,10 +48,10 @@ protected:
     {
         Maker.Run(*FString::Printf(TEXT("MAP SAVE FILE=\"%s\""), *appFromHostPath(Scratch / Map)));
     }
-    // The sample game, from its beginning to its end
+    // Plays the sample game from beginning to end.
     void WalkThrough(const char* Map)
     {
-        Play(GetAddress(Map) + u" -RECORD=Walk", // chance is the same each time
+        Play(GetAddress(Map) + u" -RECORD=Walk", // the same random numbers each time
              [&]
              {
                  FGuide Guide(Game, [this](FLOAT Seconds) { TickUnseen(Seconds); });
@@ -111,7 +111,7 @@ TEST_F(FMadeMapTest, AMapFromNothingIsAPlaceToPlayIn)
          });
 }
 
-// Who is hurt or dead stays so in the running game, until the editor sends another map of that name.
+// A running game keeps its monsters hurt or dead, until the editor sends a changed map of the same name.
 TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
 {
     InProcess(
@@ -145,7 +145,7 @@ TEST_F(FMadeMapTest, AChangedMapHasAllItsMonstersAgain)
          });
 }
 
-// The sample game's map, saved as it was opened, and once all of it was deleted and came back
+// The sample game's map, saved as it was opened, and again after everything was deleted and undone
 TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
 {
     InProcess(
@@ -161,7 +161,8 @@ TEST_F(FMadeMapTest, AMapThatWasOpenedAndSavedIsTheSame)
     WalkThrough("Second.kvnr");
 }
 
-// The same map, with all that follows from brushes and actors made anew; and once more from its text
+// The same map with its geometry, light and paths built anew, and once more after an export to text and an
+// import
 TEST_F(FMadeMapTest, AMapThatWasBuiltAnewIsPlayedAsBefore)
 {
     InProcess(

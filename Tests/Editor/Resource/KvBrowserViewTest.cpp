@@ -9,7 +9,7 @@ protected:
     {
         UViewport* Viewport = AddView(Mode);
         Viewport->Rename(Name);
-        Editor->Client->Brightness = 0.5f; // changes nothing
+        Editor->Client->Brightness = 0.5f; // browsers ignore it
         return Viewport;
     }
     void UpdateSheet(INT Size, INT Scroll,
@@ -29,7 +29,7 @@ protected:
     }
 };
 
-// The middles of the pictures are found by their colours: each texture has its own.
+// Each texture has a colour of its own, by which the test finds the middle of its picture.
 TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
 {
     constexpr INT NumTextures = 120;
@@ -44,7 +44,7 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
         UpdateSheet(Size, MAXINT);
         EXPECT_EQ(Sheet->Actor->ViewMisc2, End);
         Editor->CurrentTexture = nullptr;
-        Editor->ReportChanges(); // so that the first click is a change, whatever was chosen before
+        Editor->ReportChanges(); // so that the first click is a change, whatever was selected before
         const TArray<DWORD> Pixels = Draw(Sheet);
         std::map<INT, FBox> Pictures;
         for (INT i = 0; i < Pixels.Num(); i++)
@@ -64,7 +64,7 @@ TEST_F(FBrowserViewTest, AClickChoosesThePictureUnderTheMouse)
     }
 }
 
-// The browsers' list of classes begins with this one.
+// ScriptedTexture is the first class in the browsers' list.
 TEST_F(FBrowserViewTest, NewTexturesOfAllClassesCanBeSeen)
 {
     AddBrowser(TEXT("TextureBrowser"), VIEW_TextureSheet);
@@ -75,7 +75,7 @@ TEST_F(FBrowserViewTest, NewTexturesOfAllClassesCanBeSeen)
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Stock"));
 }
 
-// In its own size. What the view has no room for is cut off.
+// A texture is shown at its own size. The part that doesn't fit into the view is cut off.
 TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
 {
     Import(TEXT("Stock"), TEXT("Large"), 512, 5);
@@ -97,7 +97,7 @@ TEST_F(FBrowserViewTest, ATextureIsNotMadeSmaller)
 
 TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
 {
-    LoadBuilt("Textures/VTextures.kvtx"); // its skins
+    LoadBuilt("Textures/VTextures.kvtx"); // the mesh's textures
     LoadBuilt("System/VMeshes.kv");
     UViewport* Viewport = AddBrowser(TEXT("MeshViewer"), VIEW_Mesh);
     const auto Show = [&](INT Sequence, INT Frame)
@@ -110,7 +110,7 @@ TEST_F(FBrowserViewTest, AMeshStaysInViewThroughMapsAndTurns)
     const TArray<DWORD> Standing = Show(0, 0);
     EXPECT_GT(std::count_if(Standing.begin(), Standing.end(), [](DWORD Pixel) { return Pixel != 0; }), 2000);
     EXPECT_NE(ItemsOf(Show(1, 3)), ItemsOf(Standing));
-    // As the browser blends one sequence into the next, within a second
+    // Blends from one sequence to the next within a second, as the browser does.
     const TArray<DWORD> Walking = Show(1, 0);
     Show(0, 0);
     Viewport->Actor->TweenSpeed = 1;

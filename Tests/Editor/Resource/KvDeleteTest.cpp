@@ -1,4 +1,4 @@
-// Deleting takes what nobody needs, and says who needs the rest.
+// Only unused objects can be deleted. For others the message says what uses them.
 
 #include "KvResourceTest.h"
 
@@ -30,11 +30,12 @@ TEST_F(FDeleteTest, WhoUsesItIsNamed)
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE PACKAGE=Stock OBJECT=Frame1")), "");
     EXPECT_EQ(Delete(TEXT("CLASS=TEXTURE OBJECT=Frame2")), "");
     EXPECT_NE(Delete(TEXT("CLASS=TEXTURE OBJECT=Nothing")), "");
-    EXPECT_TRUE(Editor->UndoTracker->CanUndo()); // as it had nothing to do with these
+    EXPECT_TRUE(Editor->UndoTracker->CanUndo()); // these textures aren't in the undo history, so it is kept
     EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Texture PACKAGE=Stock")), TEXT("Free Sign Wall"));
 }
 
-// Undo leads to the old texture of the walls, the editor to the current one, a view to what it shows.
+// The undo history refers to the walls' old texture, the editor to its current one, and a view to the one
+// that it shows. None of these prevents deleting them.
 TEST_F(FDeleteTest, TheEditorItselfLetsGo)
 {
     Import(TEXT("Stock"), TEXT("Old"));
@@ -82,7 +83,7 @@ TEST_F(FDeleteTest, AClassGoesWhenNothingIsMadeOfIt)
     EXPECT_NE(Delete(TEXT("CLASS=CLASS OBJECT=\"Light\"")), "");
 }
 
-// A whole game: what its map needs can't go, and nothing of the map changes.
+// In a whole game, the textures that the map uses can't be deleted, and the map stays the same.
 TEST_F(FDeleteTest, AMapKeepsItsTextures)
 {
     GSys->Paths.Empty();

@@ -1,4 +1,4 @@
-// Sounds and songs that browsers play
+// Browsers play sounds and songs.
 
 #include <dlfcn.h>
 #define AL_ALEXT_PROTOTYPES
@@ -43,7 +43,7 @@ protected:
         std::filesystem::create_directories(Scratch / "Music");
     }
 
-    // Plays half a second, and returns how loud its second half was.
+    // Plays half a second. Returns the peak volume of its second half.
     INT Listen()
     {
         constexpr INT NumTicks = 50, SamplesPerTick = SampleRate / 2 / NumTicks;
@@ -69,7 +69,7 @@ protected:
         {
             std::string Sample(30, 0);
             if (i == 0)
-                for (const INT Place : {22, 28}) // its length, and that of its loop
+                for (const INT Place : {22, 28}) // the lengths of the sample and of its loop
                 {
                     Sample[Place] = char(SampleWords >> 8);
                     Sample[Place + 1] = char(SampleWords & 0xFF);
@@ -79,7 +79,7 @@ protected:
         }
         File += std::string("\1\x7F", 2) + std::string(128, 0) + "M.K.";
         std::string Pattern(64 * 16, 0);
-        Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // C with the first sample
+        Pattern.replace(0, 4, std::string("\x01\xAC\x10\x00", 4));      // the note C with the first sample
         Pattern.replace(7 * 16, 4, std::string("\x00\x00\x0D\x00", 4)); // the pattern ends
         File += Pattern;
         for (INT i = 0; i < SampleWords * 2; i++)
@@ -115,7 +115,7 @@ TEST_F(FHearingTest, OneSoundAtATimeIsHeardAndNoLevel)
     Fail(TEXT("AUDIO PLAY NAME=VSounds.Nothing"));
 }
 
-// The level knows it by name only.
+// The level refers to its song only by name.
 TEST_F(FHearingTest, AMapIsSavedWithItsSong)
 {
     WriteFile("Tone.ogg", EncodeTone());
@@ -129,7 +129,7 @@ TEST_F(FHearingTest, AMapIsSavedWithItsSong)
     EXPECT_TRUE(Exists("Music/Tone.kvmx"));
 }
 
-// The game finds it in the package's file.
+// The game finds an imported song in the file of its package.
 TEST_F(FHearingTest, ImportedSongsAreHeard)
 {
     WriteFile("Theme.mod", MakeModule());
@@ -153,7 +153,8 @@ TEST_F(FHearingTest, ImportedSongsAreHeard)
                     TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=\"@%s\" NAME=No PACKAGE=No"), Song));
             Run(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Tone NAME=Tone FILE=\"@Back.ogg\""));
             EXPECT_EQ(Ask(TEXT("OBJ"), TEXT("QUERY TYPE=MUSIC")), TEXT("Calm Cellar Theme Tone Wyldmoor"));
-            Fail(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Cellar NAME=Cellar FILE=\"@No.ogg\"")); // it is a file
+            // This song is a file of its own, and not in a package.
+            Fail(TEXT("OBJ EXPORT TYPE=MUSIC PACKAGE=Cellar NAME=Cellar FILE=\"@No.ogg\""));
         });
     EXPECT_EQ(ReadFile("Back.ogg"), EncodeTone());
     for (const TCHAR* Song : {TEXT("Theme"), TEXT("Tone"), TEXT("Wyldmoor")})

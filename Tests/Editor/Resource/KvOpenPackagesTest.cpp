@@ -1,11 +1,11 @@
-// Packages lose nothing in the editor, and maps lose nothing of packages.
+// Saving packages and maps in the editor loses nothing of either.
 
 #include "KvResourceTest.h"
 
 class FOpenPackagesTest : public FResourceTest
 {
 protected:
-    // A map all of whose walls have that texture
+    // Gives all walls of the map this texture, and saves it.
     void SaveMap(const TCHAR* Texture)
     {
         Editor->CurrentTexture = FindObject<UTexture>(nullptr, Texture);
@@ -26,7 +26,7 @@ protected:
     }
 };
 
-// What is prepared in another process, this one doesn't know yet.
+// The files are made in another process, so that nothing of them is loaded in this one.
 TEST_F(FOpenPackagesTest, WhatAMapDoesNotUseSurvivesSaving)
 {
     InProcess(
@@ -59,10 +59,10 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
             {
                 Import(TEXT("Walls"), TEXT("Brick"));
                 EXPECT_EQ(Editor->UnsavedPackages().Num(), 1);
-                EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), 0); // it uses none
+                EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), 0); // it uses no package
                 Warn.Answer = bSaves;
                 SaveMap(TEXT("Walls.Brick"));
-                EXPECT_EQ(Warn.Take().size(), 1u); // the question
+                EXPECT_EQ(Warn.Take().size(), 1u); // asks whether to save the package
                 EXPECT_EQ(Editor->UnsavedPackages(Editor->EditLevel).Num(), !bSaves);
                 Run(TEXT("MAP NEW"));
                 Run(TEXT("MAP LOAD FILE=\"@Maps/Cellar.kvnr\""));
@@ -78,11 +78,11 @@ TEST_F(FOpenPackagesTest, AMapGetsItsUnsavedTextures)
     }
 }
 
-// Whoever wants both saved hears it if one can't be.
+// If a package can't be saved, the map isn't saved either, and the user is told so.
 TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
-    std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx"); // in the way of the file
+    std::filesystem::create_directories(Scratch / "Textures/Walls.kvtx"); // prevents saving the package
     Editor->CurrentTexture = FindObject<UTexture>(nullptr, TEXT("Walls.Brick"));
     Run(TEXT("POLY SELECT ALL; POLY SETTEXTURE"));
     Fail(TEXT("MAP SAVE FILE=\"@Maps/Cellar.kvnr\""));
@@ -92,7 +92,7 @@ TEST_F(FOpenPackagesTest, AMapWaitsForItsPackage)
     EXPECT_TRUE(Exists("Maps/Cellar.kvnr"));
 }
 
-// The package's file has an old value, and a texture that was deleted since.
+// The package's file holds an old value, and a texture that was deleted in the open package.
 TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
 {
     Import(TEXT("Walls"), TEXT("Brick"));
@@ -113,7 +113,7 @@ TEST_F(FOpenPackagesTest, AnOpenPackageIsNotReadAgain)
     EXPECT_EQ(CountTextures(TEXT("Walls")), 1);
 }
 
-// Its file still has what was deleted.
+// The package's file still holds the deleted texture.
 TEST_F(FOpenPackagesTest, AnEmptiedPackageStaysOpen)
 {
     for (const UBOOL bOpened : {0, 1})
@@ -148,16 +148,16 @@ TEST_F(FOpenPackagesTest, NoPackageGetsTheNameOfAnother)
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Walls.kvtx");
     std::filesystem::copy(Scratch / "Textures/Walls.kvtx", Scratch / "Old/Cellar.kvtx");
     const TCHAR* const Refused[] = {
-        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),     // the map's
-        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // a module's
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Cellar"),     // the name of the map
+        TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=LevelTools"), // the name of a module
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=\"My Walls\""),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Brick PACKAGE=Walls"),
         TEXT("TEXTURE IMPORT FILE=\"@Picture.pcx\" NAME=Stone PACKAGE=Walls GROUP=Brick"),
         TEXT("TEXTURE IMPORT FILE=\"@Wide.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE IMPORT FILE=\"@Nothing.pcx\" NAME=Stone PACKAGE=Walls"),
         TEXT("TEXTURE NEW NAME=Stone CLASS=Texture USIZE=48 VSIZE=32 PACKAGE=Walls"),
-        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // another one is open
-        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // maps would find the map
+        TEXT("OBJ LOAD FILE=\"@Old/Walls.kvtx\""),  // another package Walls is open
+        TEXT("OBJ LOAD FILE=\"@Old/Cellar.kvtx\""), // would be confused with the map
         TEXT("OBJ LOAD FILE=\"@Maps/Cellar.kvnr\""),
         TEXT("OBJ SAVEPACKAGE PACKAGE=Walls FILE=\"@Textures/Cellar.kvtx\""),
         TEXT("MAP SAVE FILE=\"@Maps/Walls.kvnr\""),
@@ -190,7 +190,7 @@ TEST_F(FOpenPackagesTest, CopiesLeaveThePackageAsItWas)
     EXPECT_EQ(ReadFile("Textures/Walls.kvtx"), ReadFile("Old/Walls.kvtx"));
 }
 
-// Players who have a package needn't load it anew.
+// If the file has the same bytes, players needn't download the package again.
 TEST_F(FOpenPackagesTest, WithoutChangesAPackageHasTheSameBytes)
 {
     for (const auto& [Name, File] : {std::pair(u"VTextures", "Textures/VTextures.kvtx"),

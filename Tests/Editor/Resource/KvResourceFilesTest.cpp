@@ -1,4 +1,4 @@
-// Textures and sounds go into files and come back, and browsers find them.
+// Textures and sounds are exported and imported, and browsers list them.
 
 #include "KvResourceTest.h"
 #include "Sound/KvWave.h"
@@ -17,7 +17,7 @@ protected:
     }
 };
 
-// Those on which fonts stand, too
+// Textures that hold the characters of fonts, too
 TEST_F(FResourceFilesTest, EveryPictureComesBack)
 {
     LoadBuilt("Textures/VTextures.kvtx");
@@ -43,7 +43,7 @@ TEST_F(FResourceFilesTest, EveryPictureComesBack)
     }
 }
 
-// In a mode without palette, texels have three colours.
+// Without a palette, each texel is stored as three colour values.
 TEST_F(FResourceFilesTest, TrueColourComesBack)
 {
     UTexture* Texture = new (UObject::CreatePackage(nullptr, TEXT("Plain")), TEXT("Sky"), RF_Public) UTexture;
@@ -126,7 +126,7 @@ TEST_F(FResourceFilesTest, ListsAreSplitAtTheirSeparators)
         EXPECT_EQ(Ask(TEXT("OBJ"), Item), Answer) << appToUtf8(Item);
 }
 
-// What the mesh browser reads by position
+// The mesh browser reads this text by position.
 TEST_F(FResourceFilesTest, SequencesAreDescribed)
 {
     LoadBuilt("System/VMeshes.kv");

@@ -1,5 +1,5 @@
 #pragma once
-// The editor with folders of packages that belong to the test alone.
+// The editor with package folders that belong to this test alone.
 
 #include "KvEditorViewTest.h"
 #include "KvInProcess.h"
@@ -10,7 +10,7 @@ class FResourceTest : public FEditorViewTest
 protected:
     FResourceTest()
     {
-        GSys->Paths.Remove(1, GSys->Paths.Num() - 1); // the first one leads to the modules
+        GSys->Paths.Remove(1, GSys->Paths.Num() - 1); // keeps the first path, which leads to the modules
         for (const auto& [Folder, Ending] :
              {std::pair("Maps", "kvnr"), {"Textures", "kvtx"}, {"Sounds", "kvax"}})
         {
@@ -19,7 +19,7 @@ protected:
         }
     }
 
-    // A package of the game, from the installed tree
+    // Loads a package of the installed game.
     void LoadBuilt(const char* File)
     {
         const std::string Path = (std::filesystem::path(TREE) / File).string();

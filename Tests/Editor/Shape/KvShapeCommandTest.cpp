@@ -1,11 +1,11 @@
-// Brushes change the way they are described, and hold the same space.
+// Commands that change a brush's polygons or its transformation, but not the space that it fills.
 
 #include "KvEditorTest.h"
 
 class FShapeCommandTest : public FEditorTest
 {
 protected:
-    // Places in the room, with whether each is open. Those next to a wall may fall to either side.
+    // Places in the room, and whether each is open. Places close to a wall may count as either.
     struct FPlace
     {
         FVector Place;
@@ -52,7 +52,7 @@ protected:
         Run(TEXT("BRUSH SUBTRACT"));
     }
 
-    // Corners around the middle, the same angle apart
+    // The corners of a regular polygon around the Z axis
     static TArray<FVector> MakeRing(INT Sides, FLOAT Radius, FLOAT Z)
     {
         TArray<FVector> Ring;
@@ -99,7 +99,7 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
             EXPECT_TRUE(Brush->Rotation.IsZero() && Brush->BrushScale == GMath.UnitScale);
         }
 
-    // Twice about the same plane is where all began.
+    // Mirroring twice in the same plane restores the original.
     Editor->ClickLocation = FVector(0.f);
     Run(TEXT("PIVOT HERE"));
     for (const TCHAR* Axis : {TEXT("X"), TEXT("Y"), TEXT("Z")})
@@ -134,7 +134,8 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
     EXPECT_EQ(CountWrong(Places), 0);
 }
 
-// The column stands half in a wall that nobody sees. Columns may look inwards, as some builders make them.
+// One half of the column is in an invisible wall. The faces of a column may point inwards, as in the shapes
+// of some builders.
 TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
 {
     for (const TCHAR* Command : {TEXT("BRUSH FROM INTERSECTION"), TEXT("BRUSH FROM DEINTERSECTION")})
@@ -158,7 +159,8 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         EXPECT_EQ(Builder->Location, FVector(10, 20, 30));
         Editor->ModelMergeFaces(Builder->Brush, 1, 1);
 
-        // In a level of its own, the rest is what was both in the column and solid, or open.
+        // Built alone in a new level, the result must be the part of the column that was solid, or the part
+        // that was open.
         const TArray<FPoly> Rest = GetPolys(Builder);
         CutRoom();
         Editor->SetBuilderBrush(Rest, TEXT("Rest"));
@@ -186,7 +188,7 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
     }
 }
 
-// Parts whose textures were laid one by one are one face again, unless somebody has moved a texture since.
+// Faces are merged again if their textures were aligned one by one, unless a texture was moved since.
 TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
 {
     Editor->CurrentTexture = new (UObject::GetTransientPackage()) UTexture;
@@ -213,7 +215,7 @@ TEST_F(FShapeCommandTest, FacesJoinWhereTheyLookAlike)
     EXPECT_EQ(GetPolys(Brush).Num(), 15);
 }
 
-// A mover shows its keys, and keeps them when its turn becomes part of its polygons.
+// A mover shows one of its keyframes, and keeps them all when its rotation is applied to its polygons.
 TEST_F(FShapeCommandTest, MoversMoveTheKeyThatTheyShow)
 {
     CutRoom();

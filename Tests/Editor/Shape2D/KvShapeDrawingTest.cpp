@@ -10,7 +10,8 @@
 class FShapeDrawingTest : public FPackageTest
 {
 protected:
-    // Each corner stands in two sides, with the same flag; there are three sides at least, and no gap.
+    // Checks that each shape is closed: it has at least three sides, and each corner belongs to two sides,
+    // with the same flag.
     void ExpectClosed(const FShapeDrawing& Drawing)
     {
         for (const FShape& Shape : Drawing.Shapes)
@@ -67,11 +68,11 @@ TEST_F(FShapeDrawingTest, SidesAndCornersChangeTogether)
     FShapeDrawing Drawing;
     Click(Drawing, -128, 128);
     Click(Drawing, 128, 128, 1);
-    Drawing.SplitSides(); // the upper and the right one
+    Drawing.SplitSides(); // splits the upper and the right side
     ASSERT_EQ(Drawing.Shapes[0].Segments.size(), 6u);
     EXPECT_EQ(FVector(Drawing.Shapes[0].Segments[4].Vertex[0]), FVector(0, 128, 0));
     Drawing.BeginDrag();
-    Drawing.DragSelected(7, 0); // stays within its cell
+    Drawing.DragSelected(7, 0); // too short to reach the next grid point
     EXPECT_EQ(Drawing.Shapes[0].Segments[0].Vertex[1].X, -128);
     Drawing.DragSelected(2, 0);
     EXPECT_EQ(Drawing.Shapes[0].Segments[0].Vertex[1].X, -112);
@@ -140,7 +141,7 @@ TEST_F(FShapeDrawingTest, NothingTearsAnOutline)
             Drawing.New();
         ASSERT_NO_FATAL_FAILURE(ExpectClosed(Drawing)) << i;
 
-        // However corners lie on each other, brushes can be made, and a file keeps the drawing.
+        // Whichever corners coincide, the drawing can be made into brushes, and be saved and loaded.
         Drawing.MakeExtrusion(64);
         Drawing.MakeRevolution(8, 4);
         Drawing.WriteShapeFile(*File);

@@ -9,7 +9,7 @@
 class FSolidsTest : public FWorldTest
 {
 protected:
-    // In brushes Y points the other way.
+    // In brushes, Y points the other way.
     static FShapeDrawing Draw(const FRing& Ring)
     {
         FShapeDrawing Drawing;
@@ -28,7 +28,7 @@ protected:
         Reader.bIsSketch = 1;
         const TCHAR* Rest = *Text;
         FString Line;
-        ParseLine(&Rest, Line, 1); // the command
+        ParseLine(&Rest, Line, 1); // skips the command
         for (INT Number = 1; ParseLine(&Rest, Line, 1); Number++)
             Reader.Read(Line, Number);
         return Reader.Take();
@@ -89,7 +89,8 @@ TEST_F(FSolidsTest, HoldTheSpaceThatTheirOutlinesShow)
     }
 }
 
-// What one sees after corners were dragged across, or onto each other, or a square of one grid cell was split
+// The solid must match the outline on the screen, also after corners were dragged across others or onto them,
+// and after a square of one grid cell was split.
 TEST_F(FSolidsTest, OddOutlinesAreWhatOneSees)
 {
     const FRing Square = {{-64, -64, 0}, {64, -64, 0}, {64, 64, 0}, {-64, 64, 0}};

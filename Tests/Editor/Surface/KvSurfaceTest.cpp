@@ -11,7 +11,7 @@ protected:
         return Editor->EditLevel->Model->Vectors(Surf.iNormal);
     }
 
-    // The surface of a brush that faces this way
+    // Returns the brush's surface with this normal, or null.
     FBspSurf* FindSurf(const AActor* Brush, const FVector& Normal) const
     {
         for (FBspSurf& Surf : GetSurfs())
@@ -72,12 +72,13 @@ TEST_F(FSurfaceTest, SelectionsGrow)
     }
 }
 
-// The next build makes surfaces from polygons of brushes, so these have to change alike. The room is turned.
+// A build makes surfaces anew from the polygons of brushes, so commands must change these, too. The room is
+// rotated.
 TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
 {
     ABrush* Room = Cast<ABrush>(Editor->EditLevel->Actors(2));
     Room->Rotation.Yaw = 3000;
-    Room->PolyFlags = PF_LowShadowDetail; // that of all its surfaces
+    Room->PolyFlags = PF_LowShadowDetail; // applies to all its surfaces
     Run(TEXT("MAP REBUILD"));
     Editor->CurrentTexture = new (UObject::GetTransientPackage(), TEXT("Bricks")) UTexture;
     Editor->CurrentTexture->Init(64, 64);
@@ -126,8 +127,8 @@ TEST_F(FSurfaceTest, BuildsKeepWhatSurfacesLookLike)
     }
 }
 
-// A room of eight sides with a door: texels agree at each edge between walls but the last, also after a build, and after the
-// mouse has moved the textures.
+// A room of eight sides with a door. The texture must continue across all edges between walls but the last
+// one, also after a build, and after the mouse has moved the textures.
 TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
 {
     Run(TEXT("MAP NEW"));
@@ -172,15 +173,16 @@ TEST_F(FSurfaceTest, TexturesGoOnFromWallToWall)
     const FBspSurf* Surf = FindSurf(Room, -Out.SafeNormal());
     const FVector Before = GetTexel(*Surf, Place);
     Drag(Eye, Find(Eye, Place), Find(Eye, Moved));
-    EXPECT_LT((GetTexel(*Surf, Moved) - Before).Size(), 1.5f); // it has gone with the mouse, by whole texels
+    // The texture has moved with the mouse, by whole texels.
+    EXPECT_LT((GetTexel(*Surf, Moved) - Before).Size(), 1.5f);
     EXPECT_EQ(CountGaps(), 1);
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetTexel(*Surf, Place), Before);
 
-    // Turned, it stays where the drag began.
+    // Rotating the texture keeps the texel at which the drag began in place.
     Editor->SetEditMode(EDIT_TextureRotate);
     const FVector Side = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
-    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // a quarter
+    Drag(Eye, Find(Eye, Place), Find(Eye, Place) + FVector(128, 0, 0)); // a quarter turn
     EXPECT_LT((GetTexel(*Surf, Place) - Before).Size(), 0.1f);
     const FVector Turned = GetTexel(*Surf, Place + FVector(0, 0, -32)) - Before;
     EXPECT_LT(std::abs(Turned | Side), 0.1f);

@@ -1,4 +1,4 @@
-// Undo and redo of everything that changes a level.
+// Undo and redo of all kinds of changes to a level.
 
 #include "KvEditorChanges.h"
 #include "KvMapText.h"
@@ -10,7 +10,7 @@ protected:
     {
         WriteFile("Lamp.t3d", GLampText);
         for (FObjectCursor It(UTexture::StaticClass()); It; ++It)
-            Editor->CurrentTexture = static_cast<UTexture*>(*It); // some surface may get it
+            Editor->CurrentTexture = static_cast<UTexture*>(*It); // for commands that set a surface's texture
     }
 
     void UndoAll()
@@ -50,7 +50,7 @@ TEST_F(FUndoTest, BringsBackEveryValue)
     }
 }
 
-// Some of the commands have nothing to do where the series has led: they change nothing then.
+// Some of these commands find nothing to change at that point.
 TEST_F(FUndoTest, GoesBackThroughFiveHundredChanges)
 {
     constexpr INT MaxActors = 60;
@@ -102,7 +102,8 @@ TEST_F(FUndoTest, AChangeIsWholeOrNothing)
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 }
 
-// Whoever saves, then undoes, has work to lose although nothing can be undone.
+// If the user saves and then undoes a change, the level differs from its file, although nothing may be left
+// to undo.
 TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
 {
     Run(TEXT("BRUSH SUBTRACT"));
@@ -116,11 +117,11 @@ TEST_F(FUndoTest, ChangedMeansOtherThanTheFile)
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
     Run(TEXT("TRANSACTION REDO"));
     EXPECT_FALSE(Editor->UndoTracker->IsChanged());
-    Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT")); // as many changes as were saved, but others
+    Run(TEXT("TRANSACTION UNDO; BRUSH SUBTRACT")); // as many changes as when it was saved, but different ones
     EXPECT_TRUE(Editor->UndoTracker->IsChanged());
 }
 
-// What is deleted leaves nothing behind that leads to it, and comes back with all it had.
+// No reference leads to a deleted actor. Undo restores the actor and all references to it.
 TEST_F(FUndoTest, BringsBackTheFriendsOfADeletedActor)
 {
     UClass* Class = MakeClass(TEXT("class Friend expands Light; Actor Other;"));
@@ -164,7 +165,7 @@ TEST_F(FUndoTest, BringsBackTheFriendsOfADeletedActor)
     }
 }
 
-// Selecting is no change, but each change remembers what was selected.
+// Selecting isn't an undo step, but each step stores the selection.
 TEST_F(FUndoTest, SelectsWhatItChangedAgain)
 {
     Run(TEXT("ACTOR SELECT OFCLASS CLASS=PathNode; ACTOR DELETE; ACTOR SELECT OFCLASS CLASS=Light"));

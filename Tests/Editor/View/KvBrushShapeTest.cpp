@@ -1,11 +1,11 @@
-// Brushes that the mouse reshapes and cuts: what is solid is always the shape that one sees.
+// Brushes that are reshaped and cut with the mouse. The solid must always match the shape on the screen.
 
 #include "KvEditorViewTest.h"
 
 class FBrushShapeTest : public FEditorViewTest
 {
 protected:
-    // How often faces wrap round a place: 0 outside
+    // The winding number of the faces around a place; 0 is outside
     static DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Place)
     {
         DOUBLE Angle = 0;
@@ -25,7 +25,7 @@ protected:
         return std::abs(GetWinding(Polys, Place)) > 0.5;
     }
 
-    // Walls have a thickness of rounding.
+    // Whether the place is so close to a face's plane that rounding errors decide its side
     static UBOOL IsNear(const TArray<FPoly>& Polys, const FVector& Place)
     {
         for (const FPoly& Poly : Polys)
@@ -38,7 +38,7 @@ protected:
         return FVector(appFrand(-Size, Size), appFrand(-Size, Size), appFrand(-Size, Size));
     }
 
-    // A brush of one shape in a large room
+    // Makes a new level of a large room with a single brush in it.
     ABrush* PlaceAlone(const TArray<FPoly>& Polys)
     {
         Run(TEXT("MAP NEW"));
@@ -71,7 +71,7 @@ protected:
             Ring.AddItem(FVector(100 * std::cos(i * 0.3926991f), 100 * std::sin(i * 0.3926991f), -90));
         return MakePrism(Ring, FVector(0, 0, 180));
     }
-    // An L whose lid and floor are two polygons each
+    // An L-shaped brush whose top and bottom consist of two polygons each
     static TArray<FPoly> MakeNotched()
     {
         const FVector L[6] = {FVector(-100, -100, 0), FVector(100, -100, 0), FVector(100, -30, 0),
@@ -109,7 +109,7 @@ TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
         {
             SCOPED_TRACE(Round);
             Editor->SnapFlags = Round < 25 ? DWORD(SNAP_Grid) : 0;
-            Editor->SetEditMode(EDIT_Vertex); // chooses no corner
+            Editor->SetEditMode(EDIT_Vertex); // no vertex is selected at first
             LookFrom(EViewMode(VIEW_Top + Round % 3), View);
             ASSERT_GT(Polys.Num(), 3);
             const FPoly& Poly = Polys(appRand() % Polys.Num());
@@ -125,7 +125,7 @@ TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
     }
 }
 
-// Both parts of a cut brush fill what it filled, with nothing in common.
+// The parts of a cut brush fill the same space as before, and don't overlap.
 TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
 {
     appSRand(1);

@@ -1,4 +1,4 @@
-// What views show when the level under them is another one.
+// What views show after another level was opened.
 
 #include "KvEditorViewTest.h"
 #include "KvMathTest.h"
@@ -12,7 +12,7 @@ TEST_F(FMapViewsTest, AMapIsSeenFromItsStartAndThenFromWhereOneWent)
     Run(TEXT("MAP SAVE FILE=@Map.kvnr; MAP NEW; MAP LOAD FILE=@Map.kvnr"));
     EXPECT_THAT(View->Actor->Location, IsNear(Start));
     View->Actor->Location = Place;
-    Editor->WithoutLevel([] {}); // classes are compiled meanwhile
+    Editor->WithoutLevel([] {}); // as when classes are compiled
     EXPECT_THAT(View->Actor->Location, IsNear(Place));
 }
 

@@ -23,7 +23,8 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
     Click(View, At(Point), CLICK_Left | CLICK_Ctrl);
     EXPECT_EQ(GetSelected().size(), 3u);
 
-    // A menu on one of three is for all of them, one elsewhere for that alone. On nothing the selection stays.
+    // A right click on a selected actor keeps the whole selection for its menu, and on another actor selects
+    // that one alone. A right click on nothing keeps the selection, too.
     Windows.Take();
     Click(View, At(Start), CLICK_Right);
     EXPECT_EQ(GetSelected().size(), 3u);
@@ -36,30 +37,33 @@ TEST_F(FViewMouseTest, ClicksChooseAndMenusAreForWhatIsThere)
     EXPECT_THAT(GetSelected(), ElementsAre(Light));
     EXPECT_EQ(Windows.Take().back(), REPORT_ActorMenu);
 
-    // A right drag opens none.
+    // Dragging with the right button opens no menu.
     Drag(View, At(Light), At(Light) + FVector(60, 10, 0), CLICK_Right);
     EXPECT_THAT(Windows.Take(), ElementsAre(REPORT_Viewport));
     Click(View, FVector(10, 10, 0));
     EXPECT_EQ(GetSelected().size(), 0u);
 }
 
-// Lines lie on each other: a pillar stands in a room, and all corners of the room's edges lie on each other from the top.
+// Lines overlap here: a pillar stands in the room, and seen from above, the corners of the room's floor and
+// ceiling coincide.
 TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
 {
-    ABrush* const Builder = Editor->EditLevel->Brush(); // still where the pillar was made of it
+    ABrush* const Builder = Editor->EditLevel->Brush(); // still at the pillar that was made from it
     const FVector Edge = Find(View, FVector(64, 20, 0));
     Click(View, Edge);
-    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // else one would drag the pillar away
+    // The builder brush comes first, so that a drag doesn't move the pillar by mistake.
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder));
     Click(View, Edge);
     ASSERT_EQ(GetSelected().size(), 1u);
     ABrush* const Pillar = Cast<ABrush>(GetSelected()[0]);
     EXPECT_NE(Pillar, Builder);
-    Click(View, Edge, CLICK_Right); // for what the last click took
+    Click(View, Edge, CLICK_Right); // on the actor that the last click has selected
     EXPECT_THAT(GetSelected(), testing::ElementsAre(Pillar));
     Click(View, Edge);
-    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // from the beginning
+    EXPECT_THAT(GetSelected(), testing::ElementsAre(Builder)); // starts again with the first one
 
-    // A new mover is selected, and has the builder brush's lines: its menu is the one that is wanted.
+    // A new mover is selected, and has the same lines as the builder brush. A right click must open the
+    // mover's menu.
     Run(TEXT("BRUSH ADDMOVER"));
     AActor* const Mover = FindActor(TEXT("Mover"));
     Click(View, Find(View, FVector(64, -30, 0)), CLICK_Right);
@@ -67,7 +71,8 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     EXPECT_EQ(Windows.Take().back(), REPORT_ActorMenu);
     Run(TEXT("DELETE"));
 
-    AActor* const Point = FindActor(TEXT("PathNode")); // its sign covers the lines, where it has gaps, too
+    // An actor's icon takes clicks before the lines behind it, even in its transparent parts.
+    AActor* const Point = FindActor(TEXT("PathNode"));
     Point->Location = FVector(64, 20, 50);
     for (const FLOAT Row : {-2.f, 0.f, 2.f})
     {
@@ -77,7 +82,7 @@ TEST_F(FViewMouseTest, MoreClicksAtAPlaceTakeTheNextThingThere)
     }
 }
 
-// Repeated clicks at an actor's place select it sooner or later, however many others lie there.
+// Repeated clicks at an actor's location select it at some point, however many actors overlap there.
 TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
 {
     Run(TEXT("MAP LOAD FILE=\"..\\Maps\\Wyldmoor.kvnr\""));
@@ -88,7 +93,7 @@ TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
         if (!Actor || Actor->IsA(ACamera::StaticClass()))
             continue;
         FVector Place = Actor->Location;
-        if (Actor->IsBrush()) // the middle of an edge
+        if (Actor->IsBrush()) // click at the middle of an edge
         {
             const FPoly& Poly = Actor->Brush->Polys->PolyArray(0);
             Place = ((Poly.Vertex[0] + Poly.Vertex[1]) * 0.5f).TransformPointBy(Actor->ToWorld());
@@ -104,7 +109,8 @@ TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
     }
 }
 
-// With depth: a surface, its brush, and its properties
+// In perspective views, a click selects a surface, a double click opens its properties, and a later click
+// selects its brush.
 TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
 {
     UViewport* const Eye = AddView(VIEW_Textured, FVector(-300, 0, 128));
@@ -122,7 +128,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(Editor->ClickLocation.X, -64);
     EXPECT_EQ(Editor->ClickNormal, FVector(-1, 0, 0));
     EXPECT_THAT(Windows.Take(), testing::ElementsAre(REPORT_Viewport, REPORT_Surfaces));
-    Click(Eye, Pillar); // at once: a double click
+    Click(Eye, Pillar); // without a pause: a double click
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceProperties);
     EXPECT_EQ(CountSurfaces(), 1);
     appSleep(0.5f);
@@ -130,7 +136,7 @@ TEST_F(FViewMouseTest, SurfacesAreClickedInViewsWithDepth)
     EXPECT_EQ(CountSurfaces(), 0);
     EXPECT_EQ(GetSelected().size(), 1u);
 
-    // What is added in a flat view comes to the depth of the last click elsewhere.
+    // An actor that is added in a flat view gets its depth from the last click in another view.
     Click(Eye, Find(Eye, FVector(-100, 120, 0)), CLICK_Right);
     EXPECT_EQ(Windows.Take().back(), REPORT_SurfaceMenu);
     Click(View, Find(View, FVector(150, -100, 0)), CLICK_Right);
@@ -151,7 +157,7 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
         FVector Moved;
     } Cases[] = {
         {FVector(61, 7, 0), CLICK_Left, FVector(68, 4, 0)},
-        {FVector(61, 0, 0), CLICK_Left, FVector(68, 0, 0)}, // what doesn't move may stay beside the grid
+        {FVector(61, 0, 0), CLICK_Left, FVector(68, 0, 0)}, // Y isn't snapped without a movement
         {FVector(61, 30, 0), CLICK_Left | CLICK_Shift, FVector(68, 0, 0)},
     };
     for (const auto& Case : Cases)
@@ -171,7 +177,7 @@ TEST_F(FViewMouseTest, DragsMoveTheSelectionOntoTheGrid)
     }
 }
 
-// Corners of the level come before the grid. In flat views it doesn't matter how deep they lie.
+// Snapping prefers the level's vertices to the grid. In flat views, their depth doesn't matter.
 TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
 {
     AActor* const Light = FindActor(TEXT("Light"));
@@ -179,20 +185,20 @@ TEST_F(FViewMouseTest, DragsLandOnCornersOfTheLevel)
     Light->Location = FVector(-100, -100, 60);
     Light->bSelected = 1;
     Drag(View, Find(View, Light->Location), Find(View, FVector(-59, -66, 0)));
-    EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // that of the pillar
+    EXPECT_EQ(Light->Location, FVector(-64, -64, 60)); // a corner of the pillar
 
-    // A brush doesn't land on the corners that it had itself.
+    // A brush doesn't snap to its own old vertices.
     Run(TEXT("SELECT NONE"));
     AActor* const Pillar = Editor->EditLevel->Actors(3);
     Pillar->bSelected = 1;
     Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
-    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // but on the grid
+    EXPECT_EQ(Pillar->Location, FVector(0, 0, 0)); // snapped to the grid instead
     Editor->SnapFlags = SNAP_Vertex;
     Drag(View, Find(View, FVector(60, 0, 0)), Find(View, FVector(66, 0, 0)));
     EXPECT_EQ(Pillar->Location, FVector(6, 0, 0));
 }
 
-// A mover's own model follows its corners, and comes back with them.
+// Reshaping a mover updates its collision model, and undo restores it.
 TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
 {
     SetBox(FVector(-32, 100, 0), FVector(32, 132, 128));
@@ -217,12 +223,11 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
         }
     }
     FCheckResult Hit;
-    EXPECT_FALSE(
-        Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0)); // solid now
+    EXPECT_FALSE(Mover->Brush->PointCheck(Hit, Mover, FVector(40, 130, 60), FVector(0, 0, 0), 0)); // solid
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(GetState(Editor->EditLevel), Before);
 
-    // A gate that slides along its wall still does so after both were turned.
+    // Rotating a gate rotates its keyframes, too, so that it still slides along its wall.
     FVector& Opened = static_cast<AMover*>(Mover)->KeyOffsets[1];
     Opened = FVector(64, 0, 0);
     Editor->SetEditMode(EDIT_BrushRotate);
@@ -232,7 +237,7 @@ TEST_F(FViewMouseTest, MoversAreReshapedLikeOthers)
     EXPECT_EQ(Opened, FVector(0, 64, 0));
 }
 
-// Nothing is done half, and the next drag works.
+// An interrupted drag is undone completely, and the next drag works.
 TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
 {
     const TCHAR* const Lines[] = {TEXT("ESCAPE"), TEXT("MODE CINEROLL"), TEXT("TRANSACTION UNDO"),
@@ -264,7 +269,7 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
         if (!FindActor(TEXT("Light")))
             Run(TEXT("ACTOR ADD CLASS=Light"));
 
-        View->Actor->ViewZoom = 400 * 15; // another map has another view
+        View->Actor->ViewZoom = 400 * 15; // opening another map has changed the view
         View->Actor->Location = FVector(0, 0, 0);
         Light = FindActor(TEXT("Light"));
         const FVector Start = Light->Location;
@@ -274,7 +279,8 @@ TEST_F(FViewMouseTest, WhateverInterruptsADragTakesItBack)
     }
 }
 
-// As the mouse goes round the pivot. The angle that results lands on a step: what was turned freely gets straight again.
+// The brush turns with the mouse around the pivot. The resulting angle is snapped, so a brush that was
+// rotated freely can be straightened.
 TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
 {
     ABrush* const Brush = Editor->EditLevel->Brush();
@@ -309,7 +315,7 @@ TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
     Run(TEXT("TRANSACTION UNDO"));
     EXPECT_EQ(Brush->Rotation, FRotator(0, 0, 0));
 
-    // A placed pivot stays where it is; another selection forgets it.
+    // A pivot that was set by the user stays in place until the selection changes.
     Editor->ClickLocation = FVector(64, 64, 0);
     Run(TEXT("PIVOT HERE"));
     Drag(View, FVector(300, 214, 0), FVector(264, 300, 0));
@@ -317,7 +323,7 @@ TEST_F(FViewMouseTest, TurnsEndOnStepsOfAngles)
     EXPECT_EQ(Brush->Rotation, FRotator(0, 16384, 0));
 }
 
-// The side next to the mouse goes with it, at a corner two; the opposite ones stay.
+// The side next to the mouse moves, or both sides at a corner. The opposite sides stay.
 TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
 {
     const struct
@@ -328,7 +334,7 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
         {FVector(-62, -70, 0), FVector(-113, -101, 0), FVector(-112, -96, 0), FVector(64, 64, 256)},
         {FVector(10, 90, 0), FVector(10, 60, 0), FVector(-64, -64, 0), FVector(64, 32, 256)},
         {FVector(60, 10, 0), FVector(-140, 10, 0), FVector(-64, -64, 0),
-         FVector(-48, 64, 256)}, // never inside out
+         FVector(-48, 64, 256)}, // a side can't pass the opposite one
     };
     ABrush* const Brush = Editor->EditLevel->Brush();
     Editor->SetEditMode(EDIT_BrushScale);
@@ -352,7 +358,7 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
         EXPECT_EQ(GetState(Editor->EditLevel), Before);
     }
 
-    // A turned brush keeps its right angles, and the opposite side its place.
+    // Resizing a rotated brush keeps its right angles, and its opposite side stays in place.
     Brush->Rotation.Yaw = 8192;
     Drag(View, Find(View, FVector(50, 50, 0)), Find(View, FVector(90, 90, 0)));
     FBox Own(0);
@@ -363,16 +369,20 @@ TEST_F(FViewMouseTest, SidesArePulledOntoTheGrid)
     EXPECT_EQ(Own.Max, FVector(128, 64, 256));
 }
 
-// A frame takes what lies wholly in it, in views with depth without what walls hide.
+// A selection rectangle selects the actors that are completely inside. In perspective views, walls hide
+// actors from it.
 TEST_F(FViewMouseTest, FramesAddActors)
 {
     AActor* const Light = FindActor(TEXT("Light"));
     AActor* const Start = FindActor(TEXT("PlayerStart"));
     Light->Location = FVector(150, 30, 100);
-    Start->Location = FVector(-150, 30, 100); // before the pillar, for who stands behind that
+    // Walls hide actors from the perspective view below: the player start is in front of the pillar, the
+    // light behind it.
+    Start->Location = FVector(-150, 30, 100);
     View->Actor->ShowFlags &= ~SHOW_Brush;
     Drag(View, Find(View, FVector(-160, 10, 0)), Find(View, FVector(160, 50, 0)), CLICK_Left | CLICK_Ctrl);
-    EXPECT_THAT(GetSelected(), testing::UnorderedElementsAre(Light, Start)); // the pillar reaches out of it
+    // The pillar is only partly inside.
+    EXPECT_THAT(GetSelected(), testing::UnorderedElementsAre(Light, Start));
     Drag(View, Find(View, FVector(-70, -70, 0)), Find(View, FVector(70, 70, 0)), CLICK_Left | CLICK_Ctrl);
     EXPECT_EQ(GetSelected().size(), 3u);
 
@@ -394,7 +404,8 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
         Editor->InputEvent(View, Wheel, IST_Press);
     EXPECT_LT(Flat->ViewZoom, 400 * 15);
     EXPECT_LT((GetUnder(At) - Under).Size(), 0.01f);
-    for (const DWORD Button : {CLICK_Right, CLICK_Middle, CLICK_Left}) // left: nothing is selected
+    // The left button moves the view only while nothing is selected.
+    for (const DWORD Button : {CLICK_Right, CLICK_Middle, CLICK_Left})
     {
         const FVector Held = GetUnder(At);
         Drag(View, At, At + FVector(-50, 30, 0), Button);
@@ -416,7 +427,7 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     Release(Eye, At, CLICK_Right);
 
     Turn();
-    EXPECT_TRUE(Editor->InputEvent(Eye, IK_W, IST_Press)); // so no command gets it
+    EXPECT_TRUE(Editor->InputEvent(Eye, IK_W, IST_Press)); // handled, so that it runs no command
     Editor->CameraSpeed = 1;
     Editor->Tick(0.5f);
     EXPECT_LT((Camera->Location - FVector(-400, 0, 100) - Camera->Rotation.Vector() * 50).Size(), 0.1f);
@@ -425,7 +436,7 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     EXPECT_FALSE(Editor->InputEvent(Eye, IK_W, IST_Press));
     EXPECT_FALSE(Editor->UndoTracker->CanUndo());
 
-    // The mouse needn't move before keys fly, and no menu opens then.
+    // Keys move the camera even if the mouse hasn't moved, and no menu opens afterwards.
     Editor->InputEvent(Eye, IK_W, IST_Release);
     Press(Eye, At);
     Editor->InputEvent(Eye, IK_RightMouse, IST_Press);
@@ -440,8 +451,8 @@ TEST_F(FViewMouseTest, CamerasFollowTheMouse)
     EXPECT_EQ(Windows.Take().size(), 0u);
 }
 
-// Three clicks on surfaces make a plane; one fewer doesn't. The camera stands in the room, or in the rock around it, as it does
-// in a new level.
+// Three clicks on surfaces define the plane of a cut; two don't. The camera is in the room, or in the solid
+// around it, as in a new level.
 TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
 {
     AActor* const Pillar = Editor->EditLevel->Actors(3);
@@ -455,7 +466,7 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
         Click(Eye, Find(Eye, FVector(-64, 50, 130)));
         Click(Eye, Find(Eye, FVector(-64, -50, 130)));
         Fail(TEXT("BRUSHCLIP"));
-        Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three land on the grid
+        Click(Eye, Find(Eye, FVector(-225, 10, 0))); // all three markers snap to the grid
         Run(TEXT("BRUSHCLIP FLIP"));
         Run(TEXT("BRUSHCLIP"));
         FBox Box(0);
@@ -463,13 +474,14 @@ TEST_F(FViewMouseTest, MarkersAreSetOnSurfaces)
             for (INT i = 0; i < Poly.NumVertices; i++)
                 Box += Poly.Vertex[i];
         EXPECT_EQ(Box.Min, FVector(-64, -64, 0));
-        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // what lies below the plane
+        EXPECT_NEAR(Box.Max.Z, 230.4f, 0.01f); // the part below the plane is left
         Fail(TEXT("BRUSHCLIP"));               // the markers have gone
         Run(TEXT("TRANSACTION UNDO"));
     }
 }
 
-// A room, a pillar and a light, with lines only for what adds and cuts out. Each drag and each line is one step back.
+// Makes a room, a pillar and a light with the mouse. Only adding and subtracting use commands. Each drag and
+// each command is one undo step.
 TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
 {
     Run(TEXT("MAP NEW"));
@@ -478,7 +490,7 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
     UViewport* const Front = AddView(VIEW_Front);
     for (UViewport* Viewport : {View, Front})
     {
-        Viewport->Actor->ViewZoom = 400 * 15 * 4; // units for each pixel
+        Viewport->Actor->ViewZoom = 400 * 15 * 4; // four units for each pixel
         Viewport->Actor->Location = FVector(0, 0, 0);
     }
     const DWORD Before = GetState(Editor->EditLevel);
@@ -501,7 +513,8 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
     Pull(View, FVector(128, 128, 0), FVector(512, 384, 0));
     Pull(View, FVector(-128, -128, 0), FVector(-512, -384, 0));
     Do(TEXT("BRUSH SUBTRACT"));
-    Click(View, At(View, FVector(512, 0, 0))); // the builder brush lies on the room
+    // Selects the builder brush, whose lines cover those of the room.
+    Click(View, At(View, FVector(512, 0, 0)));
     Pull(View, FVector(512, 384, 0), FVector(64, 64, 0));
     Pull(View, FVector(-512, -384, 0), FVector(-64, -64, 0));
     Do(TEXT("BRUSH ADD"));

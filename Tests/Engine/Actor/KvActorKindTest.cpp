@@ -1,4 +1,4 @@
-// Who blocks whom, slides along walls, and brushes' places in the world.
+// Which actors block each other, sliding along walls, and the coordinates of brushes.
 
 #include "KvEngineTest.h"
 #include "KvMathTest.h"
@@ -68,9 +68,9 @@ TEST_F(FActorKindTest, ASlideGoesOnAlongTheSecondWall)
         FLOAT Time;
         FVector Result;
     } Slides[] = {
-        {{10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0.5f, {5, 0, 0}}, // a blunt corner: along the new wall
-        {{10, 4, 3}, {-1, 0, 0}, {0, -1, 0}, 0, {0, 0, 3}},           // a sharp one: along the crease
-        {{-10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0, {0, 0, 0}},   // never back
+        {{10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0.5f, {5, 0, 0}}, // obtuse corner: along the new wall
+        {{10, 4, 3}, {-1, 0, 0}, {0, -1, 0}, 0, {0, 0, 3}}, // acute corner: along the edge between the walls
+        {{-10, 4, 0}, {0, -1, 0}, {-0.6f, -0.8f, 0}, 0, {0, 0, 0}}, // never backwards
     };
     for (const auto& [Move, Wall, OldWall, Time, Result] : Slides)
     {

@@ -1,4 +1,4 @@
-// Scripted actors live in a level.
+// The life of scripted actors in a level: events, destruction, owners and bases.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
@@ -8,7 +8,7 @@ using testing::ElementsAre;
 class FActorLifeTest : public FEngineTest
 {
 protected:
-    // What scripts have said since the last call
+    // What scripts have logged since the last call
     std::vector<std::string> TakeWords()
     {
         std::vector<std::string> Words = Log.Of(NAME_ScriptLog);
@@ -83,7 +83,7 @@ TEST_F(FActorLifeTest, RefusalsAreTold)
     EXPECT_TRUE(Level->DestroyActor(Actor));
 }
 
-// Whoever still refers to a destroyed actor finds it sound until its memory is needed, and None from then on.
+// References to a destroyed actor stay valid until its memory is freed, and are None from then on.
 TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
 {
     FTestLevel Level(Engine), Other(Engine);
@@ -94,7 +94,7 @@ TEST_F(FActorLifeTest, DestroyedActorsAreFreedManyAtATime)
     AActor* Last = Level.Spawn(FVector(0, 0, 0));
     Friend->PendingTouch = Stranger->PendingTouch = Last;
     Friend->SetOwner(Last);
-    Last->SetOwner(Friend); // no ring
+    Last->SetOwner(Friend); // refused: owners must not form a cycle
     EXPECT_FALSE(Last->Owner);
     Level.Run(0.02f, 0.02f);
     EXPECT_TRUE(Level->FirstDeleted);
@@ -123,7 +123,7 @@ TEST_F(FActorLifeTest, ClassesForgetDestroyedActors)
     EXPECT_FALSE(Field<TArray<AActor*>>(Defaults, TEXT("More"))(1));
 }
 
-// Bases can't go round in rings, and carry what stands on them.
+// Bases can't form a cycle, and a base carries the actors that stand on it.
 TEST_F(FActorLifeTest, BasesCarryTheirRiders)
 {
     UClass* Raft = MakeClass(TEXT("class Raft expands Decoration;\n"

@@ -1,4 +1,4 @@
-// Levels: time, pauses, and the way to a file and back.
+// Levels: time, pauses, saving and loading.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
@@ -69,7 +69,7 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
             FTestLevel Level(Engine);
             AActor* Actor = Level.Spawn(FVector(0, 0, 0), Class);
             Actor->AnimSequence = TEXT("Wave");
-            Actor->AnimSpeed = 2; // half a second
+            Actor->AnimSpeed = 2; // the sequence takes half a second
             Actor->AnimEndPosition = 0.9f;
             Actor->bAnimLooping = IsLooping;
             Level.Run(0.4f, 1 / Rate);
@@ -79,7 +79,7 @@ TEST_F(FLevelTest, AnimationsEndOnceAndStateCodeWaitsForThem)
         }
 }
 
-// A file may hold anything. Rings of owners and bases would keep every walk along them busy forever.
+// A file may hold anything. Cycles of owners or bases would make every loop along them endless.
 TEST_F(FLevelTest, ALevelComesBackFromItsFile)
 {
     FTestLevel Level(Engine);

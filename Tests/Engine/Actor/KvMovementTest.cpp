@@ -83,7 +83,7 @@ TEST_F(FMovementTest, ATriggerIsTouchedAndLeftOnce)
         }
 }
 
-// The gate lies so low that a stone touches it by the very move that ends on the floor.
+// The gate is so low that the stone touches it only in the move that ends on the floor.
 TEST_F(FMovementTest, WhatIsMovedElsewhereAsItLandsGoesOnFalling)
 {
     UClass* Gate = MakeClass(TEXT("class Gate expands Trigger;\n"

@@ -1,4 +1,4 @@
-// Actors whose events do what they shouldn't, at the worst moments.
+// Actors whose events destroy, move or change actors at the worst moments.
 
 #include <random>
 
@@ -9,7 +9,8 @@
 class FWreckersTest : public FEngineTest
 {
 protected:
-    // Every event of an actor may wreck it, or the other one.
+    // Returns the text of a class in which each event may destroy, move or change the actor itself or the
+    // other one.
     static FString MakeText(const TCHAR* Name, const TCHAR* Base, const TCHAR* Defaults)
     {
         FString Text = FString::Printf(TEXT("class %s expands %s;\n"), Name, Base);
@@ -62,7 +63,7 @@ protected:
 
     static bool IsNumber(const FVector& V) { return std::isfinite(V.X + V.Y + V.Z); }
 
-    // Everything agrees, and names only actors that live.
+    // Checks that the references between actors are consistent, and that none leads to a destroyed actor.
     static void Check(ULevel* Level)
     {
         std::map<const AActor*, INT> Riders;

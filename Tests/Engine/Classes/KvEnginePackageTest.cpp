@@ -1,4 +1,4 @@
-// The engine's classes as script knows them, and events that go from C++ to script and back.
+// The engine's classes as script sees them, and events that C++ sends to script and back.
 
 #include "KvClassTable.h"
 #include "KvEngineTest.h"

@@ -1,4 +1,4 @@
-// What the canvas draws, and where the console leaves room for the world.
+// What the canvas draws, and how much of the screen the console leaves to the world.
 
 #include "Game/KvCanvas.h"
 #include "Game/KvConsole.h"
@@ -10,7 +10,7 @@ namespace
 {
 struct FArea
 {
-    INT Left, Top, Right, Bottom; // without the last two
+    INT Left, Top, Right, Bottom; // Right and Bottom are exclusive
     bool operator==(const FArea&) const = default;
 };
 std::ostream& operator<<(std::ostream& Out, const FArea& Area)
@@ -21,7 +21,7 @@ std::ostream& operator<<(std::ostream& Out, const FArea& Area)
 class FCanvasTest : public FGameTest
 {
 protected:
-    // What isn't black
+    // The bounds of all pixels that aren't black
     FArea FindPicture()
     {
         TArray<FColor> Pixels;
@@ -35,7 +35,7 @@ protected:
                             Max(Area.Bottom, Y + 1)};
         return Area;
     }
-    // A frame with nothing but what Draw draws
+    // Draws a frame that contains only what Draw draws, and returns its bounds.
     template<class T>
     FArea Show(T Draw)
     {
@@ -92,7 +92,7 @@ TEST_F(FCanvasTest, TextsStandWhereTheyAreMeasured)
                  EXPECT_GT(Line.Right, 100 + Width - 8);
                  EXPECT_LE(Line.Bottom, 50 + Height);
 
-                 // Half the room: the second word moves to a line of its own.
+                 // There is room for one word only: the second one wraps to the next line.
                  const FArea Lines = Show(
                      [&](UCanvas* Canvas)
                      {

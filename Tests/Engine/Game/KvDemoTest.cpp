@@ -1,4 +1,4 @@
-// Recorded games.
+// Demos: recorded games.
 
 #include <random>
 
@@ -14,20 +14,21 @@ protected:
     std::string Exec(const TCHAR* Command, const TCHAR* Options = TEXT(""))
     {
         FString Line = Command;
-        if (Line.Right(1) == TEXT(" ")) // the name of the test's own demo follows
+        if (Line.Right(1) == TEXT(" ")) // the path of the test's own demo follows
             Line += FString(appFromHostPath((Scratch / "Walk").c_str())) + Options;
         FStringOutputDevice Answer;
         EXPECT_TRUE(Viewport->Exec(*Line, Answer)) << appToUtf8(*Line);
         return appToUtf8(*Answer);
     }
-    void TickLevel(INT Count = 1) // without a picture, which takes longest
+    void TickLevel(INT Count = 1) // without drawing, which would take longest
     {
         while (Count-- > 0)
             Game->GLevel->Tick(LEVELTICK_All, 1 / 60.f);
     }
     UDemoRecDriver* GetDemo() const { return Cast<UDemoRecDriver>(Game->GLevel->DemoRecDriver); }
 
-    // Tells the player to leave, as a server does whose map ends. He goes on playing for a while, here to the end.
+    // Tells the client to travel, as a server does when its map ends. The test drops the request, so the
+    // client plays on.
     void Travel(const FString& Address)
     {
         struct
@@ -40,7 +41,7 @@ protected:
         Pawn->ProcessEvent(Pawn->FindFunctionChecked(TEXT("ClientTravel")), &Parms);
         EXPECT_EQ(std::exchange(Viewport->PendingTravelURL, FString()), Address);
     }
-    // Records a walk, and keeps where it led.
+    // Records a walk, and writes the player's location in each frame to the file "places".
     void RecordWalk()
     {
         std::vector<FVector> Places;
@@ -102,7 +103,7 @@ protected:
         }
         EXPECT_GT(NumCompared, 150);
         Tick();
-        EXPECT_EQ(Game->GLevel, Game->GEntry); // back where it began
+        EXPECT_EQ(Game->GLevel, Game->GEntry); // back in the entry level
     }
 };
 
@@ -160,7 +161,7 @@ TEST_F(FDemoTest, AClientRecordsWhatItsServerShows)
     Play(u"Entry", [&] { WatchWalk(); });
 }
 
-// The player's pawn goes before the last record is written.
+// When the level ends, the player's pawn is destroyed before the last record is written.
 TEST_F(FDemoTest, ADemoEndsWithItsLevelAndBeginsAgain)
 {
     InProcess(
@@ -187,7 +188,7 @@ TEST_F(FDemoTest, ADemoEndsWithItsLevelAndBeginsAgain)
          });
 }
 
-// Nobody sits at the server: whoever watches looks round by himself.
+// A server's demo follows no player: its viewer is a spectator who moves freely.
 TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
 {
     Play(u"Wyldmoor?Listen",
@@ -199,7 +200,7 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
              for (INT Round = 0; Round < 2; Round++)
              {
                  UDemoRecDriver* const Demo = GetDemo();
-                 Game->GLevel->Tick(LEVELTICK_All, 10); // so long the map took to load
+                 Game->GLevel->Tick(LEVELTICK_All, 10); // as if the map took ten seconds to load
                  for (INT i = 0; i < 100 && Demo->ServerConnection->State == USOCK_Pending; i++)
                      TickLevel();
                  EXPECT_STREQ(appToUtf8(Viewport->Actor->GetClass()->GetName()).c_str(), "Spectator");
@@ -278,12 +279,12 @@ TEST_F(FDemoTest, BadFilesAndAFullDiskEndWithAMessage)
          });
 }
 
-// It may hold anything.
+// A demo file may hold anything.
 TEST_F(FDemoTest, WrongBytesNeverStopTheGame)
 {
     InProcess([&] { Play(u"Wyldmoor", [&] { RecordWalk(); }); });
     const std::string Good = ReadFile("Walk.dem");
-    constexpr INT Beginning = 1200; // packages and the map: without these nothing else is read
+    constexpr INT Beginning = 1200; // the packages and the map, without which nothing else is read
     Play(u"Entry",
          [&]
          {

@@ -37,7 +37,7 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
          [this]
          {
              APlayerPawn* Player = Viewport->Actor;
-             Tick(10); // until he stands
+             Tick(10); // until the player has landed
              Player->ViewRotation = FRotator(-8192, Player->ViewRotation.Yaw, 0);
              const FVector Eye = Player->Location + FVector(0, 0, Player->EyeHeight),
                            Way = Player->ViewRotation.Vector();
@@ -56,7 +56,7 @@ TEST_F(FEffectsTest, FlamesAndMarksAreSeen)
          });
 }
 
-// Who joins a game may hear of his weapon before he hears whose it is.
+// A client may receive a player's weapon before it receives the weapon's owner.
 TEST_F(FEffectsTest, AWeaponWithoutAnOwnerIsNotDrawn)
 {
     Play(TEXT("Entry"),

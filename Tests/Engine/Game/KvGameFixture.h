@@ -1,5 +1,5 @@
 #pragma once
-// Runs the game in this process, unseen.
+// Runs the game in this process, without a visible window.
 //
 //     TEST_F(FGameTest, ...) { Play(TEXT("Entry"), [&] { Game->Tick(1 / 60.f); ... }); }
 
@@ -20,7 +20,7 @@ protected:
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     }
 
-    // A server has no client, so no viewport.
+    // Runs Action in a game that has opened Address. A server has no client, so Viewport is null there.
     template<class T>
     void Play(const std::u16string& Address, T Action, UBOOL IsServer = 0)
     {
@@ -36,7 +36,7 @@ protected:
             HideSplash();
             Viewport = IsServer ? nullptr : Game->Client->Viewports(0);
             if (!IsServer)
-                Field<INT>(Game->Client, TEXT("FrameRate")) = 0; // as fast as it goes
+                Field<INT>(Game->Client, TEXT("FrameRate")) = 0; // no frame rate limit
             GIsRunning = 1;
             Action();
             GIsRunning = 0;
@@ -52,7 +52,7 @@ protected:
         while (Count-- > 0)
             Game->Tick(1 / 60.f);
     }
-    // Draws nothing, so that it takes no longer than it must.
+    // Runs a frame without drawing the level, which saves most of the time.
     void TickUnseen(FLOAT Seconds)
     {
         if (APlayerPawn* Hero = Viewport->Actor)
@@ -78,7 +78,7 @@ protected:
                 return Pawn;
         return nullptr;
     }
-    // They would push the players about.
+    // Monsters would push the players about.
     void RemoveMonsters()
     {
         for (INT i = 0; i < Game->GLevel->Actors.Num(); i++)
@@ -86,7 +86,8 @@ protected:
                 Game->GLevel->DestroyActor(Pawn);
     }
 
-    const INT Port = 10000 + getpid() % 50000; // where servers listen: other tests may run, too
+    // The port of servers. Other tests that run at the same time use other ones.
+    const INT Port = 10000 + getpid() % 50000;
     UGameEngine* Game;
     UViewport* Viewport;
 };

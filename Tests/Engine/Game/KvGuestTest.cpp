@@ -1,4 +1,5 @@
-// Two players in the sample game. Ann's machine is the server, Bob is her guest; each plays in a process of its own.
+// Two players in the sample game, each in a process of its own. Ann's machine is the server, and Bob joins
+// her game.
 
 #include <atomic>
 #include <sys/mman.h>
@@ -9,11 +10,11 @@
 
 namespace
 {
-// What both do at the same time. After each step they compare what they see.
+// What the two players do at the same time. After each step the test compares what they see.
 struct FStep
 {
     const char *Ann, *Bob;
-    UBOOL IsRide = 0; // the server sets them on the lift
+    UBOOL IsRide = 0; // the server puts both players on the lift
 };
 constexpr FStep Steps[] = {
     {"until Other ! None", "until Other ! None"},
@@ -27,14 +28,14 @@ constexpr FStep Steps[] = {
 };
 constexpr INT NumSteps = INT(std::size(Steps)), NumThings = 4;
 
-// What the processes tell each other
+// Memory that the processes share
 struct FBoard
 {
     std::atomic<INT> NumReady[NumSteps]
                              [4]; // before a step, after it, when all lies still, and when all is measured
     std::atomic<INT> NumReadyToLeave, IsOpen;
     std::atomic<INT> NumTicks[2];           // MAXINT once somebody has left
-    FVector Places[NumSteps][2][NumThings]; // as each of the two sees Ann, Bob, the lift and the crate
+    FVector Places[NumSteps][2][NumThings]; // where Ann and Bob see Ann, Bob, the lift and the crate
 };
 } // namespace
 
@@ -43,7 +44,7 @@ class FGuestTest : public FGameTest
 protected:
     void Live(INT Who)
     {
-        Board.IsOpen = 1; // the first of them is the server
+        Board.IsOpen = 1; // set by the server, for which the client waits
         FTime Last = appSeconds();
         const auto Tick = [&](FLOAT Seconds)
         {
@@ -95,7 +96,7 @@ protected:
                 Others = MAXINT;
     }
 
-    // Nobody disturbs the two, and there is one crate. For the ride they are set on the lift.
+    // Removes the monsters, and all crates but one. Puts the players on the lift where a step needs it.
     void Prepare(INT Step, const FGuide& Guide)
     {
         if (Step == 1)
@@ -130,8 +131,8 @@ TEST_F(FGuestTest, TwoPushACrateRideTheLiftAndSeeEachOthersSparks)
         for (INT Thing = 0; Thing < NumThings; Thing++)
         {
             const FVector &Hers = Board.Places[Step][0][Thing], &His = Board.Places[Step][1][Thing];
-            const UBOOL IsFarAway = Thing == 3 && Step > 2; // he hears no more of the crate
-            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // 0: nobody found it
+            const UBOOL IsFarAway = Thing == 3 && Step > 2; // Bob gets no more updates of the crate
+            EXPECT_TRUE(IsFarAway || (!Hers.IsZero() && (Hers - His).Size() < 5)) // 0: the actor wasn't found
                 << "Step " << Step << ", thing " << Thing << ": " << Hers.X << " " << Hers.Y << " " << Hers.Z
                 << ", " << His.X << " " << His.Y << " " << His.Z;
         }

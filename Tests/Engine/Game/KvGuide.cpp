@@ -30,7 +30,7 @@ void FGuide::Press(EInputKey Key, UBOOL bDown)
     Game->InputEvent(Viewport, Key, bDown ? IST_Press : IST_Release);
 }
 
-// In the units of a rotation
+// X and Y are angles, in the units of a rotation.
 void FGuide::MoveMouse(FLOAT X, FLOAT Y)
 {
     constexpr FLOAT UnitsPerStep = 20;
@@ -49,7 +49,7 @@ void FGuide::Look(const FVector& Place)
 
 // ---- Deeds -------------------------------------------------------------------------------------------------
 
-// A monster beside him
+// Returns a living monster close to the player, or null.
 APawn* FGuide::FindBlocker() const
 {
     constexpr FLOAT Range = 60;
@@ -94,7 +94,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
         if (Left < Near && Slide < Near / 2)
             break;
         Press(IK_W, Left > Max(Slide, Near));
-        if (Left > Near) // else he would turn round as he passes by
+        if (Left > Near) // closer, he would turn round as he passes the place
             Look(IsSwimming ? Place : FVector(Place.X, Place.Y, Hero->Location.Z + Hero->EyeHeight));
         if (Way == "jump")
             Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);
@@ -124,7 +124,7 @@ void FGuide::Fight(const std::string& Name)
     Fail("it lives");
 }
 
-// Corners go from 0 to 1 to the right and down.
+// Draws a gesture with the mouse. Coordinates go from 0 to 1, to the right and down.
 void FGuide::Draw(std::istream& Words)
 {
     constexpr FLOAT Size = 4000;
@@ -181,7 +181,7 @@ std::string FGuide::GetValue(const std::string& Name) const
     return GetActorValue(FindActor(Actor), Parts);
 }
 
-// Three numbers, or an actor
+// Reads three coordinates, or an actor's name.
 FVector FGuide::ReadPlace(std::istream& Words) const
 {
     std::string Word;

@@ -1,21 +1,21 @@
 #pragma once
-// Leads the player through the game by keys and mouse, as a text tells, a deed in each line:
+// Controls the player by keys and mouse as a text tells, with one command in each line:
 //
-//     go 270 0                       walks to a place, or until something takes him elsewhere, and shoots at monsters that
-//                                    block his way. "creep" does so slowly, "jump" hops on the way
-//     swim 1024 600 -100             also up and down
-//     look 300 0 60                  turns there, or to an actor
-//     fight Prowler1                 shoots at it until it is dead
-//     draw 0,0 0,1 1,1               a sign, with the mouse
-//     press Space                    a key, until "release Space"
-//     wait 2
+//     go 270 0                       walks to a place, and shoots at monsters that block the way. Ends early if the player
+//                                    is moved elsewhere. "creep" walks slowly, "jump" jumps on the way
+//     swim 1024 600 -100             the same in water, also up and down
+//     look 300 0 60                  turns to a place, or to an actor
+//     fight Prowler1                 shoots at an actor until it is dead
+//     draw 0,0 0,1 1,1               draws a gesture with the mouse
+//     press Space                    holds a key down, until "release Space"
+//     wait 2                         seconds
 //     until GateEast.Location.Z > 100
-//     is Hero.Health = 100           "until", without any patience
-//     tell Hero.Location             prints it, for whoever writes such a text
-//     place Hall                     something to remember
+//     is Hero.Health = 100           like "until", but must be true at once
+//     tell Hero.Location             prints a value, for the author of the text
+//     place Hall                     calls OnPlace with this name
 //
-// The first word of a value is an actor's name, or a class: any actor of that one. "Hero" is the player, "Other" somebody
-// else who plays. What isn't there is None.
+// The first word of a value is the name of an actor, or of a class, which stands for any actor of that class.
+// "Hero" is the player, "Other" is another player. An actor that doesn't exist is None.
 
 #include <functional>
 #include <sstream>
@@ -26,7 +26,7 @@
 class FGuide
 {
 public:
-    // Each frame of the game is one call of InTick, with the time that it takes.
+    // InTick runs one frame of the game, which lasts the given time in seconds.
     FGuide(UGameEngine* InGame, std::function<void(FLOAT)> InTick)
         : Game(InGame)
         , Viewport(InGame->Client->Viewports(0))
@@ -34,7 +34,7 @@ public:
     {
     }
 
-    // Returns what went wrong.
+    // Returns an error message, or an empty string.
     std::string Follow(const std::string& Text);
     std::function<void(const std::string& Name)> OnPlace;
 
@@ -43,7 +43,7 @@ public:
 private:
     APawn* FindBlocker() const;
 
-    // Deeds
+    // Commands
     void Go(const std::string& Way, std::istream& Words);
     void Look(const FVector& Place);
     void Fight(const std::string& Name);
@@ -56,7 +56,7 @@ private:
     FVector ReadPlace(std::istream& Words) const;
     std::string GetValue(const std::string& Name) const;
 
-    // A frame's input
+    // Input of a single frame
     void Tick();
     void Press(EInputKey Key, UBOOL bDown);
     void MoveMouse(FLOAT X, FLOAT Y);

@@ -16,7 +16,7 @@ TEST_F(FGameTest, AxesShowSpeeds)
              const FLOAT& Turn = Viewport->Actor->aTurn;
 
              EXPECT_TRUE(Input->PreProcess(IK_W, IST_Press));
-             EXPECT_FALSE(Input->PreProcess(IK_W, IST_Press)); // repeated by the keyboard
+             EXPECT_FALSE(Input->PreProcess(IK_W, IST_Press)); // a key repeat
              for (const FLOAT Rate : {30.f, 200.f})
              {
                  Input->ReadInput(-1, *GLog);
@@ -31,12 +31,12 @@ TEST_F(FGameTest, AxesShowSpeeds)
              EXPECT_EQ(Forward, 0);
 
              Input->Process(*GLog, IK_MouseX, IST_Axis, 50);
-             Input->ReadInput(0, *GLog); // the level stands still
+             Input->ReadInput(0, *GLog); // no time passes, as in a paused level
              EXPECT_EQ(Turn, 0);
          });
 }
 
-// A server's package may call any member an input variable.
+// A server's package may mark any variable as an input variable.
 TEST_F(FGameTest, ResetInputLeavesReferencesWhole)
 {
     Play(u"Entry",

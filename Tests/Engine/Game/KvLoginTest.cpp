@@ -1,4 +1,4 @@
-// Clients log in to a game of this process. What is said on the way passes through memory.
+// Clients log in to a game in this process. Their packets pass through memory.
 
 #include <gmock/gmock.h>
 
@@ -14,7 +14,7 @@ using testing::Not;
 class FLoginTest : public FGameTest
 {
 protected:
-    // Opens a game to others, and plays there.
+    // Runs Action in a game that others can join.
     template<class T>
     void Host(T Action)
     {
@@ -50,7 +50,7 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
     Host(
         [&]
         {
-            Game->SaveGame(1); // closes the game to nobody
+            Game->SaveGame(1); // saving must not lock out new players
             UPendingLevel* Ann = Connect(TEXT("127.0.0.1/Anywhere?Name=Ann?Password=Sesame?game=X.Y"));
             Run(Ann);
             EXPECT_EQ(Ann->Error, TEXT(""));
@@ -67,7 +67,8 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
             const UNetConnection* Connection = Cast<UNetConnection>(Pawn->Player);
             ASSERT_TRUE(Connection);
             EXPECT_EQ(Connection->State, USOCK_Open);
-            EXPECT_EQ(Connection->CurrentNetSpeed, Game->GLevel->NetDriver->MaxClientRate); // Ann has more
+            // Ann's own speed limit is higher than the server's, so the server's counts.
+            EXPECT_EQ(Connection->CurrentNetSpeed, Game->GLevel->NetDriver->MaxClientRate);
 
             delete Ann;
             Tick(5);
@@ -86,7 +87,7 @@ TEST_F(FLoginTest, AClientGetsAPawnAndTakesItAlong)
                 Not(HasSubstr("Sesame")));
 }
 
-// The line is dead just then.
+// The connection loses all packets at the moment when the player is removed.
 TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
 {
     Host(
@@ -99,7 +100,7 @@ TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
             APlayerPawn* Pawn = FindPlayer(TEXT("Ann"));
             ASSERT_TRUE(Pawn);
             GMemoryLine.LossPercent = 100;
-            EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn)); // he goes with his connection
+            EXPECT_FALSE(Game->GLevel->DestroyActor(Pawn)); // the pawn is destroyed with its connection
             Run(Ann, 5);
             GMemoryLine.LossPercent = 0;
             Run(Ann, 100);
@@ -110,14 +111,14 @@ TEST_F(FLoginTest, WhoIsSentAwayHearsOfIt)
         });
 }
 
-// Strangers say what they like: only a whole login brings a pawn, and the others play on.
+// A client may send anything: only a complete login creates a pawn, and the game goes on.
 TEST_F(FLoginTest, BadLinesChangeNothing)
 {
     const std::string Hello = "HELLO MINVER=400 VER=433", Join = "JOIN", Long(300, 'x');
     const struct
     {
-        std::vector<std::string> Lines; // "LOGIN ..." goes with the right answer to the challenge
-        std::string Answer;             // the last line
+        std::vector<std::string> Lines; // the test completes "LOGIN ..." with the right response
+        std::string Answer;             // the server's last line
         bool Joins = false;
     } Cases[] = {
         {{"HELLO"}, "UPGRADE MINVER=400 VER=433"},
@@ -152,7 +153,7 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
                 SCOPED_TRACE(Case.Lines.back());
                 FLineKeeper Heard;
                 UMemoryNetDriver* Driver = UMemoryNetDriver::Connect(&Heard);
-                const auto RunLevel = [&] { Level->Tick(LEVELTICK_All, 0.1f); }; // unseen
+                const auto RunLevel = [&] { Level->Tick(LEVELTICK_All, 0.1f); }; // without drawing
                 const auto RunBoth = [&](INT NumTicks)
                 {
                     for (; NumTicks; NumTicks--)
@@ -185,13 +186,13 @@ TEST_F(FLoginTest, BadLinesChangeNothing)
         });
 }
 
-// A server may say what it likes, too.
+// A server may send anything, too.
 TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
 {
     const struct
     {
         std::vector<const TCHAR*> Lines;
-        const char* Error; // a part of it; empty: the client goes on
+        const char* Error; // a part of the message; empty if the client goes on
     } Cases[] = {
         {{TEXT("UPGRADE MINVER=433")}, "server is too old"},
         {{TEXT("UPGRADE MINVER=434")}, "game is too old"},
@@ -205,11 +206,11 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
         {{TEXT("USES PKG=Engine"), TEXT("WELCOME LEVEL=Cellar")}, "no name of a package"},
         {{TEXT("WELCOME")}, "no name of a package"},
         {{TEXT("USES PKG=Elsewhere FLAGS=0"), TEXT("WELCOME LEVEL=Elsewhere")}, "'Elsewhere' not allowed"},
-        // Each of the files is small enough, but not both together.
+        // Each of the files is small enough, but both together are too large.
         {{TEXT("USES PKG=Huge GUID=1 FLAGS=1 SIZE=300000000"),
           TEXT("USES PKG=Large GUID=2 FLAGS=1 SIZE=300000000"), TEXT("WELCOME LEVEL=Large")},
          "take 573 MB"},
-        // Native code without a package file: a download of the same GUID would be taken for it.
+        // A module without a package file: a downloaded package with the same GUID would replace it.
         {{TEXT("USES PKG=Nice GUID=00000007000000000000000000000001 FLAGS=1"),
           TEXT("USES PKG=SoftDrv GUID=00000007000000000000000000000001"), TEXT("WELCOME LEVEL=Nice")},
          "replace SoftDrv"},
@@ -253,7 +254,7 @@ TEST_F(FLoginTest, ClientsTakeOnlySoundLines)
          });
 }
 
-// Some servers only tell which map the player is to play, by himself.
+// Some servers only name the map, which the player then plays alone.
 TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
 {
     Play(u"Entry",
@@ -262,7 +263,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              UMemoryNetDriver::UseForLevels();
              FLineKeeper Heard;
              UMemoryNetDriver* Server = UMemoryNetDriver::Listen(&Heard);
-             Server->AddToRoot(); // loading a map collects what nobody refers to
+             Server->AddToRoot(); // loading a map runs the garbage collector
              const auto Answer = [&](const std::vector<FString>& Lines)
              {
                  Viewport->Exec(TEXT("open 127.0.0.1?Name=Ann"));
@@ -292,7 +293,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_EQ(Viewport->Actor->ProgressLines[1],
                        LocalizeError(TEXT("RejectedByServer"), TEXT("Engine")));
              const APlayerPawn* Player = Viewport->Actor;
-             Player->Level->LevelSeconds += 600; // the reason stays until he has read it
+             Player->Level->LevelSeconds += 600; // the message stays until the player has closed it
              EXPECT_GT(Player->ProgressExpiry, Player->Level->LevelSeconds);
              Game->InputEvent(Viewport, IK_Escape, IST_Press);
              EXPECT_LT(Player->ProgressExpiry, Player->Level->LevelSeconds);
@@ -301,7 +302,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
              EXPECT_TRUE(Player->bMenuShown);
              Game->InputEvent(Viewport, IK_Escape, IST_Press);
 
-             // The map must be the server's.
+             // The client plays its own map only if the map's GUID is the one that the server has sent.
              UObject::BeginLoad();
              const FString Guid =
                  UObject::GetPackageLinker(nullptr, TEXT("Cellar"), LOAD_Fatal)->Summary.Guid.String();
@@ -323,7 +324,7 @@ TEST_F(FLoginTest, APlayerStaysUntilTheServerLetsHimIn)
          });
 }
 
-// Nobody plays at its machine. Its players are on a network that is fast.
+// A dedicated server, whose players are on a fast local network.
 TEST_F(FLoginTest, AServerGoesByItsSettings)
 {
     Play(
@@ -338,7 +339,7 @@ TEST_F(FLoginTest, AServerGoesByItsSettings)
                     Found = static_cast<AGameInfo*>(Actor);
             ASSERT_TRUE(Found);
             EXPECT_EQ(Found->GamePassword, TEXT("Sesame"));
-            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // no setting
+            EXPECT_NE(Found->Tag, FName(TEXT("Marked"))); // Tag isn't a config variable
 
             ALevelInfo* Info = Found->Level;
             UNetDriver* Driver = Game->GLevel->NetDriver;
@@ -350,7 +351,8 @@ TEST_F(FLoginTest, AServerGoesByItsSettings)
                 EXPECT_EQ(Game->GetMaxTickRate(), Rate);
             }
 
-            // A map that is missing ends nothing, and the next journey waits for the players again.
+            // If the next map is missing, the current one goes on, and the next travel waits for the players
+            // again.
             Driver->ServerTravelPause = 7;
             Game->Exec(TEXT("SERVERTRAVEL Nowhere"));
             Game->Tick(5);

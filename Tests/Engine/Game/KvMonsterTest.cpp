@@ -6,7 +6,7 @@
 class FMonsterTest : public FGameTest
 {
 protected:
-    // Whether one of the monsters comes near within the time
+    // Whether a monster that hunts Prey comes close to it within the time
     UBOOL IsCaught(const APawn* Prey, INT Seconds)
     {
         for (INT i = 0; i < Seconds * 60; i++)
@@ -96,11 +96,11 @@ TEST_F(FMonsterTest, WhoDiesBeginsTheLevelAnew)
              Wait(2);
              EXPECT_EQ(Viewport->Actor->Health, 100);
              EXPECT_TRUE(Find(TEXT("Crate1")));
-             EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // he isn't welcomed again
+             EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // the greeting isn't shown again
          });
 }
 
-// Else whoever came through the pool with hardly any health dies again and again.
+// Otherwise a player who comes through the pool with hardly any health would die again and again.
 TEST_F(FMonsterTest, WhoDiesBeginsWithHalfHisHealthAtLeast)
 {
     Play(u"Wyldmoor",
@@ -141,6 +141,6 @@ TEST_F(FMonsterTest, CrawlersClimbAndNeverFallOff)
                          << Crawler->Location.Y << " " << Crawler->Location.Z;
                  }
              }
-             EXPECT_GT(Highest, 160); // at the ceiling
+             EXPECT_GT(Highest, 160); // up to the ceiling
          });
 }

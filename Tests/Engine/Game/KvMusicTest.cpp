@@ -1,8 +1,8 @@
-// The music of the game. OpenAL writes what is heard to a file.
+// The music of the game. OpenAL writes its output to a file.
 
 #include "KvGameFixture.h"
 
-// It comes on within two seconds, before the player has gone anywhere.
+// The music starts within two seconds, before the player has moved.
 TEST_F(FGameTest, TheFirstMapHasItsMusic)
 {
     const std::filesystem::path Heard = Scratch / "Heard.wav";

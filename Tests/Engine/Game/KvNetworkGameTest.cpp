@@ -1,4 +1,5 @@
-// A server and its players, each in a process of its own. They meet over the network of this machine, on a bad line.
+// A server and its players, each in a process of its own. They are connected by UDP, with simulated packet
+// loss and lag.
 
 #include <algorithm>
 #include <atomic>
@@ -30,7 +31,7 @@ protected:
         End,
     };
 
-    // What the processes tell each other
+    // Memory that the processes share
     struct FPlace
     {
         std::atomic<UBOOL> IsTaken;
@@ -46,7 +47,7 @@ protected:
     struct FBoard
     {
         std::atomic<INT> Step;
-        FView Views[3]; // a process each
+        FView Views[3]; // one for each process
     };
     FBoard& Board = *static_cast<FBoard*>(
         mmap(nullptr, sizeof(FBoard), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
@@ -152,7 +153,7 @@ protected:
                 return 0;
         return 1;
     }
-    // Places travel as whole numbers.
+    // Locations are sent as whole numbers.
     UBOOL AllAgree() const
     {
         for (const EWho Player : {Ann, Bob})
@@ -169,7 +170,7 @@ protected:
     std::vector<pid_t> Processes;
 };
 
-// The players get the server's map from the server, and find it again when it restarts.
+// The players download the map from the server, and use the downloaded file when the server restarts.
 TEST_F(FNetworkGameTest, PlayersMeetOnABadLine)
 {
     std::string Map = Scratch / "Secret.kvnr";
@@ -221,7 +222,8 @@ TEST_F(FNetworkGameTest, WhoJoinsAPlayerSeesWhatGoesOn)
     EXPECT_TRUE(Wait([&] { return Board.Views[Ann].IsBeaconLit != 0; }));
 }
 
-// Both ends number the things of a package by its file. The newer file goes on where the older one ended.
+// Both ends refer to a package's objects by their index in its file. The newer file only has more objects at
+// its end.
 TEST_F(FNetworkGameTest, AnOlderMapWillDo)
 {
     std::filesystem::create_directory(Scratch / "New");

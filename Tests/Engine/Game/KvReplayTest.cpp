@@ -11,7 +11,7 @@ protected:
     }
 };
 
-// Files are bytes that others may have made, and damaged ones end the replay alone.
+// Damaged or hostile files only end the replay.
 TEST_F(FReplayTest, FramesComeBackAsRecordedUntilTheFileEnds)
 {
     Play(u"Entry",
@@ -59,7 +59,7 @@ TEST_F(FReplayTest, FramesComeBackAsRecordedUntilTheFileEnds)
          });
 }
 
-// The second walk gets no keys, and other frame times.
+// The second walk gets no keys and other frame times, which the replay must replace.
 TEST_F(FReplayTest, TheSameFramesBringTheSameWalk)
 {
     Play(u"Wyldmoor",

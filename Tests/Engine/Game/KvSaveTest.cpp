@@ -1,4 +1,4 @@
-// Saved games and levels that players come back to.
+// Saved games, and levels that keep their state while the player is elsewhere.
 
 #include "KvGameFixture.h"
 #include "KvServerScript.h"
@@ -33,7 +33,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
              const INT NumItems = CountItems(), NewestLine = Viewport->Console->NewestLine;
              Game->SaveGame(3);
-             for (INT i = 0; i < 2; i++) // also from the level that was loaded
+             for (INT i = 0; i < 2; i++) // the second time from the loaded level
              {
                  Viewport->Actor->Health = 7;
                  Game->GLevel->DestroyActor(Find(TEXT("Prowler2")));
@@ -48,10 +48,11 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  EXPECT_TRUE(Find(TEXT("Prowler2")));
                  EXPECT_EQ(CountItems(), NumItems);
                  EXPECT_EQ(Game->GLevel->GetLevelInfo()->ProgressAction, 0);
-                 EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // he isn't welcomed again
+                 EXPECT_EQ(Viewport->Console->NewestLine, NewestLine); // the greeting isn't shown again
              }
 
-             // Script from a server would be this machine's own in a saved game.
+             // A level with downloaded script can't be saved: loaded from a saved game, the script would
+             // count as installed.
              UPackage* Map = CastChecked<UPackage>(Game->GLevel->GetOuter());
              Map->PackageFlags |= PKG_Downloaded;
              Game->SaveGame(4);
@@ -87,7 +88,7 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  Travel(There);
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  EXPECT_EQ(CountItems(), NumItems);
-                 Travel(TEXT("?RESTART")); // changes nothing on the stack
+                 Travel(TEXT("?RESTART")); // doesn't change the stack of levels
                  EXPECT_EQ(GetMap(), TEXT("Cellar"));
                  Travel(Back);
                  EXPECT_TRUE(Find(TEXT("Lift")));
@@ -95,7 +96,7 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
                  EXPECT_EQ(CountItems(), NumItems);
              }
 
-             // A level that can't be stored isn't left, and the player keeps his things.
+             // If a level can't be stored, the player stays in it and keeps his items.
              const std::filesystem::path Stored =
                  appToHostPath(*(FString(appSaveSlotDir()) * TEXT("Game0.kvsa")));
              std::filesystem::remove(Stored);
@@ -107,7 +108,8 @@ TEST_F(FSaveTest, LevelsRememberWhatHappenedInThem)
          });
 }
 
-// Script that saves still runs, and holds actors that saving frees.
+// The script that asks for saving is still running, and refers to actors that saving frees: so saving waits
+// for its end.
 TEST_F(FSaveTest, ScriptSavesOnceItHasEnded)
 {
     Play(u"Wyldmoor",

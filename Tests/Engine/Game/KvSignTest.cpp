@@ -1,4 +1,4 @@
-// What a player draws at his own machine opens gates at the server.
+// A gesture that a player draws on his own machine opens a gate on the server.
 
 #include "KvGameFixture.h"
 #include "KvGuide.h"
@@ -74,7 +74,7 @@ TEST_F(FSignTest, WhoDrawsTooFarAwayIsTold)
                  return Viewport->Actor->ProgressLines[0].InStr(TEXT("too far")) != INDEX_NONE;
              };
              EXPECT_TRUE(DrawAt(700, "draw 0,0 0,1 1,1"));
-             EXPECT_FALSE(DrawAt(700, "draw 0,0"));          // a click
-             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1")); // another sign
+             EXPECT_FALSE(DrawAt(700, "draw 0,0"));          // a single point
+             EXPECT_FALSE(DrawAt(1110, "draw 0,0 1,0 0,1")); // another gesture
          });
 }

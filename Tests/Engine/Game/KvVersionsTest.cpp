@@ -1,4 +1,4 @@
-// Friends who have different versions of a mod.
+// Players who have different versions of a mod.
 
 #include <algorithm>
 
@@ -10,7 +10,7 @@
 class FVersionsTest : public FGameTest
 {
 protected:
-    // A process with settings and files of its own: the mod lies in its folder.
+    // Starts a game in a process of its own, whose settings, files and mods are in Folder.
     template<class T>
     pid_t StartGame(const char* Folder, T Action)
     {
@@ -41,7 +41,7 @@ protected:
         EXPECT_TRUE(UObject::SavePackage(Package, nullptr, RF_Public, *File, GError));
     }
 
-    // Herald stays the same, but derives from a class that doesn't.
+    // The class Herald is the same in both versions, but its base class differs.
     void MakeMods()
     {
         ASSERT_EQ(StatusOf(StartGame("Friend",
@@ -69,7 +69,8 @@ protected:
                   0);
     }
 
-    // Gives the host another version of the game's pictures, which comes first on his search paths.
+    // Gives the host another version of the game's textures, which precedes the installed one on his search
+    // paths.
     void ChangePictures()
     {
         const auto SaveAsOther = [&]
@@ -102,7 +103,7 @@ protected:
                 return Actor;
         return nullptr;
     }
-    // Places one in front of the player.
+    // Spawns a Herald above the player.
     AActor* SpawnHerald()
     {
         UClass* Class = LoadObject<UClass>(nullptr, TEXT("Dawn.Herald"), nullptr, LOAD_Fatal);
@@ -110,7 +111,7 @@ protected:
                                         Viewport->Actor->Location + FVector(0, 0, 60));
     }
 
-    // Plays until something has happened, or the patience ends.
+    // Plays until Happened returns true, for 90 seconds at most.
     template<class T>
     UBOOL PlayUntil(T Happened)
     {
@@ -170,7 +171,7 @@ TEST_F(FVersionsTest, AFriendWithAnOlderModJoinsAndKeepsHisFile)
     EXPECT_EQ(ReadFile("Friend/Dusk.kv"), OwnMod);
 }
 
-// The running game, and whatever it shows, uses the package already.
+// The server's version arrives while the running game uses the package, and shows textures of it.
 TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
 {
     ChangePictures();
@@ -194,7 +195,7 @@ TEST_F(FVersionsTest, TheGamesPicturesChangeWithItsServer)
             EXPECT_TRUE(PlayUntil([&] { return Game->GLevel->NetDriver && FindPlayer(TEXT("Host")); }))
                 << appToUtf8(*Viewport->Actor->ProgressLines[1]);
             EXPECT_THAT(GetPictureFile(), testing::HasSubstr("/Cache/"));
-            Tick(); // draws what he sees
+            Tick(); // draws the level
             const FVector Start = Viewport->Actor->Location;
             Game->InputEvent(Viewport, EInputKey('W'), IST_Press);
             EXPECT_TRUE(PlayUntil([&] { return (Viewport->Actor->Location - Start).Size2D() > 50; }));

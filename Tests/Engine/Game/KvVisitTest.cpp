@@ -1,4 +1,5 @@
-// A player joins a server whose map and package do all that they can to his machine. He leaves it as it was.
+// A player joins a server whose map and package attack his machine in every way they can. Nothing on it
+// changes.
 
 #include <atomic>
 #include <map>
@@ -11,9 +12,9 @@
 class FVisitTest : public FGameTest
 {
 protected:
-    static constexpr INT NumRounds = 5; // of the spy's attacks
+    static constexpr INT NumRounds = 5; // rounds of the spy's attacks
 
-    // The package of the server's script
+    // Makes the package with the server's script.
     void MakePackage()
     {
         UPackage* Package = UObject::CreatePackage(nullptr, TEXT("Trap"));
@@ -165,7 +166,8 @@ protected:
         GConfig->SetString(TEXT("Engine.PlayerPawn"), TEXT("StatsSecret"), TEXT("Sesame"));
         GConfig->Flush(0);
         appClipboardCopy(TEXT("mine"));
-        for (const TCHAR* Package : {TEXT("Engine"), TEXT("VGame")}) // classes get their values from the file
+        // Loading the packages sets the defaults of their classes from the settings files.
+        for (const TCHAR* Package : {TEXT("Engine"), TEXT("VGame")})
             UObject::LoadPackage(nullptr, Package)->AddToRoot();
         Viewport->Exec(TEXT("open Cellar?Name=Ann"));
         for (INT i = 0; i < 3; i++)
@@ -248,8 +250,8 @@ private:
         return appToUtf8(*Text);
     }
 
-    // The player's files, the default values of his classes, his console, keys and clipboard. The download cache has a limit
-    // of its own.
+    // Returns what the server must not change: the player's files, the defaults of his classes, his console,
+    // keys and clipboard. The download cache is left out, as it has its own limit.
     std::map<std::string, std::string> Describe() const
     {
         std::map<std::string, std::string> Found;

@@ -1,5 +1,5 @@
-// The sample game from its beginning to its end. A guide plays it as Wyldmoor.walk tells, and his input is recorded. Another
-// process plays that back and makes a sheet of pictures, one of each place.
+// Plays the sample game from beginning to end, as Wyldmoor.walk tells, and records the input. Another process
+// replays it and makes a sheet with one picture of each place.
 
 #include <map>
 
@@ -16,7 +16,7 @@ protected:
         return Fire && Fire->LightBrightness > 0;
     }
 
-    // Side by side, as one thumbnail
+    // Saves the pictures side by side, as one thumbnail.
     UBOOL SaveSheet(const TArray<TArray<FColor>>& Pictures)
     {
         constexpr INT Columns = 4;
@@ -35,7 +35,7 @@ protected:
         return Viewport->SaveThumbnail(*appFromHostPath(SHEET), 0);
     }
 
-    // Tells the frames of all places and that of the burning beacon.
+    // Writes the numbers of the frames at which the player reaches each place, and at which the beacon burns.
     void Record()
     {
         std::ofstream Places(Scratch / "Places");

@@ -1,8 +1,9 @@
-// Actors that play animations, as their meshes show it.
+// Animations of actors, as their meshes show them.
 
 #include "KvMeshFixture.h"
 
-// At 45 degrees the lower arm's far corners lie where they should, wherever the actor stands.
+// The mesh is bent by 45 degrees, and its corners must follow at any location, rotation and scale of the
+// actor.
 TEST_F(FMeshTest, TheSkinFollowsTheBones)
 {
     Actor->PlayAnim(TEXT("Bend"), 0, 1, 0, 0, ANIM_Whole, NAME_None);
@@ -16,7 +17,7 @@ TEST_F(FMeshTest, TheSkinFollowsTheBones)
     EXPECT_LT(GetDistance(Points, FVector(100 - 2 * Far, 2 * (20 + Near), 50 - 6)), 0.05f);
     EXPECT_NEAR(GetBend(Actor), 90 + 45, 0.1f);
 
-    // What the hand holds points the way the hand does, and isn't mirrored.
+    // An attached object points the way the hand does, and isn't mirrored.
     const FVector Ahead = FVector(1, 0, 0).TransformPointBy(Arm->AttachCoords) -
                           FVector(0, 0, 0).TransformPointBy(Arm->AttachCoords);
     const FVector Up = FVector(0, 0, 1).TransformVectorBy(Arm->AttachCoords);
@@ -24,7 +25,7 @@ TEST_F(FMeshTest, TheSkinFollowsTheBones)
     EXPECT_LT((Up - FVector(0, 0, 1)).Size(), 0.01f);
 }
 
-// A tween is half done after half of its time, however many pictures show it.
+// A tween is half finished after half of its time, at any frame rate.
 TEST_F(FMeshTest, TweensTakeTheirTimeAtAnyRate)
 {
     for (const INT Rate : {10, 30, 200})
@@ -58,7 +59,7 @@ TEST_F(FMeshTest, LungesLeadAsFarAsTheyAreDrawn)
         EXPECT_LT((Actor->Location - FVector(80, 60, 0)).Size(), 0.1f) << Rate;
     }
 
-    // A loop that is broken off and begun again doesn't lead back.
+    // Stopping and restarting a looping animation doesn't move the actor back.
     Level->FarMoveActor(Actor, FVector(0, 0, 0));
     for (const INT Round : {1, 2})
     {
@@ -69,7 +70,7 @@ TEST_F(FMeshTest, LungesLeadAsFarAsTheyAreDrawn)
     }
 }
 
-// The channel's bones move on their own, and are the actor's again when it has ended.
+// An animation channel moves its own bones only. When it ends, the actor's animation moves them again.
 TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
 {
     Actor->PlayAnim(TEXT("Rest"), 1, 1, 0, 0, ANIM_Whole, NAME_None);
@@ -87,7 +88,7 @@ TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
     EXPECT_EQ(Actor->AnimChannels.Num(), 0);
     EXPECT_NEAR(GetBend(Actor), 0, 0.1f);
 
-    // Another one for the same or a lower bone takes its place, unless it is to come first.
+    // A new channel replaces those of its bone and of bones below, unless it is of type ANIM_First.
     for (const auto& [Type, Bone, Count] : {std::tuple(ANIM_Last, TEXT("Hand"), 1),
                                             {ANIM_Last, TEXT("Lower"), 1},
                                             {ANIM_First, TEXT("Hand"), 2}})
@@ -100,7 +101,7 @@ TEST_F(FMeshTest, AChannelMovesItsBonesAlone)
     EXPECT_EQ(Actor->AnimChannels.Num(), 0);
 }
 
-// Object numbers are used again, and what is kept for them is not.
+// Object indices are reused: the pose that is cached for a destroyed actor must not apply to a new one.
 TEST_F(FMeshTest, NobodyBeginsInTheDeadOnesPose)
 {
     UClass* Class = Actor->GetClass();
@@ -128,17 +129,17 @@ TEST_F(FMeshTest, ClientsAreToldOfEachAnimation)
         return Actor->SimAnim;
     };
     EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8750));
-    EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751)); // again
+    EXPECT_EQ(Play(TEXT("Bend"), 0), FPlane(0, 10000, 2000, 8751)); // new number: played again
     EXPECT_EQ(Play(TEXT("Bend"), 1, 100), FPlane(0, 32767, 2000, -8750));
     Actor->AnimPosition = 0.3f;
     EXPECT_EQ(Play(TEXT("Bend"), 1, 0.5f), FPlane(0, 5000, 2000, -8750));
-    EXPECT_EQ(Actor->AnimPosition, 0.3f); // goes on
+    EXPECT_EQ(Actor->AnimPosition, 0.3f); // doesn't restart
     Play(TEXT("None"), 0);
     EXPECT_FALSE(Actor->IsAnimating());
     EXPECT_FALSE(Actor->PlayAnim(TEXT("Dance"), 0, 1, -1, 0, ANIM_Whole, NAME_None));
 }
 
-// The game's own figure, from which all who go on two legs are made
+// The mesh of the game from which all two-legged characters are made
 TEST_F(FMeshTest, SolesStayOnTheFloor)
 {
     Actor->Mesh = Cast<UMesh>(UObject::StaticLoadObject(USkeletalMesh::StaticClass(), nullptr,

@@ -3,7 +3,7 @@
 #include "KvTestLevel.h"
 #include "KvTestViewport.h"
 
-// A room with a pit, which cuts the floor into several nodes
+// A room with a pit, which splits the floor into several BSP nodes
 class FDecalTest : public FEngineTest
 {
 protected:
@@ -22,7 +22,7 @@ protected:
         Picture->AddToRoot();
     }
 
-    // Above the floor, looking away from it
+    // Spawns a decal above the floor, which faces up.
     ADecal* MakeMark(const FVector& Place, INT Spread = 0)
     {
         ADecal* Mark = Level.Spawn<ADecal>(Place);
@@ -93,10 +93,10 @@ TEST_F(FDecalTest, MarksGoWithoutATrace)
         NumSeen += CountMarks() > 0;
         Level->DestroyActor(Mark);
     }
-    EXPECT_GE(NumSeen, 900); // the others hang over the pit
+    EXPECT_GE(NumSeen, 900); // the others are over the pit
     EXPECT_EQ(CountMarks(), 0);
 
-    // The native side lets go, too, when script doesn't.
+    // Destroying a decal removes its marks even if script didn't.
     ADecal* Mark = MakeMark(FVector(60, 60, 10));
     EXPECT_FALSE(Mark->Attach(5, FVector(0, 0, 0)));
     Mark->Attach(64, FVector(0, 0, 0));

@@ -1,5 +1,5 @@
 #pragma once
-// An arm that bends, and an actor that has it.
+// A mesh of an arm with an elbow, and an actor that uses it.
 
 #include "KvEngineTest.h"
 #include "KvFigure.h"
@@ -40,7 +40,7 @@ protected:
         return Result;
     }
 
-    // How far an actor's lower arm is turned, in degrees
+    // The angle of an actor's lower arm, in degrees
     FLOAT GetBend(AActor* Of) { return Arm->GetBoneCoords(Of, 1).OrthoRotation().Yaw * 360.f / 65536.f; }
 
     static std::vector<FVector> GetPoints(UMesh* Mesh, AActor* Of, const FCoords& Coords = GMath.UnitCoords)

@@ -1,4 +1,4 @@
-// Meshes as they are stored, and vertex meshes as they move.
+// Stored meshes, and the animation of vertex meshes.
 
 #include "KvMeshFixture.h"
 
@@ -25,7 +25,7 @@ TEST_F(FMeshTest, PackedPlacesKeepTheirSigns)
     }
 }
 
-// Between frames, and from the last one back to the first
+// Vertices are interpolated between frames, and from the last frame to the first.
 TEST_F(FMeshTest, VertexMeshesGoFromFrameToFrame)
 {
     UMesh* Mesh = MakeSlider(Package);
@@ -45,7 +45,7 @@ TEST_F(FMeshTest, VertexMeshesGoFromFrameToFrame)
     EXPECT_FLOAT_EQ(GetHeight(2.25f), 4);
     EXPECT_FLOAT_EQ(GetHeight(1e30f), 0);
 
-    // A tween goes the same part of its way as the position.
+    // During a tween, the vertices have covered the same share of the way as the animation's position.
     GetHeight(0.5f);
     EXPECT_FLOAT_EQ(GetHeight(-0.5f), 8);
     EXPECT_FLOAT_EQ(GetHeight(-0.25f), 4);
@@ -76,7 +76,7 @@ TEST_F(FMeshTest, LessDetailTakesTheFirstVertices)
 
 // ---- Storing -----------------------------------------------------------------------------------------------
 
-// Names and references are numbers, so that damaged ones can't lead anywhere.
+// Stores names and object references as numbers, so that damaged ones can't crash the test.
 template<class TBase>
 class TNumberArchive : public TBase
 {
@@ -142,7 +142,7 @@ TEST_F(FMeshTest, WhatIsStoredComesBack)
         }
 }
 
-// Writes the fields of a file by hand.
+// Writes a mesh's fields one by one, in the format of a package version.
 class FFields
 {
 public:
@@ -159,7 +159,7 @@ public:
         Writer << AR_INDEX(Num);
         return *this;
     }
-    // An array that may stay in its file
+    // An array that may be loaded later
     template<class... T>
     FFields& Lazy(INT Num, T... Values)
     {
@@ -185,13 +185,13 @@ private:
     const INT Version;
 };
 
-// One bone, one vertex and one face; each number tells where it belongs.
+// One bone, one vertex and one face. All numbers differ, to show which field each is read into.
 static TArray<BYTE> WriteSkeletalMesh(INT Version)
 {
     using W = _WORD;
     const FVector Low(-1, -2, -3), High(1, 2, 3);
     FFields File(Version);
-    File.Put(Low, High, BYTE(1)).Sphere(4); // as a shape that collides
+    File.Put(Low, High, BYTE(1)).Sphere(4); // the fields of a primitive
     File.Lazy(1, DWORD(1023)).Lazy(0).Count(1).Put(FName(TEXT("Walk")), FName(TEXT("Group")), INT(0), INT(1));
     File.Count(1).Put(0.5f, FName(TEXT("Step"))).Put(15.f).Lazy(1, INT(5), INT(6));
     File.Put(Low, High, BYTE(1)).Sphere(4).Lazy(1, INT(7)).Count(1).Put(static_cast<UObject*>(nullptr));
@@ -261,7 +261,7 @@ TEST_F(FMeshTest, FilesOfAllVersionsAreRead)
     }
 }
 
-// Wrong numbers end in a message, or in a mesh that can be drawn.
+// A damaged mesh is refused with a message, or can be drawn.
 TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
 {
     INT NumRefused = 0;
@@ -270,7 +270,7 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
     {
         const TArray<BYTE> Bytes = ToStored(Object);
         const INT Step = Bytes.Num() / 300 + 1;
-        for (INT i = sizeof(INT); i < Bytes.Num(); i += Step) // behind the end of the properties
+        for (INT i = sizeof(INT); i < Bytes.Num(); i += Step) // skips the properties
         {
             TArray<BYTE> Damaged = Bytes;
             Damaged(i) ^= 0x7F;
@@ -279,7 +279,7 @@ TEST_F(FMeshTest, DamagedMeshesDoNoHarm)
                 UObject* Loaded = FromStored(Object, Damaged);
                 USkeletalMesh* Skeleton = Cast<USkeletalMesh>(Loaded);
                 if (Skeleton)
-                    Skeleton->DefaultAnim = Arm->DefaultAnim; // a damaged reference is no matter of meshes
+                    Skeleton->DefaultAnim = Arm->DefaultAnim; // this test isn't about damaged references
                 Actor->Mesh = Cast<UMesh>(Loaded) ? Cast<UMesh>(Loaded) : Arm;
                 Actor->LinkedSkelAnim = Cast<UAnimation>(Loaded);
                 Actor->AnimSequence = Skeleton || Actor->LinkedSkelAnim ? TEXT("Bend") : TEXT("Up");

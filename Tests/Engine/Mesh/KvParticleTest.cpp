@@ -13,7 +13,8 @@ protected:
                                                                         "default\n{\n%s\n}\n"),
                                                                    Defaults)));
     }
-    // Runs with a picture in every frame. Returns the fewest and the most particles.
+    // Runs the level, with the particle system in view in every frame. Returns the smallest and the largest
+    // number of particles.
     std::pair<INT, INT> Watch(AParticleFX* System, FLOAT Seconds, FLOAT FrameTime)
     {
         std::pair<INT, INT> Range(MAXINT, 0);
@@ -50,7 +51,7 @@ TEST_F(FParticleTest, AFountainIsAsFullAtEveryFrameRate)
     }
 }
 
-// Whether somebody looks or not
+// A burst ends whether or not a player sees it.
 TEST_F(FParticleTest, ABurstEndsItself)
 {
     const TCHAR* Burst = TEXT("TotalParticles=10\nEmitRate=(Base=5)\nParticleLifetime=(Base=1)");
@@ -67,11 +68,11 @@ TEST_F(FParticleTest, ABurstEndsItself)
     EXPECT_TRUE(Unseen->bDeleteMe);
 }
 
-// Fewer than one particle at a time, and births that wait longer than a particle lives
+// Particles that are born at longer intervals than they live
 TEST_F(FParticleTest, RareParticlesAppear)
 {
     AParticleFX* Drip = MakeSystem(TEXT("EmitRate=(Base=0.5)\nParticleLifetime=(Base=0.5)"));
-    Watch(Drip, 3.4f, 0.05f); // its clock is one lifetime ahead
+    Watch(Drip, 3.4f, 0.05f); // the system's clock is one lifetime ahead
     Watch(Drip, 0.2f, 0.05f);
     EXPECT_EQ(Drip->EmittedCount, 2);
     Drip->EmitRate.Base = 0;
@@ -126,7 +127,7 @@ TEST_F(FParticleTest, ParticlesFallDriftAndWait)
     EXPECT_NEAR(Waits.Location.X, 15, 0.001f);
 }
 
-// Onto the triangles of its owner, and along a path, beyond whose ends nothing is born
+// Particles are born on the triangles of the owner's mesh, or along a path, but never beyond the path's ends.
 TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
 {
     const TCHAR* Still = TEXT("EmitRate=(Base=100)\nParticleLifetime=(Base=1)\nParticleWidth=(Base=0)\n"
@@ -148,11 +149,11 @@ TEST_F(FParticleTest, ShapesSayWhereParticlesAreBorn)
     Sign->PathStart = 0.5f;
     Sign->PathSpan = 3;
     Sign->EmitPath->Points.AddItem(FVector(0.5f, 0.5f, 0));
-    EXPECT_EQ(Watch(Sign, 0.5f, 0.1f).second, 0); // a point is no path
+    EXPECT_EQ(Watch(Sign, 0.5f, 0.1f).second, 0); // a path needs two points
     Sign->EmitPath->Points.AddItem(FVector(1, 0, 0));
     EXPECT_GT(Watch(Sign, 0.5f, 0.1f).second, 40);
     const FBox Line = Sign->ParticleList->Bounds;
-    EXPECT_GE(Line.Min.Z, 124.9f); // half-way at least
+    EXPECT_GE(Line.Min.Z, 124.9f); // the path's second half
     EXPECT_NEAR(Line.Max.Y, 50, 0.1f);
     EXPECT_NEAR(Line.Max.Z, 150, 0.1f);
 }
@@ -192,7 +193,7 @@ TEST_F(FParticleTest, WindFadesTowardItsEdge)
     for (const auto& [Distance, Strength] :
          {std::pair(0.f, 10.f), {50.f, 10.f}, {75.f, 5.f}, {100.f, 0.f}, {100.5f, 0.f}})
         EXPECT_NEAR(AWind::GetTotalWind(Level.Get(), FVector(Distance, 0, 0)).X, Strength, 0.001f);
-    EXPECT_NEAR(Wind->GetWind(FVector(0, -30, 0)).Y, -10, 0.001f); // away from it
+    EXPECT_NEAR(Wind->GetWind(FVector(0, -30, 0)).Y, -10, 0.001f); // away from the wind's source
     Wind->RadiusRoot = 0;
     EXPECT_EQ(Wind->GetWind(Wind->Location), FVector(0, 0, 0));
     Level->DestroyActor(Wind);

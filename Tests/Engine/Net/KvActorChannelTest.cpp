@@ -1,4 +1,4 @@
-// Actors of a server's level appear in that of its client, over a line as bad as it gets.
+// A server's actors are replicated to a client over a very bad connection.
 
 #include <array>
 #include <memory>
@@ -15,7 +15,7 @@ using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// A level with its driver. It lets in whoever comes.
+// A level with its net driver, which lets every client in
 class FNetLevel : public FTestLevel, public FLineKeeper
 {
 public:
@@ -33,7 +33,8 @@ public:
 class FActorChannelTest : public FEngineTest
 {
 protected:
-    // The first class is that of the player. Both ends know classes by their place in a file.
+    // Classes are sent as indices into their package's file, so the package is saved and loaded first. The
+    // first class is that of the player's pawn.
     void Start(std::initializer_list<const TCHAR*> Texts)
     {
         const FString File = appFromHostPath((Scratch / "Wire.kv").string());
@@ -77,7 +78,7 @@ protected:
             Here->Run(0.05f, 0.05f);
         }
     }
-    // Until something is so, or for two minutes of the game
+    // Runs both levels until IsSo returns true, for two minutes of game time at most. Returns whether it did.
     template<class T>
     UBOOL RunUntil(T&& IsSo)
     {
@@ -85,7 +86,7 @@ protected:
             Run(1);
         return IsSo();
     }
-    static constexpr INT NumKept = 3; // channels: for texts, the player's pawn and its replication info
+    static constexpr INT NumKept = 3; // channels: control, the player's pawn and its replication info
     INT Count(FNetLevel& Level, UClass* Class)
     {
         INT Num = 0;
@@ -101,7 +102,7 @@ protected:
         return Words;
     }
 
-    std::vector<std::u16string> Plan; // of both levels
+    std::vector<std::u16string> Plan; // floor plan of both levels
     UObject* Wire;
     std::unique_ptr<FNetLevel> Server, Here;
     UNetConnection *ToClient, *ToServer;
@@ -154,7 +155,7 @@ TEST_F(FActorChannelTest, ActorsAppearOnceAndGoAgainOverABadLine)
     EXPECT_EQ(ToServer->OpenChannels.Num(), NumKept);
 }
 
-// They have a single bunch, which may be lost.
+// An actor that is sent only once has a single bunch, which may be lost.
 TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
 {
     Start({Runner, TEXT("class Spark expands Actor;\n"
@@ -187,7 +188,7 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     EXPECT_TRUE(RunUntil(HaveAllCome));
     EXPECT_TRUE(RunUntil([&] { return ToClient->OpenChannels.Num() == NumKept; }));
 
-    // One takes the memory of another whose bunch was lost.
+    // A new actor gets the memory of a destroyed one whose bunch was lost.
     GMemoryLine = FMemoryLine();
     Run(20);
     TakeWords();
@@ -198,7 +199,7 @@ TEST_F(FActorChannelTest, ActorsThatAreSentOnceAllArrive)
     Server->Get()->CleanupDestroyed(1);
     GMemoryLine.LossPercent = 0;
     [[maybe_unused]] const AActor* Next = Server->Spawn(FVector(0, 0, 0), GetClass(TEXT("Spark")));
-#if !KV_SYSTEM_MALLOC // checking tools hold freed memory back
+#if !KV_SYSTEM_MALLOC // memory checkers don't reuse freed memory at once
     ASSERT_EQ(Next, Lost);
 #endif
     Run(20);
@@ -265,7 +266,8 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     Run(20);
     TakeWords();
 
-    // Roles are exchanged, and only its own player's machine predicts a pawn.
+    // On the client, Role and RemoteRole are exchanged. Only the owning player's client predicts a pawn's
+    // moves.
     APlayerPawn* Mine = GetPawnHere();
     EXPECT_EQ(Mine->Role, ROLE_Autonomous);
     EXPECT_EQ(Mine->RemoteRole, ROLE_Authority);
@@ -278,13 +280,13 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
             EXPECT_EQ(Field<INT>(Actor, TEXT("Mine")), 0);
         }
 
-    // Calls run once, on the other side
+    // Replicated calls run once, on the other side.
     Mine->ProcessEvent(Mine->FindFunction(TEXT("Act1")), nullptr);
     EXPECT_THAT(TakeWords(), ElementsAre("Stay 3"));
     Run(60);
     EXPECT_THAT(TakeWords(), ElementsAre("Ask 7 0.000000 Well? 4 True", "Answer 0 Yes 3"));
 
-    // A client may change what its conditions allow
+    // The client may change only variables whose replication condition allows it.
     Mine->Password = TEXT("Open");
     Mine->Health = 999;
     Run(60);
@@ -295,7 +297,8 @@ TEST_F(FActorChannelTest, EachSideHearsWhatIsMeantForIt)
     EXPECT_TRUE(RunUntil([&] { return Count(*Here, Pawn->GetClass()) == 1; }));
 }
 
-// Settings that are empty here and not there, references to what comes later, and texts longer than a packet
+// Config variables that are empty on one side only, references to actors that are sent later, and texts
+// longer than a packet
 TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
 {
     Start({Runner, TEXT("class Thing expands Actor;\n"
@@ -339,7 +342,7 @@ TEST_F(FActorChannelTest, AwkwardValuesArriveOrLetOthersPass)
     EXPECT_EQ(Friend->Location.X, 10);
 }
 
-// Actors that go out of sight are kept for some seconds.
+// Actors that go out of sight stay on the client for some seconds.
 TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
 {
     Plan = {u"##########", u"#A..B#..C#", u"##########"};
@@ -377,7 +380,8 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
     Run(10);
     EXPECT_EQ(Count(*Here, Thing), 1);
 
-    // His own things he hears of anywhere, and nothing while the line is full.
+    // A player receives the actors that he owns wherever they are, but nothing while his connection is
+    // saturated.
     Server->Get()->DestroyActor(Moving);
     ToClient->SendDebt = 1000000;
     Server->Spawn('C', Secret)->SetOwner(Pawn);
@@ -388,7 +392,7 @@ TEST_F(FActorChannelTest, ClientsHearOfWhatMattersToThem)
     EXPECT_EQ(Count(*Here, Secret), 1);
 }
 
-// Much of it is only told at the beginning.
+// Some of these variables are only sent in the actor's first update.
 TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
 {
     Start({Runner});
@@ -412,7 +416,7 @@ TEST_F(FActorChannelTest, WhatTakesMoreThanOnePacketArrivesWhole)
     EXPECT_EQ(Copy->RemainingTime, 7);
 }
 
-// Things that pawns carry are hidden: only their owner hears of them, but all see the weapon in a hand.
+// Carried items are hidden: only their owner receives them. A weapon in a pawn's hand is sent to everybody.
 TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
 {
     Start({Runner, TEXT("class Rod expands Weapon;"), TEXT("class Charge expands Ammo;")});
@@ -441,7 +445,7 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     Run(60);
     EXPECT_EQ(Mine->Weapon->AmmoType->AmmoAmount, 4);
 
-    // The owner of his info may be known later than the info.
+    // A replication info may be sent before its owner is known.
     for (APlayerPawn* Owner : {static_cast<APlayerPawn*>(nullptr), Pawn})
     {
         Pawn->PlayerReplicationInfo->SetOwner(Owner);
@@ -450,7 +454,7 @@ TEST_F(FActorChannelTest, PlayersKnowWhatTheyCarry)
     }
 }
 
-// A player who changes his program can send anything.
+// A player who modifies his client can send anything.
 TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
 {
     Start({TEXT("class Runner expands PlayerPawn;\n"
@@ -492,7 +496,7 @@ TEST_F(FActorChannelTest, ForgedBunchesChangeNothing)
     EXPECT_THAT(TakeWords(), ElementsAre("Ask 2"));
     EXPECT_EQ(Pawn->Health, 100);
 
-    // Noise, from both sides
+    // Random bits, sent by both sides
     std::mt19937 Random;
     const auto MakeNoise = [&](UActorChannel* Noisy)
     {

@@ -1,7 +1,7 @@
 #include "KvHostedFixture.h"
 #include "Net/KvCodec.h"
 
-// The bytes that a codec makes of others; "refused" when it returns 0
+// Runs an operation of a codec. Returns the resulting bytes, or "refused" if it fails.
 static std::string Code(FCodec& Codec, auto Operation, std::string_view Text,
                         FCodecProgress* Progress = nullptr)
 {
@@ -28,7 +28,7 @@ static std::string Decode(std::string_view Text)
     return Code(Codec, &FCodec::Decode, Text);
 }
 
-// Text that holds zero bytes
+// A string literal that may hold zero bytes
 static std::string operator""_b(const char* Text, size_t Length)
 {
     return std::string(Text, Length);
@@ -47,10 +47,10 @@ TEST_F(FCodecTest, FormatsAreExact)
     EXPECT_EQ(Encode<FCodecRLE>("\0\0\0\0\0\0x"_b), "\0\0\0\0\0\6x"_b);
     EXPECT_EQ(Decode<FCodecRLE>("aaaaa\2b"), "aaaaab");
     EXPECT_EQ(Encode<FCodecMTF>("bbab\0"_b), "b\0b\1\2"_b);
-    // The order of the positions is 0 (anan...), 2, 4 (a and the end), 1, 3, 5.
+    // The suffixes sorted: those at 0 (abab...), 2, 4 (an a and the end), 1, 3 and 5.
     EXPECT_EQ(Encode<FCodecBWT>("ababa"), "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b);
     EXPECT_EQ(Encode<FCodecHuffman>(""), "\0\0\0\0\0\0"_b);
-    // A fork, the bytes 1 and 0 behind a bit each, and the codes 0, 0 and 1
+    // The tree (an inner node, then the leaves 1 and 0 with a bit before each), and the codes 0, 0 and 1
     EXPECT_EQ(Encode<FCodecHuffman>("\1\1\0"_b), "\3\0\0\0\5\0\x20"_b);
 }
 
@@ -99,7 +99,7 @@ TEST_F(FCodecTest, DamagedInputIsRefused)
     EXPECT_EQ(Decode<FCodecHuffman>("\1\0\0\0"_b + std::string(500, -1)), "refused") << "a tree without end";
 }
 
-// Six bytes that stand for two thousand million
+// Six bytes can claim to decode to 2 GB.
 TEST_F(FCodecTest, DecodedSizesAreBounded)
 {
     FCodecFull Codec;

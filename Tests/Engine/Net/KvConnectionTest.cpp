@@ -3,7 +3,7 @@
 #include "KvTestLevel.h"
 #include "KvTestViewport.h"
 
-// Carries numbers, and answers each with its negative.
+// A channel for numbers, which answers each with its negative.
 class KV_EXPORT KV_RECORD UNumberChannel : public UChannel
 {
     KV_OBJECT_CLASS(UNumberChannel, UChannel, CLASS_Transient)
@@ -57,7 +57,7 @@ protected:
             Client->TickFlush();
         }
     }
-    // The client says hello, so that the server has a connection.
+    // Returns the server's connection, which the client's first packet creates.
     UNetConnection* Meet()
     {
         Client->ServerConnection->Log(TEXT("HELLO"));
@@ -91,7 +91,7 @@ TEST_F(FConnectionTest, LinesOfATickTravelTogether)
     EXPECT_EQ(ToServer->OutBunchCount, 2);
     ToServer->Log(FString::Printf(TEXT("%600i"), 1)); // too long for a packet
     EXPECT_EQ(Log.Of(NAME_DevNet), std::vector<std::string>{"Control channel bunch overflowed"});
-    Run(30); // the first packet is gone
+    Run(30); // by then the first packet has left
     EXPECT_EQ(AtServer.Lines, (std::vector<std::string>{"HELLO", "Zwölf 三", ""}));
 }
 
@@ -117,15 +117,15 @@ TEST_F(FConnectionTest, ABadLineLosesNothing)
     EXPECT_GT(ToServer->OutLossPercent, 10);
 }
 
-// What the command line's switches set
+// Losses, wrong order, copies and lag, as switches of the command line set them
 TEST_F(FConnectionTest, ABadLineCanBeSimulated)
 {
     static constexpr struct
     {
         INT Loss, Order, Copies, Lag;
-        FLOAT Arriving; // of all packets
+        FLOAT Arriving; // as a share of the packets sent
     } Cases[] = {{30, 0, 0, 0, 0.7f}, {30, 1, 0, 0, 0.7f}, {0, 0, 100, 0, 2}, {0, 0, 0, 5, 1}};
-    appSRand(1); // few packets are sent: by chance, far more or less of them could be lost
+    appSRand(1); // A fixed seed: among so few packets, the number that is lost would vary too much by chance.
     Meet();
     auto* ToServer = static_cast<UMemoryNetConnection*>(Client->ServerConnection);
     for (const auto& [Loss, Order, Copies, Lag, Arriving] : Cases)
@@ -235,7 +235,7 @@ TEST_F(FConnectionTest, AFullChannelTakesOnlyItsEnd)
 
 // ---- Strangers ---------------------------------------------------------------------------------------------
 
-// Writes what a peer might send.
+// Writes packets as a hostile peer could send them.
 struct FForgedPacket : FBitWriter
 {
     explicit FForgedPacket(INT PacketId) : FBitWriter(512 * 8) { WriteInt(PacketId, MAX_PACKETID); }
@@ -245,7 +245,7 @@ struct FForgedPacket : FBitWriter
         WriteInt(PacketId, MAX_PACKETID);
         return *this;
     }
-    // One with a number. It is reliable if it has a sequence.
+    // Adds a bunch that holds Number. The bunch is reliable if Sequence isn't 0.
     FForgedPacket& Bunch(INT ChIndex, INT Sequence, INT Type, UBOOL bOpen, UBOOL bClose, INT Number = 0)
     {
         WriteBit(0);
@@ -308,13 +308,13 @@ TEST_F(FConnectionTest, ReliableBunchesWaitForEachOther)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3}));
     EXPECT_FALSE(Connection->Channels[9]);
 
-    // More than anybody may have on the way
+    // More unacknowledged bunches than a peer may have in flight
     for (INT i = 0; i <= RELIABLE_BUFFER; i++)
         FForgedPacket(++Id).Bunch(8, 3 + i, Type, 0, 0, 1).Arrive(Connection);
     EXPECT_EQ(Connection->State, USOCK_Closed);
 }
 
-// Some bits of a packet change, or its end is missing.
+// Flips some bits of a packet, or cuts off its end.
 static void Damage(std::vector<BYTE>& Data, std::mt19937& Random)
 {
     for (INT Changes = Random() % 4; Changes; Changes--)
@@ -329,22 +329,23 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     const INT Id = Connection->LastInPacketId;
     constexpr INT Type = UNumberChannel::Type;
     FForgedPacket(Id + 5).Bunch(9, 2, Type, 0, 0, 2).Arrive(Connection);
-    FForgedPacket(Id + 1).Bunch(9, 0, Type, 1, 1, 8).Arrive(Connection); // a channel of its own
+    FForgedPacket(Id + 1).Bunch(9, 0, Type, 1, 1, 8).Arrive(Connection); // opens and closes a channel
     FForgedPacket(Id + 6).Bunch(9, 0, Type, 0, 0, 7).Arrive(Connection);
     FForgedPacket(Id + 4).Bunch(9, 1, Type, 1, 0, 1).Arrive(Connection);
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2}));
     FForgedPacket(Id + 3).Bunch(9, 0, Type, 0, 0, 6).Arrive(Connection);
     FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection);
-    FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection); // a copy
+    FForgedPacket(Id + 7).Bunch(9, 0, Type, 0, 0, 3).Arrive(Connection); // a duplicate
     FForgedPacket(Id + 8).Bunch(7, 0, Type, 1, 1, 4).Arrive(Connection);
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4}));
     EXPECT_FALSE(Connection->Channels[7]);
 
-    // The opening bunch waits for one of the channel before.
+    // This bunch opens a channel, but waits for one of the channel that had the same index before.
     FForgedPacket(Id + 10).Bunch(6, 2, Type, 1, 0, 5).Arrive(Connection);
     FForgedPacket(Id + 11).Bunch(6, 0, Type, 0, 0, 9).Arrive(Connection);
     FForgedPacket(Id + 9).Bunch(6, 1, Type, 0, 0, 9).Arrive(Connection);
-    // Nobody who sent these could know of the channel that this end has opened.
+    // These packets are older than the channel that this end has just opened, so their bunches can't be meant
+    // for it.
     UNumberChannel* Channel = Open(Connection);
     Channel->Send(100);
     const INT Index = Channel->ChIndex;
@@ -353,7 +354,7 @@ TEST_F(FConnectionTest, LateBunchesOfOtherChannelsAreSkipped)
     EXPECT_EQ(UNumberChannel::Received, (std::vector<INT>{1, 2, 3, 4, 5, 6}));
 }
 
-// Each bunch that he doesn't acknowledge is remembered.
+// The server keeps every bunch that the client doesn't acknowledge, so it must give up at some point.
 TEST_F(FConnectionTest, WhoClosesAllAndAcknowledgesNothingIsLeft)
 {
     UNetConnection* Connection = Meet();
@@ -458,7 +459,7 @@ TEST_F(FConnectionTest, WhoDoesNotAdmitThatHeWasSentAwayTimesOut)
     EXPECT_EQ(Server->ClientConnections.Num(), 0);
 }
 
-// The collector comes to the channels first.
+// The garbage collector destroys channels before their driver.
 TEST_F(FConnectionTest, ForgottenDriversAreCollected)
 {
     Open(Meet())->Send(1);

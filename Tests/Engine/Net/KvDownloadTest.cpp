@@ -3,7 +3,7 @@
 #include "Net/KvCodec.h"
 #include "Net/KvDownload.h"
 
-// Notes how each file ended, and then asks for the next one.
+// Notes the result of each file, and then requests the next one.
 class FFileKeeper : public FLineKeeper
 {
 public:
@@ -25,7 +25,7 @@ public:
     }
 };
 
-// A way of downloading whose files come compressed
+// A kind of download that sends files compressed
 class KV_EXPORT KV_RECORD UPackedDownload : public UChannelDownload
 {
     KV_OBJECT_CLASS(UPackedDownload, UChannelDownload, CLASS_Transient)
@@ -133,7 +133,7 @@ TEST_F(FDownloadTest, FailuresLeaveNothingBehind)
         {"0 The server doesn't send VGame", [&] { Sent.FileName.Empty(); }},
         {"0 The file is damaged", [&] { Announced.FileSize--; }},
         {"0 The file is damaged", [&] { Sent.FileSize--; }},
-        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // the server can't read that much
+        {"0 The file is damaged", [&] { Sent.FileSize++; }}, // the server's file is shorter than it says
         {"0 The file is damaged",
          [&] {
              Sent.Guid = Announced.Guid = FGuid{1, 2, 3, 4};
@@ -184,14 +184,14 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
     UPackageMap* Needed =
         ConstructObject<UPackageMap>(UPackageMap::StaticClass(), UObject::GetTransientPackage());
     EXPECT_TRUE(MakeCacheRoom(100 * KB, 2, Needed));
-    EXPECT_EQ(GetCache().size(), 5u); // with the index
+    EXPECT_EQ(GetCache().size(), 5u); // the index is one of them
     EXPECT_TRUE(MakeCacheRoom(700 * KB, 2, Needed));
     EXPECT_FALSE(Exists(GetFile(Old)));
     EXPECT_TRUE(Exists(GetFile(Middle)));
 
     Needed->List(Needed->List.AddItem(FPackageInfo())).Guid = Middle;
     EXPECT_FALSE(MakeCacheRoom(1500 * KB, 2, Needed));
-    EXPECT_TRUE(Exists(GetFile(Young))); // its room wouldn't have been enough
+    EXPECT_TRUE(Exists(GetFile(Young))); // even its deletion wouldn't make enough room
     EXPECT_TRUE(MakeCacheRoom(1300 * KB, 2, Needed));
     EXPECT_FALSE(Exists(GetFile(Young)));
     EXPECT_TRUE(Exists(GetFile(Middle)));
@@ -199,7 +199,7 @@ TEST_F(FDownloadTest, TheOldestFilesLeaveAFullCacheButForThoseInUse)
     EXPECT_NE(ReadFile("Cache/cache.ini").find(appToUtf8(*Guid.String())), std::string::npos);
 }
 
-// Once the client has joined, both ends number what their lists hold.
+// Once the client has joined, both ends number objects by their package lists, so no package can be skipped.
 TEST_F(FDownloadTest, OnlyOptionalPackagesAreSkippedAndOnlyBeforeTheGame)
 {
     for (const ELoginStep Step : {LOGIN_Joined, LOGIN_Welcomed})
@@ -243,9 +243,9 @@ TEST_F(FDownloadTest, TheCollectorEndsDownloadsWithTheirConnections)
 TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
 {
     FPackageInfo& Sent = Sender->PackageMap->List(0);
-    std::string Content = ReadWhole(*Sent.FileName).substr(0, 1000); // the part that tells the package
+    std::string Content = ReadWhole(*Sent.FileName).substr(0, 1000); // with the package's identity
     for (DWORD Random = 1; Content.size() < 20000; Random = Random * 1664525 + 1013904223)
-        Content += char(Random >> 24); // noise grows when it is compressed
+        Content += char(Random >> 24); // random bytes get longer when they are compressed
     WriteFile("Noise", Content);
     Sent.FileName = appFromHostPath((Scratch / "Noise").string());
     Receiver->PackageMap->List(0).FileSize = INT(Content.size());
@@ -281,7 +281,7 @@ TEST_F(FDownloadTest, CompressedFilesAreUnpacked)
     }
 }
 
-// Bunches that a client may send instead of asking
+// Bunches that a client may send instead of a valid request
 TEST_F(FDownloadTest, BadRequestsEndTheirChannel)
 {
     const auto Send = [&](UChannel* Channel, const std::string& Bytes)

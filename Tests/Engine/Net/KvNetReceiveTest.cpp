@@ -1,4 +1,4 @@
-// Values that the network has written into an actor, and what becomes of them
+// How actors handle the values that the network has written into them
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
@@ -46,7 +46,7 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     Receive(Actor, [&] { Actor->bCollideActors = 0; });
     EXPECT_FALSE(IsFoundAt(New));
 
-    // Rings would keep every walk along them busy forever.
+    // Cycles would make every loop along the references endless.
     Carrier->SetOwner(Actor);
     Receive(Actor, [&] { Actor->Owner = Carrier; });
     EXPECT_FALSE(Actor->Owner);
@@ -60,7 +60,7 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     EXPECT_FALSE(Items[2]->Inventory);
 }
 
-// Small errors of a pawn that somebody else moves are made up for little by little.
+// Small position errors of a pawn that another player controls are corrected gradually.
 TEST_F(FNetReceiveTest, OtherPlayersPawnsMoveSmoothly)
 {
     FTestLevel Level(Engine);

@@ -1,11 +1,11 @@
-// A player walks on his own machine, and the server has the last word.
+// A client predicts its player's moves, and the server corrects them.
 
 #include "KvEngineTest.h"
 #include "KvMemoryNet.h"
 #include "KvTestLevel.h"
 #include "KvTestViewport.h"
 
-// Always walks as told.
+// Always walks at the speed in Forward.
 class UWalkingViewport : public UTestViewport
 {
     KV_OBJECT_CLASS(UWalkingViewport, UTestViewport, CLASS_Transient)
@@ -74,16 +74,16 @@ protected:
 
     FTestLevel ServerLevel, ClientLevel;
     UWalkingViewport* Viewport;
-    APlayerPawn* Pawn; // the server's
+    APlayerPawn* Pawn; // on the server
 };
 
 TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
 {
     const FVector Start = Pawn->Location;
-    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f; // the clock of moves begins anew soon
+    Viewport->Actor->LastMoveTime = Pawn->LastMoveTime = 511.6f; // The time stamp of moves wraps around soon.
     Walk(40);
     EXPECT_GT(Pawn->Location.X - Start.X, 150);
-    EXPECT_LT(GetDifference(), 10); // a frame is on its way
+    EXPECT_LT(GetDifference(), 10); // one frame is still in transit
     Tick(20);
     EXPECT_LT(GetDifference(), 1);
 
@@ -94,7 +94,7 @@ TEST_F(FPlayerMovesTest, BothEndsAgreeOnAGoodLineAndABadOne)
     Walk(40);
     Tick(50);
     EXPECT_LT(Pawn->Location.X, Start.X + 100);
-    EXPECT_LT(GetDifference(), 4); // less is not worth a correction
+    EXPECT_LT(GetDifference(), 4); // smaller errors aren't corrected
 }
 
 TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)
@@ -119,7 +119,8 @@ TEST_F(FPlayerMovesTest, AFastClockMakesNoFastPlayer)
         ClientLevel->Tick(LEVELTICK_All, FrameTime);
         Tick(1);
     }
-    EXPECT_LT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 1.6f); // half a second may have been saved up
+    // Up to half a second of moving time can be saved up.
+    EXPECT_LT(Pawn->Location.X - Start.X, Pawn->GroundSpeed * 1.6f);
 }
 
 TEST_F(FPlayerMovesTest, PlayersSeeHowGoodTheirLinesAre)

@@ -1,4 +1,4 @@
-// Which members of native classes a server tells, and when
+// Which variables of native classes a server sends, and when
 
 #include <set>
 #include "KvCoreNet.h"
@@ -7,7 +7,7 @@
 
 using testing::ElementsAre;
 
-// The other end knows everything.
+// A package map in which every object can be sent
 class KV_EXPORT KV_RECORD UOpenMap : public UPackageMap
 {
     KV_OBJECT_CLASS(UOpenMap, UPackageMap, CLASS_Transient)
@@ -16,7 +16,7 @@ public:
 };
 KV_IMPLEMENT_CLASS(UOpenMap)
 
-// Makes an actor that the other end has differ from the one here.
+// Compares an actor with the values that were sent last, of which Change makes one differ.
 class FReplicationListsTest : public FEngineTest
 {
 protected:
@@ -57,7 +57,7 @@ protected:
     std::vector<BYTE> Sent;
 };
 
-// Native code takes the place of the conditions in script: what script declares and native code forgets is never sent.
+// Native code replaces the replication conditions of script: a variable that it omits is never sent.
 TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
 {
     FTestLevel Level(Engine);
@@ -99,7 +99,7 @@ TEST_F(FReplicationListsTest, EachMemberOfNativeClassesIsSentWhenItChanges)
     }
 }
 
-// The short lists, for what changes all the time
+// The short lists of variables that change all the time
 TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
 {
     constexpr const TCHAR* Flags[] = {TEXT("bNetFirstUpdate"), TEXT("bNetOwner"),
@@ -162,7 +162,7 @@ TEST_F(FReplicationListsTest, MostPassesTellOfLittle)
     }
 }
 
-// A client's mover repeats the move on its own, also when he comes in the middle of it.
+// A client moves its copy of a mover by itself, also if it joins in the middle of the move.
 TEST_F(FReplicationListsTest, MoversMoveAsOnTheirServer)
 {
     std::vector<AMover*> Movers;

@@ -11,7 +11,7 @@ protected:
         FURL::StaticInit();
     }
 
-    // Protocol, host, port, map, options and portal, divided by blanks
+    // Protocol, host, port, map, options and portal, separated by spaces
     static std::string Describe(const FURL& URL)
     {
         if (!URL.Valid)
@@ -35,7 +35,7 @@ TEST_F(FURLTest, AddressesAreRead)
         {TEXT("Room/Gate"), "vt [:7777] Room #Gate"},
         {TEXT("Room/Gate/Cellar"), "invalid"},
         {TEXT("Room.kvnr"), "vt [:7777] Room.kvnr #"},
-        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // no extension of a map
+        {TEXT("Room.kvnrs"), "vt [Room.kvnrs:7777] Entry.kvnr #"}, // no map's extension: a host
         {TEXT("www.host.net"), "vt [www.host.net:7777] Entry.kvnr #"},
         {TEXT("vt://www.host.net:80/Room"), "vt [www.host.net:80] Room #"},
         {TEXT("http://www.host.net"), "http [www.host.net:7777]  #"},
@@ -71,6 +71,6 @@ TEST_F(FURLTest, TextLeadsBackToTheSameAddress)
         EXPECT_EQ(Describe(FURL(nullptr, *URL.String(1), TRAVEL_Absolute)), Describe(URL));
     }
     FURL URL(nullptr, TEXT("Room"), TRAVEL_Absolute);
-    URL.AddOption(TEXT("Name=Ann Lee")); // as settings may say
+    URL.AddOption(TEXT("Name=Ann Lee")); // a name from the settings may hold a space
     EXPECT_EQ(Describe(FURL(nullptr, *URL.String(), TRAVEL_Absolute)), "vt [:7777] Room ?Name=Ann_Lee #");
 }

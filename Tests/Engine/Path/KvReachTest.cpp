@@ -1,4 +1,4 @@
-// Where pawns can get on their own, and that they get there.
+// Which places pawns can reach by themselves, and whether they really get there.
 
 #include "KvEngineTest.h"
 #include "KvTestLevel.h"
@@ -41,7 +41,7 @@ default
 
 TEST_F(FReachTest, StepsAndJumpsDecide)
 {
-    // Steps of 24, 48 and 56 units up, and 56 down
+    // Steps of 24, 48 and 56 units up, and 56 down. A digit in the plan is a height of 8 units.
     const struct
     {
         const TCHAR* Plan;
@@ -59,7 +59,7 @@ TEST_F(FReachTest, StepsAndJumpsDecide)
         APawn* Pawn = Level.Spawn<APawn>('A', Goer);
         Pawn->Physics = PHYS_Walking;
         Pawn->bCanJump = bCanJump;
-        // Up onto the step, not beyond it
+        // To the top of the step, not beyond it
         const FVector Top = Level.GetPlace('B') + FVector(-64, 0, (Plan[4] - '0') * 8 + 41.5f),
                       Start = Pawn->Location;
         const FVector OldPrevious = Pawn->PrevLocation = FVector(1, 2, 3);

@@ -1,4 +1,4 @@
-// The network of points, and routes through it.
+// The network of navigation points, and routes through it.
 
 #include <queue>
 #include <set>
@@ -17,7 +17,7 @@ static TArray<ANavigationPoint*> GetPoints(ULevel* Level)
     return Points;
 }
 
-// The cheapest way from a start to the goal, over all edges
+// Returns the cost of the cheapest route from Start to Goal, over all edges.
 static INT GetCost(ULevel* Level, ANavigationPoint* Start, const ANavigationPoint* Goal)
 {
     std::map<ANavigationPoint*, INT> Costs = {{Start, 0}};
@@ -110,7 +110,7 @@ TEST_F(FRouteTest, ABuildComesToAnEndAndLinksWhatCanBeWalked)
     }
 }
 
-// The scout goes round the pillar that it meets first, and sees nothing of the other room.
+// The scout walks around the first pillar that it meets, and can't see the other room from there.
 TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
 {
     FTestLevel Level(Engine, {TEXT("##########"), TEXT("#....#...#"), TEXT("#.A#.#...#"), TEXT("#....#.B.#"),
@@ -121,7 +121,7 @@ TEST_F(FRouteTest, ABuildFindsRoomsBehindThatOfTheStart)
     FPathBuilder().buildPaths(Level.Get());
     LinkPoints(Level.Get());
     GIsEditor = 0;
-    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // more edges than the longest way has
+    for (INT i = 0; i < Level->ReachSpecs.Num(); i++) // as many passes as there are edges reach every point
         for (const FReachSpec& Spec : Level->ReachSpecs)
             if (Joined.contains(Spec.Start))
                 Joined.insert(Spec.End);
@@ -201,7 +201,7 @@ default
     }
 }
 
-// An editor that deletes a point leaves edges without an end.
+// Deleting a navigation point in the editor leaves edges that end nowhere.
 TEST_F(FRouteTest, ADamagedNetworkLosesOnlyWhatIsDamaged)
 {
     FTestLevel Level(Engine, {TEXT("######"), TEXT("#A..B#"), TEXT("######")},

@@ -38,7 +38,7 @@ TEST_F(FSensesTest, SightAndHearingEndAtTheirRange)
         EXPECT_EQ(Eye->CanHear(Other->Location, 1, Other), bHeard) << Distance;
     }
 
-    // Who looks elsewhere sees nobody, unless it is the enemy.
+    // A pawn sees only its enemy while it looks elsewhere.
     Level->FarMoveActor(Other, FVector(-300, 0, 0), 0, 1);
     Other->Visibility = 128;
     EXPECT_FALSE(Eye->LineOfSightTo(Other, 1));
@@ -68,7 +68,7 @@ TEST_F(FSensesTest, PlayersAreNoticedAndShotsHeardOnce)
     Level.Run(1, 0.1f);
     Eye->Health = 1000;
     Player->CheckNoiseHearing(1);
-    Player->CheckNoiseHearing(0.95f); // a part of the same noise
+    Player->CheckNoiseHearing(0.95f); // counts as the same noise
     EXPECT_EQ(Eye->Health, 1100);
     EXPECT_EQ(Hidden->Health, 1000);
 }

@@ -1,4 +1,4 @@
-// What script asks of the program around its level, and what a server's script may not ask.
+// What script can ask of the program outside of its level, and what a server's script can't.
 
 #include "KvEngineTest.h"
 #include "KvFactory.h"
@@ -54,11 +54,11 @@ TEST_F(FServicesTest, CommandsOfScriptAnswerAndThoseOfServersAreRefused)
     EXPECT_EQ(Run(TEXT("Ask")), "");
     ASSERT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
     EXPECT_THAT(Log.Of(NAME_ScriptWarning)[0], HasSubstr("ConsoleCommand"));
-    Run(TEXT("Join")); // open to all
+    Run(TEXT("Join")); // a server's script may open another server,
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 1u);
-    Run(TEXT("Enter")); // but for files of this machine,
-    Run(TEXT("Surf"));  // pages in its browser,
-    Run(TEXT("Turn"));  // and who the player is
+    Run(TEXT("Enter")); // but no file of this machine,
+    Run(TEXT("Surf"));  // no web page,
+    Run(TEXT("Turn"));  // and not with another player class
     EXPECT_EQ(Log.Of(NAME_ScriptWarning).size(), 4u);
 
     Run(TEXT("Stop"));
@@ -153,7 +153,7 @@ TEST_F(FServicesTest, MapsFollowEachOtherAndCachedFilesMoveToTheirPlace)
     EXPECT_EQ(Run(TEXT("Next")), "Arch.kvm Arch.kvm Arch.kvm");
     EXPECT_EQ(Run(TEXT("Cached")), "True AB Deep/Cliff.kvm");
     WriteFile("Cliff.kvm", "mine");
-    EXPECT_EQ(Run(TEXT("Take")), "False"); // that file stays
+    EXPECT_EQ(Run(TEXT("Take")), "False"); // doesn't overwrite the existing file
     std::filesystem::remove(Scratch / "Cliff.kvm");
     EXPECT_EQ(Run(TEXT("Take")), "True");
     EXPECT_EQ(ReadFile("Cliff.kvm"), "Cache/AB.kvx");
@@ -161,7 +161,7 @@ TEST_F(FServicesTest, MapsFollowEachOtherAndCachedFilesMoveToTheirPlace)
     EXPECT_EQ(Run(TEXT("Skin")), ".");
 }
 
-// Code from the download cache is known by its file's place, whatever it says of itself.
+// A package counts as downloaded because its file is in the download cache, whatever flags the file has.
 TEST_F(FServicesTest, PackagesOfTheDownloadCacheAreMarked)
 {
     GSys->CachePath = appFromUtf8((Scratch / "Cache").string());
@@ -219,7 +219,7 @@ TEST_F(FServicesTest, StrokesAreComparedWithTemplates)
     Field<UObject*>(Clerk, TEXT("Sign")) = Sign;
     const std::string Scores = Run(TEXT("Compare"));
     EXPECT_THAT(Scores, testing::StartsWith("1000 "));
-    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // 1 - 500 / 534
+    EXPECT_THAT(Scores, testing::EndsWith(" 0 63")); // 1 - 500 / 534, in thousandths
 }
 
 TEST_F(FServicesTest, DrawnTemplatesAreImported)
@@ -241,7 +241,7 @@ TEST_F(FServicesTest, DrawnTemplatesAreImported)
     EXPECT_FALSE(Import("Short.vtg"));
 }
 
-// An actor that keeps a picture must not spoil a saved game.
+// Pictures that are loaded from files aren't saved, and an actor that refers to one can still be saved.
 TEST_F(FServicesTest, PicturesOfFilesAreTransient)
 {
     Start(TEXT(R"(class Clerk expands Actor;
@@ -422,7 +422,8 @@ TEST_F(FServicesTest, ScriptFromServersReachesNothingOutsideTheGame)
                     "GetEntryLevel", "DynamicLoadObject", "ConsoleCommand"));
 }
 
-// The native function in between raises the event without a caller.
+// Destroy is native and calls the event Destroyed without a calling script: the server's limits must hold all
+// the same.
 TEST_F(FServicesTest, ServersDoNothingThroughEventsOfInstalledClasses)
 {
     MakeClass(TEXT("class Helper expands Actor; void Destroyed() { SaveConfig(); }"));

@@ -28,7 +28,7 @@ TEST_F(FSoundTest, PeriodsAreKept)
     Sound->Data.Empty();
     EXPECT_EQ(Sound->GetDuration(), 1);
     Sound->Duration = -1;
-    EXPECT_EQ(Sound->GetDuration(), 0); // no image
+    EXPECT_EQ(Sound->GetDuration(), 0); // no sound data
 
     Sound->FileType = FName(TEXT("PS2"));
     EXPECT_EQ(Sound->Data.GetPeriod(), 0);
@@ -58,7 +58,7 @@ TEST_F(FSoundTest, ImportedSpeechGetsATrackAndIsCompressed)
     EXPECT_LT(Sound->LipSyncData.GetMouthPos(0), 0.1f);
     EXPECT_LT(Sound->LipSyncData.GetMouthPos(99), 0.1f);
 
-    // Heard as it was
+    // The decoded sound is close to the original.
     std::vector<SWORD> Decoded(22050);
     GFileStream = FFileStream::Init(1);
     const INT Stream = GFileStream->CreateStream(&Sound->Data, Sound->NumSamples, 44100, 1, Decoded.data(),
@@ -225,7 +225,7 @@ TEST_F(FSoundPackageTest, MistakesLeaveNoPackage)
     }
 }
 
-// In a tree of its own, where the converter is missing, fails, or leaves nothing
+// In a copy of the program's folder in which the converter is missing, fails, or writes no file
 TEST_F(FSoundPackageTest, TheImageStaysWithoutAConverter)
 {
     Programs = Scratch / "tree";

@@ -12,7 +12,7 @@ protected:
         Image = ToArray(File);
         ASSERT_TRUE(Info.ReadWaveInfo(Image));
     }
-    // The samples and the format as another reader finds them
+    // Writes the changes, and returns the samples and the format as a new reader finds them.
     std::vector<INT> Update()
     {
         EXPECT_TRUE(Info.UpdateWaveData(Image));
@@ -66,7 +66,7 @@ TEST_F(FWaveTest, SamplesAreReducedInPlace)
     EXPECT_EQ(Rate, 11025u);
 
     Read(MakeWave({10, 30, 50, 70, 90}, 22050,
-                  8)); // of an odd length: what rounding takes goes to the next sample
+                  8)); // odd length: rounding errors are carried over to the next sample
     Info.HalveData();
     EXPECT_THAT(Update(), ElementsAre(15, 50));
 
@@ -103,11 +103,11 @@ TEST_F(FWaveTest, LoopsFollowTheSamples)
 
 TEST_F(FWaveTest, LongQuietStretchesAreSilenced)
 {
-    std::vector<INT> Samples(3000, 130); // at the beginning, nothing loud stands before
+    std::vector<INT> Samples(3000, 130); // quiet from the start, with no loud part before
     std::fill(Samples.begin() + 1000, Samples.begin() + 1010, 200);
-    Samples[1020] = 200; // a click
+    Samples[1020] = 200; // a single loud sample
     std::fill(Samples.begin() + 2000, Samples.begin() + 2010, 200);
-    std::fill(Samples.begin() + 2500, Samples.end(), 200); // the stretch before is too short
+    std::fill(Samples.begin() + 2500, Samples.end(), 200); // the quiet part before is too short
     Read(MakeWave(Samples, 11025, 8));
     Info.NoiseGateFilter();
     const BYTE* Result = Info.SampleStart;
@@ -120,21 +120,21 @@ TEST_F(FWaveTest, WindowsGiveTheLoudestSample)
 {
     std::vector<INT> Samples(1000);
     Samples[100] = -12800;
-    Samples[500] = -32768; // as loud as can be
+    Samples[500] = -32768; // the largest amplitude
     Read(MakeWave(Samples, 1000));
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_After), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.101f, 0.005f, SAMPLEWINDOW_After), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.005f, SAMPLEWINDOW_Before), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.1f, 0.01f, SAMPLEWINDOW_Around), 100u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0.5f, 0.005f, SAMPLEWINDOW_After), 255u);
-    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // cut to the data
+    EXPECT_EQ(Info.GetSampleWindowAmplitude(-9, 1e9f, SAMPLEWINDOW_After), 255u); // clipped to the data
 
-    Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // both channels together: 0, then 64
+    Read(MakeWave({228, 28, 0, 128}, 1000, 8, 2)); // the mean of both channels: 0, then 64
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0, 0.001f, SAMPLEWINDOW_After), 0u);
     EXPECT_EQ(Info.GetSampleWindowAmplitude(0, 0.002f, SAMPLEWINDOW_After), 64u);
 }
 
-// Nothing but the image may be touched, whatever its sizes say.
+// No access may leave the image, whatever sizes it claims.
 TEST_F(FWaveTest, DamagedImagesAreHandledInTheirBounds)
 {
     FFileBytes Sampler("smpl");

@@ -22,7 +22,7 @@ TEST_F(FQuantizerTest, EveryColourKeepsItsOwnEntryWhileThereIsRoom)
 {
     std::vector<DWORD> Pixels;
     for (DWORD i = 0; i < 32; i++)
-        Pixels.push_back((i % 10) * 0x080810 | 0x7 | (i & 1) << 16); // the low bits don't count
+        Pixels.push_back((i % 10) * 0x080810 | 0x7 | (i & 1) << 16); // the low bits are ignored
     EXPECT_EQ(Quantize(Pixels, 8, 256), 10);
     for (size_t i = 0; i < Pixels.size(); i++)
         EXPECT_EQ(Palette[Indices[i]],
@@ -31,12 +31,12 @@ TEST_F(FQuantizerTest, EveryColourKeepsItsOwnEntryWhileThereIsRoom)
 
 TEST_F(FQuantizerTest, FewEntriesTakeTheMeanOfTheirColours)
 {
-    // Green counts most: the two greens part first, and the others share an entry.
+    // Green has the largest weight: green gets an entry of its own, and the other colours share one.
     const std::vector<DWORD> Pixels = {0x000000, 0x080000, 0x080000, 0x080000,
                                        0x00FC00, 0x00FC00, 0x00FC00, 0x00FC00};
     EXPECT_EQ(Quantize(Pixels, 4, 2), 2);
     EXPECT_THAT(Indices, ElementsAre(0, 0, 0, 0, 1, 1, 1, 1, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE, 0xEE));
-    EXPECT_EQ(Palette[0], 0); // 3/4 of a step of red, cut
+    EXPECT_EQ(Palette[0], 0); // 3/4 of a step of red, rounded down
     EXPECT_EQ(Palette[1], 0x07E0);
 }
 
@@ -44,7 +44,7 @@ TEST_F(FQuantizerTest, AnEntryIsKeptForClearPixels)
 {
     const std::vector<DWORD> Pixels = {0xFF00FF, 0x0000F8, 0xFF00FF, 0xF80000};
     EXPECT_EQ(Quantize(Pixels, 2, 1, 1), 0);
-    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // magenta is counted as a colour, too
+    EXPECT_EQ(Quantize(Pixels, 2, 256, 1), 4); // magenta counts as a colour, too
     EXPECT_EQ(Indices[0], 0);
     EXPECT_EQ(Indices[2], 0);
     EXPECT_EQ(Palette[Indices[1]], 0x001F);
@@ -53,7 +53,8 @@ TEST_F(FQuantizerTest, AnEntryIsKeptForClearPixels)
 
 TEST_F(FQuantizerTest, SmallerLevelsMixColoursOrTakeTheNearest)
 {
-    // 4 x 4: blocks of black, of white, and two of both. The full palette has no grey.
+    // Four blocks of 2 x 2 pixels: one black, one white, and two mixed. If the palette is full, these two get
+    // no grey in the mipmap.
     const DWORD K = 0, W = 0xF8FCF8;
     const std::vector<DWORD> Pixels = {K, K, W, W, K, K, W, W, K, W, K, W, W, K, K, W};
     EXPECT_EQ(Quantize(Pixels, 4, 3, 0, 1), 3);

@@ -1,5 +1,5 @@
-// Packages whose textures, fonts and sounds hold wrong numbers, or end too early. Each loads and can be used, or is refused
-// with a message.
+// Packages whose textures, fonts and sounds hold wrong numbers, or that are cut off. Each must load and be
+// usable, or be refused with a message.
 
 #include <sys/mman.h>
 
@@ -26,7 +26,7 @@ protected:
         Texture->Init(4, 2);
         Texture->PostLoad();
         Texture->CreateMips(1, 1);
-        Texture->Palette->Colors.Remove(4, 252); // the rest is made when it is loaded
+        Texture->Palette->Colors.Remove(4, 252); // loading adds the missing colours
         UScriptedTexture* Drawn = new (Things, TEXT("Drawn"), Flags) UScriptedTexture;
         Drawn->Init(8, 8);
         Drawn->BaseTexture = Texture;
@@ -48,7 +48,7 @@ protected:
         EXPECT_TRUE(Save(Things));
     }
 
-    // As the game does
+    // Uses all resources as the game does.
     static void Use()
     {
         FTextureInfo Info;
@@ -78,7 +78,7 @@ protected:
         }
     }
 
-    // Goes through the files in as few processes as they allow.
+    // Tries Count files. Starts a new process only after an error that ends one.
     template<class T>
     void ExpectNoHarm(INT Count, T MakeFile)
     {
@@ -105,7 +105,7 @@ protected:
     std::string Original;
 
 private:
-    // False after a fatal error: the process can't go on.
+    // Returns false after a fatal error, which leaves the process unusable.
     static bool TryPackage()
     {
         try

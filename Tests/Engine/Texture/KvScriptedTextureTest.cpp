@@ -46,7 +46,7 @@ TEST_F(FScriptedTextureTest, TheBaseIsEnlarged)
     EXPECT_EQ(Wrong, 0);
     EXPECT_EQ(Drawn->Palette, Base->Palette);
 
-    // A larger base is refused.
+    // A base texture larger than the scripted one is refused.
     UScriptedTexture* Small = new (Package) UScriptedTexture;
     Small->Init(32, 64);
     Small->BaseTexture = Base;
@@ -78,15 +78,16 @@ TEST_F(FScriptedTextureTest, SourcesWrapAround)
         return std::vector{At(0, 0), At(1, 0), At(2, 0), At(3, 0), At(4, 0)};
     };
     EXPECT_THAT(Draw(0, 4, 62, 4), ElementsAre(62, 63, 0, 1, 99));
-    EXPECT_THAT(Draw(0, 4, 62, 4, 1), ElementsAre(62, 63, 99, 1, 99)); // texel 0 is clear
+    EXPECT_THAT(Draw(0, 4, 62, 4, 1), ElementsAre(62, 63, 99, 1, 99)); // texel 0 is transparent
     EXPECT_THAT(Draw(1, 3, 10, 6), ElementsAre(99, 10, 12, 14, 99));
     EXPECT_THAT(Draw(-2, 4, 8, 4), ElementsAre(10, 11, 99, 99, 99));
     EXPECT_THAT(Draw(0, 2, 6400005, 2), ElementsAre(5, 6, 99, 99, 99));
     EXPECT_THAT(Draw(std::nanf(""), 4, 8, 4), Each(99));
-    EXPECT_THAT(Draw(-1e30f, 2e30f, std::nanf(""), 1e30f), testing::SizeIs(5)); // whatever it is
+    EXPECT_THAT(Draw(-1e30f, 2e30f, std::nanf(""), 1e30f), testing::SizeIs(5)); // any result, but no crash
 }
 
-// Their colours are mapped once, and a texture that took the address of one would get the wrong ones.
+// A drawn texture is kept, since its palette is mapped only once: a new texture at the same address would get
+// its colours.
 TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
 {
     InProcess(
@@ -111,7 +112,7 @@ TEST_F(FScriptedTextureTest, DrawnTexturesOutliveTheCollection)
 class FPaintedTextureTest : public FScriptedTextureTest
 {
 protected:
-    // Draws by the event of an actor whose class has a variable Ink.
+    // Draws by script, in an event of an actor whose class has a variable Ink.
     template<class T>
     void Paint(T&& MakeCode)
     {
@@ -143,7 +144,7 @@ TEST_F(FPaintedTextureTest, FontsPrintInTheNearestColour)
     static constexpr const TCHAR* Names[] = {TEXT("SmallFont"), TEXT("MiddleFont"), TEXT("LargeFont"),
                                              TEXT("HugeFont")};
     Drawn->Palette->Colors(77) = FColor(10, 10, 190, 255);
-    const TCHAR* Text = u"g\u2603H"; // the fonts have no snowman, and leave no gap for him
+    const TCHAR* Text = u"g\u2603H"; // the fonts have no snowman, and leave no gap for it
     Paint(
         [&](const FCode& Tex, auto Of)
         {
@@ -218,7 +219,7 @@ TEST_F(FScriptedTextureTest, CharactersAreRemapped)
 {
     UFont* Font = new (Package) UFont;
     INT Page;
-    EXPECT_FALSE(Font->GetCharacter('a', Page)); // a native font
+    EXPECT_FALSE(Font->GetCharacter('a', Page)); // a font without pages
     Font->CharactersPerPage = 64;
     Font->Pages.Add(2);
     Font->Pages(0).Characters.Add(64);

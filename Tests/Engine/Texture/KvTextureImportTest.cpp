@@ -8,7 +8,7 @@ using testing::ElementsAre;
 class FTextureImportTest : public FResourceTest
 {
 protected:
-    // 64 x 64 texels of 16 colours, each line another mix
+    // 64 x 64 texels of 16 colours, in another pattern in each row
     static constexpr INT Side = 64, ColorCount = 16;
     static INT TexelAt(INT U, INT V) { return (U * 5 + V * 3 + U * V) % ColorCount; }
     static FColor ColorAt(INT Index) { return FColor(BYTE(Index * 16), BYTE(255 - Index), BYTE(Index), 255); }
@@ -29,7 +29,7 @@ protected:
         return File;
     }
 
-    // Lines are as long as LineBytes says; what lies behind the picture is of colour 9.
+    // Rows have LineBytes bytes. Those beyond the width of the picture have colour 9.
     static FFileBytes MakePcx(INT LineBytes)
     {
         FFileBytes File;
@@ -123,7 +123,7 @@ TEST_F(FTextureImportTest, TrueColourRowsArePadded)
                                                 "abc\xFF"
                                                 "def\xFF");
 
-    // Into an existing texture the same picture comes with room to spare.
+    // LoadFromBMP pads the same picture to a width of 4.
     EXPECT_TRUE(Texture->LoadFromBMP(TEXT("Picture.bmp")));
     EXPECT_EQ(Texture->USize, 4);
     EXPECT_EQ(Text(Texture->Mips(0).DataArray).substr(0, 20), std::string("ghi\xFFjkl\xFF\0\0\0\0\0\0\0\0"
@@ -138,7 +138,7 @@ TEST_F(FTextureImportTest, TheMiddleOfTheScreenBecomesAPicture)
     std::vector<DWORD> Screen(Width * Height);
     for (INT i = 0; i < Width * Height; i++)
         Screen[i] = i;
-    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // only asked for its screen
+    alignas(UViewport) BYTE Memory[sizeof(UViewport)] = {}; // only the screen's pixels are read
     UViewport* Viewport = reinterpret_cast<UViewport*>(Memory);
     Viewport->SizeX = Width;
     Viewport->SizeY = Height;
@@ -160,13 +160,15 @@ TEST_F(FTextureImportTest, DamagedFilesAreRefusedWithAMessage)
         Warn.Lines.clear();
         const UTexture* Texture = Import(File);
         Loaded += Texture != nullptr;
-        Silent += !Texture && Warn.Lines.size() < 2; // its own message, and that nothing was imported
+        // Each refusal needs two messages: the reason, and that nothing was imported.
+        Silent += !Texture && Warn.Lines.size() < 2;
     };
     ForEachDamage(MakeBmp(40),
                   {{2, 4}, {10, 4}, {14, 4}, {18, 4}, {22, 4}, {26, 2}, {28, 2}, {30, 4}, {46, 4}}, Try);
     ForEachDamage(MakePcx(70), {{3, 1}, {4, 2}, {6, 2}, {8, 2}, {10, 2}, {65, 1}, {66, 2}}, Try);
-    for (const size_t Length : {1, 70, 127, 400, 800}) // the header, and the palette at the end
+    // The file ends in the header, in the pixels or in the palette.
+    for (const size_t Length : {1, 70, 127, 400, 800})
         Try(MakePcx(70).substr(0, Length));
     EXPECT_EQ(Silent, 0);
-    EXPECT_GT(Loaded, 0); // not every field matters
+    EXPECT_GT(Loaded, 0); // some damaged fields don't matter
 }

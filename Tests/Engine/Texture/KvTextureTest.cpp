@@ -45,7 +45,7 @@ TEST_F(FTextureTest, ColoursConvert)
 
 TEST_F(FTextureTest, PalettesAreSearchedAndShared)
 {
-    UPalette* First = NewTexture(Package, 4, 4)->Palette; // grey
+    UPalette* First = NewTexture(Package, 4, 4)->Palette; // shades of grey
     EXPECT_EQ(First->BestMatch(FColor(7, 7, 7), 0), 7);
     EXPECT_EQ(First->BestMatch(FColor(0, 0, 0), 1), 1);
     EXPECT_EQ(First->BestMatch(FColor(0, 0, 0), 256), 0);
@@ -89,7 +89,7 @@ TEST_F(FTextureTest, TexturesAreSavedAndLoaded)
             GLazyLoad = 1;
             UTexture* Texture = LoadObject<UTexture>(nullptr, TEXT("Pictures.Picture"));
             EXPECT_EQ(Texture->GetNumMips(), 3);
-            EXPECT_EQ(Texture->Mips(0).DataArray.Num(), 0); // until it is locked
+            EXPECT_EQ(Texture->Mips(0).DataArray.Num(), 0); // loaded when it is locked
             EXPECT_EQ(Texture->DetailSet, 0);
             EXPECT_EQ(Texture->UClamp, 4);
             EXPECT_EQ(Texture->VClamp, 0);
@@ -130,7 +130,7 @@ TEST_F(FTextureTest, PalettesOfOldFilesAreOpaque)
         FReader Reader(Bytes, Version);
         Palette->Serialize(Reader);
         EXPECT_EQ(Palette->Colors(199), FColor(199, 199, 199, BYTE(Alpha)));
-        EXPECT_EQ(Palette->Colors.Num(), 256); // texels may have any index
+        EXPECT_EQ(Palette->Colors.Num(), 256); // filled up, as texels may have any index
     }
 }
 
@@ -175,7 +175,7 @@ TEST_F(FTextureTest, LockingHandsOutTheLevelsFromTheWantedOneOn)
     EXPECT_EQ(Info.LOD, 3);
     EXPECT_FALSE(Info.bContentChanged);
 
-    // A texture without levels gets an empty one.
+    // A texture without mipmaps gets an empty one.
     UTexture* Ripped = NewTexture(Package, 2, 2, TEXFMT_Palette8, TEXT("Ripped"));
     Ripped->Mips.Empty();
     Ripped->Lock(Info, FTime(), INDEX_NONE, nullptr);
@@ -193,13 +193,13 @@ TEST_F(FTextureTest, AnimationsStepAtTheirRate)
     const auto Shown = [&](DOUBLE Seconds)
     { return INT(std::find(Frames, Frames + 3, Frames[0]->Get(Start + Seconds)) - Frames); };
 
-    // One step for each new time, and none for the same
+    // The animation steps once for each new time, and not for a repeated one.
     EXPECT_THAT((std::vector{Shown(1), Shown(1), Shown(2), Shown(3), Shown(4)}), ElementsAre(1, 1, 2, 0, 1));
 
     Frames[0]->MinFrameRate = 10;
     Frames[0]->MaxFrameRate = 30;
     EXPECT_THAT((std::vector{Shown(4.02), Shown(4.04), Shown(4.06), Shown(4.08)}), ElementsAre(1, 2, 2, 0));
-    // After a long pause the animation hurries, but not for long.
+    // After a long pause the animation runs faster, but only for a moment.
     EXPECT_THAT((std::vector{Shown(9), Shown(9.001), Shown(9.002), Shown(9.003)}), ElementsAre(1, 2, 2, 2));
 
     UTexture* Primed = NewTexture(Package, 1, 1, TEXFMT_Palette8, TEXT("Primed"));
@@ -217,7 +217,7 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     UPalette* Shared = Texture->Palette;
     for (INT i = 0; i < 16 * 4; i++)
     {
-        const DWORD Color = i % 16 < 8 ? 0x00FF0000 : 0xFF0000FF; // opaque or not
+        const DWORD Color = i % 16 < 8 ? 0x00FF0000 : 0xFF0000FF; // half of the texels are transparent
         std::memcpy(&Texture->Mips(0).DataArray(4 * i), &Color, 4);
     }
     Texture->CreateMips(1, 1);
@@ -229,7 +229,7 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
         Sizes.push_back(Mip.DataArray.Num());
     EXPECT_THAT(Sizes, ElementsAre(32, 16, 8, 8, 8));
 
-    EXPECT_NE(Texture->Palette, Shared); // others may use that one
+    EXPECT_NE(Texture->Palette, Shared); // other textures may use the shared palette
     ASSERT_EQ(Texture->Palette->Colors.Num(), 256);
     EXPECT_EQ(Texture->Palette->Colors(255), FColor(0, 0, 0, 255));
     const auto ColorAt = [&](INT Level, INT Place)
@@ -237,7 +237,7 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     EXPECT_EQ(ColorAt(0, 0), FColor(0xF8, 0, 0, 255));
     EXPECT_EQ(ColorAt(0, 63), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(2, 0), FColor(0xF8, 0, 0, 255));
-    EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255)); // 2 x 1: the quantiser ends before
+    EXPECT_EQ(ColorAt(3, 1), FColor(0, 0, 0xF8, 255)); // 2 x 1: the quantizer makes no level this small
     EXPECT_EQ(ColorAt(4, 0), FColor(0xF8, 0, 0, 255));
 
     EXPECT_FALSE(Texture->Decompress(TEXFMT_RGBA7));

@@ -26,7 +26,7 @@ TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
 {
     const FVector Closed(0, 0, 64), Open(0, 0, 192);
     const std::vector<INT> OldCounts = Counts();
-    for (const FLOAT Thickness : {8.f, 16.f}) // within the wall, and flush with it
+    for (const FLOAT Thickness : {8.f, 16.f}) // thinner than the wall, and flush with it
     {
         AMover* Door = AddDoor(Closed, FVector(48, Thickness, 64));
         Level->BrushTracker = GNewBrushTracker(Level);
@@ -46,7 +46,7 @@ TEST_F(FTrackerTest, ADoorBlocksSightUntilItHasMoved)
     }
 }
 
-// Two halves of a door meet in the middle. One appears late, and wears the other's model.
+// Two halves of a door touch in the middle. The second one appears later, and uses the first one's model.
 TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
 {
     const FVector Left(0, -24, 64), Right(0, 24, 64), Up(0, 0, 128);
@@ -74,7 +74,7 @@ TEST_F(FTrackerTest, DoorsThatTouchDontDisturbEachOther)
     Level->BrushTracker->Update(Second);
     IsShut(1, 1);
 
-    // Each has surfaces of its own, which lie where it stands.
+    // Each half has surfaces of its own, at its own location.
     const UModel& World = *Level->Model;
     for (const FBspSurf& Surf : World.Surfs)
         for (const INT iNode : Surf.Nodes)

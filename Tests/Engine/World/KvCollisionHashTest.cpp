@@ -59,7 +59,7 @@ TEST_F(FHashTest, FindsEachActorOnceWhereverItIs)
     EXPECT_THAT(Around(FVector(100, 0, 0), 100.1f), ElementsAre(Actor));
 }
 
-// What a line meets is what a look at every actor would give.
+// A line check finds the same actors as a test of every single actor.
 TEST_F(FHashTest, FindsAllThatLieAlongALine)
 {
     std::vector<AActor*> Actors;
@@ -111,7 +111,7 @@ TEST_F(FHashTest, ActorsThatGoLeaveNothingBehind)
               "Assertion failed: Actor->bCollideActors ");
 }
 
-// A script may set any radius.
+// Script may set any collision radius.
 TEST_F(FHashTest, HugeActorsAndQueriesStallNothing)
 {
     AActor* Small = Add(FVector(100, 0, 0));

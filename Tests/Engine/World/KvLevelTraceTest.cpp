@@ -17,7 +17,7 @@ TEST_F(FLevelTest, ATraceMeetsActorsUpToTheFirstWall)
 
 TEST_F(FLevelTest, ADoorFlushWithTheWallIsHitBeforeIt)
 {
-    // It covers the wall from X -17, and the trace starts where that wall is.
+    // The door covers the wall from X = -17 on, where the second trace starts.
     AMover* Door = AddDoor(FVector(0, 200, 100), FVector(48, 16, 64));
     const FVector End(100, 200, 100);
     EXPECT_EQ(HitsAlong(FVector(-200, 200, 100), End)[0], Door);

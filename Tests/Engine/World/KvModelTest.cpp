@@ -12,7 +12,7 @@ static TArray<BYTE> ToStored(UObject* Object)
 
 // ---- Old packages ------------------------------------------------------------------------------------------
 
-// Reads objects of an old package when another one asks for them.
+// Reads an object of an old package when another one refers to it.
 class FOldReader : public TPointerArchive<FBufferReader>
 {
 public:
@@ -129,7 +129,7 @@ TEST_F(FWorldTest, DamagedModelsAreRefused)
         [](UModel* Model)
         {
             FLightMapIndex& Map = Model->LightMap(Model->LightMap.AddZeroed());
-            Map.IndexU = 65537; // times 65536, that is 65536 in 32 bits
+            Map.IndexU = 65537; // times 65536, this overflows to 65536
             Map.IndexV = 65536;
         },
     };

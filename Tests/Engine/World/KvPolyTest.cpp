@@ -64,14 +64,14 @@ TEST_F(FPolyTest, IsCutByPlanes)
     EXPECT_EQ(Large.SplitWithPlane(FVector(9.9f, 0, 0), X, &Front, &Back, 1), SR_Split);
     EXPECT_EQ(Large.SplitWithPlane(FVector(0.f), FVector(0, 0, 1), &Front, &Back), SR_Coplanar);
 
-    // A single corner that only just reaches the plane
+    // A single vertex that is barely in front of the plane
     const FPoly Tip = Make({{0.25f, 0, 0}, {-5, 5, 0}, {-5, -5, 0}});
     Log.Lines.clear();
     EXPECT_EQ(Tip.SplitWithPlane(FVector(0.f), X, &Front, &Back), SR_Back);
     EXPECT_THAT(Log.Of(NAME_Warning), testing::ElementsAre("FPoly::SplitWithPlane: Ignored front sliver"));
     EXPECT_EQ(Back.NumVertices, 3);
 
-    // On the plane counts as in front
+    // A vertex on the plane counts as in front.
     const FPoly Touching = Make({{0, 0, 0}, {5, 0, 0}, {-5, 5, 0}});
     EXPECT_EQ(Touching.SplitWithPlaneFast(FPlane(X, 0), &Front, &Back), SR_Split);
     EXPECT_TRUE(Front.Vertex[0] == Touching.Vertex[0] || Front.Vertex[1] == Touching.Vertex[0]);
@@ -110,7 +110,7 @@ TEST_F(FPolyTest, KnowsWhoFacesIt)
     EXPECT_TRUE(Square.IsCoplanar(Opposite));
     EXPECT_FALSE(Square.Faces(Opposite));
     const FPoly Wall = Make({{2, 0, 0}, {2, 1, 0}, {2, 1, 1}, {2, 0, 1}});
-    EXPECT_TRUE(Square.Faces(Wall)); // it lies behind the wall
+    EXPECT_TRUE(Square.Faces(Wall)); // the square is behind the wall
     FPoly Turned = Wall;
     Turned.Reverse();
     EXPECT_FALSE(Square.Faces(Turned));

@@ -22,7 +22,7 @@ protected:
         FCheckResult Hit;
         return !Actor->GetPrimitive()->PointCheck(Hit, Actor, Place, Extent, 0);
     }
-    // How far something gets towards the actor along X; -1 for past it
+    // How far a moving body gets along X before it hits the actor; -1 if it passes
     static FLOAT Reach(AActor* Actor, FVector Start, const FVector& Extent = FVector(0.f))
     {
         FCheckResult Hit;
@@ -42,7 +42,7 @@ TEST_F(FPrimitiveTest, EachShapeHasItsSize)
         ECollisionShape Shape;
         FLOAT RadiusY;
         INT Yaw;
-        FVector Extent; // along each axis of the world
+        FVector Extent; // half the size of the bounding box
         UBOOL HasCorner;
     } Cases[] = {
         {COLLIDE_Cylinder, 0, Quarter, {20, 20, 40}, 0},
@@ -60,7 +60,8 @@ TEST_F(FPrimitiveTest, EachShapeHasItsSize)
         AActor* Actor = Make(Case.Shape, Case.RadiusY, Case.Yaw);
         SCOPED_TRACE(testing::Message() << INT(Case.Shape) << " " << Case.RadiusY << " " << Case.Yaw);
         const FVector &Centre = Actor->Location, &Extent = Case.Extent;
-        const UBOOL IsOval = Case.Shape >= COLLIDE_AlignedOvalCylinder; // which squeezes boxes, too
+        // For an oval, the moving box is scaled, too, so these hits are less exact.
+        const UBOOL IsOval = Case.Shape >= COLLIDE_AlignedOvalCylinder;
         const FBox Box = Actor->GetPrimitive()->GetCollisionBoundingBox(Actor, 1);
         EXPECT_LT((Box.Min - Centre + Extent).Size(), 0.1f);
         EXPECT_LT((Box.Max - Centre - Extent).Size(), 0.1f);
@@ -96,7 +97,7 @@ TEST_F(FPrimitiveTest, WhoStartsInsideIsOnlyHeldFromGoingFurtherIn)
 
 TEST_F(FPrimitiveTest, AHitTellsWhereAndWhichWay)
 {
-    // The plain cylinder's second radius raises it.
+    // For a plain cylinder, the second radius is added to the height.
     AActor* Raised = Make(COLLIDE_Cylinder, 5);
     FCheckResult Hit;
     EXPECT_FALSE(Raised->GetPrimitive()->LineCheck(Hit, Raised, FVector(100, 0, 0), FVector(100, 0, 200),
@@ -106,7 +107,7 @@ TEST_F(FPrimitiveTest, AHitTellsWhereAndWhichWay)
     EXPECT_FALSE(Raised->GetPrimitive()->PointCheck(Hit, Raised, FVector(75, 0, 0), FVector(10.f), 0));
     EXPECT_THAT(Hit.Location, IsNear(FVector(80, 0, 0)));
 
-    // A box is touched on the side that faces the traveller, whichever way he comes.
+    // A box is hit on the side that faces the moving body, from either direction.
     AActor* Box = Make(COLLIDE_Box, 0, 16384);
     for (const FLOAT Sign : {-1.f, 1.f})
     {

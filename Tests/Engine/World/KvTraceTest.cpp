@@ -29,7 +29,7 @@ TEST_F(FWorldTest, APlaneBelongsToItsFront)
     EXPECT_NE(ZoneAt(Model, OnFloor), 0);
     EXPECT_TRUE(Model->FastLineCheck(OnFloor, FVector(10, 10, 50)));
     EXPECT_TRUE(Model->FastLineCheck(FVector(20, 20, 0), OnFloor));
-    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0)); // but for this one
+    EXPECT_FALSE(Model->PointCheck(Hit, nullptr, OnFloor, Point, 0)); // a point check finds it solid
 }
 
 // ---- Lines and boxes ---------------------------------------------------------------------------------------
@@ -45,7 +45,8 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_THAT(Hit->Normal, IsNear(FVector(-1, 0, 0)));
     EXPECT_TRUE(Hit->BspSurf(0.1f));
 
-    // From within solid: a line without length, and one that doesn't mind the solid it starts in
+    // Traces that start in solid: one of zero length, and one with the flag that ignores the solid at its
+    // start
     const FVector Outside(-150, 0, 50);
     EXPECT_EQ(Trace(Model, Outside, Outside)->Time, 0);
     EXPECT_EQ(Trace(Model, Outside, Start)->Time, 0);
@@ -54,14 +55,14 @@ TEST_F(FWorldTest, LinesStopHalfAUnitBeforeTheWall)
     EXPECT_FALSE(Model->LineCheck(FromSolid, nullptr, FVector(200, 0, 50), Outside, Point, 0x10));
     EXPECT_NEAR(FromSolid.Location.X, 99.5f, 0.01f);
 
-    // A point check names its leaf, which is no node.
+    // A point check returns the number of a leaf, which is no node.
     FCheckResult InLeaf;
     Model->PointCheck(InLeaf, nullptr, Start, Point, 0);
     InLeaf.Item = Model->Nodes.Num();
     EXPECT_EQ(InLeaf.BspNode(0), nullptr);
 }
 
-// A roof that is nearly flat stops boxes as a flat one does, a steep one only where they touch it.
+// A nearly flat roof stops boxes like a flat one. A steep one stops them only where they touch it.
 TEST_F(FWorldTest, BoxesRestOnRidges)
 {
     for (const FLOAT Height : {0.05f, 1.f, 100.f})

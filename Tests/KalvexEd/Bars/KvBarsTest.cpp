@@ -1,4 +1,4 @@
-// Each button says what it should, shows the back-end's state, and leaves the keys where they are.
+// Each button sends its command, shows the engine's state, and doesn't take the keyboard focus.
 
 #include <QApplication>
 #include <QPlainTextEdit>
@@ -9,7 +9,7 @@
 
 using testing::ElementsAre;
 
-// By its tool tip, as builders get their numbers in no order
+// Finds a button by its tool tip, as the numbers of builders' buttons vary.
 static INT FindButton(const char* ToolTip)
 {
     for (const QWidget* Button : QApplication::allWidgets())
@@ -86,7 +86,7 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
         });
 }
 
-// What was sent, was sent with Enter, or picked in the open list.
+// Commands are sent by Enter, or when they are picked in the open list.
 TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
 {
     RunWithStandIn(
@@ -103,7 +103,7 @@ TEST_F(FEditorWindowsTest, TheCommandLineSendsWhatIsEntered)
             Bar.Key("Up");
             Bar.Key("Down");
             Bar.Type(Line, "delete");
-            Bar.Key("Delete"); // a letter, if any
+            Bar.Key("Delete"); // deletes a letter at most, and no actor
             Bar.Press(19505);
             GEditorFrame->SetFocus();
             PumpMessages();
@@ -138,7 +138,7 @@ TEST_F(FEditorWindowsTest, TheLogComesAtItsLatestLines)
         });
 }
 
-// Their pictures lie in the user's folder, and may be named with their ending.
+// The pictures of the user's own buttons are in his folder, and may be named with or without their extension.
 TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
 {
     WriteFile("Documents/Veltharn Saga/KalvexEd.ini",
@@ -161,7 +161,8 @@ TEST_F(FEditorWindowsTest, ButtonsShowTheirPictures)
         });
 }
 
-// Settings that were typed last through a new map. One button of the user's is one too many.
+// Settings typed into a builder stay when a new map is made. The settings file asks for more user buttons
+// than there can be.
 TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
 {
     const std::string Ini =
@@ -175,7 +176,7 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_EQ(GEditor->DragGrid.X, 64);
             EXPECT_NE(GEditor->DragGrid.Y, 2);
 
-            // The first box stands where its button makes the next one.
+            // The first box is where its button builds the next one.
             const auto GetCorners = []
             {
                 FBox Box(0);
@@ -198,7 +199,8 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             EXPECT_NE(Faces, 6);
             EXPECT_FALSE(GIsScriptable);
 
-            // The first dialog opens at the mouse, later ones where the last one was, none of them beside the screen.
+            // The first dialog opens at the mouse, later ones where the last one was closed, but always on
+            // the screen.
             Bar.Press(Id, Qt::RightButton);
             QWidget* Dialog = QApplication::activeWindow();
             ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
@@ -216,8 +218,8 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             const UProperty* Steps = FindObject<UIntProperty>(Class, TEXT("Steps"));
             for (FObjectCursor It(Class); It; ++It)
                 *reinterpret_cast<INT*>(reinterpret_cast<BYTE*>(*It) + Steps->Offset) = 3;
-            GButtonBar->RecreateBuilders(); // another map
-            GButtonBar->ForgetBuilders();   // another script
+            GButtonBar->RecreateBuilders(); // as for another map
+            GButtonBar->ForgetBuilders();   // as after compiling scripts
             GButtonBar->RecreateBuilders();
             UObject::CollectGarbage(RF_Native);
             Bar.Press(Id);
@@ -225,7 +227,7 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
         });
 }
 
-// On a small screen, every button is within reach.
+// Every button can be reached, even on a small screen.
 TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
 {
     WriteFile("Documents/Veltharn Saga/KalvexEd.ini", "[Groups]\nClipping=1\n");
@@ -246,7 +248,7 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             const auto Turn = [&](INT Steps) // with the mouse over a button
             {
                 QWheelEvent Wheel({5, 5}, {5, 5}, {}, {0, Steps * 120}, {}, {}, Qt::NoScrollPhase, false);
-                QSpontaneKeyEvent::setSpontaneous(&Wheel); // else only the button gets it
+                QSpontaneKeyEvent::setSpontaneous(&Wheel); // otherwise only the button receives it
                 qApp->notify(FUser(*GButtonBar).Find(19000), &Wheel);
             };
             const auto IsFolded = [](const TCHAR* Group)
@@ -266,15 +268,15 @@ TEST_F(FEditorWindowsTest, GroupsOfButtonsFoldAndScroll)
             Turn(-1);
             EXPECT_EQ(GetTop("Modes"), -64);
             Turn(-100);
-            EXPECT_EQ(GetTop("UserDefined"), Height - Header); // the last one, and empty
+            EXPECT_EQ(GetTop("UserDefined"), Height - Header); // the last group, which is empty
             for (const char* Group : {"Builders", "CSG", "Misc", "Clipping"})
                 Fold(Group);
-            EXPECT_EQ(GetTop("Modes"), 0); // now there is room for all
+            EXPECT_EQ(GetTop("Modes"), 0); // now all groups fit
             EXPECT_EQ(GetTop("UserDefined"), Modes + 4 * Header);
             EXPECT_EQ(IsFolded(TEXT("CSG")), 1);
             Turn(-1);
             EXPECT_EQ(GetTop("Modes"), 0);
         });
-    // Also of groups that nobody has folded
+    // Also groups that were never folded are saved.
     EXPECT_THAT(ReadFile("Documents/Veltharn Saga/KalvexEd.ini"), testing::HasSubstr("Modes=0"));
 }

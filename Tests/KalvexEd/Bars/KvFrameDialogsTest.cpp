@@ -1,4 +1,4 @@
-// What the main window asks before it lays out its views anew.
+// Dialogs that the main window opens before it changes the layout of its views.
 
 #include <gtest/gtest.h>
 #include "Frame/KvEditorFrame.h"
@@ -27,7 +27,7 @@ TEST_F(FEditorWindowsTest, ViewsAreLaidOutAsChosen)
             const UViewport* View = GLevelFrame->Frames[0]->Viewport;
             Configure(FirstPreset, "Cancel");
             EXPECT_EQ(GLevelFrame->Frames[0]->Viewport, View);
-            Configure(0, "OK"); // it begins with the last choice
+            Configure(0, "OK"); // the dialog starts with the last choice
             EXPECT_EQ(GLevelFrame->Frames.size(), 2u);
         });
 }

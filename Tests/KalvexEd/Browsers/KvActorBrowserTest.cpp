@@ -1,4 +1,4 @@
-// Classes in their tree: chosen, made, compiled, saved and deleted.
+// The class tree: selecting, creating, compiling, saving and deleting classes.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
@@ -16,7 +16,7 @@ protected:
     static constexpr INT Tree = 18111, ActorsOnly = 18119, Packages = 18116;
     static constexpr INT New = 19700, EditScript = 40242, Save = 40222, Delete = 40238;
 
-    // With the game's classes
+    // Runs Action in the actor browser, with the game's classes loaded.
     template<class T>
     void RunInBrowser(T Action)
     {
@@ -39,7 +39,7 @@ protected:
     {
         return appToUtf8(*(GBrowserActor->bDocked ? GBrowserMaster : GBrowserActor)->GetText());
     }
-    static void AnswerMessage(const std::string& Text) // the next one
+    static void AnswerMessage(const std::string& Text) // of the next message
     {
         FUser::InNextDialog(
             [=](const FUser& Message)
@@ -63,7 +63,7 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
             EXPECT_EQ(GetCaption(), "Actor Classes - VGame.Crate");
             EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class VGame.Crate");
 
-            // It goes elsewhere in the tree.
+            // The class moves to another branch of the tree.
             FUser::Key("Ctrl+Home");
             FUser::TypeText("class Crate expands Light; //");
             FUser(*GCodeFrame).Choose(40251);
@@ -72,12 +72,12 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
 
             FUser(*User.Find(ActorsOnly)).ClickAt({8, 10});
             EXPECT_THAT(User.GetList(Tree), ElementsAre("Object"));
-            User.ClickRow(Tree, "Actor"); // is there at once
+            User.ClickRow(Tree, "Actor"); // the class is visible without opening anything
             EXPECT_EQ(GetCurrentClass(), "Engine.Actor");
         });
 }
 
-// Other browsers refresh all when something comes.
+// Other browsers refresh all browsers when a package is loaded.
 TEST_F(FActorBrowserTest, TheTreeStaysOpen)
 {
     RunInBrowser(

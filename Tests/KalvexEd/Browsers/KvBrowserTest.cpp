@@ -1,4 +1,4 @@
-// Browsers change between windows and tabs, and stand there again at the next start.
+// Browsers change between windows and tabs, and are in the same place at the next start.
 
 #include <gmock/gmock.h>
 #include <random>
@@ -16,7 +16,7 @@ using testing::Not;
 
 static constexpr INT Count = INT(std::size(GBrowsers));
 
-// Where all browsers should be
+// The expected state and location of all browsers
 class FBrowserPlaces
 {
 public:
@@ -104,7 +104,8 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
                                 .ClickTab(19010, appToUtf8(GBrowsers[i]->Kind.Description).c_str());
                         FUser(*GBrowsers[i]).PressTool(CMD_Dock);
                         Now.Toggle(i);
-                        if (Step >= All.size()) // by then each is new, and knows that file
+                        // By then each browser was created anew, and has read the settings file.
+                        if (Step >= All.size())
                             Now.Check();
                     }
                 });
@@ -119,7 +120,7 @@ TEST_F(FEditorWindowsTest, BrowsersDockAndStandThereAgain)
         });
 }
 
-// The main window's key deletes the selected actors.
+// In the main window, the same key deletes the selected actors.
 TEST_F(FEditorWindowsTest, DeleteInABrowserDeletesNoActors)
 {
     RunWithStandIn(

@@ -1,4 +1,4 @@
-// Groups of actors are made, renamed, hidden, and undone again.
+// Groups of actors: created, renamed, hidden, and undone.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
@@ -56,7 +56,7 @@ protected:
     }
     static std::string GetGroup(INT Light) { return appToUtf8(*GetLights()[Light]->GroupName); }
 
-    // Presses the tool or menu row, and OK in the dialog that it opens
+    // Chooses the command, then types the name into its dialog and presses OK.
     static void Name(INT Command, const char* Name)
     {
         FUser::InNextDialog(
@@ -94,7 +94,8 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             Tick();
             EXPECT_EQ(GetHidden(), "11100");
 
-            // Who joins is hidden, too; a refresh leaves alone who was hidden by himself.
+            // An actor that is added to a hidden group is hidden, too. Refreshing doesn't show an actor that
+            // was hidden by itself.
             Select({3});
             User.ClickRow(ITEM_List, "Lights");
             User.Choose(CMD_Add);
@@ -105,7 +106,7 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
             EXPECT_EQ(GEditor->UndoTracker->GetState(), State);
             EXPECT_EQ(GetHidden(), "11111");
 
-            // Two groups become one.
+            // Renaming a group to the name of another one joins them.
             User.ClickRow(ITEM_List, "Traps");
             Name(CMD_Rename, "Lights");
             EXPECT_EQ(GetGroup(0), "None,Lights");
@@ -122,7 +123,7 @@ TEST_F(FGroupBrowserTest, GroupsHideTheirActorsAndNoOthers)
         });
 }
 
-// Through undoing and files, and beside all else that the map has
+// The lamps stay hidden through undo and redo, saving and loading, and no other actor of the map is hidden.
 TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
 {
     const auto GetHidden = []
@@ -159,7 +160,8 @@ TEST_F(FGroupBrowserTest, ThreeLampsOfAMapStayHidden)
             GBrowserMaster->RefreshAll();
             EXPECT_EQ(GetHidden(), Lamps);
 
-            // The list follows: else its next mark would bring back what was undone.
+            // The list must follow undo, or else the next click on a check mark would restore what was
+            // undone.
             while (GEditor->UndoTracker->GetState() != First)
                 User.Key("Ctrl+Z");
             EXPECT_THAT(GetHidden(), IsEmpty());

@@ -1,4 +1,4 @@
-// Meshes move, and all browsers' views outlive a map.
+// Meshes are animated, and the views of all browsers stay when another map is opened.
 
 #include <QApplication>
 #include <gmock/gmock.h>
@@ -39,7 +39,8 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
             FUser::InNextDialog(
                 [&](const FUser& Dialog)
                 {
-                    EXPECT_GE(QApplication::activeWindow()->x(), Browser.X + Browser.XL); // the mesh is seen
+                    // The dialog opens beside the browser, so that the mesh stays visible.
+                    EXPECT_GE(QApplication::activeWindow()->x(), Browser.X + Browser.XL);
                     Dialog.Press(ID_Ok);
                 });
             User.PressTool(CMD_Rate);

@@ -1,4 +1,4 @@
-// Songs are heard, and come from files into packages of their own.
+// Songs are played, and imported into packages of their own.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowser.h"
@@ -59,7 +59,8 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                     FUser::InNextDialog(
                         [](const FUser& User)
                         {
-                            User.Type(ITEM_NameEdit, "Cellar"); // refused, as that song has it: it stays open
+                            // This name is refused, as another song has it. The dialog stays open.
+                            User.Type(ITEM_NameEdit, "Cellar");
                             User.PressText("OK");
                         });
                     FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
@@ -69,7 +70,7 @@ TEST_F(FEditorWindowsTest, ASongIsImportedSavedAndOpenedAgain)
                             User.Type(ITEM_NameEdit, "Mine");
                             User.PressText("OK");
                         });
-                    User.Choose(CMD_Import); // the new song is marked
+                    User.Choose(CMD_Import); // selects the new song
                     ChooseFile("Mine", "Save");
                     User.Choose(CMD_Save);
                     ChooseFile("Back", "Save");

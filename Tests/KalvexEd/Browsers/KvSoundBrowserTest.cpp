@@ -1,4 +1,4 @@
-// Sounds come from files into groups, and each is known by its own.
+// Sounds are imported into groups, and sounds of the same name in different groups aren't confused.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowser.h"
@@ -45,7 +45,7 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                 EXPECT_EQ(GBrowserSound->GetCurrentPathName(),
                           FString::Printf(TEXT("Mine.%s.My_gate"), appToUtf16(Group).c_str()));
             }
-            // One without a group can only be seen among all.
+            // A sound without a group is only listed while all groups are shown.
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("My gate", "Open"); });
             FUser::InNextDialog(
                 [](const FUser& User)

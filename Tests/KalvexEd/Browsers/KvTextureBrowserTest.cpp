@@ -1,4 +1,4 @@
-// Textures are imported, chosen in the sheet, renamed and deleted.
+// Textures are imported, selected in the browser, renamed and deleted.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvTextureBrowser.h"
@@ -38,7 +38,7 @@ protected:
     }
     static void Command(INT Id) { FUser(*GBrowserTexture).Choose(Id); }
 
-    // The text of a message that is expected next
+    // Stores the text of the next message, and closes it.
     static void ExpectMessage(std::string& Text)
     {
         FUser::InNextDialog(
@@ -152,7 +152,7 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
         });
 }
 
-// The names of objects stand in maps, so renaming changes both files.
+// Maps refer to textures by name, so renaming one changes the package's file and the map's.
 TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
 {
     const auto Send = [&](const TCHAR* Command, const char* File)
@@ -170,7 +170,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                 User.PressText("OK");
             });
     };
-    // The package lies where no map looks for it: one is asked whether to save it there.
+    // Maps don't search the folder of this package, so the editor asks whether to save it there.
     const auto RefuseOffer = [] { FUser::InNextDialog([](const FUser& User) { User.PressText("No"); }); };
     std::string Message;
     InProcess(
@@ -184,7 +184,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                                   *GLog);
                     GEditor->Exec(TEXT("TEXTURE NEW NAME=Old CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
                                   *GLog);
-                    TypeName("Other"); // it stays open after the message
+                    TypeName("Other"); // the dialog stays open after the message
                     ExpectMessage(Message);
                     TypeName("New");
                     Command(40335);
@@ -193,7 +193,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                     EXPECT_EQ(GBrowserTexture->GetText(), TEXT("Textures - New (8x8)"));
                     EXPECT_FALSE(GEditor->UndoTracker->IsChanged());
 
-                    // A brush that cuts space away gets it on its walls.
+                    // A subtracted brush gets the texture on its walls.
                     GEditor->Exec(TEXT("BRUSH SUBTRACT"), *GLog);
                     GEditor->Exec(TEXT("POLY SELECT ALL"), *GLog);
                     GEditor->Exec(TEXT("POLY SETTEXTURE"), *GLog);

@@ -1,4 +1,4 @@
-// Cut scenes are looked at and played in the editor's windows.
+// Cut scenes are shown and played in the editor's windows.
 
 #include <gmock/gmock.h>
 #include "Actor/KvKeypoint.h"
@@ -27,7 +27,7 @@ static UViewport* FindView(EViewMode Mode)
     return nullptr;
 }
 
-// In the front view, whose middle it is then
+// Moves the actor up in the front view, after centring the view on the actor.
 static void DragUp(const AActor* Actor, FLOAT Way)
 {
     UViewport* const View = FindView(VIEW_Front);
@@ -40,7 +40,7 @@ static void DragUp(const AActor* Actor, FLOAT Way)
     User.Drag({Middle, {Middle.X, Middle.Y - Pixels / 2}, {Middle.X, Middle.Y - Pixels}});
 }
 
-// Into the first element of an array, in the properties beside the sheet
+// Types into the first element of an array, in the properties beside the dialog.
 static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
 {
     constexpr INT List = 1;
@@ -49,7 +49,7 @@ static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
     Tree->setProperty("Id", List);
     Sheet.ClickRow(List, Array);
     const QModelIndex First = Tree->model()->index(0, 0, Tree->currentIndex().siblingAtColumn(0));
-    Tree->scrollTo(First); // opens the array
+    Tree->scrollTo(First); // expands the array
     const QPoint Place = Tree->visualRect(First).center();
     FUser(*Tree->viewport()).ClickAt({Place.x(), Place.y()});
     FUser::TypeText(Text);
@@ -71,7 +71,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
                 AddPoint(i, FVector(-300 + 200.f * i, 0, 100));
             const FUser Sheet(*GCinerollSheet);
 
-            // The properties stand on their own before and after.
+            // The property window is separate before and after it is shown beside the dialog.
             GEditor->Exec(TEXT("HOOK ACTORPROPERTIES"));
             WWindow* Properties = GEditor->ActorPropertiesWindow;
             Properties->MoveWindow(40, 50, 300, 200);
@@ -88,7 +88,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             EXPECT_GE(Picture->SizeX, 320);
             EXPECT_NEAR(Picture->SizeX * 3, Picture->SizeY * 4, 4);
 
-            // The sheet follows what happens to the way.
+            // The dialog follows changes of the path.
             const auto GetRanges = [&]
             { return std::make_pair(GetRange(Sheet, ID_ScrollBar), GetRange(Sheet, ID_Slider)); };
             const auto Ranges = GetRanges();
@@ -107,7 +107,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
             Tick();
             EXPECT_EQ(GetRanges(), Ranges);
 
-            // Backwards from the first place comes the last one. Flat views stay.
+            // Stepping back from the first frame leads to the last one. The cameras of flat views don't move.
             const auto GetCamera = [](EViewMode Mode) { return FindView(Mode)->Actor->Location; };
             const FVector Top = GetCamera(VIEW_Top);
             Sheet.Press(ID_Backward);
@@ -166,7 +166,7 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
         });
 }
 
-// Nobody has asked for an empty window.
+// Without a selection there are no properties to show, so no empty window opens.
 TEST_F(FEditorWindowsTest, PropertiesAreShownWhereThereIsSomethingToShow)
 {
     Run(

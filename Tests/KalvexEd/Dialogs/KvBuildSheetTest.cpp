@@ -1,4 +1,4 @@
-// Building the level: what the sheet asks for, as one change, and what users see of long work.
+// The build dialog: the commands that it sends, building as one undo step, and the progress that users see.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -59,7 +59,7 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
             }
             EXPECT_THAT(TakeNotes(), ElementsAre("PATHS BUILD"));
 
-            // Hidden, it keeps what was chosen.
+            // A closed dialog keeps its settings.
             Sheet.Press(ID_Cancel);
             EXPECT_FALSE(GBuildSheet->IsVisible());
             FUser(*GEditorFrame).Choose(40038);
@@ -69,7 +69,7 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
         });
 }
 
-// Ends what tells so.
+// Throws an error when the progress dialog is to show this text.
 struct FFailure : FProgressDialog
 {
     explicit FFailure(const TCHAR* InText) : Text(InText) {}
@@ -84,7 +84,7 @@ struct FFailure : FProgressDialog
     const TCHAR* const Text;
 };
 
-// Light and paths belong to the new geometry.
+// Light and paths are undone together with the geometry that they were built for.
 TEST_F(FEditorWindowsTest, ABuildIsOneChange)
 {
     Run(
@@ -117,7 +117,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
             const auto Before = Describe();
             EXPECT_EQ(Level->ReachSpecs.Num(), 0);
 
-            AActor* Wall = nullptr; // between the points
+            AActor* Wall = nullptr; // the brush between the navigation points
             for (AActor* Actor : Level->Actors)
                 if (Actor && Actor->IsBrush())
                     Wall = Actor;
@@ -149,7 +149,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
             Send(TEXT("TRANSACTION REDO"));
             EXPECT_EQ(Level->ReachSpecs.Num(), 2);
 
-            // The next brush brings nothing of it back.
+            // Adding the next brush restores nothing of the undone build.
             Send(TEXT("TRANSACTION UNDO"));
             SetBox(FVector(600, 0, 0), FVector(700, 100, 100));
             Send(TEXT("BRUSH ADD"));

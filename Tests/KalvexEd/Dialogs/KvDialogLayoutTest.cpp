@@ -1,4 +1,4 @@
-// All dialogs of the program, in fonts of several sizes: no text is cut, and no control covers another.
+// All dialogs of the program, in several font sizes: no text is cut off, and no control covers another one.
 
 #include <QApplication>
 #include <QGroupBox>
@@ -15,7 +15,7 @@ std::string Describe(const WWindow& Dialog, const QWidget& Control)
            std::to_string(Control.property("Id").toInt()) + " \"" + Text.toString().toStdString() + "\"";
 }
 
-// How much room the control's text takes
+// The size that the control's text needs
 QSize GetNeededSize(const QWidget& Control)
 {
     const QFontMetrics Metrics = Control.fontMetrics();

@@ -1,4 +1,4 @@
-// Dialogs that change the level as a whole, as their user meets them.
+// Dialogs that change the whole level, as a user sees them.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -37,13 +37,15 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             Search.DoubleClickRow(List, "Light1");
             AActor* const Light = GEditor->EditLevel->Actors.Last();
             EXPECT_TRUE(Light->bSelected);
-            FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); }); // says why not
+            // The level info can't be selected, and a message tells why.
+            FUser::InNextDialog([](const FUser& Message) { Message.PressText("OK"); });
             Search.Type(Name, "levelinfo");
             Search.DoubleClickRow(List, "LevelInfo0");
             EXPECT_TRUE(Light->bSelected);
             Search.Press(1155);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
-            FUser(*GEditorFrame).Choose(40280); // the keys go to the name again, and replace it
+            // The name has the keyboard focus again, and is replaced by typing.
+            FUser(*GEditorFrame).Choose(40280);
             FUser::TypeText("brush0");
             EXPECT_THAT(Search.GetList(List), ElementsAre("Brush0"));
             FUser::Key("Return");
@@ -109,7 +111,7 @@ TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
             GEditor->Exec(TEXT("TRANSACTION UNDO"));
             EXPECT_EQ(GetWall(), Brick);
 
-            // Another map leaves them where they are; deleting doesn't.
+            // The textures stay selected when another map is opened, but not when they are deleted.
             GEditor->Exec(TEXT("MAP NEW"));
             Tick();
             EXPECT_TRUE(Dialog.Shows("Walls.Stone"));

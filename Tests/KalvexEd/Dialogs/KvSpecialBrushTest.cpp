@@ -1,4 +1,4 @@
-// Special brushes: each preset sends its flags.
+// The dialog for special brushes: each preset sends its flags.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -19,7 +19,7 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
                 const std::vector<std::string> Notes = TakeNotes();
                 return Notes.size() == 1 ? Notes[0] : std::to_string(Notes.size()) + " commands";
             };
-            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=10"); // masked decoration
+            EXPECT_EQ(Send(), "BRUSH ADD FLAGS=10"); // the flags of a masked decoration
             for (const auto& [Preset, Flags] : {std::pair{"Invisible Collision Hull", 0x21},
                                                 {"Vexal Disapear", 0x800048},
                                                 {"Regular Brush", 0},
@@ -32,7 +32,7 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
                 User.Pick(1081, Preset);
                 EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(Flags)) << Preset;
             }
-            User.Press(1083); // solid: what belongs to the preset stays
+            User.Press(1083); // selects "solid", which keeps the preset's other flags
             User.Press(1059);
             EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
             User.Press(1155);

@@ -1,4 +1,4 @@
-// What the menu of actors does to polygons can be undone as one step each.
+// Each command of the actor menu that changes polygons is one undo step.
 
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"

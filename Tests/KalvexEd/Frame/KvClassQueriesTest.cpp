@@ -1,4 +1,4 @@
-// Lists that windows take apart.
+// The format of the lists that windows parse.
 
 #include <gmock/gmock.h>
 #include "Frame/KvClassQueries.h"

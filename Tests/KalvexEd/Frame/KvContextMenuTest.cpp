@@ -1,4 +1,4 @@
-// What a right click offers, and what follows from it.
+// The menus that a right click opens, and what their commands do.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -13,7 +13,7 @@ namespace
 class FContextMenuTest : public FEditorWindowsTest
 {
 protected:
-    // The rows of the menu that the back-end asks for; grey ones in brackets
+    // Opens the menu for a report of the engine. Returns its rows, with disabled ones in brackets.
     static std::vector<std::string> Open(EEditorReport Report)
     {
         WWindow::SendCommand(GEditorFrame->hWnd, Report);
@@ -92,7 +92,7 @@ TEST_F(FContextMenuTest, RowsTellWhatIsSelected)
         });
 }
 
-// Movers need a shape, which this command has none for.
+// A mover needs a shape, which this command can't give it.
 TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
 {
     Run(
@@ -117,7 +117,7 @@ TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
         });
 }
 
-// The sixth class takes the place of the one that was used least. Others are there after a change of map, too.
+// The sixth class replaces the one that was used least. The list stays when another map is opened.
 TEST_F(FContextMenuTest, FavouritesOutliveTheirMap)
 {
     Run(

@@ -1,4 +1,4 @@
-// The editor starts with all its windows, and remembers maps from run to run.
+// The editor opens all its windows at the start, and remembers the last maps.
 
 #include <gmock/gmock.h>
 #include "Browsers/KvBrowserMaster.h"
@@ -46,7 +46,7 @@ TEST_F(FEditorWindowsTest, AnEngineOfAnotherKindIsNamed)
     std::string Message;
     const auto Main = [&]
     {
-        HasScreen(); // starts the toolkit, which the user needs
+        HasScreen(); // starts Qt, which FUser needs
         FUser::InNextDialog(
             [&](const FUser& User)
             {

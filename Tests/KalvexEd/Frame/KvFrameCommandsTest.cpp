@@ -1,4 +1,4 @@
-// Every number that a menu or a key sends leads to one action.
+// Each command number that a menu or a key sends has exactly one action.
 
 #include <gmock/gmock.h>
 #include <map>
@@ -24,7 +24,7 @@ std::map<INT, INT> CountRows()
     return Rows;
 }
 
-// What can be chosen in the main window's menus, or typed there
+// The commands of the main window's menus and keys
 std::set<INT> FindCommands()
 {
     constexpr INT LastMenu = 108; // the others belong to other windows
@@ -55,7 +55,7 @@ TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
         EXPECT_EQ(Rows[Report], 1) << Report;
 }
 
-// Who types a script or draws a shape doesn't see what such keys would do to the level.
+// Some keys change the level. While the user types a script or draws a shape, he wouldn't notice.
 TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
 {
     RunWithStandIn(

@@ -1,4 +1,4 @@
-// The map's file: no way out loses work unasked, and no failure mixes up names.
+// The map's file: the editor never drops changes without asking, and a failure doesn't change the map's name.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -45,7 +45,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             constexpr INT New = 40004, Open = 40005, Recent = 20001, Exit = 40300, Close = 0;
             for (const INT Way : {New, Open, Recent, Exit, Close})
             {
-                // Yes, but it can't be saved: everything stays.
+                // "Yes", but saving fails: nothing changes.
                 SetMapFilename(appFromHostPath(Scratch / "missing/Own.kvnr"));
                 Change();
                 const ULevel* Level = GEditor->EditLevel;
@@ -57,7 +57,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
                 ASSERT_FALSE(GIsRequestingExit) << Way;
             }
 
-            // Yes, and it is saved.
+            // "Yes", and saving succeeds.
             SetMapFilename(MapName());
             std::filesystem::remove(Map);
             Answer("Yes");
@@ -65,7 +65,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
 
-            // No, and Escape is no answer.
+            // Escape doesn't answer the question, "No" does.
             Change();
             FUser::InNextDialog(
                 [](const FUser& Question)
@@ -81,7 +81,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
         });
 }
 
-// Nobody has said that his work may go.
+// The session ends while the question is open: the changes must not be lost.
 TEST_F(FMapFilesTest, TheSystemEndsDuringAQuestion)
 {
     Run(
@@ -115,7 +115,8 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
         });
 }
 
-// Whoever types a command or has a button for it expects the next "Save" to write what he sees, where it belongs.
+// Also after a command that was typed or sent by a button, "Save" must write the map on the screen to its own
+// file.
 TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
 {
     Run(
@@ -138,7 +139,7 @@ TEST_F(FMapFilesTest, CommandsThatBringAMapBringItsName)
         });
 }
 
-// "Save" proposes neither the copy's name nor its folder, whose files are deleted one day.
+// "Save" must not propose the copy's name, nor the autosave folder, whose files get deleted.
 TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
 {
     Run(
@@ -161,7 +162,7 @@ TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
         });
 }
 
-// Another tree's editor reads the same settings: a name that begins at the program's folder would lead to another map there.
+// An editor in another folder reads the same settings, where a relative name would lead to another map.
 TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
 {
     Run(
@@ -178,9 +179,10 @@ TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
             ASSERT_EQ(GRecentMaps->EntryCount, 2);
             EXPECT_EQ(GRecentMaps->Entries[0], Cellar);
             EXPECT_EQ(GRecentMaps->Entries[1],
-                      TEXT("VGame.kv")); // packages are looked for in several folders
+                      // A package keeps its short name, as it is searched in several folders.
+                      TEXT("VGame.kv"));
 
-            GLastDirs[DIR_Maps] = TEXT("..\\maps"); // where the editor begins
+            GLastDirs[DIR_Maps] = TEXT("..\\maps"); // the editor's first folder
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Cellar", "Open"); });
             Leave(40005);
             EXPECT_EQ(GLevelFrame->MapFilename, Cellar);

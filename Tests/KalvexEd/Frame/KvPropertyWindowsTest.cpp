@@ -1,4 +1,4 @@
-// Properties of selected actors, typed into their window.
+// Properties of selected actors, edited in their window.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -31,7 +31,7 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
                 Tick();
             };
             Type("Tag", "door\n");
-            Type("Location", "(X=128)\n"); // which binds scripts
+            Type("Location", "(X=128)\n");
             GEditor->CurrentTexture = new (UObject::GetTransientPackage(), TEXT("Bricks")) UTexture;
             User.ClickRow(1, "Skin");
             User.PressText("\u2190");
@@ -71,7 +71,7 @@ TEST_F(FEditorWindowsTest, KeysOfCommandsFindWhatWasTypedBefore)
         });
 }
 
-// The key for it works in the properties, too. Their actor is made anew then.
+// The key for compiling works in the property window, too. Compiling creates the edited actor anew.
 TEST_F(FEditorWindowsTest, CompilingTakesWhatIsBeingTyped)
 {
     Run(

@@ -1,4 +1,5 @@
-// Views of the level: they keep their places from run to run and on other screens, and one of them has the keys.
+// Views of the level: they keep their location from run to run and on other screens, and one of them has the
+// keyboard focus.
 
 #include <gmock/gmock.h>
 #include "Bars/KvBars.h"
@@ -39,7 +40,7 @@ protected:
                std::to_string(Rect.YL);
     }
 
-    // Whether the views lie beside each other and fill the frame, but for a pixel here and there
+    // Checks that the views don't overlap and fill the frame, except for a pixel here and there.
     static void CheckFixed()
     {
         const FWindowRect Area = GLevelFrame->GetClientRect();
@@ -83,7 +84,7 @@ TEST_F(FLevelFrameTest, FixedViewsFillTheFrame)
                 FUser(*GBottomBar).Press(19511);
                 CheckFixed();
                 GLevelFrame->CreateNewViewports(0, Config);
-                CheckFixed(); // floating ones begin there, too
+                CheckFixed(); // floating views start with the same layout
             }
         });
 }
@@ -148,7 +149,7 @@ TEST_F(FLevelFrameTest, AMaximisedViewIsOneOfFourTheNextDay)
         });
 }
 
-// A mistyped or damaged settings file: all views can be seen, in either style.
+// With a damaged settings file, all views must still be visible, whether fixed or floating.
 TEST_F(FLevelFrameTest, ViewsWithBadSettingsCanBeReached)
 {
     const char* const Bad[] = {"RendMap=99", "PctLeft=1.5", "PctRight=0",         "PctBottom=-2",
@@ -253,7 +254,7 @@ TEST_F(FLevelFrameTest, TheMenuChangesOneView)
         });
 }
 
-// Where the card's device can't start, one message says so, and the software device goes on.
+// If the graphics card's device can't start, a single message says so, and the software device stays in use.
 TEST_F(FLevelFrameTest, DevicesChangeWhileOthersDraw)
 {
     Run(

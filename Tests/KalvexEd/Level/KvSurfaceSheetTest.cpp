@@ -1,4 +1,4 @@
-// The sheet of selected surfaces: one click changes one thing, whatever else they have.
+// The dialog for selected surfaces: one click changes one property, and leaves all others as they are.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -9,7 +9,7 @@ using testing::ElementsAre;
 
 namespace
 {
-// Flags of the first surfaces, those of selection and of the builder aside
+// The flags of the first Count surfaces that the test changes
 std::vector<DWORD> GetFlags(INT Count)
 {
     std::vector<DWORD> Flags;

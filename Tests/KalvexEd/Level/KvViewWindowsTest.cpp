@@ -1,4 +1,4 @@
-// The mouse in real views: the first room is made with it.
+// Real mouse events in the views: they build the first room of a level.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -19,7 +19,7 @@ protected:
     }
     static FUser In(UViewport* View) { return FUser(*WWindow::Find(View->GetWindowHandle())); }
 
-    // Where a flat view shows a place
+    // The pixel at which a flat view shows a place
     static FWindowPoint Find(const UViewport* View, const FVector& Place)
     {
         const APlayerPawn* Camera = View->Actor;

@@ -8,7 +8,7 @@
 #include "KvActorValue.h"
 #include "Level/KvLevelFrame.h"
 
-// Large enough for all buttons
+// The screen is large enough for all buttons.
 FBuilderGuide::FBuilderGuide()
 {
     WriteFile("Screen.json", R"({"screens": [{"name": "Screen", "x": 0, "y": 0, "width": 1280, "height": 1024,
@@ -25,7 +25,7 @@ static std::string ReadRest(std::istream& Words)
     return Rest.substr(0, Rest.find_last_not_of(' ') + 1);
 }
 
-// Texts with commas between them
+// Reads texts that are separated by commas.
 static std::vector<std::string> ReadList(std::istream& Words)
 {
     std::vector<std::string> Result;
@@ -35,7 +35,7 @@ static std::vector<std::string> ReadList(std::istream& Words)
     return Result;
 }
 
-// Numbers, up to a comma
+// Reads Count numbers, and the comma after them if there is one.
 template<INT Count>
 static std::array<FLOAT, Count> ReadNumbers(std::istream& Words)
 {
@@ -47,7 +47,7 @@ static std::array<FLOAT, Count> ReadNumbers(std::istream& Words)
         Words.get();
     return Numbers;
 }
-// Three of them, or an actor that is there
+// Reads three coordinates, or the name of an actor in the level.
 static FVector ReadPlace(std::istream& Words)
 {
     if (std::isalpha((Words >> std::ws).peek()))
@@ -70,10 +70,11 @@ static QWidget* GetFrame()
     return FUser(*GEditorFrame).Find(CommandLine)->window();
 }
 
-// Of several tool tips that begin so, the shortest one counts.
+// Presses the button with this text, or else the one whose tool tip begins with Name. If there are several,
+// the shortest tool tip counts.
 static void PressButton(const std::string& Name, Qt::MouseButton Button = Qt::LeftButton)
 {
-    QWidget* Active = QApplication::activeWindow(); // none for a moment after a question
+    QWidget* Active = QApplication::activeWindow(); // null for a moment after a dialog was closed
     for (const QAbstractButton* Each : (Active ? Active : GetFrame())->findChildren<QAbstractButton*>())
         if (Each->isVisible() && Each->text().remove(u'&') == QString::fromStdString(Name))
             return FUser(*Each->window()).PressText(Name.c_str());
@@ -110,7 +111,7 @@ void FBuilderGuide::Mark(std::istream& Words)
     FUser(*Window).ClickMark(List->property("Id").toInt(), ReadRest(Words).c_str());
 }
 
-// Such as Width=96, into the active window's list
+// Types values such as Width=96 into the active window's property list.
 static void TypeProperties(std::istream& Words)
 {
     constexpr const char *Current = "*", *UseCurrent = "\u2190";
@@ -238,7 +239,7 @@ void FBuilderGuide::ChooseClass(std::istream& Words)
     for (const std::string& Name : ReadList(Words))
     {
         FUser(*GBrowsers[Classes]).ClickRow(Tree, Name.c_str());
-        FUser::Key("Right"); // opens it, if there is anything below
+        FUser::Key("Right"); // expands the class, if it has subclasses
     }
     GEditorFrame->BringWindowToTop();
 }
@@ -294,7 +295,7 @@ static FUser In(const UViewport* View)
     return FUser(*WWindow::Find(const_cast<UViewport*>(View)->GetWindowHandle()));
 }
 
-// Where a view shows a place
+// The pixel at which a view shows a place
 static FWindowPoint Find(const UViewport* View, const FVector& Place)
 {
     const APlayerPawn* Camera = View->Actor;
@@ -331,7 +332,7 @@ void FBuilderGuide::Look(std::istream& Words)
     GEditor->RedrawViews(GEditor->EditLevel);
 }
 
-// The sheet begins with it once all others are filtered out.
+// Once all other textures are filtered out, the wanted one is the first in the browser.
 void FBuilderGuide::ChooseTexture(std::istream& Words)
 {
     constexpr INT Filter = 18109;
@@ -409,7 +410,7 @@ void FBuilderGuide::ExpectValue(std::istream& Words)
     EXPECT_EQ(GetActorValue(FindActor(GEditor->EditLevel, Actor), Parts), ReadRest(Words));
 }
 
-// The main window, and the one that is open before it
+// Takes a picture of the main window with the active window in front of it.
 void FBuilderGuide::TakePicture(std::istream& Words)
 {
     QWidget* Frame = GetFrame();
@@ -419,7 +420,7 @@ void FBuilderGuide::TakePicture(std::istream& Words)
     OnPicture(Picture.toImage());
 }
 
-// The program that this one has started: its process, and the map that it was given
+// Returns the process of the game that the editor has started, and sets Map to the map on its command line.
 static pid_t FindGame(std::filesystem::path& Map)
 {
     for (const auto& Entry : std::filesystem::directory_iterator("/proc"))
@@ -492,10 +493,10 @@ const FBuilderGuide::FDeed FBuilderGuide::Deeds[] = {
     {"play", &FBuilderGuide::Play},
 };
 
-// A question that nobody expects would wait for ever.
+// Closes a dialog that the text doesn't expect, which would block the test forever.
 static void RefuseQuestions()
 {
-    static QPointer<QWidget> Last; // another one may get the same address
+    static QPointer<QWidget> Last; // cleared when the dialog is destroyed, as another one may get its address
     QWidget* Dialog = QApplication::activeModalWidget();
     if (std::exchange(Last, Dialog) == Dialog && Dialog && !Dialog->property("Served").toBool())
     {
@@ -509,7 +510,7 @@ void FBuilderGuide::Follow(std::istream& Text)
 {
     QTimer Timer;
     QObject::connect(&Timer, &QTimer::timeout, RefuseQuestions);
-    Timer.start(5000); // a file dialog may take that long to come
+    Timer.start(5000); // a file dialog may take that long to open
     std::string Line, Name;
     for (INT Number = 1; std::getline(Text, Line) && !HasFailure(); Number++)
     {

@@ -1,35 +1,35 @@
 #pragma once
-// Builds a level in the editor's windows, with mouse and keys, as a text tells, a deed in each line:
+// Builds a level in the editor's windows by mouse and keys as a text tells, with one command in each line:
 //
-//     build Stairs Steps=6 Width=96  makes a shape: the button whose tool tip begins so, with these settings
-//     press Subtract                 another button: of the active window by its text, else by its tool tip
-//     ask Add Mover                  a right click on one
-//     pick Water                     a row of the active window's combo box
-//     mark Torches                   the mark before a row of its list
-//     choose Movers, Key 1           a row of the menu that is open, else of the active window's
+//     build Stairs Steps=6 Width=96  presses the shape's button, whose tool tip begins like this, and sets these properties
+//     press Subtract                 presses a button: of the active window by its text, or else by its tool tip
+//     ask Add Mover                  clicks a button with the right mouse button
+//     pick Water                     selects a row of the active window's combo box
+//     mark Torches                   clicks the check mark of a row in the active window's list
+//     choose Movers, Key 1           selects a row of the open menu, or else of the active window's menu bar
 //     key Ctrl+Z
-//     size 700 600                   pulls at the active window's corner
-//     back                           to the main window
-//     answer 256                     what is typed into the next dialog, before its "OK"
-//     agree                          the next question is answered with "Yes"
+//     size 700 600                   resizes the active window by its corner
+//     back                           returns to the main window
+//     answer 256                     types this into the next dialog, and presses its "OK"
+//     agree                          answers the next question with "Yes"
 //     save First.kvnr                "open" opens a map
-//     class Pawn, Prowler            chooses one in the browser, below others
-//     new Signal                     makes a class below the chosen one, and opens its script
-//     type int Count;                a line, for whoever has the keys
-//     texture Bricks                 chooses one in its browser; "sound" does the same
-//     add Torch 8 256 120            an actor of the chosen class, or a Light, at a place in two flat views
-//     set LightRadius=32             types properties of the selected actors; * takes what is chosen in a browser
-//     level Title=First              those of the level
-//     view 400 256 128 1600          flat views show a place, and so much across
-//     look 300 256 60, 528 256 60    the view with depth stands at a place and shows another one
-//     click Top 0 0 0                a place of the level, in the view "Top", "Front", "Side" or "Depth"
-//     menu Depth Torch               a right click, here on an actor
+//     class Pawn, Prowler            selects a class in the browser, after its base classes
+//     new Signal                     creates a subclass of the selected class, and opens its script
+//     type int Count;                types a line into the control with the keyboard focus
+//     texture Bricks                 selects a texture in its browser; "sound" does the same for sounds
+//     add Torch 8 256 120            adds an actor of the selected class, or a Light, at a place, by two flat views
+//     set LightRadius=32             sets properties of the selected actors; * uses the selection of a browser
+//     level Title=First              sets properties of the level
+//     view 400 256 128 1600          centres the flat views on a place, and sets the width that they show
+//     look 300 256 60, 528 256 60    moves the perspective view's camera to a place, and turns it to another one
+//     click Top 0 0 0                clicks a place of the level in the view "Top", "Front", "Side" or "Depth"
+//     menu Depth Torch               clicks with the right mouse button, here on an actor
 //     drag Front 0 0 0, 0 0 128
-//     corner 128 128, 128 64         drags one in the shape editor
-//     is MAP BRUSHES 3               what the engine answers
-//     has Torch.LightRadius 20       an actor's property
-//     picture Hall                   something to remember
-//     play                           starts the game with the level, and ends it once it is there
+//     corner 128 128, 128 64         drags a corner in the shape editor
+//     is MAP BRUSHES 3               checks an answer of the engine
+//     has Torch.LightRadius 20       checks an actor's property
+//     picture Hall                   takes a picture of the windows
+//     play                           starts the game with the level, and ends it once the level is loaded
 
 #include <QImage>
 
@@ -42,15 +42,15 @@ public:
     using FEditorWindowsTest::Run;
     using FEditorWindowsTest::Scratch;
 
-    // Ends with the first failure.
+    // Runs the commands, up to the first failure.
     void Follow(std::istream& Text);
     std::function<void(const QImage& Picture)> OnPicture;
-    std::filesystem::path Played; // the map that the game got
+    std::filesystem::path Played; // the map that the game was started with
 
 private:
     void TestBody() override {}
 
-    // Deeds
+    // Commands
     struct FDeed
     {
         const char* Name;

@@ -1,5 +1,5 @@
-// A level is made from nothing in the editor's windows, as FirstLevel.deeds tells, and played to its end, as FirstLevel.walk
-// does. A sheet of pictures shows how it came about.
+// Makes a level from nothing in the editor's windows, as FirstLevel.deeds tells, and plays it to its end, as
+// FirstLevel.walk tells. Saves a sheet of pictures of both.
 
 #include <set>
 #include <QPainter>
@@ -12,7 +12,7 @@
 class FFirstLevelTest : public FGameTest
 {
 protected:
-    // Each program has a letter, in the order of the sheet.
+    // Saves a picture for the sheet, which is sorted by the program's letter.
     void Keep(char Program, const QImage& Picture)
     {
         const std::string Name = Program + std::to_string(100 + NumPictures++) + ".png";
@@ -84,7 +84,7 @@ TEST_F(FFirstLevelTest, AHeroWalksThroughWhatWasBuiltFromNothing)
     {
         std::string Map = (Scratch / "First.kvnr").string();
         std::replace(Map.begin(), Map.end(), '/', '\\');
-        Play(appToUtf16('"' + Map + "\" -RECORD=Walk"), [this] { Walk(); }); // chance is the same each time
+        Play(appToUtf16('"' + Map + "\" -RECORD=Walk"), [this] { Walk(); }); // fixed random numbers
     }
     EXPECT_EQ(Built, 0);
     SaveSheet();

@@ -1,9 +1,9 @@
-// Does what no sensible person would: clicks, drags, types and chooses at random in all windows of the level editor, and
-// answers its questions the same way. A longer run, or another one:
+// Clicks, drags, types and chooses commands at random in all windows of the level editor, and answers its
+// questions at random. To run it longer, or with other random numbers:
 //
 //     MAP=Wyldmoor NUM_DEEDS=1000 SEED=7 ctest -R RandomDeeds
 //
-// The test tells each deed before it happens.
+// The test prints each action before it happens.
 
 #include <fstream>
 #include <iostream>
@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    static constexpr INT CommandLine = 19501; // which the main window has alone
+    static constexpr INT CommandLine = 19501; // only the main window has it
 
     INT Pick(INT Count) { return std::uniform_int_distribution<INT>(0, Count - 1)(Chance); }
     template<class T, size_t Count>
@@ -86,7 +86,7 @@ private:
         return PickOf(Held);
     }
 
-    // The window may go between any two events.
+    // Any of these events may destroy the window.
     void Click(const QWidget& Widget)
     {
         Tell("click " + GetName(Widget));
@@ -113,7 +113,7 @@ private:
                 QTest::mouseMove(Target, Place);
         }
         if (!Pick(4))
-            PressKey(); // in the middle of it
+            PressKey(); // during the drag
         if (Target)
             QTest::mouseRelease(Target, Button, Held, Way[2]);
     }
@@ -152,7 +152,7 @@ private:
 
     static void AddRows(const QList<QAction*>& Rows, std::vector<QAction*>& Result)
     {
-        constexpr INT PlayMap = 40015, Exit = 40300; // other programs are not meant
+        constexpr INT PlayMap = 40015, Exit = 40300; // these start or end programs, and are left out
         for (QAction* Row : Rows)
             if (Row->menu())
                 AddRows(Row->menu()->actions(), Result);
@@ -184,7 +184,7 @@ private:
             Open->close();
     }
 
-    // Not the main one
+    // Closes any window but the main one.
     static void CloseWindow(QWidget& Window)
     {
         if (!Window.findChild<QMenuBar*>() || !Window.isAncestorOf(FUser(*GEditorFrame).Find(CommandLine)))
@@ -196,7 +196,8 @@ private:
 
     // ---- Dialogs -------------------------------------------------------------------------------------------
 
-    // Others may open while one is answered, so each turn has a timer of its own. One deed in a dialog ends before the next.
+    // Answering a dialog may open another one inside of the first one's loop, so each check starts a new
+    // timer. An action in a dialog ends before the next one begins.
     void Watch()
     {
         QTimer::singleShot(1, &Timers,
@@ -245,7 +246,7 @@ private:
 
     std::mt19937 Chance;
     std::string Folder;
-    QObject Timers; // they end with it
+    QObject Timers; // stops the timers when this object is destroyed
     QPointer<QWidget> Answered;
 };
 
@@ -260,7 +261,7 @@ protected:
         return Text ? std::atoi(Text) : Default;
     }
 
-    // Of the views that don't run by themselves
+    // Pictures of the views that aren't redrawn all the time
     static std::vector<QImage> GetPictures()
     {
         std::vector<QImage> Pictures;
@@ -314,7 +315,7 @@ TEST_F(FRandomDeedsTest, NothingBreaksAndAllCanBeUndone)
                 User.Act();
                 Tick();
                 if (!GEditor->UndoTracker->CanUndo() && !GEditor->UndoTracker->CanRedo())
-                    Beginning = GetLevel(); // another one may have come
+                    Beginning = GetLevel(); // another level may have been opened
                 if (i % 10 == 9)
                     ExpectNoOldPicture();
             }

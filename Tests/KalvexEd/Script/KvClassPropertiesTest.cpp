@@ -1,4 +1,4 @@
-// Default values of a class, typed into their window.
+// Default values of a class, edited in their window.
 
 #include <gmock/gmock.h>
 #include "KvEditorWindowsTest.h"
@@ -34,7 +34,7 @@ TEST_F(FEditorWindowsTest, DefaultValuesGoToActors)
             EXPECT_EQ(Other->Mass, 3);
             EXPECT_EQ(Add()->Mass, 250);
 
-            // The class is made anew below the window.
+            // Compiling replaces the class while its window is open.
             UClass* Class = Crate->GetClass();
             GEditor->Set(TEXT("SCRIPT"), TEXT("Crate"),
                          *(Class->ScriptText->Text + TEXT("\nedit int Weight;\n")));

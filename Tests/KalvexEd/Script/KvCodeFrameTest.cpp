@@ -1,4 +1,4 @@
-// The script editor, as its user has it.
+// The script editor, as a user sees it.
 
 #include <gmock/gmock.h>
 #include "KvEditorWindowsTest.h"
@@ -22,7 +22,7 @@ protected:
     static std::string GetTitle() { return appToUtf8(*GCodeFrame->GetText()); }
     static std::string GetStatus() { return appToUtf8(*GCodeFrame->StatusText); }
 
-    // A message says so, after the action.
+    // Runs Action, and expects a message with this text.
     template<class T>
     static void ExpectMessage(const char* Text, T Action)
     {
@@ -63,16 +63,16 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             EXPECT_EQ(Text->Text.Mid(Text->Pos, 12), TEXT("    Foo = 3;"));
             EXPECT_EQ(Text->Top, 13);
 
-            FUser::TypeText("local int Foo; //"); // where the caret stands
+            FUser::TypeText("local int Foo; //"); // typed at the caret
             User.PressTool(40251);
             EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
             EXPECT_FALSE(GCodeFrame->bError);
-            FUser::Key("Ctrl+Z"); // a compile costs nothing of it
+            FUser::Key("Ctrl+Z"); // compiling keeps the undo history
             GCodeFrame->Save();
             EXPECT_THAT(appToUtf8(*GetText(TEXT("Hero"))), HasSubstr("\n    Foo = 3;\n"));
             FUser::Key("Ctrl+Y");
 
-            // Values leave the text.
+            // Default values are moved from the text to the class.
             Open(TEXT("Crate"));
             TypeAtEnd("default\n{\n    Mass=7\n}\n");
             User.Choose(40252);
@@ -92,7 +92,7 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             const FUser User(*GCodeFrame);
             ExpectMessage("'PathNode' has no script to edit.", [] { Open(TEXT("PathNode")); });
             Open(TEXT("PlayerPawn"));
-            Open(TEXT("Pawn")); // whose name is the end of the other's
+            Open(TEXT("Pawn")); // its name is the end of "PlayerPawn"
             User.DoubleClickRow(18114, "PlayerPawn");
             EXPECT_EQ(GetTitle(), "Class Engine.PlayerPawn");
             TypeAtEnd("// last");
@@ -104,7 +104,7 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             TypeAtEnd("nobody");
             User.Choose(18117);
             Open(TEXT("PlayerPawn"));
-            FUser::TypeText("er"); // the caret is back
+            FUser::TypeText("er"); // the caret is where it was
             GCodeFrame->Save();
             EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(9), TEXT("// laster"));
         });
@@ -144,7 +144,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
                 GCodeFrame->Save();
                 return GetClass(TEXT("Crate"))->ScriptText->Pos;
             };
-            Editor.PressTool(40264); // nothing to find yet: opens the dialog
+            Editor.PressTool(40264); // without a search text, "find next" opens the dialog
             const FUser Dialog(GCodeFrame->FindReplaceDlg);
             Dialog.Type(1106, "wood");
             std::vector<INT> Places;
@@ -156,7 +156,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             EXPECT_THAT(Places, ElementsAre(0, 5, 10, 14, 23));
             ExpectMessage("End of text", [&] { Dialog.Press(1100); });
             Dialog.Type(1106, "fire");
-            Dialog.Press(1101); // what was searched last
+            Dialog.Press(1101); // searches for the last text
             EXPECT_EQ(GetPlace(), 14);
             Dialog.Type(1106, "WOOD");
             Dialog.Press(1105);
@@ -167,7 +167,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             Editor.PressTool(40265);
             EXPECT_EQ(GetPlace(), 10);
             ExpectMessage("Beginning of text", [&] { Editor.PressTool(40265); });
-            Editor.PressTool(40263); // the next word replaces the last one
+            Editor.PressTool(40263); // typing replaces the last search text
             FUser::TypeText("wood\n");
             EXPECT_EQ(GetPlace(), 14);
         });

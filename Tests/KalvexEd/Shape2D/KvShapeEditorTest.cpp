@@ -1,4 +1,4 @@
-// The shape editor with mouse and keys.
+// The shape editor, used with mouse and keys.
 
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
@@ -24,21 +24,22 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             const INT X = Rect.XL / 2, Y = Rect.YL / 2;
             const FShape& Shape = Editor.Drawing.Shapes[0];
 
-            // A corner is dragged out of the window and back, onto the grid.
+            // Drags a corner out of the window and back. It snaps to the grid.
             User.Drag({{X - 128, Y - 128}, {-60, Y - 128}, {X - 150, Y - 128}});
             EXPECT_EQ(FVector(Shape.Segments[0].Vertex[1]), FVector(-144, 128, 0));
             EXPECT_EQ(FVector(Shape.Segments[1].Vertex[0]), FVector(-144, 128, 0));
             FUser::Key("Ctrl+I");
             EXPECT_EQ(Shape.Segments.size(), 5u);
 
-            // The origin lands where the right click was, at any zoom.
+            // The origin is set to the place of the right click, at any zoom.
             User.Choose(40371);
             User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
             User.Choose(65535);
             EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
             User.Choose(40206);
 
-            // Deleting ends a drag: the corners that are left would jump to where others were.
+            // Deleting ends a drag. Otherwise the remaining corners would jump to the positions of deleted
+            // ones.
             User.ClickAt({X - 256, Y - 256});
             Editor.OnLeftButtonDown(MOUSE_Left | MOUSE_Ctrl, X + 256, Y + 256);
             Editor.OnKeyDown(WK_Delete);
@@ -54,7 +55,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                 {
                     FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
                     Dialog.Type(1056, "0");
-                    Dialog.Press(ID_Ok); // is refused
+                    Dialog.Press(ID_Ok); // refused
                     Dialog.Type(1056, "64");
                     Dialog.Press(ID_Ok);
                 });
@@ -64,7 +65,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             EXPECT_THAT(Notes[0], StartsWith("BRUSH SET\n\nBegin Polygon Flags=0\nVertex   "));
             EXPECT_THAT(Notes[0], HasSubstr("128.0, 32.0\n"));
 
-            // A shape that no level could hold is refused at once.
+            // A shape that is too large for a level is refused at once.
             Editor.Drawing.Origin = FVector(512, 0, 0);
             FUser::InNextDialog(
                 [](const FUser& Dialog)
@@ -77,7 +78,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             User.Choose(40211);
             EXPECT_THAT(TakeNotes(), ElementsAre());
 
-            // What can't be read changes nothing.
+            // A file that can't be read changes nothing.
             const FString File = FString(appUserDir()) + TEXT("Bad.2ds");
             appSaveStringToFile(TEXT("no shapes"), *File);
             FUser::InNextDialog([](const FUser& Dialog) { Dialog.ChooseFile("Bad.2ds", "Open"); });

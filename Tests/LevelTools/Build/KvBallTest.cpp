@@ -1,4 +1,4 @@
-// Players walk round balls, which have more faces than any other shape.
+// Players can walk round balls, which have more faces than any other shape.
 
 #include <cmath>
 #include "KvRandomDirection.h"

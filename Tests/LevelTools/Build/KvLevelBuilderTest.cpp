@@ -74,7 +74,7 @@ public:
     explicit TUndoArchive(TArray<BYTE>& Bytes) : TPointerArchive<TBase>(Bytes) { this->ArIsTrans = 1; }
 };
 
-// Remembers changes, and takes them back in reverse.
+// Records changes, and undoes them in reverse order.
 class FTestUndo : public FTransactionBase
 {
 public:
@@ -173,7 +173,7 @@ TEST_F(FWorldTest, TheLastBrushThatHoldsAPointDecides)
 
 TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
 {
-    // An L on the floor, with its top and bottom in two parts each, and a box without its lid
+    // An L-shaped block on the floor, whose top and bottom are two polygons each, and a box without a lid
     const FVector L[] = {{0, 0, 0}, {200, 0, 0}, {200, 50, 0}, {50, 50, 0}, {50, 200, 0}, {0, 200, 0}};
     const FVector Corner(0, 50, 0), Up(0, 0, 50);
     TArray<FPoly> Angle = Prism({L[0], L[1], L[2], L[3], Corner}, FVector(0.f));
@@ -197,7 +197,7 @@ TEST_F(FWorldTest, ConcaveBrushesHoldTheirShapeAndOpenOnesNothing)
     EXPECT_NEAR(HeightAt(100, 100), 0, 0.01);
     EXPECT_NEAR(HeightAt(-150, -150), 0, 0.01);
 
-    for (FPoly& Poly : Angle) // out of the world
+    for (FPoly& Poly : Angle) // moves the block out of the world's bounds
         for (INT i = 0; i < Poly.NumVertices; i++)
             Poly.Vertex[i].X += 300000;
     Add(Angle);
@@ -252,7 +252,7 @@ TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
         FVector Centre, Extent;
         FRotator Rotation;
         UBOOL IsOpen;
-        // Negative inside
+        // The distance to the box's surface; negative inside
         FLOAT DistanceOf(const FVector& Place) const
         {
             const FCoords World = GMath.UnitCoords * Rotation;

@@ -17,7 +17,8 @@ protected:
         const auto Hit = Trace(Level->Model, Start, End);
         return Hit ? Level->Model->Nodes(Hit->Item).iSurf : INDEX_NONE;
     }
-    // What arrives at the nearest point of a surface's grid; -1 without this light
+    // Returns how much of the light arrives at the point of the surface's light map nearest to Place, or -1
+    // if the surface has no light map for this light.
     INT ShareAt(const AActor* Wanted, INT iSurf, const FVector& Place)
     {
         const UModel& Model = *Level->Model;
@@ -49,7 +50,7 @@ TEST_F(FLightTest, LightArrivesWhereNothingIsInBetween)
     EXPECT_EQ(ShareAt(Special, Floor, Below), -1);
 }
 
-// Every point of a slope is lit, those at its edges included.
+// Every point of a slope is lit, also at its edges.
 TEST_F(FLightTest, SurfacesDontShadeThemselves)
 {
     Add(Prism({FVector(-400, -200, 0), FVector(-100, -200, 0), FVector(-100, -200, 77)}, FVector(0, 333, 0)));

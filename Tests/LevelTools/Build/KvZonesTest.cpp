@@ -1,7 +1,7 @@
 #include <set>
 #include "KvWorldFixture.h"
 
-// A corridor along X, parted by portals every 100 units
+// A corridor along X, divided into zones by portals every 100 units
 class FZonesTest : public FWorldTest
 {
 protected:
@@ -32,7 +32,7 @@ TEST_F(FZonesTest, PortalsPartZonesAndWallsKnowTheirOwn)
     EXPECT_EQ(Model->Zones[Zones[0]].Connectivity, 1 << Zones[0] | 1 << Zones[1]);
     EXPECT_EQ(Model->Zones[Zones[1]].Connectivity, 0b1110);
 
-    // Each wall, and each portal on both sides
+    // Each wall and each portal must have the right zones on both sides.
     for (const FBspNode& Node : Model->Nodes)
     {
         FVector Centre(0.f);
@@ -68,8 +68,8 @@ TEST_F(FZonesTest, TheLastZonesShareANumberWhenThereAreTooMany)
     EXPECT_FALSE(Zones.contains(0));
 }
 
-// Sixteen rooms, with doorways between neighbours that aren't in line. Whatever a free line joins must be known to see each
-// other, and what lies round several corners not.
+// Sixteen rooms, with doorways that aren't in line. Two zones must count as visible to each other if a free
+// line connects them, but not if there are several corners between them.
 TEST_F(FZonesTest, ZonesThatSeeEachOtherKnowIt)
 {
     constexpr INT NumRooms = 4;

@@ -1,4 +1,4 @@
-// Maps written as text.
+// Maps are imported from text.
 
 #include "KvEngineTest.h"
 #include "KvMapText.h"
@@ -30,12 +30,12 @@ TEST_F(FMapImportTest, ATextBecomesALevel)
     EXPECT_THAT(Door->Location, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyBase, IsNear(FVector(256, 128, 64)));
     EXPECT_THAT(Door->KeyOffsets[1], IsNear(FVector(0, 0, 100)));
-    EXPECT_GT(Door->Brush->Nodes.Num(), 0); // it is solid
+    EXPECT_GT(Door->Brush->Nodes.Num(), 0); // it has a collision model
     EXPECT_TRUE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(400, 128, 45)));
     EXPECT_FALSE(Level->Model->FastLineCheck(FVector(64, 128, 45), FVector(64, 128, 200)));
 }
 
-// A misspelled word would make another shape than the one that was meant.
+// A misspelled word would silently change the shape.
 TEST_F(FMapImportTest, UnknownWordsAreMistakes)
 {
     GIsEditor = 1;
@@ -56,7 +56,7 @@ TEST_F(FMapImportTest, UnknownWordsAreMistakes)
     EXPECT_THAT(Lines, testing::ElementsAre(1, 2, 8, 9, 10));
 }
 
-// Without it the brush would have a hole, or no shape at all.
+// Without this polygon, the brush would have a hole, or no shape at all.
 TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
 {
     GIsEditor = 1;
@@ -74,7 +74,8 @@ TEST_F(FMapImportTest, APolygonWithoutAnEndIsAMistakeOfItsActor)
     EXPECT_TRUE(FindObject<APathNode>(Map, TEXT("Far")));
 }
 
-// A gate with a trigger and a friend, turned and at its second key: each copy has its own ones, wherever it is put.
+// Copies a gate with its trigger and a lamp. Each copy must refer to the other copies, wherever they are
+// pasted. The gate is rotated, and shows its second keyframe.
 TEST_F(FMapImportTest, CopiesLeadToEachOther)
 {
     GIsEditor = 1;
@@ -111,7 +112,7 @@ TEST_F(FMapImportTest, CopiesLeadToEachOther)
         EXPECT_THAT(Gate->PrePivot, IsNear(FVector(8, 0, 0)));
         EXPECT_EQ(Gate->Rotation.Yaw, 16384);
         EXPECT_EQ(Copies(1)->Event, Gate->Tag);
-        EXPECT_EQ(Copies(2)->Event, FName(TEXT("Far"))); // isn't copied
+        EXPECT_EQ(Copies(2)->Event, FName(TEXT("Far"))); // this actor isn't copied
         TArray<AActor*> LampAlone;
         LampAlone.AddItem(Copies(2));
         const FString Lamp = ExportActors(LampAlone);
@@ -124,7 +125,7 @@ TEST_F(FMapImportTest, CopiesLeadToEachOther)
     EXPECT_EQ(Mistakes.Num(), 1);
 }
 
-// What users type as a tag or a group, and how they name pictures, isn't made of plain words alone.
+// Tags, groups and the names of textures may contain any characters.
 TEST_F(FMapImportTest, CopiesKeepNamesOfAnyLetters)
 {
     GIsEditor = 1;

@@ -1,4 +1,4 @@
-// A package's code module is loaded with the package, and brings native classes and functions.
+// Code modules: they are loaded with their package, and provide its native classes and functions.
 
 #include "KvObjectFixture.h"
 
@@ -40,7 +40,7 @@ TEST_F(FModuleTest, APackageBringsItsClassesAndNativeFunctions)
     GetCount->Func(Thing, Stack, &Result);
     EXPECT_EQ(Result, 6);
 
-    // An export that the module lacks is not found in the modules that it uses.
+    // The lookup must not find symbols of the libraries that the module is linked to.
     EXPECT_THAT(Fatal([&] { NewNative(FindThing(), TEXT("Main"))->Bind(); }), HasSubstr("NotInDll"));
     EXPECT_EQ(Module->GetDllExport(TEXT("intUCommandletexecMain"), 0), nullptr);
 }

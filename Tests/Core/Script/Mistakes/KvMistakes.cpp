@@ -1,4 +1,5 @@
-// A native class whose declaration is compiled with one mistake at a time.
+// A native class with a member table. The test compiles it several times, each time with one mistake defined
+// by a macro.
 
 #include "KvClassTable.h"
 #include "KvNativeFunction.h"

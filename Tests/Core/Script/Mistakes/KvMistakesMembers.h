@@ -1,4 +1,4 @@
-// Right, unless the compiler is told otherwise
+// Correct, unless the test defines one of the macros differently
 
 KV_AT(OFFSET, INT, Count, "")
 KV_BIT(44, BIT, bReady, "")
