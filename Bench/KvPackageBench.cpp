@@ -13,7 +13,8 @@ static void MakeObjects(UPackage* World, UClass* Class)
 {
     const INT Health = FindField(Class, TEXT("Health"))->Offset,
               Title = FindField(Class, TEXT("Title"))->Offset;
-    const INT Place = FindField(Class, TEXT("Place"))->Offset, Next = FindField(Class, TEXT("Next"))->Offset;
+    const INT Position = FindField(Class, TEXT("Place"))->Offset,
+              Next = FindField(Class, TEXT("Next"))->Offset;
     UObject* Last = nullptr;
     for (INT i = 0; i < ObjectCount; i++)
     {
@@ -21,7 +22,7 @@ static void MakeObjects(UPackage* World, UClass* Class)
         BYTE* Data = reinterpret_cast<BYTE*>(Object);
         *reinterpret_cast<INT*>(Data + Health) = i + 1;
         for (INT k = 0; k < 3; k++)
-            reinterpret_cast<FLOAT*>(Data + Place)[k] = FLOAT(i + k + 1);
+            reinterpret_cast<FLOAT*>(Data + Position)[k] = FLOAT(i + k + 1);
         *reinterpret_cast<FString*>(Data + Title) = FString::Printf(TEXT("Thing number %i"), i);
         *reinterpret_cast<UObject**>(Data + Next) = std::exchange(Last, Object);
     }

@@ -27,10 +27,10 @@ static std::vector<FPillar> MakePillars()
     std::vector<FPillar> Pillars;
     for (INT i = 0; i < 900; i++)
     {
-        const FVector Place(260 * (i % 30) - 3900 + appFrand(0, 100),
+        const FVector Point(260 * (i % 30) - 3900 + appFrand(0, 100),
                             260 * (i / 30) - 3900 + appFrand(0, 100), 0);
         const FLOAT Height = i % 3 ? 400 : appFrand(8, 20); // a third are low enough to step on
-        Pillars.push_back({Place, Place + FVector(64, 64, Height)});
+        Pillars.push_back({Point, Point + FVector(64, 64, Height)});
     }
     return Pillars;
 }
@@ -40,14 +40,14 @@ static std::vector<FVector> MakePlaces(const std::vector<FPillar>& Pillars, INT 
     std::vector<FVector> Places;
     while (INT(Places.size()) < Count)
     {
-        const FVector Place(appFrand(-3800, 3800), appFrand(-3800, 3800), HalfHeight + 2.5f);
+        const FVector Point(appFrand(-3800, 3800), appFrand(-3800, 3800), HalfHeight + 2.5f);
         const auto IsNear = [&](const FPillar& Pillar)
         {
-            return Place.X > Pillar.Min.X - 2 * Radius && Place.X < Pillar.Max.X + 2 * Radius &&
-                   Place.Y > Pillar.Min.Y - 2 * Radius && Place.Y < Pillar.Max.Y + 2 * Radius;
+            return Point.X > Pillar.Min.X - 2 * Radius && Point.X < Pillar.Max.X + 2 * Radius &&
+                   Point.Y > Pillar.Min.Y - 2 * Radius && Point.Y < Pillar.Max.Y + 2 * Radius;
         };
         if (std::none_of(Pillars.begin(), Pillars.end(), IsNear))
-            Places.push_back(Place);
+            Places.push_back(Point);
     }
     return Places;
 }
@@ -73,12 +73,12 @@ static void TickLevel(benchmark::State& State)
                              Hall.Fill(Pillar.Min, Pillar.Max);
                      });
     UClass* Thing = ADecoration::StaticClass();
-    for (const FVector& Place : MakePlaces(Pillars, INT(State.range(0))))
-        Level.Spawn(Place, Thing);
+    for (const FVector& Point : MakePlaces(Pillars, INT(State.range(0))))
+        Level.Spawn(Point, Thing);
     std::vector<APawn*> Pawns;
-    for (const FVector& Place : MakePlaces(Pillars, NumPawns))
+    for (const FVector& Point : MakePlaces(Pillars, NumPawns))
     {
-        APawn* Pawn = Level.Spawn<APawn>(Place);
+        APawn* Pawn = Level.Spawn<APawn>(Point);
         Pawn->SetCollisionSize(Radius, HalfHeight);
         Pawn->setPhysics(PHYS_Walking);
         Pawns.push_back(Pawn);
@@ -121,8 +121,8 @@ public:
             AddBox(FVector(Side, -HallSize, 0), FVector(Side + 64, HallSize, 512));
             AddBox(FVector(-HallSize, Side, 0), FVector(HallSize, Side + 64, 512));
         }
-        for (const FVector& Place : MakePlaces(Pillars, NumPawns))
-            AddCharacter(Place);
+        for (const FVector& Point : MakePlaces(Pillars, NumPawns))
+            AddCharacter(Point);
     }
     ~FBulletHall()
     {
@@ -151,13 +151,13 @@ private:
         World.addCollisionObject(Objects.back().get(), btBroadphaseProxy::StaticFilter,
                                  btBroadphaseProxy::AllFilter ^ btBroadphaseProxy::StaticFilter);
     }
-    void AddCharacter(const FVector& Place)
+    void AddCharacter(const FVector& Point)
     {
         auto Shape = std::make_unique<btBoxShape>(btVector3(Radius, Radius, HalfHeight));
         auto Ghost = std::make_unique<btPairCachingGhostObject>();
         Ghost->setCollisionShape(Shape.get());
         Ghost->setCollisionFlags(btCollisionObject::CF_CHARACTER_OBJECT);
-        Ghost->setWorldTransform(btTransform(btQuaternion::getIdentity(), ToBullet(Place)));
+        Ghost->setWorldTransform(btTransform(btQuaternion::getIdentity(), ToBullet(Point)));
         Characters.push_back(std::make_unique<btKinematicCharacterController>(Ghost.get(), Shape.get(), 25.f,
                                                                               btVector3(0, 0, 1)));
         Characters.back()->setGravity(btVector3(0, 0, -950));

@@ -36,8 +36,8 @@ static void BuildHouse(FTestLevel& House)
                     continue;
                 TArray<FVector> Portal;
                 const FVector Low = Door - Along * 10 - FVector(0, 0, 10), Side = Along * 68, Up(0, 0, 116);
-                for (const FVector& Place : {Low, Low + Side, Low + Side + Up, Low + Up})
-                    Portal.AddItem(Place);
+                for (const FVector& Point : {Low, Low + Side, Low + Side + Up, Low + Up})
+                    Portal.AddItem(Point);
                 House.AddBrush(MakePrism(Portal, FVector(0, 0, 0)), BRUSH_Add,
                                PF_NotSolid | PF_Portal | PF_Invisible);
             }

@@ -25,9 +25,9 @@ public:
         GIsEditor = 1;
         for (INT i = 0; i < NumPoints; i++)
         {
-            const FVector Place(100.f * (i % 70), 100.f * (i / 70), 0);
+            const FVector Point(100.f * (i % 70), 100.f * (i / 70), 0);
             Points.push_back(static_cast<ANavigationPoint*>(
-                Level->SpawnActor(APathNode::StaticClass(), NAME_None, nullptr, nullptr, Place)));
+                Level->SpawnActor(APathNode::StaticClass(), NAME_None, nullptr, nullptr, Point)));
         }
         GIsEditor = 0;
         FPathBuilder().undefinePaths(Level);

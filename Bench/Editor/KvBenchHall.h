@@ -28,9 +28,9 @@ inline void MakeHall(INT NumPillars)
     appSRand(1);
     for (INT i = 0; i < NumPillars; i++)
     {
-        const FVector Place(250 * (i % 32) - 3900 + appFrand(0, 100),
+        const FVector Point(250 * (i % 32) - 3900 + appFrand(0, 100),
                             250 * (i / 32) - 3900 + appFrand(0, 100), 0);
-        AddBrush(Place, Place + FVector(64, 64, appFrand(32, 512)), BRUSH_Add);
+        AddBrush(Point, Point + FVector(64, 64, appFrand(32, 512)), BRUSH_Add);
     }
     Run(TEXT("MAP REBUILD VISIBLEONLY=0"));
 }

@@ -121,7 +121,7 @@ static void DragInFourViews(benchmark::State& State)
     AActor* Brush = *std::find_if(Actors.begin() + 2, Actors.end(),
                                   [](const AActor* Actor) { return Actor && Actor->IsStaticBrush(); });
     Brush->bSelected = 1;
-    const FVector Place = Brush->Location;
+    const FVector Point = Brush->Location;
     const auto Move = [&](DWORD Keys, INT X)
     { GEditor->MousePosition(Editor.Views[0], Keys, 200.f + FLOAT(X), 200.f); };
     Move(0, 0);
@@ -133,7 +133,7 @@ static void DragInFourViews(benchmark::State& State)
         for (UViewport* View : Editor.Views)
             GEditor->Draw(View, 1, nullptr, nullptr);
     }
-    checkthat(Brush->Location != Place);
+    checkthat(Brush->Location != Point);
 }
 BENCHMARK(DragInFourViews)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
@@ -167,11 +167,11 @@ static void TextureSheet(benchmark::State& State)
     }
     UViewport* Viewport = OpenView();
     Viewport->Rename(TEXT("Sheet"));
-    const auto Scroll = [&](INT Place)
+    const auto Scroll = [&](INT Position)
     {
         Run(*FString::Printf(
             TEXT("CAMERA UPDATE NAME=Sheet PACKAGE=%s REN=17 MISC1=64 MISC2=%i NAMEFILTER=\"picture\""),
-            Package->GetName(), Place));
+            Package->GetName(), Position));
     };
     Scroll(0);
     Scroll(GLastScroll / 2);

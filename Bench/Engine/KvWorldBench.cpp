@@ -17,11 +17,11 @@ static TArray<FBuildBrush> MakeHall(INT NumPillars)
     for (INT i = 0; i < NumPillars; i++)
     {
         TArray<FPoly> Polys = MakeBox(FVector(-32, -32, 0), FVector(32, 32, appFrand(32, 512)));
-        const FVector Place(250 * (i % 32) - 3900 + appFrand(0, 100),
+        const FVector Point(250 * (i % 32) - 3900 + appFrand(0, 100),
                             250 * (i / 32) - 3900 + appFrand(0, 100), 0);
         const FCoords World = GMath.UnitCoords * FRotator(0, i % 4 ? 0 : appRand(), 0);
         for (FPoly& Poly : Polys)
-            Poly.Transform(FModelCoords(World, World), FVector(0.f), Place, 1.f);
+            Poly.Transform(FModelCoords(World, World), FVector(0.f), Point, 1.f);
         Brushes.AddItem({Polys});
     }
     return Brushes;

@@ -143,26 +143,26 @@ static UBOOL CanCast(const FType& From, const FType& To)
 }
 
 FString FExpressionReader::AdviseConversion(const FValue& Value, const FType& Wanted,
-                                            const FToken& Place) const
+                                            const FToken& Token) const
 {
     if (!Value.Type.IsSingle() || !Wanted.IsSingle())
         return {};
-    const FString Source = Quote(Place);
-    if (Wanted.Kind == TYPE_Name && Place.Kind == TOKEN_String)
+    const FString Source = Quote(Token);
+    if (Wanted.Kind == TYPE_Name && Token.Kind == TOKEN_String)
         return TEXT(": names stand in single quotes");
-    if (Wanted.Kind == TYPE_String && Place.Kind == TOKEN_Name)
+    if (Wanted.Kind == TYPE_String && Token.Kind == TOKEN_Name)
         return TEXT(": texts stand in double quotes");
-    if (Wanted.IsClass() && (Place.Kind == TOKEN_Name || Place.Kind == TOKEN_String))
+    if (Wanted.IsClass() && (Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String))
         return FString::Printf(TEXT(": write class'%s'"), *Source.Mid(1, Source.Len() - 2));
     if (Wanted.IsClass() && Value.Type.Kind == TYPE_Object && Value.Type.Of && !Value.Type.IsClass())
         return FString::Printf(TEXT(": write class'%s'"), Value.Type.Of->GetName());
-    const UBOOL IsQuoted = Place.Kind == TOKEN_Name || Place.Kind == TOKEN_String;
+    const UBOOL IsQuoted = Token.Kind == TOKEN_Name || Token.Kind == TOKEN_String;
     if (Wanted.Kind == TYPE_Object && !Wanted.IsClass() && IsQuoted)
         return FString::Printf(TEXT(": write %s'PACKAGE.%s'"), *Wanted.Describe(),
                                *Source.Mid(1, Source.Len() - 2));
     if (Wanted.Kind == TYPE_Name && Value.Type.IsClass() && Value.Type.Meta)
         return FString::Printf(TEXT(": write '%s'"), Value.Type.Meta->GetName());
-    if (Wanted.Kind == TYPE_Bool && Place.Kind != TOKEN_Word && Place.Kind != TOKEN_Sign)
+    if (Wanted.Kind == TYPE_Bool && Token.Kind != TOKEN_Word && Token.Kind != TOKEN_Sign)
         return TEXT(": write true or false");
     if (Wanted.Kind == TYPE_Byte && Value.IsNumber)
         return TEXT(": it holds 0 to 255");
@@ -245,40 +245,40 @@ void FExpressionReader::FailVariable(const FToken& Name) const
 }
 
 // Reports a type name where a value is expected. Type is null for built-in types such as "int".
-void FExpressionReader::FailType(const FToken& Place, const FString& Name, UField* Type) const
+void FExpressionReader::FailType(const FToken& Token, const FString& Name, UField* Type) const
 {
     if (IsWord() && !Is("=", 1)) // as in "int Health"
-        Text.Fail(Place, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
+        Text.Fail(Token, TEXT("a value that changes its type stands in parentheses: write %s(%s)"), *Name,
                   *Now().Name);
     if (Is("(", -2) && Is(")") && (IsWord(1) || Is("(", 1))) // as in "(int)Health"
     {
         const UBOOL IsPlain = IsWord(1) && !Is(".", 2) && !Is("(", 2) && !Is("[", 2);
-        Text.Fail(Place, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
+        Text.Fail(Token, TEXT("the type stands before the parentheses: write %s(%s)"), *Name,
                   IsPlain ? *Now(1).Name : TEXT("..."));
     }
     const UBOOL IsOwner = Is(".") || (Is(":") && Is(":", 1)); // "EGlow.GLOW_Dim", "EGlow::GLOW_Dim"
     if (Type && Type->IsA(UEnum::StaticClass()) && IsOwner)
-        Text.Fail(Place, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
+        Text.Fail(Token, TEXT("%s is an enumeration: write its value alone, as in '%s'"), *Name,
                   *Now(Is(".") ? 1 : 2).Name);
     UClass* Class = Cast<UClass>(Type);
     if (Is(".") && IsWord(1) && !Is(NAME_Default, 1))
-        FailTypeMember(Place, Name, Class);
+        FailTypeMember(Token, Name, Class);
     if (Class)
-        Text.Fail(Place, TEXT("%s is a class: write class'%s'"), *Name, Class->GetName());
-    Text.Fail(Place, TEXT("%s is a type, and has no value"), *Name);
+        Text.Fail(Token, TEXT("%s is a class: write class'%s'"), *Name, Class->GetName());
+    Text.Fail(Token, TEXT("%s is a type, and has no value"), *Name);
 }
 
 // Reports "Console.WriteLine", "string.Format", "Player.Health": a member of a type. Class is null for other types.
-void FExpressionReader::FailTypeMember(const FToken& Place, const FString& Name, UClass* Class) const
+void FExpressionReader::FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const
 {
     const FName Member = Now(1).Name;
     const UFunction* Function = Context.Symbols.FindFunction(Class ? Class : Context.Class, Member);
     if (Function && Function->GetOuter() == UObject::StaticClass())
-        Text.Fail(Place, TEXT("%s is called alone: write %s(...)"), *Member, *Member);
+        Text.Fail(Token, TEXT("%s is called alone: write %s(...)"), *Member, *Member);
     if (const FString Advice = GetAdvice(Member))
-        Text.Fail(Place, TEXT("there is no %s.%s%s"), *Name, *Member, *Advice);
+        Text.Fail(Token, TEXT("there is no %s.%s%s"), *Name, *Member, *Advice);
     if (Class && !(Function && (Function->FunctionFlags & FUNC_Static)))
-        Text.Fail(Place, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
+        Text.Fail(Token, TEXT("%s is a class, and %s belongs to its objects"), *Name, *Member);
 }
 
 // Reports a missing value, or an operator of another language that was read as two tokens: "->", "!==", "%=".

@@ -35,7 +35,7 @@ private:
     FCode Goto();
     FCode LonelyElse();
     UBOOL ReadCases(TArray<FCase>& Cases, FCode& Default, const FType& Type);
-    void CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Place) const;
+    void CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const;
     void CheckBody(const TCHAR* Word, UBOOL IsLoop) const;
     INT FindDeclaredName() const;
     [[noreturn]] void FailDeclaration();
@@ -185,31 +185,31 @@ FCode FStatementReader::Change()
 {
     if (FindDeclaredName())
         FailDeclaration();
-    const FToken& Place = Now();
+    const FToken& Source = Now();
     const FValue Value = Expression();
     const FToken& Sign = Now();
     if (Accept("="))
     {
-        CheckChangeable(Value, Place);
+        CheckChangeable(Value, Source);
         return Let(Value.Code, ReadAs(Value.Type));
     }
     if (Is("+=") || Is("-=") || Is("*=") || Is("/="))
     {
-        CheckChangeable(Value, Place);
+        CheckChangeable(Value, Source);
         Take();
         return Apply(*FindOperator(Sign), Value, Expression(), Sign).Code;
     }
     const auto IsComparison = [](const FToken& Token)
     { return Token.Kind == TOKEN_Sign && Token.Sign == FSign("==").Code; };
-    if (!Value.HasEffect && std::any_of(&Place, &Text.Tokens(At), IsComparison))
-        Text.Fail(Place, TEXT("this does nothing: '==' compares, '=' changes a variable"));
+    if (!Value.HasEffect && std::any_of(&Source, &Text.Tokens(At), IsComparison))
+        Text.Fail(Source, TEXT("this does nothing: '==' compares, '=' changes a variable"));
     if (!Value.HasEffect)
-        Text.Fail(Place, TEXT("this does nothing"));
+        Text.Fail(Source, TEXT("this does nothing"));
     if (Value.Called && (Value.Called->FunctionFlags & FUNC_Iterator))
-        Text.Fail(Place, TEXT("%s stands behind foreach"), Value.Called->GetName());
+        Text.Fail(Source, TEXT("%s stands behind foreach"), Value.Called->GetName());
     const auto IsForEach = [](const FLoop& Loop) { return Loop.Kind == FLoop::Iterator; };
     if (Value.Called && (Value.Called->FunctionFlags & FUNC_Latent) && std::ranges::any_of(Loops, IsForEach))
-        Text.Fail(Place, TEXT("%s waits, and foreach doesn't"), Value.Called->GetName());
+        Text.Fail(Source, TEXT("%s waits, and foreach doesn't"), Value.Called->GetName());
     return Value.Code;
 }
 
@@ -306,14 +306,14 @@ FCode FStatementReader::For()
 FCode FStatementReader::ForEach()
 {
     FLoop Around = {FLoop::Iterator};
-    const FToken& Place = Now();
+    const FToken& Token = Now();
     if (Is("(") && IsWord(1) && (IsWord(2) || Now(2).Kind == TOKEN_Name))
-        Text.Fail(Place,
+        Text.Fail(Token,
                   TEXT("'foreach' is followed by an iterator, as in 'foreach AllActors(class'Pawn', P)'. "
                        "Arrays need 'for (I = 0; I < arraycount(A); I++)'"));
     const FValue Call = Expression();
     if (!Call.Called || !(Call.Called->FunctionFlags & FUNC_Iterator))
-        Text.Fail(Place, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
+        Text.Fail(Token, TEXT("foreach needs an iterator, such as AllActors(class'Pawn', P)"));
     const FCode Body = ReadBody(Around);
     GoesOn = 1;
     return KvCode::ForEach(Call.Code, Body) + Label(Around.End);
@@ -342,10 +342,10 @@ FCode FStatementReader::Switch()
 {
     FLoop Around = {FLoop::Switch};
     Expect("(");
-    const FToken& Place = Now();
+    const FToken& Token = Now();
     const FValue Value = Expression();
     if (!Value.Type.IsSingle() || Value.Type.Kind == TYPE_None || Value.Type.Kind == TYPE_Struct)
-        Text.Fail(Place, TEXT("there are no cases of %s"), *Value.Type.DescribeOne());
+        Text.Fail(Token, TEXT("there are no cases of %s"), *Value.Type.DescribeOne());
     Expect(")");
     Expect("{");
     Loops.AddItem(Around);
@@ -358,14 +358,14 @@ FCode FStatementReader::Switch()
 }
 
 // Warns of a repeated case value: the second case can never be reached.
-void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Place) const
+void FStatementReader::CheckNew(const TArray<FCase>& Cases, const FCode& Value, const FToken& Token) const
 {
-    const UBOOL IsConstant = &Text.Tokens(At) - &Place <= 2; // one or two tokens, such as "5" or "-5"
+    const UBOOL IsConstant = &Text.Tokens(At) - &Token <= 2; // one or two tokens, such as "5" or "-5"
     const auto IsSame = [&](const FCase& Case) { return Case.Value.IsSame(Value); };
     if (IsConstant && std::ranges::any_of(Cases, IsSame))
-        Text.Warn(Place,
+        Text.Warn(Token,
                   FString::Printf(TEXT("a case above has the value %s already: this one is never reached"),
-                                  *Quote(Place)));
+                                  *Quote(Token)));
 }
 
 // Reads the cases of a switch. Returns whether they cover all values.
@@ -383,9 +383,9 @@ UBOOL FStatementReader::ReadCases(TArray<FCase>& Cases, FCode& Default, const FT
         else
         {
             Expect(NAME_Case);
-            const FToken& Place = Now();
+            const FToken& Token = Now();
             Value = ReadAs(Type);
-            CheckNew(Cases, Value, Place);
+            CheckNew(Cases, Value, Token);
         }
         Expect(":");
         GoesOn = 1;

@@ -10,9 +10,9 @@ static DWORD GetLayout(UStruct* Struct);
 
 static DWORD AddMember(const UProperty* Property, DWORD Layout)
 {
-    const INT Place[] = {Property->GetFName().GetIndex(), Property->Offset, Property->GetSize(),
-                         Property->GetClass()->GetFName().GetIndex()};
-    Layout = appMemCrc(Place, sizeof(Place), Layout);
+    const INT Position[] = {Property->GetFName().GetIndex(), Property->Offset, Property->GetSize(),
+                            Property->GetClass()->GetFName().GetIndex()};
+    Layout = appMemCrc(Position, sizeof(Position), Layout);
     if (const UArrayProperty* Array = Cast<UArrayProperty>(Property))
         return AddMember(Array->Inner, Layout);
     INT Type = 0;
@@ -139,10 +139,10 @@ FClassSwap::~FClassSwap()
 
 void FClassSwap::BringDefaults(UClass* Class)
 {
-    const INT* Place = Places.Find(Class);
-    if (!Place)
+    const INT* Address = Places.Find(Class);
+    if (!Address)
         return;
-    FDefaultsReader Reader(Entries[*Place].Values);
+    FDefaultsReader Reader(Entries[*Address].Values);
     Class->SerializeTaggedProperties(Reader, Class->Defaults.GetData(), Class->GetSuperClass());
 }
 

@@ -73,7 +73,7 @@ private:
     DWORD GetFlags(const FModifier (&Modifiers)[Count], const TCHAR* Owner);
     UBOOL PassForeignWord();
     UBOOL PassAttribute();
-    [[noreturn]] void FailConstructor(const FToken& Place) const;
+    [[noreturn]] void FailConstructor(const FToken& Token) const;
     void ReadVariables(TArray<FVariableDeclaration>& Variables, const FTypeName& Type);
     [[noreturn]] void FailNameless(INT First, UBOOL IsInState);
     UBOOL IsBodyBehind() const;
@@ -369,21 +369,21 @@ UBOOL FDeclarationReader::PassForeignWord()
 // "[Serializable]", "@Override", "public:"
 UBOOL FDeclarationReader::PassAttribute()
 {
-    const FToken& Place = Now();
-    const UBOOL IsSection = IsWord() && Is(":", 1) && GetAdvice(Place.Name);
+    const FToken& Token = Now();
+    const UBOOL IsSection = IsWord() && Is(":", 1) && GetAdvice(Token.Name);
     if (!Is("[") && !IsSection && !(Is("@") && IsWord(1)))
         return 0;
     const UBOOL IsInBrackets = Accept("[");
     while (IsInBrackets && !IsAtEnd() && !Is("]"))
         Take();
     At = Min(At + (IsInBrackets ? 1 : 2), Last);
-    Text.Note(Place, TEXT("'%s' means nothing here: leave it out"), *Quote(Place));
+    Text.Note(Token, TEXT("'%s' means nothing here: leave it out"), *Quote(Token));
     return 1;
 }
 
-void FDeclarationReader::FailConstructor(const FToken& Place) const
+void FDeclarationReader::FailConstructor(const FToken& Token) const
 {
-    Text.Fail(Place, TEXT("a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the "
+    Text.Fail(Token, TEXT("a class has no constructor: 'void PostBeginPlay()' runs when an actor enters the "
                           "level, and 'default { }' has the first values"));
 }
 

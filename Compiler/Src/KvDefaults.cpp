@@ -70,7 +70,7 @@ static UBOOL IsNumber(const TCHAR* Text, const FType& Type)
 }
 
 // Returns whether the whole text is a valid value.
-static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Place)
+static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Address)
 {
     const FType Type(Property);
     const UBOOL HasNumber = Type.Kind == TYPE_Float || Type.Kind == TYPE_Int || Type.Kind == TYPE_Byte;
@@ -79,11 +79,11 @@ static UBOOL ImportValue(const UProperty* Property, const TCHAR* Text, BYTE* Pla
     if (Type.Kind == TYPE_Name && !Type.IsArray && appStrlen(Text) >= NAME_SIZE)
         return 0;
     FImportLog Log;
-    const TCHAR* End = Property->ImportText(Text, Place, PORT_Delimited);
+    const TCHAR* End = Property->ImportText(Text, Address, PORT_Delimited);
     if (!End || *End || Log.HasComplained)
         return 0;
     // ImportText sets a class of the wrong type to None without a complaint.
-    return !Type.IsClass() || Type.IsArray || *reinterpret_cast<UObject**>(Place) ||
+    return !Type.IsClass() || Type.IsArray || *reinterpret_cast<UObject**>(Address) ||
            FString(Text) == TEXT("None");
 }
 
@@ -104,56 +104,81 @@ void FPackageMaker::ImportDefault(const FClassDeclaration& Class, const FDefault
     if (Property->Offset + Property->GetSize() > Class.Class->Defaults.Num())
         return; // the class is too large, which was reported before
 
-    BYTE* Place =
+    BYTE* Address =
         Class.Class->Defaults.GetData() + Property->Offset + Max(Line.Index, 0) * Property->ElementSize;
-    if (!ImportValue(Property, *FindReferences(Class, Line), Place))
+    if (!ImportValue(Property, *ResolveReferences(Class, Line), Address))
         Text.Fail(Line, TEXT("%s can't be '%s'%s"), *Line.Name, *Line.Value.Left(200),
                   *AdviseDefault(FType(Property), Line.Value));
 }
 
-// Replaces references such as Sound'VSounds.Step' by full paths, and loads their objects. A missing object
-// becomes None, with a warning.
-FString FPackageMaker::FindReferences(const FClassDeclaration& Class, const FDefaultLine& Line)
+// A reference such as Sound'VSounds.Step' in the text of a default value
+struct FObjectReference
 {
-    FString Result;
-    const TCHAR* Copied = *Line.Value;
+    const TCHAR *Start, *Quote, *End; // the class's name, the quote behind it, and the closing quote
+
+    FString GetClass() const { return FString(INT(Quote - Start), Start); }
+    FString GetText() const { return FString(INT(End + 1 - Start), Start); }
+    FString GetPath() const
+    {
+        const FString Path(INT(End - Quote) - 1, Quote + 1); // quoted if it has special characters
+        const TCHAR* Rest = *Path;
+        return ParseToken(Rest, 0);
+    }
+};
+
+// Finds the references in a value; what stands in double quotes has none.
+static std::vector<FObjectReference> FindReferences(const TCHAR* Value)
+{
+    std::vector<FObjectReference> Result;
+    const TCHAR* Rest = Value; // behind the last reference
     UBOOL IsQuoted = 0;
-    for (const TCHAR* c = Copied; *c; c++)
+    for (const TCHAR* c = Value; *c; c++)
     {
         IsQuoted ^= *c == '"';
         const TCHAR* End = *c == '\'' && !IsQuoted ? appStrchr(c + 1, '\'') : nullptr;
         if (!End)
             continue;
-        const TCHAR* Word = c;
-        while (Word > Copied && (appIsAlnum(Word[-1]) || Word[-1] == '_'))
-            Word--;
-        if (Word == c)
+        const TCHAR* Start = c;
+        while (Start > Rest && (appIsAlnum(Start[-1]) || Start[-1] == '_'))
+            Start--;
+        if (Start == c)
             continue;
-        UClass* Kind = Symbols.FindClass(FName(*FString(INT(c - Word), Word), NAMEFIND_Find));
-        if (!Kind)
-            Class.Text->Fail(Line, TEXT("there is no class %s"), *FString(INT(c - Word), Word));
-        const FString Text(INT(End - c) - 1, c + 1); // quoted if it has special characters
-        const TCHAR* Start = *Text;
-        const FString Path = ParseToken(Start, 0);
-        if (const UObject* Object = Symbols.FindObject(Kind, Path))
-        {
-            Result += FString(INT(c + 1 - Copied), Copied) + TEXT("\"") + Object->GetPathName() + TEXT("\"");
-            Copied = End;
-        }
-        else
-        {
-            const FString Advice = AdvisePath(Kind, Path);
-            if (!Messages.IsLost(GetObjectName(Path)))
-                Class.Text->Warn(
-                    Line,
-                    FString::Printf(TEXT("there is no %s%s"), *FString(INT(End + 1 - Word), Word),
-                                    Advice ? *Advice : TEXT(" yet: it stays none. Is the name right?")));
-            Result += FString(INT(Word - Copied), Copied) + TEXT("None");
-            Copied = End + 1;
-        }
+        Result.push_back({Start, c, End});
         c = End;
+        Rest = End + 1;
     }
-    return Result + Copied;
+    return Result;
+}
+
+// Returns the object's full path, and loads the object. A missing object becomes None, with a warning.
+FString FPackageMaker::ResolveReference(const FClassDeclaration& Class, const FDefaultLine& Line,
+                                        const FObjectReference& Reference)
+{
+    UClass* Kind = Symbols.FindClass(FName(*Reference.GetClass(), NAMEFIND_Find));
+    if (!Kind)
+        Class.Text->Fail(Line, TEXT("there is no class %s"), *Reference.GetClass());
+    const FString Path = Reference.GetPath();
+    if (const UObject* Object = Symbols.FindObject(Kind, Path))
+        return Reference.GetClass() + TEXT("'\"") + Object->GetPathName() + TEXT("\"'");
+    const FString Advice = AdvisePath(Kind, Path);
+    if (!Messages.IsLost(GetObjectName(Path)))
+        Class.Text->Warn(Line,
+                         FString::Printf(TEXT("there is no %s%s"), *Reference.GetText(),
+                                         Advice ? *Advice : TEXT(" yet: it stays none. Is the name right?")));
+    return TEXT("None");
+}
+
+// Returns the value's text with full paths in its references.
+FString FPackageMaker::ResolveReferences(const FClassDeclaration& Class, const FDefaultLine& Line)
+{
+    FString Result;
+    const TCHAR* Rest = *Line.Value;
+    for (const FObjectReference& Reference : FindReferences(Rest))
+    {
+        Result += FString(INT(Reference.Start - Rest), Rest) + ResolveReference(Class, Line, Reference);
+        Rest = Reference.End + 1;
+    }
+    return Result + Rest;
 }
 
 // ---- For the editor ----------------------------------------------------------------------------------------

@@ -33,14 +33,14 @@ INT FExpressionReader::GetDistance(const FValue& Value, const FType& Wanted)
     return Type.Kind == TYPE_Int && Wanted.Kind == TYPE_Byte && IsByte ? 1 : INDEX_NONE;
 }
 
-FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FToken& Place,
+FCode FExpressionReader::As(const FValue& Value, const FType& Wanted, const FToken& Token,
                             const UProperty* Parm) const
 {
     const INT Distance = GetDistance(Value, Wanted);
     if (Distance < 0)
-        Text.Fail(Place, TEXT("%s is needed%s%s, not %s%s"), *Wanted.DescribeOne(),
+        Text.Fail(Token, TEXT("%s is needed%s%s, not %s%s"), *Wanted.DescribeOne(),
                   Parm ? TEXT(" for ") : TEXT(""), Parm ? Parm->GetName() : TEXT(""),
-                  *Value.Type.DescribeOne(), *AdviseConversion(Value, Wanted, Place));
+                  *Value.Type.DescribeOne(), *AdviseConversion(Value, Wanted, Token));
     if (Distance == 0)
         return Value.Code;
     if (Value.IsNumber)
@@ -63,31 +63,31 @@ FValue FExpressionReader::Operand()
 
 FCode FExpressionReader::ReadAs(const FType& Wanted)
 {
-    const FToken& Place = Now();
-    return As(Operand(), Wanted, Place);
+    const FToken& Token = Now();
+    return As(Operand(), Wanted, Token);
 }
 
-FCode FExpressionReader::ToText(const FValue& Value, const FToken& Place) const
+FCode FExpressionReader::ToText(const FValue& Value, const FToken& Source) const
 {
     const INT Token = FindConversion(Value.Type, TYPE_String);
     if (Token < 0)
-        Text.Fail(Place, TEXT("%s has no text"), *Value.Type.DescribeOne());
+        Text.Fail(Source, TEXT("%s has no text"), *Value.Type.DescribeOne());
     return Token ? Convert(EExprToken(Token), Value.Code) : Value.Code;
 }
 
-void FExpressionReader::CheckChangeable(const FValue& Value, const FToken& Place) const
+void FExpressionReader::CheckChangeable(const FValue& Value, const FToken& Token) const
 {
     if (!Value.IsVariable)
-        Text.Fail(Place, TEXT("this is no variable"));
+        Text.Fail(Token, TEXT("this is no variable"));
     if (!Value.IsConst)
         return;
-    for (const FToken* Word = &Place; Word < &Text.Tokens(At); Word++)
+    for (const FToken* Word = &Token; Word < &Text.Tokens(At); Word++)
     {
         const FString Setter = FString::Printf(TEXT("Set%s"), *Word->Name);
         if (Word->Kind == TOKEN_Word && Context.Symbols.FindFunction(Context.Class, *Setter))
-            Text.Fail(Place, TEXT("script can't change %s: call %s"), *Word->Name, *Setter);
+            Text.Fail(Token, TEXT("script can't change %s: call %s"), *Word->Name, *Setter);
     }
-    Text.Fail(Place, TEXT("script can't change %s"), Value.Code.Variable->GetName());
+    Text.Fail(Token, TEXT("script can't change %s"), Value.Code.Variable->GetName());
 }
 
 // ---- Operators ---------------------------------------------------------------------------------------------
@@ -105,11 +105,11 @@ FValue FExpressionReader::Expression(INT Level)
                       Is("?", 1) ? TEXT("??") : TEXT("?:"));
         if (!Operator || Operator->Level < Level)
             return Left;
-        const FToken& Place = Take();
+        const FToken& Token = Take();
         const FValue Right = Expression(Operator->Level + 1);
-        Left = Apply(*Operator, Left, Right, Place);
+        Left = Apply(*Operator, Left, Right, Token);
         if (Left.Code.Depth > MAX_NESTING)
-            FailNesting(Place);
+            FailNesting(Token);
     }
 }
 
@@ -122,7 +122,7 @@ UBOOL FExpressionReader::AreRelated(const FType& A, const FType& B)
 // Chooses the operator function whose parameter types fit best. If several fit equally well, the first
 // declared one wins.
 FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, const FValue& B,
-                                const FToken& Place) const
+                                const FToken& Token) const
 {
     const FSign Sign = Operator.Sign;
     const UBOOL AreBools = A.Type.Kind == TYPE_Bool && B.Type.Kind == TYPE_Bool;
@@ -132,7 +132,7 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
     const TArray<FSymbols::FOperatorFunction>& Functions =
         Context.Symbols.GetOperators(Operator, FORM_Binary);
     if (Sign == "$" || Sign == "@")
-        return CallWith(Functions(0).Function, {ToText(A, Place), ToText(B, Place)});
+        return CallWith(Functions(0).Function, {ToText(A, Token), ToText(B, Token)});
 
     const FSymbols::FOperatorFunction* Best = nullptr;
     INT Least = MAXINT;
@@ -148,18 +148,18 @@ FValue FExpressionReader::Apply(const FOperator& Operator, const FValue& A, cons
     }
     const UBOOL AreObjects = A.Type.Kind == TYPE_Object && B.Type.Kind == TYPE_Object;
     if (Best && (!AreObjects || AreRelated(A.Type, B.Type)))
-        return CallWith(Best->Function, {As(A, Best->Types[0], Place), As(B, Best->Types[1], Place)});
+        return CallWith(Best->Function, {As(A, Best->Types[0], Token), As(B, Best->Types[1], Token)});
     if (A.Type.Kind == TYPE_Struct && A.Type.IsSingle() && A.Type.IsSame(B.Type) &&
         (Sign == "==" || Sign == "!="))
         return {TYPE_Bool,
                 FCode(Sign == "==" ? EX_StructCmpEq : EX_StructCmpNe).Put(A.Type.Of).Put(A.Code).Put(B.Code)};
-    Text.Fail(Place, TEXT("there is no %s %s %s%s"), *A.Type.Describe(),
-              *FString(Place.Length, *Text.Text + Place.Start), *B.Type.Describe(),
+    Text.Fail(Token, TEXT("there is no %s %s %s%s"), *A.Type.Describe(),
+              *FString(Token.Length, *Text.Text + Token.Start), *B.Type.Describe(),
               *AdviseOperands(Operator, A.Type, B.Type));
 }
 
 FValue FExpressionReader::ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
-                                      const FToken& Place) const
+                                      const FToken& Token) const
 {
     const FSymbols::FOperatorFunction* Best = nullptr;
     INT Least = MAXINT;
@@ -171,14 +171,14 @@ FValue FExpressionReader::ApplySingle(const FOperator& Operator, EOperatorForm F
             !Context.Class->IsChildOf(static_cast<UStruct*>(Row.Function->GetOuter())))
             continue;
         if (IsChanged)
-            CheckChangeable(Value, Place);
+            CheckChangeable(Value, Token);
         Best = &Row;
         Least = Distance;
     }
     if (!Best)
-        Text.Fail(Place, TEXT("there is no %s for %s%s"), *Text.Describe(Place), *Value.Type.DescribeOne(),
+        Text.Fail(Token, TEXT("there is no %s for %s%s"), *Text.Describe(Token), *Value.Type.DescribeOne(),
                   *AdviseOperands(Operator, Value.Type, Value.Type));
-    FValue Result = CallWith(Best->Function, {As(Value, Best->Types[0], Place)});
+    FValue Result = CallWith(Best->Function, {As(Value, Best->Types[0], Token)});
     Result.HasEffect = (Best->Function->Parms(0)->PropertyFlags & PROP_OutParm) != 0;
     return Result;
 }
@@ -198,16 +198,16 @@ FValue FExpressionReader::Postfix(FValue Value)
 {
     for (;;)
     {
-        const FToken& Place = Now();
+        const FToken& Token = Now();
         if (Accept("."))
             Value = Member(Value);
         else if (Accept("["))
-            Value = Element(Value, Place);
+            Value = Element(Value, Token);
         else if (Is("++") || Is("--"))
-            Value = ApplySingle(*FindOperator(Take()), FORM_Postfix, Value, Place);
+            Value = ApplySingle(*FindOperator(Take()), FORM_Postfix, Value, Token);
         else
             return Value;
         if (Value.Code.Depth > MAX_NESTING)
-            FailNesting(Place);
+            FailNesting(Token);
     }
 }

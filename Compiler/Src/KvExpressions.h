@@ -2,7 +2,7 @@
 // Compiles expressions directly to byte code.
 
 #include "KvAssembler.h"
-#include "KvTypes.h"
+#include "KvScriptTypes.h"
 
 using KvCode::FOperands;
 
@@ -63,9 +63,9 @@ protected:
     private:
         FExpressionReader& Reader;
     };
-    [[noreturn]] void FailNesting(const FToken& Place) const
+    [[noreturn]] void FailNesting(const FToken& Token) const
     {
-        Text.Fail(Place, TEXT("this is nested too deep"));
+        Text.Fail(Token, TEXT("this is nested too deep"));
     }
 
     FValue Expression(INT Level = 1);
@@ -75,18 +75,18 @@ protected:
     // Returns how well a value fits the type: 0 if it needs no conversion, higher for each worse conversion,
     // INDEX_NONE if it doesn't fit
     static INT GetDistance(const FValue& Value, const FType& Wanted);
-    FCode As(const FValue& Value, const FType& Wanted, const FToken& Place,
+    FCode As(const FValue& Value, const FType& Wanted, const FToken& Token,
              const UProperty* Parm = nullptr) const; // Parm gets the value; for messages
-    FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Place) const;
-    void CheckChangeable(const FValue& Variable, const FToken& Place) const;
+    FValue Apply(const FOperator& Operator, const FValue& A, const FValue& B, const FToken& Token) const;
+    void CheckChangeable(const FValue& Variable, const FToken& Token) const;
 
     // Hints for the end of error messages; empty if there is none
-    FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Place) const;
+    FString AdviseConversion(const FValue& Value, const FType& Wanted, const FToken& Token) const;
     FString AdviseOperands(const FOperator& Operator, const FType& A, const FType& B) const;
     FString AdviseOwner(const FType& Owner, FName Member) const;
     [[noreturn]] void FailVariable(const FToken& Name) const; // reports an unknown variable
-    [[noreturn]] void FailType(const FToken& Place, const FString& Name, UField* Type) const;
-    void FailTypeMember(const FToken& Place, const FString& Name, UClass* Class) const;
+    [[noreturn]] void FailType(const FToken& Token, const FString& Name, UField* Type) const;
+    void FailTypeMember(const FToken& Token, const FString& Name, UClass* Class) const;
     [[noreturn]] void FailValue() const; // reports a missing value
 
     const FCodeContext Context;
@@ -111,8 +111,8 @@ private:
     FValue NamedVariable(const FToken& Name) const;
     FValue Member(const FValue& Owner);
     FValue DefaultMember(const FValue& Owner);
-    FValue Element(const FValue& Array, const FToken& Place);
-    void CheckObject(const FToken& Place) const;
+    FValue Element(const FValue& Array, const FToken& Token);
+    void CheckObject(const FToken& Token) const;
 
     // Calls
     enum EWay
@@ -123,7 +123,7 @@ private:
     };
     static FValue CallWith(UFunction* Function, FOperands Parms, EWay Way = WAY_Virtual);
     FValue ApplySingle(const FOperator& Operator, EOperatorForm Form, const FValue& Value,
-                       const FToken& Place) const;
+                       const FToken& Token) const;
     FValue Call(UFunction* Function, const FToken& Name, EWay Way);
     FCode Argument(const UProperty* Parm, const FToken& Name);
     void CheckClosed();
@@ -134,7 +134,7 @@ private:
 
     // Conversions
     FValue Conversion(const FToken& Name);
-    FCode ToText(const FValue& Value, const FToken& Place) const;
+    FCode ToText(const FValue& Value, const FToken& Token) const;
     // Returns whether an object of one type can also be of the other.
     static UBOOL AreRelated(const FType& A, const FType& B);
 

@@ -199,11 +199,11 @@ void FPackageMaker::MakeCode(FClassDeclaration& Class)
 // Checks the size before the code is stored, because the script machine would treat code that is too long as
 // a fatal error.
 void FPackageMaker::Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner,
-                          const FToken& Place)
+                          const FToken& Token)
 {
     constexpr INT MaxLength = 0xFF00; // offsets in the code have 16 bits
     if (Code.Length() > MaxLength)
-        Class.Text->Fail(Place, TEXT("the code is longer than 64 KB"));
+        Class.Text->Fail(Token, TEXT("the code is longer than 64 KB"));
     if (Messages.HasErrors())
         return;
     Code.Store(Owner);

@@ -110,7 +110,7 @@ void FPackageMaker::CheckNative(const FClassDeclaration& Class, const UClass* Su
         Text.Note(Text.Tokens(0), TEXT("the class is native: only its C++ declaration has such words"));
 }
 
-void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Place)
+void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Token)
 {
     try
     {
@@ -124,7 +124,7 @@ void FPackageMaker::LinkNew(const FClassDeclaration& Class, UStruct* Struct, con
         Struct->Children = nullptr; // removes the members, because some of them lie beyond the allowed size
         FArchive Ar;
         Struct->Link(Ar, 1);
-        Class.Text->Fail(Place, TEXT("%s is too large"), *Place.Name);
+        Class.Text->Fail(Token, TEXT("%s is too large"), *Token.Name);
     }
 }
 
@@ -176,12 +176,12 @@ void FPackageMaker::MakeTypes(FClassDeclaration& Class)
 
 // Completes a struct on demand: it may be used before its declaration, or in another class.
 void FPackageMaker::CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text,
-                                   const FToken& Place)
+                                   const FToken& Token)
 {
     if (Declaration.Progress.IsDone())
         return;
     if (Declaration.Progress.IsBegun())
-        Text.Fail(Place, TEXT("%s contains itself"), Declaration.Struct->GetName());
+        Text.Fail(Token, TEXT("%s contains itself"), Declaration.Struct->GetName());
     const FProgress::FGuard Making(Declaration.Progress);
     const FClassDeclaration& Class = *Declaration.Class;
     if (Declaration.Super)

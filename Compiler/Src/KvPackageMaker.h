@@ -5,6 +5,8 @@
 #include "KvBody.h"
 #include "KvDeclarations.h"
 
+struct FObjectReference;
+
 class FPackageMaker
 {
 public:
@@ -44,11 +46,11 @@ private:
     static UClass* Refill(UClass* Class, UClass* Super);
     static void CheckNative(const FClassDeclaration& Class, const UClass* Super);
     void MakeTypes(FClassDeclaration& Class);
-    void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Place);
+    void CompleteStruct(FStructDeclaration& Declaration, const FTokenizedText& Text, const FToken& Token);
     FType GetCompleteType(const FClassDeclaration& Class, const FTypeName& Name);
     void MakeVariables(FClassDeclaration& Class);
     void AddVariable(const FClassDeclaration& Class, UStruct* Owner, const FVariableDeclaration& Variable);
-    static void LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Place);
+    static void LinkNew(const FClassDeclaration& Class, UStruct* Struct, const FToken& Token);
 
     // States and functions
     void MakeHeaders(FClassDeclaration& Class);
@@ -67,14 +69,16 @@ private:
     static void CheckTravels(const FClassDeclaration& Class, const FToken& Name, const UProperty* Property,
                              const UFunction* Function);
     void Replicate(const FClassDeclaration& Class, const FToken& Name, _WORD Offset, UBOOL IsReliable);
-    void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Place);
+    void Store(const FClassDeclaration& Class, const FCode& Code, UStruct* Owner, const FToken& Token);
     void Inherit(UClass* Class);
 
     // Default values, and data for the editor
     TArray<UClass*> GetClasses() const; // all classes of the package, each after its super class
     void MakeDefaults(UClass* Class);
     void ImportDefault(const FClassDeclaration& Class, const FDefaultLine& Line);
-    FString FindReferences(const FClassDeclaration& Class, const FDefaultLine& Line);
+    FString ResolveReferences(const FClassDeclaration& Class, const FDefaultLine& Line);
+    FString ResolveReference(const FClassDeclaration& Class, const FDefaultLine& Line,
+                             const FObjectReference& Reference);
     void MakeSource(FClassDeclaration& Class);
     void MakeDependencies(FClassDeclaration& Class);
 

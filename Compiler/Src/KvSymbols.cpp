@@ -3,7 +3,7 @@
 #include <algorithm>
 #include "KvAssembler.h"
 #include "KvLabels.h"
-#include "KvTypes.h"
+#include "KvScriptTypes.h"
 
 const FOperator* FindOperator(const FToken& Token)
 {

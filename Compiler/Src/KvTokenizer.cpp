@@ -65,9 +65,9 @@ private:
     void TakeDefault(const TCHAR* End);
     void CheckNothingFollows();
 
-    void Note(const TCHAR* Place, const FString& Message) const
+    void Note(const TCHAR* Cursor, const FString& Message) const
     {
-        Text.Note(Line, INT(Place - LineStart) + 1, Message);
+        Text.Note(Line, INT(Cursor - LineStart) + 1, Message);
     }
 
     FTokenizedText& Text;

@@ -141,11 +141,11 @@ public:
     }
     // Reports an unknown name, unless its declaration has already failed.
     template<class... T>
-    [[noreturn]] void FailUnknown(const FToken& Place, const TCHAR* Format, const T&... Args) const
+    [[noreturn]] void FailUnknown(const FToken& Token, const TCHAR* Format, const T&... Args) const
     {
-        if (Messages.IsLost(Place.Name))
+        if (Messages.IsLost(Token.Name))
             throw FMistake();
-        Fail(Place, TEXT("%s%s"), *FString::Printf(Format, Args...), *GetAdvice(Place.Name));
+        Fail(Token, TEXT("%s%s"), *FString::Printf(Format, Args...), *GetAdvice(Token.Name));
     }
 
     FString File;

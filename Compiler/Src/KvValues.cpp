@@ -166,10 +166,10 @@ FValue FExpressionReader::NamedVariable(const FToken& Name) const
 }
 
 // Reports a use of the object in a static function, which has none.
-void FExpressionReader::CheckObject(const FToken& Place) const
+void FExpressionReader::CheckObject(const FToken& Token) const
 {
     if (Context.Function && (Context.Function->FunctionFlags & FUNC_Static))
-        Text.Fail(Place, TEXT("%s needs an object, and this function is static"), *Place.Name);
+        Text.Fail(Token, TEXT("%s needs an object, and this function is static"), *Token.Name);
 }
 
 // Reads new class'Gesture' or new(Outer, 'Name') Kind.
@@ -183,16 +183,16 @@ FValue FExpressionReader::New()
             Name = ReadAs(TYPE_Name);
         Expect(")");
     }
-    const FToken& Place = Now();
-    const UBOOL IsPlainArray = IsWord() && FindPlainType(Place.Name) && Is("[", 1);
+    const FToken& Token = Now();
+    const UBOOL IsPlainArray = IsWord() && FindPlainType(Token.Name) && Is("[", 1);
     if (IsPlainArray || (IsWord() && !Is(NAME_Class) && Is("<", 1))) // "new int[3]", "new List<int>()"
-        Text.Fail(Place, TEXT("arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows"));
+        Text.Fail(Token, TEXT("arrays need no 'new': 'int A[3]' has its elements, 'array<int> A' grows"));
     const FValue Class = Prefix();
     if (!Class.Type.IsClass() || !Class.Type.IsSingle())
-        Text.Fail(Place, TEXT("new needs a class, not %s"), *Class.Type.DescribeOne());
+        Text.Fail(Token, TEXT("new needs a class, not %s"), *Class.Type.DescribeOne());
     if (IsActor(Class.Type.Meta))
-        Text.Fail(Place, TEXT("'new' makes no actors, as they live in a level: write Spawn(%s)"),
-                  *Quote(Place));
+        Text.Fail(Token, TEXT("'new' makes no actors, as they live in a level: write Spawn(%s)"),
+                  *Quote(Token));
     FValue Value(FType(TYPE_Object, Class.Type.Meta), KvCode::New(Outer, Name, Class.Code));
     Value.HasEffect = 1;
     return Value;
@@ -201,21 +201,21 @@ FValue FExpressionReader::New()
 FValue FExpressionReader::Count(UBOOL IsEnum)
 {
     Expect("(");
-    const FToken& Place = Now();
+    const FToken& Token = Now();
     FCode Code;
     if (IsEnum)
     {
         const UEnum* Enum =
             Cast<UEnum>(Context.Symbols.FindType(TakeWord(TEXT("an enumeration")).Name, Context.Class));
         if (!Enum)
-            Text.FailUnknown(Place, TEXT("there is no enumeration %s"), *Place.Name);
+            Text.FailUnknown(Token, TEXT("there is no enumeration %s"), *Token.Name);
         Code = Int(Enum->Names.Num());
     }
     else
     {
         const FValue Array = Operand();
         if (Array.Type.IsSingle() || !Array.IsVariable)
-            Text.Fail(Place, TEXT("this is no array"));
+            Text.Fail(Token, TEXT("this is no array"));
         Code = Array.Type.Dim == 1 ? KvCode::Count(Array.Code) : Int(Array.Type.Dim);
     }
     Expect(")");
@@ -232,14 +232,14 @@ FValue FExpressionReader::Variable(const UProperty* Property, FCode Code, UBOOL 
     return Value;
 }
 
-FValue FExpressionReader::Element(const FValue& Array, const FToken& Place)
+FValue FExpressionReader::Element(const FValue& Array, const FToken& Token)
 {
     const FCode Index = ReadAs(TYPE_Int);
     Expect("]");
     if (Array.Type.Kind == TYPE_String && Array.Type.IsSingle())
-        Text.Fail(Place, TEXT("a string is no array: 'Mid(S, 0, 1)' is its first character"));
+        Text.Fail(Token, TEXT("a string is no array: 'Mid(S, 0, 1)' is its first character"));
     if (Array.Type.IsSingle() || !Array.IsVariable)
-        Text.Fail(Place, TEXT("this is no array"));
+        Text.Fail(Token, TEXT("this is no array"));
     FValue Value(Array.Type.GetElement(), KvCode::Element(Array.Code, Index));
     Value.IsVariable = 1;
     Value.IsConst = Array.IsConst;
@@ -344,27 +344,27 @@ void FExpressionReader::CheckClosed()
 
 FCode FExpressionReader::Argument(const UProperty* Parm, const FToken& Name)
 {
-    const FToken& Place = Now();
+    const FToken& Token = Now();
     const FType Wanted(Parm);
     if (Is(")") || Is(","))
     {
         if (!(Parm->PropertyFlags & PROP_OptionalParm))
-            Text.Fail(Place, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeOne(), Parm->GetName());
+            Text.Fail(Token, TEXT("%s needs %s for %s"), *Name.Name, *Wanted.DescribeOne(), Parm->GetName());
         return Nothing();
     }
-    if (IsWord(1) && !FindOperator(Now(1)) && (Is(NAME_Out) || appStricmp(*Place.Name, TEXT("ref")) == 0))
-        Text.Fail(Place, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Place));
-    ArgumentStart = &Place;
+    if (IsWord(1) && !FindOperator(Now(1)) && (Is(NAME_Out) || appStricmp(*Token.Name, TEXT("ref")) == 0))
+        Text.Fail(Token, TEXT("%s stands in declarations only: leave it out here"), *Text.Describe(Token));
+    ArgumentStart = &Token;
     ArgumentType = Wanted;
     const FValue Value = Operand();
     if (!(Parm->PropertyFlags & PROP_OutParm))
-        return As(Value, Wanted, Place, Parm);
+        return As(Value, Wanted, Token, Parm);
 
     // An out parameter needs a variable of exactly its type: the script machine would refuse any other
     // object.
     if (!Value.IsVariable || GetDistance(Value, Wanted) != 0)
-        Text.Fail(Place, TEXT("a variable of type %s is needed"), *Wanted.Describe());
-    CheckChangeable(Value, Place);
+        Text.Fail(Token, TEXT("a variable of type %s is needed"), *Wanted.Describe());
+    CheckChangeable(Value, Token);
     return Value.Code;
 }
 

@@ -97,14 +97,14 @@ static void AddTone(FTrack& Track, FLOAT Start, FLOAT Seconds, FLOAT Pitch, TLev
     const DOUBLE Angle = 2 * std::numbers::pi * Pitch / SampleRate;
     const FLOAT Cos = FLOAT(std::cos(Angle)), Sin = FLOAT(std::sin(Angle));
     FLOAT X = 1, Y = 0;
-    INT Place = INT(Start * SampleRate) % NumSamples;
+    INT Position = INT(Start * SampleRate) % NumSamples;
     for (INT i = 0; i < INT(Seconds * SampleRate); i++)
     {
-        Track[Place] += Y * GetLevel(i);
+        Track[Position] += Y * GetLevel(i);
         const FLOAT OldX = X;
         X = X * Cos - Y * Sin;
         Y = OldX * Sin + Y * Cos;
-        Place = Place + 1 < NumSamples ? Place + 1 : 0;
+        Position = Position + 1 < NumSamples ? Position + 1 : 0;
     }
 }
 
@@ -144,15 +144,15 @@ static FTrack AddHall(const FTrack& Track, const std::initializer_list<INT>& Del
     {
         std::vector<FLOAT> Line(Delay);
         FLOAT Soft = 0;
-        INT Place = 0;
+        INT Position = 0;
         for (INT i = 0; i < 2 * NumSamples; i++)
         {
             const INT iSample = i < NumSamples ? i : i - NumSamples;
-            Soft += (Line[Place] - Soft) * (1 - Dull);
+            Soft += (Line[Position] - Soft) * (1 - Dull);
             if (i >= NumSamples)
                 Result[iSample] += Soft * Share;
-            Line[Place] = Track[iSample] + Soft * Return;
-            Place = Place + 1 < Delay ? Place + 1 : 0;
+            Line[Position] = Track[iSample] + Soft * Return;
+            Position = Position + 1 < Delay ? Position + 1 : 0;
         }
     }
     return Result;

@@ -2,11 +2,11 @@
 
 #include "KvPattern.h"
 
-FShade Ramp(FLOAT Place, std::initializer_list<DWORD> Colors)
+FShade Ramp(FLOAT Position, std::initializer_list<DWORD> Colors)
 {
-    Place = std::clamp(Place, 0.f, 0.9999f) * FLOAT(Colors.size() - 1);
-    const INT Index = INT(Place);
-    return Mix(FShade::Hex(Colors.begin()[Index]), FShade::Hex(Colors.begin()[Index + 1]), Place - Index);
+    Position = std::clamp(Position, 0.f, 0.9999f) * FLOAT(Colors.size() - 1);
+    const INT Index = INT(Position);
+    return Mix(FShade::Hex(Colors.begin()[Index]), FShade::Hex(Colors.begin()[Index + 1]), Position - Index);
 }
 
 FLOAT Hash(INT X, INT Y, INT Seed)

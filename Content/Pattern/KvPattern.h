@@ -30,7 +30,7 @@ inline FLOAT Step(FLOAT Distance, FLOAT Width)
 }
 
 // Interpolates between evenly spaced colours (0xRRGGBB). Place is 0 at the first and 1 at the last.
-FShade Ramp(FLOAT Place, std::initializer_list<DWORD> Colors);
+FShade Ramp(FLOAT Position, std::initializer_list<DWORD> Colors);
 
 // Returns a pseudo-random number from 0 to 1.
 FLOAT Hash(INT X, INT Y, INT Seed);

@@ -99,10 +99,10 @@ static TArray<BYTE> MakeWave(const TArray<FLOAT>& Samples, UBOOL IsLoop)
 static void MakeSound(UPackage* Package, const FSoundRecipe& Recipe, INT Seed, UBOOL IsLoop)
 {
     const TArray<BYTE> File = MakeWave(Mix(Recipe, Seed, IsLoop), IsLoop);
-    const BYTE* Place = File.GetData();
+    const BYTE* Address = File.GetData();
     auto* Factory = new (UObject::GetTransientPackage()) USoundFactory;
     Factory->FactoryCreateBinary(USound::StaticClass(), Package, Recipe.Name, RF_Public, nullptr, TEXT("wav"),
-                                 Place, Place + File.Num(), GWarn);
+                                 Address, Address + File.Num(), GWarn);
 }
 
 INT UMakeSoundsCommandlet::Main(const TCHAR* Parms)

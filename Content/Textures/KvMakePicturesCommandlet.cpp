@@ -40,8 +40,8 @@ static FShade DrawStone(FLOAT U, FLOAT V)
 static FShade DrawPlan(FLOAT U, FLOAT V)
 {
     const FLOAT X = U * 32, Y = V * 16; // in grid cells
-    const auto GetLine = [](FLOAT Place, FLOAT Width)
-    { return std::abs(Place - std::round(Place)) < Width ? 1.f : 0.f; };
+    const auto GetLine = [](FLOAT Position, FLOAT Width)
+    { return std::abs(Position - std::round(Position)) < Width ? 1.f : 0.f; };
     const FLOAT Grid =
         std::max(GetLine(X, 0.03f) + GetLine(X / 4, 0.01f), GetLine(Y, 0.03f) + GetLine(Y / 4, 0.01f));
     const FLOAT Radius = std::hypot(X - 16, Y - 5);

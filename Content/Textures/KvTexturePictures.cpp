@@ -53,7 +53,7 @@ static FShade Earth(FLOAT U, FLOAT V, INT)
 
 static FShade Iron(FLOAT U, FLOAT V, INT)
 {
-    const auto FromMiddle = [](FLOAT Place) { return std::abs(Place - std::floor(Place) - 0.5f); };
+    const auto FromMiddle = [](FLOAT Position) { return std::abs(Position - std::floor(Position) - 0.5f); };
     const FLOAT Bar = std::max(Step(0.22f - FromMiddle(U * 4), 0.08f), Step(0.1f - FromMiddle(V * 2), 0.05f));
     if (Bar < 0.3f)
         return FShade::Hex(0xFF00FF); // magenta is transparent

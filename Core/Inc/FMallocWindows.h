@@ -91,8 +91,8 @@ private:
     // Regions
     FRegion& FindRegion(const void* Address) const
     {
-        const uintptr_t Place = reinterpret_cast<uintptr_t>(Address);
-        return RegionPages[Place >> 24][Place >> 16 & 0xFF];
+        const uintptr_t Bits = reinterpret_cast<uintptr_t>(Address);
+        return RegionPages[Bits >> 24][Bits >> 16 & 0xFF];
     }
     FRegion* AddRegion(DWORD OsSize);
     UBOOL RemoveRegion(FRegion& Region);

@@ -70,7 +70,7 @@ private:
             OffsetOf,
             StateLabel
         } Kind;
-        INT Place;
+        INT Position;
         INT Label;
         FName Name;
     };

@@ -23,7 +23,7 @@ struct FClassRow
     const TCHAR* Name = nullptr;
     const TCHAR* Text = nullptr;      // a member's C++ type, a function's declaration, or a type's contents
     const TCHAR* Modifiers = nullptr; // of a member or a function; for a struct, its super struct
-    INT Place = 0;                    // a member's offset, a function's number, a struct's size
+    INT Value = 0;                    // a member's offset, a function's number, a struct's size
     INT Size = 0;                     // of a member
     INT Count = 1;                    // number of array elements, or of flags
     INT FirstBit = 0;
@@ -79,15 +79,15 @@ constexpr INT FindWrongFlag(const FClassRow* Row, INT End)
         if (Row->Kind == FClassRow::Flags)
         {
             const INT Word = NextBit < 32 ? End - 4 : Align(End, 4);
-            if (Row->Place != Word || Row->FirstBit != NextBit % 32)
-                return Row->Place;
+            if (Row->Value != Word || Row->FirstBit != NextBit % 32)
+                return Row->Value;
             NextBit = Row->FirstBit + Row->Count;
             End = Word + 4;
         }
         else if (Row->Kind == FClassRow::Member)
         {
             NextBit = 32;
-            End = Row->Place + Row->Size;
+            End = Row->Value + Row->Size;
         }
     }
     return INDEX_NONE;

@@ -42,9 +42,9 @@ inline void appFree(void* Block)
     {                                                                                                        \
         return appMalloc(DWORD(Size), TEXT("new"));                                                          \
     }                                                                                                        \
-    void* operator new(size_t, void* Place) noexcept                                                         \
+    void* operator new(size_t, void* Address) noexcept                                                       \
     {                                                                                                        \
-        return Place;                                                                                        \
+        return Address;                                                                                      \
     }                                                                                                        \
     void* operator new[](size_t Size)                                                                        \
     {                                                                                                        \
@@ -70,9 +70,10 @@ public:
 };
 
 // Rounds an address up to a multiple of Align, a power of two.
-inline BYTE* AlignUp(BYTE* Place, INT Align)
+inline BYTE* AlignUp(BYTE* Address, INT Align)
 {
-    return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Place) + Align - 1) & ~uintptr_t(Align - 1));
+    return reinterpret_cast<BYTE*>((reinterpret_cast<uintptr_t>(Address) + Align - 1) &
+                                   ~uintptr_t(Align - 1));
 }
 
 // A stack allocator made of chunks. Memory is freed by FMemMark: it releases everything allocated after it.

@@ -129,9 +129,9 @@ public:
     INT GetSize() const { return ArrayDim * ElementSize; }
     UBOOL Matches(const void* A, const void* B, INT ArrayIndex) const
     {
-        INT Place = Offset + ArrayIndex * ElementSize;
-        return Identical(static_cast<const BYTE*>(A) + Place,
-                         B ? static_cast<const BYTE*>(B) + Place : nullptr);
+        INT Position = Offset + ArrayIndex * ElementSize;
+        return Identical(static_cast<const BYTE*>(A) + Position,
+                         B ? static_cast<const BYTE*>(B) + Position : nullptr);
     }
     UBOOL ShouldSerializeValue(FArchive& Ar) const
     {

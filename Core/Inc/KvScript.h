@@ -332,8 +332,8 @@ public:
     }
     std::conditional_t<std::is_pointer_v<T>, const T&, T&> operator*()
     {
-        BYTE* Place = Variable.IsBit() ? nullptr : Variable.GetPlace();
-        return Place ? *reinterpret_cast<T*>(Place) : Value;
+        BYTE* Address = Variable.IsBit() ? nullptr : Variable.GetPlace();
+        return Address ? *reinterpret_cast<T*>(Address) : Value;
     }
     T* operator->() { return &**this; }
 

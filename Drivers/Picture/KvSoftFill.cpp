@@ -65,8 +65,8 @@ static void SampleTexture(const FTexels::FLevel& Level, __m128i U, __m128i V, __
                     _mm_madd_epi16(_mm_or_si128(Column, Row), _mm_load_si128((const __m128i*)Level.Pitch)));
 
     const INT RowTexels = Level.RowTexels;
-    const auto Mix = [&](INT Place, __m128i L, __m128i R)
-    { return _mm_srli_epi32(MixTexels(Level.Texels + Place, RowTexels, L, R), 7); };
+    const auto Mix = [&](INT Position, __m128i L, __m128i R)
+    { return _mm_srli_epi32(MixTexels(Level.Texels + Position, RowTexels, L, R), 7); };
     First = _mm_packs_epi32(Mix(Places[0], Splat<0>(Left), Splat<0>(Right)),
                             Mix(Places[1], Splat<1>(Left), Splat<1>(Right)));
     Last = _mm_packs_epi32(Mix(Places[2], Splat<2>(Left), Splat<2>(Right)),

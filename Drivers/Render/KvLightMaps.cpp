@@ -100,9 +100,9 @@ void FLightMaps::FindDynamicLights(INT iSurf, const FLightMapIndex& Index, const
     {
         if (Light.Actor->bSpecialLit != bSpecial)
             continue;
-        const FVector Place = Light.Actor->Location.TransformPointBy(ToGrid);
-        const FVector Nearest = Grid.GetPlace(Clamp(Place.X, 0.f, FLOAT(Index.IndexU - 1)),
-                                              Clamp(Place.Y, 0.f, FLOAT(Index.IndexV - 1)));
+        const FVector Point = Light.Actor->Location.TransformPointBy(ToGrid);
+        const FVector Nearest = Grid.GetPlace(Clamp(Point.X, 0.f, FLOAT(Index.IndexU - 1)),
+                                              Clamp(Point.Y, 0.f, FLOAT(Index.IndexV - 1)));
         if (GetLightShare(Light.Actor, Nearest, Grid.Normal) > 0.f &&
             Model->FastLineCheck(Light.Actor->Location, Nearest))
             Reaching.push_back(Light);
@@ -139,9 +139,9 @@ FTextureInfo* FLightMaps::GetLightMap(INT iSurf, const FBspNode& Node, INT Side)
     // The zone is part of the key, as a surface can border two zones with different ambient light.
     FLightMap& Map = Maps[QWORD(Model->GetIndex()) << 38 | QWORD(iSurf) << 6 | Node.iZone[Side]];
     Map.LastFrame = Frame;
-    if (Map.Version != Index->Spare || Map.Inputs != Inputs)
+    if (Map.Version != Index->Version || Map.Inputs != Inputs)
     {
-        Map.Version = Index->Spare;
+        Map.Version = Index->Version;
         std::swap(Map.Inputs, Inputs);
         Sums.assign(size_t(Index->IndexU) * Index->IndexV, Ambient);
         Fill(Map, *Index, Grid);
@@ -189,7 +189,7 @@ void FLightMaps::Fill(FLightMap& Map, const FLightMapIndex& Index, const FLightG
 
 // ---- Actors ------------------------------------------------------------------------------------------------
 
-void FLightMaps::FindLights(const FVector& Place, std::vector<FLitBy>& Lights)
+void FLightMaps::FindLights(const FVector& Point, std::vector<FLitBy>& Lights)
 {
     Lights.clear();
     for (AActor* Actor : Level->Actors)
@@ -198,8 +198,8 @@ void FLightMaps::FindLights(const FVector& Place, std::vector<FLitBy>& Lights)
             !Actor->LightRadius || Actor->bSpecialLit)
             continue;
         const FLOAT Radius = Actor->WorldLightRadius();
-        if ((Actor->Location - Place).SizeSquared() < Radius * Radius &&
-            Model->FastLineCheck(Actor->Location, Place))
+        if ((Actor->Location - Point).SizeSquared() < Radius * Radius &&
+            Model->FastLineCheck(Actor->Location, Point))
             Lights.push_back({Actor, GetColor(Actor), Radius});
     }
 }

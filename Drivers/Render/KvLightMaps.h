@@ -40,7 +40,7 @@ public:
     FTextureInfo* GetLightMap(INT iSurf, const FBspNode& Node, INT Side);
 
     // Find the lights that reach an actor's centre, and compute the light on a point of it
-    void FindLights(const FVector& Place, std::vector<FLitBy>& Lights);
+    void FindLights(const FVector& Point, std::vector<FLitBy>& Lights);
     FVector GetAmbient(INT iZone) const;
 
 private:

@@ -44,11 +44,11 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
     if (LodMesh)
     {
         Count = GetDetail(Frame, *LodMesh, Actor, Actor->Location.TransformPointBy(Coords).Size());
-        LodMesh->GetFrame(&Points[0].Place, sizeof(FMeshPoint), Coords, Actor, Count);
+        LodMesh->GetFrame(&Points[0].Location, sizeof(FMeshPoint), Coords, Actor, Count);
         Count += Skeleton ? 0 : LodMesh->SpecialVerts;
     }
     else
-        Mesh->GetFrame(&Points[0].Place, sizeof(FMeshPoint), Coords, Actor);
+        Mesh->GetFrame(&Points[0].Location, sizeof(FMeshPoint), Coords, Actor);
     if (Actor->bDeleteMe || Count <= 0)
         return;
 
@@ -65,13 +65,14 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
         FMeshPoint* Corner[3];
         for (INT k = 0; k < 3; k++)
             Corner[k] = &Points[Triangle.iVertex[k]];
-        const FVector& Place = Corner[0]->Place;
-        const FVector Normal = ((Corner[1]->Place - Place) ^ (Corner[2]->Place - Place)) * Outward;
+        const FVector& Location = Corner[0]->Location;
+        const FVector Normal =
+            ((Corner[1]->Location - Location) ^ (Corner[2]->Location - Location)) * Outward;
         if (Normal.IsZero())
             continue;
         for (FMeshPoint* Point : Corner)
             Point->Normal += Normal;
-        if ((Normal | Place) < 0.f || (Triangle.PolyFlags & PF_TwoSided) || Frame.Viewport->IsWire())
+        if ((Normal | Location) < 0.f || (Triangle.PolyFlags & PF_TwoSided) || Frame.Viewport->IsWire())
             Triangles.push_back(Triangle);
     }
 
@@ -79,7 +80,7 @@ void FViewDrawer::PlaceMesh(AActor* Actor, const FCoords& Coords)
     for (FMeshPoint& Point : Points)
     {
         Point.Normal = Point.Normal.SafeNormal();
-        Point.Place += Point.Normal * Fat;
+        Point.Location += Point.Normal * Fat;
     }
     unguard;
 }
@@ -154,8 +155,8 @@ void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs
         for (const FMeshTriangle& Triangle : Triangles)
             for (INT i = 0; i < 3; i++)
                 Device.Draw3DLine(&Frame, FPlane(0.55f, 0.6f, 0.7f, 0.f), LINE_ViewSpace,
-                                  Points[Triangle.iVertex[i]].Place,
-                                  Points[Triangle.iVertex[(i + 1) % 3]].Place);
+                                  Points[Triangle.iVertex[i]].Location,
+                                  Points[Triangle.iVertex[(i + 1) % 3]].Location);
         return;
     }
     LightMesh(LitAs);
@@ -170,7 +171,7 @@ void FViewDrawer::DrawMeshAt(AActor* Actor, const FCoords& Coords, AActor* LitAs
             const FMeshPoint& Point = Points[Triangle.iVertex[k]];
             const FMeshTexCoord& TexCoord = Triangle.TexCoords[k];
             FTransTexture& Corner = Corners.emplace_back();
-            Corner.Point = Point.Place;
+            Corner.Point = Point.Location;
             Corner.U = FLOAT(TexCoord.U) / 256.f;
             Corner.V = FLOAT(TexCoord.V) / 256.f;
             if (Actor->bMeshEnviroMap)
@@ -202,7 +203,8 @@ void FViewDrawer::DrawWeaponOf(APawn* Pawn)
     if (!Weapon || Weapon->bDeleteMe || Weapon->bHideWeapon || !Weapon->ThirdPersonMesh || !Skeleton ||
         Skeleton->AttachBone < 0)
         return;
-    const TScopedValue<FVector> Place(Weapon->Location, FVector(0.f)), Pivot(Weapon->PrePivot, FVector(0.f));
+    const TScopedValue<FVector> Location(Weapon->Location, FVector(0.f)),
+        Pivot(Weapon->PrePivot, FVector(0.f));
     const TScopedValue<FRotator> Turn(Weapon->Rotation, FRotator(0, 0, 0));
     const TScopedValue<FLOAT> Scale(Weapon->DrawScale, Weapon->ThirdPersonScale);
     const TScopedValue<UMesh*> Mesh(Weapon->Mesh, Weapon->ThirdPersonMesh);

@@ -34,7 +34,7 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
     {
         if (P->DetailIndex > HighestDetail || P->Alpha <= 0 || P->Width <= 0 || P->Height <= 0)
             continue;
-        const FVector Place = P->Location.TransformPointBy(Frame.Coords);
+        const FVector Point = P->Location.TransformPointBy(Frame.Coords);
         const FLOAT Sin = GMath.SinFloat(P->Angle), Cos = GMath.CosFloat(P->Angle);
         const FVector Right = FVector(Cos, Sin, 0) * (0.5f * P->Width),
                       Down = FVector(-Sin, Cos, 0) * (0.5f * P->Height);
@@ -44,7 +44,7 @@ void FViewDrawer::DrawParticles(AParticleFX* System)
                            (PolyFlags & PF_Translucent ? Min(P->Alpha, 1.f) : 1.f));
         for (const auto& [X, Y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})
             // Half a texel inside of the edge, as filtering would blend in the opposite edge.
-            Corners.push_back({Place + Right * FLOAT(X) + Down * FLOAT(Y),
+            Corners.push_back({Point + Right * FLOAT(X) + Down * FLOAT(Y),
                                (X < 0 ? 0.5f : FLOAT(Texture.USize) - 0.5f) * Texture.UScale,
                                (Y < 0 ? 0.5f : FLOAT(Texture.VSize) - 0.5f) * Texture.VScale, Light});
     }

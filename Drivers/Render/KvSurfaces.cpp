@@ -108,8 +108,8 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
     for (INT i = 0; i < Seen.NumPoints; i++)
     {
         const FVector& World = Model.Points(Model.Verts(Node.iFirstVert + i).iPoint);
-        const FVector Place = World.TransformPointBy(OnTexture) + Pan, Light = World.TransformPointBy(Grid);
-        Points[i] = {Seen.Points[i], Place.X, Place.Y, Light.X, Light.Y};
+        const FVector Point = World.TransformPointBy(OnTexture) + Pan, Light = World.TransformPointBy(Grid);
+        Points[i] = {Seen.Points[i], Point.X, Point.Y, Light.X, Light.Y};
     }
     const DWORD PolyFlags = Surf.PolyFlags | MoreFlags | Frame.Viewport->ExtraPolyFlags | PF_TwoSided |
                             (Surf.Texture ? Surf.Texture->PolyFlags & PF_Masked : 0);
@@ -134,7 +134,7 @@ void FViewDrawer::DrawSurface(const FSeenPolygon& Seen, DWORD MoreFlags)
 
 struct FDecalPoint
 {
-    FVector Place;
+    FVector Location;
     FLOAT U, V; // 0 to 1
 };
 
@@ -145,13 +145,13 @@ static void CutAtEdge(std::vector<FDecalPoint>& Points, const FPlane& Edge)
     for (size_t i = 0; i < Points.size(); i++)
     {
         const FDecalPoint &P = Points[i], &Next = Points[(i + 1) % Points.size()];
-        const FLOAT Here = Edge.PlaneDot(P.Place), There = Edge.PlaneDot(Next.Place);
+        const FLOAT Here = Edge.PlaneDot(P.Location), There = Edge.PlaneDot(Next.Location);
         if (Here >= 0.f)
             Kept.push_back(P);
         if ((Here > 0.f && There < 0.f) || (Here < 0.f && There > 0.f))
         {
             const FLOAT Part = Here / (Here - There);
-            Kept.push_back({P.Place + (Next.Place - P.Place) * Part, P.U + (Next.U - P.U) * Part,
+            Kept.push_back({P.Location + (Next.Location - P.Location) * Part, P.U + (Next.U - P.U) * Part,
                             P.V + (Next.V - P.V) * Part});
         }
     }
@@ -189,7 +189,7 @@ void FViewDrawer::DrawDecals(const FSeenPolygon& Seen)
         FTextureInfo& Texture = Renderer.LockTexture(Decal.Actor->Texture, Frame);
         std::vector<FLitPoint> Corners;
         for (const FDecalPoint& P : Points)
-            Corners.push_back({P.Place.TransformPointBy(Frame.Coords) * Nearer,
+            Corners.push_back({P.Location.TransformPointBy(Frame.Coords) * Nearer,
                                P.U * FLOAT(Texture.USize) * Texture.UScale,
                                P.V * FLOAT(Texture.VSize) * Texture.VScale, 0.f, 0.f});
         Device.DrawLitPolygon(&Frame, Texture, nullptr, Corners.data(), INT(Corners.size()),

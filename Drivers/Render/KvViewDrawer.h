@@ -93,7 +93,7 @@ private:
     // The current mesh in view space
     struct FMeshPoint
     {
-        FVector Place, Normal, Light;
+        FVector Location, Normal, Light;
     };
     std::vector<FMeshPoint> Points;
     std::vector<FMeshTriangle> Triangles; // only those that face the viewer

@@ -24,7 +24,7 @@ struct EDITOR_API FShapeVertex : FVector
     FShapeVertex(FLOAT InX, FLOAT InY, FLOAT InZ) : FVector(InX, InY, InZ) {}
     FShapeVertex(const FShapeVertex&) = default;
     FShapeVertex& operator=(const FShapeVertex& Other); // copies all but the drag position
-    FShapeVertex& operator=(const FVector& Place);      // copies only the position
+    FShapeVertex& operator=(const FVector& Point);      // copies only the position
 
     void Select(UBOOL bSelect);
     void Drag(FLOAT X, FLOAT Y); // adds to the drag position and snaps
@@ -56,7 +56,7 @@ struct EDITOR_API FSegment
     FVector GetHalfwayPoint() const;
     UBOOL IsSel() const; // whether its start or a control point is selected
     void GetCurvePoints(std::vector<FVector>& Points) const;
-    void Curve(DOUBLE T, FVector& Place) const;
+    void Curve(DOUBLE T, FVector& Point) const;
     static void CurveBlendingFunction(DOUBLE T, DOUBLE (&Weights)[4]);
 };
 
@@ -121,7 +121,7 @@ private:
     private:
         template<class T>
         UBOOL VisitCells(const FVector& Start, const FVector& End, const T& Visit) const;
-        INT GetCell(DOUBLE Place, INT Axis) const;
+        INT GetCell(DOUBLE Position, INT Axis) const;
 
         INT Size = 1; // cells along each axis
         DOUBLE Corner[2] = {}, CellSize[2] = {1, 1};

@@ -85,7 +85,7 @@ private:
 class LEVELTOOLS_API FFigure
 {
 public:
-    INT Bone(const TCHAR* Name, INT Parent, const FVector& Place);
+    INT Bone(const TCHAR* Name, INT Parent, const FVector& Point);
 
     // Both add a shape to a bone. The side that touches the bone's joint moves with the bone's parent too, so
     // that the joint bends without a gap.
@@ -114,7 +114,7 @@ private:
     {
         const TCHAR* Name;
         INT Parent;
-        FVector Place;
+        FVector Location;
     };
     struct FSequence
     {
@@ -132,7 +132,7 @@ private:
 
     std::vector<FCoords> PlaceBones(FPose& Pose) const;
     std::vector<FVector> PlaceSkin(const std::vector<FCoords>& Frames) const;
-    FVector GetOnParent(const FSkinPoint& Point, const FVector& Place) const;
+    FVector GetOnParent(const FSkinPoint& Point, const FVector& Location) const;
     UAnimation* MakeAnimation(UPackage* Package, const TCHAR* Name, std::vector<FBox>& Boxes) const;
 
     std::vector<FBone> Bones;

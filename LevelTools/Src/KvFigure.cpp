@@ -4,9 +4,9 @@
 
 // ---- Building ----------------------------------------------------------------------------------------------
 
-INT FFigure::Bone(const TCHAR* Name, INT Parent, const FVector& Place)
+INT FFigure::Bone(const TCHAR* Name, INT Parent, const FVector& Point)
 {
-    Bones.push_back({Name, Parent == INDEX_NONE ? 0 : Parent, Place});
+    Bones.push_back({Name, Parent == INDEX_NONE ? 0 : Parent, Point});
     return INT(Bones.size()) - 1;
 }
 
@@ -87,7 +87,7 @@ std::vector<FCoords> FFigure::PlaceBones(FPose& Pose) const
     for (INT i = 0; i < INT(Bones.size()); i++)
     {
         FCoords Frame = FCoords(1.f) / Pose.Turn(i);
-        Frame.Origin = Bones[i].Place + Pose.Move(i);
+        Frame.Origin = Bones[i].Location + Pose.Move(i);
         Frames.push_back(i ? Frame / Frames[Bones[i].Parent] : Frame);
     }
     return Frames;
@@ -95,9 +95,9 @@ std::vector<FCoords> FFigure::PlaceBones(FPose& Pose) const
 
 // Converts a skin point's position to the parent's coordinates. Bones aren't rotated at rest, so an offset is
 // enough.
-FVector FFigure::GetOnParent(const FSkinPoint& Point, const FVector& Place) const
+FVector FFigure::GetOnParent(const FSkinPoint& Point, const FVector& Location) const
 {
-    return Bones[Point.Bone].Place + Place;
+    return Bones[Point.Bone].Location + Location;
 }
 
 std::vector<FVector> FFigure::PlaceSkin(const std::vector<FCoords>& Frames) const
@@ -106,11 +106,12 @@ std::vector<FVector> FFigure::PlaceSkin(const std::vector<FCoords>& Frames) cons
     for (size_t i = 0; i < SkinPoints.size(); i++)
     {
         const FSkinPoint& Point = SkinPoints[i];
-        FVector Place = PlaceIn(Frames[Point.Bone], Skin.Points[i]);
+        FVector Location = PlaceIn(Frames[Point.Bone], Skin.Points[i]);
         if (Point.bAtJoint)
-            Place = (Place + PlaceIn(Frames[Bones[Point.Bone].Parent], GetOnParent(Point, Skin.Points[i]))) *
-                    0.5f;
-        Result.push_back(Place);
+            Location =
+                (Location + PlaceIn(Frames[Bones[Point.Bone].Parent], GetOnParent(Point, Skin.Points[i]))) *
+                0.5f;
+        Result.push_back(Location);
     }
     return Result;
 }
@@ -194,7 +195,7 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
             UBOOL bMoves = 0;
             for (FPose& Pose : Frames)
             {
-                Track.PosScale = Max(Track.PosScale, (Bones[i].Place + Pose.Move(i)).MaxVal());
+                Track.PosScale = Max(Track.PosScale, (Bones[i].Location + Pose.Move(i)).MaxVal());
                 bMoves |= !(Pose.Move(i) == Frames[0].Move(i));
             }
             if (Track.PosScale == 0)
@@ -204,7 +205,8 @@ UAnimation* FFigure::MakeAnimation(UPackage* Package, const TCHAR* Name, std::ve
                 Set->RotKeys.AddItem(FAnimVec(GetMirroredQuat(Pose.Turn(i))));
                 Set->KeyTimes.AddItem(1);
                 if (bMoves || &Pose == &Frames[0])
-                    Set->PosKeys.AddItem(FAnimVec(Mirror(Bones[i].Place + Pose.Move(i)), 1 / Track.PosScale));
+                    Set->PosKeys.AddItem(
+                        FAnimVec(Mirror(Bones[i].Location + Pose.Move(i)), 1 / Track.PosScale));
             }
             Track.RotKeyRef = {nullptr, NumFrames};
             Track.PosKeyRef = {nullptr, bMoves ? NumFrames : 1};
@@ -240,7 +242,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
     {
         FSkelBone& Bone = Mesh->Bones(Mesh->Bones.AddZeroed());
         Bone.Name = FName(Bones[iBone].Name);
-        Bone.Place = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Place));
+        Bone.Location = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Location));
         Bone.ParentIndex = Bones[iBone].Parent;
         // Bones are stored depth-first, so all descendants of a bone must directly follow it.
         for (INT i = iBone; i > 0; i = Bones[i].Parent)
@@ -249,21 +251,21 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
                   "A bone doesn't follow its parent's branch");
 
         FSkelInfluenceRange Range{_WORD(Mesh->Influences.Num()), 0, {}};
-        const auto Influence = [&](INT iVertex, INT Weight, const FVector& Place)
+        const auto Influence = [&](INT iVertex, INT Weight, const FVector& Point)
         {
             Mesh->Influences.AddItem({_WORD(iVertex), _WORD(Weight)});
-            Mesh->InfluencePoints.AddItem(Mirror(Place));
+            Mesh->InfluencePoints.AddItem(Mirror(Point));
             Range.NumInfluences++;
         };
         constexpr INT Half = FSkelInfluence::FullWeight / 2;
         for (INT i = 0; i < Mesh->FrameVerts; i++)
         {
             const FSkinPoint& Point = SkinPoints[Order.Points[i]];
-            const FVector& Place = Skin.Points[Order.Points[i]];
+            const FVector& Location = Skin.Points[Order.Points[i]];
             if (Point.Bone == iBone)
-                Influence(i, Point.bAtJoint ? Half : FSkelInfluence::FullWeight, Place);
+                Influence(i, Point.bAtJoint ? Half : FSkelInfluence::FullWeight, Location);
             else if (Point.bAtJoint && Bones[Point.Bone].Parent == iBone)
-                Influence(i, FSkelInfluence::FullWeight - Half, GetOnParent(Point, Place));
+                Influence(i, FSkelInfluence::FullWeight - Half, GetOnParent(Point, Location));
         }
         Mesh->BoneInfluenceRanges.AddItem(Range);
     }

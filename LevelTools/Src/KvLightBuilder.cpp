@@ -60,9 +60,9 @@ const FKeptLight::FMap* FKeptLight::Find(const AActor* Brush, INT iPoly) const
 
 const BYTE* FKeptLight::GetShares(const FMap& Map, const AActor* Light) const
 {
-    for (const auto& [Each, Place] : Map.Lights)
+    for (const auto& [Each, Offset] : Map.Lights)
         if (Each == Light)
-            return &Shares(Place);
+            return &Shares(Offset);
     return nullptr;
 }
 
@@ -114,8 +114,8 @@ private:
     static std::vector<FExactBox> GetBoxes(const std::vector<FBox>& Places)
     {
         std::vector<FExactBox> Boxes;
-        for (const FBox& Place : Places)
-            Boxes.push_back(ToExact(Place.ExpandBy(Margin)));
+        for (const FBox& Box : Places)
+            Boxes.push_back(ToExact(Box.ExpandBy(Margin)));
         return Boxes;
     }
 
@@ -159,18 +159,18 @@ private:
         for (AActor* Light : Lights)
         {
             const DOUBLE Radius = Light->WorldLightRadius();
-            const FExactVector Place(Light->Location), Reach(Radius, Radius, Radius);
-            Boxes.push_back({Place - Reach, Place + Reach});
+            const FExactVector Point(Light->Location), Reach(Radius, Radius, Radius);
+            Boxes.push_back({Point - Reach, Point + Reach});
         }
         return Boxes;
     }
     static UBOOL Reaches(AActor* Light, const FBox& Box)
     {
-        const FVector& Place = Light->Location;
-        const FVector Nearest(Clamp(Place.X, Box.Min.X, Box.Max.X), Clamp(Place.Y, Box.Min.Y, Box.Max.Y),
-                              Clamp(Place.Z, Box.Min.Z, Box.Max.Z));
+        const FVector& Point = Light->Location;
+        const FVector Nearest(Clamp(Point.X, Box.Min.X, Box.Max.X), Clamp(Point.Y, Box.Min.Y, Box.Max.Y),
+                              Clamp(Point.Z, Box.Min.Z, Box.Max.Z));
         const FLOAT Radius = Light->WorldLightRadius();
-        return (Place - Nearest).SizeSquared() < Radius * Radius;
+        return (Point - Nearest).SizeSquared() < Radius * Radius;
     }
 
     const TArray<AActor*>& Lights;
@@ -238,8 +238,8 @@ public:
             PlacePoints();
             const FLOAT Radius = Light->WorldLightRadius();
             for (const FGridPoint& Point : Points)
-                Count += (Light->Location - Point.Place).SizeSquared() < Radius * Radius &&
-                         !OldShares.IsTrue(Light->Location, Point.Place);
+                Count += (Light->Location - Point.Location).SizeSquared() < Radius * Radius &&
+                         !OldShares.IsTrue(Light->Location, Point.Location);
         }
         return Count;
     }
@@ -251,7 +251,7 @@ public:
         Result.ScaleU = Result.ScaleV = Step;
         Result.IndexU = NumU;
         Result.IndexV = NumV;
-        Result.Spare = NewLightVersion();
+        Result.Version = NewLightVersion();
         Result.Offset = Model->LightBits.Num();
         Result.LightIndex = Model->Lights.Num();
         for (AActor* Light : Lights.FindReaching(Bounds))
@@ -271,7 +271,7 @@ private:
     struct FGridPoint
     {
         // In world coordinates, one unit in front of the surface, so that it doesn't shadow itself
-        FVector Place;
+        FVector Location;
         FLOAT Distance = FLT_MAX; // squared distance from the point's regular grid position
     };
 
@@ -287,11 +287,11 @@ private:
             Changed = Lighter.Old->Changed.FindBetween(Light, Lighter.Bounds);
             bWhole = Changed.empty();
         }
-        UBOOL IsTrue(const FVector& Light, const FVector& Place) const
+        UBOOL IsTrue(const FVector& Light, const FVector& Point) const
         {
             return bAny &&
                    std::none_of(Changed.begin(), Changed.end(),
-                                [&](const FBox& Box) { return FChangedPlaces::Meets(Light, Place, Box); });
+                                [&](const FBox& Box) { return FChangedPlaces::Meets(Light, Point, Box); });
         }
 
         UBOOL bAny, bWhole = 0;
@@ -307,7 +307,7 @@ private:
         for (const std::vector<FVector>& Corners : Polygons)
             PlacePoints(Corners);
         for (FGridPoint& Point : Points)
-            Point.Place = Point.Place.TransformPointBy(World) + WorldNormal;
+            Point.Location = Point.Location.TransformPointBy(World) + WorldNormal;
     }
 
     // Places the grid points. A point outside of the polygon also affects its texels, so it is lit from the
@@ -321,15 +321,15 @@ private:
             for (INT i = Max(appTrunc(Flat.Min.X), 0); i <= Min(appCeil(Flat.Max.X), NumU - 1); i++)
             {
                 const FVector OnGrid = Origin + U * (i * Step) + V * (j * Step);
-                const FVector Place = MoveInside(OnGrid, Corners);
-                const FLOAT Distance = (Place - OnGrid).SizeSquared();
+                const FVector Location = MoveInside(OnGrid, Corners);
+                const FLOAT Distance = (Location - OnGrid).SizeSquared();
                 FGridPoint& Point = Points[j * NumU + i];
                 if (Distance < Point.Distance)
-                    Point = {Place, Distance};
+                    Point = {Location, Distance};
             }
     }
 
-    FVector MoveInside(FVector Place, const std::vector<FVector>& Corners) const
+    FVector MoveInside(FVector Point, const std::vector<FVector>& Corners) const
     {
         constexpr INT NumRounds = 4; // moving inside one edge can move the point outside another
         for (INT Round = 0; Round < NumRounds; Round++)
@@ -337,11 +337,11 @@ private:
             {
                 const FVector& Corner = Corners[i];
                 const FVector Out = ((Corners[(i + 1) % Corners.size()] - Corner) ^ Normal).SafeNormal();
-                const FLOAT Distance = ((Place - Corner) | Out) + 1.f;
+                const FLOAT Distance = ((Point - Corner) | Out) + 1.f;
                 if (Distance > 0.f)
-                    Place -= Out * Distance;
+                    Point -= Out * Distance;
             }
-        return Place;
+        return Point;
     }
 
     // Returns how much of the light reaches each point, or null if none does.
@@ -352,13 +352,13 @@ private:
         UBOOL IsSeen = 0;
         for (size_t i = 0; i < Points.size(); i++)
         {
-            const FVector& Place = Points[i].Place;
+            const FVector& Point = Points[i].Location;
             if (Points[i].Distance == FLT_MAX)
                 continue;
-            if (OldShares.IsTrue(Light->Location, Place))
+            if (OldShares.IsTrue(Light->Location, Point))
                 Shares[i] = OldShares.Shares ? OldShares.Shares[i] : 0;
-            else if (const FLOAT Share = GetLightShare(Light, Place, WorldNormal);
-                     Share > 0.f && Model->FastLineCheck(Light->Location, Place))
+            else if (const FLOAT Share = GetLightShare(Light, Point, WorldNormal);
+                     Share > 0.f && Model->FastLineCheck(Light->Location, Point))
                 Shares[i] = BYTE(appRound(255.f * Share));
             IsSeen |= Shares[i];
         }

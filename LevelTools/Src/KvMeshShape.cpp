@@ -38,14 +38,14 @@ void FMeshShape::Box(const FVector& Min, const FVector& Max)
 void FMeshShape::Turn(const std::vector<FVector>& Outline, INT Sides, const FVector& Middle)
 {
     std::vector<INT> Rings;
-    for (const FVector& Place : Outline)
+    for (const FVector& Point : Outline)
     {
         Rings.push_back(INT(Points.size()));
-        for (INT i = 0; i < (Place.X ? Sides : 1); i++)
+        for (INT i = 0; i < (Point.X ? Sides : 1); i++)
         {
             const INT Angle = 65536 * i / Sides;
             Points.push_back(Middle +
-                             FVector(Place.X * GMath.CosTab(Angle), Place.X * GMath.SinTab(Angle), Place.Z));
+                             FVector(Point.X * GMath.CosTab(Angle), Point.X * GMath.SinTab(Angle), Point.Z));
         }
     }
     const auto GetPoint = [&](size_t iRing, INT iSide)
@@ -69,7 +69,7 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
         Now[i] = i;
     FDetailOrder Result{std::vector<INT>(Count), std::vector<INT>(Count), std::vector<_WORD>(Count)};
     std::vector<bool> bGone(Count);
-    for (INT Place = Count - 1; Place >= 0; Place--)
+    for (INT Position = Count - 1; Position >= 0; Position--)
     {
         std::vector<FLOAT> Area(Count, 0.f), Nearest(Count, 1e30f);
         std::vector<INT> Neighbour(Count, INDEX_NONE);
@@ -98,8 +98,8 @@ FDetailOrder OrderByDetail(const std::vector<FVector>& Points, const std::vector
             if (!bGone[i] && (Least == INDEX_NONE || GetLoss(i) < GetLoss(Least)))
                 Least = i;
         bGone[Least] = true;
-        Result.Points[Place] = Least;
-        Result.Places[Least] = Place;
+        Result.Points[Position] = Least;
+        Result.Places[Least] = Position;
         StandIn[Least] = Neighbour[Least];
         if (Neighbour[Least] != INDEX_NONE)
             for (INT& i : Now)

@@ -53,10 +53,10 @@ protected:
     }
 
     // The pixel at which a viewport shows a point of the level
-    static FVector Find(const UViewport* Viewport, const FVector& Place)
+    static FVector Find(const UViewport* Viewport, const FVector& Point)
     {
         const APlayerPawn* Camera = Viewport->Actor;
-        const FVector Off = Place - Camera->Location;
+        const FVector Off = Point - Camera->Location;
         switch (Camera->RendMap)
         {
         case VIEW_Top: return FVector(200 + Off.X, 150 + Off.Y, 0);

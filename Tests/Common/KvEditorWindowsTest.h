@@ -5,7 +5,7 @@
 //     TEST_F(FEditorWindowsTest, KeysReachTheBackEnd)
 //     {
 //         RunWithStandIn([this] {
-//             FUser(*GEditorFrame).Choose(40019);
+//             FUser(*GEditorFrame).Choose(CMD_Undo);
 //             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO"));
 //         });
 //     }
@@ -19,6 +19,7 @@
 #include "KvUser.h"
 #include "Main/KvEditorGlobals.h"
 #include "Main/KvEditorMain.h"
+#include "Main/KvCommandIds.h"
 
 class FEditorWindowsTest : public testing::Test, protected FScratchFolder
 {

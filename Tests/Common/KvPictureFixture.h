@@ -68,8 +68,8 @@ protected:
         Viewport->HitXL = Viewport->HitYL = 1;
         Look(From, To, HitData, &HitSize);
         TArray<T*> Result;
-        for (INT Place = 0; Place < HitSize; Place += Result.Last()->Size)
-            Result.AddItem(reinterpret_cast<T*>(HitData + Place));
+        for (INT Position = 0; Position < HitSize; Position += Result.Last()->Size)
+            Result.AddItem(reinterpret_cast<T*>(HitData + Position));
         return Result;
     }
     DWORD At(INT X, INT Y) const

@@ -73,22 +73,22 @@ public:
     }
 
     // Adds a box-shaped mover. Call this only in Prepare.
-    AMover* AddMover(const FVector& Place, const FVector& HalfSize, UClass* Class = AMover::StaticClass())
+    AMover* AddMover(const FVector& Point, const FVector& HalfSize, UClass* Class = AMover::StaticClass())
     {
-        AMover* Mover = Spawn<AMover>(Place, Class);
+        AMover* Mover = Spawn<AMover>(Point, Class);
         Mover->Brush = new (Level->GetOuter()) UModel(Mover, 1);
         for (const FPoly& Poly : MakeBox(-HalfSize, HalfSize))
             Mover->Brush->Polys->PolyArray.AddItem(Poly);
-        Mover->Location = Place; // creating its model has reset the location
+        Mover->Location = Point; // creating its model has reset the location
         BuildMover(Mover);
         return Mover;
     }
 
     // Spawns an actor at a location, or on the floor of the cell with a letter.
     template<class T = AActor>
-    T* Spawn(const FVector& Place, UClass* Class = T::StaticClass())
+    T* Spawn(const FVector& Point, UClass* Class = T::StaticClass())
     {
-        AActor* Actor = Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Place);
+        AActor* Actor = Level->SpawnActor(Class, NAME_None, nullptr, nullptr, Point);
         if (!Actor)
             throw std::runtime_error("can't spawn " + appToUtf8(Class->GetName()));
         return static_cast<T*>(Actor);
@@ -96,9 +96,9 @@ public:
     template<class T = AActor>
     T* Spawn(char16_t Letter, UClass* Class = T::StaticClass())
     {
-        FVector Place = GetPlace(Letter);
-        Place.Z += Class->GetDefaultActor()->CollisionHeight + 2.5f;
-        return Spawn<T>(Place, Class);
+        FVector Point = GetPlace(Letter);
+        Point.Z += Class->GetDefaultActor()->CollisionHeight + 2.5f;
+        return Spawn<T>(Point, Class);
     }
     FVector GetPlace(char16_t Letter) const
     {

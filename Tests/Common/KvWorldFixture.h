@@ -51,11 +51,11 @@ protected:
             return std::nullopt;
         return Hit;
     }
-    INT ZoneAt(UModel* Model, const FVector& Place)
+    INT ZoneAt(UModel* Model, const FVector& Point)
     {
         if (!LevelInfo)
             LevelInfo = new (Package) ALevelInfo;
-        return Model->PointRegion(LevelInfo, Place).ZoneNumber;
+        return Model->PointRegion(LevelInfo, Point).ZoneNumber;
     }
 
     TArray<FBuildBrush> Brushes;

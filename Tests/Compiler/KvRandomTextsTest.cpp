@@ -24,16 +24,16 @@ static std::string Change(const std::string& Text, std::mt19937& Random)
     std::vector<std::string> Parts = Split(Text);
     for (INT Count = INT(Random() % 4); Count; Count--)
     {
-        const size_t Place = Random() % Parts.size(), Other = Random() % Parts.size();
-        const size_t Length = std::min<size_t>(1 + Random() % 12, Parts.size() - Place);
+        const size_t Position = Random() % Parts.size(), Other = Random() % Parts.size();
+        const size_t Length = std::min<size_t>(1 + Random() % 12, Parts.size() - Position);
         switch (Random() % 6)
         {
-        case 0: Parts[Place] = Parts[Other]; break;
-        case 1: std::swap(Parts[Place], Parts[Other]); break;
-        case 2: Parts[Place].clear(); break;
-        case 3: Parts.insert(Parts.begin() + Place, Parts[Other]); break;
-        case 4: Parts.erase(Parts.begin() + Place, Parts.begin() + Place + Length); break;
-        default: Parts[Place] += char(1 + Random() % 126);
+        case 0: Parts[Position] = Parts[Other]; break;
+        case 1: std::swap(Parts[Position], Parts[Other]); break;
+        case 2: Parts[Position].clear(); break;
+        case 3: Parts.insert(Parts.begin() + Position, Parts[Other]); break;
+        case 4: Parts.erase(Parts.begin() + Position, Parts.begin() + Position + Length); break;
+        default: Parts[Position] += char(1 + Random() % 126);
         }
     }
     std::string Result;

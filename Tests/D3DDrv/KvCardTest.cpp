@@ -38,10 +38,10 @@ protected:
         return Hits;
     }
     // Adds a sprite with a render style that no wall of the map has.
-    void PlaceSprite(const FVector& Place, ERenderStyle Style, const TCHAR* Texture)
+    void PlaceSprite(const FVector& Point, ERenderStyle Style, const TCHAR* Texture)
     {
         AActor* Sprite = Game->GLevel->SpawnActor(AProjectile::StaticClass(), NAME_None, nullptr, nullptr,
-                                                  Place, FRotator(0, 0, 0), nullptr, 1);
+                                                  Point, FRotator(0, 0, 0), nullptr, 1);
         Sprite->bHidden = 0;
         Sprite->bUnlit = 1;
         Sprite->DrawType = DT_Sprite;
@@ -68,7 +68,7 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
              const struct
              {
                  const char* Shows;
-                 FVector Place;
+                 FVector Location;
                  INT Yaw, Pitch;
              } Views[] = {{"hall", {-340, 0, 60}, 0, 0},
                           {"mirror", {-300, -160, 60}, -16384, 0},
@@ -78,7 +78,7 @@ TEST_F(FCardTest, ShowsWhatTheSoftwareDeviceShows)
                           {"tower", {1100, -200, 480}, 24000, 0}};
              for (const auto& View : Views)
              {
-                 Player->Location = View.Place;
+                 Player->Location = View.Location;
                  Player->Rotation = Player->ViewRotation = FRotator(View.Pitch, View.Yaw, 0);
                  Viewport->TryRenderDevice(SoftwareDevice, 160, 120, INDEX_NONE, 0);
                  const std::vector<DWORD> Soft = Look();

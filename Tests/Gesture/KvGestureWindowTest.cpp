@@ -69,11 +69,14 @@ protected:
     }
 
     // Mouse events at points of the drawing area
-    void Press(QPoint Point) { QTest::mousePress(Window->windowHandle(), Qt::LeftButton, {}, Place(Point)); }
-    void Move(QPoint Point) { QTest::mouseMove(Window->windowHandle(), Place(Point)); }
+    void Press(QPoint Point)
+    {
+        QTest::mousePress(Window->windowHandle(), Qt::LeftButton, {}, ToWindow(Point));
+    }
+    void Move(QPoint Point) { QTest::mouseMove(Window->windowHandle(), ToWindow(Point)); }
     void Release(QPoint Point)
     {
-        QTest::mouseRelease(Window->windowHandle(), Qt::LeftButton, {}, Place(Point));
+        QTest::mouseRelease(Window->windowHandle(), Qt::LeftButton, {}, ToWindow(Point));
     }
 
     void Key(int Key, Qt::KeyboardModifiers Modifiers = {})
@@ -123,7 +126,7 @@ protected:
     int FilesAsked = 0;
 
 private:
-    QPoint Place(QPoint Point) { return Area->mapTo(Window, Point); }
+    QPoint ToWindow(QPoint Point) { return Area->mapTo(Window, Point); }
 
     void AnswerDialogs()
     {

@@ -22,7 +22,7 @@ protected:
         }
         BuildModel(Level->Model, Brushes);
     }
-    INT ZoneOf(const FVector& Place) { return ZoneAt(Level->Model, Place); }
+    INT ZoneOf(const FVector& Point) { return ZoneAt(Level->Model, Point); }
 };
 
 TEST_F(FVisibilityTest, SeesThroughPortalsOnly)

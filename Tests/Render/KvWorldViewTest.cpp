@@ -50,7 +50,7 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
 
     struct
     {
-        FVector Place;
+        FVector Location;
         FRotator Rotation;
     } Views[] = {{{400, 400, 160}, {-3000, -28000, 0}},
                  {{-200, 30, 60}, {0, 300, 0}},
@@ -62,10 +62,10 @@ TEST_F(FWorldViewTest, ClicksHitWhatALineMeets)
         {
             Random = Random * 1664525 + 1013904223;
             const INT X = Random >> 8 & 63, Y = (Random >> 16 & 0xFFFF) % 48;
-            const TArray<HBspSurf*> Hits = Click<HBspSurf>(View.Place, View.Rotation, X, Y);
+            const TArray<HBspSurf*> Hits = Click<HBspSurf>(View.Location, View.Rotation, X, Y);
             const FVector Ray = FVector((X + 0.5f - 32) / 32, (Y + 0.5f - 24) / 32, 1.f)
                                     .TransformVectorBy((GMath.ViewCoords / View.Rotation).Transpose());
-            const auto Met = Trace(Level->Model, View.Place, View.Place + Ray * 3000);
+            const auto Met = Trace(Level->Model, View.Location, View.Location + Ray * 3000);
             ASSERT_TRUE(Met);
             ASSERT_EQ(Hits.Num(), 1);
             NumWrong += Hits(0)->iSurf != Level->Model->Nodes(Met->Item).iSurf;
@@ -181,11 +181,11 @@ TEST_F(FWorldViewTest, LightsChangeWithoutANewBuild)
     Add(MakeBox(FVector(0, -512, 0), FVector(32, 512, 256))); // a wall through the whole room
     Paint();
     BuildWorld();
-    const auto NewLight = [&](const FVector& Place, UBOOL bStatic)
+    const auto NewLight = [&](const FVector& Point, UBOOL bStatic)
     {
         ALight* Light = new (Package) ALight;
         Light->XLevel = Level;
-        Light->Location = Place;
+        Light->Location = Point;
         Light->bStatic = bStatic;
         Light->LightType = LT_Steady;
         Light->LightBrightness = 200;

@@ -115,13 +115,13 @@ TEST_F(FWindowTest, TheNumberPadHasADeleteKeyToo)
     Run(
         []
         {
-            constexpr DWORD Place = 91;
+            constexpr DWORD Position = 91;
             WMain Main;
             Main.SetFocus();
             PumpMessages();
             for (const Qt::Key Key : {Qt::Key_Delete, Qt::Key_Period})
             {
-                QKeyEvent Event(QEvent::KeyPress, Key, Qt::KeypadModifier, Place, 0, 0);
+                QKeyEvent Event(QEvent::KeyPress, Key, Qt::KeypadModifier, Position, 0, 0);
                 QCoreApplication::sendEvent(QApplication::focusWidget(), &Event);
             }
             EXPECT_THAT(Main.Press({}), ElementsAre(Delete));

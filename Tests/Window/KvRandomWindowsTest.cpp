@@ -153,12 +153,12 @@ struct FWorld
         if (!Widget || !Widget->isVisible() || !Widget->window()->isVisible())
             return;
         const QPointer<QWindow> Target = Widget->window()->windowHandle();
-        const QPoint Place =
+        const QPoint Point =
             Widget->mapTo(Widget->window(), QPoint(Pick(Widget->width()), Pick(Widget->height())));
         const Qt::MouseButton Button = Pick(5) ? Qt::LeftButton : Qt::RightButton;
-        QTest::mousePress(Target, Button, {}, Place);
+        QTest::mousePress(Target, Button, {}, Point);
         if (Target)
-            QTest::mouseRelease(Target, Button, {}, Place);
+            QTest::mouseRelease(Target, Button, {}, Point);
     }
 };
 

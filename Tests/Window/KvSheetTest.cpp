@@ -134,9 +134,8 @@ TEST_F(FWindowTest, AWindowGoesIntoAnotherOneAndComesBack)
             EXPECT_FALSE(Tool.IsVisible());
             Tool.SetParent(0);
             PumpMessages();
-            const FWindowRect Place = Tool.GetWindowRect();
-            EXPECT_THAT(std::vector<INT>({Place.X, Place.Y, Place.XL, Place.YL}),
-                        ElementsAre(50, 60, 200, 150));
+            const FWindowRect Rect = Tool.GetWindowRect();
+            EXPECT_THAT(std::vector<INT>({Rect.X, Rect.Y, Rect.XL, Rect.YL}), ElementsAre(50, 60, 200, 150));
             EXPECT_TRUE(Tool.IsVisible());
 
             Tool.SetParent(Other.hWnd);

@@ -95,8 +95,8 @@ class WMoved : public WWindow
 {
     KV_WINDOW_CLASS(WMoved, "WindowTest")
 public:
-    void OnMove(INT X, INT Y) override { Place = {X, Y}; }
-    FWindowPoint Place = {};
+    void OnMove(INT X, INT Y) override { Position = {X, Y}; }
+    FWindowPoint Position = {};
 };
 } // namespace
 
@@ -111,8 +111,8 @@ TEST_F(FWindowTest, AWindowKnowsItsPlaceAndComesOutOfTheDesktopsBar)
                 Window.PerformCreateWindowEx(TEXT("Moved"), Style, 0, 0, 200, 100);
                 Window.MoveWindow(30, 40, 200, 100);
                 PumpMessages();
-                EXPECT_EQ(Window.Place.X, 30);
-                EXPECT_EQ(Window.Place.Y, 40);
+                EXPECT_EQ(Window.Position.X, 30);
+                EXPECT_EQ(Window.Position.Y, 40);
                 FUser(Window).ClickAt({50, 20});
                 EXPECT_EQ(Window.GetMousePlace().X, 50);
                 EXPECT_EQ(Window.GetMousePlace().Y, 20);

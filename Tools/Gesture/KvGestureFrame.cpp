@@ -17,10 +17,10 @@ static QIcon FrameIcon()
     QPainter Painter(&Picture);
     Painter.setPen(QPen(QColor(170, 170, 170), 2));
     Painter.drawRect(1, 1, Size - 2, Size - 2);
-    for (int Place : {Size / 3, 2 * Size / 3})
+    for (int Position : {Size / 3, 2 * Size / 3})
     {
-        Painter.drawLine(Place, 0, Place, Size);
-        Painter.drawLine(0, Place, Size, Place);
+        Painter.drawLine(Position, 0, Position, Size);
+        Painter.drawLine(0, Position, Size, Position);
     }
 
     Painter.setRenderHint(QPainter::Antialiasing);

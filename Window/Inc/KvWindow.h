@@ -180,7 +180,7 @@ public:
     FWindowRect GetWindowRect(); // relative to the screen, or to the parent window
     FWindowRect GetClientRect();
     void ScreenToClient(INT& X, INT& Y);
-    FWindowPoint ClientToScreen(FWindowPoint Place = {});
+    FWindowPoint ClientToScreen(FWindowPoint Point = {});
     FWindowPoint GetMousePlace(); // relative to the client area; can be outside
     void InvalidateWindow();      // requests a repaint
     void UpdateWindow();          // repaints immediately

@@ -55,13 +55,13 @@ void FNativeBitmapButton::paintEvent(QPaintEvent*)
 
     // Draws a shadow, which makes the caption readable on any picture.
     const INT Shift = isDown() ? 1 : 0, Flags = Qt::AlignCenter | Qt::TextWordWrap | Qt::TextShowMnemonic;
-    const QRect Place = rect().adjusted(4 + Shift, 2 + Shift, -4 + Shift, -2 + Shift);
+    const QRect Rect = rect().adjusted(4 + Shift, 2 + Shift, -4 + Shift, -2 + Shift);
     QColor Color = ToNativeColor(Button.TextColor);
     Color.setAlphaF(isEnabled() ? 1.f : 0.4f);
     Painter.setPen(QColor(0, 0, 0, Color.alpha()));
-    Painter.drawText(Place.translated(1, 1), Flags, text());
+    Painter.drawText(Rect.translated(1, 1), Flags, text());
     Painter.setPen(Color);
-    Painter.drawText(Place, Flags, text());
+    Painter.drawText(Rect, Flags, text());
 }
 
 WBitmapButton::WBitmapButton(WWindow* InOwner, INT InId, FDelegate InClickDelegate, DWORD InTextColor)

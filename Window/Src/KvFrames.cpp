@@ -110,7 +110,7 @@ struct FOutside
 {
     QPointer<QWidget> Parent;
     Qt::WindowFlags Flags;
-    QPoint Place;
+    QPoint Position;
     QSize Size;
 };
 
@@ -134,7 +134,7 @@ void WWindow::SetParent(FWindowHandle Parent)
         const auto Before = std::exchange(Outside, nullptr);
         Frame->setParent(Before->Parent, Before->Flags);
         Frame->resize(Before->Size);
-        Frame->move(Before->Place);
+        Frame->move(Before->Position);
     }
     Frame->setVisible(IsShown);
     FNative::ThrowKeptError();
@@ -163,7 +163,7 @@ void WWindow::SavePlace(const TCHAR* Filename)
     const QWidget* Widget = FNative::GetFrame(*this);
     if (!Widget || Widget->windowState() != Qt::WindowNoState)
         return;
-    const FWindowRect Rect = Outside ? FWindowRect{Outside->Place.x(), Outside->Place.y(),
+    const FWindowRect Rect = Outside ? FWindowRect{Outside->Position.x(), Outside->Position.y(),
                                                    Outside->Size.width(), Outside->Size.height()}
                                      : GetWindowRect();
     GConfig->SetInt(*PersistentName, TEXT("X"), Rect.X, Filename);

@@ -67,7 +67,7 @@ static INT FindKey(const FKeyPair (&Pairs)[Count], INT From)
 }
 
 // For keyboards without Latin letters: finds the letter by the scan code.
-static INT FindLetter(INT Place)
+static INT FindLetter(INT Position)
 {
     struct FRow
     {
@@ -75,8 +75,8 @@ static INT FindLetter(INT Place)
         const ANSICHAR* Letters;
     };
     for (const FRow& Row : {FRow{KEY_Q, "QWERTYUIOP"}, {KEY_A, "ASDFGHJKL"}, {KEY_Z, "ZXCVBNM"}})
-        if (Place >= Row.First && Place < Row.First + INT(std::strlen(Row.Letters)))
-            return Row.Letters[Place - Row.First];
+        if (Position >= Row.First && Position < Row.First + INT(std::strlen(Row.Letters)))
+            return Row.Letters[Position - Row.First];
     return 0;
 }
 

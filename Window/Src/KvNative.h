@@ -128,7 +128,7 @@ protected:
 
 private:
     void HandleButton(QMouseEvent* Event, UBOOL Down);
-    void HandleTravel(QPoint Place);
+    void HandleTravel(QPoint Point);
 
     std::map<DWORD, INT> KeysDown; // pressed keys by scan code
     UBOOL bCaptured = 0;

@@ -157,13 +157,13 @@ void FNativeWindow::HandleButton(QMouseEvent* Event, UBOOL Down)
         {Qt::RightButton, &WWindow::OnRightButtonDown, &WWindow::OnRightButtonUp},
         {Qt::MiddleButton, &WWindow::OnMiddleButtonDown, &WWindow::OnMiddleButtonUp}};
 
-    const QPoint Place = Event->position().toPoint();
+    const QPoint Point = Event->position().toPoint();
     for (const FButtonHandlers& Handlers : Buttons)
         if (Handlers.Button == Event->button())
             FNative::Dispatch(this, Event->type(),
                               [&](WWindow& Window) {
                                   (Window.*(Down ? Handlers.OnDown : Handlers.OnUp))(GetMouseFlags(*Event),
-                                                                                     Place.x(), Place.y());
+                                                                                     Point.x(), Point.y());
                               });
 }
 
@@ -181,10 +181,10 @@ void FNativeWindow::mouseDoubleClickEvent(QMouseEvent* Event)
 {
     if (Event->button() != Qt::LeftButton)
         return HandleButton(Event, 1);
-    const QPoint Place = Event->position().toPoint();
+    const QPoint Point = Event->position().toPoint();
     FNative::Dispatch(this, Event->type(),
                       [&](WWindow& Window)
-                      { Window.OnLeftButtonDoubleClick(GetMouseFlags(*Event), Place.x(), Place.y()); });
+                      { Window.OnLeftButtonDoubleClick(GetMouseFlags(*Event), Point.x(), Point.y()); });
 }
 
 void FNativeWindow::wheelEvent(QWheelEvent* Event)
@@ -198,27 +198,27 @@ void FNativeWindow::mouseMoveEvent(QMouseEvent* Event)
 {
     if (bCaptured)
         return HandleTravel(Event->globalPosition().toPoint());
-    const QPoint Place = Event->position().toPoint();
+    const QPoint Point = Event->position().toPoint();
     FNative::Dispatch(this, Event->type(),
                       [&](WWindow& Window)
-                      { Window.OnMouseMove(GetMouseFlags(*Event), Place.x(), Place.y()); });
+                      { Window.OnMouseMove(GetMouseFlags(*Event), Point.x(), Point.y()); });
 }
 
 // Moves the pointer back to the centre when it comes near the border. Pending events still have old
 // positions: they are recognised by being closer to the last position than to the centre. Uses screen
 // coordinates, as the window can move.
-void FNativeWindow::HandleTravel(QPoint Place)
+void FNativeWindow::HandleTravel(QPoint Point)
 {
     const QPoint Middle = mapToGlobal(rect().center());
-    if (bCentring && (Place - Middle).manhattanLength() < (Place - MousePlace).manhattanLength())
+    if (bCentring && (Point - Middle).manhattanLength() < (Point - MousePlace).manhattanLength())
     {
         bCentring = 0;
         MousePlace = Middle;
     }
-    const QPoint Way = Place - MousePlace;
-    MousePlace = Place;
+    const QPoint Way = Point - MousePlace;
+    MousePlace = Point;
     if (!bCentring &&
-        (std::abs(Place.x() - Middle.x()) > width() / 4 || std::abs(Place.y() - Middle.y()) > height() / 4))
+        (std::abs(Point.x() - Middle.x()) > width() / 4 || std::abs(Point.y() - Middle.y()) > height() / 4))
     {
         bCentring = 1;
         QCursor::setPos(Middle);
@@ -232,8 +232,8 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
 {
     // Doesn't capture the mouse outside of the window, where the user may be dragging its border. In full
     // screen there is no border, but the window may still be growing.
-    const QPoint Place = QCursor::pos();
-    if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Place))))
+    const QPoint Point = QCursor::pos();
+    if (Capture == bCaptured || (Capture && !isFullScreen() && !rect().contains(mapFromGlobal(Point))))
         return;
     bCaptured = Capture;
     bCentring = 0;
@@ -244,6 +244,6 @@ void FNativeWindow::SetMouseCapture(UBOOL Capture)
             QCursor::setPos(CapturePlace); // restores the position before the capture
         return;
     }
-    MousePlace = CapturePlace = Place;
+    MousePlace = CapturePlace = Point;
     grabMouse(Qt::BlankCursor);
 }

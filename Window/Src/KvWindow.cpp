@@ -261,24 +261,24 @@ void WWindow::ScreenToClient(INT& X, INT& Y)
 {
     if (const QWidget* Widget = FNative::Get(*this))
     {
-        const QPoint Place = Widget->mapFromGlobal(QPoint(X, Y));
-        X = Place.x();
-        Y = Place.y();
+        const QPoint Point = Widget->mapFromGlobal(QPoint(X, Y));
+        X = Point.x();
+        Y = Point.y();
     }
 }
 
-FWindowPoint WWindow::ClientToScreen(FWindowPoint Place)
+FWindowPoint WWindow::ClientToScreen(FWindowPoint Point)
 {
     const QWidget* Widget = FNative::Get(*this);
-    const QPoint Found = Widget ? Widget->mapToGlobal(QPoint(Place.X, Place.Y)) : QPoint();
+    const QPoint Found = Widget ? Widget->mapToGlobal(QPoint(Point.X, Point.Y)) : QPoint();
     return {Found.x(), Found.y()};
 }
 
 FWindowPoint WWindow::GetMousePlace()
 {
     const QWidget* Widget = FNative::Get(*this);
-    const QPoint Place = Widget ? Widget->mapFromGlobal(FNative::GetMousePlace()) : QPoint();
-    return {Place.x(), Place.y()};
+    const QPoint Point = Widget ? Widget->mapFromGlobal(FNative::GetMousePlace()) : QPoint();
+    return {Point.x(), Point.y()};
 }
 
 void WWindow::InvalidateWindow()

@@ -4,13 +4,13 @@ FString appHidePasswords(const FString& Text)
 {
     const FString Key = TEXT("PASSWORD=");
     FString Result, Rest = Text;
-    for (INT Place; (Place = Rest.Caps().InStr(Key)) >= 0;)
+    for (INT Position; (Position = Rest.Caps().InStr(Key)) >= 0;)
     {
-        Place += Key.Len();
-        Result += Rest.Left(Place) + TEXT("***");
-        while (Place < Rest.Len() && !appStrchr(TEXT("?# \""), (*Rest)[Place]))
-            Place++;
-        Rest = Rest.Mid(Place);
+        Position += Key.Len();
+        Result += Rest.Left(Position) + TEXT("***");
+        while (Position < Rest.Len() && !appStrchr(TEXT("?# \""), (*Rest)[Position]))
+            Position++;
+        Rest = Rest.Mid(Position);
     }
     return Result + Rest;
 }

@@ -51,15 +51,15 @@ void FArray::Insert(INT Index, INT Count, INT ElementSize)
 {
     CheckRange(Index, 0);
     const INT OldNum = Add(Count, ElementSize);
-    BYTE* Place = static_cast<BYTE*>(Data) + Index * ElementSize;
-    appMemmove(Place + Count * ElementSize, Place, (OldNum - Index) * ElementSize);
+    BYTE* Address = static_cast<BYTE*>(Data) + Index * ElementSize;
+    appMemmove(Address + Count * ElementSize, Address, (OldNum - Index) * ElementSize);
 }
 
 void FArray::Remove(INT Index, INT Count, INT ElementSize)
 {
     CheckRange(Index, Count);
-    BYTE* Place = static_cast<BYTE*>(Data) + Index * ElementSize;
-    appMemmove(Place, Place + Count * ElementSize, (ArrayNum - Index - Count) * ElementSize);
+    BYTE* Address = static_cast<BYTE*>(Data) + Index * ElementSize;
+    appMemmove(Address, Address + Count * ElementSize, (ArrayNum - Index - Count) * ElementSize);
     ArrayNum -= Count;
 
     const SQWORD Slack = ArrayMax - ArrayNum;

@@ -333,9 +333,9 @@ BYTE* FMallocWindows::MapRegion(DWORD Size)
     if (!Start)
         return nullptr;
 
-    for (const BYTE* Place : {Start, Start + Size - 1})
+    for (const BYTE* Address : {Start, Start + Size - 1})
     {
-        FRegion*& Page = RegionPages[reinterpret_cast<uintptr_t>(Place) >> 24];
+        FRegion*& Page = RegionPages[reinterpret_cast<uintptr_t>(Address) >> 24];
         if (!Page)
             Page = reinterpret_cast<FRegion*>(MapPages(256 * sizeof(FRegion)));
         if (!Page)

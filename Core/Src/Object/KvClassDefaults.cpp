@@ -99,8 +99,8 @@ void UClass::TakeSettings()
             for (INT i = 0; i < P->ArrayDim; i++)
                 if (P->Matches(Defaults.GetData(), Parent->PackageConfig.GetData(), i))
                 {
-                    const INT Place = P->Offset + i * P->ElementSize;
-                    P->CopySingleValue(Defaults.GetData() + Place, Parent->Defaults.GetData() + Place);
+                    const INT Position = P->Offset + i * P->ElementSize;
+                    P->CopySingleValue(Defaults.GetData() + Position, Parent->Defaults.GetData() + Position);
                 }
     }
     GetDefaultObject()->LoadConfig();
@@ -113,10 +113,10 @@ void UClass::TakeSettings()
 struct FElement
 {
     const UProperty* Property;
-    INT Place;
+    INT Offset;
 
-    UBOOL IsSame(const BYTE* A, const BYTE* B) const { return Property->Identical(A + Place, B + Place); }
-    void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Place, From + Place); }
+    UBOOL IsSame(const BYTE* A, const BYTE* B) const { return Property->Identical(A + Offset, B + Offset); }
+    void Copy(BYTE* To, const BYTE* From) const { Property->CopySingleValue(To + Offset, From + Offset); }
 };
 
 // Considers only properties that are stored in files.

@@ -295,9 +295,9 @@ void UStructProperty::Link(FArchive& Ar, UProperty* Prev)
 
 // Reads a value; a null pointer gives the type's empty value.
 template<class T>
-static T ValueAt(const void* Place)
+static T ValueAt(const void* Address)
 {
-    return Place ? *static_cast<const T*>(Place) : T(0);
+    return Address ? *static_cast<const T*>(Address) : T(0);
 }
 
 UBOOL UByteProperty::Identical(const void* A, const void* B) const
@@ -338,9 +338,9 @@ static UBOOL ElementsIdentical(const UProperty* Inner, const void* A, const void
 {
     for (INT i = 0; i < Count; i++)
     {
-        const INT Place = i * Inner->ElementSize;
-        if (!Inner->Identical(static_cast<const BYTE*>(A) + Place,
-                              B ? static_cast<const BYTE*>(B) + Place : nullptr))
+        const INT Position = i * Inner->ElementSize;
+        if (!Inner->Identical(static_cast<const BYTE*>(A) + Position,
+                              B ? static_cast<const BYTE*>(B) + Position : nullptr))
             return 0;
     }
     return 1;

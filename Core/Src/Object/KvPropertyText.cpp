@@ -113,11 +113,11 @@ static FString Escape(const TCHAR* Text)
 UBOOL UProperty::ExportText(INT ArrayIndex, FString& ValueStr, BYTE* Data, BYTE* Delta, INT PortFlags) const
 {
     ValueStr.Empty();
-    const INT Place = Offset + ArrayIndex * ElementSize;
-    BYTE* Default = Delta ? Delta + Place : nullptr;
-    if (Data != Delta && Identical(Data + Place, Default))
+    const INT Position = Offset + ArrayIndex * ElementSize;
+    BYTE* Default = Delta ? Delta + Position : nullptr;
+    if (Data != Delta && Identical(Data + Position, Default))
         return 0;
-    ExportTextItem(ValueStr, Data + Place, Default, PortFlags);
+    ExportTextItem(ValueStr, Data + Position, Default, PortFlags);
     return 1;
 }
 

@@ -227,14 +227,14 @@ UObject* ULinkerLoad::IndexToObject(INT Index)
     guard(ULinkerLoad::IndexToObject);
     if (Index == 0)
         return nullptr;
-    const INT Place = Index > 0 ? Index - 1 : -1 - Index;
+    const INT Position = Index > 0 ? Index - 1 : -1 - Index;
     const INT Count = Index > 0 ? ExportMap.Num() : ImportMap.Num();
-    if (Place >= Count)
+    if (Position >= Count)
     {
-        GError->Logf(LocalizeError(Index > 0 ? "ExportIndex" : "ImportIndex", TEXT("Core")), Place, Count);
+        GError->Logf(LocalizeError(Index > 0 ? "ExportIndex" : "ImportIndex", TEXT("Core")), Position, Count);
         return nullptr;
     }
-    return Index > 0 ? CreateExport(Place) : CreateImport(Place);
+    return Index > 0 ? CreateExport(Position) : CreateImport(Position);
     unguard;
 }
 

@@ -165,10 +165,10 @@ INT UPackageMap::ObjectToIndex(UObject* Object)
 {
     if (!Object || !Object->GetLinker() || Object->GetLinkerIndex() == INDEX_NONE)
         return INDEX_NONE;
-    const INT* Place = LinkerLookup.Find(Object->GetLinker());
-    if (!Place || Object->GetLinkerIndex() >= List(*Place).ObjectCount)
+    const INT* Address = LinkerLookup.Find(Object->GetLinker());
+    if (!Address || Object->GetLinkerIndex() >= List(*Address).ObjectCount)
         return INDEX_NONE;
-    return List(*Place).ObjectBase + Object->GetLinkerIndex();
+    return List(*Address).ObjectBase + Object->GetLinkerIndex();
 }
 
 UObject* UPackageMap::IndexToObject(INT Index, UBOOL Load)

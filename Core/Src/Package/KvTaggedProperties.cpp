@@ -157,13 +157,13 @@ static void WriteValue(FArchive& Ar, FPropertyTag Tag, UProperty* Property, BYTE
 
     FArchiveCountSize Counter(Ar);
     Tag.SerializeTaggedProperty(Counter, Property, Value);
-    const INT Place = Ar.Tell();
+    const INT Position = Ar.Tell();
     const INT Written = Write(Counter.Size);
-    if (Written == Counter.Size || Place == INDEX_NONE)
+    if (Written == Counter.Size || Position == INDEX_NONE)
         return;
     // The measured size was wrong, as in archives that store names as text. Writes the tag again with the
     // real size.
-    Ar.Seek(Place);
+    Ar.Seek(Position);
     Write(Written);
 }
 
@@ -191,9 +191,9 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
         for (INT i = 0; i < It->ArrayDim; i++)
         {
             Current.Index = i;
-            const INT Place = It->Offset + i * It->ElementSize;
-            BYTE* Default = Place + It->ElementSize <= DefaultsSize ? Defaults + Place : nullptr;
-            if (!Persistence && It->Identical(Data + Place, Default))
+            const INT Position = It->Offset + i * It->ElementSize;
+            BYTE* Default = Position + It->ElementSize <= DefaultsSize ? Defaults + Position : nullptr;
+            if (!Persistence && It->Identical(Data + Position, Default))
                 continue;
             if (Bool && i > 0) // the tag of a boolean has no room for an array index
             {
@@ -207,9 +207,9 @@ static void SaveStream(UStruct* Struct, FArchive& Ar, BYTE* Data, UClass* Defaul
             if (const UStructProperty* StructProperty = Cast<UStructProperty>(*It))
                 Tag.StructName = StructProperty->Struct->GetFName();
             Tag.ArrayIndex = i;
-            if (i > 0 || (Bool && (*reinterpret_cast<DWORD*>(Data + Place) & Bool->BitMask)))
+            if (i > 0 || (Bool && (*reinterpret_cast<DWORD*>(Data + Position) & Bool->BitMask)))
                 Tag.Info |= TAG_Array;
-            WriteValue(Ar, Tag, *It, Data + Place);
+            WriteValue(Ar, Tag, *It, Data + Position);
         }
     }
     FName End = NAME_None;

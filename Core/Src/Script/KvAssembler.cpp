@@ -18,7 +18,7 @@ FCode& FCode::Put(const FCode& Piece)
     Depth = Max(Depth, Piece.Depth + 1);
     for (FMark Mark : Piece.Marks)
     {
-        Mark.Place += Start;
+        Mark.Position += Start;
         Marks.AddItem(Mark);
     }
     return *this;
@@ -67,7 +67,7 @@ void FCode::Store(UStruct* Struct) const
             Whole.Put<BYTE>(EX_LabelTable);
             State->LabelTableOffset = _WORD(Whole.Length());
         }
-        Whole.Put(Mark.Name).Put(Mark.Place);
+        Whole.Put(Mark.Name).Put(Mark.Position);
     }
     if (State && State->LabelTableOffset != NO_LABELS)
         Whole.Put(FName(NAME_None)).Put<INT>(0);
@@ -75,7 +75,7 @@ void FCode::Store(UStruct* Struct) const
     TMap<INT, INT> Places; // positions of the labels
     for (const FMark& Mark : Marks)
         if (Mark.Kind == FMark::LabelHere)
-            Places.Set(Mark.Label, Mark.Place);
+            Places.Set(Mark.Label, Mark.Position);
     for (const FMark& Use : Marks)
     {
         if (Use.Kind != FMark::OffsetOf)
@@ -83,7 +83,7 @@ void FCode::Store(UStruct* Struct) const
         const INT* Target = Places.Find(Use.Label);
         checkthat(Target && *Target < 0xFFFF);
         const _WORD Offset = _WORD(*Target);
-        std::memcpy(&Whole.Bytes(Use.Place), &Offset, sizeof(Offset));
+        std::memcpy(&Whole.Bytes(Use.Position), &Offset, sizeof(Offset));
     }
 
     Struct->SizeScript(Whole.Length());

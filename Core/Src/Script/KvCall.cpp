@@ -19,11 +19,11 @@ static FValueType GetValueType(const UProperty* Property)
 }
 
 // Evaluates a parameter or return value. Any non-zero boolean becomes 1.
-static void ReadInto(FFrame& Stack, void* Place, const UProperty* Property)
+static void ReadInto(FFrame& Stack, void* Address, const UProperty* Property)
 {
-    FEvaluator::EvaluateInto(Stack, Place, GetValueType(Property));
+    FEvaluator::EvaluateInto(Stack, Address, GetValueType(Property));
     if (Property->ValueKind == VALUE_Bit)
-        *static_cast<UBOOL*>(Place) = *static_cast<UBOOL*>(Place) != 0;
+        *static_cast<UBOOL*>(Address) = *static_cast<UBOOL*>(Address) != 0;
 }
 
 void FFrame::ReadParms(const UFunction* Function, void* Block)
@@ -120,10 +120,10 @@ void FActivation::CopyOutParms()
         const BYTE* Value = Frame.Locals + Out->Property->Offset;
         if (Out->Variable.IsBit())
             Out->Variable.PutBit(*reinterpret_cast<const UBOOL*>(Value));
-        else if (BYTE* Place = Out->Variable.GetPlace())
+        else if (BYTE* Address = Out->Variable.GetPlace())
         {
-            CopyValue(Out->Variable.GetType(), Place, Value);
-            FEvaluator::CheckClass(Frame, Place, Out->Variable.GetType());
+            CopyValue(Out->Variable.GetType(), Address, Value);
+            FEvaluator::CheckClass(Frame, Address, Out->Variable.GetType());
         }
     }
 }
@@ -137,17 +137,17 @@ KV_REGISTERS static BYTE* ReadParms(BYTE* Code, FFrame& Caller, FActivation& Cal
         if (*Code == EX_EndFunctionParms)
             break;
         const UProperty* Parm = *Next;
-        BYTE* Place = Callee.Frame.Locals + Parm->Offset;
+        BYTE* Address = Callee.Frame.Locals + Parm->Offset;
         if (Parm->ValueKind == VALUE_Number && !(Parm->PropertyFlags & PROP_OutParm) && IsPlain)
         {
-            Code = FEvaluator::NumberInto(Code, Caller, reinterpret_cast<DWORD*>(Place));
+            Code = FEvaluator::NumberInto(Code, Caller, reinterpret_cast<DWORD*>(Address));
             continue;
         }
         Caller.Code = Code;
         if (Parm->PropertyFlags & PROP_OutParm)
             Callee.ReadOutParm(Caller, Parm);
         else
-            ReadInto(Caller, Place, Parm);
+            ReadInto(Caller, Address, Parm);
         Code = Caller.Code;
     }
     return FEvaluator::FinishCall(Code, Caller);

@@ -65,7 +65,7 @@ static void DeclareMember(UClass* Class, const FClassRow& Row)
 {
     const FString Declaration =
         FString::Printf(TEXT("%s %s %s[%i]"), Row.Modifiers, *GetScriptType(Row.Text), Row.Name, Row.Count);
-    DeclareProperty(Class, *Declaration)->Offset = Row.Place;
+    DeclareProperty(Class, *Declaration)->Offset = Row.Value;
 }
 
 static void DeclareFlags(UClass* Class, const FClassRow& Row)
@@ -73,10 +73,10 @@ static void DeclareFlags(UClass* Class, const FClassRow& Row)
     for (INT Bit = Row.FirstBit; Bit < Row.FirstBit + Row.Count; Bit++)
     {
         const FString Name =
-            Row.Name ? FString(Row.Name) : FString::Printf(TEXT("Spare%i_%i"), Row.Place, Bit);
+            Row.Name ? FString(Row.Name) : FString::Printf(TEXT("Spare%i_%i"), Row.Value, Bit);
         const FString Declaration = FString::Printf(TEXT("%s bool %s"), Row.Modifiers, *Name);
         UBoolProperty* Property = CastChecked<UBoolProperty>(DeclareProperty(Class, *Declaration));
-        Property->Offset = Row.Place;
+        Property->Offset = Row.Value;
         Property->BitMask = 1u << Bit;
     }
 }
@@ -192,16 +192,16 @@ static void DeclareType(UClass* Class, const FClassRow& Row)
     {
         UStruct* Super = Row.Modifiers ? FindObject<UStruct>(Class, Row.Modifiers) : nullptr;
         const UStruct* Struct = DeclareStruct(Class, Row.Name, Row.Text, Super);
-        if (Struct->PropertiesSize != Row.Place)
+        if (Struct->PropertiesSize != Row.Value)
             GError->Logf(TEXT("%s has %i bytes in script, %i in native code"), Struct->GetFullName(),
-                         Struct->PropertiesSize, Row.Place);
+                         Struct->PropertiesSize, Row.Value);
     }
 }
 
 static void DeclareFunction(UClass* Class, const FClassRow& Row)
 {
     if (Row.Kind == FClassRow::Function)
-        DeclareNative(Class, Row.Place, Row.Name, Row.Text, Row.Modifiers);
+        DeclareNative(Class, Row.Value, Row.Name, Row.Text, Row.Modifiers);
     else if (Row.Kind == FClassRow::Event)
         DeclareEvent(Class, Row.Name, Row.Text);
 }

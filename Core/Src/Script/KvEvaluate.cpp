@@ -154,11 +154,11 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src)
     }
 }
 
-void FEvaluator::CheckClass(FFrame& Stack, void* Place, const FValueType& Type)
+void FEvaluator::CheckClass(FFrame& Stack, void* Address, const FValueType& Type)
 {
     if (Type.Kind != VALUE_Object || !Type.Property)
         return;
-    UObject*& Object = *static_cast<UObject**>(Place);
+    UObject*& Object = *static_cast<UObject**>(Address);
     if (!Object)
         return;
     const UClass* Needed = static_cast<const UObjectProperty*>(Type.Property)->PropertyClass;
@@ -176,11 +176,11 @@ void FEvaluator::CheckClass(FFrame& Stack, void* Place, const FValueType& Type)
                Needed->GetName());
 }
 
-void FEvaluator::EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type)
+void FEvaluator::EvaluateInto(FFrame& Stack, void* Address, const FValueType& Type)
 {
-    FTarget Target(Place, Type);
+    FTarget Target(Address, Type);
     Evaluate(Stack.Object, Stack, Target);
-    CheckClass(Stack, Place, Type);
+    CheckClass(Stack, Address, Type);
 }
 
 // ---- Expressions -------------------------------------------------------------------------------------------
@@ -236,7 +236,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
         {
         case EX_LocalVariable:
         case EX_InstanceVariable:
-            if (const BYTE* Place = FindNamed(Stack.Code, Stack, Context))
+            if (const BYTE* Address = FindNamed(Stack.Code, Stack, Context))
             {
                 UProperty* Property = Peek<UProperty*>(Stack.Code + 1);
                 if (Property->ValueKind != VALUE_Bit && HasPlace(Property))
@@ -245,7 +245,7 @@ void FEvaluator::Evaluate(UObject* Context, FFrame& Stack, FTarget& Target)
                     GProperty = Property;
                     const FValueType Type = {Property->ValueKind, Property->ElementSize, Property};
                     if (void* Dest = Target.Accept(Stack, Type))
-                        CopyValue(Type, Dest, Place);
+                        CopyValue(Type, Dest, Address);
                     return;
                 }
             }

@@ -21,16 +21,18 @@ void CopyValue(const FValueType& Type, void* Dest, const void* Src);
 class FTarget
 {
 public:
-    FTarget(void* InPlace, const FValueType& InType) : Place(static_cast<BYTE*>(InPlace)), Type(InType) {}
+    FTarget(void* InAddress, const FValueType& InType) : Address(static_cast<BYTE*>(InAddress)), Type(InType)
+    {
+    }
 
     // For any type: the caller guarantees enough room.
-    explicit FTarget(void* InPlace) : FTarget(InPlace, {VALUE_None, 0, nullptr}) {}
+    explicit FTarget(void* InAddress) : FTarget(InAddress, {VALUE_None, 0, nullptr}) {}
 
     // Returns the address for a value of this type. A type mismatch is a fatal script error.
     void* Accept(FFrame& Stack, const FValueType& Value)
     {
         if (Type.Kind == Value.Kind && Type.Kind <= VALUE_String && !IsScratch) [[likely]]
-            return Place;
+            return Address;
         return AcceptOther(Stack, Value);
     }
 
@@ -43,7 +45,7 @@ public:
 protected:
     void* AcceptOther(FFrame& Stack, const FValueType& Value);
 
-    BYTE* Place;
+    BYTE* Address;
     FValueType Type;
     UBOOL IsScratch = 0;
 };
@@ -55,13 +57,13 @@ public:
     FScratch() : FTarget(nullptr) { IsScratch = 1; }
     ~FScratch()
     {
-        if (Place)
+        if (Address)
             Release();
     }
     FScratch(const FScratch&) = delete;
     FScratch& operator=(const FScratch&) = delete;
 
-    BYTE* GetData() { return Place; } // null if there was no value
+    BYTE* GetData() { return Address; } // null if there was no value
     const FValueType& GetType() const { return Type; }
 
     // minimum size of the cleared memory: shorter values are followed by zeros
@@ -136,7 +138,7 @@ public:
     // Values. Variables and calls without an explicit object refer to the context object.
     static void Evaluate(UObject* Context, FFrame& Stack, FTarget& Target);
     // also checks the class of an object
-    static void EvaluateInto(FFrame& Stack, void* Place, const FValueType& Type);
+    static void EvaluateInto(FFrame& Stack, void* Address, const FValueType& Type);
 
     // Evaluates a byte, number, name or object. An expression without a value gives Default.
     static DWORD Scalar(UObject* Context, FFrame& Stack, EValueKind Kind, DWORD Default = 0);
@@ -148,7 +150,7 @@ public:
 
     // Fast evaluation of numbers, which works only while no token is replaced (KvNativeTable.h). An
     // expression without a value leaves the destination unchanged.
-    static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Place);
+    static BYTE* NumberInto(BYTE* Code, FFrame& Stack, DWORD* Address);
 
     // Finds the variable that the expression names. If it names none, its value goes to Values.
     static void Locate(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
@@ -187,11 +189,11 @@ public:
 
     // Types
     static UBOOL IsSameType(const UProperty* A, const UProperty* B);
-    static void CheckClass(FFrame& Stack, void* Place,
+    static void CheckClass(FFrame& Stack, void* Address,
                            const FValueType& Type); // checks objects only
 
 private:
-    KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Place);
+    KV_REGISTERS static BYTE* ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address);
     static UObject* ContextObject(UObject* Context, FFrame& Stack, FTarget& Values);
     static KV_INLINE void LocateNamed(UObject* Context, FFrame& Stack, FVariable& Variable);
     static void LocateMember(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Values);
@@ -201,12 +203,12 @@ private:
     static void RunReplaced(UObject* Context, FFrame& Stack, FVariable& Variable, FTarget& Target);
 };
 
-KV_INLINE BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame& Stack, DWORD* Place)
+KV_INLINE BYTE* FEvaluator::NumberInto(BYTE* Code, FFrame& Stack, DWORD* Address)
 {
     const BYTE* Variable = *Code == EX_LocalVariable ? FindNamed(Code, Stack, nullptr) : nullptr;
     if (!Variable || Peek<UProperty*>(Code + 1)->ValueKind != VALUE_Number)
-        return ComputedInto(Code, Stack, Place);
-    *Place = *reinterpret_cast<const DWORD*>(Variable);
+        return ComputedInto(Code, Stack, Address);
+    *Address = *reinterpret_cast<const DWORD*>(Variable);
     return Code + NAMED_Length;
 }
 

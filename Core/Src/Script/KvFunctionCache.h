@@ -40,8 +40,8 @@ private:
     static FEntry& GetEntry(const UObject* Object, FName Name, const UState* State)
     {
         const uintptr_t Class = reinterpret_cast<uintptr_t>(Object->GetClass());
-        const uintptr_t Place = reinterpret_cast<uintptr_t>(State);
-        return Entries[(std::bit_cast<uintptr_t>(Name) >> 4 ^ Class >> 6 ^ Place >> 5) % Size];
+        const uintptr_t Bits = reinterpret_cast<uintptr_t>(State);
+        return Entries[(std::bit_cast<uintptr_t>(Name) >> 4 ^ Class >> 6 ^ Bits >> 5) % Size];
     }
 
     static constexpr INT Size = 1024;

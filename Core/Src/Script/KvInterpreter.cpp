@@ -34,8 +34,8 @@ static KV_INLINE DWORD ToBits(T Value)
 // Finds only variables of one kind
 static KV_INLINE BYTE* FindNamed(const BYTE* Code, const FFrame& Stack, UObject* Context, EValueKind Kind)
 {
-    BYTE* Place = FindNamed(Code, Stack, Context);
-    return Place && Peek<UProperty*>(Code + 1)->ValueKind == Kind ? Place : nullptr;
+    BYTE* Address = FindNamed(Code, Stack, Context);
+    return Address && Peek<UProperty*>(Code + 1)->ValueKind == Kind ? Address : nullptr;
 }
 
 constexpr INT MEMBER_Length =
@@ -44,15 +44,15 @@ constexpr INT MEMBER_Length =
 // Returns the address of a struct member, if the struct is a variable of the function or the object
 static KV_INLINE BYTE* FindMember(const BYTE* Code, const FFrame& Stack, UObject* Context)
 {
-    BYTE* Place = FindNamed(Code + NAMED_Length, Stack, Context);
+    BYTE* Address = FindNamed(Code + NAMED_Length, Stack, Context);
     const UProperty* Member = Peek<UProperty*>(Code + 1);
-    if (!Place || !Member)
+    if (!Address || !Member)
         return nullptr;
     const UStructProperty* Owner = Peek<UStructProperty*>(Code + NAMED_Length + 1);
     if ((Owner->ValueKind != VALUE_Plain && Owner->ValueKind != VALUE_Struct) ||
         Owner->Struct != Member->GetOuter())
         return nullptr;
-    return Place + Member->Offset;
+    return Address + Member->Offset;
 }
 
 // ---- Objects -----------------------------------------------------------------------------------------------
@@ -77,10 +77,10 @@ KV_REGISTERS static QWORD ObjectAt(BYTE* Code, FFrame& Stack, UObject* Context)
         return ObjectAt(Owner.GetCode() + CONTEXT_Length, Stack,
                         reinterpret_cast<UObject*>(Owner.GetValue()));
     }
-    const BYTE* Place = FindNamed(Code, Stack, Context, VALUE_Object);
-    if (!Place)
+    const BYTE* Address = FindNamed(Code, Stack, Context, VALUE_Object);
+    if (!Address)
         return 0;
-    return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
+    return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
 }
 
 // Switches to the object of a Context token, if that is a simple path.
@@ -109,10 +109,10 @@ template<class T>
 static KV_INLINE T OperandAt(BYTE*& Code, FFrame& Stack)
 {
     if (*Code == EX_LocalVariable) [[likely]]
-        if (const BYTE* Place = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
+        if (const BYTE* Address = FindNamed(Code, Stack, nullptr, VALUE_Number)) [[likely]]
         {
             Code += NAMED_Length;
-            return *reinterpret_cast<const T*>(Place);
+            return *reinterpret_cast<const T*>(Address);
         }
     const FOutcome Outcome = NumberAt(Code, Stack, Stack.Object);
     Code = Outcome.GetCode();
@@ -147,25 +147,25 @@ static KV_INLINE QWORD InlineNumberAt(BYTE* Code, FFrame& Stack, UObject* Contex
     switch (*Code)
     {
     case EX_LocalVariable:
-        if (const BYTE* Place = FindNamed(Code, Stack, nullptr, VALUE_Number))
-            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
+        if (const BYTE* Address = FindNamed(Code, Stack, nullptr, VALUE_Number))
+            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
         break;
     case EX_InstanceVariable:
-        if (const BYTE* Place = FindNamed(Code, Stack, Context, VALUE_Number))
-            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Place));
+        if (const BYTE* Address = FindNamed(Code, Stack, Context, VALUE_Number))
+            return FOutcome(Code + NAMED_Length, *reinterpret_cast<const DWORD*>(Address));
         break;
     case EX_StructMember:
-        if (const BYTE* Place = FindMember(Code, Stack, Context))
+        if (const BYTE* Address = FindMember(Code, Stack, Context))
             if (Peek<UProperty*>(Code + 1)->ValueKind == VALUE_Number)
-                return FOutcome(Code + MEMBER_Length, *reinterpret_cast<const DWORD*>(Place));
+                return FOutcome(Code + MEMBER_Length, *reinterpret_cast<const DWORD*>(Address));
         break;
     case EX_BoolVariable:
     {
-        const BYTE* Place = FindNamed(Code + 1, Stack, Context, VALUE_Bit);
-        if (!Place)
+        const BYTE* Address = FindNamed(Code + 1, Stack, Context, VALUE_Bit);
+        if (!Address)
             break;
         const DWORD BitMask = Peek<UBoolProperty*>(Code + 2)->BitMask;
-        return FOutcome(Code + 1 + NAMED_Length, (*reinterpret_cast<const DWORD*>(Place) & BitMask) != 0);
+        return FOutcome(Code + 1 + NAMED_Length, (*reinterpret_cast<const DWORD*>(Address) & BitMask) != 0);
     }
     case EX_Context:
         if (EnterContext(Code, Stack, Context))
@@ -217,10 +217,10 @@ KV_REGISTERS static QWORD NumberAt(BYTE* Code, FFrame& Stack, UObject* Context)
     return InlineNumberAt(Code, Stack, Context);
 }
 
-static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD* Place)
+static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD* Address)
 {
     Stack.Code = Code;
-    FTarget Target(Place, FValueType::Of<INT>());
+    FTarget Target(Address, FValueType::Of<INT>());
     if (*Code != EX_VirtualFunction && *Code != EX_FinalFunction && *Code != EX_GlobalFunction)
     {
         FEvaluator::Evaluate(Context, Stack, Target);
@@ -229,13 +229,13 @@ static BYTE* OtherNumberInto(BYTE* Code, FFrame& Stack, UObject* Context, DWORD*
     UFunction* Function = FEvaluator::ReadFunction(Context, Stack);
     const UProperty* Return = Function->ReturnProperty;
     if (!Function->iNative && Return && Return->ValueKind == VALUE_Number)
-        Context->CallFunction(Stack, Place, Function); // needs no type check
+        Context->CallFunction(Stack, Address, Function); // needs no type check
     else
         FEvaluator::Call(Context, Stack, Function, Target);
     return Stack.Code;
 }
 
-KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Place)
+KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Address)
 {
     UObject* Context = Stack.Object;
     while (*Code == EX_Context && EnterContext(Code, Stack, Context))
@@ -248,11 +248,11 @@ KV_REGISTERS BYTE* FEvaluator::ComputedInto(BYTE* Code, FFrame& Stack, DWORD* Pl
     case EX_Nothing:
     case EX_EndFunctionParms:
     case EX_Context:
-    case EX_ClassContext: return OtherNumberInto(Code, Stack, Context, Place);
+    case EX_ClassContext: return OtherNumberInto(Code, Stack, Context, Address);
     default: break;
     }
     const FOutcome Number = InlineNumberAt(Code, Stack, Context);
-    *Place = Number.GetValue();
+    *Address = Number.GetValue();
     return Number.GetCode();
 }
 

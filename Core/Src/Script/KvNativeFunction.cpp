@@ -25,13 +25,13 @@ static UBOOL AreQuiet(const BYTE* Code)
 
 FTextParm::FTextParm(FFrame& Stack)
 {
-    const BYTE* Place = FReplacedTokens::HasAny() ? nullptr : FindNamed(Stack.Code, Stack, Stack.Object);
-    if (!Place || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String ||
+    const BYTE* Address = FReplacedTokens::HasAny() ? nullptr : FindNamed(Stack.Code, Stack, Stack.Object);
+    if (!Address || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String ||
         !AreQuiet(Stack.Code + NAMED_Length))
     {
         Stack.ReadValue(&Value, FValueType::Of<FString>());
         return;
     }
-    Variable = reinterpret_cast<const FString*>(Place);
+    Variable = reinterpret_cast<const FString*>(Address);
     Stack.Code += NAMED_Length;
 }

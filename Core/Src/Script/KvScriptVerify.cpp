@@ -44,20 +44,20 @@ private:
     // Called while walking the script
     void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) override;
     void CheckPlace(BYTE Token, UBOOL IsStatement);
-    void CheckOperand(EOperand Kind, const INT* Place);
+    void CheckOperand(EOperand Kind, const INT* Address);
     void AddPlaceAhead(INT Operand, INT Token);
     void CheckLength(INT Length, INT From);
     void CheckParms(INT Parm);
     void CheckNative(BYTE Token, const INT* Places);
-    void AddLabels(INT Place);
+    void AddLabels(INT Position);
 
     // Checks after the walk
-    void CheckDestination(INT Place, INT Token = INDEX_NONE);
+    void CheckDestination(INT Position, INT Token = INDEX_NONE);
     void CheckReplication(UStruct* Owner);
 
     struct FDestination
     {
-        INT Place;
+        INT Position;
         INT Token; // the token expected there, or INDEX_NONE
     };
     TArray<FDestination> Destinations;
@@ -73,7 +73,7 @@ void FScriptVerifier::Verify()
     while (Code < Struct.Script.Num())
         Expression();
     for (const FDestination& To : Destinations)
-        CheckDestination(To.Place, To.Token);
+        CheckDestination(To.Position, To.Token);
     const UState* State = Cast<UState>(&Struct);
     if (State && State->LabelTableOffset != NO_LABELS)
         CheckDestination(State->LabelTableOffset - 1, EX_LabelTable);
@@ -114,39 +114,39 @@ void FScriptVerifier::CheckPlace(BYTE Token, UBOOL IsStatement)
         Fail(TEXT("a local variable stands outside of a function"));
 }
 
-void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Place)
+void FScriptVerifier::CheckOperand(EOperand Kind, const INT* Address)
 {
     for (const FReferenceRow& Row : ReferenceRows)
     {
         if (Row.Kind != Kind)
             continue;
         UObject* Object;
-        std::memcpy(&Object, &Struct.Script(*Place), sizeof(Object));
+        std::memcpy(&Object, &Struct.Script(*Address), sizeof(Object));
         if (Object && !Object->IsA(Row.GetClass()))
             Fail(TEXT("a reference is of the wrong class"));
     }
     switch (Kind)
     {
     case OPERAND_Expr:
-        if (Struct.Script(*Place) == EX_EndFunctionParms)
+        if (Struct.Script(*Address) == EX_EndFunctionParms)
             Fail(StrayEnd);
         break;
-    case OPERAND_Target: Destinations.AddItem({GetWord(*Place), INDEX_NONE}); break;
+    case OPERAND_Target: Destinations.AddItem({GetWord(*Address), INDEX_NONE}); break;
     case OPERAND_NextCase:
-        if (GetWord(*Place) != CASE_Default)
-            AddPlaceAhead(*Place, EX_Case);
+        if (GetWord(*Address) != CASE_Default)
+            AddPlaceAhead(*Address, EX_Case);
         break;
     case OPERAND_LoopEnd:
         // Refuses a byte that looks like debug information behind a skipped call, as the script machine would
         // misinterpret it.
-        if (FEvaluator::IsDebugInfo(&Struct.Script(*Place)))
+        if (FEvaluator::IsDebugInfo(&Struct.Script(*Address)))
             Fail(TEXT("the end of a loop reads like debug information"));
-        AddPlaceAhead(*Place, INDEX_NONE);
-        Destinations.AddItem({GetWord(*Place) + 1, INDEX_NONE}); // where execution continues after the loop
+        AddPlaceAhead(*Address, INDEX_NONE);
+        Destinations.AddItem({GetWord(*Address) + 1, INDEX_NONE}); // where execution continues after the loop
         break;
-    case OPERAND_Length: CheckLength(GetWord(*Place), Place[2]); break;
-    case OPERAND_Parms: CheckParms(*Place); break;
-    case OPERAND_Labels: AddLabels(*Place); break;
+    case OPERAND_Length: CheckLength(GetWord(*Address), Address[2]); break;
+    case OPERAND_Parms: CheckParms(*Address); break;
+    case OPERAND_Labels: AddLabels(*Address); break;
     default: break;
     }
 }
@@ -192,24 +192,24 @@ void FScriptVerifier::CheckNative(BYTE Token, const INT* Places)
         Fail(TEXT("an operator lacks its operands"));
 }
 
-void FScriptVerifier::AddLabels(INT Place)
+void FScriptVerifier::AddLabels(INT Position)
 {
-    for (;; Place += sizeof(FLabelEntry))
+    for (;; Position += sizeof(FLabelEntry))
     {
         FLabelEntry Label;
-        std::memcpy(static_cast<void*>(&Label), &Struct.Script(Place), sizeof(Label));
+        std::memcpy(static_cast<void*>(&Label), &Struct.Script(Position), sizeof(Label));
         if (Label.Name == NAME_None)
             return;
         Destinations.AddItem({Label.CodeOffset, INDEX_NONE});
     }
 }
 
-void FScriptVerifier::CheckDestination(INT Place, INT Token)
+void FScriptVerifier::CheckDestination(INT Position, INT Token)
 {
-    if (Statements.IsValidIndex(Place) && Statements(Place) &&
-        (Token == INDEX_NONE || Struct.Script(Place) == Token))
+    if (Statements.IsValidIndex(Position) && Statements(Position) &&
+        (Token == INDEX_NONE || Struct.Script(Position) == Token))
         return;
-    Code = Place;
+    Code = Position;
     Fail(TEXT("no statement begins there"));
 }
 

@@ -111,17 +111,17 @@ BYTE FScriptWalk::Expression()
 
     Depth++;
     INT Places[MAX_OPERANDS + 1];
-    INT* Place = Places;
+    INT* Address = Places;
     for (const EOperand Kind : *Operands)
     {
         if (Kind == OPERAND_None)
             break;
-        *Place++ = Code;
+        *Address++ = Code;
         Operand(Kind, Token);
         if (Kind == OPERAND_NextCase && GetWord(Code - 2) == CASE_Default)
             break;
     }
-    *Place = Code;
+    *Address = Code;
     Depth--;
     Passed(Token, *Operands, Places, Depth == 0);
     return Token;

@@ -54,7 +54,7 @@ protected:
     virtual void Passed(BYTE Token, const FTokenOperands& Operands, const INT* Places, UBOOL IsStatement) {}
 
     [[noreturn]] void Fail(const TCHAR* Reason) const;
-    INT GetWord(INT Place) const { return Struct.Script(Place) | Struct.Script(Place + 1) << 8; }
+    INT GetWord(INT Position) const { return Struct.Script(Position) | Struct.Script(Position + 1) << 8; }
 
     UStruct& Struct;
 

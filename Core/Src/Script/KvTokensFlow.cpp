@@ -27,9 +27,9 @@ void FEvaluator::Let(FFrame& Stack)
     if (!Value.GetData())
         return;
     FTarget Target(Variable.GetPlace(), Variable.GetType());
-    void* Place = Target.Accept(Stack, Value.GetType());
-    CopyValue(Variable.GetType(), Place, Value.GetData());
-    CheckClass(Stack, Place, Variable.GetType());
+    void* Address = Target.Accept(Stack, Value.GetType());
+    CopyValue(Variable.GetType(), Address, Value.GetData());
+    CheckClass(Stack, Address, Variable.GetType());
 }
 
 void FEvaluator::LetBool(FFrame& Stack)

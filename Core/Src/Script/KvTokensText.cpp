@@ -115,11 +115,11 @@ void FTextBuilder::Read(FFrame& Stack)
         case EX_LocalVariable:
         case EX_InstanceVariable:
         {
-            const BYTE* Place = FindNamed(Stack.Code, Stack, Stack.Object);
-            if (!Place || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String)
+            const BYTE* Address = FindNamed(Stack.Code, Stack, Stack.Object);
+            if (!Address || Peek<UProperty*>(Stack.Code + 1)->ValueKind != VALUE_String)
                 break;
             Stack.Code += NAMED_Length;
-            return Append(*reinterpret_cast<const FString*>(Place));
+            return Append(*reinterpret_cast<const FString*>(Address));
         }
         case EX_StringConst: Stack.Code++; return ReadConstant(Stack);
         case EX_UnicodeStringConst: Stack.Code++; return ReadWideConstant(Stack);
@@ -185,15 +185,15 @@ void FTextBuilder::Store(FString& Result) const
 #define KV_TEXT_TOKEN(Name, ...)                                                                             \
     void UObject::exec##Name(FFrame& Stack, void* Result)                                                    \
     {                                                                                                        \
-        FString& Place = *static_cast<FString*>(Result);                                                     \
+        FString& String = *static_cast<FString*>(Result);                                                    \
         FTextBuilder Text;                                                                                   \
         __VA_ARGS__;                                                                                         \
-        Text.Store(Place);                                                                                   \
+        Text.Store(String);                                                                                  \
     }
 KV_TEXT_TOKEN(StringConst, Text.ReadConstant(Stack))
 KV_TEXT_TOKEN(UnicodeStringConst, Text.ReadWideConstant(Stack))
-KV_TEXT_TOKEN(Concat_StringString, Text.KeepFirst(Stack, Place), Text.ReadJoin(Stack, 0))
-KV_TEXT_TOKEN(At_StringString, Text.KeepFirst(Stack, Place), Text.ReadJoin(Stack, 1))
+KV_TEXT_TOKEN(Concat_StringString, Text.KeepFirst(Stack, String), Text.ReadJoin(Stack, 0))
+KV_TEXT_TOKEN(At_StringString, Text.KeepFirst(Stack, String), Text.ReadJoin(Stack, 1))
 
 void UObject::execEatString(FFrame& Stack, void* Result)
 {

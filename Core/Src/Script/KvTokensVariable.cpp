@@ -15,7 +15,7 @@ struct FVariable::FElement
     FArray* Array;
     INT Index;
     const UProperty* Inner;
-    BYTE* Place;
+    BYTE* Variable;
 
     BYTE* Find();
 };
@@ -36,10 +36,10 @@ BYTE* FVariable::FElement::Find()
 {
     if (Outer)
     {
-        const INT Offset = INT(reinterpret_cast<BYTE*>(Array) - Outer->Place);
+        const INT Offset = INT(reinterpret_cast<BYTE*>(Array) - Outer->Variable);
         Array = reinterpret_cast<FArray*>(Outer->Find() + Offset);
     }
-    return Place = GetElement(*Array, Index, Inner->ElementSize);
+    return Variable = GetElement(*Array, Index, Inner->ElementSize);
 }
 
 FVariable::~FVariable()
@@ -52,7 +52,7 @@ BYTE* FVariable::GetPlace()
 {
     if (Element)
     {
-        const INT Offset = INT(Address - Element->Place);
+        const INT Offset = INT(Address - Element->Variable);
         Address = Element->Find() + Offset;
     }
     return Address;
@@ -60,9 +60,9 @@ BYTE* FVariable::GetPlace()
 
 void FVariable::PutObject(FFrame& Stack, UObject* Value)
 {
-    BYTE* Place = GetPlace();
-    *reinterpret_cast<UObject**>(Place) = Value;
-    FEvaluator::CheckClass(Stack, Place, GetType());
+    BYTE* Address = GetPlace();
+    *reinterpret_cast<UObject**>(Address) = Value;
+    FEvaluator::CheckClass(Stack, Address, GetType());
 }
 
 UBOOL FVariable::GetBit() const
@@ -237,20 +237,20 @@ void FEvaluator::LocateDynamicElement(UObject* Context, FFrame& Stack, FVariable
     FArray& Array = *reinterpret_cast<FArray*>(Variable.Address);
     const UProperty* Inner = static_cast<const UArrayProperty*>(Variable.Property)->Inner;
     const INT Num = Array.Num();
-    BYTE* Place = Index >= 0 || Num ? GetElement(Array, Max(Index, 0), Inner->ElementSize) : nullptr;
-    if (Index < 0 || !Place)
+    BYTE* Address = Index >= 0 || Num ? GetElement(Array, Max(Index, 0), Inner->ElementSize) : nullptr;
+    if (Index < 0 || !Address)
         Stack.Logf(TEXT("Accessed array out of bounds (%i/%i)"), Index, Num);
-    Variable.Address = Place;
+    Variable.Address = Address;
     Variable.Property = Inner;
     Variable.Kind = Inner->ValueKind;
-    if (!Place)
+    if (!Address)
         return Values.Clear(Inner->ElementSize);
     if (Variable.IsWritten)
     {
         if (!Variable.Element)
             Variable.Mark = FMemMark(GMem);
         Variable.Element =
-            new (GMem) FVariable::FElement{Variable.Element, &Array, Max(Index, 0), Inner, Place};
+            new (GMem) FVariable::FElement{Variable.Element, &Array, Max(Index, 0), Inner, Address};
     }
 }
 
@@ -277,15 +277,15 @@ void FEvaluator::LocateMember(UObject* Context, FFrame& Stack, FVariable& Variab
     Locate(Context, Stack, Variable, Value);
     GProperty = const_cast<UProperty*>(Member);
 
-    BYTE* Place = Variable.Address ? Variable.Address : Value.GetData();
-    if (!Place)
+    BYTE* Address = Variable.Address ? Variable.Address : Value.GetData();
+    if (!Address)
         return Values.Clear(Member->GetSize());
     if (!HasMember(Variable.Address ? Variable.GetType() : Value.GetType(), Member))
         Stack.Logf(NAME_Critical, TEXT("%s doesn't belong here"), Member->GetFullName());
 
     FVariable Copied;
     FVariable& Found = Variable.Address ? Variable : Copied;
-    Found.Address = Place + Member->Offset;
+    Found.Address = Address + Member->Offset;
     Found.Property = Member;
     Found.Kind = Member->ValueKind;
     if (&Found == &Copied)

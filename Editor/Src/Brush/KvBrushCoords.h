@@ -7,13 +7,13 @@ class FBrushCoords
 public:
     explicit FBrushCoords(ABrush* InBrush) : Brush(InBrush) { Brush->BuildCoords(&Forth, &Back); }
 
-    FVector ToWorld(const FVector& Place) const
+    FVector ToWorld(const FVector& Point) const
     {
-        return (Place - Brush->PrePivot).TransformVectorBy(Forth.PointXform) + Brush->Location;
+        return (Point - Brush->PrePivot).TransformVectorBy(Forth.PointXform) + Brush->Location;
     }
-    FVector ToBrush(const FVector& Place) const
+    FVector ToBrush(const FVector& Point) const
     {
-        return (Place - Brush->Location).TransformVectorBy(Back.PointXform) + Brush->PrePivot;
+        return (Point - Brush->Location).TransformVectorBy(Back.PointXform) + Brush->PrePivot;
     }
     FPlane ToBrush(const FPlane& Plane) const
     {

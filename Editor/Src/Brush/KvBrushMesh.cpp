@@ -26,10 +26,10 @@ FBrushMesh::FBrushMesh(const TArray<FPoly>& InPolys) : Polys(InPolys)
         AddCornersOnEdges(Face);
 }
 
-INT FBrushMesh::Find(const FVector& Place) const
+INT FBrushMesh::Find(const FVector& Point) const
 {
     for (size_t i = 0; i < Corners.size(); i++)
-        if ((Corners[i] - Place).SizeSquared() < SamePlace * SamePlace)
+        if ((Corners[i] - Point).SizeSquared() < SamePlace * SamePlace)
             return INT(i);
     return INDEX_NONE;
 }

@@ -15,7 +15,7 @@ public:
     explicit FBrushMesh(const TArray<FPoly>& InPolys);
 
     const std::vector<FVector>& GetCorners() const { return Corners; }
-    INT Find(const FVector& Place) const; // index of the corner at this location, or INDEX_NONE
+    INT Find(const FVector& Point) const; // index of the corner at this location, or INDEX_NONE
 
     // Returns the shape with its corners at new locations. Splits faces that are no longer flat or convex.
     TArray<FPoly> Move(const std::vector<FVector>& Places) const;

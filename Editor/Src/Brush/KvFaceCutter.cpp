@@ -25,20 +25,20 @@ static UBOOL IsSame(const FVector& A, const FVector& B)
     return (A - B).SizeSquared() < 0.0001f;
 }
 
-void FFaceCutter::AddCorner(const FVector& Place, UBOOL bMoved)
+void FFaceCutter::AddCorner(const FVector& Point, UBOOL bMoved)
 {
-    if (!Ring.empty() && IsSame(Ring.back().Place, Place))
+    if (!Ring.empty() && IsSame(Ring.back().Location, Point))
         Ring.back().bMoved |= bMoved;
     else
-        Ring.push_back({Place, bMoved});
+        Ring.push_back({Point, bMoved});
 }
 
 void FFaceCutter::Cut()
 {
-    if (Ring.size() > 1 && IsSame(Ring.front().Place, Ring.back().Place))
+    if (Ring.size() > 1 && IsSame(Ring.front().Location, Ring.back().Location))
         Ring.pop_back();
     for (size_t i = 2; i < Ring.size(); i++)
-        Normal += (Ring[i - 1].Place - Ring[0].Place) ^ (Ring[i].Place - Ring[0].Place);
+        Normal += (Ring[i - 1].Location - Ring[0].Location) ^ (Ring[i].Location - Ring[0].Location);
     Normal = Normal.SafeNormal();
     while (Ring.size() > 3 && !IsWhole())
     {
@@ -71,7 +71,7 @@ UBOOL FFaceCutter::IsWhole() const
     INT NumCorners = 0;
     FVector Middle(0.f);
     for (const FCorner& Corner : Ring)
-        Middle += Corner.Place / FLOAT(Ring.size());
+        Middle += Corner.Location / FLOAT(Ring.size());
     for (size_t i = 0; i < Ring.size(); i++)
     {
         if (std::abs((At(i) - Middle) | Normal) > Flat)
@@ -98,7 +98,7 @@ size_t FFaceCutter::FindEar() const
         UBOOL bFree = Area > 0;
         for (const FCorner& Corner : Ring)
         {
-            const FVector& P = Corner.Place;
+            const FVector& P = Corner.Location;
             if (!IsSame(P, A) && !IsSame(P, B) && !IsSame(P, C))
                 bFree &= GetArea(A, B, P) < 0 || GetArea(B, C, P) < 0 || GetArea(C, A, P) < 0;
         }

@@ -10,16 +10,16 @@ class FFaceCutter
 public:
     FFaceCutter(const FPoly& InLook, TArray<FPoly>& InResult) : Look(InLook), Result(InResult) {}
 
-    void AddCorner(const FVector& Place, UBOOL bMoved = 0); // cuts moved corners off first
+    void AddCorner(const FVector& Point, UBOOL bMoved = 0); // cuts moved corners off first
     void Cut();                                             // adds nothing if the face has no area
 
 private:
     struct FCorner
     {
-        FVector Place;
+        FVector Location;
         UBOOL bMoved;
     };
-    const FVector& At(size_t i) const { return Ring[i % Ring.size()].Place; }
+    const FVector& At(size_t i) const { return Ring[i % Ring.size()].Location; }
     FLOAT GetArea(const FVector& A, const FVector& B, const FVector& C) const;
     UBOOL IsStraight(size_t i) const;
     UBOOL IsWhole() const;

@@ -96,12 +96,12 @@ static TArray<FVector> GetHull(const TArray<FVector>& Places, const FVector& Nor
     for (INT Half = 0; Half < 2; Half++)
     {
         const INT Start = Hull.Num(); // each half of the hull ends where the other one begins
-        for (const FVector& Place : Sorted)
+        for (const FVector& Point : Sorted)
         {
             while (Hull.Num() > Start + 1 &&
-                   (((Hull.Last() - Hull(Hull.Num() - 2)) ^ (Place - Hull.Last())) | Normal) <= 0)
+                   (((Hull.Last() - Hull(Hull.Num() - 2)) ^ (Point - Hull.Last())) | Normal) <= 0)
                 Hull.Pop();
-            Hull.AddItem(Place);
+            Hull.AddItem(Point);
         }
         Hull.Pop();
         std::reverse(Sorted.begin(), Sorted.end());

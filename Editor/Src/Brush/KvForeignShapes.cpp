@@ -184,11 +184,11 @@ TArray<FPoly> ReadAsc(const FString& AllText)
         {
             if (appAtoi(Rest) == 0)
                 Places.Empty();
-            FVector Place;
-            ReadLabel(Rest, TEXT("X:"), Place.X);
-            ReadLabel(Rest, TEXT("Y:"), Place.Y);
-            ReadLabel(Rest, TEXT("Z:"), Place.Z);
-            Places.AddItem(Place);
+            FVector Point;
+            ReadLabel(Rest, TEXT("X:"), Point.X);
+            ReadLabel(Rest, TEXT("Y:"), Point.Y);
+            ReadLabel(Rest, TEXT("Z:"), Point.Z);
+            Places.AddItem(Point);
         }
         else if (ParseCommand(&Rest, TEXT("FACE")) && appIsDigit(*Rest))
         {

@@ -19,8 +19,8 @@ static FTakenPlace GetTakenPlace(AActor* Actor, const FVector& Way)
         Box = FBox(0);
         EachCorner(Actor, [&](const FVector& Corner) { Box += Corner; });
     }
-    const FVector Place = (Box.Min + Box.Max) * 0.5f + Way;
-    return {Actor->GetClass(), appRound(Place.X), appRound(Place.Y), appRound(Place.Z)};
+    const FVector Point = (Box.Min + Box.Max) * 0.5f + Way;
+    return {Actor->GetClass(), appRound(Point.X), appRound(Point.Y), appRound(Point.Z)};
 }
 
 // Returns how far to move new copies. They stay where the text has them, unless equal actors are there

@@ -125,8 +125,8 @@ static void MirrorActors(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevic
         appThrowf(TEXT("X=-1, Y=-1 or Z=-1 tells the axis"));
     FVector Pivot(0.f);
     Editor.Mouse->GetPivot(Pivot);
-    const auto MirrorPlace = [&](FVector& Place)
-    { Place.Component(Axis) = 2 * Pivot.Component(Axis) - Place.Component(Axis); };
+    const auto MirrorPlace = [&](FVector& Point)
+    { Point.Component(Axis) = 2 * Pivot.Component(Axis) - Point.Component(Axis); };
     const auto Mirror = [&](AActor* Actor)
     {
         MirrorPlace(Actor->Location);

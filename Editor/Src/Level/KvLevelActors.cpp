@@ -61,7 +61,7 @@ static FBuiltFrom::EPart FindPart(const AActor* Actor)
 FBuiltFrom::FBuiltFrom(const AActor* Actor) : Part(FindPart(Actor))
 {
     const auto Add = [this](auto... Numbers) { (Values.push_back(DOUBLE(Numbers)), ...); };
-    const auto AddPlace = [&](const FVector& Place) { Add(Place.X, Place.Y, Place.Z); };
+    const auto AddPlace = [&](const FVector& Point) { Add(Point.X, Point.Y, Point.Z); };
     const auto AddTurn = [&](const FRotator& Turn)
     { Add(Turn.Pitch & 0xFFFF, Turn.Yaw & 0xFFFF, Turn.Roll & 0xFFFF); };
     if (Part == Nothing)
@@ -115,7 +115,7 @@ static void Note(UEditorEngine& Editor, const AActor* Actor, FBuiltFrom::EPart P
     switch (Part)
     {
     case FBuiltFrom::Nothing: break;
-    case FBuiltFrom::OwnLight: Editor.NoteMoverChange(); break;
+    case FBuiltFrom::OwnLight:
     case FBuiltFrom::Light: Editor.NoteLightChange(); break;
     case FBuiltFrom::Geometry: Editor.NoteBrushChange(); break;
     }

@@ -55,7 +55,7 @@ void UEditorEngine::FinishChange(UBOOL bKeep)
         KeepBuildOptions(*this, UndoTracker->GetComingState());
     else
         RestoreBuildOptions(*this);
-    const UBOOL bLights = std::exchange(bLightsChanged, 0) | std::exchange(bMoversChanged, 0);
+    const UBOOL bLights = std::exchange(bLightsChanged, 0);
     if (!EditLevel)
         return;
     if (bKeep && bLights)
@@ -74,6 +74,6 @@ void UEditorEngine::ApplyLight(const std::function<UBOOL(const AActor*)>& IsWant
     guard(UEditorEngine::ApplyLight);
     UpdateGeometry();
     GLevelLight->Build(BuildOptions, IsWanted);
-    bLightsChanged = bMoversChanged = 0;
+    bLightsChanged = 0;
     unguard;
 }

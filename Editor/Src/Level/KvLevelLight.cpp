@@ -42,8 +42,8 @@ static FBox FindShadow(AMover* Mover, INT Key)
     const FVector Low = Mover->Location - Box.Min, High = Box.Max - Mover->Location;
     const FVector Farthest(Max(std::abs(Low.X), std::abs(High.X)), Max(std::abs(Low.Y), std::abs(High.Y)),
                            Max(std::abs(Low.Z), std::abs(High.Z)));
-    const FVector Place = Mover->KeyBase + Mover->KeyOffsets[Min(Key, INT(std::size(Mover->KeyOffsets)) - 1)];
-    return FBox(Place, Place).ExpandBy(Farthest.Size());
+    const FVector Point = Mover->KeyBase + Mover->KeyOffsets[Min(Key, INT(std::size(Mover->KeyOffsets)) - 1)];
+    return FBox(Point, Point).ExpandBy(Farthest.Size());
 }
 
 static TArray<FLightCause> FindCauses(ULevel* Level, const std::function<UBOOL(const AActor*)>& IsMeant)

@@ -15,11 +15,11 @@ static UPackage* GetPlace(UEditorEngine& Editor, const TCHAR* Parms)
 {
     const FString Name = GetValue(Parms, TEXT("NAME=")), Group = GetValue(Parms, TEXT("GROUP="));
     FOpenPackages::CheckName(Name);
-    UPackage* Place = Editor.Packages->FindOrMake(GetValue(Parms, TEXT("PACKAGE=")));
+    UPackage* Package = Editor.Packages->FindOrMake(GetValue(Parms, TEXT("PACKAGE=")));
     if (Group)
-        Place = Editor.Packages->FindOrMakeGroup(Place, Group);
-    FOpenPackages::CheckNameIsFree(Name, Place);
-    return Place;
+        Package = Editor.Packages->FindOrMakeGroup(Package, Group);
+    FOpenPackages::CheckNameIsFree(Name, Package);
+    return Package;
 }
 
 // Imports FILE=. Kinds describes the files that can be imported; it is added to the error message.
@@ -29,14 +29,14 @@ static T* Import(UEditorEngine& Editor, const TCHAR* Parms, const FString& Kinds
     const FString File = GetFile(Parms);
     if (!appFileExists(*File))
         appThrowf(TEXT("There is no file %s"), *File);
-    UPackage* Place = GetPlace(Editor, Parms);
+    UPackage* Package = GetPlace(Editor, Parms);
     FComplaints Complaints;
-    UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Place, *GetValue(Parms, TEXT("NAME=")),
+    UObject* Object = UFactory::StaticImportObject(T::StaticClass(), Package, *GetValue(Parms, TEXT("NAME=")),
                                                    NewFlags, *File, nullptr, nullptr, nullptr, &Complaints);
     if (!Object)
         appThrowf(Kinds ? TEXT("%s can't be imported: %s. %s") : TEXT("%s can't be imported: %s"), *File,
                   *Complaints.First, *Kinds);
-    Editor.NotePackageChange(Place);
+    Editor.NotePackageChange(Package);
     return static_cast<T*>(Object);
 }
 
@@ -76,13 +76,13 @@ static void MakeTexture(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice
     if (!Class->IsChildOf(UTexture::StaticClass()) || (Class->ClassFlags & CLASS_Abstract))
         appThrowf(TEXT("No textures can be made of %s"), Class->GetFullName());
     const INT USize = GetSide(Parms, TEXT("USIZE=")), VSize = GetSide(Parms, TEXT("VSIZE="));
-    UPackage* Place = GetPlace(Editor, Parms);
+    UPackage* Package = GetPlace(Editor, Parms);
     UTexture* Texture = static_cast<UTexture*>(
-        UObject::StaticConstructObject(Class, Place, *GetValue(Parms, TEXT("NAME=")), NewFlags));
+        UObject::StaticConstructObject(Class, Package, *GetValue(Parms, TEXT("NAME=")), NewFlags));
     Texture->Init(USize, VSize);
     Texture->PostLoad();
     Texture->bContentChanged = 1;
-    Editor.NotePackageChange(Place);
+    Editor.NotePackageChange(Package);
     Editor.CurrentTexture = Texture;
 }
 

@@ -10,9 +10,9 @@ FShapeVertex& FShapeVertex::operator=(const FShapeVertex& Other)
     return *this = static_cast<const FVector&>(Other);
 }
 
-FShapeVertex& FShapeVertex::operator=(const FVector& Place)
+FShapeVertex& FShapeVertex::operator=(const FVector& Point)
 {
-    FVector::operator=(Place);
+    FVector::operator=(Point);
     return *this;
 }
 
@@ -26,10 +26,10 @@ void FShapeVertex::Select(UBOOL bSelect)
     }
 }
 
-static FVector Snap(const FVector& Place)
+static FVector Snap(const FVector& Point)
 {
     const FLOAT Grid = FLOAT(FShapeDrawing::GridSize);
-    return Place.GridSnap(FVector(Grid, Grid, Grid));
+    return Point.GridSnap(FVector(Grid, Grid, Grid));
 }
 
 void FShapeVertex::Drag(FLOAT MoveX, FLOAT MoveY)
@@ -97,7 +97,7 @@ void FSegment::CurveBlendingFunction(DOUBLE T, DOUBLE (&Weights)[4])
     Weights[3] = T * T * T;
 }
 
-void FSegment::Curve(DOUBLE T, FVector& Place) const
+void FSegment::Curve(DOUBLE T, FVector& Point) const
 {
     DOUBLE Weights[4];
     CurveBlendingFunction(T, Weights);
@@ -109,7 +109,7 @@ void FSegment::Curve(DOUBLE T, FVector& Place) const
         Y += Weights[i] * Points[i]->Y;
         Z += Weights[i] * Points[i]->Z;
     }
-    Place = FVector(FLOAT(X), FLOAT(Y), FLOAT(Z));
+    Point = FVector(FLOAT(X), FLOAT(Y), FLOAT(Z));
 }
 
 INT FSegment::GetNumPoints() const

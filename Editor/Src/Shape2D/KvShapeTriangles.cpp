@@ -50,11 +50,11 @@ void FShape::Tesselate(const FVector& Origin)
 void FShape::WalkRing()
 {
     std::vector<BYTE> IsUsed(Segments.size());
-    const auto Add = [this](const FVector& Place)
+    const auto Add = [this](const FVector& Point)
     {
         // Skips repeated points: corners may have been dragged onto each other.
-        if (TessVertices.empty() || TessVertices.back().Position != Place)
-            TessVertices.push_back({Place, {}});
+        if (TessVertices.empty() || TessVertices.back().Position != Point)
+            TessVertices.push_back({Point, {}});
     };
     std::vector<FVector> Points;
     for (size_t i = 0; i < Segments.size();)
@@ -69,8 +69,8 @@ void FShape::WalkRing()
         }
         else
             Add(Segment.Vertex[1]);
-        const FVector& Place = Segment.Vertex[0];
-        for (i = 0; i < Segments.size() && (IsUsed[i] || FVector(Segments[i].Vertex[1]) != Place); i++)
+        const FVector& Point = Segment.Vertex[0];
+        for (i = 0; i < Segments.size() && (IsUsed[i] || FVector(Segments[i].Vertex[1]) != Point); i++)
             ;
     }
     while (TessVertices.size() > 1 && TessVertices.back().Position == TessVertices[0].Position)
@@ -104,9 +104,9 @@ void FShape::FEdgeGrid::Make(const std::vector<FTessVertex>& Vertices)
     }
 }
 
-INT FShape::FEdgeGrid::GetCell(DOUBLE Place, INT Axis) const
+INT FShape::FEdgeGrid::GetCell(DOUBLE Position, INT Axis) const
 {
-    return Clamp(INT((Place - Corner[Axis]) / CellSize[Axis]), 0, Size - 1);
+    return Clamp(INT((Position - Corner[Axis]) / CellSize[Axis]), 0, Size - 1);
 }
 
 // Calls Visit for the cells along a line, row by row, until it returns true for one.
@@ -252,14 +252,14 @@ void FShape::FillTree()
 
 void FShape::AddTreeNode(INT Vertex)
 {
-    const FVector& Place = TessVertices[Vertex].Position;
+    const FVector& Point = TessVertices[Vertex].Position;
     INT* Link = nullptr;
     INT Axis = 0;
     for (INT Node = 0; Node != INDEX_NONE; Node = *Link, Axis = !Axis)
     {
         const INT Other = TreeNodes[Node].VertexIndex;
         const UBOOL IsBelow =
-            Other != INDEX_NONE && (&TessVertices[Other].Position.X)[Axis] > (&Place.X)[Axis];
+            Other != INDEX_NONE && (&TessVertices[Other].Position.X)[Axis] > (&Point.X)[Axis];
         Link = &TreeNodes[Node].Child[!IsBelow];
     }
     *Link = INT(TreeNodes.size());
@@ -286,10 +286,10 @@ struct FShape::FApexSearch
             if (Here.VertexIndex == INDEX_NONE)
                 continue;
             Try(Here.VertexIndex);
-            const FLOAT Place = (&Shape.TessVertices[Here.VertexIndex].Position.X)[Axis];
-            if (Place > Min[Axis])
+            const FLOAT Position = (&Shape.TessVertices[Here.VertexIndex].Position.X)[Axis];
+            if (Position > Min[Axis])
                 Visit(Here.Child[0], !Axis);
-            if (Place > Max[Axis])
+            if (Position > Max[Axis])
                 return;
         }
     }

@@ -32,8 +32,8 @@ static UBOOL FindShared(const FEdge& Edge, const FEdge& Other, FVector& From, FV
     const FVector Along = Way / Length;
     const FLOAT A = (Other.From - Edge.From) | Along, B = (Other.To - Edge.From) | Along;
     const FLOAT Low = Max(Min(A, B), 0.f), High = Min(Max(A, B), Length);
-    const auto IsOff = [&](const FVector& Place, FLOAT At)
-    { return (Place - Edge.From - Along * At).SizeSquared() > Slack * Slack; };
+    const auto IsOff = [&](const FVector& Point, FLOAT At)
+    { return (Point - Edge.From - Along * At).SizeSquared() > Slack * Slack; };
     if (High - Low < Least || IsOff(Other.From, A) || IsOff(Other.To, B))
         return 0;
     From = Edge.From + Along * Low;

@@ -3,10 +3,10 @@
 #include "KvOutline.h"
 #include "KvViewMap.h"
 
-static UBOOL IsOpen(const ULevel* Level, const FVector& Place)
+static UBOOL IsOpen(const ULevel* Level, const FVector& Point)
 {
     FCheckResult Hit;
-    return Level->Model->PointCheck(Hit, nullptr, Place, FVector(0, 0, 0), 0);
+    return Level->Model->PointCheck(Hit, nullptr, Point, FVector(0, 0, 0), 0);
 }
 
 // Moves the camera from the centre of a box backwards, against its view direction, until it is far enough or

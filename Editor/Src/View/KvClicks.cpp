@@ -53,10 +53,10 @@ FPicked FViewMouse::PickNext(UViewport* Viewport, FLOAT X, FLOAT Y, UBOOL bAgain
 // click in another view.
 void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLOAT X, FLOAT Y)
 {
-    FVector &Place = Editor.ClickLocation, &Normal = Editor.ClickNormal;
+    FVector &Point = Editor.ClickLocation, &Normal = Editor.ClickNormal;
     Normal = FVector(0.f);
     if (Viewport->IsOrtho())
-        Place = GetPlace(Viewport, X, Y);
+        Point = GetPlace(Viewport, X, Y);
     else if (Picked.iSurf != INDEX_NONE)
     {
         const UModel* Model = Editor.EditLevel->Model;
@@ -64,12 +64,12 @@ void FViewMouse::NotePlace(const UViewport* Viewport, const FPicked& Picked, FLO
         const FViewMap Map(Viewport);
         const FVector Ray = Map.GetRay(X, Y), Eye = Map.Coords.Origin;
         Normal = Model->Vectors(Surf.iNormal);
-        Place = Eye + Ray * (((Model->Points(Surf.iBase) - Eye) | Normal) / (Ray | Normal));
+        Point = Eye + Ray * (((Model->Points(Surf.iBase) - Eye) | Normal) / (Ray | Normal));
     }
     else if (Picked.Actor && !Picked.Actor->IsBrush())
-        Place = Picked.Actor->Location;
+        Point = Picked.Actor->Location;
     else
-        FindWall(Editor.EditLevel, Viewport, X, Y, Place, Normal);
+        FindWall(Editor.EditLevel, Viewport, X, Y, Point, Normal);
 }
 
 // ---- Choosing ----------------------------------------------------------------------------------------------
@@ -142,7 +142,7 @@ void FViewMouse::Click(UViewport* Viewport, DWORD Keys, FLOAT X, FLOAT Y)
 UBOOL FViewMouse::IsAgain(const UViewport* Viewport, FLOAT X, FLOAT Y) const
 {
     constexpr FLOAT Still = 0.05f;
-    const FVector& Last = LastClick.Place;
+    const FVector& Last = LastClick.Location;
     return Viewport == LastClick.Viewport && std::hypot(X - Last.X, Y - Last.Y) < MinDragWay &&
            (FViewMap(Viewport).ToWorld(Last.X, Last.Y, 1) - LastClick.InWorld).Size() < Still;
 }

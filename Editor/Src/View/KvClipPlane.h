@@ -12,8 +12,8 @@ public:
 
     // Into is the view direction of a flat view, or zero for a perspective view. A fourth marker begins a new
     // plane.
-    INT AddMarker(const FVector& Place, const FVector& Into);
-    void MoveMarker(INT Index, const FVector& Place) { Markers(Index) = Place; }
+    INT AddMarker(const FVector& Point, const FVector& Into);
+    void MoveMarker(INT Index, const FVector& Point) { Markers(Index) = Point; }
     const TArray<FVector>& GetMarkers() const { return Markers; }
     void Flip() { bFlipped = !bFlipped; }
     void Clear();

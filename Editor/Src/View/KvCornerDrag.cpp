@@ -18,15 +18,15 @@ public:
                 AddBrush(Corner.Brush);
                 Meshes.emplace_back(Shapes.back().Polys);
             }
-            const FVector Place = FBrushCoords(Corner.Brush).ToWorld(Corner.Place),
-                          Seen = Map.ToPicture(Place);
+            const FVector Point = FBrushCoords(Corner.Brush).ToWorld(Corner.Location),
+                          Seen = Map.ToPicture(Point);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
             if (Distance < Best || Old.empty())
             {
                 Best = Distance;
-                Held = Place;
+                Held = Point;
             }
-            Old.push_back(Corner.Place);
+            Old.push_back(Corner.Location);
         }
     }
     void Move(FLOAT X, FLOAT Y, DWORD Keys) override
@@ -71,6 +71,6 @@ std::unique_ptr<FDrag> MakeCornerDrag(const FDragStart& Start)
     FCorners& Corners = Start.Editor.Mouse->Corners;
     UBOOL bShown = Corners.Hold(Map, Start.X, Start.Y);
     for (const FBrushCorner& Corner : Corners.Get())
-        bShown |= Map.Shows(FBrushCoords(Corner.Brush).ToWorld(Corner.Place));
+        bShown |= Map.Shows(FBrushCoords(Corner.Brush).ToWorld(Corner.Location));
     return bShown ? std::make_unique<FCornerDrag>(Start) : nullptr;
 }

@@ -2,16 +2,16 @@
 #include <algorithm>
 #include "KvOutline.h"
 
-static UBOOL IsIn(const TArray<FBrushCorner>& Corners, const ABrush* Brush, const FVector& Place)
+static UBOOL IsIn(const TArray<FBrushCorner>& Corners, const ABrush* Brush, const FVector& Point)
 {
     return std::any_of(Corners.begin(), Corners.end(),
                        [&](const FBrushCorner& Corner)
-                       { return Corner.Brush == Brush && Corner.Place == Place; });
+                       { return Corner.Brush == Brush && Corner.Location == Point; });
 }
 
-UBOOL FCorners::IsChosen(const ABrush* Brush, const FVector& Place) const
+UBOOL FCorners::IsChosen(const ABrush* Brush, const FVector& Point) const
 {
-    return IsIn(Chosen, Brush, Place);
+    return IsIn(Chosen, Brush, Point);
 }
 
 // Returns the corners of selected brushes for which IsWanted is true, without duplicates. IsWanted gets the
@@ -38,16 +38,16 @@ static TArray<FBrushCorner> FindCorners(const ULevel* Level, const T& IsWanted)
 void FCorners::Check()
 {
     if (Chosen.Num())
-        Chosen = FindCorners(Editor.EditLevel, [this](const ABrush* Brush, const FVector& Place,
-                                                      const FVector&) { return IsChosen(Brush, Place); });
+        Chosen = FindCorners(Editor.EditLevel, [this](const ABrush* Brush, const FVector& Point,
+                                                      const FVector&) { return IsChosen(Brush, Point); });
 }
 
-void FCorners::Add(const std::function<UBOOL(const FVector& Place)>& IsWanted)
+void FCorners::Add(const std::function<UBOOL(const FVector& Point)>& IsWanted)
 {
     Check();
     Chosen =
-        FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Place, const FVector& InWorld)
-                    { return IsChosen(Brush, Place) || IsWanted(InWorld); });
+        FindCorners(Editor.EditLevel, [&](const ABrush* Brush, const FVector& Point, const FVector& InWorld)
+                    { return IsChosen(Brush, Point) || IsWanted(InWorld); });
 }
 
 // Returns all corners at the point of the picture that is closest to the mouse. In flat views, corners at any
@@ -83,7 +83,7 @@ UBOOL FCorners::Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore)
         return 0;
     TArray<FBrushCorner> Others;
     for (const FBrushCorner& Corner : Chosen)
-        if (!IsIn(Found, Corner.Brush, Corner.Place))
+        if (!IsIn(Found, Corner.Brush, Corner.Location))
             Others.AddItem(Corner);
     const UBOOL bKnown = Others.Num() < Chosen.Num();
     Chosen = bMore ? Others : TArray<FBrushCorner>();
@@ -97,7 +97,7 @@ UBOOL FCorners::Hold(const FViewMap& Map, FLOAT X, FLOAT Y)
     Check();
     const TArray<FBrushCorner> Found = Find(Map, X, Y);
     for (const FBrushCorner& Corner : Found)
-        if (IsChosen(Corner.Brush, Corner.Place))
+        if (IsChosen(Corner.Brush, Corner.Location))
             return 1;
     if (Found.Num())
         Chosen = Found;

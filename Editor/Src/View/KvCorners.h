@@ -8,7 +8,7 @@
 struct FBrushCorner
 {
     ABrush* Brush;
-    FVector Place;
+    FVector Location;
 };
 
 class FCorners
@@ -17,7 +17,7 @@ public:
     explicit FCorners(UEditorEngine& InEditor) : Editor(InEditor) {}
 
     const TArray<FBrushCorner>& Get() const { return Chosen; }
-    UBOOL IsChosen(const ABrush* Brush, const FVector& Place) const;
+    UBOOL IsChosen(const ABrush* Brush, const FVector& Point) const;
     void Clear() { Chosen.Empty(); }
 
     // Drops corners that no longer exist, or whose brush isn't selected any more. Undo and commands can
@@ -28,8 +28,8 @@ public:
     // there is no corner.
     UBOOL Click(const FViewMap& Map, FLOAT X, FLOAT Y, UBOOL bMore); // bMore adds the corner, or removes it
     UBOOL Hold(const FViewMap& Map, FLOAT X, FLOAT Y); // keeps all chosen corners if it is one of them
-    void Add(const std::function<UBOOL(const FVector& Place)>& IsIn); // adds corners of selected brushes
-    void MoveTo(INT Index, const FVector& Place) { Chosen(Index).Place = Place; }
+    void Add(const std::function<UBOOL(const FVector& Point)>& IsIn); // adds corners of selected brushes
+    void MoveTo(INT Index, const FVector& Point) { Chosen(Index).Location = Point; }
 
 private:
     TArray<FBrushCorner> Find(const FViewMap& Map, FLOAT X, FLOAT Y) const;

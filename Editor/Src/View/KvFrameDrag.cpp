@@ -16,9 +16,9 @@ public:
     void Complete() override
     {
         const FViewMap Map(Start.Viewport);
-        const auto IsIn = [&](const FVector& Place)
+        const auto IsIn = [&](const FVector& Point)
         {
-            const FVector Seen = Map.ToPicture(Place);
+            const FVector Seen = Map.ToPicture(Point);
             return UBOOL(Seen.Z > 0 && (Seen.X - Start.X) * (Seen.X - EndX) < 0 &&
                          (Seen.Y - Start.Y) * (Seen.Y - EndY) < 0);
         };

@@ -21,9 +21,9 @@ void DrawText(FSceneNode* Frame, INT X, INT Y, const FVector& Color, const TCHAR
     }
 }
 
-FString DescribePlace(const FVector& Place)
+FString DescribePlace(const FVector& Point)
 {
-    return FString::Printf(TEXT("%g  %g  %g"), Place.X, Place.Y, Place.Z);
+    return FString::Printf(TEXT("%g  %g  %g"), Point.X, Point.Y, Point.Z);
 }
 
 static UBOOL HasLabel(AActor* Actor)
@@ -59,8 +59,8 @@ void DrawLabels(const UEditorEngine& Editor, FSceneNode* Frame)
         FString Text = Actor->GetName();
         if (Actor->Tag != NAME_None && Actor->Tag != Actor->GetClass()->GetFName())
             Text += FString::Printf(TEXT(" (%s)"), *Actor->Tag);
-        const FVector Place = Map.ToPicture(Actor->Location);
-        DrawText(Frame, INT(Place.X) + 8, INT(Place.Y) - 5,
+        const FVector Point = Map.ToPicture(Actor->Location);
+        DrawText(Frame, INT(Point.X) + 8, INT(Point.Y) - 5,
                  Actor->bSelected ? ColorOfSelected : FVector(0.9f), *Text);
     }
 }

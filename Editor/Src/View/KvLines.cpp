@@ -38,8 +38,8 @@ static void DrawGridLines(FSceneNode* Frame, const FVector& Along, const FVector
     for (FLOAT Line = std::ceil(Max(At - Reach, -World) / Step) * Step; Line <= Min(At + Reach, World);
          Line += Step)
     {
-        const FVector Place = Middle + Along * (Line - At);
-        Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, Place + From, Place + To);
+        const FVector Point = Middle + Along * (Line - At);
+        Frame->Viewport->RenDev->Draw3DLine(Frame, FPlane(Color), 0, Point + From, Point + To);
     }
 }
 

@@ -11,14 +11,14 @@ FActorDrag::FActorDrag(const FDragStart& InStart, const TCHAR* Change) : FDrag(I
     FLOAT Best = FLT_MAX;
     for (AActor* Actor : Moving)
     {
-        const auto Try = [&](const FVector& Place)
+        const auto Try = [&](const FVector& Point)
         {
-            const FVector Seen = Map.ToPicture(Place);
+            const FVector Seen = Map.ToPicture(Point);
             const FLOAT Distance = Seen.Z > 0 ? std::hypot(Seen.X - Start.X, Seen.Y - Start.Y) : FLT_MAX;
             if (Distance >= Best && iHeld != INDEX_NONE)
                 return;
             Best = Distance;
-            Held = Place;
+            Held = Point;
             iHeld = INT(Old.size());
         };
         if (HasShape(Actor))

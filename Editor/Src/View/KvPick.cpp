@@ -53,24 +53,23 @@ FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y)
     return Picker.Picked;
 }
 
-UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Place, FVector& Normal)
+UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Point, FVector& Normal)
 {
     constexpr FLOAT Far = 65536;
-    constexpr DWORD FromSolid = 0x10; // ignores the solid space in which the line starts
     const FViewMap Map(Viewport);
     const FVector Eye = Map.Coords.Origin, Ray = Map.GetRay(X, Y).SafeNormal();
     FCheckResult Hit;
     // If the camera is in solid space, finds the walls of the rooms behind it.
-    if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), FromSolid) ||
+    if (Level->Model->LineCheck(Hit, nullptr, Eye + Ray * Far, Eye, FVector(0, 0, 0), UModel::FROM_SOLID) ||
         !Level->Model->Nodes.IsValidIndex(Hit.Item))
         return 0;
     const FPlane& Wall = Level->Model->Nodes(Hit.Item).Plane; // the trace stops just before the wall
-    Place = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
+    Point = Eye - Ray * (Wall.PlaneDot(Eye) / (Ray | Wall));
     Normal = Hit.Normal;
     return 1;
 }
 
-UBOOL IsInSight(const ULevel* Level, const FVector& Place, const FVector& Eye)
+UBOOL IsInSight(const ULevel* Level, const FVector& Point, const FVector& Eye)
 {
-    return !Level->Model->Nodes.Num() || Level->Model->FastLineCheck(Place + (Eye - Place).SafeNormal(), Eye);
+    return !Level->Model->Nodes.Num() || Level->Model->FastLineCheck(Point + (Eye - Point).SafeNormal(), Eye);
 }

@@ -19,7 +19,7 @@ struct FPicked
 FPicked Pick(UEditorEngine& Editor, UViewport* Viewport, FLOAT X, FLOAT Y);
 
 // Finds the wall under the mouse in a perspective view. Returns 0 if there is none.
-UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Place, FVector& Normal);
+UBOOL FindWall(ULevel* Level, const UViewport* Viewport, FLOAT X, FLOAT Y, FVector& Point, FVector& Normal);
 
 // Whether no wall is between the eye and a point. The point may itself be on a wall.
-UBOOL IsInSight(const ULevel* Level, const FVector& Place, const FVector& Eye);
+UBOOL IsInSight(const ULevel* Level, const FVector& Point, const FVector& Eye);

@@ -17,9 +17,9 @@ public:
 
 private:
     // From the box's axes to the world's
-    FVector ToWorld(const FVector& Place) const
+    FVector ToWorld(const FVector& Point) const
     {
-        return Axes.XAxis * Place.X + Axes.YAxis * Place.Y + Axes.ZAxis * Place.Z;
+        return Axes.XAxis * Point.X + Axes.YAxis * Point.Y + Axes.ZAxis * Point.Z;
     }
     FVector FindHeld(const FViewMap& Map) const;
     void ChooseSides(const FViewMap& Map, const FVector& At);
@@ -173,8 +173,8 @@ TArray<FPoly> FPullDrag::Scale(const FShape& Shape, const FVector& Fixed) const
     {
         for (INT i = 0; i < Poly.NumVertices; i++)
         {
-            const FVector Place = Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
-            const FVector New = NewMiddle + FromOwn((Place - OwnMiddle) * OwnFactor);
+            const FVector Point = Coords.ToWorld(Poly.Vertex[i]).TransformVectorBy(Own);
+            const FVector New = NewMiddle + FromOwn((Point - OwnMiddle) * OwnFactor);
             Poly.Vertex[i] = Tidy(Coords.ToBrush(bTurned ? New : Tidy(New)));
         }
         FitPlane(Poly);

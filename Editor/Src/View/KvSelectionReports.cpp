@@ -32,7 +32,7 @@ static DWORD SumSurfaces(const ULevel* Level)
         const FLightMapIndex* Light = Level->Model->GetLightMapIndex(i);
         DWORD Each = 2166136261u;
         for (const size_t Value : {size_t(Surf.Actor), size_t(Surf.iBrushPoly), size_t(Surf.PolyFlags),
-                                   size_t(Surf.Texture), size_t(Light ? Light->Spare : 0)})
+                                   size_t(Surf.Texture), size_t(Light ? Light->Version : 0)})
             Each = Mix(Each, Value);
         Sum += Each;
     }

@@ -2,13 +2,13 @@
 #include <set>
 #include "KvPick.h"
 
-FVector Tidy(const FVector& Place)
+FVector Tidy(const FVector& Point)
 {
     constexpr FLOAT Step = 1.f / 64, Dust = 0.0005f;
-    FVector Result = Place;
+    FVector Result = Point;
     for (INT i = 0; i < 3; i++)
-        if (const FLOAT Near = std::round(Place.Component(i) / Step) * Step;
-            std::abs(Near - Place.Component(i)) < Dust)
+        if (const FLOAT Near = std::round(Point.Component(i) / Step) * Step;
+            std::abs(Near - Point.Component(i)) < Dust)
             Result.Component(i) = Near + 0.f; // turns -0 into 0
     return Result;
 }
@@ -49,13 +49,13 @@ UBOOL FSnap::FindCorner(const FVector& Near, FVector& Found) const
     return Best < Reach;
 }
 
-FVector FSnap::Land(const FVector& Place, const FVector& Free, const FVector& OnGrid) const
+FVector FSnap::Land(const FVector& Point, const FVector& Free, const FVector& OnGrid) const
 {
-    FVector Target = Place;
-    const UBOOL bCorner = FindCorner(Place, Target);
+    FVector Target = Point;
+    const UBOOL bCorner = FindCorner(Point, Target);
     if (!bCorner && (Editor.SnapFlags & SNAP_Grid))
-        Target = Place.GridSnap(Editor.DragGrid);
-    FVector Result = Place;
+        Target = Point.GridSnap(Editor.DragGrid);
+    FVector Result = Point;
     for (INT i = 0; i < 3; i++)
         if ((bCorner ? Free : OnGrid).Component(i) != 0)
             Result.Component(i) = Target.Component(i);

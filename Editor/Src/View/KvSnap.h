@@ -13,7 +13,7 @@ public:
 
     // Returns the place where a point lands. Free has a 1 for each world axis along which the point may move
     // to a corner, OnGrid for each axis that snaps to the grid.
-    FVector Land(const FVector& Place, const FVector& Free, const FVector& OnGrid) const;
+    FVector Land(const FVector& Point, const FVector& Free, const FVector& OnGrid) const;
 
     UBOOL FindCorner(const FVector& Near, FVector& Found) const; // returns 0 if there is none
 
@@ -24,4 +24,4 @@ private:
 };
 
 // Removes rounding errors from coordinates: a value very close to a multiple of 1/64 becomes that multiple.
-FVector Tidy(const FVector& Place);
+FVector Tidy(const FVector& Point);

@@ -108,7 +108,7 @@ public:
         return IsOverlappingAt(Location, Other);
     }
     // whether they would overlap if this actor were at that location
-    UBOOL IsOverlappingAt(const FVector& Place, AActor* Other);
+    UBOOL IsOverlappingAt(const FVector& Point, AActor* Other);
     FVector GetCylinderExtent();
     FBox GetVisibilityBox() const;
     void SetCollision(UBOOL NewCollideActors, UBOOL NewBlockActors, UBOOL NewBlockPlayers);

@@ -1,6 +1,7 @@
 #pragma once
 // Levels.
 
+#include "KvCycles.h"
 #include "Net/KvNetworkNotify.h"
 #include "Net/KvURL.h"
 #include "Path/KvReachSpec.h"
@@ -13,19 +14,6 @@ enum ETraceFlags : DWORD
     TRACE_Level = 0x04, // the world's geometry
     TRACE_ZoneInfos = 0x08,
     TRACE_Others = 0x10, // actors that don't block the tracing actor
-};
-
-// Adds the processor cycles of a scope to a statistic.
-class FCycleCounter
-{
-public:
-    explicit FCycleCounter(INT& InTotal) : Total(InTotal) { Total -= INT(__builtin_ia32_rdtsc()); }
-    ~FCycleCounter() { Total += INT(__builtin_ia32_rdtsc()) - CYCLES_TO_MEASURE; }
-    FCycleCounter(const FCycleCounter&) = delete;
-    FCycleCounter& operator=(const FCycleCounter&) = delete;
-
-private:
-    INT& Total;
 };
 
 // A list of actors, and the network drivers that replicate it.

@@ -66,7 +66,7 @@ public:
 
     // Emission (KvParticleEmission.cpp)
     INT EmitParticles(FLOAT DeltaTime); // returns how many
-    bool AddParticle(INT Id, const FVector& Place, const FParams* Params);
+    bool AddParticle(INT Id, const FVector& Point, const FParams* Params);
     // after script changed a particle: adapts its rates, so that it still reaches the system's final values
     INT RecomputeDeltas(INT Id);
     const AParticleFX* GetSysParams(char* Buffer) const; // the system whose ranges apply

@@ -48,7 +48,7 @@ private:
     struct FFloorSearch;
     void CoverFloors();
     void CoverFloor(ANavigationPoint* First, FFloorSearch& Search);
-    ANavigationPoint* FindPointTo(const FVector& Place, ANavigationPoint* Last, FFloorSearch& Search);
+    ANavigationPoint* FindPointTo(const FVector& Point, ANavigationPoint* Last, FFloorSearch& Search);
 
     // The scout's walk (KvScoutWalk.cpp)
     UBOOL findScoutStart(FVector Start);

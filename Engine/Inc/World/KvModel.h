@@ -112,7 +112,7 @@ struct ENGINE_API FLightMapIndex
     FVector Origin;       // position of the first point; for movers, in the brush's own space
     FLOAT ScaleU, ScaleV; // distance between points
     INT IndexU, IndexV;
-    INT Spare;
+    INT Version; // a new number each time when the light is computed, loaded or undone
 
     friend ENGINE_API FArchive& operator<<(FArchive& Ar, FLightMapIndex& Index);
 };
@@ -174,6 +174,9 @@ public:
     using UObject::Modify;
     void Modify(UBOOL bUnused); // records only the polygons
 
+    // In ExtraNodeFlags, lets a line pass the solid space in which it starts
+    static constexpr DWORD FROM_SOLID = 0x10;
+
     // Traces (KvTrace.cpp). Owner is the actor whose brush this model is; null for the level's own model.
     INT PointCheck(FCheckResult& Hit, AActor* Owner, FVector Location, FVector Extent,
                    DWORD ExtraNodeFlags) override;
@@ -217,7 +220,7 @@ private:
 
 // Returns the share of an actor's light that arrives at a point if nothing is in between, from 0 to 1. Used
 // for both surfaces and meshes.
-ENGINE_API FLOAT GetLightShare(AActor* Light, const FVector& Place, const FVector& Normal);
+ENGINE_API FLOAT GetLightShare(AActor* Light, const FVector& Point, const FVector& Normal);
 
 // Computes the intersection line of two planes. Returns 0 if they are parallel.
 ENGINE_API UBOOL FIntersectPlanes2(FVector& Point, FVector& Direction, const FPlane& A, const FPlane& B);

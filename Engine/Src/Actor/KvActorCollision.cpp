@@ -29,12 +29,12 @@ void AActor::SetCollisionSize(FLOAT NewRadius, FLOAT NewHeight)
 }
 
 // Returns whether the other actor's shape intersects this one's bounding box. Touches use the same test.
-UBOOL AActor::IsOverlappingAt(const FVector& Place, AActor* Other)
+UBOOL AActor::IsOverlappingAt(const FVector& Point, AActor* Other)
 {
     if (IsBrush() || Other->IsBrush() || Other == Level)
         return 0;
     FCheckResult Hit;
-    return !Other->GetPrimitive()->PointCheck(Hit, Other, Place, GetCylinderExtent(), 0);
+    return !Other->GetPrimitive()->PointCheck(Hit, Other, Point, GetCylinderExtent(), 0);
 }
 
 FBox AActor::GetVisibilityBox() const
@@ -46,14 +46,14 @@ FBox AActor::GetVisibilityBox() const
 // ---- The texture that a line meets -------------------------------------------------------------------------
 
 // Returns whether a point on a surface lies inside a decal: on the same side of all its edges
-static UBOOL IsOnDecal(const FDecal& Decal, const FVector& Place, const FVector& Normal)
+static UBOOL IsOnDecal(const FDecal& Decal, const FVector& Point, const FVector& Normal)
 {
     INT Inside = 0;
     for (INT i = 0; i < 4; i++)
     {
         const FVector& Corner = Decal.Vertices[i];
         const FVector Side = (Decal.Vertices[(i + 1) % 4] - Corner) ^ Normal;
-        Inside += ((Place - Corner) | Side) > 0;
+        Inside += ((Point - Corner) | Side) > 0;
     }
     return Inside == 0 || Inside == 4;
 }

@@ -6,15 +6,15 @@
 
 constexpr INT MAX_STOPS = 8;
 
-static FCoords GetFrame(const FRotator& Rotation, const FVector& Place)
+static FCoords GetFrame(const FRotator& Rotation, const FVector& Point)
 {
     FCoords Frame = GMath.UnitCoords / Rotation;
-    Frame.Origin = Place;
+    Frame.Origin = Point;
     return Frame;
 }
 
 // Makes interpolated axes orthonormal again
-static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Place)
+static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Point)
 {
     Forward.Normalize();
     Up.Normalize();
@@ -22,7 +22,7 @@ static FCoords GetFrame(FVector Forward, FVector Up, const FVector& Place)
     Side.Normalize();
     Up = Forward ^ Side;
     Up.Normalize();
-    return FCoords(Place, Forward, Side, Up);
+    return FCoords(Point, Forward, Side, Up);
 }
 
 // ---- Points ------------------------------------------------------------------------------------------------
@@ -88,38 +88,38 @@ FCoords AInterpolationPoint::GetInterpolatedPosition(FCoords PrevFrame, FVector 
         return PrevFrame.Origin * (B * B * B) + (PrevFrame.Origin + PrevOutTangent) * (3 * B * B * A) +
                (Location + InTangent) * (3 * B * A * A) + Location * (A * A * A);
     };
-    const FVector Place = GetPlace(Alpha);
+    const FVector Point = GetPlace(Alpha);
     Position = Clamp(Position, 0, MAX_STOPS - 1);
 
     if (bFaceMotion)
     {
         const FLOAT Before = Alpha - 0.001f;
-        return GetFrame(Before > 0 ? (Place - GetPlace(Before)).Rotation()
+        return GetFrame(Before > 0 ? (Point - GetPlace(Before)).Rotation()
                         : Prev     ? Prev->Rotation
                                    : Rotation,
-                        Place);
+                        Point);
     }
     if (bSmoothRotation)
     {
         FRotator Looks[4];
         for (INT i = 0; i < 4; i++)
-            Looks[i] = GetDesiredRotationAtPosition(i - 2, Position, Place);
+            Looks[i] = GetDesiredRotationAtPosition(i - 2, Position, Point);
         const FLOAT T = Alpha, T2 = T * T, T3 = T2 * T;
         return GetFrame(Looks[1] * (2 * T3 - 3 * T2 + 1) + Looks[2] * (3 * T2 - 2 * T3) +
                             (Looks[2] - Looks[0]) * ((T3 - 2 * T2 + T) * 0.5f) +
                             (Looks[3] - Looks[1]) * ((T3 - T2) * 0.5f),
-                        Place);
+                        Point);
     }
     if (LookTags[Position] == NAME_None)
     {
-        const FCoords Frame = GetFrame(Rotation, Place);
+        const FCoords Frame = GetFrame(Rotation, Point);
         const FLOAT T = bEaseRotation ? std::sqrt(Alpha) : Alpha;
         return GetFrame(Frame.XAxis * T + PrevFrame.XAxis * (1 - Alpha),
-                        Frame.ZAxis * T + PrevFrame.ZAxis * (1 - Alpha), Place);
+                        Frame.ZAxis * T + PrevFrame.ZAxis * (1 - Alpha), Point);
     }
     if (const AActor* Look = FindLookActor(Position))
-        return GetFrame((Look->Location - Place).Rotation(), Place);
-    PrevFrame.Origin = Place;
+        return GetFrame((Look->Location - Point).Rotation(), Point);
+    PrevFrame.Origin = Point;
     return PrevFrame;
     unguard;
 }

@@ -197,9 +197,9 @@ void AMover::MoveToKey(FLOAT& DeltaTime)
     NewAlpha = Min(NewAlpha, 1.f);
 
     const FLOAT Glide = GetGlide(this, NewAlpha);
-    const FVector Place = MoveFromPos + (KeyBase + KeyOffsets[Key] - MoveFromPos) * Glide;
+    const FVector Point = MoveFromPos + (KeyBase + KeyOffsets[Key] - MoveFromPos) * Glide;
     FCheckResult Hit;
-    if (XLevel->MoveActor(this, Place - Location,
+    if (XLevel->MoveActor(this, Point - Location,
                           MoveFromRot + (KeyTurns[Key] + KeyBaseRot - MoveFromRot) * Glide, Hit))
         MoveAlpha = Hit.Time < 1 ? MoveAlpha + (NewAlpha - MoveAlpha) * Hit.Time : NewAlpha;
     else

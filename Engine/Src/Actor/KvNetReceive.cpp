@@ -71,10 +71,10 @@ static void ApplySimAnim(AActor* Actor)
 }
 
 // Other players' pawns are extrapolated between updates. Small position errors are corrected gradually.
-static void Approach(APawn* Pawn, const FVector& Place)
+static void Approach(APawn* Pawn, const FVector& Point)
 {
     constexpr FLOAT SmallError = 40;
-    const FVector Way = Place - Pawn->Location;
+    const FVector Way = Point - Pawn->Location;
     if (Way.SizeSquared() <= SmallError * SmallError)
     {
         Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Way * 0.15f, 0, 1);
@@ -83,20 +83,20 @@ static void Approach(APawn* Pawn, const FVector& Place)
     Pawn->moveSmooth(Way * 0.35f);
     if (Pawn->bDeleteMe)
         return;
-    const FVector Rest = Place - Pawn->Location;
+    const FVector Rest = Point - Pawn->Location;
     if (Rest.SizeSquared() > 0.75f * Way.SizeSquared()) // blocked by an obstacle
         Pawn->XLevel->FarMoveActor(Pawn, Pawn->Location + Rest * 0.5f, 0, 1);
 }
 
-static void MoveToReceived(AActor* Actor, const FVector& Place)
+static void MoveToReceived(AActor* Actor, const FVector& Point)
 {
     constexpr FLOAT LargeError = 100;
     APawn* Pawn = Cast<APawn>(Actor);
     if (Pawn && Pawn->Role == ROLE_Simulated && !Pawn->Velocity.IsNearlyZero() &&
-        (Place - Pawn->Location).SizeSquared() < LargeError * LargeError)
-        Approach(Pawn, Place);
+        (Point - Pawn->Location).SizeSquared() < LargeError * LargeError)
+        Approach(Pawn, Point);
     else
-        Actor->XLevel->FarMoveActor(Actor, Place, 0, 1);
+        Actor->XLevel->FarMoveActor(Actor, Point, 0, 1);
 }
 
 // Returns whether a linked list of inventory is circular: a pointer with double speed catches up with a slow

@@ -51,20 +51,20 @@ DWORD UCanvas::GetTileFlags() const
 // ---- Pictures ----------------------------------------------------------------------------------------------
 
 // Clips a stretched picture to the range from 0 to End, and its texels accordingly.
-static void Cut(FLOAT& Place, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, FLOAT End)
+static void Cut(FLOAT& Position, FLOAT& Length, FLOAT& Texel, FLOAT& TexelLength, FLOAT End)
 {
-    if (Place < 0)
+    if (Position < 0)
     {
-        const FLOAT Hidden = Place * TexelLength / Length;
+        const FLOAT Hidden = Position * TexelLength / Length;
         Texel -= Hidden;
         TexelLength += Hidden;
-        Length += Place;
-        Place = 0;
+        Length += Position;
+        Position = 0;
     }
-    if (Length > End - Place)
+    if (Length > End - Position)
     {
-        TexelLength += (End - Place - Length) * TexelLength / Length;
-        Length = End - Place;
+        TexelLength += (End - Position - Length) * TexelLength / Length;
+        Length = End - Position;
     }
 }
 

@@ -228,15 +228,15 @@ INT UCanvas::DrawString(DWORD PolyFlags, UFont* InFont, INT X, INT Y, const TCHA
 }
 
 // Clips a range to 0 ... End, and adjusts the first texel.
-static void Cut(INT& Place, INT& Texel, INT& Length, INT End)
+static void Cut(INT& Position, INT& Texel, INT& Length, INT End)
 {
-    if (Place < 0)
+    if (Position < 0)
     {
-        Texel -= Place;
-        Length += Place;
-        Place = 0;
+        Texel -= Position;
+        Length += Position;
+        Position = 0;
     }
-    Length = Min(Length, End - Place);
+    Length = Min(Length, End - Position);
 }
 
 void UCanvas::DrawCharacter(FTextureInfo& Page, const FFontCharacter& Character, INT Width, INT X, INT Y,

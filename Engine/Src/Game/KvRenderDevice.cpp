@@ -101,13 +101,13 @@ static UBOOL ClipLine(FVector& P1, FVector& P2, FLOAT FVector::*Along, FLOAT FVe
         std::swap(P1, P2);
     if (P2.*Along < 0.f || P1.*Along > Size)
         return 0;
-    const auto MoveTo = [&](FVector& P, FLOAT Place)
+    const auto MoveTo = [&](FVector& P, FLOAT Position)
     {
         const FLOAT Length = P2.*Along - P1.*Along;
         if (std::fabs(Length) < 0.001f)
             return 0;
-        P.*Across += (P2.*Across - P1.*Across) * (Place - P.*Along) / Length;
-        P.*Along = Place;
+        P.*Across += (P2.*Across - P1.*Across) * (Position - P.*Along) / Length;
+        P.*Along = Position;
         return 1;
     };
     if (P1.*Along < 0.f && !MoveTo(P1, 0.f))

@@ -174,13 +174,13 @@ static void ExecSaveSnap(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& A
 static void ExecReport(UViewport& Viewport, const TCHAR* Cmd, FOutputDevice& Ar)
 {
     const APlayerPawn* Actor = Viewport.Actor;
-    const FVector& Place = Actor->Location;
+    const FVector& Point = Actor->Location;
     FString Report = FString::Printf(TEXT("Report: %s\r\n"), Cmd);
     Report += FString::Printf(TEXT("   Version: %s %s\r\n"), TEXT(__DATE__), TEXT(__TIME__));
     Report += FString::Printf(TEXT("   Player class: %s\r\n"), Actor->GetClass()->GetName());
     Report += FString::Printf(TEXT("   URL: %s\r\n"), *Actor->XLevel->URL.String());
-    Report += FString::Printf(TEXT("   Location: %i %i %i\r\n"), appRound(Place.X), appRound(Place.Y),
-                              appRound(Place.Z));
+    Report += FString::Printf(TEXT("   Location: %i %i %i\r\n"), appRound(Point.X), appRound(Point.Y),
+                              appRound(Point.Z));
     if (const AGameInfo* Game = Actor->Level->Game)
         Report += FString::Printf(TEXT("   Game class: %s\r\n   Difficulty: %i\r\n"),
                                   Game->GetClass()->GetName(), Game->Difficulty);

@@ -84,23 +84,23 @@ static TArray<FTraveller> Unpack(ULevel* Level, APlayerPawn* Pawn, const TCHAR* 
 // skipped here.
 static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTraveller>& Travellers)
 {
-    const TCHAR* Place = *Line;
-    while (*Place == ' ' || *Place == '\t')
-        Place++;
-    const TCHAR* Start = Place;
-    while (appIsAlnum(*Place) || *Place == '_')
-        Place++;
-    const FString Name(INT(Place - Start), Start);
+    const TCHAR* Cursor = *Line;
+    while (*Cursor == ' ' || *Cursor == '\t')
+        Cursor++;
+    const TCHAR* Start = Cursor;
+    while (appIsAlnum(*Cursor) || *Cursor == '_')
+        Cursor++;
+    const FString Name(INT(Cursor - Start), Start);
     INT Index = 0;
-    if (*Place == '[')
+    if (*Cursor == '[')
     {
-        Index = appAtoi(++Place);
-        while (appIsDigit(*Place))
-            Place++;
-        if (*Place++ != ']')
+        Index = appAtoi(++Cursor);
+        while (appIsDigit(*Cursor))
+            Cursor++;
+        if (*Cursor++ != ']')
             return;
     }
-    if (!Name.Len() || *Place++ != '=')
+    if (!Name.Len() || *Cursor++ != '=')
         return;
     const UProperty* Property = FindField(Actor->GetClass(), *Name);
     if (!Property || !(Property->PropertyFlags & PROP_Travel) || Index < 0 || Index >= Property->ArrayDim)
@@ -109,11 +109,11 @@ static void SetVariable(AActor* Actor, const FString& Line, const TArray<FTravel
     const UObjectProperty* Reference = Cast<UObjectProperty>(Property);
     if (!Reference || !Reference->PropertyClass->IsChildOf(AActor::StaticClass()))
     {
-        Property->ImportText(Place, Value, 0);
+        Property->ImportText(Cursor, Value, 0);
         return;
     }
     for (const FTraveller& Other : Travellers)
-        if (Other.Name == Place && Other.Actor->IsA(Reference->PropertyClass))
+        if (Other.Name == Cursor && Other.Actor->IsA(Reference->PropertyClass))
         {
             *reinterpret_cast<AActor**>(Value) = Other.Actor;
             return;

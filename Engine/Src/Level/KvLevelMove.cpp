@@ -19,12 +19,12 @@ constexpr FLOAT PASSED_DISTANCE = 0.01f; // below this, rounding decides whether
 class FPlaceWatch
 {
 public:
-    explicit FPlaceWatch(const AActor* InActor) : Actor(InActor), Place(InActor->Location) {}
-    UBOOL IsStillThere() const { return !Actor->bDeleteMe && Actor->Location == Place; }
+    explicit FPlaceWatch(const AActor* InActor) : Actor(InActor), Location(InActor->Location) {}
+    UBOOL IsStillThere() const { return !Actor->bDeleteMe && Actor->Location == Location; }
 
 private:
     const AActor* Actor;
-    const FVector Place;
+    const FVector Location;
 };
 
 static UBOOL CanMove(const AActor* Actor)

@@ -45,13 +45,13 @@ static UBOOL IsCutBy(const UModel* Model, INT iNode, const FVector& Start, const
     const FLOAT Before = Node.Plane.PlaneDot(Start), Behind = Node.Plane.PlaneDot(End);
     if (Before * Behind >= 0 || !Node.IsSolid())
         return 0;
-    const FVector Place = Start + (End - Start) * (Before / (Before - Behind));
+    const FVector Point = Start + (End - Start) * (Before / (Before - Behind));
     const FVert* Corners = &Model->Verts(Node.iFirstVert);
-    FVector Last = Model->Points(Corners[Node.NumVertices - 1].iPoint) - Place;
+    FVector Last = Model->Points(Corners[Node.NumVertices - 1].iPoint) - Point;
     FLOAT FirstSide = 0;
     for (INT i = 0; i < Node.NumVertices; i++)
     {
-        const FVector Next = Model->Points(Corners[i].iPoint) - Place;
+        const FVector Next = Model->Points(Corners[i].iPoint) - Point;
         const FLOAT Side = (Last ^ Next) | Node.Plane;
         if (!i)
             FirstSide = Side;

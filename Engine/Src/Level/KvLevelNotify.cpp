@@ -156,8 +156,8 @@ static void ReadLogin(ULevel* Level, UNetConnection* Client, const TCHAR* Line)
     Client->RequestURL = Address ? Address + appStrlen(Key) : TEXT("");
     GLog->Logf(NAME_DevNet, TEXT("Login request: %s"), *appHidePasswords(Client->RequestURL));
 
-    const INT Place = Client->RequestURL.InStr(TEXT("?"));
-    const FString Options = Place < 0 ? FString() : Client->RequestURL.Mid(Place);
+    const INT Position = Client->RequestURL.InStr(TEXT("?"));
+    const FString Options = Position < 0 ? FString() : Client->RequestURL.Mid(Position);
     FString Error, FailCode;
     Level->GetLevelInfo()->Game->eventPreLogin(Options, Client->LowLevelGetRemoteAddress(), Error, FailCode);
     if (Error.Len())

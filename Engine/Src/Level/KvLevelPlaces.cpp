@@ -24,8 +24,8 @@ UBOOL ULevel::FindSpot(FVector Extent, FVector& Location, UBOOL bCheckActors, UB
 {
     guard(ULevel::FindSpot);
     FCheckResult Hit;
-    const auto IsFree = [&](const FVector& Place)
-    { return SinglePointCheck(Hit, Place, Extent, 0, GetLevelInfo(), bCheckActors); };
+    const auto IsFree = [&](const FVector& Point)
+    { return SinglePointCheck(Hit, Point, Extent, 0, GetLevelInfo(), bCheckActors); };
     if (Extent.IsZero())
         return IsFree(Location);
     if (bTryInPlace && IsFree(Location))
@@ -129,11 +129,11 @@ static UBOOL PushAway(ULevel* Level, AActor* Brush, const FVector& TestLocation,
         Brush->bDeleteMe || Other->bDeleteMe || !IsInTheWay(Brush, TestLocation, TestRotation, Other);
     if (!IsAway)
     {
-        const FVector Place = Brush->Location;
+        const FVector Point = Brush->Location;
         Brush->Location = TestLocation;
         Other->moveSmooth(-Delta);
         if (Brush->Location == TestLocation)
-            Brush->Location = Place;
+            Brush->Location = Point;
     }
     Level->AddToHash(Brush);
     return IsAway;
@@ -207,9 +207,9 @@ void ULevel::SetActorZone(AActor* Actor, UBOOL bTestOnly, UBOOL bResetRegion)
     if (Actor == Info)
         return;
 
-    const FVector Place = Actor->Location;
-    const auto IsStillThere = [&] { return !Actor->bDeleteMe && Actor->Location == Place; };
-    const FPointRegion Region = Model->PointRegion(Info, Place);
+    const FVector Point = Actor->Location;
+    const auto IsStillThere = [&] { return !Actor->bDeleteMe && Actor->Location == Point; };
+    const FPointRegion Region = Model->PointRegion(Info, Point);
     const UBOOL IsNewZone = Region.Zone != Actor->Region.Zone;
     if (IsNewZone && !bTestOnly)
     {
@@ -229,7 +229,7 @@ void ULevel::SetActorZone(AActor* Actor, UBOOL bTestOnly, UBOOL bResetRegion)
     {
         if (!IsStillThere())
             return;
-        const FPointRegion NewRegion = Model->PointRegion(Info, Place + FVector(0, 0, Height));
+        const FPointRegion NewRegion = Model->PointRegion(Info, Point + FVector(0, 0, Height));
         if (NewRegion.Zone != Part.Zone && !bTestOnly)
             Event(NewRegion.Zone);
         if (IsStillThere())

@@ -100,13 +100,13 @@ static void CalcClippedNodes(const UModel* Model, const FBspSurf& Surf, FDecal& 
 INT ADecal::AddTo(INT iSurf)
 {
     TArray<FDecal>& Decals = XLevel->Model->Surfs(iSurf).Decals;
-    INT Place = 0;
-    while (Place < Decals.Num() && !(Decals(Place).Actor && Decals(Place).Actor->Texture == Texture))
-        Place++;
-    Decals.Insert(Place);
-    Decals(Place).Actor = this;
+    INT Position = 0;
+    while (Position < Decals.Num() && !(Decals(Position).Actor && Decals(Position).Actor->Texture == Texture))
+        Position++;
+    Decals.Insert(Position);
+    Decals(Position).Actor = this;
     SurfList.AddItem(iSurf);
-    return Place;
+    return Position;
 }
 
 // Returns the vectors from the centre of a square in the plane to its first two corners
@@ -175,9 +175,9 @@ void ADecal::SpreadFrom(INT iSurf, const FVector Corners[4])
     const INT Count = MultiDecalLevel;
     for (INT i = 0; i < Count * Count; i++)
     {
-        const FVector Place = Corners[0] + Edge1 * (FLOAT(i / Count + 1) / FLOAT(Count)) +
+        const FVector Point = Corners[0] + Edge1 * (FLOAT(i / Count + 1) / FLOAT(Count)) +
                               Edge2 * (FLOAT(i % Count + 1) / FLOAT(Count));
-        const INT iOther = FindSurface(Model, Place + Normal * Depth, Place - Normal * Depth);
+        const INT iOther = FindSurface(Model, Point + Normal * Depth, Point - Normal * Depth);
         if (iOther == INDEX_NONE || SurfList.IndexOf(iOther) != INDEX_NONE)
             continue;
         FBspSurf& Other = Model->Surfs(iOther);

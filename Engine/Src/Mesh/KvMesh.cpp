@@ -283,9 +283,9 @@ void UMesh::WriteFrame(FVector* Out, INT Size, const FCoords& Coords, AActor* Ow
         FLOAT Alpha = 0;
         if (Seq)
         {
-            const FLOAT Place = GetFramePlace(Animator, *Seq);
-            const INT iFrame = appRound(Place - 0.5f);
-            Alpha = Place - iFrame;
+            const FLOAT Position = GetFramePlace(Animator, *Seq);
+            const INT iFrame = appRound(Position - 0.5f);
+            Alpha = Position - iFrame;
             Next = Start + (iFrame + 1) % Seq->NumFrames * FrameVerts;
             Start += iFrame % Seq->NumFrames * FrameVerts;
         }

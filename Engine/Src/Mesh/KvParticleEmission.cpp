@@ -141,10 +141,10 @@ FVector AParticleFX::GetLaunchDirection(const FParams& Params) const
 static INT FindPathLine(const AParticleFX* System, FLOAT Part, FLOAT& Along)
 {
     const INT NumLines = System->EmitPath->Points.Num() - 1;
-    const FLOAT Place =
+    const FLOAT Position =
         Clamp((Part * System->PathSpan + System->PathStart) * FLOAT(NumLines), 0.f, FLOAT(NumLines));
-    const INT Line = Min(appTrunc(Place), NumLines - 1);
-    Along = Place - FLOAT(Line);
+    const INT Line = Min(appTrunc(Position), NumLines - 1);
+    Along = Position - FLOAT(Line);
     return Line;
 }
 
@@ -259,31 +259,31 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
         if (Age >= Params.Lifetime)
             continue;
 
-        FVector Place = Location, Direction;
+        FVector Point = Location, Direction;
         if (!Points.empty())
         {
             INT Corners[3];
             OwnerMesh->GetTriVerts(appRandRange(0, OwnerMesh->GetNumTris() - 1), Corners);
             const FVector &A = Points[Corners[0]], &B = Points[Corners[1]], &C = Points[Corners[2]];
             const FLOAT Along = appFrand(), Across = appFrand();
-            Place = A * (1 - Along) + (B * (1 - Across) + C * Across) * Along;
+            Point = A * (1 - Along) + (B * (1 - Across) + C * Across) * Along;
             Direction = ((B - A) ^ (C - A)).SafeNormal();
         }
         else
         {
             if (EmitPath)
-                Place = GetPathPlace(Part);
+                Point = GetPathPlace(Part);
             Direction = GetLaunchDirection(Params);
         }
         FVector Offset;
         Offset.Z = appFrand(-0.5f * Params.VolumeHeight, 0.5f * Params.VolumeHeight);
         Offset.Y = appFrand(-0.5f * Params.VolumeWidth, 0.5f * Params.VolumeWidth);
         Offset.X = appFrand(-0.5f * Params.VolumeDepth, 0.5f * Params.VolumeDepth);
-        Place += Offset.TransformVectorBy(Facing);
+        Point += Offset.TransformVectorBy(Facing);
         if (!bLocalSpace) // in local space, particles have moved with the system
-            Place += Track * (1 - Part);
+            Point += Track * (1 - Part);
 
-        UParticle Particle(Place, Direction * Params.LaunchSpeed);
+        UParticle Particle(Point, Direction * Params.LaunchSpeed);
         if (bInheritVelocity && Owner)
             Particle.Velocity += Owner->Velocity;
         Particle.Lifetime = Params.Lifetime;
@@ -310,12 +310,12 @@ INT AParticleFX::EmitParticles(FLOAT DeltaTime)
 
 // ---- Single ones -------------------------------------------------------------------------------------------
 
-bool AParticleFX::AddParticle(INT Id, const FVector& Place, const FParams* Params)
+bool AParticleFX::AddParticle(INT Id, const FVector& Point, const FParams* Params)
 {
     guard(AParticleFX::AddParticle);
     if (!Params || !ParticleList)
         return false;
-    UParticle Particle(Place, GetLaunchDirection(*Params) * Params->LaunchSpeed);
+    UParticle Particle(Point, GetLaunchDirection(*Params) * Params->LaunchSpeed);
     Particle.Id = Id;
     Particle.Lifetime = Params->Lifetime;
     Launch(Particle, *Params, 0);

@@ -188,13 +188,13 @@ KV_FUNCTION(INT, AParticleFX, NumParticles, ())
     return ParticleList ? ParticleList->Num() : INDEX_NONE;
 }
 
-KV_FUNCTION(void, AParticleFX, AddParticle, (INT Id, FVector Place))
+KV_FUNCTION(void, AParticleFX, AddParticle, (INT Id, FVector Point))
 {
     bContinuous = 0;
     alignas(AParticleFX) char Buffer[sizeof(AParticleFX)];
     FParams Params;
     GetSysParams(Buffer)->GetParams(Params);
-    AddParticle(Id, Place, &Params);
+    AddParticle(Id, Point, &Params);
 }
 
 KV_FUNCTION(UBOOL, AParticleFX, GetParticleParams, (INT Id, FParticleState& State))

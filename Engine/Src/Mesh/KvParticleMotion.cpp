@@ -22,11 +22,11 @@ static void Move(UParticle& P, const FVector& Gravity, FLOAT Damping, const FVec
 
     if (System->bLocalSpace)
     {
-        FVector Place = P.Location - System->LastLocation;
+        FVector Point = P.Location - System->LastLocation;
         if (!(System->Rotation == System->LastRotation))
-            Place = Place.TransformVectorBy(GMath.UnitCoords / System->LastRotation)
+            Point = Point.TransformVectorBy(GMath.UnitCoords / System->LastRotation)
                         .TransformVectorBy(GMath.UnitCoords * System->Rotation);
-        P.Location = System->Location + Place;
+        P.Location = System->Location + Point;
     }
     P.Velocity += (System->Location - P.Location) * System->Attraction * Step;
 

@@ -62,9 +62,10 @@ static FVector WindNoise(const FVector& Point)
 {
     static const FWindTable Table;
     constexpr FLOAT Spacing = 32;
-    const FVector Place = Point / Spacing;
-    const INT Cell[3] = {appRound(Place.X - 0.5f), appRound(Place.Y - 0.5f), appRound(Place.Z - 0.5f)};
-    const FVector Part = Place - FVector(FLOAT(Cell[0]), FLOAT(Cell[1]), FLOAT(Cell[2]));
+    const FVector Location = Point / Spacing;
+    const INT Cell[3] = {appRound(Location.X - 0.5f), appRound(Location.Y - 0.5f),
+                         appRound(Location.Z - 0.5f)};
+    const FVector Part = Location - FVector(FLOAT(Cell[0]), FLOAT(Cell[1]), FLOAT(Cell[2]));
     FVector Noise(0.f);
     for (INT Corner = 0; Corner < 8; Corner++)
     {

@@ -89,8 +89,8 @@ static void StartImage(TArray<BYTE>& Image, AActor* Actor)
     for (const UProperty* P = Class->ConfigLink; P; P = P->ConfigLinkNext)
         for (INT i = 0; i < P->ArrayDim && (P->PropertyFlags & PROP_Replicated); i++)
         {
-            const INT Place = P->Offset + i * P->ElementSize;
-            MakeDifferent(P, &Image(Place), reinterpret_cast<const BYTE*>(Actor) + Place);
+            const INT Position = P->Offset + i * P->ElementSize;
+            MakeDifferent(P, &Image(Position), reinterpret_cast<const BYTE*>(Actor) + Position);
         }
 }
 

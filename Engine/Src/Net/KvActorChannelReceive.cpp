@@ -118,11 +118,11 @@ void UActorChannel::ReceiveProperty(FInBunch& Bunch, UProperty* Property, INT El
         return;
     }
     LastInPacket = Bunch.PacketId;
-    const INT Place = Property->Offset + Element * Property->ElementSize;
-    BYTE* Value = reinterpret_cast<BYTE*>(Actor) + Place;
+    const INT Position = Property->Offset + Element * Property->ElementSize;
+    BYTE* Value = reinterpret_cast<BYTE*>(Actor) + Position;
     Property->NetSerializeItem(Bunch, Connection->PackageMap, Value);
     if (SentImage.Num())
-        Property->CopySingleValue(&SentImage(Place), Value);
+        Property->CopySingleValue(&SentImage(Position), Value);
     GNull->Logf(NAME_DevNetTraffic, TEXT("         %s"), Property->GetName());
     unguardf((TEXT("(%s)"), Property->GetFullName()));
 }

@@ -78,9 +78,9 @@ static UBOOL IsAsSent(const UProperty* Property, INT Element, const void* Actor,
 {
     if ((Property->ValueKind & ~VALUE_StaticArray) != VALUE_Object)
         return Property->Matches(Actor, Sent, Element);
-    const INT Place = Property->Offset + Element * Property->ElementSize;
+    const INT Position = Property->Offset + Element * Property->ElementSize;
     const auto Read = [&](const void* Data)
-    { return *reinterpret_cast<UObject* const*>(static_cast<const BYTE*>(Data) + Place); };
+    { return *reinterpret_cast<UObject* const*>(static_cast<const BYTE*>(Data) + Position); };
     UObject* Object = Read(Actor);
     return Read(Sent) == (Map->CanSerializeObject(Object) ? Object : nullptr);
 }
@@ -173,8 +173,8 @@ private:
         // the other end's package is older and lacks the field; indices are sent as bytes
         if (!Field || Element.Index > 255)
             return 1;
-        const INT Place = Property->Offset + Element.Index * Property->ElementSize;
-        BYTE* Value = reinterpret_cast<BYTE*>(Channel->Actor) + Place;
+        const INT Position = Property->Offset + Element.Index * Property->ElementSize;
+        BYTE* Value = reinterpret_cast<BYTE*>(Channel->Actor) + Position;
 
         const FBitWriterMark Mark(Bunch);
         UBOOL IsComplete = WriteValue(Bunch, *Field, Element, Value);
@@ -194,9 +194,9 @@ private:
         if (Channel->SentImage.Num())
         {
             if (IsComplete)
-                Property->CopySingleValue(&Channel->SentImage(Place), Value);
+                Property->CopySingleValue(&Channel->SentImage(Position), Value);
             else // refers to an object that the other end may not know yet
-                appMemzero(&Channel->SentImage(Place), Property->ElementSize);
+                appMemzero(&Channel->SentImage(Position), Property->ElementSize);
         }
         Channel->Level->NumReps++;
         return 1;

@@ -107,7 +107,8 @@ struct FSortedBlock
     // for each rank, the rank of the next position.
     TArray<INT> GetNextPlaces() const
     {
-        const auto GetSymbol = [&](INT Place) { return Place == Last ? END_OF_BLOCK : Bytes[Place]; };
+        const auto GetSymbol = [&](INT Position)
+        { return Position == Last ? END_OF_BLOCK : Bytes[Position]; };
         INT Starts[END_OF_BLOCK + 2] = {};
         for (INT i = 0; i <= Num; i++)
             Starts[GetSymbol(i) + 1]++;

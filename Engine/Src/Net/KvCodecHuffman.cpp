@@ -84,9 +84,9 @@ private:
                 List.Remove(List.Num() - 1);
             }
             const auto IsRarer = [&](INT Node) { return Nodes(Node).Count < Fork.Count; };
-            const INT Place = INT(std::ranges::find_if(List, IsRarer) - List.begin());
-            List.Insert(Place);
-            List(Place) = Nodes.AddItem(Fork);
+            const INT Position = INT(std::ranges::find_if(List, IsRarer) - List.begin());
+            List.Insert(Position);
+            List(Position) = Nodes.AddItem(Fork);
         }
         Root = List(0);
     }

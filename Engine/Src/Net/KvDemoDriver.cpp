@@ -198,7 +198,7 @@ void UDemoRecDriver::PlayRecords()
     const FTime Start = appSeconds();
     do
     {
-        const INT Place = FileAr->Tell(), Left = FileAr->TotalSize() - Place;
+        const INT Position = FileAr->Tell(), Left = FileAr->TotalSize() - Position;
         if (Left <= 0 || FileAr->IsError())
             return EndPlayback();
         FDemoRecord Record{};
@@ -206,7 +206,7 @@ void UDemoRecDriver::PlayRecords()
             *FileAr << Record;
         if (TimeBased ? Record.Time > NetTime : Record.Frame > FrameNum)
         {
-            FileAr->Seek(Place);
+            FileAr->Seek(Position);
             return;
         }
         BYTE Packet[UDemoRecConnection::PacketSize];

@@ -64,10 +64,10 @@ static UBOOL HasBlank(const FString& Text)
 }
 
 // Truncates the text at a separator and returns the part behind it.
-static FString CutAt(FString& Text, INT Place)
+static FString CutAt(FString& Text, INT Position)
 {
-    const FString Rest = Text.Mid(Place + 1);
-    Text = Text.Left(Place);
+    const FString Rest = Text.Mid(Position + 1);
+    Text = Text.Left(Position);
     return Rest;
 }
 

@@ -14,10 +14,10 @@ struct FPathBuilder::FFloorSearch
     // results of earlier reachability tests
     std::map<std::pair<const ANavigationPoint*, const ANavigationPoint*>, UBOOL> Ways;
 
-    UBOOL IsNew(const FVector& Place)
+    UBOOL IsNew(const FVector& Point)
     {
         constexpr FLOAT Size = 32, Height = 64;
-        return Known.insert({appRound(Place.X / Size), appRound(Place.Y / Size), appRound(Place.Z / Height)})
+        return Known.insert({appRound(Point.X / Size), appRound(Point.Y / Size), appRound(Point.Z / Height)})
             .second;
     }
 };
@@ -31,7 +31,7 @@ static UBOOL IsEntrance(const ANavigationPoint* Point)
 
 // Returns the nearest point from which the location can be reached, and that is connected to Last. Tries Last
 // first.
-ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoint* Last,
+ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Location, ANavigationPoint* Last,
                                             FFloorSearch& Search)
 {
     constexpr FLOAT Range2 = 600 * 600;
@@ -40,7 +40,7 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoi
         return (Point->Location - Goal).SizeSquared() < Range2 && IsClear(Point->Location, Goal) &&
                TestReach(Point->Location, Goal);
     };
-    if (Reaches(Last, Place))
+    if (Reaches(Last, Location))
         return Last;
 
     const TArray<ANavigationPoint*> Points = GetPoints();
@@ -62,8 +62,9 @@ ANavigationPoint* FPathBuilder::FindPointTo(const FVector& Place, ANavigationPoi
     FLOAT BestDistance2 = Range2;
     for (ANavigationPoint* Point : Points)
     {
-        const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
-        if (ValidNode(Last, Point) && Distance2 < BestDistance2 && Reaches(Point, Place) && IsJoined(Point))
+        const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
+        if (ValidNode(Last, Point) && Distance2 < BestDistance2 && Reaches(Point, Location) &&
+            IsJoined(Point))
         {
             Best = Point;
             BestDistance2 = Distance2;
@@ -96,13 +97,13 @@ void FPathBuilder::CoverFloor(ANavigationPoint* First, FFloorSearch& Search)
             if (TestWalk(Way, Hit, MinStep, 0) != TRIAL_Moved ||
                 TestWalk(Way, Hit, MinStep, 0) != TRIAL_Moved || !Search.IsNew(Scout->Location))
                 continue;
-            const FVector Place = Scout->Location;
-            ANavigationPoint* Point = FindPointTo(Place, From.Point, Search);
+            const FVector Location = Scout->Location;
+            ANavigationPoint* Point = FindPointTo(Location, From.Point, Search);
             if (!Point)
                 Point = newPath(From.Location);
             if (!Point)
                 return;
-            Places.AddItem({Place, Point});
+            Places.AddItem({Location, Point});
         }
     }
 }

@@ -30,33 +30,33 @@ struct FNoise
     FVector& Spot;
     FLOAT &Time, &Loudness;
 
-    UBOOL IsNear(const FVector& Place) const { return (Spot - Place).SizeSquared() < 50 * 50; }
-    UBOOL Covers(const FVector& Place, FLOAT Now, FLOAT NewLoudness) const
+    UBOOL IsNear(const FVector& Point) const { return (Spot - Point).SizeSquared() < 50 * 50; }
+    UBOOL Covers(const FVector& Point, FLOAT Now, FLOAT NewLoudness) const
     {
-        return Time > Now - 0.2f && IsNear(Place) && Loudness >= 0.9f * NewLoudness;
+        return Time > Now - 0.2f && IsNear(Point) && Loudness >= 0.9f * NewLoudness;
     }
     UBOOL IsOver(FLOAT Now) const { return Time < Now - 0.18f; }
-    void Set(const FVector& Place, FLOAT Now, FLOAT NewLoudness) const
+    void Set(const FVector& Point, FLOAT Now, FLOAT NewLoudness) const
     {
-        Spot = Place;
+        Spot = Point;
         Time = Now;
         Loudness = NewLoudness;
     }
 };
 
 // Returns 0 if the noise is close to one of the last two and not louder.
-static UBOOL RememberNoise(APawn* Maker, const FVector& Place, FLOAT Now, FLOAT Loudness)
+static UBOOL RememberNoise(APawn* Maker, const FVector& Point, FLOAT Now, FLOAT Loudness)
 {
     const FNoise First = {Maker->Noise1Spot, Maker->Noise1Time, Maker->Noise1Loudness},
                  Second = {Maker->Noise2Spot, Maker->Noise2Time, Maker->Noise2Loudness};
-    if (First.Covers(Place, Now, Loudness) || Second.Covers(Place, Now, Loudness))
+    if (First.Covers(Point, Now, Loudness) || Second.Covers(Point, Now, Loudness))
         return 0;
     if (First.IsOver(Now))
-        First.Set(Place, Now, Loudness);
+        First.Set(Point, Now, Loudness);
     else if (Second.IsOver(Now))
-        Second.Set(Place, Now, Loudness);
-    else if ((First.IsNear(Place) && Loudness >= First.Loudness) || Loudness >= Second.Loudness)
-        First.Set(Place, Now, Loudness);
+        Second.Set(Point, Now, Loudness);
+    else if ((First.IsNear(Point) && Loudness >= First.Loudness) || Loudness >= Second.Loudness)
+        First.Set(Point, Now, Loudness);
     return 1;
 }
 

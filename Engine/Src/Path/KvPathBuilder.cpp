@@ -223,9 +223,9 @@ INT FPathBuilder::createPaths(INT)
 
 // ---- Points that are too near ------------------------------------------------------------------------------
 
-static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Place)
+static UBOOL IsAhead(const ANavigationPoint* Point, const FVector& Location)
 {
-    return !Point->bDirectional || ((Place - Point->Location) | Point->Rotation.Vector()) > 0;
+    return !Point->bDirectional || ((Location - Point->Location) | Point->Rotation.Vector()) > 0;
 }
 
 // Merges two nodes only if the remaining one can reach all neighbours of both. It doesn't move to the middle,

@@ -71,9 +71,9 @@ void FSortedPathList::FindVisiblePaths(APawn* Pawn, const FVector& Dest, FSorted
         bStartFound = 1;
         SetOnly(Anchor, 0);
     }
-    const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Place)
+    const auto Add = [](FSortedPathList& List, ANavigationPoint* Point, const FVector& Location)
     {
-        const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
+        const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
         if (Distance2 < Range2) // avoids an integer overflow
             List.InsertSorted(Point, appRound(Distance2));
     };

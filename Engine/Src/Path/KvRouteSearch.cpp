@@ -149,12 +149,12 @@ UBOOL APawn::breadthPathFrom(AActor* Start, AActor*& BestPath, UBOOL bSinglePath
 struct FRouteGoal
 {
     AActor* Actor;
-    FVector Place;
+    FVector Location;
 
     ANavigationPoint* GetPoint() const { return Cast<ANavigationPoint>(Actor); }
     UBOOL IsReachable(APawn* Pawn) const
     {
-        return (Actor ? Pawn->actorReachable(Actor, 1) : Pawn->pointReachable(Place, 1)) != 0;
+        return (Actor ? Pawn->actorReachable(Actor, 1) : Pawn->pointReachable(Location, 1)) != 0;
     }
 };
 
@@ -164,7 +164,7 @@ static UBOOL FindLastPoint(APawn* Pawn, const FRouteGoal& Goal, FSortedPathList&
     for (INT i = 0; i < List.Count; i++)
     {
         ANavigationPoint* Point = List.Points[i];
-        if (IsClear(Pawn, Goal.Place, Point->Location) &&
+        if (IsClear(Pawn, Goal.Location, Point->Location) &&
             Pawn->XLevel->FarMoveActor(Pawn, Point->Location, 1, 0) && Goal.IsReachable(Pawn))
         {
             List.Points[0] = Point;
@@ -189,7 +189,7 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, A
         DestList.SetOnly(Point, 0);
         bDestFound = 1;
     }
-    StartList.FindVisiblePaths(Pawn, Goal.Place, DestList, bClearPaths, bStartFound, bDestFound);
+    StartList.FindVisiblePaths(Pawn, Goal.Location, DestList, bClearPaths, bStartFound, bDestFound);
     if (!StartList.Count || !DestList.Count)
         return 0;
     if (!bStartFound && !StartList.findEndPoint(Pawn, bStartFound))
@@ -199,7 +199,7 @@ static UBOOL FindRoute(APawn* Pawn, const FRouteGoal& Goal, UBOOL bSinglePath, A
     {
         ANavigationPoint* Anchor = StartList.Points[0];
         if ((Goal.GetPoint() && Pawn->CanMoveTo(Anchor, Goal.Actor)) ||
-            StartList.checkAnchorPath(Pawn, Goal.Place))
+            StartList.checkAnchorPath(Pawn, Goal.Location))
         {
             BestPath = Goal.GetPoint() ? Goal.Actor : Anchor;
             return 1;

@@ -207,15 +207,15 @@ void FPathBuilder::PlaceAnchor(FWalk& Walk, const FVector& Last, ANavigationPoin
 void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
 {
     constexpr FLOAT Range2 = 256 * 256, Beside2 = 50 * 50, Around2 = 800 * 800;
-    const FVector Place = Scout->Location;
+    const FVector Location = Scout->Location;
     ANavigationPoint *Old = Walk.Anchor, *Best = nullptr;
     FLOAT BestDistance2 = Range2, Limit2 = Range2;
     for (ANavigationPoint* Point : GetPoints())
     {
-        const FLOAT Distance2 = (Point->Location - Place).SizeSquared();
+        const FLOAT Distance2 = (Point->Location - Location).SizeSquared();
         if (Distance2 >= Limit2)
             continue;
-        if (TestReach(Point->Location, Place))
+        if (TestReach(Point->Location, Location))
         {
             if (Distance2 < BestDistance2)
             {
@@ -233,7 +233,7 @@ void FPathBuilder::Reanchor(FWalk& Walk, const FVector& Last)
                 Limit2 = Distance2;
             }
         }
-        Level->FarMoveActor(Scout, Place);
+        Level->FarMoveActor(Scout, Location);
     }
     if (Walk.Anchor != Old)
         return;
@@ -328,13 +328,13 @@ void FPathBuilder::Pass2From(FVector, FVector Dir, FLOAT Sign)
         const UBOOL bForward = !bAside && TestWalk(Walk.Dir * STEP, Hit, MIN_FORWARD, 0) == TRIAL_Moved;
         if (Walk.Anchor && HasFloor())
         {
-            const FVector Place = Scout->Location;
+            const FVector Point = Scout->Location;
             const ANavigationPoint* Old = Walk.Anchor;
-            if (!TestReach(Old->Location, Place))
+            if (!TestReach(Old->Location, Point))
                 Reanchor(Walk, Last);
             if (Walk.Anchor != Old)
                 Walk.NumSteps = 0;
-            Level->FarMoveActor(Scout, Place);
+            Level->FarMoveActor(Scout, Point);
         }
 
         if (bAside)

@@ -7,9 +7,9 @@ static UBOOL HasMoved(const APawn* Pawn, const FVector& Start, FLOAT MinMove)
     return (Pawn->Location - Start).SizeSquared() >= MinMove * MinMove;
 }
 
-static void PutAt(APawn* Pawn, const FVector& Place)
+static void PutAt(APawn* Pawn, const FVector& Point)
 {
-    Pawn->XLevel->FarMoveActor(Pawn, Place, 1, 1);
+    Pawn->XLevel->FarMoveActor(Pawn, Point, 1, 1);
 }
 
 // ---- Steps -------------------------------------------------------------------------------------------------

@@ -169,12 +169,12 @@ void AActor::physRolling(FLOAT DeltaTime, INT Iterations)
 
 static void PlaceSprite(AActor* Trailer, const AActor* Owner)
 {
-    FVector Place = Owner->Location;
+    FVector Point = Owner->Location;
     if (Trailer->bTrailerPrePivot)
-        Place += Trailer->PrePivot;
+        Point += Trailer->PrePivot;
     else if (Trailer->bTrailerSameRotation) // trails behind the owner
-        Place -= (GMath.UnitCoords / Owner->Rotation).XAxis * Trailer->Mass;
-    Trailer->XLevel->FarMoveActor(Trailer, Place, 0, 1);
+        Point -= (GMath.UnitCoords / Owner->Rotation).XAxis * Trailer->Mass;
+    Trailer->XLevel->FarMoveActor(Trailer, Point, 0, 1);
 }
 
 void AActor::physTrailer(FLOAT DeltaTime)
@@ -187,18 +187,18 @@ void AActor::physTrailer(FLOAT DeltaTime)
         PlaceSprite(this, Owner);
         return;
     }
-    FVector Place = Owner->Location;
+    FVector Point = Owner->Location;
     FRotator NewRotation;
     if (TrailerBone && Owner->Mesh)
     {
         const FCoords Bone = Owner->Mesh->GetBoneCoords(Owner, TrailerBone - 1);
-        Place = Bone.Origin;
+        Point = Bone.Origin;
         NewRotation = Bone.OrthoRotation();
     }
     else
     {
         if (bTrailerPrePivot || bTrailerSameRotation)
-            Place += PrePivot.TransformVectorBy(GMath.UnitCoords * Owner->Rotation);
+            Point += PrePivot.TransformVectorBy(GMath.UnitCoords * Owner->Rotation);
         if (bTrailerSameRotation)
             NewRotation = Owner->Rotation;
         else
@@ -208,10 +208,10 @@ void AActor::physTrailer(FLOAT DeltaTime)
     FCheckResult Hit;
     if (!bCollideWorld && !bBlockActors)
     {
-        XLevel->MoveActor(this, Place - Location, NewRotation, Hit);
+        XLevel->MoveActor(this, Point - Location, NewRotation, Hit);
         return;
     }
-    XLevel->FarMoveActor(this, Place, 0, 1);
+    XLevel->FarMoveActor(this, Point, 0, 1);
     if (!bDeleteMe)
         XLevel->MoveActor(this, FVector(0.01f, 0, 0), NewRotation, Hit); // applies the rotation
     unguard;

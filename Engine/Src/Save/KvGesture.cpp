@@ -131,18 +131,18 @@ UObject* UGestureFactory::FactoryCreateBinary(UClass* Class, UObject* InParent, 
     }
     UGesture* Gesture =
         CastChecked<UGesture>(UObject::StaticConstructObject(Class, InParent, Name, Flags, nullptr, GError));
-    const BYTE* Place = Buffer + HeaderSize;
-    for (INT i = 0; i < Count; i++, Place += 8)
+    const BYTE* Address = Buffer + HeaderSize;
+    for (INT i = 0; i < Count; i++, Address += 8)
     {
         FLOAT Point[2];
-        std::memcpy(Point, Place, sizeof(Point));
+        std::memcpy(Point, Address, sizeof(Point));
         for (FLOAT& Value : Point)
             if (!std::isfinite(Value)) // an axis without extent gives a division by zero
                 Value = Value > 0 ? 1.f : 0.f;
         Gesture->Points.AddItem(FVector(Point[0], Point[1], 0));
     }
-    for (INT i = 0; i < NumCells; i++, Place += 2)
-        if (const INT Cell = Place[0] | Place[1] << 8)
+    for (INT i = 0; i < NumCells; i++, Address += 2)
+        if (const INT Cell = Address[0] | Address[1] << 8)
             Gesture->Cells.AddItem(Cell);
     return Gesture;
     unguard;

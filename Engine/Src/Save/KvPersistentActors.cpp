@@ -158,21 +158,21 @@ public:
     T Read()
     {
         T Value = {};
-        if (const BYTE* Place = Skip(sizeof(T)))
-            appMemcpy(&Value, Place, sizeof(T));
+        if (const BYTE* Address = Skip(sizeof(T)))
+            appMemcpy(&Value, Address, sizeof(T));
         return Value;
     }
     FString ReadText()
     {
         const INT Size = Read<INT>();
-        const BYTE* Place = Size >= 2 && Size <= MAX_NAME_BYTES && Size % 2 == 0 ? Skip(Size) : nullptr;
+        const BYTE* Address = Size >= 2 && Size <= MAX_NAME_BYTES && Size % 2 == 0 ? Skip(Size) : nullptr;
         TCHAR Text[MAX_NAME_BYTES / 2] = {};
-        if (!Place || Place[Size - 1] || Place[Size - 2])
+        if (!Address || Address[Size - 1] || Address[Size - 2])
         {
             bGood = 0;
             return FString();
         }
-        appMemcpy(Text, Place, Size);
+        appMemcpy(Text, Address, Size);
         return Text;
     }
     const BYTE* Skip(INT Size)
@@ -217,10 +217,10 @@ static const TCHAR* ReadRecords(const TArray<BYTE>& Bytes, const FMapNames& Name
         FActorRecord& Record = Records(Records.Add());
         Record.Name = File.ReadText();
         const INT Size = File.Read<INT>();
-        if (const BYTE* Place = File.Skip(Size))
+        if (const BYTE* Address = File.Skip(Size))
         {
             Record.Properties.Add(Size);
-            appMemcpy(Record.Properties.GetData(), Place, Size);
+            appMemcpy(Record.Properties.GetData(), Address, Size);
         }
     }
     if (!File.IsGood())

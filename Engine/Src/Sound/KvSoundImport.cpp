@@ -10,32 +10,32 @@
 // A file in memory, for the decoder's read callbacks
 struct FBytesRead
 {
-    const BYTE *Start, *Place, *End;
+    const BYTE *Start, *Cursor, *End;
 };
 
 static size_t ReadBytes(void* Dest, size_t Size, size_t Count, void* Source)
 {
     FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
-    Count = Size ? std::min(Count, size_t(Bytes.End - Bytes.Place) / Size) : 0;
-    std::memcpy(Dest, Bytes.Place, Size * Count);
-    Bytes.Place += Size * Count;
+    Count = Size ? std::min(Count, size_t(Bytes.End - Bytes.Cursor) / Size) : 0;
+    std::memcpy(Dest, Bytes.Cursor, Size * Count);
+    Bytes.Cursor += Size * Count;
     return Count;
 }
 
 static int SeekBytes(void* Source, ogg_int64_t Offset, int Whence)
 {
     FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
-    const BYTE* Base = Whence == SEEK_SET ? Bytes.Start : Whence == SEEK_CUR ? Bytes.Place : Bytes.End;
+    const BYTE* Base = Whence == SEEK_SET ? Bytes.Start : Whence == SEEK_CUR ? Bytes.Cursor : Bytes.End;
     if (Offset < Bytes.Start - Base || Offset > Bytes.End - Base)
         return -1;
-    Bytes.Place = Base + Offset;
+    Bytes.Cursor = Base + Offset;
     return 0;
 }
 
 static long TellBytes(void* Source)
 {
     const FBytesRead& Bytes = *static_cast<FBytesRead*>(Source);
-    return long(Bytes.Place - Bytes.Start);
+    return long(Bytes.Cursor - Bytes.Start);
 }
 
 // Decodes to a WAVE file with 16-bit samples.

@@ -36,11 +36,11 @@ void UTexture::FilterMips()
                 const INT First = 2 * V * DV * Source.USize + 2 * U * DU;
                 FVector Sum(0, 0, 0);
                 INT Count = 0;
-                for (const INT Place :
+                for (const INT Position :
                      {First, First + DU, First + DV * Source.USize, First + DV * Source.USize + DU})
-                    if (const BYTE Texel = Source.DataArray(Place); Texel >= FirstEntry)
+                    if (const BYTE Texel = Source.DataArray(Position); Texel >= FirstEntry)
                     {
-                        Sum += (Level == 1 ? Palette->Colors(Texel) : SourceColors(Place)).Plane();
+                        Sum += (Level == 1 ? Palette->Colors(Texel) : SourceColors(Position)).Plane();
                         Count++;
                     }
                 const UBOOL IsClear = FirstEntry && Count < 2;

@@ -4,10 +4,10 @@
 
 #include "Texture/KvTexture.h"
 
-static DWORD ReadNumber(const BYTE* Place, INT ByteCount)
+static DWORD ReadNumber(const BYTE* Address, INT ByteCount)
 {
     DWORD Result = 0;
-    std::memcpy(&Result, Place, ByteCount);
+    std::memcpy(&Result, Address, ByteCount);
     return Result;
 }
 

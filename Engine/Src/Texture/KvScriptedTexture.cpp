@@ -170,10 +170,10 @@ void UScriptedTexture::DrawString(FFrame& Stack, FLOAT X, FLOAT Y, const FString
     const INT Top = appRound(Y);
     INT Pen = appRound(X), LockedPage = INDEX_NONE;
     std::optional<FTextureLock> PageLock;
-    for (const TCHAR* Place = *Text; *Place; Place++)
+    for (const TCHAR* Cursor = *Text; *Cursor; Cursor++)
     {
         INT Page;
-        const FFontCharacter* Character = Font->GetCharacter(*Place, Page);
+        const FFontCharacter* Character = Font->GetCharacter(*Cursor, Page);
         UTexture* Texture = Character ? Font->Pages(Page).Texture : nullptr;
         if (!Texture)
             continue;
@@ -218,8 +218,8 @@ KV_FUNCTION(void, UScriptedTexture, TextSize,
     }
     XL = YL = 0;
     INT Page;
-    for (const TCHAR* Place = *Text; *Place; Place++)
-        if (const FFontCharacter* Character = Font->GetCharacter(*Place, Page))
+    for (const TCHAR* Cursor = *Text; *Cursor; Cursor++)
+        if (const FFontCharacter* Character = Font->GetCharacter(*Cursor, Page))
         {
             XL += Character->USize;
             YL = Max(YL, FLOAT(Character->VSize));

@@ -286,8 +286,8 @@ void FCollisionHash::ForEachActorAlong(const FVector& Start, const FVector& End,
         // Where the swept box enters and leaves the layer
         const auto TimeAt = [&](FLOAT Cube)
         {
-            const FLOAT Place = (Cube - 128.f) * 256.f;
-            return Clamp((Place - Start.Component(Axis)) / Delta.Component(Axis), 0.f, 1.f);
+            const FLOAT Position = (Cube - 128.f) * 256.f;
+            return Clamp((Position - Start.Component(Axis)) / Delta.Component(Axis), 0.f, 1.f);
         };
         const FLOAT Reach = 0.51f + Extent.Component(Axis) / 256.f;
         const FVector A = Start + Delta * TimeAt(i > 0 ? i - Reach : -FLT_MAX);

@@ -3,7 +3,7 @@
 #include "Engine.h"
 
 // Returns whether a point lies in a node's polygon. Vertices can be in either order.
-static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVector& Place, FLOAT Tolerance)
+static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVector& Point, FLOAT Tolerance)
 {
     const auto Corner = [&](INT i) { return Model.Points(Model.Verts(Node.iFirstVert + i).iPoint); };
     FLOAT Sign = 1.f;
@@ -13,7 +13,7 @@ static UBOOL IsInPolygon(const UModel& Model, const FBspNode& Node, const FVecto
         const FVector Next = Corner(i);
         FVector Inside = Node.Plane ^ (Next - Last);
         Inside.Normalize();
-        if (((Place - Next) | Inside) * Sign < -Tolerance)
+        if (((Point - Next) | Inside) * Sign < -Tolerance)
         {
             if (i)
                 return 0;
@@ -30,11 +30,11 @@ FBspNode* FCheckResult::BspNode(FLOAT Tolerance) const
     UModel* Model = Cast<UModel>(Primitive);
     if (!Model || !Model->Nodes.IsValidIndex(Item))
         return nullptr;
-    FVector Place = Location, Facing = Normal;
+    FVector Point = Location, Facing = Normal;
     if (Actor && Actor->IsA(AMover::StaticClass()))
     {
         const FCoords Local = Actor->ToLocal();
-        Place = Place.TransformPointBy(Local);
+        Point = Point.TransformPointBy(Local);
         Facing = Facing.TransformVectorBy(Local);
     }
     FBspNode* Last = nullptr;
@@ -45,7 +45,7 @@ FBspNode* FCheckResult::BspNode(FLOAT Tolerance) const
         if (Node->NumVertices && (Node->Plane | Facing) >= 0.99f)
         {
             Last = Node;
-            if (IsInPolygon(*Model, *Node, Place, Tolerance))
+            if (IsInPolygon(*Model, *Node, Point, Tolerance))
                 return Node;
         }
         checktext(Node->iPlane != iNode, "Node->iPlane != iNode");

@@ -186,14 +186,14 @@ static void TraceOn(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor
     constexpr FLOAT Step = 16.f;
     const FVector End = Start + Dir * FLOAT(Dist);
     SetNoHit(Hit);
-    for (FVector Place = Start; !Dir.IsZero();)
+    for (FVector Point = Start; !Dir.IsZero();)
     {
-        const FLOAT Way = (Place - Start).Size();
+        const FLOAT Way = (Point - Start).Size();
         const FMemScope Memory(GMem);
         const FCheckResult* First =
             (bRound ? appRound(Way) : Way) >= Dist
                 ? nullptr
-                : FindStop(Level, GMem, SourceActor, End, Place, TraceFlags, FVector(0, 0, 0), 0);
+                : FindStop(Level, GMem, SourceActor, End, Point, TraceFlags, FVector(0, 0, 0), 0);
         if (!First)
             return;
         for (const FCheckResult* Result = First; Result; Result = Result->Next)
@@ -208,7 +208,7 @@ static void TraceOn(ULevel* Level, const FVector& Dir, FCheckResult& Hit, AActor
             if (Answer == HIT_PassAll)
                 break;
         }
-        Place = First->Location + Dir * Step;
+        Point = First->Location + Dir * Step;
     }
 }
 

@@ -53,9 +53,9 @@ FCoords UModel::GetLightGrid(INT iSurf) const
 
 // The light fades with distance, to zero at its radius. At a grazing angle a third remains, as an
 // approximation of reflected light.
-FLOAT GetLightShare(AActor* Light, const FVector& Place, const FVector& Normal)
+FLOAT GetLightShare(AActor* Light, const FVector& Point, const FVector& Normal)
 {
-    const FVector Delta = Light->Location - Place;
+    const FVector Delta = Light->Location - Point;
     const FLOAT Distance = Delta.Size(), Radius = Light->WorldLightRadius();
     const FLOAT Facing = Delta | Normal;
     if (Distance >= Radius || Facing <= 0.f)

@@ -69,7 +69,7 @@ FArchive& operator<<(FArchive& Ar, FLightMapIndex& Index)
     Ar << Index.Offset << Index.Origin << AR_INDEX(Index.IndexU) << AR_INDEX(Index.IndexV);
     Ar << Index.ScaleU << Index.ScaleV << Index.LightIndex;
     if (Ar.IsLoading())
-        Index.Spare = NewLightVersion();
+        Index.Version = NewLightVersion();
     return Ar;
     unguard;
 }

@@ -145,7 +145,7 @@ public:
                    const TPlanes& InPlanes)
         : Model(InModel)
         , Hit(InHit)
-        , Place(InHit.Location)
+        , Start(InHit.Location)
         , Extent(InExtent)
         , ExtraFlags(InExtraFlags)
         , Planes(InPlanes)
@@ -161,7 +161,7 @@ public:
             const FBspNode& Node = Model->Nodes(iNode);
             const FPlane Plane = Planes.Of(Node);
             const FLOAT Reach = PushOut(Plane, Extent) * TreeReach;
-            const FLOAT Distance = Plane.PlaneDot(Place);
+            const FLOAT Distance = Plane.PlaneDot(Start);
             if (Distance > -Reach && !IsChildFree(iNode, 1, Node.ChildOutside(1, Outside, ExtraFlags)))
                 Result = 0;
             if (Distance > Reach)
@@ -190,7 +190,7 @@ private:
         INT BestItem = INDEX_NONE;
         const auto Separates = [&](const FPlane& Plane, INT Item)
         {
-            const FLOAT Distance = Plane.PlaneDot(Place);
+            const FLOAT Distance = Plane.PlaneDot(Start);
             if (Distance >= PushOut(Plane, Extent))
                 return 1;
             if (Distance > 0.f && Distance < HullBest)
@@ -206,7 +206,7 @@ private:
         if (HullBest < Best)
         {
             Best = HullBest;
-            Hit.Location = Place + BestPlane * (1.02f * (PushOut(BestPlane, Extent) - Best));
+            Hit.Location = Start + BestPlane * (1.02f * (PushOut(BestPlane, Extent) - Best));
             Hit.Normal = BestPlane;
             Hit.Item = BestItem;
         }
@@ -215,7 +215,7 @@ private:
 
     const UModel* Model;
     FCheckResult& Hit;
-    FVector Place, Extent;
+    FVector Start, Extent;
     DWORD ExtraFlags;
     const TPlanes& Planes;
     FLOAT Best = 100000.f;
@@ -286,12 +286,12 @@ public:
             const FLOAT StartDistance = Plane.PlaneDot(Start), EndDistance = Plane.PlaneDot(End);
             if (StartDistance > -Slack && EndDistance > -Slack)
             {
-                Outside = Node.ChildOutside(1, Outside, ExtraFlags & ~StartsInSolid);
+                Outside = Node.ChildOutside(1, Outside, ExtraFlags & ~UModel::FROM_SOLID);
                 iNode = Node.iChild[1];
             }
             else if (StartDistance < Slack && EndDistance < Slack)
             {
-                Outside = Node.ChildOutside(0, Outside, ExtraFlags & ~StartsInSolid);
+                Outside = Node.ChildOutside(0, Outside, ExtraFlags & ~UModel::FROM_SOLID);
                 iNode = Node.iChild[0];
             }
             else
@@ -313,7 +313,7 @@ public:
             PassedOutside = 1;
             return 1;
         }
-        if (!PassedOutside && (ExtraFlags & StartsInSolid))
+        if (!PassedOutside && (ExtraFlags & UModel::FROM_SOLID))
             return 1;
         Hit.Location = Start;
         Hit.Normal = Planes.Of(Model->Nodes(iLast));
@@ -322,8 +322,6 @@ public:
     }
 
 private:
-    static constexpr DWORD StartsInSolid = 0x10; // ignores the solid leaf in which the line starts
-
     const UModel* Model;
     FCheckResult& Hit;
     DWORD ExtraFlags;
@@ -536,7 +534,7 @@ FPointRegion UModel::PointRegion(AZoneInfo* Zone, FVector Location) const
 struct FVertexSearch
 {
     const UModel* Model;
-    FVector Place;
+    FVector Center;
     FVector& Found;
     INT& iFound;
     FLOAT Radius;
@@ -545,7 +543,7 @@ struct FVertexSearch
     void Try(INT iPoint)
     {
         const FVector& Point = Model->Points(iPoint);
-        const FLOAT DistanceSquared = (Point - Place).SizeSquared();
+        const FLOAT DistanceSquared = (Point - Center).SizeSquared();
         if (DistanceSquared >= Radius * Radius)
             return;
         Radius = std::sqrt(DistanceSquared);
@@ -558,7 +556,7 @@ struct FVertexSearch
         while (iNode != INDEX_NONE)
         {
             const FBspNode& Node = Model->Nodes(iNode);
-            const FLOAT Distance = Node.Plane.PlaneDot(Place);
+            const FLOAT Distance = Node.Plane.PlaneDot(Center);
             if (Distance >= -Radius && Node.iChild[1] != INDEX_NONE)
                 Walk(Node.iChild[1]);
             if (Distance > Radius)

@@ -1,5 +1,6 @@
 #include "KvBottomBar.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvCommandIds.h"
 
 enum EBottomControl : INT
 {
@@ -115,10 +116,9 @@ void WBottomBar::OnCommand(INT Command)
 void WBottomBar::ButtonClicked(INT Id)
 {
     guard(WBottomBar::ButtonClicked);
-    constexpr INT ShowLog = 40069;
     WWindow* View = Find(GCurrentViewportFrameWindow);
     if (Id == ID_LogWnd)
-        RunFrameCommand(ShowLog);
+        RunFrameCommand(CMD_ShowLog);
     else if (Id == ID_SnapVertex)
         GEditor->SnapFlags ^= SNAP_Vertex;
     else if (Id == ID_DragGrid)

@@ -1,6 +1,7 @@
 #include "KvButtonGroup.h"
 #include "Frame/KvFrameCommands.h"
 #include "Pictures/KvPictures.h"
+#include "Main/KvCommandIds.h"
 
 constexpr INT HeaderHeight = 20, ButtonSize = 32, Columns = 2;
 constexpr INT FirstMoverId = 19200, LastMoverId = 19250;
@@ -47,13 +48,13 @@ void WButtonGroup::AddButtons(std::span<const FBarButton> Rows)
 
 void WButtonGroup::AddButton(const FBarButton& Row)
 {
-    const INT Place = INT(Buttons.size());
+    const INT Position = INT(Buttons.size());
     WBButton& Button = Buttons.emplace_back(Row.Id, Row.Mode, FString(Row.Command ? Row.Command : TEXT("")),
                                             nullptr, nullptr, std::make_unique<WCheckBox>(this, Row.Id));
     WCheckBox& Box = *Button.CheckBox;
     Box.OpenWindow(TEXT(""), CONTROL_Picture | CONTROL_NoFocus);
-    Box.MoveWindow(2 + Place % Columns * ButtonSize, HeaderHeight + Place / Columns * ButtonSize, ButtonSize,
-                   ButtonSize);
+    Box.MoveWindow(2 + Position % Columns * ButtonSize, HeaderHeight + Position / Columns * ButtonSize,
+                   ButtonSize, ButtonSize);
     Box.SetBitmap(LoadButtonPicture(Row.BitmapName));
     Box.SetToolTip(Row.ToolTip);
 }
@@ -163,12 +164,11 @@ static void ChangeCameraSpeed()
 void WButtonGroup::ButtonClicked(INT Id)
 {
     guard(WButtonGroup::ButtonClicked);
-    constexpr INT AddSpecial = 40051; // the menu command that opens the dialog
     const WBButton* Button = FindButton(Id);
     if (!Button)
         return;
     if (Id == ID_AddSpecial)
-        RunFrameCommand(AddSpecial);
+        RunFrameCommand(CMD_BrushAddSpecial);
     else if (Id == ID_CameraSpeed)
         ChangeCameraSpeed();
     else if (Id >= ID_FirstBuilder)

@@ -1,4 +1,5 @@
 #include "KvTopBar.h"
+#include "Main/KvCommandIds.h"
 
 struct FTopButton
 {
@@ -8,35 +9,35 @@ struct FTopButton
 
 // An empty row makes a gap between buttons.
 static constexpr FTopButton GTB_Buttons[] = {
-    {40004, 121, TEXT("New Map")},
-    {40005, 414, TEXT("Open Map")},
-    {40007, 415, TEXT("Save Map")},
+    {CMD_MapNew, 121, TEXT("New Map")},
+    {CMD_MapOpen, 414, TEXT("Open Map")},
+    {CMD_MapSave, 415, TEXT("Save Map")},
     {},
-    {40019, 430, TEXT("Undo")},
-    {40020, 431, TEXT("Redo")},
+    {CMD_Undo, 430, TEXT("Undo")},
+    {CMD_Redo, 431, TEXT("Redo")},
     {},
-    {40280, 416, TEXT("Search for Actors")},
+    {CMD_SearchActors, 416, TEXT("Search for Actors")},
     {},
-    {19004, 418, TEXT("Actor Class Browser")},
-    {40327, 29757, TEXT("Group Browser")},
-    {40262, 419, TEXT("Music Browser")},
-    {19006, 420, TEXT("Sound Browser")},
-    {19001, 417, TEXT("Texture Browser")},
-    {40268, 421, TEXT("Mesh Browser")},
+    {CMD_ShowActorBrowser, 418, TEXT("Actor Class Browser")},
+    {CMD_ShowGroupBrowser, 29757, TEXT("Group Browser")},
+    {CMD_ShowMusicBrowser, 419, TEXT("Music Browser")},
+    {CMD_ShowSoundBrowser, 420, TEXT("Sound Browser")},
+    {CMD_ShowTextureBrowser, 417, TEXT("Texture Browser")},
+    {CMD_ShowMeshBrowser, 421, TEXT("Mesh Browser")},
     {},
-    {40068, 432, TEXT("2D Shape Editor")},
-    {40253, 422, TEXT("KalvexScript Editor")},
+    {CMD_ShowShapeEditor, 432, TEXT("2D Shape Editor")},
+    {CMD_ShowScripts, 422, TEXT("KalvexScript Editor")},
     {},
-    {40040, 423, TEXT("Actor Properties")},
-    {40041, 424, TEXT("Surface Properties")},
+    {CMD_ShowActorProperties, 423, TEXT("Actor Properties")},
+    {CMD_ShowSurfaceProperties, 424, TEXT("Surface Properties")},
     {},
-    {40160, 425, TEXT("Build Geometry")},
-    {40162, 426, TEXT("Build Lighting")},
-    {40163, 427, TEXT("Build Paths")},
-    {40038, 29764, TEXT("Build All (as per current build settings)")},
-    {40239, 428, TEXT("Build Options")},
+    {CMD_BuildGeometry, 425, TEXT("Build Geometry")},
+    {CMD_BuildLighting, 426, TEXT("Build Lighting")},
+    {CMD_BuildPaths, 427, TEXT("Build Paths")},
+    {CMD_BuildAll, 29764, TEXT("Build All (as per current build settings)")},
+    {CMD_ShowBuildOptions, 428, TEXT("Build Options")},
     {},
-    {40015, 429, TEXT("Play Map!")},
+    {CMD_PlayMap, 429, TEXT("Play Map!")},
 };
 
 void WTopBar::OnCreate()

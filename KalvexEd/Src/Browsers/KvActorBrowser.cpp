@@ -4,32 +4,33 @@
 #include "Frame/KvFrameCommands.h"
 #include "KvNewClassDialog.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Menus and tools ---------------------------------------------------------------------------------------
 
 // Rows that the window's menu and the context menu share
 // clang-format off
 #define CLASS_ROWS \
-    {19700, TEXT("&New...")}, \
-    {40242, TEXT("&Edit Script...")}, \
+    {CMD_ClassNew, TEXT("&New...")}, \
+    {CMD_ClassEditScript, TEXT("&Edit Script...")}, \
     {MENU_Line}, \
-    {40241, TEXT("&Default Properties...")}, \
-    {40243, TEXT("&Reset All Actors")}
+    {CMD_ClassDefaultProperties, TEXT("&Default Properties...")}, \
+    {CMD_ClassResetActors, TEXT("&Reset All Actors")}
 // clang-format on
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
-    {40237, TEXT("&Open Package...")},
-    {40222, TEXT("&Save Selected Packages")},
+    {CMD_ClassOpenPackage, TEXT("&Open Package...")},
+    {CMD_ClassSavePackages, TEXT("&Save Selected Packages")},
     {MENU_Line},
-    {40244, TEXT("&Export Changed Scripts")},
-    {40245, TEXT("&Export All Scripts")},
+    {CMD_ClassExportChanged, TEXT("&Export Changed Scripts")},
+    {CMD_ClassExportAll, TEXT("&Export All Scripts")},
     {MENU_Line},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
     {MENU_Line},
-    {40289, TEXT("&Show Packages")},
+    {CMD_ClassShowPackages, TEXT("&Show Packages")},
     {MENU_End},
     {MENU_Popup, TEXT("&Class")},
     CLASS_ROWS,
@@ -43,14 +44,15 @@ static constexpr FMenuRow ContextMenu[] = {
 static constexpr FMenuTemplate Menus[] = {{15104, BrowserMenu}, {15111, ContextMenu}};
 static const FProgramTables Tables({.Menus = Menus});
 
-static constexpr FToolButton ActorTools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
-                                             {},
-                                             {1, 40237, TEXT("Open Package")},
-                                             {2, 40222, TEXT("Save Selected Packages")},
-                                             {},
-                                             {3, 19700, TEXT("New Script")},
-                                             {4, 40242, TEXT("Edit Script")},
-                                             {5, 40241, TEXT("Edit Default Properties")}};
+static constexpr FToolButton ActorTools[] = {
+    {0, CMD_Dock, TEXT("Toggle Dock Status")},
+    {},
+    {1, CMD_ClassOpenPackage, TEXT("Open Package")},
+    {2, CMD_ClassSavePackages, TEXT("Save Selected Packages")},
+    {},
+    {3, CMD_ClassNew, TEXT("New Script")},
+    {4, CMD_ClassEditScript, TEXT("Edit Script")},
+    {5, CMD_ClassDefaultProperties, TEXT("Edit Default Properties")}};
 
 static constexpr FFileKind FileKinds[] = {{TEXT("Class Packages"), TEXT("*.kv")}, AllFiles};
 static constexpr FPackageFiles PackageFiles = {.OpenTitle = TEXT("Open Class Package"),
@@ -125,7 +127,7 @@ void WBrowserActor::UpdateMenu()
 {
     WBrowser::UpdateMenu();
     if (FMenu* Menu = GetShownMenu())
-        Menu->Check(40289, bShowPackages);
+        Menu->Check(CMD_ClassShowPackages, bShowPackages);
 }
 
 void WBrowserActor::SetCaption(const TCHAR*)
@@ -295,16 +297,16 @@ void WBrowserActor::DeleteClass()
 // ---- Commands ----------------------------------------------------------------------------------------------
 
 static constexpr TBrowserCommand<WBrowserActor> Commands[] = {
-    {40237, &WBrowserActor::OpenClassPackages},
-    {40222, &WBrowserActor::SaveSelectedPackages},
-    {40244, &WBrowserActor::ExportChangedScripts},
-    {40245, &WBrowserActor::ExportAllScripts},
-    {40289, &WBrowserActor::ToggleShowPackages},
-    {19700, &WBrowserActor::NewClass},
-    {40242, &WBrowserActor::EditScript},
-    {40241, &WBrowserActor::EditDefaults},
-    {40243, &WBrowserActor::ResetActors},
-    {40238, &WBrowserActor::DeleteClass},
+    {CMD_ClassOpenPackage, &WBrowserActor::OpenClassPackages},
+    {CMD_ClassSavePackages, &WBrowserActor::SaveSelectedPackages},
+    {CMD_ClassExportChanged, &WBrowserActor::ExportChangedScripts},
+    {CMD_ClassExportAll, &WBrowserActor::ExportAllScripts},
+    {CMD_ClassShowPackages, &WBrowserActor::ToggleShowPackages},
+    {CMD_ClassNew, &WBrowserActor::NewClass},
+    {CMD_ClassEditScript, &WBrowserActor::EditScript},
+    {CMD_ClassDefaultProperties, &WBrowserActor::EditDefaults},
+    {CMD_ClassResetActors, &WBrowserActor::ResetActors},
+    {CMD_ClassDelete, &WBrowserActor::DeleteClass},
     {WC_TreeRightClick, &WBrowserActor::ShowContextMenu},
 };
 

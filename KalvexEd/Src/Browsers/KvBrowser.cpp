@@ -4,6 +4,7 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvBrowserMaster.h"
+#include "Main/KvCommandIds.h"
 
 const FBrowserEntry* FBrowserEntry::First = nullptr;
 
@@ -69,9 +70,9 @@ void WBrowser::OnDestroy()
     SavePlace(GetEditorIni());
     if (!bDocked)
         return;
-    const FWindowPoint Place = ClientToScreen();
-    GConfig->SetInt(Kind.Name, TEXT("X"), Place.X, GetEditorIni());
-    GConfig->SetInt(Kind.Name, TEXT("Y"), Place.Y, GetEditorIni());
+    const FWindowPoint Point = ClientToScreen();
+    GConfig->SetInt(Kind.Name, TEXT("X"), Point.X, GetEditorIni());
+    GConfig->SetInt(Kind.Name, TEXT("Y"), Point.Y, GetEditorIni());
     unguard;
 }
 
@@ -96,7 +97,7 @@ void WBrowser::OnCommand(INT Command)
 {
     guard(WBrowser::OnCommand);
     if (Command == CMD_Dock)
-        return SendCommand(GEditorFrameWindow, bDocked ? 1981 : 1980,
+        return SendCommand(GEditorFrameWindow, bDocked ? CMD_UndockBrowser : CMD_DockBrowser,
                            Kind.Index); // deletes this browser
     if (Command < FirstRecentId || Command >= FirstRecentId + PackageMRU.EntryCount)
         return;

@@ -11,8 +11,7 @@
 
 #include "Frame/KvRecentFiles.h"
 #include "Main/KvEditorGlobals.h"
-
-constexpr INT CMD_Dock = 40333; // in every browser's menu and tool bar
+#include "Main/KvCommandIds.h"
 
 // How a browser opens and saves packages
 struct FPackageFiles

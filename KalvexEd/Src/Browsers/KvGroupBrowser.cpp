@@ -1,24 +1,25 @@
 #include "KvGroupBrowser.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&Edit")},
-    {40328, TEXT("&New Group")},
-    {40332, TEXT("&Rename Group")},
-    {40329, TEXT("&Delete Group")},
+    {CMD_GroupNew, TEXT("&New Group")},
+    {CMD_GroupRename, TEXT("&Rename Group")},
+    {CMD_GroupDelete, TEXT("&Delete Group")},
     {MENU_Line},
-    {40330, TEXT("&Add Selected Actors to Group")},
-    {40331, TEXT("&Add &Delete Selected Actors from Group")},
+    {CMD_GroupAddActors, TEXT("&Add Selected Actors to Group")},
+    {CMD_GroupRemoveActors, TEXT("&Add &Delete Selected Actors from Group")},
     {MENU_Line},
-    {40364, TEXT("&Select Actors")},
-    {40365, TEXT("&Deselect Actors")},
+    {CMD_GroupSelectActors, TEXT("&Select Actors")},
+    {CMD_GroupDeselectActors, TEXT("&Deselect Actors")},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
     {MENU_Line},
-    {40359, TEXT("&Refresh")},
+    {CMD_GroupRefresh, TEXT("&Refresh")},
     {MENU_End},
 };
 static constexpr FMenuTemplate Menus[] = {{15112, BrowserMenu}};
@@ -34,17 +35,18 @@ static constexpr FDialogItem GroupItems[] = {
 static constexpr FDialogTemplate Dialogs[] = {{GroupID, TEXT("Group"), TEXT("???"), 201, 44, GroupItems}};
 static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
 
-static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
-                                        {},
-                                        {1, 40328, TEXT("New Group")},
-                                        {2, 40329, TEXT("Delete")},
-                                        {},
-                                        {3, 40330, TEXT("Add Selected Actors to Group(s)")},
-                                        {4, 40331, TEXT("Delete Select Actors from Group(s)")},
-                                        {5, 40359, TEXT("Refresh Group List")},
-                                        {},
-                                        {6, 40364, TEXT("Select Actors in Group(s)")},
-                                        {7, 40365, TEXT("Deselect Actors in Group(s)")}};
+static constexpr FToolButton Tools[] = {
+    {0, CMD_Dock, TEXT("Toggle Dock Status")},
+    {},
+    {1, CMD_GroupNew, TEXT("New Group")},
+    {2, CMD_GroupDelete, TEXT("Delete")},
+    {},
+    {3, CMD_GroupAddActors, TEXT("Add Selected Actors to Group(s)")},
+    {4, CMD_GroupRemoveActors, TEXT("Delete Select Actors from Group(s)")},
+    {5, CMD_GroupRefresh, TEXT("Refresh Group List")},
+    {},
+    {6, CMD_GroupSelectActors, TEXT("Select Actors in Group(s)")},
+    {7, CMD_GroupDeselectActors, TEXT("Deselect Actors in Group(s)")}};
 
 static const FBrowserKind GroupsOfActors = {.Index = BROWSER_Group,
                                             .Name = TEXT("Group Browser"),
@@ -56,10 +58,14 @@ static const FBrowserKind GroupsOfActors = {.Index = BROWSER_Group,
 static const FBrowserEntry Entry(GroupsOfActors);
 
 static constexpr TBrowserCommand<WBrowserGroup> Commands[] = {
-    {40328, &WBrowserGroup::NewGroup},     {40329, &WBrowserGroup::DeleteGroup},
-    {40330, &WBrowserGroup::AddToGroup},   {40331, &WBrowserGroup::DeleteFromGroup},
-    {40332, &WBrowserGroup::RenameGroup},  {40359, &WBrowserGroup::RefreshAll},
-    {40364, &WBrowserGroup::SelectActors}, {40365, &WBrowserGroup::DeselectActors}};
+    {CMD_GroupNew, &WBrowserGroup::NewGroup},
+    {CMD_GroupDelete, &WBrowserGroup::DeleteGroup},
+    {CMD_GroupAddActors, &WBrowserGroup::AddToGroup},
+    {CMD_GroupRemoveActors, &WBrowserGroup::DeleteFromGroup},
+    {CMD_GroupRename, &WBrowserGroup::RenameGroup},
+    {CMD_GroupRefresh, &WBrowserGroup::RefreshAll},
+    {CMD_GroupSelectActors, &WBrowserGroup::SelectActors},
+    {CMD_GroupDeselectActors, &WBrowserGroup::DeselectActors}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 

@@ -1,6 +1,7 @@
 #include "KvMeshBrowser.h"
 #include "Frame/KvFrameCommands.h"
 #include "Mesh/KvMesh.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -18,8 +19,8 @@ static const FProgramTables Tables({.Dialogs = Dialogs});
 
 static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
                                         {},
-                                        {1, 18103, TEXT("Play Animation")},
-                                        {2, 18104, TEXT("Stop Animation")},
+                                        {1, CMD_MeshPlay, TEXT("Play Animation")},
+                                        {2, CMD_MeshStop, TEXT("Stop Animation")},
                                         {3, 123, TEXT("Change Tween Rate")}};
 
 static const FBrowserKind Meshes = {.Index = BROWSER_Mesh,
@@ -30,8 +31,9 @@ static const FBrowserKind Meshes = {.Index = BROWSER_Mesh,
                                     .Tools = Tools};
 static const FBrowserEntry Entry(Meshes);
 
-static constexpr TBrowserCommand<WBrowserMesh> Commands[] = {
-    {18103, &WBrowserMesh::OnPlay}, {18104, &WBrowserMesh::OnStop}, {123, &WBrowserMesh::OnTweenRate}};
+static constexpr TBrowserCommand<WBrowserMesh> Commands[] = {{CMD_MeshPlay, &WBrowserMesh::OnPlay},
+                                                             {CMD_MeshStop, &WBrowserMesh::OnStop},
+                                                             {123, &WBrowserMesh::OnTweenRate}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 

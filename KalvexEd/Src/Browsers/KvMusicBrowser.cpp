@@ -2,21 +2,22 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvImportDialog.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
-    {40258, TEXT("&Open...")},
-    {40259, TEXT("&Save...")},
+    {CMD_MusicOpenPackage, TEXT("&Open...")},
+    {CMD_MusicSavePackage, TEXT("&Save...")},
     {MENU_Line},
-    {40260, TEXT("&Import...")},
-    {40257, TEXT("&Export...")},
+    {CMD_MusicImport, TEXT("&Import...")},
+    {CMD_MusicExport, TEXT("&Export...")},
     {MENU_Line},
     {MENU_End},
     {MENU_Popup, TEXT("&Edit")},
-    {40354, TEXT("&Play")},
-    {40355, TEXT("&Stop")},
+    {CMD_MusicPlay, TEXT("&Play")},
+    {CMD_MusicStop, TEXT("&Stop")},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
@@ -42,11 +43,11 @@ static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
 
 static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
                                         {},
-                                        {1, 40258, TEXT("Open Package")},
-                                        {2, 40259, TEXT("Save Package")},
+                                        {1, CMD_MusicOpenPackage, TEXT("Open Package")},
+                                        {2, CMD_MusicSavePackage, TEXT("Save Package")},
                                         {},
-                                        {3, 40354, TEXT("Play")},
-                                        {4, 40355, TEXT("Stop")}};
+                                        {3, CMD_MusicPlay, TEXT("Play")},
+                                        {4, CMD_MusicStop, TEXT("Stop")}};
 
 static constexpr FFileKind PackageKinds[] = {{TEXT("Music Packages"), TEXT("*.kvmx")}, AllFiles};
 static constexpr FFileKind ExportKinds[] = {{TEXT("Ogg Vorbis Files"), TEXT("*.ogg")}, AllFiles};
@@ -79,8 +80,12 @@ static const FBrowserKind Music = {.Index = BROWSER_Music,
 static const FBrowserEntry Entry(Music);
 
 static constexpr TBrowserCommand<WBrowserMusic> Commands[] = {
-    {40258, &WBrowserMusic::OpenPackages}, {40259, &WBrowserMusic::OnSave}, {40260, &WBrowserMusic::OnImport},
-    {40257, &WBrowserMusic::OnExport},     {40354, &WBrowserMusic::OnPlay}, {40355, &WBrowserMusic::OnStop}};
+    {CMD_MusicOpenPackage, &WBrowserMusic::OpenPackages},
+    {CMD_MusicSavePackage, &WBrowserMusic::OnSave},
+    {CMD_MusicImport, &WBrowserMusic::OnImport},
+    {CMD_MusicExport, &WBrowserMusic::OnExport},
+    {CMD_MusicPlay, &WBrowserMusic::OnPlay},
+    {CMD_MusicStop, &WBrowserMusic::OnStop}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 

@@ -2,20 +2,21 @@
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
 #include "KvImportDialog.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
-    {40221, TEXT("&Open...")},
-    {40227, TEXT("&Save...")},
-    {40226, TEXT("&Import...")},
-    {40225, TEXT("&Export...")},
+    {CMD_SoundOpenPackage, TEXT("&Open...")},
+    {CMD_SoundSavePackage, TEXT("&Save...")},
+    {CMD_SoundImport, TEXT("&Import...")},
+    {CMD_SoundExport, TEXT("&Export...")},
     {MENU_End},
     {MENU_Popup, TEXT("&Edit")},
-    {40224, TEXT("&Delete")},
-    {40352, TEXT("&Play")},
-    {40353, TEXT("&Stop")},
+    {CMD_SoundDelete, TEXT("&Delete")},
+    {CMD_SoundPlay, TEXT("&Play")},
+    {CMD_SoundStop, TEXT("&Stop")},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
@@ -45,11 +46,11 @@ static const FProgramTables Tables({.Dialogs = Dialogs, .Menus = Menus});
 
 static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
                                         {},
-                                        {1, 40221, TEXT("Open Package")},
-                                        {2, 40227, TEXT("Save Package")},
+                                        {1, CMD_SoundOpenPackage, TEXT("Open Package")},
+                                        {2, CMD_SoundSavePackage, TEXT("Save Package")},
                                         {},
-                                        {3, 40352, TEXT("Play")},
-                                        {4, 40353, TEXT("Stop")}};
+                                        {3, CMD_SoundPlay, TEXT("Play")},
+                                        {4, CMD_SoundStop, TEXT("Stop")}};
 
 static constexpr FFileKind PackageKinds[] = {{TEXT("Sound Packages"), TEXT("*.kvax")}, AllFiles};
 static constexpr FFileKind ImportKinds[] = {{TEXT("Audio Files"), TEXT("*.wav;*.ogg")}, AllFiles};
@@ -71,10 +72,13 @@ static const FBrowserKind Sounds = {.Index = BROWSER_Sound,
 static const FBrowserEntry Entry(Sounds);
 
 static constexpr TBrowserCommand<WBrowserSound> Commands[] = {
-    {40221, &WBrowserSound::OpenPackages}, {40227, &WBrowserSound::OnSave},
-    {40226, &WBrowserSound::OnImport},     {40225, &WBrowserSound::OnExport},
-    {40224, &WBrowserSound::OnDelete},     {40352, &WBrowserSound::OnPlay},
-    {40353, &WBrowserSound::OnStop}};
+    {CMD_SoundOpenPackage, &WBrowserSound::OpenPackages},
+    {CMD_SoundSavePackage, &WBrowserSound::OnSave},
+    {CMD_SoundImport, &WBrowserSound::OnImport},
+    {CMD_SoundExport, &WBrowserSound::OnExport},
+    {CMD_SoundDelete, &WBrowserSound::OnDelete},
+    {CMD_SoundPlay, &WBrowserSound::OnPlay},
+    {CMD_SoundStop, &WBrowserSound::OnStop}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 

@@ -1,6 +1,7 @@
 #include "KvTextureBrowser.h"
 #include "Frame/KvEditorFiles.h"
 #include "Frame/KvFrameCommands.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Tables ------------------------------------------------------------------------------------------------
 
@@ -9,10 +10,11 @@ struct FZoom
     INT Command, Zoom;
     const TCHAR* Text;
 };
-static constexpr FZoom Zooms[] = {{40228, 32, TEXT("32")},     {40229, 64, TEXT("64")},
-                                  {40230, 128, TEXT("128")},   {40231, 256, TEXT("256")},
-                                  {40368, 1200, TEXT("200%")}, {40367, 1100, TEXT("100%")},
-                                  {40369, 1050, TEXT("50%")},  {40366, 1025, TEXT("25%")}};
+static constexpr FZoom Zooms[] = {
+    {CMD_TextureZoom32, 32, TEXT("32")},         {CMD_TextureZoom64, 64, TEXT("64")},
+    {CMD_TextureZoom128, 128, TEXT("128")},      {CMD_TextureZoom256, 256, TEXT("256")},
+    {CMD_TextureZoomDouble, 1200, TEXT("200%")}, {CMD_TextureZoomFull, 1100, TEXT("100%")},
+    {CMD_TextureZoomHalf, 1050, TEXT("50%")},    {CMD_TextureZoomQuarter, 1025, TEXT("25%")}};
 
 static constexpr FMenuRow GetRow(const FZoom& Zoom)
 {
@@ -21,21 +23,21 @@ static constexpr FMenuRow GetRow(const FZoom& Zoom)
 
 static constexpr FMenuRow BrowserMenu[] = {
     {MENU_Popup, TEXT("&File")},
-    {40246, TEXT("&New...")},
-    {40232, TEXT("&Open...")},
-    {40233, TEXT("&Save")},
+    {CMD_TextureNew, TEXT("&New...")},
+    {CMD_TextureOpenPackage, TEXT("&Open...")},
+    {CMD_TextureSavePackage, TEXT("&Save")},
     {MENU_Line},
-    {40235, TEXT("&Import...")},
-    {40234, TEXT("&Export...")},
+    {CMD_TextureImport, TEXT("&Import...")},
+    {CMD_TextureExport, TEXT("&Export...")},
     {MENU_Line},
     {MENU_End},
     {MENU_Popup, TEXT("&Edit")},
-    {40240, TEXT("&Properties")},
-    {40236, TEXT("&Delete")},
-    {40335, TEXT("&Rename...")},
+    {CMD_TextureProperties, TEXT("&Properties")},
+    {CMD_TextureDelete, TEXT("&Delete")},
+    {CMD_TextureRename, TEXT("&Rename...")},
     {MENU_Line},
-    {40358, TEXT("&Prev Group")},
-    {40357, TEXT("&Next Group")},
+    {CMD_TexturePreviousGroup, TEXT("&Prev Group")},
+    {CMD_TextureNextGroup, TEXT("&Next Group")},
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
     {CMD_Dock, TEXT("&Docked")},
@@ -58,11 +60,11 @@ static constexpr FMenuRow BrowserMenu[] = {
 static constexpr INT ContextMenuID = 15109;
 static constexpr FMenuRow ContextMenu[] = {
     {MENU_Popup, TEXT("Context")},
-    {40240, TEXT("&Properties")},
-    {40236, TEXT("&Delete")},
-    {40335, TEXT("&Rename...")},
+    {CMD_TextureProperties, TEXT("&Properties")},
+    {CMD_TextureDelete, TEXT("&Delete")},
+    {CMD_TextureRename, TEXT("&Rename...")},
     {MENU_Line},
-    {40234, TEXT("&Export to PCX...")},
+    {CMD_TextureExport, TEXT("&Export to PCX...")},
     {MENU_End},
 };
 static constexpr FMenuTemplate Menus[] = {{15105, BrowserMenu}, {ContextMenuID, ContextMenu}};
@@ -70,13 +72,13 @@ static const FProgramTables Tables({.Menus = Menus});
 
 static constexpr FToolButton Tools[] = {{0, CMD_Dock, TEXT("Toggle Dock Status")},
                                         {},
-                                        {1, 40232, TEXT("Open Package")},
-                                        {2, 40233, TEXT("Save Package")},
+                                        {1, CMD_TextureOpenPackage, TEXT("Open Package")},
+                                        {2, CMD_TextureSavePackage, TEXT("Save Package")},
                                         {},
-                                        {3, 40240, TEXT("Texture Properties")},
+                                        {3, CMD_TextureProperties, TEXT("Texture Properties")},
                                         {},
-                                        {4, 40358, TEXT("Previous Group")},
-                                        {5, 40357, TEXT("Next Group")}};
+                                        {4, CMD_TexturePreviousGroup, TEXT("Previous Group")},
+                                        {5, CMD_TextureNextGroup, TEXT("Next Group")}};
 
 static constexpr FFileKind PackageKinds[] = {{TEXT("Texture Packages"), TEXT("*.kvtx")}, AllFiles};
 static constexpr FFileKind PictureKinds[] = {{TEXT("PCX Files"), TEXT("*.pcx")}, AllFiles};
@@ -98,11 +100,16 @@ static const FBrowserKind Textures = {.Index = BROWSER_Texture,
 static const FBrowserEntry Entry(Textures);
 
 static constexpr TBrowserCommand<WBrowserTexture> Commands[] = {
-    {40246, &WBrowserTexture::OnNew},           {40232, &WBrowserTexture::OpenPackages},
-    {40233, &WBrowserTexture::OnSave},          {40235, &WBrowserTexture::OnImport},
-    {40234, &WBrowserTexture::OnExport},        {40240, &WBrowserTexture::OnProperties},
-    {40236, &WBrowserTexture::OnDelete},        {40335, &WBrowserTexture::OnRename},
-    {40358, &WBrowserTexture::OnPreviousGroup}, {40357, &WBrowserTexture::OnNextGroup}};
+    {CMD_TextureNew, &WBrowserTexture::OnNew},
+    {CMD_TextureOpenPackage, &WBrowserTexture::OpenPackages},
+    {CMD_TextureSavePackage, &WBrowserTexture::OnSave},
+    {CMD_TextureImport, &WBrowserTexture::OnImport},
+    {CMD_TextureExport, &WBrowserTexture::OnExport},
+    {CMD_TextureProperties, &WBrowserTexture::OnProperties},
+    {CMD_TextureDelete, &WBrowserTexture::OnDelete},
+    {CMD_TextureRename, &WBrowserTexture::OnRename},
+    {CMD_TexturePreviousGroup, &WBrowserTexture::OnPreviousGroup},
+    {CMD_TextureNextGroup, &WBrowserTexture::OnNextGroup}};
 
 // ---- The window --------------------------------------------------------------------------------------------
 

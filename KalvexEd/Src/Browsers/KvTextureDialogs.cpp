@@ -131,8 +131,8 @@ void WDlgTexProp::OnInitDialog()
     UObject* Shown = Texture;
     Props.Root.SetObjects(&Shown, 1);
     Props.SetNotifyHook(GEditor);
-    const FWindowRect Place = GetControl(ViewPlace)->GetWindowRect();
-    View.OpenTexture(*this, Texture, {Place.X, Place.Y, MaxSize, MaxSize});
+    const FWindowRect Rect = GetControl(ViewPlace)->GetWindowRect();
+    View.OpenTexture(*this, Texture, {Rect.X, Rect.Y, MaxSize, MaxSize});
     SetText(*FString::Printf(TEXT("Texture Properties - %s (%dx%d)"), Texture->GetPathName(), Texture->USize,
                              Texture->VSize));
     Props.SetFocus(); // otherwise "Clear" has the focus, and Enter erases the texture

@@ -186,16 +186,16 @@ private:
     void UpdateViewports()
     {
         guard(WPageCnrGeneral::UpdateViewports);
-        const INT Place = GetItem<WTrackBar>(ID_Slider).GetPos();
-        if (!Positions.IsValidIndex(Place))
+        const INT Position = GetItem<WTrackBar>(ID_Slider).GetPos();
+        if (!Positions.IsValidIndex(Position))
             return;
         for (UViewport* Viewport : GEditor->Client->Viewports)
         {
             if (!Viewport->Actor || Viewport->IsOrtho() ||
                 FString(Viewport->GetName()).Left(11) != TEXT("Kv2Viewport"))
                 continue;
-            Viewport->Actor->Location = Positions(Place).Location;
-            Viewport->Actor->Rotation = Positions(Place).Rotation;
+            Viewport->Actor->Location = Positions(Position).Location;
+            Viewport->Actor->Rotation = Positions(Position).Rotation;
             Viewport->RequestRepaint(1);
         }
         unguard;

@@ -2,6 +2,7 @@
 #include "Browsers/KvBrowserMaster.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
+#include "Main/KvCommandIds.h"
 
 // Replaces a browser by a new one, docked or floating. The old browser may be the sender of this command.
 static void MakeBrowserAnew(UBOOL bDocked)
@@ -57,8 +58,14 @@ static void ShowMaster(INT)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {1980, DockBrowser},          {1981, UndockBrowser},        {19001, Show<BROWSER_Texture>},
-    {19002, ShowMaster},          {19004, Show<BROWSER_Actor>}, {19006, Show<BROWSER_Sound>},
-    {40262, Show<BROWSER_Music>}, {40268, Show<BROWSER_Mesh>},  {40327, Show<BROWSER_Group>},
+    {CMD_DockBrowser, DockBrowser},
+    {CMD_UndockBrowser, UndockBrowser},
+    {CMD_ShowTextureBrowser, Show<BROWSER_Texture>},
+    {CMD_ShowMasterBrowser, ShowMaster},
+    {CMD_ShowActorBrowser, Show<BROWSER_Actor>},
+    {CMD_ShowSoundBrowser, Show<BROWSER_Sound>},
+    {CMD_ShowMusicBrowser, Show<BROWSER_Music>},
+    {CMD_ShowMeshBrowser, Show<BROWSER_Mesh>},
+    {CMD_ShowGroupBrowser, Show<BROWSER_Group>},
 };
 static const FFrameTables Tables({}, Actions);

@@ -4,6 +4,7 @@
 #include "KvEditorFiles.h"
 #include "KvEditorFrame.h"
 #include "KvFrameCommands.h"
+#include "Main/KvCommandIds.h"
 
 static constexpr FFileKind BrushKinds[] = {{TEXT("Brushes"), TEXT("*.kv3d")}, AllFiles};
 
@@ -61,9 +62,9 @@ static void ExportBrush(INT)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {40052, OpenBrush},
-    {40053, SaveBrush},
-    {40247, ImportBrush},
-    {40248, ExportBrush},
+    {CMD_BrushOpen, OpenBrush},
+    {CMD_BrushSaveAs, SaveBrush},
+    {CMD_BrushImport, ImportBrush},
+    {CMD_BrushExport, ExportBrush},
 };
 static const FFrameTables Tables({}, Actions);

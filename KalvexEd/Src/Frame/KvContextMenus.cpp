@@ -5,6 +5,7 @@
 #include "KvFavorites.h"
 #include "KvFrameCommands.h"
 #include "KvSelectionInfo.h"
+#include "Main/KvCommandIds.h"
 
 static FString GetMenuName(const UObject* Object)
 {
@@ -35,12 +36,13 @@ void ShowSurfaceMenu()
     guard(ShowSurfaceMenu);
     auto Menu = std::make_unique<FMenu>(108);
     const INT Count = GetInfo(GEditor->EditLevel, InfoSelectedSurfaceCount).Count;
-    Menu->SetText(40130, *FString::Printf(TEXT("Surface &Properties (%i Selected)\tF5"), Count));
-    NameCurrentClass(*Menu, 40131, TEXT("&Add %s Here"));
+    Menu->SetText(CMD_SurfaceProperties,
+                  *FString::Printf(TEXT("Surface &Properties (%i Selected)\tF5"), Count));
+    NameCurrentClass(*Menu, CMD_AddClassOnSurface, TEXT("&Add %s Here"));
     if (GEditor->CurrentTexture)
-        Menu->SetText(40142,
+        Menu->SetText(CMD_ApplyTexture,
                       *FString::Printf(TEXT("&Apply Texture : %s"), *GetMenuName(GEditor->CurrentTexture)));
-    NameFavorites(*Menu, 40395);
+    NameFavorites(*Menu, CMD_AddFavoriteOnSurface);
     FMenu::Track(std::move(Menu), *GEditorFrame);
     unguard;
 }
@@ -51,7 +53,7 @@ static void MarkKeys(FMenu& Menu)
 {
     for (const AActor* Actor : GEditor->EditLevel->Actors)
         if (Actor && Actor->bSelected && Actor->IsMovingBrush())
-            Menu.Check(40095 + static_cast<const AMover*>(Actor)->TargetKey, 1);
+            Menu.Check(CMD_MoverKey0 + static_cast<const AMover*>(Actor)->TargetKey, 1);
 }
 
 void ShowActorMenu()
@@ -61,12 +63,13 @@ void ShowActorMenu()
     const FSelectionInfo Info =
         GetInfo(GEditor->EditLevel, InfoSelectedActorCount | InfoSelectedClassName | InfoSelectedClass);
     const FString Name = ToMenuText(Info.ClassName);
-    Menu->SetText(40093, *FString::Printf(TEXT("%s &Properties (%i Selected)"), *Name, Info.Count));
-    Menu->Enable(40094, Info.Count == 1);
-    Menu->SetText(40094, *FString::Printf(TEXT("Set as %s Defaults"), *Name));
-    Menu->SetText(40120, *FString::Printf(TEXT("&Select All %s"), *Name));
-    Menu->Enable(40129, Info.Class != nullptr);
-    Menu->Enable(40276, Info.Class != nullptr);
+    Menu->SetText(CMD_ActorProperties,
+                  *FString::Printf(TEXT("%s &Properties (%i Selected)"), *Name, Info.Count));
+    Menu->Enable(CMD_ActorSetAsDefault, Info.Count == 1);
+    Menu->SetText(CMD_ActorSetAsDefault, *FString::Printf(TEXT("Set as %s Defaults"), *Name));
+    Menu->SetText(CMD_SelectAllOfClass, *FString::Printf(TEXT("&Select All %s"), *Name));
+    Menu->Enable(CMD_ActorEditScript, Info.Class != nullptr);
+    Menu->Enable(CMD_ActorMakeClassCurrent, Info.Class != nullptr);
     MarkKeys(*Menu);
     FMenu::Track(std::move(Menu), *GEditorFrame);
     unguard;
@@ -76,8 +79,8 @@ void ShowLevelMenu()
 {
     guard(ShowLevelMenu);
     auto Menu = std::make_unique<FMenu>(106);
-    NameCurrentClass(*Menu, 40075, TEXT("&Add %s here"));
-    NameFavorites(*Menu, 40389);
+    NameCurrentClass(*Menu, CMD_AddClassAtPoint, TEXT("&Add %s here"));
+    NameFavorites(*Menu, CMD_AddFavorite);
     FMenu::Track(std::move(Menu), *GEditorFrame);
     unguard;
 }

@@ -8,6 +8,7 @@
 #include "KvMapFiles.h"
 #include "KvRecentFiles.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 static void NewMap(INT)
 {
@@ -65,15 +66,15 @@ static void ExportMap(INT)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {40004, NewMap},
-    {40005, [](INT) { FileOpen(); }},
-    {40006, CloseLevelFrame},
-    {40007, [](INT) { SaveMap(); }},
-    {40008, [](INT) { SaveMapAs(); }},
-    {40017, ExportMap},
-    {40074, ImportMap},
+    {CMD_MapNew, NewMap},
+    {CMD_MapOpen, [](INT) { FileOpen(); }},
+    {CMD_MapClose, CloseLevelFrame},
+    {CMD_MapSave, [](INT) { SaveMap(); }},
+    {CMD_MapSaveAs, [](INT) { SaveMapAs(); }},
+    {CMD_MapExport, ExportMap},
+    {CMD_MapImport, ImportMap},
     {FirstRecentId, [](INT Index) { OpenMap(FString(GRecentMaps->Entries[Index])); }, MRUList::MaxEntries},
-    {ExitId, [](INT) { GEditorFrame->OnClose(); }},
+    {CMD_Exit, [](INT) { GEditorFrame->OnClose(); }},
     {REPORT_Save, [](INT) { SaveMap(); }},
     {REPORT_Open, [](INT) { FileOpen(); }},
     {REPORT_SaveAs, [](INT) { SaveMapAs(); }},

@@ -1,6 +1,7 @@
 #include "KvFrameCommands.h"
 #include "Bars/KvBars.h"
 #include "KvKeys.h"
+#include "Main/KvCommandIds.h"
 
 const FFrameTables* FFrameTables::First = nullptr;
 
@@ -36,9 +37,8 @@ UBOOL RunFrameCommand(INT Id)
 
 UBOOL IsKeyForMainWindow(INT Key)
 {
-    constexpr INT SaveMap = 40007, PlayMap = 40015;
     const INT Command = FindAccelerator(Key, GetKeyFlags());
-    return !(GetKeyFlags() & MOUSE_Ctrl) || Command == SaveMap || Command == PlayMap;
+    return !(GetKeyFlags() & MOUSE_Ctrl) || Command == CMD_MapSave || Command == CMD_PlayMap;
 }
 
 UBOOL SendToEditor(const TCHAR* Text)

@@ -1,7 +1,6 @@
 #pragma once
 // The main window's commands, sent by menus, shortcuts and bars, and by the back-end's reports. Each command
-// has a number, and one row in one of the tables; new numbers continue from 40400. Commands without a row do
-// nothing.
+// has a name (KvCommandIds.h), and one row in one of the tables. Commands without a row do nothing.
 //
 // The constructor of FFrameTables registers its tables.
 

@@ -4,6 +4,7 @@
 #include "KvEditorFrame.h"
 #include "KvEditorReports.h"
 #include "KvFrameCommands.h"
+#include "Main/KvCommandIds.h"
 
 // Sets a default position that covers no menu, unless the user's own position is saved.
 static void ChooseFirstPlace(const TCHAR* Name)
@@ -103,8 +104,8 @@ public:
 } Listener;
 
 static constexpr FFrameAction Actions[] = {
-    {40042, ShowLevelProperties},
-    {40065, ShowPreferences},
-    {40091, ShowLevelProperties},
+    {CMD_ShowLevelProperties, ShowLevelProperties},
+    {CMD_ShowPreferences, ShowPreferences},
+    {CMD_LevelPropertiesHere, ShowLevelProperties},
 };
 static const FFrameTables Tables({}, Actions);

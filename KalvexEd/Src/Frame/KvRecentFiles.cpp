@@ -43,7 +43,7 @@ void MRUList::AddItem(const FString& Item)
 void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
 {
     guard(MRUList::AddToMenu);
-    Menu.Remove(ExitId);
+    Menu.Remove(CMD_Exit);
     Menu.Remove(RecentLineId);
     for (INT i = 0; i < MaxEntries; i++)
         Menu.Remove(FirstRecentId + i);
@@ -54,6 +54,6 @@ void MRUList::AddToMenu(FMenu& Menu, UBOOL bHasExit) const
         return;
     if (EntryCount > 0)
         Menu.AppendLine(RecentLineId);
-    Menu.Append(ExitId, TEXT("Exit"));
+    Menu.Append(CMD_Exit, TEXT("Exit"));
     unguard;
 }

@@ -3,9 +3,10 @@
 
 #include <algorithm>
 #include "Window.h"
+#include "Main/KvCommandIds.h"
 
 // Commands of the menu rows that MRUList adds
-constexpr INT RecentLineId = 20000, FirstRecentId = 20001, ExitId = 40300;
+constexpr INT RecentLineId = 20000, FirstRecentId = 20001;
 
 // Up to eight file names, the latest first, saved in a section of the editor's settings.
 class MRUList

@@ -3,6 +3,7 @@
 #include "KvFrameCommands.h"
 #include "Main/KvSheets.h"
 #include "Main/KvToolWindow.h"
+#include "Main/KvCommandIds.h"
 
 template<class T>
 static void Show(T* Window)
@@ -34,18 +35,18 @@ static void Run(INT)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {40038, Run<&BuildSheet::Build>},
-    {40041, [](INT) { Show(GSurfaceSheet); }},
-    {40051, ShowAddSpecial},
-    {40068, Open2DShapeEditor},
-    {40130, [](INT) { Show(GSurfaceSheet); }},
-    {40160, Run<&BuildSheet::BuildGeometry>},
-    {40162, Run<&BuildSheet::BuildLighting>},
-    {40163, Run<&BuildSheet::BuildPaths>},
-    {40239, [](INT) { Show(GBuildSheet); }},
-    {40280, [](INT) { Show(GDlgSearchActors); }},
-    {40283, [](INT) { Show(GDlgScaleLights); }},
-    {40370, [](INT) { Show(GDlgTexReplace); }},
+    {CMD_BuildAll, Run<&BuildSheet::Build>},
+    {CMD_ShowSurfaceProperties, [](INT) { Show(GSurfaceSheet); }},
+    {CMD_BrushAddSpecial, ShowAddSpecial},
+    {CMD_ShowShapeEditor, Open2DShapeEditor},
+    {CMD_SurfaceProperties, [](INT) { Show(GSurfaceSheet); }},
+    {CMD_BuildGeometry, Run<&BuildSheet::BuildGeometry>},
+    {CMD_BuildLighting, Run<&BuildSheet::BuildLighting>},
+    {CMD_BuildPaths, Run<&BuildSheet::BuildPaths>},
+    {CMD_ShowBuildOptions, [](INT) { Show(GBuildSheet); }},
+    {CMD_SearchActors, [](INT) { Show(GDlgSearchActors); }},
+    {CMD_ShowScaleLights, [](INT) { Show(GDlgScaleLights); }},
+    {CMD_ShowReplaceTextures, [](INT) { Show(GDlgTexReplace); }},
     {REPORT_SurfaceProperties, [](INT) { Show(GSurfaceSheet); }},
 };
 static const FFrameTables Tables({}, Actions);

@@ -46,8 +46,9 @@ static constexpr auto FlagItems = []
     std::array<FDialogItem, std::size(Flags)> Items = {};
     for (const FSurfaceFlag& Flag : Flags)
     {
-        const INT Place = Flag.Id - FirstId, Column = Place / Rows;
-        Items[Place] = {ITEM_CheckBox, Flag.Id, X[Column], 7 + Place % Rows * 16, XL[Column], 12, Flag.Text};
+        const INT Position = Flag.Id - FirstId, Column = Position / Rows;
+        Items[Position] = {ITEM_CheckBox, Flag.Id, X[Column], 7 + Position % Rows * 16,
+                           XL[Column],    12,      Flag.Text};
     }
     return Items;
 }();

@@ -1,17 +1,18 @@
 #include "KvViewportBar.h"
 #include "KvViewportFrame.h"
+#include "Main/KvCommandIds.h"
 
 static constexpr FViewMode Modes[] = {
-    {40296, 0, TEXT(""), TEXT("Realtime Preview (P)")},
-    {40313, VIEW_Top, TEXT("Top"), TEXT("Top (Alt+7)"), '7'},
-    {40314, VIEW_Front, TEXT("Front"), TEXT("Front (Alt+8)"), '8'},
-    {40315, VIEW_Side, TEXT("Side"), TEXT("Side (Alt+9)"), '9'},
-    {40307, VIEW_Wire, TEXT("Wireframe"), TEXT("Perspective (Alt+1)"), '1'},
-    {40308, VIEW_TextureUse, TEXT("Texture Use"), TEXT("Texture Usage (Alt+3)"), '3'},
-    {40309, VIEW_BspCuts, TEXT("BSP Cuts"), TEXT("BSP Cuts (Alt+4)"), '4'},
-    {40310, VIEW_Textured, TEXT("Textured"), TEXT("Textured (Alt+6)"), '6'},
-    {40311, VIEW_Lit, TEXT("Dynamic Light"), TEXT("Dynamic Light (Alt+5)"), '5'},
-    {40312, VIEW_Zones, TEXT("Zone/Portal"), TEXT("Zone/Portal (Alt+2)"), '2'},
+    {CMD_ViewRealtime, 0, TEXT(""), TEXT("Realtime Preview (P)")},
+    {CMD_ViewTop, VIEW_Top, TEXT("Top"), TEXT("Top (Alt+7)"), '7'},
+    {CMD_ViewFront, VIEW_Front, TEXT("Front"), TEXT("Front (Alt+8)"), '8'},
+    {CMD_ViewSide, VIEW_Side, TEXT("Side"), TEXT("Side (Alt+9)"), '9'},
+    {CMD_ViewWireframe, VIEW_Wire, TEXT("Wireframe"), TEXT("Perspective (Alt+1)"), '1'},
+    {CMD_ViewTextureUse, VIEW_TextureUse, TEXT("Texture Use"), TEXT("Texture Usage (Alt+3)"), '3'},
+    {CMD_ViewBspCuts, VIEW_BspCuts, TEXT("BSP Cuts"), TEXT("BSP Cuts (Alt+4)"), '4'},
+    {CMD_ViewTextured, VIEW_Textured, TEXT("Textured"), TEXT("Textured (Alt+6)"), '6'},
+    {CMD_ViewLit, VIEW_Lit, TEXT("Dynamic Light"), TEXT("Dynamic Light (Alt+5)"), '5'},
+    {CMD_ViewZones, VIEW_Zones, TEXT("Zone/Portal"), TEXT("Zone/Portal (Alt+2)"), '2'},
 };
 
 std::span<const FViewMode> GetViewModes()
@@ -61,7 +62,7 @@ void WVFToolBar::AdjustButtons(UBOOL bInFixed)
     for (const auto& Button : Buttons)
     {
         Button->MoveWindow(X, 0, ButtonXL, ButtonYL);
-        const UBOOL bEndsGroup = Button->ControlId == 40296 || Button->ControlId == 40315;
+        const UBOOL bEndsGroup = Button->ControlId == CMD_ViewRealtime || Button->ControlId == CMD_ViewSide;
         X += ButtonXL + (bEndsGroup ? Gap : 0);
     }
     InvalidateWindow();

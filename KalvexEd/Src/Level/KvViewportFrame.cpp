@@ -4,6 +4,7 @@
 #include "Frame/KvFrameCommands.h"
 #include "KvLevelFrame.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 WViewportFrame::WViewportFrame(WLevelFrame* InLevel)
     : WWindow(NAME_None, InLevel)
@@ -156,33 +157,33 @@ void WViewportFrame::ButtonClicked(INT Command)
 
 static constexpr FMenuRow MenuRows[] = {
     {MENU_Popup, TEXT("ViewportPopup")},
-    {40313, TEXT("Top")},
-    {40314, TEXT("Front")},
-    {40315, TEXT("Side")},
+    {CMD_ViewTop, TEXT("Top")},
+    {CMD_ViewFront, TEXT("Front")},
+    {CMD_ViewSide, TEXT("Side")},
     {MENU_Line},
-    {40307, TEXT("Perspective")},
-    {40308, TEXT("Texture Usage")},
-    {40309, TEXT("BSP Cuts")},
-    {40310, TEXT("Textured")},
-    {40311, TEXT("Dynamic Lighting")},
-    {40312, TEXT("Zones/Portals")},
+    {CMD_ViewWireframe, TEXT("Perspective")},
+    {CMD_ViewTextureUse, TEXT("Texture Usage")},
+    {CMD_ViewBspCuts, TEXT("BSP Cuts")},
+    {CMD_ViewTextured, TEXT("Textured")},
+    {CMD_ViewLit, TEXT("Dynamic Lighting")},
+    {CMD_ViewZones, TEXT("Zones/Portals")},
     {MENU_Line},
     {255, TEXT("&Full Actor View")},
-    {32847, TEXT("&Icon View")},
-    {32848, TEXT("&Radii View")},
-    {32849, TEXT("&Hide Actors")},
+    {CMD_ViewActorIcons, TEXT("&Icon View")},
+    {CMD_ViewActorRadii, TEXT("&Radii View")},
+    {CMD_ViewHideActors, TEXT("&Hide Actors")},
     {MENU_Line},
     {212, TEXT("Show Active &Brush")},
-    {32846, TEXT("Show &Moving Brushes")},
+    {CMD_ViewMovers, TEXT("Show &Moving Brushes")},
     {253, TEXT("Show Bac&kdrop")},
-    {40003, TEXT("Show &Coordinates")},
-    {32850, TEXT("Show Paths")},
+    {CMD_ViewCoordinates, TEXT("Show &Coordinates")},
+    {CMD_ViewPaths, TEXT("Show Paths")},
     {MENU_Line},
-    {32840, TEXT("16-Bit Color")},
-    {32841, TEXT("32-Bit Color")},
+    {CMD_ViewColor16, TEXT("16-Bit Color")},
+    {CMD_ViewColor32, TEXT("32-Bit Color")},
     {MENU_Line},
-    {40322, TEXT("&Software")},
-    {40323, TEXT("&Direct3D")},
+    {CMD_ViewSoftware, TEXT("&Software")},
+    {CMD_ViewGraphicsCard, TEXT("&Direct3D")},
     {MENU_End},
 };
 static constexpr FMenuTemplate Menus[] = {{156, MenuRows}};
@@ -193,23 +194,26 @@ struct FMenuValue
     INT Command;
     DWORD Value;
 };
-static constexpr FMenuValue Shown[] = {
-    {40003, SHOW_Coords}, {212, SHOW_Brush}, {253, SHOW_Backdrop}, {32846, SHOW_Movers}, {32850, SHOW_Paths}};
+static constexpr FMenuValue Shown[] = {{CMD_ViewCoordinates, SHOW_Coords},
+                                       {212, SHOW_Brush},
+                                       {253, SHOW_Backdrop},
+                                       {CMD_ViewMovers, SHOW_Movers},
+                                       {CMD_ViewPaths, SHOW_Paths}};
 // The menu checks the first row whose flags are all set.
-static constexpr FMenuValue ActorViews[] = {{32847, SHOW_Actors | SHOW_ActorIcons},
-                                            {32848, SHOW_Actors | SHOW_ActorRadii},
+static constexpr FMenuValue ActorViews[] = {{CMD_ViewActorIcons, SHOW_Actors | SHOW_ActorIcons},
+                                            {CMD_ViewActorRadii, SHOW_Actors | SHOW_ActorRadii},
                                             {255, SHOW_Actors},
-                                            {32849, 0}};
+                                            {CMD_ViewHideActors, 0}};
 static constexpr DWORD ActorViewFlags = SHOW_Actors | SHOW_ActorIcons | SHOW_ActorRadii;
-static constexpr FMenuValue Depths[] = {{32840, 2}, {32841, 4}};
+static constexpr FMenuValue Depths[] = {{CMD_ViewColor16, 2}, {CMD_ViewColor32, 4}};
 
 struct FMenuDevice
 {
     INT Command;
     const TCHAR* ClassName;
 };
-static constexpr FMenuDevice Devices[] = {{40322, TEXT("SoftDrv.SoftwareRenderDevice")},
-                                          {40323, TEXT("D3DDrv.D3DRenderDevice")}};
+static constexpr FMenuDevice Devices[] = {{CMD_ViewSoftware, TEXT("SoftDrv.SoftwareRenderDevice")},
+                                          {CMD_ViewGraphicsCard, TEXT("D3DDrv.D3DRenderDevice")}};
 
 FString WViewportFrame::GetDevice() const
 {
@@ -277,8 +281,7 @@ void WViewportFrame::OnCommand(INT Command)
             if (GetDevice() != Row.ClassName) // the viewport has fallen back to the software renderer
                 ShowError(TEXT("Could not set render device ... reverting to software."));
         }
-    constexpr INT ZonesPortals = 40312;
-    if (Command == ZonesPortals)
+    if (Command == CMD_ViewZones)
         appMsgf(TEXT("XXX 1"));
     unguard;
 }
@@ -292,12 +295,12 @@ struct FFrameKey
     INT Key, Command;
 };
 static constexpr FFrameKey FrameKeys[] = {
-    {WK_Delete, 40023}, // "DELETE"
-    {WK_F1 + 3, 40093}, // "HOOK ACTORPROPERTIES"
-    {WK_F1 + 4, 40041}, // surface properties
-    {WK_F1 + 5, 40042}, // level properties
-    {WK_F1 + 6, 0},     // 0: compiles changed scripts
-    {WK_F1 + 7, 40239}, // build options
+    {WK_Delete, CMD_Delete},                // "DELETE"
+    {WK_F1 + 3, CMD_ActorProperties},       // "HOOK ACTORPROPERTIES"
+    {WK_F1 + 4, CMD_ShowSurfaceProperties}, // surface properties
+    {WK_F1 + 5, CMD_ShowLevelProperties},   // level properties
+    {WK_F1 + 6, 0},                         // 0: compiles changed scripts
+    {WK_F1 + 7, CMD_ShowBuildOptions},      // build options
 };
 
 static const FFrameKey* FindFrameKey(INT Key)
@@ -312,7 +315,7 @@ void WViewportFrame::OnKeyDown(INT Key)
 {
     const DWORD Flags = GetKeyFlags();
     if (Key == 'P' && !Flags)
-        return ButtonClicked(40296);
+        return ButtonClicked(CMD_ViewRealtime);
     for (const FViewMode& Row : GetViewModes())
         if (Row.Key && Row.Key == Key && Flags == MOUSE_Alt)
             return ButtonClicked(Row.Command);

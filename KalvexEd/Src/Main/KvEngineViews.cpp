@@ -14,13 +14,13 @@ UViewport* MakeViewport(const TCHAR* Name, INT RendMap, DWORD ShowFlags)
     unguard;
 }
 
-void FInnerView::Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Place,
+void FInnerView::Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Rect,
                       UObject* ShownObject)
 {
     guard(FInnerView::Open);
     Viewport = MakeViewport(*Name, RendMap, ShowFlags);
     Viewport->ShownObject = ShownObject;
-    Viewport->OpenWindow(Owner.hWnd, 0, Max(Place.XL, 1), Max(Place.YL, 1), Place.X, Place.Y);
+    Viewport->OpenWindow(Owner.hWnd, 0, Max(Rect.XL, 1), Max(Rect.YL, 1), Rect.X, Rect.Y);
     unguard;
 }
 
@@ -39,10 +39,10 @@ void FInnerView::Close()
     delete std::exchange(Viewport, nullptr);
 }
 
-void FInnerView::MoveWindow(const FWindowRect& Place)
+void FInnerView::MoveWindow(const FWindowRect& Rect)
 {
     if (WWindow* Window = Viewport ? WWindow::Find(Viewport->GetWindowHandle()) : nullptr)
-        Window->MoveWindow(Place.X, Place.Y, Max(Place.XL, 1), Max(Place.YL, 1));
+        Window->MoveWindow(Rect.X, Rect.Y, Max(Rect.XL, 1), Max(Rect.YL, 1));
     Redraw();
 }
 

@@ -17,12 +17,12 @@ public:
 
     // RendMap is the kind of view. ShownObject is the object to show; null if a "CAMERA UPDATE" command names
     // it.
-    void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Place,
+    void Open(const WWindow& Owner, EViewMode RendMap, DWORD ShowFlags, const FWindowRect& Rect,
               UObject* ShownObject = nullptr);
     void OpenTexture(const WWindow& Owner, UTexture* Texture,
                      const FWindowRect& Room); // at the texture's own size, limited to Room
     void Close();                              // call this before the owner's window is destroyed
-    void MoveWindow(const FWindowRect& Place);
+    void MoveWindow(const FWindowRect& Rect);
     void Redraw();
 
     APlayerPawn* GetCamera() const { return Viewport ? Viewport->Actor : nullptr; }

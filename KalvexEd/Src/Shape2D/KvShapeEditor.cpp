@@ -7,6 +7,7 @@
 #include "Frame/KvFrameCommands.h"
 #include "KvKeys.h"
 #include "KvShapeDialogs.h"
+#include "Main/KvCommandIds.h"
 
 constexpr INT ID_ToolBar = 29002, IDMENU_Editor = 15150, IDMENU_Context = 15102, PICTURE_ToolBar = 450;
 constexpr INT ToolBarHeight = 31;
@@ -15,57 +16,60 @@ constexpr INT ToolBarHeight = 31;
 
 // Rows that the menu and the context menu share
 #define KV_SHAPE_ROWS                                                                                        \
-    {MENU_Popup, TEXT("&Grid")}, {40213, TEXT("1")}, {40214, TEXT("2")}, {40215, TEXT("4")},                 \
-        {40216, TEXT("8")}, {40217, TEXT("16")}, {40218, TEXT("32")}, {40219, TEXT("64")}, {MENU_End},       \
-        {MENU_Popup, TEXT("Se&gment")}, {40341, TEXT("&Linear")}, {40342, TEXT("&Bezier")},                  \
-        {MENU_Popup, TEXT("Detail Level")}, {40343, TEXT("1")}, {40344, TEXT("2")}, {40345, TEXT("3")},      \
-        {40346, TEXT("4")}, {40347, TEXT("5")}, {40348, TEXT("10")}, {40351, TEXT("15")},                    \
-        {40349, TEXT("20")}, {40350, TEXT("&Custom...")}, {MENU_End},                                        \
+    {MENU_Popup, TEXT("&Grid")}, {CMD_ShapeGrid1, TEXT("1")}, {CMD_ShapeGrid2, TEXT("2")},                   \
+        {CMD_ShapeGrid4, TEXT("4")}, {CMD_ShapeGrid8, TEXT("8")}, {CMD_ShapeGrid16, TEXT("16")},             \
+        {CMD_ShapeGrid32, TEXT("32")}, {CMD_ShapeGrid64, TEXT("64")}, {MENU_End},                            \
+        {MENU_Popup, TEXT("Se&gment")}, {CMD_ShapeLinear, TEXT("&Linear")},                                  \
+        {CMD_ShapeBezier, TEXT("&Bezier")}, {MENU_Popup, TEXT("Detail Level")},                              \
+        {CMD_ShapeDetail1, TEXT("1")}, {CMD_ShapeDetail2, TEXT("2")}, {CMD_ShapeDetail3, TEXT("3")},         \
+        {CMD_ShapeDetail4, TEXT("4")}, {CMD_ShapeDetail5, TEXT("5")}, {CMD_ShapeDetail10, TEXT("10")},       \
+        {CMD_ShapeDetail15, TEXT("15")}, {CMD_ShapeDetail20, TEXT("20")},                                    \
+        {CMD_ShapeDetailCustom, TEXT("&Custom...")}, {MENU_End},                                             \
     {                                                                                                        \
         MENU_End                                                                                             \
     }
 
 static constexpr FMenuRow EditorRows[] = {
     {MENU_Popup, TEXT("&File")},
-    {40206, TEXT("&New")},
-    {40202, TEXT("&Open...")},
-    {40203, TEXT("&Save")},
-    {40204, TEXT("Save &As...")},
+    {CMD_ShapeNew, TEXT("&New")},
+    {CMD_ShapeOpen, TEXT("&Open...")},
+    {CMD_ShapeSave, TEXT("&Save")},
+    {CMD_ShapeSaveAs, TEXT("Save &As...")},
     {MENU_Line},
     {MENU_Popup, TEXT("&Image")},
-    {16000, TEXT("&Open From Disk...")},
-    {40373, TEXT("&Get From Current Texture")},
-    {40220, TEXT("&Delete")},
+    {CMD_ShapePictureOpen, TEXT("&Open From Disk...")},
+    {CMD_ShapePictureFromTexture, TEXT("&Get From Current Texture")},
+    {CMD_ShapePictureDelete, TEXT("&Delete")},
     {MENU_End},
     {MENU_Line},
-    {40300, TEXT("E&xit")},
+    {CMD_Exit, TEXT("E&xit")},
     {MENU_End},
     {MENU_Popup, TEXT("&Edit")},
-    {40267, TEXT("&Insert New Shape")},
-    {40207, TEXT("&Split Side\tCtrl+I")},
-    {40208, TEXT("&Delete\tDel")},
+    {CMD_ShapeInsert, TEXT("&Insert New Shape")},
+    {CMD_ShapeSplitSide, TEXT("&Split Side\tCtrl+I")},
+    {CMD_ShapeDelete, TEXT("&Delete\tDel")},
     {MENU_Line},
-    {40360, TEXT("Scale &Up")},
-    {40363, TEXT("Scale &Down")},
-    {40272, TEXT("Rotate &45")},
-    {40271, TEXT("Rotate &90")},
-    {40274, TEXT("Flip &Horizontally")},
-    {40275, TEXT("Flip &Vertically")},
+    {CMD_ShapeScaleUp, TEXT("Scale &Up")},
+    {CMD_ShapeScaleDown, TEXT("Scale &Down")},
+    {CMD_ShapeRotate45, TEXT("Rotate &45")},
+    {CMD_ShapeRotate90, TEXT("Rotate &90")},
+    {CMD_ShapeFlipHorizontally, TEXT("Flip &Horizontally")},
+    {CMD_ShapeFlipVertically, TEXT("Flip &Vertically")},
     {MENU_Line},
     KV_SHAPE_ROWS,
     {MENU_End},
     {MENU_Popup, TEXT("&View")},
-    {40371, TEXT("Zoom &In")},
-    {40372, TEXT("Zoom &Out")},
-    {40376, TEXT("&Pixel (1:1) at (256x256)")},
-    {40378, TEXT("&Save as Bitmap")},
+    {CMD_ShapeZoomIn, TEXT("Zoom &In")},
+    {CMD_ShapeZoomOut, TEXT("Zoom &Out")},
+    {CMD_ShapePicturePixels, TEXT("&Pixel (1:1) at (256x256)")},
+    {CMD_ShapeSaveAsBitmap, TEXT("&Save as Bitmap")},
     {MENU_End},
     {MENU_Popup, TEXT("&Process")},
-    {40209, TEXT("&Sheet")},
-    {40211, TEXT("&Revolve...")},
-    {40210, TEXT("&Extrude...")},
-    {40325, TEXT("Extrude to &Point...")},
-    {40326, TEXT("Extrude to Bevel...")},
+    {CMD_ShapeSheet, TEXT("&Sheet")},
+    {CMD_ShapeRevolve, TEXT("&Revolve...")},
+    {CMD_ShapeExtrude, TEXT("&Extrude...")},
+    {CMD_ShapeExtrudeToPoint, TEXT("Extrude to &Point...")},
+    {CMD_ShapeExtrudeToBevel, TEXT("Extrude to Bevel...")},
     {MENU_End},
 };
 constexpr INT IDMN_SetOrigin = 65535;
@@ -73,8 +77,8 @@ static constexpr FMenuRow ContextRows[] = {
     {MENU_Popup, TEXT("")},
     {IDMN_SetOrigin, TEXT("Set &Origin")},
     {MENU_Line},
-    {40207, TEXT("&Split Side\tCtrl+I")},
-    {40208, TEXT("&Delete\tDel")},
+    {CMD_ShapeSplitSide, TEXT("&Split Side\tCtrl+I")},
+    {CMD_ShapeDelete, TEXT("&Delete\tDel")},
     {MENU_Line},
     KV_SHAPE_ROWS,
     {MENU_End},
@@ -83,82 +87,83 @@ static constexpr FMenuTemplate Menus[] = {{IDMENU_Editor, EditorRows}, {IDMENU_C
 static const FProgramTables Tables({.Menus = Menus});
 
 static constexpr FToolButton Tools[] = {
-    {0, 40206, TEXT("New")},
-    {1, 40202, TEXT("Open")},
-    {2, 40203, TEXT("Save")},
+    {0, CMD_ShapeNew, TEXT("New")},
+    {1, CMD_ShapeOpen, TEXT("Open")},
+    {2, CMD_ShapeSave, TEXT("Save")},
     {},
-    {3, 40271, TEXT("Rotate 90 Degrees")},
-    {4, 40272, TEXT("Rotate 45 Degrees")},
+    {3, CMD_ShapeRotate90, TEXT("Rotate 90 Degrees")},
+    {4, CMD_ShapeRotate45, TEXT("Rotate 45 Degrees")},
     {},
-    {5, 40275, TEXT("Flip Vertically")},
-    {6, 40274, TEXT("Flip Horizontally")},
+    {5, CMD_ShapeFlipVertically, TEXT("Flip Vertically")},
+    {6, CMD_ShapeFlipHorizontally, TEXT("Flip Horizontally")},
     {},
-    {7, 40360, TEXT("Scale Up")},
-    {8, 40363, TEXT("Scale Down")},
+    {7, CMD_ShapeScaleUp, TEXT("Scale Up")},
+    {8, CMD_ShapeScaleDown, TEXT("Scale Down")},
     {},
-    {9, 40371, TEXT("Zoom In")},
-    {10, 40372, TEXT("Zoom Out")},
+    {9, CMD_ShapeZoomIn, TEXT("Zoom In")},
+    {10, CMD_ShapeZoomOut, TEXT("Zoom Out")},
     {},
-    {11, 40207, TEXT("Split Segment(s)")},
-    {12, 40208, TEXT("Delete")},
+    {11, CMD_ShapeSplitSide, TEXT("Split Segment(s)")},
+    {12, CMD_ShapeDelete, TEXT("Delete")},
     {},
-    {13, 40341, TEXT("Linear Segment")},
-    {14, 40342, TEXT("Bezier Segment")},
+    {13, CMD_ShapeLinear, TEXT("Linear Segment")},
+    {14, CMD_ShapeBezier, TEXT("Bezier Segment")},
     {},
-    {15, 40209, TEXT("Create a Sheet")},
-    {16, 40211, TEXT("Revolved Shape")},
-    {17, 40210, TEXT("Extruded Shape")},
-    {18, 40325, TEXT("Extude to Point")},
-    {19, 40326, TEXT("Extude to Bevel")},
+    {15, CMD_ShapeSheet, TEXT("Create a Sheet")},
+    {16, CMD_ShapeRevolve, TEXT("Revolved Shape")},
+    {17, CMD_ShapeExtrude, TEXT("Extruded Shape")},
+    {18, CMD_ShapeExtrudeToPoint, TEXT("Extude to Point")},
+    {19, CMD_ShapeExtrudeToBevel, TEXT("Extude to Bevel")},
 };
 
-static constexpr INT FirstGrid = 40213, NumGrids = 7; // grid sizes 1, 2, 4 ... 64
+static constexpr INT FirstGrid = CMD_ShapeGrid1, NumGrids = 7; // grid sizes 1, 2, 4 ... 64
 
 static constexpr struct
 {
     INT Id, Detail;
-} Details[] = {{40343, 1}, {40344, 2},  {40345, 3},  {40346, 4},
-               {40347, 5}, {40348, 10}, {40351, 15}, {40349, 20}};
+} Details[] = {{CMD_ShapeDetail1, 1},   {CMD_ShapeDetail2, 2},  {CMD_ShapeDetail3, 3},
+               {CMD_ShapeDetail4, 4},   {CMD_ShapeDetail5, 5},  {CMD_ShapeDetail10, 10},
+               {CMD_ShapeDetail15, 15}, {CMD_ShapeDetail20, 20}};
 
 static constexpr struct
 {
     INT Id;
     void (*Run)(W2DShapeEditor& Editor);
 } Commands[] = {
-    {40206, [](W2DShapeEditor& Editor) { Editor.New(); }},
-    {40202, [](W2DShapeEditor& Editor) { Editor.Open(); }},
-    {40203, [](W2DShapeEditor& Editor) { Editor.Save(); }},
-    {40204, [](W2DShapeEditor& Editor) { Editor.SaveAs(); }},
-    {16000, [](W2DShapeEditor& Editor) { Editor.OpenPicture(); }},
-    {40373, [](W2DShapeEditor& Editor) { Editor.TakeCurrentTexture(); }},
-    {40220, [](W2DShapeEditor& Editor) { Editor.DeletePicture(); }},
-    {40300, [](W2DShapeEditor& Editor) { Editor._CloseWindow(); }},
-    {40267, [](W2DShapeEditor& Editor) { Editor.Drawing.InsertNewShape(); }},
-    {40207, [](W2DShapeEditor& Editor) { Editor.Drawing.SplitSides(); }},
-    {40208, [](W2DShapeEditor& Editor) { Editor.Drawing.Delete(); }},
-    {40360, [](W2DShapeEditor& Editor) { Editor.Drawing.ScaleShapes(2); }},
-    {40363, [](W2DShapeEditor& Editor) { Editor.Drawing.ScaleShapes(0.5f); }},
-    {40272, [](W2DShapeEditor& Editor) { Editor.Drawing.RotateShape(45); }},
-    {40271, [](W2DShapeEditor& Editor) { Editor.Drawing.RotateShape(90); }},
-    {40274, [](W2DShapeEditor& Editor) { Editor.Drawing.Flip(1); }},
-    {40275, [](W2DShapeEditor& Editor) { Editor.Drawing.Flip(0); }},
-    {40341, [](W2DShapeEditor& Editor) { Editor.Drawing.ChangeSegmentTypes(SEGTYPE_Linear); }},
-    {40342, [](W2DShapeEditor& Editor) { Editor.Drawing.ChangeSegmentTypes(SEGTYPE_Bezier); }},
-    {40350,
+    {CMD_ShapeNew, [](W2DShapeEditor& Editor) { Editor.New(); }},
+    {CMD_ShapeOpen, [](W2DShapeEditor& Editor) { Editor.Open(); }},
+    {CMD_ShapeSave, [](W2DShapeEditor& Editor) { Editor.Save(); }},
+    {CMD_ShapeSaveAs, [](W2DShapeEditor& Editor) { Editor.SaveAs(); }},
+    {CMD_ShapePictureOpen, [](W2DShapeEditor& Editor) { Editor.OpenPicture(); }},
+    {CMD_ShapePictureFromTexture, [](W2DShapeEditor& Editor) { Editor.TakeCurrentTexture(); }},
+    {CMD_ShapePictureDelete, [](W2DShapeEditor& Editor) { Editor.DeletePicture(); }},
+    {CMD_Exit, [](W2DShapeEditor& Editor) { Editor._CloseWindow(); }},
+    {CMD_ShapeInsert, [](W2DShapeEditor& Editor) { Editor.Drawing.InsertNewShape(); }},
+    {CMD_ShapeSplitSide, [](W2DShapeEditor& Editor) { Editor.Drawing.SplitSides(); }},
+    {CMD_ShapeDelete, [](W2DShapeEditor& Editor) { Editor.Drawing.Delete(); }},
+    {CMD_ShapeScaleUp, [](W2DShapeEditor& Editor) { Editor.Drawing.ScaleShapes(2); }},
+    {CMD_ShapeScaleDown, [](W2DShapeEditor& Editor) { Editor.Drawing.ScaleShapes(0.5f); }},
+    {CMD_ShapeRotate45, [](W2DShapeEditor& Editor) { Editor.Drawing.RotateShape(45); }},
+    {CMD_ShapeRotate90, [](W2DShapeEditor& Editor) { Editor.Drawing.RotateShape(90); }},
+    {CMD_ShapeFlipHorizontally, [](W2DShapeEditor& Editor) { Editor.Drawing.Flip(1); }},
+    {CMD_ShapeFlipVertically, [](W2DShapeEditor& Editor) { Editor.Drawing.Flip(0); }},
+    {CMD_ShapeLinear, [](W2DShapeEditor& Editor) { Editor.Drawing.ChangeSegmentTypes(SEGTYPE_Linear); }},
+    {CMD_ShapeBezier, [](W2DShapeEditor& Editor) { Editor.Drawing.ChangeSegmentTypes(SEGTYPE_Bezier); }},
+    {CMD_ShapeDetailCustom,
      [](W2DShapeEditor& Editor)
      {
          if (WDlgCustomDetail Dialog(&Editor); Dialog.DoModal())
              Editor.Drawing.SetSegmentDetail(Dialog.DetailValue);
      }},
-    {40371, [](W2DShapeEditor& Editor) { Editor.Magnify(2); }},
-    {40372, [](W2DShapeEditor& Editor) { Editor.Magnify(0.5f); }},
-    {40376, [](W2DShapeEditor& Editor) { Editor.ShowPixels(); }},
-    {40378, [](W2DShapeEditor& Editor) { Editor.SaveView(); }},
-    {40209, [](W2DShapeEditor& Editor) { Editor.ProcessSheet(); }},
-    {40210, [](W2DShapeEditor& Editor) { Editor.ProcessExtrude(); }},
-    {40325, [](W2DShapeEditor& Editor) { Editor.ProcessExtrudeToPoint(); }},
-    {40326, [](W2DShapeEditor& Editor) { Editor.ProcessExtrudeToBevel(); }},
-    {40211, [](W2DShapeEditor& Editor) { Editor.ProcessRevolve(); }},
+    {CMD_ShapeZoomIn, [](W2DShapeEditor& Editor) { Editor.Magnify(2); }},
+    {CMD_ShapeZoomOut, [](W2DShapeEditor& Editor) { Editor.Magnify(0.5f); }},
+    {CMD_ShapePicturePixels, [](W2DShapeEditor& Editor) { Editor.ShowPixels(); }},
+    {CMD_ShapeSaveAsBitmap, [](W2DShapeEditor& Editor) { Editor.SaveView(); }},
+    {CMD_ShapeSheet, [](W2DShapeEditor& Editor) { Editor.ProcessSheet(); }},
+    {CMD_ShapeExtrude, [](W2DShapeEditor& Editor) { Editor.ProcessExtrude(); }},
+    {CMD_ShapeExtrudeToPoint, [](W2DShapeEditor& Editor) { Editor.ProcessExtrudeToPoint(); }},
+    {CMD_ShapeExtrudeToBevel, [](W2DShapeEditor& Editor) { Editor.ProcessExtrudeToBevel(); }},
+    {CMD_ShapeRevolve, [](W2DShapeEditor& Editor) { Editor.ProcessRevolve(); }},
     {IDMN_SetOrigin, [](W2DShapeEditor& Editor) { Editor.SetOrigin(); }},
 };
 
@@ -232,9 +237,9 @@ void W2DShapeEditor::OnKeyDown(INT Key)
 {
     guard(W2DShapeEditor::OnKeyDown);
     if (Key == 'I' && (GetKeyFlags() & MOUSE_Ctrl))
-        OnCommand(40207);
+        OnCommand(CMD_ShapeSplitSide);
     else if (Key == WK_Delete)
-        OnCommand(40208);
+        OnCommand(CMD_ShapeDelete);
     else if (IsKeyForMainWindow(Key))
         CallDefaultProc();
     unguard;
@@ -436,7 +441,7 @@ void W2DShapeEditor::Magnify(FLOAT Factor)
 void W2DShapeEditor::SetOrigin()
 {
     const FWindowPoint Centre = GetCentre();
-    const auto Snap = [](INT Place) { return FLOAT(Place - Place % FShapeDrawing::GridSize); };
+    const auto Snap = [](INT Position) { return FLOAT(Position - Position % FShapeDrawing::GridSize); };
     Drawing.Origin = FVector(Snap(INT((ContextMenuPos.X - Centre.X) / Zoom)),
                              -Snap(INT((ContextMenuPos.Y - Centre.Y) / Zoom)), Drawing.Origin.Z);
     InvalidateWindow();

@@ -54,13 +54,13 @@ private:
 
     // Drawing. GetCentre returns the pixel of the world's origin: the window's middle, moved by Pan.
     FWindowPoint GetCentre();
-    FWindowPoint ToView(const FVector& Place);
+    FWindowPoint ToView(const FVector& Point);
     void DrawView(FPainter& Painter);
     void DrawGrid(FPainter& Painter);
     void DrawPicture(FPainter& Painter);
     void DrawSegments(FPainter& Painter);
     void DrawMarkers(FPainter& Painter);
-    void DrawMarker(FPainter& Painter, const FVector& Place, DWORD Color, INT Width);
+    void DrawMarker(FPainter& Painter, const FVector& Point, DWORD Color, INT Width);
 
     WToolBar ToolBar;
     FString ShapeFilename; // empty: the drawing has no file yet

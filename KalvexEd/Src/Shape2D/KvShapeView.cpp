@@ -10,10 +10,10 @@ FWindowPoint W2DShapeEditor::GetCentre()
     return {Rect.XL / 2 + Pan.X, Rect.YL / 2 + Pan.Y};
 }
 
-FWindowPoint W2DShapeEditor::ToView(const FVector& Place)
+FWindowPoint W2DShapeEditor::ToView(const FVector& Point)
 {
     const FWindowPoint Centre = GetCentre();
-    return {INT(Place.X * Zoom + Centre.X), INT(Centre.Y - Place.Y * Zoom)};
+    return {INT(Point.X * Zoom + Centre.X), INT(Centre.Y - Point.Y * Zoom)};
 }
 
 // ---- Drawing -----------------------------------------------------------------------------------------------
@@ -113,10 +113,10 @@ void W2DShapeEditor::DrawMarkers(FPainter& Painter)
             }
 }
 
-void W2DShapeEditor::DrawMarker(FPainter& Painter, const FVector& Place, DWORD Color, INT Width)
+void W2DShapeEditor::DrawMarker(FPainter& Painter, const FVector& Point, DWORD Color, INT Width)
 {
     constexpr INT Half = 4;
-    const FWindowPoint Middle = ToView(Place);
+    const FWindowPoint Middle = ToView(Point);
     const FWindowRect Rect{Middle.X - Half, Middle.Y - Half, 2 * Half, 2 * Half};
     Painter.Fill(Rect, MakeColor(255, 255, 255));
     Painter.DrawBox(Rect, Color, Width);

@@ -8,20 +8,20 @@
 // Returns the winding number of the faces around a point: 1 or -1 inside a closed shape, 0 outside, a
 // fraction if the shape isn't closed. The solid angles of the triangles are added by multiplying complex
 // numbers, so that only the last one needs an arc tangent. Full turns are counted separately.
-static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Place)
+static DOUBLE WindingNumber(const FBrushFace* Faces, size_t Num, const FExactVector& Point)
 {
     DOUBLE Real = 1, Imaginary = 0;
     INT Turns = 0;
     for (size_t i = 0; i < Num; i++)
     {
         const std::vector<FExactVector>& Corners = Faces[i].Shape.Corners;
-        const FExactVector A = Corners[0] - Place;
-        FExactVector B = Corners[1] - Place;
+        const FExactVector A = Corners[0] - Point;
+        FExactVector B = Corners[1] - Point;
         const DOUBLE SizeA = A.Size();
         DOUBLE SizeB = B.Size();
         for (size_t j = 2; j < Corners.size(); j++)
         {
-            const FExactVector C = Corners[j] - Place;
+            const FExactVector C = Corners[j] - Point;
             const DOUBLE SizeC = C.Size();
             const DOUBLE Y = A | (B ^ C);
             const DOUBLE X = SizeA * SizeB * SizeC + (A | B) * SizeC + (B | C) * SizeA + (C | A) * SizeB;
@@ -333,14 +333,14 @@ void FBrushSpace::AddBodies(INT iBrush, size_t iFirstFace, UBOOL IsSemisolid)
         AddParts(Kept.Find(Planes, Closed));
 }
 
-UBOOL FBrushSpace::IsOpen(const FExactVector& Place) const
+UBOOL FBrushSpace::IsOpen(const FExactVector& Point) const
 {
-    for (const INT i : BodyTree->FindTouching({Place, Place}))
+    for (const INT i : BodyTree->FindTouching({Point, Point}))
     {
         const FBody& Body = Bodies[i];
-        if (Body.Bounds.Holds(Place) &&
+        if (Body.Bounds.Holds(Point) &&
             std::all_of(Body.Planes.begin(), Body.Planes.end(),
-                        [&](INT Plane) { return Planes[Plane].Distance(Place) <= 0; }))
+                        [&](INT Plane) { return Planes[Plane].Distance(Point) <= 0; }))
             return IsBrushOpen(Body.iBrush);
     }
     return bRootOutside;

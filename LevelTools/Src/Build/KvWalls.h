@@ -38,7 +38,7 @@ class FBrushSpace
 public:
     FBrushSpace(const TArray<FBuildBrush>& InBrushes, UBOOL bInRootOutside);
 
-    UBOOL IsOpen(const FExactVector& Place) const;
+    UBOOL IsOpen(const FExactVector& Point) const;
     UBOOL IsRootOpen() const { return bRootOutside; }
     std::vector<FWall> MakeWalls() const;
 

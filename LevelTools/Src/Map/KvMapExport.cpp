@@ -62,9 +62,9 @@ FString ExportActors(const TArray<AActor*>& Actors)
         if (Brush)
             Text += Brush->BrushOperation == BRUSH_Subtract ? TEXT(" Operation=Subtract")
                                                             : TEXT(" Operation=Add");
-        const FVector& Place = Actor->Location;
-        if (!Place.IsZero() || (Brush && !Brush->bStatic))
-            Text += FString::Printf(TEXT(" Location=(%f,%f,%f)"), Place.X, Place.Y, Place.Z);
+        const FVector& Point = Actor->Location;
+        if (!Point.IsZero() || (Brush && !Brush->bStatic))
+            Text += FString::Printf(TEXT(" Location=(%f,%f,%f)"), Point.X, Point.Y, Point.Z);
         Text += DescribeVariables(Actor) + TEXT("\n");
         if (Brush && Brush->Brush && Brush->Brush->Polys)
             for (const FPoly& Poly : Brush->Brush->Polys->PolyArray)

@@ -49,9 +49,9 @@ static void SetVariable(AActor* Actor, const FMapValue& Value, const FTextActors
     const INT Index = Max(Value.Index, 0);
     if (Index >= Property->ArrayDim)
         appThrowf(TEXT("%s has the elements 0 to %i"), *Value.Key, Property->ArrayDim - 1);
-    BYTE* Place = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
+    BYTE* Address = reinterpret_cast<BYTE*>(Actor) + Property->Offset + Index * Property->ElementSize;
     const FString Text = ResolveReferences(Actor->XLevel, Others, WithNames(Property, Value.Value));
-    const TCHAR* End = Property->ImportText(*Text, Place, PORT_Delimited);
+    const TCHAR* End = Property->ImportText(*Text, Address, PORT_Delimited);
     if (!End || *End)
         appThrowf(TEXT("%s can't be %s"), *Value.Key, *Value.Value.Left(200));
 }
@@ -76,9 +76,9 @@ static void DropSigns(FPoly& Poly)
 // polygons.
 static void GiveShape(ABrush* Brush, TArray<FPoly> Polys, UBOOL HasPlace)
 {
-    const FVector Place = Brush->Location;
+    const FVector Point = Brush->Location;
     UModel* Model = new (Brush->GetOuter(), NAME_None, RF_Undoable) UModel(Brush, 1); // resets Location
-    Brush->Location = Place;
+    Brush->Location = Point;
     if (!Brush->bStatic && !HasPlace)
     {
         FBox Box(0);

@@ -38,23 +38,23 @@ FString TakeMapLine(const TCHAR*& Text)
 
 FMapLine::FMapLine(const FString& Text, INT InLine) : Line(InLine)
 {
-    for (const TCHAR* Place = *Text;;)
+    for (const TCHAR* Cursor = *Text;;)
     {
-        while (IsBlank(*Place))
-            Place++;
-        if (!*Place || (Place[0] == '/' && Place[1] == '/'))
+        while (IsBlank(*Cursor))
+            Cursor++;
+        if (!*Cursor || (Cursor[0] == '/' && Cursor[1] == '/'))
             return;
-        const TCHAR* Sign = appStrchr(Place, '=');
+        const TCHAR* Sign = appStrchr(Cursor, '=');
         if (!Sign)
-            appThrowf(TEXT("%s has no value"), *FString(INT(FindEnd(Place) - Place), Place).Left(100));
+            appThrowf(TEXT("%s has no value"), *FString(INT(FindEnd(Cursor) - Cursor), Cursor).Left(100));
         FMapValue Value;
-        Value.Column = INT(Place - *Text) + 1;
-        Value.Key = FString(INT(Sign - Place), Place);
+        Value.Column = INT(Cursor - *Text) + 1;
+        Value.Key = FString(INT(Sign - Cursor), Cursor);
         FString Index;
         if (Value.Key.Split(TEXT("("), &Value.Key, &Index))
             Value.Index = appAtoi(*Index);
-        Place = FindEnd(Sign + 1);
-        Value.Value = FString(INT(Place - Sign) - 1, Sign + 1);
+        Cursor = FindEnd(Sign + 1);
+        Value.Value = FString(INT(Cursor - Sign) - 1, Sign + 1);
         Values.AddItem(Value);
     }
 }

@@ -34,23 +34,23 @@ FString ResolveReferences(ULevel* Level, const FTextActors& Actors, const FStrin
     const TCHAR* Copied = *Value; // the text before this is already in Result
     const TCHAR* Word = *Value;
     UBOOL bQuoted = 0;
-    for (const TCHAR* Place = *Value; *Place; Place++)
+    for (const TCHAR* Cursor = *Value; *Cursor; Cursor++)
     {
-        bQuoted ^= *Place == '"';
-        if (bQuoted || appIsAlnum(*Place) || *Place == '_')
+        bQuoted ^= *Cursor == '"';
+        if (bQuoted || appIsAlnum(*Cursor) || *Cursor == '_')
             continue;
-        const TCHAR* End = *Place == '\'' ? appStrchr(Place + 1, '\'') : nullptr;
-        UClass* Class = End ? FindObject<UClass>(ANY_OUTER, *FString(INT(Place - Word), Word)) : nullptr;
+        const TCHAR* End = *Cursor == '\'' ? appStrchr(Cursor + 1, '\'') : nullptr;
+        UClass* Class = End ? FindObject<UClass>(ANY_OUTER, *FString(INT(Cursor - Word), Word)) : nullptr;
         if (Class)
         {
             Result += FString(INT(Word - Copied), Copied);
-            const FString Path(INT(End - Place) - 1, Place + 1); // quoted if it has special characters
+            const FString Path(INT(End - Cursor) - 1, Cursor + 1); // quoted if it has special characters
             const TCHAR* Start = *Path;
             Result += Resolve(Level, Actors, Class, ParseToken(Start, 0));
             Copied = End + 1;
-            Place = End;
+            Cursor = End;
         }
-        Word = Place + 1;
+        Word = Cursor + 1;
     }
     return Result + Copied;
 }

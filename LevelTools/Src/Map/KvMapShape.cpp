@@ -275,11 +275,11 @@ void LayTexture(FPoly& Poly, UBOOL IsRoom, UBOOL IsFitted)
     for (INT i = 1; i < Poly.NumVertices; i++)
         for (const FVector& Axis : {U, V})
         {
-            const FLOAT Place = Poly.Vertex[i] | Axis;
-            if (Place < (Low | Axis))
-                Low += Axis * (Place - (Low | Axis));
-            if (Place > (High | Axis))
-                High += Axis * (Place - (High | Axis));
+            const FLOAT Position = Poly.Vertex[i] | Axis;
+            if (Position < (Low | Axis))
+                Low += Axis * (Position - (Low | Axis));
+            if (Position > (High | Axis))
+                High += Axis * (Position - (High | Axis));
         }
     Poly.Base = Low;
     Poly.TextureU = U * (Poly.Texture->USize / ((High - Low) | U));

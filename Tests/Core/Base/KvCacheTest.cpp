@@ -13,9 +13,9 @@ protected:
     INT Add(QWORD Id, INT Size)
     {
         FMemCache::FCacheItem* Item = nullptr;
-        const INT Place = INT(Cache.Create(Id, Item, Size, 1) - Memory);
+        const INT Position = INT(Cache.Create(Id, Item, Size, 1) - Memory);
         Item->Unlock();
-        return Place;
+        return Position;
     }
     bool Has(QWORD Id)
     {

@@ -44,7 +44,7 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
     {
         FVector Hit, Normal;
         FLOAT Grid;
-        FVector Place; // expected for a light, which needs 22 units of space
+        FVector Location; // expected for a light, which needs 22 units of space
     } Cases[] = {
         {{203, 203, 0}, {0, 0, 1}, 16, {208, 208, 32}},
         {{203, 203, 0}, {0, 0, 1}, 64, {192, 192, 64}},
@@ -64,7 +64,7 @@ TEST_F(FActorCommandTest, NewActorsStandBeforeTheSurface)
         Editor->DragGrid = FVector(Case.Grid);
         Run(TEXT("ACTOR ADD CLASS=LIGHT"));
         ASSERT_EQ(GetSelected().Num(), 1);
-        EXPECT_EQ(GetSelected()(0)->Location, Case.Place) << Case.Grid;
+        EXPECT_EQ(GetSelected()(0)->Location, Case.Location) << Case.Grid;
     }
     for (const TCHAR* Class : {TEXT("Nobody"), TEXT("Texture"), TEXT("Brush"), TEXT("LevelInfo")})
     {
@@ -206,7 +206,7 @@ TEST_F(FActorCommandTest, DefaultsGoBothWays)
     Run(TEXT("ACTOR ADD CLASS=Lamp"));
     AActor* Light = GetSelected()(0);
     const BYTE Default = Light->GetClass()->GetDefaultActor()->LightRadius;
-    const FVector Place = Light->Location;
+    const FVector Point = Light->Location;
     Light->LightRadius = Default + 5;
     Light->Tag = FName(TEXT("Beacon"));
     Run(TEXT("ACTOR SETASDEFAULT"));
@@ -217,7 +217,7 @@ TEST_F(FActorCommandTest, DefaultsGoBothWays)
     {
         Run(Command);
         EXPECT_EQ(Light->LightRadius, Default + 5);
-        EXPECT_EQ(Light->Location, Place);
+        EXPECT_EQ(Light->Location, Point);
         EXPECT_EQ(Light->Tag, FName(TEXT("Beacon")));
         Run(TEXT("TRANSACTION UNDO"));
         EXPECT_EQ(Light->LightRadius, 1);

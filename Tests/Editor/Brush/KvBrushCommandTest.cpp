@@ -5,10 +5,10 @@
 class FBrushCommandTest : public FEditorTest
 {
 protected:
-    UBOOL IsOpen(const FVector& Place)
+    UBOOL IsOpen(const FVector& Point)
     {
         FCheckResult Hit;
-        return Editor->EditLevel->Model->PointCheck(Hit, nullptr, Place, FVector(0.f), 0);
+        return Editor->EditLevel->Model->PointCheck(Hit, nullptr, Point, FVector(0.f), 0);
     }
     ABrush* GetBuilder() { return Editor->EditLevel->Brush(); }
     TArray<FPoly>& GetPolys(AActor* Brush) { return Brush->Brush->Polys->PolyArray; }
@@ -57,18 +57,18 @@ protected:
 // A later brush overrides earlier ones, until the order is changed. A copy's flags decide what it blocks.
 TEST_F(FBrushCommandTest, OrderAndKindsDecideWhatIsSolid)
 {
-    const FVector Place(300, 300, 40);
-    SetBox(Place - FVector(32.f), Place + FVector(32.f));
+    const FVector Point(300, 300, 40);
+    SetBox(Point - FVector(32.f), Point + FVector(32.f));
     Run(TEXT("BRUSH ADD"));
     AActor* Added = GetLast();
     Run(TEXT("BRUSH SUBTRACT"));
-    EXPECT_TRUE(IsOpen(Place));
+    EXPECT_TRUE(IsOpen(Point));
     SelectAlone(Added);
     Run(TEXT("MAP SENDTO LAST"));
-    EXPECT_FALSE(IsOpen(Place));
+    EXPECT_FALSE(IsOpen(Point));
     Run(TEXT("MAP SENDTO FIRST"));
     EXPECT_EQ(Editor->EditLevel->Actors(2), Added);
-    EXPECT_TRUE(IsOpen(Place));
+    EXPECT_TRUE(IsOpen(Point));
     Run(TEXT("MAP SENDTO LAST"));
 
     for (const auto& [Flags, Select, bOpen] :
@@ -76,14 +76,14 @@ TEST_F(FBrushCommandTest, OrderAndKindsDecideWhatIsSolid)
           std::tuple(0, TEXT("MAP SELECT ADDS"), 0)})
     {
         Run(*FString::Printf(TEXT("MAP SETBRUSH CLEARFLAGS=40 SETFLAGS=%i"), Flags));
-        EXPECT_EQ(IsOpen(Place), bOpen);
+        EXPECT_EQ(IsOpen(Point), bOpen);
         SelectAlone(GetBuilder());
         Run(Select);
         EXPECT_TRUE(Added->bSelected && !GetBuilder()->bSelected);
         SelectAlone(Added);
     }
     Run(TEXT("MAP SETBRUSH CSGOPER=2"));
-    EXPECT_TRUE(IsOpen(Place));
+    EXPECT_TRUE(IsOpen(Point));
     Refuses(TEXT("MAP SETBRUSH CSGOPER=3"));
 }
 

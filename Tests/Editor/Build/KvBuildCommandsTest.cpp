@@ -8,10 +8,10 @@
 class FBuildCommandsTest : public FEditorTest
 {
 protected:
-    UBOOL IsSolid(const FVector& Place)
+    UBOOL IsSolid(const FVector& Point)
     {
         FCheckResult Hit;
-        return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, Place, FVector(0, 0, 0), 0);
+        return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, Point, FVector(0, 0, 0), 0);
     }
     INT CountLitSurfaces() const
     {
@@ -202,7 +202,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     SetBox(FVector(800, -16, 0), FVector(900, 16, 100));
     Run(TEXT("BRUSH ADDMOVER; SELECT NONE"));
     const TArray<AActor*>& Actors = Editor->EditLevel->Actors;
-    const auto Find = [&](const FVector& Place, UBOOL bBrush)
+    const auto Find = [&](const FVector& Point, UBOOL bBrush)
     {
         AActor* Nearest = nullptr;
         for (INT i = 2; i < Actors.Num(); i++)
@@ -210,7 +210,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
             {
                 const auto GetPlace = [&](const AActor* Each)
                 { return Each->IsBrush() ? Each->Location + Each->Brush->BoundingBox.Min : Each->Location; };
-                if (!Nearest || (GetPlace(Actor) - Place).Size() < (GetPlace(Nearest) - Place).Size())
+                if (!Nearest || (GetPlace(Actor) - Point).Size() < (GetPlace(Nearest) - Point).Size())
                     Nearest = Actor;
             }
         return Nearest;
@@ -227,7 +227,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     };
     struct FCase
     {
-        FVector Place;
+        FVector Location;
         UBOOL bBrush;
         const TCHAR* Command;
         FVector Way = FVector(0.f); // without a command
@@ -245,7 +245,7 @@ TEST_F(FBuildCommandsTest, LightIsRightAfterEachChange)
     for (const FCase& Case : Cases)
     {
         Run(TEXT("SELECT NONE"));
-        AActor* Actor = Find(Case.Place, Case.bBrush);
+        AActor* Actor = Find(Case.Location, Case.bBrush);
         Actor->bSelected = 1;
         if (Case.Command)
             Run(Case.Command);

@@ -6,9 +6,9 @@
 class FCutScenesTest : public FEditorTest
 {
 protected:
-    AInterpolationPoint* AddPoint(const TCHAR* Tag, INT Number, const FVector& Place)
+    AInterpolationPoint* AddPoint(const TCHAR* Tag, INT Number, const FVector& Location)
     {
-        Editor->ClickLocation = Place;
+        Editor->ClickLocation = Location;
         Editor->ClickNormal = FVector(0, 0, 0);
         Run(TEXT("ACTOR ADD CLASS=InterpolationPoint"));
         AInterpolationPoint* Point = CastChecked<AInterpolationPoint>(Editor->EditLevel->Actors.Last());

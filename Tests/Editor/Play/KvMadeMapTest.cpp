@@ -29,9 +29,9 @@ protected:
             }
             Run(*Command);
         }
-        void Add(const TCHAR* Class, const FVector& Place)
+        void Add(const TCHAR* Class, const FVector& Point)
         {
-            Editor->ClickLocation = Place;
+            Editor->ClickLocation = Point;
             Editor->ClickNormal = FVector(0, 0, 0);
             Run(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
         }

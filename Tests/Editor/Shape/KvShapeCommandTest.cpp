@@ -8,32 +8,32 @@ protected:
     // Places in the room, and whether each is open. Places close to a wall may count as either.
     struct FPlace
     {
-        FVector Place;
+        FVector Location;
         UBOOL bOpen;
     };
-    UBOOL IsOpen(const FVector& Place)
+    UBOOL IsOpen(const FVector& Point)
     {
         FCheckResult Hit;
-        return Editor->EditLevel->Model->PointCheck(Hit, nullptr, Place, FVector(0.f), 0);
+        return Editor->EditLevel->Model->PointCheck(Hit, nullptr, Point, FVector(0.f), 0);
     }
     std::vector<FPlace> FindPlaces(INT Num, const FVector& Reach)
     {
         std::vector<FPlace> Places;
         while (INT(Places.size()) < Num)
         {
-            const FVector Place(appFrand(-Reach.X, Reach.X), appFrand(-Reach.Y, Reach.Y),
+            const FVector Point(appFrand(-Reach.X, Reach.X), appFrand(-Reach.Y, Reach.Y),
                                 appFrand(-Reach.Z, Reach.Z));
             constexpr FLOAT Near = 0.3f;
-            const UBOOL bOpen = IsOpen(Place);
+            const UBOOL bOpen = IsOpen(Point);
             UBOOL bSure = 1;
             for (INT i = 0; i < 6; i++)
             {
-                FVector Next = Place;
+                FVector Next = Point;
                 Next.Component(i / 2) += i % 2 ? Near : -Near;
                 bSure &= IsOpen(Next) == bOpen;
             }
             if (bSure)
-                Places.push_back({Place, bOpen});
+                Places.push_back({Point, bOpen});
         }
         return Places;
     }
@@ -41,7 +41,7 @@ protected:
     {
         INT Wrong = 0;
         for (const FPlace& Each : Places)
-            Wrong += IsOpen(Each.Place) != Each.bOpen;
+            Wrong += IsOpen(Each.Location) != Each.bOpen;
         return Wrong;
     }
 
@@ -108,7 +108,7 @@ TEST_F(FShapeCommandTest, TransformsAndFacesLeaveSpaceAsItIs)
             Run(*FString::Printf(TEXT("ACTOR MIRROR %s=-1"), Axis));
             std::vector<FPlace> Mirrored = Places;
             for (FPlace& Each : Mirrored)
-                Each.Place.Component(*Axis - 'X') *= Round ? 1 : -1;
+                Each.Location.Component(*Axis - 'X') *= Round ? 1 : -1;
             EXPECT_EQ(CountWrong(Mirrored), 0) << appToUtf8(Axis) << Round;
         }
     Run(TEXT("ACTOR RESET PIVOT"));
@@ -169,7 +169,7 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
         INT Wrong = 0, NumIn = 0;
         for (const FPlace& Each : Places)
         {
-            const FVector Own = Each.Place.TransformPointBy(ToColumn);
+            const FVector Own = Each.Location.TransformPointBy(ToColumn);
             FLOAT Out = std::abs(Own.Z) - 100;
             for (INT i = 0; i < 16; i++)
             {
@@ -180,7 +180,7 @@ TEST_F(FShapeCommandTest, AColumnTakesTheShapeOfWhatItMeets)
             if (std::abs(Out) < 0.3f)
                 continue;
             const UBOOL bIn = Out < 0 && Each.bOpen != bSolid;
-            Wrong += IsOpen(Each.Place) == bIn;
+            Wrong += IsOpen(Each.Location) == bIn;
             NumIn += bIn;
         }
         EXPECT_EQ(Wrong, 0);

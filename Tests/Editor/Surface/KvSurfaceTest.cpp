@@ -19,10 +19,10 @@ protected:
                 return &Surf;
         return nullptr;
     }
-    FVector GetTexel(const FBspSurf& Surf, const FVector& Place) const
+    FVector GetTexel(const FBspSurf& Surf, const FVector& Point) const
     {
         const UModel* Model = Editor->EditLevel->Model;
-        const FVector Off = Place - Model->Points(Surf.iBase);
+        const FVector Off = Point - Model->Points(Surf.iBase);
         return FVector((Off | Model->Vectors(Surf.iTextureU)) + Surf.PanU,
                        (Off | Model->Vectors(Surf.iTextureV)) + Surf.PanV, 0);
     }

@@ -6,30 +6,30 @@ class FBrushShapeTest : public FEditorViewTest
 {
 protected:
     // The winding number of the faces around a place; 0 is outside
-    static DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Place)
+    static DOUBLE GetWinding(const TArray<FPoly>& Polys, const FVector& Point)
     {
         DOUBLE Angle = 0;
         for (const FPoly& Poly : Polys)
             for (INT i = 2; i < Poly.NumVertices; i++)
             {
-                const FVector A = Poly.Vertex[0] - Place, B = Poly.Vertex[i - 1] - Place,
-                              C = Poly.Vertex[i] - Place;
+                const FVector A = Poly.Vertex[0] - Point, B = Poly.Vertex[i - 1] - Point,
+                              C = Poly.Vertex[i] - Point;
                 const DOUBLE SizeA = A.Size(), SizeB = B.Size(), SizeC = C.Size();
                 Angle += 2 * std::atan2(DOUBLE(A | (B ^ C)), SizeA * SizeB * SizeC + (A | B) * SizeC +
                                                                  (B | C) * SizeA + (C | A) * SizeB);
             }
         return Angle / (4 * 3.14159265358979);
     }
-    static UBOOL IsInside(const TArray<FPoly>& Polys, const FVector& Place)
+    static UBOOL IsInside(const TArray<FPoly>& Polys, const FVector& Point)
     {
-        return std::abs(GetWinding(Polys, Place)) > 0.5;
+        return std::abs(GetWinding(Polys, Point)) > 0.5;
     }
 
     // Whether the place is so close to a face's plane that rounding errors decide its side
-    static UBOOL IsNear(const TArray<FPoly>& Polys, const FVector& Place)
+    static UBOOL IsNear(const TArray<FPoly>& Polys, const FVector& Point)
     {
         for (const FPoly& Poly : Polys)
-            if (std::abs((Place - Poly.Vertex[0]) | Poly.Normal) < 0.5f)
+            if (std::abs((Point - Poly.Vertex[0]) | Poly.Normal) < 0.5f)
                 return 1;
         return 0;
     }
@@ -58,10 +58,10 @@ protected:
         Viewport->Actor->ViewZoom = 400 * 15;
         Viewport->Actor->Location = FVector(0, 0, 0);
     }
-    UBOOL IsSolid(const FVector& Place) const
+    UBOOL IsSolid(const FVector& Point) const
     {
         FCheckResult Hit;
-        return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, Place, FVector(0, 0, 0), 0);
+        return !Editor->EditLevel->Model->PointCheck(Hit, nullptr, Point, FVector(0, 0, 0), 0);
     }
 
     static TArray<FPoly> MakeColumn()
@@ -118,8 +118,8 @@ TEST_F(FBrushShapeTest, MovedCornersMakeTheShapeThatOneSees)
             Drag(View, From, FVector(Clamp(To.X, 60.f, 340.f), Clamp(To.Y, 10.f, 290.f), 0));
             INT Wrong = 0;
             for (INT i = 0; i < 400; i++)
-                if (const FVector Place = GetRandom(170); !IsNear(Polys, Place))
-                    Wrong += IsSolid(Place) != IsInside(Polys, Place);
+                if (const FVector Point = GetRandom(170); !IsNear(Polys, Point))
+                    Wrong += IsSolid(Point) != IsInside(Polys, Point);
             EXPECT_EQ(Wrong, 0);
         }
     }
@@ -169,8 +169,8 @@ TEST_F(FBrushShapeTest, PartsOfABrushFillIt)
             const FPlane Plane(A, ((B - A) ^ (bTipped ? C - A : FVector(0, 0, 1))).SafeNormal());
             std::vector<std::pair<FVector, UBOOL>> Places;
             for (INT i = 0; i < 400; i++)
-                if (const FVector Place = GetRandom(140); std::abs(Plane.PlaneDot(Place)) > 0.5f)
-                    Places.push_back({Place, IsSolid(Place)});
+                if (const FVector Point = GetRandom(140); std::abs(Plane.PlaneDot(Point)) > 0.5f)
+                    Places.push_back({Point, IsSolid(Point)});
 
             INT WrongInBoth = 0, WrongInOne = 0;
             Brush->Tag = FName(TEXT("Lid"));

@@ -92,15 +92,15 @@ TEST_F(FViewMouseTest, ClicksReachEveryActorOfTheSampleMap)
         AActor* const Actor = Level->Actors(i);
         if (!Actor || Actor->IsA(ACamera::StaticClass()))
             continue;
-        FVector Place = Actor->Location;
+        FVector Point = Actor->Location;
         if (Actor->IsBrush()) // click at the middle of an edge
         {
             const FPoly& Poly = Actor->Brush->Polys->PolyArray(0);
-            Place = ((Poly.Vertex[0] + Poly.Vertex[1]) * 0.5f).TransformPointBy(Actor->ToWorld());
+            Point = ((Poly.Vertex[0] + Poly.Vertex[1]) * 0.5f).TransformPointBy(Actor->ToWorld());
         }
         View->Actor->RendMap = VIEW_Top + i % 3;
         View->Actor->ViewZoom = 400 * 15;
-        View->Actor->Location = Place;
+        View->Actor->Location = Point;
         INT NumClicks = 0;
         for (; NumClicks < 20 && !Actor->bSelected; NumClicks++)
             Click(View, FVector(200, 150, 0));
@@ -495,8 +495,8 @@ TEST_F(FViewMouseTest, ALevelIsMadeWithTheMouse)
     }
     const DWORD Before = GetState(Editor->EditLevel);
     INT NumSteps = 0;
-    const auto At = [&](UViewport* Viewport, const FVector& Place)
-    { return FVector(200 + Place.X / 4, 150 + (Viewport == View ? Place.Y : -Place.Z) / 4, 0); };
+    const auto At = [&](UViewport* Viewport, const FVector& Point)
+    { return FVector(200 + Point.X / 4, 150 + (Viewport == View ? Point.Y : -Point.Z) / 4, 0); };
     const auto Pull = [&](UViewport* Viewport, const FVector& From, const FVector& To)
     {
         Drag(Viewport, At(Viewport, From), At(Viewport, To));

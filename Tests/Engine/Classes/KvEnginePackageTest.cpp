@@ -21,20 +21,20 @@ TEST_F(FEnginePackageTest, ScriptFindsMembersAndNativesWhereTheCodeHasThem)
         {
             const std::string Where = appToUtf8(
                 *FString::Printf(TEXT("%s.%s"), Class->GetName(), Row->Name ? Row->Name : TEXT("")));
-            if (Row->Kind == FClassRow::Function && Row->Place > 0)
+            if (Row->Kind == FClassRow::Function && Row->Value > 0)
             {
                 NumNatives++;
                 const UFunction* Function = FindObject<UFunction>(const_cast<UClass*>(Class), Row->Name);
                 ASSERT_TRUE(Function) << Where;
-                EXPECT_EQ(Function->iNative, Row->Place) << Where;
-                EXPECT_NE(GNatives[Row->Place], Undefined) << Where;
+                EXPECT_EQ(Function->iNative, Row->Value) << Where;
+                EXPECT_NE(GNatives[Row->Value], Undefined) << Where;
             }
             if (Row->IsHidden || (Row->Kind != FClassRow::Member && Row->Kind != FClassRow::Flags))
                 continue;
             NumMembers++;
             const UProperty* Property = FindObject<UProperty>(const_cast<UClass*>(Class), Row->Name);
             ASSERT_TRUE(Property) << Where;
-            EXPECT_EQ(Property->Offset, Row->Place) << Where;
+            EXPECT_EQ(Property->Offset, Row->Value) << Where;
             if (Row->Kind == FClassRow::Flags)
             {
                 const auto* Flag = static_cast<const UBoolProperty*>(Property);
@@ -65,7 +65,7 @@ TEST_F(FEnginePackageTest, ClassesStartWithTheDefaultsOfTheirSuperClass)
 TEST_F(FEnginePackageTest, EventsHandValuesToScriptAndBack)
 {
     FTestLevel Level(Engine);
-    const FVector Place(0, 0, 0);
+    const FVector Point(0, 0, 0);
 
     UClass* Crane = MakeClass(TEXT(R"(class Crane expands PlayerPawn;
 void PlayerCalcView(out Actor ViewActor, out vector Location, out rotator Rotation)
@@ -75,7 +75,7 @@ void PlayerCalcView(out Actor ViewActor, out vector Location, out rotator Rotati
     Rotation.Yaw = 16384;
 }
 )"));
-    auto* Pawn = Level.Spawn<APlayerPawn>(Place, Crane);
+    auto* Pawn = Level.Spawn<APlayerPawn>(Point, Crane);
     AActor* ViewActor = Pawn;
     FVector Location(1, 2, 3);
     FRotator Rotation(1, 2, 3);
@@ -92,7 +92,7 @@ PlayerPawn Login(string Portal, string Options, out string Error, class<PlayerPa
     return None;
 }
 )"));
-    auto* Game = Level.Spawn<AGameInfo>(Place, ClosedGame);
+    auto* Game = Level.Spawn<AGameInfo>(Point, ClosedGame);
     const FString Portal(TEXT("door"));
     FString Error(TEXT("none"));
     EXPECT_EQ(Game->eventLogin(Portal, TEXT("?Name=Ann"), Error, APlayerPawn::StaticClass()), nullptr);
@@ -107,7 +107,7 @@ void DemoPlaySound(Sound Sound, optional byte Slot, optional float Volume, optio
         DrawScale = Slot * 1000 + Volume * 100 + Radius + Pitch;
 }
 )"));
-    AActor* Horn = Level.Spawn(Place, HornClass);
+    AActor* Horn = Level.Spawn(Point, HornClass);
     Horn->eventDemoPlaySound(nullptr, 3, 0.5f, 1, 7, 0.25f, 0, 1);
     EXPECT_EQ(Horn->DrawScale, 3057.25f);
 

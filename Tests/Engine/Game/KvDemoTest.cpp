@@ -206,11 +206,11 @@ TEST_F(FDemoTest, AServersDemoIsWatchedBySpectatorsAndBeginsAgain)
                  EXPECT_STREQ(appToUtf8(Viewport->Actor->GetClass()->GetName()).c_str(), "Spectator");
                  EXPECT_EQ(Viewport->Actor->XLevel, Game->GLevel);
                  Game->InputEvent(Viewport, IK_Up, IST_Press);
-                 const FVector Place = Viewport->Actor->Location;
+                 const FVector Point = Viewport->Actor->Location;
                  for (INT i = 0; i < 400 && !Demo->DemoEnded; i++)
                      TickLevel();
                  EXPECT_TRUE(Demo->DemoEnded);
-                 EXPECT_GT((Viewport->Actor->Location - Place).Size(), 50);
+                 EXPECT_GT((Viewport->Actor->Location - Point).Size(), 50);
                  WaitForNextRound();
              }
              Exec(TEXT("STOPDEMO"));

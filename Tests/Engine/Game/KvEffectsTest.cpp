@@ -24,10 +24,10 @@ protected:
         }
         return Sum / (Size * Size * 3);
     }
-    AActor* Spawn(const TCHAR* Class, const FVector& Place, const FRotator& Rotation)
+    AActor* Spawn(const TCHAR* Class, const FVector& Point, const FRotator& Rotation)
     {
         return Game->GLevel->SpawnActor(UObject::StaticLoadClass(AActor::StaticClass(), nullptr, Class),
-                                        NAME_None, nullptr, nullptr, Place, Rotation);
+                                        NAME_None, nullptr, nullptr, Point, Rotation);
     }
 };
 

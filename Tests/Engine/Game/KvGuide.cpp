@@ -11,9 +11,9 @@ constexpr FLOAT FrameTime = 1 / 30.f;
     throw std::runtime_error(Text);
 }
 
-static std::string Describe(const FVector& Place)
+static std::string Describe(const FVector& Point)
 {
-    return appToUtf8(*FString::Printf(TEXT("%.0f %.0f %.0f"), Place.X, Place.Y, Place.Z));
+    return appToUtf8(*FString::Printf(TEXT("%.0f %.0f %.0f"), Point.X, Point.Y, Point.Z));
 }
 
 // ---- Input -------------------------------------------------------------------------------------------------
@@ -40,10 +40,10 @@ void FGuide::MoveMouse(FLOAT X, FLOAT Y)
         Game->InputEvent(Viewport, IK_MouseY, IST_Axis, Y / UnitsPerStep);
 }
 
-void FGuide::Look(const FVector& Place)
+void FGuide::Look(const FVector& Point)
 {
     const APlayerPawn* Hero = GetHero();
-    const FRotator Way = (Place - Hero->Location - FVector(0, 0, Hero->EyeHeight)).Rotation();
+    const FRotator Way = (Point - Hero->Location - FVector(0, 0, Hero->EyeHeight)).Rotation();
     MoveMouse(SWORD(Way.Yaw - Hero->ViewRotation.Yaw), SWORD(Way.Pitch - Hero->ViewRotation.Pitch));
 }
 
@@ -64,10 +64,10 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
 {
     constexpr FLOAT Patience = 20, Near = 20, Hop = 1.2f, Journey = 150, GroundFriction = 4, Held = 1;
     const UBOOL IsSwimming = Way == "swim";
-    FVector Place(0, 0, 0);
-    Words >> Place.X >> Place.Y;
+    FVector Point(0, 0, 0);
+    Words >> Point.X >> Point.Y;
     if (IsSwimming)
-        Words >> Place.Z;
+        Words >> Point.Z;
     if (Way == "creep")
         Press(IK_Shift, 1);
     FLOAT Seconds = 0, Left = 0, Still = 0;
@@ -75,7 +75,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
     for (; Seconds < Patience; Seconds += FrameTime)
     {
         const APlayerPawn* Hero = GetHero();
-        const FVector Rest = Place - Hero->Location;
+        const FVector Rest = Point - Hero->Location;
         if ((Hero->Location - Last).Size() > Journey)
         {
             Left = 0;
@@ -95,7 +95,7 @@ void FGuide::Go(const std::string& Way, std::istream& Words)
             break;
         Press(IK_W, Left > Max(Slide, Near));
         if (Left > Near) // closer, he would turn round as he passes the place
-            Look(IsSwimming ? Place : FVector(Place.X, Place.Y, Hero->Location.Z + Hero->EyeHeight));
+            Look(IsSwimming ? Point : FVector(Point.X, Point.Y, Hero->Location.Z + Hero->EyeHeight));
         if (Way == "jump")
             Press(IK_Space, std::fmod(Seconds, Hop) > Hop / 2);
         Tick();
@@ -185,14 +185,14 @@ std::string FGuide::GetValue(const std::string& Name) const
 FVector FGuide::ReadPlace(std::istream& Words) const
 {
     std::string Word;
-    FVector Place(0, 0, 0);
+    FVector Point(0, 0, 0);
     Words >> Word;
     if (const AActor* Actor = FindActor(Word))
         return Actor->Location;
-    Place.X = FLOAT(std::atof(Word.c_str()));
-    if (!(Words >> Place.Y >> Place.Z))
+    Point.X = FLOAT(std::atof(Word.c_str()));
+    if (!(Words >> Point.Y >> Point.Z))
         Fail("there is no such place");
-    return Place;
+    return Point;
 }
 
 void FGuide::Expect(std::istream& Words, FLOAT Patience)

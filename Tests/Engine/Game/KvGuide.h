@@ -45,7 +45,7 @@ private:
 
     // Commands
     void Go(const std::string& Way, std::istream& Words);
-    void Look(const FVector& Place);
+    void Look(const FVector& Point);
     void Fight(const std::string& Name);
     void Draw(std::istream& Words);
     void Press(const std::string& Key, UBOOL bDown);

@@ -26,10 +26,10 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
     Play(u"Wyldmoor",
          [&]
          {
-             const FVector Place(200, 100, 60);
+             const FVector Point(200, 100, 60);
              APlayerPawn* Hero = Viewport->Actor;
              Hero->Health = 55;
-             Game->GLevel->FarMoveActor(Hero, Place);
+             Game->GLevel->FarMoveActor(Hero, Point);
              Game->GLevel->DestroyActor(Find(TEXT("Prowler1")));
              const INT NumItems = CountItems(), NewestLine = Viewport->Console->NewestLine;
              Game->SaveGame(3);
@@ -43,7 +43,7 @@ TEST_F(FSaveTest, AGameGoesOnWhereItWasSaved)
                  Hero = Viewport->Actor;
                  ASSERT_TRUE(Hero);
                  EXPECT_EQ(Hero->Health, 55);
-                 EXPECT_LT((Hero->Location - Place).Size2D(), 2);
+                 EXPECT_LT((Hero->Location - Point).Size2D(), 2);
                  EXPECT_FALSE(Find(TEXT("Prowler1")));
                  EXPECT_TRUE(Find(TEXT("Prowler2")));
                  EXPECT_EQ(CountItems(), NumItems);

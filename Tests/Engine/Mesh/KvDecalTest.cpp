@@ -23,9 +23,9 @@ protected:
     }
 
     // Spawns a decal above the floor, which faces up.
-    ADecal* MakeMark(const FVector& Place, INT Spread = 0)
+    ADecal* MakeMark(const FVector& Point, INT Spread = 0)
     {
-        ADecal* Mark = Level.Spawn<ADecal>(Place);
+        ADecal* Mark = Level.Spawn<ADecal>(Point);
         Mark->Rotation.Pitch = 16384;
         Mark->Texture = Picture;
         Mark->MultiDecalLevel = Spread;
@@ -38,13 +38,13 @@ protected:
             Count += Surf.Decals.Num();
         return Count;
     }
-    UBOOL IsInNode(const FBspNode& Node, const FVector& Place)
+    UBOOL IsInNode(const FBspNode& Node, const FVector& Point)
     {
         const auto Corner = [&](INT i)
         { return Level->Model->Points(Level->Model->Verts(Node.iFirstVert + i % Node.NumVertices).iPoint); };
         INT NumLeft = 0;
         for (INT i = 0; i < Node.NumVertices; i++)
-            NumLeft += (((Corner(i + 1) - Corner(i)) ^ (Place - Corner(i))) | Node.Plane) > 0;
+            NumLeft += (((Corner(i + 1) - Corner(i)) ^ (Point - Corner(i))) | Node.Plane) > 0;
         return Node.NumVertices && (NumLeft == 0 || NumLeft == Node.NumVertices);
     }
 
@@ -55,9 +55,9 @@ protected:
 TEST_F(FDecalTest, AMarkListsTheNodesThatItOverlaps)
 {
     size_t MostNodes = 0;
-    for (const FVector& Place : {FVector(190, 190, 10), FVector(310, 310, 10), FVector(60, 60, 10)})
+    for (const FVector& Location : {FVector(190, 190, 10), FVector(310, 310, 10), FVector(60, 60, 10)})
     {
-        ADecal* Mark = MakeMark(Place);
+        ADecal* Mark = MakeMark(Location);
         Mark->Attach(64, FVector(1, 0.3f, 0));
         ASSERT_EQ(Mark->SurfList.Num(), 1);
         const FBspSurf& Floor = Level->Model->Surfs(Mark->SurfList(0));

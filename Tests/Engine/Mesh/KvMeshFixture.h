@@ -49,11 +49,11 @@ protected:
         Mesh->GetFrame(Points.data(), sizeof(FVector), Coords, Of);
         return Points;
     }
-    static FLOAT GetDistance(const std::vector<FVector>& Points, const FVector& Place)
+    static FLOAT GetDistance(const std::vector<FVector>& Points, const FVector& Location)
     {
         FLOAT Least = 1e9f;
         for (const FVector& Point : Points)
-            Least = Min(Least, (Point - Place).Size());
+            Least = Min(Least, (Point - Location).Size());
         return Least;
     }
 

@@ -81,10 +81,10 @@ TEST_F(FCodecTest, ChainsGiveBackWhatTheyGot)
 TEST_F(FCodecTest, DamagedInputIsRefused)
 {
     const std::string Block = "\5\0\0\0\3\0\0\0\0\0\0\0abbaaa"_b;
-    const auto Change = [&](int Place, char Value)
+    const auto Change = [&](int Position, char Value)
     {
         std::string Result = Block;
-        Result[Place] = Value;
+        Result[Position] = Value;
         return Result;
     };
     EXPECT_EQ(Decode<FCodecBWT>(Block), "ababa");

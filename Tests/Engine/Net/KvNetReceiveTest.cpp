@@ -20,10 +20,10 @@ TEST_F(FNetReceiveTest, TheWorldKnowsWhereActorsAre)
     FTestLevel Level(Engine);
     AActor* Actor = Level.Spawn<ADecoration>(FVector(0, 0, 0));
     AActor* Carrier = Level.Spawn<ADecoration>(FVector(0, 0, -200));
-    const auto IsFoundAt = [&](const FVector& Place)
+    const auto IsFoundAt = [&](const FVector& Point)
     {
         const FMemScope Scope(GMem);
-        return Level->Hash->ActorPointCheck(GMem, Place, FVector(1.f), 0) != nullptr;
+        return Level->Hash->ActorPointCheck(GMem, Point, FVector(1.f), 0) != nullptr;
     };
     const FVector New(900, 0, 0);
     Receive(Actor,

@@ -101,11 +101,11 @@ TEST_F(FPlayerMovesTest, AfterACorrectionTheClientWalksOnFromTheServersPlace)
 {
     Walk(20);
     ASSERT_TRUE(ServerLevel->FarMoveActor(Pawn, Pawn->Location + FVector(0, 60, 0)));
-    const FVector Place = Pawn->Location;
+    const FVector Point = Pawn->Location;
     Walk(20);
     Tick(20);
-    EXPECT_GT(Pawn->Location.X, Place.X + 50);
-    EXPECT_NEAR(Pawn->Location.Y, Place.Y, 3);
+    EXPECT_GT(Pawn->Location.X, Point.X + 50);
+    EXPECT_NEAR(Pawn->Location.Y, Point.Y, 3);
     EXPECT_LT(GetDifference(), 3);
 }
 

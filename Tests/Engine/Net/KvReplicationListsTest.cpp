@@ -187,10 +187,10 @@ TEST_F(FReplicationListsTest, MoversMoveAsOnTheirServer)
         for (const INT Number : GetList(0))
         {
             const auto& [Property, Index] = Theirs->GetClass()->ReplicatedElements(Number);
-            const INT Place = Property->Offset + Index * Property->ElementSize;
+            const INT Position = Property->Offset + Index * Property->ElementSize;
             if (Property->IsA(UStructProperty::StaticClass()) || Property->IsA(UIntProperty::StaticClass()))
-                Property->CopySingleValue(reinterpret_cast<BYTE*>(To) + Place,
-                                          reinterpret_cast<BYTE*>(Theirs) + Place);
+                Property->CopySingleValue(reinterpret_cast<BYTE*>(To) + Position,
+                                          reinterpret_cast<BYTE*>(Theirs) + Position);
         }
         To->PostNetReceive();
     };

@@ -232,8 +232,8 @@ TEST_F(FTextureTest, TrueColourTexturesGetBlocksAndAPalette)
     EXPECT_NE(Texture->Palette, Shared); // other textures may use the shared palette
     ASSERT_EQ(Texture->Palette->Colors.Num(), 256);
     EXPECT_EQ(Texture->Palette->Colors(255), FColor(0, 0, 0, 255));
-    const auto ColorAt = [&](INT Level, INT Place)
-    { return Texture->Palette->Colors(Texture->Mips(Level).DataArray(Place)); };
+    const auto ColorAt = [&](INT Level, INT Position)
+    { return Texture->Palette->Colors(Texture->Mips(Level).DataArray(Position)); };
     EXPECT_EQ(ColorAt(0, 0), FColor(0xF8, 0, 0, 255));
     EXPECT_EQ(ColorAt(0, 63), FColor(0, 0, 0xF8, 255));
     EXPECT_EQ(ColorAt(2, 0), FColor(0xF8, 0, 0, 255));

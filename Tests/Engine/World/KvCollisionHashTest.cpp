@@ -27,17 +27,17 @@ protected:
             Result.push_back(Hits->Actor);
         return Result;
     }
-    std::vector<AActor*> At(const FVector& Place, FLOAT Size = 1)
+    std::vector<AActor*> At(const FVector& Point, FLOAT Size = 1)
     {
-        return ActorsOf(Hash->ActorPointCheck(GMem, Place, FVector(Size), 0));
+        return ActorsOf(Hash->ActorPointCheck(GMem, Point, FVector(Size), 0));
     }
     std::vector<AActor*> Along(const FVector& Start, const FVector& End, FLOAT Size = 0)
     {
         return ActorsOf(Hash->ActorLineCheck(GMem, End, Start, FVector(Size), 0));
     }
-    std::vector<AActor*> Around(const FVector& Place, FLOAT Radius)
+    std::vector<AActor*> Around(const FVector& Point, FLOAT Radius)
     {
-        return ActorsOf(Hash->ActorRadiusCheck(GMem, Place, Radius, 0));
+        return ActorsOf(Hash->ActorRadiusCheck(GMem, Point, Radius, 0));
     }
 
     FCollisionHashBase* Hash;
@@ -46,13 +46,13 @@ protected:
 TEST_F(FHashTest, FindsEachActorOnceWhereverItIs)
 {
     const FVector Places[] = {{0, 0, 0}, {127.9f, 128.1f, -32768}, {-40000, 0, 0}, {5e6f, -5e6f, 5e6f}};
-    for (const FVector& Place : Places)
+    for (const FVector& Point : Places)
     {
-        AActor* Actor = Add(Place, 400);
-        EXPECT_THAT(At(Place + FVector(390, 0, 0)), ElementsAre(Actor));
-        EXPECT_THAT(Around(Place, 1), ElementsAre(Actor));
+        AActor* Actor = Add(Point, 400);
+        EXPECT_THAT(At(Point + FVector(390, 0, 0)), ElementsAre(Actor));
+        EXPECT_THAT(Around(Point, 1), ElementsAre(Actor));
         Hash->RemoveActor(Actor, 0);
-        EXPECT_THAT(At(Place), IsEmpty());
+        EXPECT_THAT(At(Point), IsEmpty());
     }
     AActor* Actor = Add(FVector(0.f));
     EXPECT_THAT(Around(FVector(100, 0, 0), 100), IsEmpty());
@@ -104,8 +104,8 @@ TEST_F(FHashTest, ActorsThatGoLeaveNothingBehind)
         Actor->bDeleteMe = 0;
     }
 
-    for (const FVector& Place : {Old, New})
-        EXPECT_THAT(Around(Place, 3000), IsEmpty());
+    for (const FVector& Point : {Old, New})
+        EXPECT_THAT(Around(Point, 3000), IsEmpty());
     Moved->bCollideActors = 0;
     EXPECT_EQ(Fatal([&] { Hash->AddActor(Moved); }).substr(0, 40),
               "Assertion failed: Actor->bCollideActors ");

@@ -32,10 +32,10 @@ TEST_F(FLevelTest, APointCheckTellsWhatIsNearest)
 {
     AActor* Crate = Add(FVector(-300, 0, 30), 30);
     Crate->CollisionShape = COLLIDE_Box;
-    const auto Check = [&](const FVector& Place, const FVector& Extent) -> AActor*
+    const auto Check = [&](const FVector& Point, const FVector& Extent) -> AActor*
     {
         FCheckResult Hit;
-        return Level->SinglePointCheck(Hit, Place, Extent, 0, LevelInfo, 1) ? nullptr : Hit.Actor;
+        return Level->SinglePointCheck(Hit, Point, Extent, 0, LevelInfo, 1) ? nullptr : Hit.Actor;
     };
     EXPECT_EQ(Check(FVector(-300, 0, 200), FVector(10.f)), nullptr);
     EXPECT_EQ(Check(FVector(-300, 0, 65), FVector(10.f)), Crate);

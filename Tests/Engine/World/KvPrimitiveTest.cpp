@@ -17,10 +17,10 @@ protected:
         Actor->CollisionShape = Shape;
         return Actor;
     }
-    static UBOOL Touches(AActor* Actor, const FVector& Place, const FVector& Extent = FVector(0.f))
+    static UBOOL Touches(AActor* Actor, const FVector& Point, const FVector& Extent = FVector(0.f))
     {
         FCheckResult Hit;
-        return !Actor->GetPrimitive()->PointCheck(Hit, Actor, Place, Extent, 0);
+        return !Actor->GetPrimitive()->PointCheck(Hit, Actor, Point, Extent, 0);
     }
     // How far a moving body gets along X before it hits the actor; -1 if it passes
     static FLOAT Reach(AActor* Actor, FVector Start, const FVector& Extent = FVector(0.f))

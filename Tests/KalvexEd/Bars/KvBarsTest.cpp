@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 #include "Bars/KvBars.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 
@@ -68,7 +69,7 @@ TEST_F(FEditorWindowsTest, ButtonsSendTheirCommandsAndShowTheMode)
             EXPECT_THAT(TakeNotes(), ElementsAre("BRUSH ADDMOVER CLASS=Mover"));
 
             const FUser Top(*GTopBar);
-            for (const INT Id : {40019, 40020, 40015})
+            for (const INT Id : {CMD_Undo, CMD_Redo, CMD_PlayMap})
                 Top.Press(Id);
             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "TRANSACTION REDO", "HOOK PLAYMAP"));
 
@@ -205,14 +206,14 @@ TEST_F(FEditorWindowsTest, BuildersAndTheUsersOwnButtonsWork)
             QWidget* Dialog = QApplication::activeWindow();
             ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
             EXPECT_EQ(Dialog->x(), Stairs->mapToGlobal(Stairs->rect().center()).x());
-            for (const QPoint Place : {QPoint(30, 40), QPoint(5000, 5000)})
+            for (const QPoint Point : {QPoint(30, 40), QPoint(5000, 5000)})
             {
-                Dialog->move(Place);
+                Dialog->move(Point);
                 Bar.Press(Id, Qt::RightButton);
                 Dialog = QApplication::activeWindow();
                 ASSERT_TRUE(Dialog && Dialog->windowTitle() == "StairsShape");
                 EXPECT_TRUE(Dialog->screen()->geometry().contains(Dialog->frameGeometry()));
-                EXPECT_EQ(Dialog->pos() == Place, Place.x() == 30);
+                EXPECT_EQ(Dialog->pos() == Point, Point.x() == 30);
             }
             UClass* Class = FindObject<UClass>(ANY_OUTER, TEXT("StairsShape"));
             const UProperty* Steps = FindObject<UIntProperty>(Class, TEXT("Steps"));

@@ -4,6 +4,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 TEST_F(FEditorWindowsTest, ViewsAreLaidOutAsChosen)
 {
@@ -20,7 +21,7 @@ TEST_F(FEditorWindowsTest, ViewsAreLaidOutAsChosen)
                             User.Press(Preset);
                         User.PressText(Button);
                     });
-                FUser(*GEditorFrame).Choose(40292);
+                FUser(*GEditorFrame).Choose(CMD_ViewportsConfigure);
             };
             Configure(LastPreset, "OK");
             EXPECT_EQ(GLevelFrame->Frames.size(), 2u);

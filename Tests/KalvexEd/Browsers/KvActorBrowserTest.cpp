@@ -5,6 +5,7 @@
 #include "Frame/KvBrowserCommands.h"
 #include "KvEditorWindowsTest.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -14,7 +15,6 @@ class FActorBrowserTest : public FEditorWindowsTest
 {
 protected:
     static constexpr INT Tree = 18111, ActorsOnly = 18119, Packages = 18116;
-    static constexpr INT New = 19700, EditScript = 40242, Save = 40222, Delete = 40238;
 
     // Runs Action in the actor browser, with the game's classes loaded.
     template<class T>
@@ -66,7 +66,7 @@ TEST_F(FActorBrowserTest, WhatIsChosenCanBePlaced)
             // The class moves to another branch of the tree.
             FUser::Key("Ctrl+Home");
             FUser::TypeText("class Crate expands Light; //");
-            FUser(*GCodeFrame).Choose(40251);
+            FUser(*GCodeFrame).Choose(CMD_ScriptCompileChanged);
             User.OpenRow(Tree, "Light");
             User.ClickRow(Tree, "Crate");
 
@@ -126,7 +126,7 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
             Enter("");
             AnswerMessage("Invalid input.");
             Enter("Lantern");
-            User.Choose(New);
+            User.Choose(CMD_ClassNew);
             EXPECT_EQ(GetCurrentClass(), "Lamps.Lantern");
             EXPECT_EQ(appToUtf8(*GCodeFrame->GetText()), "Class Lamps.Lantern");
             EXPECT_EQ(appToUtf8(*FindClass(TEXT("Lantern"))->ScriptText->Text),
@@ -141,7 +141,7 @@ TEST_F(FActorBrowserTest, ANewClassIsMadeAndSaved)
             const std::filesystem::path System = Scratch / "System";
             std::filesystem::create_directory(System);
             GFileManager->SetDefaultDirectory(*appFromHostPath(System.string()));
-            User.PressTool(Save);
+            User.PressTool(CMD_ClassSavePackages);
             EXPECT_TRUE(std::filesystem::exists(System / "Lamps.kv"));
             EXPECT_FALSE(std::filesystem::exists(System / "VGame.kv"));
         });
@@ -154,17 +154,17 @@ TEST_F(FActorBrowserTest, AClassThatHasActorsStays)
         {
             User.OpenRow(Tree, "Decoration");
             User.ClickRow(Tree, "Crate");
-            User.PressTool(EditScript);
+            User.PressTool(CMD_ClassEditScript);
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Crate"));
             const std::string Name = appToUtf8(GEditor->EditLevel->Actors.Last()->GetName());
             AnswerMessage("Can't delete: Crate is used by " + Name);
-            WWindow::SendCommand(GBrowserActor->hWnd, Delete);
+            WWindow::SendCommand(GBrowserActor->hWnd, CMD_ClassDelete);
             EXPECT_EQ(GetCurrentClass(), "VGame.Crate");
             EXPECT_TRUE(GCodeFrame->HasClass(GEditor->CurrentClass));
 
             GEditor->Exec(TEXT("ACTOR SELECT OFCLASS CLASS=Crate"));
             GEditor->Exec(TEXT("ACTOR DELETE"));
-            WWindow::SendCommand(GBrowserActor->hWnd, Delete);
+            WWindow::SendCommand(GBrowserActor->hWnd, CMD_ClassDelete);
             EXPECT_FALSE(FindClass(TEXT("Crate")));
             EXPECT_THAT(FUser(*GCodeFrame).GetList(18114), ElementsAre());
         });

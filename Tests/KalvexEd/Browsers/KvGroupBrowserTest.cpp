@@ -7,6 +7,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "Frame/KvMapFiles.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -20,10 +21,10 @@ protected:
     {
         ITEM_List = 18120,
         ITEM_Name = 1065,
-        CMD_New = 40328,
-        CMD_Delete = 40329,
-        CMD_Add = 40330,
-        CMD_Rename = 40332
+        CMD_New = CMD_GroupNew,
+        CMD_Delete = CMD_GroupDelete,
+        CMD_Add = CMD_GroupAddActors,
+        CMD_Rename = CMD_GroupRename
     };
     static ULevel& GetLevel() { return *GEditor->EditLevel; }
 

@@ -6,13 +6,14 @@
 #include "Frame/KvBrowserCommands.h"
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 
 static constexpr INT ITEM_Mesh = 1095, ITEM_Sequences = 1093, ITEM_Rate = 1194;
-static constexpr INT CMD_Play = 18103, CMD_Stop = 18104, CMD_Rate = 123;
+static constexpr INT CMD_Rate = 123;
 
 TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
 {
@@ -25,10 +26,10 @@ TEST_F(FEditorWindowsTest, AMeshPlaysAndStandsFrameByFrame)
             EXPECT_EQ(GBrowserMesh->GetText(), TEXT("Mesh Browser - Crawler"));
             const std::string Second = User.GetList(ITEM_Sequences).at(1);
             TakeNotes();
-            User.PressTool(CMD_Play);
+            User.PressTool(CMD_MeshPlay);
             User.ClickRow(ITEM_Sequences, Second.c_str());
-            User.PressTool(CMD_Stop);
-            User.PressTool(CMD_Stop);
+            User.PressTool(CMD_MeshStop);
+            User.PressTool(CMD_MeshStop);
             const std::string Start = "CAMERA UPDATE NAME=MeshViewer MESH=\"Crawler\" FLAGS=";
             EXPECT_THAT(TakeNotes(), ElementsAre(Start + "25220 REN=18 MISC1=0 MISC2=-1",
                                                  Start + "25220 REN=18 MISC1=1 MISC2=-1",
@@ -55,24 +56,24 @@ TEST_F(FEditorWindowsTest, ViewsOfBrowsersOutliveMapsAndTextures)
             for (INT i = 0; i < 6; i++)
                 ShowBrowser(i);
             FUser(*GBrowserMesh).Pick(ITEM_Mesh, "Crawler");
-            FUser(*GBrowserMesh).PressTool(CMD_Play);
+            FUser(*GBrowserMesh).PressTool(CMD_MeshPlay);
             for (const TCHAR* Name : {TEXT("One"), TEXT("Two")})
             {
                 GEditor->Exec(
                     *FString::Printf(TEXT("TEXTURE NEW NAME=%s CLASS=Texture USIZE=8 VSIZE=8 PACKAGE=Mine"),
                                      Name),
                     *GLog);
-                FUser(*GBrowserTexture).PressTool(40240);
+                FUser(*GBrowserTexture).PressTool(CMD_TextureProperties);
             }
             Tick();
             GEditor->Exec(TEXT("MAP LOAD FILE=\"..\\Maps\\Entry.kvnr\""), *GLog);
             ASSERT_EQ(GEditor->LastError, TEXT(""));
             GBrowserMaster->RefreshAll();
             Tick();
-            FUser(*GBrowserTexture).Choose(40236);
+            FUser(*GBrowserTexture).Choose(CMD_TextureDelete);
             EXPECT_FALSE(FindObject<UTexture>(nullptr, TEXT("Mine.Two")));
-            FUser(*GBrowserMesh).PressTool(CMD_Stop);
-            FUser(*GBrowserTexture).Choose(40229);
+            FUser(*GBrowserMesh).PressTool(CMD_MeshStop);
+            FUser(*GBrowserTexture).Choose(CMD_TextureZoom64);
             FUser(*GBrowserTexture).PressTool(CMD_Dock);
             Tick();
         });

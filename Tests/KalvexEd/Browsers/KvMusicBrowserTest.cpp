@@ -5,6 +5,7 @@
 #include "Frame/KvBrowserCommands.h"
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
+#include "Main/KvCommandIds.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -14,11 +15,11 @@ enum EItem
 {
     ITEM_Songs = 18118,
     ITEM_NameEdit = 1065,
-    CMD_Export = 40257,
-    CMD_Save = 40259,
-    CMD_Import = 40260,
-    CMD_Play = 40354,
-    CMD_Stop = 40355,
+    CMD_Export = CMD_MusicExport,
+    CMD_Save = CMD_MusicSavePackage,
+    CMD_Import = CMD_MusicImport,
+    CMD_Play = CMD_MusicPlay,
+    CMD_Stop = CMD_MusicStop,
     CMD_FirstRecent = 20001,
 };
 

@@ -4,6 +4,7 @@
 #include "Browsers/KvBrowser.h"
 #include "Frame/KvBrowserCommands.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 using testing::UnorderedElementsAre;
 
@@ -14,9 +15,6 @@ enum EItem
     ITEM_AllGroups = 18107,
     ITEM_GroupEdit = 1066,
     ITEM_PackageEdit = 1067,
-    CMD_Import = 40226,
-    CMD_Delete = 40224,
-    CMD_Play = 40352,
 };
 
 TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
@@ -41,7 +39,7 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                         User.Type(ITEM_GroupEdit, Group);
                         User.PressText("OK");
                     });
-                User.Choose(CMD_Import);
+                User.Choose(CMD_SoundImport);
                 EXPECT_EQ(GBrowserSound->GetCurrentPathName(),
                           FString::Printf(TEXT("Mine.%s.My_gate"), appToUtf16(Group).c_str()));
             }
@@ -53,11 +51,11 @@ TEST_F(FEditorWindowsTest, OneOfTwoSoundsWithTheSameNameIsDeleted)
                     User.Type(ITEM_GroupEdit, "");
                     User.PressText("OK");
                 });
-            User.Choose(CMD_Import);
+            User.Choose(CMD_SoundImport);
             EXPECT_THAT(User.GetList(ITEM_Sounds),
                         UnorderedElementsAre("In.My_gate", "Out.My_gate", "My_gate"));
             User.ClickRow(ITEM_Sounds, "In.My_gate");
-            User.Choose(CMD_Delete);
+            User.Choose(CMD_SoundDelete);
             EXPECT_THAT(User.GetList(ITEM_Sounds), UnorderedElementsAre("Out.My_gate", "My_gate"));
             EXPECT_FALSE(FindObject<USound>(nullptr, TEXT("Mine.In.My_gate")));
             EXPECT_TRUE(FindObject<USound>(nullptr, TEXT("Mine.Out.My_gate")));

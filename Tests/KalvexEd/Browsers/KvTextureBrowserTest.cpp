@@ -7,6 +7,7 @@
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
 #include "KvTestPicture.h"
+#include "Main/KvCommandIds.h"
 
 using testing::AllOf;
 using testing::Contains;
@@ -61,11 +62,11 @@ TEST_F(FTextureBrowserTest, CommandsSayWhatIsShown)
             TakeNotes();
             const auto ExpectUpdate = [](const char* Text)
             { EXPECT_THAT(TakeNotes(), ElementsAre(std::string("CAMERA UPDATE FLAGS=8832 ") + Text)); };
-            Command(40369);
+            Command(CMD_TextureZoomHalf);
             ExpectUpdate("MISC1=1050 MISC2=0 REN=17 NAME=TextureBrowser PACKAGE=\"VTextures\" GROUP=\"\" "
                          "NAMEFILTER=\"\"");
-            EXPECT_TRUE(User.FindMenuRow(40369)->isChecked());
-            EXPECT_FALSE(User.FindMenuRow(40230)->isChecked());
+            EXPECT_TRUE(User.FindMenuRow(CMD_TextureZoomHalf)->isChecked());
+            EXPECT_FALSE(User.FindMenuRow(CMD_TextureZoom128)->isChecked());
             User.Press(ITEM_AllGroups);
             ExpectUpdate(
                 "MISC1=1050 MISC2=0 REN=17 NAME=TextureBrowser PACKAGE=\"VTextures\" GROUP=\"(All)\" "
@@ -83,7 +84,7 @@ TEST_F(FTextureBrowserTest, EnterErasesNoTexture)
         {
             Open();
             GEditor->CurrentTexture = FindObject<UTexture>(ANY_OUTER, TEXT("Stone"));
-            Command(40240);
+            Command(CMD_TextureProperties);
             TakeNotes();
             FUser::Key("Return");
             EXPECT_THAT(TakeNotes(), IsEmpty());
@@ -131,14 +132,14 @@ TEST_F(FTextureBrowserTest, PicturesAreImportedAndPackagesOpenAgain)
                             ExpectMessage(Message);
                             User.PressText("OK All");
                         });
-                    Command(40235);
+                    Command(CMD_TextureImport);
                     EXPECT_THAT(Message, AllOf(HasSubstr("Stone"), HasSubstr("Odd"), Not(HasSubstr("Five"))));
                     EXPECT_THAT(GetNames(), ElementsAre("Five", "My_wall_2", "One", "Stone"));
                     EXPECT_EQ(qobject_cast<QLineEdit*>(Browser.Find(ITEM_Filter))->text(), "")
                         << "it would hide some of them";
 
                     FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Mine", "Save"); });
-                    Command(40233);
+                    Command(CMD_TextureSavePackage);
                 });
         });
     Run(
@@ -187,7 +188,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                     TypeName("Other"); // the dialog stays open after the message
                     ExpectMessage(Message);
                     TypeName("New");
-                    Command(40335);
+                    Command(CMD_TextureRename);
                     EXPECT_THAT(Message, HasSubstr("Other"));
                     EXPECT_EQ(GEditor->CurrentTexture, FindTexture(TEXT("Mine.New")));
                     EXPECT_EQ(GBrowserTexture->GetText(), TEXT("Textures - New (8x8)"));
@@ -201,7 +202,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
                     RefuseOffer();
                     Send(TEXT("MAP SAVE"), "Map.kvnr");
                     TypeName("Newest");
-                    Command(40335);
+                    Command(CMD_TextureRename);
                     EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
                     Send(TEXT("OBJ SAVEPACKAGE PACKAGE=Mine"), "Mine.kvtx");
                     RefuseOffer();
@@ -218,9 +219,9 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
             ASSERT_TRUE(GEditor->CurrentTexture);
             for (const FBspSurf& Surf : GEditor->EditLevel->Model->Surfs)
                 EXPECT_EQ(Surf.Texture, GEditor->CurrentTexture);
-            Command(40240);
+            Command(CMD_TextureProperties);
             ExpectMessage(Message);
-            Command(40236);
+            Command(CMD_TextureDelete);
             EXPECT_THAT(Message, AllOf(HasSubstr("Can't delete: "), HasSubstr("level")));
 
             const auto CountDialogs = []
@@ -231,7 +232,7 @@ TEST_F(FTextureBrowserTest, RenamedTexturesStayOnWallsAndUsedOnesCantBeDeleted)
             EXPECT_EQ(CountDialogs(), 1);
             GEditor->Exec(TEXT("MAP NEW"), *GLog);
             Tick();
-            Command(40236);
+            Command(CMD_TextureDelete);
             EXPECT_FALSE(FindTexture(TEXT("Mine.Newest")));
             EXPECT_EQ(CountDialogs(), 0);
         });

@@ -10,9 +10,9 @@
 
 constexpr INT ID_Play = 1184, ID_Stop = 18104, ID_Backward = 1185, ID_Slider = 18127, ID_ScrollBar = 18110;
 
-static AInterpolationPoint* AddPoint(INT Number, const FVector& Place)
+static AInterpolationPoint* AddPoint(INT Number, const FVector& Location)
 {
-    GEditor->ClickLocation = Place;
+    GEditor->ClickLocation = Location;
     GEditor->Exec(TEXT("ACTOR ADD CLASS=InterpolationPoint"));
     AInterpolationPoint* Point = CastChecked<AInterpolationPoint>(GEditor->EditLevel->Actors.Last());
     Point->PointNumber = Number;
@@ -50,8 +50,8 @@ static void TypeFirst(const FUser& Sheet, const char* Array, const char* Text)
     Sheet.ClickRow(List, Array);
     const QModelIndex First = Tree->model()->index(0, 0, Tree->currentIndex().siblingAtColumn(0));
     Tree->scrollTo(First); // expands the array
-    const QPoint Place = Tree->visualRect(First).center();
-    FUser(*Tree->viewport()).ClickAt({Place.x(), Place.y()});
+    const QPoint Point = Tree->visualRect(First).center();
+    FUser(*Tree->viewport()).ClickAt({Point.x(), Point.y()});
     FUser::TypeText(Text);
 }
 
@@ -138,7 +138,7 @@ TEST_F(FEditorWindowsTest, ACutSceneIsShownAndPlayed)
 
 TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
 {
-    constexpr FWindowRect Place{140, 150, 330, 260};
+    constexpr FWindowRect Rect{140, 150, 330, 260};
     const auto Open = []
     {
         GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
@@ -151,7 +151,7 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
             Run(
                 [&]
                 {
-                    Open()->MoveWindow(Place.X, Place.Y, Place.XL, Place.YL);
+                    Open()->MoveWindow(Rect.X, Rect.Y, Rect.XL, Rect.YL);
                     GEditor->Exec(TEXT("MODE CINEROLL"));
                     Tick();
                     EXPECT_EQ(GEditor->ActorPropertiesWindow->GetWindowRect().XL, 256);
@@ -162,7 +162,7 @@ TEST_F(FEditorWindowsTest, PropertiesComeBackFromTheSheetAlsoWhenTheEditorEnds)
         {
             const FWindowRect Now = Open()->GetWindowRect();
             EXPECT_THAT(std::vector({Now.X, Now.Y, Now.XL, Now.YL}),
-                        testing::ElementsAre(Place.X, Place.Y, Place.XL, Place.YL));
+                        testing::ElementsAre(Rect.X, Rect.Y, Rect.XL, Rect.YL));
         });
 }
 

@@ -4,6 +4,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "Main/KvSheets.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 
@@ -29,7 +30,7 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
     RunWithStandIn(
         []
         {
-            FUser(*GEditorFrame).Choose(40239);
+            FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
             const FUser Sheet(*GBuildSheet);
             const auto Build = [&]
             {
@@ -62,9 +63,9 @@ TEST_F(FEditorWindowsTest, BoxesTellWhatIsBuilt)
             // A closed dialog keeps its settings.
             Sheet.Press(ID_Cancel);
             EXPECT_FALSE(GBuildSheet->IsVisible());
-            FUser(*GEditorFrame).Choose(40038);
+            FUser(*GEditorFrame).Choose(CMD_BuildAll);
             EXPECT_THAT(TakeNotes(), ElementsAre());
-            FUser(*GEditorFrame).Choose(40160);
+            FUser(*GEditorFrame).Choose(CMD_BuildGeometry);
             EXPECT_THAT(TakeNotes(), ElementsAre("MAP REBUILD VISIBLEONLY=1"));
         });
 }
@@ -107,7 +108,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
                 Send(TEXT("ACTOR ADD CLASS=PathNode"));
             }
             Send(TEXT("ACTOR ADD CLASS=Light"));
-            FUser(*GEditorFrame).Choose(40038);
+            FUser(*GEditorFrame).Choose(CMD_BuildAll);
             ULevel* Level = GEditor->EditLevel;
             const auto Describe = [&]
             {
@@ -122,7 +123,7 @@ TEST_F(FEditorWindowsTest, ABuildIsOneChange)
                 if (Actor && Actor->IsBrush())
                     Wall = Actor;
             Wall->bHiddenInEditor = 1;
-            FUser(*GEditorFrame).Choose(40239);
+            FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
             const FUser Sheet(*GBuildSheet);
             Sheet.Press(ID_VisibleOnly);
             {
@@ -162,7 +163,7 @@ TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
     RunWithStandIn(
         []
         {
-            FUser(*GEditorFrame).Choose(40239);
+            FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
             const FUser Sheet(*GBuildSheet), Progress(*GDlgProgress);
             const auto Work = [&](UBOOL bFails)
             {
@@ -173,8 +174,8 @@ TEST_F(FEditorWindowsTest, LongWorkIsShownAndLetsNothingHappen)
                 {
                     appSleep(0.05f);
                     QWidget* Button = Sheet.Find(ID_Build);
-                    const QPoint Place = Button->mapTo(Button->window(), Button->rect().center());
-                    QTest::mouseClick(Button->window()->windowHandle(), Qt::LeftButton, {}, Place);
+                    const QPoint Point = Button->mapTo(Button->window(), Button->rect().center());
+                    QTest::mouseClick(Button->window()->windowHandle(), Qt::LeftButton, {}, Point);
                     GWarn->StatusUpdatef(30, 60, TEXT("Half of it"));
                     Shown += GDlgProgress->IsVisible() && Progress.Shows("Half of it");
                 }

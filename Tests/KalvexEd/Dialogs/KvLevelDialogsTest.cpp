@@ -3,12 +3,13 @@
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 
-static void AddActor(const TCHAR* Class, const FVector& Place)
+static void AddActor(const TCHAR* Class, const FVector& Point)
 {
-    GEditor->ClickLocation = Place;
+    GEditor->ClickLocation = Point;
     GEditor->Exec(*FString::Printf(TEXT("ACTOR ADD CLASS=%s"), Class));
     EXPECT_EQ(appToUtf8(*GEditor->LastError), "");
 }
@@ -29,7 +30,7 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             for (const FLOAT X : {-100.f, 100.f})
                 AddActor(TEXT("Light"), FVector(X, 0, 100));
             GEditor->Exec(TEXT("SELECT NONE"));
-            FUser(*GEditorFrame).Choose(40280);
+            FUser(*GEditorFrame).Choose(CMD_SearchActors);
             const FUser Search(*GDlgSearchActors);
             EXPECT_THAT(Search.GetList(List), testing::Contains("Brush0"));
             Search.Type(Name, "light");
@@ -45,7 +46,7 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             Search.Press(1155);
             EXPECT_FALSE(GDlgSearchActors->IsVisible());
             // The name has the keyboard focus again, and is replaced by typing.
-            FUser(*GEditorFrame).Choose(40280);
+            FUser(*GEditorFrame).Choose(CMD_SearchActors);
             FUser::TypeText("brush0");
             EXPECT_THAT(Search.GetList(List), ElementsAre("Brush0"));
             FUser::Key("Return");
@@ -56,7 +57,7 @@ TEST_F(FEditorWindowsTest, ActorsAreFoundAndLit)
             Search.Press(1155);
 
             Light->LightBrightness = 100;
-            FUser(*GEditorFrame).Choose(40283);
+            FUser(*GEditorFrame).Choose(CMD_ShowScaleLights);
             const FUser Scale(*GDlgScaleLights);
             Scale.Type(Value, "20");
             Scale.Press(ID_Ok);
@@ -97,7 +98,7 @@ TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
             const auto GetWall = [] { return GEditor->EditLevel->Model->Surfs(0).Texture; };
             ASSERT_EQ(GetWall(), Brick);
 
-            FUser(*GEditorFrame).Choose(40370);
+            FUser(*GEditorFrame).Choose(CMD_ShowReplaceTextures);
             const FUser Dialog(*GDlgTexReplace);
             Dialog.Press(1181);
             EXPECT_TRUE(Dialog.Shows("Walls.Brick"));
@@ -127,7 +128,7 @@ TEST_F(FEditorWindowsTest, TexturesToReplaceComeAndGo)
             EXPECT_FALSE(FindView("TEXREPLACE2"));
             GDlgTexReplace->_CloseWindow();
             EXPECT_FALSE(GDlgTexReplace->IsVisible());
-            FUser(*GEditorFrame).Choose(40370);
+            FUser(*GEditorFrame).Choose(CMD_ShowReplaceTextures);
             EXPECT_TRUE(Dialog.Shows("Walls.Brick"));
         });
 }

@@ -3,13 +3,14 @@
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
 {
     RunWithStandIn(
         []
         {
-            FUser(*GEditorFrame).Choose(40051);
+            FUser(*GEditorFrame).Choose(CMD_BrushAddSpecial);
             ASSERT_TRUE(GDlgAddSpecial);
             const FUser User(*GDlgAddSpecial);
             const auto Send = [&]
@@ -37,7 +38,7 @@ TEST_F(FEditorWindowsTest, PresetsOfSpecialBrushesSendTheirFlags)
             EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
             User.Press(1155);
             EXPECT_FALSE(GDlgAddSpecial->IsVisible());
-            FUser(*GEditorFrame).Choose(40051);
+            FUser(*GEditorFrame).Choose(CMD_BrushAddSpecial);
             EXPECT_EQ(Send(), "BRUSH ADD FLAGS=" + std::to_string(0xA00140));
         });
 }

@@ -3,6 +3,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "KvStateCheck.h"
+#include "Main/KvCommandIds.h"
 
 TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
 {
@@ -28,9 +29,8 @@ TEST_F(FEditorWindowsTest, FacesAreChangedInOneStep)
             Exec(TEXT("BRUSH ADDMOVER"));
             Exec(TEXT("ACTOR SELECT ALL"));
 
-            constexpr INT Separate = 40291, Mirror = 40108, Merge = 40290;
             std::vector<DWORD> States = {GetState(GEditor->EditLevel)};
-            for (const INT Command : {Separate, Mirror, Merge})
+            for (const INT Command : {CMD_SeparateFaces, CMD_MirrorX, CMD_MergeFaces})
             {
                 Choose(Command);
                 States.push_back(GetState(GEditor->EditLevel));

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -109,10 +110,10 @@ TEST_F(FContextMenuTest, ARefusedActorChangesNothing)
                     User.PressText("OK");
                 });
             Open(REPORT_SurfaceMenu);
-            FUser(*GEditorFrame).Choose(40131);
+            FUser(*GEditorFrame).Choose(CMD_AddClassOnSurface);
             EXPECT_THAT(Message, testing::HasSubstr("needs a shape"));
             EXPECT_THAT(Open(REPORT_SurfaceMenu), Contains("Surface &Properties (6 Selected)\tF5"));
-            EXPECT_FALSE(FUser(*GEditorFrame).FindMenuRow(40395)) << "it is no favourite";
+            EXPECT_FALSE(FUser(*GEditorFrame).FindMenuRow(CMD_AddFavoriteOnSurface)) << "it is no favourite";
             Close();
         });
 }
@@ -130,16 +131,16 @@ TEST_F(FContextMenuTest, FavouritesOutliveTheirMap)
                 GEditor->CurrentClass = FindObject<UClass>(ANY_OUTER, Class);
                 ASSERT_TRUE(GEditor->CurrentClass) << appToUtf8(Class);
                 Open(REPORT_LevelMenu);
-                User.Choose(40075);
+                User.Choose(CMD_AddClassAtPoint);
                 EXPECT_EQ(Count(Class), 1) << appToUtf8(Class);
             }
             GEditor->CurrentClass = nullptr;
             GEditor->Exec(TEXT("MAP NEW"));
             UObject::CollectGarbage(RF_Native);
             Open(REPORT_LevelMenu);
-            User.Choose(40389);
+            User.Choose(CMD_AddFavorite);
             Open(REPORT_SurfaceMenu);
-            User.Choose(40396);
+            User.Choose(CMD_AddFavoriteOnSurface2);
             EXPECT_EQ(Count(TEXT("ZoneInfo")), 1);
             EXPECT_EQ(Count(TEXT("PlayerStart")), 1);
         });

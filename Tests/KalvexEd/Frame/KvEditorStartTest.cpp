@@ -7,6 +7,7 @@
 #include "KvEditorWindowsTest.h"
 #include "KvInProcess.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -17,7 +18,7 @@ TEST_F(FEditorWindowsTest, MenusAndKeysReachTheBackEnd)
         []
         {
             const FUser User(*GEditorFrame);
-            User.Choose(40019);
+            User.Choose(CMD_Undo);
             GEditorFrame->SetFocus();
             User.Key("Ctrl+S");
             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO", "BRUSH SUBTRACT"));
@@ -79,7 +80,7 @@ TEST_F(FEditorWindowsTest, ANewcomerSeesFourViewsAndComesBackToHisMap)
                     EXPECT_EQ(GEditorFrame->GetText(), TEXT("Kalvex Editor"));
 
                     FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Name, "Save"); });
-                    FUser(*GEditorFrame).Choose(40007);
+                    FUser(*GEditorFrame).Choose(CMD_MapSave);
                     EXPECT_THAT(appToUtf8(*GEditorFrame->GetText()), HasSubstr(Map));
                 });
         });

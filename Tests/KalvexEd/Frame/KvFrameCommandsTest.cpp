@@ -7,6 +7,7 @@
 #include "KvEditorWindowsTest.h"
 #include "Main/KvSheets.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 namespace
 {
@@ -44,7 +45,7 @@ std::set<INT> FindCommands()
 
 TEST(FFrameCommandsTest, MenusAndKeysLeadToOneActionEach)
 {
-    const std::set<INT> Idle = {40025, 40026, 40037, 40138, 40164};
+    const std::set<INT> Idle = {CMD_KeyCtrlF, CMD_KeyCtrlH, CMD_KeyF9, CMD_AlignReset, CMD_KeyF7};
     std::map<INT, INT> Rows = CountRows();
     for (const INT Command : FindCommands())
         EXPECT_EQ(Rows[Command], Idle.count(Command) ? 0 : 1) << Command;
@@ -76,7 +77,7 @@ TEST_F(FEditorWindowsTest, TheLevelStaysAsItIsWhileScriptsAndShapesAreEdited)
             GCodeFrame->FindReplaceDlg.Open();
             PumpMessages();
             EXPECT_THAT(PressKeys(), OnlyPlays);
-            FUser(*GEditorFrame).Choose(40068);
+            FUser(*GEditorFrame).Choose(CMD_ShowShapeEditor);
             PumpMessages();
             EXPECT_THAT(PressKeys(), OnlyPlays);
         });
@@ -88,9 +89,9 @@ TEST_F(FEditorWindowsTest, BuildingAsksTheSheet)
         []
         {
             constexpr INT SelectedOnly = 1127;
-            FUser(*GEditorFrame).Choose(40239);
+            FUser(*GEditorFrame).Choose(CMD_ShowBuildOptions);
             FUser(*GBuildSheet).Press(SelectedOnly);
-            for (const INT Command : {40160, 40162, 40163})
+            for (const INT Command : {CMD_BuildGeometry, CMD_BuildLighting, CMD_BuildPaths})
                 FUser(*GEditorFrame).Choose(Command);
             EXPECT_THAT(TakeNotes(),
                         testing::ElementsAre("MAP REBUILD VISIBLEONLY=0",

@@ -7,6 +7,7 @@
 #include "KvEditorWindowsTest.h"
 #include "KvFilesFolder.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -42,8 +43,8 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
         {
             SetMapFilename(MapName());
             ASSERT_TRUE(SaveMap());
-            constexpr INT New = 40004, Open = 40005, Recent = 20001, Exit = 40300, Close = 0;
-            for (const INT Way : {New, Open, Recent, Exit, Close})
+            constexpr INT Recent = 20001, Close = 0;
+            for (const INT Way : std::initializer_list<INT>{CMD_MapNew, CMD_MapOpen, Recent, CMD_Exit, Close})
             {
                 // "Yes", but saving fails: nothing changes.
                 SetMapFilename(appFromHostPath(Scratch / "missing/Own.kvnr"));
@@ -61,7 +62,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             SetMapFilename(MapName());
             std::filesystem::remove(Map);
             Answer("Yes");
-            Leave(New);
+            Leave(CMD_MapNew);
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
 
@@ -76,7 +77,7 @@ TEST_F(FMapFilesTest, EveryWayOutAsks)
             Leave(Recent);
             EXPECT_EQ(GLevelFrame->MapFilename, MapName());
 
-            Leave(Exit); // nothing has changed
+            Leave(CMD_Exit); // nothing has changed
             EXPECT_TRUE(GIsRequestingExit);
         });
 }
@@ -105,9 +106,9 @@ TEST_F(FMapFilesTest, AFileThatIsNoMapChangesNothing)
             ASSERT_TRUE(SaveMap());
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Bad.kvnr", "Open"); });
             Answer("OK");
-            Leave(40005);
+            Leave(CMD_MapOpen);
             std::filesystem::remove(Map);
-            Leave(40007);
+            Leave(CMD_MapSave);
             EXPECT_TRUE(std::filesystem::exists(Map));
             EXPECT_EQ(std::filesystem::file_size(Bad), 19u);
             EXPECT_EQ(GRecentMaps->EntryCount, 1);
@@ -153,7 +154,7 @@ TEST_F(FMapFilesTest, ARecoveredMapIsSavedAmongTheOthers)
             const std::string Copy = appToHostPath(*(Folder * Copies(0)));
             Answer("No");
             FUser::InNextDialog([=](const FUser& User) { User.ChooseFile(Copy.c_str(), "Open"); });
-            Leave(40005);
+            Leave(CMD_MapOpen);
             EXPECT_TRUE(GEditor->UndoTracker->IsChanged());
             EXPECT_EQ(GLevelFrame->MapFilename, TEXT(""));
             EXPECT_EQ(GLastDirs[DIR_Maps], MapFolder);
@@ -184,7 +185,7 @@ TEST_F(FMapFilesTest, AMapHasOneFullNameAndOneRow)
 
             GLastDirs[DIR_Maps] = TEXT("..\\maps"); // the editor's first folder
             FUser::InNextDialog([](const FUser& User) { User.ChooseFile("Cellar", "Open"); });
-            Leave(40005);
+            Leave(CMD_MapOpen);
             EXPECT_EQ(GLevelFrame->MapFilename, Cellar);
             EXPECT_EQ(GRecentMaps->EntryCount, 2);
         });
@@ -211,13 +212,14 @@ TEST_F(FMapFilesTest, ImportsAskHow)
                 FUser(*GEditorFrame).Choose(Command);
                 return TakeNotes();
             };
-            constexpr INT Map = 40074, Brush = 40247, Existing = 1084, Merge = 1108, Nonsolid = 1084;
-            EXPECT_THAT(Import(Map, {Existing}), Contains("MAP IMPORTADD " + File));
-            EXPECT_THAT(Import(Map, {}), Contains("MAP IMPORT " + File));
-            EXPECT_THAT(Import(Brush, {}), ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
-            EXPECT_THAT(Import(Brush, {Merge, Nonsolid}),
+            constexpr INT Existing = 1084, Merge = 1108, Nonsolid = 1084;
+            EXPECT_THAT(Import(CMD_MapImport, {Existing}), Contains("MAP IMPORTADD " + File));
+            EXPECT_THAT(Import(CMD_MapImport, {}), Contains("MAP IMPORT " + File));
+            EXPECT_THAT(Import(CMD_BrushImport, {}),
+                        ElementsAre("BRUSH IMPORT " + File + " MERGE=off FLAGS=8"));
+            EXPECT_THAT(Import(CMD_BrushImport, {Merge, Nonsolid}),
                         ElementsAre("BRUSH IMPORT " + File + " MERGE=on FLAGS=0"));
-            for (const INT Command : {Map, Brush})
+            for (const INT Command : {CMD_MapImport, CMD_BrushImport})
                 EXPECT_THAT(Import(Command, {}, ID_Cancel), ElementsAre());
         });
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
+#include "Main/KvCommandIds.h"
 
 TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
 {
@@ -18,7 +19,7 @@ TEST_F(FEditorWindowsTest, SelectedActorsAreEditedTogether)
                                       Add(TEXT("ACTOR ADD CLASS=PlayerStart")),
                                       Add(TEXT("ACTOR ADD CLASS=Light"))};
             GEditor->Exec(TEXT("ACTOR SELECT ALL"));
-            FUser(*GEditorFrame).Choose(40040);
+            FUser(*GEditorFrame).Choose(CMD_ShowActorProperties);
             Tick();
             ASSERT_TRUE(GEditor->ActorPropertiesWindow);
             const FUser User(*GEditor->ActorPropertiesWindow);
@@ -58,7 +59,7 @@ TEST_F(FEditorWindowsTest, KeysOfCommandsFindWhatWasTypedBefore)
         []
         {
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
-            FUser(*GEditorFrame).Choose(40040);
+            FUser(*GEditorFrame).Choose(CMD_ShowActorProperties);
             Tick();
             QApplication::activeWindow()->findChild<QTreeView*>()->setProperty("Id", 1);
             FUser(*GEditor->ActorPropertiesWindow).ClickRow(1, "LightRadius");
@@ -87,7 +88,7 @@ TEST_F(FEditorWindowsTest, CompilingTakesWhatIsBeingTyped)
             Make(TEXT("class Candle expands Light;"));
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Candle"));
             GEditor->UndoTracker->MarkSaved();
-            FUser(*GEditorFrame).Choose(40040);
+            FUser(*GEditorFrame).Choose(CMD_ShowActorProperties);
             Tick();
             QApplication::activeWindow()->findChild<QTreeView*>()->setProperty("Id", 1);
             FUser(*GEditor->ActorPropertiesWindow).ClickRow(1, "LightRadius");

@@ -7,6 +7,7 @@
 #include "KvInProcess.h"
 #include "Level/KvLevelFrame.h"
 #include "Main/KvSheets.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 
@@ -99,11 +100,11 @@ TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
                 {
                     GLevelFrame->MoveWindow(0, 0, 1800, 1000);
                     GLevelFrame->CloseAll();
-                    FUser(*GEditorFrame).Choose(40293);
+                    FUser(*GEditorFrame).Choose(CMD_ViewportsFloating);
                     for (INT i = 0; i < 8; i++)
                         GLevelFrame->OpenFrameViewport(i < 6 ? i + 1 : i + 7, i * 200, i * 90, 400, 300);
                     FUser::InNextDialog([](const FUser& User) { User.PressText("OK"); });
-                    FUser(*GEditorFrame).Choose(40044);
+                    FUser(*GEditorFrame).Choose(CMD_ViewportNew);
                     EXPECT_EQ(GLevelFrame->Frames.size(), 8u);
                     GetView(0)._CloseWindow();
                     GetView(1).SetMaximized(1);
@@ -124,10 +125,10 @@ TEST_F(FLevelFrameTest, FloatingViewsComeBackWhereTheyCanBeReached)
             const auto CheckReach = []
             {
                 const FWindowRect Area = GLevelFrame->GetClientRect();
-                for (const FWindowRect& Place : GetPlaces())
+                for (const FWindowRect& Rect : GetPlaces())
                 {
-                    EXPECT_GE(Min(Place.X + Place.XL, Area.XL) - Max(Place.X, 0), 80) << ToText(Place);
-                    EXPECT_TRUE(Place.Y >= 0 && Place.Y + 24 <= Area.YL) << ToText(Place);
+                    EXPECT_GE(Min(Rect.X + Rect.XL, Area.XL) - Max(Rect.X, 0), 80) << ToText(Rect);
+                    EXPECT_TRUE(Rect.Y >= 0 && Rect.Y + 24 <= Area.YL) << ToText(Rect);
                 }
             };
             GLevelFrame->MoveWindow(0, 0, 700, 500);
@@ -166,11 +167,11 @@ TEST_F(FLevelFrameTest, ViewsWithBadSettingsCanBeReached)
             for (const INT Floating : {0, 1})
             {
                 if (Floating)
-                    FUser(*GEditorFrame).Choose(40293);
-                for (const FWindowRect& Place : GetPlaces())
+                    FUser(*GEditorFrame).Choose(CMD_ViewportsFloating);
+                for (const FWindowRect& Rect : GetPlaces())
                 {
-                    EXPECT_GE(Min(Place.X + Place.XL, 800) - Max(Place.X, 0), 80) << ToText(Place);
-                    EXPECT_TRUE(Place.YL >= 24 && Place.Y >= 0 && Place.Y + 24 <= 600) << ToText(Place);
+                    EXPECT_GE(Min(Rect.X + Rect.XL, 800) - Max(Rect.X, 0), 80) << ToText(Rect);
+                    EXPECT_TRUE(Rect.YL >= 24 && Rect.Y >= 0 && Rect.Y + 24 <= 600) << ToText(Rect);
                 }
             }
             for (const auto& Frame : GLevelFrame->Frames)
@@ -212,7 +213,7 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             FUser(*GButtonBar).Press(19001);
             FUser(*GBottomBar).Press(19505);
             FUser(*GBottomBar).Pick(19506, "32");
-            FUser(*GTopBar).Press(40019);
+            FUser(*GTopBar).Press(CMD_Undo);
             EXPECT_THAT(PressKeys(), Once);
 
             APlayerPawn* Camera = GetView(1).Viewport->Actor;
@@ -222,12 +223,12 @@ TEST_F(FLevelFrameTest, SomebodyAlwaysHasTheKeys)
             FUser::Key("P");
             EXPECT_EQ(Camera->ShowFlags, Flags ^ SHOW_Realtime);
 
-            FUser(*GEditorFrame).Choose(40293);
+            FUser(*GEditorFrame).Choose(CMD_ViewportsFloating);
             GetView(1)._CloseWindow();
             PumpMessages();
             EXPECT_TRUE(GetView(0).IsCurrent());
             EXPECT_THAT(PressKeys(), Once);
-            FUser(*GEditorFrame).Choose(40295);
+            FUser(*GEditorFrame).Choose(CMD_ViewportsClose);
             FUser::Key("Ctrl+Z");
             EXPECT_THAT(TakeNotes(), ElementsAre("TRANSACTION UNDO"));
         });
@@ -241,13 +242,13 @@ TEST_F(FLevelFrameTest, TheMenuChangesOneView)
             WViewportFrame& View = GetView(0);
             APlayerPawn* Camera = View.Viewport->Actor;
             const INT Other = GetView(1).Viewport->Actor->RendMap;
-            ChooseFor(View, 40310);
+            ChooseFor(View, CMD_ViewTextured);
             EXPECT_EQ(Camera->RendMap, VIEW_Textured);
             EXPECT_EQ(GetView(1).Viewport->Actor->RendMap, Other);
             EXPECT_EQ(View.GetText(), TEXT("Textured"));
-            ChooseFor(View, 32848);
+            ChooseFor(View, CMD_ViewActorRadii);
             EXPECT_EQ(Camera->ShowFlags & 0x2A, 0xA);
-            ChooseFor(View, 32849);
+            ChooseFor(View, CMD_ViewHideActors);
             EXPECT_EQ(Camera->ShowFlags & 0x2A, 0);
             ChooseFor(View, 253);
             EXPECT_TRUE(Camera->ShowFlags & SHOW_Backdrop);
@@ -260,9 +261,8 @@ TEST_F(FLevelFrameTest, DevicesChangeWhileOthersDraw)
     Run(
         []
         {
-            constexpr INT Software = 40322, Card = 40323;
             UViewport* const Moving = GetView(2).Viewport;
-            GetView(2).ButtonClicked(40296);
+            GetView(2).ButtonClicked(CMD_ViewRealtime);
             Tick();
             INT Messages = 0;
             const auto Read = [&](const FUser& User)
@@ -275,12 +275,12 @@ TEST_F(FLevelFrameTest, DevicesChangeWhileOthersDraw)
                 WViewportFrame& View = GetView(Index);
                 FUser::InNextDialog(Read);
                 const INT Before = Messages, Frames = Moving->FrameCount;
-                ChooseFor(View, Card);
+                ChooseFor(View, CMD_ViewGraphicsCard);
                 EXPECT_EQ(Messages - Before, View.GetDevice() == TEXT("SoftDrv.SoftwareRenderDevice"));
                 Tick();
                 EXPECT_GT(Moving->FrameCount, Frames);
                 EXPECT_TRUE(View.Viewport->ScreenPointer);
-                ChooseFor(View, Software);
+                ChooseFor(View, CMD_ViewSoftware);
                 EXPECT_EQ(View.GetDevice(), TEXT("SoftDrv.SoftwareRenderDevice"));
             }
         });

@@ -4,6 +4,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "Main/KvSheets.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 
@@ -42,7 +43,7 @@ TEST_F(FEditorWindowsTest, OneFlagChangesAndTheOthersStay)
             const std::vector<DWORD> Before = GetFlags(3);
             ASSERT_THAT(Before, ElementsAre(0x102, 0x100, 0));
 
-            FUser(*GEditorFrame).Choose(40041);
+            FUser(*GEditorFrame).Choose(CMD_ShowSurfaceProperties);
             const FUser Sheet(*GSurfaceSheet);
             EXPECT_THAT(appToUtf8(*GSurfaceSheet->GetText()), testing::StartsWith("3 Surfaces"));
             Sheet.Press(Masked);
@@ -71,7 +72,7 @@ TEST_F(FEditorWindowsTest, StatsFollowTheLight)
             GEditor->Exec(TEXT("ACTOR ADD CLASS=Light"));
             GEditor->Exec(TEXT("SELECT NONE"));
             Select(1);
-            FUser(*GEditorFrame).Choose(40041);
+            FUser(*GEditorFrame).Choose(CMD_ShowSurfaceProperties);
             GSurfaceSheet->SetCurrent(2);
             PumpMessages();
             const FUser Sheet(*GSurfaceSheet);
@@ -97,7 +98,7 @@ TEST_F(FEditorWindowsTest, TexturesMoveTurnAndGrow)
             GEditor->Exec(TEXT("BRUSH SUBTRACT"));
             UEditorStandIn::bNotes = 1;
             Select(2);
-            FUser(*GEditorFrame).Choose(40041);
+            FUser(*GEditorFrame).Choose(CMD_ShowSurfaceProperties);
             GSurfaceSheet->SetCurrent(1);
             PumpMessages();
             TakeNotes();

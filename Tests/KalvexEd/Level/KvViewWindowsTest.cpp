@@ -4,6 +4,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvEditorWindowsTest.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 namespace
 {
@@ -20,10 +21,10 @@ protected:
     static FUser In(UViewport* View) { return FUser(*WWindow::Find(View->GetWindowHandle())); }
 
     // The pixel at which a flat view shows a place
-    static FWindowPoint Find(const UViewport* View, const FVector& Place)
+    static FWindowPoint Find(const UViewport* View, const FVector& Point)
     {
         const APlayerPawn* Camera = View->Actor;
-        const FVector Off = (Place - Camera->Location) * (View->SizeX * 15.f / Camera->ViewZoom);
+        const FVector Off = (Point - Camera->Location) * (View->SizeX * 15.f / Camera->ViewZoom);
         const INT Mode = Camera->RendMap;
         return {View->SizeX / 2 + appRound(Mode == VIEW_Side ? Off.Y : Off.X),
                 View->SizeY / 2 + appRound(Mode == VIEW_Top ? Off.Y : -Off.Z)};
@@ -64,14 +65,14 @@ TEST_F(FViewWindowsTest, AFirstRoomIsMadeWithTheMouse)
             GEditor->SetEditMode(EDIT_BrushScale);
             Drag(Top, Corner, Corner + FVector(64, 32, 0));
             EXPECT_EQ(GetBox(Builder).Max, Corner + FVector(64, 32, 0));
-            Frame.Choose(40047); // "Subtract"
+            Frame.Choose(CMD_BrushSubtract); // "Subtract"
             GEditor->SetEditMode(EDIT_Camera);
             Drag(Front, Corner, Corner + FVector(0, 0, 32));
             EXPECT_EQ(GetBox(Builder).Max, Corner + FVector(64, 32, 32));
             EXPECT_GT(GEditor->EditLevel->Model->Nodes.Num(), 0);
 
             for (INT i = 0; i < 3; i++)
-                Frame.Choose(40019); // "Undo"
+                Frame.Choose(CMD_Undo); // "Undo"
             EXPECT_EQ(GetBox(Builder).Max, Corner);
             EXPECT_FALSE(GEditor->UndoTracker->CanUndo());
         });

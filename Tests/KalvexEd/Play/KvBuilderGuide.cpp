@@ -7,6 +7,7 @@
 #include "Frame/KvEditorFrame.h"
 #include "KvActorValue.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 // The screen is large enough for all buttons.
 FBuilderGuide::FBuilderGuide()
@@ -225,11 +226,11 @@ static void ChooseFile(INT Command, const std::string& Name, const char* Button)
 }
 void FBuilderGuide::Save(std::istream& Words)
 {
-    ChooseFile(40008, ReadRest(Words), "Save");
+    ChooseFile(CMD_MapSaveAs, ReadRest(Words), "Save");
 }
 void FBuilderGuide::Open(std::istream& Words)
 {
-    ChooseFile(40005, ReadRest(Words), "Open");
+    ChooseFile(CMD_MapOpen, ReadRest(Words), "Open");
 }
 
 void FBuilderGuide::ChooseClass(std::istream& Words)
@@ -296,10 +297,10 @@ static FUser In(const UViewport* View)
 }
 
 // The pixel at which a view shows a place
-static FWindowPoint Find(const UViewport* View, const FVector& Place)
+static FWindowPoint Find(const UViewport* View, const FVector& Point)
 {
     const APlayerPawn* Camera = View->Actor;
-    const FVector Off = Place - Camera->Location;
+    const FVector Off = Point - Camera->Location;
     const INT Mode = Camera->RendMap;
     const FVector Seen = Mode == VIEW_Top     ? FVector(Off.X, Off.Y, 1)
                          : Mode == VIEW_Front ? FVector(Off.X, -Off.Z, 1)

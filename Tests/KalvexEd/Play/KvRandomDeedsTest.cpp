@@ -17,6 +17,7 @@
 #include "KvEditorWindowsTest.h"
 #include "KvGameCopy.h"
 #include "Level/KvLevelFrame.h"
+#include "Main/KvCommandIds.h"
 
 namespace
 {
@@ -93,10 +94,10 @@ private:
         const QPointer<QWindow> Target = Widget.window()->windowHandle();
         const Qt::MouseButton Button = PickButton();
         const Qt::KeyboardModifiers Held = PickHeld();
-        const QPoint Place = PickPlace(Widget);
-        QTest::mousePress(Target, Button, Held, Place);
+        const QPoint Point = PickPlace(Widget);
+        QTest::mousePress(Target, Button, Held, Point);
         if (Target)
-            QTest::mouseRelease(Target, Button, Held, Place);
+            QTest::mouseRelease(Target, Button, Held, Point);
     }
     void Drag(const QWidget& Widget)
     {
@@ -106,11 +107,11 @@ private:
         const Qt::KeyboardModifiers Held = PickHeld();
         const QPoint Way[] = {PickPlace(Widget), PickPlace(Widget), PickPlace(Widget)};
         QTest::mousePress(Target, Button, Held, Way[0]);
-        for (const QPoint& Place : Way)
+        for (const QPoint& Point : Way)
         {
             PumpMessages();
             if (Target)
-                QTest::mouseMove(Target, Place);
+                QTest::mouseMove(Target, Point);
         }
         if (!Pick(4))
             PressKey(); // during the drag
@@ -152,11 +153,11 @@ private:
 
     static void AddRows(const QList<QAction*>& Rows, std::vector<QAction*>& Result)
     {
-        constexpr INT PlayMap = 40015, Exit = 40300; // these start or end programs, and are left out
         for (QAction* Row : Rows)
             if (Row->menu())
                 AddRows(Row->menu()->actions(), Result);
-            else if (Row->isEnabled() && Row->data().toInt() && Row->data() != PlayMap && Row->data() != Exit)
+            else if (Row->isEnabled() && Row->data().toInt() && Row->data() != CMD_PlayMap &&
+                     Row->data() != CMD_Exit)
                 Result.push_back(Row);
     }
     void ChooseOf(const QList<QAction*>& Rows)

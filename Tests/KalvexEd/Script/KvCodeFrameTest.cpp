@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include "KvEditorWindowsTest.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -54,7 +55,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             const FUser User(*GCodeFrame);
             EXPECT_THAT(User.GetList(18114), ElementsAre("Crate", "Hero"));
             EXPECT_EQ(GetStatus(), "Ready.");
-            User.Choose(40251);
+            User.Choose(CMD_ScriptCompileChanged);
             EXPECT_EQ(GetStatus(), "Error in Hero, Line 14: there is no variable Foo");
             EXPECT_TRUE(GCodeFrame->bError);
             EXPECT_EQ(GetTitle(), "Class VGame.Hero");
@@ -64,7 +65,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             EXPECT_EQ(Text->Top, 13);
 
             FUser::TypeText("local int Foo; //"); // typed at the caret
-            User.PressTool(40251);
+            User.PressTool(CMD_ScriptCompileChanged);
             EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
             EXPECT_FALSE(GCodeFrame->bError);
             FUser::Key("Ctrl+Z"); // compiling keeps the undo history
@@ -75,7 +76,7 @@ TEST_F(FCodeFrameTest, AMistakeOpensItsLine)
             // Default values are moved from the text to the class.
             Open(TEXT("Crate"));
             TypeAtEnd("default\n{\n    Mass=7\n}\n");
-            User.Choose(40252);
+            User.Choose(CMD_ScriptCompileAll);
             EXPECT_THAT(GetStatus(), HasSubstr("VGame. There are no warnings."));
             EXPECT_THAT(appToUtf8(*GetText(TEXT("Crate"))), HasSubstr("// heavy\n"));
             EXPECT_EQ(GetText(TEXT("Crate")).InStr(TEXT("Mass=7")), INDEX_NONE);
@@ -96,13 +97,13 @@ TEST_F(FCodeFrameTest, ClassesAreClosedAndOpenedAgain)
             User.DoubleClickRow(18114, "PlayerPawn");
             EXPECT_EQ(GetTitle(), "Class Engine.PlayerPawn");
             TypeAtEnd("// last");
-            User.Choose(18117);
+            User.Choose(CMD_ScriptClose);
             EXPECT_THAT(User.GetList(18114), ElementsAre("Pawn"));
             EXPECT_EQ(GetText(TEXT("PlayerPawn")).Right(7), TEXT("// last"));
-            User.Choose(18117);
+            User.Choose(CMD_ScriptClose);
             EXPECT_EQ(GetTitle(), "");
             TypeAtEnd("nobody");
-            User.Choose(18117);
+            User.Choose(CMD_ScriptClose);
             Open(TEXT("PlayerPawn"));
             FUser::TypeText("er"); // the caret is where it was
             GCodeFrame->Save();
@@ -124,7 +125,7 @@ TEST_F(FCodeFrameTest, ALongTextStaysAsItIs)
             Open(TEXT("Hero"));
             EXPECT_TRUE(IsSame());
             Open(TEXT("Crate"));
-            FUser(*GCodeFrame).Choose(40251);
+            FUser(*GCodeFrame).Choose(CMD_ScriptCompileChanged);
             EXPECT_EQ(GetStatus(), "Compiled VGame. There are no warnings.");
             EXPECT_TRUE(IsSame());
         });
@@ -144,7 +145,7 @@ TEST_F(FCodeFrameTest, WordsAreFound)
                 GCodeFrame->Save();
                 return GetClass(TEXT("Crate"))->ScriptText->Pos;
             };
-            Editor.PressTool(40264); // without a search text, "find next" opens the dialog
+            Editor.PressTool(CMD_ScriptFindNext); // without a search text, "find next" opens the dialog
             const FUser Dialog(GCodeFrame->FindReplaceDlg);
             Dialog.Type(1106, "wood");
             std::vector<INT> Places;
@@ -164,10 +165,10 @@ TEST_F(FCodeFrameTest, WordsAreFound)
             ExpectMessage("Text not found", [&] { Dialog.Press(1099); });
             Dialog.Press(1155);
             EXPECT_FALSE(GCodeFrame->FindReplaceDlg.bShow);
-            Editor.PressTool(40265);
+            Editor.PressTool(CMD_ScriptFindPrevious);
             EXPECT_EQ(GetPlace(), 10);
-            ExpectMessage("Beginning of text", [&] { Editor.PressTool(40265); });
-            Editor.PressTool(40263); // typing replaces the last search text
+            ExpectMessage("Beginning of text", [&] { Editor.PressTool(CMD_ScriptFindPrevious); });
+            Editor.PressTool(CMD_ScriptFind); // typing replaces the last search text
             FUser::TypeText("wood\n");
             EXPECT_EQ(GetPlace(), 14);
         });

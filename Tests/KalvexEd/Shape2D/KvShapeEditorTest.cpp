@@ -5,6 +5,7 @@
 #include "KvEditorWindowsTest.h"
 #include "KvKeys.h"
 #include "Shape2D/KvShapeEditor.h"
+#include "Main/KvCommandIds.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -15,7 +16,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
     RunWithStandIn(
         []
         {
-            FUser(*GEditorFrame).Choose(40068);
+            FUser(*GEditorFrame).Choose(CMD_ShowShapeEditor);
             W2DShapeEditor& Editor = *static_cast<W2DShapeEditor*>(G2DShapeEditor);
             Editor.MoveWindow(0, 0, 800, 700);
             PumpMessages();
@@ -32,11 +33,11 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             EXPECT_EQ(Shape.Segments.size(), 5u);
 
             // The origin is set to the place of the right click, at any zoom.
-            User.Choose(40371);
+            User.Choose(CMD_ShapeZoomIn);
             User.ClickAt(FWindowPoint{X + 70, Y}, Qt::RightButton);
             User.Choose(65535);
             EXPECT_EQ(FVector(Editor.Drawing.Origin), FVector(32, 0, 0));
-            User.Choose(40206);
+            User.Choose(CMD_ShapeNew);
 
             // Deleting ends a drag. Otherwise the remaining corners would jump to the positions of deleted
             // ones.
@@ -47,7 +48,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             Editor.OnLeftButtonUp(0, X + 257, Y + 257);
             ASSERT_EQ(Shape.Segments.size(), 3u);
             EXPECT_EQ(FVector(Shape.Segments[2].Vertex[0]), FVector(128, -128, 0));
-            User.Choose(40206);
+            User.Choose(CMD_ShapeNew);
 
             TakeNotes();
             FUser::InNextDialog(
@@ -59,7 +60,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                     Dialog.Type(1056, "64");
                     Dialog.Press(ID_Ok);
                 });
-            User.Choose(40210);
+            User.Choose(CMD_ShapeExtrude);
             const std::vector<std::string> Notes = TakeNotes();
             ASSERT_EQ(Notes.size(), 1u);
             EXPECT_THAT(Notes[0], StartsWith("BRUSH SET\n\nBegin Polygon Flags=0\nVertex   "));
@@ -75,7 +76,7 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
                     Dialog.Type(1057, "16384");
                     Dialog.Press(ID_Ok);
                 });
-            User.Choose(40211);
+            User.Choose(CMD_ShapeRevolve);
             EXPECT_THAT(TakeNotes(), ElementsAre());
 
             // A file that can't be read changes nothing.
@@ -84,10 +85,10 @@ TEST_F(FEditorWindowsTest, OutlinesAreDrawnAndBecomeTheBuilderBrush)
             FUser::InNextDialog([](const FUser& Dialog) { Dialog.ChooseFile("Bad.2ds", "Open"); });
             FUser::InNextDialog([](const FUser& Question) { Question.PressText("OK"); });
             GLastDirs[DIR_Shapes] = appUserDir();
-            User.Choose(40202);
+            User.Choose(CMD_ShapeOpen);
             EXPECT_EQ(Editor.GetText(), TEXT("2D Shape Editor - []"));
             EXPECT_EQ(Shape.Segments.size(), 4u);
-            User.Choose(40300);
+            User.Choose(CMD_Exit);
             EXPECT_FALSE(Editor.hWnd);
         });
 }

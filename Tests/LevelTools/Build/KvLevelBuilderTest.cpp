@@ -227,10 +227,10 @@ TEST_F(FWorldTest, LargeBrushesAreBuiltAsTheyAreNow)
             for (const FLOAT Y : {0.f, 100.f})
                 for (const FLOAT Z : {100.f, 200.f})
                 {
-                    const FVector Place(-400.f + 70.f * i, Y, Z);
+                    const FVector Point(-400.f + 70.f * i, Y, Z);
                     FCheckResult Hit;
-                    const UBOOL bOpen = Model->PointCheck(Hit, nullptr, Place, FVector(0.f), 0);
-                    EXPECT_EQ(!bOpen, Blocks[i] == Place && Operation == BRUSH_Add);
+                    const UBOOL bOpen = Model->PointCheck(Hit, nullptr, Point, FVector(0.f), 0);
+                    EXPECT_EQ(!bOpen, Blocks[i] == Point && Operation == BRUSH_Add);
                     NumSolid += !bOpen;
                 }
         EXPECT_EQ(NumSolid, Operation == BRUSH_Add ? 12 : 0);
@@ -253,10 +253,10 @@ TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
         FRotator Rotation;
         UBOOL IsOpen;
         // The distance to the box's surface; negative inside
-        FLOAT DistanceOf(const FVector& Place) const
+        FLOAT DistanceOf(const FVector& Point) const
         {
             const FCoords World = GMath.UnitCoords * Rotation;
-            const FVector P = (Place - Centre).TransformVectorBy(World.Transpose());
+            const FVector P = (Point - Centre).TransformVectorBy(World.Transpose());
             return Max(std::abs(P.X) - Extent.X, Max(std::abs(P.Y) - Extent.Y, std::abs(P.Z) - Extent.Z));
         }
     };
@@ -288,11 +288,11 @@ TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
 
         for (INT i = 0; i < 100; i++)
         {
-            const FVector Place(appFrand(-450, 450), appFrand(-450, 450), appFrand(-250, 250));
+            const FVector Location(appFrand(-450, 450), appFrand(-450, 450), appFrand(-250, 250));
             UBOOL IsOpen = 0, IsNearWall = 0;
             for (const FBlock& Block : Blocks)
             {
-                const FLOAT Distance = Block.DistanceOf(Place);
+                const FLOAT Distance = Block.DistanceOf(Location);
                 IsNearWall |= std::abs(Distance) < 0.5f;
                 if (Distance < 0)
                     IsOpen = Block.IsOpen;
@@ -300,9 +300,9 @@ TEST_F(FWorldTest, IsSolidWhereItsBrushesAre)
             if (IsNearWall)
                 continue;
             FCheckResult Point, Box;
-            EXPECT_EQ(Model->PointCheck(Point, nullptr, Place, FVector(0.f), 0), IsOpen);
-            EXPECT_EQ(Model->PointCheck(Box, nullptr, Place, FVector(0.1f), 0), IsOpen);
-            EXPECT_EQ(ZoneAt(Model, Place) != 0, IsOpen);
+            EXPECT_EQ(Model->PointCheck(Point, nullptr, Location, FVector(0.f), 0), IsOpen);
+            EXPECT_EQ(Model->PointCheck(Box, nullptr, Location, FVector(0.1f), 0), IsOpen);
+            EXPECT_EQ(ZoneAt(Model, Location) != 0, IsOpen);
         }
     }
 }

@@ -17,15 +17,15 @@ protected:
         const auto Hit = Trace(Level->Model, Start, End);
         return Hit ? Level->Model->Nodes(Hit->Item).iSurf : INDEX_NONE;
     }
-    // Returns how much of the light arrives at the point of the surface's light map nearest to Place, or -1
+    // Returns how much of the light arrives at the point of the surface's light map nearest to Location, or -1
     // if the surface has no light map for this light.
-    INT ShareAt(const AActor* Wanted, INT iSurf, const FVector& Place)
+    INT ShareAt(const AActor* Wanted, INT iSurf, const FVector& Location)
     {
         const UModel& Model = *Level->Model;
         const FLightMapIndex* Index = Model.GetLightMapIndex(iSurf);
         if (!Index)
             return -1;
-        const FVector Point = Place.TransformPointBy(Model.GetLightGrid(iSurf));
+        const FVector Point = Location.TransformPointBy(Model.GetLightGrid(iSurf));
         EXPECT_NEAR(Point.Z, 0, 0.1);
         AActor* Light;
         for (INT i = 0; const BYTE* Shares = Model.GetLight(*Index, i, Light); i++)
@@ -82,8 +82,8 @@ TEST_F(FLightTest, AMoverTakesItsLightAlong)
     AMover* Door = AddDoor(FVector(0, 0, 64), FVector(48, 8, 64));
     BuildLights(Level);
     Level->BrushTracker = GNewBrushTracker(Level);
-    const auto FaceAt = [&](const FVector& Place)
-    { return FindSurf(Place - FVector(100, 0, 0), Place + FVector(100, 0, 0)); };
+    const auto FaceAt = [&](const FVector& Point)
+    { return FindSurf(Point - FVector(100, 0, 0), Point + FVector(100, 0, 0)); };
     const FVector Face(-8, 30, 20), Way(-100, 0, 0);
     const INT Share = ShareAt(Light, FaceAt(Face), Face);
     EXPECT_GT(Share, 0);

@@ -34,10 +34,10 @@ extern "C" KV_EXPORT ALCcontext* alcCreateContext(ALCdevice* Device, const ALCin
 
 // ---- The tests ---------------------------------------------------------------------------------------------
 
-class FHearingTest : public FResourceTest
+class FPreviewSoundTest : public FResourceTest
 {
 protected:
-    FHearingTest()
+    FPreviewSoundTest()
     {
         GSys->Paths.AddItem(InFolder(TEXT("@Music\\*.kvmx")));
         std::filesystem::create_directories(Scratch / "Music");
@@ -69,10 +69,10 @@ protected:
         {
             std::string Sample(30, 0);
             if (i == 0)
-                for (const INT Place : {22, 28}) // the lengths of the sample and of its loop
+                for (const INT Position : {22, 28}) // the lengths of the sample and of its loop
                 {
-                    Sample[Place] = char(SampleWords >> 8);
-                    Sample[Place + 1] = char(SampleWords & 0xFF);
+                    Sample[Position] = char(SampleWords >> 8);
+                    Sample[Position + 1] = char(SampleWords & 0xFF);
                 }
             Sample[25] = i == 0 ? 64 : 0;
             File += Sample;
@@ -96,7 +96,7 @@ protected:
     }
 };
 
-TEST_F(FHearingTest, OneSoundAtATimeIsHeardAndNoLevel)
+TEST_F(FPreviewSoundTest, OneSoundAtATimeIsHeardAndNoLevel)
 {
     LoadBuilt("Sounds/VSounds.kvax");
     const FString Names = Ask(TEXT("OBJ"), TEXT("QUERY TYPE=Sound PACKAGE=VSounds"));
@@ -116,7 +116,7 @@ TEST_F(FHearingTest, OneSoundAtATimeIsHeardAndNoLevel)
 }
 
 // The level refers to its song only by name.
-TEST_F(FHearingTest, AMapIsSavedWithItsSong)
+TEST_F(FPreviewSoundTest, AMapIsSavedWithItsSong)
 {
     WriteFile("Tone.ogg", EncodeTone());
     Run(TEXT("OBJ IMPORT STANDALONE TYPE=MUSIC FILE=@Tone.ogg NAME=Tone PACKAGE=Tone; MAP SAVE "
@@ -130,7 +130,7 @@ TEST_F(FHearingTest, AMapIsSavedWithItsSong)
 }
 
 // The game finds an imported song in the file of its package.
-TEST_F(FHearingTest, ImportedSongsAreHeard)
+TEST_F(FPreviewSoundTest, ImportedSongsAreHeard)
 {
     WriteFile("Theme.mod", MakeModule());
     WriteFile("Calm.mp2", MakeMpegStream());

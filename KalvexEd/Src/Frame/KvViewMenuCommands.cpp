@@ -7,6 +7,7 @@
 #include "KvFrameCommands.h"
 #include "Level/KvLevelFrame.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 static void ShowLog(INT)
 {
@@ -39,10 +40,9 @@ void UpdateMenu()
 {
     if (!GFrameMenu)
         return;
-    constexpr INT Floating = 40293, Fixed = 40294, NewViewport = 40044;
-    GFrameMenu->Check(Floating, GViewportStyle == 0);
-    GFrameMenu->Check(Fixed, GViewportStyle == 1);
-    GFrameMenu->Enable(NewViewport, GViewportStyle == 0);
+    GFrameMenu->Check(CMD_ViewportsFloating, GViewportStyle == 0);
+    GFrameMenu->Check(CMD_ViewportsFixed, GViewportStyle == 1);
+    GFrameMenu->Enable(CMD_ViewportNew, GViewportStyle == 0);
 }
 
 static void ChooseStyle(INT Style)
@@ -116,20 +116,20 @@ static void ToggleLabel(INT Id, UBOOL& Flag)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {40069, ShowLog},
-    {40253, ShowScripts},
-    {40293, ChooseStyle, 2},
-    {40044, OpenViewport},
-    {40284, OpenBackground},
-    {40285, ClearBackground},
-    {40286, PlaceBackground, 3},
-    {40292, ConfigureViewports},
-    {40295, CloseViewports},
-    {40316, [](INT) { appMsgf(TEXT("Not implemented yet.")); }},
-    {40379, [](INT) { ToggleLabel(40379, GPawnsLabel); }},
-    {40380, [](INT) { ToggleLabel(40380, GTriggersLabel); }},
-    {40381, [](INT) { ToggleLabel(40381, GLightsLabel); }},
-    {40382, [](INT) { ToggleLabel(40382, GMoversLabel); }},
-    {40394, [](INT) { ToggleLabel(40394, GSlabelLabel); }},
+    {CMD_ShowLog, ShowLog},
+    {CMD_ShowScripts, ShowScripts},
+    {CMD_ViewportsFloating, ChooseStyle, 2},
+    {CMD_ViewportNew, OpenViewport},
+    {CMD_BackgroundOpen, OpenBackground},
+    {CMD_BackgroundClear, ClearBackground},
+    {CMD_BackgroundCenter, PlaceBackground, 3},
+    {CMD_ViewportsConfigure, ConfigureViewports},
+    {CMD_ViewportsClose, CloseViewports},
+    {CMD_ViewportsNotImplemented, [](INT) { appMsgf(TEXT("Not implemented yet.")); }},
+    {CMD_LabelPawns, [](INT) { ToggleLabel(CMD_LabelPawns, GPawnsLabel); }},
+    {CMD_LabelTriggers, [](INT) { ToggleLabel(CMD_LabelTriggers, GTriggersLabel); }},
+    {CMD_LabelLights, [](INT) { ToggleLabel(CMD_LabelLights, GLightsLabel); }},
+    {CMD_LabelMovers, [](INT) { ToggleLabel(CMD_LabelMovers, GMoversLabel); }},
+    {CMD_LabelSpecial, [](INT) { ToggleLabel(CMD_LabelSpecial, GSlabelLabel); }},
 };
 static const FFrameTables Tables({}, Actions);

@@ -6,6 +6,7 @@
 #include "KvFrameCommands.h"
 #include "KvSelectionInfo.h"
 #include "Script/KvCodeFrame.h"
+#include "Main/KvCommandIds.h"
 
 // ---- Adding ------------------------------------------------------------------------------------------------
 
@@ -117,18 +118,18 @@ static void ShowMoverPolys(INT)
 }
 
 static constexpr FFrameAction Actions[] = {
-    {40075, AddCurrentClass},
-    {40076, AddLight},
-    {40131, AddCurrentClass},
-    {40132, AddLight},
-    {40389, AddFavorite, FavoriteCount},
-    {40395, AddFavorite, FavoriteCount},
-    {40120, SelectAllOfClass},
-    {40129, EditScript},
-    {40276, MakeClassCurrent},
-    {40290, MergeFaces},
-    {40291, SeparateFaces},
-    {40360, ShowMoverPolys},
+    {CMD_AddClassAtPoint, AddCurrentClass},
+    {CMD_AddLightAtPoint, AddLight},
+    {CMD_AddClassOnSurface, AddCurrentClass},
+    {CMD_AddLightOnSurface, AddLight},
+    {CMD_AddFavorite, AddFavorite, FavoriteCount},
+    {CMD_AddFavoriteOnSurface, AddFavorite, FavoriteCount},
+    {CMD_SelectAllOfClass, SelectAllOfClass},
+    {CMD_ActorEditScript, EditScript},
+    {CMD_ActorMakeClassCurrent, MakeClassCurrent},
+    {CMD_MergeFaces, MergeFaces},
+    {CMD_SeparateFaces, SeparateFaces},
+    {CMD_MoverShowPolys, ShowMoverPolys},
     {REPORT_SurfaceMenu, [](INT) { ShowSurfaceMenu(); }},
     {REPORT_ActorMenu, [](INT) { ShowActorMenu(); }},
     {REPORT_LevelMenu, [](INT) { ShowLevelMenu(); }, 2},

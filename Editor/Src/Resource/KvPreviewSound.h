@@ -3,11 +3,11 @@
 
 #include "KvEditorEngine.h"
 
-class FHearing
+class FPreviewSound
 {
 public:
-    explicit FHearing(UEditorEngine& InEditor) : Editor(InEditor) {}
-    ~FHearing();
+    explicit FPreviewSound(UEditorEngine& InEditor) : Editor(InEditor) {}
+    ~FPreviewSound();
 
     // Both stop what they played before. They throw a message if no sound can be played.
     void Play(USound* Sound);           // null: only stops the last one

@@ -1,4 +1,4 @@
-#include "KvHearing.h"
+#include "KvPreviewSound.h"
 
 #include "../Command/KvEditorCommand.h"
 #include "KvResources.h"
@@ -21,14 +21,14 @@ public:
 };
 KV_IMPLEMENT_CLASS(UListener)
 
-FHearing::~FHearing()
+FPreviewSound::~FPreviewSound()
 {
     delete std::exchange(Editor.Audio, nullptr);
     if (Listener)
         Listener->RemoveFromRoot();
 }
 
-UAudioSubsystem& FHearing::GetAudio()
+UAudioSubsystem& FPreviewSound::GetAudio()
 {
     if (!Editor.Audio && Editor.Client)
         Editor.InitAudio();
@@ -46,7 +46,7 @@ UAudioSubsystem& FHearing::GetAudio()
     return *Editor.Audio;
 }
 
-void FHearing::Tick()
+void FPreviewSound::Tick()
 {
     if (!Listener)
         return;
@@ -60,9 +60,9 @@ void FHearing::Tick()
 
 static constexpr INT Slot = 2;
 
-void FHearing::Play(USound* Sound)
+void FPreviewSound::Play(USound* Sound)
 {
-    guard(FHearing::Play);
+    guard(FPreviewSound::Play);
     UAudioSubsystem& Audio = GetAudio();
     Audio.StopSound(nullptr, Slot, 0, 0);
     if (Sound)
@@ -70,9 +70,9 @@ void FHearing::Play(USound* Sound)
     unguard;
 }
 
-void FHearing::PlaySong(const FString& Song)
+void FPreviewSound::PlaySong(const FString& Song)
 {
-    guard(FHearing::PlaySong);
+    guard(FPreviewSound::PlaySong);
     UAudioSubsystem& Audio = GetAudio();
     Audio.StopAllMusic(0);
     if (Song && !Audio.PlayMusic(Song, 0))
@@ -91,13 +91,13 @@ static void PlaySound(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& 
     USound* Sound = IsNone(Name) ? nullptr : FindResource<USound>(Editor, Name);
     if (!Sound && !IsNone(Name))
         appThrowf(TEXT("There is no sound %s"), *Name);
-    Editor.Hearing->Play(Sound);
+    Editor.PreviewSound->Play(Sound);
 }
 
 static void PlaySong(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)
 {
     const FString Name = GetValue(Parms, TEXT("NAME="));
-    Editor.Hearing->PlaySong(IsNone(Name) ? FString() : Name);
+    Editor.PreviewSound->PlaySong(IsNone(Name) ? FString() : Name);
 }
 
 static constexpr FEditorCommand Commands[] = {

@@ -2,7 +2,7 @@
 
 #include <array>
 #include <string_view>
-#include "KvTypes.h"
+#include "KvScriptTypes.h"
 
 static constexpr const TCHAR* KindNames[] = {TEXT("nothing"), TEXT("byte"),   TEXT("int"),
                                              TEXT("float"),   TEXT("bool"),   TEXT("name"),
