@@ -242,7 +242,7 @@ USkeletalMesh* FFigure::Make(UPackage* Package, const TCHAR* Name) const
     {
         FSkelBone& Bone = Mesh->Bones(Mesh->Bones.AddZeroed());
         Bone.Name = FName(Bones[iBone].Name);
-        Bone.Location = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Location));
+        Bone.Place = FPlace(FQuat(0, 0, 0, 1), Mirror(Bones[iBone].Location));
         Bone.ParentIndex = Bones[iBone].Parent;
         // Bones are stored depth-first, so all descendants of a bone must directly follow it.
         for (INT i = iBone; i > 0; i = Bones[i].Parent)

@@ -41,7 +41,7 @@ TEST_F(FMessagesTest, EachMistakeIsToldOnceWithItsPlace)
         []
         {
             MakeForms();
-            EXPECT_EQ(Compile(TEXT("Broken"), {ReadText("Tonic.kvc")}), ReadText("Tonic.txt"));
+            EXPECT_EQ(Compile(TEXT("Broken"), {ReadText("Toaster.kvc")}), ReadText("Toaster.txt"));
         });
 }
 

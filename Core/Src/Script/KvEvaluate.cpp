@@ -35,16 +35,16 @@ UBOOL FEvaluator::IsSameType(const UProperty* A, const UProperty* B)
     return A == B || (A->ArrayDim == B->ArrayDim && IsSameElement(A, B));
 }
 
-static UBOOL Fits(const FValueType& Place, const FValueType& Value)
+static UBOOL Fits(const FValueType& Target, const FValueType& Value)
 {
-    if (Place.Kind != Value.Kind)
+    if (Target.Kind != Value.Kind)
         return 0;
-    if (Place.Kind <= VALUE_String)
+    if (Target.Kind <= VALUE_String)
         return 1;
-    if (Place.Kind == VALUE_Plain || !Place.Property || !Value.Property)
-        return Place.Size == Value.Size;
-    return Place.Kind & VALUE_StaticArray ? FEvaluator::IsSameType(Place.Property, Value.Property)
-                                          : IsSameElement(Place.Property, Value.Property);
+    if (Target.Kind == VALUE_Plain || !Target.Property || !Value.Property)
+        return Target.Size == Value.Size;
+    return Target.Kind & VALUE_StaticArray ? FEvaluator::IsSameType(Target.Property, Value.Property)
+                                           : IsSameElement(Target.Property, Value.Property);
 }
 
 static const TCHAR* Describe(const FValueType& Type)
@@ -65,7 +65,7 @@ void* FTarget::AcceptOther(FFrame& Stack, const FValueType& Value)
     if (Type.Kind != VALUE_None && Value.Kind != VALUE_Unknown && !Fits(Type, Value))
         Stack.Logf(NAME_Critical, TEXT("Type mismatch: %s where %s belongs"), Describe(Value),
                    Describe(Type));
-    return Place;
+    return Address;
 }
 
 void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
@@ -81,17 +81,17 @@ void* FTarget::AcceptFromNative(FFrame& Stack, INT Number)
 
 void FTarget::Clear(INT Size)
 {
-    if (!Place)
+    if (!Address)
         return;
     switch (Type.Kind)
     {
-    case VALUE_None: appMemzero(Place, Size); break;
-    case VALUE_Byte: *Place = 0; break;
+    case VALUE_None: appMemzero(Address, Size); break;
+    case VALUE_Byte: *Address = 0; break;
     case VALUE_Number:
     case VALUE_Name:
-    case VALUE_Object: *reinterpret_cast<DWORD*>(Place) = 0; break;
-    case VALUE_Plain: appMemzero(Place, Type.Size); break;
-    case VALUE_String: reinterpret_cast<FString*>(Place)->Empty(); break;
+    case VALUE_Object: *reinterpret_cast<DWORD*>(Address) = 0; break;
+    case VALUE_Plain: appMemzero(Address, Type.Size); break;
+    case VALUE_String: reinterpret_cast<FString*>(Address)->Empty(); break;
     default:
     {
         if (!Type.Property)
@@ -99,7 +99,7 @@ void FTarget::Clear(INT Size)
         // Copies an empty value, which also frees the old one's memory.
         TArray<BYTE> Empty;
         Empty.AddZeroed(Type.Property->GetSize());
-        CopyValue(Type, Place, Empty.GetData());
+        CopyValue(Type, Address, Empty.GetData());
     }
     }
 }
@@ -114,21 +114,21 @@ void* FScratch::Allocate(const FValueType& Value)
     if (Size <= INT(sizeof(Room)))
     {
         std::memset(Room, 0, sizeof(Room));
-        return Place = Room;
+        return Address = Room;
     }
-    Place = static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
-    appMemzero(Place, Size);
-    return Place;
+    Address = static_cast<BYTE*>(appMalloc(Size, TEXT("ScriptValue")));
+    appMemzero(Address, Size);
+    return Address;
 }
 
 void FScratch::Release()
 {
     if (Type.Kind == VALUE_String)
-        reinterpret_cast<FString*>(Place)->~FString();
+        reinterpret_cast<FString*>(Address)->~FString();
     else if (Type.Property)
-        Type.Property->DestroyValue(Place);
-    if (Place != Room)
-        appFree(Place);
+        Type.Property->DestroyValue(Address);
+    if (Address != Room)
+        appFree(Address);
 }
 
 void CopyValue(const FValueType& Type, void* Dest, const void* Src)

@@ -1,7 +1,8 @@
 // Operations of the main window's menus on the model of a single brush. Each call is an undo step, unless the
 // window has begun a change around several calls.
 
-#include "../Command/KvEditorCommand.h"
+#include "../Level/KvLevelActors.h"
+#include "KvEditorCommand.h"
 #include "KvFaces.h"
 
 static ABrush* FindOwner(ULevel* Level, const UModel* Model)

@@ -1,6 +1,6 @@
 // Commands for classes: choosing, loading and creating them, and editing their source text.
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvAssembler.h"
 #include "KvCompiler.h"

@@ -1,6 +1,6 @@
 // CLASS SPEW: writes the source texts of classes, from which "kvcc make" can build their packages.
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvClassDefaults.h"
 #include "KvCompiler.h"

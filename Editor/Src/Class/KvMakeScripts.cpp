@@ -1,6 +1,6 @@
 // SCRIPT MAKE: compiles classes while a level is open.
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvBuildersAway.h"
 #include "KvClassSwap.h"

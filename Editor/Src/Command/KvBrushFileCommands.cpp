@@ -1,5 +1,6 @@
 // Loads the builder brush from files and saves it.
 
+#include "../Level/KvLevelActors.h"
 #include "../Brush/KvFaceCutter.h"
 #include "../Brush/KvFaces.h"
 #include "../Brush/KvForeignShapes.h"

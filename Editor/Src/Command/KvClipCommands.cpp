@@ -1,6 +1,7 @@
 // BRUSHCLIP: cuts brushes at the clip plane, which the user sets with markers in the views.
 
-#include "../Brush/KvBrushCoords.h"
+#include "../Level/KvLevelActors.h"
+#include "KvBrushCoords.h"
 #include "../Brush/KvBrushCut.h"
 #include "../View/KvViewMouse.h"
 #include "KvEditorCommand.h"

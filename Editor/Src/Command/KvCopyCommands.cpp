@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <set>
 #include <tuple>
+#include "KvEditorCommand.h"
+#include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"
 #include "KvMapText.h"
 

@@ -1,5 +1,6 @@
 // Resets actors to the default values of their class, and makes an actor's values the defaults.
 
+#include "../Level/KvLevelActors.h"
 #include "KvClassDefaults.h"
 #include "KvEditorCommand.h"
 

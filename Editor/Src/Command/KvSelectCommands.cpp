@@ -1,5 +1,6 @@
 // Selects and hides actors. Hidden actors are never selected, as the user would change them unseen.
 
+#include "../Level/KvLevelActors.h"
 #include "KvEditorCommand.h"
 
 template<class T>

@@ -1,6 +1,8 @@
 // Commands that reset, mirror and transform the selected actors, copy shapes between brushes, and choose the
 // keys of movers.
 
+#include "KvEditorCommand.h"
+#include "../Level/KvLevelActors.h"
 #include "../View/KvViewMouse.h"
 
 // ---- Helpers -----------------------------------------------------------------------------------------------

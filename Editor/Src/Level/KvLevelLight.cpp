@@ -2,7 +2,7 @@
 
 #include <set>
 #include <unordered_map>
-#include "../Brush/KvBrushCoords.h"
+#include "KvBrushCoords.h"
 #include "KvChecksum.h"
 #include "KvLevelActors.h"
 

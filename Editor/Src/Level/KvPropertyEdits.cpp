@@ -2,7 +2,8 @@
 
 #include <memory>
 #include <vector>
-#include "../Command/KvEditorCommand.h"
+#include "KvLevelActors.h"
+#include "KvEditorCommand.h"
 #include "../Resource/KvOpenPackages.h"
 #include "KvClassDefaults.h"
 

@@ -1,6 +1,6 @@
 // Deletes objects of packages, unless something still uses them.
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "KvResources.h"
 #include "KvTextureSheet.h"
 #include "KvUsers.h"

@@ -1,6 +1,6 @@
 // Imports and creates textures, sounds and songs, and exports them to files.
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "KvComplaints.h"
 #include "KvResources.h"
 #include "Texture/KvTexture.h"

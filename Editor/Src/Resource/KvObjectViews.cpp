@@ -1,6 +1,6 @@
 // Views of a single texture, or of a mesh in its animation. The renderer draws the viewport's ShownObject.
 
-#include "../View/KvViewKind.h"
+#include "KvViewKind.h"
 
 static const class FTextureView : public FViewKind
 {

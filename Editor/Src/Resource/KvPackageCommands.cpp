@@ -1,6 +1,6 @@
 // OBJ LOAD, OBJ SAVEPACKAGE: package files.
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "KvResources.h"
 
 static void LoadPackage(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

@@ -1,6 +1,6 @@
 #include "KvPreviewSound.h"
 
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "KvResources.h"
 #include "Sound/KvAudio.h"
 

@@ -1,7 +1,7 @@
 // Lists packages, groups and their objects for browsers. The list of a missing package is empty.
 
 #include <algorithm>
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "KvResources.h"
 #include "Mesh/KvMesh.h"
 

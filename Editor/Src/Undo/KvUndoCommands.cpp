@@ -1,4 +1,4 @@
-#include "../Command/KvEditorCommand.h"
+#include "KvEditorCommand.h"
 #include "../Level/KvBuildOptions.h"
 #include "../View/KvViewMouse.h"
 

@@ -2,6 +2,7 @@
 // What the mouse does in views while a button is held: a class for each kind of drag.
 
 #include <optional>
+#include "KvBrushCoords.h"
 #include "KvSnap.h"
 #include "KvViewMouse.h"
 

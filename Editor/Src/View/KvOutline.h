@@ -2,7 +2,7 @@
 // Corners and edges of actors, for drawing and dragging.
 
 #include <cfloat>
-#include "../Command/KvEditorCommand.h"
+#include "../Level/KvLevelActors.h"
 
 inline UBOOL HasShape(AActor* Actor)
 {

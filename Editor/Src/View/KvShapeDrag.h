@@ -1,5 +1,5 @@
 #pragma once
-#include "../Brush/KvBrushCoords.h"
+#include "KvBrushCoords.h"
 #include "KvDrag.h"
 
 // A drag that changes the polygons of brushes. Movements aren't recorded for undo; Complete makes a single

@@ -2,17 +2,6 @@
 #include <set>
 #include "KvPick.h"
 
-FVector Tidy(const FVector& Point)
-{
-    constexpr FLOAT Step = 1.f / 64, Dust = 0.0005f;
-    FVector Result = Point;
-    for (INT i = 0; i < 3; i++)
-        if (const FLOAT Near = std::round(Point.Component(i) / Step) * Step;
-            std::abs(Near - Point.Component(i)) < Dust)
-            Result.Component(i) = Near + 0.f; // turns -0 into 0
-    return Result;
-}
-
 FSnap::FSnap(const UEditorEngine& InEditor, const UViewport* InViewport, const TArray<AActor*>& InMoving)
     : Editor(InEditor)
     , Viewport(InViewport)

@@ -22,6 +22,3 @@ private:
     const UViewport* Viewport;
     std::vector<FVector> Corners;
 };
-
-// Removes rounding errors from coordinates: a value very close to a multiple of 1/64 becomes that multiple.
-FVector Tidy(const FVector& Point);

@@ -1,9 +1,9 @@
 // CAMERA UPDATE, CAMERA CLOSE: views of browsers.
 
-#include "../Command/KvEditorCommand.h"
-#include "../View/KvViewMouse.h"
-#include "KvResources.h"
-#include "KvTextureSheet.h"
+#include "KvEditorCommand.h"
+#include "KvViewMouse.h"
+#include "../Resource/KvResources.h"
+#include "../Resource/KvTextureSheet.h"
 #include "Mesh/KvMesh.h"
 
 static UViewport* GetView(UEditorEngine& Editor, const TCHAR* Parms)

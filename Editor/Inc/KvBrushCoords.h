@@ -29,3 +29,15 @@ private:
     ABrush* const Brush;
     FModelCoords Forth, Back;
 };
+
+// Removes rounding errors from coordinates: a value very close to a multiple of 1/64 becomes that multiple.
+inline FVector Tidy(const FVector& Point)
+{
+    constexpr FLOAT Step = 1.f / 64, Dust = 0.0005f;
+    FVector Result = Point;
+    for (INT i = 0; i < 3; i++)
+        if (const FLOAT Near = std::round(Point.Component(i) / Step) * Step;
+            std::abs(Near - Point.Component(i)) < Dust)
+            Result.Component(i) = Near + 0.f; // turns -0 into 0
+    return Result;
+}
