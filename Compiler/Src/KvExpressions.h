@@ -69,7 +69,7 @@ protected:
     }
 
     FValue Expression(INT Level = 1);
-    FValue Operand();                  // reads an expression, and reports an '=' after it
+    FValue Operand();                  // reads an expression; an '=' after it is an error
     FCode ReadAs(const FType& Wanted); // reads an operand and converts it to this type
 
     // Returns how well a value fits the type: 0 if it needs no conversion, higher for each worse conversion,

@@ -1,5 +1,5 @@
 #pragma once
-// Tools for code that changes or keeps the default values of classes.
+// Helpers for code that changes, saves or compares the default values of classes.
 
 #include "KvBuffer.h"
 #include "KvProperty.h"

@@ -74,7 +74,7 @@ public:
     }
     explicit FCoords(const FPlace& Place);
 
-    // Change of system
+    // Transformations
     FCoords& operator*=(const FCoords& C);
     FCoords& operator/=(const FCoords& C);
     FCoords& operator*=(const FRotator& R);

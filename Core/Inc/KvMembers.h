@@ -74,6 +74,6 @@
 #include "KvMembersEnd.h"
 #undef KV_MEMBERS
 
-// The bodies of natives: KV_FUNCTION specialises it.
+// KV_FUNCTION defines the body of a native function as a specialisation of this template.
 template<auto Exec, class TResult, class... T>
 TResult NativeBody(T... Parms);

@@ -6,7 +6,7 @@
 
 enum EPropertyFlagBits : DWORD
 {
-    PROP_Edit = 0x00000001,         // kept for the script compiler and the editor
+    PROP_Edit = 0x00000001,         // shown in property windows, and exported as text with levels
     PROP_Const = 0x00000002,        // SetPropertyText refuses to change it; with PROP_Native, so does script
     PROP_Input = 0x00000004,        // set by the input system
     PROP_ExportObject = 0x00000008, // the object referred to is exported as text with its owner
@@ -190,7 +190,8 @@ public:
     DWORD BitMask;
 
     UBoolProperty() {}
-    UBoolProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags); // a whole word, bit 0
+    // for a UBOOL member, not a bit field: the value is bit 0
+    UBoolProperty(ECppProperty, INT InOffset, const TCHAR* InCategory, DWORD InFlags);
 
     void Serialize(FArchive& Ar) override;
     KV_VALUE_FUNCTIONS

@@ -381,8 +381,8 @@ struct CORE_API FStateFrame final : public FFrame
     }
     const TCHAR* Describe() const;
 
-    // Runs the next statement on a frame of its own. Meanwhile Code is null, unless the statement changes
-    // state or jumps: the rest of the old statement then can't disturb the new position.
+    // Runs the next statement in a copy of this frame; meanwhile Code is null. Then takes over the copy's
+    // position, unless the statement jumped or changed the state: Code already has the new position then.
     void RunStatement();
     UBOOL IsRunning(const FFrame& Frame) const { return Statement == &Frame; }
 

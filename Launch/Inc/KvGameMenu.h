@@ -14,7 +14,7 @@ public:
     FString Path;
     CBitmap Thumbnail;
     UBOOL bEmpty = 1;   // contains no saved game
-    UBOOL bCanLoad = 0; // contains the saved game that the menu would resume
+    UBOOL bCanLoad = 0; // contains Save0, the saved game that the menu loads
     UBOOL bInUse = 0;   // used by a running game
 
     // Moves the old game aside for a new one. If the program is killed before DropOldGame, the old game is

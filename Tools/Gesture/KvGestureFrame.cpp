@@ -97,7 +97,8 @@ QString GestureFrame::AskForFile(QFileDialog::AcceptMode Mode)
     QFileDialog Dialog(this);
     Dialog.setAcceptMode(Mode);
     Dialog.setFileMode(Mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
-    // Hides the pattern in parentheses. It isn't "*.*", which would exclude names without a dot.
+    // Hides the last parentheses of each filter, which contain its pattern. The visible "(*.*)" is only a
+    // label: as a pattern, it would exclude names without a dot.
     Dialog.setOption(QFileDialog::HideNameFilterDetails);
     Dialog.setNameFilters({"VT Gestures (*.vtg) (*.vtg)", "All Files (*.*) (*)"});
     Dialog.setDefaultSuffix("vtg");

@@ -267,9 +267,9 @@ public:
         ForEachRow({}, [this](const QModelIndex& Row, const QString& Path)
                    { Tree->setExpanded(Row, Opened.contains(Path)); });
         const auto Triggers = Tree->editTriggers();
-        // otherwise, selecting a row would take the focus,
+        // Keeps the selection of a row from taking the focus and from expanding the row's parents.
         Tree->setEditTriggers(QAbstractItemView::NoEditTriggers);
-        Tree->setAutoScroll(false); // and expand its parents
+        Tree->setAutoScroll(false);
         const QModelIndex Selected = FindRow(CurrentPath).siblingAtColumn(Column);
         Tree->setCurrentIndex(Selected);
         Tree->setEditTriggers(Triggers);

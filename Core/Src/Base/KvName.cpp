@@ -96,7 +96,7 @@ FName::FName(const TCHAR* Text, EFindName FindType) : Entry(nullptr)
     if (!Initialized)
     {
         GError->Log(TEXT("FName constructed before FName::StaticInit"));
-        return; // before the core is started, the error device is silent
+        return; // the error device returns only before appInit, when it discards errors
     }
     if (!*Text)
         return;

@@ -59,8 +59,8 @@ static void AddLanguages(TArray<FRegistryObjectInfo>& Drivers)
 void UObject::CacheDrivers(UBOOL ForceRefresh)
 {
     guard(UObject::CacheDrivers);
-    // The list always contains the languages, so an empty list has not been read yet. Comparing the language
-    // alone isn't enough, as it can be "".
+    // Reuses the list if it was read in the current language. An empty list was never read, because a filled
+    // one contains at least the installed languages.
     if (!ForceRefresh && GObjDrivers.Num() && appStricmp(GObjCachedLanguage, GetLanguage()) == 0)
         return;
     appStrcpy(GObjCachedLanguage, GetLanguage());

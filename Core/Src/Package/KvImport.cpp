@@ -75,7 +75,7 @@ void ULinkerLoad::VerifyImport(INT i)
 
     if (Package->GetFName() == NAME_KalvexI && Depth == 1)
     {
-        // The object may have moved to the other package.
+        // Objects of KalvexI may have moved to KalvexShare: repeats the search in that package.
         const INT Other = ImportMap.AddZeroed();
         ImportMap(Other).ClassPackage = NAME_Core;
         ImportMap(Other).ClassName = NAME_Package;

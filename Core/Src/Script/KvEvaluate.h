@@ -36,7 +36,7 @@ public:
         return AcceptOther(Stack, Value);
     }
 
-    // The same for the result of a numbered native; returns null if it has none.
+    // Returns the address for the result of the native function with this number; null if it returns nothing.
     void* AcceptFromNative(FFrame& Stack, INT Number);
 
     // Sets an empty value, after an access through None. Size is the value's size according to the script.

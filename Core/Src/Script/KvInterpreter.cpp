@@ -129,7 +129,9 @@ static KV_INLINE FOutcome AreSameAt(BYTE* Code, FFrame& Stack)
     return FOutcome(FEvaluator::FinishCall(B.GetCode(), Stack), A.GetValue() == B.GetValue());
 }
 
-// A skip token and the length of the second operand precede it; the length includes the end token.
+// Evaluates && (Deciding is 0) or || (Deciding is 1). Code contains the first operand, a skip token, the
+// 16-bit length of the rest, the second operand and an end token. If the first operand equals Deciding, the
+// second one is skipped.
 static KV_INLINE FOutcome ShortCircuitAt(BYTE* Code, FFrame& Stack, UBOOL Deciding)
 {
     const FOutcome A = NumberAt(Code, Stack, Stack.Object);

@@ -11,8 +11,8 @@
 
 // ---- Packages ----------------------------------------------------------------------------------------------
 
-// Name of the brush in its package file. The file stores a brush actor without a level, and so its location,
-// rotation and scale, too.
+// Name of the brush actor in its package file. The file contains the whole actor, not only its polygons, to
+// keep its location, rotation and scale.
 static constexpr const TCHAR* BrushName = TEXT("Brush");
 
 static void SaveBrush(UEditorEngine& Editor, const TCHAR* Parms, FOutputDevice& Ar)

@@ -160,8 +160,9 @@ public:
     virtual void Exit() = 0;
     virtual void Flush(UBOOL AllowPrecache) = 0; // drops all cached textures
 
-    // Frames. With HitData, the frame only finds what lies in the viewport's hit rectangle, and the last
-    // picture stays. HitSize is the size of HitData before, and the used part of it after Unlock.
+    // Frames. With HitData, the frame draws no picture: Unlock writes the hit proxies at the viewport's hit
+    // rectangle to HitData. HitSize is the buffer's size in bytes; Unlock sets it to the number of bytes
+    // written.
     virtual void Lock(FPlane FlashScale, FPlane FlashFog, FPlane ScreenClear, DWORD RenderLockFlags,
                       BYTE* HitData, INT* HitSize) = 0;
     virtual void Unlock(UBOOL Blit) = 0;

@@ -136,7 +136,8 @@ INT* AMover::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPack
 
 // ---- Pawns -------------------------------------------------------------------------------------------------
 
-// Other players' pawns change constantly, so most passes compare only what is visible immediately.
+// Pawns change constantly. To save time, four of five updates to clients that don't own the pawn compare only
+// its visible state, such as position and animation.
 INT* APawn::GetOptimizedRepList(BYTE* Recent, void* Retirement, INT* Out, UPackageMap* Map, INT Count)
 {
     if (!HasNativeList(StaticClass()))

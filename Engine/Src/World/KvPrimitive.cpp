@@ -359,7 +359,7 @@ static UBOOL MeetsBox(FCheckResult& Result, const FBox& Box, const FVector& End,
 {
     if (TouchesBox(Result, Box, Start, Extent))
     {
-        // Starts inside: blocks only movement further inwards
+        // The boxes overlap already: blocks the move only if it would increase the overlap.
         FCheckResult AtEnd;
         const UBOOL bDeeper = TouchesBox(AtEnd, Box, End, Extent) && AtEnd.Time > Result.Time;
         Result.Time = 0.f;

@@ -1,5 +1,5 @@
 #pragma once
-// The dialogs that ask for the numbers of the shape editor's commands.
+// The dialogs that ask for the parameters of the shape editor's commands, such as the depth of an extrusion.
 
 #include "Main/KvEditorGlobals.h"
 

@@ -126,7 +126,7 @@ TEST_F(FRecoveryTest, PackagesHaveCopiesUntilTheyAreSaved)
     const FString Copy = FindCopy();
     Fail(*FString::Printf(TEXT("MAP LOAD FILE=\"%s\""), *Copy)); // refused, as Roofs has changes
     Run(TEXT("OBJ SAVEPACKAGE PACKAGE=Roofs"));
-    Load(Copy); // a copy of this run is opened like any other
+    Load(Copy); // the editor can also load an autosave file of its own
     EXPECT_THAT(GetUnsaved(), ElementsAre("Roofs"));
     GFileManager->Delete(*Copy);
     Run(TEXT("MAYBEAUTOSAVE"));
