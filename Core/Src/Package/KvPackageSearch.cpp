@@ -1,5 +1,6 @@
 // Searches for the file of a package.
 
+#include <algorithm>
 #include <memory>
 
 #include "Core.h"
@@ -51,13 +52,28 @@ UBOOL appIsPackageFile(const TCHAR* Filename, const FGuid& Guid)
     return File && !File->IsError() && Summary.Tag == PACKAGE_FILE_TAG && Summary.Guid == Guid;
 }
 
+// When a program crashes, the system may write a memory dump named "core" into the folder of the packages. It must
+// not be taken for the package Core.
+static UBOOL IsMemoryDump(const TCHAR* Filename)
+{
+    if (appStrchr(appGetFilePart(Filename), '.'))
+        return 0;
+    const std::unique_ptr<FArchive> File(GFileManager->CreateFileReader(Filename));
+    constexpr BYTE Elf[] = {0x7F, 'E', 'L', 'F'};
+    BYTE Start[sizeof(Elf)] = {};
+    if (!File || File->TotalSize() < INT(sizeof(Elf)))
+        return 0;
+    File->Serialize(Start, sizeof(Start));
+    return std::ranges::equal(Start, Elf);
+}
+
 // Checks whether a file exists and has the GUID, if one is given. Copies its path to Out.
 static UBOOL TryPackageFile(const FString& Path, const FGuid* Guid, TCHAR (&Out)[256])
 {
     if (Path.Len() >= 256)
         return 0;
     appStrcpy(Out, *Path);
-    return GFileManager->FileSize(Out) >= 0 && (!Guid || appIsPackageFile(Out, *Guid));
+    return GFileManager->FileSize(Out) >= 0 && (Guid ? appIsPackageFile(Out, *Guid) : !IsMemoryDump(Out));
 }
 
 // Tries the file for the user's language first, then the general one.

@@ -58,6 +58,15 @@ TEST_F(FPackageSearchTest, SearchesInOrder)
     EXPECT_EQ(Find(TEXT("Entry")), "..\\Maps\\Entry.kvnr");
 }
 
+TEST_F(FPackageSearchTest, ACrashedProgramsMemoryDumpIsNoPackage)
+{
+    WriteFile("System/core", "\x7F"
+                             "ELF\1\1\1");
+    EXPECT_EQ(Find(TEXT("Core")), "(none)");
+    WriteFile("System/Core.kv", "");
+    EXPECT_EQ(Find(TEXT("Core")), "Core.kv");
+}
+
 TEST_F(FPackageSearchTest, AUsedFileOfTheCacheStaysYoung)
 {
     const FGuid Guid{0x00112233, 0x44556677, 0x8899AABB, 0xCCDDEEFF};
